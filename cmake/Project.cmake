@@ -1,0 +1,77 @@
+# What every folder of the project uses: packages, compiler settings, and short ways to make
+# a library, a program and a set of tests.
+
+find_package(Qt6 6.4 REQUIRED COMPONENTS Core Gui Widgets OpenGL OpenGLWidgets PrintSupport Network Sql Svg SvgWidgets Test)
+find_package(glm REQUIRED)
+find_package(embree 3 REQUIRED)
+find_package(meshoptimizer REQUIRED)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+find_package(ZLIB REQUIRED)
+find_package(JPEG REQUIRED)
+find_package(Threads REQUIRED)
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(zstd REQUIRED IMPORTED_TARGET libzstd)
+pkg_check_modules(clipper REQUIRED IMPORTED_TARGET polyclipping)
+pkg_check_modules(gsf REQUIRED IMPORTED_TARGET libgsf-1)
+pkg_check_modules(archive REQUIRED IMPORTED_TARGET libarchive)
+pkg_check_modules(glu REQUIRED IMPORTED_TARGET glu)
+pkg_check_modules(egl REQUIRED IMPORTED_TARGET egl)
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  # Relative paths, so that several checkouts on one machine share what was compiled.
+  set(CMAKE_CXX_COMPILER_LAUNCHER
+      ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+endif()
+
+option(WARNINGS_ARE_ERRORS "Stop the build at a warning" ON)
+add_library(project_settings INTERFACE)
+target_compile_options(project_settings INTERFACE
+  -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual $<$<BOOL:${WARNINGS_ARE_ERRORS}>:-Werror>
+  $<$<BOOL:${CCACHE}>:-fpch-preprocess>)
+target_compile_definitions(project_settings INTERFACE QT_NO_CAST_FROM_ASCII QT_NO_FOREACH GLM_FORCE_CTOR_INIT)
+target_include_directories(project_settings INTERFACE ${CMAKE_SOURCE_DIR})
+
+function(_project_target name)
+  target_link_libraries(${name} PRIVATE project_settings)
+  target_precompile_headers(${name} PRIVATE <QtCore> <memory> <optional> <span> <vector> <glm/glm.hpp>)
+endfunction()
+
+# project_library(NAME [SOURCES file…] [LIBS library…]): a shared library of the folder's .cpp files.
+# Includes are written from the top of the project: #include "platform/settings.h".
+function(project_library name)
+  cmake_parse_arguments(A "" "" "SOURCES;LIBS" ${ARGN})
+  if(NOT A_SOURCES)
+    file(GLOB A_SOURCES CONFIGURE_DEPENDS *.cpp *.h)
+  endif()
+  add_library(${name} SHARED ${A_SOURCES})
+  target_link_libraries(${name} PUBLIC ${A_LIBS})
+  _project_target(${name})
+endfunction()
+
+# project_program(NAME [SOURCES file…] [LIBS library…]): a program of the folder's .cpp files.
+function(project_program name)
+  cmake_parse_arguments(A "" "" "SOURCES;LIBS" ${ARGN})
+  if(NOT A_SOURCES)
+    file(GLOB A_SOURCES CONFIGURE_DEPENDS *.cpp *.h)
+  endif()
+  add_executable(${name} ${A_SOURCES})
+  target_link_libraries(${name} PRIVATE ${A_LIBS})
+  _project_target(${name})
+endfunction()
+
+# project_tests(NAME [SOURCES file…] [LIBS library…]): GoogleTest cases of the folder tests/ beside the library.
+# Each case runs in a process, settings folder and temporary folder of its own.
+function(project_tests name)
+  cmake_parse_arguments(A "" "" "SOURCES;LIBS" ${ARGN})
+  if(NOT A_SOURCES)
+    file(GLOB A_SOURCES CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
+  endif()
+  add_executable(${name} ${A_SOURCES})
+  target_link_libraries(${name} PRIVATE ${A_LIBS} testing)
+  _project_target(${name})
+  add_test(NAME ${name} COMMAND ${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+  set_tests_properties(${name} PROPERTIES TIMEOUT 600)
+endfunction()

@@ -1,0 +1,235 @@
+#pragma once
+// The scene as plain values behind stable indices.
+//
+// Every object is immutable: a change puts a new value in the place of the old one. So a copy of
+// SceneData is a snapshot that costs next to nothing and may be read on any thread, a step of the undo
+// history keeps just the values that it touched, and whatever is computed from a value (surfaces,
+// boxes, buffers on the card) can be kept with the value and never goes stale.
+
+#include "engine/basics.h"
+#include "engine/lights.h"
+#include "engine/materials.h"
+#include "engine/motion.h"
+#include "engine/scene.h"
+#include "engine/session.h"
+#include "engine/shapes.h"
+#include "engine/table.h"
+#include "engine/views.h"
+
+#include <map>
+#include <memory>
+#include <variant>
+
+template <class T> using Ref = std::shared_ptr<const T>;
+using Blocks = std::map<int, QByteArray>; // extension blocks by their numbers
+
+/// What a polyhedron or the result of a plug-in is made of.
+struct PolyhedronBody {
+    PolygonParameter flags;
+    Ref<PolygonMesh> mesh;
+};
+struct BoxBody {};
+/// The parameters of a shape; a sweep's path is kept relative to the shape's placement.
+using ShapeParameters = std::variant<PolyhedronBody, SphereParameter, BoxBody, CylinderParameter, PoleParameter,
+                                     RingParameter, RevolveParameter, PullParameter, SweepParameter, WallParameter,
+                                     RoofParameter>;
+
+/// The surface of a shape before its placement: a pure function of the body's parameters.
+struct Surface {
+    PolygonMesh mesh;          // polygons, with the face of the shape that each belongs to
+    std::vector<Vec3> normals; // one for each corner, face after face
+    Box3 box;
+    bool hideBackFaces = false;
+};
+
+/// Kind and parameters of a shape with everything that follows from them. Shapes that differ only in
+/// placement, colour or texture share one body.
+class ShapeBody
+{
+public:
+    ShapeBody(ShapeKind kind, ShapeParameters parameters, Vec3 size = {1, 1, 1});
+    const ShapeKind kind;
+    const ShapeParameters parameters;
+    const Vec3 size; // of the shape; only a sweep's surface depends on it, other bodies keep 1, 1, 1
+    const Surface &surface() const; // computed at the first call, on any thread
+
+private:
+    mutable std::once_flag m_once;
+    mutable std::unique_ptr<const Surface> m_surface;
+};
+
+/// How the picture of a texture lies on a surface, as it was when the coordinates were last computed.
+struct TextureCoordinates {
+    bool held = false;               // the corners' own coordinates, never computed anew
+    std::vector<Vec2> own;           // for a held surface: one for each corner of the whole shape, face after face
+    TextureMapping mapping;          // else: computed from this
+    Vec2 offset;
+    glm::dmat4 toTarget{1.0};        // from the shape's coordinates (size applied) into those of the target
+    Box3 target;                     // extent of what the picture was fitted to
+    Vec2 factor{1, 1};               // later enlargements
+};
+struct TextureUse {
+    int texture = -1;
+    Ref<TextureCoordinates> coordinates; // null: never computed
+};
+struct PluginData {
+    WizardInfo info;
+    QByteArray parameters;
+};
+
+struct ShapeData {
+    QString name;
+    Placement placement;
+    Ref<ShapeBody> body;
+    quint32 option = 0;
+    int color = 0;
+    TextureUse texture;
+    std::map<int, TextureUse> faceTextures; // by face number
+    int locks[3] = {7, 7, 7};               // handle switches: move, rotate, size
+    Ref<PluginData> plugin;
+    QString anchorUrl, anchorText, inlineUrl;
+    int inlineNumber = -1;
+    Blocks blocks;
+};
+
+struct AttributeData {
+    bool hasTexts = false;
+    AttributeText text;
+    bool counted = false;
+    QString maker;
+    std::vector<QString> files;
+};
+struct MotionData {
+    MotionEnd end = MotionEnd::Stay;
+    int repetitions = 1;
+    std::vector<MotionKey> keys;
+    bool soundOn = false;
+    QString sounds[4];
+};
+struct ModelData {
+    QString name;
+    std::vector<Ref<ShapeData>> shapes;
+    Ref<MotionData> motion;
+    int attribute = -1;
+};
+
+struct PartData {
+    int parent = -1;
+    std::vector<int> children;
+    QString name;
+    Placement placement;
+    int model = -1;
+    int visibleGroup = 0;
+    bool layer = false;
+    int workId = -1, workFlags = 0;
+    int environmentMap = -1; // texture that mirroring surfaces reflect
+    std::vector<int> route;  // parts whose motions start together with this one's
+    std::vector<Sensor> sensors;
+    double poseTime = 0; // moment of the motion in which the part is shown at rest
+    bool poseShown = false;
+    std::vector<int> litParts; // what the part's light is for
+    int lightEffectLayer = 1;
+    Ref<PluginData> wizard;
+    QString anchorUrl, anchorText, inlineUrl;
+    int inlineNumber = -1;
+    std::vector<PlanSymbolElement> planSymbol;
+    std::vector<double> gridLines[3];
+    int tcdn = 0, ptpl = 0; // carried for scene scripts, like the two lists
+    std::vector<quint16> scriptLists[2];
+    Blocks blocks, headerBlocks;
+};
+/// Switches of a part that no undo step touches.
+struct PartSwitches {
+    int display = 1;
+    int locks[3] = {7, 7, 7};
+};
+
+struct ColorData {
+    QString name;
+    ColorRecord record;
+    Blocks blocks;
+};
+
+/// A picture as it came from a file; decoded once, shared by all who show it.
+class Picture
+{
+public:
+    Picture(QString name, QByteArray file);
+    const QString name;    // file name for display
+    const QByteArray file; // original bytes
+    const QByteArray digest; // MD5 of the bytes
+    const QImage &image() const; // null when it cannot be decoded
+
+private:
+    mutable std::once_flag m_once;
+    mutable QImage m_image;
+};
+struct TextureData {
+    QString name;          // file name for display
+    QString path;          // where the picture came from, empty when only the scene holds it
+    Ref<Picture> picture;  // null: not found
+    TextureMapping mapping;
+    Vec2 offset;
+    TextureSurface surface;
+    Color3 specular{0.2, 0.2, 0.2}, emission;
+    double highlight = 0.3;
+    int bumpKind = 0;
+    double bumpValue = 0;
+    Blocks blocks;
+};
+
+struct LightData {
+    QString name;
+    LightRecord record; // relative to the owner for the light of a part
+    bool on = false;
+    int shadowMode = 0;
+    int part = -1; // owner
+};
+
+struct CameraData {
+    View view;
+    ViewAngles angles;        // as they were set
+    bool anglesKnown = false; // false: computed from the view
+    int projection = 0;       // 1 parallel
+    double width = 0, height = 0;
+};
+struct LeadKey {
+    CameraData camera;
+    double duration = 1;
+};
+struct PathAction {
+    double time = -1;
+    int part = -1;
+};
+struct LeadData {
+    int type = 0;
+    std::vector<Ref<LeadKey>> keys;
+    std::vector<PathAction> actions;
+};
+
+/// What belongs to the document as a whole and to its undo steps.
+struct DocumentData {
+    CameraData camera;
+    Vec3 center{0, 0, 0};
+    double unitFactor = 1000;
+    std::map<int, int> drawOptions; // those that differ from the start values
+    BackInfo background;
+    Ref<Picture> backPicture;
+    QColor backColors[5];
+    std::vector<double> gridLines[3];
+    double gridInterval = 0, thicknesses[3] = {0, 0, 0}; // of scene scripts
+    int currentColor = 0;
+};
+
+struct SceneData {
+    Table<PartData> parts; // 0 is the root
+    Table<PartSwitches> switches;
+    Table<ModelData> models;
+    Table<AttributeData> attributes;
+    Table<ColorData> colors;
+    Table<TextureData> textures;
+    Table<LightData> lights;
+    Table<CameraData> viewpoints;
+    Table<LeadData> leads; // index = lead number
+    Ref<DocumentData> document;
+};

@@ -1,0 +1,5 @@
+#pragma once
+// Settings of an engine that outlive its scenes.
+
+struct SessionState {
+};

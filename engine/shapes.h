@@ -1,0 +1,143 @@
+#pragma once
+// Models, their shapes with the parameters of each kind, meshes, and plain geometry.
+
+#include "engine/basics.h"
+#include <QByteArray>
+#include <QString>
+#include <span>
+#include <vector>
+
+// Models
+int Qmi_CreateModel();
+int Qmi_DeleteModel(int model);
+int Qmi_AddModel(int part, int model);
+int Qmi_DivorceModel(int part);
+int Qmi_GetPartsModelIndex(int part);
+int Qmi_GetModelParentPartsIndex(int model, int n);
+QString Qmi_GetModelName(int model);
+int Qmi_SetModelName(int model, const QString &name);
+
+// Shapes
+enum class ShapeKind { Polyhedron, Sphere, Box, Cylinder, Pole, Ring, Revolve, Pull, Sweep, Wall, Roof, Plugin };
+int Qmi_CreateShape(int model, ShapeKind kind);
+int Qmi_DeleteShape(int model, int shape);
+int Qmi_MoveShape(int model, int shape, int target);
+int Qmi_GetShapeNum(int model);
+int Qmi_GetShapeType(int model, int shape);
+QString Qmi_GetShapeName(int model, int shape);
+int Qmi_SetShapeName(int model, int shape, const QString &name);
+int Qmi_GetShapeOffset(int model, int shape, Placement &placement);
+int Qmi_SetShapeOffset(int model, int shape, const Placement &placement);
+int Qmi_GetShapeBoundary(int model, int shape, BoxFrame frame, Box3 &box);
+int Qmi_GetShapeOption(int model, int shape, quint32 &option);
+int Qmi_SetShapeOption(int model, int shape, quint32 option);
+int Qmi_GetShapeHandleControlSW(int model, int shape, int &move, int &rotate, int &scale);
+int Qmi_SetShapeHandleControlSW(int model, int shape, int move, int rotate, int scale);
+int Qmi_SelectShape(int model, int shape);
+int Qmi_FixShape(int model, int shape);
+int Qmi_CopyShapeToBuffer(int model, int shape);
+int Qmi_CutShapeToBuffer(int model, int shape);
+int Qmi_PasteShapeFromBuffer(int model);
+bool Qmi_CheckShapeBuffer();
+int Qmi_GetShapeExtendBlockData(int model, int shape, int id, QByteArray &data);
+int Qmi_GetShapeExtendBlockNum(int model, int shape);
+int Qmi_GetShapeAnchor(int model, int shape, QString &url, QString &description);
+int Qmi_GetShapeInline(int model, int shape, QString &url, int &number);
+int Qmi_SetShapeAttribute(int model, int shape, quint32 value);
+
+// Parameters of the shape kinds
+struct PolygonParameter { bool smooth = false; bool hideBackFaces = false; };
+
+struct SphereParameter {
+    int verticalDivisions = 12, horizontalDivisions = 24;   // 2 to 50, 2 to 80
+    double verticalStart = 90, verticalEnd = -90;           // latitude: 90 top pole, -90 bottom pole
+    double horizontalStart = 0, horizontalEnd = 360;
+    bool closed = true;
+};
+
+struct CylinderParameter { double topRatio = 1; int divisions = 24; double start = 0, end = 360; bool closed = true; };
+
+struct PoleParameter { double topRatio = 1; int corners = 8; bool closed = true; };
+
+struct RingParameter {
+    double innerRatio = 0.5;                             // inner diameter as a fraction of the outer, 0 to 1
+    int sectionDivisions = 12, rotationDivisions = 24;   // 3 to 40, 3 to 80
+    double sectionStart = 0, sectionEnd = 360, rotationStart = 0, rotationEnd = 360;
+    bool closed = true;
+};
+
+struct SectionPoint { Vec2 point; bool smooth = false; };
+using Section = std::vector<SectionPoint>;
+
+struct RevolveParameter { int divisions = 24; double start = 0, end = 360; bool smoothTurn = true; bool closed = true; Section section; };
+
+struct PullParameter { bool closed = true; Section section; };
+
+struct PathPoint { Vec3 point; bool smooth = false; };
+using SweepPath = std::vector<PathPoint>;                // 2 to 32767 points
+struct SweepParameter { bool closed = true; SweepPath path; Section section; };
+
+int Qmi_GetSweepPoint(int model, int shape, SweepPath &path);
+int Qmi_SetSweepPoint(int model, int shape, const SweepPath &path);
+struct WallParameter {
+    int opening = 0;                                     // 0 none, 1 door, 2 window
+    double openingWidth = 0, openingHeight = 0;          // fractions of width and height
+    double openingLeft = 0, openingSill = 0;             // from the left end (-X); from the bottom, windows only
+    bool closed = true;                                  // "断面"
+    bool innerOffset = false;                            // "内壁のオフセット"
+};
+
+struct RoofParameter {
+    int type = 0;                                        // 0 hip (寄せ棟), 1 gable (切り妻)
+    double ridgeX = 0.5, ridgeY = 0;                     // extent of the ridge as fractions of width and depth, centred
+    double thickness = 0;                                // gable: fraction of width (direction set) or of depth
+    bool direction = false;                              // gable: ridge parallel to Y instead of X
+};
+
+int Qmi_GetPolygonParameter(int model, int shape, PolygonParameter &parameter);
+int Qmi_SetPolygonParameter(int model, int shape, const PolygonParameter &parameter);
+int Qmi_GetSphereParameter(int model, int shape, SphereParameter &parameter);
+int Qmi_SetSphereParameter(int model, int shape, const SphereParameter &parameter);
+int Qmi_GetCylinderParameter(int model, int shape, CylinderParameter &parameter);
+int Qmi_SetCylinderParameter(int model, int shape, const CylinderParameter &parameter);
+int Qmi_GetPoleParameter(int model, int shape, PoleParameter &parameter);
+int Qmi_SetPoleParameter(int model, int shape, const PoleParameter &parameter);
+int Qmi_GetRingParameter(int model, int shape, RingParameter &parameter);
+int Qmi_SetRingParameter(int model, int shape, const RingParameter &parameter);
+int Qmi_GetRevolveParameter(int model, int shape, RevolveParameter &parameter);
+int Qmi_SetRevolveParameter(int model, int shape, const RevolveParameter &parameter);
+int Qmi_GetPullParameter(int model, int shape, PullParameter &parameter);
+int Qmi_SetPullParameter(int model, int shape, const PullParameter &parameter);
+int Qmi_GetSweepParameter(int model, int shape, SweepParameter &parameter);
+int Qmi_SetSweepParameter(int model, int shape, const SweepParameter &parameter);
+int Qmi_GetWallParameter(int model, int shape, WallParameter &parameter);
+int Qmi_SetWallParameter(int model, int shape, const WallParameter &parameter);
+int Qmi_GetRoofParameter(int model, int shape, RoofParameter &parameter);
+int Qmi_SetRoofParameter(int model, int shape, const RoofParameter &parameter);
+
+int Qmi_GetPrimitiveListNum(int model, int shape);
+QString Qmi_GetPrimitiveName(int model, int shape, int face);
+
+// Meshes
+struct PolygonFace {
+    std::vector<int> corners;        // vertex numbers, outside seen anticlockwise
+    std::vector<bool> realEdge;      // edge i runs from corner i to the next; false: an inner edge of a cut-up polygon
+    int group = 0;                   // face of the shape
+};
+struct PolygonMesh {
+    std::vector<Vec3> vertices;
+    std::vector<PolygonFace> faces;
+    std::vector<Vec2> textureCoordinates;   // one for each corner, face after face; empty: computed from the mapping
+};
+
+int Qmi_GetPrimitivePolygon(int model, int shape, int face, PolygonMesh &mesh);
+int Qmi_SetPolygonMesh(int model, int shape, const PolygonMesh &mesh);
+int Qmi_DivideParts(int part, double length);
+int Qmi_ReversPolygonFace(int model, int shape);
+PolygonMesh Qmi_ExtrudeOutline(std::span<const Vec3> outline, const std::vector<std::vector<Vec3>> &holes, const Vec3 &direction, double length);
+
+// Geometry helpers
+Vec3 Qmi_Complete(const Vec3 &a, const Vec3 &b, const Vec3 &c, const Vec3 &d, double t);
+int Qmi_LineLineIntersect(const Ray &line, const Ray &second, Vec3 &point);
+int Qmi_LinePlaneIntersect(const Ray &line, const Vec3 &planePoint, int normalAxis, Vec3 &point);
+int Qmi_LinePlaneIntersectEx(const Ray &line, const Vec3 &planePoint, const Vec3 &axis1, const Vec3 &axis2, Vec3 &point);
