@@ -1,5 +1,7 @@
 #include "platform/codepage.h"
 
+#include <QList>
+#include <cerrno>
 #include <iconv.h>
 
 namespace {
