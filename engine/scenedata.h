@@ -18,6 +18,7 @@
 
 #include <map>
 #include <memory>
+#include <mutex>
 #include <variant>
 
 template <class T> using Ref = std::shared_ptr<const T>;
