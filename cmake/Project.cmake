@@ -34,7 +34,22 @@ target_compile_options(project_settings INTERFACE
 target_compile_definitions(project_settings INTERFACE QT_NO_CAST_FROM_ASCII QT_NO_FOREACH GLM_FORCE_CTOR_INIT)
 target_include_directories(project_settings INTERFACE ${CMAKE_SOURCE_DIR})
 
+# CMake's AUTOMOC doesn't notice new files by itself; without its time stamp it looks again.
+function(_look_for_new_headers name)
+  get_target_property(sources ${name} SOURCES)
+  set(list ${CMAKE_CURRENT_BINARY_DIR}/${name}.sources)
+  set(old "")
+  if(EXISTS ${list})
+    file(READ ${list} old)
+  endif()
+  if(NOT "${sources}" STREQUAL "${old}")
+    file(WRITE ${list} "${sources}")
+    file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen/timestamp)
+  endif()
+endfunction()
+
 function(_project_target name)
+  _look_for_new_headers(${name})
   target_link_libraries(${name} PRIVATE project_settings)
   target_precompile_headers(${name} PRIVATE <QtCore> <memory> <optional> <span> <vector> <glm/glm.hpp>)
 endfunction()
