@@ -1,0 +1,17 @@
+#pragma once
+#include <QString>
+
+/// A lock between programs. It ends with its holder, however that ends.
+class FileLock
+{
+public:
+    /// Makes the file when it is missing and waits for the lock as long as told.
+    explicit FileLock(const QString &path, int milliseconds = 0);
+    ~FileLock();
+    FileLock(const FileLock &) = delete;
+    FileLock &operator=(const FileLock &) = delete;
+    explicit operator bool() const { return m_file >= 0; }
+
+private:
+    int m_file;
+};

@@ -1,0 +1,61 @@
+#include "platform/folders.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QStandardPaths>
+#include <sys/stat.h>
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+QString created(const QString &folder)
+{
+    QDir().mkpath(folder);
+    return folder;
+}
+
+QString inProductFolder(QStandardPaths::StandardLocation location)
+{
+    return created(QStandardPaths::writableLocation(location) + u"/QUILLMAR/3D Domiva Designer VE 4"_s);
+}
+} // namespace
+
+QString installFolder()
+{
+    return QDir::cleanPath(QCoreApplication::applicationDirPath() + u"/.."_s);
+}
+
+QString dataFolder()
+{
+    const QString chosen = qEnvironmentVariable("DOMIVA_DATA");
+    if (!chosen.isEmpty())
+        return QDir::cleanPath(chosen);
+    const QString installed = installFolder() + u"/share/domiva"_s;
+    return QDir(installed).exists() ? installed : QStringLiteral(SOURCE_DATA_FOLDER);
+}
+
+QString configFolder()
+{
+    return inProductFolder(QStandardPaths::GenericConfigLocation);
+}
+
+QString userDataFolder()
+{
+    return inProductFolder(QStandardPaths::GenericDataLocation);
+}
+
+QString privateFolder(const QString &path)
+{
+    const QByteArray name = QFile::encodeName(path);
+    struct stat found;
+    if (::mkdir(name.constData(), 0700) != 0 && ::lstat(name.constData(), &found) == 0
+        && (!S_ISDIR(found.st_mode) || found.st_uid != ::geteuid() || ::chmod(name.constData(), 0700) != 0))
+        return {};
+    return path;
+}
+
+QString runtimeFolder()
+{
+    return privateFolder(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + u"/domiva"_s);
+}
