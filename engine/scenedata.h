@@ -13,9 +13,11 @@
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
+#include "engine/surfacemesh.h"
 #include "engine/table.h"
 #include "engine/views.h"
 
+#include <atomic>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -27,7 +29,7 @@ using Blocks = std::map<int, QByteArray>; // extension blocks by their numbers
 /// What a polyhedron or the result of a plug-in is made of.
 struct PolyhedronBody {
     PolygonParameter flags;
-    Ref<PolygonMesh> mesh;
+    Ref<SurfaceMesh> mesh;
 };
 struct BoxBody {};
 /// The parameters of a shape; a sweep's path is kept relative to the shape's placement.
@@ -37,12 +39,14 @@ using ShapeParameters = std::variant<PolyhedronBody, SphereParameter, BoxBody, C
 
 /// The surface of a shape before its placement: a pure function of the body's parameters.
 struct Surface {
-    PolygonMesh mesh;          // polygons, with the face of the shape that each belongs to
-    std::vector<Vec3> normals; // one for each corner, face after face
+    Ref<SurfaceMesh> mesh;          // polygons, with the face of the shape that each belongs to
+    std::vector<glm::vec3> normals; // one for each corner; empty: every polygon is flat
     Box3 box;
     bool hideBackFaces = false;
 };
 
+struct DrawMesh;
+struct ShapeData;
 /// Kind and parameters of a shape with everything that follows from them. Shapes that differ only in
 /// placement, colour or texture share one body.
 class ShapeBody
@@ -55,23 +59,46 @@ public:
     const Surface &surface() const; // computed at the first call, on any thread
 
 private:
-    mutable std::once_flag m_once;
+    friend Ref<DrawMesh> drawMesh(const ShapeData &shape);
+    mutable std::once_flag m_once, m_meshOnce;
     mutable std::unique_ptr<const Surface> m_surface;
+    mutable Ref<DrawMesh> m_mesh; // without texture coordinates
 };
 
+/// A part as the target of a mapping.
+struct PartTarget {
+    glm::dmat4 fromShape{1.0}; // from the shape's coordinates (size applied) into those of the part
+    Box3 extent;               // of the part's content
+};
 /// How the picture of a texture lies on a surface, as it was when the coordinates were last computed.
 struct TextureCoordinates {
     bool held = false;               // the corners' own coordinates, never computed anew
-    std::vector<Vec2> own;           // for a held surface: one for each corner of the whole shape, face after face
+    std::vector<Vec2> own;           // held ones for each corner of the whole surface; empty: the mesh's own
     TextureMapping mapping;          // else: computed from this
     Vec2 offset;
-    glm::dmat4 toTarget{1.0};        // from the shape's coordinates (size applied) into those of the target
-    Box3 target;                     // extent of what the picture was fitted to
+    std::optional<PartTarget> part;  // fitted to a part as a whole; else to the shape or face that uses it
     Vec2 factor{1, 1};               // later enlargements
 };
 struct TextureUse {
     int texture = -1;
     Ref<TextureCoordinates> coordinates; // null: never computed
+};
+/// Where drawMesh() keeps the mesh of a textured shape; copies of the shape take it along.
+class KeptMesh
+{
+public:
+    KeptMesh() = default;
+    KeptMesh(const KeptMesh &other) : m_mesh(other.m_mesh.load()) {}
+    KeptMesh &operator=(const KeptMesh &other)
+    {
+        m_mesh = other.m_mesh.load();
+        return *this;
+    }
+    bool operator==(const KeptMesh &) const { return true; } // makes no difference between shapes
+
+private:
+    friend Ref<DrawMesh> drawMesh(const ShapeData &shape);
+    mutable std::atomic<Ref<struct TexturedMesh>> m_mesh;
 };
 struct PluginData {
     WizardInfo info;
@@ -91,6 +118,7 @@ struct ShapeData {
     QString anchorUrl, anchorText, inlineUrl;
     int inlineNumber = -1;
     Blocks blocks;
+    KeptMesh keptMesh;
 };
 
 struct AttributeData {

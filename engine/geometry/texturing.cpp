@@ -1,0 +1,217 @@
+#include "engine/geometry/texturing.h"
+#include "engine/geometry/polygons.h"
+
+#include <glm/gtc/constants.hpp>
+
+namespace
+{
+constexpr double Turn = 2 * glm::pi<double>();
+
+/// Puts one texture on polygons whose points are given in the coordinates of the mapping's target.
+class Mapper
+{
+public:
+    Mapper(const TextureCoordinates &how, const Box3 &extent)
+        : m_how(how), m_method(how.mapping.method & 3), m_realSize(how.mapping.method >= 4), m_extent(extent)
+    {
+        // The two axes across the direction and the direction itself, as a right-handed frame.
+        m_along = how.mapping.direction == 1 ? 1 : how.mapping.direction == 2 ? 0 : 2;
+        m_middle = (extent.min + extent.max) / 2.0;
+        const Vec3 size = extent.max - extent.min;
+        m_radius = std::max(size[(m_along + 1) % 3], size[(m_along + 2) % 3]) / 2;
+    }
+
+    void map(std::span<const Vec3> points, const Vec3 &normal, std::span<Vec2> result) const
+    {
+        if (m_method == 3)
+            flat(points, nearestAxis(normal), normal, result);
+        else if (m_method == 0 || !round(points, normal, result))
+            flat(points, m_along, Vec3(m_along == 1 ? -1 : 1), result);
+    }
+
+private:
+    /// Slopes of exactly 45 degrees go one way, whatever the rounding.
+    static int nearestAxis(const Vec3 &normal)
+    {
+        const Vec3 size = glm::abs(normal) * Vec3(1, 1 + 1e-6, 1 + 2e-6);
+        return size.z >= size.y && size.z >= size.x ? 2 : size.y >= size.x ? 1 : 0;
+    }
+
+    /// Projects along an axis, upright and readable from the side to which the normal points.
+    void flat(std::span<const Vec3> points, int axis, const Vec3 &normal, std::span<Vec2> result) const
+    {
+        static constexpr int Across[3] = {1, 0, 0}, Up[3] = {2, 2, 1};
+        const int across = Across[axis], up = Up[axis];
+        const bool back = normal[axis] < 0;
+        const bool mirrorAcross = axis == 0 ? back : axis == 1 && !back, mirrorUp = axis == 2 && back;
+        const Vec3 size = m_extent.max - m_extent.min;
+        for (size_t i = 0; i < points.size(); ++i) {
+            const Vec3 from = points[i] - m_extent.min, to = m_extent.max - points[i];
+            result[i] = onPicture(mirrorAcross ? to[across] : from[across], mirrorUp ? to[up] : from[up], size[across], size[up]);
+        }
+    }
+
+    /// Lays the picture round the axis, its middle to the front. False for polygons that the axis pierces or that
+    /// lie across it: there the picture would be smeared.
+    bool round(std::span<const Vec3> points, const Vec3 &normal, std::span<Vec2> result) const
+    {
+        if (m_method == 1 && std::abs(normal[m_along]) > 0.9999)
+            return false;
+        const int first = (m_along + 1) % 3, second = (m_along + 2) % 3, count = int(points.size());
+        std::vector<double> turns(count, NAN);
+        double last = NAN, start = NAN;
+        for (int i = 0; i < count; ++i) {
+            const Vec3 p = points[i] - m_middle;
+            if (std::hypot(p[first], p[second]) <= 1e-6 * m_radius)
+                continue; // on the axis: takes the direction of its neighbours
+            double turn = std::atan2(p[second], p[first]) / Turn - 0.25;
+            turn -= std::floor(turn);
+            if (std::isnan(last))
+                start = turn;
+            else
+                turn += std::round(last - turn);
+            turns[i] = last = turn;
+        }
+        if (std::isnan(last) || std::abs(last - start) > 0.5)
+            return false;
+        const double height = m_extent.max[m_along] - m_extent.min[m_along];
+        for (int i = 0; i < count; ++i) {
+            const Vec3 p = points[i] - m_middle;
+            double turn = turns[i];
+            if (std::isnan(turn)) {
+                const double before = turns[(i + count - 1) % count], after = turns[(i + 1) % count];
+                turn = std::isnan(before) ? after : std::isnan(after) ? before : (before + after) / 2;
+                if (std::isnan(turn))
+                    turn = start;
+            }
+            if (m_method == 1)
+                result[i] = onPicture(turn * Turn * m_radius, p[m_along] + height / 2, Turn * m_radius, height);
+            else {
+                const double latitude = std::atan2(p[m_along], std::hypot(p[first], p[second])) / Turn + 0.25;
+                result[i] = onPicture(turn * Turn * m_radius, latitude * Turn * m_radius, Turn * m_radius, Turn / 2 * m_radius);
+            }
+        }
+        return true;
+    }
+
+    /// From millimetres across and up on the surface, which is so wide and high, to a point of the picture.
+    Vec2 onPicture(double x, double y, double width, double height) const
+    {
+        const TextureMapping &mapping = m_how.mapping;
+        const auto usable = [](double number) { return std::abs(number) > 1e-9 ? number : 1; };
+        const double tileWidth = m_realSize ? usable(mapping.a) : usable(width) / usable(mapping.a);
+        const double tileHeight = m_realSize ? usable(mapping.b) : usable(height) / usable(mapping.b);
+        if (m_realSize) {
+            x -= m_how.offset.x;
+            y -= m_how.offset.y;
+        }
+        double u = x / tileWidth, v = y / tileHeight;
+        if (const double degrees = std::fmod(std::fmod(mapping.rotation, 360) + 360, 360); degrees != 0) {
+            x -= tileWidth / 2;
+            y -= tileHeight / 2;
+            // Turned by a right angle the picture fills the tile, else it keeps its proportions.
+            const bool upright = degrees == 90 || degrees == 270;
+            const double angle = glm::radians(degrees), c = std::cos(angle), s = std::sin(angle);
+            u = (c * x + s * y) / (upright ? tileHeight : tileWidth) + 0.5;
+            v = (c * y - s * x) / (upright ? tileWidth : tileHeight) + 0.5;
+        }
+        if (mapping.reverse & 1)
+            u = 1 - u;
+        if (mapping.reverse & 2)
+            v = 1 - v;
+        return {u * m_how.factor.x, v * m_how.factor.y};
+    }
+
+    const TextureCoordinates &m_how;
+    const int m_method;
+    const bool m_realSize;
+    const Box3 m_extent;
+    int m_along;
+    Vec3 m_middle;
+    double m_radius;
+};
+
+/// The coordinates that a shape's surface and one of its textures bring along, if they fit; else null.
+const std::vector<Vec2> *heldCoordinates(const TextureCoordinates &how, const SurfaceMesh &mesh)
+{
+    if (!how.held)
+        return nullptr;
+    const std::vector<Vec2> &own = how.own.empty() ? mesh.textureCoordinates : how.own;
+    return own.size() == mesh.corners.size() && !own.empty() ? &own : nullptr;
+}
+
+Box3 extentOf(const SurfaceMesh &mesh, const glm::dmat4 &matrix, int face)
+{
+    Box3 box{Vec3(HUGE_VAL), Vec3(-HUGE_VAL)};
+    for (int i = 0; i < mesh.polygons(); ++i)
+        if (mesh.groups[i] == face)
+            for (int corner : mesh.polygon(i)) {
+                const Vec3 point = matrix * glm::dvec4(mesh.vertices[corner], 1);
+                box.min = glm::min(box.min, point);
+                box.max = glm::max(box.max, point);
+            }
+    return box.min.x <= box.max.x ? box : Box3{};
+}
+
+/// Face -1 stands for all faces without a texture of their own.
+void lay(const TextureCoordinates &how, const ShapeData &shape, int face, std::vector<Vec2> &result)
+{
+    const Surface &surface = shape.body->surface();
+    const SurfaceMesh &mesh = *surface.mesh;
+    const auto concerns = [&](int polygon) {
+        return face >= 0 ? mesh.groups[polygon] == face : !shape.faceTextures.contains(mesh.groups[polygon]);
+    };
+    if (const std::vector<Vec2> *held = heldCoordinates(how, mesh)) {
+        for (int i = 0; i < mesh.polygons(); ++i)
+            if (concerns(i))
+                for (int corner = mesh.begin(i); corner < mesh.ends[i]; ++corner)
+                    result[corner] = {(*held)[corner].x * how.factor.x, (*held)[corner].y * how.factor.y};
+        return;
+    }
+
+    glm::dmat4 matrix(1);
+    for (int axis = 0; axis < 3; ++axis)
+        matrix[axis][axis] = shape.placement.scale[axis];
+    Box3 extent;
+    if (how.part) {
+        matrix = how.part->fromShape * matrix;
+        extent = how.part->extent;
+    } else if (face >= 0) {
+        extent = extentOf(mesh, matrix, face);
+    } else {
+        const Vec3 a = surface.box.min * shape.placement.scale, b = surface.box.max * shape.placement.scale;
+        extent = {glm::min(a, b), glm::max(a, b)};
+    }
+    const Mapper mapper(how, extent);
+    const double side = glm::determinant(glm::dmat3(matrix)) < 0 ? -1 : 1; // a mirrored polygon runs the other way
+    std::vector<Vec3> points;
+    std::vector<int> order;
+    for (int i = 0; i < mesh.polygons(); ++i) {
+        if (!concerns(i))
+            continue;
+        points.clear();
+        for (int corner : mesh.polygon(i))
+            points.push_back(matrix * glm::dvec4(mesh.vertices[corner], 1));
+        while (order.size() < points.size())
+            order.push_back(int(order.size()));
+        const Vec3 normal = side * areaVector(points, {order.data(), points.size()});
+        const double length = glm::length(normal);
+        mapper.map(points, length > 0 ? normal / length : Vec3(0, 0, 1), {result.data() + mesh.begin(i), points.size()});
+    }
+}
+} // namespace
+
+std::vector<Vec2> textureCoordinates(const ShapeData &shape)
+{
+    static const TextureCoordinates usual;
+    std::vector<Vec2> result(shape.body->surface().mesh->corners.size());
+    lay(shape.texture.coordinates ? *shape.texture.coordinates : usual, shape, -1, result);
+    for (const auto &[face, use] : shape.faceTextures)
+        lay(use.coordinates ? *use.coordinates : usual, shape, face, result);
+    return result;
+}
+
+bool holdsCoordinates(const ShapeData &shape)
+{
+    return shape.texture.coordinates && heldCoordinates(*shape.texture.coordinates, *shape.body->surface().mesh);
+}

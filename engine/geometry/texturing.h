@@ -1,0 +1,19 @@
+#pragma once
+// How pictures lie on surfaces. TextureCoordinates (scenedata.h) say how; everything here follows from them:
+//
+//   computing for a shape or face   TextureUse{texture, coordinates with the texture's mapping and offset}
+//   computing over a part           the same with `part` set
+//   holding what a shape shows      held = true, own = textureCoordinates(shape)
+//   a mesh that brings coordinates  held = true, own empty
+//   other size of the picture       factor
+//
+// When the size or the parameters of a shape change, nothing needs to be done.
+
+#include "engine/scenedata.h"
+
+/// The texture coordinates of a shape as it is drawn: one for each corner of its surface, polygon after polygon.
+/// Faces with a texture of their own follow that one, the others the shape's.
+std::vector<Vec2> textureCoordinates(const ShapeData &shape);
+
+/// Whether the shape holds its coordinates: they are marked so and fit the surface as it is now.
+bool holdsCoordinates(const ShapeData &shape);

@@ -1,0 +1,9 @@
+#pragma once
+// Imported meshes often name one place by several vertices.
+
+#include "engine/surfacemesh.h"
+
+/// For each vertex the first one at exactly its place.
+std::vector<int> welded(const SurfaceMesh &mesh);
+/// One for each corner: smooth over all edges between polygons.
+std::vector<glm::vec3> smoothNormals(const SurfaceMesh &mesh);
