@@ -1,11 +1,14 @@
 #include "main/mainwindow/mainwindow.h"
 
+#include "controls/style.h"
+
 #include <QApplication>
 
 int main(int argc, char **argv)
 {
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
     QApplication application(argc, argv);
+    applyStyle(application);
     MainWindow window;
     window.resize(1280, 800);
     window.show();

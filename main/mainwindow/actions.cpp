@@ -6,85 +6,122 @@
 #include <QMenu>
 #include <QMenuBar>
 
+namespace {
+
+bool hasEntries(const QMenu &menu)
+{
+    const QList<QAction *> actions = menu.actions();
+    return std::any_of(actions.begin(), actions.end(), [](QAction *a) { return a->isVisible() && !a->isSeparator(); });
+}
+
+/// A submenu in which nothing can be seen isn't seen itself.
+void hideWhileEmpty(QMenu *menu, QMenu *parent)
+{
+    QObject::connect(parent, &QMenu::aboutToShow, menu, [menu] { menu->menuAction()->setVisible(hasEntries(*menu)); });
+}
+
+} // namespace
+
 Actions::Actions(QMenuBar &bar, QWidget &window)
 {
     addRows(bar, window);
-    for (QAction *action : std::as_const(m_actions))
-        updateEnabled(action);
+    updateEnabled();
 }
 
 void Actions::addRows(QMenuBar &bar, QWidget &window)
 {
-    QList<QMenu *> open;
+    struct Open {
+        QMenu *menu;
+        QString name;
+    };
+    QList<Open> open;
     for (const ActionRow &row : actionRows()) {
-        const QString name = QString::fromLatin1(row.name);
         const QString caption = QString::fromUtf8(row.caption);
+        const QString name = row.name[0] ? QString::fromLatin1(row.name) : caption;
+        const QString around = open.isEmpty() ? QString() : open.last().name;
         QAction *action = nullptr;
         switch (row.kind) {
         case ActionRow::Sub: {
-            QMenu *menu = open.isEmpty() ? bar.addMenu(caption) : open.last()->addMenu(caption);
-            open.append(menu);
+            QMenu *menu = open.isEmpty() ? bar.addMenu(caption) : open.last().menu->addMenu(caption);
+            if (!open.isEmpty() && row.start != ActionRow::Hidden)
+                hideWhileEmpty(menu, open.last().menu);
+            open.append({menu, name});
             action = menu->menuAction();
-            if (!name.isEmpty())
-                m_actions.insert(name, action);
+            add(name, action, around).command = false;
             break;
         }
         case ActionRow::End:
             open.removeLast();
             continue;
         case ActionRow::Line:
-            action = open.last()->addSeparator();
-            if (!name.isEmpty())
-                m_actions.insert(name, action);
+            action = open.last().menu->addSeparator();
+            if (row.name[0])
+                add(name, action, around).command = false;
             break;
         case ActionRow::List: {
-            QAction *end = open.last()->addSeparator();
+            QAction *end = open.last().menu->addSeparator();
             end->setVisible(false);
-            m_lists.insert(ActionName(name).array(), {open.last(), end, ActionName(name).index(), {}});
+            const ActionName first(name);
+            m_lists.insert(first.array(), {open.last().menu, end, first.index(), {}});
+            add(first.array(), end, around).command = false; // so that the list is switched off as a whole
             continue;
         }
-        case ActionRow::Key:
-            action = addEntry(name, caption, false);
-            window.addAction(action);
-            break;
-        default:
-            action = addEntry(name, caption, row.kind != ActionRow::Cmd);
-            open.last()->addAction(action);
+        default: {
+            const bool checkable = row.kind == ActionRow::Check || row.kind == ActionRow::One || row.kind == ActionRow::Mark;
+            Item &item = addCommand(name, caption, around, checkable);
+            item.free = row.start == ActionRow::Free;
+            action = item.action;
+            if (!open.isEmpty())
+                open.last().menu->addAction(action);
+            else if (row.kind == ActionRow::Key)
+                window.addAction(action);
             if (row.kind == ActionRow::One) {
-                QActionGroup *&group = m_groups[ActionName(name).array()];
+                QActionGroup *&group = m_groups[item.array];
                 if (!group)
                     group = new QActionGroup(this);
                 group->addAction(action);
             }
         }
+        }
         if (row.shortcut)
             action->setShortcut(QKeySequence(QString::fromLatin1(row.shortcut)));
-        action->setVisible(row.start == ActionRow::Shown);
+        action->setVisible(row.start != ActionRow::Hidden);
     }
 }
 
-QAction *Actions::addEntry(const QString &name, const QString &caption, bool checkable)
+Actions::Item &Actions::add(const QString &name, QAction *action, const QString &menu)
+{
+    Q_ASSERT(!m_items.contains(name));
+    return *m_items.insert(name, {action, ActionName(name).array(), menu});
+}
+
+Actions::Item &Actions::addCommand(const QString &name, const QString &caption, const QString &menu, bool checkable)
 {
     auto *action = new QAction(caption, this);
     action->setObjectName(name);
     action->setCheckable(checkable);
-    m_actions.insert(name, action);
-    connect(action, &QAction::triggered, this, [this, action] {
-        const QString key = action->objectName();
-        const auto command = m_commands.value(m_commands.contains(key) ? key : ActionName(key).array());
-        emit starting(key);
+    connect(action, &QAction::triggered, this, [this, action, name] {
+        const QString array = ActionName(name).array();
+        const auto command = m_commands.value(m_commands.contains(name) ? name : array); // a copy: it may be replaced
+        emit starting(name);
         if (command)
             command(action);
     });
-    return action;
+    return add(name, action, menu);
 }
 
 QAction *Actions::operator[](const ActionName &name) const
 {
-    QAction *action = m_actions.value(name.text);
-    if (!action)
+    const auto item = m_items.constFind(name.text);
+    if (item == m_items.constEnd())
         qFatal("No command of the main window has the name %s", qUtf8Printable(name.text));
-    return action;
+    return item->action;
+}
+
+QList<QAction *> Actions::all(const char *array) const
+{
+    const QActionGroup *group = m_groups.value(QString::fromLatin1(array));
+    return group ? group->actions() : QList<QAction *>();
 }
 
 void Actions::on(const ActionName &name, std::function<void()> command)
@@ -106,26 +143,40 @@ void Actions::onEach(const char *array, std::function<void(int)> command)
 void Actions::connectCommand(const QString &key, std::function<void(QAction *)> command)
 {
     m_commands.insert(key, std::move(command));
-    for (QAction *action : std::as_const(m_actions))
-        if (action->objectName() == key || ActionName(action->objectName()).array() == key)
-            updateEnabled(action);
+    for (auto item = m_items.cbegin(); item != m_items.cend(); ++item)
+        if (item.key() == key || item->array == key)
+            updateEnabled(*item);
 }
 
-void Actions::updateEnabled(QAction *action)
+bool Actions::menuIsOff(const QString &menu) const
 {
-    const QString key = action->objectName();
-    const bool runs = key.isEmpty() || m_commands.contains(key) || m_commands.contains(ActionName(key).array());
-    action->setEnabled(runs && !m_off.contains(action));
+    const auto item = m_items.constFind(menu);
+    return item != m_items.constEnd() && (item->off || menuIsOff(item->menu));
+}
+
+void Actions::updateEnabled(const Item &item)
+{
+    const bool runs = !item.command || m_commands.contains(item.array) || m_commands.contains(item.action->objectName());
+    item.action->setEnabled(runs && !item.off && (item.free || !menuIsOff(item.menu)));
+}
+
+void Actions::updateEnabled()
+{
+    for (const Item &item : std::as_const(m_items))
+        updateEnabled(item);
 }
 
 void Actions::enable(const ActionName &name, bool on)
 {
-    QAction *action = (*this)[name];
-    if (on)
-        m_off.remove(action);
+    (*this)[name]; // stops at a wrong name
+    Item &item = m_items[name.text];
+    if (item.off == !on)
+        return;
+    item.off = !on;
+    if (item.command)
+        updateEnabled(item);
     else
-        m_off.insert(action);
-    updateEnabled(action);
+        updateEnabled();
 }
 
 void Actions::check(const ActionName &name, bool on)
@@ -147,18 +198,17 @@ void Actions::fill(const char *list, const QStringList &captions, int checked)
 {
     List &entries = m_lists[QString::fromLatin1(list)];
     while (!entries.names.isEmpty()) {
-        QAction *action = m_actions.take(entries.names.takeLast());
-        m_off.remove(action);
-        action->deleteLater(); // it may be the one that is running
+        QAction *action = m_items.take(entries.names.takeLast()).action;
         entries.menu->removeAction(action);
+        action->deleteLater(); // it may be the one that is running
     }
     for (int i = 0; i < captions.size(); ++i) {
         const ActionName name(list, entries.first + i);
-        QAction *action = addEntry(name.text, captions[i], checked >= 0);
-        action->setChecked(i == checked);
-        entries.menu->insertAction(entries.end, action);
+        const Item &item = addCommand(name.text, captions[i], QString::fromLatin1(list), checked >= 0);
+        item.action->setChecked(i == checked);
+        entries.menu->insertAction(entries.end, item.action);
         entries.names.append(name.text);
-        updateEnabled(action);
+        updateEnabled(item);
     }
 }
 

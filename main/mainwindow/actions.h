@@ -15,7 +15,6 @@
 #include <QAction>
 #include <QHash>
 #include <QObject>
-#include <QSet>
 #include <functional>
 
 class MainWindow;
@@ -44,12 +43,14 @@ public:
 
     /// To read, or to show in a toolbar. Marks, texts and enabling are set below.
     QAction *operator[](const ActionName &name) const;
+    /// The actions of an array of which one is on: SplitAMenu(0), SplitAMenu(1) …
+    QList<QAction *> all(const char *array) const;
 
     void on(const ActionName &name, std::function<void()> command);
     void onCheck(const ActionName &name, std::function<void(bool on)> command);
     void onEach(const char *array, std::function<void(int index)> command);
 
-    /// None of these runs a command.
+    /// None of these runs a command. Switching a menu off takes all its commands along.
     void enable(const ActionName &name, bool on);
     void check(const ActionName &name, bool on = true);
     void show(const ActionName &name, bool on);
@@ -66,6 +67,14 @@ signals:
     void starting(const QString &name);
 
 private:
+    struct Item {
+        QAction *action;
+        QString array;         // "SplitAMenu" of SplitAMenu(2)
+        QString menu;          // the menu around it
+        bool command = true;   // a menu is none
+        bool free = false;     // usable while its menu is off
+        bool off = false;      // switched off by the state of the program
+    };
     struct List {
         QMenu *menu;
         QAction *end; // entries go before it
@@ -74,15 +83,17 @@ private:
     };
 
     void addRows(QMenuBar &bar, QWidget &window);
-    QAction *addEntry(const QString &name, const QString &caption, bool checkable);
+    Item &add(const QString &name, QAction *action, const QString &menu);
+    Item &addCommand(const QString &name, const QString &caption, const QString &menu, bool checkable);
     void connectCommand(const QString &key, std::function<void(QAction *)> command);
-    void updateEnabled(QAction *action);
+    void updateEnabled();
+    void updateEnabled(const Item &item);
+    bool menuIsOff(const QString &menu) const;
 
-    QHash<QString, QAction *> m_actions;
+    QHash<QString, Item> m_items;
     QHash<QString, QActionGroup *> m_groups;
     QHash<QString, List> m_lists;
     QHash<QString, std::function<void(QAction *)>> m_commands; // by the name of the action, or by its array
-    QSet<QAction *> m_off;                                     // switched off by the state of the program
 };
 
 /// Registers the commands of an area; called once for each main window, before it is shown.

@@ -13,8 +13,14 @@ struct ActionRow {
         Line,  // separator
         List,  // entries made at run time, numbered from the one named here
         Key,   // a command without an entry, reached by its key
+        Tool,  // a command that stands in toolbars only
+        Mark,  // the same, with a check mark
     };
-    enum Start { Shown, Hidden }; // Hidden: not in this edition
+    enum Start {
+        Shown,
+        Hidden, // not in this edition, or until its area shows it
+        Free,   // shown, and its toolbar button works even while its menu is switched off
+    };
 
     Kind kind;
     const char *name = "";

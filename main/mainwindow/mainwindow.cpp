@@ -1,13 +1,84 @@
 #include "main/mainwindow/mainwindow.h"
 
+#include "controls/tabstrip.h"
+#include "main/mainwindow/panearea.h"
+#include "main/mainwindow/statusbar.h"
+#include "main/mainwindow/toolbars.h"
+
+#include <QGridLayout>
 #include <QMenuBar>
+
+static MainWindow *theWindow = nullptr;
+
+MainWindow *MainWindow::instance()
+{
+    return theWindow;
+}
 
 MainWindow::MainWindow()
 {
+    theWindow = this;
     setWindowTitle(QStringLiteral("3D Domiva Designer"));
+    setMinimumSize(800, 576);
+    setContextMenuPolicy(Qt::PreventContextMenu);
     m_actions = std::make_unique<Actions>(*menuBar(), *this);
+    addFrames();
     AreaCommands::connectAll(*m_actions, *this);
     m_actions->on("QuitMenu", [this] { close(); });
 }
 
-MainWindow::~MainWindow() = default;
+MainWindow::~MainWindow()
+{
+    theWindow = nullptr;
+}
+
+//  navigation | floor tabs | shapes
+//             | panes      |
+//  ----------------------------------
+//  palette
+void MainWindow::addFrames()
+{
+    m_toolBar = makeToolbar(ToolbarId::Main, *m_actions, this);
+    addToolBar(Qt::TopToolBarArea, m_toolBar);
+    m_status = new MainStatusBar(this);
+    setStatusBar(m_status);
+
+    auto *centre = new QWidget(this);
+    setCentralWidget(centre);
+    m_grid = new QGridLayout(centre);
+    m_grid->setContentsMargins(0, 0, 0, 0);
+    m_grid->setSpacing(0);
+    m_floorTab = new Tab3DKV3(Tab3DKV3::Look::Floors, centre);
+    m_panes = new PaneArea(*m_actions, centre);
+    m_modelingToolBar = makeToolbar(ToolbarId::Modeling, *m_actions, centre);
+    m_modelingToolBar->setOrientation(Qt::Vertical);
+    m_grid->addWidget(m_floorTab, 0, 1);
+    m_grid->addWidget(m_panes, 1, 1);
+    m_grid->addWidget(m_modelingToolBar, 0, 2, 2, 1);
+    m_grid->setColumnStretch(1, 1);
+    m_grid->setRowStretch(1, 1);
+}
+
+void MainWindow::setPanel(PanelPlace place, QWidget *content)
+{
+    delete m_panels.value(place);
+    m_panels.insert(place, content);
+    if (place == PanelPlace::Navigation)
+        m_grid->addWidget(content, 0, 0, 2, 1);
+    else
+        m_grid->addWidget(content, 2, 0, 1, 3);
+    const char *entry = place == PanelPlace::Navigation ? "NaviPaletteMenu" : "PaletteShowMenu";
+    m_actions->onCheck(entry, [this, place](bool shown) { showPanel(place, shown); });
+    showPanel(place, true);
+}
+
+void MainWindow::showPanel(PanelPlace place, bool shown)
+{
+    QWidget *content = m_panels.value(place);
+    if (!content)
+        return;
+    content->setVisible(shown);
+    if (place == PanelPlace::Navigation)
+        g_NaviShown = shown;
+    m_actions->check(place == PanelPlace::Navigation ? "NaviPaletteMenu" : "PaletteShowMenu", shown);
+}

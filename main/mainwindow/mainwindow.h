@@ -7,6 +7,15 @@
 #include <QMainWindow>
 #include <memory>
 
+class Bar3DKV3;
+class MainStatusBar;
+class PaneArea;
+class QGridLayout;
+class Tab3DKV3;
+
+/// Frames around the panes that other areas fill.
+enum class PanelPlace { Navigation, Palette };
+
 class MainWindow : public QMainWindow
 {
     Q_OBJECT
@@ -14,8 +23,27 @@ public:
     MainWindow();
     ~MainWindow() override;
 
+    /// The one main window; null before it is there and after its end.
+    static MainWindow *instance();
+
     Actions &actions() { return *m_actions; }
+    PaneArea &panes() { return *m_panes; }
+    Bar3DKV3 &mainToolBar() { return *m_toolBar; }
+    Tab3DKV3 &floorTab() { return *m_floorTab; }
+    MainStatusBar &status() { return *m_status; }
+
+    /// Puts the widget of an area into a frame beside the panes; its menu entry then shows and hides it.
+    void setPanel(PanelPlace place, QWidget *content);
+    void showPanel(PanelPlace place, bool shown);
 
 private:
+    void addFrames();
+
     std::unique_ptr<Actions> m_actions;
+    PaneArea *m_panes = nullptr;
+    Bar3DKV3 *m_toolBar = nullptr, *m_modelingToolBar = nullptr;
+    Tab3DKV3 *m_floorTab = nullptr;
+    MainStatusBar *m_status = nullptr;
+    QGridLayout *m_grid = nullptr;
+    QHash<PanelPlace, QWidget *> m_panels;
 };

@@ -1,0 +1,62 @@
+#pragma once
+// What several areas of the program share: the document, the selection, the layout of the panes, the view modes.
+// Each thing stands here once; -1 means none.
+
+#include "main/foundation/modes.h"
+
+#include <QString>
+
+// The document
+extern QString g_DocumentPath; // empty while it has no name
+extern bool g_SceneModified;   // changes that are not saved yet
+
+// The selection
+struct EditSelectionState {
+    int CurrentParts = 0; // the level that is being edited; 0 is the whole scene
+    int SelectedParts = -1;
+    int SelectedModel = -1, SelectedShape = -1; // a shape is named by both
+    int SelectedShapeKind = -1;
+    int InstanceSource = -1; // the part that stands for a selection of several
+};
+extern EditSelectionState EditSelection;
+
+enum ClipKind { ClipNothing = 0, ClipShape = 1, ClipPart = 2 };
+extern ClipKind g_ClipKind;   // what was copied or cut last
+extern int g_DragCreateKind; // the shape that is being dragged into being
+
+// Layers
+enum LayerMode { PartsLayers = 0, FloorLayers = 1 };
+extern LayerMode g_LayerMode;
+extern int g_PlacementLayer; // the part that receives new parts
+extern int g_WalkFloorLayer; // the floor that is being walked on
+
+// The panes
+enum ViewPaneId { PaneFront = 0, PaneSide = 1, PaneTop = 2, PanePerspective = 3 };
+enum SplitLayoutId { LayoutFront = 0, LayoutSide = 1, LayoutTop = 2, LayoutPerspective = 3, LayoutFour = 4, LayoutTwo = 5 };
+extern SplitLayoutId g_SplitMode;
+extern bool g_FrontOrBack; // pane 0 shows the back
+extern bool g_RightOrLeft; // pane 1 shows the left side
+
+/// How elevations are named: by the house's front, or by the compass.
+enum DirectionMode { FrontBackNames = 1, CompassNames = 2 };
+extern DirectionMode g_DirectionMode;
+
+// What a drag in a pane does
+extern int ZoomClickMode; // 0 none, 1 zoom in, 2 zoom out
+extern int OrthoDragMode; // number of the OrthogonalViewChange entry
+extern int PersDragMode;  // number of the PerspectiveViewChange entry
+
+// How things are shown
+extern int PartsDispMode; // roofs and ceilings: 0 shown, 1 translucent, 2 hidden
+extern int WallDispMode;  // walls: 0 shown, 1 near ones hidden, 2 hidden
+
+// What is open or running
+extern bool g_PartsLevelViewOpen; // the window of the parts tree
+extern bool g_NaviShown;          // the navigation panel
+extern bool g_LightPaletteShown, g_SunnyPaletteShown;
+extern bool g_WalkRecording, g_WalkPlaying;
+extern int g_ViewpointCameraDrag;     // the viewpoint dialog whose camera is being dragged; 0 none
+extern bool g_FileBrowserOpen;        // the thumbnail browser
+extern bool g_WizardOrWorkMenuActive; // another program of the suite is at work for this one
+extern bool g_GravityMode;
+extern bool g_DevMode; // started with /dev

@@ -1,0 +1,135 @@
+#include "main/mainwindow/panearea.h"
+
+#include "controls/split.h"
+#include "main/mainwindow/panelayout.h"
+#include "main/mainwindow/toolbars.h"
+
+#include <QBoxLayout>
+#include <QLabel>
+
+namespace {
+
+struct PaneBars {
+    std::optional<ToolbarId> sides, path;
+    ToolbarId mouse;
+    std::optional<ToolbarId> light;
+};
+
+// By ViewPaneId.
+const PaneBars barsOfPanes[4] = {
+    {ToolbarId::FrontBack, {}, ToolbarId::PlanMouse, {}},
+    {ToolbarId::LeftRight, {}, ToolbarId::PlanMouse, {}},
+    {{}, ToolbarId::TopPath, ToolbarId::PlanMouse, {}},
+    {{}, {}, ToolbarId::Perspective, ToolbarId::PerspectiveLight},
+};
+
+SplitLines linesOf(const Split &split)
+{
+    return {split.SplitX(), split.SplitY(), split.BarHalfWidth()};
+}
+
+} // namespace
+
+PaneArea::PaneArea(Actions &actions, QWidget *parent) : QWidget(parent), m_split(new Split(this))
+{
+    for (int i = 0; i < 4; ++i) {
+        Pane &pane = m_panes[i];
+        pane.view = new QWidget(this);
+        pane.view->setAutoFillBackground(true);
+        pane.view->setBackgroundRole(QPalette::Base);
+
+        pane.caption = new QLabel(pane.view);
+        pane.caption->setObjectName(QStringLiteral("paneCaption"));
+        pane.caption->move(8, 6);
+
+        pane.bars = new QWidget(pane.view);
+        auto *row = new QHBoxLayout(pane.bars);
+        row->setContentsMargins(0, 0, 0, 0);
+        row->setSpacing(4);
+        const auto add = [&](std::optional<ToolbarId> id) {
+            Bar3DKV3 *bar = id ? makeToolbar(*id, actions, pane.bars) : nullptr;
+            if (bar) {
+                bar->setIconSize({20, 20});
+                row->addWidget(bar);
+            }
+            return bar;
+        };
+        pane.sides = add(barsOfPanes[i].sides);
+        pane.path = add(barsOfPanes[i].path);
+        pane.mouse = add(barsOfPanes[i].mouse);
+        pane.light = add(barsOfPanes[i].light);
+    }
+    connect(m_split, &Split::LineMoving, this, &PaneArea::layOut);
+    connect(m_split, &Split::LineMoved, this, &PaneArea::layOut);
+}
+
+bool PaneArea::isShown(int pane) const
+{
+    return pane >= 0 && pane < 4 && m_panes[pane].view->isVisible();
+}
+
+void PaneArea::setLayout(SplitLayoutId layout)
+{
+    g_SplitMode = layout;
+    const int panes = layout == LayoutFour ? 4 : layout == LayoutTwo ? 2 : 1;
+    m_split->SetSplitEnabled(panes > 1);
+    m_split->SetPaneCount(panes);
+    if (!panesHaveRoom(layout, size(), linesOf(*m_split)))
+        m_split->CenterSplit();
+    layOut();
+}
+
+void PaneArea::centerLines()
+{
+    m_split->CenterSplit();
+    layOut();
+}
+
+QPoint PaneArea::linesInPercent() const
+{
+    return {qRound(100.0 * m_split->SplitX() / qMax(1, width())), qRound(100.0 * m_split->SplitY() / qMax(1, height()))};
+}
+
+void PaneArea::setLinesInPercent(QPoint percent)
+{
+    // The lines keep their proportion, so this works before the area has its size.
+    m_split->resize(1000, 1000);
+    m_split->SetSplitPosition(percent.x() * 10, percent.y() * 10);
+    m_split->setGeometry(rect());
+    layOut();
+}
+
+void PaneArea::layOut()
+{
+    const std::array<QRect, 4> rects = paneRects(g_SplitMode, rect(), linesOf(*m_split));
+    for (int i = 0; i < 4; ++i) {
+        QWidget *view = m_panes[i].view;
+        if (!rects[i].isEmpty())
+            view->setGeometry(rects[i]);
+        view->setVisible(!rects[i].isEmpty());
+    }
+    updateBars();
+    emit laidOut();
+}
+
+void PaneArea::updateBars()
+{
+    const bool walking = g_MainMode == ModeWalkThrough;
+    for (int i = 0; i < 4; ++i) {
+        const Pane &pane = m_panes[i];
+        const bool elevation = i == PaneFront || i == PaneSide;
+        pane.mouse->setVisible(elevation ? g_SplitMode != LayoutFour : i == PaneTop || !walking);
+        if (pane.path)
+            pane.path->setVisible(walking);
+        if (pane.light)
+            pane.light->setVisible(g_LightPaletteShown && !walking);
+        pane.bars->adjustSize();
+        pane.bars->move(pane.view->width() - pane.bars->width(), 0);
+    }
+}
+
+void PaneArea::resizeEvent(QResizeEvent *)
+{
+    m_split->setGeometry(rect());
+    layOut();
+}

@@ -1,0 +1,51 @@
+#pragma once
+// The 3D area: four view panes with their small toolbars, and the lines between them.
+
+#include "main/foundation/state.h"
+
+#include <QWidget>
+#include <array>
+
+class Actions;
+class Bar3DKV3;
+class QLabel;
+class Split;
+
+class PaneArea : public QWidget
+{
+    Q_OBJECT
+public:
+    PaneArea(Actions &actions, QWidget *parent);
+
+    QWidget *pane(int pane) const { return m_panes[pane].view; }
+    bool isShown(int pane) const;
+
+    /// Shows the panes of that layout. Lines that leave a pane without room go back to the middle.
+    void setLayout(SplitLayoutId layout);
+    void centerLines();
+
+    /// The lines in percent of the area's width and height, as they are stored.
+    QPoint linesInPercent() const;
+    void setLinesInPercent(QPoint percent);
+
+    /// Places panes and bars for the present state of the program.
+    void layOut();
+
+signals:
+    void laidOut();
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    struct Pane {
+        QWidget *view = nullptr;
+        QLabel *caption = nullptr;
+        QWidget *bars = nullptr; // in the upper right corner
+        Bar3DKV3 *sides = nullptr, *path = nullptr, *mouse = nullptr, *light = nullptr;
+    };
+    void updateBars();
+
+    Split *m_split;
+    std::array<Pane, 4> m_panes;
+};
