@@ -132,7 +132,16 @@ int Qmi_GetTextureExtendBlockNum(int texture);
 int Qmi_GetTextureExtendBlockID(int texture, int i);
 
 // Material files
-class QtbFile;
+class MaterialBlock;
+class QtbFile                    // the material block of a file that was read
+{
+public:
+    explicit QtbFile(std::shared_ptr<const MaterialBlock> block) : m_block(std::move(block)) {}
+    const MaterialBlock &block() const { return *m_block; }
+
+private:
+    std::shared_ptr<const MaterialBlock> m_block;
+};
 std::optional<QtbFile> OpenQTB(const QString &path);
 int Qmi_QTBGetAttributeData(const QtbFile &file, const QString &name, QString &text);
 int Qmi_QTBGetAttributeLong(const QtbFile &file, const QString &name, int &value);

@@ -4,15 +4,13 @@
 
 namespace
 {
-constexpr double Level = 1e-7; // a direction with less than this across the vertical points straight up or down
-
 double radians(double degrees) { return glm::radians(degrees); }
 double halfWidth(const View &view) { return std::tan(radians(std::clamp(view.fieldOfView, 0.1, 179.0)) / 2); }
 
 Vec3 levelRight(const View &view, const Vec3 &forward)
 {
     const double across = std::hypot(forward.x, forward.y);
-    if (across > Level)
+    if (across >= VerticalView)
         return {forward.y / across, -forward.x / across, 0};
     const double heading = radians(view.heading);
     return {-std::sin(heading), std::cos(heading), 0};

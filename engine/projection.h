@@ -4,6 +4,9 @@
 
 #include "engine/scenedata.h"
 
+/// A unit direction with less than this across the vertical looks straight up or down.
+constexpr double VerticalView = 1e-7;
+
 /// The axes of a view: unit vectors to the right and up in the picture and along the line of sight.
 struct ViewAxes {
     Vec3 right, up, forward;

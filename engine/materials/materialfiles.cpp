@@ -1,0 +1,204 @@
+// Material files: a bitmap with a material block behind it. Works without an engine, on any thread.
+
+#include "engine/materials/materialblock.h"
+#include "engine/packed.h"
+#include "engine/pictures.h"
+#include "platform/files.h"
+
+#include <QFile>
+
+namespace
+{
+/// A file cut where its bitmap and its material block end.
+struct MaterialFile {
+    QByteArray picture;
+    std::optional<MaterialBlock> block;
+    QByteArray rest; // of someone else; left alone
+};
+
+bool open(QFile &file, const QString &path)
+{
+    file.setFileName(path);
+    if (file.open(QIODevice::ReadOnly))
+        return true;
+    const QString other = findFile(path);
+    if (other.isEmpty())
+        return false;
+    file.setFileName(other);
+    return file.open(QIODevice::ReadOnly);
+}
+
+std::optional<MaterialBlock> readBlock(const QString &path)
+{
+    QFile file;
+    if (!open(file, path))
+        return {};
+    const qint64 start = leadingBitmap(file.peek(64));
+    if (start == 0 || start >= file.size() || !file.seek(start) || !file.peek(4).startsWith("QTB"))
+        return {};
+    return MaterialBlock::read(file.readAll());
+}
+
+std::optional<MaterialFile> readMaterialFile(const QString &path)
+{
+    QFile file;
+    if (!open(file, path))
+        return {};
+    const QByteArray bytes = file.readAll();
+    const qint64 length = leadingBitmap(bytes);
+    if (length == 0 || length > bytes.size())
+        return {};
+    MaterialFile parts{bytes.left(length), MaterialBlock::read(QByteArrayView(bytes).sliced(length)), {}};
+    parts.rest = bytes.mid(length + (parts.block ? parts.block->bytes().size() : 0));
+    return parts;
+}
+
+/// A bitmap as material files begin with it: the picture's own when it is one, else made from it.
+QByteArray pictureBytes(const QString &path)
+{
+    if (const auto file = readMaterialFile(path))
+        return file->picture;
+    const QImage picture = readPicture(path);
+    return picture.isNull() ? QByteArray() : bitmapFile(picture);
+}
+
+int write(const QString &path, const QByteArray &content)
+{
+    return replaceFile(path, content) == WriteResult::Done ? 0 : -1;
+}
+
+int nearestPowerOfTwo(int length)
+{
+    constexpr int Largest = 4096;
+    return std::min(1 << int(std::lround(std::log2(length))), Largest);
+}
+} // namespace
+
+bool ColorRecord::operator==(const ColorRecord &other) const { return packColor(*this) == packColor(other); }
+
+std::optional<QtbFile> OpenQTB(const QString &path)
+{
+    std::optional<MaterialBlock> block = readBlock(path);
+    if (!block)
+        return {};
+    return QtbFile(std::make_shared<const MaterialBlock>(std::move(*block)));
+}
+
+int Qmi_QTBGetAttributeData(const QtbFile &file, const QString &name, QString &text)
+{
+    const std::optional<QString> found = file.block().text(name);
+    text = found.value_or(QString());
+    return found ? 0 : -1;
+}
+
+int Qmi_QTBGetAttributeLong(const QtbFile &file, const QString &name, int &value)
+{
+    const std::optional<int> found = file.block().integer(name);
+    value = found.value_or(0);
+    return found ? 0 : -1;
+}
+
+int GetTextureData(const QtbFile &file, TextureFileMapping &mapping)
+{
+    const std::optional<TextureFileMapping> found = file.block().mapping();
+    if (found)
+        mapping = *found;
+    return found ? 0 : -1;
+}
+
+int Qci_QTBGetRefInfoFromFile(const QString &path, TextureSurface &surface)
+{
+    const std::optional<MaterialBlock> block = readBlock(path);
+    const std::optional<TextureSurface> found = block ? block->surface() : std::nullopt;
+    if (found)
+        surface = *found;
+    return found ? 0 : -1;
+}
+
+int Qci_QTBGetSpecularInfoFromFile(const QString &path, Color3 &specular, Color3 &emission, double &highlight)
+{
+    const std::optional<MaterialBlock> block = readBlock(path);
+    return block && block->highlight(specular, emission, highlight) ? 0 : -1;
+}
+
+int GetRXCData(const QtbFile &file, ColorRecord &record, QString &name)
+{
+    if (!file.block().isColor())
+        return -1;
+    record = file.block().color();
+    name = file.block().name();
+    return 0;
+}
+
+QByteArray GetQtmData(const QtbFile &file) { return file.block().bytes(); }
+
+bool IsColor(const QString &path)
+{
+    const std::optional<MaterialBlock> block = readBlock(path);
+    return block && block->isColor();
+}
+
+bool IsTexture(const QString &path)
+{
+    const std::optional<MaterialBlock> block = readBlock(path);
+    return block && !block->isColor();
+}
+
+QByteArray UpdateQtmColorData(const ColorRecord &record, const QString &name, const QByteArray &old)
+{
+    std::optional<MaterialBlock> block = MaterialBlock::read(old);
+    if (!block)
+        return {};
+    block->setColor(record, name);
+    return block->bytes();
+}
+
+int SaveQtmFile(const QString &path, const ColorRecord &record, const QString &name, const QByteArray &data,
+                const QString &picturePath)
+{
+    const QByteArray picture = pictureBytes(picturePath);
+    if (picture.isEmpty())
+        return -1;
+    MaterialBlock block = MaterialBlock::read(data).value_or(MaterialBlock::standard());
+    block.setColor(record, name);
+    return write(path, picture + block.bytes());
+}
+
+int Qmi_LoadColorFile(const QString &path, ColorRecord &record, QString &name)
+{
+    const std::optional<MaterialBlock> block = readBlock(path);
+    if (!block)
+        return -1;
+    record = block->color();
+    name = block->name();
+    return 0;
+}
+
+int Qmi_SaveColorFile(const QString &path, const ColorRecord &record, const QString &name)
+{
+    const std::optional<MaterialFile> file = readMaterialFile(path);
+    if (!file)
+        return -1;
+    MaterialBlock block = file->block.value_or(MaterialBlock::standard());
+    block.setColor(record, name);
+    return write(path, file->picture + block.bytes() + file->rest);
+}
+
+int QXTEXFORGE_CreateTexture(const QString &source, const QString &target)
+{
+    QImage picture = readPicture(source);
+    if (picture.isNull())
+        return -1;
+    const QSize size(nearestPowerOfTwo(picture.width()), nearestPowerOfTwo(picture.height()));
+    if (picture.size() != size)
+        picture = picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    MaterialBlock block = MaterialBlock::standard();
+    block.setMapping({});
+    return write(target, bitmapFile(picture) + block.bytes());
+}
+
+int QXTEXFORGE_Jpeg2Bmp(const QString &source, const QString &target)
+{
+    const QImage picture = readPicture(source);
+    return picture.isNull() ? -1 : write(target, bitmapFile(picture));
+}

@@ -1,0 +1,68 @@
+#include "engine/pictures.h"
+
+#include "engine/packed.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QImageReader>
+#include <mutex>
+
+namespace
+{
+constexpr int LargestPicture = 1024; // MiB; the usual limit refuses the photos of today's cameras
+
+QImage decode(QIODevice &device)
+{
+    static std::once_flag once;
+    std::call_once(once, [] { QImageReader::setAllocationLimit(LargestPicture); });
+    QImageReader reader(&device);
+    reader.setDecideFormatFromContent(true);
+    reader.setAutoTransform(true);
+    return reader.read();
+}
+} // namespace
+
+QImage decodePicture(const QByteArray &file)
+{
+    QBuffer buffer;
+    buffer.setData(file);
+    return buffer.open(QIODevice::ReadOnly) ? decode(buffer) : QImage();
+}
+
+QImage readPicture(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? decode(file) : QImage();
+}
+
+QByteArray bitmapFile(const QImage &picture)
+{
+    const QImage pixels = picture.convertToFormat(QImage::Format_RGB888);
+    const int line = (pixels.width() * 3 + 3) / 4 * 4;
+    constexpr int Header = 54;
+    PackedWriter file;
+    file.bytes.reserve(Header + qsizetype(line) * pixels.height());
+    file.bytes = "BM";
+    for (int value : {Header + line * pixels.height(), 0, Header, 40, pixels.width(), pixels.height(), 1 | 24 << 16, 0,
+                      line * pixels.height(), 2835, 2835, 0, 0})
+        file.int32(value);
+    for (int y = pixels.height() - 1; y >= 0; --y) {
+        const uchar *from = pixels.constScanLine(y);
+        const qsizetype start = file.bytes.size();
+        file.bytes.resize(start + line, '\0');
+        char *to = file.bytes.data() + start;
+        for (int x = 0; x < pixels.width(); ++x, from += 3, to += 3)
+            to[0] = char(from[2]), to[1] = char(from[1]), to[2] = char(from[0]);
+        std::fill(to, file.bytes.data() + start + line, '\0');
+    }
+    return file.bytes;
+}
+
+qint64 leadingBitmap(QByteArrayView bytes)
+{
+    constexpr int Header = 26;
+    if (bytes.size() < Header || !bytes.startsWith("BM"))
+        return 0;
+    const qint64 length = qFromLittleEndian<quint32>(bytes.data() + 2);
+    return length >= Header ? length : 0;
+}

@@ -1,0 +1,15 @@
+#pragma once
+// Pictures in any format, told by their content and not by their ending.
+
+#include <QByteArray>
+#include <QImage>
+
+/// Null when the bytes are no picture. Photos stand upright as their camera noted.
+QImage decodePicture(const QByteArray &file);
+QImage readPicture(const QString &path);
+
+/// An uncompressed bitmap file of 24 bits.
+QByteArray bitmapFile(const QImage &picture);
+
+/// The length of the bitmap at the beginning of the bytes, which may go on behind it. 0 when there is none.
+qint64 leadingBitmap(QByteArrayView bytes);
