@@ -7,7 +7,10 @@
 #include <vector>
 
 enum class LightKind { Parallel = 0, Point = 1, Spot = 2 };
-struct Attenuation { double constant = 1, linear = 0, quadratic = 0; };
+struct Attenuation {
+    double constant = 1, linear = 0, quadratic = 0;
+    bool operator==(const Attenuation &) const = default;
+};
 struct LightRecord {
     Color3 diffuse, ambient;
     Vec3   direction;                 // in which the light shines
@@ -18,6 +21,7 @@ struct LightRecord {
     double spotAngle = 30;            // 0 to 90, from the axis to the edge of the cone
     Attenuation attenuation;
     LightKind kind = LightKind::Parallel;
+    bool operator==(const LightRecord &) const = default;
 };
 struct PartsLightInfo  { LightRecord light; int effectLayer = 0; bool on = false, castsShadow = false; };
 struct PartsRenderInfo { bool noShadowOnOthers = false, noShadowOnSelf = false; };

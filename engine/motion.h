@@ -47,7 +47,13 @@ bool Qmi_GetSoundSwitch(int model);
 
 // Sensors
 enum class SensorAction { None = 0, Start = 1, Show = 2, Hide = 3 };
-struct Sensor { QString name; Vec3 position, size; SensorAction action = SensorAction::Start; int target = -1; };
+struct Sensor {
+    QString name;
+    Vec3 position, size;
+    SensorAction action = SensorAction::Start;
+    int target = -1;
+    bool operator==(const Sensor &) const = default;
+};
 
 int Qmi_GetSensorNum(int part);
 int Qmi_GetSensor(int part, int index, Sensor &sensor);

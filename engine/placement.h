@@ -4,15 +4,37 @@
 
 #include "engine/basics.h"
 
-#include <glm/gtc/matrix_transform.hpp>
+#include <cmath>
+#include <utility>
+
+/// Quarter turns are exact, so that what is parallel to an axis stays so.
+inline std::pair<double, double> sineAndCosine(double degrees)
+{
+    const double quarters = degrees / 90;
+    if (quarters == std::floor(quarters)) {
+        static constexpr double sines[] = {0, 1, 0, -1};
+        const int turn = int(std::fmod(std::fmod(quarters, 4) + 4, 4));
+        return {sines[turn], sines[(turn + 1) % 4]};
+    }
+    return {std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees))};
+}
+
+inline glm::dmat3 rotationMatrix(const Vec3 &degrees)
+{
+    const auto [sx, cx] = sineAndCosine(degrees.x);
+    const auto [sy, cy] = sineAndCosine(degrees.y);
+    const auto [sz, cz] = sineAndCosine(degrees.z);
+    const glm::dmat3 x(1, 0, 0, 0, cx, sx, 0, -sx, cx);
+    const glm::dmat3 y(cy, 0, -sy, 0, 1, 0, sy, 0, cy);
+    const glm::dmat3 z(cz, sz, 0, -sz, cz, 0, 0, 0, 1);
+    return z * y * x;
+}
 
 inline glm::dmat4 placementMatrix(const Placement &placement)
 {
-    glm::dmat4 m = glm::translate(glm::dmat4(1.0), placement.position);
-    m = glm::rotate(m, glm::radians(placement.rotation.z), Vec3(0, 0, 1));
-    m = glm::rotate(m, glm::radians(placement.rotation.y), Vec3(0, 1, 0));
-    m = glm::rotate(m, glm::radians(placement.rotation.x), Vec3(1, 0, 0));
-    return glm::scale(m, placement.scale);
+    const glm::dmat3 turn = rotationMatrix(placement.rotation);
+    return {glm::dvec4(turn[0] * placement.scale.x, 0), glm::dvec4(turn[1] * placement.scale.y, 0),
+            glm::dvec4(turn[2] * placement.scale.z, 0), glm::dvec4(placement.position, 1)};
 }
 
 /// Carries normals along with points: also right for mirrored and flattened placements.
@@ -22,3 +44,5 @@ inline glm::dmat3 normalMatrix(const glm::dmat4 &m)
     const double side = glm::dot(x, glm::cross(y, z)) < 0 ? -1 : 1;
     return glm::dmat3(glm::cross(y, z), glm::cross(z, x), glm::cross(x, y)) * side;
 }
+
+inline Vec3 transformed(const glm::dmat4 &matrix, const Vec3 &point) { return Vec3(matrix * glm::dvec4(point, 1)); }

@@ -71,7 +71,10 @@ void Qmi_RelocateBySize(const Vec3 &position, const Vec3 &size, const Vec3 &axis
 int Qmi_GetSelectBoundary(int part, const Ray &ray);
 
 // Attributes
-struct AttributeText { QString name, productNumber, price, remarks; };
+struct AttributeText {
+    QString name, productNumber, price, remarks;
+    bool operator==(const AttributeText &) const = default;
+};
 
 int Qmi_GetAttributeIndex(int model);
 int Qmi_GetModelAttributeIndex(int model);
@@ -105,6 +108,10 @@ int Qmi_SetPartsHeaderExtendBlockDataEx(int part, int id, const QByteArray &data
 // Definition record and plan symbols
 int Qmi_GetPartsDefInfo(int part, QByteArray &record);
 int Qmi_GetPartsDefInfo(const QString &path, QByteArray &record);
-struct PlanSymbolElement { int kind = 0; QByteArray data; };
+struct PlanSymbolElement {
+    int kind = 0;
+    QByteArray data;
+    bool operator==(const PlanSymbolElement &) const = default;
+};
 QList<PlanSymbolElement> Qmi_GetSymbolBlockHandleEx2(int part);
 QList<QPolygonF> Qmi_GetPartsOutline(int part);

@@ -82,6 +82,7 @@ struct TextureCoordinates {
 struct TextureUse {
     int texture = -1;
     Ref<TextureCoordinates> coordinates; // null: never computed
+    bool operator==(const TextureUse &) const = default;
 };
 /// Where drawMesh() keeps the mesh of a textured shape; copies of the shape take it along.
 class KeptMesh
@@ -105,7 +106,11 @@ struct PluginData {
     QByteArray parameters;
 };
 
+/// A number that no other shape of this process has.
+quint64 newShapeId();
+
 struct ShapeData {
+    quint64 id = newShapeId(); // stays through all changes; tells undo which shape of a model is which
     QString name;
     Placement placement;
     Ref<ShapeBody> body;
@@ -142,6 +147,7 @@ struct ModelData {
     int attribute = -1;
 };
 
+/// Lists of other parts may name deleted ones: these count as absent and come back with undo.
 struct PartData {
     int parent = -1;
     std::vector<int> children;
@@ -167,7 +173,7 @@ struct PartData {
     std::vector<quint16> scriptLists[2];
     Blocks blocks, headerBlocks;
 };
-/// Switches of a part that no undo step touches.
+/// Switches of a part that no undo step touches; a part without an entry has the start values.
 struct PartSwitches {
     int display = 1;
     int locks[3] = {7, 7, 7};
@@ -221,6 +227,7 @@ struct CameraData {
     bool anglesKnown = false; // false: computed from the view
     int projection = 0;       // 1 parallel
     double width = 0, height = 0;
+    bool operator==(const CameraData &) const = default;
 };
 struct LeadKey {
     CameraData camera;
@@ -229,6 +236,7 @@ struct LeadKey {
 struct PathAction {
     double time = -1;
     int part = -1;
+    bool operator==(const PathAction &) const = default;
 };
 struct LeadData {
     int type = 0;
@@ -262,3 +270,6 @@ struct SceneData {
     Table<LeadData> leads; // index = lead number
     Ref<DocumentData> document;
 };
+
+/// What a new document holds: the root part 0, the default colour 0, the default light 0.
+SceneData newScene();

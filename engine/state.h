@@ -9,16 +9,21 @@
 #include "engine/viewstate.h"
 
 struct Engine::State {
-    SceneData scene;
-    History history{scene};
+    SceneData scene = newScene();
+    History history{scene, [this] { dropLostPointers(); }};
     SessionState session;     // search paths, messages, setting items, units: session.cpp
     SelectionState selection; // current part, placement layer, handles, copy buffers: scene.cpp
     ViewState view;           // display modes, grid, sections, panes' sizes: views.cpp
     MotionState motion;       // clock, running motions, walker: motion.cpp
     DrawState draw;           // draw areas and what is kept for drawing and picking: the renderer
+
+    /// What points to parts, shapes or lights that are gone points nowhere afterwards.
+    void dropLostPointers();
+    /// Begins a document with this scene. Settings that belong to the engine stay.
+    void open(SceneData scene);
 };
 
-/// The state of the calling thread's current engine.
+/// The state of the calling thread's current engine; without an engine that of an empty one that no one sees.
 Engine::State &state();
 inline const SceneData &scene() { return state().scene; }
 
@@ -33,6 +38,16 @@ template <class T, class F> bool edit(Table<T> SceneData::*table, int index, F &
     change(*value);
     s.history.set(table, index, Ref<T>(std::move(value)));
     return true;
+}
+/// Adds a value to the scene and gives its index, -1 when the table is full.
+template <class T> int create(Table<T> SceneData::*table, T value = {})
+{
+    return state().history.add(table, Ref<T>(std::make_shared<T>(std::move(value))));
+}
+/// Takes a value out of the scene.
+template <class T> void erase(Table<T> SceneData::*table, int index)
+{
+    state().history.set(table, index, Ref<T>());
 }
 template <class F> void editDocument(F &&change)
 {

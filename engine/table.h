@@ -3,6 +3,7 @@
 // piece that it touches.
 
 #include <array>
+#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -52,6 +53,8 @@ private:
             shared = std::make_shared<P>();
         else if (shared.use_count() > 1)
             shared = std::make_shared<P>(*shared);
+        else // a snapshot on another thread may have let go just now: its reading comes before our writing
+            std::atomic_thread_fence(std::memory_order_acquire);
     }
     std::shared_ptr<Pieces> m_pieces;
 };

@@ -19,12 +19,14 @@ struct View {                     // by eye and direction
     double distance = 10000;      // mm, eye to target
     QString name;
     double heading = -90;         // direction angle that tells which way is up when looking straight up or down
+    bool operator==(const View &) const = default;
 };
 struct ViewAngles {               // by angles around the target
     double elevation = 0, direction = 0; // degrees, where the eye lies as seen from the target
     Vec3 target{0, 0, 0};
     double fieldOfView = 60, bank = 0, distance = 10000;
     QString name;
+    bool operator==(const ViewAngles &) const = default;
 };
 
 int Qmi_ViewInitialize();
