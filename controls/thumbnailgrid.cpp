@@ -1,0 +1,294 @@
+#include "controls/thumbnailgrid.h"
+
+#include <QAbstractListModel>
+#include <QCache>
+#include <QFileInfo>
+#include <QImageReader>
+#include <QMutex>
+#include <QPainter>
+#include <QPainterPath>
+#include <QScrollBar>
+#include <QSet>
+#include <QStyledItemDelegate>
+#include <QThread>
+#include <QThreadPool>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int margin = 6;
+constexpr int cacheKilobytes = 64 * 1024;
+} // namespace
+
+QImage loadThumbnail(const QString &path, const QSize &size)
+{
+    QImageReader reader(path);
+    reader.setDecideFormatFromContent(true);
+    reader.setAutoTransform(true);
+    const QSize full = reader.size();
+    if (full.isValid()) {
+        const bool turned = reader.transformation() & QImageIOHandler::TransformationRotate90;
+        const QSize room = turned ? size.transposed() : size;
+        if (full.width() > room.width() || full.height() > room.height())
+            reader.setScaledSize(full.scaled(room, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    }
+    return reader.read();
+}
+
+/// The files with their pictures. What is asked for and not there yet is loaded; every answer repaints its item.
+class ThumbnailGrid::Model : public QAbstractListModel
+{
+public:
+    explicit Model(QObject *parent) : QAbstractListModel(parent)
+    {
+        m_cache.setMaxCost(cacheKilobytes);
+        m_threads.setMaxThreadCount(qBound(1, QThread::idealThreadCount() / 2, 4));
+    }
+
+    ~Model() override
+    {
+        forgetRequests();
+        m_threads.waitForDone();
+    }
+
+    int rowCount(const QModelIndex &parent) const override { return parent.isValid() ? 0 : int(m_items.size()); }
+
+    QVariant data(const QModelIndex &index, int role) const override
+    {
+        const Item &item = m_items.at(index.row());
+        if (role == Qt::DisplayRole)
+            return item.caption.isEmpty() ? QFileInfo(item.path).completeBaseName() : item.caption;
+        if (role == Qt::ToolTipRole)
+            return data(index, Qt::DisplayRole);
+        return {};
+    }
+
+    void setItems(std::vector<Item> items)
+    {
+        beginResetModel();
+        m_items = std::move(items);
+        forgetPictures();
+        endResetModel();
+    }
+
+    void setLoader(Loader loader)
+    {
+        m_loader = std::move(loader);
+        forgetPictures();
+    }
+
+    void forgetPictures()
+    {
+        forgetRequests();
+        m_cache.clear();
+        m_loading.clear();
+        ++m_generation;
+    }
+
+    void forgetRequests()
+    {
+        const QMutexLocker lock(&m_mutex);
+        for (const Request &request : m_requests)
+            m_loading.remove(request.row);
+        m_requests.clear();
+    }
+
+    /// Null while it is being loaded; an empty picture when the file has none.
+    const QPixmap *picture(int row, const QSize &size, double ratio)
+    {
+        if (const QPixmap *known = m_cache.object(row))
+            return known;
+        if (!m_loading.contains(row)) {
+            m_loading.insert(row);
+            const QMutexLocker lock(&m_mutex);
+            m_requests.push_back({row, m_items[row].path, size * ratio, ratio, m_generation, m_loader});
+            m_threads.start([this] { loadNext(); });
+        }
+        return nullptr;
+    }
+
+    std::vector<Item> m_items;
+
+private:
+    struct Request {
+        int row;
+        QString path;
+        QSize size;
+        double ratio;
+        int generation;
+        Loader loader;
+    };
+
+    void loadNext()
+    {
+        Request request;
+        {
+            const QMutexLocker lock(&m_mutex);
+            if (m_requests.empty())
+                return;
+            request = m_requests.front();
+            m_requests.erase(m_requests.begin());
+        }
+        QImage picture = request.loader(request.path, request.size);
+        if (picture.width() > request.size.width() || picture.height() > request.size.height())
+            picture = picture.scaled(request.size, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+        QMetaObject::invokeMethod(this, [this, request, picture] { take(request, picture); }, Qt::QueuedConnection);
+    }
+
+    void take(const Request &request, const QImage &picture)
+    {
+        if (request.generation != m_generation)
+            return;
+        m_loading.remove(request.row);
+        auto *pixmap = new QPixmap(QPixmap::fromImage(picture));
+        pixmap->setDevicePixelRatio(request.ratio);
+        m_cache.insert(request.row, pixmap, 1 + picture.sizeInBytes() / 1024);
+        emit dataChanged(index(request.row), index(request.row));
+    }
+
+    Loader m_loader = loadThumbnail;
+    QCache<int, QPixmap> m_cache;
+    QSet<int> m_loading;
+    int m_generation = 0;
+    QMutex m_mutex;
+    std::vector<Request> m_requests;
+    QThreadPool m_threads;
+};
+
+class ThumbnailGrid::Painter : public QStyledItemDelegate
+{
+public:
+    explicit Painter(ThumbnailGrid *grid) : QStyledItemDelegate(grid), m_grid(grid) {}
+
+    QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override { return m_grid->gridSize(); }
+
+    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
+    {
+        const QPalette &colours = option.palette;
+        const QRectF all = QRectF(option.rect).adjusted(1.5, 1.5, -1.5, -1.5);
+        const bool selected = option.state & QStyle::State_Selected;
+        painter->save();
+        painter->setRenderHint(QPainter::Antialiasing);
+        if (selected || option.state & QStyle::State_MouseOver) {
+            QColor ground = colours.color(QPalette::Highlight);
+            ground.setAlpha(selected ? 46 : 18);
+            painter->setPen(selected ? QPen(colours.color(QPalette::Highlight), 1) : QPen(Qt::NoPen));
+            painter->setBrush(ground);
+            painter->drawRoundedRect(all, 4, 4);
+        }
+
+        const QSize size = m_grid->m_size;
+        const QRectF box(option.rect.center().x() + 0.5 - size.width() / 2.0, option.rect.top() + margin, size.width(), size.height());
+        const QPixmap *picture = m_grid->m_model->picture(index.row(), size, painter->device()->devicePixelRatioF());
+        if (picture && !picture->isNull()) {
+            const QSizeF shown = picture->deviceIndependentSize();
+            painter->drawPixmap(QPointF(qRound(box.center().x() - shown.width() / 2), qRound(box.center().y() - shown.height() / 2)), *picture);
+        } else {
+            painter->setPen(QPen(colours.color(QPalette::Midlight), 1));
+            painter->setBrush(colours.color(QPalette::AlternateBase));
+            painter->drawRoundedRect(box.adjusted(0.5, 0.5, -0.5, -0.5), 3, 3);
+            if (picture) { // a file without a picture tells its kind
+                painter->setPen(colours.color(QPalette::PlaceholderText));
+                painter->drawText(box, Qt::AlignCenter, QFileInfo(m_grid->items()[index.row()].path).suffix().toUpper());
+            }
+        }
+
+        const QRectF caption(all.left() + 3, box.bottom() + 3, all.width() - 6, all.bottom() - box.bottom() - 3);
+        painter->setPen(colours.color(QPalette::Text));
+        painter->drawText(caption, Qt::AlignHCenter | Qt::AlignTop,
+                          option.fontMetrics.elidedText(index.data().toString(), Qt::ElideMiddle, int(caption.width())));
+        painter->restore();
+    }
+
+private:
+    ThumbnailGrid *m_grid;
+};
+
+ThumbnailGrid::ThumbnailGrid(QWidget *parent) : QListView(parent), m_model(new Model(this))
+{
+    setAccessibleName(tr("ファイル"));
+    setModel(m_model);
+    setItemDelegate(new Painter(this));
+    setViewMode(IconMode);
+    setMovement(Static);
+    setResizeMode(Adjust);
+    setUniformItemSizes(true);
+    setSelectionMode(SingleSelection);
+    setVerticalScrollMode(ScrollPerPixel);
+    setMouseTracking(true);
+    setDragEnabled(true);
+    updateGrid();
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &ThumbnailGrid::forgetHidden);
+    connect(this, &QListView::activated, this, [this](const QModelIndex &index) { emit itemActivated(index.row()); });
+}
+
+ThumbnailGrid::~ThumbnailGrid() = default;
+
+/// Pictures that were asked for and not yet begun may have left the screen: the repaint asks again for the others.
+void ThumbnailGrid::forgetHidden()
+{
+    m_model->forgetRequests();
+    viewport()->update();
+}
+
+void ThumbnailGrid::updateGrid()
+{
+    setGridSize({m_size.width() + 2 * margin + 4, m_size.height() + 2 * margin + fontMetrics().height() + 4});
+    verticalScrollBar()->setSingleStep(gridSize().height() / 2);
+}
+
+void ThumbnailGrid::setLoader(Loader loader)
+{
+    m_model->setLoader(std::move(loader));
+    viewport()->update();
+}
+
+void ThumbnailGrid::setThumbnailSize(const QSize &size)
+{
+    m_size = size.expandedTo({16, 16});
+    m_model->forgetPictures();
+    updateGrid();
+}
+
+void ThumbnailGrid::setItems(std::vector<Item> items)
+{
+    m_model->setItems(std::move(items));
+}
+
+const std::vector<ThumbnailGrid::Item> &ThumbnailGrid::items() const
+{
+    return m_model->m_items;
+}
+
+void ThumbnailGrid::setCurrentItem(int item)
+{
+    m_quiet = true;
+    setCurrentIndex(m_model->index(item));
+    m_quiet = false;
+}
+
+void ThumbnailGrid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+{
+    QListView::currentChanged(current, previous);
+    if (!m_quiet && current.isValid())
+        emit itemSelected(current.row());
+}
+
+void ThumbnailGrid::startDrag(Qt::DropActions)
+{
+    if (currentItem() >= 0)
+        emit itemDragged(currentItem());
+}
+
+void ThumbnailGrid::resizeEvent(QResizeEvent *event)
+{
+    QListView::resizeEvent(event);
+    forgetHidden();
+}
+
+void ThumbnailGrid::changeEvent(QEvent *event)
+{
+    QListView::changeEvent(event);
+    if (event->type() == QEvent::FontChange)
+        updateGrid();
+}
