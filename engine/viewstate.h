@@ -47,4 +47,6 @@ struct ViewState {
     double baseSize = 1000;
     int baseSizeMode = 1;
     QColor gridColor{200, 200, 200}, axisColor{128, 128, 160}, lineColor{0, 0, 0};
+
+    void beginScene() { drawTypes.clear(); }
 };

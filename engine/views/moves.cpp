@@ -1,0 +1,108 @@
+// Fitting the views to the scene, and turning and moving the current camera by hand.
+
+#include "engine/angles.h"
+#include "engine/state.h"
+#include "engine/views/cameras.h"
+#include "engine/views/panes.h"
+#include "engine/views/viewmath.h"
+
+namespace
+{
+constexpr double RotationPerPixel = 0.3;
+constexpr double OrthographicFill = 0.9;
+
+/// What a view is fitted to, never without an extent.
+Box3 fitBox(int scope)
+{
+    const std::optional<Box3> content = scope == 1 ? shownBox() : sceneBox();
+    const Vec3 size = content ? content->max - content->min : Vec3(0);
+    const double longest = std::max({size.x, size.y, size.z});
+    if (!(longest > 0))
+        return {{-2500, -2500, -2500}, {2500, 2500, 2500}};
+    const Vec3 missing = glm::max(Vec3(longest * 0.01) - size, Vec3(0)) * 0.5;
+    return {content->min - missing, content->max + missing};
+}
+
+void setCurrentCamera(const CameraData &value) { setCamera(0, 0, value); }
+} // namespace
+
+int Qmi_ViewInitialize()
+{
+    ViewAngles start;
+    start.elevation = 20;
+    start.direction = -60;
+    start.name = QStringLiteral("現在の視点");
+    editDocument([&](DocumentData &document) {
+        document.camera = withAngles({}, start);
+        document.center = {0, 0, 0};
+        document.unitFactor = 1000;
+    });
+    return 0;
+}
+
+void Qmi_ViewWholePerspective(int scope, double fill)
+{
+    const CameraData &now = scene().document->camera;
+    const bool upright = Qmi_GetDrawOption(UprightLines) != 0;
+    CameraData whole = fitted(now, fitBox(scope), paneProportions(3), std::clamp(fill, 0.01, 1.0), upright);
+    if (now.anglesKnown) { // the direction has not changed, only the distance
+        whole.angles.target = whole.view.eye + whole.view.distance * whole.view.direction;
+        whole.angles.distance = whole.view.distance;
+    }
+    setCurrentCamera(whole);
+}
+
+void Qmi_ViewWholeOrthogonal(int scope)
+{
+    const Box3 box = fitBox(scope);
+    const Vec3 size = box.max - box.min;
+    const Vec2 shown[3] = {{size.x, size.z}, {size.y, size.z}, {size.x, size.y}};
+    double factor = 0;
+    for (int pane = 0; pane < 3; ++pane) {
+        const QSize pixels = state().view.panes[pane].size;
+        if (pixels.width() > 1 && pixels.height() > 1)
+            factor = std::max({factor, 100 * shown[pane].x / pixels.width(), 100 * shown[pane].y / pixels.height()});
+    }
+    editDocument([&](DocumentData &document) {
+        document.center = (box.min + box.max) * 0.5;
+        if (factor > 0)
+            document.unitFactor = factor / OrthographicFill;
+    });
+}
+
+void Qmi_RotateViewAgainstSelection(const View &start, const Vec3 &pivot, double dx, double dy)
+{
+    const ViewAngles from = toAngles(start);
+    const double elevation = std::clamp(from.elevation + RotationPerPixel * dy, -90.0, 90.0);
+    setCurrentCamera(withView(scene().document->camera, turnedAbout(start, pivot, elevation,
+                                                                    from.direction - RotationPerPixel * dx)));
+}
+
+void Qmi_RotateViewAgainstSelection2(const View &start, const Vec3 &pivot, double elevation, double direction,
+                                     double fieldOfView)
+{
+    const double distance = glm::distance(start.eye, pivot);
+    setCurrentCamera(withAngles(scene().document->camera,
+                                {elevation, direction, pivot, fieldOfView > 0 ? fieldOfView : start.fieldOfView,
+                                 start.bank, distance > 0 ? distance : start.distance, start.name}));
+}
+
+void Qmi_SetCameraMode(bool on) { state().view.cameraMode = on; }
+void Qmi_SetDragMode(bool on) { state().view.dragMode = on; }
+
+void Qmi_MoveCamera(int pane, const Vec3 &point, const Vec3 &lastPoint)
+{
+    if (pane < 0 || pane > 2)
+        return;
+    Vec3 way = point - lastPoint;
+    way[depthAxis(pane)] = 0;
+    View view = scene().document->camera.view;
+    view.eye += way;
+    Qmi_SetView(0, 0, view);
+}
+
+void Qmi_RotateCamera(int pane, const View &start, double angle)
+{
+    if (pane >= 0 && pane <= 2)
+        Qmi_SetView(0, 0, turnedInPlace(start, paneProjection(pane).ray({0, 0}).direction, angle));
+}

@@ -1,0 +1,18 @@
+#pragma once
+// What the panes' functions share.
+
+#include "engine/views.h"
+
+#include <optional>
+
+/// Width of a pane divided by its height.
+double paneProportions(int pane);
+/// The axis across an orthographic pane: 0 X, 1 Y, 2 Z.
+int depthAxis(int pane);
+
+/// What the views show, and the whole scene, both in the coordinates of the views; nothing for empty content.
+std::optional<Box3> shownBox();
+std::optional<Box3> sceneBox();
+
+/// Draw options that the engine itself asks for; the others are told in the renderer.
+enum DrawOption { UprightLines = 51 };
