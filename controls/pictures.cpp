@@ -65,13 +65,13 @@ QByteArray drawing(const QString &name)
     if (const auto known = read.find(key); known != read.end())
         return known->second;
     QByteArray content;
-    if (const auto entry = table().find(key); entry != table().end()) {
-        QFile file(folder + entry->second + u".svg"_s);
-        if (!file.exists())
-            file.setFileName(breezeFile(entry->second));
-        if (!file.fileName().isEmpty() && file.open(QIODevice::ReadOnly))
-            content = file.readAll();
-    }
+    const auto entry = table().find(key);
+    const QString target = entry == table().end() ? key : entry->second;
+    QFile file(folder + target + u".svg"_s);
+    if (!file.exists())
+        file.setFileName(breezeFile(target));
+    if (!file.fileName().isEmpty() && file.open(QIODevice::ReadOnly))
+        content = file.readAll();
     return read[key] = content;
 }
 
@@ -98,6 +98,8 @@ public:
                 svg.replace(old, dark ? ink.name().toLatin1() : QByteArray(ownInk));
             for (const char *old : {ownAccent, breezeAccent})
                 svg.replace(old, accent);
+            if (dark)
+                svg.replace("#ffffff", colours.color(QPalette::Base).name().toLatin1());
             QSvgRenderer renderer(svg);
             renderer.setAspectRatioMode(Qt::KeepAspectRatio);
             renderer.render(painter, rect);

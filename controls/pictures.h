@@ -5,7 +5,8 @@
 #include <QStringList>
 
 /// Looks for an own drawing of that name (data/pictures/NAME.svg), then in the table data/pictures/names.txt,
-/// which leads to another drawing or to an icon of the Breeze theme, whatever theme the desktop has.
+/// which leads to another drawing or to an icon of the Breeze theme, whatever theme the desktop has. A name that is
+/// in neither may be that of a Breeze icon itself.
 /// All take the colours of the palette in use and are sharp at any size. Letter case doesn't matter.
 namespace Pictures {
 

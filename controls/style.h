@@ -1,7 +1,8 @@
 #pragma once
-// The look that all programs of the suite share.
+// The look that all programs of the suite share: light and calm, with one accent colour.
 
 class QApplication;
 
-/// Sets the font, the colours and the style of all windows. Call it once, before the first window.
+/// Sets font, colours, style and icons of all windows, and Japanese for Qt's own texts.
+/// Call it once, before the first window.
 void applyStyle(QApplication &application);
