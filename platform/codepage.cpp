@@ -1,6 +1,7 @@
 #include "platform/codepage.h"
 
 #include <QList>
+#include <algorithm>
 #include <cerrno>
 #include <iconv.h>
 
@@ -44,14 +45,20 @@ const QByteArray utf8Mark("\xEF\xBB\xBF");
 
 QByteArray toCp932(const QString &text, bool *complete)
 {
+    if (std::all_of(text.begin(), text.end(), [](QChar character) { return character.unicode() < 0x80; })) {
+        if (complete)
+            *complete = true;
+        return text.toLatin1();
+    }
     // UTF-32, so that a character outside the basic plane is replaced once.
     const QList<uint> characters = text.toUcs4();
     bool all = true;
     const QByteArray bytes = Converter("CP932", "UTF-32LE")
                                  .convert(reinterpret_cast<const char *>(characters.constData()),
                                           characters.size() * sizeof(uint), sizeof(uint), "?", all);
+    // The converter takes near characters for some (a yen sign becomes a backslash): they would come back changed.
     if (complete)
-        *complete = all;
+        *complete = all && fromCp932(bytes) == text;
     return bytes;
 }
 

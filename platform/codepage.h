@@ -4,7 +4,7 @@
 #include <QByteArray>
 #include <QString>
 
-/// Text in code page 932. Characters that it lacks become "?"; `complete` tells whether there were any.
+/// Text in code page 932. Characters that it lacks become a near one or "?"; `complete` is true when there were none.
 QByteArray toCp932(const QString &text, bool *complete = nullptr);
 QString fromCp932(const QByteArray &bytes);
 

@@ -2,10 +2,16 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QHash>
+#include <QMutex>
+#include <QRandomGenerator>
 #include <cerrno>
+#include <chrono>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 WriteResult resultOf(int error)
@@ -17,66 +23,110 @@ WriteResult resultOf(int error)
         return WriteResult::NoPermission;
     case ENOSPC:
     case EDQUOT:
+    case EFBIG:
         return WriteResult::DiskFull;
     default:
         return WriteResult::Failed;
     }
 }
+
+bool writeAll(int file, const QByteArray &content)
+{
+    for (qsizetype written = 0; written < content.size();) {
+        const ssize_t step = ::write(file, content.constData() + written, content.size() - written);
+        if (step < 0 && errno != EINTR)
+            return false;
+        written += std::max<ssize_t>(step, 0);
+    }
+    return ::fsync(file) == 0 || errno == EINVAL; // EINVAL: a file system that has nothing to flush
+}
+
+/// The names in a folder by their lower-case form. Folders of ten thousand files are read once, not for each file.
+class FolderNames
+{
+public:
+    QString find(const QString &folder, const QString &name)
+    {
+        struct stat now;
+        if (::stat(QFile::encodeName(folder).constData(), &now) != 0)
+            return {};
+        const qint64 changed = now.st_mtim.tv_sec * second + now.st_mtim.tv_nsec;
+        const QMutexLocker lock(&m_mutex);
+        Listing &listing = m_folders[folder];
+        if (listing.changed != changed) {
+            listing.names.clear();
+            for (const QString &entry : QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
+                listing.names.insert(entry.toCaseFolded(), entry);
+            // A folder's time moves in steps. One that has changed just now may change again within the same step.
+            const qint64 step = now.st_mtim.tv_nsec == 0 ? 2 * second : second / 50;
+            using namespace std::chrono;
+            const qint64 time = duration_cast<nanoseconds>(system_clock::now().time_since_epoch()).count();
+            listing.changed = time - changed > step ? changed : -1;
+        }
+        return listing.names.value(name.toCaseFolded());
+    }
+
+private:
+    static constexpr qint64 second = 1'000'000'000;
+    struct Listing
+    {
+        qint64 changed = -1;
+        QHash<QString, QString> names;
+    };
+    QMutex m_mutex;
+    QHash<QString, Listing> m_folders;
+};
 } // namespace
 
 WriteResult replaceFile(const QString &path, const QByteArray &content)
 {
     const QFileInfo info(path);
-    const QString target = info.exists() ? info.canonicalFilePath() : info.absoluteFilePath();
-    const QByteArray name = QFile::encodeName(target);
+    const QFileInfo target(info.exists() ? info.canonicalFilePath() : info.absoluteFilePath());
+    const QByteArray name = QFile::encodeName(target.filePath());
+    const QByteArray folder = QFile::encodeName(target.path());
+    // A name of its own: the target's may already be as long as names can be.
+    const QByteArray temporary = folder + "/.~" + QByteArray::number(QRandomGenerator::system()->generate64(), 36);
+
     struct stat old;
     const bool existed = ::stat(name.constData(), &old) == 0;
     if (existed && ::access(name.constData(), W_OK) != 0)
         return resultOf(errno);
 
-    QByteArray temporary = name + ".XXXXXX";
-    const int file = ::mkostemp(temporary.data(), O_CLOEXEC);
+    // Without a name at first where the file system can: then nothing is left when the program dies meanwhile.
+    int file = ::open(folder.constData(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
+    bool named = file < 0;
+    if (named)
+        file = ::open(temporary.constData(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666);
     if (file < 0)
         return resultOf(errno);
-    const auto fail = [&] {
-        const WriteResult result = resultOf(errno);
-        ::close(file);
-        ::unlink(temporary.constData());
-        return result;
-    };
-    const mode_t mask = ::umask(0);
-    ::umask(mask);
-    if (::fchmod(file, existed ? old.st_mode & 07777 : 0666 & ~mask) != 0)
-        return fail();
-    for (qsizetype written = 0; written < content.size();) {
-        const ssize_t step = ::write(file, content.constData() + written, content.size() - written);
-        if (step < 0 && errno != EINTR)
-            return fail();
-        written += std::max<ssize_t>(step, 0);
-    }
-    if (::fsync(file) != 0)
-        return fail();
-    if (::rename(temporary.constData(), name.constData()) != 0)
-        return fail();
+    const QByteArray unnamed = "/proc/self/fd/" + QByteArray::number(file);
+    const bool done = (!existed || ::fchmod(file, old.st_mode & 07777) == 0 || errno == EPERM || errno == ENOTSUP)
+                      && writeAll(file, content)
+                      && (named || (named = ::linkat(AT_FDCWD, unnamed.constData(), AT_FDCWD, temporary.constData(), AT_SYMLINK_FOLLOW) == 0))
+                      && ::rename(temporary.constData(), name.constData()) == 0;
+    const int error = errno;
     ::close(file);
-    const int folder = ::open(QFile::encodeName(QFileInfo(target).path()).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (folder >= 0) {
-        ::fsync(folder);
-        ::close(folder);
+    if (!done) {
+        if (named)
+            ::unlink(temporary.constData());
+        return resultOf(error);
+    }
+    if (const int directory = ::open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); directory >= 0) {
+        ::fsync(directory);
+        ::close(directory);
     }
     return WriteResult::Done;
 }
 
 QString findFile(const QString &path)
 {
+    static FolderNames names;
     if (path.isEmpty() || QFileInfo::exists(path))
         return path;
+    if (path.contains(u'\\'))
+        return findFile(QString(path).replace(u'\\', u'/'));
     const QFileInfo info(path);
     const QString folder = info.path() == path ? QString() : findFile(info.path());
-    if (folder.isEmpty())
-        return {};
-    for (const QString &name : QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
-        if (name.compare(info.fileName(), Qt::CaseInsensitive) == 0)
-            return folder + u'/' + name;
-    return {};
+    const QString name = folder.isEmpty() ? QString() : names.find(folder, info.fileName());
+    return name.isEmpty() ? QString() : QDir(folder).filePath(name);
 }

@@ -10,5 +10,6 @@ enum class WriteResult { Done, NoPermission, DiskFull, Failed };
 /// old file stays whole on every failure. Rights of an existing file are kept, a link is followed.
 WriteResult replaceFile(const QString &path, const QByteArray &content);
 
-/// The path of the existing file or folder that the name means, letter case aside; empty when there is none.
+/// The path of the existing file or folder that the name means; empty when there is none. Letter case does not
+/// count, and a backslash parts names like a slash. Quick in large folders, too.
 QString findFile(const QString &path);

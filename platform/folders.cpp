@@ -1,7 +1,7 @@
 #include "platform/folders.h"
 
-#include <QCoreApplication>
 #include <QDir>
+#include <QFileInfo>
 #include <QStandardPaths>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -21,18 +21,25 @@ QString inProductFolder(QStandardPaths::StandardLocation location)
 }
 } // namespace
 
-QString installFolder()
+QString programFolder()
 {
-    return QDir::cleanPath(QCoreApplication::applicationDirPath() + u"/.."_s);
+    static const QString folder = QFileInfo(u"/proc/self/exe"_s).canonicalPath();
+    return folder;
+}
+
+QString findProgram(const QString &name)
+{
+    // Programs of their own folders lie in it when installed; a build has them all together.
+    for (const QString &path : {programFolder() + u'/' + name, programFolder() + u'/' + QFileInfo(name).fileName()})
+        if (const QFileInfo info(path); info.isFile() && info.isExecutable())
+            return path;
+    return {};
 }
 
 QString dataFolder()
 {
-    const QString chosen = qEnvironmentVariable("DOMIVA_DATA");
-    if (!chosen.isEmpty())
-        return QDir::cleanPath(chosen);
-    const QString installed = installFolder() + u"/share/domiva"_s;
-    return QDir(installed).exists() ? installed : QStringLiteral(SOURCE_DATA_FOLDER);
+    const QString installed = programFolder() + u"/../share/domiva"_s;
+    return QDir(installed).exists() ? QDir::cleanPath(installed) : QStringLiteral(SOURCE_DATA_FOLDER);
 }
 
 QString configFolder()

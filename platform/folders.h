@@ -4,11 +4,14 @@
 
 #include <QString>
 
-QString installFolder(); // holds bin/ with the programs and what is installed beside them
-QString dataFolder();    // what is installed for all users: pictures, sample library, machine-wide settings
+QString programFolder(); // the running program's
+QString dataFolder();    // what is installed for all users: pictures, sounds, samples, machine-wide settings
 
 QString configFolder();   // the user's settings
 QString userDataFolder(); // the user's own data and logs
+
+/// Another program of the suite, named as the menus know it ("wizard/texforge/texforge"); empty when it is missing.
+QString findProgram(const QString &name);
 
 /// For locks and local sockets; readable by this user only, empty after logging out.
 QString runtimeFolder();

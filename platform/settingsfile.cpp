@@ -4,7 +4,7 @@
 #include "platform/files.h"
 
 #include <QDateTime>
-#include <QFile>
+#include <QFileInfo>
 #include <QStringList>
 #include <sys/stat.h>
 
@@ -173,12 +173,18 @@ void SettingsFile::read()
     m_content = Json::parse(text.begin(), text.end(), nullptr, false);
     if (!m_content.is_object()) {
         m_content = Json::object();
-        const QString aside = m_path + QDateTime::currentDateTime().toString(u".yyyyMMdd-HHmmss.damaged");
-        const bool moved = m_access == Access::ReadWrite && QFile::rename(m_path, aside);
-        qWarning("Settings are damaged, defaults hold: %s", qUtf8Printable(moved ? aside : m_path));
+        setAside(text);
     }
     for (const Change &change : m_unsaved)
         change(m_content);
+}
+
+/// Keeps a damaged file under another name, by its time the same one for all who read it; the next save begins anew.
+void SettingsFile::setAside(const QByteArray &text)
+{
+    const QString copy = m_path + QFileInfo(m_path).lastModified().toString(u"'.damaged-'yyyyMMdd-HHmmss"_s);
+    const bool kept = m_access == Access::ReadWrite && replaceFile(copy, text) == WriteResult::Done;
+    qWarning("Settings are damaged, defaults hold: %s", qUtf8Printable(kept ? copy : m_path));
 }
 
 /// Tells one written file from the next: inode, size and time.

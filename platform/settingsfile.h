@@ -38,6 +38,7 @@ private:
 
     const Json &current();
     void read();
+    void setAside(const QByteArray &text);
     void change(const Change &change);
     QByteArray stamp() const;
 

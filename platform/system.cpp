@@ -4,8 +4,6 @@
 #include "platform/folders.h"
 
 #include <QDir>
-#include <QProcess>
-#include <QStandardPaths>
 #include <grp.h>
 #include <optional>
 #include <sys/stat.h>
@@ -34,22 +32,6 @@ void Qmi_ReleaseSynchroObject()
 QString Qmi_GetTempFolder()
 {
     return privateFolder(QDir::tempPath() + u"/domiva-"_s + QString::number(::geteuid()));
-}
-
-int Qmi_PlaySound(const QString &path, int mode)
-{
-    Q_UNUSED(mode);
-    return QFile::exists(path) ? 0 : -1;
-}
-
-bool KvzReg_RegisterAppID()
-{
-    return false;
-}
-
-bool KvzReg_AddToRecentDocs(const QString &)
-{
-    return false;
 }
 
 bool AdministratorLocal()

@@ -1,5 +1,7 @@
+#include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/settings.h"
+#include "platform/tests/helpers.h"
 
 #include <QDir>
 #include <QFile>
@@ -41,4 +43,70 @@ TEST(Settings, KeepKindAndOrderOfWhatWasWritten)
     EXPECT_FALSE(Qmi_RegCheckValue(key, u"Zoom"_s));
     EXPECT_TRUE(Qmi_RegCheckKey(u"Palette\\light"_s));
     EXPECT_FALSE(Qmi_RegCheckKey(u"Pal"_s));
+}
+
+TEST(Settings, OfProgramsThatWriteAtTheSameTimeAreAllKept)
+{
+    constexpr int many = 1000, atOnce = 20;
+    const auto writeAll = [](const QString &program) {
+        for (int i = 0; i < many;) {
+            const RegKey key = Qmi_RegOpenKey(u"Race"_s);
+            for (const int end = i + atOnce; i < end; ++i)
+                Qmi_RegSetValueLong(key, program + QString::number(i), i);
+        }
+    };
+    const pid_t other = inChild([&] { writeAll(u"other"_s); });
+    writeAll(u"mine"_s);
+    ::waitpid(other, nullptr, 0);
+
+    const RegKey key = Qmi_RegOpenKey(u"Race"_s);
+    for (const QString &program : {u"mine"_s, u"other"_s})
+        for (int i = 0; i < many; ++i) {
+            int value = -1;
+            Qmi_RegGetValueLong(key, program + QString::number(i), value);
+            ASSERT_EQ(value, i) << qPrintable(program);
+        }
+}
+
+TEST(Settings, ADamagedFileIsSetAsideAndDefaultsHold)
+{
+    Qmi_RegSetValueLong(Qmi_RegOpenKey(u"Environment"_s), u"Unit"_s, 2);
+    const QString path = configFolder() + u"/settings.json"_s;
+    const QByteArray damaged = "{ \"Environment\": { \"Unit\": 2,";
+    ASSERT_EQ(replaceFile(path, damaged), WriteResult::Done);
+
+    const RegKey key = Qmi_RegOpenKey(u"Environment"_s);
+    EXPECT_FALSE(Qmi_RegCheckValue(key, u"Unit"_s));
+    Qmi_RegSetValueLong(Qmi_RegOpenKey(u"Environment"_s), u"Unit"_s, 1);
+    const QStringList aside = QDir(configFolder()).entryList({u"settings.json.damaged-*"_s});
+    ASSERT_EQ(aside.size(), 1);
+    EXPECT_EQ(contentOf(configFolder() + u'/' + aside[0]), damaged);
+}
+
+TEST(Settings, StayInUseWhileTheyCannotBeWritten)
+{
+    const QString path = configFolder() + u"/settings.json"_s;
+    const QByteArray before = contentOf(path);
+    const auto unit = [] {
+        int value = -1;
+        Qmi_RegGetValueLong(Qmi_RegOpenKey(u"Full"_s), u"Unit"_s, value);
+        return value;
+    };
+    {
+        const FullDisk full;
+        Qmi_RegSetValueLong(Qmi_RegOpenKey(u"Full"_s), u"Unit"_s, 3);
+        EXPECT_EQ(unit(), 3);
+        EXPECT_EQ(contentOf(path), before);
+    }
+    Qmi_RegSetValueLong(Qmi_RegOpenKey(u"Full"_s), u"Later"_s, 1);
+    EXPECT_TRUE(contentOf(path).contains("\"Unit\": 3"));
+}
+
+TEST(Settings, OfTheMachineAreOnlyRead)
+{
+    Qmi_RegSetDefaultRoot(0);
+    const RegKey missing = Qmi_RegOpenKey(u"NoSuchKey"_s);
+    Qmi_RegSetDefaultRoot(1);
+    EXPECT_FALSE(missing);
+    EXPECT_FALSE(Qmi_RegSetValueLong(missing, u"Unit"_s, 1));
 }

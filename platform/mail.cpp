@@ -1,0 +1,35 @@
+#include "platform/mail.h"
+
+#include "platform/childprocess.h"
+
+#include <QStandardPaths>
+
+using namespace Qt::StringLiterals;
+
+MailResult openMail(const Mail &mail)
+{
+    const QString program = QStandardPaths::findExecutable(u"xdg-email"_s);
+    if (program.isEmpty())
+        return MailResult::NoMailProgram;
+    QStringList arguments{u"--utf8"_s};
+    const auto add = [&arguments](const QString &option, const QString &value) {
+        if (!value.isEmpty())
+            arguments << option << value;
+    };
+    add(u"--to"_s, mail.to);
+    add(u"--subject"_s, mail.subject);
+    add(u"--body"_s, mail.text);
+    for (const QString &file : mail.attachments)
+        add(u"--attach"_s, file);
+
+    // Some mail programs let the command wait until they are closed; those that fail do so at once.
+    constexpr int longEnough = 3000, nothingToOpenWith = 3;
+    switch (runAndWait(program, arguments, longEnough)) {
+    case 0:
+        return MailResult::Opened;
+    case nothingToOpenWith:
+        return MailResult::NoMailProgram;
+    default:
+        return MailResult::Failed;
+    }
+}

@@ -1,0 +1,110 @@
+#include "platform/files.h"
+#include "platform/inifile.h"
+#include "platform/tests/helpers.h"
+
+#include <QElapsedTimer>
+#include <QFileInfo>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+TEST(ReplaceFile, KeepsTheOldFileWholeWhenItFails)
+{
+    const QTemporaryDir folder;
+    // As long as file names can be: 85 characters of three bytes.
+    const QString path = folder.filePath(QString(85, u'家'));
+    ASSERT_EQ(replaceFile(path, "first"), WriteResult::Done);
+    {
+        const FullDisk full;
+        EXPECT_EQ(replaceFile(path, QByteArray(1000, 'x')), WriteResult::DiskFull);
+    }
+    {
+        const OrdinaryRights rights; // the folder belongs to root or is made read-only
+        QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::ExeOwner);
+        EXPECT_EQ(replaceFile(path, "second"), WriteResult::NoPermission);
+        QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
+    EXPECT_EQ(contentOf(path), "first");
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 1);
+}
+
+TEST(ReplaceFile, ANewOneIsThereWholeOrNotAtAllWhenTheProgramIsKilled)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.q3d"_s);
+    const QByteArray contents[] = {QByteArray(3'000'000, 'a'), QByteArray(3'000'000, 'b')};
+    replaceFile(path, contents[0]);
+    const pid_t writer = inChild([&] {
+        for (int i = 1;; ++i)
+            replaceFile(path, contents[i % 2]);
+    });
+    ::usleep(50'000);
+    ::kill(writer, SIGKILL);
+    ::waitpid(writer, nullptr, 0);
+    const QByteArray left = contentOf(path);
+    EXPECT_TRUE(left == contents[0] || left == contents[1]);
+}
+
+TEST(ReplaceFile, FollowsALinkAndKeepsRights)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"real"_s), link = folder.filePath(u"link"_s);
+    replaceFile(path, "old");
+    const auto rights = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup;
+    QFile::setPermissions(path, rights);
+    QFile::link(path, link);
+    EXPECT_EQ(replaceFile(link, "new"), WriteResult::Done);
+    EXPECT_EQ(contentOf(path), "new");
+    EXPECT_TRUE(QFileInfo(link).isSymLink());
+    EXPECT_EQ(QFile::permissions(path) & ~(QFile::ReadUser | QFile::WriteUser), rights);
+}
+
+TEST(FindFile, TakesAnyLetterCaseAndStaysQuickInLargeFolders)
+{
+    const QTemporaryDir folder;
+    QDir(folder.path()).mkpath(u"Parts/Kagu"_s);
+    constexpr int many = 10000;
+    const QString below = folder.path() + u"/Parts/Kagu/"_s;
+    for (int i = 0; i < many; ++i)
+        QFile(below + u"Isu%1.Q3D"_s.arg(i)).open(QFile::WriteOnly);
+
+    QElapsedTimer time;
+    time.start();
+    for (int i = 0; i < many; ++i)
+        ASSERT_EQ(findFile(folder.path() + u"/PARTS\\kagu/isu%1.q3d"_s.arg(i)), below + u"Isu%1.Q3D"_s.arg(i));
+    EXPECT_LT(time.elapsed(), 5000); // a fraction of a second; reading the folder each time would take a minute
+
+    EXPECT_EQ(findFile(below + u"new.q3d"_s), QString());
+    QFile(below + u"NEW.q3d"_s).open(QFile::WriteOnly);
+    EXPECT_EQ(findFile(below + u"new.q3d"_s), below + u"NEW.q3d"_s);
+}
+
+TEST(IniFile, ReadsWhatIsMeantAndKeepsTheRest)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"a.ini"_s);
+    replaceFile(path, "; comment\r\n[Light0]\r\n Name = \" \x8C\xF5 \" \r\nswitch=1x\r\nEmpty=\r\n\r\n[QLT]\r\nnumber=-2");
+    IniFile file(path);
+    EXPECT_EQ(file.sections().join(u','), u"Light0,QLT");
+    EXPECT_EQ(file.keys(u"light0"_s).join(u','), u"Name,switch,Empty");
+    EXPECT_EQ(file.text(u"LIGHT0"_s, u"name"_s), u" 光 ");
+    EXPECT_EQ(file.text(u"Light0"_s, u"Empty"_s, u"default"_s), u"");
+    EXPECT_EQ(file.text(u"Light0"_s, u"number"_s, u"default"_s), u"default");
+    EXPECT_EQ(file.number(u"Light0"_s, u"Switch"_s), 1);
+    EXPECT_EQ(file.number(u"Light0"_s, u"Empty"_s, 5), 5);
+    EXPECT_EQ(file.number(u"QLT"_s, u"Number"_s), -2);
+
+    file.set(u"light0"_s, u"SWITCH"_s, u"0"_s);
+    file.set(u"Light0"_s, u"New"_s, u" 灯 "_s);
+    file.set(u"Background"_s, u"Color"_s, u"1,1,1"_s);
+    file.remove(u"QLT"_s, u"number"_s);
+    ASSERT_EQ(file.save(path), WriteResult::Done);
+    EXPECT_EQ(contentOf(path), "; comment\r\n[Light0]\r\n Name = \" \x8C\xF5 \" \r\nSWITCH=0\r\nEmpty=\r\nNew=\" \x93\x94 \"\r\n\r\n"
+                               "[QLT]\r\n[Background]\r\nColor=1,1,1\r\n");
+
+    file.set(u"Light0"_s, u"New"_s, u"💡"_s);
+    file.save(path);
+    EXPECT_TRUE(contentOf(path).startsWith("\xEF\xBB\xBF"));
+    EXPECT_EQ(IniFile(path).text(u"Light0"_s, u"New"_s), u"💡");
+}
