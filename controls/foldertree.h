@@ -3,8 +3,7 @@
 
 #include <QTreeView>
 
-class QFileSystemModel;
-
+/// Shows the user's own folders and other disks; of the system's folders only those that were asked for.
 class dir3dkv : public QTreeView
 {
     Q_OBJECT
@@ -18,5 +17,6 @@ signals:
     void SelChange(const QString &folder); ///< another folder was chosen, by the user or by the program
 
 private:
-    QFileSystemModel *m_folders;
+    class Folders;
+    Folders *m_folders;
 };

@@ -119,7 +119,7 @@ bool NumberEdit::check()
     const double slack = 0.5 * std::pow(10.0, -m_decimals);
     CheckedNumber number = checkedNumber(text(), m_value / unit, low - slack, high + slack);
     if (number.status != CheckedNumber::NoNumber)
-        number.value = qBound(m_minimum, number.value * unit, m_maximum);
+        number.value = qBound(m_minimum, (m_decimals ? number.value : std::nearbyint(number.value)) * unit, m_maximum);
     else
         number.value = m_value;
     if (number.status != CheckedNumber::Fits) {

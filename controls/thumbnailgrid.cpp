@@ -231,9 +231,11 @@ void ThumbnailGrid::forgetHidden()
     viewport()->update();
 }
 
+/// As many columns as fit, spread over the whole width.
 void ThumbnailGrid::updateGrid()
 {
-    setGridSize({m_size.width() + 2 * margin + 4, m_size.height() + 2 * margin + fontMetrics().height() + 4});
+    const int width = m_size.width() + 2 * margin + 4, room = viewport()->width() - 1;
+    setGridSize({qMax(width, room / qMax(1, room / width)), m_size.height() + 2 * margin + fontMetrics().height() + 4});
     verticalScrollBar()->setSingleStep(gridSize().height() / 2);
 }
 
@@ -267,11 +269,17 @@ void ThumbnailGrid::setCurrentItem(int item)
     m_quiet = false;
 }
 
-void ThumbnailGrid::currentChanged(const QModelIndex &current, const QModelIndex &previous)
+int ThumbnailGrid::currentItem() const
 {
-    QListView::currentChanged(current, previous);
-    if (!m_quiet && current.isValid())
-        emit itemSelected(current.row());
+    const QModelIndexList selected = selectedIndexes();
+    return selected.isEmpty() ? -1 : selected.first().row();
+}
+
+void ThumbnailGrid::selectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
+{
+    QListView::selectionChanged(selected, deselected);
+    if (!m_quiet && !selected.isEmpty())
+        emit itemSelected(currentItem());
 }
 
 void ThumbnailGrid::startDrag(Qt::DropActions)
@@ -282,6 +290,7 @@ void ThumbnailGrid::startDrag(Qt::DropActions)
 
 void ThumbnailGrid::resizeEvent(QResizeEvent *event)
 {
+    updateGrid();
     QListView::resizeEvent(event);
     forgetHidden();
 }

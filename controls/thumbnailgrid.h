@@ -27,7 +27,7 @@ public:
     void setItems(std::vector<Item> items); ///< files listed again are read again
     const std::vector<Item> &items() const;
 
-    int currentItem() const { return currentIndex().row(); } ///< -1 for none
+    int currentItem() const; ///< the selected one, -1 for none
     void setCurrentItem(int item);                           ///< raises no signal
 
 signals:
@@ -37,7 +37,7 @@ signals:
 
 protected:
     void startDrag(Qt::DropActions actions) override;
-    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
+    void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
     void resizeEvent(QResizeEvent *event) override;
     void changeEvent(QEvent *event) override;
 
