@@ -1,6 +1,7 @@
 #pragma once
 // How the scene is shown: settings that no undo step touches.
 
+#include "engine/lights/lightmath.h"
 #include "engine/views.h"
 
 #include <map>
@@ -42,11 +43,21 @@ struct ViewState {
     bool fixedClip = false;         // section of pane 3
     double nearClip = 1, farClip = 0; // mm from the eye; far not above near: no limit
 
+    SpotFallOff spotFallOff;
+    bool lightsFollowLayers = true; // lights of parts light what their effect layer allows, whatever their lit parts
+    int currentLight = -1;          // its symbol is marked
+    std::map<quint64, PartsRenderInfo> shapeShadows; // for the ray tracer, by the shapes' ids
+
     int gridMode = 11; // 1 snap, 2 grid in the orthographic panes, 8 guide grid on the ground of pane 3
     double gridInterval = 1000;
     double baseSize = 1000;
     int baseSizeMode = 1;
     QColor gridColor{200, 200, 200}, axisColor{128, 128, 160}, lineColor{0, 0, 0};
 
-    void beginScene() { drawTypes.clear(); }
+    void beginScene()
+    {
+        drawTypes.clear();
+        shapeShadows.clear();
+        currentLight = -1;
+    }
 };

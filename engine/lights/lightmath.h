@@ -1,0 +1,32 @@
+#pragma once
+// Angles, directions and strength of lights. Pure functions.
+
+#include "engine/lights.h"
+
+/// The direction in which a light shines that comes from these angles.
+Vec3 lightDirection(double elevation, double azimuth);
+/// Takes elevation and azimuth from a direction.
+void setDirection(LightRecord &light, const Vec3 &direction);
+
+/// The light with the direction that its angles mean.
+LightRecord withDirection(LightRecord light);
+/// Whether all numbers are finite.
+bool isSound(const LightRecord &light);
+
+/// The light as it stands after the matrix. Angles that stay the same keep their numbers.
+LightRecord moved(const LightRecord &light, const glm::dmat4 &matrix);
+
+/// How spot lights fall off towards the rim of their cone.
+struct SpotFallOff {
+    bool on = true;
+    double exponents[3] = {0, 12.0, 0.5}; // 1 for library 1, 2 for the others
+    double inner = 0.5, outer = 1.1;  // where the cone begins to fade and ends, in shares of the spot angle
+};
+/// Strength of a spot light at an angle from its axis, both in degrees, 0 to 1.
+double spotStrength(const SpotFallOff &fallOff, int library, double spotAngle, double angle);
+
+/// Strength of a point or spot light at a distance in mm.
+double attenuation(const Attenuation &attenuation, double distance);
+
+/// The light that a light adds to its surroundings, before attenuation.
+Color3 ambientPart(const LightRecord &light);

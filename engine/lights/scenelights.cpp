@@ -1,0 +1,160 @@
+#include "engine/lights/scenelights.h"
+
+#include "engine/angles.h"
+#include "engine/packed.h"
+#include "engine/state.h"
+#include "engine/tree.h"
+#include "engine/views/panes.h"
+
+#include <algorithm>
+
+LightRecord lightInScene(const SceneData &scene, const LightData &light)
+{
+    return light.part < 0 ? light.record : moved(light.record, worldMatrix(scene, light.part));
+}
+
+glm::dmat4 partToViews(int part)
+{
+    const int current = state().selection.currentPart;
+    part = std::max(part, 0);
+    if (part == current)
+        return glm::dmat4(1.0);
+    return glm::inverse(worldMatrix(scene(), current)) * worldMatrix(scene(), part);
+}
+
+LightRecord lightInViews(const LightData &light) { return moved(light.record, partToViews(light.part)); }
+
+LightReach lightReach(const SceneData &scene, const LightData &light, bool followLayers)
+{
+    const PartData *owner = scene.parts.get(light.part);
+    LightReach reach;
+    if (!owner) {
+        reach.everything = true;
+        return reach;
+    }
+    if (!followLayers) {
+        for (int part : owner->litParts)
+            if (scene.parts.get(part))
+                reach.trees.push_back(part);
+        if (!reach.trees.empty())
+            return reach;
+    }
+    const int level = std::max(owner->parent, 0);
+    if (owner->lightEffectLayer == 1) {
+        reach.trees = {level};
+        reach.everything = level == 0;
+    } else {
+        reach.parts = scene.parts.get(level)->children;
+        reach.parts.push_back(level);
+    }
+    return reach;
+}
+
+Vec3 shownMiddle()
+{
+    const Box3 box = shownBox().value_or(Box3());
+    return (box.min + box.max) * 0.5;
+}
+
+Vec3 lightSymbolPlace(const LightRecord &light)
+{
+    if (light.kind != LightKind::Parallel)
+        return light.location;
+    const Box3 box = shownBox().value_or(Box3());
+    const double radius = std::max(glm::distance(box.min, box.max) * 0.6, 1000.0);
+    return shownMiddle() - lightDirection(light.elevation, light.azimuth) * radius;
+}
+
+namespace
+{
+template <class IO, class T> void lightLayout(IO &io, T &light, int &kind)
+{
+    io.float32(light.diffuse);
+    io.float32(light.ambient);
+    io.float32(light.direction);
+    io.float32(light.location);
+    io.float32(light.ambientRatio);
+    io.float32(light.elevation);
+    io.float32(light.azimuth);
+    io.float32(light.reserved);
+    io.float32(light.spotAngle);
+    io.float32(light.attenuation.constant);
+    io.float32(light.attenuation.linear);
+    io.float32(light.attenuation.quadratic);
+    io.int32(kind);
+}
+constexpr int LightSize = 84;
+
+bool readLight(PackedReader &reader, LightRecord &light)
+{
+    LightRecord stored;
+    int kind = 0;
+    lightLayout(reader, stored, kind);
+    if (!reader.sound || kind < 0 || kind > int(LightKind::Spot))
+        return false;
+    stored.kind = LightKind(kind);
+    light = stored;
+    return true;
+}
+} // namespace
+
+QByteArray packLight(const LightRecord &light)
+{
+    PackedWriter writer;
+    int kind = int(light.kind);
+    lightLayout(writer, light, kind);
+    return writer.bytes;
+}
+
+bool unpackLight(const QByteArray &bytes, LightRecord &light)
+{
+    PackedReader reader(bytes);
+    return readLight(reader, light);
+}
+
+QByteArray packPartsLight(const PartsLightInfo &info)
+{
+    PackedWriter writer;
+    writer.int32(2);
+    writer.bytes += packLight(info.light);
+    for (int value : {info.effectLayer, int(info.on), int(info.castsShadow)})
+        writer.int32(value);
+    return writer.bytes;
+}
+
+bool unpackPartsLight(const QByteArray &block, PartsLightInfo &info)
+{
+    PackedReader reader(block);
+    int version = 0, layer = 0, on = 0, shadow = 0;
+    LightRecord light;
+    reader.int32(version);
+    if (version != 2 || !readLight(reader, light))
+        return false;
+    reader.int32(layer);
+    reader.int32(on);
+    reader.int32(shadow);
+    if (reader.sound)
+        info = {light, layer, on != 0, shadow != 0};
+    return reader.sound;
+}
+
+QByteArray packPartsShadows(const PartsRenderInfo &info)
+{
+    PackedWriter writer;
+    for (int value : {1, int(info.noShadowOnOthers), int(info.noShadowOnSelf)})
+        writer.int32(value);
+    return writer.bytes;
+}
+
+bool unpackPartsShadows(const QByteArray &block, PartsRenderInfo &info)
+{
+    PackedReader reader(block);
+    int version = 0, others = 0, self = 0;
+    reader.int32(version);
+    reader.int32(others);
+    reader.int32(self);
+    if (!reader.sound || version != 1)
+        return false;
+    info = {others != 0, self != 0};
+    return true;
+}

@@ -1,0 +1,179 @@
+#include "engine/lights/scenelights.h"
+#include "engine/state.h"
+#include "engine/tree.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+class Lights : public testing::Test
+{
+protected:
+    Engine engine;
+
+    static int addPartAt(int parent, Placement placement)
+    {
+        PartData part;
+        part.placement = placement;
+        return addPart(state().history, parent, part);
+    }
+    static LightRecord record(int light)
+    {
+        LightRecord r;
+        EXPECT_EQ(Qmi_GetLight(light, r), 0);
+        return r;
+    }
+    static void expectNear(const Vec3 &a, const Vec3 &b, double tolerance = 1e-6)
+    {
+        EXPECT_LT(glm::distance(a, b), tolerance) << a.x << ' ' << a.y << ' ' << a.z;
+    }
+    static int addLight(LightKind kind, Vec3 location, double elevation, double azimuth)
+    {
+        const int light = Qmi_CreateLight();
+        LightRecord r;
+        r.kind = kind;
+        r.location = location;
+        r.elevation = elevation;
+        r.azimuth = azimuth;
+        EXPECT_EQ(Qmi_SetLight(light, r, QStringLiteral("スポット")), 0);
+        return light;
+    }
+};
+} // namespace
+
+TEST_F(Lights, AnglesDecideAndComeBack)
+{
+    const int light = addLight(LightKind::Parallel, {}, 35, 240);
+    EXPECT_EQ(record(light).azimuth, 240);
+    const double e = glm::radians(35.0), a = glm::radians(240.0);
+    expectNear(record(light).direction, -Vec3(cos(e) * cos(a), cos(e) * sin(a), sin(e)));
+    LightRecord r;
+    setDirection(r, {0, -1, -1});
+    EXPECT_EQ(r.elevation, 45);
+    EXPECT_EQ(r.azimuth, 90);
+    setDirection(r, {0, 0, 0.00001});
+    EXPECT_EQ(r.elevation, 0);
+    EXPECT_LT(Qmi_SetLight(-1, r, {}), 0);
+}
+
+TEST_F(Lights, AttenuationAndConeWeakenALight)
+{
+    EXPECT_EQ(attenuation({}, 5000), 1);
+    EXPECT_NEAR(attenuation({0.1, 0.0005, 0.0000001}, 1000), 1 / 0.7, 1e-12);
+    EXPECT_EQ(attenuation({0, 0.002, 0}, 0), 10);
+    struct {
+        int library;
+        double angle, strength;
+    } const cases[] = {{3, 14, 1},      {3, 33.1, 0}, {3, 20, std::sqrt((cos(glm::radians(20.0)) - cos(glm::radians(33.0))) /
+                                                                       (cos(glm::radians(15.0)) - cos(glm::radians(33.0))))},
+                       {1, 30.1, 0}, {1, 10, std::pow(cos(glm::radians(10.0)), 12)}};
+    for (const auto &c : cases)
+        EXPECT_NEAR(spotStrength({}, c.library, 30, c.angle), c.strength, 1e-9) << c.library << ' ' << c.angle;
+    LightRecord r;
+    r.diffuse = {0.4, 0.2, 0};
+    r.ambientRatio = 0.5;
+    EXPECT_EQ(ambientPart(r), (Color3{0.5, 0.25, 0}));
+}
+
+TEST_F(Lights, ALampCarriesItsLightAlong)
+{
+    const int room = addPartAt(0, {{1000, 0, 0}, {0, 0, 90}, {1, 1, 1}});
+    const int lamp = addPartAt(room, {{0, 500, 2000}, {}, {1, 1, 1}});
+    const int light = addLight(LightKind::Spot, {1000, 0, 2000}, 30, 60);
+    ASSERT_EQ(Qmi_SetLightParts(light, lamp), 0);
+    expectNear(record(light).location, {1000, 0, 2000}); // it keeps its place
+    EXPECT_EQ(record(light).azimuth, 60);
+    Vec3 relative;
+    Qmi_GetPartsLightLocation(lamp, relative);
+    expectNear(relative, {0, -500, 0});
+
+    edit(&SceneData::parts, room, [](PartData &part) { part.placement.rotation.z = 0; });
+    EXPECT_EQ(record(light).azimuth, -30);
+    expectNear(record(light).location, {1000, 0, 2000});
+
+    Vec3 direction;
+    ASSERT_EQ(Qmi_SetPartsLightDirection(lamp, 90, 0, direction), 0);
+    expectNear(direction, {0, 0, -1});
+    EXPECT_EQ(record(light).elevation, 90);
+
+    const int second = Qmi_CreateLight(); // takes the place of the first
+    ASSERT_EQ(Qmi_SetPartsLightIndex(lamp, second), 0);
+    EXPECT_EQ(Qmi_GetLightParts(second), lamp);
+    EXPECT_LT(Qmi_GetLight(light, *std::make_unique<LightRecord>()), 0);
+    EXPECT_LT(Qmi_SetLightParts(0, lamp), 0);
+    Qmi_OffAllLights();
+    EXPECT_FALSE(Qmi_GetLightSwitch(0));
+    Qmi_SetLightPartsSwitch(lamp, true);
+    Qmi_OffAllLights();
+    EXPECT_EQ(Qmi_GetLightPartsSwitch(lamp), 1);
+
+    state().history.begin(11, {});
+    removeTree(state().history, room);
+    state().history.end();
+    EXPECT_EQ(Qmi_GetNextLightIndex(0), -1);
+    state().history.undo(1);
+    EXPECT_EQ(Qmi_GetPartsLightIndex(lamp), second);
+}
+
+TEST_F(Lights, APartsLightReachesItsLevelOrItsLitParts)
+{
+    const int floor = addPartAt(0, {}), room = addPartAt(floor, {}), lamp = addPartAt(room, {}), other = addPartAt(floor, {});
+    const int light = Qmi_CreateLight();
+    Qmi_SetLightParts(light, lamp);
+    const auto reach = [&](bool layers) { return lightReach(scene(), *scene().lights.get(light), layers); };
+    EXPECT_EQ(reach(true).trees, std::vector{room});
+    EXPECT_EQ(Qmi_AddEffectiveLightParts(other, lamp), 0);
+    EXPECT_EQ(Qmi_AddLightRefParts(lamp, other), 0);
+    EXPECT_EQ(reach(true).trees, std::vector{room});
+    EXPECT_EQ(reach(false).trees, std::vector{other});
+    EXPECT_EQ(Qmi_GetLinkedPartsLightList(other), std::vector{light});
+    Qmi_ClearLightPartsLink(lamp);
+    Qmi_SetPartsLightEffectLayer(lamp, 0);
+    EXPECT_EQ(reach(false).parts, (std::vector{lamp, room}));
+    EXPECT_TRUE(lightReach(scene(), *scene().lights.get(0), true).everything);
+}
+
+TEST_F(Lights, PartsDescribeTheirLightAndShadowsInBlocks)
+{
+    const int part = addPartAt(0, {});
+    PartsLightInfo info, read;
+    EXPECT_LT(Qmi_GetExtendLightInfoEx(part, read), 0);
+    info.light.diffuse = {0.5, 0.25, 0};
+    info.light.spotAngle = 45;
+    info.light.kind = LightKind::Spot;
+    info.effectLayer = 1;
+    info.castsShadow = true;
+    ASSERT_EQ(Qmi_SetExtendLightInfoEx(part, info), 0);
+    const QByteArray block = scene().parts.get(part)->blocks.at(330);
+    EXPECT_EQ(block.size(), 100);
+    EXPECT_EQ(block.left(8), QByteArray("\2\0\0\0\0\0\0\x3F", 8));
+    EXPECT_EQ(block.mid(84), QByteArray("\2\0\0\0\1\0\0\0\0\0\0\0\1\0\0\0", 16));
+    ASSERT_EQ(Qmi_GetExtendLightInfoEx(part, read), 0);
+    EXPECT_TRUE(read.light == info.light);
+    EXPECT_TRUE(read.castsShadow && !read.on && read.effectLayer == 1);
+    EXPECT_FALSE(unpackPartsLight(block.left(99), read));
+
+    PartsRenderInfo shadows{true, true};
+    EXPECT_LT(Qmi_GetExtendRenderInfoEx(part, shadows), 0);
+    EXPECT_FALSE(shadows.noShadowOnOthers || shadows.noShadowOnSelf);
+    Qmi_SetExtendRenderInfoEx(part, {false, true});
+    EXPECT_EQ(scene().parts.get(part)->blocks.at(331), QByteArray("\1\0\0\0\0\0\0\0\1\0\0\0", 12));
+}
+
+TEST_F(Lights, AParallelLightIsDraggedAroundTheScene)
+{
+    const int light = addLight(LightKind::Parallel, {}, 0, 0); // from +X
+    const Vec3 symbol = lightSymbolPlace(record(light));
+    expectNear(symbol / glm::length(symbol), {1, 0, 0});
+    Qmi_MoveLight(2, light, {0, symbol.x, 0}, {0, 0, 0});
+    EXPECT_EQ(record(light).azimuth, 45);
+    View view;
+    ASSERT_EQ(Qmi_GetLightView(light, view), 0);
+    expectNear(view.eye + view.direction * view.distance, {0, 0, 0});
+
+    const int lamp = addLight(LightKind::Point, {1, 2, 3}, 10, 20);
+    Qmi_MoveLight(2, lamp, {10, 10, 0}, {5, 5, 0});
+    expectNear(record(lamp).location, {6, 7, 3});
+    EXPECT_EQ(record(lamp).azimuth, 20);
+    EXPECT_LT(Qmi_GetLightView(lamp, view), 0);
+}
