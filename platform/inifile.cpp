@@ -24,10 +24,14 @@ bool isQuoted(const QString &value)
 IniFile::IniFile(const QString &path)
 {
     QFile file(path);
-    if (!file.open(QFile::ReadOnly))
-        return;
+    if (file.open(QFile::ReadOnly))
+        *this = fromText(fromStoredText(file.readAll()));
+}
+
+IniFile IniFile::fromText(const QString &content)
+{
+    IniFile file;
     QString section;
-    const QString content = fromStoredText(file.readAll());
     for (QString line : content.split(u'\n')) {
         if (line.endsWith(u'\r'))
             line.chop(1);
@@ -37,11 +41,12 @@ IniFile::IniFile(const QString &path)
             section = trimmed.mid(1, trimmed.indexOf(u']') - 1).trimmed();
         const bool hasValue = equals > 0 && !trimmed.startsWith(u'[') && !trimmed.startsWith(u';');
         const QString value = hasValue ? trimmed.mid(equals + 1).trimmed() : QString();
-        m_lines.append({section, hasValue ? trimmed.left(equals).trimmed() : QString(),
-                        isQuoted(value) ? value.mid(1, value.size() - 2) : value, line});
+        file.m_lines.append({section, hasValue ? trimmed.left(equals).trimmed() : QString(),
+                             isQuoted(value) ? value.mid(1, value.size() - 2) : value, line});
     }
     if (content.isEmpty() || content.endsWith(u'\n'))
-        m_lines.removeLast();
+        file.m_lines.removeLast();
+    return file;
 }
 
 WriteResult IniFile::save(const QString &path) const

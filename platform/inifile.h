@@ -12,6 +12,7 @@ public:
     IniFile() = default;
     /// A file that is missing or cannot be read is empty.
     explicit IniFile(const QString &path);
+    static IniFile fromText(const QString &content);
     WriteResult save(const QString &path) const;
 
     QStringList sections() const;

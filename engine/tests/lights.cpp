@@ -2,6 +2,8 @@
 #include "engine/state.h"
 #include "engine/tree.h"
 
+#include <QFile>
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 namespace
@@ -176,4 +178,59 @@ TEST_F(Lights, AParallelLightIsDraggedAroundTheScene)
     expectNear(record(lamp).location, {6, 7, 3});
     EXPECT_EQ(record(lamp).azimuth, 20);
     EXPECT_LT(Qmi_GetLightView(lamp, view), 0);
+}
+
+TEST_F(Lights, ALightFileGivesTheSameLightsBack)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("復元.ql0"));
+    const int lamp = addPartAt(0, {}), plain = addPartAt(0, {});
+    addLight(LightKind::Parallel, {1 / 3.0, 0, 0}, 35.1, 240);
+    Qmi_SetLightName(1, QStringLiteral(" 居間🏠=\""));
+    Qmi_SetLightParts(addLight(LightKind::Spot, {10, 20, 30}, 1, 2), lamp);
+    Qmi_SetLightParts(addLight(LightKind::Point, {}, 0, 0), plain);
+    Qmi_SetExtendLightInfoEx(lamp, {});
+    const auto lights = [] {
+        std::vector<LightData> all;
+        for (int i = scene().lights.next(0); i >= 0; i = scene().lights.next(i + 1))
+            all.push_back(*scene().lights.get(i));
+        std::stable_sort(all.begin(), all.end(), [](auto &a, auto &b) { return a.part < b.part; });
+        return all;
+    };
+    const std::vector<LightData> before = lights();
+    ASSERT_EQ(Qmi_SaveLightFile(path), 0);
+
+    Qmi_SetLightSwitch(0, false);
+    Qmi_DelLight(1);
+    Qmi_DelLight(Qmi_GetPartsLightIndex(lamp));
+    Qmi_CreateLight();
+    ASSERT_EQ(Qmi_LoadLightFile(path), 0);
+    const std::vector<LightData> after = lights();
+    ASSERT_EQ(after.size(), before.size());
+    for (size_t i = 0; i < after.size(); ++i)
+        EXPECT_TRUE(same(after[i], before[i])) << i;
+    PartsLightInfo info;
+    Qmi_GetExtendLightInfoEx(lamp, info);
+    EXPECT_EQ(info.light.kind, LightKind::Spot);
+}
+
+TEST_F(Lights, FilesOfOtherProgramsTellAnglesAndAmbientLightByVectors)
+{
+    const QTemporaryDir folder;
+    const auto load = [&](const char *text) {
+        QFile file(folder.filePath(QStringLiteral("a.qlt")));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(text);
+        file.close();
+        return Qmi_LoadLightFile(file.fileName());
+    };
+    EXPECT_EQ(load("[qlt]\r\nnumber = 1\r\n[LIGHT0]\r\nDirection = 0, -1, -1\r\ndiffuse=0.8,0.4\r\nAmbient=0.4,0.2,x\r\n"), 0);
+    EXPECT_EQ(record(0).elevation, 45);
+    EXPECT_EQ(record(0).azimuth, 90);
+    EXPECT_EQ(record(0).ambientRatio, 0.27); // (0.4 / 1 + 0.2 / 0.5) / 3
+    EXPECT_EQ(Qmi_GetLightName(0), QStringLiteral("光源0"));
+    EXPECT_TRUE(Qmi_GetLightSwitch(0));
+    for (const char *text : {"", "[QLT]\nnumber=1\n", "[Light0]\nName=a\n", "[QLT]\nnumber=0\n[Light0]\nName=a\n"})
+        EXPECT_LT(load(text), 0) << text;
+    EXPECT_EQ(Qmi_GetLightName(0), QStringLiteral("光源0"));
 }
