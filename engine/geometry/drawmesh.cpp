@@ -17,7 +17,8 @@ struct TexturedMesh {
 
 namespace
 {
-/// Collects vertices, edges and triangles; what lies at one place with the same normal and texture is one vertex.
+/// Collects vertices, edges and triangles; what lies at one place with the same normal and texture is one
+/// vertex.
 class MeshMaker
 {
 public:
@@ -37,7 +38,8 @@ public:
         std::vector<int> order(m_mesh.polygons());
         std::iota(order.begin(), order.end(), 0);
         if (!std::is_sorted(m_mesh.groups.begin(), m_mesh.groups.end()))
-            std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return m_mesh.groups[a] < m_mesh.groups[b]; });
+            std::stable_sort(order.begin(), order.end(),
+                             [&](int a, int b) { return m_mesh.groups[a] < m_mesh.groups[b]; });
         for (int polygon : order) {
             DrawMesh::Face &face = m_result.faces[m_mesh.groups[polygon]];
             if (face.triangles == 0)
@@ -62,7 +64,9 @@ private:
             const Vec3 &p = m_mesh.vertices[corners[i]];
             const glm::vec3 &n = m_surface.normals.empty() ? flat : m_surface.normals[begin + i];
             const Vec2 t = m_texture.empty() ? Vec2{} : m_texture[begin + i];
-            m_corners.push_back(vertexAt(m_places[corners[i]], {{float(p.x), float(p.y), float(p.z)}, {n.x, n.y, n.z}, {float(t.x), float(t.y)}}));
+            m_corners.push_back(
+                vertexAt(m_places[corners[i]],
+                         {{float(p.x), float(p.y), float(p.z)}, {n.x, n.y, n.z}, {float(t.x), float(t.y)}}));
         }
         for (size_t i = 0; i < corners.size(); ++i)
             if (m_mesh.inner.empty() || !m_mesh.inner[begin + i]) {
@@ -74,7 +78,8 @@ private:
         for (const Triangulator::Blend &blend : m_triangulator.blends())
             m_corners.push_back(blended(blend));
         for (size_t i = 0; i < triangles.size(); i += 3) {
-            const quint32 a = m_corners[triangles[i]], b = m_corners[triangles[i + 1]], c = m_corners[triangles[i + 2]];
+            const quint32 a = m_corners[triangles[i]], b = m_corners[triangles[i + 1]],
+                          c = m_corners[triangles[i + 2]];
             if (a != b && b != c && c != a)
                 m_result.triangles.insert(m_result.triangles.end(), {a, b, c});
         }
@@ -90,7 +95,8 @@ private:
             return true;
         };
         for (int i = m_firstVertex[place]; i >= 0; i = m_nextVertex[i])
-            if (const auto &old = m_result.vertices[i]; same(old.normal, vertex.normal, 3, Near) && same(old.texture, vertex.texture, 2, 0))
+            if (const auto &old = m_result.vertices[i];
+                same(old.normal, vertex.normal, 3, Near) && same(old.texture, vertex.texture, 2, 0))
                 return i;
         m_nextVertex.push_back(m_firstVertex[place]);
         m_result.vertices.push_back(vertex);
@@ -168,7 +174,8 @@ Ref<DrawMesh> drawMesh(const ShapeData &shape)
     }
     Ref<TexturedMesh> kept = shape.keptMesh.m_mesh.load();
     if (!kept || kept->body != shape.body || kept->scale != shape.placement.scale || kept->uses != uses) {
-        kept = std::make_shared<const TexturedMesh>(shape.body, shape.placement.scale, std::move(uses), make(textureCoordinates(shape)));
+        kept = std::make_shared<const TexturedMesh>(shape.body, shape.placement.scale, std::move(uses),
+                                                    make(textureCoordinates(shape)));
         shape.keptMesh.m_mesh.store(kept);
     }
     return kept->mesh;

@@ -11,8 +11,8 @@
 
 #include "engine/scenedata.h"
 
-/// The texture coordinates of a shape as it is drawn: one for each corner of its surface, polygon after polygon.
-/// Faces with a texture of their own follow that one, the others the shape's.
+/// The texture coordinates of a shape as it is drawn: one for each corner of its surface, polygon after
+/// polygon. Faces with a texture of their own follow that one, the others the shape's.
 std::vector<Vec2> textureCoordinates(const ShapeData &shape);
 
 /// Whether the shape holds its coordinates: they are marked so and fit the surface as it is now.

@@ -1,0 +1,160 @@
+#include "engine/geometry/polygons.h"
+#include "engine/shapes.h"
+
+#include <clipper.hpp>
+#include <cmath>
+#include <map>
+
+namespace
+{
+/// Brings the points of a plane onto Clipper's whole numbers, and back to exactly what they were.
+class Grid
+{
+public:
+    Grid(std::span<const Vec3> outline, const Vec3 &normal) : m_origin(outline[0])
+    {
+        m_across =
+            glm::normalize(glm::cross(std::abs(normal.z) < 0.9 ? Vec3(0, 0, 1) : Vec3(1, 0, 0), normal));
+        m_up = glm::cross(normal, m_across);
+        double extent = 0;
+        for (const Vec3 &point : outline)
+            extent = std::max(extent, glm::distance(point, m_origin));
+        m_step = extent / 1e8;
+    }
+    ClipperLib::Path toPath(std::span<const Vec3> points)
+    {
+        constexpr double Farthest = 1e9; // nothing so far off can touch the outline
+        ClipperLib::Path path;
+        for (const Vec3 &point : points) {
+            const Vec3 from = (point - m_origin) / m_step;
+            const double x = glm::dot(from, m_across), y = glm::dot(from, m_up);
+            if (!std::isfinite(x + y))
+                continue;
+            path.emplace_back(std::llround(std::clamp(x, -Farthest, Farthest)),
+                              std::llround(std::clamp(y, -Farthest, Farthest)));
+            m_exact.try_emplace({path.back().X, path.back().Y}, point);
+        }
+        return path;
+    }
+    Vec3 toPoint(const ClipperLib::IntPoint &p) const
+    {
+        const auto found = m_exact.find({p.X, p.Y});
+        return found != m_exact.end() ? found->second
+                                      : m_origin + m_step * (double(p.X) * m_across + double(p.Y) * m_up);
+    }
+
+private:
+    Vec3 m_origin, m_across, m_up;
+    double m_step;
+    std::map<std::pair<ClipperLib::cInt, ClipperLib::cInt>, Vec3> m_exact;
+};
+
+/// The outline without the holes, as separate areas: each an outer contour and its holes.
+std::vector<ClipperLib::Paths> areasOf(const ClipperLib::Path &outline, const ClipperLib::Paths &holes)
+{
+    ClipperLib::Clipper clipper;
+    clipper.AddPath(outline, ClipperLib::ptSubject, true);
+    clipper.AddPaths(holes, ClipperLib::ptClip, true);
+    ClipperLib::PolyTree tree;
+    clipper.Execute(ClipperLib::ctDifference, tree, ClipperLib::pftNonZero, ClipperLib::pftNonZero);
+    std::vector<ClipperLib::Paths> areas;
+    for (const ClipperLib::PolyNode *node = tree.GetFirst(); node; node = node->GetNext())
+        if (!node->IsHole()) {
+            areas.push_back({node->Contour});
+            for (const ClipperLib::PolyNode *hole : node->Childs)
+                areas.back().push_back(hole->Contour);
+        }
+    return areas;
+}
+
+/// The area at some height as one polygon, or as triangles when it has holes.
+void addArea(PolygonMesh &mesh, const ClipperLib::Paths &contours, int firstVertex, bool reversed)
+{
+    std::vector<std::vector<int>> faces;
+    if (contours.size() == 1) {
+        faces.emplace_back(contours[0].size());
+        for (size_t i = 0; i < contours[0].size(); ++i)
+            faces[0][i] = int(i);
+    } else {
+        std::vector<std::vector<Vec2>> points;
+        for (const ClipperLib::Path &contour : contours) {
+            points.emplace_back();
+            for (const ClipperLib::IntPoint &p : contour)
+                points.back().push_back({double(p.X), double(p.Y)});
+        }
+        Triangulator triangulator;
+        const std::vector<int> &triangles = triangulator.cut(points);
+        for (size_t i = 0; i < triangles.size(); i += 3)
+            faces.push_back({triangles[i], triangles[i + 1], triangles[i + 2]});
+    }
+
+    std::vector<int> next; // along the contours
+    for (const ClipperLib::Path &contour : contours) {
+        const int begin = int(next.size()), count = int(contour.size());
+        for (int i = 0; i < count; ++i)
+            next.push_back(begin + (i + 1) % count);
+    }
+    for (std::vector<int> &face : faces) {
+        if (reversed)
+            std::reverse(face.begin(), face.end());
+        PolygonFace polygon;
+        for (size_t i = 0; i < face.size(); ++i) {
+            const int from = face[i], to = face[(i + 1) % face.size()];
+            polygon.corners.push_back(firstVertex + from);
+            polygon.realEdge.push_back(next[from] == to || next[to] == from);
+        }
+        mesh.faces.push_back(std::move(polygon));
+    }
+}
+} // namespace
+
+PolygonMesh Qmi_ExtrudeOutline(std::span<const Vec3> outline, const std::vector<std::vector<Vec3>> &holes,
+                               const Vec3 &direction, double length)
+{
+    PolygonMesh mesh;
+    std::vector<int> order(outline.size());
+    for (size_t i = 0; i < order.size(); ++i)
+        order[i] = int(i);
+    if (outline.size() < 3)
+        return mesh;
+    // The side towards which the outline is pushed is its upper one.
+    const Vec3 push = direction * length;
+    Vec3 normal = areaVector(outline, order);
+    const double area = glm::length(normal);
+    if (!(area > 1e-9) || !std::isfinite(area) || !std::isfinite(glm::dot(push, push)))
+        return mesh;
+    normal /= glm::dot(normal, length == 0 ? direction : push) < 0 ? -area : area;
+    const bool flat = length == 0;
+    if (!flat && glm::dot(normal, push) < 1e-9)
+        return mesh;
+
+    Grid grid(outline, normal);
+    const ClipperLib::Path path = grid.toPath(outline);
+    ClipperLib::Paths cut;
+    for (const std::vector<Vec3> &hole : holes)
+        cut.push_back(grid.toPath(hole));
+    for (const ClipperLib::Paths &contours : areasOf(path, cut)) {
+        const int bottom = int(mesh.vertices.size());
+        for (const ClipperLib::Path &contour : contours)
+            for (const ClipperLib::IntPoint &point : contour)
+                mesh.vertices.push_back(grid.toPoint(point));
+        const int count = int(mesh.vertices.size()) - bottom, top = flat ? bottom : bottom + count;
+        addArea(mesh, contours, top, false);
+        if (flat)
+            continue;
+        for (int i = 0; i < count; ++i)
+            mesh.vertices.push_back(mesh.vertices[bottom + i] + push);
+        addArea(mesh, contours, bottom, true);
+        int begin = 0;
+        for (const ClipperLib::Path &contour : contours) {
+            const int corners = int(contour.size());
+            for (int i = 0; i < corners; ++i) {
+                const int a = begin + i, b = begin + (i + 1) % corners;
+                mesh.faces.push_back(
+                    {{bottom + a, bottom + b, top + b, top + a}, {true, true, true, true}, 0});
+            }
+            begin += corners;
+        }
+    }
+    return mesh;
+}
