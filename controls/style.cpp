@@ -1,9 +1,12 @@
 #include "controls/style.h"
 
+#include "controls/pictures.h"
+
 #include <QApplication>
 #include <QIcon>
 #include <QLibraryInfo>
 #include <QLocale>
+#include <QMenu>
 #include <QPainter>
 #include <QPainterPath>
 #include <QProxyStyle>
@@ -73,6 +76,17 @@ public:
 
     QPalette standardPalette() const override { return lightPalette(); }
 
+    QIcon standardIcon(StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const override
+    {
+        switch (picture) {
+        case SP_MessageBoxInformation: return Pictures::icon(u"message/information"_s);
+        case SP_MessageBoxQuestion: return Pictures::icon(u"message/question"_s);
+        case SP_MessageBoxWarning: return Pictures::icon(u"message/warning"_s);
+        case SP_MessageBoxCritical: return Pictures::icon(u"message/error"_s);
+        default: return QProxyStyle::standardIcon(picture, option, widget);
+        }
+    }
+
     int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget, QStyleHintReturn *result) const override
     {
         switch (hint) {
@@ -134,6 +148,11 @@ public:
             break;
         }
         case PE_PanelButtonCommand: {
+            if (qobject_cast<const QMenu *>(widget)) { // behind the picture of a checked entry
+                const QColor strong = QApplication::palette().color(QPalette::Highlight);
+                drawBox(painter, option->rect, faint(strong, 130), faint(strong, 46));
+                break;
+            }
             const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
             const bool leading = button && button->features & QStyleOptionButton::DefaultButton;
             if (button && button->features & QStyleOptionButton::Flat && !down && !on && !hover)
