@@ -40,6 +40,15 @@ public:
 private:
     iconv_t m_handle;
 };
+
+QByteArray encode(const char *codePage, const QString &text, bool &complete)
+{
+    // UTF-32, so that a character outside the basic plane is replaced once.
+    const QList<uint> characters = text.toUcs4();
+    return Converter(codePage, "UTF-32LE")
+        .convert(reinterpret_cast<const char *>(characters.constData()), characters.size() * sizeof(uint), sizeof(uint), "?", complete);
+}
+
 const QByteArray utf8Mark("\xEF\xBB\xBF");
 } // namespace
 
@@ -50,16 +59,18 @@ QByteArray toCp932(const QString &text, bool *complete)
             *complete = true;
         return text.toLatin1();
     }
-    // UTF-32, so that a character outside the basic plane is replaced once.
-    const QList<uint> characters = text.toUcs4();
     bool all = true;
-    const QByteArray bytes = Converter("CP932", "UTF-32LE")
-                                 .convert(reinterpret_cast<const char *>(characters.constData()),
-                                          characters.size() * sizeof(uint), sizeof(uint), "?", all);
+    const QByteArray bytes = encode("CP932", text, all);
     // The converter takes near characters for some (a yen sign becomes a backslash): they would come back changed.
     if (complete)
         *complete = all && fromCp932(bytes) == text;
     return bytes;
+}
+
+QByteArray toEucJp(const QString &text)
+{
+    bool all = true;
+    return encode("EUC-JP-MS", text, all);
 }
 
 QString fromCp932(const QByteArray &bytes)

@@ -1,0 +1,83 @@
+#include "main/foundation/filekind.h"
+#include "main/foundation/openfile.h"
+#include "main/foundation/productpage.h"
+#include "main/foundation/toolwindowplace.h"
+#include "platform/settings.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QWidget>
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+TEST(ToolWindowPlace, StaysBesideTheMainWindowAndOnTheScreen)
+{
+    const QRect screen(0, 0, 1920, 1080), mainWindow(100, 100, 1000, 800);
+    const struct
+    {
+        QSize size;
+        QPoint offset, place;
+    } cases[] = {
+        {{300, 200}, {0, 0}, {800, 700}},
+        {{300, 200}, {20, -10}, {820, 690}},
+        {{300, 200}, {5000, 5000}, {1620, 880}},
+        {{300, 200}, {-5000, -5000}, {0, 0}},
+        {{3000, 2000}, {0, 0}, {0, 0}}, // larger than the screen: the title can still be reached
+    };
+    for (const auto &[size, offset, place] : cases)
+        EXPECT_EQ(placeOnScreen(size, mainWindow, offset, screen), place);
+}
+
+TEST(ToolWindowPlace, IsTheSameAtTheNextOpening)
+{
+    QWidget mainWindow, first, second;
+    mainWindow.setGeometry(50, 60, 700, 500);
+    for (QWidget *window : {&first, &second}) {
+        window->setObjectName(u"ScheduleForm"_s);
+        window->resize(200, 100);
+    }
+    first.move(300, 200);
+    keepPlace(first, mainWindow);
+    restorePlace(second, mainWindow);
+    EXPECT_EQ(second.pos(), first.pos());
+}
+
+TEST(ProductPage, GetsJapaneseAsItReadsIt)
+{
+    EXPECT_EQ(queryText(u"ab @9"_s), "ab%20@9");
+    EXPECT_EQ(queryText(u"東"_s), "%C5%EC");
+    EXPECT_EQ(queryText(u"ｶﾞﾗｽ1-２"_s), queryText(u"ガラス1-２"_s));
+    EXPECT_EQ(queryText(u"a&b=-._~"_s), "a%26b%3D%2D%2E%5F%7E");
+}
+
+TEST(FileKind, FollowsFromTheEnding)
+{
+    EXPECT_EQ(RX_FileInfo::GetFileKind(u"/a.b/イス.Q3D"_s), FilePart);
+    EXPECT_EQ(RX_FileInfo::GetFileKind(u"a.JPEG"_s), FileJpeg);
+    EXPECT_EQ(RX_FileInfo::GetFileKind(u"missing.qtm"_s), FileTexture);
+    EXPECT_EQ(RX_FileInfo::GetFileKind(u"a.txt"_s), FileUnknown);
+    EXPECT_EQ(RX_FileInfo::GetFileKind({}), FileUnknown);
+    EXPECT_EQ(RX_FileInfo::GetKindExtension(FileColor), u"qtm");
+    EXPECT_EQ(RX_FileInfo::GetKindExtension(FileSketch), u"");
+    EXPECT_TRUE(RX_FileInfo::IsTextureKind(FileBmp) && RX_FileInfo::IsImageKind(FileBmp));
+    EXPECT_FALSE(RX_FileInfo::IsImageKind(FileQtb) || RX_FileInfo::IsColorKind(FileTexture));
+}
+
+TEST(OpenFile, StartsTheProgramThatTheUserHasSetForTheEnding)
+{
+    const QTemporaryDir folder;
+    const QString program = folder.filePath(u"my viewer"_s), record = folder.filePath(u"record"_s);
+    QFile script(program);
+    ASSERT_TRUE(script.open(QFile::WriteOnly));
+    script.write("#!/bin/sh\nprintf %s \"$1\" > '" + record.toUtf8() + "'\n");
+    script.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    script.close();
+    Qmi_RegSetValueString(Qmi_RegOpenKey(u"RunObject"_s), u".txt"_s, program);
+    RX_MAIN::OpenWithAssociatedApp(u"/tmp/メモ 1.TXT"_s);
+    QFile result(record);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return result.size() > 0; }));
+    ASSERT_TRUE(result.open(QFile::ReadOnly));
+    EXPECT_EQ(QString::fromUtf8(result.readAll()), u"/tmp/メモ 1.TXT");
+}
