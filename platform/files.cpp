@@ -123,8 +123,8 @@ QString findFile(const QString &path)
     static FolderNames names;
     if (path.isEmpty() || QFileInfo::exists(path))
         return path;
-    if (path.contains(u'\\'))
-        return findFile(QString(path).replace(u'\\', u'/'));
+    if (const QString clean = QDir::cleanPath(QString(path).replace(u'\\', u'/')); clean != path)
+        return findFile(clean);
     const QFileInfo info(path);
     const QString folder = info.path() == path ? QString() : findFile(info.path());
     const QString name = folder.isEmpty() ? QString() : names.find(folder, info.fileName());

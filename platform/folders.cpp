@@ -56,13 +56,14 @@ QString privateFolder(const QString &path)
 {
     const QByteArray name = QFile::encodeName(path);
     struct stat found;
-    if (::mkdir(name.constData(), 0700) != 0 && ::lstat(name.constData(), &found) == 0
-        && (!S_ISDIR(found.st_mode) || found.st_uid != ::geteuid() || ::chmod(name.constData(), 0700) != 0))
-        return {};
-    return path;
+    const bool isPrivate = ::mkdir(name.constData(), 0700) == 0
+                           || (::lstat(name.constData(), &found) == 0 && S_ISDIR(found.st_mode)
+                               && found.st_uid == ::geteuid() && ::chmod(name.constData(), 0700) == 0);
+    return isPrivate ? path : QString();
 }
 
 QString runtimeFolder()
 {
-    return privateFolder(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + u"/domiva"_s);
+    static const QString folder = privateFolder(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + u"/domiva"_s);
+    return folder;
 }

@@ -18,7 +18,11 @@ constexpr int lockWait = 5000;
 template<typename Object>
 auto find(Object &object, QStringView name)
 {
-    auto member = object.begin();
+    // Nearly always it is spelled the same way.
+    auto member = object.find(name.toUtf8().toStdString());
+    if (member != object.end())
+        return member;
+    member = object.begin();
     while (member != object.end() && QAnyStringView::compare(QUtf8StringView(member.key()), name, Qt::CaseInsensitive) != 0)
         ++member;
     return member;

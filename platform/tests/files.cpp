@@ -75,6 +75,7 @@ TEST(FindFile, TakesAnyLetterCaseAndStaysQuickInLargeFolders)
         ASSERT_EQ(findFile(folder.path() + u"/PARTS\\kagu/isu%1.q3d"_s.arg(i)), below + u"Isu%1.Q3D"_s.arg(i));
     EXPECT_LT(time.elapsed(), 5000); // a fraction of a second; reading the folder each time would take a minute
 
+    EXPECT_EQ(findFile(folder.path() + u"/parts\\KAGU\\"_s), folder.path() + u"/Parts/Kagu"_s);
     EXPECT_EQ(findFile(below + u"new.q3d"_s), QString());
     QFile(below + u"NEW.q3d"_s).open(QFile::WriteOnly);
     EXPECT_EQ(findFile(below + u"new.q3d"_s), below + u"NEW.q3d"_s);
