@@ -292,8 +292,10 @@ void History::mendTree(const UndoStep &step)
     std::vector<int> parts;
     for (const auto &[index, touched] : std::get<Changes<PartData>>(step.changes)) {
         parts.push_back(index);
-        if (!m_scene.parts.get(index) && touched.before)
+        if (!m_scene.parts.get(index) && touched.before) { // who was linked to it outside the history?
+            parts.push_back(touched.before->parent);
             parts.insert(parts.end(), touched.before->children.begin(), touched.before->children.end());
+        }
     }
     const auto change = [this](int index, auto &&edit) {
         auto value = std::make_shared<PartData>(*m_scene.parts.get(index));

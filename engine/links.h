@@ -41,4 +41,4 @@ void visitLinks(Is<LeadData> auto &lead, auto &&visit)
         visit(Link::Part, action.part);
 }
 void visitLinks(Is<DocumentData> auto &document, auto &&visit) { visit(Link::Color, document.currentColor); }
-template <class T> void visitLinks(const T &, auto &&) {}
+void visitLinks(auto &, auto &&) {}

@@ -52,6 +52,21 @@ const std::vector<int> &SceneCache::users(int model)
     return found != m_users.end() ? found->second : none;
 }
 
+int SceneCache::place(int part)
+{
+    const PartData *value = m_scene.parts.get(part);
+    const PartData *parent = value ? m_scene.parts.get(value->parent) : nullptr;
+    if (!parent)
+        return -1;
+    m_places.resize(size_t(m_scene.parts.size()), -1);
+    const auto &siblings = parent->children;
+    if (const int known = m_places[size_t(part)];
+        known < 0 || known >= int(siblings.size()) || siblings[size_t(known)] != part)
+        for (size_t i = 0; i < siblings.size(); ++i)
+            m_places[size_t(siblings[i])] = int(i);
+    return m_places[size_t(part)];
+}
+
 void SceneCache::forgetBoxes(int part)
 {
     if (part >= 0 && part < int(m_boxes.size()))
@@ -75,13 +90,15 @@ bool keepsBoxes(const glm::dmat3 &matrix)
     return true;
 }
 
-std::optional<Box3> surfaceBox(const Surface &surface, const glm::dmat4 &matrix)
+} // namespace
+
+std::optional<Box3> shapeBox(const ShapeData &shape, const glm::dmat4 &matrix)
 {
+    const Surface &surface = shape.body->surface();
     if (!surface.mesh->polygons())
         return {};
     return keepsBoxes(glm::dmat3(matrix)) ? transformed(matrix, surface.box) : boxAround(*surface.mesh, matrix);
 }
-} // namespace
 
 std::optional<Box3> SceneCache::box(int part, const glm::dmat4 &matrix)
 {
@@ -118,7 +135,7 @@ std::optional<Box3> SceneCache::contentBox(int part, const glm::dmat4 &matrix)
     const PartData &value = *m_scene.parts.get(part);
     if (const ModelData *model = m_scene.models.get(value.model))
         for (const auto &shape : model->shapes)
-            unite(box, surfaceBox(shape->body->surface(), matrix * placementMatrix(shape->placement)));
+            unite(box, shapeBox(*shape, matrix * placementMatrix(shape->placement)));
     for (const int child : value.children)
         if (const PartData *below = m_scene.parts.get(child))
             unite(box, this->box(child, matrix * placementMatrix(below->placement)));

@@ -20,6 +20,8 @@ public:
 
     /// The parts that show the model, in ascending order.
     const std::vector<int> &users(int model);
+    /// The part's place among its parent's children.
+    int place(int part);
     /// The box around the part's shapes and everything below it after the matrix; nothing for empty content.
     std::optional<Box3> box(int part, const glm::dmat4 &matrix);
 
@@ -39,4 +41,8 @@ private:
     std::unordered_map<int, std::vector<int>> m_users;
     bool m_usersKnown = false;
     std::vector<Boxes> m_boxes;
+    std::vector<int> m_places; // where the parts stood when last looked for
 };
+
+/// The box around the shape's surface after the matrix; nothing when it has none.
+std::optional<Box3> shapeBox(const ShapeData &shape, const glm::dmat4 &matrix);

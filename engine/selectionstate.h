@@ -1,5 +1,5 @@
 #pragma once
-// The selection and the pointers into the tree, which are no part of the scene, and the copy buffers.
+// What steers the work in the scene without being part of it: levels, selection, handles, copy buffers.
 
 #include "engine/scenedata.h"
 
@@ -18,6 +18,8 @@ struct CopiedShape {
 struct SelectionState {
     int currentPart = 0;     // the level that the views show
     int placementLayer = -1; // where new parts go; limits picks while above 0
+    int hiddenLevels = 2;     // parts with display 0: 0 drawn like others, 1 translucent, 2 not at all
+    int hiddenLevelsSeen = 2; // the same as the user has it, for the scene written for the ray tracer
     int part = -1;           // selected part, or
     int model = -1, shape = -1; // selected shape
     bool sensors = false;    // the sensors of the current part are being defined, and the selected one has the handles

@@ -49,6 +49,19 @@ template <class T> void erase(Table<T> SceneData::*table, int index)
 {
     state().history.set(table, index, Ref<T>());
 }
+/// Changes made while it lives belong to no record.
+class Unrecorded
+{
+public:
+    Unrecorded() : m_history(state().history), m_enabled(m_history.enabled()) { m_history.enable(false); }
+    ~Unrecorded() { m_history.enable(m_enabled); }
+    Unrecorded(const Unrecorded &) = delete;
+    Unrecorded &operator=(const Unrecorded &) = delete;
+
+private:
+    History &m_history;
+    const bool m_enabled;
+};
 template <class F> void editDocument(F &&change)
 {
     Engine::State &s = state();

@@ -5,7 +5,7 @@
 glm::dmat4 worldMatrix(const SceneData &scene, int part)
 {
     glm::dmat4 matrix(1.0);
-    for (const PartData *p = scene.parts.get(part); p; p = scene.parts.get(p->parent))
+    for (const PartData *p = scene.parts.get(part); p && p->parent >= 0; p = scene.parts.get(p->parent))
         matrix = placementMatrix(p->placement) * matrix;
     return matrix;
 }
@@ -198,6 +198,9 @@ private:
         const auto &original = m_source.colors.ref(index);
         if (!original || (index == 0 && !foreign()))
             return std::min(index, 0);
+        if (m_copies == Copies::KeepColors && m_history.scene().colors.get(index) &&
+            same(*m_history.scene().colors.get(index), *original))
+            return index;
         const auto [known, isNew] = m_colors.try_emplace(index, -1);
         if (isNew) {
             int copy = foreign() ? equal(m_history.scene().colors, *original) : -1;
@@ -246,11 +249,11 @@ int copyTree(History &history, const SceneData &source, int part, int parent, Co
     return Copier(history, source, copies).tree(part, parent);
 }
 
-int copyShape(History &history, const SceneData &source, const ShapeData &shape, int model, Copies copies)
+int copyShape(History &history, const SceneData &source, const ShapeData &shape, int model)
 {
     if (!history.scene().models.get(model))
         return -1;
-    const Ref<ShapeData> copy = Copier(history, source, copies).shape(shape);
+    const Ref<ShapeData> copy = Copier(history, source, Copies::KeepColors).shape(shape);
     auto value = std::make_shared<ModelData>(*history.scene().models.get(model));
     value->shapes.push_back(copy);
     const int number = int(value->shapes.size()) - 1;

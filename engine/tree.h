@@ -4,7 +4,8 @@
 #include "engine/history.h"
 #include "engine/placement.h"
 
-/// From the part's own coordinates into those of the scene.
+/// From the part's own coordinates into those of the scene, which are the root part's own: its placement
+/// counts only when the scene is loaded below another part.
 glm::dmat4 worldMatrix(const SceneData &scene, int part);
 
 /// The box around the transformed box.
@@ -26,10 +27,11 @@ void removeModel(History &history, int model);
 enum class Copies {
     Own,        // colours, textures and models of their own
     LinkModels, // the models of the original where they still exist
+    KeepColors, // the colours of the original where they are still the same
     Foreign,    // from another scene, such as a file: equal colours and textures of this scene are used again
 };
 /// Appends a copy of a part of `source` with everything below it as the last child; gives its index. Lights are
 /// not copied, the program makes them from the parts' descriptions.
 int copyTree(History &history, const SceneData &source, int part, int parent, Copies copies);
-/// Copies one shape with colour and textures to the end of a model; gives its number.
-int copyShape(History &history, const SceneData &source, const ShapeData &shape, int model, Copies copies);
+/// Appends a copy of a shape of `source` to a model, with its colour and textures of its own; gives its number.
+int copyShape(History &history, const SceneData &source, const ShapeData &shape, int model);
