@@ -1,0 +1,145 @@
+#include "engine/files/container.h"
+
+#include <QtConcurrent>
+#include <zlib.h>
+#include <zstd.h>
+
+namespace {
+constexpr quint32 Compressed = 1, MustBeKnown = 2;
+constexpr int HeaderSize = 32;
+/// A section that shrinks further is stored as it is. So a small file can't make a reader fill the memory.
+constexpr quint64 GreatestRatio = 64;
+
+struct Header {
+    char magic[8];
+    quint32 version, sections;
+    quint64 length;
+    quint32 tableChecksum, reserved;
+};
+static_assert(sizeof(Header) == HeaderSize);
+
+quint32 checksumOf(const char *data, qsizetype length)
+{
+#ifdef FUZZING_BUILD_MODE_UNSAFE_FOR_PRODUCTION
+    return Q_UNUSED(data), Q_UNUSED(length), 0;
+#else
+    return crc32_z(0, reinterpret_cast<const Bytef *>(data), length);
+#endif
+}
+
+void pack(FileSection &section)
+{
+    const size_t length = section.data.size();
+    if (!section.compress || length < 64) {
+        section.compress = false;
+        return;
+    }
+    QByteArray packed(ZSTD_compressBound(length), Qt::Uninitialized);
+    const size_t size = ZSTD_compress(packed.data(), packed.size(), section.data.constData(), length, 1);
+    section.compress = !ZSTD_isError(size) && size < length - length / 16 && size * GreatestRatio >= length;
+    if (section.compress) {
+        packed.truncate(size);
+        packed.squeeze();
+        section.data = std::move(packed);
+    }
+}
+
+QByteArray readExactly(QIODevice &file, qint64 start, qint64 length)
+{
+    if (!file.seek(start))
+        throw FileFault{FileUnreadable};
+    const QByteArray bytes = file.read(length);
+    if (bytes.size() != length)
+        throw FileFault{FileUnreadable};
+    return bytes;
+}
+} // namespace
+
+QByteArray packContainer(const ContainerKind &kind, std::vector<FileSection> sections)
+{
+    std::vector<SectionEntry> table(sections.size());
+    for (size_t i = 0; i < sections.size(); ++i) {
+        if (sections[i].data.size() > std::numeric_limits<quint32>::max())
+            throw FileFault{FileFailed};
+        table[i].length = sections[i].data.size();
+    }
+    std::vector<size_t> numbers(sections.size());
+    std::iota(numbers.begin(), numbers.end(), 0);
+    QtConcurrent::blockingMap(numbers, [&](size_t i) {
+        pack(sections[i]);
+        table[i].checksum = checksumOf(sections[i].data.constData(), sections[i].data.size());
+    });
+
+    quint64 length = HeaderSize + table.size() * sizeof(SectionEntry);
+    for (size_t i = 0; i < sections.size(); ++i) {
+        std::memcpy(table[i].name, sections[i].name.constData(), 4);
+        table[i].flags = sections[i].compress ? Compressed : 0;
+        table[i].offset = length;
+        table[i].stored = sections[i].data.size();
+        length += table[i].stored;
+    }
+    const auto *tableBytes = reinterpret_cast<const char *>(table.data());
+    const qsizetype tableSize = table.size() * sizeof(SectionEntry);
+    Header header{{}, kind.version, quint32(table.size()), length, checksumOf(tableBytes, tableSize), 0};
+    std::memcpy(header.magic, kind.magic, 8);
+
+    QByteArray result;
+    result.reserve(length);
+    result.append(reinterpret_cast<const char *>(&header), sizeof header).append(tableBytes, tableSize);
+    for (const FileSection &section : sections)
+        result += section.data;
+    return result;
+}
+
+ContainerTable::ContainerTable(QIODevice &file, qint64 start, const ContainerKind &kind, const QList<QByteArray> &known)
+    : m_start(start)
+{
+    const qint64 available = file.size() - start;
+    if (available < HeaderSize)
+        throw FileFault{FileWrongKind};
+    Header header;
+    std::memcpy(&header, readExactly(file, start, HeaderSize).constData(), HeaderSize);
+    if (std::memcmp(header.magic, kind.magic, 8) != 0)
+        throw FileFault{FileWrongKind};
+    if (header.version > kind.version)
+        throw FileFault{FileTooNew};
+    m_version = header.version;
+    const quint64 tableSize = quint64(header.sections) * sizeof(SectionEntry);
+    if (header.length > quint64(available) || tableSize > header.length - HeaderSize || header.length < HeaderSize)
+        throw FileFault();
+    const QByteArray table = readExactly(file, start + HeaderSize, tableSize);
+    if (checksumOf(table.constData(), table.size()) != header.tableChecksum)
+        throw FileFault();
+    m_sections.resize(header.sections);
+    std::memcpy(m_sections.data(), table.constData(), table.size());
+
+    // Sections follow one another, so what they unpack to has a bound that goes with the file's length.
+    quint64 end = HeaderSize + tableSize;
+    for (const SectionEntry &section : m_sections) {
+        if (section.offset < end || section.offset > header.length || section.stored > header.length - section.offset)
+            throw FileFault();
+        end = section.offset + section.stored;
+        const bool isKnown = known.contains(QByteArray::fromRawData(section.name, 4));
+        if (!isKnown && section.flags & MustBeKnown)
+            throw FileFault{FileTooNew};
+        if (section.flags & Compressed ? section.length > section.stored * GreatestRatio : section.length != section.stored)
+            throw FileFault();
+    }
+}
+
+QByteArray ContainerTable::stored(QIODevice &file, const SectionEntry &section) const
+{
+    return readExactly(file, m_start + section.offset, section.stored);
+}
+
+QByteArray unpackSection(const SectionEntry &section, const QByteArray &stored)
+{
+    if (checksumOf(stored.constData(), stored.size()) != section.checksum)
+        throw FileFault();
+    if (!(section.flags & Compressed))
+        return stored;
+    QByteArray data(section.length, Qt::Uninitialized);
+    if (ZSTD_decompress(data.data(), data.size(), stored.constData(), stored.size()) != section.length)
+        throw FileFault();
+    return data;
+}

@@ -1,0 +1,51 @@
+#include "engine/files/contents.h"
+
+int Places::add(int index)
+{
+    if (index < 0)
+        return -1;
+    if (index >= int(m_places.size()))
+        m_places.resize(index + 1, -1);
+    if (m_places[index] < 0) {
+        m_places[index] = int(m_indices.size());
+        m_indices.push_back(index);
+    }
+    return m_places[index];
+}
+
+SceneContents contentsOf(const SceneData &scene, int part)
+{
+    SceneContents contents;
+    contents.whole = part == 0;
+    contents.colors.add(0); // the default colour, also for shapes without one
+    if (contents.whole)
+        for (int color = scene.colors.next(0); color >= 0; color = scene.colors.next(color + 1))
+            contents.colors.add(color);
+    const auto addTexture = [&](int texture) {
+        if (scene.textures.get(texture))
+            contents.textures.add(texture);
+    };
+
+    std::vector<int> open{part};
+    while (!open.empty()) {
+        const int index = open.back();
+        open.pop_back();
+        const PartData *data = scene.parts.get(index);
+        if (!data || contents.parts.of(index) >= 0)
+            continue;
+        contents.parts.add(index);
+        addTexture(data->environmentMap);
+        if (scene.models.get(data->model))
+            contents.models.add(data->model);
+        open.insert(open.end(), data->children.rbegin(), data->children.rend());
+    }
+    for (const int model : contents.models.indices())
+        for (const Ref<ShapeData> &shape : scene.models.get(model)->shapes) {
+            if (scene.colors.get(shape->color))
+                contents.colors.add(shape->color);
+            addTexture(shape->texture.texture);
+            for (const auto &[face, use] : shape->faceTextures)
+                addTexture(use.texture);
+        }
+    return contents;
+}
