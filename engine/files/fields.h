@@ -73,9 +73,10 @@ template <class IO, Of<TextureData> T> void fields(IO &io, T &t)
 {
     io(t.name, t.mapping, t.offset, t.bumpKind, t.bumpValue, t.surface, t.specular, t.emission, t.highlight);
 }
+template <class IO, Of<PartTarget> T> void fields(IO &io, T &t) { io(t.fromShape, t.extent); }
 template <class IO, Of<TextureCoordinates> T> void fields(IO &io, T &c)
 {
-    io(c.held, c.mapping, c.offset, c.toTarget, c.target, c.factor);
+    io(c.held, c.mapping, c.offset, c.factor);
 }
 
 // Models and parts

@@ -3,72 +3,69 @@
 #include <algorithm>
 
 namespace {
-// Corners are stored as differences to the corner before, which compresses far better than the numbers.
 enum : quint32 {
-    ShortVertices = 1,    // 32-bit numbers, because all of them fit exactly
+    ShortVertices = 1, // 32-bit numbers, because all of them fit exactly
     ShortCoordinates = 2,
-    OnlyTriangles = 4,    // no list of corner counts
-    OnlyRealEdges = 8,    // no list of edge marks
+    OnlyTriangles = 4, // no list of corner counts
 };
 struct Head {
-    quint32 flags, vertices, faces, corners, coordinates;
+    quint32 flags, vertices, polygons, corners, inner, coordinates;
 };
 
-bool isSound(const PolygonFace &face, size_t vertices)
+bool isSound(const SurfaceMesh &mesh)
 {
-    return face.corners.size() >= 3
-           && std::all_of(face.corners.begin(), face.corners.end(), [&](int corner) { return size_t(corner) < vertices; });
-}
-
-/// The mesh without the polygons that a reader would refuse.
-PolygonMesh soundMesh(const PolygonMesh &mesh)
-{
-    size_t corners = 0;
-    for (const PolygonFace &face : mesh.faces)
-        corners += face.corners.size();
-    const bool mapped = mesh.textureCoordinates.size() == corners;
-    PolygonMesh sound{mesh.vertices, {}, {}};
-    size_t first = 0;
-    for (const PolygonFace &face : mesh.faces) {
-        if (isSound(face, mesh.vertices.size())) {
-            sound.faces.push_back(face);
-            if (mapped)
-                sound.textureCoordinates.insert(sound.textureCoordinates.end(), mesh.textureCoordinates.begin() + first,
-                                                mesh.textureCoordinates.begin() + first + face.corners.size());
-        }
-        first += face.corners.size();
+    int end = 0;
+    for (const int next : mesh.ends) {
+        if (next < end + 3)
+            return false;
+        end = next;
     }
-    return sound;
+    const auto fits = [&](size_t size) { return size == 0 || size == mesh.corners.size(); };
+    return size_t(end) == mesh.corners.size() && mesh.groups.size() == mesh.ends.size() && fits(mesh.inner.size())
+           && (mesh.corners.empty() || fits(mesh.textureCoordinates.size())) // held coordinates stand alone
+           && std::all_of(mesh.corners.begin(), mesh.corners.end(), [&](int corner) { return size_t(corner) < mesh.vertices.size(); })
+           && std::all_of(mesh.groups.begin(), mesh.groups.end(), [](int group) { return group >= 0; });
 }
 
-double finite(double value) { return std::isfinite(value) ? value : 0; }
-
-template <class T> bool fitsShort(const std::vector<T> &points)
+/// The numbers of points one after the other.
+template <class T> std::span<const double> numbersOf(const std::vector<T> &points)
 {
-    const auto *numbers = reinterpret_cast<const double *>(points.data());
-    return std::all_of(numbers, numbers + points.size() * (sizeof(T) / sizeof(double)),
-                       [](double value) { return double(float(value)) == value; });
+    return {reinterpret_cast<const double *>(points.data()), points.size() * (sizeof(T) / sizeof(double))};
 }
 
-template <class T> void put(char *&out, T value)
+template <class T> bool areShort(const std::vector<T> &points)
 {
-    std::memcpy(out, &value, sizeof value);
-    out += sizeof value;
+    const std::span<const double> numbers = numbersOf(points);
+    return std::all_of(numbers.begin(), numbers.end(), [](double value) { return double(float(value)) == value; });
 }
 
-template <class T> void putPoints(char *&out, const std::vector<T> &points, bool shorter)
+class Writer
 {
-    const auto *numbers = reinterpret_cast<const double *>(points.data());
-    const size_t count = points.size() * (sizeof(T) / sizeof(double));
-    for (size_t i = 0; i < count; ++i)
-        shorter ? put(out, float(finite(numbers[i]))) : put(out, finite(numbers[i]));
-}
+public:
+    explicit Writer(size_t size) : m_bytes(size, Qt::Uninitialized), m_at(m_bytes.data()) {}
+    template <class T> void put(T value)
+    {
+        std::memcpy(m_at, &value, sizeof value);
+        m_at += sizeof value;
+    }
+    template <class T> void putPoints(const std::vector<T> &points, bool shorter)
+    {
+        for (const double number : numbersOf(points)) {
+            const double value = std::isfinite(number) ? number : 0;
+            shorter ? put(float(value)) : put(value);
+        }
+    }
+    QByteArray bytes() const { return m_bytes; }
+
+private:
+    QByteArray m_bytes;
+    char *m_at;
+};
 
 class Reader
 {
 public:
     explicit Reader(QByteArrayView bytes) : m_at(bytes.data()), m_end(bytes.data() + bytes.size()) {}
-
     template <class T> T get()
     {
         T value;
@@ -76,118 +73,99 @@ public:
         m_at += sizeof value;
         return value;
     }
-    /// To be asked before any number of values is read.
+    /// To be asked before values are read.
     void require(quint64 bytes) const
     {
         if (quint64(m_end - m_at) < bytes)
             throw FileFault();
     }
-    bool atEnd() const { return m_at == m_end; }
-
-    template <class T> void getPoints(std::vector<T> &points, size_t count, bool shorter)
+    template <class T> std::vector<T> getPoints(quint64 count, bool shorter)
     {
-        constexpr size_t numbersEach = sizeof(T) / sizeof(double);
-        require(quint64(count) * numbersEach * (shorter ? sizeof(float) : sizeof(double)));
-        points.resize(count);
-        auto *numbers = reinterpret_cast<double *>(points.data());
-        for (size_t i = 0; i < count * numbersEach; ++i) {
-            numbers[i] = shorter ? get<float>() : get<double>();
-            if (!std::isfinite(numbers[i]))
-                throw FileFault();
+        const quint64 numbers = count * (sizeof(T) / sizeof(double));
+        require(numbers * (shorter ? sizeof(float) : sizeof(double)));
+        std::vector<T> points(count);
+        auto *number = reinterpret_cast<double *>(points.data());
+        bool finite = true;
+        for (quint64 i = 0; i < numbers; ++i) {
+            number[i] = shorter ? get<float>() : get<double>();
+            finite &= std::isfinite(number[i]);
         }
+        if (!finite)
+            throw FileFault();
+        return points;
     }
+    bool atEnd() const { return m_at == m_end; }
 
 private:
     const char *m_at, *m_end;
 };
 } // namespace
 
-QByteArray packMesh(const PolygonMesh &mesh)
+QByteArray packMesh(const SurfaceMesh &mesh)
 {
-    if (!std::all_of(mesh.faces.begin(), mesh.faces.end(),
-                     [&](const PolygonFace &face) { return isSound(face, mesh.vertices.size()); }))
-        return packMesh(soundMesh(mesh));
-
-    Head head{OnlyTriangles | OnlyRealEdges, quint32(mesh.vertices.size()), quint32(mesh.faces.size()), 0,
-              quint32(mesh.textureCoordinates.size())};
-    for (const PolygonFace &face : mesh.faces) {
-        head.corners += face.corners.size();
-        if (face.corners.size() != 3)
-            head.flags &= ~OnlyTriangles;
-        if (std::find(face.realEdge.begin(), face.realEdge.end(), false) != face.realEdge.end())
-            head.flags &= ~OnlyRealEdges;
+    if (!isSound(mesh)) {
+        SurfaceMesh mended = mesh;
+        makeSound(mended);
+        return packMesh(isSound(mended) ? mended : SurfaceMesh());
     }
-    const bool shortVertices = fitsShort(mesh.vertices), shortCoordinates = fitsShort(mesh.textureCoordinates);
-    head.flags |= (shortVertices ? quint32(ShortVertices) : 0) | (shortCoordinates ? quint32(ShortCoordinates) : 0);
-
-    const size_t size = sizeof head + mesh.vertices.size() * (shortVertices ? 12 : 24) + head.faces * 4ull
-                        + (head.flags & OnlyTriangles ? 0 : head.faces * 4ull) + head.corners * 4ull
-                        + (head.flags & OnlyRealEdges ? 0 : head.corners)
-                        + mesh.textureCoordinates.size() * (shortCoordinates ? 8 : 16);
-    QByteArray bytes(size, Qt::Uninitialized);
-    char *out = bytes.data();
-    put(out, head);
-    putPoints(out, mesh.vertices, shortVertices);
-    for (const PolygonFace &face : mesh.faces)
-        put(out, qint32(std::max(face.group, 0)));
-    if (!(head.flags & OnlyTriangles))
-        for (const PolygonFace &face : mesh.faces)
-            put(out, quint32(face.corners.size()));
-    qint32 last = 0;
-    for (const PolygonFace &face : mesh.faces)
-        for (const int corner : face.corners) {
-            put(out, qint32(corner - last));
-            last = corner;
-        }
-    if (!(head.flags & OnlyRealEdges))
-        for (const PolygonFace &face : mesh.faces)
-            for (size_t i = 0; i < face.corners.size(); ++i)
-                put(out, char(i >= face.realEdge.size() || face.realEdge[i]));
-    putPoints(out, mesh.textureCoordinates, shortCoordinates);
-    return bytes;
+    const bool triangles = mesh.corners.size() == mesh.ends.size() * 3;
+    const bool shortVertices = areShort(mesh.vertices), shortCoordinates = areShort(mesh.textureCoordinates);
+    const Head head{(triangles ? OnlyTriangles : 0u) | (shortVertices ? ShortVertices : 0u) | (shortCoordinates ? ShortCoordinates : 0u),
+                    quint32(mesh.vertices.size()),
+                    quint32(mesh.ends.size()),
+                    quint32(mesh.corners.size()),
+                    quint32(mesh.inner.size()),
+                    quint32(mesh.textureCoordinates.size())};
+    Writer out(sizeof head + mesh.vertices.size() * (shortVertices ? 12 : 24) + mesh.ends.size() * (triangles ? 4 : 8)
+               + mesh.corners.size() * 4 + mesh.inner.size() + mesh.textureCoordinates.size() * (shortCoordinates ? 8 : 16));
+    out.put(head);
+    out.putPoints(mesh.vertices, shortVertices);
+    for (const int group : mesh.groups)
+        out.put(group);
+    if (!triangles)
+        for (int i = 0; i < mesh.polygons(); ++i)
+            out.put(mesh.ends[i] - mesh.begin(i));
+    int last = 0; // differences to the corner before compress far better than the numbers
+    for (const int corner : mesh.corners) {
+        out.put(corner - last);
+        last = corner;
+    }
+    for (const bool inner : mesh.inner)
+        out.put(char(inner));
+    out.putPoints(mesh.textureCoordinates, shortCoordinates);
+    return out.bytes();
 }
 
-PolygonMesh unpackMesh(QByteArrayView bytes)
+SurfaceMesh unpackMesh(QByteArrayView bytes)
 {
     Reader in(bytes);
     in.require(sizeof(Head));
     const Head head = in.get<Head>();
-    PolygonMesh mesh;
-    in.getPoints(mesh.vertices, head.vertices, head.flags & ShortVertices);
+    const bool triangles = head.flags & OnlyTriangles;
+    SurfaceMesh mesh;
+    mesh.vertices = in.getPoints<Vec3>(head.vertices, head.flags & ShortVertices);
 
-    const bool triangles = head.flags & OnlyTriangles, realEdges = head.flags & OnlyRealEdges;
-    in.require(head.faces * (triangles ? 4ull : 8ull) + head.corners * (realEdges ? 4ull : 5ull));
-    if (head.corners / 3 < head.faces)
-        throw FileFault();
-    mesh.faces.resize(head.faces);
-    for (PolygonFace &face : mesh.faces)
-        face.group = in.get<qint32>();
-    quint64 corners = 0;
-    for (PolygonFace &face : mesh.faces) {
+    in.require(head.polygons * (triangles ? 4ull : 8ull) + head.corners * 4ull + head.inner);
+    mesh.groups.resize(head.polygons);
+    for (int &group : mesh.groups)
+        group = in.get<int>();
+    mesh.ends.resize(head.polygons);
+    quint32 end = 0;
+    for (int &next : mesh.ends) {
         const quint32 count = triangles ? 3 : in.get<quint32>();
-        corners += count;
-        if (count < 3 || corners > head.corners || face.group < 0)
+        if (count > head.corners - end)
             throw FileFault();
-        face.corners.resize(count);
+        next = int(end += count);
     }
-    if (corners != head.corners)
-        throw FileFault();
-    quint32 corner = 0;
-    for (PolygonFace &face : mesh.faces) {
-        for (int &index : face.corners) {
-            corner += in.get<quint32>();
-            if (corner >= head.vertices)
-                throw FileFault();
-            index = corner;
-        }
-        face.realEdge.assign(face.corners.size(), true);
-    }
-    if (!realEdges)
-        for (PolygonFace &face : mesh.faces)
-            for (size_t i = 0; i < face.corners.size(); ++i)
-                face.realEdge[i] = in.get<char>() != 0;
-    in.getPoints(mesh.textureCoordinates, head.coordinates, head.flags & ShortCoordinates);
-    if (!in.atEnd())
+    mesh.corners.resize(head.corners);
+    int last = 0;
+    for (int &corner : mesh.corners)
+        corner = last = int(quint32(last) + in.get<quint32>());
+    mesh.inner.resize(head.inner);
+    for (quint32 i = 0; i < head.inner; ++i)
+        mesh.inner[i] = in.get<char>() != 0;
+    mesh.textureCoordinates = in.getPoints<Vec2>(head.coordinates, head.flags & ShortCoordinates);
+    if (!in.atEnd() || !isSound(mesh))
         throw FileFault();
     return mesh;
 }

@@ -14,7 +14,7 @@ class SceneReader
 {
 public:
     std::vector<Ref<Picture>> pictures;
-    std::vector<Ref<PolygonMesh>> meshes;
+    std::vector<Ref<SurfaceMesh>> meshes;
 
     void read(QByteArrayView bytes, SceneFile &file);
 
@@ -204,7 +204,7 @@ Ref<ShapeBody> SceneReader::body(Record record)
         record(polyhedron->flags.smooth, polyhedron->flags.hideBackFaces, mesh);
         polyhedron->mesh = at(meshes, mesh);
         if (!polyhedron->mesh)
-            polyhedron->mesh = std::make_shared<const PolygonMesh>();
+            polyhedron->mesh = std::make_shared<const SurfaceMesh>();
     } else
         std::visit([&](auto &values) {
             if constexpr (!std::is_same_v<std::decay_t<decltype(values)>, PolyhedronBody>)
@@ -225,8 +225,11 @@ TextureUse SceneReader::use(Record &record)
         if (!known) {
             TextureCoordinates coordinates;
             int own = -1;
-            inner(own, coordinates);
-            if (const Ref<PolygonMesh> mesh = at(meshes, own))
+            bool toPart = false;
+            inner(own, coordinates, toPart);
+            if (toPart)
+                inner(coordinates.part.emplace());
+            if (const Ref<SurfaceMesh> mesh = at(meshes, own))
                 coordinates.own = mesh->textureCoordinates;
             known = shared(std::move(coordinates));
         }
@@ -338,7 +341,7 @@ struct Unpacked {
     FileCode fault = FileCode(0);
     QByteArray data;
     std::vector<Ref<Picture>> pictures;
-    Ref<PolygonMesh> mesh;
+    Ref<SurfaceMesh> mesh;
 };
 
 void unpack(const SectionEntry &section, const QByteArray &stored, Unpacked &result)
@@ -346,7 +349,7 @@ void unpack(const SectionEntry &section, const QByteArray &stored, Unpacked &res
     try {
         result.data = unpackSection(section, stored);
         if (section.is("MESH"))
-            result.mesh = std::make_shared<const PolygonMesh>(unpackMesh(result.data));
+            result.mesh = std::make_shared<const SurfaceMesh>(unpackMesh(result.data));
         for (QByteArrayView bytes = result.data; section.is("PICT") && !bytes.isEmpty();) {
             Record record = Record::take(bytes);
             QString name;

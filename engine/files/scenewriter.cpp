@@ -19,6 +19,13 @@ QByteArray packBlocks(const Blocks &blocks)
     return bytes;
 }
 
+SurfaceMesh onlyCoordinates(const std::vector<Vec2> &coordinates)
+{
+    SurfaceMesh mesh;
+    mesh.textureCoordinates = coordinates;
+    return mesh;
+}
+
 class SceneWriter
 {
 public:
@@ -39,12 +46,12 @@ private:
     void blocks(const char *tag, const Blocks &blocks);
     void document();
 
-    int place(const PolygonMesh *mesh);
+    int place(const SurfaceMesh *mesh);
     int place(const Ref<Picture> &picture);
     std::vector<int> partPlaces(const std::vector<int> &parts) const;
 
     struct Mesh {
-        const PolygonMesh *mesh;                // null: only texture coordinates that a shape holds
+        const SurfaceMesh *mesh;                // null: only texture coordinates that a shape holds
         const std::vector<Vec2> *coordinates;
     };
     const SceneData &m_scene;
@@ -161,7 +168,9 @@ void SceneWriter::use(const TextureUse &use)
             m_meshes.push_back({nullptr, &use.coordinates->own});
         own = found->second;
     }
-    m_out(own, *use.coordinates);
+    m_out(own, *use.coordinates, use.coordinates->part.has_value());
+    if (use.coordinates->part)
+        m_out(*use.coordinates->part);
     m_out.end();
 }
 
@@ -256,7 +265,7 @@ std::vector<int> SceneWriter::partPlaces(const std::vector<int> &parts) const
     return places;
 }
 
-int SceneWriter::place(const PolygonMesh *mesh)
+int SceneWriter::place(const SurfaceMesh *mesh)
 {
     if (!mesh)
         return -1;
@@ -283,7 +292,7 @@ std::vector<FileSection> SceneWriter::meshes() const
     std::iota(places.begin(), places.end(), 0);
     QtConcurrent::blockingMap(places, [&](size_t i) {
         const Mesh &mesh = m_meshes[i];
-        sections[i].data = packMesh(mesh.mesh ? *mesh.mesh : PolygonMesh{{}, {}, *mesh.coordinates});
+        sections[i].data = packMesh(mesh.mesh ? *mesh.mesh : onlyCoordinates(*mesh.coordinates));
     });
     return sections;
 }
