@@ -14,7 +14,11 @@ void Qmi_SetCurrentTime();
 void Qmi_SetDisplayTime(double seconds);
 
 // Motions
-struct MotionKey { double time = 0; Vec3 position{0, 0, 0}, rotation{0, 0, 0}, scale{1, 1, 1}; };
+struct MotionKey {
+    double time = 0;
+    Vec3 position{0, 0, 0}, rotation{0, 0, 0}, scale{1, 1, 1};
+    bool operator==(const MotionKey &) const = default;
+};
 enum class MotionEnd { BackToStart = 1, ThereAndBack = 2, Stay = 3 };
 
 bool Qmi_CheckAction(int model);

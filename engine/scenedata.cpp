@@ -1,5 +1,9 @@
 #include "engine/scenedata.h"
 
+#include "engine/pictures.h"
+
+#include <QCryptographicHash>
+
 quint64 newShapeId()
 {
     static std::atomic<quint64> last = 0;
@@ -31,4 +35,15 @@ SceneData newScene()
     scene.lights.set(0, std::make_shared<LightData>(std::move(light)));
     scene.document = std::make_shared<DocumentData>(std::move(document));
     return scene;
+}
+
+Picture::Picture(QString name, QByteArray file)
+    : name(std::move(name)), file(std::move(file)), digest(QCryptographicHash::hash(this->file, QCryptographicHash::Md5))
+{
+}
+
+const QImage &Picture::image() const
+{
+    std::call_once(m_once, [&] { m_image = decodePicture(file); });
+    return m_image;
 }

@@ -69,6 +69,7 @@ private:
 struct PartTarget {
     glm::dmat4 fromShape{1.0}; // from the shape's coordinates (size applied) into those of the part
     Box3 extent;               // of the part's content
+    bool operator==(const PartTarget &) const = default;
 };
 /// How the picture of a texture lies on a surface, as it was when the coordinates were last computed.
 struct TextureCoordinates {
@@ -78,6 +79,7 @@ struct TextureCoordinates {
     Vec2 offset;
     std::optional<PartTarget> part;  // fitted to a part as a whole; else to the shape or face that uses it
     Vec2 factor{1, 1};               // later enlargements
+    bool operator==(const TextureCoordinates &) const = default;
 };
 struct TextureUse {
     int texture = -1;
@@ -104,6 +106,7 @@ private:
 struct PluginData {
     WizardInfo info;
     QByteArray parameters;
+    bool operator==(const PluginData &) const = default;
 };
 
 /// A number that no other shape of this process has.
@@ -139,6 +142,7 @@ struct MotionData {
     std::vector<MotionKey> keys;
     bool soundOn = false;
     QString sounds[4];
+    bool operator==(const MotionData &) const = default;
 };
 struct ModelData {
     QString name;

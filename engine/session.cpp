@@ -56,10 +56,9 @@ static void beginScene(auto &piece)
 void Engine::State::open(SceneData scene)
 {
     history.replace(std::move(scene));
-    history.dropAppStates();
     selection = {};
     session.items[100] = -1;
-    beginScene(view);
+    session.unloadedTextures.clear();
     beginScene(motion);
     beginScene(draw);
 }
@@ -82,13 +81,15 @@ void Engine::State::dropLostPointers()
 int Qmi_Initialize()
 {
     state().open(newScene());
+    state().history.dropAppStates();
+    beginScene(state().view);
     return 0;
 }
 
 void Qmi_Terminate()
 {
     Qmi_TerminateDraw();
-    state().open(newScene());
+    Qmi_Initialize();
 }
 
 void Qmi_TerminateDraw()

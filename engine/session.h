@@ -78,7 +78,11 @@ QString Qmi_GetLocalNameFromURL(const QString &url);
 QString Qmi_UrlDecode(const QString &text);
 
 // Wizards
-struct WizardInfo { int id = 0; QString name, program; };
+struct WizardInfo {
+    int id = 0;
+    QString name, program;
+    bool operator==(const WizardInfo &) const = default;
+};
 
 bool Qmi_GetWizardName(int id, QString &name);
 bool Qmi_GetWizardExePathforName(const QString &name, QString &program);

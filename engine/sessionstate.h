@@ -5,6 +5,7 @@
 #include <QStringList>
 #include <functional>
 #include <map>
+#include <vector>
 
 struct SessionState {
     QString workName;       // of the work folder, below the temporary one
@@ -13,6 +14,8 @@ struct SessionState {
     std::function<void(const QString &)> messageHandler;
     std::map<int, int> items{{13, int(0xFF000000)}, {17, 1}, {18, 1}, {100, -1}}; // setting items
     QString missingPicture; // that made the last save fail
+    std::vector<int> unloadedTextures; // whose pictures were not found when files were read
+    int fileVersion = 0;    // of the scene file read last
     int unit = 0;
     double unitDegree = 15;
     QStringList searchPaths[2];

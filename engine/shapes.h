@@ -46,36 +46,77 @@ int Qmi_GetShapeInline(int model, int shape, QString &url, int &number);
 int Qmi_SetShapeAttribute(int model, int shape, quint32 value);
 
 // Parameters of the shape kinds
-struct PolygonParameter { bool smooth = false; bool hideBackFaces = false; };
+struct PolygonParameter {
+    bool smooth = false;
+    bool hideBackFaces = false;
+    bool operator==(const PolygonParameter &) const = default;
+};
 
 struct SphereParameter {
     int verticalDivisions = 12, horizontalDivisions = 24;   // 2 to 50, 2 to 80
     double verticalStart = 90, verticalEnd = -90;           // latitude: 90 top pole, -90 bottom pole
     double horizontalStart = 0, horizontalEnd = 360;
     bool closed = true;
+    bool operator==(const SphereParameter &) const = default;
 };
 
-struct CylinderParameter { double topRatio = 1; int divisions = 24; double start = 0, end = 360; bool closed = true; };
+struct CylinderParameter {
+    double topRatio = 1;
+    int divisions = 24;
+    double start = 0, end = 360;
+    bool closed = true;
+    bool operator==(const CylinderParameter &) const = default;
+};
 
-struct PoleParameter { double topRatio = 1; int corners = 8; bool closed = true; };
+struct PoleParameter {
+    double topRatio = 1;
+    int corners = 8;
+    bool closed = true;
+    bool operator==(const PoleParameter &) const = default;
+};
 
 struct RingParameter {
     double innerRatio = 0.5;                             // inner diameter as a fraction of the outer, 0 to 1
     int sectionDivisions = 12, rotationDivisions = 24;   // 3 to 40, 3 to 80
     double sectionStart = 0, sectionEnd = 360, rotationStart = 0, rotationEnd = 360;
     bool closed = true;
+    bool operator==(const RingParameter &) const = default;
 };
 
-struct SectionPoint { Vec2 point; bool smooth = false; };
+struct SectionPoint {
+    Vec2 point;
+    bool smooth = false;
+    bool operator==(const SectionPoint &) const = default;
+};
 using Section = std::vector<SectionPoint>;
 
-struct RevolveParameter { int divisions = 24; double start = 0, end = 360; bool smoothTurn = true; bool closed = true; Section section; };
+struct RevolveParameter {
+    int divisions = 24;
+    double start = 0, end = 360;
+    bool smoothTurn = true;
+    bool closed = true;
+    Section section;
+    bool operator==(const RevolveParameter &) const = default;
+};
 
-struct PullParameter { bool closed = true; Section section; };
+struct PullParameter {
+    bool closed = true;
+    Section section;
+    bool operator==(const PullParameter &) const = default;
+};
 
-struct PathPoint { Vec3 point; bool smooth = false; };
+struct PathPoint {
+    Vec3 point;
+    bool smooth = false;
+    bool operator==(const PathPoint &) const = default;
+};
 using SweepPath = std::vector<PathPoint>;                // 2 to 32767 points
-struct SweepParameter { bool closed = true; SweepPath path; Section section; };
+struct SweepParameter {
+    bool closed = true;
+    SweepPath path;
+    Section section;
+    bool operator==(const SweepParameter &) const = default;
+};
 
 int Qmi_GetSweepPoint(int model, int shape, SweepPath &path);
 int Qmi_SetSweepPoint(int model, int shape, const SweepPath &path);
@@ -85,6 +126,7 @@ struct WallParameter {
     double openingLeft = 0, openingSill = 0;             // from the left end (-X); from the bottom, windows only
     bool closed = true;                                  // "断面"
     bool innerOffset = false;                            // "内壁のオフセット"
+    bool operator==(const WallParameter &) const = default;
 };
 
 struct RoofParameter {
@@ -92,6 +134,7 @@ struct RoofParameter {
     double ridgeX = 0.5, ridgeY = 0;                     // extent of the ridge as fractions of width and depth, centred
     double thickness = 0;                                // gable: fraction of width (direction set) or of depth
     bool direction = false;                              // gable: ridge parallel to Y instead of X
+    bool operator==(const RoofParameter &) const = default;
 };
 
 int Qmi_GetPolygonParameter(int model, int shape, PolygonParameter &parameter);

@@ -19,7 +19,7 @@ struct Engine::State {
 
     /// What points to parts, shapes or lights that are gone points nowhere afterwards.
     void dropLostPointers();
-    /// Begins a document with this scene. Settings that belong to the engine stay.
+    /// Takes another scene, new or from a file, in the place of this one. Settings and display modes stay.
     void open(SceneData scene);
 };
 

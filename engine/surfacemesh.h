@@ -12,6 +12,8 @@ struct SurfaceMesh {
     std::vector<bool> inner; // for each corner: the edge to the next one is no real edge; empty: all are real
     std::vector<Vec2> textureCoordinates; // for each corner; empty: computed from the mapping
 
+    bool operator==(const SurfaceMesh &) const = default;
+
     int polygons() const { return int(ends.size()); }
     int begin(int polygon) const { return polygon ? ends[polygon - 1] : 0; }
     std::span<const int> polygon(int i) const

@@ -1,5 +1,7 @@
 #include "engine/files/contents.h"
 
+#include "engine/links.h"
+
 int Places::add(int index)
 {
     if (index < 0)
@@ -40,12 +42,11 @@ SceneContents contentsOf(const SceneData &scene, int part)
         open.insert(open.end(), data->children.rbegin(), data->children.rend());
     }
     for (const int model : contents.models.indices())
-        for (const Ref<ShapeData> &shape : scene.models.get(model)->shapes) {
-            if (scene.colors.get(shape->color))
-                contents.colors.add(shape->color);
-            addTexture(shape->texture.texture);
-            for (const auto &[face, use] : shape->faceTextures)
-                addTexture(use.texture);
-        }
+        visitLinks(*scene.models.get(model), [&](Link kind, int index) {
+            if (kind == Link::Color && scene.colors.get(index))
+                contents.colors.add(index);
+            else if (kind == Link::Texture)
+                addTexture(index);
+        });
     return contents;
 }

@@ -1,7 +1,7 @@
 #pragma once
 // The records in which a model file keeps a scene: a tag, fixed fields, then records inside this one.
 //
-// One list of fields serves for writing and for reading (fields.h): fields(io, value) calls
+// One list of fields serves for writing and for reading (recordfields.h): fields(io, value) calls
 // io(value.a, value.b, …) and io is a RecordWriter or a Record. Fields that a record lacks because an
 // earlier version wrote it keep the value that they have; fields and records of a later one are passed over.
 

@@ -1,4 +1,4 @@
-#include "engine/files/fields.h"
+#include "engine/files/recordfields.h"
 #include "engine/files/meshcode.h"
 #include "engine/files/scenecode.h"
 

@@ -1,0 +1,164 @@
+#include "engine/files/modelfile.h"
+#include "engine/pictures.h"
+#include "engine/state.h"
+#include "engine/tree.h"
+#include "platform/files.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+namespace {
+std::vector<int> texturesWithoutPicture(const SceneData &scene)
+{
+    std::vector<int> textures;
+    for (int index = scene.textures.next(0); index >= 0; index = scene.textures.next(index + 1))
+        if (!scene.textures.get(index)->picture)
+            textures.push_back(index);
+    return textures;
+}
+
+void setPicture(SceneData &scene, int texture, const Ref<Picture> &picture, const QString &path)
+{
+    TextureData changed = *scene.textures.get(texture);
+    changed.picture = picture;
+    changed.path = path;
+    scene.textures.set(texture, std::make_shared<const TextureData>(std::move(changed)));
+}
+
+/// Looks along the search paths for the pictures that the scene only names.
+void findPictures(SceneData &scene, const QString &folder)
+{
+    for (const int index : texturesWithoutPicture(scene)) {
+        const TextureData &texture = *scene.textures.get(index);
+        QFile file(findSceneFile(texture.path.isEmpty() ? texture.name : texture.path, folder));
+        if (file.fileName().isEmpty() || !file.open(QIODevice::ReadOnly))
+            continue;
+        const auto picture = std::make_shared<const Picture>(texture.name, file.readAll());
+        if (!picture->image().isNull())
+            setPicture(scene, index, picture, file.fileName());
+    }
+}
+
+/// Textures that show the same picture hold it once.
+void sharePictures(SceneData &scene, const SceneData &present)
+{
+    std::map<QByteArray, Ref<Picture>> known;
+    for (int index = present.textures.next(0); index >= 0; index = present.textures.next(index + 1))
+        if (const Ref<Picture> &picture = present.textures.get(index)->picture)
+            known.try_emplace(picture->digest, picture);
+    for (int index = scene.textures.next(0); index >= 0; index = scene.textures.next(index + 1)) {
+        const TextureData &texture = *scene.textures.get(index);
+        if (!texture.picture)
+            continue;
+        if (const auto same = known.find(texture.picture->digest); same != known.end() && same->second->name == texture.picture->name)
+            setPicture(scene, index, same->second, texture.path);
+    }
+}
+
+/// The file as the whole scene. What it does not hold, because it is the file of a part, stays as it is.
+SceneData wholeScene(SceneFile file, const SceneData &present)
+{
+    SceneData scene = std::move(file.scene);
+    DocumentData document = file.whole ? *scene.document : *present.document;
+    document.drawOptions = present.document->drawOptions;
+    scene.document = std::make_shared<const DocumentData>(std::move(document));
+    if (scene.lights.next(0) != 0)
+        scene.lights = newScene().lights;
+    return scene;
+}
+
+FileCode codeOf(WriteResult result)
+{
+    switch (result) {
+    case WriteResult::Done:
+        return FileCode(0);
+    case WriteResult::NoPermission:
+        return FileNoPermission;
+    case WriteResult::DiskFull:
+        return FileDiskFull;
+    case WriteResult::Failed:
+        break;
+    }
+    return FileFailed;
+}
+} // namespace
+
+int Qmi_LoadFile(int parent, const QString &path, LoadInfo *info)
+{
+    if (parent != -1 && !scene().parts.get(parent))
+        return FileFailed;
+    try {
+        QFile device(path);
+        if (!device.open(QIODevice::ReadOnly))
+            return FileUnreadable;
+        SceneFile file = readModelFile(device);
+        findPictures(file.scene, QFileInfo(path).path());
+        SessionState &session = state().session;
+        session.fileVersion = int(file.version);
+        if (info)
+            *info = {file.head.name, file.head.comment, file.head.saveOption};
+
+        if (parent == -1) {
+            state().open(wholeScene(std::move(file), scene()));
+            session.unloadedTextures = texturesWithoutPicture(scene());
+            return 0;
+        }
+        sharePictures(file.scene, scene());
+        const std::vector<int> before = texturesWithoutPicture(scene());
+        const int part = copyTree(state().history, file.scene, 0, parent, Copies::Foreign);
+        const std::vector<int> after = texturesWithoutPicture(scene());
+        std::set_difference(after.begin(), after.end(), before.begin(), before.end(),
+                            std::back_inserter(session.unloadedTextures));
+        return part < 0 ? int(FileFailed) : part;
+    } catch (const FileFault &fault) {
+        return fault.code;
+    } catch (const std::bad_alloc &) {
+        return FileFailed;
+    }
+}
+
+int Qmi_SaveFile(int part, const QString &path, const SaveOptions &options)
+{
+    part = std::max(part, 0);
+    if (!scene().parts.get(part))
+        return FileFailed;
+    try {
+        SceneData content = scene();
+        findPictures(content, QFileInfo(path).path());
+        const SceneContents contents = contentsOf(content, part);
+        for (const int texture : texturesWithoutPicture(content))
+            if (!options.force && contents.textures.of(texture) >= 0) {
+                state().session.missingPicture = content.textures.get(texture)->name;
+                return FileTextureMissing;
+            }
+        QImage picture = options.thumbnail;
+        if (picture.isNull()) {
+            picture = QImage(200, 150, QImage::Format_RGB888);
+            picture.fill(Qt::lightGray);
+        }
+        return codeOf(replaceFile(path, packModelFile(content, part, picture, options.comment, options.saveOption)));
+    } catch (const FileFault &fault) {
+        return fault.code;
+    } catch (const std::bad_alloc &) {
+        return FileFailed;
+    }
+}
+
+int Qmi_SaveFileToMemory(int part, QByteArray &out)
+{
+    part = std::max(part, 0);
+    if (!scene().parts.get(part))
+        return FileFailed;
+    try {
+        QImage picture(1, 1, QImage::Format_RGB888);
+        picture.fill(Qt::lightGray);
+        out = packModelFile(scene(), part, picture, {}, SaveOptions().saveOption);
+        return 0;
+    } catch (const FileFault &fault) {
+        return fault.code;
+    } catch (const std::bad_alloc &) {
+        return FileFailed;
+    }
+}
+
+int Qmi_GetLastFileVersion() { return state().session.fileVersion; }

@@ -1,0 +1,21 @@
+#include "engine/files/modelfile.h"
+
+#include "engine/pictures.h"
+
+QByteArray packModelFile(const SceneData &scene, int part, const QImage &picture, const QString &comment, int saveOption)
+{
+    return bitmapFile(picture)
+           + packContainer(ModelContainer, packScene(scene, contentsOf(scene, part), comment, saveOption));
+}
+
+qint64 pictureLength(QIODevice &device)
+{
+    constexpr int Header = 30; // with the number of bits
+    const QByteArray start = device.seek(0) ? device.read(Header) : QByteArray();
+    const qint64 length = leadingBitmap(start);
+    if (start.size() < Header || length == 0 || length > device.size())
+        throw FileFault{FileWrongKind};
+    return length;
+}
+
+SceneFile readModelFile(QIODevice &device) { return unpackScene(device, pictureLength(device)); }
