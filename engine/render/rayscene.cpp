@@ -1,9 +1,10 @@
 #include "engine/render/rayscene.h"
 
 #include "engine/placement.h"
+#include "engine/render/parallel.h"
 
 #include <immintrin.h>
-#include <tbb/parallel_for.h>
+#include <set>
 #include <unordered_map>
 
 FastFloats::FastFloats() : m_before(_mm_getcsr()) { _mm_setcsr(m_before | 0x8040); }
@@ -20,7 +21,12 @@ std::shared_ptr<RTCGeometryTy> newGeometry(RTCGeometryType type)
 {
     return {rtcNewGeometry(device(), type), rtcReleaseGeometry};
 }
-std::shared_ptr<RTCSceneTy> newTree() { return {rtcNewScene(device()), rtcReleaseScene}; }
+std::shared_ptr<RTCSceneTy> newTree()
+{
+    const RTCScene tree = rtcNewScene(device());
+    rtcSetSceneFlags(tree, RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION);
+    return {tree, rtcReleaseScene};
+}
 
 quint32 shapeMask(const ShapeData &shape)
 {
@@ -55,12 +61,13 @@ std::shared_ptr<const std::vector<int>> facesOf(const DrawMesh &mesh)
     return faces;
 }
 
-const RayShape *formerShape(const RayModel *former, size_t place, const ShapeData &shape)
+const RayShape *formerShape(const RayModel *former, size_t place, const ShapeData &shape, const DrawMesh &mesh)
 {
     if (!former)
         return nullptr;
     const auto same = [&](const RayShape &old) {
-        return old.data->body == shape.body && old.data->placement == shape.placement && shapeMask(*old.data) == shapeMask(shape);
+        return old.data->body == shape.body && old.data->placement == shape.placement && shapeMask(*old.data) == shapeMask(shape) &&
+               old.mesh->triangles.size() == mesh.triangles.size();
     };
     if (place < former->shapes.size() && same(former->shapes[place]))
         return &former->shapes[place];
@@ -77,14 +84,14 @@ std::shared_ptr<const RayModel> makeRayModel(const Ref<ModelData> &data, const R
     for (size_t i = 0; i < data->shapes.size(); ++i) {
         RayShape &shape = model->shapes[i];
         const ShapeData &value = *data->shapes[i];
-        if (const RayShape *old = formerShape(former, i, value)) {
+        Ref<DrawMesh> mesh = drawMesh(value);
+        const RayShape *old = formerShape(former, i, value, *mesh);
+        changed |= !old || old != &former->shapes[i];
+        if (old)
             shape = *old;
-            shape.data = data->shapes[i];
-            shape.mesh = drawMesh(value);
-            changed |= old != &former->shapes[i];
-        } else {
-            shape.data = data->shapes[i];
-            shape.mesh = drawMesh(value);
+        shape.data = data->shapes[i];
+        shape.mesh = std::move(mesh);
+        if (!old) {
             const glm::dmat4 placement = placementMatrix(value.placement);
             shape.toModel = glm::mat4(placement);
             shape.normalsToModel = glm::mat3(normalMatrix(placement));
@@ -92,7 +99,6 @@ std::shared_ptr<const RayModel> makeRayModel(const Ref<ModelData> &data, const R
             shape.faces = facesOf(*shape.mesh);
             if (!shape.mesh->triangles.empty())
                 shape.triangles = trianglesOf(*shape.mesh, shape.toModel, shapeMask(value));
-            changed = true;
         }
         empty &= !shape.triangles;
     }
@@ -115,6 +121,10 @@ public:
     PartWalk(RayScene &result, const ScenePose &pose) : m_result(result), m_pose(pose)
     {
         m_result.below.assign(m_result.scene.parts.size(), {0, 0});
+        const auto &lights = m_result.scene.lights;
+        for (int i = lights.next(0); i >= 0; i = lights.next(i + 1))
+            if (lights.get(i)->part >= 0)
+                m_owners.insert(lights.get(i)->part);
         const PartSwitches *root = m_result.scene.switches.get(0);
         if (!root || root->display != 0)
             walk(pose.root, glm::dmat4(1.0), false, 0);
@@ -127,6 +137,8 @@ private:
         if (!part || level > m_pose.depth || level > 1000)
             return;
         const int first = int(m_result.parts.size());
+        if (m_owners.contains(index))
+            m_result.lampOwners[index] = toScene;
         if (m_result.scene.models.get(part->model)) {
             RayPart &entry = m_result.parts.emplace_back();
             entry.part = index;
@@ -148,6 +160,7 @@ private:
     }
     RayScene &m_result;
     const ScenePose &m_pose;
+    std::set<int> m_owners;
 };
 
 std::shared_ptr<RTCGeometryTy> place(const RayPart &part)

@@ -51,6 +51,7 @@ struct RayScene {
     int root = 0;    // the part whose content the views show, in its coordinates
     std::vector<RayPart> parts; // depth first
     std::vector<std::pair<int, int>> below; // by part index: the range of `parts` that lies in its tree
+    std::map<int, glm::dmat4> lampOwners;   // where the parts stand that own lights
     std::shared_ptr<RTCSceneTy> tree;       // a part's geometry number is its place in `parts`
 
     bool isBelow(int place, int part) const

@@ -34,3 +34,10 @@ inline glm::vec3 exposed(const glm::vec3 &light)
     const glm::vec3 over = glm::max(light - knee, glm::vec3(0));
     return glm::min(light, glm::vec3(knee)) + (1 - knee) * over / (over + (1 - knee));
 }
+/// The light that shows as this colour after exposure.
+inline glm::vec3 unexposed(const glm::vec3 &colour)
+{
+    constexpr float knee = 0.6f;
+    const glm::vec3 over = glm::clamp(colour - knee, glm::vec3(0), glm::vec3(1 - knee - 0.002f));
+    return glm::min(colour, glm::vec3(knee)) + (1 - knee) * over / (1 - knee - over);
+}
