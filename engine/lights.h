@@ -24,7 +24,10 @@ struct LightRecord {
     bool operator==(const LightRecord &) const = default;
 };
 struct PartsLightInfo  { LightRecord light; int effectLayer = 0; bool on = false, castsShadow = false; };
-struct PartsRenderInfo { bool noShadowOnOthers = false, noShadowOnSelf = false; };
+struct PartsRenderInfo {
+    bool noShadowOnOthers = false, noShadowOnSelf = false;
+    bool operator==(const PartsRenderInfo &) const = default;
+};
 
 // How a light shines
 void Qmi_SetForceFallOff(bool on);

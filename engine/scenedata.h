@@ -273,6 +273,14 @@ struct SceneData {
     Table<CameraData> viewpoints;
     Table<LeadData> leads; // index = lead number
     Ref<DocumentData> document;
+
+    /// Whether the other scene is an unchanged copy of this one.
+    bool isSame(const SceneData &other) const
+    {
+        return parts.isSame(other.parts) && switches.isSame(other.switches) && models.isSame(other.models) &&
+               attributes.isSame(other.attributes) && colors.isSame(other.colors) && textures.isSame(other.textures) &&
+               lights.isSame(other.lights) && viewpoints.isSame(other.viewpoints) && leads.isSame(other.leads) && document == other.document;
+    }
 };
 
 /// What a new document holds: the root part 0, the default colour 0, the default light 0.

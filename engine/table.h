@@ -42,6 +42,9 @@ public:
         return -1;
     }
 
+    /// Whether the other table is an unchanged copy of this one.
+    bool isSame(const Table &other) const { return m_pieces == other.m_pieces; }
+
 private:
     static constexpr int PieceSize = 64;
     using Piece = std::array<Value, PieceSize>;

@@ -9,6 +9,7 @@
 #include <QSize>
 #include <QString>
 #include <array>
+#include <memory>
 #include <vector>
 
 // Cameras
@@ -53,12 +54,16 @@ void Qmi_SetDragMode(bool on);
 
 // Panes
 enum GraphicLibrary { OpenGL = 1, DirectX = 2, DirectX9c = 3, OpenGL4 = 4 };
-class DrawTarget {                          // implemented by the pane's widget
+class DrawTarget {                          // a window that shows a pane: the pane's widget
 public:
     virtual ~DrawTarget() = default;
-    virtual void makeCurrent() = 0;         // its OpenGL context and framebuffer
     virtual double devicePixelRatio() const = 0;
     virtual void repaint() = 0;             // leads to a paint event, which calls Qmi_Redraw
+    virtual void showPicture(const QImage &picture) = 0; // called by Qmi_Redraw
+
+private:
+    friend int Qmi_InitDrawEx(int pane, DrawTarget *target, unsigned flags, int library);
+    const std::shared_ptr<DrawTarget *const> m_self = std::make_shared<DrawTarget *const>(this); // lets go by itself
 };
 
 int Qmi_InitDrawEx(int pane, DrawTarget *target, unsigned flags, int library);

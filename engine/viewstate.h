@@ -11,20 +11,24 @@ struct Diagram {
     struct Line {
         QLineF line;
         QColor color;
+        bool operator==(const Line &) const = default;
     };
     std::vector<Line> lines;
     bool visible = true;
+    bool operator==(const Diagram &) const = default;
 };
 struct SubView {
     bool visible = false;
     QRect area; // height 0: the pane's height
     int option = 0;
+    bool operator==(const SubView &) const = default;
 };
 struct PaneState {
     QSize size{1, 1};       // in pane pixels
     bool otherSide = false; // pane 0 the back, pane 1 the left side
     std::map<int, Diagram> diagrams;
     SubView subViews[3] = {{true, {}, 0}, {}, {}};
+    bool operator==(const PaneState &) const = default;
 };
 
 struct ViewState {
@@ -53,6 +57,8 @@ struct ViewState {
     double baseSize = 1000;
     int baseSizeMode = 1;
     QColor gridColor{200, 200, 200}, axisColor{128, 128, 160}, lineColor{0, 0, 0};
+
+    bool operator==(const ViewState &) const = default;
 
     void beginScene()
     {

@@ -5,12 +5,6 @@ namespace
 {
 constexpr float Nothing = 1 / 1024.0f; // light that no one sees
 
-float attenuated(const Attenuation &a, float distance)
-{
-    const double weakening = a.constant + a.linear * distance + a.quadratic * distance * distance;
-    return weakening > 0.1 ? float(1 / weakening) : 10;
-}
-
 struct Ball {
     glm::vec3 middle{0, 0, 0};
     float radius = 0;
@@ -30,10 +24,19 @@ Ball ballAround(const RayPart &part)
     }
     return ball;
 }
+/// The same as spotStrength(), from cosines.
+float rimStrength(float cosine, float full, float none, float exponent)
+{
+    if (cosine <= none)
+        return 0;
+    if (full <= none) // no fading cone
+        return exponent > 0 ? std::pow(std::max(cosine, 0.0f), exponent) : 1;
+    return cosine >= full ? 1 : std::pow((cosine - none) / (full - none), exponent);
+}
 float largest(const glm::vec3 &v) { return std::max({v.x, v.y, v.z}); }
 } // namespace
 
-Lighting::Lighting(const RayScene &scene, const SpotFallOff &spots, bool partLightsActive) : m_spots(spots)
+Lighting::Lighting(const RayScene &scene, const SpotFallOff &spots, int library, bool followLayers)
 {
     const SceneData &data = scene.scene;
     for (int i = data.lights.next(0); i >= 0; i = data.lights.next(i + 1)) {
@@ -49,20 +52,20 @@ Lighting::Lighting(const RayScene &scene, const SpotFallOff &spots, bool partLig
                 continue;
             place = owner->second;
         }
-        const double elevation = glm::radians(record.elevation), azimuth = glm::radians(record.azimuth);
-        const Vec3 from(std::cos(elevation) * std::cos(azimuth), std::cos(elevation) * std::sin(azimuth), std::sin(elevation));
-        const Vec3 direction = glm::dmat3(place) * -from;
+        const Vec3 direction = glm::dmat3(place) * lightDirection(record.elevation, record.azimuth);
+        const Color3 ambient = ambientPart(record);
         lamp.kind = record.kind;
         lamp.owner = light.part;
         lamp.position = glm::vec3(place * glm::dvec4(record.location, 1));
         lamp.direction = glm::length(direction) > 0 ? glm::vec3(glm::normalize(direction)) : glm::vec3(0, 0, -1);
         lamp.light = glm::max(glm::vec3(record.diffuse.r, record.diffuse.g, record.diffuse.b), glm::vec3(0));
-        lamp.ambient = largest(lamp.light) > 0 ? lamp.light * float(std::clamp(record.ambientRatio, 0.0, 1.0)) / largest(lamp.light) : glm::vec3(0);
-        lamp.attenuation = record.kind == LightKind::Parallel ? Attenuation{} : record.attenuation;
-        lamp.spotAngle = float(std::clamp(record.spotAngle, 0.0, 90.0));
-        const double full = !m_spots.on ? 1 : m_spots.byCone ? m_spots.inner : 0, none = m_spots.on && m_spots.byCone ? m_spots.outer : 1;
-        lamp.cosFull = float(std::cos(glm::radians(std::min(lamp.spotAngle * full, 180.0))));
-        lamp.cosNone = float(std::cos(glm::radians(std::min(lamp.spotAngle * none, 180.0))));
+        lamp.ambient = glm::max(glm::vec3(ambient.r, ambient.g, ambient.b), glm::vec3(0));
+        lamp.attenuation = record.attenuation;
+        const bool cone = spots.on && library > 1;
+        const auto cosine = [&](double share) { return float(std::cos(glm::radians(std::clamp(record.spotAngle * share, 0.0, 180.0)))); };
+        lamp.cosFull = cosine(cone ? spots.inner : 1);
+        lamp.cosNone = cosine(cone ? spots.outer : 1);
+        lamp.exponent = float(!spots.on ? 0 : spots.exponents[cone ? 2 : 1]);
         lamp.sun = i == 0 && record.kind == LightKind::Parallel;
         if (lamp.sun) {
             m_hasSun = true;
@@ -79,38 +82,27 @@ Lighting::Lighting(const RayScene &scene, const SpotFallOff &spots, bool partLig
             const float strength = std::max(largest(lamp.light), largest(lamp.ambient));
             if (lamp.kind != LightKind::Parallel) {
                 const float nearest = std::max(0.0f, glm::distance(ball.middle, lamp.position) - ball.radius);
-                if (attenuated(lamp.attenuation, nearest) * strength < Nothing)
+                if (attenuation(lamp.attenuation, nearest) * strength < Nothing)
                     continue;
             }
-            if (strength > 0 && reaches(scene, place, lamp, partLightsActive))
+            if (strength > 0 && reaches(scene, place, lamp, followLayers))
                 lamps.push_back(i);
         }
     }
 }
 
-bool Lighting::reaches(const RayScene &scene, int place, const Lamp &lamp, bool partLightsActive) const
+bool Lighting::reaches(const RayScene &scene, int place, const Lamp &lamp, bool followLayers)
 {
     const PartData *owner = scene.scene.parts.get(lamp.owner);
     if (!owner)
         return true;
-    if (!partLightsActive && !owner->litParts.empty())
+    if (!followLayers && !owner->litParts.empty())
         return std::any_of(owner->litParts.begin(), owner->litParts.end(), [&](int part) { return scene.isBelow(place, part); });
     if (owner->lightEffectLayer != 0)
         return scene.isBelow(place, owner->parent);
     const int part = scene.parts[place].part;
     const PartData *data = scene.scene.parts.get(part);
     return part == owner->parent || (data && data->parent == owner->parent);
-}
-
-float Lighting::fallOff(const Lamp &lamp, float cosine) const
-{
-    if (cosine <= lamp.cosNone)
-        return 0;
-    if (!m_spots.on || (m_spots.byCone && cosine >= lamp.cosFull))
-        return 1;
-    if (!m_spots.byCone)
-        return std::pow(cosine, float(m_spots.power));
-    return std::pow((cosine - lamp.cosNone) / (lamp.cosFull - lamp.cosNone), float(m_spots.conePower));
 }
 
 Illumination Lighting::at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye, float gloss) const
@@ -127,9 +119,9 @@ Illumination Lighting::at(int part, const glm::vec3 &point, const glm::vec3 &nor
             if (!(distance > 0))
                 continue;
             toLamp /= distance;
-            strength = attenuated(lamp.attenuation, distance);
+            strength = float(attenuation(lamp.attenuation, distance));
             if (lamp.kind == LightKind::Spot)
-                strength *= fallOff(lamp, -glm::dot(toLamp, lamp.direction));
+                strength *= rimStrength(-glm::dot(toLamp, lamp.direction), lamp.cosFull, lamp.cosNone, lamp.exponent);
             if (strength <= 0)
                 continue;
         }

@@ -1,14 +1,8 @@
 #pragma once
 // The lights that are on, and how much of their light falls on a place of a part.
 
+#include "engine/lights/lightmath.h"
 #include "engine/render/rayscene.h"
-
-/// How spot lights fall off towards the rim (Qmi_SetForceFallOff and its like).
-struct SpotFallOff {
-    bool on = true;
-    bool byCone = true; // between two cones; else by a power of the cosine
-    double power = 12, conePower = 0.5, inner = 0.5, outer = 1.1;
-};
 
 struct Illumination {
     glm::vec3 ambient{0, 0, 0};                  // from all around, kept out of corners only
@@ -19,7 +13,8 @@ struct Illumination {
 class Lighting
 {
 public:
-    Lighting(const RayScene &scene, const SpotFallOff &spots, bool partLightsActive);
+    /// `library` is the graphics library that the pane asked for; the rim of spot lights goes by it.
+    Lighting(const RayScene &scene, const SpotFallOff &spots, int library, bool followLayers);
 
     /// `gloss` 0 to 1 makes highlights smaller and brighter; below 0 there are none.
     Illumination at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye, float gloss) const;
@@ -34,14 +29,12 @@ private:
         glm::vec3 position{0, 0, 0}, direction{0, 0, -1}; // in which it shines
         glm::vec3 light{0, 0, 0}, ambient{0, 0, 0};
         Attenuation attenuation;
-        float spotAngle = 30; // degrees
-        float cosFull = 1, cosNone = 0;
+        float cosFull = 1, cosNone = 0; // of the angles where a spot light begins to fade and ends
+        float exponent = 0;
         int owner = -1;
     };
-    float fallOff(const Lamp &lamp, float cosine) const;
-    bool reaches(const RayScene &scene, int place, const Lamp &lamp, bool partLightsActive) const;
+    static bool reaches(const RayScene &scene, int place, const Lamp &lamp, bool followLayers);
 
-    SpotFallOff m_spots;
     std::vector<Lamp> m_lamps;
     std::vector<std::vector<int>> m_byPart; // by place in RayScene::parts
     bool m_hasSun = false;

@@ -1,0 +1,139 @@
+#include "panes/paneview.h"
+
+#include <QKeyEvent>
+#include <QMetaMethod>
+#include <QPainter>
+
+PaneView::PaneView(int pane, QWidget *parent, Engine *engine) : QWidget(parent), m_pane(pane), m_engine(engine)
+{
+    setAttribute(Qt::WA_OpaquePaintEvent); // the picture covers everything: nothing is wiped before
+    setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus);
+}
+
+PaneView::~PaneView() = default;
+
+std::unique_ptr<EngineScope> PaneView::engineScope() const
+{
+    return m_engine ? std::make_unique<EngineScope>(*m_engine) : nullptr;
+}
+
+void PaneView::startDrag(std::unique_ptr<PaneDrag> drag)
+{
+    cancelDrag();
+    m_drag = std::move(drag);
+}
+
+void PaneView::cancelDrag()
+{
+    if (const auto drag = std::exchange(m_drag, nullptr)) {
+        const auto scope = engineScope();
+        drag->cancel();
+    }
+}
+
+void PaneView::setOverlay(std::function<void(QPainter &)> paint)
+{
+    m_overlay = std::move(paint);
+    update();
+}
+
+void PaneView::showPicture(const QImage &picture)
+{
+    if (m_painter)
+        m_painter->drawImage(rect(), picture);
+}
+
+void PaneView::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), palette().window()); // seen only while the pane has no draw area
+    const auto scope = engineScope();
+    m_painter = &painter;
+    Qmi_Redraw(m_pane);
+    m_painter = nullptr;
+    if (m_overlay)
+        m_overlay(painter);
+}
+
+void PaneView::resizeEvent(QResizeEvent *)
+{
+    const auto scope = engineScope();
+    Qmi_SetScreenSize(m_pane, width(), height());
+}
+
+PaneMouse PaneView::mouse(const QSinglePointEvent *event) const
+{
+    return {event->position(), event->position() - m_press, event->button(), event->buttons(), event->modifiers()};
+}
+
+void PaneView::mousePressEvent(QMouseEvent *event)
+{
+    if (m_drag) // another button during a drag
+        return;
+    m_press = event->position();
+    m_dragButton = event->button();
+    emit pressed(mouse(event));
+}
+
+void PaneView::mouseMoveEvent(QMouseEvent *event)
+{
+    if (!m_drag) {
+        emit moved(mouse(event));
+        return;
+    }
+    const auto scope = engineScope();
+    m_drag->move(mouse(event));
+}
+
+void PaneView::mouseReleaseEvent(QMouseEvent *event)
+{
+    if (!m_drag) {
+        emit released(mouse(event));
+    } else if (event->button() == m_dragButton) {
+        const auto scope = engineScope();
+        const auto drag = std::exchange(m_drag, nullptr);
+        drag->release(mouse(event));
+    }
+}
+
+void PaneView::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    if (m_drag)
+        return;
+    m_press = event->position();
+    m_dragButton = event->button();
+    emit doubleClicked(mouse(event));
+}
+
+void PaneView::wheelEvent(QWheelEvent *event)
+{
+    if (event->angleDelta().y() != 0)
+        emit wheelTurned(mouse(event), event->angleDelta().y() / 120.0);
+    event->accept();
+}
+
+void PaneView::keyPressEvent(QKeyEvent *event)
+{
+    if (m_drag && event->key() == Qt::Key_Escape) {
+        cancelDrag();
+        return;
+    }
+    event->accept();
+    if (isSignalConnected(QMetaMethod::fromSignal(&PaneView::keyPressed)))
+        emit keyPressed(event);
+    else
+        event->ignore();
+}
+
+void PaneView::keyReleaseEvent(QKeyEvent *event)
+{
+    if (isSignalConnected(QMetaMethod::fromSignal(&PaneView::keyReleased)))
+        emit keyReleased(event);
+    else
+        event->ignore();
+}
+
+void PaneView::leaveEvent(QEvent *) { emit left(); }
+
+void PaneView::hideEvent(QHideEvent *) { cancelDrag(); }
