@@ -34,5 +34,4 @@ TEST(PaneView, ShowsABoxThatIsBrighterOnTopThanInTheShade)
     const QImage picture = view.grab().toImage();
     EXPECT_EQ(picture.pixelColor(5, 5), QColor(150, 200, 255));
     EXPECT_NE(picture.pixelColor(200, 150), QColor(150, 200, 255));
-    picture.save(QStringLiteral("/tmp/render/pane.png"));
 }
