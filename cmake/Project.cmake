@@ -3,6 +3,7 @@
 
 find_package(Qt6 6.4 REQUIRED COMPONENTS Core Concurrent DBus Gui Widgets OpenGL OpenGLWidgets PrintSupport Network Sql Svg SvgWidgets Test)
 find_package(glm REQUIRED)
+find_package(nlohmann_json REQUIRED)
 find_package(embree 3 REQUIRED)
 find_package(meshoptimizer REQUIRED)
 find_package(GTest REQUIRED)
@@ -29,6 +30,7 @@ endif()
 option(WARNINGS_ARE_ERRORS "Stop the build at a warning" ON)
 add_library(project_settings INTERFACE)
 target_compile_options(project_settings INTERFACE
+  -fPIC -pthread -fno-semantic-interposition -fvisibility-inlines-hidden
   -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual $<$<BOOL:${WARNINGS_ARE_ERRORS}>:-Werror>
   $<$<BOOL:${CCACHE}>:-fpch-preprocess>)
 target_compile_definitions(project_settings INTERFACE QT_NO_CAST_FROM_ASCII QT_NO_FOREACH GLM_FORCE_CTOR_INIT)
@@ -48,11 +50,35 @@ function(_look_for_new_headers name)
   endif()
 endfunction()
 
-function(_project_target name)
+# Headers are precompiled three times in all: for code without windows, for code with them, and for tests.
+function(_precompiled name)
+  cmake_parse_arguments(A "" "" "HEADERS;LIBS" ${ARGN})
+  file(CONFIGURE OUTPUT ${name}.cpp CONTENT "")
+  add_library(${name} OBJECT ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp)
+  set_target_properties(${name} PROPERTIES AUTOMOC OFF)
+  target_link_libraries(${name} PRIVATE project_settings ${A_LIBS})
+  target_precompile_headers(${name} PRIVATE ${A_HEADERS} <memory> <optional> <span> <vector> <glm/glm.hpp>)
+endfunction()
+_precompiled(core-headers HEADERS <QtCore> LIBS Qt6::Core)
+_precompiled(window-headers HEADERS <QtWidgets> LIBS Qt6::Widgets)
+_precompiled(test-headers HEADERS <QtWidgets> <gmock/gmock.h> LIBS Qt6::Widgets GTest::gtest GTest::gmock)
+# What tests run is in the libraries; optimising the tests themselves would only double the time of the build.
+target_compile_options(test-headers PRIVATE -O0)
+
+function(_project_target name headers)
   _look_for_new_headers(${name})
   target_link_libraries(${name} PRIVATE project_settings)
-  target_precompile_headers(${name} PRIVATE <QtCore> <memory> <optional> <span> <vector> <glm/glm.hpp>)
+  target_precompile_headers(${name} REUSE_FROM ${headers})
 endfunction()
+
+# Whoever names Qt6::Widgets among its libraries gets their headers precompiled.
+macro(_project_code name)
+  if("Qt6::Widgets" IN_LIST A_LIBS)
+    _project_target(${name} window-headers)
+  else()
+    _project_target(${name} core-headers)
+  endif()
+endmacro()
 
 # project_library(NAME [SOURCES file…] [LIBS library…]): a shared library of the folder's .cpp files.
 # Includes are written from the top of the project: #include "platform/settings.h".
@@ -63,7 +89,7 @@ function(project_library name)
   endif()
   add_library(${name} SHARED ${A_SOURCES})
   target_link_libraries(${name} PUBLIC ${A_LIBS})
-  _project_target(${name})
+  _project_code(${name})
 endfunction()
 
 # project_program(NAME [SOURCES file…] [LIBS library…]): a program of the folder's .cpp files.
@@ -74,7 +100,7 @@ function(project_program name)
   endif()
   add_executable(${name} ${A_SOURCES})
   target_link_libraries(${name} PRIVATE ${A_LIBS})
-  _project_target(${name})
+  _project_code(${name})
 endfunction()
 
 # project_tests(NAME [SOURCES file…] [LIBS library…]): GoogleTest cases of the folder tests/ beside the library.
@@ -86,7 +112,8 @@ function(project_tests name)
   endif()
   add_executable(${name} ${A_SOURCES})
   target_link_libraries(${name} PRIVATE ${A_LIBS} testing)
-  _project_target(${name})
+  target_compile_options(${name} PRIVATE -O0)
+  _project_target(${name} test-headers)
   add_test(NAME ${name} COMMAND ${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
   set_tests_properties(${name} PROPERTIES TIMEOUT 600)
 endfunction()
