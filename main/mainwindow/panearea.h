@@ -2,6 +2,7 @@
 // The 3D area: four view panes with their small toolbars, and the lines between them.
 
 #include "main/foundation/state.h"
+#include "panes/paneview.h"
 
 #include <QWidget>
 #include <array>
@@ -17,7 +18,7 @@ class PaneArea : public QWidget
 public:
     PaneArea(Actions &actions, QWidget *parent);
 
-    QWidget *pane(int pane) const { return m_panes[pane].view; }
+    PaneView *pane(int pane) const { return m_panes[pane].view; }
     bool isShown(int pane) const;
 
     /// Shows the panes of that layout. Lines that leave a pane without room go back to the middle.
@@ -39,7 +40,7 @@ protected:
 
 private:
     struct Pane {
-        QWidget *view = nullptr;
+        PaneView *view = nullptr;
         QLabel *caption = nullptr;
         QWidget *bars = nullptr; // in the upper right corner
         Bar3DKV3 *sides = nullptr, *path = nullptr, *mouse = nullptr, *light = nullptr;

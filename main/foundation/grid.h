@@ -1,0 +1,18 @@
+#pragma once
+// Where new and moved things land: the grid, the base plane, the plane of movement in the perspective pane.
+
+#include "engine/basics.h"
+
+extern int g_GridDivision; // things snap to the grid's interval divided by this
+extern Vec3 g_BasePlane;   // new things stand on the planes through this point
+extern int PersAxis;       // drags in the perspective pane move in the plane 0 X-Y, 1 X-Z, 2 Y-Z
+extern bool g_DragSizeTilt; // handles also size and tilt parts
+
+/// The step to which things snap; 0 while snapping is off.
+double snapStep();
+
+namespace RX_MAIN {
+enum class Snap { All, OnlyAxis, ButAxis };
+/// The point with the named coordinates on the grid; unchanged while snapping is off.
+Vec3 SnapToGrid(const Vec3 &point, Snap which = Snap::All, int axis = 0);
+} // namespace RX_MAIN

@@ -1,0 +1,75 @@
+#pragma once
+// The design program inside the test's process, worked as a user would: TEST_F(Designer, …).
+
+#include "controls/style.h"
+#include "engine/scene.h"
+#include "engine/shapes.h"
+#include "main/foundation/events.h"
+#include "main/foundation/undoinfo.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
+#include "main/uistate/uictl.h"
+
+#include <QTest>
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+
+class Designer : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        Qmi_Initialize();
+        g_UndoInfo.Initialize(true, 32);
+        EditSelection = {};
+        window = std::make_unique<MainWindow>();
+        window->resize(1280, 800);
+        window->panes().setLayout(LayoutFour);
+        window->show();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(window.get()));
+        RX_UICTL::ChangeMode(ModeSelect);
+    }
+
+    /// Chooses a command of the menus.
+    void choose(const ActionName &name)
+    {
+        ASSERT_TRUE(window->actions()[name]->isEnabled()) << name.text.toStdString();
+        window->actions().run(name);
+    }
+    PaneView *pane(int pane) { return window->panes().pane(pane); }
+    /// Where the pane shows a point of the scene.
+    static QPoint pixel(int pane, const Vec3 &point)
+    {
+        double x = 0, y = 0;
+        Qmi_GetPosInWindow(pane, point, x, y);
+        return QPointF(x, y).toPoint();
+    }
+    void click(int in, QPoint at, Qt::KeyboardModifiers keys = {}) { QTest::mouseClick(pane(in), Qt::LeftButton, keys, at); }
+    void moveMouse(int in, QPoint to, Qt::MouseButtons held = {}, Qt::KeyboardModifiers keys = {})
+    {
+        QMouseEvent event(QEvent::MouseMove, to, pane(in)->mapToGlobal(to), Qt::NoButton, held, keys);
+        QApplication::sendEvent(pane(in), &event);
+    }
+    void drag(int in, QPoint from, QPoint to, Qt::MouseButton button = Qt::LeftButton, Qt::KeyboardModifiers keys = {})
+    {
+        QTest::mousePress(pane(in), button, keys, from);
+        moveMouse(in, (from + to) / 2, button, keys);
+        moveMouse(in, to, button, keys);
+        QTest::mouseRelease(pane(in), button, keys, to);
+    }
+
+    /// A new part that shows one box of this size.
+    static int addBox(const Vec3 &position, const Vec3 &size = {1000, 1000, 1000}, int parent = 0)
+    {
+        const int part = Qmi_CreateChildParts(parent), model = Qmi_CreateModel();
+        Qmi_AddModel(part, model);
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box), {.scale = size});
+        Qmi_SetPartsOffset(part, {.position = position});
+        return part;
+    }
+
+    Engine engine;
+    EngineScope scope{engine};
+    std::unique_ptr<MainWindow> window;
+};
