@@ -1,6 +1,7 @@
 // Fitting the views to the scene, and turning and moving the current camera by hand.
 
 #include "engine/angles.h"
+#include "engine/handles.h"
 #include "engine/state.h"
 #include "engine/views/cameras.h"
 #include "engine/views/panes.h"
@@ -11,10 +12,25 @@ namespace
 constexpr double RotationPerPixel = 0.3;
 constexpr double OrthographicFill = 0.9;
 
+std::optional<Box3> selectedBox()
+{
+    const std::optional<SelectionFrame> frame = selectionFrame();
+    if (!frame)
+        return {};
+    std::optional<Box3> box;
+    for (const Vec3 &corner : corners(frame->box)) {
+        const Vec3 point(frame->matrix * glm::dvec4(corner, 1));
+        box = box ? Box3{glm::min(box->min, point), glm::max(box->max, point)} : Box3{point, point};
+    }
+    return box->min == box->max ? std::nullopt : box;
+}
+
 /// What a view is fitted to, never without an extent.
 Box3 fitBox(int scope)
 {
-    const std::optional<Box3> content = scope == 1 ? shownBox() : sceneBox();
+    std::optional<Box3> content = scope == 2 ? selectedBox() : std::nullopt;
+    if (!content)
+        content = scope == 0 ? sceneBox() : shownBox();
     const Vec3 size = content ? content->max - content->min : Vec3(0);
     const double longest = std::max({size.x, size.y, size.z});
     if (!(longest > 0))

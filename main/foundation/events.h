@@ -7,6 +7,7 @@
 #include "main/foundation/modes.h"
 
 #include <QObject>
+#include <QPointF>
 
 class ProgramEvents : public QObject
 {
@@ -26,6 +27,8 @@ signals:
     void placementChanged();
     /// The end of `RX_UICTL::ChangeMode`, also when the mode stays the same.
     void modeChanged(MainMode former);
+    /// The camera has moved, or centre or scale of the orthographic panes have changed.
+    void viewChanged();
     /// Values of the settings dialog have changed: whoever keeps one reads it again.
     void settingsChanged();
 
@@ -33,6 +36,8 @@ signals:
     void closeToolWindows();
     /// Inputs that take several clicks in a pane end: two-point viewpoint, section, measuring, drawing a shape.
     void cancelViewInputModes();
+    /// A right click in a pane that no tool took and that moved no view; the position is in pane pixels.
+    void contextMenuAsked(int pane, QPointF position);
     /// The panes whose bits are set show the scene as it is now.
     void redraw(int panes);
 };

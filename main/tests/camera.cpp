@@ -1,0 +1,151 @@
+#include "main/tests/designer.h"
+#include "main/views/cameratool.h"
+
+#include <QSignalSpy>
+
+namespace {
+
+class Looking : public Designer
+{
+protected:
+    void SetUp() override
+    {
+        Designer::SetUp();
+        box = addBox({0, 0, 0}, {4000, 4000, 3000});
+        choose("AllViewMenu(0)");
+        g_UndoInfo.Clear();
+        Qmi_GetCurrentBoundary(bounds);
+        middle = (bounds.min + bounds.max) / 2.0;
+    }
+    void turnWheel(int in, QPoint at, int notches)
+    {
+        QWheelEvent event(at, pane(in)->mapToGlobal(at), {}, {0, 120 * notches}, {}, {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(pane(in), &event);
+    }
+    static double pixelsOff(int pane, const Vec3 &point, QPoint wanted) { return QLineF(pixel(pane, point), wanted).length(); }
+
+    int box = -1;
+    Box3 bounds;
+    Vec3 middle;
+};
+
+TEST_F(Looking, AnOrbitKeepsTheDistanceAndIsOneStep)
+{
+    const View before = currentView();
+    drag(3, {10, 60}, {110, 90});
+    EXPECT_GT(glm::distance(currentView().eye, before.eye), 1000);
+    EXPECT_NEAR(glm::distance(currentView().eye, middle), glm::distance(before.eye, middle), 0.01);
+    EXPECT_EQ(g_UndoInfo.UndoCaption(), u"視点変更"_s);
+    g_UndoInfo.Undo();
+    EXPECT_EQ(currentView(), before);
+}
+
+TEST_F(Looking, PanAndWheelKeepThePointUnderThePointerInEveryPaneAndMode)
+{
+    for (const MainMode mode : {ModeView, ModeSelect, ModeDragCreate}) {
+        RX_UICTL::ChangeMode(mode);
+        for (int in = 0; in < 4; ++in) {
+            choose("AllViewMenu(0)");
+            const QPoint from = pixel(in, middle) + QPoint(20, 10), to = from + QPoint(70, -45);
+            const Vec3 grabbed = pointUnder(in, from), other = pointUnder(in, from + QPoint(10, 0));
+            drag(in, from, to, Qt::MiddleButton);
+            EXPECT_LE(pixelsOff(in, grabbed, to), 1) << mode << " " << in;
+            turnWheel(in, to, 4);
+            EXPECT_LE(pixelsOff(in, grabbed, to), 1) << mode << " " << in;
+            EXPECT_GT(pixelsOff(in, other, to), 14) << mode << " " << in;
+        }
+    }
+}
+
+TEST_F(Looking, EscapeTakesADragBack)
+{
+    const PaneViews before = PaneViews::now();
+    QTest::mousePress(pane(3), Qt::RightButton, {}, {50, 50});
+    moveMouse(3, {150, 80}, Qt::RightButton);
+    EXPECT_NE(PaneViews::now(), before);
+    pane(3)->cancelDrag();
+    EXPECT_EQ(PaneViews::now(), before);
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+}
+
+TEST_F(Looking, OnlyARightClickWithoutMovementAsksForTheMenu)
+{
+    QSignalSpy asked(&events(), &ProgramEvents::contextMenuAsked);
+    window->disconnect(&events(), &ProgramEvents::contextMenuAsked, window.get(), nullptr);
+    drag(2, {50, 50}, {90, 50}, Qt::RightButton);
+    EXPECT_EQ(asked.size(), 0);
+    drag(2, {50, 50}, {51, 51}, Qt::RightButton);
+    ASSERT_EQ(asked.size(), 1);
+    EXPECT_EQ(asked[0][0].toInt(), 2);
+}
+
+TEST_F(Looking, LookingAroundCostsNeitherUndoNorRedoOfWork)
+{
+    g_UndoInfo.BeginRecording(QME_UNDO_MOVE, u"移動"_s);
+    Qmi_SetPartsOffset(box, {.position = {100, 0, 0}});
+    g_UndoInfo.EndRecording();
+    std::vector<View> views;
+    for (int i = 0; i < 50; ++i) {
+        views.push_back(currentView());
+        drag(3, {50, 50}, {60, 50}, Qt::RightButton);
+    }
+    for (const int expected : {49, 48, 47, 0}) {
+        g_UndoInfo.Undo();
+        EXPECT_EQ(currentView(), views[expected]);
+    }
+    EXPECT_EQ(g_UndoInfo.UndoCaption(), u"移動"_s);
+    g_UndoInfo.Undo();
+    drag(3, {50, 50}, {90, 50}, Qt::RightButton);
+    EXPECT_EQ(g_UndoInfo.RedoCaption(), u"移動"_s);
+}
+
+TEST_F(Looking, MovingTheViewLeavesTheRecordOfADialogOpen)
+{
+    g_UndoInfo.BeginRecording(QME_UNDO_SHAPE_PROPERTY, u"形状"_s);
+    drag(3, {50, 50}, {90, 50}, Qt::RightButton);
+    choose("AllViewMenu(0)");
+    EXPECT_TRUE(g_UndoInfo.IsRecording());
+}
+
+TEST_F(Looking, ZoomModesTakeClicksAndFrames)
+{
+    const double scale = Qmi_GetUnitFactor();
+    const QPoint centre = pane(2)->rect().center();
+    choose("BothViewChange(1)");
+    const Vec3 clicked = pointUnder(2, {100, 80});
+    click(2, {100, 80});
+    EXPECT_DOUBLE_EQ(Qmi_GetUnitFactor(), scale / 2);
+    EXPECT_LE(pixelsOff(2, clicked, centre), 2);
+    drag(2, {100, 100}, {100 + pane(2)->width() / 4, 110});
+    EXPECT_NEAR(Qmi_GetUnitFactor(), scale / 8, scale / 400);
+
+    const View before = currentView();
+    drag(3, {50, 50}, {150, 90});
+    EXPECT_EQ(currentView(), before);
+    choose("BothViewChange(2)");
+    click(3, pixel(3, middle));
+    EXPECT_GT(glm::distance(currentView().eye, middle), 1.5 * glm::distance(before.eye, middle));
+    choose("BothViewChange(2)");
+    EXPECT_EQ(g_MainMode, ModeSelect);
+    EXPECT_FALSE(window->actions()["BothViewChange(2)"]->isChecked());
+}
+
+TEST_F(Looking, TheCameraIsGrabbedOrAimedInThePlan)
+{
+    choose("OrthogonalViewChange(2)");
+    turnWheel(2, pane(2)->rect().center(), -12);
+    const View before = currentView();
+    const QPoint eye = pixel(2, before.eye), to = eye + QPoint(-40, -20);
+    drag(2, eye + QPoint(3, 3), to);
+    EXPECT_LE(pixelsOff(2, currentView().eye, to), 1);
+    EXPECT_EQ(currentView().direction, before.direction);
+    EXPECT_EQ(currentView().eye.z, before.eye.z);
+
+    click(2, to + QPoint(60, 0));
+    EXPECT_LE(pixelsOff(2, currentView().eye, to), 1);
+    EXPECT_NEAR(currentView().direction.y, 0, 1e-6);
+    EXPECT_GT(currentView().direction.x, 0);
+    EXPECT_NEAR(currentView().direction.z, before.direction.z, 1e-9);
+}
+
+} // namespace

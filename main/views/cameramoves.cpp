@@ -1,0 +1,147 @@
+#include "main/views/cameramoves.h"
+
+#include "engine/motion.h"
+#include "engine/scene.h"
+#include "main/foundation/state.h"
+
+namespace {
+
+constexpr double NearestZoom = 1000;                       // mm; nearer things don't slow the wheel down any further
+constexpr double FarthestZoom = 1e7;                       // mm from the eye
+constexpr double FinestScale = 1, CoarsestScale = 1e6;     // mm for 100 pixels
+
+Ray rayAt(int pane, QPointF pixel)
+{
+    PanePoint point;
+    Qmi_GetVirtualCoordinates(pane, pixel.x(), pixel.y(), point);
+    return point.ray;
+}
+
+/// The part of a way that an orthographic pane shows.
+Vec3 inPane(int pane, Vec3 way)
+{
+    way[pane == PaneFront ? 1 : pane == PaneSide ? 0 : 2] = 0;
+    return way;
+}
+
+Vec3 fromEye(int pane, QPointF pixel) { return inPane(pane, rayAt(pane, pixel).origin - currentView().eye); }
+
+/// The point of the line of sight that is nearest to the middle of the scene. Inside the house that may lie behind
+/// the eye, and the scene would turn against the pointer: then the target serves.
+Vec3 orbitPivot(const View &view)
+{
+    Box3 box;
+    Qmi_GetCurrentBoundary(box);
+    const double ahead = glm::dot((box.min + box.max) * 0.5 - view.eye, view.direction);
+    return view.eye + view.direction * (ahead > 0 ? ahead : view.distance);
+}
+
+void scaleExtent(Camera &camera, double factor)
+{
+    const double width = std::clamp(camera.extent.x / factor, FinestScale * 10, FarthestZoom);
+    camera.extent = {width, camera.extent.y * width / camera.extent.x};
+}
+
+void zoomPerspective(QPointF pixel, double factor)
+{
+    Camera camera = cameraOf();
+    View &view = camera.view;
+    if (camera.parallel) {
+        const Vec3 before = rayAt(PanePerspective, pixel).origin;
+        scaleExtent(camera, factor);
+        setCamera(camera);
+        view.eye += before - rayAt(PanePerspective, pixel).origin;
+    } else {
+        const double distance = glm::distance(pointUnder(PanePerspective, pixel), view.eye);
+        if (factor < 1 && distance > FarthestZoom)
+            return;
+        const Vec3 way = rayAt(PanePerspective, pixel).direction * (std::max(distance, NearestZoom) * (1 - 1 / factor));
+        view.eye += way;
+        view.distance = std::max(view.distance - glm::dot(way, view.direction), std::min(view.distance, NearestZoom));
+    }
+    setCamera(camera);
+}
+
+/// Turns the camera within the pane's plane; its slope against that plane stays.
+void aimCameraAt(int pane, QPointF pixel)
+{
+    const Vec3 way = fromEye(pane, pixel);
+    if (way == Vec3(0))
+        return;
+    View view = currentView();
+    const Vec3 shown = inPane(pane, view.direction);
+    view.direction += glm::normalize(way) * glm::length(shown) - shown;
+    if (pane == PaneTop)
+        view.heading = glm::degrees(std::atan2(-way.y, -way.x));
+    Qmi_SetView(CurrentView, 0, view);
+}
+
+} // namespace
+
+void VIW_MAIN::DragPerspective(PersDrag mode, const Camera &anchor, const Vec3 &grabbed, QPointF press, QPointF now)
+{
+    const QPointF way = now - press;
+    if (mode == DragOrbit)
+        return Qmi_RotateViewAgainstSelection(anchor.view, orbitPivot(anchor.view), way.x(), way.y());
+    if (mode != DragZoom)
+        return PanPerspective(anchor, grabbed, press, now);
+    setCamera(anchor);
+    zoomPerspective(press, std::exp(way.y() / 200));
+}
+
+void VIW_MAIN::PanPerspective(const Camera &anchor, const Vec3 &grabbed, QPointF press, QPointF now)
+{
+    View view = anchor.view;
+    Qmi_SetView(CurrentView, 0, view);
+    // With upright lines the picture stands upright, and so must the plane for the point to follow exactly.
+    const Vec3 level(view.direction.x, view.direction.y, 0);
+    const bool upright = Qmi_GetDrawOption(51) != 0 && !anchor.parallel && glm::length(level) > 0.1;
+    const Vec3 normal = upright ? level : view.direction;
+    const auto onPlane = [&](QPointF pixel) {
+        const Ray ray = rayAt(PanePerspective, pixel);
+        return ray.origin + ray.direction * (glm::dot(grabbed - ray.origin, normal) / glm::dot(ray.direction, normal));
+    };
+    view.eye += onPlane(press) - onPlane(now);
+    Qmi_SetView(CurrentView, 0, view);
+}
+
+void VIW_MAIN::Scroll(int pane, QPointF from, QPointF to)
+{
+    Qmi_SetTheCenter(Qmi_GetTheCenter() + rayAt(pane, from).origin - rayAt(pane, to).origin);
+}
+
+void VIW_MAIN::ZoomAt(int pane, QPointF pixel, double factor)
+{
+    if (pane == PanePerspective)
+        return zoomPerspective(pixel, factor);
+    const Vec3 before = rayAt(pane, pixel).origin;
+    Qmi_SetUnitFactor(std::clamp(Qmi_GetUnitFactor() / factor, FinestScale, CoarsestScale));
+    Qmi_SetTheCenter(Qmi_GetTheCenter() + before - rayAt(pane, pixel).origin);
+}
+
+bool VIW_MAIN::IsOnCamera(int pane, QPointF pixel)
+{
+    const Vec3 reach = Qmi_GetUnitFactor() * Vec3(0.1, 0.1, pane == PaneSide ? 0.12 : 0.1);
+    return glm::all(glm::lessThanEqual(glm::abs(fromEye(pane, pixel)), reach));
+}
+
+double VIW_MAIN::BeginCameraDrag(int pane, QPointF pixel)
+{
+    if (IsOnCamera(pane, pixel))
+        return 0;
+    aimCameraAt(pane, pixel);
+    return glm::length(fromEye(pane, pixel));
+}
+
+void VIW_MAIN::DragCameraInPane(int pane, QPointF pixel, double aimDistance)
+{
+    if (aimDistance > 0)
+        aimCameraAt(pane, pixel);
+    View view = currentView();
+    const Vec3 way = fromEye(pane, pixel);
+    if (way != Vec3(0))
+        view.eye += way - glm::normalize(way) * aimDistance;
+    Qmi_SetView(CurrentView, 0, view);
+}
+
+void VIW_MAIN::PlaceCamera(int pane, QPointF pixel) { DragCameraInPane(pane, pixel, 0); }

@@ -1,0 +1,385 @@
+#include "main/views/cameratool.h"
+
+#include "main/foundation/events.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
+#include "main/parts/placement.h"
+#include "main/uistate/uictl.h"
+#include "main/views/cursors.h"
+#include "main/views/panetool.h"
+#include "main/views/viewgesture.h"
+
+#include <QActionGroup>
+#include <QPainter>
+
+using namespace Qt::StringLiterals;
+using namespace VIW_MAIN;
+
+namespace {
+
+constexpr double ClickReach = 4; // pixels that a click may slip
+constexpr double WheelZoom = 1.15, KeyZoom = 1.07, ClickZoom = 2;
+constexpr double KeyScroll = 30, KeyOrbit = 10; // as a drag of so many pixels
+enum { ZoomOff, ZoomIn, ZoomOut };
+
+UndoType undoTypeOf(int pane) { return pane == PanePerspective ? QME_UNDO_VIEW_PERS : QME_UNDO_VIEW_ORTHO; }
+QPointF middleOf(const PaneView &view) { return QRectF(view.rect()).center(); }
+
+/// The modes in which the left button has nothing else to do.
+bool isLookingAround() { return g_MainMode == ModeView || g_MainMode == ModeWalkThrough || g_MainMode == ModePathEdit; }
+
+bool dragsCamera(int pane)
+{
+    if (pane == PanePerspective || ZoomClickMode != ZoomOff)
+        return false;
+    return g_MainMode == ModeViewpointDialog ? CameraDragMode : isLookingAround() && OrthoDragMode == DragCamera;
+}
+
+PersDrag persDragOf(Qt::MouseButton button, Qt::KeyboardModifiers keys)
+{
+    const bool shift = keys.testFlag(Qt::ShiftModifier);
+    if (button == Qt::LeftButton)
+        return PersDrag(PersDragMode);
+    return (button == Qt::MiddleButton) == shift ? DragOrbit : DragPan;
+}
+
+QCursor cursorOf(PersDrag mode)
+{
+    switch (mode) {
+    case DragOrbit:
+    case DragAroundTarget:
+    case DragBank: return paneCursor(u"view/orbit"_s);
+    case DragZoom:
+    case DragFieldOfView: return paneCursor(u"view/zoom"_s);
+    case DragLookAround: return paneCursor(u"view/eye"_s);
+    default: return paneCursor(u"view/pan"_s);
+    }
+}
+
+class ViewDrag : public PaneDrag
+{
+public:
+    using Step = std::function<void(QPointF now)>;
+    ViewDrag(PaneView &view, ViewGesture &gesture, Step step) : m_view(view), m_gesture(gesture), m_step(step) {}
+
+    void move(const PaneMouse &mouse) override
+    {
+        m_step(mouse.position);
+        m_gesture.moved(m_view.pane());
+    }
+    void release(const PaneMouse &) override
+    {
+        m_gesture.finish();
+        m_view.unsetCursor();
+    }
+    void cancel() override
+    {
+        m_gesture.cancel();
+        m_view.unsetCursor();
+    }
+
+private:
+    PaneView &m_view;
+    ViewGesture &m_gesture;
+    Step m_step;
+};
+
+class CameraTool : public PaneTool
+{
+public:
+    explicit CameraTool(Actions &actions)
+    {
+        // Undo right after the wheel takes back the wheel.
+        QObject::connect(&actions, &Actions::starting, &m_gesture, [this] {
+            if (!m_dragged || !m_dragged->isDragging())
+                m_gesture.finish();
+        });
+    }
+
+    bool press(PaneView &view, const PaneMouse &mouse) override;
+    bool move(PaneView &view, const PaneMouse &mouse) override;
+    bool release(PaneView &view, const PaneMouse &mouse) override;
+    bool doubleClick(PaneView &view, const PaneMouse &mouse) override;
+    bool wheel(PaneView &view, const PaneMouse &mouse, double steps) override;
+    bool key(PaneView &view, const QKeyEvent &key) override;
+    bool escape() override;
+    std::optional<QCursor> cursor(PaneView &view, const PaneMouse &mouse) override;
+    void paint(PaneView &view, QPainter &painter) override;
+
+private:
+    bool isMine(const PaneMouse &mouse) const { return m_press && mouse.position - mouse.fromPress == m_press->position; }
+    void startDrag(PaneView &view, UndoType type, const QCursor &cursor, ViewDrag::Step step);
+    void startViewDrag(PaneView &view, const PaneMouse &press, const PaneMouse &mouse);
+    void startCameraDrag(PaneView &view, const PaneMouse &press);
+    void zoomByClick(PaneView &view, const QRectF &frame);
+    void nudge(PaneView &view, const std::function<void()> &move);
+
+    ViewGesture m_gesture;
+    std::optional<PaneMouse> m_press; // not yet known to be a click or a drag
+    QPointer<PaneView> m_dragged, m_framed;
+    QRectF m_frame; // what zooming in will fill the pane with
+};
+
+bool CameraTool::press(PaneView &view, const PaneMouse &mouse)
+{
+    m_gesture.finish();
+    m_press = mouse;
+    if (mouse.button == Qt::LeftButton && dragsCamera(view.pane()))
+        startCameraDrag(view, *std::exchange(m_press, {}));
+    return true;
+}
+
+bool CameraTool::move(PaneView &view, const PaneMouse &mouse)
+{
+    if (!isMine(mouse) || !mouse.buttons.testFlag(m_press->button))
+        return false;
+    if (mouse.fromPress.manhattanLength() <= ClickReach)
+        return true;
+    if (m_press->button != Qt::LeftButton || ZoomClickMode == ZoomOff) {
+        startViewDrag(view, *std::exchange(m_press, {}), mouse);
+    } else if (ZoomClickMode == ZoomIn && view.pane() != PanePerspective) {
+        m_framed = &view;
+        m_frame = QRectF(m_press->position, mouse.position).normalized();
+        view.update();
+    }
+    return true;
+}
+
+bool CameraTool::release(PaneView &view, const PaneMouse &mouse)
+{
+    if (!isMine(mouse) || mouse.button != m_press->button)
+        return false;
+    m_press.reset();
+    const bool click = mouse.fromPress.manhattanLength() <= ClickReach;
+    if (std::exchange(m_framed, nullptr))
+        zoomByClick(view, m_frame);
+    else if (click && mouse.button == Qt::LeftButton && ZoomClickMode != ZoomOff)
+        zoomByClick(view, QRectF(mouse.position, QSizeF(0, 0)));
+    else if (click && mouse.button == Qt::RightButton)
+        emit events().contextMenuAsked(view.pane(), mouse.position);
+    return true;
+}
+
+bool CameraTool::doubleClick(PaneView &view, const PaneMouse &mouse)
+{
+    if (mouse.button != Qt::LeftButton || !dragsCamera(view.pane()))
+        return false;
+    changeView(QME_UNDO_VIEW_PERS, [&] { PlaceCamera(view.pane(), mouse.position); });
+    return true;
+}
+
+void CameraTool::startDrag(PaneView &view, UndoType type, const QCursor &cursor, ViewDrag::Step step)
+{
+    m_gesture.begin(type);
+    m_dragged = &view;
+    view.setCursor(cursor);
+    view.startDrag(std::make_unique<ViewDrag>(view, m_gesture, std::move(step)));
+}
+
+void CameraTool::startViewDrag(PaneView &view, const PaneMouse &press, const PaneMouse &mouse)
+{
+    const int pane = view.pane();
+    const QPointF from = press.position;
+    const PersDrag mode = pane == PanePerspective ? persDragOf(press.button, press.modifiers) : DragPan;
+    const ViewDrag::Step step = [=, start = PaneViews::now(), grabbed = pointUnder(pane, from)](QPointF now) {
+        if (pane == PanePerspective)
+            return DragPerspective(mode, start.camera, grabbed, from, now);
+        Qmi_SetTheCenter(start.center);
+        Scroll(pane, from, now);
+    };
+    startDrag(view, undoTypeOf(pane), cursorOf(mode), step);
+    step(mouse.position);
+    m_gesture.moved(pane);
+}
+
+void CameraTool::startCameraDrag(PaneView &view, const PaneMouse &press)
+{
+    const int pane = view.pane();
+    const QPointF from = press.position;
+    m_gesture.begin(QME_UNDO_VIEW_PERS);
+    ViewDrag::Step step;
+    if (g_MainMode == ModeViewpointDialog && press.modifiers.testFlag(Qt::ShiftModifier)) {
+        step = [=, start = currentView(), turn = press.modifiers.testFlag(Qt::ControlModifier)](QPointF now) {
+            if (turn)
+                return Qmi_RotateCamera(pane, start, now.x() - from.x());
+            Qmi_SetView(CurrentView, 0, start);
+            Qmi_MoveCamera(pane, pointUnder(pane, now), pointUnder(pane, from));
+        };
+    } else {
+        step = [pane, aim = BeginCameraDrag(pane, from)](QPointF now) { DragCameraInPane(pane, now, aim); };
+    }
+    startDrag(view, QME_UNDO_VIEW_PERS, paneCursor(u"view/camera-drag"_s), step);
+    m_gesture.moved(pane);
+}
+
+/// The middle of the frame comes to the middle of the pane. A frame too small to be meant counts as a click.
+void CameraTool::zoomByClick(PaneView &view, const QRectF &frame)
+{
+    const int pane = view.pane();
+    double factor = ZoomClickMode == ZoomIn ? ClickZoom : 1 / ClickZoom;
+    if (std::max(frame.width(), frame.height()) > 2 * ClickReach)
+        factor = 1 / std::max(frame.width() / view.width(), frame.height() / view.height());
+    changeView(undoTypeOf(pane), [&] {
+        if (pane == PanePerspective)
+            PanPerspective(cameraOf(), pointUnder(pane, frame.center()), frame.center(), middleOf(view));
+        else
+            Scroll(pane, frame.center(), middleOf(view));
+        ZoomAt(pane, middleOf(view), factor);
+    });
+}
+
+void CameraTool::nudge(PaneView &view, const std::function<void()> &move)
+{
+    if (m_dragged && m_dragged->isDragging()) // the drag starts every step from the view at its press
+        return;
+    m_gesture.begin(undoTypeOf(view.pane()));
+    move();
+    m_gesture.moved(view.pane());
+    m_gesture.finishSoon();
+}
+
+bool CameraTool::wheel(PaneView &view, const PaneMouse &mouse, double steps)
+{
+    nudge(view, [&] { ZoomAt(view.pane(), mouse.position, std::pow(WheelZoom, steps)); });
+    return true;
+}
+
+bool CameraTool::key(PaneView &view, const QKeyEvent &key)
+{
+    static const QHash<int, QPointF> arrows = {
+        {Qt::Key_Left, {1, 0}}, {Qt::Key_Right, {-1, 0}}, {Qt::Key_Up, {0, 1}}, {Qt::Key_Down, {0, -1}}};
+    static const QHash<int, double> zooms = {{Qt::Key_PageUp, KeyZoom}, {Qt::Key_PageDown, 1 / KeyZoom},
+                                             {Qt::Key_Plus, KeyZoom}, {Qt::Key_Minus, 1 / KeyZoom}};
+    const int pane = view.pane();
+    const QPointF middle = middleOf(view), way = arrows.value(key.key());
+    if (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier) || (way.isNull() && !zooms.contains(key.key())))
+        return false;
+    nudge(view, [&] {
+        if (way.isNull())
+            ZoomAt(pane, middle, zooms[key.key()]);
+        else if (pane != PanePerspective)
+            Scroll(pane, middle, middle + way * KeyScroll);
+        else if (key.modifiers().testFlag(Qt::ShiftModifier))
+            PanPerspective(cameraOf(), pointUnder(pane, middle), middle, middle + way * KeyScroll);
+        else
+            DragPerspective(DragOrbit, cameraOf(), {}, middle, middle + way * KeyOrbit);
+    });
+    return true;
+}
+
+bool CameraTool::escape()
+{
+    if (m_framed) {
+        m_press.reset();
+        std::exchange(m_framed, nullptr)->update();
+    } else if (g_MainMode == ModeView) {
+        RX_UICTL::ChangeMode(ModeSelect);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+std::optional<QCursor> CameraTool::cursor(PaneView &view, const PaneMouse &mouse)
+{
+    const int pane = view.pane();
+    if (view.isDragging())
+        return view.cursor();
+    if (ZoomClickMode != ZoomOff)
+        return paneCursor(ZoomClickMode == ZoomIn ? u"view/zoom-in"_s : u"view/zoom-out"_s);
+    if (dragsCamera(pane))
+        return IsOnCamera(pane, mouse.position) ? Qt::SizeAllCursor : paneCursor(u"view/camera-drag"_s);
+    if (!isLookingAround() && g_MainMode != ModeViewpointDialog)
+        return {};
+    return cursorOf(pane == PanePerspective ? PersDrag(PersDragMode) : DragPan);
+}
+
+void CameraTool::paint(PaneView &view, QPainter &painter)
+{
+    if (m_framed != &view)
+        return;
+    QColor colour = view.palette().color(QPalette::Highlight);
+    painter.setPen(colour);
+    colour.setAlpha(30);
+    painter.setBrush(colour);
+    painter.drawRect(m_frame);
+}
+
+/// The mouse modes are marked only while the left button really does that.
+void updateMarks(Actions &actions)
+{
+    const auto mark = [&](const char *array, int on) {
+        for (QAction *action : actions.all(array)) {
+            action->actionGroup()->setExclusionPolicy(QActionGroup::ExclusionPolicy::ExclusiveOptional);
+            action->setChecked(ActionName(action->objectName()).index() == on);
+        }
+    };
+    const bool drags = (isLookingAround() || g_MainMode == ModeViewpointDialog) && ZoomClickMode == ZoomOff;
+    mark("BothViewChange", ZoomClickMode);
+    mark("OrthogonalViewChange", drags ? OrthoDragMode : -1);
+    mark("PerspectiveViewChange", drags ? PersDragMode : -1);
+    mark("PerspectiveViewChange2", drags ? PersDragMode - DragLookAround : -1);
+    const bool points = actions["ViewTwoPointMenu"]->isChecked() || actions["LeadMenu(0)"]->isChecked();
+    actions.check("ScrollButton", drags && !points && OrthoDragMode == DragScroll);
+    actions.check("CameraDragButton", drags && !points && OrthoDragMode == DragCamera);
+}
+
+/// Under a dialog and during a walk the main mode stays.
+void lookAround(int zoomMode)
+{
+    static constexpr MainMode tools[] = {ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected,
+                                         ModeDragCreate, ModeMeasure};
+    if (std::ranges::count(tools, g_MainMode))
+        PRT_ALOC::EndAllocation();
+    ZoomClickMode = zoomMode;
+    RX_UICTL::ChangeMode(std::ranges::count(tools, g_MainMode) ? ModeView : g_MainMode);
+}
+
+void backToSelecting()
+{
+    ZoomClickMode = ZoomOff;
+    RX_UICTL::ChangeMode(g_MainMode == ModeView ? ModeSelect : g_MainMode);
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    addPaneTool(window, PaneTool::Camera, std::make_unique<CameraTool>(actions));
+    ZoomClickMode = ZoomOff;
+    OrthoDragMode = DragScroll;
+    PersDragMode = DragOrbit;
+    CameraDragMode = true;
+
+    actions.onEach("AllViewMenu", [](int entry) {
+        fitViews(entry == 0 ? QME_UNDO_VIEW_ALL : entry == 1 ? QME_UNDO_VIEW_PERS : QME_UNDO_VIEW_ORTHO);
+    });
+    actions.onEach("BothViewChange", [](int mode) { mode == ZoomClickMode ? backToSelecting() : lookAround(mode); });
+    actions.onEach("OrthogonalViewChange", [](int mode) {
+        emit events().cancelViewInputModes();
+        Mai_OrthogonalViewChange(OrthoDrag(mode));
+        RX_UICTL::ShowStatusMessage(mode == DragScroll ? u"ドラッグで図面をスクロールします"_s : u"ドラッグでカメラを移動します"_s);
+    });
+    actions.onEach("PerspectiveViewChange",
+                   [](int mode) { Mai_PerspectiveViewChange(PersDrag(mode <= DragOrbit ? mode : PersDragMode)); });
+    actions.onEach("PerspectiveViewChange2", [](int entry) { Mai_PerspectiveViewChange(PersDrag(DragLookAround + entry)); });
+    actions.onCheck("ScrollButton", [&](bool on) { on ? actions.run({"OrthogonalViewChange", DragScroll}) : backToSelecting(); });
+    actions.onCheck("CameraDragButton", [&](bool on) { on ? actions.run({"OrthogonalViewChange", DragCamera}) : backToSelecting(); });
+
+    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [&actions](MainMode former) {
+        if (g_MainMode != former && g_MainMode != ModeView)
+            ZoomClickMode = ZoomOff;
+        updateMarks(actions);
+    });
+});
+
+} // namespace
+
+void VIW_MAIN::Mai_OrthogonalViewChange(OrthoDrag mode)
+{
+    OrthoDragMode = mode;
+    lookAround(ZoomOff);
+}
+
+void VIW_MAIN::Mai_PerspectiveViewChange(PersDrag mode)
+{
+    PersDragMode = mode;
+    lookAround(ZoomOff);
+}
