@@ -4,6 +4,8 @@
 
 int g_GridDivision = 10;
 Vec3 g_BasePlane{0, 0, 0};
+glm::ivec3 g_BaseDir{1, -1, 1};
+int g_AllocateType = 1;
 int PersAxis = 0;
 bool g_DragSizeTilt = false;
 

@@ -1,0 +1,155 @@
+#include "controls/lengths.h"
+#include "main/foundation/grid.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/statusbar.h"
+#include "main/shapes/creationsettings.h"
+#include "main/shapes/shapedraft.h"
+#include "main/tests/designer.h"
+
+namespace {
+
+enum { Slab, Wall, Roof, Sphere, Box, Cylinder };
+
+class ShapeCreation : public Designer
+{
+protected:
+    void SetUp() override
+    {
+        Designer::SetUp();
+        // A coarse grid, so that whole pixels hit exact points.
+        Qmi_SetGridMode(1);
+        Qmi_SetGridInterval(500.0 * g_GridDivision);
+        Qmi_SetTheCenter({0, 0, 0});
+        Qmi_SetUnitFactor(Qmi_GetUnitFactor() * 16000 / shownHeight());
+        Qmi_SetView2(0, 0, {.elevation = 30, .direction = -60, .distance = 15000, .name = {}});
+        PersAxis = 0;
+    }
+    void TearDown() override
+    {
+        setLengthUnit(LengthUnit::Millimetre);
+        PersAxis = 0;
+        Designer::TearDown();
+    }
+
+    static double shownHeight()
+    {
+        double width = 0, height = 0;
+        Qmi_GetVirtualWindowSize(PaneTop, width, height);
+        return height;
+    }
+    void draw(int kind, int in, const Vec3 &from, const Vec3 &to, Qt::KeyboardModifiers keys = {})
+    {
+        choose({"ModelCreate", kind});
+        drag(in, pixel(in, from), pixel(in, to), Qt::LeftButton, keys);
+    }
+    void clickAt(const Vec3 &point)
+    {
+        moveMouse(PanePerspective, pixel(PanePerspective, point));
+        click(PanePerspective, pixel(PanePerspective, point));
+    }
+    static void expectBox(const Vec3 &min, const Vec3 &max)
+    {
+        Box3 box;
+        ASSERT_EQ(Qmi_GetShapeBoundary(EditSelection.SelectedModel, EditSelection.SelectedShape, BoxFrame::Parent, box), 0);
+        for (int axis = 0; axis < 3; ++axis) {
+            EXPECT_NEAR(box.min[axis], min[axis], 1e-6) << "axis " << axis;
+            EXPECT_NEAR(box.max[axis], max[axis], 1e-6) << "axis " << axis;
+        }
+    }
+    static bool sceneIsEmpty() { return Qmi_GetPartsModelIndex(0) < 0; }
+    QString status() { return window->status().text(StatusPanel::Message); }
+};
+
+} // namespace
+
+TEST_F(ShapeCreation, ShowsMeasuresWhileDraggingAndIsOneStep)
+{
+    setLengthUnit(LengthUnit::Centimetre);
+    choose({"ModelCreate", Box});
+    QTest::mousePress(pane(PaneTop), Qt::LeftButton, {}, pixel(PaneTop, {0, 0, 0}));
+    moveMouse(PaneTop, pixel(PaneTop, {3000, 2000, 0}), Qt::LeftButton);
+    EXPECT_EQ(status(), u"座標X･Y=(300.00, 200.00)：距離300.00cm×200.00cm：面積6.00㎡(約1.82坪)：対角線約360.56cm"_s);
+    QTest::mouseRelease(pane(PaneTop), Qt::LeftButton, {}, pixel(PaneTop, {3000, 2000, 0}));
+    expectBox({0, 0, 0}, {3000, 2000, 2500});
+    EXPECT_EQ(g_MainMode, ModeDragCreate);
+    EXPECT_TRUE(window->actions()["ModelCreate(4)"]->isChecked());
+    EXPECT_EQ(g_UndoInfo.UndoCaption(), u"形状作成"_s);
+    g_UndoInfo.Undo();
+    EXPECT_TRUE(sceneIsEmpty());
+}
+
+TEST_F(ShapeCreation, EveryKindFillsTheDraggedBoxOnItsSideOfTheBasePlane)
+{
+    g_BasePlane = {100, 200, 300};
+    for (int kind = Roof; kind < int(creationKinds().size()); ++kind) {
+        SCOPED_TRACE(kind);
+        draw(kind, PaneTop, {3000, 2000, 0}, {0, 0, 0});
+        expectBox({0, 0, 300}, {3000, 2000, 2800});
+        draw(kind, PaneFront, {0, 0, 0}, {3000, 0, 2000});
+        expectBox({0, -2300, 0}, {3000, 200, 2000});
+        draw(kind, PaneSide, {0, 0, 0}, {0, 3000, 2000});
+        expectBox({100, 0, 0}, {2600, 3000, 2000});
+    }
+}
+
+TEST_F(ShapeCreation, WallsAndSlabsTakeTheirDefaults)
+{
+    draw(Wall, PaneTop, {0, 0, 0}, {-3000, 4000, 0});
+    Placement wall;
+    Qmi_GetShapeOffset(EditSelection.SelectedModel, EditSelection.SelectedShape, wall);
+    EXPECT_EQ(wall.scale, Vec3(5000, 100, 2700));
+    EXPECT_NEAR(wall.rotation.z, 126.87, 0.01);
+    draw(Wall, PaneSide, {0, 0, 0}, {0, 3000, 0});
+    expectBox({0, 0, -50}, {2700, 3000, 50});
+
+    draw(Slab, PanePerspective, {0, 0, 0}, {-1000, 3000, 0}, Qt::ShiftModifier);
+    expectBox({-3000, 0, 0}, {0, 3000, 100});
+    EXPECT_EQ(Qmi_GetShapeName(EditSelection.SelectedModel, EditSelection.SelectedShape), u"床／天井"_s);
+}
+
+TEST_F(ShapeCreation, InPerspectiveHeightAndTopFollowTheBase)
+{
+    draw(Cylinder, PanePerspective, {-2000, -2000, 0}, {2000, 2000, 0});
+    clickAt({2000, 2000, 3000});
+    EXPECT_TRUE(sceneIsEmpty());
+    clickAt({1050, -1050, 3000});
+    expectBox({-2000, -2000, 0}, {2000, 2000, 3000});
+    CylinderParameter cone;
+    Qmi_GetCylinderParameter(EditSelection.SelectedModel, EditSelection.SelectedShape, cone);
+    EXPECT_EQ(cone.topRatio, 0.5);
+
+    choose("PersAxisSetMenu(1)");
+    draw(Box, PanePerspective, {0, 0, 0}, {2000, 0, 1000});
+    clickAt({2000, -1500, 1000});
+    expectBox({0, -1500, 0}, {2000, 0, 1000});
+}
+
+TEST_F(ShapeCreation, MakesNothingWithoutVolumeOrAfterEscape)
+{
+    draw(Box, PaneTop, {0, 0, 0}, {3000, 0, 0});
+    draw(Box, PanePerspective, {0, 0, 0}, {3000, 2000, 0});
+    clickAt({3000, 2000, 0});
+    QTest::mousePress(pane(PaneTop), Qt::LeftButton, {}, pixel(PaneTop, {0, 0, 0}));
+    moveMouse(PaneTop, pixel(PaneTop, {3000, 2000, 0}), Qt::LeftButton);
+    QTest::keyClick(pane(PaneTop), Qt::Key_Escape);
+    QTest::mouseRelease(pane(PaneTop), Qt::LeftButton, {}, pixel(PaneTop, {3000, 2000, 0}));
+    EXPECT_EQ(status(), u"形状作成を中止しました"_s);
+    EXPECT_TRUE(sceneIsEmpty());
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+
+    click(PaneTop, {40, 80});
+    EXPECT_EQ(g_MainMode, ModeSelect);
+    EXPECT_FALSE(window->actions()["ModelCreate(4)"]->isChecked());
+}
+
+TEST(CreationSettings, AreKeptInMetresAndSurviveDamage)
+{
+    setSetting("Environment", "WallDefaultHeight", u"abc"_s);
+    setSetting("Environment", "FloorDefaultHeight", QString());
+    setSetting("Environment", "ModelDefaultHeightSW", 9);
+    MDL_MAIN::LoadCreationDefaults();
+    EXPECT_EQ(g_CreationDefaults, ShapeCreationDefaults());
+    EXPECT_EQ(settingText("Environment", "FloorDefaultHeight"), u"0.1"_s);
+    MDL_MAIN::SaveCreationDefaults();
+    EXPECT_EQ(settingText("Environment", "WallDefaultHeight"), u"2.7"_s);
+}
