@@ -21,7 +21,7 @@ int Qmi_LineLineIntersect(const Ray &line, const Ray &second, Vec3 &point)
         glm::dot(line.direction, line.direction) * glm::dot(second.direction, second.direction);
     if (!(size > Parallel * lengths))
         return NoIntersection;
-    const double along = glm::dot(glm::cross(line.origin - second.origin, line.direction), -across) / -size;
+    const double along = glm::dot(glm::cross(second.origin - line.origin, line.direction), across) / size;
     const Vec3 result = second.origin + along * second.direction;
     if (!isFinite(result))
         return NoIntersection;
