@@ -2,6 +2,7 @@
 
 #include "controls/style.h"
 #include "engine/session.h"
+#include "main/mainwindow/startup.h"
 
 #include <QApplication>
 
@@ -11,9 +12,6 @@ int main(int argc, char **argv)
     QApplication application(argc, argv);
     applyStyle(application);
     Engine engine;
-    Qmi_Initialize();
-    MainWindow window;
-    window.resize(1280, 800);
-    window.show();
+    const auto window = startProgram(startOptions(QCoreApplication::arguments().mid(1)));
     return application.exec();
 }

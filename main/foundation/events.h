@@ -13,6 +13,8 @@ class ProgramEvents : public QObject
 {
     Q_OBJECT
 signals:
+    /// The end of `Mai_Initialize`: the scene is empty and the settings are in force; a file may be loaded next.
+    void sceneInitialized();
     /// Another design, new or opened, has taken the place of the former one; no index of that one counts any more.
     void documentReplaced();
     /// The design is about to be written: what an area keeps beside the scene goes into it now.
@@ -31,6 +33,12 @@ signals:
     void viewChanged();
     /// Values of the settings dialog have changed: whoever keeps one reads it again.
     void settingsChanged();
+    /// The current level or the placement layer is another one.
+    void layerChanged();
+    /// The elevations have other names: `g_DirectionMode` or the north direction has changed.
+    void namingChanged();
+    /// The program ends: whoever keeps settings stores them now.
+    void ending();
 
     /// Every open tool window closes as by its cancel button.
     void closeToolWindows();

@@ -1,5 +1,7 @@
 #include "main/foundation/state.h"
 
+#include <tuple>
+
 MainMode g_MainMode = ModeView;
 
 QString g_DocumentPath;
@@ -34,3 +36,21 @@ bool g_FileBrowserOpen = false;
 bool g_WizardOrWorkMenuActive = false;
 bool g_GravityMode = false;
 bool g_DevMode = false;
+
+namespace {
+
+const auto everything =
+    std::tie(g_MainMode, g_DocumentPath, g_SceneModified, EditSelection, g_ClipKind, g_DragCreateKind, g_LayerMode,
+             g_PlacementLayer, g_WalkFloorLayer, g_SplitMode, g_FrontOrBack, g_RightOrLeft, g_DirectionMode,
+             ZoomClickMode, OrthoDragMode, PersDragMode, PartsDispMode, WallDispMode, g_PartsLevelViewOpen, g_NaviShown,
+             g_LightPaletteShown, g_SunnyPaletteShown, g_WalkRecording, g_WalkPlaying, g_ViewpointCameraDrag,
+             g_FileBrowserOpen, g_WizardOrWorkMenuActive, g_GravityMode, g_DevMode);
+const auto atStart = std::apply([](auto... values) { return std::tuple(values...); }, everything);
+
+} // namespace
+
+void resetSharedState()
+{
+    auto variables = everything;
+    variables = atStart;
+}

@@ -60,3 +60,6 @@ extern bool g_FileBrowserOpen;        // the thumbnail browser
 extern bool g_WizardOrWorkMenuActive; // another program of the suite is at work for this one
 extern bool g_GravityMode;
 extern bool g_DevMode; // started with /dev
+
+/// Everything above as it is when the program starts.
+void resetSharedState();

@@ -29,3 +29,10 @@ void setSetting(const char *key, const char *name, const QString &value)
 {
     Qmi_RegSetValueString(Qmi_RegOpenKey(QString::fromUtf8(key)), QString::fromUtf8(name), value);
 }
+
+std::optional<int> storedNumber(const char *key, const char *name)
+{
+    int value = 0;
+    const bool found = Qmi_RegGetValueLong(Qmi_RegOpenKey(QString::fromUtf8(key)), QString::fromUtf8(name), value);
+    return found ? std::optional(value) : std::nullopt;
+}

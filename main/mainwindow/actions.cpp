@@ -14,13 +14,14 @@ bool hasEntries(const QMenu &menu)
     return std::any_of(actions.begin(), actions.end(), [](QAction *a) { return a->isVisible() && !a->isSeparator(); });
 }
 
-/// A submenu in which nothing can be seen isn't seen itself.
-void hideWhileEmpty(QMenu *menu, QMenu *parent)
-{
-    QObject::connect(parent, &QMenu::aboutToShow, menu, [menu] { menu->menuAction()->setVisible(hasEntries(*menu)); });
-}
-
 } // namespace
+
+/// A submenu in which nothing can be seen isn't seen itself.
+void Actions::hideWhileEmpty(QMenu *menu, QMenu *parent, const QString &name)
+{
+    connect(parent, &QMenu::aboutToShow, this,
+            [this, menu, name] { menu->menuAction()->setVisible(!m_items[name].hidden && hasEntries(*menu)); });
+}
 
 Actions::Actions(QMenuBar &bar, QWidget &window)
 {
@@ -44,7 +45,7 @@ void Actions::addRows(QMenuBar &bar, QWidget &window)
         case ActionRow::Sub: {
             QMenu *menu = open.isEmpty() ? bar.addMenu(caption) : open.last().menu->addMenu(caption);
             if (!open.isEmpty() && row.start != ActionRow::Hidden)
-                hideWhileEmpty(menu, open.last().menu);
+                hideWhileEmpty(menu, open.last().menu, name);
             open.append({menu, name});
             action = menu->menuAction();
             add(name, action, around).command = false;
@@ -151,13 +152,13 @@ void Actions::connectCommand(const QString &key, std::function<void(QAction *)> 
 bool Actions::menuIsOff(const QString &menu) const
 {
     const auto item = m_items.constFind(menu);
-    return item != m_items.constEnd() && (item->off || menuIsOff(item->menu));
+    return item != m_items.constEnd() && (item->off || item->barred || menuIsOff(item->menu));
 }
 
 void Actions::updateEnabled(const Item &item)
 {
     const bool runs = !item.command || m_commands.contains(item.array) || m_commands.contains(item.action->objectName());
-    item.action->setEnabled(runs && !item.off && (item.free || !menuIsOff(item.menu)));
+    item.action->setEnabled(runs && !item.off && !item.barred && (item.free || !menuIsOff(item.menu)));
 }
 
 void Actions::updateEnabled()
@@ -168,11 +169,20 @@ void Actions::updateEnabled()
 
 void Actions::enable(const ActionName &name, bool on)
 {
+    setSwitch(name, &Item::off, !on);
+}
+
+void Actions::allow(const ActionName &name, bool on)
+{
+    setSwitch(name, &Item::barred, !on);
+}
+
+void Actions::setSwitch(const ActionName &name, bool Item::*which, bool value)
+{
     (*this)[name]; // stops at a wrong name
     Item &item = m_items[name.text];
-    if (item.off == !on)
+    if (std::exchange(item.*which, value) == value)
         return;
-    item.off = !on;
     if (item.command)
         updateEnabled(item);
     else
@@ -187,6 +197,7 @@ void Actions::check(const ActionName &name, bool on)
 void Actions::show(const ActionName &name, bool on)
 {
     (*this)[name]->setVisible(on);
+    m_items[name.text].hidden = !on;
 }
 
 void Actions::setCaption(const ActionName &name, const QString &caption)

@@ -52,6 +52,8 @@ public:
 
     /// None of these runs a command. Switching a menu off takes all its commands along.
     void enable(const ActionName &name, bool on);
+    /// The main mode's own say, apart from `enable`: a command is usable while both agree.
+    void allow(const ActionName &name, bool on);
     void check(const ActionName &name, bool on = true);
     void show(const ActionName &name, bool on);
     void setCaption(const ActionName &name, const QString &caption);
@@ -73,7 +75,9 @@ private:
         QString menu;          // the menu around it
         bool command = true;   // a menu is none
         bool free = false;     // usable while its menu is off
-        bool off = false;      // switched off by the state of the program
+        bool off = false;      // switched off by its area
+        bool barred = false;   // not for the present main mode
+        bool hidden = false;
     };
     struct List {
         QMenu *menu;
@@ -86,6 +90,8 @@ private:
     Item &add(const QString &name, QAction *action, const QString &menu);
     Item &addCommand(const QString &name, const QString &caption, const QString &menu, bool checkable);
     void connectCommand(const QString &key, std::function<void(QAction *)> command);
+    void setSwitch(const ActionName &name, bool Item::*which, bool value);
+    void hideWhileEmpty(QMenu *menu, QMenu *parent, const QString &name);
     void updateEnabled();
     void updateEnabled(const Item &item);
     bool menuIsOff(const QString &menu) const;

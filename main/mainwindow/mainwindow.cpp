@@ -1,9 +1,12 @@
 #include "main/mainwindow/mainwindow.h"
 
 #include "controls/tabstrip.h"
+#include "main/mainwindow/layouts.h"
 #include "main/mainwindow/panearea.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/mainwindow/toolbars.h"
+#include "main/uistate/layers.h"
+#include "main/uistate/uictl.h"
 
 #include <QGridLayout>
 #include <QMenuBar>
@@ -18,11 +21,14 @@ MainWindow *MainWindow::instance()
 MainWindow::MainWindow()
 {
     theWindow = this;
-    setWindowTitle(QStringLiteral("3D Domiva Designer"));
     setMinimumSize(800, 576);
     setContextMenuPolicy(Qt::PreventContextMenu);
     m_actions = std::make_unique<Actions>(*menuBar(), *this);
     addFrames();
+    // These come first, so that the areas find layers and menus up to date when they hear of a change.
+    connectLayers(*this);
+    connectLayouts(*this);
+    connectUiState(*this);
     AreaCommands::connectAll(*m_actions, *this);
     m_actions->on("QuitMenu", [this] { close(); });
 }
@@ -81,4 +87,5 @@ void MainWindow::showPanel(PanelPlace place, bool shown)
     if (place == PanelPlace::Navigation)
         g_NaviShown = shown;
     m_actions->check(place == PanelPlace::Navigation ? "NaviPaletteMenu" : "PaletteShowMenu", shown);
+    RX_UICTL::UpdateMenus();
 }

@@ -39,9 +39,13 @@ PaneArea::PaneArea(Actions &actions, QWidget *parent) : QWidget(parent), m_split
 
         pane.caption = new QLabel(pane.view);
         pane.caption->setObjectName(QStringLiteral("paneCaption"));
-        pane.caption->move(8, 6);
+        pane.caption->setAttribute(Qt::WA_TransparentForMouseEvents);
+        pane.caption->setAutoFillBackground(true);
+        pane.caption->setContentsMargins(8, 2, 8, 3);
 
         pane.bars = new QWidget(pane.view);
+        pane.bars->setAutoFillBackground(true);
+        pane.bars->setCursor(Qt::ArrowCursor);
         auto *row = new QHBoxLayout(pane.bars);
         row->setContentsMargins(0, 0, 0, 0);
         row->setSpacing(4);
@@ -64,7 +68,7 @@ PaneArea::PaneArea(Actions &actions, QWidget *parent) : QWidget(parent), m_split
 
 bool PaneArea::isShown(int pane) const
 {
-    return pane >= 0 && pane < 4 && m_panes[pane].view->isVisible();
+    return pane >= 0 && pane < 4 && !m_panes[pane].view->isHidden();
 }
 
 void PaneArea::setLayout(SplitLayoutId layout)
@@ -84,6 +88,20 @@ void PaneArea::centerLines()
     layOut();
 }
 
+void PaneArea::setPerspectiveSize(QSize size)
+{
+    const int half = m_split->BarHalfWidth();
+    m_split->SetSplitPosition(width() - size.width() - half - 1, size.height() + half);
+    layOut();
+}
+
+void PaneArea::setCaption(int pane, const QString &caption)
+{
+    m_panes[pane].caption->setText(caption);
+    m_panes[pane].caption->adjustSize();
+    m_panes[pane].view->setAccessibleName(caption);
+}
+
 QPoint PaneArea::linesInPercent() const
 {
     return {qRound(100.0 * m_split->SplitX() / qMax(1, width())), qRound(100.0 * m_split->SplitY() / qMax(1, height()))};
@@ -101,13 +119,17 @@ void PaneArea::setLinesInPercent(QPoint percent)
 void PaneArea::layOut()
 {
     const std::array<QRect, 4> rects = paneRects(g_SplitMode, rect(), linesOf(*m_split));
+    bool changed = false;
     for (int i = 0; i < 4; ++i) {
         QWidget *view = m_panes[i].view;
         if (!rects[i].isEmpty())
             view->setGeometry(rects[i]);
+        changed |= view->isHidden() != rects[i].isEmpty();
         view->setVisible(!rects[i].isEmpty());
     }
     updateBars();
+    if (changed)
+        emit shownPanesChanged();
     emit laidOut();
 }
 

@@ -25,15 +25,21 @@ public:
     void setLayout(SplitLayoutId layout);
     void centerLines();
 
+    /// Moves the lines so that the perspective pane gets this size, as far as the layout has lines.
+    void setPerspectiveSize(QSize size);
+    void setCaption(int pane, const QString &caption);
+
     /// The lines in percent of the area's width and height, as they are stored.
     QPoint linesInPercent() const;
     void setLinesInPercent(QPoint percent);
 
     /// Places panes and bars for the present state of the program.
     void layOut();
+    void updateBars();
 
 signals:
     void laidOut();
+    void shownPanesChanged();
 
 protected:
     void resizeEvent(QResizeEvent *event) override;
@@ -45,7 +51,6 @@ private:
         QWidget *bars = nullptr; // in the upper right corner
         Bar3DKV3 *sides = nullptr, *path = nullptr, *mouse = nullptr, *light = nullptr;
     };
-    void updateBars();
 
     Split *m_split;
     std::array<Pane, 4> m_panes;

@@ -16,7 +16,7 @@ enum class ToolbarId {
 };
 
 /// Numbers of items of the main toolbar that other areas fill.
-enum MainToolbarItem { ViewListItem = 41 };
+enum MainToolbarItem { ViewListItem = 41, ViewSpinItem = 42 };
 
 /// A new bar with the items of that toolbar; `actions` get their pictures.
 Bar3DKV3 *makeToolbar(ToolbarId id, Actions &actions, QWidget *parent);

@@ -6,9 +6,12 @@
 #include "engine/shapes.h"
 #include "main/foundation/events.h"
 #include "main/foundation/undoinfo.h"
+#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
+#include "main/mainwindow/startup.h"
 #include "main/uistate/uictl.h"
+#include "platform/folders.h"
 
 #include <QTest>
 #include <gmock/gmock.h>
@@ -20,15 +23,23 @@ class Designer : public testing::Test
 protected:
     void SetUp() override
     {
-        Qmi_Initialize();
-        g_UndoInfo.Initialize(true, 32);
-        EditSelection = {};
-        window = std::make_unique<MainWindow>();
-        window->resize(1280, 800);
-        window->panes().setLayout(LayoutFour);
-        window->show();
-        ASSERT_TRUE(QTest::qWaitForWindowExposed(window.get()));
+        setSetting("Environment", "SplitMode", LayoutFour);
+        start();
         RX_UICTL::ChangeMode(ModeSelect);
+    }
+    /// The next case begins without settings, like a new user.
+    void TearDown() override
+    {
+        window.reset();
+        QFile::remove(configFolder() + u"/settings.json"_s);
+    }
+
+    /// Starts the program, or starts it again with the settings as they are.
+    void start(const StartOptions &options = {})
+    {
+        window.reset();
+        window = startProgram(options);
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(window.get()));
     }
 
     /// Chooses a command of the menus.

@@ -1,12 +1,42 @@
 #pragma once
-// What menus, toolbars, floor tabs and status bar show, brought into step with the state of the program.
+// What menus, toolbars, title and status bar show, brought into step with the state of the program. All of it follows
+// the program's events by itself; floor tabs and levels are in layers.h.
 
 #include "main/foundation/modes.h"
 
 #include <QString>
 
+class Actions;
+class MainWindow;
+
 namespace RX_UICTL {
 /// The one way to another main mode. With the present mode it only brings the menus up to date.
 void ChangeMode(MainMode mode);
+/// The same for the present mode, without telling the areas.
+void UpdateMenus();
+void UpdateUndoMenus();
+/// While the program only walks through a house, the menus that edit it are gone.
+void ShowEditingMenus(bool shown);
+
+/// The text is on the screen at once, also when long work follows.
 void ShowStatusMessage(const QString &text);
+/// The panels for the current level and the selection.
+void Qmb_ChangeStatusbar();
 } // namespace RX_UICTL
+
+namespace RX_MAIN {
+/// The guidance of a command in the status bar: "PersView", "SetTexture" … A key without a text empties it.
+void ShowCommandGuide(const char *key);
+/// Whether there is any shape in the part or below it.
+bool PartsHasShapes(int part);
+} // namespace RX_MAIN
+
+void Mai_PrintGridInterval();
+void Mai_PrintBaseSize();
+
+// For the main window
+void connectUiState(MainWindow &window);
+/// Allows the commands that the present mode offers, and no others.
+void applyModeProfile(MainWindow &window);
+/// Toolbar buttons that stand for one of two commands.
+void connectModeButtons(MainWindow &window);

@@ -1,0 +1,60 @@
+#include "main/mainwindow/windowplace.h"
+
+#include "main/foundation/usersettings.h"
+
+#include <QGuiApplication>
+#include <QScreen>
+#include <QWidget>
+
+namespace {
+
+constexpr const char *key = "Environment";
+enum WindowState { Normal = 1, Maximised = 3 };
+constexpr QSize firstSize(1280, 800); // the whole toolbar has room
+
+QScreen *screenOf(const QRect &window)
+{
+    QScreen *screen = QGuiApplication::screenAt(window.center());
+    if (!screen)
+        screen = QGuiApplication::screenAt(window.topLeft());
+    return screen ? screen : QGuiApplication::primaryScreen();
+}
+
+} // namespace
+
+QRect keptOnScreen(QRect window, const QRect &screen)
+{
+    window.setSize(window.size().boundedTo(screen.size()));
+    window.moveLeft(std::clamp(window.left(), screen.left(), screen.left() + screen.width() - window.width()));
+    window.moveTop(std::clamp(window.top(), screen.top(), screen.top() + screen.height() - window.height()));
+    return window;
+}
+
+void restoreWindowPlacement(QWidget &window)
+{
+    const QRect desktop = QGuiApplication::primaryScreen()->availableGeometry();
+    QRect first(QPoint(), firstSize.boundedTo(desktop.size()));
+    first.moveCenter(desktop.center());
+    const auto stored = [](const char *name, int missing) {
+        return std::clamp(settingNumber(key, name, missing), -100000, 100000);
+    };
+    const QPoint corner(stored("MainWindowLeft", first.left()), stored("MainWindowTop", first.top()));
+    const QSize size(stored("MainWindowWidth", first.width()), stored("MainWindowHeight", first.height()));
+    QRect place(corner, size.expandedTo(window.minimumSize()));
+    place = keptOnScreen(place, screenOf(place)->availableGeometry());
+    window.resize(place.size());
+    window.move(place.topLeft());
+    if (settingNumber(key, "WindowState", Normal) == Maximised)
+        window.setWindowState(Qt::WindowMaximized);
+}
+
+void Mai_SaveWindowPlacement(const QWidget &window)
+{
+    const QRect inside = window.normalGeometry().isValid() ? window.normalGeometry() : window.geometry();
+    const QPoint corner = inside.topLeft() + (window.frameGeometry().topLeft() - window.geometry().topLeft());
+    setSetting(key, "MainWindowTop", corner.y());
+    setSetting(key, "MainWindowLeft", corner.x());
+    setSetting(key, "MainWindowWidth", inside.width());
+    setSetting(key, "MainWindowHeight", inside.height());
+    setSetting(key, "WindowState", window.isMaximized() ? Maximised : Normal);
+}

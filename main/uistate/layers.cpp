@@ -1,0 +1,314 @@
+#include "main/uistate/layers.h"
+
+#include "controls/tabstrip.h"
+#include "engine/scene.h"
+#include "engine/session.h"
+#include "main/foundation/events.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/parts/placement.h"
+#include "main/uistate/uictl.h"
+
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+using RX_UICTL::Layer;
+
+std::array<int, 5> g_ExteriorWallLayers, g_RoofLayers, g_InteriorLayers;
+int g_SiteLayer = -1;
+
+namespace {
+
+const QString wholeHouse = u"　全体　"_s, site = u"　敷地　"_s, basement = u"　地下　"_s, storeys = u"*階　"_s;
+constexpr int gap = -1;
+
+struct Lists {
+    QList<Layer> parts, placements;
+    QList<Layer> tabs; // as the bar shows them
+    QString litPattern;
+} lists;
+
+const QList<Layer> &decidingList()
+{
+    return g_LayerMode == FloorLayers ? lists.placements : lists.parts;
+}
+
+int indexOf(const QList<Layer> &list, int part)
+{
+    const auto found = std::ranges::find(list, part, &Layer::part);
+    return part == gap || found == list.end() ? -1 : int(found - list.begin());
+}
+
+int chosenPart()
+{
+    return g_LayerMode == FloorLayers ? g_PlacementLayer : EditSelection.CurrentParts;
+}
+
+Tab3DKV3 &bar()
+{
+    return MainWindow::instance()->floorTab();
+}
+
+bool matches(const QString &caption, const QString &pattern)
+{
+    const QString expression = QRegularExpression::escape(pattern).replace(u"\\*"_s, u".*"_s);
+    return QRegularExpression(QRegularExpression::anchoredPattern(expression)).match(caption).hasMatch();
+}
+
+/// Enters a structure part of the floor plan into its table, and gives its caption.
+QString classify(int part, const QString &name)
+{
+    const struct {
+        QString inName, caption;
+        std::array<int, 5> &table;
+    } kinds[] = {
+        {u"階外壁"_s, u"%1階外壁"_s, g_ExteriorWallLayers},
+        {u"階屋根"_s, u"%1階屋根"_s, g_RoofLayers},
+        {u"階インテリア"_s, u"　%1階　"_s, g_InteriorLayers},
+    };
+    for (const auto &kind : kinds) {
+        if (!name.contains(kind.inName))
+            continue;
+        const int storey = name[0].unicode() - u'0';
+        if (storey < 1 || storey > 4)
+            return name;
+        kind.table[storey] = part;
+        return kind.caption.arg(QChar(u'０' + storey));
+    }
+    if (name == u"基礎") {
+        g_SiteLayer = part;
+        return site;
+    }
+    if (name.contains(u"地下インテリア")) {
+        g_InteriorLayers[0] = part;
+        return basement;
+    }
+    if (name.contains(u"地下外壁")) {
+        g_ExteriorWallLayers[0] = part;
+        return u"地下外壁"_s;
+    }
+    return name;
+}
+
+void readLayers()
+{
+    for (auto *table : {&g_ExteriorWallLayers, &g_RoofLayers, &g_InteriorLayers})
+        table->fill(-1);
+    g_SiteLayer = -1;
+    lists.parts = {{u"最上層"_s, 0}};
+    lists.placements = {{u"▼エクステリア"_s, 0}};
+    for (int part = Qmi_GetNextPartsIndex(Qmi_GetTopPartsIndex()); part >= 0; part = Qmi_GetNextPartsIndex(part)) {
+        if (!Qmi_GetPartsLayerDispSW(part))
+            continue;
+        const QString name = Qmi_GetPartsName(part);
+        lists.parts.append({name, part});
+        if (!name.startsWith(u'　') || RX_UICTL::IsWizardParts(part))
+            lists.placements.append({classify(part, name.mid(name.startsWith(u'▼'))), part});
+    }
+}
+
+/// A house stands in the bar from its top down, with a gap before each storey.
+QList<Layer> tabsOfMode()
+{
+    if (g_LayerMode == PartsLayers)
+        return lists.parts;
+    QList<Layer> tabs = {{wholeHouse, 0}};
+    for (qsizetype i = lists.placements.size() - 1; i > 0; --i) {
+        if (matches(lists.placements[i].caption, storeys))
+            tabs.append({{}, gap});
+        tabs.append(lists.placements[i]);
+    }
+    return tabs;
+}
+
+bool isLit(const QString &caption, const QString &pattern)
+{
+    return matches(caption, pattern) || (pattern == storeys && caption == basement);
+}
+
+void lightTabs()
+{
+    for (int i = 0; i < lists.tabs.size(); ++i) {
+        const bool lit = g_LayerMode == PartsLayers || isLit(lists.tabs[i].caption, lists.litPattern);
+        bar().SetTabState(i, lit ? Tab3DKV3::Lit : Tab3DKV3::Plain);
+    }
+}
+
+/// "１階" of "１階屋根"; empty for a tab that belongs to no storey.
+QString storeyOf(const QString &caption)
+{
+    static const QRegularExpression storey(u"[１-４]階|地下"_s);
+    return storey.match(caption).captured();
+}
+
+/// The lit tab to choose: the last roof of roofs, else the one of the present storey, else the first. -1 for none.
+int tabOfGroup(const QString &pattern)
+{
+    const QString present = storeyOf(lists.tabs.value(bar().SelectedTab()).caption);
+    int best = -1;
+    for (int i = 0; i < lists.tabs.size(); ++i) {
+        const QString &caption = lists.tabs[i].caption;
+        if (lists.tabs[i].part == gap || !isLit(caption, pattern))
+            continue;
+        const bool sameStorey = !present.isEmpty() && storeyOf(caption) == present;
+        if (sameStorey || pattern.contains(u"屋根") || (best < 0 && caption != basement))
+            best = i;
+    }
+    return best;
+}
+
+void showChosen(int part)
+{
+    QStringList captions;
+    for (const Layer &layer : decidingList())
+        captions.append(QString(layer.caption).replace(u'&', u"&&"_s).trimmed());
+    Actions &actions = MainWindow::instance()->actions();
+    actions.fill("LevelMenu", captions.size() > 1 ? captions : QStringList(), indexOf(decidingList(), part));
+    bar().SelectTab(indexOf(lists.tabs, part));
+}
+
+void setPlacementLayer(int part)
+{
+    g_PlacementLayer = part;
+    Qmi_SetAllocateLayer(part);
+}
+
+void clickTab(int tab)
+{
+    const int entry = indexOf(decidingList(), lists.tabs.value(tab, {{}, gap}).part);
+    if (g_MainMode == ModeWalkThrough && g_LayerMode == FloorLayers && hasFloorPlan())
+        RX_UICTL::SelectWizardParts(entry);
+    else
+        RX_UICTL::SetCurrentLayer(entry);
+}
+
+} // namespace
+
+bool hasFloorPlan()
+{
+    constexpr int floorPlanWizard = 2;
+    return Qmi_GetWizardPartsNumEx(floorPlanWizard) > 0;
+}
+
+bool RX_UICTL::IsWizardParts(int part)
+{
+    return Qmi_GetWizardPartsID(part);
+}
+
+const QList<Layer> &RX_UICTL::partsLayers()
+{
+    return lists.parts;
+}
+
+const QList<Layer> &RX_UICTL::placementLayers()
+{
+    return lists.placements;
+}
+
+void RX_UICTL::FillPartsLayerList()
+{
+    readLayers();
+    if (!MainWindow::instance())
+        return;
+    if (const QList<Layer> tabs = tabsOfMode(); tabs != lists.tabs) {
+        lists.tabs = tabs;
+        bar().ClearTabs();
+        for (const Layer &tab : tabs)
+            tab.part == gap ? bar().AddGap(5) : bar().AddTab(tab.caption);
+    }
+    lightTabs();
+    if (Qmi_CheckPartsIndex(EditSelection.CurrentParts) != 0) {
+        Mai_DispSelectLevel(0);
+        fitViewsToLevel(); // the engine was at the root already
+    } else if (g_PlacementLayer > 0 && Qmi_CheckPartsIndex(g_PlacementLayer) != 0) {
+        setPlacementLayer(EditSelection.CurrentParts);
+    }
+    showChosen(chosenPart());
+}
+
+bool RX_UICTL::SetCurrentLayer(int entry)
+{
+    if (entry < 0 || entry >= decidingList().size())
+        return false;
+    const int part = decidingList()[entry].part;
+    const int level = g_LayerMode == FloorLayers ? 0 : part;
+    if (part == chosenPart() && level == EditSelection.CurrentParts) {
+        showChosen(part);
+        return false;
+    }
+    if (level != EditSelection.CurrentParts)
+        Mai_DispSelectLevel(level);
+    if (g_LayerMode == FloorLayers) {
+        PRT_ALOC::EndAllocation();
+        SelectPlacementLayer(part);
+        ChangeMode(g_MainMode);
+    }
+    return true;
+}
+
+bool RX_UICTL::SelectWizardParts(int entry)
+{
+    if (g_LayerMode != FloorLayers || !hasFloorPlan() || entry < 0 || entry >= lists.placements.size())
+        return false;
+    const int part = lists.placements[entry].part;
+    if (std::exchange(g_WalkFloorLayer, part) == part)
+        return false;
+    EditSelection.CurrentParts = 0;
+    Qmi_SetCurrentParts(0);
+    bar().SelectTab(indexOf(lists.tabs, part));
+    emit events().layerChanged();
+    RX_MAIN::RedrawAllPanes();
+    return true;
+}
+
+void RX_UICTL::SelectPartsLayer(int part)
+{
+    if (g_LayerMode == PartsLayers)
+        setPlacementLayer(indexOf(lists.parts, part) >= 0 ? part : -1);
+    showChosen(part);
+}
+
+void RX_UICTL::SelectPlacementLayer(int part)
+{
+    setPlacementLayer(part);
+    showChosen(part);
+    emit events().layerChanged();
+    RX_MAIN::RedrawAllPanes();
+}
+
+void RX_UICTL::HighlightFloorGroup(const QString &pattern, bool select)
+{
+    if (g_LayerMode == PartsLayers)
+        return;
+    lists.litPattern = pattern == storeys && tabOfGroup(pattern) < 0 ? u"*インテリア*"_s : pattern;
+    lightTabs();
+    if (const int tab = tabOfGroup(lists.litPattern); select && tab >= 0)
+        SetCurrentLayer(indexOf(lists.placements, lists.tabs[tab].part));
+}
+
+void RX_UICTL::HighlightAllStoreys()
+{
+    HighlightFloorGroup(storeys, false);
+    bar().SetTabState(0, Tab3DKV3::Lit);
+}
+
+void RX_MAIN::ResetLayerCombos(LayerMode mode)
+{
+    if (std::exchange(g_LayerMode, mode) == mode)
+        return;
+    RX_UICTL::FillPartsLayerList();
+    Mai_DispSelectLevel(0);
+}
+
+void connectLayers(MainWindow &window)
+{
+    lists = {};
+    QObject::connect(&window.floorTab(), &Tab3DKV3::TabClick, &window, clickTab);
+    QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, RX_UICTL::FillPartsLayerList);
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] {
+        lists.litPattern.clear();
+        g_LayerMode = hasFloorPlan() ? FloorLayers : PartsLayers;
+        RX_UICTL::FillPartsLayerList();
+    });
+    window.actions().onEach("LevelMenu", RX_UICTL::SetCurrentLayer);
+    connectLevelCommands(window);
+}

@@ -1,0 +1,70 @@
+#pragma once
+// The level that is being edited, the layer that receives new parts, and the floor tabs that choose them.
+//
+// Layers are the parts whose layer switch is on. With `PartsLayers` a tab makes its part the current level; with
+// `FloorLayers`, for a house from the floor plan, the whole house stays in view and a tab only chooses the storey.
+// Lists and tabs follow `sceneChanged` and `documentReplaced` by themselves.
+
+#include "main/foundation/state.h"
+
+#include <QList>
+#include <array>
+
+class MainWindow;
+
+/// By storey, 0 the basement; -1 where the house has none.
+extern std::array<int, 5> g_ExteriorWallLayers, g_RoofLayers, g_InteriorLayers;
+extern int g_SiteLayer;
+
+/// Whether the scene holds parts that the floor-plan program made.
+bool hasFloorPlan();
+
+/// Makes the part the level that is shown and edited, and the placement layer. Nothing stays selected.
+void Mai_DispSelectLevel(int part);
+/// The cameras at their start, showing all of the current level.
+void fitViewsToLevel();
+
+namespace RX_MAIN {
+/// Another mode begins at the root.
+void ResetLayerCombos(LayerMode mode);
+}
+
+namespace Prt_NameForm {
+/// Asks for a name and makes a new, empty part the current level.
+void createLevel();
+void createLevelIn(int parent);
+}
+
+namespace RX_UICTL {
+
+struct Layer {
+    QString caption;
+    int part = 0;
+    bool operator==(const Layer &) const = default;
+};
+/// The root and the layers under their own names, and under the names of their storeys.
+const QList<Layer> &partsLayers();
+const QList<Layer> &placementLayers();
+
+/// Reads the layers of the scene again. A current level or placement layer that is gone gives way to the root.
+void FillPartsLayerList();
+/// Chooses an entry of the list that the layer mode goes by; false when it was the present one.
+bool SetCurrentLayer(int entry);
+/// While walking, chooses the storey to walk on; the placement layer stays.
+bool SelectWizardParts(int entry);
+/// Shows the part's tab as the chosen one. With `PartsLayers` it becomes the placement layer, or none if it is no layer.
+void SelectPartsLayer(int part);
+/// With `FloorLayers`: the part becomes the placement layer, and its tab the chosen one.
+void SelectPlacementLayer(int part);
+
+/// Lights the tabs whose captions match, "*階　" all storeys; with `select` one of them is chosen.
+void HighlightFloorGroup(const QString &pattern, bool select);
+void HighlightAllStoreys();
+
+bool IsWizardParts(int part);
+
+} // namespace RX_UICTL
+
+// For the main window
+void connectLayers(MainWindow &window);
+void connectLevelCommands(MainWindow &window);

@@ -1,0 +1,92 @@
+// Going up and down in the tree of parts, and making a new level in it.
+#include "engine/scene.h"
+#include "engine/views.h"
+#include "main/foundation/events.h"
+#include "main/foundation/undoinfo.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/toolbars.h"
+#include "main/parts/placement.h"
+#include "main/uistate/layers.h"
+#include "main/uistate/uictl.h"
+
+#include <QInputDialog>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void moveUp(int toRoot)
+{
+    const int left = EditSelection.CurrentParts;
+    Mai_DispSelectLevel(toRoot ? 0 : Qmi_GetParentPartsIndex(left));
+    RX_UICTL::ChangeMode(ModeSelect);
+    if (!toRoot)
+        PRT_ALOC::SelectPart(left);
+}
+
+void listSelectedPart(bool listed)
+{
+    g_UndoInfo.BeginRecording(QME_UNDO_PARTS_PROPERTY, u"階層リスト"_s);
+    Qmi_SetPartsLayerDispSW(EditSelection.SelectedParts, listed);
+    g_SceneModified = true;
+    g_UndoInfo.EndRecording();
+    emit events().sceneChanged();
+}
+
+} // namespace
+
+void fitViewsToLevel()
+{
+    Qmi_ViewInitialize();
+    Qmi_ViewWholeOrthogonal(1);
+    Qmi_ViewWholePerspective(1);
+}
+
+void Mai_DispSelectLevel(int part)
+{
+    if (Qmi_CheckPartsIndex(part) != 0)
+        return;
+    PRT_ALOC::EndAllocation();
+    EditSelection.CurrentParts = part;
+    if (Qmi_SetCurrentParts(part) == 0) {
+        fitViewsToLevel();
+        MainWindow::instance()->mainToolBar().SetListIndex(ViewListItem, 0);
+    }
+    RX_UICTL::SelectPlacementLayer(part);
+    RX_UICTL::ChangeMode(g_MainMode);
+}
+
+void Prt_NameForm::createLevel()
+{
+    createLevelIn(g_LayerMode == FloorLayers ? g_PlacementLayer : EditSelection.CurrentParts);
+}
+
+void Prt_NameForm::createLevelIn(int parent)
+{
+    bool accepted = false;
+    const QString name = QInputDialog::getText(MainWindow::instance(), u"新規パーツの作成"_s, u"新規パーツ名"_s,
+                                               QLineEdit::Normal, u"新規パーツ"_s, &accepted);
+    if (!accepted || Qmi_CheckPartsIndex(parent) != 0)
+        return;
+    PRT_ALOC::EndAllocation();
+    Vec3 centre = Qmi_GetTheCenter();
+    Qmi_TransferPoints({&centre, 1}, EditSelection.CurrentParts, parent);
+    const int part = Qmi_CreateChildParts(parent);
+    Qmi_SetPartsVisibleGroup(part, 2);
+    Qmi_SetPartsName(part, name);
+    Qmi_SetPartsOffset(part, {.position = centre});
+    g_SceneModified = true;
+    emit events().sceneChanged();
+    Mai_DispSelectLevel(part);
+    if (!g_PartsLevelViewOpen)
+        RX_UICTL::ChangeMode(ModeView);
+}
+
+void connectLevelCommands(MainWindow &window)
+{
+    Actions &actions = window.actions();
+    actions.onEach("MoveUpMenu", moveUp);
+    actions.on("MoveDownMenu", [] { Mai_DispSelectLevel(EditSelection.SelectedParts); });
+    actions.on("CreateChildPartsMenu", Prt_NameForm::createLevel);
+    actions.onCheck("AddPartsToListMenu", listSelectedPart);
+}

@@ -1,0 +1,187 @@
+// Which commands each main mode offers. A command that isn't named here is offered whenever its menu is.
+#include "controls/tabstrip.h"
+#include "engine/scene.h"
+#include "engine/shapes.h"
+#include "main/mainwindow/layouts.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
+#include "main/mainwindow/toolbars.h"
+#include "main/uistate/layers.h"
+#include "main/uistate/modeset.h"
+#include "main/uistate/uictl.h"
+
+namespace {
+
+struct Profile {
+    Actions &actions;
+    void allow(bool on, std::initializer_list<const char *> names) const
+    {
+        for (const char *name : names)
+            actions.allow(name, on);
+    }
+    void allow(bool on, const char *array, std::initializer_list<int> indices) const
+    {
+        for (const int index : indices)
+            actions.allow({array, index}, on);
+    }
+
+    const bool editing = inMode(ModeView, ModeSelect, ModePartSelected, ModeShapeSelected, ModeDragCreate);
+    const bool property = inMode(ModePartDialog, ModeShapeDialog, ModeLightDialog, ModeViewpointDialog);
+    const bool busy = inMode(ModeVideoOutput, ModeFileBrowser);
+    const bool dialog = property || busy || inMode(ModeMaterialDialog, ModeSensorDialog);
+    const bool path = inMode(ModePathEdit);
+    const bool lighting = inMode(ModeLightEdit, ModeSunlightCheck);
+    const bool walk = inMode(ModeWalkThrough);
+    const bool recording = walk && g_WalkRecording;
+    const bool playing = walk && !recording && g_WalkPlaying;
+    const bool walking = walk && !recording && !playing;
+    const bool cameraDialog = inMode(ModeView) && g_ViewpointCameraDrag != 0;
+    const bool tree = g_PartsLevelViewOpen;
+
+    void menuBar() const;
+    void files() const;
+    void outputs(const PaneArea &panes) const;
+    void selection() const;
+    void levels() const;
+    void views() const;
+    void walks() const;
+    void tools() const;
+    bool viewList() const;
+};
+
+void Profile::menuBar() const
+{
+    allow(!dialog && !path && !cameraDialog && !recording && !inMode(ModeDragCreate), {"FileMenu"});
+    allow(!dialog && !path && !cameraDialog && !walk, {"EditMenu"});
+    allow(!busy && !recording && !playing, {"DispMenu"});
+    allow(!dialog && !playing, {"ViewMenu"});
+    allow(inMode(ModeVideoOutput) || (!dialog && !path && !cameraDialog && !tree), {"WalkThroughMenu"});
+    allow(inMode(ModeMaterialDialog) || (!dialog && !path && !recording && !walking), {"ToolMenu"});
+    allow(!dialog && !path && !walk, {"EnvironmentMenu"});
+}
+
+void Profile::files() const
+{
+    allow(!walk && !tree, {"InitMenu", "OpenMenu", "WriteMenu(0)", "WriteMenu(1)", "WriteMenu(2)", "ImagePrintMenu",
+                           "OpenFileName", "AutoSaveFile"});
+    allow(!walk, {"OpenScriptMenu", "ReadMenu", "CopyClipboardMenu", "PrintMenu", "SendMailMenu", "ExecutePNOMenu",
+                  "GazouKakouMenu(0)", "GazouKakouMenu(1)"});
+    allow(!walk && !inMode(ModeMeasure), "ExportDataMenu", {0, 1});
+
+    const int level = g_LayerMode == FloorLayers ? std::max(g_PlacementLayer, 0) : EditSelection.CurrentParts;
+    const bool renders = !walk && !tree && !inMode(ModeRendering) && RX_MAIN::PartsHasShapes(level);
+    allow(renders, {"RaytraceFileMenu"});
+    allow(renders, "ExportDataMenu", {2, 3, 6, 7});
+    allow(!tree && !g_FileBrowserOpen && !inMode(ModeRendering) && hasFloorPlan(), {"DiruvaMenu"});
+}
+
+/// A view can be saved, printed and copied while its pane is shown.
+void Profile::outputs(const PaneArea &panes) const
+{
+    for (int i = 0; i < 6; ++i) {
+        const int pane = i == 0 ? PanePerspective : i == 1 ? PaneTop : elevationOfEntry(i - 2).pane;
+        for (const ActionName &name : {ActionName("CopyClipboard", i), ActionName("ImageWriteMenu", i),
+                                       i == 0 ? ActionName("PrintPersMenu") : ActionName("PrintOrthoMenu", i - 1)})
+            actions.allow(name, panes.isShown(pane));
+    }
+}
+
+void Profile::selection() const
+{
+    const bool anything = EditSelection.SelectedParts >= 0 || EditSelection.SelectedShape >= 0;
+    const bool part = inMode(ModePartSelected), group = inMode(ModeGroupSelected);
+    const bool shape = inMode(ModeShapeSelected) || (inMode(ModeDragCreate) && anything);
+    allow(part || shape || group || (inMode(ModeView) && anything), {"DeselectMenu"});
+    allow(part || shape || group, {"EditAttributeSubMenu(0)", "DeleteMenu"});
+    allow(part || shape, {"CutMenu", "CopyMenu(0)", "LockMenu", "AlignModelMenu"});
+    allow(shape, "EditAttributeSubMenu", {1, 2});
+    allow(part, "EditAttributeSubMenu", {3, 4, 6});
+    allow(part, {"CopyMenu(1)", "SetAttributeMenu", "SetObjectMenu", "ModelActionMenu", "RouteMenu", "MoveDownMenu",
+                 "SetTransparentToPartsMenu", "AddPartsToListMenu", "CopyToUserPartsMenu", "ViewActionMenu"});
+    allow(inMode(ModeSelect, ModePartSelected, ModeShapeSelected), {"SensorMenu"});
+
+    const bool copied = g_ClipKind == ClipPart ? Qmi_CheckPartsBuffer() : g_ClipKind == ClipShape && Qmi_CheckShapeBuffer();
+    allow((editing || lighting) && copied, {"PasteMenu"});
+}
+
+void Profile::levels() const
+{
+    allow(editing && EditSelection.CurrentParts != 0, "MoveUpMenu", {0, 1});
+    allow(editing || lighting, {"LevelMenu"});
+    allow(!lighting, {"CreateChildPartsMenu"});
+    allow(!lighting && !tree, {"PartsLevelViewMenu"});
+}
+
+void Profile::views() const
+{
+    const bool displayStates = editing || path || walk || lighting
+                               || inMode(ModeLightDialog, ModeViewpointDialog, ModeSunlightSetup, ModeInteriorDiagnosis);
+    allow(displayStates, {"PartsDispModeSelectMenu", "PartsDispButton", "WallDispButton"});
+    allow(displayStates, "WallDispModeSubMenu", {0, 1, 2});
+    allow(!dialog && !playing, {"ScrollButton", "CameraDragButton"});
+    allow(!property && !path && !lighting, {"DispModeMenu(5)"});
+    allow(!walk, {"PersModeMenu", "PerspectiveViewChange2(2)"});
+    allow(!walk && !inMode(ModeLightEdit) && Qmi_GetProjectionMode(0, 0) != 1, {"PerspectiveViewChange2(1)"});
+    allow(!walk, "PerspectiveViewChange", {0, 1, 2, 4, 5, 6, 8});
+    allow(!walk && !path, {"FovySelectMenuA(0)"});
+    allow(!walk && !lighting, {"ViewEasySetMenu"});
+    allow(!inMode(ModeMeasure), {"ViewDatabase", "RegisterView"});
+    allow(!walking && !Qmi_GetViewNames(1).empty(), {"DeleteViewMenu"});
+}
+
+bool Profile::viewList() const
+{
+    return !playing && !inMode(ModeViewpointDialog) && (editing || dialog || path || walk || lighting || inMode(ModeEyedropper));
+}
+
+void Profile::walks() const
+{
+    const int paths = int(Qmi_GetViewNames(2).size());
+    const bool idle = !recording && !playing && !inMode(ModeVideoOutput);
+    allow(!walk, {"StartWalkThrough"});
+    allow(walking || playing, {"StopWalkThrough"});
+    allow(walking || recording, {"SpeedMenu", "WalkHomeMenu"});
+    allow(walking, {"RegisterWalkThrough", "WalkUndoMenu"});
+    allow(recording, {"StopRegister"});
+    allow(playing, {"ExitPlay"});
+    allow(!recording && !playing, {"AutoPlayMenu", "LeadMenu(0)", "LeadMenu(1)"});
+    allow(idle && paths >= 1, {"PlayWalkThrough", "AVIOutputMenu"});
+    allow(idle && paths >= 2, "LeadMenu", {2, 3}); // the first is the path round the house
+}
+
+void Profile::tools() const
+{
+    allow(editing, {"ModelCreateMenu", "ModelPlugIn(0)", "ModelPlugIn(1)", "OpenWindowMode"});
+    allow(!dialog && !path && !walk && !lighting && !inMode(ModeDragCreate), {"MeasureMenu"});
+    allow(!lighting && !g_LightPaletteShown && !g_SunnyPaletteShown, {"LightMenu"});
+    allow(g_NaviShown && !tree, "LookChangeMenu", {0, 1});
+}
+
+} // namespace
+
+bool RX_MAIN::PartsHasShapes(int part)
+{
+    if (const int model = Qmi_GetPartsModelIndex(part); model >= 0 && Qmi_GetShapeNum(model) > 0)
+        return true;
+    for (int i = 0, count = Qmi_GetChildPartsNum(part); i < count; ++i)
+        if (PartsHasShapes(Qmi_GetChildPartsIndex(part, i)))
+            return true;
+    return false;
+}
+
+void applyModeProfile(MainWindow &window)
+{
+    const Profile profile{window.actions()};
+    profile.menuBar();
+    profile.files();
+    profile.outputs(window.panes());
+    profile.selection();
+    profile.levels();
+    profile.views();
+    profile.walks();
+    profile.tools();
+    for (const int item : {ViewListItem, ViewSpinItem})
+        window.mainToolBar().ItemAction(item)->setEnabled(profile.viewList());
+    // Another layer would take the selection away from under a dialog.
+    window.floorTab().setEnabled(!profile.dialog && !profile.path && !inMode(ModeGroupPlacement, ModeRendering));
+}
