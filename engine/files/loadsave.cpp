@@ -1,11 +1,15 @@
+#include "engine/files/loadsave.h"
+
 #include "engine/files/modelfile.h"
 #include "engine/pictures.h"
 #include "engine/state.h"
 #include "engine/tree.h"
 #include "platform/files.h"
 
+#include <QBuffer>
 #include <QFile>
 #include <QFileInfo>
+#include <QtEndian>
 
 namespace {
 std::vector<int> texturesWithoutPicture(const SceneData &scene)
@@ -81,23 +85,50 @@ FileCode codeOf(WriteResult result)
     }
     return FileFailed;
 }
+
+/// What the work answers, or the code of its fault.
+int guarded(auto &&work)
+{
+    try {
+        return work();
+    } catch (const FileFault &fault) {
+        return fault.code;
+    } catch (const std::bad_alloc &) {
+        return FileFailed;
+    }
+}
+
+QByteArray pngTrailer(const QImage &picture)
+{
+    QBuffer bytes;
+    if (picture.isNull() || !bytes.open(QIODevice::WriteOnly) || !picture.save(&bytes, "PNG"))
+        return {};
+    const qint32_le numbers[] = {qint32_le(0), qint32_le(qint32(bytes.size() + 12))};
+    bytes.write(reinterpret_cast<const char *>(numbers), sizeof numbers);
+    bytes.write("PNG", 4);
+    return bytes.data();
+}
 } // namespace
 
-int Qmi_LoadFile(int parent, const QString &path, LoadInfo *info)
+int readModelFile(const QString &path, SceneFile &file)
 {
-    if (parent != -1 && !scene().parts.get(parent))
-        return FileFailed;
-    try {
+    return guarded([&]() -> int {
         QFile device(path);
         if (!device.open(QIODevice::ReadOnly))
             return FileUnreadable;
-        SceneFile file = readModelFile(device);
-        findPictures(file.scene, QFileInfo(path).path());
+        file = readModelFile(device);
+        return 0;
+    });
+}
+
+int Qmi_TakeFile(int parent, SceneFile file, const QString &folder)
+{
+    if (parent != -1 && !scene().parts.get(parent))
+        return FileFailed;
+    return guarded([&] {
+        findPictures(file.scene, folder);
         SessionState &session = state().session;
         session.fileVersion = int(file.version);
-        if (info)
-            *info = {file.head.name, file.head.comment, file.head.saveOption};
-
         if (parent == -1) {
             state().open(wholeScene(std::move(file), scene()));
             session.unloadedTextures = texturesWithoutPicture(scene());
@@ -110,38 +141,59 @@ int Qmi_LoadFile(int parent, const QString &path, LoadInfo *info)
         std::set_difference(after.begin(), after.end(), before.begin(), before.end(),
                             std::back_inserter(session.unloadedTextures));
         return part < 0 ? int(FileFailed) : part;
-    } catch (const FileFault &fault) {
-        return fault.code;
-    } catch (const std::bad_alloc &) {
-        return FileFailed;
-    }
+    });
 }
 
-int Qmi_SaveFile(int part, const QString &path, const SaveOptions &options)
+int Qmi_LoadFile(int parent, const QString &path, LoadInfo *info)
 {
-    part = std::max(part, 0);
+    SceneFile file;
+    if (const int result = readModelFile(path, file); result < 0)
+        return result;
+    if (info)
+        *info = {file.head.name, file.head.comment, file.head.saveOption};
+    return Qmi_TakeFile(parent, std::move(file), QFileInfo(path).path());
+}
+
+int Qmi_PrepareSave(int part, const QString &folder, bool force, SceneData &content)
+{
     if (!scene().parts.get(part))
         return FileFailed;
-    try {
-        SceneData content = scene();
-        findPictures(content, QFileInfo(path).path());
+    return guarded([&]() -> int {
+        content = scene();
+        findPictures(content, folder);
+        const std::vector<int> missing = texturesWithoutPicture(content);
+        if (force || missing.empty())
+            return 0;
         const SceneContents contents = contentsOf(content, part);
-        for (const int texture : texturesWithoutPicture(content))
-            if (!options.force && contents.textures.of(texture) >= 0) {
+        for (const int texture : missing)
+            if (contents.textures.of(texture) >= 0) {
                 state().session.missingPicture = content.textures.get(texture)->name;
                 return FileTextureMissing;
             }
+        return 0;
+    });
+}
+
+int writeModelFile(const SceneData &content, int part, const QString &path, const SaveOptions &options,
+                   const QImage &cutOut)
+{
+    return guarded([&] {
         QImage picture = options.thumbnail;
         if (picture.isNull()) {
             picture = QImage(200, 150, QImage::Format_RGB888);
             picture.fill(Qt::lightGray);
         }
-        return codeOf(replaceFile(path, packModelFile(content, part, picture, options.comment, options.saveOption)));
-    } catch (const FileFault &fault) {
-        return fault.code;
-    } catch (const std::bad_alloc &) {
-        return FileFailed;
-    }
+        const QByteArray file = packModelFile(content, part, picture, options.comment, options.saveOption);
+        return codeOf(replaceFile(path, file + pngTrailer(cutOut)));
+    });
+}
+
+int Qmi_SaveFile(int part, const QString &path, const SaveOptions &options)
+{
+    part = std::max(part, 0);
+    SceneData content;
+    const int result = Qmi_PrepareSave(part, QFileInfo(path).path(), options.force, content);
+    return result < 0 ? result : writeModelFile(content, part, path, options);
 }
 
 int Qmi_SaveFileToMemory(int part, QByteArray &out)
@@ -149,16 +201,12 @@ int Qmi_SaveFileToMemory(int part, QByteArray &out)
     part = std::max(part, 0);
     if (!scene().parts.get(part))
         return FileFailed;
-    try {
+    return guarded([&] {
         QImage picture(1, 1, QImage::Format_RGB888);
         picture.fill(Qt::lightGray);
         out = packModelFile(scene(), part, picture, {}, SaveOptions().saveOption);
         return 0;
-    } catch (const FileFault &fault) {
-        return fault.code;
-    } catch (const std::bad_alloc &) {
-        return FileFailed;
-    }
+    });
 }
 
 int Qmi_GetLastFileVersion() { return state().session.fileVersion; }

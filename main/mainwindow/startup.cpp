@@ -2,6 +2,7 @@
 
 #include "engine/scene.h"
 #include "engine/session.h"
+#include "main/commands/document.h"
 #include "main/foundation/appstate.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
@@ -145,8 +146,7 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
     if (!options.hidden)
         window->show(); // the panes have their sizes before the views are fitted; nothing is painted yet
     fixPerspectiveSize(*window);
-    Mai_Initialize();
-    emit events().documentReplaced();
+    FileNew();
     RX_UICTL::ShowStatusMessage(u"Welcome to "_s + ProductTitle);
     RX_MAIN::WriteLog(u"MainWindow Form_Load 終了"_s);
     return window;

@@ -1,0 +1,68 @@
+#pragma once
+// What the open and the save dialog share: the folder tree, the path, and a folder's designs as pictures.
+
+#include "dialogs/designfiles.h"
+
+#include <QFutureWatcher>
+#include <QWidget>
+
+class QBoxLayout;
+class QLabel;
+class QLineEdit;
+class ThumbnailGrid;
+class dir3dkv;
+
+/// Folders are read on another thread, so that thousands of files or a slow network keep nobody waiting.
+/// Files are renamed and deleted by their context menu.
+class DesignBrowser : public QWidget
+{
+    Q_OBJECT
+public:
+    /// The size of the pictures is kept under the settings key.
+    DesignBrowser(const QString &folder, const QString &settingsKey, QWidget *parent);
+
+    QString folder() const { return m_folder; }
+    void setFolder(const QString &folder);
+    /// Shows only files of this kind beside the folders; `Other` shows all.
+    void showOnly(CFileItem::Kind kind);
+    void offerNewFolder();
+
+    /// The selected file; empty while a folder or nothing is selected.
+    QString currentFile() const;
+    /// As a double click on the selected item, or Enter on a path that was typed.
+    void activate();
+
+signals:
+    void currentChanged(bool byUser);
+    void fileActivated(const QString &path);
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    QWidget *sizeChoice(const QString &settingsKey);
+    void addButton(const QString &picture, const QString &tip, std::function<void()> command);
+    void setPictureSize(int pixels);
+    /// Afterwards the file is selected, or where it is not there the item of this number.
+    void list(const QString &select = {}, int number = 0);
+    void fillGrid();
+    void showCurrent(bool byUser);
+    void followTypedPath(bool open);
+    void makeFolder();
+    bool mayChange(const QString &path, const QString &title, const QString &refusal);
+    void renameFile();
+    void deleteFile();
+
+    dir3dkv *m_tree;
+    QLineEdit *m_path;
+    QBoxLayout *m_bar;
+    ThumbnailGrid *m_grid;
+    QLabel *m_notice;
+
+    QString m_folder;
+    CFileItem::Kind m_only = CFileItem::Other;
+    QFutureWatcher<std::vector<CFileItem>> m_listing;
+    std::vector<CFileItem> m_items; // those in the grid
+    QString m_select;
+    int m_selectNumber = 0;
+};

@@ -1,0 +1,38 @@
+#pragma once
+// The file dialogs and the about box that the programs of the suite share. All are modal and answer true when the
+// user confirmed. `regKey` names the calling product, whose settings they use; `folder` is shown first, and where it
+// is empty or gone, the user's documents.
+
+#include <QImage>
+#include <QString>
+
+inline const QString DesignerRegKey = QStringLiteral("Software\\QUILLMAR\\3D Domiva Designer VE 4");
+inline const QString BuiltInRegKey = QStringLiteral("Software\\QUILLMAR\\3D Domiva Designer XEL 4");
+
+/// Chooses a design or a floor plan by its picture and comment. The desktop has no dialog that could show these,
+/// so all five lead to the library's own.
+bool DomivaOpenDialog(QString &path, const QString &folder);
+bool DomivaOpenDialogEx(QString &path, const QString &folder, const QString &regKey);
+bool DomivaOpenDialogEx2(QString &path, const QString &folder, const QString &regKey, const QString &caption);
+bool DomivaOpenTDialog(QString &path, const QString &folder, const QString &caption);
+bool DomivaOpenTDialogEx(QString &path, const QString &folder, const QString &caption, const QString &regKey);
+
+struct SaveChoice {
+    QString folder, name; ///< the name with or without its ending
+    QString comment;
+
+    QString path() const { return folder + (folder.endsWith(u'/') ? QString() : QStringLiteral("/")) + name; }
+};
+/// Asks where a design is to be saved, and before it names an existing file. `picture` is what the file will show.
+bool DomivaSaveDialog(SaveChoice &choice, const QImage &picture, const QString &caption);
+
+bool DomivaAboutDialog(const QString &graphicsLibrary);
+/// Shows nothing unless the product code has three characters.
+bool DomivaAboutDialogEx(const QString &graphicsLibrary, const QString &regKey, const QString &productCode,
+                         const QString &productTitle);
+
+/// The name of a product's key in the settings store, where this program's keys stand at the top.
+inline QString productKey(const QString &regKey, const QString &name)
+{
+    return regKey == DesignerRegKey ? name : (regKey.isEmpty() ? BuiltInRegKey : regKey) + u'\\' + name;
+}

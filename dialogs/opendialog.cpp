@@ -1,0 +1,88 @@
+#include "dialogs/designbrowser.h"
+#include "dialogs/kvzdlg.h"
+
+#include <QtWidgets>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+class CKvzdlgpreDlg : public QDialog
+{
+public:
+    CKvzdlgpreDlg(const QString &folder, const QString &regKey) : QDialog(QApplication::activeWindow())
+    {
+        auto *browser = new DesignBrowser(folder, productKey(regKey, u"Environment"_s), this);
+        auto *comment = new QPlainTextEdit;
+        comment->setObjectName("comment");
+        comment->setReadOnly(true);
+        comment->setTabChangesFocus(true);
+        comment->setFixedHeight(fontMetrics().lineSpacing() * 3 + 14);
+        auto *facts = new QLabel;
+        facts->setForegroundRole(QPalette::PlaceholderText);
+        auto *types = new QComboBox;
+        types->addItem(u"読み込み可能なすべての形式"_s, CFileItem::Other);
+        types->addItem(u"Q3Dデータ"_s, CFileItem::Model);
+        types->addItem(u"QWDデータ"_s, CFileItem::FloorPlan);
+        types->addItem(u"Y3Dデータ"_s, CFileItem::Y3D);
+        types->setAccessibleName(u"ファイルの種類"_s);
+        auto *buttons = new QDialogButtonBox;
+        buttons->addButton(u"開く(&O)"_s, QDialogButtonBox::AcceptRole)->setDefault(true);
+        buttons->addButton(u"キャンセル"_s, QDialogButtonBox::RejectRole);
+
+        auto *grid = new QGridLayout(this);
+        grid->addWidget(browser, 0, 0, 1, 4);
+        grid->addWidget(new QLabel(u"コメント"_s), 1, 0, Qt::AlignTop);
+        grid->addWidget(comment, 1, 1, 1, 3);
+        grid->addWidget(facts, 2, 1);
+        grid->addWidget(types, 2, 2);
+        grid->addWidget(buttons, 2, 3);
+        grid->setRowStretch(0, 1);
+        grid->setColumnStretch(1, 1);
+        resize(QSize(920, 640).boundedTo(screen()->availableSize() * 0.9));
+        browser->setFocus();
+
+        connect(browser, &DesignBrowser::currentChanged, this, [=] {
+            const QString file = browser->currentFile();
+            comment->setPlainText(file.isEmpty() ? QString() : designComment(file));
+            const QString time = QFileInfo(file).lastModified().toString(u"yyyy/MM/dd HH:mm"_s);
+            facts->setText(file.isEmpty() ? QString() : u"更新日時 "_s + time);
+        });
+        connect(browser, &DesignBrowser::fileActivated, this, [this](const QString &file) {
+            m_strPath = file;
+            accept();
+        });
+        connect(types, &QComboBox::currentIndexChanged, this,
+                [=] { browser->showOnly(CFileItem::Kind(types->currentData().toInt())); });
+        connect(buttons, &QDialogButtonBox::accepted, browser, &DesignBrowser::activate);
+        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    }
+
+    QString m_strPath;
+};
+} // namespace
+
+bool DomivaOpenTDialogEx(QString &path, const QString &folder, const QString &caption, const QString &regKey)
+{
+    CKvzdlgpreDlg dialog(folder, regKey);
+    dialog.setWindowTitle(caption.isEmpty() ? u"開く"_s : caption);
+    const bool chosen = dialog.exec();
+    path = dialog.m_strPath;
+    return chosen;
+}
+
+bool DomivaOpenTDialog(QString &path, const QString &folder, const QString &caption)
+{
+    return DomivaOpenTDialogEx(path, folder, caption, BuiltInRegKey);
+}
+
+bool DomivaOpenDialogEx2(QString &path, const QString &folder, const QString &regKey, const QString &caption)
+{
+    return DomivaOpenTDialogEx(path, folder, caption, regKey);
+}
+
+bool DomivaOpenDialogEx(QString &path, const QString &folder, const QString &regKey)
+{
+    return DomivaOpenTDialogEx(path, folder, {}, regKey);
+}
+
+bool DomivaOpenDialog(QString &path, const QString &folder) { return DomivaOpenDialogEx(path, folder, BuiltInRegKey); }

@@ -1,0 +1,238 @@
+#include "main/commands/autosave.h"
+
+#include "engine/session.h"
+#include "main/commands/changes.h"
+#include "main/commands/document.h"
+#include "main/commands/documentfile.h"
+#include "main/commands/recentfiles.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/foundation/usersettings.h"
+#include "main/link/commandform.h"
+#include "main/link/filesave.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/statusbar.h"
+#include "platform/folders.h"
+#include "platform/log.h"
+
+#include <QtConcurrentRun>
+#include <QtWidgets>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+const QString Working = u"自動保存中．．．しばらくお待ちください。"_s;
+
+struct Copy {
+    QString path;
+    std::shared_ptr<const SceneData> scene;
+};
+
+struct AutoSave {
+    int minutes = 0;
+    bool due = false;
+    bool warned = false;   // about a failure, since the last success
+    bool abnormal = false; // the last run's end
+    bool leftForNextStart = false;
+    Copy running, newest; // of the present design
+    QFuture<int> result;
+} state;
+
+/// The copy that the next start offers, and the file that it stands for.
+void noteRecovery(const QString &copy)
+{
+    setSetting("Files", "RecoveryOrigin", copy.isEmpty() ? QString() : suggestedPath());
+    setSetting("Files", "RecoveryFile", copy);
+}
+
+QString newCopyPath()
+{
+    for (QDateTime time = QDateTime::currentDateTime();; time = time.addSecs(1)) {
+        const QString path = autoSaveFolder() + u"/自動保存_%1.q3d"_s.arg(time.toString(u"yyyyMMdd_HHmmss"_s));
+        if (!QFile::exists(path))
+            return path;
+    }
+}
+
+void keepCopy(const Copy &copy)
+{
+    state.newest = copy;
+    state.warned = false;
+    noteRecovery(copy.path);
+    const QStringList before = recentFiles(RecentKind::AutoSaved);
+    RX_MAIN::SaveRecentFile(RecentKind::AutoSaved, copy.path);
+    const QStringList kept = recentFiles(RecentKind::AutoSaved);
+    for (const QString &old : before)
+        if (!kept.contains(old) && QFileInfo(old).path() == autoSaveFolder())
+            QFile::remove(old);
+}
+
+void reportFailure(int code)
+{
+    DBG_UTIL::PutLog(u"自動保存に失敗 %1"_s.arg(code));
+    if (std::exchange(state.warned, true))
+        return;
+    const QString text = u"自動保存に失敗しました。\n%1\n作業中のデータを早めに保存してください。"_s;
+    auto *box = new QMessageBox(QMessageBox::Warning, u"自動保存"_s, text.arg(saveFault(code, autoSaveFolder())),
+                                QMessageBox::Ok, MainWindow::instance());
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->setAttribute(Qt::WA_ShowWithoutActivating); // the user may be typing
+    box->setModal(false);
+    box->show();
+}
+
+/// Waits for the copy that is being written, if there is one, and gives its `FileCode`.
+int finishCopy()
+{
+    const Copy copy = std::exchange(state.running, {});
+    const int code = copy.scene ? state.result.result() : 0;
+    if (copy.scene && code >= 0)
+        keepCopy(copy);
+    return code;
+}
+
+bool needsCopy()
+{
+    return isDocumentModified() && !(state.newest.scene && sameDesign(*state.newest.scene, *Qmi_Snapshot()));
+}
+
+void startCopy(const DocumentPictures &pictures)
+{
+    PreparedSave save{.content = {}, .comment = CurrentDocumentComment, .pictures = pictures};
+    const int code = CommandForm::PrepareSave(save, QFileInfo(g_DocumentPath).path(), true);
+    state.running = {newCopyPath(), Qmi_Snapshot()};
+    state.result = QtConcurrent::run([=, path = state.running.path] { return code < 0 ? code : save.write(path); });
+}
+
+void saveInBackground(MainWindow &window)
+{
+    if (!state.due || state.running.scene || g_WizardOrWorkMenuActive || !needsCopy())
+        return;
+    if (g_LinkBusy || QGuiApplication::mouseButtons() != Qt::NoButton) {
+        QTimer::singleShot(1s, &window, RX_MAIN::Qmb_AutoSave);
+        return;
+    }
+    state.due = false;
+    state.minutes = 0;
+    const QString guidance = window.status().text(StatusPanel::Message);
+    window.status().setText(StatusPanel::Message, Working);
+    startCopy(RX_Thumb::ComposeThumbnail());
+
+    auto *watcher = new QFutureWatcher<int>(&window);
+    QObject::connect(watcher, &QFutureWatcherBase::finished, &window, [&window, watcher, guidance] {
+        watcher->deleteLater();
+        if (window.status().text(StatusPanel::Message) == Working)
+            window.status().setText(StatusPanel::Message, guidance);
+        if (const int code = finishCopy(); code < 0)
+            reportFailure(code);
+    });
+    watcher->setFuture(state.result);
+}
+
+void countMinute()
+{
+    const int interval = settingNumber("Environment", "AutoSaveInterval", 10);
+    state.due = interval > 0 && ++state.minutes >= interval;
+    RX_MAIN::Qmb_AutoSave();
+}
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    state = {};
+    state.abnormal = settingNumber("Environment", "SystemAbend", 0) == 2 || !settingText("Files", "RecoveryFile").isEmpty();
+    RX_MAIN::LoadRecentFiles();
+    auto *timer = new QTimer(&window);
+    timer->setObjectName("MainTimer");
+    timer->callOnTimeout(countMinute);
+    timer->start(1min);
+    QObject::connect(&events(), &ProgramEvents::historyChanged, &window, RX_MAIN::Qmb_AutoSave);
+});
+} // namespace
+
+QString autoSaveFolder()
+{
+    const QString folder = userDataFolder() + u"/AutoSave"_s;
+    QDir().mkpath(folder);
+    return folder;
+}
+
+bool lastRunEndedAbnormally() { return state.abnormal; }
+
+void RX_MAIN::Qmb_AutoSave()
+{
+    // Not in the middle of the caller's command.
+    if (MainWindow *window = MainWindow::instance(); window && state.due)
+        QTimer::singleShot(0, window, [window] { saveInBackground(*window); });
+}
+
+void restartAutoSave()
+{
+    finishCopy();
+    // What an earlier run has left stays noted until the user has been asked about it.
+    if (state.newest.scene)
+        noteRecovery({});
+    state.newest = {};
+    state.minutes = 0;
+    state.due = false;
+}
+
+bool saveRecoveryCopy()
+{
+    finishCopy();
+    if (!isDocumentModified())
+        return true;
+    if (needsCopy()) {
+        startCopy({}); // without drawing, which may be what has failed
+        if (finishCopy() < 0)
+            return false;
+    }
+    state.leftForNextStart = true;
+    return true;
+}
+
+static bool openCopy(const QString &path)
+{
+    const bool noted = path == settingText("Files", "RecoveryFile");
+    const QString origin = noted ? settingText("Files", "RecoveryOrigin") : QString();
+    if (!CommandForm::OpenFile(path, OpenAs::Copy))
+        return false;
+    setSuggestedPath(origin);
+    state.newest = {path, Qmi_Snapshot()}; // a second crash offers it again
+    noteRecovery(path);
+    return true;
+}
+
+bool openAutoSavedFile(const QString &path) { return fileExistsOrTell(path) && askToSaveChanges() && openCopy(path); }
+
+bool offerRecovery()
+{
+    const QFileInfo copy(settingText("Files", "RecoveryFile"));
+    if (!copy.isFile()) {
+        noteRecovery({});
+        return false;
+    }
+    const QString origin = QFileInfo(settingText("Files", "RecoveryOrigin")).fileName();
+    QMessageBox box(QMessageBox::Question, u"データの復元"_s,
+                    u"前回の作業で保存されなかった変更が残っています。復元しますか？"_s, {}, MainWindow::instance());
+    box.setInformativeText(u"データ: %1\n自動保存した日時: %2\n\n自動保存したデータは、あとで［ファイル］メニューからも開けます。"_s.arg(
+        origin.isEmpty() ? u"無題"_s : origin, copy.lastModified().toString(u"yyyy/MM/dd HH:mm"_s)));
+    if (const QPixmap picture(copy.filePath(), "BMP"); picture.size() == ThumbnailSize * 2)
+        box.setIconPixmap(picture);
+    QPushButton *restore = box.addButton(u"復元する(&R)"_s, QMessageBox::YesRole);
+    box.addButton(u"復元しない(&N)"_s, QMessageBox::NoRole);
+    box.setDefaultButton(restore);
+    box.exec();
+    if (box.clickedButton() == restore)
+        return openCopy(copy.filePath());
+    if (box.clickedButton()) // else the program is being ended
+        noteRecovery({});
+    return false;
+}
+
+void endDocumentSession()
+{
+    if (state.leftForNextStart)
+        return;
+    restartAutoSave();
+    setSetting("Environment", "SystemAbend", 0);
+}

@@ -1,0 +1,16 @@
+#pragma once
+// Copies of unsaved work, written by the minute in the background and offered after a crash. They lie among the
+// user's data, not in a temporary folder, which a restart of the machine would empty.
+
+#include <QString>
+
+QString autoSaveFolder();
+
+/// Whether the run before this one has left unsaved work or did not end in order.
+bool lastRunEndedAbnormally();
+
+/// Asks to save the present design, then opens the copy as a changed design without a name.
+bool openAutoSavedFile(const QString &path);
+
+/// The work that the copies hold is saved or given up: none is offered any more, and the minutes count anew.
+void restartAutoSave();

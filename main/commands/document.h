@@ -1,0 +1,48 @@
+#pragma once
+// The open design as a document: new, open, save, and the care that no work is lost on the way.
+// Every function tells the user by itself what went wrong; a failure leaves the design and its file as they were.
+
+#include <QString>
+
+extern QString CurrentDocumentComment;
+
+/// Whether there is work that no file holds. It compares the design with the one that was opened or saved last, so a
+/// command that forgets `g_SceneModified` loses nothing; where the camera stands is no work.
+bool isDocumentModified();
+/// Changed, and not empty.
+bool hasWorkToLose();
+
+/// Asks only where there is something to lose, and saves on "はい". True when the design may be given up now.
+bool askToSaveChanges(const QString &question = QStringLiteral("現在のデータの変更を保存しますか？"));
+
+/// An empty design in the place of the present one, without a question.
+void FileNew();
+
+/// Asks to save the present design, then opens a model file or a scene script.
+bool OpenHandedOverFile(const QString &path);
+
+enum SaveKind {
+    SaveOverwrite = 0, ///< asks for a name only while the design has none
+    SaveAs = 1,
+    SaveLevel = 2, ///< the current level as a part; the design keeps its name
+};
+/// True when it was saved.
+bool Mai_WriteRxFile(SaveKind kind);
+
+/// A copy for a converter or a mail, without dialogs; the design keeps its name and stays changed.
+bool Mai_SaveTempRxmFile(const QString &path);
+
+namespace RX_MAIN {
+/// Saves a copy in the background when one is due and the design has changed. Cheap: call it whenever the user rests.
+void Qmb_AutoSave();
+} // namespace RX_MAIN
+
+/// For an end without questions (signal, fatal error): writes unsaved work at once and without any window, so that
+/// the next start offers it. False only when there is such work and it could not be written.
+bool saveRecoveryCopy();
+
+/// At the start, once the window shows: offers what the last run left unsaved. True when the user took it.
+bool offerRecovery();
+
+/// At every orderly end: sets "SystemAbend" to 0, unless `saveRecoveryCopy` has left something for the next start.
+void endDocumentSession();

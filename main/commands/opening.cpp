@@ -1,0 +1,118 @@
+// Another design in the place of the present one: new, or from a file.
+
+#include "dialogs/designfiles.h"
+#include "dialogs/kvzdlg.h"
+#include "engine/files/loadsave.h"
+#include "engine/session.h"
+#include "main/commands/document.h"
+#include "main/commands/documentfile.h"
+#include "main/commands/recentfiles.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/foundation/undoinfo.h"
+#include "main/link/blocks.h"
+#include "main/link/commandform.h"
+#include "main/link/networkids.h"
+#include "main/mainwindow/layouts.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/startup.h"
+#include "main/uistate/layers.h"
+#include "main/uistate/uictl.h"
+#include "platform/log.h"
+
+#include <QFileInfo>
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+void clearDesign()
+{
+    Mai_Initialize();
+    CommandForm::ClearAllNWIDTable();
+}
+
+/// The areas hear of the design first: what they add to the scene for it is not the user's work.
+void showDesign(const QString &path, const QString &comment)
+{
+    if (hasFloorPlan())
+        CommandForm::ReloadNWID();
+    SetDirection(CommandForm::GetSaveDirection());
+    g_DocumentPath = path;
+    g_UndoInfo.Clear();
+    emit events().documentReplaced();
+    adoptFile(path, comment);
+    RX_UICTL::ChangeMode(ModeView);
+    RX_MAIN::RedrawAllPanes();
+}
+
+bool tellFailure(const QString &path, int code)
+{
+    RX_UICTL::ShowStatusMessage(u"読み込みに失敗しました"_s);
+    CommandForm::ErrorProc(u"ファイルのオープンに失敗しました。"_s,
+                           u"OpenFile ファイルの読み込みに失敗しました。%1\n%2"_s.arg(path, readFault(code)));
+    return false;
+}
+
+bool openChosen(const QString &path)
+{
+    if (designKind(path) != CFileItem::FloorPlan)
+        return CommandForm::OpenFile(path, OpenAs::Document);
+    QMessageBox::warning(MainWindow::instance(), u"エラー"_s,
+                         u"間取りファイルのオープンに失敗しました。\n間取りファイル (QWD) を開くには間取り作成プログラムが必要です。"_s);
+    return false;
+}
+
+void openByDialog()
+{
+    QString path;
+    if (!askToSaveChanges() || !DomivaOpenDialogEx(path, designFolder(), DesignerRegKey))
+        return;
+    RegSetLatestFilePath("DataDir", QFileInfo(path).path());
+    openChosen(path);
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &) {
+    actions.on("InitMenu", [] {
+        if (askToSaveChanges())
+            FileNew();
+    });
+    actions.on("OpenMenu", openByDialog);
+});
+} // namespace
+
+void FileNew()
+{
+    clearDesign();
+    showDesign({}, {});
+}
+
+bool CommandForm::OpenFile(const QString &path, OpenAs kind)
+{
+    DBG_UTIL::PutLog(u"OpenFile 開始"_s);
+    RX_UICTL::ShowStatusMessage(u"データ読み込み中．．．しばらくお待ち下さい"_s);
+    SceneFile file;
+    if (const int code = ShowCommandFrm([&] { return readModelFile(path, file); }); code < 0)
+        return tellFailure(path, code);
+
+    const QString comment = file.head.comment;
+    const bool hasCamera = file.whole;
+    clearDesign();
+    if (const int code = Qmi_TakeFile(-1, std::move(file), QFileInfo(path).path()); code < 0) {
+        FileNew();
+        return tellFailure(path, code);
+    }
+    if (!hasCamera)
+        fitViewsToLevel();
+    showDesign(kind == OpenAs::Document ? path : QString(), comment);
+    g_SceneModified = kind == OpenAs::Copy;
+    RX_UICTL::ShowStatusMessage(u"読み込みが終了しました"_s);
+    DBG_UTIL::PutLog(u"OpenFile 終了"_s);
+    return true;
+}
+
+bool OpenHandedOverFile(const QString &path)
+{
+    const QString name = QFileInfo::exists(path) ? path : path.trimmed();
+    return !g_LinkBusy && fileExistsOrTell(name) && askToSaveChanges() && openChosen(QFileInfo(name).absoluteFilePath());
+}

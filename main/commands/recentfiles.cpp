@@ -1,0 +1,112 @@
+#include "main/commands/recentfiles.h"
+
+#include "main/commands/autosave.h"
+#include "main/commands/document.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/mainwindow.h"
+#include "platform/system.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QFileInfo>
+#include <QFontMetrics>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int Kept = 5;
+
+struct RecentFile {
+    QString path, date;
+};
+
+QByteArray valueName(RecentKind kind, const char *what, int place)
+{
+    return (kind == RecentKind::Manual ? "ManualSave" : "AutoSave") + QByteArray(what) + QByteArray::number(place);
+}
+
+QList<RecentFile> storedList(RecentKind kind)
+{
+    QList<RecentFile> list;
+    for (int place = 0; place < Kept; ++place)
+        if (const QString path = settingText("Files", valueName(kind, "File", place)); !path.isEmpty())
+            list.append({path, settingText("Files", valueName(kind, "Date", place))});
+    return list;
+}
+
+/// Takes the file out of the list; with a date it comes in again at the top.
+void changeList(RecentKind kind, const RecentFile &file)
+{
+    QList<RecentFile> list = storedList(kind);
+    list.removeIf([&](const RecentFile &other) { return other.path == file.path; });
+    if (!file.date.isEmpty())
+        list.prepend(file);
+    list.resize(Kept);
+    for (int place = 0; place < Kept; ++place) {
+        setSetting("Files", valueName(kind, "File", place), list[place].path);
+        setSetting("Files", valueName(kind, "Date", place), list[place].date);
+    }
+    RX_MAIN::LoadRecentFiles();
+}
+
+// The files are not looked at for their captions: a network folder that has gone would hold up the start.
+QString captionOf(const QString &path, const QFontMetrics &font)
+{
+    QString folder = QFileInfo(path).path();
+    if ((folder + u'/').startsWith(QDir::homePath() + u'/'))
+        folder.replace(0, QDir::homePath().size(), u'~');
+    const auto fitted = [&](const QString &text) { return font.elidedText(text, Qt::ElideMiddle, 16 * font.height()); };
+    return u"%1　(%2)"_s.arg(fitted(QFileInfo(path).fileName()), fitted(folder)).replace(u'&', u"&&"_s);
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &) {
+    actions.onEach("OpenFileName", [](int place) {
+        const QString path = recentFiles(RecentKind::Manual).value(place);
+        // One whose whole folder is away may come back with its disk.
+        if (!OpenHandedOverFile(path) && !QFile::exists(path) && QFileInfo(path).dir().exists())
+            forgetRecentFile(RecentKind::Manual, path);
+    });
+    actions.onEach("AutoSaveFile", [](int place) { openAutoSavedFile(recentFiles(RecentKind::AutoSaved).value(place)); });
+    RX_MAIN::LoadRecentFiles();
+});
+} // namespace
+
+QStringList recentFiles(RecentKind kind)
+{
+    QStringList paths;
+    for (const RecentFile &file : storedList(kind))
+        paths += file.path;
+    return paths;
+}
+
+void forgetRecentFile(RecentKind kind, const QString &path) { changeList(kind, {path, {}}); }
+
+void RX_MAIN::SaveRecentFile(RecentKind kind, const QString &path)
+{
+    changeList(kind, {path, QDateTime::currentDateTime().toString(u"yyyy/MM/dd HH:mm:ss"_s)});
+    if (kind == RecentKind::Manual && KvzReg_RegisterAppID())
+        KvzReg_AddToRecentDocs(path);
+}
+
+void RX_MAIN::LoadRecentFiles()
+{
+    MainWindow *window = MainWindow::instance();
+    if (!window)
+        return;
+    QStringList manual, autoSaved;
+    for (const RecentFile &file : storedList(RecentKind::Manual))
+        manual += u"&%1 "_s.arg(manual.size() + 1) + captionOf(file.path, window->fontMetrics());
+    if (lastRunEndedAbnormally())
+        for (const RecentFile &file : storedList(RecentKind::AutoSaved))
+            autoSaved += QFileInfo(file.path).fileName();
+    window->actions().fill("OpenFileName", manual);
+    window->actions().fill("AutoSaveFile", autoSaved);
+}
+
+QString RegGetLatestFilePath(const char *kind) { return settingText("Directories", kind); }
+void RegSetLatestFilePath(const char *kind, const QString &folder) { setSetting("Directories", kind, folder); }
+
+QString designFolder()
+{
+    return settingNumber("Environment", "LastFolder", 0) == 0 ? RegGetLatestFilePath("DataDir") : QString();
+}

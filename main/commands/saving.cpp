@@ -1,0 +1,139 @@
+// The user's saves, and the question before a design is given up.
+
+#include "dialogs/kvzdlg.h"
+#include "engine/shapes.h"
+#include "main/commands/document.h"
+#include "main/commands/documentfile.h"
+#include "main/commands/recentfiles.h"
+#include "main/foundation/state.h"
+#include "main/link/commandform.h"
+#include "main/link/filesave.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/uistate/uictl.h"
+#include "platform/log.h"
+
+#include <QFileInfo>
+#include <QMessageBox>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+const QString Failed = u"ファイルの保存に失敗しました。"_s;
+const QString OtherName = u"別の名前で保存(&A)..."_s;
+
+enum class Outcome { Saved, GivenUp, NeedsName };
+
+/// The number of the choice that the user takes, -1 for "キャンセル". The first is the default.
+int choiceAfterWarning(const QString &title, const QString &text, const QStringList &choices)
+{
+    QMessageBox box(QMessageBox::Warning, title, text, QMessageBox::Cancel, MainWindow::instance());
+    box.setTextFormat(Qt::PlainText);
+    QList<QAbstractButton *> buttons;
+    for (const QString &choice : choices)
+        buttons += box.addButton(choice, QMessageBox::AcceptRole);
+    box.setDefaultButton(static_cast<QPushButton *>(buttons.first()));
+    box.exec();
+    return int(buttons.indexOf(box.clickedButton()));
+}
+
+int write(const PreparedSave &save, const QString &path)
+{
+    const int code = CommandForm::ShowCommandFrm([&] { return save.write(path); });
+    DBG_UTIL::PutLog(code < 0 ? u"FileSave失敗 %1"_s.arg(code) : u"FileSave成功"_s);
+    return code;
+}
+
+Outcome saveTo(const QString &path, PreparedSave &save)
+{
+    const QString folder = QFileInfo(path).path();
+    int code = CommandForm::PrepareSave(save, folder, false);
+    if (code == FileTextureMissing) {
+        if (choiceAfterWarning(u"保存確認"_s, CommandForm::GetTextureNotfoundMsg(), {u"この画像を含めずに保存(&S)"_s}) < 0)
+            return Outcome::GivenUp;
+        code = CommandForm::PrepareSave(save, folder, true);
+    }
+    if (code >= 0) {
+        RX_UICTL::ShowStatusMessage(u"保存中．．．しばらくお待ちください。"_s);
+        code = write(save, path);
+    }
+    RX_UICTL::ShowStatusMessage(code < 0 ? Failed : u"「%1」を保存しました"_s.arg(QFileInfo(path).fileName()));
+    if (code >= 0)
+        return Outcome::Saved;
+    const QString text = u"%1\n%2\n\n%3\n作業中のデータと元のファイルは、そのまま残っています。"_s;
+    const int choice = choiceAfterWarning(u"エラー"_s, text.arg(Failed, path, saveFault(code, folder)), {OtherName});
+    return choice == 0 ? Outcome::NeedsName : Outcome::GivenUp;
+}
+
+Outcome overwrite(PreparedSave &save)
+{
+    if (replacedByOthers()) {
+        const QString text = u"「%1」は、開いたあとで他の人またはプログラムによって変更されています。\n上書きすると、その変更は失われます。"_s;
+        const int choice = choiceAfterWarning(u"保存確認"_s, text.arg(QFileInfo(g_DocumentPath).fileName()),
+                                              {OtherName, u"上書き保存(&S)"_s});
+        if (choice != 1)
+            return choice == 0 ? Outcome::NeedsName : Outcome::GivenUp;
+    }
+    return saveTo(g_DocumentPath, save);
+}
+
+SaveChoice proposal(SaveKind kind)
+{
+    if (kind == SaveLevel)
+        return {RegGetLatestFilePath("PartsDir"), Qmi_GetPartsName(EditSelection.CurrentParts), {}};
+    const QFileInfo file(suggestedPath());
+    if (suggestedPath().isEmpty())
+        return {designFolder(), u"無題"_s, CurrentDocumentComment};
+    return {file.path(), file.completeBaseName(), CurrentDocumentComment};
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &) {
+    actions.onEach("WriteMenu", [](int kind) { Mai_WriteRxFile(SaveKind(kind)); });
+});
+} // namespace
+
+bool Mai_WriteRxFile(SaveKind kind)
+{
+    if (g_LinkBusy)
+        return false;
+    PreparedSave save{.content = {},
+                      .part = kind == SaveLevel ? EditSelection.CurrentParts : 0,
+                      .comment = CurrentDocumentComment,
+                      .pictures = RX_Thumb::ComposeThumbnail()};
+    QString path = g_DocumentPath;
+    Outcome outcome = kind == SaveOverwrite && !path.isEmpty() ? overwrite(save) : Outcome::NeedsName;
+    for (SaveChoice choice = proposal(kind); outcome == Outcome::NeedsName;) {
+        if (!DomivaSaveDialog(choice, save.pictures.picture, kind == SaveLevel ? u"現在の階層を保存"_s : u"名前を付けて保存"_s))
+            return false;
+        RegSetLatestFilePath(kind == SaveLevel ? "PartsDir" : "DataDir", choice.folder);
+        path = choice.path();
+        save.comment = choice.comment;
+        outcome = saveTo(path, save);
+    }
+    if (outcome == Outcome::Saved && kind != SaveLevel) {
+        adoptFile(path, save.comment);
+        RX_UICTL::ChangeMode(g_MainMode); // title and menus show the name
+    }
+    return outcome == Outcome::Saved;
+}
+
+bool Mai_SaveTempRxmFile(const QString &path)
+{
+    PreparedSave save{.content = {}, .comment = CurrentDocumentComment, .pictures = RX_Thumb::ComposeThumbnail()};
+    return CommandForm::PrepareSave(save, QFileInfo(g_DocumentPath).path(), true) >= 0 && write(save, path) >= 0;
+}
+
+bool hasWorkToLose()
+{
+    const bool empty = Qmi_GetChildPartsNum(0) == 0 && Qmi_GetPartsModelIndex(0) < 0;
+    return isDocumentModified() && !empty;
+}
+
+bool askToSaveChanges(const QString &question)
+{
+    if (!hasWorkToLose())
+        return true;
+    const auto answer = QMessageBox::warning(MainWindow::instance(), u"保存確認"_s, question,
+                                             QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::Yes);
+    return answer == QMessageBox::No || (answer == QMessageBox::Yes && Mai_WriteRxFile(SaveOverwrite));
+}

@@ -1,0 +1,22 @@
+#pragma once
+// The settings key "ExchangeInfo", through which the suite's menu program hands over a design to start with, and the
+// switches of the wizard and plug-in menus.
+
+#include <QString>
+
+namespace RX_REG {
+/// The file that is handed over; empty when there is none.
+QString ReadStartupExchangeInfo();
+/// Whether the design of `ReadStartupExchangeInfo` had changes that its own file lacks.
+bool handedOverChanged();
+/// At every orderly end: nothing is handed over any more. The user's choice "HideWorkMenu" stays.
+void ClearExchangeInfo();
+} // namespace RX_REG
+
+namespace RX_WIZ {
+struct MenuSwitches {
+    bool WizardMenuShow, PluginMenuShow;
+};
+/// A menu is off where the user's settings say so, or the installation has nothing for it.
+MenuSwitches InitWizardMenuSwitches();
+} // namespace RX_WIZ

@@ -1,0 +1,16 @@
+#pragma once
+// The pictures that a saved design or part carries of itself.
+
+#include <QImage>
+
+constexpr QSize ThumbnailSize(100, 63);
+
+struct DocumentPictures {
+    QImage picture; ///< with its background, for the file dialogs
+    QImage cutOut;  ///< of `ThumbnailSize`, with a transparent background, for the palettes
+};
+
+namespace RX_Thumb {
+/// What the perspective pane shows, without grid and handles. Nothing in the scene changes for it.
+DocumentPictures ComposeThumbnail();
+} // namespace RX_Thumb
