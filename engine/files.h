@@ -7,6 +7,7 @@
 #include <QImage>
 #include <QString>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 
@@ -64,10 +65,15 @@ bool Qmi_GetFileComment(const QString &path, QString &comment);
 bool Qmi_GetFileAttribute(const QString &path, QString &maker, AttributeText &text);
 int Qmi_GetExtendBlock(const QString &path, int part, int id, int &length);
 int Qmi_GetExtendBlockData(const QString &path, int part, int id, QByteArray &data);
-class ExtendBlockFile {                                   // closes the file when it goes
+class ExtendBlockFile {                                   // the head of a file, read once
 public:
     QString name() const;                                 // of the file's top part
     int data(int part, int id, QByteArray &data);
+
+private:
+    friend std::optional<ExtendBlockFile> Qmi_OpenExtendBlock(const QString &path);
+    QString m_name;
+    std::map<int, QByteArray> m_blocks, m_headerBlocks;
 };
 std::optional<ExtendBlockFile> Qmi_OpenExtendBlock(const QString &path);
 

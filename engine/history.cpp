@@ -381,6 +381,8 @@ void History::countIndices()
         indices = {};
         for (indices.top = table.size(); indices.top > 0 && !table.get(indices.top - 1);)
             --indices.top;
+        if constexpr (std::same_as<T, LeadData>) // paths are numbered behind the two other lists of views
+            indices.top = std::max(indices.top, 2);
     };
     std::apply([&](auto &...indices) { (count(indices), ...); }, m_indices);
 }

@@ -15,6 +15,8 @@ void SceneCache::changed(int part, const PartData *old, const PartData *now)
             users.insert(std::lower_bound(users.begin(), users.end(), part), part);
         }
     }
+    if ((old && old->poseShown) != (now && now->poseShown))
+        m_posed.reset();
     if (before != after || !old || !now || old->children != now->children)
         forgetBoxes(part);
     if (old)
@@ -35,7 +37,19 @@ void SceneCache::forget()
 {
     m_usersKnown = false;
     m_users.clear();
+    m_posed.reset();
     m_boxes.clear();
+}
+
+const std::set<int> &SceneCache::posed()
+{
+    if (!m_posed) {
+        m_posed.emplace();
+        for (int part = m_scene.parts.next(0); part >= 0; part = m_scene.parts.next(part + 1))
+            if (m_scene.parts.get(part)->poseShown)
+                m_posed->insert(part);
+    }
+    return *m_posed;
 }
 
 const std::vector<int> &SceneCache::users(int model)

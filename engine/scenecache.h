@@ -5,6 +5,7 @@
 #include "engine/scenedata.h"
 
 #include <optional>
+#include <set>
 #include <unordered_map>
 
 class SceneCache
@@ -20,6 +21,8 @@ public:
 
     /// The parts that show the model, in ascending order.
     const std::vector<int> &users(int model);
+    /// The parts whose flag asks for the mid-motion display.
+    const std::set<int> &posed();
     /// The part's place among its parent's children.
     int place(int part);
     /// The box around the part's shapes and everything below it after the matrix; nothing for empty content.
@@ -40,6 +43,7 @@ private:
     const SceneData &m_scene;
     std::unordered_map<int, std::vector<int>> m_users;
     bool m_usersKnown = false;
+    std::optional<std::set<int>> m_posed;
     std::vector<Boxes> m_boxes;
     std::vector<int> m_places; // where the parts stood when last looked for
 };

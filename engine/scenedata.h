@@ -74,6 +74,7 @@ struct PartTarget {
 /// How the picture of a texture lies on a surface, as it was when the coordinates were last computed.
 struct TextureCoordinates {
     bool held = false;               // the corners' own coordinates, never computed anew
+    bool released = false;           // the hold has ended: they are shown until they are computed anew
     std::vector<Vec2> own;           // held ones for each corner of the whole surface; empty: the mesh's own
     TextureMapping mapping;          // else: computed from this
     Vec2 offset;

@@ -23,11 +23,7 @@ int Qmi_GetPartsDisp(int part, int &display)
 int Qmi_SetPartsDisp(int part, int display)
 {
     if (part == -1 && display == -1) {
-        auto forget = [](auto &motion) {
-            if constexpr (requires { motion.shownBySensors.clear(); })
-                motion.shownBySensors.clear();
-        };
-        forget(state().motion);
+        state().motion.shownBySensors.clear();
         return 0;
     }
     if (!scene().parts.get(part) || display < 0 || display > 2)

@@ -15,6 +15,9 @@ int Qmi_GetPartsOffset(int part, Placement &placement)
 
 int Qmi_SetPartsOffset(int part, const Placement &placement)
 {
+    auto &runs = state().motion.runs;
+    if (const auto run = runs.find(part); run != runs.end() && !run->second.running)
+        run->second.neglected = true;
     return edit(&SceneData::parts, part, [&](PartData &value) { value.placement = placement; }) ? 0 : -1;
 }
 

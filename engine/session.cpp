@@ -18,6 +18,11 @@ namespace
 thread_local Engine *currentEngine = nullptr;
 }
 
+Engine::State::State()
+{
+    history.keepTextures([this](int texture) { return materials.needs(texture); });
+}
+
 Engine::Engine() : m_state(std::make_unique<State>())
 {
     m_state->session.searchPaths[0] = {QDir::currentPath(), dataFolder()};
@@ -46,21 +51,16 @@ Engine::State &state()
 
 std::shared_ptr<const SceneData> Qmi_Snapshot() { return std::make_shared<const SceneData>(scene()); }
 
-/// Lets a piece of the engine's state follow when another scene takes the place of the present one.
-static void beginScene(auto &piece)
-{
-    if constexpr (requires { piece.beginScene(); })
-        piece.beginScene();
-}
-
 void Engine::State::open(SceneData scene)
 {
     history.replace(std::move(scene));
     selection = {};
     session.items[100] = -1;
     session.unloadedTextures.clear();
-    beginScene(motion);
-    beginScene(draw);
+    session.shapeMarks.clear();
+    materials = {};
+    motion.beginScene();
+    draw.beginScene();
 }
 
 void Engine::State::dropLostPointers()
@@ -82,7 +82,7 @@ int Qmi_Initialize()
 {
     state().open(newScene());
     state().history.dropAppStates();
-    beginScene(state().view);
+    state().view.beginScene();
     return 0;
 }
 
@@ -92,14 +92,7 @@ void Qmi_Terminate()
     Qmi_Initialize();
 }
 
-void Qmi_TerminateDraw()
-{
-    auto release = [](auto &draw) {
-        if constexpr (requires { draw.release(); })
-            draw.release();
-    };
-    release(state().draw);
-}
+void Qmi_TerminateDraw() { state().draw.release(); }
 
 int Qmi_GetLastReturnCode() { return state().session.drawResult; }
 void Qmi_ClearLastReturnCode() { state().session.drawResult = 0; }

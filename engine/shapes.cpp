@@ -2,6 +2,7 @@
 
 #include "engine/shapes.h"
 
+#include "engine/materials/looks.h"
 #include "engine/shapeedit.h"
 #include "engine/tree.h"
 
@@ -64,7 +65,10 @@ Ref<ShapeData> makeShape(ShapeKind kind)
 
 bool setBody(int model, int shape, Ref<ShapeBody> body)
 {
-    return editShape(model, shape, [&](ShapeData &value) { value.body = std::move(body); });
+    return editShape(model, shape, [&](ShapeData &value) {
+        value.body = std::move(body);
+        refitCoordinates(value);
+    });
 }
 
 int Qmi_CreateShape(int model, ShapeKind kind)

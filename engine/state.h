@@ -3,17 +3,21 @@
 
 #include "engine/drawstate.h"
 #include "engine/history.h"
+#include "engine/materialstate.h"
 #include "engine/motionstate.h"
 #include "engine/selectionstate.h"
 #include "engine/sessionstate.h"
 #include "engine/viewstate.h"
 
 struct Engine::State {
+    State();
+
     SceneData scene = newScene();
     History history{scene, [this] { dropLostPointers(); }};
     SessionState session;     // search paths, messages, setting items, units: session.cpp
     SelectionState selection; // current part, placement layer, handles, copy buffers: scene.cpp
     ViewState view;           // display modes, grid, sections, panes' sizes: views.cpp
+    MaterialState materials;  // backups, originals, the open style: materials/
     MotionState motion;       // clock, running motions, walker: motion.cpp
     DrawState draw;           // draw areas and what is kept for drawing and picking: the renderer
 

@@ -5,6 +5,8 @@
 #include "engine/shapes.h"
 
 struct SurfaceMesh {
+    static constexpr int LastGroup = 65535;
+
     std::vector<Vec3> vertices;
     std::vector<int> corners; // vertex numbers, polygon after polygon, outside seen anticlockwise
     std::vector<int> ends;    // for each polygon where its corners end in `corners`

@@ -42,6 +42,16 @@ std::vector<int> subtree(const SceneData &scene, int part)
     return parts;
 }
 
+std::vector<int> modelsWithin(const SceneData &scene, int part)
+{
+    std::vector<int> models;
+    std::set<int> seen;
+    for (const int below : subtree(scene, part))
+        if (const int model = scene.parts.get(below)->model; scene.models.get(model) && seen.insert(model).second)
+            models.push_back(model);
+    return models;
+}
+
 bool isWithin(const SceneData &scene, int part, int top)
 {
     for (const PartData *p = scene.parts.get(part); p; part = p->parent, p = scene.parts.get(part))

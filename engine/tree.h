@@ -15,6 +15,8 @@ void unite(std::optional<Box3> &box, const std::optional<Box3> &other);
 
 /// The part and everything below it, depth first in child order.
 std::vector<int> subtree(const SceneData &scene, int part);
+/// The models of the part and of everything below it, each once.
+std::vector<int> modelsWithin(const SceneData &scene, int part);
 /// Whether the part is `top` or lies below it.
 bool isWithin(const SceneData &scene, int part, int top);
 

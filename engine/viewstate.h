@@ -37,6 +37,8 @@ struct ViewState {
     bool dragMode = false;   // the camera moves continuously: draw faster, less finely
     double tilt = 0, pan = 0; // degrees by which pane 3 looks aside: down, to the left
 
+    int currentLead = -1; // the walk path that the orthographic panes draw
+
     int shading = 1; // 1 shaded, 0 plain colours
     bool textures = true, outlines = false, whiteModel = false, forceModulation = false;
     int levelOfDetail = 0, drawFactor = 0;
@@ -65,5 +67,7 @@ struct ViewState {
         drawTypes.clear();
         shapeShadows.clear();
         currentLight = -1;
+        currentLead = -1;
+        tilt = pan = 0;
     }
 };

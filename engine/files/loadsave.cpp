@@ -4,7 +4,6 @@
 #include "engine/pictures.h"
 #include "engine/state.h"
 #include "engine/tree.h"
-#include "platform/files.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -69,21 +68,6 @@ SceneData wholeScene(SceneFile file, const SceneData &present)
     if (scene.lights.next(0) != 0)
         scene.lights = newScene().lights;
     return scene;
-}
-
-FileCode codeOf(WriteResult result)
-{
-    switch (result) {
-    case WriteResult::Done:
-        return FileCode(0);
-    case WriteResult::NoPermission:
-        return FileNoPermission;
-    case WriteResult::DiskFull:
-        return FileDiskFull;
-    case WriteResult::Failed:
-        break;
-    }
-    return FileFailed;
 }
 
 /// What the work answers, or the code of its fault.
@@ -184,7 +168,7 @@ int writeModelFile(const SceneData &content, int part, const QString &path, cons
             picture.fill(Qt::lightGray);
         }
         const QByteArray file = packModelFile(content, part, picture, options.comment, options.saveOption);
-        return codeOf(replaceFile(path, file + pngTrailer(cutOut)));
+        return writeFile(path, file + pngTrailer(cutOut));
     });
 }
 

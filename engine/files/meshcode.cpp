@@ -24,7 +24,8 @@ bool isSound(const SurfaceMesh &mesh)
     return size_t(end) == mesh.corners.size() && mesh.groups.size() == mesh.ends.size() && fits(mesh.inner.size())
            && (mesh.corners.empty() || fits(mesh.textureCoordinates.size())) // held coordinates stand alone
            && std::all_of(mesh.corners.begin(), mesh.corners.end(), [&](int corner) { return size_t(corner) < mesh.vertices.size(); })
-           && std::all_of(mesh.groups.begin(), mesh.groups.end(), [](int group) { return group >= 0; });
+           && std::all_of(mesh.groups.begin(), mesh.groups.end(),
+                          [](int group) { return group >= 0 && group <= SurfaceMesh::LastGroup; });
 }
 
 /// The numbers of points one after the other.

@@ -1,6 +1,7 @@
 #include "engine/files/modelfile.h"
 
 #include "engine/pictures.h"
+#include "platform/files.h"
 
 QByteArray packModelFile(const SceneData &scene, int part, const QImage &picture, const QString &comment, int saveOption)
 {
@@ -19,3 +20,18 @@ qint64 pictureLength(QIODevice &device)
 }
 
 SceneFile readModelFile(QIODevice &device) { return unpackScene(device, pictureLength(device)); }
+
+int writeFile(const QString &path, const QByteArray &content)
+{
+    switch (replaceFile(path, content)) {
+    case WriteResult::Done:
+        return 0;
+    case WriteResult::NoPermission:
+        return FileNoPermission;
+    case WriteResult::DiskFull:
+        return FileDiskFull;
+    case WriteResult::Failed:
+        break;
+    }
+    return FileFailed;
+}

@@ -13,3 +13,6 @@ SceneFile readModelFile(QIODevice &device);
 
 /// The length of the picture at the beginning; the container lies behind it. Throws a FileFault when there is none.
 qint64 pictureLength(QIODevice &device);
+
+/// Replaces a file safely; 0 or a FileCode.
+int writeFile(const QString &path, const QByteArray &content);

@@ -76,7 +76,7 @@ template <class IO, Of<TextureData> T> void fields(IO &io, T &t)
 template <class IO, Of<PartTarget> T> void fields(IO &io, T &t) { io(t.fromShape, t.extent); }
 template <class IO, Of<TextureCoordinates> T> void fields(IO &io, T &c)
 {
-    io(c.held, c.mapping, c.offset, c.factor);
+    io(c.held, c.released, c.mapping, c.offset, c.factor);
 }
 
 // Models and parts

@@ -247,7 +247,8 @@ void SceneWriter::document()
         m_out.end();
     }
     m_out.begin("BACK");
-    m_out(document.background, place(document.backPicture));
+    const bool inUse = document.background.kind != 0 || !document.background.path.isEmpty();
+    m_out(document.background, inUse ? place(document.backPicture) : -1);
     for (const QColor &color : document.backColors)
         m_out(color.isValid() ? qint32(color.rgb()) : 0);
     m_out.end();

@@ -89,7 +89,7 @@ bool makeSound(SurfaceMesh &mesh)
                     mesh.textureCoordinates[corners] = mesh.textureCoordinates[from];
             }
             mesh.ends[polygons] = corners;
-            mesh.groups[polygons++] = std::max(mesh.groups[i], 0);
+            mesh.groups[polygons++] = std::clamp(mesh.groups[i], 0, SurfaceMesh::LastGroup);
         }
         begin = end;
     }

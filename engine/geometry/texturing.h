@@ -15,5 +15,5 @@
 /// polygon. Faces with a texture of their own follow that one, the others the shape's.
 std::vector<Vec2> textureCoordinates(const ShapeData &shape);
 
-/// Whether the shape holds its coordinates: they are marked so and fit the surface as it is now.
+/// Whether the shape shows coordinates of its own: they are marked so and fit the surface as it is now.
 bool holdsCoordinates(const ShapeData &shape);

@@ -1,0 +1,63 @@
+// What lies behind the scene in the panes: colours, and the picture of the perspective view.
+
+#include "engine/materials.h"
+
+#include "engine/state.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+namespace
+{
+constexpr int AllOrthographic = 4;
+
+void setBackPicture(const Ref<Picture> &picture)
+{
+    if (scene().document->backPicture != picture)
+        editDocument([&](DocumentData &document) { document.backPicture = picture; });
+}
+} // namespace
+
+QColor Qmi_GetBackColor(int pane)
+{
+    return pane >= 0 && pane <= AllOrthographic ? scene().document->backColors[pane] : QColor();
+}
+
+int Qmi_SetBackColor(int pane, const QColor &color)
+{
+    if (pane < 0 || pane > AllOrthographic || !color.isValid())
+        return -1;
+    editDocument([&](DocumentData &document) {
+        document.backColors[pane] = color;
+        if (pane == AllOrthographic)
+            std::fill_n(document.backColors, 3, color);
+    });
+    return 0;
+}
+
+int Qmi_SetBackImage(const QString &path)
+{
+    QFile file(path);
+    const QByteArray bytes = QFileInfo(path).isFile() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    const auto picture = std::make_shared<const Picture>(QFileInfo(path).fileName(), bytes);
+    const bool taken = !picture->image().isNull();
+    setBackPicture(taken ? picture : nullptr);
+    return taken ? 0 : -1;
+}
+
+void Qmi_ClearBackImage() { setBackPicture(nullptr); }
+
+QSize Qmi_GetBackImageSize()
+{
+    const Ref<Picture> &picture = scene().document->backPicture;
+    return picture && !picture->image().isNull() ? picture->image().size() : QSize();
+}
+
+BackInfo Qmi_GetBackInfo() { return scene().document->background; }
+
+int Qmi_SetBackInfo(const BackInfo &info)
+{
+    if (scene().document->background != info)
+        editDocument([&](DocumentData &document) { document.background = info; });
+    return 0;
+}

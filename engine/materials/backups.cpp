@@ -1,0 +1,97 @@
+// Backups of the looks of a shape or a tree of parts, for dialogs that try textures and may be cancelled.
+
+#include "engine/materials.h"
+
+#include "engine/links.h"
+#include "engine/materials/looks.h"
+#include "engine/shapeedit.h"
+#include "engine/tree.h"
+
+namespace
+{
+enum class Restore { Nothing, Textures, All };
+
+void add(LooksBackup &backup, int model, const Ref<ShapeData> &shape)
+{
+    backup.shapes.emplace_back(model, shape);
+    visitLinks(*shape, [&](Link kind, int index) {
+        if (kind == Link::Texture && backup.scene->textures.get(index))
+            backup.textures.insert(index);
+    });
+}
+
+/// Uses the backup up. Negative when there is none or all its shapes are gone.
+int restore(LooksBackup &kept, Restore what)
+{
+    const LooksBackup backup = std::exchange(kept, {});
+    std::map<int, std::map<quint64, Ref<ShapeData>>> byModel;
+    for (const auto &[model, shape] : backup.shapes)
+        byModel[model][shape->id] = shape;
+    bool found = backup.part >= 0 && scene().parts.get(backup.part);
+    History &history = state().history;
+    for (auto &[model, shapes] : byModel) {
+        const auto wanted = [&, &shapes = shapes](const ShapeData &shape) {
+            found = found || shapes.contains(shape.id);
+            return what != Restore::Nothing && shapes.contains(shape.id);
+        };
+        editShapes(model, wanted, [&, &shapes = shapes](ShapeData &shape) {
+            const int color = shape.color;
+            takeLooks(shape, *shapes[shape.id]);
+            if (what == Restore::Textures)
+                shape.color = color;
+            else if (const Ref<ColorData> &gone = backup.scene->colors.ref(shape.color); !scene().colors.get(shape.color) && gone)
+                history.set(&SceneData::colors, shape.color, gone);
+        });
+    }
+    if (found && what != Restore::Nothing)
+        for (const int texture : backup.textures)
+            if (const Ref<TextureData> &value = backup.scene->textures.ref(texture); value != scene().textures.ref(texture))
+                history.set(&SceneData::textures, texture, value);
+    return found ? 0 : -1;
+}
+} // namespace
+
+int Qmi_BackupShape(int model, int shape)
+{
+    if (!shapeOf(model, shape))
+        return -1;
+    LooksBackup &backup = state().materials.shapeBackup = {};
+    backup.scene = Qmi_Snapshot();
+    add(backup, model, scene().models.get(model)->shapes[size_t(shape)]);
+    return 0;
+}
+
+int Qmi_BackupParts(int part)
+{
+    if (!scene().parts.get(part))
+        return -1;
+    LooksBackup &backup = state().materials.partsBackup = {};
+    backup.scene = Qmi_Snapshot();
+    backup.part = part;
+    for (const int model : modelsWithin(scene(), part))
+        for (const Ref<ShapeData> &shape : scene().models.get(model)->shapes)
+            add(backup, model, shape);
+    return 0;
+}
+
+int Qmi_RestoreShape(bool back) { return restore(state().materials.shapeBackup, back ? Restore::All : Restore::Nothing); }
+int Qmi_RestoreParts(bool back) { return restore(state().materials.partsBackup, back ? Restore::All : Restore::Nothing); }
+
+int Qmi_BackupShapeTexture(int model, int shape) { return Qmi_BackupShape(model, shape); }
+
+int Qmi_RestoreShapeTexture(int model, int shape, bool back)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    LooksBackup &backup = state().materials.shapeBackup;
+    if (value && backup.scene && backup.shapes.front().second->id == value->id)
+        return restore(backup, back ? Restore::Textures : Restore::Nothing);
+    return value && !back ? 0 : -1;
+}
+
+int Qmi_RestorePartsTexture(int part, bool back)
+{
+    LooksBackup &backup = state().materials.partsBackup;
+    if (backup.scene && backup.part == part)
+        return restore(backup, back ? Restore::Textures : Restore::Nothing);
+    return scene().parts.get(part) && !back ? 0 : -1;
+}

@@ -1,0 +1,20 @@
+#pragma once
+// What the sources about colours and textures share.
+
+#include "engine/scenedata.h"
+
+/// A picture of these bytes, the one that the scene already holds if there is one. Null when they are no picture.
+Ref<Picture> sharedPicture(const QString &name, const QByteArray &file);
+
+/// A texture with the mapping and the surface values of its material data, if there are any.
+TextureData textureOf(Ref<Picture> picture, const QByteArray &materialData);
+/// Nothing when the file cannot be read or is a colour.
+std::optional<TextureData> readTexture(const QString &path);
+
+/// Coordinates that follow the mapping which the texture has now.
+Ref<TextureCoordinates> coordinatesFor(int texture);
+/// Coordinates of the shape's own that no longer fit its surface give way to computed ones.
+void refitCoordinates(ShapeData &shape);
+
+/// Colour, textures and their coordinates.
+void takeLooks(ShapeData &shape, const ShapeData &from);

@@ -1,0 +1,268 @@
+// Textures on shapes, faces and parts, and how they lie there (geometry/texturing.h).
+
+#include "engine/materials.h"
+
+#include "engine/geometry/faces.h"
+#include "engine/geometry/texturing.h"
+#include "engine/materials/looks.h"
+#include "engine/shapeedit.h"
+#include "engine/tree.h"
+
+namespace
+{
+bool exists(int texture) { return scene().textures.get(texture); }
+int result(bool done) { return done ? 0 : -1; }
+
+bool isHeld(const ShapeData &shape) { return holdsCoordinates(shape) && !shape.texture.coordinates->released; }
+
+const ShapeData *withFace(int model, int shape, int face)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    return value && face >= 0 && face < faceCount(*value->body) ? value : nullptr;
+}
+
+void changeCoordinates(TextureUse &use, auto &&change)
+{
+    auto value = std::make_shared<TextureCoordinates>(*use.coordinates);
+    change(*value);
+    use.coordinates = std::move(value);
+}
+
+void putOn(TextureUse &use, int texture)
+{
+    use.texture = texture;
+    if (!use.coordinates)
+        use.coordinates = coordinatesFor(texture);
+    else if (use.coordinates->held && !use.coordinates->released)
+        changeCoordinates(use, [](TextureCoordinates &coordinates) { coordinates.released = true; });
+}
+
+void resize(TextureMapping &mapping, double across, double up)
+{
+    const bool sizes = mapping.method >= 4;
+    mapping.a = sizes ? mapping.a / across : mapping.a * across;
+    mapping.b = sizes ? mapping.b / up : mapping.b * up;
+}
+
+void resize(TextureUse &use, double across, double up)
+{
+    if (!use.coordinates)
+        use.coordinates = coordinatesFor(use.texture);
+    changeCoordinates(use, [&](TextureCoordinates &coordinates) {
+        if (coordinates.held)
+            coordinates.factor = {coordinates.factor.x * across, coordinates.factor.y * up};
+        else
+            resize(coordinates.mapping, across, up);
+    });
+    edit(&SceneData::textures, use.texture, [&](TextureData &texture) { resize(texture.mapping, across, up); });
+}
+
+bool areFactors(double across, double up) { return across > 0 && up > 0 && std::isfinite(across + up); }
+} // namespace
+
+Ref<TextureCoordinates> coordinatesFor(int texture)
+{
+    const TextureData *value = scene().textures.get(texture);
+    if (!value)
+        return nullptr;
+    auto coordinates = std::make_shared<TextureCoordinates>();
+    coordinates->mapping = value->mapping;
+    coordinates->offset = value->offset;
+    return coordinates;
+}
+
+void refitCoordinates(ShapeData &shape)
+{
+    const auto refit = [&](TextureUse &use) {
+        if (!use.coordinates || !use.coordinates->held)
+            return;
+        const SurfaceMesh &mesh = *shape.body->surface().mesh;
+        const std::vector<Vec2> &own = use.coordinates->own.empty() ? mesh.textureCoordinates : use.coordinates->own;
+        if (own.size() != mesh.corners.size())
+            use.coordinates = coordinatesFor(use.texture);
+    };
+    refit(shape.texture);
+    for (auto &[face, use] : shape.faceTextures)
+        refit(use);
+}
+
+void takeLooks(ShapeData &shape, const ShapeData &from)
+{
+    shape.color = from.color;
+    shape.texture = from.texture;
+    shape.faceTextures = from.faceTextures;
+    refitCoordinates(shape);
+}
+
+// --- Who shows which texture
+
+int Qmi_GetShapeTexture(int model, int shape)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    return value && exists(value->texture.texture) ? value->texture.texture : -1;
+}
+
+int Qmi_SetShapeTexture(int model, int shape, int texture)
+{
+    return result(exists(texture) && editShape(model, shape, [&](ShapeData &value) { putOn(value.texture, texture); }));
+}
+
+int Qmi_RemoveShapeTexture(int model, int shape)
+{
+    const ShapeData *old = shapeOf(model, shape);
+    if (old && old->texture.texture >= 0)
+        editShape(model, shape, [](ShapeData &value) { value.texture.texture = -1; });
+    return result(old);
+}
+
+int Qmi_GetPrimitiveTexture(int model, int shape, int face)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    if (!value)
+        return -1;
+    const auto found = value->faceTextures.find(face);
+    return found != value->faceTextures.end() && exists(found->second.texture) ? found->second.texture : -1;
+}
+
+int Qmi_SetPrimitiveTexture(int model, int shape, int face, int texture)
+{
+    if (!withFace(model, shape, face) || !exists(texture))
+        return -1;
+    return result(editShape(model, shape, [&](ShapeData &value) {
+        TextureUse &use = value.faceTextures[face];
+        if (!use.coordinates && holdsCoordinates(value))
+            use.coordinates = value.texture.coordinates;
+        putOn(use, texture);
+    }));
+}
+
+int Qmi_RemovePrimitiveTexture(int model, int shape, int face)
+{
+    const ShapeData *old = shapeOf(model, shape);
+    if (old && old->faceTextures.contains(face))
+        editShape(model, shape, [&](ShapeData &value) { value.faceTextures.erase(face); });
+    return result(old);
+}
+
+int Qmi_SetPartsTexture(int part, int texture)
+{
+    if (!scene().parts.get(part) || !exists(texture))
+        return -1;
+    for (const int model : modelsWithin(scene(), part))
+        editShapes(model, anyShape, [&](ShapeData &shape) { putOn(shape.texture, texture); });
+    return 0;
+}
+
+int Qmi_RemovePartsTexture(int part)
+{
+    for (const int model : modelsWithin(scene(), part))
+        editShapes(
+            model, [](const ShapeData &shape) { return shape.texture.texture >= 0; },
+            [](ShapeData &shape) { shape.texture.texture = -1; });
+    return Qmi_CheckPartsIndex(part);
+}
+
+int Qmi_GetTexture(int model, int shape, int place)
+{
+    return place == -1 ? Qmi_GetShapeTexture(model, shape) : Qmi_GetPrimitiveTexture(model, shape, place);
+}
+
+int Qmi_PartsTexCopy(int source, int target)
+{
+    if (!scene().parts.get(source) || !scene().parts.get(target))
+        return -1;
+    std::map<QString, std::deque<Ref<ShapeData>>> partners;
+    if (const ModelData *model = scene().models.get(Qmi_GetPartsModelIndex(source)))
+        for (const Ref<ShapeData> &shape : model->shapes)
+            partners[shape->name].push_back(shape);
+    editShapes(
+        Qmi_GetPartsModelIndex(target), [&](const ShapeData &shape) { return !partners[shape.name].empty(); },
+        [&](ShapeData &shape) {
+            takeLooks(shape, *partners[shape.name].front());
+            partners[shape.name].pop_front();
+        });
+    return 0;
+}
+
+// --- Coordinates
+
+int Qmi_CalcShapeTexture(int model, int shape)
+{
+    const ShapeData *old = shapeOf(model, shape);
+    if (old && !isHeld(*old) && exists(old->texture.texture))
+        editShape(model, shape, [](ShapeData &value) { value.texture.coordinates = coordinatesFor(value.texture.texture); });
+    return result(old);
+}
+
+int Qmi_CalcPrimitiveTexture(int model, int shape, int face)
+{
+    if (!withFace(model, shape, face))
+        return -1;
+    if (const int texture = Qmi_GetPrimitiveTexture(model, shape, face); texture >= 0)
+        editShape(model, shape, [&](ShapeData &value) { value.faceTextures[face].coordinates = coordinatesFor(texture); });
+    return 0;
+}
+
+int Qmi_CalcPartsTexture(int part)
+{
+    if (!scene().parts.get(part))
+        return -1;
+    // Lengths are those after the part's size but before its rotation.
+    const glm::dmat4 sized = placementMatrix({.scale = part == 0 ? Vec3(1) : scene().parts.get(part)->placement.scale});
+    const Box3 extent = state().history.cache().box(part, sized).value_or(Box3());
+    std::set<int> done;
+    std::map<int, glm::dmat4> matrices;
+    for (const int below : subtree(scene(), part)) {
+        const PartData &value = *scene().parts.get(below);
+        const glm::dmat4 matrix = below == part ? sized : matrices[value.parent] * placementMatrix(value.placement);
+        matrices[below] = matrix;
+        if (!done.insert(value.model).second)
+            continue;
+        editShapes(
+            value.model, [](const ShapeData &shape) { return exists(shape.texture.texture) && !isHeld(shape); },
+            [&](ShapeData &shape) {
+                const glm::dmat4 inPart = placementMatrix({shape.placement.position, shape.placement.rotation});
+                shape.texture.coordinates = coordinatesFor(shape.texture.texture);
+                changeCoordinates(shape.texture, [&](TextureCoordinates &how) { how.part = {matrix * inPart, extent}; });
+            });
+    }
+    return 0;
+}
+
+bool Qmi_ChkShapeHoldTCoord(int model, int shape)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    return value && isHeld(*value);
+}
+
+int Qmi_SetShapeHoldTCoord(int model, int shape)
+{
+    if (Qmi_ChkShapeHoldTCoord(model, shape))
+        return 0;
+    return result(editShape(model, shape, [](ShapeData &value) {
+        if (holdsCoordinates(value)) {
+            changeCoordinates(value.texture, [](TextureCoordinates &coordinates) { coordinates.released = false; });
+            return;
+        }
+        ShapeData bare = value; // faces that lose their own texture later need the shape's coordinates
+        bare.faceTextures.clear();
+        auto held = std::make_shared<TextureCoordinates>();
+        held->held = true;
+        held->own = textureCoordinates(bare);
+        value.texture.coordinates = std::move(held);
+    }));
+}
+
+int Qmi_ResizeShapeTexture(int model, int shape, double across, double up)
+{
+    if (Qmi_GetShapeTexture(model, shape) < 0 || !areFactors(across, up))
+        return -1;
+    return result(editShape(model, shape, [&](ShapeData &value) { resize(value.texture, across, up); }));
+}
+
+int Qmi_ResizePrimitiveTexture(int model, int shape, int face, double across, double up)
+{
+    if (Qmi_GetPrimitiveTexture(model, shape, face) < 0 || !areFactors(across, up))
+        return -1;
+    return result(editShape(model, shape, [&](ShapeData &value) { resize(value.faceTextures[face], across, up); }));
+}

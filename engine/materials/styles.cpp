@@ -1,0 +1,194 @@
+// Material styles: for each kind of room the textures or colours of its shapes by their names.
+
+#include "engine/materials.h"
+
+#include "engine/links.h"
+#include "engine/materials/looks.h"
+#include "engine/shapeedit.h"
+#include "engine/tree.h"
+#include "platform/inifile.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+const QString Any = u"*"_s;
+
+std::shared_ptr<const IniFile> readStyle(const QString &path)
+{
+    QFile file(findFile(path));
+    if (!QFileInfo(file).isFile() || !file.open(QIODevice::ReadOnly))
+        return nullptr;
+    const auto style = std::make_shared<const IniFile>(IniFile::fromText(QString::fromUtf8(file.readAll())));
+    return style->sections().isEmpty() ? nullptr : style;
+}
+
+/// Equal values of the scene are used again, so that trying one style after the other adds nothing.
+template <class T> int placeOf(Table<T> SceneData::*table, const T &value)
+{
+    const Table<T> &values = scene().*table;
+    for (int i = values.next(0); i >= 0; i = values.next(i + 1))
+        if (same(*values.get(i), value))
+            return i;
+    return create(table, value);
+}
+
+bool isFitting(const PartData &part) { return part.workFlags & 8; }
+bool isRoom(const PartData &part)
+{
+    const quint32 kind = quint32(part.workFlags) >> 24;
+    return part.workId != -1 && kind != 0 && kind != 0x0A && !isFitting(part);
+}
+
+/// Gives shapes the materials of one style.
+class Styler
+{
+public:
+    Styler(const IniFile &style, QString folder) : m_style(style), m_folder(std::move(folder))
+    {
+        if (!state().materials.originals)
+            Qmi_SetOrgMaterial();
+    }
+
+    void dress(int model, int materialId)
+    {
+        QString section = Any;
+        for (const QString &name : {QString::number(materialId), QString::number(quint32(materialId))})
+            if (!m_style.keys(name).isEmpty())
+                section = name;
+        auto &styled = state().materials.styled;
+        for (int number = 0; const ShapeData *old = shapeOf(model, number); ++number) {
+            ShapeData shape = *old;
+            const Material material = materialOf(m_style.text(section, shape.name, m_style.text(section, Any)));
+            if (material.color >= 0 || material.texture >= 0) {
+                shape.color = material.color >= 0 ? material.color : shape.color;
+                shape.texture = {material.texture, coordinatesFor(material.texture)};
+                shape.faceTextures.clear();
+                styled[shape.id].emplace(shape.color, material.texture);
+            } else if (!styled.contains(shape.id) || !styled[shape.id].contains({shape.color, shape.texture.texture}) ||
+                       !giveBackOriginal(model, shape)) {
+                continue;
+            }
+            editShape(model, number, [&](ShapeData &value) { value = shape; });
+        }
+    }
+
+    /// The room's own shapes and those of its building elements; not its doors, nor what the user put into it.
+    void dressRoom(int room)
+    {
+        const int materialId = scene().parts.get(room)->workFlags;
+        for (std::vector<int> open{room}; !open.empty();) {
+            const Ref<PartData> part = scene().parts.ref(open.back());
+            open.pop_back();
+            dress(part->model, materialId);
+            for (const int child : part->children)
+                if (const PartData &below = *scene().parts.get(child); below.workId != -1 && !isFitting(below) && !isRoom(below))
+                    open.push_back(child);
+        }
+    }
+
+private:
+    struct Material {
+        int color = -1, texture = -1;
+    };
+
+    Material materialOf(const QString &file)
+    {
+        if (file.isEmpty())
+            return {};
+        const auto [known, isNew] = m_materials.try_emplace(file);
+        if (!isNew)
+            return known->second;
+        const QString path = findFile(m_folder + u'/' + file);
+        ColorData color;
+        if (const auto block = OpenQTB(path); block && GetRXCData(*block, color.record, color.name) == 0) {
+            color.blocks[300] = GetQtmData(*block);
+            known->second.color = placeOf(&SceneData::colors, color);
+        } else if (const std::optional<TextureData> texture = readTexture(path)) {
+            known->second.texture = placeOf(&SceneData::textures, *texture);
+        }
+        return known->second;
+    }
+
+    static bool giveBackOriginal(int model, ShapeData &shape)
+    {
+        const SceneData &then = *state().materials.originals;
+        const ModelData *before = then.models.get(model);
+        if (!before)
+            return false;
+        const auto original = std::find_if(before->shapes.begin(), before->shapes.end(),
+                                           [&](const Ref<ShapeData> &other) { return other->id == shape.id; });
+        if (original == before->shapes.end())
+            return false;
+        ShapeData looks = **original;
+        visitLinks(looks, [&](Link kind, int &index) { // what nothing showed meanwhile may have gone
+            if (kind == Link::Texture && then.textures.get(index) && !scene().textures.get(index))
+                index = placeOf(&SceneData::textures, *then.textures.get(index));
+            else if (kind == Link::Color && then.colors.get(index) && !scene().colors.get(index))
+                index = placeOf(&SceneData::colors, *then.colors.get(index));
+        });
+        takeLooks(shape, looks);
+        return true;
+    }
+
+    const IniFile &m_style;
+    const QString m_folder;
+    std::map<QString, Material> m_materials;
+};
+
+/// The name is that of the style or of its picture.
+int dressRooms(const QString &folder, const QString &name, const std::vector<int> &rooms)
+{
+    auto style = readStyle(folder + u'/' + name + u".ini"_s);
+    if (!style)
+        style = readStyle(folder + u'/' + QFileInfo(name).completeBaseName() + u".ini"_s);
+    if (!style)
+        return FileUnreadable;
+    Styler styler(*style, folder);
+    for (const int room : rooms)
+        styler.dressRoom(room);
+    return 0;
+}
+} // namespace
+
+int Qmi_SetInterMaterial(const QString &folder, const QString &name)
+{
+    std::vector<int> rooms = subtree(scene(), 0);
+    std::erase_if(rooms, [](int part) { return !isRoom(*scene().parts.get(part)); });
+    return dressRooms(folder, name, rooms);
+}
+
+int Qmi_SetInterMaterialEx(const QString &folder, const QString &name, int room)
+{
+    return scene().parts.get(room) ? dressRooms(folder, name, {room}) : -1;
+}
+
+int Qmi_beginChangeMaterial(const QString &styleFile)
+{
+    MaterialState &materials = state().materials;
+    materials.style = readStyle(styleFile);
+    materials.styleFolder = QFileInfo(findFile(styleFile)).path();
+    return materials.style ? 0 : int(FileUnreadable);
+}
+
+int Qmi_ChangeMaterial(int part, int materialId)
+{
+    const MaterialState &materials = state().materials;
+    if (!materials.style || !scene().parts.get(part))
+        return -1;
+    Styler styler(*materials.style, materials.styleFolder);
+    for (const int model : modelsWithin(scene(), part))
+        styler.dress(model, materialId);
+    return 0;
+}
+
+void Qmi_endChangeMaterial() { state().materials.style = nullptr; }
+
+void Qmi_SetOrgMaterial()
+{
+    state().materials.originals = Qmi_Snapshot();
+    state().materials.styled.clear();
+}

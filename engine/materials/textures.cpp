@@ -1,0 +1,291 @@
+// Textures as objects of the scene: their pictures, mappings and surface values.
+
+#include "engine/materials.h"
+
+#include "engine/links.h"
+#include "engine/materials/looks.h"
+#include "engine/materials/materialblock.h"
+#include "engine/pictures.h"
+#include "engine/shapeedit.h"
+#include "platform/files.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+constexpr int MaterialData = 300;
+
+const TextureData *textureAt(int texture) { return scene().textures.get(texture); }
+int change(int texture, auto &&how) { return edit(&SceneData::textures, texture, how) ? 0 : -1; }
+
+bool shows(const auto &value, int texture)
+{
+    bool found = false;
+    visitLinks(value, [&](Link kind, int index) { found = found || (kind == Link::Texture && index == texture); });
+    return found;
+}
+
+/// A picture that was written out of a scene comes back under the name that it had there.
+QString withoutDigest(const QString &name)
+{
+    static const QRegularExpression digest(u"_[0-9a-f]{32}(?=\\.bmp$)"_s);
+    return QString(name).remove(digest);
+}
+} // namespace
+
+Ref<Picture> sharedPicture(const QString &name, const QByteArray &file)
+{
+    const Table<TextureData> &textures = scene().textures;
+    for (int i = textures.next(0); i >= 0; i = textures.next(i + 1))
+        if (const Ref<Picture> &known = textures.get(i)->picture; known && known->name == name && known->file == file)
+            return known;
+    const auto picture = std::make_shared<const Picture>(name, file);
+    return picture->image().isNull() ? nullptr : picture;
+}
+
+TextureData textureOf(Ref<Picture> picture, const QByteArray &materialData)
+{
+    TextureData texture;
+    texture.name = picture ? picture->name : QString();
+    texture.picture = std::move(picture);
+    const std::optional<MaterialBlock> block = MaterialBlock::read(materialData);
+    if (!block)
+        return texture;
+    if (const std::optional<TextureFileMapping> file = block->mapping()) {
+        const int method = std::clamp(file->method, 0, 3) + (file->realSize ? 4 : 0);
+        texture.mapping = {method, file->direction, file->width, file->height, file->flags, file->reverse, file->rotation};
+        texture.bumpKind = file->bumpKind;
+        texture.bumpValue = file->bumpValue;
+    }
+    texture.surface = block->surface().value_or(TextureSurface());
+    block->highlight(texture.specular, texture.emission, texture.highlight);
+    texture.blocks[MaterialData] = block->bytes();
+    return texture;
+}
+
+std::optional<TextureData> readTexture(const QString &path)
+{
+    const QFileInfo found(QFileInfo::exists(path) ? path : findFile(path));
+    QFile file(found.filePath());
+    if (!found.isFile() || !file.open(QIODevice::ReadOnly))
+        return {};
+    const QByteArray bytes = file.readAll();
+    const QByteArray behind = leadingBitmap(bytes) > 0 ? bytes.mid(leadingBitmap(bytes)) : QByteArray();
+    if (const auto block = MaterialBlock::read(behind); block && block->isColor())
+        return {};
+    Ref<Picture> picture = sharedPicture(withoutDigest(found.fileName()), bytes);
+    if (!picture)
+        return {};
+    TextureData texture = textureOf(std::move(picture), behind);
+    texture.path = found.absoluteFilePath();
+    return texture;
+}
+
+int Qmi_CreateTexture(const QString &path)
+{
+    std::optional<TextureData> texture = readTexture(path);
+    if (!texture) {
+        showMessage(u"テクスチャの画像を読み込めません。\n"_s + path);
+        return -1;
+    }
+    return create(&SceneData::textures, std::move(*texture));
+}
+
+int Qmi_DeleteTexture(int texture)
+{
+    if (!textureAt(texture))
+        return -1;
+    const SceneData &now = scene();
+    for (int model = now.models.next(0); model >= 0; model = now.models.next(model + 1))
+        editShapes(
+            model, [&](const ShapeData &shape) { return shows(shape, texture); },
+            [&](ShapeData &shape) {
+                if (shape.texture.texture == texture)
+                    shape.texture.texture = -1;
+                std::erase_if(shape.faceTextures, [&](const auto &face) { return face.second.texture == texture; });
+            });
+    for (int part = now.parts.next(0); part >= 0; part = now.parts.next(part + 1))
+        if (now.parts.get(part)->environmentMap == texture)
+            Qmi_SetEnvironmentMap(part, -1);
+    erase(&SceneData::textures, texture);
+    return 0;
+}
+
+int Qmi_ChangeTextureImage(int texture, const QString &path)
+{
+    const std::optional<TextureData> other = textureAt(texture) ? readTexture(path) : std::nullopt;
+    if (!other)
+        return -1;
+    return change(texture, [&](TextureData &value) {
+        value.name = other->name;
+        value.path = other->path;
+        value.picture = other->picture;
+    });
+}
+
+int Qmi_GetTextureFilename(int texture, QString &path)
+{
+    const TextureData *value = textureAt(texture);
+    if (!value || !value->picture)
+        return -1;
+    const Picture &picture = *value->picture;
+    if (!value->path.isEmpty() && QFileInfo(value->path).size() == picture.file.size()) {
+        path = value->path;
+        return 0;
+    }
+    // The name may come from a file of anyone's making: it must not lead out of the work folder.
+    const QString name = QFileInfo(QString(value->name).replace(u'\\', u'/')).completeBaseName().remove(QChar(0)).left(64);
+    const QString written = workFile(name + u'_' + QString::fromLatin1(picture.digest.toHex()) + u".bmp"_s);
+    if (QFileInfo(written).size() != picture.file.size() && replaceFile(written, picture.file) != WriteResult::Done)
+        return -1;
+    path = written;
+    return 0;
+}
+
+QString Qmi_GetTextureName(int texture) { return textureAt(texture) ? textureAt(texture)->name : QString(); }
+
+int Qmi_GetImageIndex(int texture)
+{
+    const TextureData *value = textureAt(texture);
+    if (!value || !value->picture)
+        return -1;
+    auto &indices = state().materials.imageIndices;
+    return indices.try_emplace(value->picture->digest, int(indices.size())).first->second;
+}
+
+bool Qmi_GetTextureUsed(int texture)
+{
+    const auto anyShows = [&](const auto &table) {
+        for (int i = table.next(0); i >= 0; i = table.next(i + 1))
+            if (shows(*table.get(i), texture))
+                return true;
+        return false;
+    };
+    return textureAt(texture) && (anyShows(scene().models) || anyShows(scene().parts));
+}
+
+int Qmi_GetMaxTextureNum() { return state().history.top<TextureData>(); }
+
+std::vector<MissingImage> Qmi_GetUnloadedImages()
+{
+    std::vector<MissingImage> missing;
+    for (const int texture : state().session.unloadedTextures)
+        if (const TextureData *value = textureAt(texture); value && !value->picture)
+            missing.push_back({texture, value->name});
+    return missing;
+}
+
+void Qmi_ClearUnloadedTexture()
+{
+    for (const MissingImage &missing : Qmi_GetUnloadedImages())
+        if (!Qmi_GetTextureUsed(missing.texture))
+            erase(&SceneData::textures, missing.texture);
+    state().session.unloadedTextures.clear();
+}
+
+// --- Mapping
+
+int Qmi_GetTextureInfo(int texture, TextureMapping &mapping)
+{
+    if (!textureAt(texture))
+        return -1;
+    mapping = textureAt(texture)->mapping;
+    return 0;
+}
+
+int Qmi_SetTextureInfo(int texture, const TextureMapping &mapping)
+{
+    if (mapping.method < 0 || mapping.method > 7 || !std::isfinite(mapping.a + mapping.b + mapping.rotation))
+        return -1;
+    return change(texture, [&](TextureData &value) { value.mapping = mapping; });
+}
+
+int Qmi_GetTextureOffset(int texture, double &x, double &y)
+{
+    const TextureData *value = textureAt(texture);
+    if (!value)
+        return -1;
+    const Vec2 offset = value->mapping.method >= 4 ? value->offset : Vec2();
+    x = offset.x;
+    y = offset.y;
+    return 0;
+}
+
+int Qmi_SetTextureOffset(int texture, double x, double y)
+{
+    return std::isfinite(x + y) ? change(texture, [&](TextureData &value) { value.offset = {x, y}; }) : -1;
+}
+
+int ReadTexture(int texture, Vec2 &tile)
+{
+    const TextureData *value = textureAt(texture);
+    const bool sized = value && value->mapping.method >= 4;
+    tile = sized ? Vec2{value->mapping.a, value->mapping.b} : Vec2();
+    return sized ? 0 : -1;
+}
+
+// --- Surface values
+
+int Qmi_GetTextureTransRefInfo(int texture, TextureSurface &surface)
+{
+    if (!textureAt(texture))
+        return -1;
+    surface = textureAt(texture)->surface;
+    return 0;
+}
+
+int Qmi_SetTextureTransRefInfo(int texture, const TextureSurface &surface)
+{
+    return change(texture, [&](TextureData &value) {
+        value.surface = surface;
+        value.surface.refraction = std::max(1.0, surface.refraction);
+    });
+}
+
+int Qmi_GetTextureSpecularEmission(int texture, Color3 &specular, Color3 &emission, double &highlight)
+{
+    const TextureData *value = textureAt(texture);
+    if (!value)
+        return -1;
+    specular = value->specular;
+    emission = value->emission;
+    highlight = value->highlight;
+    return 0;
+}
+
+int Qmi_SetTextureSpecularEmission(int texture, const Color3 &specular, const Color3 &emission, double highlight)
+{
+    return change(texture, [&](TextureData &value) {
+        value.specular = specular;
+        value.emission = emission;
+        value.highlight = highlight;
+    });
+}
+
+int Qmi_GetTextureBumpInfo(int texture, int &kind, double &value)
+{
+    if (!textureAt(texture))
+        return -1;
+    kind = textureAt(texture)->bumpKind;
+    value = textureAt(texture)->bumpValue;
+    return 0;
+}
+
+// --- Reflection picture
+
+int Qmi_GetEnvironmentMap(int part)
+{
+    const PartData *value = scene().parts.get(part);
+    return value && textureAt(value->environmentMap) ? value->environmentMap : -1;
+}
+
+int Qmi_SetEnvironmentMap(int part, int texture)
+{
+    if (texture != -1 && !textureAt(texture))
+        return -1;
+    return edit(&SceneData::parts, part, [&](PartData &value) { value.environmentMap = texture; }) ? 0 : -1;
+}

@@ -1,0 +1,154 @@
+#include "engine/motion/walker.h"
+
+#include "engine/angles.h"
+#include "engine/render/shownscene.h"
+#include "engine/state.h"
+
+namespace
+{
+constexpr double Clearance = 200; // between the eye and every surface
+constexpr double Stride = 50;     // obstacles and floors are looked for so often
+constexpr int MostStrides = 400;
+constexpr double Tolerance = 0.05; // rays are traced in single precision
+
+struct Obstacle {
+    Vec3 point;
+    Vec3 normal; // towards the ray's origin
+};
+
+class Walker
+{
+public:
+    Walker(const Vec3 &eye, WalkManner manner) : m_eye(eye), m_manner(manner) {}
+
+    WalkResult go(Vec3 way)
+    {
+        if (m_manner.onFloors) {
+            way.z = 0;
+            // A floor that was noted for another eye tells nothing about this one.
+            const bool known = m_settings.floor && std::abs(*m_settings.floor + m_settings.tall - m_eye.z) < 1;
+            standOn(floorBelow(known ? atStepHeight(m_eye) : m_eye));
+        }
+        const int strides = int(std::min<double>(std::ceil(glm::length(way) / Stride), MostStrides));
+        const Vec3 start = m_eye;
+        for (int i = 1; i <= strides; ++i) {
+            // The last stride ends exactly at the goal.
+            Vec3 stride = m_stopped ? way / double(strides) : start + way * (double(i) / strides) - m_eye;
+            if (m_manner.onFloors)
+                stride.z = 0;
+            if (!take(stride) || (m_stopped && !m_manner.sliding))
+                break;
+        }
+        return {m_eye, m_stopped};
+    }
+
+private:
+    /// False when there is no way on.
+    bool take(Vec3 stride)
+    {
+        for (int attempt = 0; m_settings.collision; ++attempt) {
+            const std::optional<std::pair<Vec3, double>> limit = firstLimit(stride);
+            if (!limit)
+                break;
+            m_stopped = true;
+            const auto [normal, share] = *limit;
+            const Vec3 across = m_manner.onFloors ? Vec3(normal.x, normal.y, 0) : normal;
+            if (attempt == 3 || glm::length(across) < 1e-6)
+                return false;
+            const Vec3 away = glm::normalize(across);
+            stride = m_manner.sliding ? stride - away * glm::dot(stride, away) * (1 - share) : stride * share;
+            if (glm::length(stride) < Tolerance)
+                return false;
+        }
+        const Vec3 next = m_eye + stride;
+        if (m_manner.onFloors && m_settings.collision && floorBelow(next, -HUGE_VAL) > atStepHeight(next).z) {
+            m_stopped = true;
+            return false;
+        }
+        m_eye = next;
+        if (m_manner.onFloors)
+            standOn(floorBelow(atStepHeight(next)));
+        return true;
+    }
+
+    /// The surface that allows the smallest share of the stride, with that share.
+    std::optional<std::pair<Vec3, double>> firstLimit(const Vec3 &stride) const
+    {
+        const double length = glm::length(stride);
+        const Vec3 ahead = stride / length;
+        std::optional<std::pair<Vec3, double>> limit;
+        const auto keepOff = [&](const Vec3 &from, const Obstacle &obstacle, double clearance) {
+            const double room = glm::dot(from - obstacle.point, obstacle.normal) - clearance;
+            const double approach = -glm::dot(stride, obstacle.normal);
+            if (approach > Tolerance / 10 && approach > room + Tolerance && (!limit || room / approach < limit->second))
+                limit = {obstacle.normal, std::max(room / approach, 0.0)};
+        };
+        const Vec3 side = glm::normalize(glm::cross(ahead, std::abs(ahead.z) < 0.9 ? Vec3(0, 0, 1) : Vec3(1, 0, 0)));
+        const Vec3 up = glm::cross(side, ahead);
+        for (const double spread : {0, 30, 60, 85})
+            for (int turn = 0; turn < (spread ? 360 : 1); turn += 45) {
+                const Vec3 direction = ahead * cosDegrees(spread) +
+                                       (side * cosDegrees(turn) + up * sinDegrees(turn)) * sinDegrees(spread);
+                const std::optional<Obstacle> met = meet(m_eye, direction, Clearance + length);
+                if (!met)
+                    continue;
+                // The nearest point of a wall lies straight across; beside a doorway there is none.
+                const Obstacle nearest = meet(m_eye, -met->normal, Clearance + length).value_or(*met);
+                if (spread == 0 || glm::distance(nearest.point, m_eye + stride) < Clearance + length / 2)
+                    keepOff(m_eye, nearest, Clearance);
+            }
+        if (m_manner.onFloors) // furniture and railings that stay below the eye
+            if (const std::optional<Obstacle> met = meet(atStepHeight(m_eye), ahead, length + 1))
+                keepOff(atStepHeight(m_eye), *met, 1);
+        return limit;
+    }
+
+    /// The highest point below an eye that the walker can step up to.
+    Vec3 atStepHeight(const Vec3 &eye) const
+    {
+        return {eye.x, eye.y, std::min(*m_settings.floor + m_settings.threshold + 2 * Tolerance, eye.z)};
+    }
+    double floorBelow(const Vec3 &point, std::optional<double> without = {}) const
+    {
+        const std::optional<Obstacle> met = meet(point, {0, 0, -1}, HUGE_VAL);
+        return met ? std::round(met->point.z * 100) / 100 : without.value_or(m_settings.ground);
+    }
+    void standOn(double floor)
+    {
+        m_settings.floor = floor;
+        m_eye.z = floor + m_settings.tall;
+    }
+
+    std::optional<Obstacle> meet(const Vec3 &from, const Vec3 &direction, double reach) const
+    {
+        if (!m_rays->tree)
+            return {};
+        RTCRayHit ray;
+        ray.ray = {float(from.x), float(from.y), float(from.z), 0, float(direction.x), float(direction.y),
+                   float(direction.z), 0, float(reach), m_mask, 0, 0};
+        ray.hit.geomID = ray.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
+        RTCIntersectContext context;
+        rtcInitIntersectContext(&context);
+        rtcIntersect1(m_rays->tree.get(), &context, &ray);
+        if (ray.hit.geomID == RTC_INVALID_GEOMETRY_ID)
+            return {};
+        const glm::vec3 inPart(ray.hit.Ng_x, ray.hit.Ng_y, ray.hit.Ng_z);
+        const Vec3 normal = glm::normalize(Vec3(m_rays->parts[ray.hit.instID[0]].normalsToScene * inPart));
+        return Obstacle{from + direction * double(ray.ray.tfar), glm::dot(normal, direction) > 0 ? -normal : normal};
+    }
+
+    MotionState &m_settings = state().motion;
+    const std::shared_ptr<const RayScene> m_rays = currentRays();
+    const quint32 m_mask = paneMask(3);
+    Vec3 m_eye;
+    const WalkManner m_manner;
+    bool m_stopped = false;
+};
+} // namespace
+
+WalkResult walk(const Vec3 &eye, const Vec3 &way, WalkManner manner)
+{
+    if (!manner.onFloors && !state().motion.collision)
+        return {eye + way};
+    return Walker(eye, manner).go(way);
+}

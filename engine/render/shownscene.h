@@ -1,0 +1,10 @@
+#pragma once
+// What the panes of the current engine show at the moment, for drawing and picking alike.
+
+#include "engine/render/rayscene.h"
+
+/// The scene for rays, with everything unchanged taken over from the last one.
+std::shared_ptr<const RayScene> currentRays();
+
+/// The mask of the solid surfaces that a pane shows.
+quint32 paneMask(int pane);

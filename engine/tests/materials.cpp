@@ -1,0 +1,240 @@
+#include "engine/tests/inengine.h"
+
+#include <QFileInfo>
+
+namespace
+{
+class Materials : public InEngine
+{
+protected:
+    const int part = addPart(), model = modelOf(part), box = addBox(part, {0, 0, 0}, {2000, 100, 1000}, u"壁"_s);
+    static constexpr int Front = 2;
+
+    int texture(const TextureMapping &mapping = {}, const QString &name = u"wood.png"_s)
+    {
+        const int index = Qmi_CreateTexture(pictureFile(name, QColor(qHash(name))));
+        Qmi_SetTextureInfo(index, mapping);
+        return index;
+    }
+    /// How many tiles lie across and up a face.
+    static Vec3 tiles(int model, int shape, int face = Front)
+    {
+        PolygonMesh mesh;
+        Qmi_GetPrimitivePolygon(model, shape, face, mesh);
+        Vec3 most(0);
+        for (const Vec2 &corner : mesh.textureCoordinates)
+            most = glm::max(most, Vec3(corner.x, corner.y, 0));
+        return most;
+    }
+};
+
+TEST_F(Materials, ADeletedColourGivesWayToTheDefaultOneAndComesBack)
+{
+    const int red = Qmi_CreateColor(), blue = Qmi_CreateColor();
+    Qmi_SetColor(blue, {}, u"青"_s);
+    Qmi_SetCurrentColor(red);
+    const int child = addPart(part), second = addBox(child, {0, 0, 0}, {1, 1, 1});
+    EXPECT_EQ(Qmi_GetShapeColor(modelOf(child), second), red);
+    Qmi_SetPartsColor(part, red);
+    EXPECT_EQ(Qmi_GetColorUsedNumEx(red, 1), 2);
+    EXPECT_LT(Qmi_SetShapeColor(model, box, -1), 0);
+    EXPECT_LT(Qmi_DelColor(0), 0);
+
+    Qmi_BeginRecord(33, {});
+    Qmi_DelColor(red);
+    EXPECT_EQ(Qmi_GetShapeColor(model, box), 0);
+    QString name;
+    EXPECT_EQ(Qmi_GetNextColorIndex(red, name), blue);
+    EXPECT_EQ(name, u"青"_s);
+    EXPECT_EQ(Qmi_GetNextColorIndex(blue, name), -1);
+    Qmi_Undo(1);
+    EXPECT_EQ(Qmi_GetShapeColor(model, box), red);
+}
+
+TEST_F(Materials, AMappingCountsFromTheNextComputationAndFollowsTheSize)
+{
+    const int wood = texture({.method = 7, .a = 500, .b = 250});
+    Qmi_SetShapeTexture(model, box, wood);
+    EXPECT_THAT(tiles(model, box), isAt({4, 4, 0}));
+    Qmi_SetTextureInfo(wood, {.method = 7, .a = 1000, .b = 1000});
+    EXPECT_THAT(tiles(model, box), isAt({4, 4, 0}));
+    Qmi_CalcShapeTexture(model, box);
+    Qmi_SetShapeOffset(model, box, {.scale = {3000, 100, 1000}});
+    EXPECT_THAT(tiles(model, box), isAt({3, 1, 0}));
+
+    Qmi_ResizeShapeTexture(model, box, 0.5, 2);
+    Vec2 tile;
+    ReadTexture(wood, tile);
+    EXPECT_EQ(tile, (Vec2{2000, 500}));
+    EXPECT_THAT(tiles(model, box), isAt({1.5, 2, 0}));
+    EXPECT_LT(Qmi_SetTextureInfo(wood, {.method = 8}), 0);
+
+    Qmi_SetPrimitiveTexture(model, box, Front, texture({.a = 7, .b = 5}));
+    EXPECT_THAT(tiles(model, box), isAt({7, 5, 0}));
+    EXPECT_THAT(tiles(model, box, Front + 1), isAt({1.5, 2, 0}));
+    EXPECT_LT(Qmi_SetPrimitiveTexture(model, box, 6, wood), 0);
+}
+
+TEST_F(Materials, APictureIsSpreadOverAWholePart)
+{
+    const int child = addPart(part, {.position = {2000, 0, 0}}), beside = addBox(child, {0, 0, 0}, {2000, 100, 1000});
+    Qmi_SetPartsTexture(part, texture());
+    Qmi_CalcPartsTexture(part);
+    EXPECT_THAT(tiles(model, box), isAt({0.5, 1, 0}));
+    EXPECT_THAT(tiles(modelOf(child), beside), isAt({1, 1, 0}));
+}
+
+TEST_F(Materials, HeldCoordinatesOutliveAnotherPictureButNotOtherCorners)
+{
+    const int mesh = Qmi_CreateShape(model, ShapeKind::Polyhedron);
+    Qmi_SetPolygonMesh(model, mesh, {{{0, 0, 0}, {10, 0, 0}, {0, 10, 0}}, {{{0, 1, 2}, {}, 0}}, {{0, 0}, {9, 0}, {0, 8}}});
+    EXPECT_TRUE(Qmi_ChkShapeHoldTCoord(model, mesh));
+    Qmi_SetShapeTexture(model, mesh, texture());
+    EXPECT_FALSE(Qmi_ChkShapeHoldTCoord(model, mesh));
+    Qmi_SetShapeHoldTCoord(model, mesh);
+    Qmi_CalcShapeTexture(model, mesh);
+    EXPECT_THAT(tiles(model, mesh, 0), isAt({9, 8, 0}));
+    Qmi_SetShapeTexture(model, mesh, texture());
+    Qmi_CalcShapeTexture(model, mesh);
+    EXPECT_THAT(tiles(model, mesh, 0), isAt({1, 1, 0}));
+
+    const int pole = Qmi_CreateShape(model, ShapeKind::Pole);
+    Qmi_SetShapeTexture(model, pole, texture());
+    Qmi_SetShapeHoldTCoord(model, pole);
+    Qmi_SetPoleParameter(model, pole, {.topRatio = 0.5});
+    EXPECT_TRUE(Qmi_ChkShapeHoldTCoord(model, pole));
+    Qmi_SetPoleParameter(model, pole, {.corners = 5});
+    Qmi_SetPoleParameter(model, pole, {});
+    EXPECT_FALSE(Qmi_ChkShapeHoldTCoord(model, pole));
+}
+
+TEST_F(Materials, ABackupBringsDeletedTexturesBackUnderTheirIndices)
+{
+    const int wood = texture({.a = 3}), tile = texture({}, u"tile.png"_s);
+    Qmi_SetShapeTexture(model, box, wood);
+    Qmi_SetPrimitiveTexture(model, box, 0, tile);
+    for (const bool whole : {false, true}) {
+        whole ? Qmi_BackupParts(part) : Qmi_BackupShape(model, box);
+        Qmi_SetTextureInfo(wood, {.a = 9});
+        Qmi_DeleteTexture(tile);
+        Qmi_SetShapeTexture(model, box, texture());
+        texture(); // frees what nothing needs
+        Qmi_SetShapeColor(model, box, Qmi_CreateColor());
+        EXPECT_EQ(whole ? Qmi_RestoreParts(true) : Qmi_RestoreShape(true), 0);
+
+        TextureMapping mapping;
+        Qmi_GetTextureInfo(wood, mapping);
+        EXPECT_EQ(mapping.a, 3);
+        EXPECT_EQ(Qmi_GetTexture(model, box, -1), wood);
+        EXPECT_EQ(Qmi_GetTexture(model, box, 0), tile);
+        EXPECT_EQ(Qmi_GetShapeColor(model, box), 0);
+        EXPECT_LT(whole ? Qmi_RestoreParts(true) : Qmi_RestoreShape(true), 0);
+    }
+    EXPECT_EQ(Qmi_RestoreShapeTexture(model, box, false), 0);
+}
+
+TEST_F(Materials, APictureOfALoadedSceneIsWrittenOutUnderItsDigest)
+{
+    const int first = texture({}, u"光沢_縦01.bmp"_s), second = texture({}, u"光沢_縦01.bmp"_s);
+    EXPECT_EQ(Qmi_GetImageIndex(first), Qmi_GetImageIndex(second));
+    EXPECT_NE(Qmi_GetImageIndex(first), Qmi_GetImageIndex(texture()));
+    Qmi_SetShapeTexture(model, box, first);
+    Qmi_SaveFile(0, folder.filePath(u"a.q3d"_s), {});
+    Qmi_LoadFile(-1, folder.filePath(u"a.q3d"_s));
+
+    QString path;
+    ASSERT_EQ(Qmi_GetTextureFilename(Qmi_GetShapeTexture(modelOf(1), 0), path), 0);
+    EXPECT_THAT(QFileInfo(path).fileName().toStdString(), testing::MatchesRegex("光沢_縦01_[0-9a-f]{32}\\.bmp"));
+    EXPECT_EQ(contentOf(path), contentOf(folder.filePath(u"光沢_縦01.bmp"_s)));
+    EXPECT_EQ(Qmi_GetTextureName(Qmi_CreateTexture(path)), u"光沢_縦01.bmp"_s);
+}
+
+TEST_F(Materials, MaterialFilesGiveTexturesTheirValuesAndTakeThemBack)
+{
+    const QString plain = pictureFile(u"plain.bmp"_s, Qt::red), made = folder.filePath(u"made.qtb"_s);
+    QXTEXFORGE_CreateTexture(plain, made);
+    const int first = Qmi_CreateTexture(made);
+    const TextureMapping wanted{.method = 4, .direction = 2, .a = 900, .b = 300, .reverse = 1, .rotation = 90};
+    Qmi_SetTextureInfo(first, wanted);
+    Qmi_SetTextureTransRefInfo(first, {2, 1, 1.5, 0.25});
+    QByteArray data;
+    ASSERT_GT(Qmi_GetTextureExtendBlockData(first, 300, data), 0);
+
+    const int second = Qmi_CreateTexture(write(u"new.qtb"_s, contentOf(plain) + UpdateQtmTextureData(first, data)));
+    TextureMapping mapping;
+    TextureSurface surface;
+    Qmi_GetTextureInfo(second, mapping);
+    Qmi_GetTextureTransRefInfo(second, surface);
+    EXPECT_EQ(mapping, wanted);
+    EXPECT_EQ(surface, (TextureSurface{2, 1, 1.5, 0.25}));
+
+    Qmi_SaveColorFile(plain, {}, u"赤"_s);
+    for (const QString &path : {plain, write(u"text.png"_s, "no picture"), folder.path()}) {
+        EXPECT_LT(Qmi_CreateTexture(path), 0);
+        EXPECT_LT(Qmi_ChangeTextureImage(first, path), 0);
+    }
+    EXPECT_EQ(Qmi_GetTextureName(first), u"made.qtb"_s);
+}
+
+TEST_F(Materials, ANewVersionOfAPartTakesTheLooksByTheShapesNames)
+{
+    const int second = addBox(part, {0, 0, 0}, {1, 1, 1}, u"壁"_s), red = Qmi_CreateColor(), wood = texture();
+    Qmi_SetShapeColor(model, box, red);
+    Qmi_SetPrimitiveTexture(model, second, 1, wood);
+    const int fresh = addPart();
+    for (const QString &name : {u"床"_s, u"壁"_s, u"壁"_s, u"壁"_s})
+        addBox(fresh, {0, 0, 0}, {1, 1, 1}, name);
+    Qmi_PartsTexCopy(part, fresh);
+    for (int shape = 0; shape < 4; ++shape) {
+        EXPECT_EQ(Qmi_GetShapeColor(modelOf(fresh), shape), shape == 1 ? red : 0);
+        EXPECT_EQ(Qmi_GetTexture(modelOf(fresh), shape, 1), shape == 2 ? wood : -1);
+    }
+}
+
+TEST_F(Materials, WhatTheNextStyleDoesNotNameGetsItsOriginalBack)
+{
+    Qmi_SetWorkPartsID(part, 0x10000003, 0x01000002);
+    const int floor = addBox(part, {0, 0, 0}, {1, 1, 1}, u"床"_s), chair = addPart(part);
+    addBox(chair, {0, 0, 0}, {1, 1, 1}, u"壁"_s);
+    Qmi_SetShapeTexture(model, box, texture());
+    Qmi_SetOrgMaterial();
+    pictureFile(u"cloth.png"_s, Qt::white);
+    Qmi_SaveColorFile(pictureFile(u"red.bmp"_s, Qt::red), {.base = {1, 0, 0}}, u"赤"_s);
+    write(u"first.ini"_s, "[16777218]\n壁=cloth.png\n[*]\n*=red.bmp\n");
+    write(u"second.ini"_s, "[*]\n床=red.bmp\n");
+
+    EXPECT_EQ(Qmi_SetInterMaterial(folder.path(), u"first.bmp"_s), 0);
+    EXPECT_EQ(Qmi_GetTextureName(Qmi_GetShapeTexture(model, box)), u"cloth.png"_s);
+    EXPECT_EQ(Qmi_GetShapeColor(model, floor), 0);
+    EXPECT_EQ(Qmi_GetShapeTexture(modelOf(chair), 0), -1);
+    EXPECT_LT(Qmi_SetInterMaterial(folder.path(), u"none"_s), 0);
+
+    Qmi_SetInterMaterialEx(folder.path(), u"second"_s, part);
+    EXPECT_EQ(Qmi_GetTextureName(Qmi_GetShapeTexture(model, box)), u"wood.png"_s);
+    EXPECT_GT(Qmi_GetShapeColor(model, floor), 0);
+
+    ASSERT_EQ(Qmi_beginChangeMaterial(folder.filePath(u"first.ini"_s)), 0);
+    Qmi_ChangeMaterial(chair, 5);
+    Qmi_endChangeMaterial();
+    EXPECT_EQ(Qmi_GetShapeColor(modelOf(chair), 0), Qmi_GetShapeColor(model, floor));
+}
+
+TEST_F(Materials, ABackgroundPictureIsSavedOnlyWithItsRecord)
+{
+    const QString sky = pictureFile(u"sky.png"_s, Qt::blue), file = folder.filePath(u"a.q3d"_s);
+    for (const BackInfo &info : {BackInfo{1, 1, sky}, BackInfo{}}) {
+        ASSERT_EQ(Qmi_SetBackImage(sky), 0);
+        Qmi_SetBackInfo(info);
+        Qmi_SaveFile(0, file, {});
+        Qmi_LoadFile(-1, file);
+        EXPECT_EQ(Qmi_GetBackInfo(), info);
+        EXPECT_EQ(Qmi_GetBackImageSize(), info.kind ? QSize(8, 4) : QSize());
+    }
+    Qmi_SetBackImage(sky);
+    EXPECT_LT(Qmi_SetBackImage(file + u'x'), 0);
+    EXPECT_FALSE(Qmi_GetBackImageSize().isValid());
+    Qmi_SetBackColor(4, Qt::black);
+    EXPECT_EQ(Qmi_GetBackColor(1), QColor(Qt::black));
+    EXPECT_EQ(Qmi_GetBackColor(3), QColor(150, 200, 255));
+}
+} // namespace

@@ -1,0 +1,301 @@
+#include "engine/poses.h"
+#include "engine/state.h"
+#include "engine/tests/inengine.h"
+
+namespace
+{
+class Motions : public InEngine
+{
+protected:
+    double now = 100;
+    QString heard;
+
+    Motions()
+    {
+        Qmi_SetClockSource([this] { return now; });
+        state().motion.playSound = [this](const QString &file) { heard += file; };
+    }
+    /// A part that slides 1000 mm along its X in two seconds.
+    static int slider(MotionEnd end = MotionEnd::Stay, int repetitions = 1, const Placement &placement = {})
+    {
+        const int part = addPart(0, placement), model = modelOf(part);
+        Qmi_CreateNewAction(model);
+        Qmi_SetActionNum(model, 2);
+        Qmi_SetActionOffset(model, 1, {.time = 2, .position = {1000, 0, 0}});
+        Qmi_SetActionType(model, end, repetitions);
+        for (int slot = 0; slot < 4; ++slot)
+            Qmi_SetSound(model, slot, QString::number(slot));
+        Qmi_SetSoundSwitch(model, true);
+        return part;
+    }
+    void wait(double seconds)
+    {
+        now += seconds;
+        Qmi_SetCurrentTime();
+    }
+    static Vec3 placeOf(int part)
+    {
+        const Poses poses = currentPoses();
+        return poses.matrices.contains(part) ? Vec3(poses.matrices.at(part)[3]) : scene().parts.get(part)->placement.position;
+    }
+    static View viewAt(const Vec3 &eye, const Vec3 &direction = {0, 1, 0})
+    {
+        View view;
+        view.eye = eye;
+        view.direction = direction;
+        return view;
+    }
+};
+
+TEST_F(Motions, EachKindOfEndRunsItsWay)
+{
+    struct Moment {
+        double wait; // 0: a click
+        double x;
+        int status;
+    };
+    const struct {
+        MotionEnd end;
+        int repetitions;
+        std::vector<Moment> story;
+        QString sounds;
+    } cases[] = {
+        {MotionEnd::Stay, 5, {{0, 0, 1}, {1, 500, 1}, {0, 500, 1}, {50, 1000, 2}, {0, 1000, 2}, {9, 0, 0}}, u"0123"_s},
+        {MotionEnd::Stay, 1, {{0, 0, 1}, {3, 1000, 2}, {0, 1000, 2}, {1.5, 250, 2}, {0, 250, 1}, {1, 750, 1}}, u"0120"_s},
+        {MotionEnd::BackToStart, 2, {{0, 0, 1}, {1.5, 750, 1}, {1, 250, 1}, {9, 0, 0}, {0, 0, 1}}, u"01010"_s},
+        {MotionEnd::ThereAndBack, 1, {{0, 0, 1}, {2.5, 750, 2}, {0, 750, 1}, {0.25, 875, 1}, {9, 0, 0}}, u"0120123"_s},
+        {MotionEnd::BackToStart, 0, {{0, 0, 1}, {101, 500, 1}, {0, 500, 0}, {7, 500, 0}, {0, 500, 1}, {0.5, 750, 1}}, u"0100"_s},
+    };
+    for (const auto &[end, repetitions, story, sounds] : cases) {
+        Qmi_StopAction(0);
+        heard.clear();
+        const int part = slider(end, repetitions);
+        for (const Moment &moment : story) {
+            SCOPED_TRACE(testing::Message() << "part " << part << ", moment " << &moment - story.data());
+            moment.wait > 0 ? wait(moment.wait) : void(Qmi_QueAction(part));
+            EXPECT_THAT(placeOf(part), isAt({moment.x, 0, 0}));
+            EXPECT_EQ(Qmi_GetActionStatus(part), moment.status);
+        }
+        EXPECT_EQ(heard.toStdString(), sounds.toStdString());
+    }
+}
+
+TEST_F(Motions, AMotionComesOnTopOfThePlacementUntilThePartIsPlacedAnew)
+{
+    const int part = slider(MotionEnd::Stay, 1, {{10, 0, 0}, {0, 0, 90}});
+    Qmi_QueAction(part);
+    EXPECT_EQ(advanceMotions(), 1);
+    wait(5);
+    EXPECT_EQ(advanceMotions(), 0);
+    EXPECT_THAT(placeOf(part), isAt({10, 1000, 0}));
+    Qmi_SetPartsOffset(part, {{20, 0, 0}});
+    EXPECT_THAT(placeOf(part), isAt({20, 0, 0}));
+    EXPECT_EQ(Qmi_GetActionStatus(part), 2);
+}
+
+TEST_F(Motions, RoutesStartAndPoseTogetherAndNeverLeadRound)
+{
+    const int group = Qmi_CreateChildParts(0), left = slider(), right = slider();
+    EXPECT_LT(Qmi_QueAction(group), 0);
+    Qmi_addActionRoute(group, left);
+    Qmi_addActionRoute(left, right);
+    EXPECT_LT(Qmi_addActionRoute(right, group), 0);
+
+    Qmi_SetActionViewTime(group, 7);
+    Qmi_SetEnableActionView(group, true);
+    EXPECT_THAT(placeOf(right), isAt({1000, 0, 0}));
+    Qmi_SwitchActionView(0, false);
+    EXPECT_THAT(placeOf(right), isAt({0, 0, 0}));
+    Qmi_SwitchActionView(0, true);
+
+    Qmi_QueAction(group);
+    wait(0.5);
+    EXPECT_THAT(placeOf(right), isAt({250, 0, 0}));
+    Qmi_BeginRecord(11, {});
+    Qmi_DeleteParts(left);
+    EXPECT_THAT(Qmi_GetActionRoute(group), testing::IsEmpty());
+    Qmi_Undo(1);
+    EXPECT_THAT(Qmi_GetActionRoute(group), testing::ElementsAre(left));
+}
+
+TEST_F(Motions, WhatAPathStartsFollowsItsTimeAndNotTheClock)
+{
+    const int door = slider(), other = slider(), lead = Qmi_CreateLead();
+    Qmi_SetPathAction(lead, Qmi_CreatePathAction(lead), 10, door);
+    Qmi_SetPathAction(lead, Qmi_CreatePathAction(lead), 1, door);
+    const auto play = [&](double time) {
+        Qmi_SetDisplayTime(time);
+        Qmi_DealWithPathAction(lead, time);
+    };
+    play(10.25); // from the middle: it has opened and begins to close
+    EXPECT_THAT(placeOf(door), isAt({875, 0, 0}));
+    EXPECT_EQ(heard, u"2"_s);
+
+    Qmi_SetCurrentTime();
+    Qmi_QueAction(other);
+    wait(1);
+    EXPECT_THAT(placeOf(door), isAt({875, 0, 0}));
+    play(11.5);
+    EXPECT_THAT(placeOf(door), isAt({250, 0, 0}));
+    EXPECT_THAT(placeOf(other), isAt({500, 0, 0}));
+
+    Qmi_SetupPathAction(lead);
+    play(2);
+    EXPECT_THAT(placeOf(door), isAt({500, 0, 0}));
+}
+
+TEST_F(Motions, ASensorActsOnceWhenTheEyeEntersItHoweverFast)
+{
+    const int door = slider(MotionEnd::Stay, 1, {{0, 5000, 0}}), lamp = addPart();
+    Qmi_AddSensor(door, 0, {{}, {0, 0, 0}, {1000, 10, 1000}, SensorAction::Hide, lamp});
+    Qmi_AddSensor(door, 1, {{}, {0, 2000, 0}, {1000, 1000, 1000}});
+    EXPECT_EQ(Qmi_CheckSensor(0, {0, 0, 0}, true), 0);
+    EXPECT_EQ(Qmi_CheckSensor(0, {0, 6000, 0}, false), 1);
+    EXPECT_THAT(currentPoses().shown, testing::ElementsAre(std::pair(lamp, false)));
+    EXPECT_EQ(Qmi_CheckSensor(0, {0, 7000, 0}, false), 1);
+    EXPECT_EQ(Qmi_GetActionStatus(door), 1);
+    EXPECT_EQ(Qmi_CheckSensor(0, {0, 7100, 0}, false), 0);
+    EXPECT_EQ(Qmi_CheckSensor(0, {0, 0, 0}, true), 0);
+    Qmi_SetPartsDisp(-1, -1);
+    EXPECT_TRUE(currentPoses().shown.empty());
+
+    Qmi_SetCurrentParts(door);
+    EXPECT_EQ(Qmi_SelectSensor({{0, 9000, 0}, {0, -1, 0}}), 1);
+    EXPECT_EQ(Qmi_SelectSensor({{0, 9000, 0}, {0, 1, 0}}), -1);
+}
+
+TEST_F(Motions, KeysAreInsertedIntoAPathWithoutMovingTheOthers)
+{
+    const int lead = Qmi_CreateLead();
+    EXPECT_EQ(lead, 2);
+    Qmi_SetLeadType(lead, 1);
+    Qmi_InsertViewWithTime(lead, viewAt({0, 0, 0}), 0);
+    Qmi_InsertViewWithTime(lead, viewAt({4000, 0, 0}, {1, 0, 0}), 4);
+    Qmi_InsertViewWithTime(lead, viewAt({4000, 900, 0}), 0);
+    Qmi_SavePath(lead);
+
+    EXPECT_EQ(Qmi_InsertViewByTime(lead, 0), 0);
+    EXPECT_EQ(Qmi_InsertViewByTime(lead, 1), 1);
+    EXPECT_EQ(Qmi_InsertViewByTime(lead, 6), 4);
+    View view;
+    Qmi_GetViewByTime(lead, 2, view);
+    EXPECT_THAT(view.eye, isAt({2000, 0, 0}));
+    EXPECT_THAT(view.direction, isAt(glm::normalize(Vec3(1, 1, 0))));
+    Qmi_GetViewByTime(lead, 4, view); // the key without duration is passed at once
+    EXPECT_THAT(view.eye, isAt({4000, 900, 0}));
+    double total = 0;
+    Qmi_GetPathTime(lead, total);
+    EXPECT_EQ(total, 6);
+
+    EXPECT_LT(Qmi_RestorePath(Qmi_CreateLead()), 0);
+    Qmi_RestorePath(lead);
+    EXPECT_EQ(Qmi_GetLeadPointNum(lead), 3);
+}
+
+class Walking : public Motions
+{
+protected:
+    const int house = addPart();
+
+    /// Holds a key for some seconds; true when something stopped the last step.
+    bool walk(double seconds, double tick = 0.02, double dx = 0)
+    {
+        int result = 0;
+        for (double time = tick / 2; time < seconds; time += tick) {
+            now += tick;
+            result = Qmi_WalkAlong(0, camera(), dx, -200);
+        }
+        return result == 1;
+    }
+    void standAt(const Vec3 &eye, const Vec3 &direction = {0, 1, 0})
+    {
+        Qmi_CheckProfile();
+        Qmi_WalkAlong(0, viewAt(eye, direction), 0, 0);
+    }
+    static View camera()
+    {
+        View view;
+        Qmi_GetView(0, 0, view);
+        return view;
+    }
+};
+
+TEST_F(Walking, TheSpeedDoesNotDependOnTheTicks)
+{
+    for (const double tick : {0.005, 0.1}) {
+        standAt({0, 0, 9000}, glm::normalize(Vec3(0, 1, -1)));
+        walk(2, tick);
+        EXPECT_THAT(camera().eye, isAt({0, 2000, 1500}));
+    }
+    for (int i = 0; i < 30; ++i)
+        Qmi_TurnAround(3);
+    EXPECT_THAT(camera().direction, isAt(glm::normalize(Vec3(-1, 0, -1))));
+}
+
+TEST_F(Walking, WallsStopTheWalkerAndDoorwaysLetHimThrough)
+{
+    addBox(house, {-9000, 2000, 0}, {-350, 2100, 2400});
+    addBox(house, {350, 2000, 0}, {9000, 2100, 2400});
+    standAt({3000, 0, 1500});
+    EXPECT_TRUE(walk(3));
+    EXPECT_THAT(camera().eye, isAt({3000, 1800, 1500}, 0.1));
+    standAt(camera().eye, glm::normalize(Vec3(1, 1, 0)));
+    walk(1);
+    EXPECT_THAT(camera().eye, isAt({3707.1, 1800, 1500}, 0.2)); // along the wall
+    standAt({100, 0, 1500});
+    EXPECT_FALSE(walk(3));
+    EXPECT_THAT(camera().eye, isAt({100, 3000, 1500}, 0.1));
+
+    EXPECT_EQ(Qmi_WalkOrthogonal(2, {3000, 0, 1500}, {3000, 9000, 1500}), 1);
+    EXPECT_THAT(camera().eye, isAt({3000, 1800, 1500}, 0.1));
+    Qmi_SetWalkThroughMode(false, 1);
+    EXPECT_FALSE(walk(1));
+}
+
+TEST_F(Walking, StairsAreClimbedAndTablesAreNot)
+{
+    for (int step = 1; step <= 10; ++step)
+        addBox(house, {-500, 1000 + 250 * step, 0}, {500, 5000, 200 * step});
+    addBox(house, {2000, 1000, 680}, {3000, 2000, 700});
+    standAt({0, 0, 1500});
+    EXPECT_FALSE(walk(4));
+    EXPECT_THAT(camera().eye, isAt({0, 4000, 3500}, 0.1));
+    walk(2);
+    EXPECT_EQ(camera().eye.z, 1500);
+
+    standAt({2500, 0, 1500});
+    EXPECT_TRUE(walk(2));
+    EXPECT_THAT(camera().eye, isAt({2500, 990, 1500}, 15));
+    Qmi_SetThreshold(20);
+    standAt({0, 0, 1500});
+    EXPECT_TRUE(walk(2));
+    EXPECT_EQ(camera().eye.z, 1500);
+}
+
+TEST_F(Walking, ThePictureFollowsThePointer)
+{
+    Qmi_SetWalkThroughMode(false, 0);
+    Qmi_SetScreenSize(3, 800, 600);
+    const View start = viewAt({0, -10000, 0});
+    const struct {
+        int mode;
+        double dx, dy;
+        Vec3 seen, pixel;
+    } cases[] = {
+        {1, 20, 0, {0, 0, 0}, {440, 300, 0}},
+        {2, 20, 10, {0, 0, 0}, {440, 320, 0}},
+        {5, 20, 10, {0, 0, 0}, {420, 310, 0}},
+        {3, 300, 0, {0, -1000, 0}, {469.3, 300, 0}},
+        {4, 0, -100, {1000, 0, 0}, {538.6, 300, 0}},
+    };
+    for (const auto &[mode, dx, dy, seen, pixel] : cases) {
+        EXPECT_EQ(Qmi_WalkAlong(mode, start, dx, dy), 0);
+        Vec3 place;
+        Qmi_GetPosInWindow(3, seen, place.x, place.y);
+        EXPECT_THAT(place, isAt(pixel, 0.2)) << mode;
+    }
+    Qmi_WalkAlong(3, start, 0, 5000);
+    EXPECT_NEAR(camera().direction.z, -std::sin(glm::radians(89.0)), 1e-9);
+    EXPECT_LT(Qmi_WalkAlong(8, start, 0, 0), 0);
+}
+} // namespace
