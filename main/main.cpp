@@ -1,17 +1,70 @@
-#include "main/mainwindow/mainwindow.h"
-
 #include "controls/style.h"
 #include "engine/session.h"
+#include "main/foundation/product.h"
+#include "main/mainwindow/handover.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/shutdown.h"
 #include "main/mainwindow/startup.h"
+#include "platform/log.h"
 
 #include <QApplication>
+#include <QMessageBox>
+#include <QThread>
+
+namespace {
+
+/// The one place where exceptions end.
+class Application : public QApplication
+{
+public:
+    using QApplication::QApplication;
+    bool notify(QObject *receiver, QEvent *event) override
+    {
+        try {
+            return QApplication::notify(receiver, event);
+        } catch (const std::exception &error) {
+            if (QThread::currentThread() != thread())
+                throw;
+            RX_MAIN::HandleFatalError(QString::fromLocal8Bit(error.what()));
+        }
+    }
+};
+
+int run(const StartOptions &options)
+{
+    DBG_UTIL::OpenLog();
+    Engine engine;
+    auto window = startProgram(options);
+    guardUnsavedWork();
+    Qmi_SetMessageHandler([&window = *window](const QString &text) { window.DelayDispMessage(text); });
+    QObject::connect(window.get(), &MainWindow::ended, qApp, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
+    openStartDocument(*window, options.file);
+    const int result = QCoreApplication::exec();
+    Qmi_SetMessageHandler({});
+    endProgram(std::move(window));
+    DBG_UTIL::CloseLog();
+    return result;
+}
+
+} // namespace
 
 int main(int argc, char **argv)
 {
     QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
-    QApplication application(argc, argv);
+    Application application(argc, argv);
+    application.setQuitOnLastWindowClosed(false); // the window hides while other programs of the suite work for it
     applyStyle(application);
-    Engine engine;
-    const auto window = startProgram(startOptions(QCoreApplication::arguments().mid(1)));
-    return application.exec();
+
+    const StartOptions options = startOptions(QCoreApplication::arguments().mid(1));
+    switch (takeLockOrHandOver(options.file)) {
+    case StartRole::First:
+        return run(options);
+    case StartRole::HandedOver:
+        return EXIT_SUCCESS;
+    case StartRole::Failed:
+        QMessageBox::information(nullptr, ProductTitle,
+                                 QStringLiteral("すでに起動している%1が処理中です。\n処理を完了してから、もう一度実行してください。")
+                                     .arg(ProductTitle));
+    }
+    return EXIT_FAILURE;
 }

@@ -1,15 +1,21 @@
 #include "main/mainwindow/mainwindow.h"
 
+#include "controls/pictures.h"
 #include "controls/tabstrip.h"
+#include "main/foundation/product.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/panearea.h"
+#include "main/mainwindow/shutdown.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/mainwindow/toolbars.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
 
+#include <QCloseEvent>
 #include <QGridLayout>
 #include <QMenuBar>
+#include <QMessageBox>
+#include <QTimer>
 
 static MainWindow *theWindow = nullptr;
 
@@ -21,6 +27,7 @@ MainWindow *MainWindow::instance()
 MainWindow::MainWindow()
 {
     theWindow = this;
+    setWindowIcon(Pictures::icon(QStringLiteral("program")));
     setMinimumSize(800, 576);
     setContextMenuPolicy(Qt::PreventContextMenu);
     m_actions = std::make_unique<Actions>(*menuBar(), *this);
@@ -30,12 +37,67 @@ MainWindow::MainWindow()
     connectLayouts(*this);
     connectUiState(*this);
     AreaCommands::connectAll(*m_actions, *this);
-    m_actions->on("QuitMenu", [this] { close(); });
+    m_actions->on("QuitMenu", quitAfterQuestion);
 }
 
 MainWindow::~MainWindow()
 {
     theWindow = nullptr;
+}
+
+bool MainWindow::mayClose() const
+{
+    return (*m_actions)["FileMenu"]->isEnabled() || g_MainMode == ModeDragCreate;
+}
+
+void MainWindow::closeEvent(QCloseEvent *event)
+{
+    event->setAccepted(m_ended);
+    if (m_ended)
+        return;
+    if (mayClose())
+        quitAfterQuestion();
+    else
+        RX_UICTL::ShowStatusMessage(QStringLiteral("実行中の操作を完了してから終了してください"));
+}
+
+void MainWindow::end()
+{
+    m_ended = true;
+    hide();
+    emit ended();
+}
+
+void MainWindow::showEvent(QShowEvent *)
+{
+    showWarningSoon();
+}
+
+void MainWindow::paintEvent(QPaintEvent *)
+{
+    if (!std::exchange(m_appeared, true))
+        QTimer::singleShot(0, this, &MainWindow::appeared);
+}
+
+void MainWindow::DelayDispMessage(const QString &text)
+{
+    if (!m_warning.isEmpty())
+        return;
+    m_warning = text;
+    showWarningSoon();
+}
+
+void MainWindow::showWarningSoon()
+{
+    QTimer::singleShot(0, this, [this] {
+        if (!isVisible() || m_warning.isEmpty() || findChild<QMessageBox *>(QStringLiteral("warning")))
+            return;
+        auto *box = new QMessageBox(QMessageBox::Warning, ProductTitle, m_warning, QMessageBox::Ok, this);
+        box->setObjectName(QStringLiteral("warning"));
+        box->setAttribute(Qt::WA_DeleteOnClose);
+        connect(box, &QDialog::finished, this, &MainWindow::DelayDispMessageClear);
+        box->open();
+    });
 }
 
 //  navigation | floor tabs | shapes

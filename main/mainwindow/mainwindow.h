@@ -36,8 +36,29 @@ public:
     void setPanel(PanelPlace place, QWidget *content);
     void showPanel(PanelPlace place, bool shown);
 
+    /// A warning that waits while the window is hidden or busy painting. Of several, the first one is shown.
+    void DelayDispMessage(const QString &text);
+    void DelayDispMessageClear() { m_warning.clear(); }
+
+    /// False while a dialog of the present mode has to be finished first.
+    bool mayClose() const;
+    /// The last step of `Mai_ExecuteQuit`.
+    void end();
+    bool hasEnded() const { return m_ended; }
+
+signals:
+    /// Once, when the window can be seen for the first time.
+    void appeared();
+    void ended();
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+    void showEvent(QShowEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
 private:
     void addFrames();
+    void showWarningSoon();
 
     std::unique_ptr<Actions> m_actions;
     PaneArea *m_panes = nullptr;
@@ -46,4 +67,6 @@ private:
     MainStatusBar *m_status = nullptr;
     QGridLayout *m_grid = nullptr;
     QHash<PanelPlace, QWidget *> m_panels;
+    QString m_warning;
+    bool m_appeared = false, m_ended = false;
 };

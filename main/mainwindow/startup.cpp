@@ -11,6 +11,7 @@
 #include "main/foundation/undoinfo.h"
 #include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
+#include "main/mainwindow/handover.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -141,6 +142,7 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
     Mai_LoadSettings(); // the areas find them in force when they connect
 
     auto window = std::make_unique<MainWindow>();
+    listenForHandOver(*window);
     restoreWindowPlacement(*window);
     restoreLayout(*window);
     if (!options.hidden)
@@ -150,4 +152,13 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
     RX_UICTL::ShowStatusMessage(u"Welcome to "_s + ProductTitle);
     RX_MAIN::WriteLog(u"MainWindow Form_Load 終了"_s);
     return window;
+}
+
+void openStartDocument(MainWindow &window, const QString &file)
+{
+    QObject::connect(&window, &MainWindow::appeared, &window, [file] {
+        offerRecovery();
+        if (!file.isEmpty())
+            OpenHandedOverFile(file);
+    });
 }

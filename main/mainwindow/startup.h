@@ -17,6 +17,9 @@ StartOptions startOptions(const QStringList &arguments);
 /// The main window with an empty document, as the user left it. An engine must be current.
 std::unique_ptr<MainWindow> startProgram(const StartOptions &options);
 
+/// Once the window can be seen: offers what the last run left unsaved, then opens the file, if there is one.
+void openStartDocument(MainWindow &window, const QString &file);
+
 /// An empty scene without name, history or selection, with all settings in force. Whoever makes a document of it
 /// tells `documentReplaced` when that is complete.
 void Mai_Initialize();
