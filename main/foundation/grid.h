@@ -10,6 +10,9 @@ extern int g_AllocateType; // 0 parts are put on the base plane, 1 on what is un
 extern int PersAxis;       // drags in the perspective pane move in the plane 0 X-Y, 1 X-Z, 2 Y-Z
 extern bool g_DragSizeTilt; // handles also size and tilt parts
 
+/// The bits of the engine's grid mode.
+enum GridBits { GridSnaps = 1, GridShown = 2, GuideGridShown = 8 };
+
 /// The step to which things snap; 0 while snapping is off.
 double snapStep();
 

@@ -1,6 +1,7 @@
 #include "main/mainwindow/layouts.h"
 
 #include "main/foundation/events.h"
+#include "main/foundation/grid.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -20,6 +21,13 @@ void showSide(PaneSideView side)
 {
     ChangeViewModeFlg(side.pane, side.otherSide);
     RX_UICTL::UpdateMenus();
+}
+
+void showGrid(int bits, bool shown)
+{
+    Qmi_SetGridMode(shown ? Qmi_GetGridMode() | bits : Qmi_GetGridMode() & ~bits);
+    setSetting(key, "GridMode", Qmi_GetGridMode());
+    RX_MAIN::RedrawAllPanes();
 }
 
 void resetAll(MainWindow &window)
@@ -135,6 +143,9 @@ void connectLayouts(MainWindow &window)
         });
     actions.onEach("FrontBackButton", [](int button) { showSide(sideOfButton(PaneFront, button)); });
     actions.onEach("LeftRightButton", [](int button) { showSide(sideOfButton(PaneSide, button)); });
+    // The grid on the ground of the perspective has no entry that the user sees, so it goes with the other.
+    actions.onCheck("GridModeMenu", [](bool shown) { showGrid(GridShown | GuideGridShown, shown); });
+    actions.onCheck("GuideGridModeMenu", [](bool shown) { showGrid(GuideGridShown, shown); });
     actions.on("ResetSplitMenu", [&window] { window.panes().centerLines(); });
     actions.on("ResetAllMenu", [&window] { resetAll(window); });
     QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] { SetDirection(0); });

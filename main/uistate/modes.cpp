@@ -2,6 +2,7 @@
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "main/foundation/events.h"
+#include "main/foundation/grid.h"
 #include "main/foundation/product.h"
 #include "main/foundation/undoinfo.h"
 #include "main/mainwindow/layouts.h"
@@ -24,7 +25,9 @@ void markEntries(Actions &actions)
                                          ModeShapeDialog, ModeGroupSelected));
     actions.check("MeasureMenu", inMode(ModeMeasure));
     actions.check("LightMoveButton", inMode(ModeLightEdit));
-    actions.check("AlignToGridMenu", Qmi_GetGridMode() & 1);
+    actions.check("AlignToGridMenu", Qmi_GetGridMode() & GridSnaps);
+    actions.check("GridModeMenu", Qmi_GetGridMode() & GridShown);
+    actions.check("GuideGridModeMenu", Qmi_GetGridMode() & GuideGridShown);
     actions.check("GravityMenu", g_GravityMode);
     actions.check("AddPartsToListMenu", inMode(ModePartSelected) && Qmi_GetPartsLayerDispSW(EditSelection.SelectedParts));
 }
