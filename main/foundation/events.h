@@ -37,6 +37,8 @@ signals:
     void layerChanged();
     /// The elevations have other names: `g_DirectionMode` or the north direction has changed.
     void namingChanged();
+    /// The size of the current texture can be chosen now, or no longer.
+    void tileModeChanged(bool on);
     /// The program ends: whoever keeps settings stores them now.
     void ending();
 

@@ -3,6 +3,7 @@
 #include "controls/pictures.h"
 #include "controls/tabstrip.h"
 #include "main/foundation/product.h"
+#include "main/link/commandform.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/panearea.h"
 #include "main/mainwindow/shutdown.h"
@@ -47,7 +48,7 @@ MainWindow::~MainWindow()
 
 bool MainWindow::mayClose() const
 {
-    return (*m_actions)["FileMenu"]->isEnabled() || g_MainMode == ModeDragCreate;
+    return !g_LinkBusy && ((*m_actions)["FileMenu"]->isEnabled() || g_MainMode == ModeDragCreate);
 }
 
 void MainWindow::closeEvent(QCloseEvent *event)

@@ -8,6 +8,7 @@
 #include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
+#include "main/link/exchangeinfo.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/windowplace.h"
@@ -216,6 +217,7 @@ void Mai_ExecuteQuit(const QStringList &commandLine)
     attempt([window] { storeLayout(*window); });
     attempt([] { setSetting("Environment", "PartsDispMode", PartsDispMode); });
     attempt([] { emit events().ending(); });
+    attempt(RX_REG::ClearExchangeInfo);
     attempt(endDocumentSession);
     window->end();
 }

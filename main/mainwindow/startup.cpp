@@ -11,6 +11,7 @@
 #include "main/foundation/undoinfo.h"
 #include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
+#include "main/link/exchangeinfo.h"
 #include "main/mainwindow/handover.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
@@ -148,6 +149,7 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
     if (!options.hidden)
         window->show(); // the panes have their sizes before the views are fitted; nothing is painted yet
     fixPerspectiveSize(*window);
+    window->panes().pane(g_SplitMode < LayoutFour ? int(g_SplitMode) : PanePerspective)->setFocus();
     FileNew();
     RX_UICTL::ShowStatusMessage(u"Welcome to "_s + ProductTitle);
     RX_MAIN::WriteLog(u"MainWindow Form_Load 終了"_s);
@@ -158,7 +160,12 @@ void openStartDocument(MainWindow &window, const QString &file)
 {
     QObject::connect(&window, &MainWindow::appeared, &window, [file] {
         offerRecovery();
+        const QString fromSuite = RX_REG::ReadStartupExchangeInfo();
         if (!file.isEmpty())
             OpenHandedOverFile(file);
+        else if (!fromSuite.isEmpty() && OpenHandedOverFile(fromSuite))
+            g_SceneModified = RX_REG::handedOverChanged();
+        RX_REG::ClearExchangeInfo(); // also after a crash, the next start must not go back to that file
+        DBG_UTIL::PutLog(u"起動終了"_s);
     });
 }

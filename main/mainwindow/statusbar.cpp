@@ -14,9 +14,9 @@ MainStatusBar::MainStatusBar(QWidget *parent) : QStatusBar(parent)
         m_panels[i] = {new QLabel(frame), new QLabel(frame)};
         row->addWidget(m_panels[i].picture);
         row->addWidget(m_panels[i].text, 1);
+        m_panels[i].text->setTextFormat(Qt::PlainText); // names come from files
         const bool guidance = StatusPanel(i) == StatusPanel::Message;
-        if (guidance)
-            m_panels[i].text->setMinimumWidth(1); // a long text must not widen the window
+        m_panels[i].text->setMinimumWidth(1); // a long text must not widen the window
         addWidget(frame, guidance ? 1 : 0);
         setText(StatusPanel(i), {});
     }

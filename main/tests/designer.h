@@ -13,7 +13,9 @@
 #include "main/uistate/uictl.h"
 #include "platform/folders.h"
 
+#include <QDialog>
 #include <QTest>
+#include <QTimer>
 #include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
@@ -47,6 +49,18 @@ protected:
     {
         ASSERT_TRUE(window->actions()[name]->isEnabled()) << name.text.toStdString();
         window->actions().run(name);
+    }
+    /// Lets `answer` work the next modal dialog, as soon as one is open.
+    void answerNextDialog(std::function<void(QDialog &)> answer)
+    {
+        auto *watch = new QTimer(window.get());
+        watch->callOnTimeout([watch, answer] {
+            if (auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget())) {
+                watch->stop();
+                answer(*dialog);
+            }
+        });
+        watch->start(1);
     }
     PaneView *pane(int pane) { return window->panes().pane(pane); }
     /// Where the pane shows a point of the scene.

@@ -4,6 +4,7 @@
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "main/foundation/events.h"
+#include "main/link/networkids.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/placement.h"
 #include "main/uistate/uictl.h"
@@ -185,8 +186,7 @@ void clickTab(int tab)
 
 bool hasFloorPlan()
 {
-    constexpr int floorPlanWizard = 2;
-    return Qmi_GetWizardPartsNumEx(floorPlanWizard) > 0;
+    return Qmi_GetWizardPartsNumEx(FloorPlanWizard) > 0;
 }
 
 bool RX_UICTL::IsWizardParts(int part)
@@ -273,6 +273,18 @@ void RX_UICTL::SelectPlacementLayer(int part)
     showChosen(part);
     emit events().layerChanged();
     RX_MAIN::RedrawAllPanes();
+}
+
+bool RX_UICTL::SelectLayerByWizardId(int id)
+{
+    const auto found = std::ranges::find_if(lists.placements, [id](const Layer &layer) {
+        int its = 0;
+        return layer.part == 0 ? id == 0 : CommandForm::GetNWizID(layer.part, its) && its == id;
+    });
+    if (id == -1 || g_LayerMode != FloorLayers || found == lists.placements.end())
+        return false;
+    SelectPlacementLayer(found->part);
+    return true;
 }
 
 void RX_UICTL::HighlightFloorGroup(const QString &pattern, bool select)

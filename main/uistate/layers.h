@@ -56,6 +56,8 @@ bool SelectWizardParts(int entry);
 void SelectPartsLayer(int part);
 /// With `FloorLayers`: the part becomes the placement layer, and its tab the chosen one.
 void SelectPlacementLayer(int part);
+/// The same for the layer with this network id, 0 the root; false when there is none.
+bool SelectLayerByWizardId(int id);
 
 /// Lights the tabs whose captions match, "*階　" all storeys; with `select` one of them is chosen.
 void HighlightFloorGroup(const QString &pattern, bool select);

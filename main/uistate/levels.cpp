@@ -3,6 +3,7 @@
 #include "engine/views.h"
 #include "main/foundation/events.h"
 #include "main/foundation/undoinfo.h"
+#include "main/link/networkids.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/toolbars.h"
 #include "main/parts/placement.h"
@@ -72,6 +73,7 @@ void Prt_NameForm::createLevelIn(int parent)
     Vec3 centre = Qmi_GetTheCenter();
     Qmi_TransferPoints({&centre, 1}, EditSelection.CurrentParts, parent);
     const int part = Qmi_CreateChildParts(parent);
+    CommandForm::SetNewNWID(part, true);
     Qmi_SetPartsVisibleGroup(part, 2);
     Qmi_SetPartsName(part, name);
     Qmi_SetPartsOffset(part, {.position = centre});

@@ -65,7 +65,8 @@ void show(StatusPanel panel, const QString &text, const QString &picture = {})
 
 QString partText(int part)
 {
-    return u"(%1)"_s.arg(part) + Qmi_GetPartsName(part);
+    const QString name = Qmi_GetPartsName(part);
+    return u"(%1)"_s.arg(part) + (part == 0 && name.isEmpty() ? u"最上層"_s : name);
 }
 
 QString shapePicture(int kind)

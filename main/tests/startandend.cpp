@@ -1,0 +1,173 @@
+#include "engine/files.h"
+#include "main/commands/document.h"
+#include "main/foundation/appstate.h"
+#include "main/foundation/workfolder.h"
+#include "main/mainwindow/handover.h"
+#include "main/mainwindow/layouts.h"
+#include "main/mainwindow/shutdown.h"
+#include "main/mainwindow/windowplace.h"
+#include "main/tests/designer.h"
+#include "platform/messages.h"
+
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTemporaryDir>
+
+class StartAndEnd : public Designer
+{
+protected:
+    /// Presses this button of the next message box, whose text `asked` then has.
+    void reply(QMessageBox::StandardButton button)
+    {
+        asked.clear();
+        answerNextDialog([this, button](QDialog &dialog) {
+            auto &box = dynamic_cast<QMessageBox &>(dialog);
+            asked = box.text();
+            box.button(button)->click();
+        });
+    }
+    QString savedDesign()
+    {
+        addBox({0, 0, 0});
+        const QString path = folder.filePath(u"家.Q3D"_s);
+        EXPECT_GE(Qmi_SaveFile(0, path, {}), 0);
+        FileNew();
+        return path;
+    }
+
+    QString asked;
+    QTemporaryDir folder;
+};
+
+TEST(StartOptions, SlashesBeginOptionsAndPaths)
+{
+    const StartOptions options = startOptions({u"/dev"_s, u"/home/太郎/家.q3d"_s, u"/direct"_s});
+    EXPECT_TRUE(options.developer && !options.hidden);
+    EXPECT_EQ(options.file, u"/home/太郎/家.q3d");
+    EXPECT_TRUE(startOptions({u"/COOP"_s}).hidden);
+    EXPECT_EQ(startOptions({u"a.q3d"_s}).file, QDir::current().filePath(u"a.q3d"_s));
+}
+
+TEST(WindowPlace, IsAlwaysOnTheScreen)
+{
+    const QRect screen(0, 30, 1920, 1050);
+    EXPECT_EQ(keptOnScreen({100, 100, 900, 700}, screen), QRect(100, 100, 900, 700));
+    EXPECT_EQ(keptOnScreen({4000, -50, 900, 700}, screen), QRect(1020, 30, 900, 700));
+    EXPECT_EQ(keptOnScreen({-300, 900, 3000, 2000}, screen), screen);
+}
+
+TEST_F(StartAndEnd, SettingsReachTheEngine)
+{
+    setSetting("Environment", "SplitMode", 7);
+    setSetting("Environment", "GridInterval", u"250x"_s);
+    setSetting("Environment", "ShadowFactor", 300);
+    setSetting("Environment", "PartsDispMode", 9);
+    setSetting("Environment", "FixPersSize", 1);
+    setSetting("Environment", "FixPersWidth", 640);
+    setSetting("Environment", "FixPersHeight", 480);
+    start();
+    EXPECT_EQ(g_SplitMode, LayoutTwo);
+    EXPECT_EQ(Qmi_GetGridInterval(), 250);
+    EXPECT_EQ(baseSize(), 250);
+    EXPECT_EQ(Qmi_GetDrawOption(0x10002), 255);
+    EXPECT_EQ(Qmi_GetPartsDispMode(), 2);
+    EXPECT_EQ(pane(PanePerspective)->width(), 640);
+    EXPECT_EQ(storedNumber("Environment", "GridMode"), 11);
+    EXPECT_FALSE(storedNumber("Environment", "MaxUndoLv"));
+    EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(StartAndEnd, WindowComesBackAsItWasLeft)
+{
+    window->resize(1000, 700);
+    window->panes().setLinesInPercent({30, 60});
+    choose("SplitBMenu(1)");
+    choose("GridModeMenu");
+    const QRect top = pane(PaneTop)->geometry();
+    reply(QMessageBox::No);
+    choose("QuitMenu");
+    EXPECT_EQ(asked, u"終了します。よろしいですか？");
+    EXPECT_FALSE(window->hasEnded());
+    reply(QMessageBox::Yes);
+    window->close();
+    EXPECT_TRUE(window->hasEnded());
+
+    start();
+    EXPECT_EQ(window->size(), QSize(1000, 700));
+    EXPECT_EQ(pane(PaneTop)->geometry(), top);
+    EXPECT_EQ(paneTitle(PaneFront), u"背面図");
+    EXPECT_FALSE(window->actions()["GridModeMenu"]->isChecked());
+}
+
+TEST_F(StartAndEnd, ChangesAreSavedBeforeTheEnd)
+{
+    const QString path = savedDesign();
+    ASSERT_TRUE(OpenHandedOverFile(path));
+    addBox({2000, 0, 0});
+
+    RX_UICTL::ChangeMode(ModeShapeDialog);
+    EXPECT_FALSE(window->close()) << "the dialog comes first";
+    RX_UICTL::ChangeMode(ModeSelect);
+    reply(QMessageBox::Cancel);
+    EXPECT_FALSE(window->close());
+    EXPECT_EQ(asked, u"終了する前に変更を保存しますか？");
+    reply(QMessageBox::Yes);
+    window->close();
+    EXPECT_TRUE(window->hasEnded());
+
+    start();
+    ASSERT_TRUE(OpenHandedOverFile(path));
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 2);
+}
+
+TEST_F(StartAndEnd, FailingStepDoesNotStopTheEnd)
+{
+    const QString work = workFolder();
+    QDir(work).mkpath(u"a/b"_s);
+    QFile(folder.filePath(u"mine"_s)).open(QFile::WriteOnly);
+    QFile::link(folder.path(), work + u"/link"_s);
+    QObject::connect(&events(), &ProgramEvents::closeToolWindows, window.get(), [] { throw std::runtime_error("broken"); });
+    choose("SplitAMenu(2)");
+    Mai_ExecuteQuit();
+    endProgram(std::move(window));
+    EXPECT_EQ(storedNumber("Environment", "SplitMode"), LayoutPerspective);
+    EXPECT_FALSE(QFile::exists(work));
+    EXPECT_TRUE(QFile::exists(folder.filePath(u"mine"_s))) << "links are not followed";
+}
+
+TEST_F(StartAndEnd, HandedOverFileOpensUnlessTheUserIsBusy)
+{
+    const QString path = savedDesign();
+    const auto send = [](const QString &file) { return sendMessage(handOverName, HandOverFile, file.toUtf8(), 60000); };
+    EXPECT_EQ(send({}), HandOverRefused);
+    RX_UICTL::ChangeMode(ModePartDialog);
+    EXPECT_EQ(send(path), HandOverBusy);
+    RX_UICTL::ChangeMode(ModeSelect);
+
+    reply(QMessageBox::Ok);
+    EXPECT_EQ(send(u"/tmp/a.qwd"_s), HandOverTaken);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !asked.isEmpty(); }, 60000));
+    EXPECT_EQ(asked, u"不正なファイル名が渡されました /tmp/a.qwd");
+
+    EXPECT_EQ(send(path), HandOverTaken);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window->windowTitle() == u"家.Q3D - ３Ｄドミバデザイナー "; }, 60000));
+}
+
+TEST_F(StartAndEnd, StylesUndoWithTheScene)
+{
+    g_UndoInfo.BeginRecording(QME_UNDO_PARTS_PROPERTY, u"外装"_s);
+    g_AppState.SetExteriorStyle(u"和風"_s);
+    g_UndoInfo.EndRecording();
+    g_UndoInfo.Undo();
+    EXPECT_EQ(g_AppState.ExteriorStyle(), u"");
+    g_UndoInfo.Redo();
+    EXPECT_EQ(g_AppState.ExteriorStyle(), u"和風");
+}
+
+TEST_F(StartAndEnd, PerspectiveTakesTheProportionsOfThumbnails)
+{
+    EXPECT_TRUE(ReSizeDrawArea());
+    const QSize size = pane(PanePerspective)->size();
+    EXPECT_EQ(size, QSize(100, 63) * (size.width() / 100));
+    EXPECT_FALSE(ReSizeDrawArea());
+}

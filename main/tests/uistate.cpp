@@ -1,0 +1,210 @@
+#include "controls/tabstrip.h"
+#include "main/mainwindow/layouts.h"
+#include "main/mainwindow/statusbar.h"
+#include "main/parts/placement.h"
+#include "main/tests/designer.h"
+#include "main/uistate/layers.h"
+#include "main/uistate/tilemode.h"
+
+using testing::ElementsAre;
+
+class UiState : public Designer
+{
+protected:
+    bool usable(const ActionName &name) { return window->actions()[name]->isEnabled(); }
+    bool marked(const ActionName &name) { return window->actions()[name]->isChecked(); }
+    std::string caption(const ActionName &name) { return window->actions()[name]->text().toStdString(); }
+    std::string status(StatusPanel panel) { return window->status().text(panel).toStdString(); }
+
+    static int addLayer(const QString &name)
+    {
+        const int part = addBox({0, 0, 0});
+        Qmi_SetPartsName(part, name);
+        Qmi_SetPartsLayerDispSW(part, true);
+        return part;
+    }
+    /// The structure parts of a house from the floor plan, by name.
+    static QMap<QString, int> addHouse()
+    {
+        QMap<QString, int> parts;
+        for (const QString &name : u"▼基礎 1階外壁 1階インテリア 1階屋根 2階インテリア 地下インテリア"_s.split(u' '))
+            parts[name] = addLayer(name);
+        Qmi_SetWizardEx(Qmi_CreateChildParts(0), {.id = 2, .name = u"間取り"_s, .program = {}}, {});
+        emit events().documentReplaced();
+        return parts;
+    }
+    std::vector<std::string> tabs()
+    {
+        std::vector<std::string> captions;
+        for (int i = 0; i < window->floorTab().TabCount(); ++i)
+            captions.push_back(window->floorTab().TabCaption(i).toStdString());
+        return captions;
+    }
+    void clickTab(int tab) { QTest::mouseClick(&window->floorTab(), Qt::LeftButton, {}, window->floorTab().tabRect(tab).center()); }
+};
+
+TEST_F(UiState, EachModeOffersItsOwnMenus)
+{
+    const char *menus[] = {"FileMenu", "EditMenu", "DispMenu", "ViewMenu", "WalkThroughMenu", "ToolMenu", "EnvironmentMenu"};
+    const std::pair<MainMode, std::string> cases[] = {
+        {ModeSelect, "FEDVWTO"},      {ModeShapeDialog, "--D----"}, {ModeMaterialDialog, "--D--T-"},
+        {ModeVideoOutput, "----W--"}, {ModeFileBrowser, "-------"}, {ModeDragCreate, "-EDVWTO"},
+        {ModePathEdit, "--DV---"},    {ModeWalkThrough, "F-DVW--"}, {ModeView, "FEDVWTO"},
+    };
+    for (const auto &[mode, expected] : cases) {
+        RX_UICTL::ChangeMode(mode);
+        std::string offered;
+        for (int i = 0; i < 7; ++i)
+            offered += usable(menus[i]) ? "FEDVWTO"[i] : '-';
+        EXPECT_EQ(offered, expected) << mode;
+        EXPECT_TRUE(usable("SplitAMenu(1)")) << "the layout buttons always work";
+        EXPECT_EQ(usable("OpenMenu"), mode == ModeSelect || mode == ModeView) << mode;
+    }
+}
+
+TEST_F(UiState, ModeAndAreaMustBothAgreeToACommand)
+{
+    window->actions().enable("OpenMenu", false);
+    RX_UICTL::ChangeMode(ModeView);
+    EXPECT_FALSE(usable("OpenMenu"));
+    g_PartsLevelViewOpen = true;
+    RX_UICTL::ChangeMode(ModeView);
+    window->actions().enable("OpenMenu", true);
+    EXPECT_FALSE(usable("OpenMenu"));
+}
+
+TEST_F(UiState, UndoEntriesNameTheirSteps)
+{
+    for (const char *name : {"UndoMenu(0)", "UndoMenu(1)"})
+        window->actions().on(name, [] { g_UndoInfo.Undo(); });
+    EXPECT_FALSE(usable("UndoButton"));
+    g_UndoInfo.BeginRecording(QME_UNDO_PLACE_PARTS, u"パーツ配置"_s);
+    addBox({0, 0, 0});
+    g_UndoInfo.EndRecording();
+    EXPECT_EQ(caption("UndoMenu(0)"), "元に戻す(&U) パーツ配置");
+
+    choose("UndoButton");
+    EXPECT_EQ(caption("UndoMenu(0)"), "元に戻す(&U)");
+    EXPECT_EQ(caption("UndoMenu(1)"), "やり直し(&R) パーツ配置");
+    EXPECT_TRUE(usable("UndoMenu(1)") && !usable("UndoButton"));
+}
+
+TEST_F(UiState, StatusBarFollowsSelectionLevelAndUnit)
+{
+    const int kitchen = addBox({0, 0, 0});
+    Qmi_SetPartsName(kitchen, u"キッチン"_s);
+    const std::string shown = "(" + std::to_string(kitchen) + ")キッチン";
+    PRT_ALOC::SelectPart(kitchen);
+    EXPECT_EQ(status(StatusPanel::Selection), shown);
+
+    choose("MoveDownMenu");
+    EXPECT_EQ(status(StatusPanel::Selection), "");
+    EXPECT_EQ(status(StatusPanel::CurrentParts), shown);
+
+    choose("MoveUpMenu(0)");
+    EXPECT_EQ(status(StatusPanel::Selection), shown) << "the level that was left is selected";
+    EXPECT_FALSE(usable("MoveUpMenu(1)"));
+
+    setSetting("Environment", "Unit", 1);
+    emit events().settingsChanged();
+    EXPECT_EQ(status(StatusPanel::GridInterval), "グリッド 100.00 cm");
+}
+
+TEST_F(UiState, NewLevelBecomesTheCurrentOne)
+{
+    answerNextDialog([](QDialog &dialog) { dialog.accept(); });
+    choose("CreateChildPartsMenu");
+    EXPECT_EQ(Qmi_GetPartsName(EditSelection.CurrentParts), u"新規パーツ");
+    EXPECT_EQ(Qmi_GetParentPartsIndex(EditSelection.CurrentParts), 0);
+    choose("MoveUpMenu(1)");
+    EXPECT_EQ(EditSelection.CurrentParts, 0);
+}
+
+TEST_F(UiState, HouseGetsATabForEachStorey)
+{
+    const QMap<QString, int> house = addHouse();
+    EXPECT_THAT(tabs(), ElementsAre("　全体　", "　地下　", "", "　２階　", "１階屋根", "", "　１階　", "１階外壁", "　敷地　"));
+    EXPECT_EQ(g_SiteLayer, house[u"▼基礎"_s]);
+
+    clickTab(6);
+    EXPECT_EQ(g_PlacementLayer, house[u"1階インテリア"_s]);
+    EXPECT_EQ(EditSelection.CurrentParts, 0) << "the whole house stays in view";
+    clickTab(5);
+    EXPECT_EQ(g_PlacementLayer, house[u"1階インテリア"_s]) << "a gap is no tab";
+
+    clickTab(4);
+    RX_UICTL::HighlightFloorGroup(u"*階　"_s, true);
+    EXPECT_EQ(g_PlacementLayer, house[u"1階インテリア"_s]) << "the rooms of the storey whose roof was chosen";
+
+    RX_UICTL::ChangeMode(ModePartDialog);
+    clickTab(3);
+    EXPECT_EQ(g_PlacementLayer, house[u"1階インテリア"_s]) << "not from under a dialog";
+}
+
+TEST_F(UiState, LayerOfOtherScenesIsALevelThatUndoMayTakeAway)
+{
+    g_UndoInfo.BeginRecording(QME_UNDO_PASTE, u"貼り付け"_s);
+    const int shed = addLayer(u"物置"_s);
+    g_UndoInfo.EndRecording();
+    emit events().sceneChanged();
+    EXPECT_THAT(tabs(), ElementsAre("最上層", "物置"));
+    choose("LevelMenu(1)");
+    EXPECT_EQ(EditSelection.CurrentParts, shed);
+    EXPECT_EQ(window->floorTab().SelectedTab(), 1);
+
+    g_UndoInfo.Undo();
+    EXPECT_THAT(tabs(), ElementsAre("最上層"));
+    EXPECT_EQ(EditSelection.CurrentParts, 0);
+    EXPECT_EQ(g_PlacementLayer, 0);
+}
+
+TEST_F(UiState, ElevationsOfAHouseAreNamedByTheCompass)
+{
+    choose("SplitAMenu(4)");
+    EXPECT_EQ(paneTitle(PaneFront), u"正面図");
+    addHouse();
+    EXPECT_EQ(paneTitle(PaneFront), u"南立面図");
+    EXPECT_TRUE(marked("SplitAMenu(6)")) << "the mark stays with the view";
+    EXPECT_EQ(caption("SplitBMenu(3)"), "四面図右下に東立面図を表示(&I)");
+
+    const std::pair<double, QString> cases[] = {{45, u"南立面図"_s},   {135, u"東立面図"_s}, {180, u"北立面図"_s},
+                                                {-135, u"北立面図"_s}, {270, u"西立面図"_s}};
+    for (const auto &[north, front] : cases) {
+        SetDirection(north);
+        EXPECT_EQ(paneTitle(PaneFront), front) << north;
+    }
+    EXPECT_EQ(caption("SplitBMenu(0)"), "四面図左下に東立面図を表示(&G)");
+    choose("SplitBMenu(0)");
+    EXPECT_EQ(paneTitle(PaneFront), u"東立面図");
+    EXPECT_TRUE(marked("FrontBackButton(1)") && marked("SplitAMenu(1)"));
+    choose("SplitAMenu(7)");
+    EXPECT_EQ(paneTitle(g_SplitMode), u"北立面図");
+}
+
+TEST_F(UiState, OnlyShownViewsCanBeCopied)
+{
+    window->actions().onEach("CopyClipboard", [](int) {});
+    const std::pair<int, std::string> cases[] = {{0, "110000"}, {1, "111111"}, {3, "010000"}, {5, "001100"}, {6, "000011"}};
+    for (const auto &[layout, expected] : cases) {
+        choose({"SplitAMenu", layout});
+        std::string offered;
+        for (int view = 0; view < 6; ++view)
+            offered += usable({"CopyClipboard", view}) ? '1' : '0';
+        EXPECT_EQ(offered, expected) << layout;
+    }
+    choose("LeftRightButton(0)");
+    EXPECT_TRUE(marked("SplitAMenu(7)") && g_RightOrLeft);
+}
+
+TEST_F(UiState, TileModeNeedsATextureAndEndsWithAnotherTool)
+{
+    RX_UICTL::SetTileMode(true);
+    EXPECT_FALSE(RX_UICTL::GetTileMode());
+    EXPECT_TRUE(RX_UICTL::SetCurrentQtb(u"missing.qtb"_s));
+    EXPECT_FALSE(RX_UICTL::GetQtbSize(u"other.QTB"_s));
+    RX_UICTL::SetTileMode(true);
+    RX_UICTL::ChangeMode(ModeView);
+    EXPECT_TRUE(RX_UICTL::GetTileMode());
+    RX_UICTL::ChangeMode(ModeSelect);
+    EXPECT_FALSE(RX_UICTL::GetTileMode());
+}
