@@ -32,17 +32,19 @@ protected:
         running.kill();
         running.waitForFinished();
         QFile::remove(configFolder() + u"/settings.json"_s);
-        QDir(userDataFolder()).removeRecursively();
+        for (const QFileInfo &log : runLogs())
+            QFile::remove(log.filePath());
     }
 
     static void start(QProcess &process, const QStringList &arguments = {})
     {
         process.start(programFolder() + u"/3dkvVE4"_s, arguments);
     }
+    static QFileInfoList runLogs() { return QDir(userDataFolder()).entryInfoList({u"3dkv_*.log"_s}); }
     static bool logs(const char *text)
     {
         return QTest::qWaitFor([text] {
-            return std::ranges::any_of(QDir(userDataFolder()).entryInfoList({u"3dkv_*.log"_s}), [text](const QFileInfo &log) {
+            return std::ranges::any_of(runLogs(), [text](const QFileInfo &log) {
                 QFile file(log.filePath());
                 return file.open(QFile::ReadOnly) && file.readAll().contains(text);
             });

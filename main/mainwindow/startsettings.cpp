@@ -2,6 +2,7 @@
 #include "controls/lengths.h"
 #include "engine/files.h"
 #include "engine/lights.h"
+#include "engine/motion.h"
 #include "engine/session.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
@@ -57,6 +58,15 @@ void loadDrawing()
     Qmi_SetDrawOption(0x10003, number("ShadowBlurFactor", 160));
 }
 
+void loadWalking()
+{
+    Qmi_SetWalkThroughMode(number("Polling", 1) != 0, number("WalkThroughMode", 1));
+    const bool seated = number("WalkThroughMode2", 0) != 0;
+    const double eyeHeight = leadingNumber("Tall", u"1500"_s), step = leadingNumber("Threshold", u"450"_s);
+    Qmi_SetTall(seated ? 1000 : eyeHeight);
+    Qmi_SetThreshold(seated ? 20 : step);
+}
+
 /// Their areas read these when they need them; the settings file shows them from the first start on.
 void writeOtherDefaults()
 {
@@ -93,5 +103,6 @@ void Mai_LoadSettings()
     Qmi_SetUndoLevel(undoSteps < 0 ? 16 : undoSteps);
     loadGrid();
     loadDrawing();
+    loadWalking();
     writeOtherDefaults();
 }

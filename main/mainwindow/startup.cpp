@@ -1,5 +1,6 @@
 #include "main/mainwindow/startup.h"
 
+#include "engine/materials.h"
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "main/commands/document.h"
@@ -19,6 +20,7 @@
 #include "main/mainwindow/windowplace.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
+#include "platform/folders.h"
 #include "platform/library.h"
 #include "platform/log.h"
 #include "platform/settings.h"
@@ -58,6 +60,16 @@ void resetViews()
     ChangeViewModeFlg(PaneFront, g_FrontOrBack);
     ChangeViewModeFlg(PaneSide, g_RightOrLeft);
     fitViewsToLevel();
+}
+
+void setDefaultColor()
+{
+    ColorRecord color;
+    QString name = u"ﾃﾞﾌｫﾙﾄ色"_s;
+    const QString file = dataFolder() + u'/' + name + u".rxc"_s;
+    if (!QFile::exists(file) || Qmi_LoadColorFile(file, color, name) < 0)
+        color = {.dark = {0.8, 0.8, 0.8}, .base = {0.8, 0.8, 0.8}};
+    Qmi_SetColor(0, color, name);
 }
 
 void setSearchPaths()
@@ -116,6 +128,7 @@ void Mai_Initialize()
 
     Qmi_SetTempWork(workFolderName);
     Qmi_Initialize();
+    setDefaultColor();
     resetEditing();
     g_AppState.Initialize();
     g_UndoInfo.Initialize(true, 32);
@@ -143,6 +156,7 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
     Mai_LoadSettings(); // the areas find them in force when they connect
 
     auto window = std::make_unique<MainWindow>();
+    setSetting("Environment", "SystemAbend", 2); // until the orderly end; the areas have seen the former value
     listenForHandOver(*window);
     restoreWindowPlacement(*window);
     restoreLayout(*window);

@@ -1,10 +1,12 @@
 #include "controls/tabstrip.h"
+#include "engine/motion.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/parts/placement.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/tilemode.h"
+#include "main/uistate/turnaround.h"
 
 using testing::ElementsAre;
 
@@ -207,4 +209,27 @@ TEST_F(UiState, TileModeNeedsATextureAndEndsWithAnotherTool)
     EXPECT_TRUE(RX_UICTL::GetTileMode());
     RX_UICTL::ChangeMode(ModeSelect);
     EXPECT_FALSE(RX_UICTL::GetTileMode());
+}
+
+TEST_F(UiState, EveryDesignHasAPathOnceRoundTheHouse)
+{
+    addBox({20000, 0, 0}, {8000, 6000, 5000});
+    Box3 house;
+    Qmi_GetCurrentBoundary(house);
+    View before, after, first, last, quarter;
+    Qmi_GetView(0, 0, before);
+    emit events().documentReplaced();
+    Qmi_GetView(0, 0, after);
+    EXPECT_LT(glm::distance(before.eye, after.eye), 1e-6);
+
+    const int path = RX_UICTL::FindTurnAroundPath();
+    EXPECT_EQ(Qmi_GetPathNum(), 1);
+    EXPECT_EQ(Qmi_GetLeadPointNum(path), 121);
+    Qmi_GetView(path, 0, first);
+    Qmi_GetView(path, 120, last);
+    Qmi_GetViewByTime(path, 1.25, quarter);
+    EXPECT_EQ(first.eye, last.eye);
+    const Vec3 centre = (house.min + house.max) / 2.0, from = first.eye - centre;
+    EXPECT_GT(glm::length(from), 5000) << "outside the house";
+    EXPECT_LT(glm::distance(quarter.eye, centre + Vec3(from.y, -from.x, 0)), 1) << "clockwise";
 }

@@ -1,5 +1,6 @@
 // Which commands each main mode offers. A command that isn't named here is offered whenever its menu is.
 #include "controls/tabstrip.h"
+#include "engine/motion.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/mainwindow/layouts.h"
@@ -97,7 +98,9 @@ void Profile::selection() const
     allow(shape, "EditAttributeSubMenu", {1, 2});
     allow(part, "EditAttributeSubMenu", {3, 4, 6});
     allow(part, {"CopyMenu(1)", "SetAttributeMenu", "SetObjectMenu", "ModelActionMenu", "RouteMenu", "MoveDownMenu",
-                 "SetTransparentToPartsMenu", "AddPartsToListMenu", "CopyToUserPartsMenu", "ViewActionMenu"});
+                 "SetTransparentToPartsMenu", "AddPartsToListMenu", "CopyToUserPartsMenu"});
+    const int model = part ? Qmi_GetPartsModelIndex(EditSelection.SelectedParts) : -1;
+    allow(model >= 0 && Qmi_CheckAction(model) && Qmi_GetActionNum(model) >= 2, {"ViewActionMenu"});
     allow(inMode(ModeSelect, ModePartSelected, ModeShapeSelected), {"SensorMenu"});
 
     const bool copied = g_ClipKind == ClipPart ? Qmi_CheckPartsBuffer() : g_ClipKind == ClipShape && Qmi_CheckShapeBuffer();
@@ -136,7 +139,7 @@ bool Profile::viewList() const
 
 void Profile::walks() const
 {
-    const int paths = int(Qmi_GetViewNames(2).size());
+    const int paths = Qmi_GetPathNum();
     const bool idle = !recording && !playing && !inMode(ModeVideoOutput);
     allow(!walk, {"StartWalkThrough"});
     allow(walking || playing, {"StopWalkThrough"});
