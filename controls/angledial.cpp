@@ -34,6 +34,13 @@ void AngleDial::setAngle(double degrees, int hand)
     update();
 }
 
+void AngleDial::setPieces(int pieces, Closing closing)
+{
+    m_pieces = qBound(0, pieces, 360);
+    m_closing = closing;
+    update();
+}
+
 double AngleDial::radius() const
 {
     return qMin(width(), height()) / 2.0 - 6;
@@ -133,17 +140,34 @@ void AngleDial::paintEvent(QPaintEvent *)
 
     const double start = m_hands == 2 ? m_angles[0] : 0;
     double sweep = m_angles[m_hands - 1] - start;
-    if (m_hands == 2 && sweep <= 0)
-        sweep += 360;
+    if (m_hands == 2)
+        sweep -= 360 * (std::ceil(sweep / 360) - 1); // above 0, up to the full turn
+    if (half && sweep > 180)
+        sweep = 0;
     QColor wedge = accent;
     wedge.setAlpha(48);
     painter.setPen(Qt::NoPen);
     painter.setBrush(wedge);
-    painter.drawPie(circle.adjusted(2, 2, -2, -2), qRound(start * 16), qRound(sweep * 16));
+    if (m_pieces == 0) {
+        painter.drawPie(circle.adjusted(2, 2, -2, -2), qRound(start * 16), qRound(sweep * 16));
+    } else {
+        QPolygonF arc;
+        for (int i = 0; i <= m_pieces; ++i)
+            arc << onCircle(middle, r - 2, start + sweep * i / m_pieces);
+        if (m_closing == Closing::ToCentre)
+            arc << middle;
+        if (m_closing != Closing::None) {
+            arc << arc.first();
+            painter.drawPolygon(arc);
+        }
+        painter.setPen(QPen(accent, 1.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter.drawPolyline(arc);
+    }
     for (int hand = 0; hand < m_hands; ++hand) {
         const QPointF tip = onCircle(middle, r - 2, m_angles[hand]);
         painter.setPen(QPen(accent, 1.8, Qt::SolidLine, Qt::RoundCap));
-        painter.drawLine(middle, tip);
+        if (m_pieces == 0)
+            painter.drawLine(middle, tip);
         painter.setBrush(hand == m_hand && m_hands == 2 ? accent : colours.color(QPalette::Base));
         painter.drawEllipse(tip, 3.5, 3.5);
     }

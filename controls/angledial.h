@@ -17,6 +17,11 @@ public:
     double angle(int hand = 0) const { return m_angles[hand == 1]; }
     void setAngle(double degrees, int hand = 0); ///< raises no signal
 
+    /// How the ends of a divided arc are joined.
+    enum class Closing { None, ToCentre, Chord };
+    /// With two hands: the arc is drawn as this many straight pieces, as a shape is built; 0 draws it round.
+    void setPieces(int pieces, Closing closing = Closing::None);
+
     QSize sizeHint() const override { return {84, 84}; }
     QSize minimumSizeHint() const override { return {48, 48}; }
 
@@ -42,5 +47,7 @@ private:
     int m_hands;
     int m_hand = 0; ///< the one that is turned
     bool m_drag = false;
+    int m_pieces = 0;
+    Closing m_closing = Closing::None;
     double m_angles[2] = {0, 0};
 };

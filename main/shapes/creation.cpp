@@ -133,7 +133,7 @@ void ShapeCreation::arm(const CreationKind &kind, double pixelRatio)
     m_cursor = drawingCursor(kind, pixelRatio);
     g_DragCreateKind = kind.number;
     RX_UICTL::ChangeMode(ModeDragCreate);
-    RX_UICTL::ShowStatusMessage(u"図面上をドラッグして形状を作成します"_s);
+    RX_MAIN::ShowCommandGuide(kind.guide);
 }
 
 /// What was dragged so far goes; the tool stays armed.
@@ -159,7 +159,7 @@ void ShapeCreation::finish()
     const bool made = MDL_MAIN::createShape(draft);
     RX_UICTL::ChangeMode(ModeDragCreate);
     if (made)
-        RX_UICTL::ShowStatusMessage(u"図面上をドラッグして形状を作成します"_s);
+        RX_MAIN::ShowCommandGuide(draft.kind->guide);
     else
         RX_UICTL::ShowStatusMessage(u"形状作成を中止しました"_s);
     RX_MAIN::RedrawAllPanes();
@@ -363,12 +363,7 @@ void connectSnapping(Actions &actions, MainWindow &window)
         PersAxis = plane;
         RX_MAIN::RedrawPane(PanePerspective); // its axis mark shows the plane
     });
-    const auto showMarks = [&actions] {
-        actions.check("AlignToGridMenu", Qmi_GetGridMode() & 1);
-        actions.check({"PersAxisSetMenu", PersAxis});
-    };
-    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, showMarks);
-    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, showMarks);
+    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [&] { actions.check({"PersAxisSetMenu", PersAxis}); });
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {

@@ -219,7 +219,6 @@ bool MDL_MAIN::createShape(const ShapeDraft &draft)
     place(draft, model, shape);
     setParameters(draft, model, shape);
     g_UndoInfo.EndRecording();
-    g_SceneModified = true;
     emit events().sceneChanged();
     PRT_ALOC::SelectShape(model, shape);
     return true;

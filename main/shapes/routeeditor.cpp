@@ -1,0 +1,275 @@
+#include "main/shapes/routeeditor.h"
+
+#include "engine/scene.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/shapes/sectiondrawing.h"
+#include "main/shapes/shapedraft.h"
+#include "main/uistate/uictl.h"
+#include "main/views/panetool.h"
+
+#include <QBoxLayout>
+#include <QPainter>
+#include <QPointer>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr double Reach = 5; // pixels
+constexpr size_t MostPoints = 32767;
+
+int g_RouteDivisions = 1; // straight pieces with which the panes draw a segment
+QPointer<Mdl_RouteForm> openForm;
+
+/// Where several parts share the model, the one that the views show as their level.
+int partOf(int model)
+{
+    const bool current = Qmi_GetPartsModelIndex(EditSelection.CurrentParts) == model;
+    return current ? EditSelection.CurrentParts : Qmi_GetModelParentPartsIndex(model, 0);
+}
+
+class RouteTool : public PaneTool
+{
+    bool press(PaneView &view, const PaneMouse &mouse) override
+    {
+        if (!isWorking(view) || mouse.button != Qt::LeftButton)
+            return false;
+        openForm->press(view, mouse.position);
+        return true;
+    }
+    bool doubleClick(PaneView &view, const PaneMouse &mouse) override { return press(view, mouse); }
+    std::optional<QCursor> cursor(PaneView &view, const PaneMouse &mouse) override
+    {
+        if (!isWorking(view))
+            return {};
+        return QCursor(openForm->cursorAt(view.pane(), mouse.position).value_or(Qt::ArrowCursor));
+    }
+    void paint(PaneView &view, QPainter &painter) override
+    {
+        if (isWorking(view))
+            openForm->paint(view.pane(), painter);
+    }
+    static bool isWorking(const PaneView &view) { return openForm && view.pane() != PanePerspective; }
+};
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    addPaneTool(window, PaneTool::Input, std::make_unique<RouteTool>());
+});
+
+} // namespace
+
+/// A click alone leaves the point where it is, so that typed coordinates survive being selected.
+class Mdl_RouteForm::PointDrag : public PaneDrag
+{
+public:
+    PointDrag(Mdl_RouteForm &form, int pane) : m_form(&form), m_pane(pane), m_atPress(form.m_path[form.m_selected].point) {}
+    void move(const PaneMouse &mouse) override
+    {
+        m_moved = m_moved || mouse.fromPress.manhattanLength() > 2;
+        if (m_moved && m_form)
+            put(m_form->movedTo(m_pane, mouse.position, m_atPress));
+    }
+    void cancel() override { put(m_atPress); }
+
+private:
+    void put(const Vec3 &point)
+    {
+        if (!m_form || m_form->m_selected < 0)
+            return;
+        m_form->m_path[m_form->m_selected].point = point;
+        m_form->m_fields.show(true);
+    }
+
+    QPointer<Mdl_RouteForm> m_form;
+    int m_pane;
+    Vec3 m_atPress;
+    bool m_moved = false;
+};
+
+Mdl_RouteForm::Mdl_RouteForm(int model, const SweepPath &path, std::function<void(const SweepPath &)> write, QWidget *parent)
+    : FieldDialog(parent), m_part(partOf(model)), m_atOpening(path), m_path(path), m_write(std::move(write))
+{
+    setObjectName(u"Mdl_RouteForm"_s);
+    setWindowTitle(u"経路編集"_s);
+    setAttribute(Qt::WA_DeleteOnClose);
+    openForm = this;
+    Qmi_SetHandleSW(false);
+    addButton(u"プレビュー(&P)"_s, [this] {
+        if (checkNumbers(this))
+            m_write(m_path);
+    });
+    addButton(u"元に戻す(&U)"_s, [this] {
+        m_path = m_atOpening;
+        m_selected = 0;
+        m_write(m_path);
+        m_fields.show(true);
+    });
+    auto *content = new QVBoxLayout;
+    content->addLayout(pointFields());
+    m_fields.onShow(RX_MAIN::RedrawPanesNoPers);
+    setContent(content, false);
+    RX_UICTL::ShowStatusMessage(u"３面図で点をドラッグして移動します。経路上をクリックすると点を追加します"_s);
+}
+
+QLayout *Mdl_RouteForm::pointFields()
+{
+    QGridLayout *left = fieldGrid(), *middle = fieldGrid();
+    NumberEdit *number = m_fields.number(
+        new NumberEdit, [this] { return m_selected + 1; }, [this](double typed) { m_selected = int(typed) - 1; });
+    addRow(left, u"点"_s, number);
+    addRow(left, u"分割"_s, m_fields.count(g_RouteDivisions, 1, 20));
+    for (int axis = 0; axis < 3; ++axis) {
+        NumberEdit *edit = m_fields.number(
+            new LengthEdit, [=, this] { return m_selected < 0 ? 0 : m_path[m_selected].point[axis]; },
+            [=, this](double typed) {
+                if (m_selected >= 0)
+                    m_path[m_selected].point[axis] = typed;
+            });
+        edit->setRange(-FieldSet::LongestLength, 1e6);
+        m_fields.onShow([=, this] { edit->setEnabled(m_selected >= 0); });
+        addRow(middle, u"ＸＹＺ"_s[axis], edit);
+    }
+
+    auto *smooth = new QPushButton(u"スムーズ"_s), *remove = new QPushButton(u"削除(&D)"_s);
+    smooth->setCheckable(true);
+    connect(smooth, &QPushButton::clicked, [this](bool on) {
+        m_path[m_selected].smooth = on;
+        m_fields.show();
+    });
+    connect(remove, &QPushButton::clicked, [this] {
+        m_path.erase(m_path.begin() + m_selected);
+        m_selected = std::max(0, m_selected - 1);
+        m_fields.show(true);
+    });
+    m_fields.onShow([=, this] {
+        number->setRange(1, double(m_path.size()));
+        number->setUnitText(u"/ %1"_s.arg(m_path.size()));
+        smooth->setEnabled(m_selected >= 0);
+        smooth->setChecked(m_selected >= 0 && m_path[m_selected].smooth);
+        remove->setEnabled(m_selected >= 0 && m_path.size() > 2);
+    });
+    auto *right = new QVBoxLayout;
+    right->addWidget(smooth);
+    right->addWidget(remove);
+    right->addStretch();
+    auto *row = new QHBoxLayout;
+    row->setSpacing(16);
+    for (QLayout *column : std::array<QLayout *, 3>{left, middle, right})
+        row->addLayout(column);
+    return row;
+}
+
+Mdl_RouteForm *Mdl_RouteForm::shown() { return openForm; }
+
+void Mdl_RouteForm::done(int result)
+{
+    if (openForm != this || (result == Accepted && !checkNumbers(this)))
+        return;
+    openForm = nullptr;
+    Qmi_SetHandleSW(true);
+    m_write(result == Accepted ? m_path : m_atOpening);
+    RX_UICTL::ShowStatusMessage({});
+    QDialog::done(result);
+}
+
+QPointF Mdl_RouteForm::inPane(int pane, Vec3 point) const
+{
+    QPointF place;
+    Qmi_TransferPoints({&point, 1}, m_part, EditSelection.CurrentParts);
+    Qmi_GetPosInWindow(pane, point, place.rx(), place.ry());
+    return place;
+}
+
+/// The point under the pointer, as deep in the picture as it was.
+Vec3 Mdl_RouteForm::movedTo(int pane, QPointF position, Vec3 point) const
+{
+    PanePoint pointed;
+    Qmi_GetVirtualCoordinates(pane, position.x(), position.y(), pointed);
+    Qmi_TransferPoints({&point, 1}, m_part, EditSelection.CurrentParts);
+    for (int axis : {paneAxes(pane).first, paneAxes(pane).second})
+        point[axis] = pointed.point[axis];
+    Qmi_TransferPoints({&point, 1}, EditSelection.CurrentParts, m_part);
+    return point;
+}
+
+/// As the body runs: a corner doesn't look beyond itself.
+QPolygonF Mdl_RouteForm::curve(int pane, int segment) const
+{
+    const PathPoint &from = m_path[segment], &to = m_path[segment + 1];
+    const Vec3 before = from.smooth && segment > 0 ? m_path[segment - 1].point : from.point;
+    const Vec3 after = to.smooth && segment + 2 < int(m_path.size()) ? m_path[segment + 2].point : to.point;
+    QPolygonF line;
+    for (int i = 0; i <= g_RouteDivisions; ++i)
+        line << inPane(pane, Qmi_Complete(before, from.point, to.point, after, double(i) / g_RouteDivisions));
+    return line;
+}
+
+int Mdl_RouteForm::pointAt(int pane, QPointF position) const
+{
+    const auto isHit = [&](int i) { return QLineF(inPane(pane, m_path[i].point), position).length() <= Reach; };
+    if (m_selected >= 0 && isHit(m_selected)) // one that was chosen by its number may lie behind others
+        return m_selected;
+    for (int i = 0; i < int(m_path.size()); ++i)
+        if (isHit(i))
+            return i;
+    return -1;
+}
+
+int Mdl_RouteForm::segmentAt(int pane, QPointF position) const
+{
+    for (int segment = 0; segment + 1 < int(m_path.size()); ++segment) {
+        const QPolygonF line = curve(pane, segment);
+        for (int i = 1; i < line.size(); ++i)
+            if (Shp_DistPLin(position, line[i - 1], line[i]) <= Reach)
+                return segment;
+    }
+    return -1;
+}
+
+/// The coordinate that the pane doesn't show lies between those of the neighbours.
+void Mdl_RouteForm::insert(int pane, QPointF position, int segment)
+{
+    const Vec3 from = m_path[segment].point, to = m_path[segment + 1].point;
+    const QPointF start = inPane(pane, from), whole = inPane(pane, to) - start, way = position - start;
+    const bool across = std::abs(way.x()) > std::abs(way.y());
+    const double part = across ? way.x() : way.y(), all = across ? whole.x() : whole.y();
+    const double share = std::abs(all) < 1e-6 ? 0.5 : qBound(0.0, part / all, 1.0);
+    m_selected = segment + 1;
+    m_path.insert(m_path.begin() + m_selected, {movedTo(pane, position, glm::mix(from, to, share))});
+}
+
+void Mdl_RouteForm::press(PaneView &view, QPointF position)
+{
+    if (!checkNumbers(this))
+        return;
+    m_selected = pointAt(view.pane(), position);
+    if (m_selected < 0 && m_path.size() < MostPoints)
+        if (const int segment = segmentAt(view.pane(), position); segment >= 0)
+            insert(view.pane(), position, segment);
+    if (m_selected >= 0)
+        view.startDrag(std::make_unique<PointDrag>(*this, view.pane()));
+    m_fields.show(true);
+}
+
+std::optional<Qt::CursorShape> Mdl_RouteForm::cursorAt(int pane, QPointF position) const
+{
+    if (pointAt(pane, position) >= 0)
+        return Qt::SizeAllCursor;
+    return segmentAt(pane, position) >= 0 ? std::optional(Qt::CrossCursor) : std::nullopt;
+}
+
+void Mdl_RouteForm::paint(int pane, QPainter &painter) const
+{
+    const QColor accent = palette().color(QPalette::Active, QPalette::Highlight);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(accent, 1.8));
+    for (int segment = 0; segment + 1 < int(m_path.size()); ++segment)
+        painter.drawPolyline(curve(pane, segment));
+    for (const PathPoint &point : m_path)
+        paintPointMark(painter, inPane(pane, point.point), point.smooth, accent);
+    if (m_selected >= 0)
+        paintPointMark(painter, inPane(pane, m_path[m_selected].point), m_path[m_selected].smooth, SelectedPointColour);
+}

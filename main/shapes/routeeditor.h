@@ -1,0 +1,39 @@
+#pragma once
+// The editor of a sweep body's path: a small modeless window for the selected point, and, while it is open, the path
+// over the three orthographic panes, where its points are picked, inserted and dragged.
+
+#include "engine/shapes.h"
+#include "main/shapes/fielddialog.h"
+
+class PaneView;
+
+class Mdl_RouteForm : public FieldDialog
+{
+public:
+    /// `write` gives a path to the body: at preview and OK the edited one, at restore and cancel the first.
+    Mdl_RouteForm(int model, const SweepPath &path, std::function<void(const SweepPath &)> write, QWidget *parent);
+    void done(int result) override;
+    /// Null while no path is being edited.
+    static Mdl_RouteForm *shown();
+
+    void press(PaneView &view, QPointF position);
+    std::optional<Qt::CursorShape> cursorAt(int pane, QPointF position) const;
+    void paint(int pane, QPainter &painter) const;
+
+private:
+    class PointDrag;
+
+    QLayout *pointFields();
+    QPointF inPane(int pane, Vec3 point) const;
+    Vec3 movedTo(int pane, QPointF position, Vec3 point) const;
+    QPolygonF curve(int pane, int segment) const;
+    int pointAt(int pane, QPointF position) const;
+    int segmentAt(int pane, QPointF position) const;
+    void insert(int pane, QPointF position, int segment);
+
+    int m_part; // in whose coordinates the path is
+    const SweepPath m_atOpening;
+    SweepPath m_path;
+    std::function<void(const SweepPath &)> m_write;
+    int m_selected = 0; // -1 none
+};

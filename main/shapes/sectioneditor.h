@@ -1,0 +1,53 @@
+#pragma once
+// The modal window in which the section of an extrusion, a solid of revolution or a sweep body is drawn: menus,
+// toolbar and fields around the drawing area. It works on a copy; after OK the caller takes `section()`.
+
+#include "main/shapes/fieldset.h"
+#include "main/shapes/sectioncanvas.h"
+
+#include <QDialog>
+
+class QLabel;
+class QMenu;
+class QMenuBar;
+
+class Mdl_EditForm : public QDialog
+{
+public:
+    /// `preview` shows a section in the scene. The window deletes itself when it closes.
+    Mdl_EditForm(const Section &section, std::function<void(const Section &)> preview, QWidget *parent);
+
+    Section section() const { return m_model.section(); }
+    void done(int result) override;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+    void mousePressEvent(QMouseEvent *) override;
+
+private:
+    /// A menu entry; one with a picture can stand in the toolbar too.
+    struct Entry {
+        const char *name, *caption, *picture = nullptr;
+    };
+    QAction *addEntry(QMenu *menu, const Entry &entry, std::function<void()> command, std::function<bool()> enabled = {});
+    void addEdit(QMenu *menu, const Entry &entry, std::function<void()> edit, std::function<bool()> enabled = {});
+    QAction *addSwitch(QMenu *menu, const Entry &entry, bool &option, bool meaning = true);
+    void addEditMenu(QMenu *menu);
+    void addViewMenu(QMenu *menu);
+    void addArrangeMenu(QMenu *menu);
+    QMenuBar *menuBar();
+    QWidget *toolBar();
+    QLayout *pointFields();
+    QLayout *sidePanel();
+    QWidget *buttons();
+    bool takeSection();
+    bool hasChord() const;
+
+    const Section m_atOpening;
+    std::function<void(const Section &)> m_preview;
+    SectionModel m_model;
+    SectionOptions m_options;
+    FieldSet m_fields;
+    SectionCanvas *m_canvas;
+    QLabel *m_status;
+};

@@ -1,0 +1,259 @@
+// The frame that the dialogs of all kinds share: name, lock, position, rotation, size, the sample and the buttons.
+
+#include "main/shapes/shapedialog.h"
+
+#include "controls/pictures.h"
+#include "engine/scene.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/foundation/undoinfo.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/shapes/routeeditor.h"
+#include "main/shapes/fielddialog.h"
+#include "main/shapes/shapepage.h"
+#include "main/shapes/shapesample.h"
+#include "main/uistate/uictl.h"
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QGroupBox>
+#include <QLabel>
+#include <QPointer>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct KindRow {
+    ShapeKind kind;
+    const char *name, *caption, *picture;
+    std::array<const char *, 3> sizes;
+    bool enterCloses; // else Enter in a number field only takes the number
+};
+constexpr std::array sides = {"幅", "奥行", "高さ"}, diameters = {"X直径", "Y直径", "高さ"};
+constexpr KindRow kindRows[] = {
+    {ShapeKind::Polyhedron, "Mdl_PolygonForm", "多面体プロパティ", "shape/polyhedron", sides, false},
+    {ShapeKind::Sphere, "Mdl_SphereForm", "球プロパティ", "shape/sphere", {"X直径", "Y直径", "Z直径"}, false},
+    {ShapeKind::Box, "Mdl_CubeForm", "直方体プロパティ", "shape/box", sides, false},
+    {ShapeKind::Cylinder, "Mdl_CylinderForm", "円柱/円錐プロパティ", "shape/cylinder", diameters, false},
+    {ShapeKind::Pole, "Mdl_PoleForm", "角柱/角錐プロパティ", "shape/prism", sides, true},
+    {ShapeKind::Ring, "Mdl_RingForm", "輪プロパティ", "shape/ring", diameters, true},
+    {ShapeKind::Revolve, "Mdl_RevolveForm", "回転体プロパティ", "shape/revolve", diameters, false},
+    {ShapeKind::Pull, "Mdl_PullForm", "押し出しプロパティ", "shape/extrude", sides, false},
+    {ShapeKind::Sweep, "Mdl_SweepForm", "掃引体プロパティ", "shape/sweep", sides, false},
+    {ShapeKind::Wall, "Mdl_WallForm", "壁プロパティ", "shape/wall", sides, true},
+    {ShapeKind::Roof, "Mdl_RoofForm", "屋根プロパティ", "shape/roof", sides, true},
+};
+
+/// A plug-in's shape is a polyhedron for this dialog.
+const KindRow &rowOf(ShapeKind kind)
+{
+    const auto row = std::ranges::find(kindRows, kind, &KindRow::kind);
+    return row != std::end(kindRows) ? *row : kindRows[0];
+}
+
+class ShapeDialog : public FieldDialog
+{
+public:
+    ShapeDialog(int model, int shape, QWidget *window);
+    void done(int result) override;
+
+    static inline QPointer<ShapeDialog> open;
+
+private:
+    QLayout *nameRow();
+    QLayout *placementRow();
+    NumberEdit *sizeField(int axis);
+    void listen();
+    void beginRecord();
+    bool takeInputs(bool closing);
+    void writeValues();
+
+    static inline std::optional<QPoint> lastPlace;
+
+    EditedShape m_shape;
+    const KindRow &m_kind;
+    const ShapeValues m_atOpening;
+    ShapeValues m_values;
+    ShapePage m_page;
+    bool m_locked;
+    bool m_recordWasClosed = false; // by a command of someone else: cancelling no longer takes everything back
+};
+
+ShapeDialog::ShapeDialog(int model, int shape, QWidget *window)
+    : FieldDialog(window), m_shape(model, shape), m_kind(rowOf(m_shape.kind())), m_atOpening(m_shape.values()),
+      m_values(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
+      m_locked(MDL_MAIN::IsShapeHandleAllOff())
+{
+    setObjectName(QString::fromLatin1(m_kind.name));
+    setWindowTitle(QString::fromUtf8(m_kind.caption));
+    setWindowIcon(Pictures::icon(QString::fromLatin1(m_kind.picture)));
+    setAttribute(Qt::WA_DeleteOnClose);
+    auto *sample = new ShapeSample(m_shape, m_values);
+    m_fields.onShow([sample] { sample->update(); });
+    auto *head = new QGridLayout;
+    head->addLayout(nameRow(), 0, 0);
+    head->addLayout(placementRow(), 1, 0);
+    head->addWidget(sample, 0, 1, 2, 1);
+    m_page.layout->addLayout(head);
+    std::visit([this](auto &parameters) { addFields(m_page, parameters); }, m_values.parameters);
+    addButton(u"プレビュー(&P)"_s, [this] {
+        if (takeInputs(false))
+            writeValues();
+    });
+    addButton(u"元に戻す(&U)"_s, [this] {
+        m_values = m_atOpening;
+        m_fields.show(true);
+    });
+    setContent(m_page.layout, m_kind.enterCloses);
+    move(lastPlace.value_or(window->mapToGlobal(QPoint(67, 133))));
+    beginRecord();
+    listen();
+}
+
+QLayout *ShapeDialog::nameRow()
+{
+    auto *name = new QLineEdit;
+    name->setAccessibleName(u"形状名"_s);
+    m_fields.onShow([=, this] {
+        if (name->text() != m_values.name)
+            name->setText(m_values.name);
+    });
+    connect(name, &QLineEdit::textEdited, [this](const QString &text) { m_values.name = text; });
+    auto *row = new QHBoxLayout;
+    row->setSpacing(10);
+    row->addWidget(new QLabel(u"形状名"_s));
+    row->addWidget(name);
+    row->addWidget(m_fields.check(u"ロック"_s, m_locked, [this] {
+        MDL_MAIN::SetShapeHandleSwitch(m_locked);
+        RX_MAIN::RedrawAllPanes();
+    }));
+    return row;
+}
+
+/// A polyhedron has scale factors where the other kinds have their size; the user sees lengths all the same.
+NumberEdit *ShapeDialog::sizeField(int axis)
+{
+    Box3 mesh{{0, 0, 0}, {1, 1, 1}};
+    if (std::holds_alternative<PolyhedronValues>(m_values.parameters))
+        Qmi_GetShapeBoundary(m_shape.model, m_shape.shape, BoxFrame::Own, mesh);
+    const double extent = mesh.max[axis] - mesh.min[axis];
+    double &scale = m_values.placement.scale[axis];
+    NumberEdit *edit = m_fields.number(
+        new LengthEdit, [&, extent] { return std::abs(scale) * extent; },
+        [&, extent](double size) { scale = std::copysign(size / extent, scale); });
+    edit->setRange(smallestLength(), FieldSet::LongestLength);
+    edit->setEnabled(extent > 0);
+    return edit;
+}
+
+QLayout *ShapeDialog::placementRow()
+{
+    QGridLayout *position = fieldGrid(), *rotation = fieldGrid(), *size = fieldGrid();
+    for (int axis = 0; axis < 3; ++axis) {
+        const QString letter = u"ＸＹＺ"_s[axis];
+        double &angle = m_values.placement.rotation[axis];
+        addRow(position, letter, m_fields.length(m_values.placement.position[axis]));
+        addRow(rotation, u"Ｒ"_s + letter, m_fields.angle([&] { return angle; }, [&](double typed) { angle = typed; }));
+        addRow(size, QString::fromUtf8(m_kind.sizes[axis]), sizeField(axis));
+    }
+    auto *row = new QHBoxLayout;
+    row->addWidget(framed(u"位置"_s, position));
+    row->addWidget(framed(u"回転"_s, rotation));
+    row->addWidget(framed(u"サイズ"_s, size));
+    return row;
+}
+
+void ShapeDialog::listen()
+{
+    connect(&events(), &ProgramEvents::placementChanged, this, [this] {
+        m_shape.readPlacement();
+        m_values.placement = m_shape.values().placement;
+        m_fields.show();
+    });
+    connect(&events(), &ProgramEvents::historyChanged, this,
+            [this] { m_recordWasClosed = m_recordWasClosed || !g_UndoInfo.IsRecording(); });
+    connect(&events(), &ProgramEvents::closeToolWindows, this, &QDialog::reject);
+}
+
+void ShapeDialog::beginRecord()
+{
+    g_UndoInfo.BeginRecording(QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s, objectName() + u".Form_Load"_s);
+}
+
+bool ShapeDialog::takeInputs(bool closing)
+{
+    return (!m_page.acceptsTexts || m_page.acceptsTexts(closing)) && checkNumbers(this) &&
+           (!m_page.acceptsValues || m_page.acceptsValues());
+}
+
+void ShapeDialog::writeValues()
+{
+    if (!g_UndoInfo.IsRecording())
+        beginRecord();
+    m_shape.write(m_values);
+    RX_MAIN::RedrawAllPanes();
+}
+
+void ShapeDialog::done(int result)
+{
+    if (open != this || (result == Accepted && !takeInputs(true)))
+        return;
+    if (Mdl_RouteForm *route = Mdl_RouteForm::shown())
+        route->reject();
+    for (QDialog *editor : findChildren<QDialog *>(Qt::FindDirectChildrenOnly))
+        editor->reject();
+    open = nullptr;
+    disconnect(&events(), nullptr, this, nullptr);
+
+    // Cancelling the record alone would not do where the user has switched undo off.
+    if (result != Accepted)
+        m_values = m_atOpening;
+    writeValues();
+    if (result == Accepted || m_recordWasClosed)
+        g_UndoInfo.EndRecording();
+    else
+        g_UndoInfo.CancelRecording();
+
+    lastPlace = pos();
+    QDialog::done(result);
+    RX_UICTL::ChangeMode(ModeShapeSelected);
+    if (m_values.name != m_atOpening.name)
+        emit events().sceneChanged();
+    emit events().selectionChanged();
+}
+
+} // namespace
+
+void openShapeDialog()
+{
+    if (!ShapeDialog::open) {
+        if (Qmi_GetShapeType(EditSelection.SelectedModel, EditSelection.SelectedShape) < 0)
+            return;
+        ShapeDialog::open = new ShapeDialog(EditSelection.SelectedModel, EditSelection.SelectedShape, MainWindow::instance());
+        RX_UICTL::ChangeMode(ModeShapeDialog);
+    }
+    QDialog *front = Mdl_RouteForm::shown() ? Mdl_RouteForm::shown() : shapeDialog();
+    front->show();
+    front->raise();
+    front->activateWindow();
+}
+
+QDialog *shapeDialog() { return ShapeDialog::open; }
+
+bool MDL_MAIN::IsShapeHandleAllOffFor(int model, int shape)
+{
+    int move = 0, rotate = 0, scale = 0;
+    Qmi_GetShapeHandleControlSW(model, shape, move, rotate, scale);
+    return !move && !rotate && !scale;
+}
+
+bool MDL_MAIN::IsShapeHandleAllOff() { return IsShapeHandleAllOffFor(EditSelection.SelectedModel, EditSelection.SelectedShape); }
+
+void MDL_MAIN::SetShapeHandleSwitch(bool lock)
+{
+    const int axes = lock ? 0 : 7;
+    Qmi_SetShapeHandleControlSW(EditSelection.SelectedModel, EditSelection.SelectedShape, axes, axes, axes);
+    Qmi_SetHandleControlSW(axes, axes, axes);
+    g_SceneModified = true; // saved with the design, but no step of undo
+}

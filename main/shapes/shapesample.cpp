@@ -1,0 +1,74 @@
+#include "main/shapes/shapesample.h"
+
+#include "engine/materials.h"
+#include "engine/placement.h"
+#include "engine/scene.h"
+#include "engine/views.h"
+
+#include <QPainter>
+
+namespace {
+
+constexpr int Perspective = 3;
+constexpr unsigned OffScreen = 0x8, Antialiased = 0x20 | 0x200;
+constexpr int Margin = 4;
+
+PolygonMesh ownMesh(const EditedShape &shape)
+{
+    PolygonMesh mesh;
+    Qmi_GetPrimitivePolygon(shape.model, shape.shape, -1, mesh);
+    const glm::dmat4 back = glm::inverse(shapeMatrix(shape.values().placement));
+    for (Vec3 &vertex : mesh.vertices)
+        vertex = transformed(back, vertex);
+    return mesh;
+}
+
+} // namespace
+
+ShapeSample::ShapeSample(const EditedShape &original, const ShapeValues &values) : m_values(values)
+{
+    setFixedWidth(156);
+    setAccessibleName(tr("形状の見本"));
+    const ShapeKind kind = original.kind();
+    const bool isMesh = std::holds_alternative<PolyhedronValues>(values.parameters);
+    const PolygonMesh mesh = isMesh ? ownMesh(original) : PolygonMesh();
+
+    const EngineScope scope(m_engine);
+    Qmi_Initialize();
+    Qmi_InitDrawEx(Perspective, nullptr, OffScreen | Antialiased, OpenGL);
+    Qmi_SetGridMode(0);
+    Qmi_SetBackColor(Perspective, palette().color(QPalette::Base));
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    const int shape = Qmi_CreateShape(model, kind);
+    if (isMesh)
+        Qmi_SetPolygonMesh(model, shape, mesh);
+    m_shape.emplace(model, shape);
+}
+
+void ShapeSample::paintEvent(QPaintEvent *)
+{
+    const QRect area = rect().adjusted(Margin, Margin, -Margin, -Margin);
+    const QSize pixels = area.size() * devicePixelRatioF();
+    if (m_picture.size() != pixels || m_shape->values() != m_values) {
+        const EngineScope scope(m_engine);
+        m_shape->write(m_values);
+        Qmi_SetScreenSize(Perspective, pixels.width(), pixels.height());
+        Qmi_SetView2(0, 0, {.elevation = 25, .direction = -60, .fieldOfView = 20, .name = {}});
+        Qmi_ViewWholePerspective(0, 0.94);
+        Qmi_Draw(Perspective);
+        m_picture = Qmi_GetRenderingImage(Perspective);
+    }
+    QPainter painter(this);
+    paintSheet(painter, *this);
+    painter.drawImage(area, m_picture);
+}
+
+void paintSheet(QPainter &painter, const QWidget &widget)
+{
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(widget.palette().color(QPalette::Mid));
+    painter.setBrush(widget.palette().base());
+    painter.drawRoundedRect(QRectF(widget.rect()).adjusted(0.5, 0.5, -0.5, -0.5), 4, 4);
+    painter.setBrush(Qt::NoBrush);
+}

@@ -1,0 +1,366 @@
+#include "controls/angledial.h"
+#include "controls/numberedit.h"
+#include "main/foundation/grid.h"
+#include "main/parts/placement.h"
+#include "main/shapes/creationsettings.h"
+#include "main/shapes/measuredpicture.h"
+#include "main/shapes/routeeditor.h"
+#include "main/shapes/sectioncanvas.h"
+#include "main/shapes/shapedialog.h"
+#include "main/shapes/shapepage.h"
+#include "main/tests/designer.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+class ShapeDialogs : public Designer
+{
+protected:
+    void SetUp() override
+    {
+        Designer::SetUp();
+        QObject::connect(&m_answering, &QTimer::timeout, [this] {
+            if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+                messages.push_back(box->text().toStdString());
+                box->button(QMessageBox::Ok)->click();
+            } else if (auto *modal = QApplication::activeModalWidget(); modal && modal != front && m_inModal) {
+                QWidget *former = std::exchange(front, modal);
+                std::exchange(m_inModal, nullptr)();
+                front = former;
+            }
+        });
+        m_answering.start(1);
+    }
+
+    void open(ShapeKind kind, const Vec3 &size = {4000, 100, 2500})
+    {
+        if (model < 0)
+            Qmi_AddModel(0, model = Qmi_CreateModel());
+        shape = Qmi_CreateShape(model, kind);
+        Qmi_SetShapeOffset(model, shape, {.scale = size});
+        reopen();
+    }
+    void reopen()
+    {
+        PRT_ALOC::SelectShape(model, shape);
+        openShapeDialog();
+        front = shapeDialog();
+    }
+    /// What the user does in the next modal window.
+    void inModal(std::function<void()> work) { m_inModal = work; }
+
+    template <class T> T *widget()
+    {
+        for (QWidget *child : front->findChildren<QWidget *>())
+            if (auto *found = dynamic_cast<T *>(child))
+                return found;
+        return nullptr;
+    }
+    QLineEdit *field(const QString &caption)
+    {
+        for (auto *edit : front->findChildren<QLineEdit *>())
+            if (edit->accessibleName() == caption && edit->window() == front)
+                return edit;
+        throw std::logic_error("no field " + caption.toStdString());
+    }
+    void type(const QString &caption, const QString &text)
+    {
+        field(caption)->selectAll();
+        QTest::keyClicks(field(caption), text);
+    }
+    void enter(const QString &caption, const QString &text)
+    {
+        type(caption, text);
+        static_cast<NumberEdit *>(field(caption))->check();
+    }
+    void press(const QString &caption)
+    {
+        for (auto *button : front->findChildren<QAbstractButton *>())
+            if (button->text().startsWith(caption) && button->window() == front && !button->inherits("QToolButton"))
+                return button->click();
+        FAIL() << caption.toStdString();
+    }
+    QAction *entry(const char *name) { return front->findChild<QAction *>(QString::fromLatin1(name)); }
+    static void dragIn(QWidget *widget, QPointF from, QPointF to)
+    {
+        QTest::mousePress(widget, Qt::LeftButton, {}, from.toPoint());
+        QMouseEvent move(QEvent::MouseMove, to, to, Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(widget, &move);
+        QTest::mouseRelease(widget, Qt::LeftButton, {}, to.toPoint());
+    }
+    SectionCanvas *editSection(const Section &section)
+    {
+        open(ShapeKind::Pull);
+        press(u"キャンセル"_s);
+        Qmi_SetPullParameter(model, shape, {.section = section});
+        reopen();
+        press(u"断面編集"_s);
+        front = front->findChild<QDialog *>(u"Mdl_EditForm"_s);
+        return widget<SectionCanvas>();
+    }
+    Section confirmedSection()
+    {
+        press(u"OK"_s);
+        front = shapeDialog();
+        press(u"OK"_s);
+        return stored<PullParameter>().section;
+    }
+    ShapeValues values() const { return EditedShape(model, shape).values(); }
+    template <class T> T stored() const { return std::get<T>(values().parameters); }
+
+    int model = -1, shape = -1;
+    QWidget *front = nullptr;
+    std::vector<std::string> messages;
+
+private:
+    QTimer m_answering;
+    std::function<void()> m_inModal;
+};
+
+} // namespace
+
+TEST_F(ShapeDialogs, EveryKindPreviewsCancelsAndConfirmsAsOneStep)
+{
+    for (int kind = int(ShapeKind::Sphere); kind <= int(ShapeKind::Roof); ++kind) {
+        SCOPED_TRACE(kind);
+        g_UndoInfo.Clear();
+        open(ShapeKind(kind));
+        const ShapeValues before = values();
+        EXPECT_EQ(g_MainMode, ModeShapeDialog);
+        type(u"Ｘ"_s, u"700"_s);
+        EXPECT_EQ(values(), before);
+        press(u"プレビュー"_s);
+        EXPECT_EQ(values().placement.position.x, 700);
+        press(u"元に戻す"_s);
+        EXPECT_EQ(field(u"Ｘ"_s)->text(), u"0.0"_s);
+        press(u"キャンセル"_s);
+        EXPECT_EQ(values(), before);
+        EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+
+        reopen();
+        type(u"形状名"_s, u"leg"_s);
+        type(u"ＲＺ"_s, u"30"_s);
+        press(u"OK"_s);
+        EXPECT_EQ(g_MainMode, ModeShapeSelected);
+        EXPECT_EQ(values().name, u"leg"_s);
+        EXPECT_EQ(values().placement.rotation.z, 30);
+        g_UndoInfo.Undo();
+        EXPECT_EQ(values(), before);
+    }
+}
+
+TEST_F(ShapeDialogs, FollowHandlesAndCancelEvenWithoutUndoButKeepTheLock)
+{
+    g_UndoInfo.SetEnabled(false);
+    open(ShapeKind::Box);
+    const ShapeValues before = values();
+    Qmi_SetShapeOffset(model, shape, {.position = {0, 250, 0}, .scale = {10, 10, 10}});
+    emit events().placementChanged();
+    EXPECT_EQ(field(u"Ｙ"_s)->text(), u"250.0"_s);
+    press(u"ロック"_s);
+    RX_MAIN::CloseAllToolWindows();
+    EXPECT_EQ(shapeDialog(), nullptr);
+    EXPECT_EQ(values(), before);
+    EXPECT_TRUE(MDL_MAIN::IsShapeHandleAllOffFor(model, shape));
+}
+
+TEST_F(ShapeDialogs, WrongNumbersBringTheirMessagesAndKeepTheDialogOpen)
+{
+    open(ShapeKind::Pole);
+    type(u"角数"_s, u"2"_s);
+    QTest::keyClick(field(u"角数"_s), Qt::Key_Return);
+    type(u"角数"_s, u"5"_s);
+    type(u"幅"_s, u"0"_s);
+    press(u"OK"_s);
+    EXPECT_THAT(messages, ElementsAre("角数は３以上を指定して下さい", HasSubstr("0.1～10000000000")));
+    QTest::keyClick(field(u"幅"_s), Qt::Key_Return);
+    EXPECT_EQ(stored<PoleParameter>().corners, 5);
+    EXPECT_DOUBLE_EQ(values().placement.scale.x, 0.1);
+}
+
+TEST(ShapeAngles, AreTidied)
+{
+    double cases[][4] = {{0, 0, 0, 360}, {10, 10, 10, 370}, {10, 370, 10, 370}, {44.5, 45.5, 44, 46}, {-300, 300, -300, -60}};
+    for (auto [start, end, tidyStart, tidyEnd] : cases) {
+        NormalizeHorizontalAngles(start, end);
+        EXPECT_EQ(std::pair(start, end), std::pair(tidyStart, tidyEnd));
+    }
+}
+
+TEST_F(ShapeDialogs, AFullTurnFromAnyAngleSurvivesAndTheDialCutsIt)
+{
+    open(ShapeKind::Cylinder);
+    enter(u"始角"_s, u"90"_s);
+    type(u"終角"_s, u"90"_s);
+    QTest::keyClick(field(u"終角"_s), Qt::Key_Return);
+    ASSERT_NE(shapeDialog(), nullptr);
+    press(u"プレビュー"_s);
+    EXPECT_EQ(stored<CylinderParameter>().end, 450);
+    dragIn(widget<AngleDial>(), {48, 10}, {10, 48});
+    press(u"OK"_s);
+    EXPECT_EQ(stored<CylinderParameter>(), (CylinderParameter{.start = 90, .end = 180}));
+    EXPECT_THAT(messages, testing::IsEmpty());
+}
+
+TEST_F(ShapeDialogs, APolyhedronShowsItsRealSize)
+{
+    open(ShapeKind::Polyhedron, {1, 1, 1});
+    press(u"キャンセル"_s);
+    const Vec3 triangle[] = {{0, 0, 0}, {600, 0, 0}, {0, 400, 0}};
+    Qmi_SetPolygonMesh(model, shape, Qmi_ExtrudeOutline(triangle, {}, {0, 0, 1}, 0));
+    reopen();
+    EXPECT_EQ(field(u"奥行"_s)->text(), u"400.0"_s);
+    EXPECT_FALSE(field(u"高さ"_s)->isEnabled());
+    type(u"幅"_s, u"900"_s);
+    press(u"スムーズ化"_s);
+    press(u"OK"_s);
+    EXPECT_EQ(values().placement.scale, Vec3(1.5, 1, 1));
+    EXPECT_TRUE(stored<PolyhedronValues>().smooth);
+}
+
+TEST_F(ShapeDialogs, AWallsOpeningIsTypedInLengthsAndKeptInShares)
+{
+    open(ShapeKind::Wall);
+    widget<QComboBox>()->setCurrentIndex(2);
+    enter(u"W"_s, u"1000"_s);
+    enter(u"H"_s, u"1000"_s);
+    enter(u"L"_s, u"2000"_s);
+    enter(u"D"_s, u"750"_s);
+    press(u"プレビュー"_s);
+    EXPECT_EQ(stored<WallParameter>(), (WallParameter{2, 0.25, 0.4, 0.5, 0.3}));
+    enter(u"幅"_s, u"8000"_s);
+    EXPECT_EQ(field(u"L"_s)->text(), u"4000.0"_s);
+
+    auto *picture = widget<MeasuredPicture>();
+    dragIn(picture, picture->inner().center(), picture->inner().center() + QPointF(500, 0));
+    EXPECT_EQ(field(u"L"_s)->text(), u"6000.0"_s);
+    widget<QComboBox>()->setCurrentIndex(1);
+    EXPECT_EQ(field(u"H"_s)->text(), u"1750.0"_s);
+    dragIn(picture, picture->inner().topLeft(), {1, 1});
+    press(u"OK"_s);
+    EXPECT_THAT(messages, ElementsAre("穴の大きさは、壁の大きさと同じにはできません。"));
+    EXPECT_NE(shapeDialog(), nullptr);
+}
+
+TEST_F(ShapeDialogs, ARoofsRidgeStaysInTheMiddle)
+{
+    open(ShapeKind::Roof, {10000, 6000, 2000});
+    auto *picture = widget<MeasuredPicture>();
+    const QPointF end = picture->inner().topLeft().toPoint();
+    dragIn(picture, end, end - QPointF(picture->outer().width() / 10, 0));
+    widget<QComboBox>()->setCurrentIndex(1);
+    EXPECT_FALSE(field(u"W"_s)->isEnabled());
+    enter(u"厚み"_s, u"4000"_s);
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("0～3000")));
+    press(u"屋根方向変更"_s);
+    press(u"OK"_s);
+    EXPECT_NEAR(stored<RoofParameter>().ridgeX, 0.7, 1e-9);
+    EXPECT_NEAR(stored<RoofParameter>().thickness, 0.075, 1e-9);
+}
+
+TEST_F(ShapeDialogs, ASectionIsSelectedByABandAndRotated)
+{
+    SectionCanvas *canvas = editSection({{{0, 0}}, {{1, 0}}, {{2, 0}}});
+    EXPECT_FALSE(entry("Rotate")->isEnabled());
+    dragIn(canvas->viewport(), canvas->toPixel({-0.5, 0.5}), canvas->toPixel({2.5, -0.5}));
+    inModal([this] {
+        type(u"角度"_s, u"90"_s);
+        press(u"OK"_s);
+    });
+    entry("RotateInputMenu")->trigger();
+    EXPECT_EQ(confirmedSection(), (Section{{{1, -1}}, {{1, 0}}, {{1, 1}}}));
+}
+
+TEST_F(ShapeDialogs, AMirrorCopyClosesTheSectionAndIsUndone)
+{
+    editSection({{{0, 0}}, {{1, 1}, true}, {{2, 0}}});
+    entry("MirrorCopyMenu")->trigger();
+    EXPECT_FALSE(entry("MirrorCopyMenu")->isEnabled());
+    entry("undoMenu")->trigger();
+    EXPECT_FALSE(entry("undoMenu")->isEnabled());
+    entry("MirrorCopyMenu")->trigger();
+    EXPECT_EQ(confirmedSection(), (Section{{{0, 0}}, {{1, 1}, true}, {{2, 0}}, {{1, -1}, true}, {{0, 0}}}));
+}
+
+TEST_F(ShapeDialogs, SectionPointsAreInsertedDraggedAndKeptInside)
+{
+    SectionCanvas *canvas = editSection({{{-1, 0.1}}, {{1, 0.1}}});
+    canvas->Shp_SetGridSize(0.25);
+    dragIn(canvas->viewport(), canvas->toPixel({0, 0.1}), canvas->toPixel({0.45, 1.05}));
+    QTest::keyClick(canvas, Qt::Key_Space);
+    dragIn(canvas->viewport(), canvas->toPixel({1, 0.1}), canvas->toPixel({1, 0.1})); // a click doesn't snap
+    dragIn(canvas->viewport(), canvas->toPixel({-1, 0.1}), {-20, 50});
+    EXPECT_THAT(messages, ElementsAre("指定された座標は不正です。"));
+    EXPECT_EQ(confirmedSection(), (Section{{{-1, 0.1}}, {{0.5, 1}, true}, {{1, 0.1}}}));
+}
+
+TEST_F(ShapeDialogs, ASectionOfOnePlaceIsRefusedAndCancelKeepsTheOldOne)
+{
+    editSection({{{0, 0}}, {{1, 0}}});
+    enter(u"Ｘ"_s, u"1"_s);
+    press(u"OK"_s);
+    EXPECT_THAT(messages, ElementsAre(HasSubstr("すべての頂点が重なっている")));
+    enter(u"Ｙ"_s, u"1"_s);
+    press(u"ﾌﾟﾚﾋﾞｭｰ"_s);
+    EXPECT_EQ(stored<PullParameter>().section.front().point, (Vec2{1, 1}));
+    press(u"ｷｬﾝｾﾙ"_s);
+    front = shapeDialog();
+    press(u"OK"_s);
+    EXPECT_EQ(stored<PullParameter>().section.front().point, (Vec2{0, 0}));
+}
+
+TEST_F(ShapeDialogs, APathPointIsInsertedBetweenItsNeighboursAndCancelTakesItBack)
+{
+    open(ShapeKind::Sweep, {100, 100, 100});
+    press(u"キャンセル"_s);
+    const SweepPath path = {{{-2000, 0, 0}}, {{2000, 0, 100}}, {{2000, 2000, 100}}};
+    Qmi_SetSweepPoint(model, shape, path);
+    reopen();
+    press(u"経路編集"_s);
+    EXPECT_FALSE(front->isVisible());
+    front = Mdl_RouteForm::shown();
+    drag(PaneTop, pixel(PaneTop, {0, 0, 0}), pixel(PaneTop, {0, -1500, 0}));
+    EXPECT_EQ(field(u"点"_s)->text(), u"2"_s);
+    press(u"スムーズ"_s);
+    press(u"OK"_s);
+    SweepPath edited;
+    Qmi_GetSweepPoint(model, shape, edited);
+    ASSERT_EQ(edited.size(), 4);
+    EXPECT_NEAR(edited[1].point.y, -1500, 50);
+    EXPECT_NEAR(edited[1].point.z, 50, 1);
+    EXPECT_TRUE(edited[1].smooth);
+
+    front = shapeDialog();
+    EXPECT_TRUE(front->isVisible());
+    press(u"経路編集"_s);
+    RX_MAIN::CloseAllToolWindows();
+    EXPECT_EQ(Mdl_RouteForm::shown(), nullptr);
+    Qmi_GetSweepPoint(model, shape, edited);
+    EXPECT_EQ(edited, path);
+}
+
+TEST_F(ShapeDialogs, DefaultsAndBasePlanesLastOverARestart)
+{
+    for (const QString &button : {u"OK"_s, u"キャンセル"_s}) {
+        inModal([&] {
+            type(u"高さ"_s, button == u"OK" ? u"2400"_s : u"1"_s);
+            press(u"底面の短い辺"_s);
+            press(button);
+        });
+        choose("ModelCreateDefaultMenu");
+    }
+    inModal([this] {
+        type(u"Ｚ"_s, u"450"_s);
+        press(u"奥"_s);
+        press(u"OK"_s);
+    });
+    choose("AllocateBaseSet");
+    g_BasePlane = {};
+    start();
+    EXPECT_EQ(g_CreationDefaults.WallDefaultHeight, 2400);
+    EXPECT_EQ(g_CreationDefaults.ModelDefaultHeightSW, HeightRule::ShorterSide);
+    EXPECT_EQ(g_BasePlane, Vec3(0, 0, 450));
+    EXPECT_EQ(g_BaseDir, glm::ivec3(1, 1, 1));
+}
