@@ -6,7 +6,7 @@
 #include <iconv.h>
 
 namespace {
-/// glibc's converter; one for each call, because a converter keeps a state and is not safe on two threads.
+/// glibc's converter; one for each thread, because it is slow to open and not safe on two threads.
 class Converter
 {
 public:
@@ -41,12 +41,12 @@ private:
     iconv_t m_handle;
 };
 
-QByteArray encode(const char *codePage, const QString &text, bool &complete)
+QByteArray encode(Converter &converter, const QString &text, bool &complete)
 {
     // UTF-32, so that a character outside the basic plane is replaced once.
     const QList<uint> characters = text.toUcs4();
-    return Converter(codePage, "UTF-32LE")
-        .convert(reinterpret_cast<const char *>(characters.constData()), characters.size() * sizeof(uint), sizeof(uint), "?", complete);
+    return converter.convert(reinterpret_cast<const char *>(characters.constData()), characters.size() * sizeof(uint),
+                             sizeof(uint), "?", complete);
 }
 
 const QByteArray utf8Mark("\xEF\xBB\xBF");
@@ -60,7 +60,8 @@ QByteArray toCp932(const QString &text, bool *complete)
         return text.toLatin1();
     }
     bool all = true;
-    const QByteArray bytes = encode("CP932", text, all);
+    thread_local Converter converter("CP932", "UTF-32LE");
+    const QByteArray bytes = encode(converter, text, all);
     // The converter takes near characters for some (a yen sign becomes a backslash): they would come back changed.
     if (complete)
         *complete = all && fromCp932(bytes) == text;
@@ -70,13 +71,15 @@ QByteArray toCp932(const QString &text, bool *complete)
 QByteArray toEucJp(const QString &text)
 {
     bool all = true;
-    return encode("EUC-JP-MS", text, all);
+    thread_local Converter converter("EUC-JP-MS", "UTF-32LE");
+    return encode(converter, text, all);
 }
 
 QString fromCp932(const QByteArray &bytes)
 {
     bool all = true;
-    return QString::fromUtf8(Converter("UTF-8", "CP932").convert(bytes.constData(), bytes.size(), 1, "\xEF\xBF\xBD", all));
+    thread_local Converter converter("UTF-8", "CP932");
+    return QString::fromUtf8(converter.convert(bytes.constData(), bytes.size(), 1, "\xEF\xBF\xBD", all));
 }
 
 QByteArray toStoredText(const QString &text)
