@@ -89,6 +89,11 @@ public:
         painter->setRenderHint(QPainter::Antialiasing);
         if (mode == QIcon::Disabled)
             painter->setOpacity(painter->opacity() * 0.32);
+        if (mode == QIcon::Selected) { // a selected row has the accent colour, in which the drawing would vanish
+            painter->setPen(Qt::NoPen);
+            painter->setBrush(colours.base());
+            painter->drawRoundedRect(rect, 20, 20, Qt::RelativeSize);
+        }
         QByteArray svg = drawing(m_name);
         if (svg.isEmpty()) {
             paintText(*painter, rect, ink);
