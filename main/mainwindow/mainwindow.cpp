@@ -20,6 +20,19 @@
 
 static MainWindow *theWindow = nullptr;
 
+/// White panes would run into the bars around them without a line.
+static QWidget *outlined(QWidget *content)
+{
+    auto *frame = new QWidget(content->parentWidget());
+    frame->setAutoFillBackground(true);
+    frame->setBackgroundRole(QPalette::Mid);
+    auto *layout = new QGridLayout(frame);
+    layout->setContentsMargins(0, 1, 1, 1);
+    layout->addWidget(content);
+    content->setBackgroundRole(QPalette::Window);
+    return frame;
+}
+
 MainWindow *MainWindow::instance()
 {
     return theWindow;
@@ -122,7 +135,7 @@ void MainWindow::addFrames()
     m_modelingToolBar = makeToolbar(ToolbarId::Modeling, *m_actions, centre);
     m_modelingToolBar->setOrientation(Qt::Vertical);
     m_grid->addWidget(m_floorTab, 0, 1);
-    m_grid->addWidget(m_panes, 1, 1);
+    m_grid->addWidget(outlined(m_panes), 1, 1);
     m_grid->addWidget(m_modelingToolBar, 0, 2, 2, 1);
     m_grid->setColumnStretch(1, 1);
     m_grid->setRowStretch(1, 1);

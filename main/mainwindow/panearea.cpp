@@ -41,10 +41,12 @@ PaneArea::PaneArea(Actions &actions, QWidget *parent) : QWidget(parent), m_split
         pane.caption->setObjectName(QStringLiteral("paneCaption"));
         pane.caption->setAttribute(Qt::WA_TransparentForMouseEvents);
         pane.caption->setAutoFillBackground(true);
+        pane.caption->setBackgroundRole(QPalette::Base);
         pane.caption->setContentsMargins(8, 2, 8, 3);
 
         pane.bars = new QWidget(pane.view);
         pane.bars->setAutoFillBackground(true);
+        pane.bars->setBackgroundRole(QPalette::Base);
         pane.bars->setCursor(Qt::ArrowCursor);
         auto *row = new QHBoxLayout(pane.bars);
         row->setContentsMargins(0, 0, 0, 0);
