@@ -194,7 +194,8 @@ bool ShapeCreation::press(PaneView &view, const PaneMouse &mouse)
         return false;
     m_pane = view.pane();
     const bool inPerspective = m_pane == PanePerspective;
-    m_draft = {.kind = m_draft.kind, .plane = inPerspective ? (PersAxis + 2) % 3 : m_pane, .inPerspective = inPerspective};
+    m_draft = {
+        .kind = m_draft.kind, .plane = inPerspective ? (PersAxis + 2) % 3 : m_pane, .inPerspective = inPerspective};
     const auto start = onBasePlane(mouse.position);
     if (!start) {
         RX_UICTL::ShowStatusMessage(u"視線方向が水平に近いため、パース図では新規形状作成できません。"_s);
@@ -363,7 +364,9 @@ void connectSnapping(Actions &actions, MainWindow &window)
         PersAxis = plane;
         RX_MAIN::RedrawPane(PanePerspective); // its axis mark shows the plane
     });
-    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [&] { actions.check({"PersAxisSetMenu", PersAxis}); });
+    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [&] {
+        actions.check({"PersAxisSetMenu", PersAxis});
+    });
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {

@@ -4,6 +4,7 @@
 #include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QRadioButton>
 
 using namespace Qt::StringLiterals;
 
@@ -51,7 +52,13 @@ void FieldDialog::setContent(QVBoxLayout *content, bool enterCloses)
     collectInputs(content, inputs);
     for (int i = 1; i < inputs.size(); ++i)
         setTabOrder(inputs[i - 1], inputs[i]);
-    inputs.first()->setFocus();
+    const auto isOtherOption = [](QWidget *input) {
+        const auto *option = qobject_cast<QRadioButton *>(input);
+        return option && !option->isChecked();
+    };
+    (*std::ranges::find_if(inputs, [&](QWidget *input) {
+        return input->isEnabled() && !isOtherOption(input);
+    }))->setFocus();
     for (NumberEdit *edit : findChildren<NumberEdit *>())
         edit->installEventFilter(this);
 }

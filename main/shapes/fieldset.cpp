@@ -92,13 +92,15 @@ NumberEdit *FieldSet::count(int &value, int minimum, int maximum)
 
 QWidget *FieldSet::percent(double &fraction)
 {
-    NumberEdit *edit = number(new NumberEdit, [&] { return fraction * 100; }, [&](double typed) { fraction = typed / 100; });
+    NumberEdit *edit = number(
+        new NumberEdit, [&] { return fraction * 100; }, [&](double typed) { fraction = typed / 100; });
     edit->setRange(0, 100);
     edit->setUnitText(u"％"_s);
     auto *slider = new SliderControl;
     slider->setRange(0, 100);
     slider->setPageStep(10);
     slider->setTicks(10);
+    slider->setMaximumWidth(220);
     onShow([&, slider] { slider->setValue(qRound(fraction * 100)); });
     QObject::connect(slider, &SliderControl::Scroll, [&, this, slider] {
         fraction = slider->value() / 100.0;
@@ -107,6 +109,7 @@ QWidget *FieldSet::percent(double &fraction)
     QHBoxLayout *row = newRow();
     row->addWidget(edit);
     row->addWidget(slider, 1);
+    row->addStretch();
     row->parentWidget()->setFocusProxy(edit);
     return row->parentWidget();
 }

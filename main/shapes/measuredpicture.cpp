@@ -64,7 +64,8 @@ Qt::Edges MeasuredPicture::edgesAt(QPointF position) const
 }
 
 /// A dimension line, the first or the second from the drawing, with a tick at each share of the whole.
-void MeasuredPicture::paintChain(QPainter &painter, Qt::Orientation direction, int line, const QList<double> &shares) const
+void MeasuredPicture::paintChain(QPainter &painter, Qt::Orientation direction, int line,
+                                 const QList<double> &shares) const
 {
     const QRectF box = outer();
     const bool across = direction == Qt::Horizontal;

@@ -17,7 +17,10 @@ bool usesRidgeX(const RoofParameter &roof) { return roof.type != Gable || roof.d
 bool usesRidgeY(const RoofParameter &roof) { return roof.type != Gable || !roof.direction; }
 
 /// The share of its side that one plane of a gable roof covers.
-double slopeShare(const RoofParameter &roof) { return std::max(0.0, 1 - (roof.direction ? roof.ridgeX : roof.ridgeY)) / 2; }
+double slopeShare(const RoofParameter &roof)
+{
+    return std::max(0.0, 1 - (roof.direction ? roof.ridgeX : roof.ridgeY)) / 2;
+}
 
 /// After a change of type or direction, a thickness that would fill the roof gives way to a plain one.
 void resetThickness(RoofParameter &roof)

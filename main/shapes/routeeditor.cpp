@@ -65,7 +65,10 @@ const AreaCommands commands([](Actions &, MainWindow &window) {
 class Mdl_RouteForm::PointDrag : public PaneDrag
 {
 public:
-    PointDrag(Mdl_RouteForm &form, int pane) : m_form(&form), m_pane(pane), m_atPress(form.m_path[form.m_selected].point) {}
+    PointDrag(Mdl_RouteForm &form, int pane)
+        : m_form(&form), m_pane(pane), m_atPress(form.m_path[form.m_selected].point)
+    {
+    }
     void move(const PaneMouse &mouse) override
     {
         m_moved = m_moved || mouse.fromPress.manhattanLength() > 2;
@@ -89,7 +92,8 @@ private:
     bool m_moved = false;
 };
 
-Mdl_RouteForm::Mdl_RouteForm(int model, const SweepPath &path, std::function<void(const SweepPath &)> write, QWidget *parent)
+Mdl_RouteForm::Mdl_RouteForm(int model, const SweepPath &path, std::function<void(const SweepPath &)> write,
+                             QWidget *parent)
     : FieldDialog(parent), m_part(partOf(model)), m_atOpening(path), m_path(path), m_write(std::move(write))
 {
     setObjectName(u"Mdl_RouteForm"_s);
@@ -152,6 +156,7 @@ QLayout *Mdl_RouteForm::pointFields()
         remove->setEnabled(m_selected >= 0 && m_path.size() > 2);
     });
     auto *right = new QVBoxLayout;
+    right->setSpacing(6);
     right->addWidget(smooth);
     right->addWidget(remove);
     right->addStretch();

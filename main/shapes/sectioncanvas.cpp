@@ -89,7 +89,8 @@ void SectionCanvas::updateScrollBars()
     const QScopedValueRollback setting(m_settingScroll, true);
     const auto steps = [this](double length) { return qRound(qBound(-1e8, length / gridStep(), 1e8)); };
     const int whole = steps(sectionReach(m_model.section()));
-    for (const auto &[bar, value] : {std::pair(horizontalScrollBar(), steps(m_middle.x())), {verticalScrollBar(), steps(-m_middle.y())}}) {
+    for (const auto &[bar, value] :
+         {std::pair(horizontalScrollBar(), steps(m_middle.x())), {verticalScrollBar(), steps(-m_middle.y())}}) {
         if (bar->isSliderDown())
             continue;
         bar->setRange(std::min(-whole, value - 10), std::max(whole, value + 10));
@@ -114,7 +115,8 @@ void SectionCanvas::setMode(Mode mode)
     m_mode = mode;
     m_drag = Drag::None;
     if (mode == Mode::Magnify || mode == Mode::Reduce)
-        viewport()->setCursor(QCursor(Pictures::icon(mode == Mode::Magnify ? u"view/zoom-in"_s : u"view/zoom-out"_s).pixmap(24), 10, 10));
+        viewport()->setCursor(
+            QCursor(Pictures::icon(mode == Mode::Magnify ? u"view/zoom-in"_s : u"view/zoom-out"_s).pixmap(24), 10, 10));
     else
         viewport()->setCursor(mode == Mode::Edit ? Qt::ArrowCursor : Qt::CrossCursor);
     emit changed();
@@ -149,7 +151,8 @@ void SectionCanvas::BeginArcArrangement()
         return;
     if (arcRadius() && *arcRadius() < m_chord.length() / 2 - 1e-9)
         return tell(u"半径の値が不正です"_s);
-    m_arcCentre = arcRadius() ? arcCentreNear(m_chord, m_chord.center() + QPointF(-1e-6, 1), arcRadius()) : m_chord.center();
+    m_arcCentre =
+        arcRadius() ? arcCentreNear(m_chord, m_chord.center() + QPointF(-1e-6, 1), arcRadius()) : m_chord.center();
     setMode(Mode::ArcCentre);
     emit message(u"円の中心となる点を指定してください。ﾀﾞﾌﾞﾙｸﾘｯｸで確定"_s);
 }
@@ -162,7 +165,8 @@ bool SectionCanvas::confirm()
     if (m_mode == Mode::FreeRotate)
         m_model.Shp_Rotate(m_turn);
     else
-        m_model.ArrangeOnArc(arcCentreNear(m_chord, m_arcCentre, arcRadius()), m_options.anticlockwise, m_options.wantedDivisions());
+        m_model.ArrangeOnArc(arcCentreNear(m_chord, m_arcCentre, arcRadius()), m_options.anticlockwise,
+                             m_options.wantedDivisions());
     setMode(Mode::Edit);
     return true;
 }
@@ -254,7 +258,9 @@ void SectionCanvas::mouseMoveEvent(QMouseEvent *event)
     } else if (m_mode == Mode::Edit) {
         const QPointF place = toPlace(event->position());
         const bool inserts = m_options.addMode && m_model.HitSegment(place, reach()) >= 0;
-        viewport()->setCursor(m_model.HitPoint(place, reach()) >= 0 ? Qt::SizeAllCursor : inserts ? Qt::CrossCursor : Qt::ArrowCursor);
+        viewport()->setCursor(m_model.HitPoint(place, reach()) >= 0 ? Qt::SizeAllCursor
+                              : inserts                             ? Qt::CrossCursor
+                                                                    : Qt::ArrowCursor);
     }
 }
 
@@ -377,6 +383,7 @@ void SectionCanvas::paintEvent(QPaintEvent *)
     for (const bool marked : {false, true}) // the marked ones lie on top
         for (int i = 0; i < m_model.count(); ++i)
             if (marked == (points[i].selected || i == m_model.current()))
-                paintPointMark(painter, line[i], points[i].smooth, marked ? SelectedPointColour : palette().color(QPalette::Text));
+                paintPointMark(painter, line[i], points[i].smooth,
+                               marked ? SelectedPointColour : palette().color(QPalette::Text));
     paintGuides(painter);
 }

@@ -60,7 +60,8 @@ class Mdl_GridForm : public FieldDialog
 public:
     enum Question { Interval, Angle };
 
-    Mdl_GridForm(Question question, double proposal, QWidget *parent) : FieldDialog(parent), value(proposal), m_question(question)
+    Mdl_GridForm(Question question, double proposal, QWidget *parent)
+        : FieldDialog(parent), value(proposal), m_question(question)
     {
         setObjectName(u"Mdl_GridForm"_s);
         setWindowTitle(question == Angle ? u"角度入力"_s : u"グリッド間隔"_s);
@@ -114,6 +115,7 @@ Mdl_EditForm::Mdl_EditForm(const Section &section, std::function<void(const Sect
     auto *body = new QGridLayout;
     body->setContentsMargins(11, 8, 11, 11);
     body->setHorizontalSpacing(12);
+    body->setVerticalSpacing(8);
     body->addWidget(m_canvas, 0, 0);
     body->addLayout(sidePanel(), 0, 1);
     body->addWidget(m_status, 1, 0, 1, 2);
@@ -125,7 +127,6 @@ Mdl_EditForm::Mdl_EditForm(const Section &section, std::function<void(const Sect
     layout->setMenuBar(menuBar());
     layout->addWidget(toolBar());
     layout->addLayout(body);
-    body->setVerticalSpacing(8);
 
     m_fields.onShow([this] { m_canvas->viewport()->update(); });
     connect(m_canvas, &SectionCanvas::changed, this, [this] { m_fields.show(); });
@@ -134,7 +135,8 @@ Mdl_EditForm::Mdl_EditForm(const Section &section, std::function<void(const Sect
     m_canvas->setFocus();
 }
 
-QAction *Mdl_EditForm::addEntry(QMenu *menu, const Entry &entry, std::function<void()> command, std::function<bool()> enabled)
+QAction *Mdl_EditForm::addEntry(QMenu *menu, const Entry &entry, std::function<void()> command,
+                                std::function<bool()> enabled)
 {
     QAction *action = menu->addAction(QString::fromUtf8(entry.caption));
     action->setObjectName(QString::fromLatin1(entry.name));
@@ -181,7 +183,9 @@ bool Mdl_EditForm::hasChord() const
 
 void Mdl_EditForm::addEditMenu(QMenu *menu)
 {
-    addEntry(menu, {"undoMenu", "元に戻す", "edit/undo"}, [this] { m_model.RestoreUndoCopy(); }, [this] { return m_model.canUndo(); })
+    addEntry(
+        menu, {"undoMenu", "元に戻す", "edit/undo"}, [this] { m_model.RestoreUndoCopy(); },
+        [this] { return m_model.canUndo(); })
         ->setShortcut(QKeySequence::Undo);
     menu->addSeparator();
     addSwitch(menu, {"AddModeMenu", "追加モード", "section/add"}, m_options.addMode);
@@ -211,7 +215,9 @@ void Mdl_EditForm::addEditMenu(QMenu *menu)
     rotate->addSeparator();
     addEntry(rotate, {"Rotate", "任意", "section/rotate"}, [this] { m_canvas->beginFreeRotation(); }, canRotate);
 
-    addEdit(menu, {"ReverseMenu", "反転", "section/reflect"}, [this] { m_model.ReflectSelection(); }, [this] { return hasChord(); });
+    addEdit(
+        menu, {"ReverseMenu", "反転", "section/reflect"}, [this] { m_model.ReflectSelection(); },
+        [this] { return hasChord(); });
     addEntry(menu, {"DeleteMenu", "削除", "edit/delete"}, [this] { m_canvas->deletePoints(true); });
     menu->addSeparator();
     addEdit(menu, {"smoothMenu", "スムーズ設定", "section/smooth"}, [this] { m_model.setSmooth(true); });
@@ -297,11 +303,12 @@ QWidget *Mdl_EditForm::toolBar()
     return bar;
 }
 
-QLayout *Mdl_EditForm::pointFields()
+QGridLayout *Mdl_EditForm::pointFields()
 {
     QGridLayout *grid = fieldGrid();
     NumberEdit *number = m_fields.number(
-        new NumberEdit, [this] { return m_model.current() + 1; }, [this](double typed) { m_model.setCurrent(int(typed) - 1); });
+        new NumberEdit, [this] { return m_model.current() + 1; },
+        [this](double typed) { m_model.setCurrent(int(typed) - 1); });
     m_fields.onShow([=, this] {
         number->setRange(1, m_model.count());
         number->setUnitText(u"/ %1"_s.arg(m_model.count()));
@@ -361,9 +368,12 @@ QLayout *Mdl_EditForm::sidePanel()
         slider->setValue(qRound(m_canvas->gridStep() * 100));
     });
 
+    QGridLayout *point = pointFields();
+    for (QGridLayout *grid : {point, arrange})
+        grid->setColumnMinimumWidth(0, fontMetrics().horizontalAdvance(u"分割数"_s) + 2);
     auto *panel = new QVBoxLayout;
     panel->setSpacing(6);
-    panel->addWidget(framed(u"頂点"_s, pointFields()));
+    panel->addWidget(framed(u"頂点"_s, point));
     panel->addWidget(framed(u"整列"_s, arrange));
     panel->addWidget(framed(u"表示"_s, view));
     panel->addStretch();

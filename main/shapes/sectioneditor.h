@@ -29,7 +29,8 @@ private:
     struct Entry {
         const char *name, *caption, *picture = nullptr;
     };
-    QAction *addEntry(QMenu *menu, const Entry &entry, std::function<void()> command, std::function<bool()> enabled = {});
+    QAction *addEntry(QMenu *menu, const Entry &entry, std::function<void()> command,
+                      std::function<bool()> enabled = {});
     void addEdit(QMenu *menu, const Entry &entry, std::function<void()> edit, std::function<bool()> enabled = {});
     QAction *addSwitch(QMenu *menu, const Entry &entry, bool &option, bool meaning = true);
     void addEditMenu(QMenu *menu);
@@ -37,7 +38,7 @@ private:
     void addArrangeMenu(QMenu *menu);
     QMenuBar *menuBar();
     QWidget *toolBar();
-    QLayout *pointFields();
+    QGridLayout *pointFields();
     QLayout *sidePanel();
     QWidget *buttons();
     bool takeSection();

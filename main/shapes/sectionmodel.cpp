@@ -217,13 +217,16 @@ QPointF arcCentreNear(const QLineF &chord, QPointF pointer, std::optional<double
     const QPointF normal = unitNormal(chord);
     double distance = QPointF::dotProduct(pointer - chord.center(), normal);
     if (radius)
-        distance = std::copysign(std::sqrt(std::max(0.0, std::pow(*radius, 2) - std::pow(chord.length() / 2, 2))), distance);
+        distance =
+            std::copysign(std::sqrt(std::max(0.0, std::pow(*radius, 2) - std::pow(chord.length() / 2, 2))), distance);
     return chord.center() + normal * distance;
 }
 
 QPointF pointOnArc(const QLineF &chord, QPointF centre, bool anticlockwise, double share)
 {
-    const auto direction = [&](QPointF end) { return glm::degrees(std::atan2(end.y() - centre.y(), end.x() - centre.x())); };
+    const auto direction = [&](QPointF end) {
+        return glm::degrees(std::atan2(end.y() - centre.y(), end.x() - centre.x()));
+    };
     const double sweep = std::fmod(direction(chord.p2()) - direction(chord.p1()) + 360, 360);
     return turned(chord.p1(), centre, share * (anticlockwise ? sweep : sweep - 360));
 }

@@ -230,7 +230,8 @@ void openShapeDialog()
     if (!ShapeDialog::open) {
         if (Qmi_GetShapeType(EditSelection.SelectedModel, EditSelection.SelectedShape) < 0)
             return;
-        ShapeDialog::open = new ShapeDialog(EditSelection.SelectedModel, EditSelection.SelectedShape, MainWindow::instance());
+        ShapeDialog::open =
+            new ShapeDialog(EditSelection.SelectedModel, EditSelection.SelectedShape, MainWindow::instance());
         RX_UICTL::ChangeMode(ModeShapeDialog);
     }
     QDialog *front = Mdl_RouteForm::shown() ? Mdl_RouteForm::shown() : shapeDialog();
@@ -248,7 +249,10 @@ bool MDL_MAIN::IsShapeHandleAllOffFor(int model, int shape)
     return !move && !rotate && !scale;
 }
 
-bool MDL_MAIN::IsShapeHandleAllOff() { return IsShapeHandleAllOffFor(EditSelection.SelectedModel, EditSelection.SelectedShape); }
+bool MDL_MAIN::IsShapeHandleAllOff()
+{
+    return IsShapeHandleAllOffFor(EditSelection.SelectedModel, EditSelection.SelectedShape);
+}
 
 void MDL_MAIN::SetShapeHandleSwitch(bool lock)
 {

@@ -93,8 +93,8 @@ void setParameters(const ShapeDraft &draft, int model, int shape)
         Qmi_SetPoleParameter(model, shape, {.topRatio = draft.topRatio});
     } else if (kind == ShapeKind::Roof && draft.inPerspective) {
         const Vec3 size = posture(draft).scale; // the same pitch on all four sides
-        Qmi_SetRoofParameter(model, shape,
-                             {.ridgeX = std::max(0.0, 1 - size.y / size.x), .ridgeY = std::max(0.0, 1 - size.x / size.y)});
+        Qmi_SetRoofParameter(
+            model, shape, {.ridgeX = std::max(0.0, 1 - size.y / size.x), .ridgeY = std::max(0.0, 1 - size.x / size.y)});
     }
 }
 
@@ -148,7 +148,8 @@ std::vector<Vec3> ShapeDraft::outline(bool top) const
     const glm::dvec2 half = wayOf(*this) / 2.0;
     std::vector<glm::dvec2> corners = {-half, {-half.x, half.y}, half, {half.x, -half.y}};
     if (isWall(*this) && hasBase()) {
-        const glm::dvec2 side = glm::normalize(glm::dvec2(half.y, -half.x)) * (g_CreationDefaults.WallDefaultThickness / 2);
+        const glm::dvec2 side =
+            glm::normalize(glm::dvec2(half.y, -half.x)) * (g_CreationDefaults.WallDefaultThickness / 2);
         corners = {side - half, -side - half, half - side, half + side};
     } else if (kind->corners) {
         corners.clear();

@@ -151,7 +151,7 @@ QGridLayout *addSection(ShapePage &page, QBoxLayout *band, Section &section, boo
     row->setSpacing(12);
     row->addWidget(picture);
     row->addLayout(grid);
-    row->addStretch();
+    row->addStretch(1);
     band->addWidget(framed(u"断面形状"_s, row), 1);
     return grid;
 }

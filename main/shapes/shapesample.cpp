@@ -1,5 +1,6 @@
 #include "main/shapes/shapesample.h"
 
+#include "engine/lights.h"
 #include "engine/materials.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
@@ -23,6 +24,22 @@ PolygonMesh ownMesh(const EditedShape &shape)
     return mesh;
 }
 
+/// Like the pictures of the toolbar: pale blue with outlines, and lit from the upper left.
+void setLook()
+{
+    ColorRecord blue;
+    blue.base = blue.dark = {0.70, 0.82, 0.94};
+    const int colour = Qmi_CreateColor();
+    Qmi_SetColor(colour, blue, {});
+    Qmi_SetCurrentColor(colour);
+    Qmi_SetOutlineFlag(true);
+    LightRecord light;
+    Qmi_GetLight(0, light);
+    light.elevation = 50;
+    light.azimuth = -110;
+    Qmi_SetLight(0, light, {});
+}
+
 } // namespace
 
 ShapeSample::ShapeSample(const EditedShape &original, const ShapeValues &values) : m_values(values)
@@ -38,6 +55,7 @@ ShapeSample::ShapeSample(const EditedShape &original, const ShapeValues &values)
     Qmi_InitDrawEx(Perspective, nullptr, OffScreen | Antialiased, OpenGL);
     Qmi_SetGridMode(0);
     Qmi_SetBackColor(Perspective, palette().color(QPalette::Base));
+    setLook();
     const int model = Qmi_CreateModel();
     Qmi_AddModel(0, model);
     const int shape = Qmi_CreateShape(model, kind);

@@ -69,7 +69,8 @@ protected:
     }
     QRectF innerShare() const override
     {
-        return {m_wall.openingLeft, 1 - sillOf(m_wall) - m_wall.openingHeight, m_wall.openingWidth, m_wall.openingHeight};
+        return {m_wall.openingLeft, 1 - sillOf(m_wall) - m_wall.openingHeight, m_wall.openingWidth,
+                m_wall.openingHeight};
     }
     Qt::Orientations directions() const override
     {
@@ -134,7 +135,9 @@ void addFields(ShapePage &page, WallParameter &wall)
            fields.list({u"開口部なし"_s, u"ドア開口"_s, u"窓開口"_s}, [&] { return wall.opening; },
                        [&](int opening) { changeOpening(wall, opening); }));
     for (const auto &measure : measures) {
-        const auto side = [&, axis = measure.axis] { return std::max(1e-3, std::abs(page.values.placement.scale[axis])); };
+        const auto side = [&, axis = measure.axis] {
+            return std::max(1e-3, std::abs(page.values.placement.scale[axis]));
+        };
         double &share = wall.*measure.share;
         NumberEdit *edit = fields.number(new LengthEdit, [&, side] { return share * side(); }, [&, side](double length) {
             share = length / side();

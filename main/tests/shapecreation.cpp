@@ -50,7 +50,8 @@ protected:
     static void expectBox(const Vec3 &min, const Vec3 &max)
     {
         Box3 box;
-        ASSERT_EQ(Qmi_GetShapeBoundary(EditSelection.SelectedModel, EditSelection.SelectedShape, BoxFrame::Parent, box), 0);
+        ASSERT_EQ(Qmi_GetShapeBoundary(EditSelection.SelectedModel, EditSelection.SelectedShape, BoxFrame::Parent, box),
+                  0);
         for (int axis = 0; axis < 3; ++axis) {
             EXPECT_NEAR(box.min[axis], min[axis], 1e-6) << "axis " << axis;
             EXPECT_NEAR(box.max[axis], max[axis], 1e-6) << "axis " << axis;

@@ -182,7 +182,8 @@ TEST_F(ShapeDialogs, WrongNumbersBringTheirMessagesAndKeepTheDialogOpen)
 
 TEST(ShapeAngles, AreTidied)
 {
-    double cases[][4] = {{0, 0, 0, 360}, {10, 10, 10, 370}, {10, 370, 10, 370}, {44.5, 45.5, 44, 46}, {-300, 300, -300, -60}};
+    double cases[][4] = {
+        {0, 0, 0, 360}, {10, 10, 10, 370}, {10, 370, 10, 370}, {44.5, 45.5, 44, 46}, {-300, 300, -300, -60}};
     for (auto [start, end, tidyStart, tidyEnd] : cases) {
         NormalizeHorizontalAngles(start, end);
         EXPECT_EQ(std::pair(start, end), std::pair(tidyStart, tidyEnd));
