@@ -26,4 +26,10 @@ enum class EmptyGrid { Nothing, OneCopy };
 bool forEachPlaced(const CDxfFile &drawing, const std::function<void(const PlacedEntity &)> &take,
                    EmptyGrid emptyGrid = EmptyGrid::Nothing);
 
+/// Whether `forEachPlaced` would leave nothing out: quick to ask before gathering all of it in memory.
+inline bool canBeResolved(const CDxfFile &drawing, EmptyGrid emptyGrid = EmptyGrid::Nothing)
+{
+    return forEachPlaced(drawing, [](const PlacedEntity &) {}, emptyGrid);
+}
+
 } // namespace cad

@@ -46,8 +46,10 @@ CadSaveResult saveDxf(const CDxfFile &source, QIODevice &file)
 /// The writer takes only lines and texts that are in a group, so everything is made into such.
 CadSaveResult saveJwCad(const CDxfFile &source, QIODevice &file)
 {
+    if (!canBeResolved(source))
+        return CadSaveResult::Failed;
     CDxfFile drawing;
-    const bool complete = forEachPlaced(source, [&drawing](const PlacedEntity &placed) {
+    forEachPlaced(source, [&drawing](const PlacedEntity &placed) {
         CDxfPrimitive attributes = common(placed.entity);
         attributes.m_group = 1001;
         attributes.m_layer = placed.layer;
@@ -63,8 +65,7 @@ CadSaveResult saveJwCad(const CDxfFile &source, QIODevice &file)
                 CMath::RadToDeg(std::atan2(along.y, along.x)), CDxfText::Left, CDxfText::Bottom, original->m_text});
         }
     });
-    const CadSaveResult result = drawing.SaveJwCad(file);
-    return result == CadSaveResult::Written && !complete ? CadSaveResult::Shortened : result;
+    return drawing.SaveJwCad(file);
 }
 
 CadSaveResult saveBinary(const CDxfFile &drawing, QIODevice &file) { return drawing.SaveBinary(file, {}, 0, 1); }

@@ -14,7 +14,7 @@
 namespace {
 
 /// More would not fit into memory together with what it takes to draw them.
-constexpr size_t mostCorners = 30'000'000;
+constexpr size_t mostCorners = 16'000'000;
 
 double millimetresOf(int dxfUnit)
 {
@@ -164,14 +164,15 @@ try {
         return FileUnreadable;
     if (!drawing.GetDxfHeader().hasSections)
         return FileWrongKind;
-    if (result == CadLoadResult::Incomplete)
+    if (result == CadLoadResult::Incomplete || !cad::canBeResolved(drawing, cad::EmptyGrid::OneCopy))
         return FileDamaged;
     if (options.unit)
         drawing.SetMatrix(cad::scaling(Vec3(millimetresOf(drawing.GetDxfHeader().units))));
 
     Surfaces surfaces(options);
     const auto add = [&surfaces](const cad::PlacedEntity &placed) { surfaces.add(placed); };
-    if (!cad::forEachPlaced(drawing, add, cad::EmptyGrid::OneCopy) || surfaces.tooMany())
+    cad::forEachPlaced(drawing, add, cad::EmptyGrid::OneCopy);
+    if (surfaces.tooMany())
         return FileDamaged;
     for (Layer &layer : surfaces.layers) {
         shareVertices(layer.mesh);

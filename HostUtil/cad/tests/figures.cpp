@@ -111,7 +111,7 @@ TEST(CadFigures, AbsurdlyManyCopiesComeToAnEnd)
         return fromDxf(section("BLOCKS", blocks) + section("ENTITIES", "0|INSERT|2|" + QByteArray::number(length)));
     };
     for (const CDxfFile &drawing : {chain(1, "|70|1e300|71|2000000000"), chain(60, "|70|2"), chain(50'000, "")})
-        EXPECT_FALSE(forEachPlaced(drawing, [](const PlacedEntity &) {}));
+        EXPECT_FALSE(canBeResolved(drawing));
 }
 
 TEST(CadPainting, SolidsPointsAndWideDashes)
