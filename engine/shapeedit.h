@@ -40,6 +40,8 @@ inline bool anyShape(const ShapeData &) { return true; }
 
 /// A shape of the kind with its start values, for the end of a model.
 Ref<ShapeData> makeShape(ShapeKind kind);
+/// The parameters as a body keeps them, from those whose path lies in the part's coordinates.
+SweepParameter relativeSweep(SweepParameter sweep, const Placement &placement);
 /// Gives the shape another body. Texture coordinates that no longer fit are computed anew.
 bool setBody(int model, int shape, Ref<ShapeBody> body);
 /// Gives a polyhedron another mesh, made sound first. It holds the texture coordinates that the mesh brings along.

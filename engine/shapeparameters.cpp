@@ -60,6 +60,12 @@ SweepPath rounded(SweepPath path)
 bool isPath(const SweepPath &path) { return path.size() >= 2 && path.size() <= 32767; }
 } // namespace
 
+SweepParameter relativeSweep(SweepParameter sweep, const Placement &placement)
+{
+    sweep.path = carried(std::move(sweep.path), glm::inverse(pathMatrix(placement)));
+    return sweep;
+}
+
 int Qmi_GetPolygonParameter(int model, int shape, PolygonParameter &parameter)
 {
     PolyhedronBody body;
@@ -124,9 +130,7 @@ int Qmi_SetSweepParameter(int model, int shape, const SweepParameter &parameter)
     const ShapeData *value = shapeOf(model, shape);
     if (!value || !isOutline(parameter.section) || !isPath(parameter.path))
         return -1;
-    SweepParameter kept = parameter;
-    kept.path = carried(parameter.path, glm::inverse(pathMatrix(value->placement)));
-    return set(model, shape, kept);
+    return set(model, shape, relativeSweep(parameter, value->placement));
 }
 
 int Qmi_GetSweepPoint(int model, int shape, SweepPath &path)

@@ -9,7 +9,7 @@
 namespace {
 template <class T> Ref<T> shared(T &&value) { return std::make_shared<const T>(std::move(value)); }
 
-/// FileSection SCEN with the pictures and meshes that it refers to.
+/// Section SCEN with the pictures and meshes that it refers to.
 class SceneReader
 {
 public:
@@ -238,25 +238,27 @@ TextureUse SceneReader::use(Record &record)
     return use;
 }
 
-/// Without recursion, so a file can't nest its parts too deeply for the stack.
 void SceneReader::parts(Record top)
 {
+    constexpr int Deepest = 2000; // boxes, drawing and saving go down the tree on the stack
     struct Open {
         Record record;
-        int parent;
+        int parent, depth;
     };
-    std::vector<Open> open{{top, -1}};
+    std::vector<Open> open{{top, -1, 0}};
     std::vector<std::vector<int>> children;
     while (!open.empty()) {
-        const auto [record, parent] = open.back();
+        const auto [record, parent, depth] = open.back();
         open.pop_back();
+        if (depth > Deepest)
+            throw FileFault();
         const int index = m_parts++;
         if (parent >= 0)
             children[parent].push_back(index);
         children.emplace_back();
         const std::vector<Record> below = part(record, index, parent);
         for (auto child = below.rbegin(); child != below.rend(); ++child)
-            open.push_back({*child, index});
+            open.push_back({*child, index, depth + 1});
     }
     for (int index = 0; index < m_parts; ++index) {
         PartData part = *m_scene->parts.get(index);

@@ -6,13 +6,13 @@ ShapeBody::ShapeBody(ShapeKind kind, ShapeParameters parameters, Vec3 size)
 {
 }
 
-static Surface surfaceOf(const PolyhedronBody &body)
+static Surface surfaceOf(const PolyhedronBody &body, ShapeKind kind)
 {
     static const auto empty = std::make_shared<const SurfaceMesh>();
     Surface surface;
     surface.mesh = body.mesh ? body.mesh : empty;
-    if (body.flags.smooth)
-        surface.normals = smoothNormals(*surface.mesh);
+    if (body.flags.smooth) // a plug-in's result is made of whole bodies, whose edges are meant
+        surface.normals = kind == ShapeKind::Plugin ? creasedNormals(*surface.mesh) : smoothNormals(*surface.mesh);
     surface.hideBackFaces = body.flags.hideBackFaces;
     return surface;
 }
@@ -23,8 +23,8 @@ const Surface &ShapeBody::surface() const
         Surface made = std::visit(
             [this](const auto &parameters) {
                 SurfaceBuilder builder;
-                if constexpr (requires { surfaceOf(parameters); })
-                    return surfaceOf(parameters);
+                if constexpr (requires { surfaceOf(parameters, kind); })
+                    return surfaceOf(parameters, kind);
                 else if constexpr (requires { build(builder, parameters, size); })
                     build(builder, parameters, size);
                 else

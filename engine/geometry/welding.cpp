@@ -35,12 +35,39 @@ std::vector<glm::vec3> smoothNormals(const SurfaceMesh &mesh)
     }
     std::vector<glm::vec3> normals;
     normals.reserve(mesh.corners.size());
-    for (int i = 0; i < mesh.polygons(); ++i)
+    for (int i = 0; i < mesh.polygons(); ++i) {
+        const Vec3 area = areaVector(mesh.vertices, mesh.polygon(i));
         for (int corner : mesh.polygon(i)) {
             // Two sides of one sheet cancel out; such a corner takes the normal of its polygon.
             const Vec3 &sum = sums[places[corner]];
-            const Vec3 area = areaVector(mesh.vertices, mesh.polygon(i));
             normals.push_back(glm::normalize(glm::length(sum) > 1e-6 * glm::length(area) ? sum : area));
+        }
+    }
+    return normals;
+}
+
+std::vector<glm::vec3> creasedNormals(const SurfaceMesh &mesh)
+{
+    constexpr double Bend = 0.77;     // the cosine of 40 degrees
+    constexpr size_t MostAround = 32; // the tip of a fan needs not all its polygons
+    const std::vector<int> places = welded(mesh);
+    std::vector<Vec3> own(mesh.polygons());
+    std::vector<std::vector<int>> around(mesh.vertices.size());
+    for (int i = 0; i < mesh.polygons(); ++i) {
+        own[i] = glm::normalize(areaVector(mesh.vertices, mesh.polygon(i)));
+        for (int corner : mesh.polygon(i))
+            if (around[places[corner]].size() < MostAround)
+                around[places[corner]].push_back(i);
+    }
+    std::vector<glm::vec3> normals;
+    normals.reserve(mesh.corners.size());
+    for (int i = 0; i < mesh.polygons(); ++i)
+        for (int corner : mesh.polygon(i)) {
+            Vec3 sum = own[i];
+            for (int other : around[places[corner]])
+                if (other != i && glm::dot(own[i], own[other]) > Bend)
+                    sum += own[other];
+            normals.push_back(glm::normalize(sum));
         }
     return normals;
 }

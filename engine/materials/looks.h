@@ -1,7 +1,7 @@
 #pragma once
 // What the sources about colours and textures share.
 
-#include "engine/scenedata.h"
+#include "engine/state.h"
 
 /// A picture of these bytes, the one that the scene already holds if there is one. Null when they are no picture.
 Ref<Picture> sharedPicture(const QString &name, const QByteArray &file);
@@ -18,3 +18,13 @@ void refitCoordinates(ShapeData &shape);
 
 /// Colour, textures and their coordinates.
 void takeLooks(ShapeData &shape, const ShapeData &from);
+
+/// The index of an equal colour or texture of the scene, else of a new one.
+template <class T> int placeOf(Table<T> SceneData::*table, const T &value)
+{
+    const Table<T> &values = scene().*table;
+    for (int i = values.next(0); i >= 0; i = values.next(i + 1))
+        if (same(*values.get(i), value))
+            return i;
+    return create(table, value);
+}

@@ -26,16 +26,6 @@ std::shared_ptr<const IniFile> readStyle(const QString &path)
     return style->sections().isEmpty() ? nullptr : style;
 }
 
-/// Equal values of the scene are used again, so that trying one style after the other adds nothing.
-template <class T> int placeOf(Table<T> SceneData::*table, const T &value)
-{
-    const Table<T> &values = scene().*table;
-    for (int i = values.next(0); i >= 0; i = values.next(i + 1))
-        if (same(*values.get(i), value))
-            return i;
-    return create(table, value);
-}
-
 bool isFitting(const PartData &part) { return part.workFlags & 8; }
 bool isRoom(const PartData &part)
 {

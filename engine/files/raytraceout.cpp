@@ -1,0 +1,199 @@
+// What the perspective view shows, flattened for the ray tracer.
+
+#include "engine/files/modelfile.h"
+#include "engine/files/renderfile.h"
+#include "engine/handles.h"
+#include "engine/lights/scenelights.h"
+#include "engine/poses.h"
+#include "engine/tree.h"
+#include "engine/views/panes.h"
+
+#include <QFile>
+
+namespace
+{
+constexpr int WrittenGroups = 13; // setting item
+constexpr double HiddenLevelOpacity = 0.3;
+
+class Flattener
+{
+public:
+    RenderScene result;
+
+    /// What a part hands down to everything below it.
+    struct Inherited {
+        glm::dmat4 matrix{1.0};
+        bool translucent = false;
+        PartsRenderInfo shadows;
+        int reflection = -1; // texture
+    };
+
+    void addTree(int top)
+    {
+        const Poses poses = currentPoses();
+        const int hiddenLevels = state().selection.hiddenLevelsSeen;
+        std::vector<std::pair<int, Inherited>> open{{top, {viewMatrix(top), false, {}, -1}}};
+        while (!open.empty()) {
+            auto [index, inherited] = open.back();
+            open.pop_back();
+            const PartData &part = *scene().parts.get(index);
+            int display = 1;
+            Qmi_GetPartsDisp(index, display);
+            if (poses.shown.contains(index) ? !poses.shown.at(index) : display == 2 || (display == 0 && hiddenLevels == 2))
+                continue;
+            inherited.translucent |= display == 0 && hiddenLevels == 1;
+            if (PartsRenderInfo own; Qmi_GetExtendRenderInfoEx(index, own) == 0)
+                inherited.shadows = own;
+            if (part.environmentMap >= 0)
+                inherited.reflection = part.environmentMap;
+            if (const ModelData *model = scene().models.get(part.model))
+                for (const Ref<ShapeData> &shape : model->shapes)
+                    addShape(*shape, inherited);
+            for (const int child : part.children) {
+                const auto posed = poses.matrices.find(child);
+                open.emplace_back(child, inherited).second.matrix *=
+                    posed != poses.matrices.end() ? posed->second : placementMatrix(scene().parts.get(child)->placement);
+            }
+        }
+    }
+
+    int place(const Ref<Picture> &picture)
+    {
+        if (!picture)
+            return -1;
+        const auto [known, isNew] = m_pictures.try_emplace(picture->digest, int(result.pictures.size()));
+        if (isNew)
+            result.pictures.push_back(picture);
+        return known->second;
+    }
+
+private:
+    int material(int color, int texture, const Inherited &inherited)
+    {
+        const auto [known, isNew] = m_materials.try_emplace({color, texture, inherited.reflection, inherited.translucent});
+        if (!isNew)
+            return known->second;
+        RenderMaterial material;
+        material.color = scene().colors.get(scene().colors.get(color) ? color : 0)->record;
+        if (const TextureData *own = scene().textures.get(texture); own && own->picture) {
+            material.picture = place(own->picture);
+            material.flags = own->mapping.flags;
+            material.color.specular = own->specular;
+            material.color.emission = own->emission;
+            material.color.highlight = own->highlight;
+            if (own->surface.mode != 0) {
+                material.color.opacity = own->surface.opacity;
+                material.color.refraction = own->surface.refraction;
+                material.color.mirror = own->surface.mirror;
+            }
+        }
+        if (const TextureData *reflected = scene().textures.get(inherited.reflection); reflected && material.color.mirror > 0)
+            material.reflection = place(reflected->picture);
+        if (inherited.translucent)
+            material.color.opacity *= HiddenLevelOpacity;
+        result.materials.push_back(material);
+        return known->second = int(result.materials.size()) - 1;
+    }
+
+    RenderMesh &meshFor(const ShapeData &shape, int face, const Inherited &inherited)
+    {
+        const Engine::State &s = state();
+        PartsRenderInfo shadows = inherited.shadows;
+        if (const auto own = s.view.shapeShadows.find(shape.id); own != s.view.shapeShadows.end()) {
+            shadows.noShadowOnOthers |= own->second.noShadowOnOthers;
+            shadows.noShadowOnSelf |= own->second.noShadowOnSelf;
+        }
+        const quint32 mark = s.session.shapeMarks.contains(shape.id) ? s.session.shapeMarks.at(shape.id) : 0;
+        const auto own = shape.faceTextures.find(face);
+        const int look = material(shape.color, (own != shape.faceTextures.end() ? own->second : shape.texture).texture, inherited);
+        const auto [known, isNew] =
+            m_meshes.try_emplace({look, mark, shadows.noShadowOnOthers, shadows.noShadowOnSelf}, result.meshes.size());
+        if (isNew)
+            result.meshes.push_back({look, mark, shadows, {}, {}});
+        return result.meshes[known->second];
+    }
+
+    void addShape(const ShapeData &shape, const Inherited &inherited)
+    {
+        const quint32 groups = shape.option & 0xFF000000;
+        const glm::dmat4 matrix = inherited.matrix * placementMatrix(shape.placement);
+        const glm::dmat3 normals = normalMatrix(matrix);
+        if (groups && !(groups & quint32(Qmi_GetExtEnv(WrittenGroups))))
+            return;
+        const bool mirrored = glm::determinant(glm::dmat3(matrix)) < 0;
+        const Ref<DrawMesh> source = drawMesh(shape);
+        std::vector<std::pair<int, quint32>> places(source->vertices.size(), {-1, 0}); // for which face, and where
+        for (int face = 0; face < int(source->faces.size()); ++face) {
+            const auto [first, count] = source->faces[face];
+            if (count == 0)
+                continue;
+            RenderMesh &mesh = meshFor(shape, face, inherited);
+            for (int triangle = first; triangle < first + count; ++triangle)
+                for (const int corner : {0, mirrored ? 2 : 1, mirrored ? 1 : 2}) {
+                    const quint32 vertex = source->triangles[3 * triangle + corner];
+                    if (places[vertex].first != face) {
+                        places[vertex] = {face, quint32(mesh.vertices.size())};
+                        mesh.vertices.push_back(placed(source->vertices[vertex], matrix, normals));
+                    }
+                    mesh.triangles.push_back(places[vertex].second);
+                }
+        }
+    }
+
+    static DrawMesh::Vertex placed(DrawMesh::Vertex vertex, const glm::dmat4 &matrix, const glm::dmat3 &normals)
+    {
+        const Vec3 point = transformed(matrix, Vec3(vertex.position[0], vertex.position[1], vertex.position[2]));
+        const Vec3 normal = normals * Vec3(vertex.normal[0], vertex.normal[1], vertex.normal[2]);
+        const double length = glm::length(normal);
+        for (int axis = 0; axis < 3; ++axis) {
+            vertex.position[axis] = float(point[axis]);
+            vertex.normal[axis] = length > 0 ? float(normal[axis] / length) : 0;
+        }
+        return vertex;
+    }
+
+    std::map<QByteArray, int> m_pictures;
+    std::map<std::tuple<int, int, int, bool>, int> m_materials;
+    std::map<std::tuple<int, quint32, bool, bool>, size_t> m_meshes;
+};
+
+RenderScene flattened(int part, int width, int height)
+{
+    const Engine::State &s = state();
+    const DocumentData &document = *s.scene.document;
+    Flattener flattener;
+    flattener.addTree(part);
+    RenderScene &result = flattener.result;
+    result.camera = document.camera;
+    result.width = width;
+    result.height = height;
+    result.upright = Qmi_GetDrawOption(UprightLines) != 0;
+    if (s.view.fixedClip) {
+        result.nearClip = s.view.nearClip;
+        result.farClip = s.view.farClip > s.view.nearClip ? s.view.farClip : 0;
+    }
+    for (int i = s.scene.lights.next(0); i >= 0; i = s.scene.lights.next(i + 1))
+        if (const LightData &light = *s.scene.lights.get(i); light.on)
+            result.lights.push_back({light.name, lightInViews(light), true, light.shadowMode, -1});
+    const QColor back = document.backColors[3];
+    result.backColor = {back.red() / 255.0, back.green() / 255.0, back.blue() / 255.0};
+    result.backPicture = document.background.kind == 1 ? flattener.place(document.backPicture) : -1;
+    result.backFit = document.background.fit;
+    return std::move(result);
+}
+} // namespace
+
+int Qmi_RaytraceFileOut(int part, const QString &path, int width, int height)
+{
+    int result = FileFailed;
+    try {
+        if (scene().parts.get(part) && width > 0 && height > 0)
+            result = writeFile(path, packRenderFile(flattened(part, width, height)));
+    } catch (const FileFault &fault) {
+        result = fault.code;
+    } catch (const std::bad_alloc &) {
+    }
+    if (result < 0) // the ray tracer must not show an earlier scene
+        QFile::remove(path);
+    return result;
+}

@@ -1,0 +1,102 @@
+#include "bench/house/house.h"
+#include "engine/files/renderfile.h"
+#include "engine/tests/inengine.h"
+#include "platform/codepage.h"
+
+#include <QImageReader>
+
+namespace
+{
+using Exports = InEngine;
+
+TEST_F(Exports, AFileTellsAboutItselfWithoutBeingLoaded)
+{
+    const int part = addPart(), attribute = Qmi_CreateAttribute();
+    const AttributeText sofa{u"ソファ"_s, u"S-1"_s, u"9800"_s, {}};
+    Qmi_SetPartsName(part, u"𠮷田家"_s);
+    Qmi_AddAttribute(modelOf(part), attribute);
+    Qmi_SetAttribute(attribute, sofa, true);
+    Qmi_SetPartsExtendBlockDataEx(part, 321, "part");
+    Qmi_SetExtendBlockDataEx(part, 321, "header");
+    const QString path = folder.filePath(u"sofa.rxm"_s);
+    Qmi_SaveFile(part, path, {u"メモ"_s, QImage(320, 100, QImage::Format_RGB32)});
+
+    QString comment, maker;
+    AttributeText text;
+    PictureSize size;
+    QByteArray data;
+    EXPECT_TRUE(Qmi_GetFileComment(path, comment) && comment == u"メモ"_s);
+    EXPECT_TRUE(Qmi_GetFileAttribute(path, maker, text) && text == sofa);
+    EXPECT_EQ(Qmi_GetBmpSize(path, size), 0);
+    EXPECT_EQ(std::tuple(size.width, size.height, size.bits, size.length), std::tuple(320, 100, 24, 96054));
+    auto file = Qmi_OpenExtendBlock(path);
+    ASSERT_TRUE(file);
+    EXPECT_EQ(file->name(), u"𠮷田家"_s);
+    EXPECT_TRUE(file->data(0, 321, data) == 0 && data == "part");
+    EXPECT_TRUE(file->data(-1, 321, data) == 0 && data == "header");
+    EXPECT_TRUE(file->data(0, 322, data) < 0 && data.isEmpty());
+    EXPECT_EQ(Qmi_SaveThumbnail(path, folder.filePath(u"small"_s)), 0);
+    EXPECT_EQ(QImage(folder.filePath(u"small"_s)).size(), QSize(160, 50));
+
+    const QString cut = write(u"cut.rxm"_s, contentOf(path).left(50000));
+    EXPECT_TRUE(Qmi_GetBmpSize(cut, size) < 0 && size.width == 0);
+    EXPECT_TRUE(!Qmi_GetFileComment(cut, comment) && comment.isEmpty());
+    EXPECT_FALSE(Qmi_OpenExtendBlock(pictureFile(u"plain.bmp"_s, Qt::red)));
+}
+
+TEST_F(Exports, PicturesAreToldByTheirContent)
+{
+    const QString picture = write(u"really-png.bmp"_s, contentOf(pictureFile(u"a.png"_s, Qt::red)));
+    const QString jpeg = folder.filePath(u"sky.qbp"_s);
+    ASSERT_EQ(Qmi_ConvertToJpegEx(picture, jpeg, 80), 0);
+    EXPECT_EQ(QImageReader::imageFormat(jpeg), "jpeg");
+    PictureSize size;
+    EXPECT_EQ(Qmi_GetBmpSize(jpeg, size), 0);
+    EXPECT_EQ(std::tuple(size.width, size.length), std::tuple(8, contentOf(jpeg).size()));
+}
+
+TEST_F(Exports, TheLevelFileListsPartsAndModels)
+{
+    const int part = addPart();
+    Qmi_SetPartsName(part, u"棚|%1\n上"_s);
+    addBox(part, {0, 0, 0}, {1, 1, 1});
+    Qmi_CreateChildParts(part);
+    Qmi_PartsDirInfFileOut(0, folder.filePath(u"PLEVEL.DAT"_s));
+    EXPECT_EQ(fromCp932(contentOf(folder.filePath(u"PLEVEL.DAT"_s))).toStdString(),
+              "P-1|P0||1\r\nP0|P1|棚｜%1 上|2\r\nP1|M0||1\r\nP1|P2||0\r\n");
+}
+
+TEST_F(Exports, TheRayTracerGetsWhatTheViewShows)
+{
+    const House house = makeHouse();
+    const auto written = [&] {
+        QFile file(folder.filePath(u"a.rxb"_s));
+        EXPECT_EQ(Qmi_RaytraceFileOut(0, file.fileName(), 640, 480), 0);
+        file.open(QIODevice::ReadOnly);
+        return readRenderFile(file);
+    };
+    const auto highest = [](const RenderScene &scene, quint32 mark) {
+        float z = 0;
+        for (const RenderMesh &mesh : scene.meshes)
+            for (const DrawMesh::Vertex &vertex : mesh.vertices)
+                z = mesh.mark == mark ? std::max(z, vertex.position[2]) : z;
+        return z;
+    };
+    Qmi_SetShapeAttribute(modelOf(house.roof), 1, 303);
+    EXPECT_EQ(highest(written(), 303), 0);
+    EXPECT_EQ(written().lights.size(), 2u);
+
+    Qmi_SetCurrentDispMode(1);
+    lightLamps(house);
+    Box3 box;
+    Qmi_GetPartsBoundary(0, BoxFrame::Own, box);
+    const RenderScene withRoof = written();
+    EXPECT_EQ(highest(withRoof, 303), box.max.z);
+    EXPECT_EQ(withRoof.lights.back().record.location.z, 2900 + 2450 - 520);
+    EXPECT_EQ(withRoof.pictures.size(), 6u);
+
+    Qmi_SetShapeOption(modelOf(house.roof), 1, 0x01000000);
+    Qmi_SetExtEnv(13, int(0xFE000000));
+    EXPECT_EQ(highest(written(), 303), 0);
+}
+} // namespace
