@@ -54,6 +54,7 @@ int Qmi_SetPartsColor(int part, int color);
 
 // Textures
 int Qmi_CreateTexture(const QString &path);
+int Qmi_CopyTexture(int texture); // shows the same picture, but has a mapping of its own
 int Qmi_DeleteTexture(int texture);
 int Qmi_ChangeTextureImage(int texture, const QString &path);
 int Qmi_GetTextureFilename(int texture, QString &path);

@@ -112,6 +112,21 @@ int Qmi_SetPolygonMesh(int model, int shape, const PolygonMesh &mesh)
     return 0;
 }
 
+int Qmi_AddPolyhedron(int model, const PolygonMesh &mesh, const QString &name, int color, int texture,
+                      const Blocks &blocks)
+{
+    auto shape = std::make_shared<ShapeData>(*makeShape(ShapeKind::Polyhedron));
+    shape->name = name;
+    shape->blocks = blocks;
+    shape->color = scene().colors.get(color) ? color : -1;
+    if (scene().textures.get(texture))
+        shape->texture = {texture, coordinatesFor(texture)};
+    setMesh(*shape, surfaceMesh(mesh));
+    if (!edit(&SceneData::models, model, [&](ModelData &changed) { changed.shapes.push_back(shape); }))
+        return -1;
+    return Qmi_GetShapeNum(model) - 1;
+}
+
 int Qmi_ReversPolygonFace(int model, int shape)
 {
     if (!polyhedronOf(shapeOf(model, shape)))

@@ -4,6 +4,7 @@
 #include "engine/basics.h"
 #include <QByteArray>
 #include <QString>
+#include <map>
 #include <span>
 #include <vector>
 
@@ -175,6 +176,9 @@ struct PolygonMesh {
 
 int Qmi_GetPrimitivePolygon(int model, int shape, int face, PolygonMesh &mesh);
 int Qmi_SetPolygonMesh(int model, int shape, const PolygonMesh &mesh);
+/// Appends a finished polyhedron in one change, for builders of hundreds of them. Colour and texture may be -1.
+int Qmi_AddPolyhedron(int model, const PolygonMesh &mesh, const QString &name, int color, int texture,
+                      const std::map<int, QByteArray> &blocks = {});
 int Qmi_DivideParts(int part, double length);
 int Qmi_ReversPolygonFace(int model, int shape);
 PolygonMesh Qmi_ExtrudeOutline(std::span<const Vec3> outline, const std::vector<std::vector<Vec3>> &holes, const Vec3 &direction, double length);

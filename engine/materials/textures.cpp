@@ -95,6 +95,12 @@ int Qmi_CreateTexture(const QString &path)
     return create(&SceneData::textures, std::move(*texture));
 }
 
+int Qmi_CopyTexture(int texture)
+{
+    const TextureData *value = textureAt(texture);
+    return value ? create(&SceneData::textures, *value) : -1;
+}
+
 int Qmi_DeleteTexture(int texture)
 {
     if (!textureAt(texture))
