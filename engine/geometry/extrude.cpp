@@ -1,6 +1,7 @@
 #include "engine/geometry/polygons.h"
 #include "engine/shapes.h"
 
+#include <algorithm>
 #include <clipper.hpp>
 #include <cmath>
 #include <map>
@@ -84,8 +85,18 @@ void addArea(PolygonMesh &mesh, const ClipperLib::Paths &contours, int firstVert
         }
         Triangulator triangulator;
         const std::vector<int> &triangles = triangulator.cut(points);
-        for (size_t i = 0; i < triangles.size(); i += 3)
-            faces.push_back({triangles[i], triangles[i + 1], triangles[i + 2]});
+        // Rounding to the grid can make edges cross just beside a corner, which then stands for the crossing.
+        std::vector<int> corners;
+        for (const ClipperLib::Path &contour : contours)
+            for (size_t i = 0; i < contour.size(); ++i)
+                corners.push_back(int(corners.size()));
+        for (const Triangulator::Blend &blend : triangulator.blends())
+            corners.push_back(corners[blend.from[std::ranges::max_element(blend.weight) - blend.weight]]);
+        for (size_t i = 0; i < triangles.size(); i += 3) {
+            const int a = corners[triangles[i]], b = corners[triangles[i + 1]], c = corners[triangles[i + 2]];
+            if (a != b && b != c && c != a)
+                faces.push_back({a, b, c});
+        }
     }
 
     std::vector<int> next; // along the contours
