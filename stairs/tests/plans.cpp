@@ -1,7 +1,6 @@
 // Stairs in a plan and in a description: their part, their finishes, their stored options.
 
 #include "engine/files.h"
-#include "engine/script/scenescript.h"
 #include "stairs/tests/built.h"
 
 namespace
@@ -197,21 +196,21 @@ TEST_F(Plan, TheToolWritesDesignsAndScripts)
     ASSERT_EQ(runTool(description, u"a.q3d"_s), 0);
     ASSERT_EQ(runTool(description, u"a.rxs"_s), 0);
 
-    ASSERT_GE(Qmi_LoadFile(0, folder.filePath(u"a.q3d"_s)), 0);
-    int part = Qmi_GetTopPartsIndex();
-    while (part >= 0 && Qmi_GetPartsName(part) != u"2階階段")
-        part = Qmi_GetNextPartsIndex(part);
-    EXPECT_THAT(names(part), testing::ElementsAre("階段踏み面 22", "階段手すり(側桁) 23"));
-    EXPECT_GE(Qmi_GetShapeTexture(Qmi_GetPartsModelIndex(part), 0), 0);
-    EXPECT_GT(colourOf(part, "階段手すり(側桁)"), 0);
-
-    QFile file(folder.filePath(u"a.rxs"_s));
-    file.open(QIODevice::ReadOnly);
-    const RXScene script = readScript(file.readAll()).value();
-    EXPECT_EQ(script.root->shapes.size(), piecesOf(part).size());
-    EXPECT_EQ(script.root->shapes[0].wrap.rotation, 90);
-    EXPECT_FALSE(script.textures.at(script.root->shapes[0].texture).picture.isEmpty());
-    EXPECT_EQ(script.colors.at(script.root->shapes.back().color).color1[0], 0xc8);
+    for (const bool script : {false, true}) {
+        SCOPED_TRACE(script ? "script" : "design");
+        Qmi_Initialize();
+        const QString path = folder.filePath(script ? u"a.rxs"_s : u"a.q3d"_s);
+        ASSERT_GE(script ? Qmi_LoadScript(0, path) : Qmi_LoadFile(0, path), 0);
+        int part = Qmi_GetTopPartsIndex();
+        while (part >= 0 && Qmi_GetPartsName(part) != u"2階階段")
+            part = Qmi_GetNextPartsIndex(part);
+        ASSERT_THAT(names(part), testing::ElementsAre("階段踏み面 22", "階段手すり(側桁) 23"));
+        EXPECT_THAT(piecesOf(part)[0].mesh.vertices, testing::Contains(Vec3(785, 250, 200)));
+        EXPECT_GT(colourOf(part, "階段手すり(側桁)"), 0);
+        TextureMapping mapping;
+        Qmi_GetTextureInfo(Qmi_GetShapeTexture(Qmi_GetPartsModelIndex(part), 0), mapping);
+        EXPECT_TRUE(mapping == TextureMapping(7, 0, 1000, 1000, 1, 0, 90));
+    }
 }
 
 TEST_F(Plan, TheToolRefusesWhatItCannotBuild)
