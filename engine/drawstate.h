@@ -1,22 +1,20 @@
 #pragma once
 // Draw areas and everything that is kept for drawing and picking.
 
-#include "engine/scenedata.h"
-#include "engine/viewstate.h"
+#include "engine/views.h"
 
-#include <QImage>
+#include <set>
 
+class PanePicture;
 struct RayScene;
 
 /// Where a pane draws, and its last picture.
 struct DrawArea {
-    bool ready = false;
     std::weak_ptr<DrawTarget *const> shownBy; // expired: off screen, or the window is gone
     unsigned flags = 0;
     int library = 1;
-    QImage picture;
-    SceneData drawnScene; // what the picture shows
-    ViewState drawnView;
+    std::shared_ptr<PanePicture> scene; // null: the pane has no draw area
+    QImage picture;                     // of the scene, with the symbols over it
 
     DrawTarget *target() const
     {
@@ -28,6 +26,8 @@ struct DrawArea {
 struct DrawState {
     DrawArea areas[4];
     std::shared_ptr<const RayScene> rays; // the scene as it was last drawn or picked
+    std::set<QByteArray> damagedPictures; // digests of those that the user was told of
+    bool checker = false;                 // behind colour samples
 
     void beginScene();
     void release();

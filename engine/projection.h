@@ -29,6 +29,8 @@ struct Projection {
     /// The line of sight through a place of the picture, with a unit direction. It starts at the eye, in a
     /// parallel picture in the plane through the eye across the line of sight.
     Ray ray(Vec2 place) const;
+
+    bool operator==(const Projection &) const = default;
 };
 
 /// The area in mm that a parallel view really shows in a picture of these proportions (width / height).

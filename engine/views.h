@@ -60,6 +60,7 @@ public:
     virtual double devicePixelRatio() const = 0;
     virtual void repaint() = 0;             // leads to a paint event, which calls Qmi_Redraw
     virtual void showPicture(const QImage &picture) = 0; // called by Qmi_Redraw
+    virtual bool isHurried() const { return false; }     // a coarser picture will do; the window asks again later
 
 private:
     friend int Qmi_InitDrawEx(int pane, DrawTarget *target, unsigned flags, int library);
@@ -74,6 +75,13 @@ int Qmi_Draw(int pane);
 void Qmi_Redraw(int pane);
 int Qmi_OutputRenderingImageToFile(int pane, const QString &path);
 QImage Qmi_GetRenderingImage(int pane);
+struct PictureOptions {
+    bool transparent = false; // no background
+    bool grid = false;        // grid and axes as the grid mode says
+};
+/// What the pane would show at this size, in the best quality and without symbols. The pane itself stays as it is
+/// and needs no draw area. Null when there is not enough memory.
+QImage Qmi_RenderPicture(int pane, const QSize &size, const PictureOptions &options = {});
 
 // Orthographic panes
 double Qmi_GetUnitFactor();
@@ -89,7 +97,12 @@ bool Qmi_GetPosInWindow(int pane, const Vec3 &point, double &x, double &y);
 int Qmi_GetVirtualWindowSize(int pane, double &width, double &height);
 
 // Picking
-struct PickHit { int part = -1, model = -1, shape = -1, face = -1; double distance = 0; };   // mm from the ray's origin
+struct PickHit {
+    int part = -1, model = -1, shape = -1, face = -1;
+    double distance = 0;                  // mm from the ray's origin
+    Vec3 point{0, 0, 0}, normal{0, 0, 0}; // the unit normal of the face, on the side that the ray comes from
+    Vec2 texture{};                       // place in the texture's picture: 0, 0 lower left, 1, 1 upper right, repeated
+};
 
 std::vector<PickHit> Qmi_Select(int part, const Ray &ray, int pane = 3);
 int Qmi_SelectWithout(int without, const Ray &ray, PickHit &hit, int pane = 3);

@@ -58,7 +58,7 @@ struct ViewState {
     double gridInterval = 1000;
     double baseSize = 1000;
     int baseSizeMode = 1;
-    QColor gridColor{200, 200, 200}, axisColor{128, 128, 160}, lineColor{0, 0, 0};
+    QColor gridColor{224, 228, 234}, axisColor{150, 162, 190}, lineColor{38, 44, 52};
 
     bool operator==(const ViewState &) const = default;
 

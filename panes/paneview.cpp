@@ -1,5 +1,6 @@
 #include "panes/paneview.h"
 
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMetaMethod>
 #include <QPainter>
@@ -9,6 +10,13 @@ PaneView::PaneView(int pane, QWidget *parent, Engine *engine) : QWidget(parent),
     setAttribute(Qt::WA_OpaquePaintEvent); // the picture covers everything: nothing is wiped before
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
+    m_calm.setSingleShot(true);
+    m_calm.setInterval(180);
+    connect(&m_calm, &QTimer::timeout, this, [this] {
+        m_rolling = false;
+        m_finishing = true;
+        update();
+    });
 }
 
 PaneView::~PaneView() = default;
@@ -44,6 +52,11 @@ void PaneView::showPicture(const QImage &picture)
         m_painter->drawImage(rect(), picture);
 }
 
+bool PaneView::isHurried() const
+{
+    return !m_finishing && (m_rolling || QGuiApplication::mouseButtons() != Qt::NoButton);
+}
+
 void PaneView::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
@@ -52,6 +65,9 @@ void PaneView::paintEvent(QPaintEvent *)
     m_painter = &painter;
     Qmi_Redraw(m_pane);
     m_painter = nullptr;
+    if (isHurried())
+        m_calm.start();
+    m_finishing = false;
     if (m_overlay)
         m_overlay(painter);
 }
@@ -108,6 +124,7 @@ void PaneView::mouseDoubleClickEvent(QMouseEvent *event)
 
 void PaneView::wheelEvent(QWheelEvent *event)
 {
+    m_rolling = event->spontaneous();
     if (event->angleDelta().y() != 0)
         emit wheelTurned(mouse(event), event->angleDelta().y() / 120.0);
     event->accept();
@@ -119,6 +136,7 @@ void PaneView::keyPressEvent(QKeyEvent *event)
         cancelDrag();
         return;
     }
+    m_rolling = event->isAutoRepeat();
     event->accept();
     if (isSignalConnected(QMetaMethod::fromSignal(&PaneView::keyPressed)))
         emit keyPressed(event);

@@ -11,6 +11,7 @@
 #include "engine/views.h"
 
 #include <QMouseEvent>
+#include <QTimer>
 #include <QWidget>
 #include <functional>
 
@@ -56,6 +57,8 @@ public:
     double devicePixelRatio() const override { return devicePixelRatioF(); }
     void repaint() override { update(); }
     void showPicture(const QImage &picture) override;
+    /// While the user drags anything, turns the wheel or holds a key, changes follow each other closely.
+    bool isHurried() const override;
 
 signals:
     void pressed(const PaneMouse &mouse);
@@ -91,4 +94,7 @@ private:
     Qt::MouseButton m_dragButton = Qt::NoButton;
     std::function<void(QPainter &)> m_overlay;
     QPainter *m_painter = nullptr; // during a paint event
+    QTimer m_calm;                 // runs out when nothing has changed for a moment
+    bool m_rolling = false;        // the wheel turns, or a key repeats
+    bool m_finishing = false;      // the next picture makes up for the hurried ones
 };

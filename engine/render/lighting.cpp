@@ -1,140 +1,162 @@
 #include "engine/render/lighting.h"
 
+#include "engine/angles.h"
+#include "engine/lights/scenelights.h"
+#include "engine/render/tones.h"
+
+#include <xmmintrin.h>
 
 namespace
 {
-constexpr float Nothing = 1 / 1024.0f; // light that no one sees
+/// The eye gets used to the light of a new scene: a white wall in the shade is nearly white.
+constexpr float Exposure = 1.25f;
 
-struct Ball {
-    glm::vec3 middle{0, 0, 0};
-    float radius = 0;
-};
-Ball ballAround(const RayPart &part)
+/// The light with the hue that the user chose and the strength of its largest component.
+glm::vec3 lightOfLamp(const Color3 &colour)
 {
-    if (!part.shapes->tree)
-        return {};
-    RTCBounds b;
-    rtcGetSceneBounds(part.shapes->tree.get(), &b);
-    const glm::vec3 low(b.lower_x, b.lower_y, b.lower_z), high(b.upper_x, b.upper_y, b.upper_z);
-    const glm::mat4 matrix(part.toScene);
-    Ball ball{glm::vec3(matrix * glm::vec4((low + high) / 2.0f, 1)), 0};
-    for (int i = 0; i < 8; ++i) {
-        const glm::vec3 corner(i & 1 ? low.x : high.x, i & 2 ? low.y : high.y, i & 4 ? low.z : high.z);
-        ball.radius = std::max(ball.radius, glm::distance(ball.middle, glm::vec3(matrix * glm::vec4(corner, 1))));
-    }
-    return ball;
+    const double largest = std::max({colour.r, colour.g, colour.b});
+    if (!(largest > 0))
+        return glm::vec3(0);
+    const glm::vec3 hue = glm::max(glm::vec3(colour.r, colour.g, colour.b) / float(largest), glm::vec3(0));
+    return glm::pow(hue, glm::vec3(1.4f)) * float(largest) * Exposure; // less than the screen's 2.2: eyes adapt
 }
-/// The same as spotStrength(), from cosines.
-float rimStrength(float cosine, float full, float none, float exponent)
+
+std::vector<bool> reachedParts(const RayScene &rays, const LightReach &reach)
 {
-    if (cosine <= none)
-        return 0;
-    if (full <= none) // no fading cone
-        return exponent > 0 ? std::pow(std::max(cosine, 0.0f), exponent) : 1;
-    return cosine >= full ? 1 : std::pow((cosine - none) / (full - none), exponent);
+    std::vector<bool> reached(rays.parts.size(), reach.everything);
+    for (const int tree : reach.trees)
+        std::fill(reached.begin() + rays.branch(tree).first, reached.begin() + rays.branch(tree).end, true);
+    for (const int part : reach.parts)
+        if (const RayPart *found = rays.find(part))
+            reached[found - rays.parts.data()] = true;
+    return reached;
 }
-float largest(const glm::vec3 &v) { return std::max({v.x, v.y, v.z}); }
 } // namespace
 
-Lighting::Lighting(const RayScene &scene, const SpotFallOff &spots, int library, bool followLayers)
+Lighting::Lighting(const RayScene &rays, const SceneData &scene, const LightModes &modes) : m_modes(modes)
 {
-    const SceneData &data = scene.scene;
-    for (int i = data.lights.next(0); i >= 0; i = data.lights.next(i + 1)) {
-        const LightData &light = *data.lights.get(i);
-        const LightRecord &record = light.record;
-        if (!light.on)
+    struct Source {
+        LightRecord record;
+        std::vector<bool> reached;
+        bool sun;
+    };
+    std::vector<Source> sources;
+    for (int i = scene.lights.next(0); i >= 0; i = scene.lights.next(i + 1)) {
+        const LightData &light = *scene.lights.get(i);
+        const RayScene::Branch owner = rays.branch(light.part);
+        if (!light.on || (light.part >= 0 && !owner.shown))
             continue;
-        Lamp lamp;
-        glm::dmat4 place(1.0);
-        if (light.part >= 0) {
-            const auto owner = scene.lampOwners.find(light.part);
-            if (owner == scene.lampOwners.end())
-                continue;
-            place = owner->second;
-        }
-        const Vec3 direction = glm::dmat3(place) * lightDirection(record.elevation, record.azimuth);
-        const Color3 ambient = ambientPart(record);
-        lamp.kind = record.kind;
-        lamp.owner = light.part;
-        lamp.position = glm::vec3(place * glm::dvec4(record.location, 1));
-        lamp.direction = glm::length(direction) > 0 ? glm::vec3(glm::normalize(direction)) : glm::vec3(0, 0, -1);
-        lamp.light = glm::max(glm::vec3(record.diffuse.r, record.diffuse.g, record.diffuse.b), glm::vec3(0));
-        lamp.ambient = glm::max(glm::vec3(ambient.r, ambient.g, ambient.b), glm::vec3(0));
-        lamp.attenuation = record.attenuation;
-        const bool cone = spots.on && library > 1;
-        const auto cosine = [&](double share) { return float(std::cos(glm::radians(std::clamp(record.spotAngle * share, 0.0, 180.0)))); };
-        lamp.cosFull = cosine(cone ? spots.inner : 1);
-        lamp.cosNone = cosine(cone ? spots.outer : 1);
-        lamp.exponent = float(!spots.on ? 0 : spots.exponents[cone ? 2 : 1]);
-        lamp.sun = i == 0 && record.kind == LightKind::Parallel;
-        if (lamp.sun) {
-            m_hasSun = true;
-            m_toSun = -lamp.direction;
-        }
-        m_lamps.push_back(lamp);
+        const bool sun = i == 0 && light.record.kind == LightKind::Parallel;
+        sources.push_back({withDirection(moved(light.record, owner.toScene)),
+                           reachedParts(rays, lightReach(scene, light, modes.followLayers)), sun});
+        if (sun)
+            m_toSun = -sources.back().record.direction;
     }
 
-    for (int place = 0; place < int(scene.parts.size()); ++place) {
-        std::vector<int> &lamps = m_byPart.emplace_back();
-        const Ball ball = ballAround(scene.parts[place]);
-        for (int i = 0; i < int(m_lamps.size()); ++i) {
-            const Lamp &lamp = m_lamps[i];
-            const float strength = std::max(largest(lamp.light), largest(lamp.ambient));
-            if (lamp.kind != LightKind::Parallel) {
-                const float nearest = std::max(0.0f, glm::distance(ball.middle, lamp.position) - ball.radius);
-                if (attenuation(lamp.attenuation, nearest) * strength < Nothing)
-                    continue;
-            }
-            if (strength > 0 && reaches(scene, place, lamp, followLayers))
-                lamps.push_back(i);
-        }
+    std::map<std::vector<bool>, int> known;
+    std::vector<bool> lit(sources.size());
+    for (size_t place = 0; place < rays.parts.size(); ++place) {
+        for (size_t i = 0; i < sources.size(); ++i)
+            lit[i] = sources[i].reached[place];
+        const auto [found, isNew] = known.try_emplace(lit, int(m_groups.size()));
+        m_groupOf.push_back(found->second);
+        if (!isNew)
+            continue;
+        Group &group = m_groups.emplace_back();
+        for (size_t i = 0; i < sources.size(); ++i)
+            if (lit[i])
+                add(group, sources[i].record, sources[i].sun);
     }
 }
 
-bool Lighting::reaches(const RayScene &scene, int place, const Lamp &lamp, bool followLayers)
+void Lighting::add(Group &group, const LightRecord &record, bool sun) const
 {
-    const PartData *owner = scene.scene.parts.get(lamp.owner);
-    if (!owner)
-        return true;
-    if (!followLayers && !owner->litParts.empty())
-        return std::any_of(owner->litParts.begin(), owner->litParts.end(), [&](int part) { return scene.isBelow(place, part); });
-    if (owner->lightEffectLayer != 0)
-        return scene.isBelow(place, owner->parent);
-    const int part = scene.parts[place].part;
-    const PartData *data = scene.scene.parts.get(part);
-    return part == owner->parent || (data && data->parent == owner->parent);
+    const glm::vec3 light = lightOfLamp(record.diffuse), ambient = lightOfLamp(ambientPart(record));
+    if (record.kind == LightKind::Parallel) {
+        group.ambient += ambient;
+        group.far.push_back({-record.direction, light, sun});
+        return;
+    }
+    const int i = group.lampCount++ % 4;
+    FourLamps &lamps = i == 0 ? group.lamps.emplace_back() : group.lamps.back();
+    for (int axis = 0; axis < 3; ++axis) {
+        lamps.position[axis][i] = float(record.location[axis]);
+        lamps.direction[axis][i] = float(record.direction[axis]);
+        lamps.light[axis][i] = light[axis];
+        lamps.ambient[axis][i] = ambient[axis];
+    }
+    lamps.constant[i] = float(record.attenuation.constant);
+    lamps.linear[i] = float(record.attenuation.linear);
+    lamps.quadratic[i] = float(record.attenuation.quadratic);
+    if (record.kind == LightKind::Spot) {
+        const SpotFallOff &spots = m_modes.spots;
+        const auto cosine = [&](double share) { return float(cosDegrees(std::clamp(record.spotAngle * share, 0.0, 180.0))); };
+        const bool cone = spots.on && m_modes.library > 1;
+        lamps.cosFull[i] = cosine(cone ? spots.inner : spots.on ? 0 : 1);
+        lamps.cosNone[i] = cosine(cone ? spots.outer : 1);
+    }
 }
 
-Illumination Lighting::at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye, float gloss) const
+/// The same strengths as attenuation() and spotStrength() give, for four lamps at once.
+void Lighting::addLamps(Illumination &sum, const Group &group, const glm::vec3 &point, const glm::vec3 &normal,
+                        const glm::vec3 &mirrored, float root) const
 {
-    Illumination result;
-    const float sharpness = std::exp2(2 + 8 * gloss);
-    for (int i : m_byPart[part]) {
-        const Lamp &lamp = m_lamps[i];
-        glm::vec3 toLamp = -lamp.direction;
-        float strength = 1;
-        if (lamp.kind != LightKind::Parallel) {
-            toLamp = lamp.position - point;
-            const float distance = glm::length(toLamp);
-            if (!(distance > 0))
-                continue;
-            toLamp /= distance;
-            strength = float(attenuation(lamp.attenuation, distance));
-            if (lamp.kind == LightKind::Spot)
-                strength *= rimStrength(-glm::dot(toLamp, lamp.direction), lamp.cosFull, lamp.cosNone, lamp.exponent);
-            if (strength <= 0)
-                continue;
+    const bool cone = m_modes.library > 1;
+    const float exponent = float(m_modes.spots.exponents[cone ? 2 : 1]);
+    Four ambient[3] = {}, diffuse[3] = {}, highlight[3] = {};
+    for (const FourLamps &lamps : group.lamps) {
+        Four x = lamps.position[0] - point.x, y = lamps.position[1] - point.y, z = lamps.position[2] - point.z;
+        const Four square = x * x + y * y + z * z + 1e-6f, inverse = 1 / _mm_sqrt_ps(square);
+        x *= inverse;
+        y *= inverse;
+        z *= inverse;
+        Four strength = 1 / _mm_max_ps(lamps.constant + (lamps.linear * inverse + lamps.quadratic) * square, _mm_set1_ps(0.1f));
+        const Four cosine = -(x * lamps.direction[0] + y * lamps.direction[1] + z * lamps.direction[2]);
+        strength = cosine > lamps.cosNone ? strength : 0;
+        const int fading = _mm_movemask_ps(_mm_and_ps(_mm_cmpgt_ps(cosine, lamps.cosNone), _mm_cmplt_ps(cosine, lamps.cosFull)));
+        if (fading) {
+            const Four rim = cone ? (cosine - lamps.cosNone) / (lamps.cosFull - lamps.cosNone) : cosine;
+            for (int i = 0; i < 4; ++i)
+                if (fading >> i & 1)
+                    strength[i] *= std::pow(std::max(rim[i], 0.0f), exponent);
         }
-        result.ambient += lamp.ambient * strength;
-        const float slope = glm::dot(normal, toLamp);
+        const Four slope = x * normal.x + y * normal.y + z * normal.z;
+        const Four facing = slope > 0 ? strength : 0, direct = facing * slope;
+        const Four shine = facing * highlightAt(x * mirrored.x + y * mirrored.y + z * mirrored.z, root);
+        for (int c = 0; c < 3; ++c) {
+            ambient[c] += lamps.ambient[c] * strength;
+            diffuse[c] += lamps.light[c] * direct;
+            highlight[c] += lamps.light[c] * shine;
+        }
+    }
+    const auto total = [](const Four &v) { return v[0] + v[1] + v[2] + v[3]; };
+    for (int c = 0; c < 3; ++c) {
+        sum.ambient[c] += total(ambient[c]);
+        sum.diffuse[c] += total(diffuse[c]);
+        sum.highlight[c] += total(highlight[c]);
+    }
+}
+
+Illumination Lighting::at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye,
+                          float gloss) const
+{
+    const Group &group = m_groups[m_groupOf[part]];
+    const float root = highlightRoot(gloss);
+    const glm::vec3 mirrored = glm::reflect(-toEye, normal);
+    Illumination sum;
+    sum.ambient = group.ambient;
+    for (const FarLight &far : group.far) {
+        const float slope = glm::dot(normal, far.toLight);
         if (slope <= 0)
             continue;
-        (lamp.sun ? result.sun : result.diffuse) += lamp.light * (strength * slope);
-        if (gloss < 0)
-            continue;
-        const float mirrored = glm::dot(normal, glm::normalize(toLamp + toEye));
-        if (mirrored > 0.5f)
-            (lamp.sun ? result.sunHighlight : result.highlight) += lamp.light * (strength * std::pow(mirrored, sharpness));
+        const float shine = highlightAt(glm::dot(mirrored, far.toLight), root) * std::min(1.0f, 8 * slope);
+        (far.sun ? sum.sun : sum.diffuse) += far.light * slope;
+        (far.sun ? sum.sunHighlight : sum.highlight) += far.light * shine;
     }
-    return result;
+    if (!group.lamps.empty())
+        addLamps(sum, group, point, normal, mirrored, root);
+    sum.ambient *= 0.92f + 0.08f * normal.z; // light from all around comes a little more from above
+    sum.highlight *= root;                   // a smaller highlight holds the same light
+    sum.sunHighlight *= root;
+    return sum;
 }

@@ -5,38 +5,53 @@
 #include "engine/render/rayscene.h"
 
 struct Illumination {
-    glm::vec3 ambient{0, 0, 0};                  // from all around, kept out of corners only
+    glm::vec3 ambient{0, 0, 0};                     // from all around
     glm::vec3 diffuse{0, 0, 0}, highlight{0, 0, 0}; // of lights that cast no shadow
     glm::vec3 sun{0, 0, 0}, sunHighlight{0, 0, 0};  // of the one that does
+};
+
+struct LightModes {
+    SpotFallOff spots;
+    int library = 1;          // that the pane asked for; the rim of spot lights goes by it
+    bool followLayers = true; // as in Qmi_SetPartsLightStatus
+    bool operator==(const LightModes &) const = default;
 };
 
 class Lighting
 {
 public:
-    /// `library` is the graphics library that the pane asked for; the rim of spot lights goes by it.
-    Lighting(const RayScene &scene, const SpotFallOff &spots, int library, bool followLayers);
+    Lighting(const RayScene &rays, const SceneData &scene, const LightModes &modes);
 
-    /// `gloss` 0 to 1 makes highlights smaller and brighter; below 0 there are none.
+    /// `gloss` 0 to 1 makes highlights smaller and brighter.
     Illumination at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye, float gloss) const;
 
-    bool hasSun() const { return m_hasSun; }
-    glm::vec3 toSun() const { return m_toSun; }
+    /// Nothing when no light casts shadows.
+    const std::optional<glm::vec3> &toSun() const { return m_toSun; }
 
 private:
-    struct Lamp {
-        LightKind kind = LightKind::Parallel;
-        bool sun = false;
-        glm::vec3 position{0, 0, 0}, direction{0, 0, -1}; // in which it shines
-        glm::vec3 light{0, 0, 0}, ambient{0, 0, 0};
-        Attenuation attenuation;
-        float cosFull = 1, cosNone = 0; // of the angles where a spot light begins to fade and ends
-        float exponent = 0;
-        int owner = -1;
+    using Four = float __attribute__((vector_size(16))); // a house may have a hundred lamps
+    struct FourLamps {
+        Four position[3], direction[3], light[3], ambient[3];
+        Four constant{1, 1, 1, 1}, linear, quadratic;
+        Four cosFull{-2, -2, -2, -2}, cosNone{-2, -2, -2, -2}; // where a spot light begins to fade and ends
     };
-    static bool reaches(const RayScene &scene, int place, const Lamp &lamp, bool followLayers);
+    struct FarLight {
+        glm::vec3 toLight, light;
+        bool sun;
+    };
+    /// The lights that reach some parts.
+    struct Group {
+        glm::vec3 ambient{0, 0, 0};
+        std::vector<FarLight> far;
+        std::vector<FourLamps> lamps;
+        int lampCount = 0;
+    };
+    void add(Group &group, const LightRecord &light, bool sun) const;
+    void addLamps(Illumination &sum, const Group &group, const glm::vec3 &point, const glm::vec3 &normal,
+                  const glm::vec3 &mirrored, float root) const;
 
-    std::vector<Lamp> m_lamps;
-    std::vector<std::vector<int>> m_byPart; // by place in RayScene::parts
-    bool m_hasSun = false;
-    glm::vec3 m_toSun{0, 0, 1};
+    const LightModes m_modes;
+    std::vector<Group> m_groups;
+    std::vector<int> m_groupOf; // by place in RayScene::parts
+    std::optional<glm::vec3> m_toSun;
 };

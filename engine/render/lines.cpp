@@ -1,128 +1,178 @@
 #include "engine/render/lines.h"
 
 #include "engine/render/parallel.h"
+#include "engine/render/tones.h"
+#include "engine/tree.h"
 
 namespace
 {
-constexpr int Band = 32; // rows that one task draws
+constexpr float Faint = 0.3f;
 
-QRgb blended(QRgb below, QRgb above, float cover)
+/// Where a box appears in a parallel picture, with room for the width of its lines.
+QRect areaOf(const glm::dmat4 &matrix, const Box3 &box, float width)
 {
-    const int share = int(cover * qAlpha(above) + 0.5f);
-    const auto mix = [&](int a, int b) { return a + ((b - a) * share + (b >= a ? 127 : -127)) / 255; };
-    return qRgb(mix(qRed(below), qRed(above)), mix(qGreen(below), qGreen(above)), mix(qBlue(below), qBlue(above)));
-}
-} // namespace
-
-/// Cuts off what lies behind the eye. The depth of a parallel picture is not known here: such lines are never hidden.
-bool LinePainter::clip(const glm::vec4 &from, const glm::vec4 &to, Line &line) const
-{
-    constexpr float Nearest = 1; // mm
-    glm::vec4 a = from, b = to;
-    if (a.w < Nearest && b.w < Nearest)
-        return false;
-    if (a.w < Nearest)
-        a = glm::mix(a, b, (Nearest - a.w) / (b.w - a.w));
-    else if (b.w < Nearest)
-        b = glm::mix(b, a, (Nearest - b.w) / (a.w - b.w));
-    const auto pixel = [&](const glm::vec4 &p) {
-        return glm::vec3((p.x / p.w + 1) / 2 * m_image.width(), (1 - p.y / p.w) / 2 * m_image.height(), 1 / p.w);
-    };
-    line.from = pixel(a);
-    line.to = pixel(b);
-    const float width = float(m_image.width()) + line.width, height = float(m_image.height()) + line.width;
-    return std::isfinite(line.from.x + line.from.y + line.to.x + line.to.y) && std::max(line.from.x, line.to.x) > -line.width &&
-           std::min(line.from.x, line.to.x) < width && std::max(line.from.y, line.to.y) > -line.width && std::min(line.from.y, line.to.y) < height;
+    const Box3 shown = transformed(matrix, box);
+    const auto pixel = [](double place) { return place > -1e6 ? int(std::min(place, 1e6)) : -1000000; };
+    const int room = int(width) + 3;
+    return QRect(QPoint(pixel(shown.min.x), pixel(shown.min.y)), QPoint(pixel(shown.max.x), pixel(shown.max.y)))
+        .adjusted(-room, -room, room, room);
 }
 
-void LinePainter::add(const glm::dmat4 &place, std::span<const float> points, int stride, std::span<const quint32> ends, QRgb colour, float width)
+/// Each pixel keeps the strongest line that meets it, so any number of threads may draw in any order.
+class EdgePainter
 {
-    const glm::mat4 matrix(m_matrix * place);
-    std::vector<glm::vec4> clipped(points.size() / stride);
-    for (size_t i = 0; i < clipped.size(); ++i)
-        clipped[i] = matrix * glm::vec4(points[i * stride], points[i * stride + 1], points[i * stride + 2], 1);
-    for (size_t i = 0; i + 1 < ends.size(); i += 2) {
-        Line line{{}, {}, colour, width};
-        if (clip(clipped[ends[i]], clipped[ends[i + 1]], line))
-            m_lines.push_back(line);
+public:
+    EdgePainter(const LineOrder &order, QImage &cover, const QRect &area)
+        : m_order(order), m_bits(cover.bits()), m_stride(cover.bytesPerLine()), m_size(cover.size()), m_area(area),
+          m_toPixels(toPixels(order.projection, cover.size())),
+          m_near(order.projection.parallel ? order.near : std::max(order.near, 1.0f)),
+          m_pixel(float(2 / (order.projection.projection[1][1] * cover.height())))
+    {
     }
-}
 
-void LinePainter::add(const Vec3 &from, const Vec3 &to, QRgb colour, float width)
-{
-    Line line{{}, {}, colour, width};
-    if (clip(glm::vec4(m_matrix * glm::dvec4(from, 1)), glm::vec4(m_matrix * glm::dvec4(to, 1)), line))
-        m_lines.push_back(line);
-}
-
-void LinePainter::addFlat(glm::vec2 from, glm::vec2 to, QRgb colour, float width)
-{
-    m_lines.push_back({glm::vec3(from, 0), glm::vec3(to, 0), colour, width});
-}
-
-void LinePainter::paint()
-{
-    const int bands = (m_image.height() + Band - 1) / Band;
-    std::vector<std::vector<quint32>> byBand(bands);
-    for (size_t i = 0; i < m_lines.size(); ++i) {
-        const Line &line = m_lines[i];
-        const float reach = line.width + 1, low = std::min(line.from.y, line.to.y) - reach, high = std::max(line.from.y, line.to.y) + reach;
-        const int first = int(std::clamp(low, 0.0f, float(m_image.height())) / Band);
-        const int last = std::min(int(std::clamp(high, -1.0f, float(m_image.height())) / Band), bands - 1);
-        for (int band = first; band <= last; ++band)
-            byBand[band].push_back(quint32(i));
+    void draw(const RayPart &part) const
+    {
+        if (!(part.mask() & m_order.mask))
+            return;
+        tbb::parallel_for(size_t(0), part.shapes->shapes.size(), [&](size_t i) {
+            const RayShape &shape = part.shapes->shapes[i];
+            if (!(shape.mask & m_order.mask) || shape.mesh->edges.empty())
+                return;
+            if (!m_order.projection.parallel || areaOf(m_toPixels * part.toScene, shape.box, m_order.width).intersects(m_area))
+                draw(shape, part.toScene * shape.toModel, part.hiddenLevel && m_order.faintHidden ? Faint : 1);
+        });
     }
-    m_image.detach();
-    tbb::parallel_for(0, bands, [&](int band) {
-        for (quint32 i : byBand[band])
-            paint(m_lines[i], band * Band, std::min((band + 1) * Band, m_image.height()));
-    });
-    m_lines.clear();
-}
 
-void LinePainter::paint(const Line &line, int top, int bottom)
-{
-    // Steps go along the longer axis `along`; `across` is the other one.
-    const bool flat = std::abs(line.to.x - line.from.x) >= std::abs(line.to.y - line.from.y);
-    const int along = flat ? 0 : 1, across = 1 - along;
-    glm::vec3 a = line.from, b = line.to;
-    if (a[along] > b[along])
-        std::swap(a, b);
-    const float length = b[along] - a[along], slope = length > 0 ? (b[across] - a[across]) / length : 0;
-    const float steep = 1 / std::sqrt(1 + slope * slope), half = line.width / 2;
-    const int lowest[] = {0, top}, highest[] = {m_image.width(), bottom};
-    // A line much shorter than a pixel still shows as much as it covers.
-    float start = std::max(a[along], float(lowest[along]) - 1), end = std::min(b[along], float(highest[along]) + 1);
-    if (slope != 0) { // only the steps that meet the band
-        const float one = a[along] + (lowest[across] - half - 2 - a[across]) / slope, other = a[along] + (highest[across] + half + 2 - a[across]) / slope;
-        start = std::max(start, std::min(one, other));
-        end = std::min(end, std::max(one, other));
-    }
-    uchar *bits = const_cast<uchar *>(m_image.constBits());
-    const qsizetype stride = m_image.bytesPerLine();
-    for (int step = std::max(int(std::floor(start)), lowest[along]); step < highest[along] && float(step) <= end; ++step) {
-        const float covered = std::min(b[along], step + 1.0f) - std::max(a[along], float(step));
-        if (covered <= 0)
-            continue;
-        const float at = std::clamp(step + 0.5f, a[along], b[along]), middle = a[across] + (at - a[along]) * slope;
-        const float reach = half / steep + 0.5f;
-        const int first = std::max(int(std::floor(middle - reach)), lowest[across]), last = std::min(int(std::floor(middle + reach)), highest[across] - 1);
-        for (int side = first; side <= last; ++side) {
-            const float cover = std::clamp(half + 0.5f - std::abs(side + 0.5f - middle) * steep, 0.0f, std::min(1.0f, line.width)) * covered;
-            if (cover <= 0)
-                continue;
-            const int x = flat ? step : side, y = flat ? side : step;
-            const float nearness = a.z + (length > 0 ? (at - a[along]) / length : 0) * (b.z - a.z);
-            if (!m_depth.empty() && nearness > 0) {
-                // An edge lies on the border of its surface: the pixel beside it may show that or what is behind.
-                const int dx = flat ? 0 : 1, dy = flat ? 1 : 0;
-                const auto depthAt = [&](int i, int j) { return m_depth[size_t(std::clamp(j, 0, m_image.height() - 1)) * m_image.width() + std::clamp(i, 0, m_image.width() - 1)]; };
-                const float seen = std::max({depthAt(x, y), depthAt(x - dx, y - dy), depthAt(x + dx, y + dy)});
-                if (1 / nearness > seen * 1.002f + 1)
-                    continue;
+private:
+    void draw(const RayShape &shape, const glm::dmat4 &toScene, float strength) const
+    {
+        const Projection &projection = m_order.projection;
+        const glm::mat4 matrix(m_toPixels * toScene);
+        const glm::dvec4 back(projection.view[0][2], projection.view[1][2], projection.view[2][2], 0);
+        const glm::vec4 eye(glm::inverse(toScene) * (projection.parallel ? back : glm::dvec4(projection.eye, 1)));
+        const std::vector<MeshEdges::Edge> &edges = shape.edges->list();
+        tbb::parallel_for(tbb::blocked_range<size_t>(0, edges.size(), 4096), [&](const auto &range) {
+            for (size_t i = range.begin(); i < range.end(); ++i) {
+                const MeshEdges::Edge &edge = edges[i];
+                const glm::vec3 toEye = glm::vec3(eye) - edge.from * eye.w;
+                const bool outline = (glm::dot(glm::vec3(edge.left), toEye) > 0) != (glm::dot(glm::vec3(edge.right), toEye) > 0);
+                const MeshEdges::Kind kind = outline ? MeshEdges::Sharp : edge.kind;
+                if (kind != MeshEdges::Smooth || m_order.divisions)
+                    draw(matrix * glm::vec4(edge.from, 1), matrix * glm::vec4(edge.to, 1), kind, strength);
             }
-            QRgb &pixel = reinterpret_cast<QRgb *>(bits + y * stride)[x];
-            pixel = blended(pixel, line.colour, cover);
+        });
+    }
+
+    void draw(glm::vec4 from, glm::vec4 to, MeshEdges::Kind kind, float strength) const
+    {
+        if (!cutAtPlane(from, to, from.z - m_near, to.z - m_near) ||
+            !cutAtPlane(from, to, m_order.far - from.z, m_order.far - to.z))
+            return;
+        // In the picture, the depth of a perspective line changes evenly only as its inverse.
+        const auto inPicture = [&](const glm::vec4 &p) {
+            return m_order.projection.parallel ? glm::vec3(p) : glm::vec3(p.x, p.y, 1) / p.w;
+        };
+        const glm::vec3 a = inPicture(from), b = inPicture(to);
+        const float length = std::max(std::abs(b.x - a.x), std::abs(b.y - a.y)) / m_order.width;
+        if (kind != MeshEdges::Sharp) // a fine mesh would run into a blot
+            strength *= kind == MeshEdges::Gentle ? std::min((length - 3) / 8, 1.0f) : Faint * std::min((length - 5) / 20, 1.0f);
+        if (strength > 0 && std::isfinite(length))
+            stroke(a, b, strength);
+    }
+
+    void stroke(glm::vec3 a, glm::vec3 b, float strength) const
+    {
+        // Steps go along the longer axis `along`; `across` is the other one.
+        const int along = std::abs(b.x - a.x) >= std::abs(b.y - a.y) ? 0 : 1, across = 1 - along;
+        if (a[along] > b[along])
+            std::swap(a, b);
+        const float length = b[along] - a[along], half = m_order.width / 2;
+        if (length > 2 && std::abs(b[across] - a[across]) < 0.01f) // upright and level lines are crisp
+            a[across] = b[across] = std::floor(a[across] - half + 0.51f) + half;
+        const glm::vec3 slope = length > 0 ? (b - a) / length : glm::vec3(0);
+        const float steep = 1 / std::sqrt(1 + slope[across] * slope[across]), reach = (half + 0.5f) / steep;
+        const float lowest[] = {float(m_area.left()), float(m_area.top())};
+        const float highest[] = {float(m_area.right()), float(m_area.bottom())};
+        const float start = std::max(a[along], lowest[along]), end = std::min(b[along], highest[along] + 0.5f);
+        if (start > end)
+            return;
+        for (int step = int(start); step <= int(end); ++step) {
+            const glm::vec3 middle = a + slope * (std::clamp(float(step) + 0.5f, a[along], b[along]) - a[along]);
+            const float first = std::max(middle[across] - reach + 0.5f, lowest[across]);
+            const float last = std::min(middle[across] + reach - 0.5f, highest[across] + 0.5f);
+            if (first > last || (!m_order.depth.empty() && isHidden(middle)))
+                continue;
+            for (int side = int(first); side <= int(last); ++side) {
+                const float cover = half + 0.5f - std::abs(float(side) + 0.5f - middle[across]) * steep;
+                raise(along == 0 ? m_bits[side * m_stride + step] : m_bits[step * m_stride + side],
+                      uchar(std::clamp(cover, 0.0f, 1.0f) * strength * 255 + 0.5f));
+            }
         }
     }
+
+    static void raise(uchar &pixel, uchar value)
+    {
+        std::atomic_ref<uchar> shared(pixel);
+        for (uchar old = shared.load(std::memory_order_relaxed); old < value;)
+            if (shared.compare_exchange_weak(old, value, std::memory_order_relaxed))
+                return;
+    }
+
+    /// An edge lies on the border of its surface: the pixels beside it may show that or what is behind.
+    bool isHidden(const glm::vec3 &place) const
+    {
+        const int x = std::clamp(int(place.x - 0.5f), 0, m_size.width() - 1), right = std::min(x + 1, m_size.width() - 1);
+        const int y = std::clamp(int(place.y - 0.5f), 0, m_size.height() - 1), below = std::min(y + 1, m_size.height() - 1);
+        const auto at = [&](int i, int j) { return m_order.depth[size_t(j) * m_size.width() + i]; };
+        const auto [nearest, farthest] = std::minmax({at(x, y), at(right, y), at(x, below), at(right, below)});
+        const float depth = m_order.projection.parallel ? place.z : 1 / place.z;
+        const float pixel = m_order.projection.parallel ? m_pixel : m_pixel * depth;
+        return depth > farthest + std::min(farthest - nearest, 10 * pixel) + 1.5f * pixel + samePlace(depth);
+    }
+
+    const LineOrder &m_order;
+    uchar *const m_bits;
+    const qsizetype m_stride;
+    const QSize m_size;
+    const QRect m_area;
+    const glm::dmat4 m_toPixels;
+    const float m_near, m_pixel; // mm; a perspective pixel at the distance 1
+};
+} // namespace
+
+glm::dmat4 toPixels(const Projection &projection, QSizeF size)
+{
+    const glm::dmat4 clip = glm::transpose(projection.projection * projection.view);
+    return glm::transpose(glm::dmat4((clip[0] + clip[3]) * (size.width() / 2), (clip[3] - clip[1]) * (size.height() / 2),
+                                     -glm::transpose(projection.view)[2], clip[3]));
+}
+
+void drawEdges(const RayScene &rays, const LineOrder &order, QImage &cover, const QRect &area)
+{
+    if (area.isEmpty() || cover.isNull())
+        return;
+    const EdgePainter painter(order, cover, area);
+    tbb::parallel_for(size_t(0), rays.parts.size(), [&](size_t i) { painter.draw(rays.parts[i]); });
+}
+
+QRect changedArea(const RayScene &before, const RayScene &now, const LineOrder &order, QSize size)
+{
+    const glm::dmat4 matrix = toPixels(order.projection, size);
+    QRect area;
+    for (const auto &[one, other] : {std::pair(&before, &now), std::pair(&now, &before)})
+        for (const RayPart &part : one->parts)
+            if (const RayPart *same = other->find(part.part); !same || *same != part)
+                for (const RayShape &shape : part.shapes->shapes)
+                    area |= areaOf(matrix * part.toScene, shape.box, order.width);
+    return area & QRect({0, 0}, size);
+}
+
+void paintCover(QImage &picture, const QImage &cover, QRgb colour)
+{
+    forEachRow(picture, [&](int y, std::span<QRgb> row) {
+        const uchar *shares = cover.constScanLine(y);
+        for (size_t x = 0; x < row.size(); ++x)
+            if (shares[x])
+                row[x] = mixed(row[x], colour | 0xff000000, (shares[x] * (qAlpha(colour) + 2) + 128) >> 8);
+    });
 }

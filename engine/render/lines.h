@@ -1,42 +1,39 @@
 #pragma once
-// Draws smooth lines over a picture, many of them at once.
+// The edges of the shapes as smooth lines: the drawing of an orthographic pane, and outlines over a traced picture.
 
-#include "engine/basics.h"
+#include "engine/projection.h"
+#include "engine/render/sight.h"
 
-#include <QImage>
-#include <QRgb>
-#include <span>
-#include <vector>
-
-class LinePainter
-{
-public:
-    /// `depth` as in TracedPicture: lines that lie behind it are not seen. Empty: all are.
-    LinePainter(QImage &image, std::span<const float> depth = {}) : m_image(image), m_depth(depth) {}
-
-    /// From the scene to the picture: to clip coordinates, as a Projection gives them.
-    void setMatrix(const glm::dmat4 &toPicture) { m_matrix = toPicture; }
-
-    /// Lines between points of the scene; two numbers of points for each.
-    void add(const glm::dmat4 &place, std::span<const float> points, int stride, std::span<const quint32> ends, QRgb colour, float width = 1);
-    void add(const Vec3 &from, const Vec3 &to, QRgb colour, float width = 1);
-    /// A line in pixels of the picture, from its top left corner; never hidden.
-    void addFlat(glm::vec2 from, glm::vec2 to, QRgb colour, float width = 1);
-
-    /// Draws what was added, in the order of adding.
-    void paint();
-
-private:
-    struct Line {
-        glm::vec3 from, to; // pixels, and the inverse of the depth; 0 never hidden
-        QRgb colour;
-        float width;
-    };
-    bool clip(const glm::vec4 &from, const glm::vec4 &to, Line &line) const;
-    void paint(const Line &line, int top, int bottom);
-
-    QImage &m_image;
-    std::span<const float> m_depth;
-    glm::dmat4 m_matrix{1.0};
-    std::vector<Line> m_lines;
+struct LineOrder {
+    Projection projection;
+    float near = -Infinite, far = Infinite; // mm along the line of sight
+    float width = 1;                        // pixels
+    quint32 mask = 0;                       // of the shapes and parts to draw
+    bool faintHidden = false;               // hidden levels are paler
+    bool divisions = false;                 // the edges within round surfaces too, pale
+    std::span<const float> depth;           // as in TracedPicture: what lies behind is not seen; empty: all is
 };
+
+/// Draws into an area of `cover`, a picture of one byte for each pixel that tells how much of it is line.
+void drawEdges(const RayScene &rays, const LineOrder &order, QImage &cover, const QRect &area);
+
+/// The area of a parallel picture in which two scenes can differ.
+QRect changedArea(const RayScene &before, const RayScene &now, const LineOrder &order, QSize size);
+
+/// Puts the lines on a picture of the same size.
+void paintCover(QImage &picture, const QImage &cover, QRgb colour);
+
+/// From the scene to x and y in pixels times w, the depth in mm, and w.
+glm::dmat4 toPixels(const Projection &projection, QSizeF size);
+
+/// Cuts off the piece of a line whose ends have these heights above a plane and that lies below it. False when
+/// nothing is left.
+template <class V, class T> bool cutAtPlane(V &from, V &to, T fromHeight, T toHeight)
+{
+    if (fromHeight >= 0 && toHeight >= 0)
+        return true;
+    if (!(fromHeight >= 0) && !(toHeight >= 0))
+        return false;
+    (fromHeight < 0 ? from : to) = from + (to - from) * (fromHeight / (fromHeight - toHeight));
+    return true;
+}

@@ -1,20 +1,38 @@
 #pragma once
-// The complete picture of a pane: the traced scene or its lines, and everything that is drawn over it.
+// The picture of the scene in a pane, without the symbols over it. It remembers what it was made from, and is made
+// anew only when that has changed.
 
-#include "engine/state.h"
+#include "engine/render/pictureorder.h"
 
-struct RayScene;
+class PanePicture
+{
+public:
+    /// In a hurry, a picture that would take long is drawn with fewer pixels; the next calm call makes up for it.
+    void update(const PictureOrder &order, const std::shared_ptr<const RayScene> &rays, const SceneData &scene, bool hurry);
 
-struct PictureOrder {
-    int pane = 3;
-    QSize size;           // in real pixels
-    double pixelRatio = 1; // real pixels for each pane pixel
-    bool symbols = true;  // diagrams, selection frame, handles, symbols of lights and cameras
-    bool fast = false;    // the camera moves
+    /// Null when there is not enough memory.
+    const QImage &image() const { return m_image; }
+    /// Whether surfaces stand in front of a place (in real pixels) at this depth in mm.
+    bool hides(QPointF place, double depth) const;
+    /// Counts the times that the scene was drawn.
+    int drawings() const { return m_drawings; }
+
+private:
+    bool showsTheSame(const RayScene &rays, const SceneData &scene) const;
+    void drawLines(const RayScene *before);
+    void drawPerspective(double coarseness);
+    QImage drawEye(const TraceOrder &order, double pixelRatio, const SurfaceLooks &looks, const Lighting &lighting);
+    QImage background(QSize size, double pixelRatio);
+
+    PictureOrder m_order;
+    std::shared_ptr<const RayScene> m_rays;
+    SceneData m_scene;
+    QImage m_image;
+    QImage m_cover;      // the lines of an orthographic pane
+    QImage m_background; // with its picture; kept while only the view changes
+    std::vector<float> m_depth;
+    QSize m_depthSize;
+    double m_coarseness = 1;      // real pixels across each one that was traced
+    double m_secondsPerPixel = 0; // that tracing took lately
+    int m_drawings = 0;
 };
-
-/// Draws the pane of the current engine as it is now.
-QImage panePicture(const PictureOrder &order);
-
-/// The current scene for rays, with everything unchanged taken over from the last one.
-std::shared_ptr<const RayScene> currentRays();

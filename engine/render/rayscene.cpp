@@ -2,9 +2,9 @@
 
 #include "engine/placement.h"
 #include "engine/render/parallel.h"
+#include "engine/tree.h"
 
 #include <immintrin.h>
-#include <set>
 #include <unordered_map>
 
 FastFloats::FastFloats() : m_before(_mm_getcsr()) { _mm_setcsr(m_before | 0x8040); }
@@ -24,31 +24,31 @@ std::shared_ptr<RTCGeometryTy> newGeometry(RTCGeometryType type)
 std::shared_ptr<RTCSceneTy> newTree()
 {
     const RTCScene tree = rtcNewScene(device());
-    rtcSetSceneFlags(tree, RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION);
+    rtcSetSceneFlags(tree, RTCSceneFlags(RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION | RTC_SCENE_FLAG_ROBUST));
     return {tree, rtcReleaseScene};
 }
 
 quint32 shapeMask(const ShapeData &shape)
 {
-    const quint32 groups = shape.option >> 24;
-    return groups ? groups : NoGroup;
+    constexpr quint32 Overlay = 0x10;
+    const quint32 groups = shape.option >> 24 ? shape.option >> 24 : NoGroup;
+    return shape.option & Overlay ? asOverlays(groups) : groups;
 }
 
-std::shared_ptr<RTCGeometryTy> trianglesOf(const DrawMesh &mesh, const glm::mat4 &toModel, quint32 mask)
+std::shared_ptr<RTCGeometryTy> trianglesOf(const RayShape &shape)
 {
+    const DrawMesh &mesh = *shape.mesh;
     auto geometry = newGeometry(RTC_GEOMETRY_TYPE_TRIANGLE);
-    auto *points = static_cast<float *>(rtcSetNewGeometryBuffer(geometry.get(), RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3,
-                                                                3 * sizeof(float), mesh.vertices.size()));
-    for (const DrawMesh::Vertex &vertex : mesh.vertices) {
-        const glm::vec3 p(toModel * glm::vec4(vertex.position[0], vertex.position[1], vertex.position[2], 1));
-        *points++ = p.x;
-        *points++ = p.y;
-        *points++ = p.z;
-    }
-    void *corners = rtcSetNewGeometryBuffer(geometry.get(), RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, 3 * sizeof(quint32),
-                                            mesh.triangles.size() / 3);
+    auto *points = static_cast<glm::vec3 *>(rtcSetNewGeometryBuffer(
+        geometry.get(), RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, sizeof(glm::vec3), mesh.vertices.size()));
+    void *corners = rtcSetNewGeometryBuffer(geometry.get(), RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3,
+                                            3 * sizeof(quint32), mesh.triangles.size() / 3);
+    if (!points || !corners)
+        return nullptr;
+    for (const DrawMesh::Vertex &vertex : mesh.vertices)
+        *points++ = transformed(shape.toModel, positionOf(vertex));
     memcpy(corners, mesh.triangles.data(), mesh.triangles.size() * sizeof(quint32));
-    rtcSetGeometryMask(geometry.get(), mask);
+    rtcSetGeometryMask(geometry.get(), shape.mask);
     rtcCommitGeometry(geometry.get());
     return geometry;
 }
@@ -61,50 +61,51 @@ std::shared_ptr<const std::vector<int>> facesOf(const DrawMesh &mesh)
     return faces;
 }
 
-const RayShape *formerShape(const RayModel *former, size_t place, const ShapeData &shape, const DrawMesh &mesh)
+/// Takes over from the shape as it was what has not changed.
+RayShape makeRayShape(const Ref<ShapeData> &data, const RayShape *old)
 {
-    if (!former)
-        return nullptr;
-    const auto same = [&](const RayShape &old) {
-        return old.data->body == shape.body && old.data->placement == shape.placement && shapeMask(*old.data) == shapeMask(shape) &&
-               old.mesh->triangles.size() == mesh.triangles.size();
-    };
-    if (place < former->shapes.size() && same(former->shapes[place]))
-        return &former->shapes[place];
-    const auto found = std::find_if(former->shapes.begin(), former->shapes.end(), same);
-    return found == former->shapes.end() ? nullptr : &*found;
+    if (old && old->data == data)
+        return *old;
+    RayShape shape;
+    shape.data = data;
+    shape.mesh = drawMesh(*data);
+    shape.mask = shapeMask(*data);
+    shape.toModel = placementMatrix(data->placement);
+    shape.normalsToModel = glm::mat3(normalMatrix(shape.toModel));
+    shape.mirrored = glm::determinant(glm::dmat3(shape.toModel)) < 0;
+    shape.box = transformed(shape.toModel, shape.mesh->box);
+    const bool sameBody = old && old->data->body == data->body &&
+                          old->mesh->triangles.size() == shape.mesh->triangles.size();
+    shape.faces = sameBody ? old->faces : facesOf(*shape.mesh);
+    shape.edges = sameBody ? old->edges : std::make_shared<MeshEdges>(shape.mesh);
+    if (sameBody && old->toModel == shape.toModel && old->mask == shape.mask)
+        shape.triangles = old->triangles;
+    else if (!shape.mesh->triangles.empty())
+        shape.triangles = trianglesOf(shape);
+    return shape;
 }
 
 std::shared_ptr<const RayModel> makeRayModel(const Ref<ModelData> &data, const RayModel *former)
 {
+    std::unordered_map<quint64, const RayShape *> old;
+    if (former)
+        for (const RayShape &shape : former->shapes)
+            old[shape.data->id] = &shape;
     auto model = std::make_shared<RayModel>();
     model->data = data;
     model->shapes.resize(data->shapes.size());
-    bool changed = !former || former->shapes.size() != data->shapes.size(), empty = true;
-    for (size_t i = 0; i < data->shapes.size(); ++i) {
-        RayShape &shape = model->shapes[i];
-        const ShapeData &value = *data->shapes[i];
-        Ref<DrawMesh> mesh = drawMesh(value);
-        const RayShape *old = formerShape(former, i, value, *mesh);
-        changed |= !old || old != &former->shapes[i];
-        if (old)
-            shape = *old;
-        shape.data = data->shapes[i];
-        shape.mesh = std::move(mesh);
-        if (!old) {
-            const glm::dmat4 placement = placementMatrix(value.placement);
-            shape.toModel = glm::mat4(placement);
-            shape.normalsToModel = glm::mat3(normalMatrix(placement));
-            shape.mirrored = glm::determinant(glm::dmat3(placement)) < 0;
-            shape.faces = facesOf(*shape.mesh);
-            if (!shape.mesh->triangles.empty())
-                shape.triangles = trianglesOf(*shape.mesh, shape.toModel, shapeMask(value));
+    tbb::parallel_for(size_t(0), data->shapes.size(), [&](size_t i) {
+        const auto found = old.find(data->shapes[i]->id);
+        model->shapes[i] = makeRayShape(data->shapes[i], found == old.end() ? nullptr : found->second);
+    });
+    for (const RayShape &shape : model->shapes)
+        if (shape.triangles) {
+            model->masks |= shape.mask;
+            unite(model->box, shape.box);
         }
-        empty &= !shape.triangles;
-    }
-    if (!changed) {
+    if (former && std::ranges::equal(former->shapes, model->shapes, {}, &RayShape::triangles, &RayShape::triangles)) {
         model->tree = former->tree;
-    } else if (!empty) {
+    } else if (model->box) {
         model->tree = newTree();
         for (size_t i = 0; i < model->shapes.size(); ++i)
             if (model->shapes[i].triangles)
@@ -114,54 +115,88 @@ std::shared_ptr<const RayModel> makeRayModel(const Ref<ModelData> &data, const R
     return model;
 }
 
-/// Lists the parts that show something, depth first.
-class PartWalk
+bool isShown(const SceneData &scene, int part, int &display)
 {
-public:
-    PartWalk(RayScene &result, const ScenePose &pose) : m_result(result), m_pose(pose)
-    {
-        m_result.below.assign(m_result.scene.parts.size(), {0, 0});
-        const auto &lights = m_result.scene.lights;
-        for (int i = lights.next(0); i >= 0; i = lights.next(i + 1))
-            if (lights.get(i)->part >= 0)
-                m_owners.insert(lights.get(i)->part);
-        const PartSwitches *root = m_result.scene.switches.get(0);
-        if (!root || root->display != 0)
-            walk(pose.root, glm::dmat4(1.0), false, 0);
-    }
+    const PartSwitches *switches = scene.switches.get(part);
+    display = switches ? switches->display : 1;
+    return scene.parts.get(part) && display != 2;
+}
 
-private:
-    void walk(int index, const glm::dmat4 &toScene, bool hidden, int level)
-    {
-        const PartData *part = m_result.scene.parts.get(index);
-        if (!part || level > m_pose.depth || level > 1000)
-            return;
-        const int first = int(m_result.parts.size());
-        if (m_owners.contains(index))
-            m_result.lampOwners[index] = toScene;
-        if (m_result.scene.models.get(part->model)) {
-            RayPart &entry = m_result.parts.emplace_back();
-            entry.part = index;
-            entry.model = part->model;
-            entry.toScene = toScene;
-            entry.normalsToScene = glm::mat3(normalMatrix(toScene));
-            entry.hiddenLevel = hidden;
-        }
-        for (int child : part->children) {
-            const PartData *value = m_result.scene.parts.get(child);
-            const PartSwitches *switches = m_result.scene.switches.get(child);
-            const int display = switches ? switches->display : 1;
-            if (!value || display == 2)
+/// What a part hands down to those below it.
+void inherit(RayPart &entry, const RayScene &rays, int index)
+{
+    if (const auto type = rays.pose.drawTypes.find(index); type != rays.pose.drawTypes.end())
+        entry.drawType = type->second;
+    if (const int texture = rays.source.parts.get(index)->environmentMap; texture >= 0)
+        entry.reflection = texture;
+}
+
+/// Lists the parts that show something, depth first.
+void walk(RayScene &rays, RayPart entry, int level)
+{
+    const PartData &part = *rays.source.parts.get(entry.part);
+    RayScene::Branch &branch = rays.branches[entry.part];
+    branch = {true, int(rays.parts.size()), 0, entry.toScene};
+    inherit(entry, rays, entry.part);
+    entry.model = part.model;
+    if (rays.source.models.get(part.model) && entry.drawType != DrawnNot)
+        rays.parts.push_back(entry);
+    for (const int child : part.children) {
+        int display = 1;
+        if (level >= std::min(rays.pose.depth, 1000) || !isShown(rays.source, child, display))
+            continue;
+        if (const auto shown = rays.pose.poses.shown.find(child); shown != rays.pose.poses.shown.end()) {
+            if (!shown->second)
                 continue;
-            const glm::dmat4 placement = m_pose.placement ? m_pose.placement(child, *value) : placementMatrix(value->placement);
-            walk(child, toScene * placement, hidden || display == 0, level + 1);
+            display = 1;
         }
-        m_result.below[index] = {first, int(m_result.parts.size())};
+        const auto posed = rays.pose.poses.matrices.find(child);
+        RayPart below = entry;
+        below.part = child;
+        below.toScene *= posed != rays.pose.poses.matrices.end() ? posed->second
+                                                           : placementMatrix(rays.source.parts.get(child)->placement);
+        below.hiddenLevel |= display == 0;
+        walk(rays, below, level + 1);
     }
-    RayScene &m_result;
-    const ScenePose &m_pose;
-    std::set<int> m_owners;
-};
+    branch.end = int(rays.parts.size());
+}
+
+void listParts(RayScene &rays)
+{
+    rays.branches.resize(rays.source.parts.size());
+    int display = 1;
+    if (!isShown(rays.source, 0, display) || display == 0 || !rays.source.parts.get(rays.pose.root))
+        return;
+    RayPart top;
+    top.part = rays.pose.root;
+    std::vector<int> above;
+    for (int part = top.part; rays.source.parts.get(part); part = rays.source.parts.get(part)->parent)
+        above.push_back(part);
+    for (auto part = above.rbegin(); part != above.rend(); ++part)
+        inherit(top, rays, *part);
+    walk(rays, top, 0);
+    for (const int part : above)
+        rays.branches[part].end = int(rays.parts.size());
+}
+
+void addModels(RayScene &rays, const RayScene *former)
+{
+    rays.models.resize(rays.source.models.size());
+    const auto old = [&](size_t i) { return former && i < former->models.size() ? former->models[i] : nullptr; };
+    // Models that are not shown at the moment are kept too: users go into a level and come back.
+    for (size_t i = 0; i < rays.models.size(); ++i)
+        if (const auto model = old(i); model && model->data == rays.source.models.ref(int(i)))
+            rays.models[i] = model;
+    std::vector<int> missing;
+    for (const RayPart &part : rays.parts)
+        if (!rays.models[part.model])
+            missing.push_back(part.model);
+    std::ranges::sort(missing);
+    missing.erase(std::unique(missing.begin(), missing.end()), missing.end());
+    tbb::parallel_for(size_t(0), missing.size(), [&](size_t i) {
+        rays.models[missing[i]] = makeRayModel(rays.source.models.ref(missing[i]), old(missing[i]).get());
+    });
+}
 
 std::shared_ptr<RTCGeometryTy> place(const RayPart &part)
 {
@@ -171,62 +206,51 @@ std::shared_ptr<RTCGeometryTy> place(const RayPart &part)
     auto geometry = newGeometry(RTC_GEOMETRY_TYPE_INSTANCE);
     rtcSetGeometryInstancedScene(geometry.get(), part.shapes->tree.get());
     rtcSetGeometryTransform(geometry.get(), 0, RTC_FORMAT_FLOAT4X4_COLUMN_MAJOR, &matrix[0][0]);
-    rtcSetGeometryMask(geometry.get(), (part.hiddenLevel ? HiddenLevels : ShownParts));
+    rtcSetGeometryMask(geometry.get(), part.mask());
     rtcCommitGeometry(geometry.get());
     return geometry;
 }
 } // namespace
 
-std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const ScenePose &pose, const RayScene *former)
+std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const ScenePose &pose,
+                                             const std::shared_ptr<const RayScene> &former)
 {
-    auto result = std::make_shared<RayScene>();
-    result->scene = scene;
-    result->root = pose.root;
-    PartWalk(*result, pose);
+    if (former && former->source.parts.isSame(scene.parts) && former->source.switches.isSame(scene.switches) &&
+        former->source.models.isSame(scene.models) && former->pose == pose)
+        return former;
+    auto rays = std::make_shared<RayScene>();
+    rays->source.parts = scene.parts;
+    rays->source.switches = scene.switches;
+    rays->source.models = scene.models;
+    rays->pose = pose;
+    listParts(*rays);
+    addModels(*rays, former.get());
 
-    std::unordered_map<int, std::shared_ptr<const RayModel>> old, models;
-    if (former)
-        for (const RayPart &part : former->parts)
-            old.emplace(part.model, part.shapes);
-    std::vector<int> changedModels;
-    for (const RayPart &part : result->parts) {
-        auto &model = models[part.model];
-        if (model)
-            continue;
-        const auto found = old.find(part.model);
-        if (found != old.end() && found->second->data == scene.models.ref(part.model))
-            model = found->second;
-        else if (std::find(changedModels.begin(), changedModels.end(), part.model) == changedModels.end())
-            changedModels.push_back(part.model);
+    for (RayPart &part : rays->parts) {
+        part.shapes = rays->models[part.model];
+        part.normalsToScene = glm::mat3(normalMatrix(part.toScene));
+        rays->masks |= part.shapes->masks;
+        const RayPart *before = former ? former->find(part.part) : nullptr;
+        const bool stays = before && before->shapes->tree == part.shapes->tree && before->toScene == part.toScene &&
+                           before->mask() == part.mask();
+        part.placed = stays ? before->placed : place(part);
     }
-    std::vector<std::shared_ptr<const RayModel>> made(changedModels.size());
-    tbb::parallel_for(size_t(0), changedModels.size(), [&](size_t i) {
-        const auto found = old.find(changedModels[i]);
-        made[i] = makeRayModel(scene.models.ref(changedModels[i]), found == old.end() ? nullptr : found->second.get());
-    });
-    for (size_t i = 0; i < made.size(); ++i)
-        models[changedModels[i]] = made[i];
+    if (former && std::ranges::equal(former->parts, rays->parts, {}, &RayPart::placed, &RayPart::placed)) {
+        rays->tree = former->tree;
+        return rays;
+    }
+    rays->tree = newTree();
+    for (size_t i = 0; i < rays->parts.size(); ++i)
+        if (rays->parts[i].placed)
+            rtcAttachGeometryByID(rays->tree.get(), rays->parts[i].placed.get(), unsigned(i));
+    rtcCommitScene(rays->tree.get());
+    return rays;
+}
 
-    bool changed = !former || former->parts.size() != result->parts.size();
-    for (size_t i = 0; i < result->parts.size(); ++i) {
-        RayPart &part = result->parts[i];
-        part.shapes = models[part.model];
-        const RayPart *before = former && i < former->parts.size() ? &former->parts[i] : nullptr;
-        if (before && before->shapes->tree == part.shapes->tree && before->toScene == part.toScene && before->hiddenLevel == part.hiddenLevel) {
-            part.placed = before->placed;
-        } else {
-            part.placed = place(part);
-            changed = true;
-        }
-    }
-    if (!changed) {
-        result->tree = former->tree;
-        return result;
-    }
-    result->tree = newTree();
-    for (size_t i = 0; i < result->parts.size(); ++i)
-        if (result->parts[i].placed)
-            rtcAttachGeometryByID(result->tree.get(), result->parts[i].placed.get(), unsigned(i));
-    rtcCommitScene(result->tree.get());
-    return result;
+const RayPart *RayScene::find(int part) const
+{
+    if (part < 0 || part >= int(branches.size()) || branches[part].first >= branches[part].end)
+        return nullptr;
+    const RayPart &first = parts[branches[part].first];
+    return first.part == part ? &first : nullptr;
 }

@@ -6,68 +6,111 @@
 // one, so any thread may trace in it while the user goes on, and drawing and picking meet the same surfaces.
 
 #include "engine/drawmesh.h"
+#include "engine/poses.h"
+#include "engine/render/meshedges.h"
 
 #include <embree3/rtcore.h>
-#include <span>
 
 /// Which rays meet what: a ray meets a surface when its mask shares a bit with the shape's and with the part's.
 enum RayMask : quint32 {
     DisplayGroups = 0x000000ff, // of shapes: the top byte of their option word
     NoGroup = 0x00000100,
-    ShownParts = 0x00010000,
-    HiddenLevels = 0x00020000, // parts whose own display switch or that of one above is off
+    AnyGroup = DisplayGroups | NoGroup,
+    ShownParts = 0x00100000,
+    HiddenLevels = 0x00200000, // parts whose own display switch or that of one above is off
+    ShownWires = 0x00400000,   // the same two for parts that are drawn as wire frames
+    HiddenWires = 0x00800000,
 };
-/// The mask of a pane that draws these display groups (draw options 17 to 20).
-inline quint32 groupMask(int groups) { return (quint32(groups) >> 24) | NoGroup; }
+/// The same display groups for shapes that are drawn over everything else.
+constexpr quint32 asOverlays(quint32 groups) { return (groups & AnyGroup) << 9; }
+constexpr quint32 asWires(quint32 parts) { return (parts & (ShownParts | HiddenLevels)) << 2; }
+/// The mask that meets overlays and wire frames too.
+constexpr quint32 inAnyForm(quint32 mask) { return mask | asOverlays(mask) | asWires(mask); }
+
+/// Above 0: in the colour of this index.
+enum DrawType {
+    DrawnAsItIs = -1,
+    DrawnTranslucent = -2,
+    DrawnGrey = -3,
+    DrawnGlowing = -4,
+    DrawnInverted = -5,
+    DrawnAsWire = -6,
+    DrawnNot = -7
+};
+
+inline glm::vec3 positionOf(const DrawMesh::Vertex &v) { return {v.position[0], v.position[1], v.position[2]}; }
 
 struct RayShape {
     Ref<ShapeData> data;
-    Ref<DrawMesh> mesh; // as it is drawn, with the present texture coordinates
-    std::shared_ptr<RTCGeometryTy> triangles; // null: none
+    Ref<DrawMesh> mesh;                            // as it is drawn, with the present texture coordinates
+    std::shared_ptr<RTCGeometryTy> triangles;      // null: none
     std::shared_ptr<const std::vector<int>> faces; // the face of each triangle
-    glm::mat4 toModel{1.0f};
+    std::shared_ptr<const MeshEdges> edges;
+    glm::dmat4 toModel{1.0};
     glm::mat3 normalsToModel{1.0f};
+    Box3 box; // in the model
+    quint32 mask = NoGroup;
     bool mirrored = false; // triangles show their outside clockwise
 };
 
 struct RayModel {
     Ref<ModelData> data;
-    std::vector<RayShape> shapes; // as in the model
+    std::vector<RayShape> shapes;     // as in the model
     std::shared_ptr<RTCSceneTy> tree; // a shape's geometry number is its place in the model; null: no surfaces
+    std::optional<Box3> box;
+    quint32 masks = 0; // of all its shapes
 };
 
 /// A part that shows something.
 struct RayPart {
     int part = -1, model = -1;
     std::shared_ptr<const RayModel> shapes;
-    glm::dmat4 toScene{1.0}; // into the coordinates of the views
-    glm::mat3 normalsToScene{1.0f};
+    glm::dmat4 toScene{1.0};        // into the coordinates of the views
+    glm::mat3 normalsToScene{1.0f}; // their length grows with the area
     bool hiddenLevel = false;
+    int drawType = DrawnAsItIs;
+    int reflection = -1;                   // texture that its mirrors show
     std::shared_ptr<RTCGeometryTy> placed; // null: flattened to nothing
-};
 
-struct RayScene {
-    SceneData scene; // the snapshot that all this comes from
-    int root = 0;    // the part whose content the views show, in its coordinates
-    std::vector<RayPart> parts; // depth first
-    std::vector<std::pair<int, int>> below; // by part index: the range of `parts` that lies in its tree
-    std::map<int, glm::dmat4> lampOwners;   // where the parts stand that own lights
-    std::shared_ptr<RTCSceneTy> tree;       // a part's geometry number is its place in `parts`
-
-    bool isBelow(int place, int part) const
+    quint32 mask() const
     {
-        return part >= 0 && part < int(below.size()) && place >= below[part].first && place < below[part].second;
+        const quint32 level = hiddenLevel ? HiddenLevels : ShownParts;
+        return drawType == DrawnAsWire ? asWires(level) : level;
     }
+    bool operator==(const RayPart &) const = default;
 };
 
 /// Which parts take part, and where they stand: what the parts' own values don't tell.
 struct ScenePose {
-    int root = 0;
+    int root = 0;     // the part whose content the views show, in its coordinates
     int depth = 1000; // levels drawn below the root
-    std::function<glm::dmat4(int part, const PartData &)> placement; // empty: as the part says
+    Poses poses;
+    std::map<int, int> drawTypes;
+    bool operator==(const ScenePose &) const = default;
 };
 
-std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const ScenePose &pose, const RayScene *former);
+struct RayScene {
+    struct Branch {
+        bool shown = false;
+        int first = 0, end = 0; // the range of `parts` that lies in the part's tree
+        glm::dmat4 toScene{1.0};
+        bool holds(int place) const { return place >= first && place < end; }
+    };
+    SceneData source; // only the parts, their switches and the models
+    ScenePose pose;
+    std::vector<RayPart> parts;                          // depth first
+    std::vector<Branch> branches;                        // by part index
+    std::vector<std::shared_ptr<const RayModel>> models; // by model index
+    std::shared_ptr<RTCSceneTy> tree;                    // a part's geometry number is its place in `parts`
+    quint32 masks = 0;                                   // of all shapes
+
+    const RayPart *find(int part) const;
+    Branch branch(int part) const { return part >= 0 && part < int(branches.size()) ? branches[part] : Branch{}; }
+};
+
+/// Gives the former one itself when nothing has changed.
+std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const ScenePose &pose,
+                                             const std::shared_ptr<const RayScene> &former);
 
 /// Embree works with denormal numbers taken as zero; put one into each task that traces.
 class FastFloats

@@ -2,86 +2,100 @@
 
 #include "engine/render/tones.h"
 
+#include <QPainter>
+
 namespace
 {
 constexpr int LargestSide = 4096; // finer pictures than this show nothing more on a wall
+
+QImage signOfAbsence()
+{
+    QImage image(64, 64, QImage::Format_RGB32);
+    image.fill(QColor(225, 225, 225));
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(QColor(170, 170, 170), 2));
+    painter.drawRect(image.rect());
+    painter.setPen(QPen(QColor(210, 60, 60), 4, Qt::SolidLine, Qt::RoundCap));
+    painter.drawLine(20, 20, 44, 44);
+    painter.drawLine(44, 20, 20, 44);
+    return image;
 }
+} // namespace
 
 TexturePicture::TexturePicture(const QImage &picture, bool blackIsTransparent)
 {
     QImage image = picture;
-    if (std::max(image.width(), image.height()) > LargestSide)
-        image = image.scaled(LargestSide, LargestSide, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-    image = image.convertToFormat(QImage::Format_ARGB32);
-    if (blackIsTransparent)
-        for (int y = 0; y < image.height(); ++y) {
-            auto *line = reinterpret_cast<QRgb *>(image.scanLine(y));
-            for (int x = 0; x < image.width(); ++x)
-                if ((line[x] & 0xffffff) == 0)
-                    line[x] = 0;
-        }
-    image = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    for (;;) {
-        Level &level = m_levels.emplace_back();
-        level.width = image.width();
-        level.height = image.height();
-        level.pixels.resize(size_t(level.width) * level.height);
-        for (int y = 0; y < level.height; ++y)
-            memcpy(&level.pixels[size_t(y) * level.width], image.constScanLine(y), size_t(level.width) * sizeof(QRgb));
-        if (level.width == 1 && level.height == 1)
-            break;
-        image = image.scaled(std::max(1, level.width / 2), std::max(1, level.height / 2), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
-                    .convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    if (blackIsTransparent) {
+        image.convertTo(QImage::Format_ARGB32);
+        for (int y = 0; y < image.height(); ++y)
+            std::ranges::replace(std::span(reinterpret_cast<QRgb *>(image.scanLine(y)), image.width()), qRgb(0, 0, 0), 0);
     }
+    const auto format = image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32;
+    for (QSize size = image.size().boundedTo({LargestSide, LargestSide});;) {
+        image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(format);
+        if (image.isNull() || image.bytesPerLine() != 4 * image.width())
+            image = image.isNull() ? signOfAbsence().scaled(size) : image.copy();
+        m_levels.push_back({image, reinterpret_cast<const QRgb *>(image.constBits()), image.width(), image.height()});
+        if (size == QSize(1, 1))
+            break;
+        size = QSize(size.width() / 2, size.height() / 2).expandedTo({1, 1});
+    }
+    m_side = std::sqrt(float(m_levels[0].width) * float(m_levels[0].height));
 }
 
-glm::vec4 TexturePicture::at(const Level &level, glm::vec2 place) const
+/// The place lies within the picture, from its top left corner.
+QRgb TexturePicture::Level::at(glm::vec2 place) const
 {
-    const float x = (place.x - std::floor(place.x)) * level.width - 0.5f;
-    const float y = (1 - (place.y - std::floor(place.y))) * level.height - 0.5f;
-    const int left = int(std::floor(x)), top = int(std::floor(y));
-    const float fx = x - left, fy = y - top;
-    const auto column = [&](int i) { return i < 0 ? i + level.width : i >= level.width ? i - level.width : i; };
-    const auto row = [&](int i) { return i < 0 ? i + level.height : i >= level.height ? i - level.height : i; };
-    const int x0 = column(left), x1 = column(left + 1), y0 = row(top), y1 = row(top + 1);
-    const auto pixel = [&](int i, int j) {
-        const QRgb c = level.pixels[size_t(j) * level.width + i];
-        return glm::vec4(lightOf(c), qAlpha(c) / 255.0f);
-    };
-    return (pixel(x0, y0) * (1 - fx) + pixel(x1, y0) * fx) * (1 - fy) + (pixel(x0, y1) * (1 - fx) + pixel(x1, y1) * fx) * fy;
+    const int x = int(place.x * float(width * 256)) - 128, y = int(place.y * float(height * 256)) - 128;
+    const int left = x < 0 ? width - 1 : x >> 8, right = left + 1 < width ? left + 1 : 0;
+    const int top = y < 0 ? height - 1 : y >> 8, bottom = top + 1 < height ? top + 1 : 0;
+    const QRgb *upper = pixels + top * width, *lower = pixels + bottom * width;
+    return mixed(mixed(upper[left], upper[right], x & 255), mixed(lower[left], lower[right], x & 255), y & 255);
 }
 
 glm::vec4 TexturePicture::at(glm::vec2 place, float blur) const
 {
-    if (!std::isfinite(place.x) || !std::isfinite(place.y))
-        return {0, 0, 0, 0};
-    const float depth = std::log2(std::max(blur * std::max(m_levels[0].width, m_levels[0].height), 1e-3f));
-    const int last = int(m_levels.size()) - 1;
-    if (!(depth > 0))
-        return at(m_levels[0], place);
-    if (depth >= last)
-        return at(m_levels[last], place);
-    const int level = int(depth);
-    return glm::mix(at(m_levels[level], place), at(m_levels[level + 1], place), depth - level);
+    if (!(std::abs(place.x) + std::abs(place.y) < 1e9f))
+        place = {0, 0};
+    const auto within = [](float v) {
+        const float rest = v - float(int(v));
+        return rest < 0 ? rest + 1 : rest;
+    };
+    place = {within(place.x), 1 - within(place.y)};
+    // The bits of a float are its logarithm, nearly.
+    const int depth = (std::bit_cast<int>(std::max(1.0f, blur * m_side)) - std::bit_cast<int>(1.0f)) >> 15;
+    const int last = int(m_levels.size()) - 1, level = std::min(depth >> 8, last);
+    QRgb colour = m_levels[level].at(place);
+    if (depth > 0 && level < last)
+        colour = mixed(colour, m_levels[level + 1].at(place), depth & 255);
+    if (qAlpha(colour) == 255)
+        return {lightOf(colour), 1};
+    return {lightOf(qUnpremultiply(colour)), float(qAlpha(colour)) / 255};
 }
 
 std::shared_ptr<const TexturePicture> texturePicture(const Ref<Picture> &picture, bool blackIsTransparent)
 {
     struct Entry {
         std::weak_ptr<const Picture> picture;
+        std::once_flag once;
         std::shared_ptr<const TexturePicture> result;
     };
     static std::mutex mutex;
-    static std::map<std::pair<const Picture *, bool>, Entry> known;
+    static std::map<std::pair<const Picture *, bool>, std::shared_ptr<Entry>> known;
     if (!picture)
         return nullptr;
-    const std::lock_guard lock(mutex);
-    const auto found = known.find({picture.get(), blackIsTransparent});
-    if (found != known.end() && found->second.picture.lock() == picture)
-        return found->second.result;
-    std::erase_if(known, [](const auto &entry) { return entry.second.picture.expired(); });
-    const QImage &image = picture->image();
-    auto result = image.isNull() ? nullptr : std::make_shared<TexturePicture>(image, blackIsTransparent);
-    known[{picture.get(), blackIsTransparent}] = {picture, result};
-    return result;
+    std::unique_lock lock(mutex);
+    const std::pair key(picture.get(), blackIsTransparent);
+    if (const auto found = known.find(key); found == known.end() || found->second->picture.expired()) {
+        std::erase_if(known, [](const auto &entry) { return entry.second->picture.expired(); });
+        (known[key] = std::make_shared<Entry>())->picture = picture;
+    }
+    const std::shared_ptr<Entry> entry = known[key];
+    lock.unlock(); // several pictures are decoded at once
+    std::call_once(entry->once, [&] {
+        const QImage &image = picture->image();
+        entry->result = std::make_shared<TexturePicture>(image.isNull() ? signOfAbsence() : image, blackIsTransparent);
+    });
+    return entry->result;
 }

@@ -11,16 +11,18 @@ public:
     /// Light of the picture around a place (0, 0 lower left, 1, 1 upper right, repeated) and how much of it covers.
     /// `blur` is the width of the area looked at, as a share of the picture.
     glm::vec4 at(glm::vec2 place, float blur) const;
-    glm::vec2 size() const { return {float(m_levels[0].width), float(m_levels[0].height)}; }
 
 private:
     struct Level {
-        int width = 0, height = 0;
-        std::vector<QRgb> pixels; // premultiplied with the cover
+        QImage image; // premultiplied with the cover
+        const QRgb *pixels;
+        int width, height;
+        QRgb at(glm::vec2 place) const;
     };
-    glm::vec4 at(const Level &level, glm::vec2 place) const;
     std::vector<Level> m_levels;
+    float m_side = 1;
 };
 
-/// The same object for everyone who shows the picture; null when it cannot be decoded. Safe on any thread.
+/// The same object for everyone who shows the picture; null for none. A picture that cannot be decoded is replaced
+/// by a sign of its absence. Safe on any thread.
 std::shared_ptr<const TexturePicture> texturePicture(const Ref<Picture> &picture, bool blackIsTransparent);

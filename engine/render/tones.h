@@ -3,41 +3,57 @@
 
 #include "engine/basics.h"
 
-#include <QColor>
 #include <QRgb>
 #include <array>
 
-float lightOf(float colour);
-QRgb colourOf(const glm::vec3 &light); // opaque
+constexpr int LightSteps = 1 << 13;
+extern const std::array<float, 256> lightOfLevel;
+extern const std::array<uchar, LightSteps + 1> levelOfLight;
 
-inline const std::array<float, 256> &lightTable()
-{
-    static const std::array<float, 256> table = [] {
-        std::array<float, 256> t;
-        for (int i = 0; i < 256; ++i)
-            t[i] = lightOf(i / 255.0f);
-        return t;
-    }();
-    return table;
-}
-inline glm::vec3 lightOf(QRgb c)
-{
-    const auto &table = lightTable();
-    return {table[qRed(c)], table[qGreen(c)], table[qBlue(c)]};
-}
+float lightOf(float colour);
 inline glm::vec3 lightOf(const Color3 &c) { return {lightOf(float(c.r)), lightOf(float(c.g)), lightOf(float(c.b))}; }
+inline glm::vec3 lightOf(QRgb c) { return {lightOfLevel[qRed(c)], lightOfLevel[qGreen(c)], lightOfLevel[qBlue(c)]}; }
+
+/// Opaque.
+inline QRgb colourOf(const glm::vec3 &light)
+{
+    const auto level = [](float l) { return levelOfLight[l > 0 ? int(std::min(l, 1.0f) * LightSteps + 0.5f) : 0]; };
+    return qRgb(level(light.r), level(light.g), level(light.b));
+}
+
+/// `share` of the second colour in 256ths.
+inline QRgb mixed(QRgb a, QRgb b, quint32 share)
+{
+    constexpr quint32 Pairs = 0x00ff00ff;
+    const quint32 low = ((a & Pairs) * (256 - share) + (b & Pairs) * share + 0x00800080) >> 8;
+    const quint32 high = (a >> 8 & Pairs) * (256 - share) + (b >> 8 & Pairs) * share + 0x00800080;
+    return (low & Pairs) | (high & ~Pairs);
+}
+
+constexpr float Knee = 0.6f; // light up to here is shown as it is
 
 /// Brings any amount of light into what a screen can show: bright places run softly into white.
 inline glm::vec3 exposed(const glm::vec3 &light)
 {
-    constexpr float knee = 0.6f;
-    const glm::vec3 over = glm::max(light - knee, glm::vec3(0));
-    return glm::min(light, glm::vec3(knee)) + (1 - knee) * over / (over + (1 - knee));
+    const glm::vec3 over = glm::max(light - Knee, glm::vec3(0));
+    return glm::min(light, glm::vec3(Knee)) + (1 - Knee) * over / (over + (1 - Knee));
 }
 /// The light that shows as this colour after exposure.
 inline glm::vec3 unexposed(const glm::vec3 &colour)
 {
-    constexpr float knee = 0.6f;
-    const glm::vec3 over = glm::clamp(colour - knee, glm::vec3(0), glm::vec3(1 - knee - 0.002f));
-    return glm::min(colour, glm::vec3(knee)) + (1 - knee) * over / (1 - knee - over);
+    const glm::vec3 over = glm::clamp(colour - Knee, glm::vec3(0), glm::vec3(1 - Knee - 0.002f));
+    return glm::min(colour, glm::vec3(Knee)) + (1 - Knee) * over / (1 - Knee - over);
+}
+
+/// What a surface of this colour gives back of the light around it, being in the shade of its neighbour itself.
+inline glm::vec3 bounced(const glm::vec3 &colour) { return colour * 0.6f; }
+
+/// The fourth root of the sharpness of a highlight, for a gloss from 0 to 1.
+inline float highlightRoot(float gloss) { return 1.5f + 3.5f * gloss * gloss; }
+/// A highlight at this cosine between the light and the mirrored line of sight; nearly cosine ^ sharpness.
+template <class T> T highlightAt(T cosine, float root)
+{
+    T value = 1 - (1 - cosine) * (root * root * root * root / 4);
+    value = value > 0 ? value * value : 0;
+    return value * value;
 }

@@ -1,0 +1,30 @@
+#pragma once
+// The edges of a mesh as a draughtsman sees them: some belong to its form, others only divide a round surface.
+
+#include "engine/drawmesh.h"
+
+#include <glm/ext/vector_int3_sized.hpp>
+
+class MeshEdges
+{
+public:
+    enum Kind : quint8 {
+        Sharp,  // a corner or a rim
+        Gentle, // a slight bend between flat faces
+        Smooth, // within a round or flat surface
+    };
+    struct Edge {
+        glm::vec3 from, to;
+        glm::i8vec3 left, right; // normals of the faces on both sides; where one of them turns away, it is an outline
+        Kind kind = Sharp;
+    };
+
+    explicit MeshEdges(Ref<DrawMesh> mesh) : m_mesh(std::move(mesh)) {}
+    /// Sorted out at the first call, on any thread.
+    const std::vector<Edge> &list() const;
+
+private:
+    const Ref<DrawMesh> m_mesh;
+    mutable std::once_flag m_once;
+    mutable std::vector<Edge> m_edges;
+};

@@ -1,0 +1,98 @@
+// What lies along a ray.
+
+#include "engine/placement.h"
+#include "engine/render/shownscene.h"
+#include "engine/render/sight.h"
+#include "engine/state.h"
+
+namespace
+{
+struct Search {
+    RTCIntersectContext embree; // first: Embree gives back its address
+    const RayScene *rays;
+    RayScene::Branch within, without;
+    glm::vec3 direction;
+    std::vector<RayHit> *hits;
+};
+
+/// Notes a hit and lets the ray go on.
+void collect(const RTCFilterFunctionNArguments *arguments)
+{
+    const Search &search = *reinterpret_cast<const Search *>(arguments->context);
+    const RayHit hit = filteredHit(*arguments, 0);
+    arguments->valid[0] = 0;
+    if (search.within.holds(hit.part) && !search.without.holds(hit.part) &&
+        !isUnseenSide(*search.rays, hit, search.direction))
+        search.hits->push_back(hit);
+}
+
+/// Leaves the nearest hit of each shape, in the order in which they are seen.
+void sortHits(const RayScene &rays, std::vector<RayHit> &hits)
+{
+    const auto shapeOf = [](const RayHit &hit) { return std::pair(hit.part, hit.shape); };
+    std::ranges::sort(hits, {}, [](const RayHit &h) { return std::tuple(h.part, h.shape, h.distance, h.triangle); });
+    hits.erase(std::ranges::unique(hits, {}, shapeOf).begin(), hits.end());
+    std::ranges::sort(hits, {}, &RayHit::distance);
+    for (auto first = hits.begin(), last = first; first != hits.end(); first = last) {
+        while (last != hits.end() && last->distance <= first->distance + samePlace(first->distance))
+            ++last;
+        std::sort(first, last, [&](const RayHit &one, const RayHit &other) { return liesOver(rays, one, other); });
+    }
+}
+
+/// Measures the hit again in double precision: what is put on a floor shall stand exactly on it.
+PickHit exactHit(const RayScene &rays, const RayHit &hit, const Ray &ray)
+{
+    const RayPart &part = rays.parts[hit.part];
+    const RayShape &shape = part.shapes->shapes[hit.shape];
+    const auto corner = [&](int i) {
+        const DrawMesh::Vertex &vertex = shape.mesh->vertices[shape.mesh->triangles[size_t(hit.triangle) * 3 + i]];
+        return transformed(part.toScene, transformed(shape.toModel, positionOf(vertex)));
+    };
+    const Vec3 plane = glm::cross(corner(1) - corner(0), corner(2) - corner(0));
+    const double slope = glm::dot(plane, ray.direction);
+    const double exact = glm::dot(plane, corner(0) - ray.origin) / slope;
+    const bool sound = std::abs(exact - hit.distance) < 10 * samePlace(hit.distance);
+    const double distance = sound ? std::max(exact, 0.0) : hit.distance;
+    const Vec3 normal = sound ? glm::normalize(slope > 0 ? -plane : plane) : -ray.direction;
+    const glm::vec2 place = texturePlace(*shape.mesh, hit);
+    return {part.part, part.model, hit.shape, (*shape.faces)[hit.triangle], distance,
+            ray.origin + ray.direction * distance, normal, {place.x, place.y}};
+}
+
+std::vector<PickHit> pick(int part, int without, Ray ray, int pane)
+{
+    const double length = glm::length(ray.direction);
+    if (!(length > 0) || !std::isfinite(length) || !(glm::length(ray.origin) < 1e15) || pane < 0 || pane > 3)
+        return {};
+    ray.direction /= length;
+    const auto rays = currentRays();
+    const int layer = state().selection.placementLayer;
+    std::vector<RayHit> hits;
+    Search search{{}, rays.get(), rays->branch(part == 0 && layer > 0 ? layer : part), rays->branch(without),
+                  ray.direction, &hits};
+    rtcInitIntersectContext(&search.embree);
+    search.embree.filter = collect;
+    const glm::vec3 from = ray.origin, to = ray.direction;
+    RTCRayHit query{{from.x, from.y, from.z, 0, to.x, to.y, to.z, 0, Infinite, inAnyForm(paneMask(pane)), 0, 0}, {}};
+    query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
+    rtcIntersect1(rays->tree.get(), &search.embree, &query);
+
+    sortHits(*rays, hits);
+    std::vector<PickHit> result;
+    for (const RayHit &hit : hits)
+        result.push_back(exactHit(*rays, hit, ray));
+    return result;
+}
+} // namespace
+
+std::vector<PickHit> Qmi_Select(int part, const Ray &ray, int pane) { return pick(part, -1, ray, pane); }
+
+int Qmi_SelectWithout(int without, const Ray &ray, PickHit &hit, int pane)
+{
+    const std::vector<PickHit> hits = pick(0, without, ray, pane);
+    if (hits.empty())
+        return -1;
+    hit = hits.front();
+    return 0;
+}

@@ -1,0 +1,115 @@
+#include "engine/render/pictureorder.h"
+
+#include "engine/render/shownscene.h"
+#include "engine/state.h"
+#include "engine/views/panes.h"
+
+#include <glm/ext/matrix_transform.hpp>
+
+namespace
+{
+float share(int option) { return float(std::clamp(Qmi_GetDrawOption(option), 0, 255)) / 255; }
+
+/// `side` -1 is the left eye, 1 the right one.
+Projection fromEye(Projection projection, int side)
+{
+    const double aside = side * std::clamp(Qmi_GetDrawOption(EyeDistance), 0, 300) / 2.0;
+    const double shift = side * std::clamp(Qmi_GetDrawOption(StereoDepth), 0, 8) / 200.0; // half each, of a width of 2
+    projection.eye += glm::transpose(glm::dmat3(projection.view)) * Vec3(aside, 0, 0);
+    projection.view = glm::translate(glm::dmat4(1), {-aside, 0, 0}) * projection.view;
+    projection.projection = glm::translate(glm::dmat4(1), {shift, 0, 0}) * projection.projection;
+    return projection;
+}
+
+std::vector<PictureOrder::Eye> eyesOf(const PictureFormat &format, const Projection &projection)
+{
+    enum { RightHalf = 2, Compressed = 4, RightEye = 33, LeftEye = 34 };
+    const SubView *views = state().view.panes[3].subViews;
+    const QRect whole({0, 0}, format.size);
+    std::vector<PictureOrder::Eye> eyes;
+    if (const int option = views[0].option; views[0].visible)
+        eyes.push_back({whole, option == RightEye || option == LeftEye ? fromEye(projection, option == RightEye ? 1 : -1) : projection});
+    for (int i = 1; i <= 2; ++i) {
+        const SubView &view = views[i];
+        const auto real = [&](int pixels) { return qRound(pixels * format.pixelRatio); };
+        QRect area(real(view.area.x()), real(view.area.y()), real(view.area.width()), real(view.area.height()));
+        if (area.width() <= 0)
+            area = QRect(view.option & RightHalf ? whole.width() / 2 : 0, 0, whole.width() / 2, 0);
+        if (area.height() <= 0)
+            area.setHeight(whole.height());
+        area &= whole;
+        if (!view.visible || area.isEmpty())
+            continue;
+        Projection eye = fromEye(projection, i == 1 ? -1 : 1);
+        const Vec3 enlargement(view.option & Compressed ? 1 : double(whole.width()) / area.width(),
+                               double(whole.height()) / area.height(), 1);
+        eye.projection = glm::scale(glm::dmat4(1), enlargement) * eye.projection;
+        eyes.push_back({area, eye});
+    }
+    return eyes;
+}
+
+void orderLight(TraceOrder &trace, const PictureFormat &format)
+{
+    const bool effects = format.best || Qmi_GetDrawOption(PixelEffects);
+    const bool byPixels = format.best || ((format.flags & PixelShading) && Qmi_GetDrawOption(ByPixels) && effects);
+    const bool shadows = format.best || (format.flags & PixelShading ? effects : format.flags & ShadowMaps);
+    const unsigned antialiasing = (format.flags & Antialiasing) >> 8;
+    trace.lit = state().view.shading != 0;
+    trace.mirrors = trace.corners = byPixels && trace.lit;
+    trace.edgeRays = antialiasing >= 5 ? 16 : antialiasing >= 3 || format.best || (format.flags & OffScreen) ? 8 : 4;
+    trace.shadowDarkness = shadows && Qmi_GetDrawOption(Shadows) ? share(ShadowDarkness) : 0;
+    trace.shadowSoftness = byPixels ? share(ShadowSoftness) : 0;
+    trace.solid = trace.seen & ~(state().selection.hiddenLevels == 1 ? quint32(HiddenLevels) : 0);
+    trace.shading = Qmi_GetDrawOption(HiddenCastShadows) ? ShownParts | HiddenLevels | AnyGroup : trace.solid;
+}
+
+void orderPerspective(PictureOrder &order)
+{
+    const ViewState &view = state().view;
+    const DocumentData &document = *scene().document;
+    orderLight(order.trace, order.format);
+    order.trace.sky = document.backColors[3].rgb();
+    if (view.fixedClip) {
+        order.trace.near = float(std::max(view.nearClip, 0.0));
+        order.trace.far = view.farClip > view.nearClip ? float(view.farClip) : Infinite;
+    }
+    order.eyes = eyesOf(order.format, order.trace.projection);
+    order.surfaces.textures = view.textures;
+    order.surfaces.white = view.whiteModel;
+    order.surfaces.lightAllTextures = view.forceModulation;
+    order.lights = {view.spotFallOff, order.format.library, view.lightsFollowLayers};
+    order.outlines = view.outlines;
+    order.lineColour = qRgba(24, 28, 34, 190);
+    if (document.background.kind == 1 && !order.format.transparent) {
+        order.backPicture = document.backPicture;
+        order.backPictureFitted = document.background.fit != 0;
+    }
+    if (order.format.grid && (view.gridMode & 8))
+        order.grid = {true, view.gridInterval, qGray(order.trace.sky) > 215 ? qRgba(0, 0, 0, 45) : qRgba(255, 255, 255, 120), 0};
+    order.vision = {std::clamp(Qmi_GetDrawOption(ColourVision), 0, 2), share(Cataract)};
+}
+} // namespace
+
+PictureOrder pictureOrder(const PictureFormat &format)
+{
+    const ViewState &view = state().view;
+    PictureOrder order;
+    order.format = format;
+    order.trace.projection = paneProjection(format.pane);
+    order.trace.seen = paneMask(format.pane);
+    order.surfaces.translucentHidden = state().selection.hiddenLevels == 1;
+    order.background = format.transparent ? 0 : scene().document->backColors[format.pane].rgb();
+    if (format.pane == 3) {
+        orderPerspective(order);
+        return order;
+    }
+    // The eye of these panes moves with the depth of the scene, which makes no difference to their lines.
+    order.trace.projection.view[3][2] = 0;
+    order.trace.projection.projection[2][2] = order.trace.projection.projection[3][2] = 0;
+    order.trace.projection.eye = Vec3(0);
+    order.lineColour = view.lineColor.rgb();
+    if (format.grid && (view.gridMode & 2))
+        order.grid = {true, view.gridInterval, view.gridColor.rgb(), view.axisColor.rgb()};
+    return order;
+}

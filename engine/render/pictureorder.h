@@ -1,0 +1,49 @@
+#pragma once
+// Everything but the scene that decides what a pane's picture shows, as one value. Draw options and display modes
+// are read here and nowhere else; two equal orders give the same picture of the same scene.
+
+#include "engine/render/grids.h"
+#include "engine/render/vision.h"
+
+/// How a picture is to be made.
+struct PictureFormat {
+    int pane = 3;
+    QSize size;            // in real pixels
+    double pixelRatio = 1; // real pixels for each pane pixel
+    unsigned flags = 0;    // of the draw area
+    int library = 1;
+    bool transparent = false; // no background
+    bool grid = true;         // as the grid mode says; false: never
+    bool best = false;        // shading by pixels, whatever flags and options say
+    bool operator==(const PictureFormat &) const = default;
+};
+
+enum DrawFlag : unsigned {
+    OffScreen = 0x88,
+    Antialiasing = 0xf00,
+    ShadowMaps = 0x3000,
+    PixelShading = 0x200000,
+};
+
+struct PictureOrder {
+    struct Eye {
+        QRect area;
+        Projection projection;
+        bool operator==(const Eye &) const = default;
+    };
+    PictureFormat format;
+    std::vector<Eye> eyes; // of pane 3: one that fills it, or those of a stereo pair
+    TraceOrder trace;
+    SurfaceModes surfaces;
+    LightModes lights;
+    bool outlines = false;
+    QRgb lineColour = 0, background = 0;
+    Ref<Picture> backPicture;
+    bool backPictureFitted = false;
+    GridOrder grid;
+    Vision vision;
+    bool operator==(const PictureOrder &) const = default;
+};
+
+/// For a pane of the current engine as it is now.
+PictureOrder pictureOrder(const PictureFormat &format);

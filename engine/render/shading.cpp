@@ -1,0 +1,228 @@
+#include "engine/render/shading.h"
+
+#include "engine/render/tones.h"
+
+#include <glm/gtc/constants.hpp>
+
+namespace
+{
+constexpr int Reflections = 3, Layers = 24;
+constexpr float Faint = 0.01f;      // a share of a pixel that no one sees
+constexpr float CornerReach = 1000; // mm
+constexpr float SunSpread = 0.035f; // largest radius of the sun at distance 1
+constexpr float OverlayCover = 0.5f;
+
+/// Two unit vectors across the normal and the normal itself.
+glm::mat3 frameOf(const glm::vec3 &n)
+{
+    const float sign = n.z < -0.5f ? -1.0f : 1.0f, a = -1 / (sign + n.z), b = n.x * n.y * a;
+    return {glm::vec3(1 + sign * n.x * n.x * a, sign * b, -sign * n.x), glm::vec3(b, sign + n.y * n.y * a, -n.y), n};
+}
+
+/// Point `i` of a spiral that fills the unit disc up to the share given.
+glm::vec2 spiral(int i, float share)
+{
+    const float angle = float(i) * 2.39996323f;
+    return std::sqrt(share) * glm::vec2(std::cos(angle), std::sin(angle));
+}
+
+/// So far off the surface that a ray from there does not meet it again.
+glm::vec3 lifted(const glm::vec3 &point, const glm::vec3 &plane, float distance)
+{
+    return point + plane * (2 * samePlace(distance) + 1e-6f * glm::dot(glm::abs(point), glm::vec3(1)));
+}
+
+void sign(Sample &sample, const RayHit &hit, const SurfacePoint &surface)
+{
+    sample.signature = sample.signature * 31 + quint32(hit.part * 7919 + hit.shape + 1) * 2654435761u + quint32(surface.texture);
+}
+
+glm::vec3 mirroredPicture(const TexturePicture &picture, const glm::vec3 &direction)
+{
+    const glm::vec2 place(0.5f - std::atan2(direction.y, direction.x) / glm::two_pi<float>(),
+                          0.5f + std::asin(std::clamp(direction.z, -1.0f, 1.0f)) / glm::pi<float>());
+    return glm::vec3(picture.at(place, 0.002f));
+}
+} // namespace
+
+Shading::Shading(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting, const TraceOrder &order)
+    : m_scene(scene), m_looks(looks), m_lighting(lighting), m_order(order), m_pixels(order.projection, order.size),
+      m_shadows(order.lit && lighting.toSun() && order.shadowDarkness > 0), m_corners(order.lit && order.corners),
+      m_sunTaken(std::min(2 * order.shadowDarkness, 1.0f)), m_skyTaken(std::max(2 * order.shadowDarkness - 1, 0.0f)),
+      m_sky(lightOf(order.sky))
+{
+    const glm::mat3 sun = frameOf(lighting.toSun().value_or(glm::vec3(0, 0, 1)));
+    for (int i = 0; i < Directions; ++i) {
+        const glm::vec2 onSun = spiral(i % 16, (float(i % 16) + 0.5f) / 16) * (SunSpread * order.shadowSoftness);
+        m_toSun[i] = sun * glm::vec3(onSun, 1);
+        const int turn = i % 16 * 4 + i / 16;
+        const glm::vec2 across = spiral(turn, 0.95f * (float(turn) + 0.5f) / Directions);
+        m_around[i] = {across, std::sqrt(1 - glm::dot(across, across))};
+    }
+}
+
+void Shading::addSight(RayBundle &rays, std::span<const glm::vec2> places) const
+{
+    for (size_t i = 0; i < places.size(); ++i)
+        rays.add(int(i), m_pixels.originAt(places[i].x, places[i].y), m_pixels.directionAt(places[i].x, places[i].y),
+                 m_order.near, m_order.far);
+}
+
+void Shading::look(std::span<const glm::vec2> places, Sample *samples) const
+{
+    std::fill_n(samples, places.size(), Sample{});
+    RayBundle rays(m_scene, m_order.seen);
+    Path paths[RayBundle::Size];
+    addSight(rays, places);
+    follow(rays, paths, samples, 0);
+    for (size_t i = 0; i < places.size(); ++i)
+        samples[i].through = paths[i].weight;
+    if (m_scene.masks & asOverlays(m_order.seen)) {
+        RayBundle overlays(m_scene, (m_order.seen & ~AnyGroup) | asOverlays(m_order.seen));
+        addSight(overlays, places);
+        lookAtOverlays(overlays, samples);
+    }
+}
+
+/// Leaves in each path the weight of what lies behind all surfaces.
+void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflections) const
+{
+    for (int layer = 0; layer < Layers && !rays.isEmpty(); ++layer) {
+        std::optional<RayBundle> mirrored, toSun;
+        Path mirroredPaths[RayBundle::Size];
+        glm::vec3 sunlight[RayBundle::Size];
+        unsigned mirroredLanes = 0;
+        rays.advance();
+        rays.forEach([&](int i) {
+            Sample &sample = samples[i];
+            Path &path = paths[i];
+            const RayHit hit = rays.hit(i);
+            const glm::vec3 unit = glm::normalize(rays.direction(i));
+            const float travelled = path.travelled + hit.distance, width = m_pixels.width + m_pixels.spread * travelled;
+            SurfacePoint surface;
+            if (!m_looks.at(hit, unit, width, surface))
+                return;
+            sign(sample, hit, surface);
+            const Material &material = surface.material;
+            const glm::vec3 point = lifted(rays.origin(i) + rays.direction(i) * hit.distance, surface.plane, hit.distance);
+
+            const float mirror = m_order.mirrors && reflections < Reflections ? path.weight * material.mirror : 0;
+            if (mirror > Faint) {
+                const glm::vec3 direction = glm::reflect(unit, surface.normal);
+                if (const TexturePicture *picture = m_looks.picture(m_scene.parts[hit.part].reflection)) {
+                    sample.light += mirror * mirroredPicture(*picture, direction);
+                } else {
+                    (mirrored ? *mirrored : mirrored.emplace(m_scene, m_order.seen)).add(i, point, direction);
+                    mirroredPaths[i] = {mirror, travelled};
+                    mirroredLanes |= 1u << i;
+                }
+                path.weight -= mirror;
+            }
+            const float own = path.weight * material.opacity;
+            path.weight -= own;
+            if (reflections == 0 && path.weight < 0.5f)
+                sample.depth = std::min(sample.depth, hit.distance);
+            if (path.weight < Faint) {
+                path.weight = 0;
+                rays.drop(i);
+            }
+
+            const bool isMain = own > 0.3f && sample.width == 0;
+            if (isMain) {
+                sample.width = width;
+                sample.point = point;
+                sample.normal = surface.normal;
+            }
+            if (!m_order.lit || !material.lit) {
+                sample.light += own * (m_order.lit ? unexposed(material.colour) + material.emission : material.colour);
+                return;
+            }
+            const Illumination light = m_lighting.at(hit.part, point, surface.normal, -unit, material.gloss);
+            const glm::vec3 soft = own * (material.darkColour * light.ambient + material.colour * light.diffuse);
+            const glm::vec3 sun = own * (material.colour * light.sun + material.specular * light.sunHighlight);
+            sample.light += own * (material.emission + material.specular * light.highlight);
+            if (isMain) {
+                sample.soft = soft;
+                sample.sun = sun;
+            } else if (m_shadows && sun != glm::vec3(0)) {
+                sample.light += soft * skyShare(0) + sun * sunShare(0);
+                sunlight[i] = soft * m_skyTaken + sun * m_sunTaken;
+                (toSun ? *toSun : toSun.emplace(m_scene, m_order.shading)).add(i, point, *m_lighting.toSun());
+            } else {
+                sample.light += soft * skyShare(!m_shadows) + sun;
+            }
+        });
+        if (toSun) {
+            dropShaded(*toSun, 0.5f);
+            toSun->forEach([&](int i) {
+                samples[i].light += sunlight[i];
+                ++samples[i].signature;
+            });
+        }
+        if (mirrored) {
+            follow(*mirrored, mirroredPaths, samples, reflections + 1);
+            for (; mirroredLanes; mirroredLanes &= mirroredLanes - 1) {
+                const int i = std::countr_zero(mirroredLanes);
+                samples[i].light += mirroredPaths[i].weight * m_sky;
+            }
+        }
+    }
+}
+
+void Shading::lookAtOverlays(RayBundle &rays, Sample *samples) const
+{
+    for (rays.advance(); !rays.isEmpty(); rays.advance())
+        rays.forEach([&](int i) {
+            const RayHit hit = rays.hit(i);
+            SurfacePoint surface;
+            if (!m_looks.at(hit, glm::normalize(rays.direction(i)), m_pixels.width + m_pixels.spread * hit.distance, surface))
+                return;
+            Sample &sample = samples[i];
+            sign(sample, hit, surface);
+            const float cover = std::min(surface.material.opacity, OverlayCover);
+            sample.light = glm::mix(sample.light, surface.material.colour, cover);
+            sample.soft *= 1 - cover;
+            sample.sun *= 1 - cover;
+            sample.through *= 1 - cover;
+            rays.drop(i);
+        });
+}
+
+/// Light passes through surfaces that keep back less of it than the threshold: glass, curtains, gaps of leaves.
+void Shading::dropShaded(RayBundle &rays, float threshold) const
+{
+    if (m_looks.hasSeeThrough())
+        rays.dropStopped([this, threshold](int, const RayHit &hit) { return m_looks.shade(hit) > threshold; });
+    else
+        rays.dropStopped({});
+}
+
+void Shading::explore(std::span<const Sample *const> samples, int direction, Arrival *const *arrivals) const
+{
+    RayBundle toSun(m_scene, m_order.shading), around(m_scene, m_order.solid);
+    for (int i = 0; i < int(samples.size()); ++i) {
+        const Sample &sample = *samples[i];
+        *arrivals[i] = {glm::vec3(1), m_shadows ? 0.0f : 1.0f};
+        if (m_shadows && sample.sun != glm::vec3(0))
+            toSun.add(i, sample.point, m_toSun[direction]);
+        if (m_corners && sample.soft != glm::vec3(0))
+            around.add(i, sample.point, frameOf(sample.normal) * m_around[direction], 0, CornerReach);
+    }
+    dropShaded(toSun, 0.25f + 0.75f * (float(direction * 7 % 16) + 0.5f) / 16);
+    toSun.forEach([&](int i) { arrivals[i]->sun = 1; });
+    around.advanceRoughly();
+    around.forEach([&](int i) {
+        const RayHit hit = around.hit(i);
+        arrivals[i]->around = glm::mix(m_looks.bounce(hit), glm::vec3(1), hit.distance / CornerReach);
+    });
+}
+
+glm::vec4 Shading::colour(const Sample &sample, const Arrival &arrival) const
+{
+    const float cover = 1 - sample.through;
+    if (cover <= 0)
+        return glm::vec4(0);
+    const glm::vec3 light =
+        sample.light + sample.soft * arrival.around * skyShare(arrival.sun) + sample.sun * sunShare(arrival.sun);
+    return {m_order.lit ? exposed(light / cover) * cover : light, cover};
+}

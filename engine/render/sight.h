@@ -1,0 +1,84 @@
+#pragma once
+// Rays through a RayScene, sixteen at a time, and the surfaces that they meet one after the other.
+//
+// Houses are full of faces that lie in one plane: a rug on the floor, walls that overlap. Rounding would mix them
+// like noise, so such faces count as equally far and the smaller shape lies on top.
+
+#include "engine/render/rayscene.h"
+
+#include <bit>
+
+constexpr float Infinite = std::numeric_limits<float>::infinity();
+
+/// Where a ray met something.
+struct RayHit {
+    int part = -1; // place in RayScene::parts
+    int shape = -1, triangle = -1;
+    float u = 0, v = 0;
+    float distance = Infinite; // in lengths of the ray's direction
+    glm::vec3 normal{0, 0, 0}; // of the triangle in its model, twice as long as its area
+};
+
+/// Hit number `i` of those that Embree hands to a filter.
+RayHit filteredHit(const RTCFilterFunctionNArguments &arguments, unsigned i);
+/// Distances that differ by less are the same.
+inline float samePlace(float distance) { return 0.02f + 1e-5f * distance; }
+/// Of two hits at the same place, whether the first is the one that is seen.
+bool liesOver(const RayScene &scene, const RayHit &one, const RayHit &other);
+/// Whether the ray comes from the side of the face that is not drawn.
+bool isUnseenSide(const RayScene &scene, const RayHit &hit, const glm::vec3 &direction);
+/// The place in the texture's picture: 0, 0 lower left, 1, 1 upper right, repeated.
+glm::vec2 texturePlace(const DrawMesh &mesh, const RayHit &hit);
+
+class RayBundle
+{
+public:
+    static constexpr int Size = 16;
+
+    RayBundle(const RayScene &scene, quint32 mask);
+
+    void add(int lane, const glm::vec3 &from, const glm::vec3 &direction, float start = 0, float end = Infinite);
+    void drop(int lane) { m_lanes &= ~(1u << lane); }
+    bool isEmpty() const { return m_lanes == 0; }
+    glm::vec3 origin(int i) const { return {m_rays.ray.org_x[i], m_rays.ray.org_y[i], m_rays.ray.org_z[i]}; }
+    glm::vec3 direction(int i) const { return {m_rays.ray.dir_x[i], m_rays.ray.dir_y[i], m_rays.ray.dir_z[i]}; }
+    /// Calls `work` with the lane of each ray that is on its way.
+    template <class F> void forEach(F &&work) const
+    {
+        for (unsigned left = m_lanes; left; left &= left - 1)
+            work(std::countr_zero(left));
+    }
+
+    /// Takes every ray to its next surface; those that meet none are dropped.
+    void advance();
+    /// Quicker, where only the first surface counts and it does not matter which of several in one plane.
+    void advanceRoughly();
+    RayHit hit(int lane) const;
+
+    /// Drops the rays that something stops. With a test, only the surfaces do for which it says so.
+    using Obstacle = std::function<bool(int lane, const RayHit &hit)>;
+    void dropStopped(const Obstacle &stops);
+
+private:
+    struct Context {
+        RTCIntersectContext embree; // first: Embree gives back its address
+        RayBundle *bundle;
+        const Obstacle *stops;
+    };
+    struct Mark {
+        int part, shape;
+        float distance;
+    };
+    static void keepOrder(const RTCFilterFunctionNArguments *arguments);
+    static void askObstacle(const RTCFilterFunctionNArguments *arguments);
+    bool isNext(int lane, const Mark &mark) const;
+    Context prepare(RTCFilterFunctionN filter);
+    void dropMissed();
+
+    RTCRayHit16 m_rays{};
+    alignas(64) int m_valid[Size];
+    const RayScene &m_scene;
+    unsigned m_lanes = 0;
+    float m_ends[Size];
+    Mark m_passed[Size], m_found[Size];
+};
