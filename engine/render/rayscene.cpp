@@ -14,7 +14,8 @@ namespace
 {
 RTCDevice device()
 {
-    static const RTCDevice device = rtcNewDevice(nullptr);
+    // Debian 12's compiler has miscompiled Embree's AVX-512 code: it reads a mask of 16 bits as 64, and may hang.
+    static const RTCDevice device = rtcNewDevice("max_isa=avx2");
     return device;
 }
 std::shared_ptr<RTCGeometryTy> newGeometry(RTCGeometryType type)

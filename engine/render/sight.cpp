@@ -70,7 +70,7 @@ RayBundle::Context RayBundle::prepare(RTCFilterFunctionN filter)
 {
     for (int i = 0; i < Size; ++i) {
         m_valid[i] = m_lanes >> i & 1 ? -1 : 0;
-        m_rays.ray.tfar[i] = m_valid[i] ? m_ends[i] : 0;
+        m_rays.ray.tfar[i] = m_valid[i] ? m_ends[i] : -Infinite; // some processors go by this alone
         m_rays.hit.geomID[i] = m_rays.hit.instID[0][i] = RTC_INVALID_GEOMETRY_ID;
     }
     Context context{{}, this, nullptr};
