@@ -1,5 +1,6 @@
 #include "main/shapes/routeeditor.h"
 
+#include "engine/placement.h"
 #include "engine/scene.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -92,9 +93,9 @@ private:
     bool m_moved = false;
 };
 
-Mdl_RouteForm::Mdl_RouteForm(int model, const SweepPath &path, std::function<void(const SweepPath &)> write,
-                             QWidget *parent)
-    : FieldDialog(parent), m_part(partOf(model)), m_atOpening(path), m_path(path), m_write(std::move(write))
+Mdl_RouteForm::Mdl_RouteForm(const EditedShape &shape, const SweepPath &path,
+                             std::function<void(const SweepPath &)> write, QWidget *parent)
+    : FieldDialog(parent), m_shape(shape), m_atOpening(path), m_path(path), m_write(std::move(write))
 {
     setObjectName(u"Mdl_RouteForm"_s);
     setWindowTitle(u"経路編集"_s);
@@ -115,6 +116,7 @@ Mdl_RouteForm::Mdl_RouteForm(int model, const SweepPath &path, std::function<voi
     content->addLayout(pointFields());
     m_fields.onShow(RX_MAIN::RedrawPanesNoPers);
     setContent(content, false);
+    connect(&events(), &ProgramEvents::placementChanged, this, [this] { m_fields.show(); });
     RX_UICTL::ShowStatusMessage(u"３面図で点をドラッグして移動します。経路上をクリックすると点を追加します"_s);
 }
 
@@ -126,12 +128,13 @@ QLayout *Mdl_RouteForm::pointFields()
     addRow(left, u"点"_s, number);
     addRow(left, u"分割"_s, m_fields.count(g_RouteDivisions, 1, 20));
     for (int axis = 0; axis < 3; ++axis) {
-        NumberEdit *edit = m_fields.number(
-            new LengthEdit, [=, this] { return m_selected < 0 ? 0 : m_path[m_selected].point[axis]; },
-            [=, this](double typed) {
-                if (m_selected >= 0)
-                    m_path[m_selected].point[axis] = typed;
-            });
+        const auto shown = [this] { return m_selected < 0 ? Vec3(0) : transformed(toPart(), m_path[m_selected].point); };
+        NumberEdit *edit = m_fields.number(new LengthEdit, [=] { return shown()[axis]; }, [=, this](double typed) {
+            Vec3 point = shown();
+            point[axis] = typed;
+            if (m_selected >= 0)
+                m_path[m_selected].point = transformed(glm::inverse(toPart()), point);
+        });
         edit->setRange(-FieldSet::LongestLength, 1e6);
         m_fields.onShow([=, this] { edit->setEnabled(m_selected >= 0); });
         addRow(middle, u"ＸＹＺ"_s[axis], edit);
@@ -174,30 +177,36 @@ void Mdl_RouteForm::done(int result)
     if (openForm != this || (result == Accepted && !checkNumbers(this)))
         return;
     openForm = nullptr;
+    disconnect(&events(), nullptr, this, nullptr);
     Qmi_SetHandleSW(true);
     m_write(result == Accepted ? m_path : m_atOpening);
     RX_UICTL::ShowStatusMessage({});
     QDialog::done(result);
 }
 
-QPointF Mdl_RouteForm::inPane(int pane, Vec3 point) const
+Vec3 Mdl_RouteForm::inViews(const Vec3 &point) const
+{
+    Vec3 place = transformed(toPart(), point);
+    Qmi_TransferPoints({&place, 1}, partOf(m_shape.model), EditSelection.CurrentParts);
+    return place;
+}
+
+QPointF Mdl_RouteForm::inPane(int pane, const Vec3 &point) const
 {
     QPointF place;
-    Qmi_TransferPoints({&point, 1}, m_part, EditSelection.CurrentParts);
-    Qmi_GetPosInWindow(pane, point, place.rx(), place.ry());
+    Qmi_GetPosInWindow(pane, inViews(point), place.rx(), place.ry());
     return place;
 }
 
 /// The point under the pointer, as deep in the picture as it was.
-Vec3 Mdl_RouteForm::movedTo(int pane, QPointF position, Vec3 point) const
+Vec3 Mdl_RouteForm::movedTo(int pane, QPointF position, const Vec3 &point) const
 {
+    const int across = paneAxes(pane).across;
     PanePoint pointed;
     Qmi_GetVirtualCoordinates(pane, position.x(), position.y(), pointed);
-    Qmi_TransferPoints({&point, 1}, m_part, EditSelection.CurrentParts);
-    for (int axis : {paneAxes(pane).first, paneAxes(pane).second})
-        point[axis] = pointed.point[axis];
-    Qmi_TransferPoints({&point, 1}, EditSelection.CurrentParts, m_part);
-    return point;
+    pointed.point[across] = inViews(point)[across];
+    Qmi_TransferPoints({&pointed.point, 1}, EditSelection.CurrentParts, partOf(m_shape.model));
+    return transformed(glm::inverse(toPart()), pointed.point);
 }
 
 /// As the body runs: a corner doesn't look beyond itself.

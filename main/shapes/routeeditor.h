@@ -2,16 +2,18 @@
 // The editor of a sweep body's path: a small modeless window for the selected point, and, while it is open, the path
 // over the three orthographic panes, where its points are picked, inserted and dragged.
 
-#include "engine/shapes.h"
 #include "main/shapes/fielddialog.h"
+#include "main/shapes/shapevalues.h"
 
 class PaneView;
 
 class Mdl_RouteForm : public FieldDialog
 {
 public:
+    /// The path is in the shape's own coordinates; the user sees those of its part.
     /// `write` gives a path to the body: at preview and OK the edited one, at restore and cancel the first.
-    Mdl_RouteForm(int model, const SweepPath &path, std::function<void(const SweepPath &)> write, QWidget *parent);
+    Mdl_RouteForm(const EditedShape &shape, const SweepPath &path, std::function<void(const SweepPath &)> write,
+                  QWidget *parent);
     void done(int result) override;
     /// Null while no path is being edited.
     static Mdl_RouteForm *shown();
@@ -24,14 +26,16 @@ private:
     class PointDrag;
 
     QLayout *pointFields();
-    QPointF inPane(int pane, Vec3 point) const;
-    Vec3 movedTo(int pane, QPointF position, Vec3 point) const;
+    glm::dmat4 toPart() const { return shapeMatrix(m_shape.values().placement); }
+    Vec3 inViews(const Vec3 &point) const;
+    QPointF inPane(int pane, const Vec3 &point) const;
+    Vec3 movedTo(int pane, QPointF position, const Vec3 &point) const;
     QPolygonF curve(int pane, int segment) const;
     int pointAt(int pane, QPointF position) const;
     int segmentAt(int pane, QPointF position) const;
     void insert(int pane, QPointF position, int segment);
 
-    int m_part; // in whose coordinates the path is
+    const EditedShape &m_shape;
     const SweepPath m_atOpening;
     SweepPath m_path;
     std::function<void(const SweepPath &)> m_write;

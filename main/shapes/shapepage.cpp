@@ -161,12 +161,11 @@ void editRoute(ShapePage &page, SweepPath &path)
     if (!checkNumbers(page.dialog))
         return;
     page.preview(); // the panes must show the body where its path is drawn
-    const glm::dmat4 matrix = shapeMatrix(page.values.placement);
-    const auto take = [&, matrix](const SweepPath &edited) {
-        path = carriedPath(edited, glm::inverse(matrix));
+    const auto take = [&](const SweepPath &edited) {
+        path = edited;
         page.preview();
     };
-    auto *editor = new Mdl_RouteForm(page.shape.model, carriedPath(path, matrix), take, page.dialog->parentWidget());
+    auto *editor = new Mdl_RouteForm(page.shape, path, take, page.dialog->parentWidget());
     QObject::connect(editor, &QDialog::finished, page.dialog, [&page] {
         page.fields.show();
         page.dialog->show();

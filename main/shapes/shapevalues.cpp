@@ -5,6 +5,13 @@
 
 namespace {
 
+SweepPath carriedPath(SweepPath path, const glm::dmat4 &matrix)
+{
+    for (PathPoint &point : path)
+        point.point = transformed(matrix, point.point);
+    return path;
+}
+
 template <class Values, class Parameter = Values> Values read(int (*get)(int, int, Parameter &), int model, int shape)
 {
     Values values;
@@ -12,7 +19,7 @@ template <class Values, class Parameter = Values> Values read(int (*get)(int, in
     return values;
 }
 
-ShapeParameters readParameters(int model, int shape, const Placement &placement)
+KindValues readParameters(int model, int shape, const Placement &placement)
 {
     switch (ShapeKind(Qmi_GetShapeType(model, shape))) {
     case ShapeKind::Polyhedron:
@@ -38,7 +45,7 @@ ShapeParameters readParameters(int model, int shape, const Placement &placement)
 struct ParameterWriter {
     int model, shape;
     const Placement &placement;
-    const ShapeParameters &former;
+    const KindValues &former;
 
     void operator()(std::monostate) {}
     void operator()(const SphereParameter &p) { Qmi_SetSphereParameter(model, shape, p); }
@@ -92,11 +99,4 @@ glm::dmat4 shapeMatrix(Placement placement)
         if (placement.scale[axis] == 0)
             placement.scale[axis] = 1;
     return placementMatrix(placement);
-}
-
-SweepPath carriedPath(SweepPath path, const glm::dmat4 &matrix)
-{
-    for (PathPoint &point : path)
-        point.point = transformed(matrix, point.point);
-    return path;
 }

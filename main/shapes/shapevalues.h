@@ -11,14 +11,14 @@ struct PolyhedronValues : PolygonParameter {
 };
 
 /// A box has none. A sweep's path is in the shape's own coordinates here, so that it goes with any placement.
-using ShapeParameters =
+using KindValues =
     std::variant<std::monostate, PolyhedronValues, SphereParameter, CylinderParameter, PoleParameter, RingParameter,
                  RevolveParameter, PullParameter, SweepParameter, WallParameter, RoofParameter>;
 
 struct ShapeValues {
     QString name;
     Placement placement;
-    ShapeParameters parameters;
+    KindValues parameters;
     bool operator==(const ShapeValues &) const = default;
 };
 
@@ -43,4 +43,3 @@ private:
 
 /// From a shape's own coordinates into its part's; it can be inverted even for a flattened shape.
 glm::dmat4 shapeMatrix(Placement placement);
-SweepPath carriedPath(SweepPath path, const glm::dmat4 &matrix);
