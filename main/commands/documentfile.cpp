@@ -7,6 +7,7 @@
 #include "main/commands/recentfiles.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/views/viewlist.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -31,6 +32,7 @@ void adoptFile(const QString &path, const QString &comment)
     adopted = stampOf(QFileInfo(path));
     markDocumentSaved();
     restartAutoSave();
+    Mai_KeepSavedView();
     if (!path.isEmpty())
         RX_MAIN::SaveRecentFile(RecentKind::Manual, path);
 }

@@ -25,6 +25,7 @@ enum UndoType : int {
     QME_UNDO_REGISTER_VIEW = 30,
     QME_UNDO_DELETE_VIEW = 31,
     QME_UNDO_ACTION_VIEW = 35,
+    QME_UNDO_BACKGROUND = 39,
     QME_UNDO_THUMBNAIL = 32767, // preparations for a picture, always cancelled
 };
 

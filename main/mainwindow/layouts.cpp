@@ -7,6 +7,7 @@
 #include "main/mainwindow/panearea.h"
 #include "main/mainwindow/toolbars.h"
 #include "main/uistate/uictl.h"
+#include "main/views/viewlist.h"
 
 #include <QScreen>
 
@@ -40,7 +41,7 @@ void resetAll(MainWindow &window)
     for (const char *name : {"ShadingModeMenu", "GridModeMenu"})
         if (!actions[name]->isChecked())
             actions.run(name);
-    window.mainToolBar().SetListIndex(ViewListItem, 1);
+    chooseView(-SavedView);
     RX_UICTL::ChangeMode(g_MainMode);
 }
 

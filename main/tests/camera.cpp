@@ -1,33 +1,9 @@
-#include "main/tests/designer.h"
+#include "main/tests/looking.h"
 #include "main/views/cameratool.h"
 
 #include <QSignalSpy>
 
 namespace {
-
-class Looking : public Designer
-{
-protected:
-    void SetUp() override
-    {
-        Designer::SetUp();
-        box = addBox({0, 0, 0}, {4000, 4000, 3000});
-        choose("AllViewMenu(0)");
-        g_UndoInfo.Clear();
-        Qmi_GetCurrentBoundary(bounds);
-        middle = (bounds.min + bounds.max) / 2.0;
-    }
-    void turnWheel(int in, QPoint at, int notches)
-    {
-        QWheelEvent event(at, pane(in)->mapToGlobal(at), {}, {0, 120 * notches}, {}, {}, Qt::NoScrollPhase, false);
-        QApplication::sendEvent(pane(in), &event);
-    }
-    static double pixelsOff(int pane, const Vec3 &point, QPoint wanted) { return QLineF(pixel(pane, point), wanted).length(); }
-
-    int box = -1;
-    Box3 bounds;
-    Vec3 middle;
-};
 
 TEST_F(Looking, AnOrbitKeepsTheDistanceAndIsOneStep)
 {
@@ -128,6 +104,15 @@ TEST_F(Looking, ZoomModesTakeClicksAndFrames)
     choose("BothViewChange(2)");
     EXPECT_EQ(g_MainMode, ModeSelect);
     EXPECT_FALSE(window->actions()["BothViewChange(2)"]->isChecked());
+}
+
+TEST_F(Looking, TheAngleOfViewStaysWithinItsLimits)
+{
+    choose("PerspectiveViewChange2(1)");
+    for (const auto &[way, angle] : {std::pair{150, 90}, {300, 140}, {-620, 20}}) {
+        drag(3, {50, 50}, {50, 50 + way});
+        EXPECT_NEAR(currentView().fieldOfView, angle, 1e-9);
+    }
 }
 
 TEST_F(Looking, TheCameraIsGrabbedOrAimedInThePlan)

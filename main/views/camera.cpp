@@ -82,13 +82,20 @@ void PaneViews::apply() const
     Qmi_SetUnitFactor(unitFactor);
 }
 
+Ray rayAt(int pane, QPointF pixel)
+{
+    PanePoint point;
+    Qmi_GetVirtualCoordinates(pane, pixel.x(), pixel.y(), point);
+    return point.ray;
+}
+
 Vec3 pointUnder(int pane, QPointF pixel)
 {
-    PanePoint under;
-    Qmi_GetVirtualCoordinates(pane, pixel.x(), pixel.y(), under);
-    const Ray &ray = under.ray;
+    const Ray ray = rayAt(pane, pixel);
     Vec3 onPlane = Qmi_GetTheCenter(), normal = ray.direction;
     if (pane == PanePerspective) {
+        if (const auto hits = Qmi_Select(EditSelection.CurrentParts, ray, pane); !hits.empty())
+            return ray.origin + ray.direction * hits.front().distance;
         const View view = currentView();
         onPlane = view.eye + view.direction * view.distance;
         normal = view.direction;
@@ -128,6 +135,16 @@ void recordViewChange(UndoType type, const PaneViews &before, const QString &cap
     }
     run.push_back({type, caption.isEmpty() ? u"視点変更"_s : caption, before, after});
     record(run.back());
+}
+
+void asOneStep(UndoType type, const QString &caption, const std::function<void()> &change)
+{
+    const bool own = !g_UndoInfo.IsRecording();
+    if (own)
+        g_UndoInfo.BeginRecording(type, caption);
+    change();
+    if (own)
+        g_UndoInfo.EndRecording();
 }
 
 void showViewChange(UndoType type)

@@ -36,6 +36,8 @@ struct PaneViews {
     void apply() const;
 };
 
+/// The line of sight through a pane pixel.
+Ray rayAt(int pane, QPointF pixel);
 /// The point of the scene under a pane pixel: on the nearest surface, else as far away as the camera's target. In an
 /// orthographic pane it lies at the depth of the centre.
 Vec3 pointUnder(int pane, QPointF pixel);
@@ -45,6 +47,8 @@ void changeView(UndoType type, const std::function<void()> &change, const QStrin
 /// Makes a step of what has happened to the views since `before`. Looking around never costs work: it leaves what
 /// can be redone alone, and a long run of it takes only a few places of the history.
 void recordViewChange(UndoType type, const PaneViews &before, const QString &caption = {});
+/// For changes of viewpoints and display: a step of its own, or part of the step that a dialog has open.
+void asOneStep(UndoType type, const QString &caption, const std::function<void()> &change);
 /// Draws the panes anew and tells those who show numbers of the view.
 void showViewChange(UndoType type = QME_UNDO_VIEW_ALL);
 

@@ -6,16 +6,26 @@
 
 namespace {
 
+constexpr double NarrowestAngle = 20, WidestAngle = 140;
 constexpr double NearestZoom = 1000;                       // mm; nearer things don't slow the wheel down any further
 constexpr double FarthestZoom = 1e7;                       // mm from the eye
 constexpr double FinestScale = 1, CoarsestScale = 1e6;     // mm for 100 pixels
 
-Ray rayAt(int pane, QPointF pixel)
+/// Looking around is free; only a walk is stopped by walls and kept on the floor.
+class FreeFlight
 {
-    PanePoint point;
-    Qmi_GetVirtualCoordinates(pane, pixel.x(), pixel.y(), point);
-    return point.ray;
-}
+public:
+    FreeFlight()
+    {
+        Qmi_GetWalkThroughMode(m_collision, m_kind);
+        Qmi_SetWalkThroughMode(false, 0);
+    }
+    ~FreeFlight() { Qmi_SetWalkThroughMode(m_collision, m_kind); }
+
+private:
+    bool m_collision = true;
+    int m_kind = 1;
+};
 
 /// The part of a way that an orthographic pane shows.
 Vec3 inPane(int pane, Vec3 way)
@@ -80,13 +90,35 @@ void aimCameraAt(int pane, QPointF pixel)
 
 void VIW_MAIN::DragPerspective(PersDrag mode, const Camera &anchor, const Vec3 &grabbed, QPointF press, QPointF now)
 {
+    const FreeFlight free;
     const QPointF way = now - press;
-    if (mode == DragOrbit)
-        return Qmi_RotateViewAgainstSelection(anchor.view, orbitPivot(anchor.view), way.x(), way.y());
-    if (mode != DragZoom)
+    switch (mode) {
+    case DragPan:
         return PanPerspective(anchor, grabbed, press, now);
-    setCamera(anchor);
-    zoomPerspective(press, std::exp(way.y() / 200));
+    case DragOrbit:
+        return Qmi_RotateViewAgainstSelection(anchor.view, orbitPivot(anchor.view), way.x(), way.y());
+    case DragLevel:
+    case DragUpright:
+        Qmi_WalkAlong(mode, anchor.view, way.x() / 2, way.y() / 2);
+        return;
+    case DragZoom:
+        if (anchor.parallel) { // going nearer would change nothing in the picture
+            Camera camera = anchor;
+            scaleExtent(camera, std::exp(way.y() / 200));
+            return setCamera(camera);
+        }
+        Qmi_WalkAlong(mode, anchor.view, way.x(), -way.y());
+        return;
+    case DragFieldOfView: {
+        Qmi_WalkAlong(mode, anchor.view, way.x(), way.y());
+        View view = currentView();
+        view.fieldOfView = std::clamp(view.fieldOfView, NarrowestAngle, WidestAngle);
+        Qmi_SetView(CurrentView, 0, view);
+        return;
+    }
+    default:
+        Qmi_WalkAlong(mode, anchor.view, way.x(), way.y());
+    }
 }
 
 void VIW_MAIN::PanPerspective(const Camera &anchor, const Vec3 &grabbed, QPointF press, QPointF now)

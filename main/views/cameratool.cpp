@@ -87,15 +87,6 @@ private:
 class CameraTool : public PaneTool
 {
 public:
-    explicit CameraTool(Actions &actions)
-    {
-        // Undo right after the wheel takes back the wheel.
-        QObject::connect(&actions, &Actions::starting, &m_gesture, [this] {
-            if (!m_dragged || !m_dragged->isDragging())
-                m_gesture.finish();
-        });
-    }
-
     bool press(PaneView &view, const PaneMouse &mouse) override;
     bool move(PaneView &view, const PaneMouse &mouse) override;
     bool release(PaneView &view, const PaneMouse &mouse) override;
@@ -114,7 +105,7 @@ private:
     void zoomByClick(PaneView &view, const QRectF &frame);
     void nudge(PaneView &view, const std::function<void()> &move);
 
-    ViewGesture m_gesture;
+    ViewGesture &m_gesture = viewGesture();
     std::optional<PaneMouse> m_press; // not yet known to be a click or a drag
     QPointer<PaneView> m_dragged, m_framed;
     QRectF m_frame; // what zooming in will fill the pane with
@@ -305,23 +296,9 @@ void CameraTool::paint(PaneView &view, QPainter &painter)
     painter.drawRect(m_frame);
 }
 
-/// The mouse modes are marked only while the left button really does that.
-void updateMarks(Actions &actions)
+bool isGivingPoints(const Actions &actions)
 {
-    const auto mark = [&](const char *array, int on) {
-        for (QAction *action : actions.all(array)) {
-            action->actionGroup()->setExclusionPolicy(QActionGroup::ExclusionPolicy::ExclusiveOptional);
-            action->setChecked(ActionName(action->objectName()).index() == on);
-        }
-    };
-    const bool drags = (isLookingAround() || g_MainMode == ModeViewpointDialog) && ZoomClickMode == ZoomOff;
-    mark("BothViewChange", ZoomClickMode);
-    mark("OrthogonalViewChange", drags ? OrthoDragMode : -1);
-    mark("PerspectiveViewChange", drags ? PersDragMode : -1);
-    mark("PerspectiveViewChange2", drags ? PersDragMode - DragLookAround : -1);
-    const bool points = actions["ViewTwoPointMenu"]->isChecked() || actions["LeadMenu(0)"]->isChecked();
-    actions.check("ScrollButton", drags && !points && OrthoDragMode == DragScroll);
-    actions.check("CameraDragButton", drags && !points && OrthoDragMode == DragCamera);
+    return actions["ViewTwoPointMenu"]->isChecked() || actions["LeadMenu(0)"]->isChecked();
 }
 
 /// Under a dialog and during a walk the main mode stays.
@@ -342,20 +319,18 @@ void backToSelecting()
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
-    addPaneTool(window, PaneTool::Camera, std::make_unique<CameraTool>(actions));
-    ZoomClickMode = ZoomOff;
-    OrthoDragMode = DragScroll;
-    PersDragMode = DragOrbit;
+    addPaneTool(window, PaneTool::Camera, std::make_unique<CameraTool>());
     CameraDragMode = true;
 
     actions.onEach("AllViewMenu", [](int entry) {
         fitViews(entry == 0 ? QME_UNDO_VIEW_ALL : entry == 1 ? QME_UNDO_VIEW_PERS : QME_UNDO_VIEW_ORTHO);
     });
     actions.onEach("BothViewChange", [](int mode) { mode == ZoomClickMode ? backToSelecting() : lookAround(mode); });
-    actions.onEach("OrthogonalViewChange", [](int mode) {
-        emit events().cancelViewInputModes();
+    actions.onEach("OrthogonalViewChange", [&actions](int mode) {
+        if (isGivingPoints(actions))
+            emit events().cancelViewInputModes();
         Mai_OrthogonalViewChange(OrthoDrag(mode));
-        RX_UICTL::ShowStatusMessage(mode == DragScroll ? u"ドラッグで図面をスクロールします"_s : u"ドラッグでカメラを移動します"_s);
+        RX_MAIN::ShowCommandGuide(mode == DragScroll ? "Scroll" : "CameraDrag");
     });
     actions.onEach("PerspectiveViewChange",
                    [](int mode) { Mai_PerspectiveViewChange(PersDrag(mode <= DragOrbit ? mode : PersDragMode)); });
@@ -363,10 +338,10 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.onCheck("ScrollButton", [&](bool on) { on ? actions.run({"OrthogonalViewChange", DragScroll}) : backToSelecting(); });
     actions.onCheck("CameraDragButton", [&](bool on) { on ? actions.run({"OrthogonalViewChange", DragCamera}) : backToSelecting(); });
 
-    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [&actions](MainMode former) {
+    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [](MainMode former) {
         if (g_MainMode != former && g_MainMode != ModeView)
             ZoomClickMode = ZoomOff;
-        updateMarks(actions);
+        updateMouseMarks();
     });
 });
 
@@ -382,4 +357,23 @@ void VIW_MAIN::Mai_PerspectiveViewChange(PersDrag mode)
 {
     PersDragMode = mode;
     lookAround(ZoomOff);
+}
+
+void VIW_MAIN::updateMouseMarks()
+{
+    Actions &actions = MainWindow::instance()->actions();
+    const auto mark = [&](const char *array, int on) {
+        for (QAction *action : actions.all(array)) {
+            action->actionGroup()->setExclusionPolicy(QActionGroup::ExclusionPolicy::ExclusiveOptional);
+            action->setChecked(ActionName(action->objectName()).index() == on);
+        }
+    };
+    const bool drags = (isLookingAround() || g_MainMode == ModeViewpointDialog) && ZoomClickMode == ZoomOff;
+    mark("BothViewChange", ZoomClickMode);
+    mark("OrthogonalViewChange", drags ? OrthoDragMode : -1);
+    mark("PerspectiveViewChange", drags ? PersDragMode : -1);
+    mark("PerspectiveViewChange2", drags ? PersDragMode - DragLookAround : -1);
+    const bool points = isGivingPoints(actions);
+    actions.check("ScrollButton", drags && !points && OrthoDragMode == DragScroll);
+    actions.check("CameraDragButton", drags && !points && OrthoDragMode == DragCamera);
 }

@@ -18,4 +18,6 @@ inline bool CameraDragMode = true;
 /// What the left button does from now on; the main mode becomes the one of looking around.
 void Mai_OrthogonalViewChange(OrthoDrag mode);
 void Mai_PerspectiveViewChange(PersDrag mode);
+/// The mouse modes are marked only while the left button really does that.
+void updateMouseMarks();
 } // namespace VIW_MAIN

@@ -1,11 +1,22 @@
 #include "main/views/naviinfo.h"
 
+#include "main/foundation/events.h"
 #include "main/foundation/usersettings.h"
+#include "main/mainwindow/mainwindow.h"
 #include "platform/settings.h"
+
+#include <QScreen>
 
 using namespace Qt::StringLiterals;
 
 NaviInfoClass g_NaviInfoClass;
+
+static const AreaCommands commands([](Actions &, MainWindow &window) {
+    g_NaviInfoClass = {};
+    g_NaviInfoClass.LoadSettings();
+    g_NaviInfoClass.SetNaviType(window.screen()->virtualSize().height());
+    QObject::connect(&events(), &ProgramEvents::settingsChanged, &window, [] { g_NaviInfoClass.LoadSettings(); });
+});
 
 NaviInfoClass::NaviViewKind NaviInfoClass::kindOf(const QString &code)
 {
@@ -42,13 +53,6 @@ void NaviInfoClass::LoadSettings()
 {
     LinkWithNavi = {settingNumber("Environment", "LinkWithNavi1", 1), settingNumber("Environment", "LinkWithNavi2", 1)};
     NaviViewChangeMode = settingNumber("Environment", "NaviViewChangeMode", 0);
-}
-
-void NaviInfoClass::SaveSettings() const
-{
-    setSetting("Environment", "LinkWithNavi1", LinkWithNavi[Layout]);
-    setSetting("Environment", "LinkWithNavi2", LinkWithNavi[Viewpoint]);
-    setSetting("Environment", "NaviViewChangeMode", NaviViewChangeMode);
 }
 
 int NaviInfoClass::SetNaviType(int screenHeight)

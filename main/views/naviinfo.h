@@ -17,9 +17,8 @@ public:
     void SetCurrentNavi(const QString &code);
     const QString &CurrentCommand() const { return m_command; }
 
-    /// The user's choices of the settings dialog.
+    /// The user's choices, which the settings dialog stores.
     void LoadSettings();
-    void SaveSettings() const;
 
     /// Takes the small panel on a low screen or when the settings ask for it; gives `NaviTypeNo`.
     int SetNaviType(int screenHeight);

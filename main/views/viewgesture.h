@@ -8,11 +8,14 @@
 #include "main/views/camera.h"
 
 #include <QTimer>
+#include <QVariantAnimation>
+
+class MainWindow;
 
 class ViewGesture : public QObject
 {
 public:
-    explicit ViewGesture(QObject *parent = nullptr);
+    explicit ViewGesture(MainWindow &window);
 
     /// `type` tells whether the camera or the orthographic panes will move. Goes on with a gesture of the same type.
     void begin(UndoType type, const QString &caption = {});
@@ -23,9 +26,17 @@ public:
     void finishSoon();
     void cancel();
 
+    /// Takes the camera there smoothly. Whatever else begins meanwhile finds it arrived.
+    void glideTo(const View &view, const QString &caption = {});
+
 private:
     UndoType m_type = QME_UNDO_NONE;
     QString m_caption;
     PaneViews m_before;
     QTimer m_rest;
+    QVariantAnimation m_glide;
+    std::optional<View> m_goal;
 };
+
+/// That of the main window.
+ViewGesture &viewGesture();

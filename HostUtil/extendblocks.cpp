@@ -1,0 +1,43 @@
+#include "HostUtil/extendblocks.h"
+
+#include "HostUtil/blockbytes.h"
+#include "engine/scene.h"
+
+QByteArray ReadPartsExtendBlock(int part, int id)
+{
+    QByteArray data;
+    return Qmi_GetPartsExtendBlockDataEx(part, id, data) >= 0 ? data : QByteArray();
+}
+
+QByteArray ReadHeaderExtendBlock(int part, int id)
+{
+    QByteArray data;
+    return Qmi_GetExtendBlockDataEx(part, id, data) >= 0 ? data : QByteArray();
+}
+
+bool copyExPartsInfoHeadToPartsEx(int part, int id)
+{
+    const QByteArray data = ReadHeaderExtendBlock(part, id);
+    return !data.isEmpty() && Qmi_SetPartsExtendBlockDataEx(part, id, data) >= 0;
+}
+
+bool copyExPartsInfoHeadToParts(int part) { return copyExPartsInfoHeadToPartsEx(part, PartsInfoBlock); }
+
+bool copyExPartsInfoToHeadEx(int part, int id)
+{
+    const QByteArray data = ReadPartsExtendBlock(part, id);
+    return !data.isEmpty() && Qmi_SetPartsHeaderExtendBlockDataEx(part, id, data) >= 0;
+}
+
+int copyPartsExtendBlockDataEx(int id, int source, int target)
+{
+    const QByteArray data = ReadPartsExtendBlock(source, id);
+    return !data.isEmpty() && Qmi_SetPartsExtendBlockDataEx(target, id, data) >= 0 ? int(data.size()) : 0;
+}
+
+int GetPartsNWID(int part)
+{
+    BlockReader block(ReadPartsExtendBlock(part, PartNetworkIdBlock));
+    const int id = block.number();
+    return block.ok() ? id : -1;
+}

@@ -1,0 +1,255 @@
+#include "HostUtil/extendblocks.h"
+#include "controls/numberedit.h"
+#include "controls/thumbnailgrid.h"
+#include "engine/files.h"
+#include "engine/materials.h"
+#include "engine/motion.h"
+#include "engine/script/scenescript.h"
+#include "main/commands/changes.h"
+#include "main/commands/document.h"
+#include "main/mainwindow/statusbar.h"
+#include "main/tests/looking.h"
+#include "main/views/actionview.h"
+#include "main/views/background.h"
+#include "main/views/displaymodes.h"
+#include "main/views/renderform.h"
+#include "main/views/shasen.h"
+
+#include <QGroupBox>
+#include <QTemporaryDir>
+
+namespace {
+
+class Showing : public Looking
+{
+protected:
+    /// What the middle of the perspective shows; -1 nothing.
+    int partInTheMiddle()
+    {
+        const std::vector<PickHit> hits = Qmi_Select(0, rayAt(3, pane(3)->rect().center()));
+        return hits.empty() ? -1 : hits.front().part;
+    }
+    static int addWall(const Vec3 &position, double angle)
+    {
+        const int part = Qmi_CreateChildParts(0), model = Qmi_CreateModel();
+        Qmi_AddModel(part, model);
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall), {position, {0, 0, angle}, {8000, 100, 3000}});
+        return part;
+    }
+    static void addMotion(int part, const MotionKey &end)
+    {
+        const int model = Qmi_GetPartsModelIndex(part);
+        Qmi_CreateNewAction(model);
+        Qmi_SetActionNum(model, 2);
+        Qmi_SetActionOffset(model, 1, end);
+    }
+    QString status() { return window->status().text(StatusPanel::Message); }
+};
+
+TEST_F(Showing, TheRoofButtonGoesThroughItsThreeModes)
+{
+    for (const int mode : {1, 0, 2}) {
+        choose("PartsDispButton");
+        EXPECT_EQ(Qmi_GetPartsDispMode(), mode);
+        EXPECT_TRUE((window->actions()[{"PartsDispModeSelect", mode}]->isChecked()));
+    }
+}
+
+TEST_F(Showing, NearWallsStepOutOfTheWayWithoutChangingTheDesign)
+{
+    const int front = addWall({0, -4000, 0}, 0), back = addWall({0, 4000, 0}, 180);
+    addWall({-4000, 0, 0}, 90);
+    addWall({4000, 0, 0}, 90);
+    Qmi_DeleteParts(box);
+    markDocumentSaved();
+    Qmi_SetView(0, 0, {.eye = {0, -12000, 1000}, .name = {}});
+    EXPECT_EQ(partInTheMiddle(), front);
+    choose("WallDispModeSubMenu(1)");
+    EXPECT_EQ(partInTheMiddle(), back);
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+    drag(3, {10, 50}, {610, 50}, Qt::RightButton); // half a turn
+    EXPECT_EQ(partInTheMiddle(), front);
+    choose("WallDispModeSubMenu(2)");
+    EXPECT_EQ(partInTheMiddle(), -1);
+    choose("WallDispModeSubMenu(0)");
+    EXPECT_EQ(partInTheMiddle(), back);
+    EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Showing, ASectionShowsOnlyWhatLiesBetweenItsLines)
+{
+    setSetting("Environment", "ShowSectionDialog", 0);
+    const int behind = addBox({0, 8000, 0}, {4000, 4000, 3000});
+    fitViews();
+    const auto at = [](double x, double y) { return pixel(2, {x, y, 0}); };
+    window->actions().run("DispModeMenu(5)");
+    click(2, at(-4000, 4000));
+    click(2, at(-4000, 4000)); // no line yet
+    click(2, at(4000, 4300), Qt::ShiftModifier);
+    click(2, at(0, 9000));
+    EXPECT_LT(glm::distance(currentView().direction, Vec3(0, 1, 0)), 1e-9);
+    EXPECT_NEAR(pixel(3, {-4000, 4000, 0}).x(), 0, 5);
+    EXPECT_EQ(partInTheMiddle(), behind);
+    EXPECT_NEAR(currentView().eye.y + Qmi_GetFarClip(1), 9000, 50);
+
+    turnWheel(3, pane(3)->rect().center(), -3); // the slab stays where it is
+    EXPECT_NEAR(currentView().eye.y + Qmi_GetNearClip(1), 4000, 50);
+    drag(2, at(0, 4000), at(0, -2300));
+    EXPECT_EQ(partInTheMiddle(), box);
+
+    emit events().cancelViewInputModes();
+    EXPECT_EQ(Qmi_GetClippingMode(), 0);
+    EXPECT_FALSE(window->actions()["DispModeMenu(5)"]->isChecked());
+}
+
+TEST_F(Showing, MeasuringTakesCornersNearThePointer)
+{
+    choose("MeasureMenu");
+    const Vec3 a = bounds.min, b{bounds.max.x, bounds.min.y, bounds.max.z};
+    for (const int in : {0, 3}) {
+        click(in, pixel(in, a) + QPoint(2, -2));
+        click(in, pixel(in, b) + QPoint(-2, 2));
+        EXPECT_THAT(status().toStdString(), testing::StartsWith("距離 5000.0 mm")) << in;
+    }
+    drag(2, pixel(2, a), pixel(2, bounds.max), Qt::LeftButton, Qt::ShiftModifier);
+    EXPECT_THAT(status().toStdString(), testing::StartsWith("距離 4000.0 mm"));
+    choose("MeasureMenu");
+    EXPECT_EQ(g_MainMode, ModeSelect);
+}
+
+TEST_F(Showing, TheBackgroundIsOneStepAndCanServeNewDesigns)
+{
+    const auto takeFirstPicture = [](QDialog &dialog) { emit dialog.findChild<ThumbnailGrid *>()->itemSelected(0); };
+    answerNextDialog([&](QDialog &dialog) {
+        takeFirstPicture(dialog);
+        EXPECT_EQ(Qmi_GetBackInfo().kind, 1);
+        dialog.reject();
+    });
+    choose("BackImageMenu");
+    EXPECT_EQ(Qmi_GetBackInfo().kind, 0);
+
+    answerNextDialog([&](QDialog &dialog) {
+        takeFirstPicture(dialog);
+        press(dialog, u"次回起動時もこの設定を使用する(&D)"_s);
+        dialog.accept();
+    });
+    choose("BackImageMenu");
+    const BackgroundInfo chosen = Bak_Image::current();
+    EXPECT_EQ(chosen.type, BackgroundInfo::Picture);
+    g_UndoInfo.Undo();
+    EXPECT_EQ(Qmi_GetBackInfo().kind, 0);
+    FileNew();
+    EXPECT_EQ(Bak_Image::current(), chosen);
+    EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Showing, APictureKeptInTheModelComesBackWithoutItsFile)
+{
+    const QTemporaryDir folder;
+    const QString picture = folder.filePath(u"庭.QBP"_s), design = folder.filePath(u"a.q3d"_s);
+    QImage garden(40, 30, QImage::Format_RGB32);
+    garden.fill(Qt::green);
+    garden.save(picture, "JPG");
+    ASSERT_TRUE(Bak_Image::Bak_SetBackData({BackgroundInfo::Picture, {}, picture}));
+    EXPECT_FALSE(Bak_Image::Bak_SetBackData({BackgroundInfo::Picture, {}, design}));
+    EXPECT_EQ(Qmi_GetBackInfo().fit, 3);
+    Qmi_SetBackInfo({}); // as other programs of the suite save it
+    ASSERT_TRUE(Mai_SaveTempRxmFile(design));
+    QFile::remove(picture);
+
+    FileNew();
+    ASSERT_TRUE(OpenHandedOverFile(design));
+    EXPECT_EQ(Qmi_GetBackInfo().kind, 1);
+    EXPECT_EQ(Qmi_GetBackImageSize(), QSize(40, 30));
+    EXPECT_FALSE(isDocumentModified());
+    Bak_Image::Bak_SetBackData({BackgroundInfo::Colour, Qt::white, {}});
+    EXPECT_TRUE(ReadPartsExtendBlock(0, BackImageBlock).isEmpty());
+}
+
+TEST_F(Showing, VisionSimulationsAreMarkedWhileOneIsOn)
+{
+    for (const bool accepted : {false, true}) {
+        answerNextDialog([&](QDialog &dialog) {
+            for (QGroupBox *row : dialog.findChildren<QGroupBox *>())
+                row->setChecked(true);
+            dialog.done(accepted);
+        });
+        choose("DispModeMenu(6)");
+        EXPECT_EQ(Qmi_GetDrawOption(0x30000), accepted ? 2 : 0);
+        EXPECT_EQ(Qmi_GetDrawOption(0x30001), accepted ? 51 : 0);
+        EXPECT_EQ(window->actions()["DispModeMenu(6)"]->isChecked(), accepted);
+    }
+}
+
+TEST_F(Showing, AMotionIsStoppedOnItsWayAndBecomesAPlacement)
+{
+    addMotion(box, {.time = 2, .position = {1000, 0, 0}});
+    const int follower = addBox({0, 9000, 0});
+    Qmi_SetPartsOffset(follower, {.rotation = {0, 0, 90}});
+    addMotion(follower, {.time = 4, .position = {1000, 0, 0}});
+    Qmi_addActionRoute(box, follower);
+    EXPECT_EQ(ActionView::PickActionParts(3, pixel(3, middle)), box);
+    for (const bool set : {false, true}) {
+        answerNextDialog([&](QDialog &dialog) {
+            EXPECT_FALSE(button(dialog, u"解除"_s)->isEnabled());
+            auto *time = dialog.findChild<NumberEdit *>();
+            emit time->valueEdited(9);
+            EXPECT_EQ(time->value(), 2);
+            set ? press(dialog, u"設定"_s) : dialog.reject();
+        });
+        EXPECT_EQ(ActionViewForm::Execute(box), set);
+        EXPECT_EQ(g_UndoInfo.UndoType(), set ? QME_UNDO_ACTION_VIEW : QME_UNDO_NONE);
+    }
+    ActionView::ApplyActionViewOffsets();
+    ActionView::ApplyActionViewOffsets();
+    Placement placement;
+    Qmi_GetPartsOffset(box, placement);
+    EXPECT_EQ(placement.position, Vec3(1000, 0, 0));
+    Qmi_GetPartsOffset(follower, placement);
+    EXPECT_EQ(placement.position, Vec3(0, 500, 0));
+}
+
+TEST_F(Showing, HeightLimitsComeAndGoOutsideTheHistory)
+{
+    ShasenObject planes;
+    const int house = Qmi_CreateChildParts(0), plan = Qmi_CreateChildParts(house);
+    Qmi_SetWorkPartsID(house, 0x10000009, 0);
+    Qmi_SetWorkPartsID(plan, 0x10000006, 0);
+    EXPECT_FALSE(planes.Load());
+    Qmi_SetPartsExtendBlockDataEx(plan, ShasenScriptBlock, "no script");
+    EXPECT_FALSE(planes.Load());
+    EXPECT_EQ(Qmi_GetChildPartsNum(house), 1);
+
+    RXScene script;
+    script.SetRoot(RXFrame(u"北側斜線"_s));
+    Qmi_SetPartsExtendBlockDataEx(plan, ShasenScriptBlock, script.Write(false).value());
+    markDocumentSaved();
+    ASSERT_TRUE(planes.Load());
+    ASSERT_TRUE(planes.Load());
+    EXPECT_EQ(Qmi_GetChildPartsNum(house), 2);
+    EXPECT_TRUE(planes.IsChildParts(Qmi_GetChildPartsIndex(planes.ShasenPartsIndex(), 0)));
+    EXPECT_FALSE(planes.IsChildParts(plan));
+    planes.UnLoad();
+    EXPECT_EQ(Qmi_GetChildPartsNum(house), 1);
+    EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Showing, TheDrawingWindowAsksForFramesUntilTheLastOrEscape)
+{
+    for (const bool escape : {false, true}) {
+        RenderForm form({0, 0, 320, 200}, RenderPlacement::AsReference, false, window.get(), pane(3));
+        QString calls;
+        form.OnCreate = [&] { return (calls += u'c', true); };
+        form.OnRender = [&] {
+            if (escape)
+                QTest::keyClick(&form.view(), Qt::Key_Escape);
+            return (calls += u'r').size() < 4;
+        };
+        form.OnClose = [&] { calls += u'x'; };
+        EXPECT_EQ(form.ShowForOutputVideo(), escape ? RenderForm::Escaped : RenderForm::Ended);
+        EXPECT_EQ(calls, escape ? u"cxr"_s : u"crrrx"_s);
+        EXPECT_EQ(form.size(), pane(3)->size());
+    }
+}
+
+} // namespace

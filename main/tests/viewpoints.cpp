@@ -1,0 +1,255 @@
+#include "controls/numberedit.h"
+#include "controls/toolbar.h"
+#include "engine/files.h"
+#include "engine/motion.h"
+#include "main/commands/document.h"
+#include "main/link/networkids.h"
+#include "main/mainwindow/layouts.h"
+#include "main/mainwindow/toolbars.h"
+#include "main/tests/looking.h"
+#include "main/views/diruvaviews.h"
+#include "main/views/displaymodes.h"
+#include "main/views/easyform.h"
+#include "main/views/naviinfo.h"
+#include "main/views/viewlist.h"
+
+#include <QListWidget>
+#include <QTemporaryDir>
+
+namespace {
+
+class Viewpoints : public Looking
+{
+protected:
+    void registerAs(const QString &name, const QString &button = u"追加"_s)
+    {
+        answerNextDialog([=](QDialog &dialog) {
+            dialog.findChild<QLineEdit *>()->setText(name);
+            press(dialog, button);
+        });
+        choose("RegisterView");
+    }
+    void chooseInToolbar(int entry) { emit window->mainToolBar().ListChange(ViewListItem, entry); }
+    int shownEntry() { return window->mainToolBar().GetListIndex(ViewListItem); }
+    void turn() { drag(3, {50, 50}, {150, 70}, Qt::RightButton); }
+    static void type(QWidget *form, const QString &field, const QString &text)
+    {
+        auto *edit = form->findChild<NumberEdit *>(field);
+        edit->setText(text);
+        edit->setModified(true);
+        edit->check();
+    }
+    static double shown(QWidget *form, const QString &field) { return form->findChild<NumberEdit *>(field)->value(); }
+    void arrive() { ASSERT_TRUE(QTest::qWaitFor([] { return g_UndoInfo.UndoType() != QME_UNDO_NONE; }, 60000)); }
+};
+
+TEST_F(Viewpoints, ARegisteredViewComesBackFromTheFile)
+{
+    turn();
+    const Vec3 eye = currentView().eye;
+    registerAs(u"玄関 & 門"_s);
+    EXPECT_EQ(shownEntry(), 9);
+    turn();
+    EXPECT_EQ(shownEntry(), 0);
+    const Vec3 saved = currentView().eye;
+
+    const QTemporaryDir folder;
+    ASSERT_TRUE(Mai_SaveTempRxmFile(folder.filePath(u"a.q3d"_s)));
+    FileNew();
+    EXPECT_EQ(window->mainToolBar().GetListCount(ViewListItem), 9);
+    ASSERT_TRUE(OpenHandedOverFile(folder.filePath(u"a.q3d"_s)));
+    EXPECT_EQ(window->actions()["ViewData(1)"]->text(), u"玄関 && 門"_s);
+    choose("ViewData(1)");
+    EXPECT_EQ(currentView().eye, eye);
+    choose("FixedViewMenu(1)");
+    EXPECT_EQ(currentView().eye, saved);
+    EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Viewpoints, NamesDecideBetweenAddingAndOverwriting)
+{
+    registerAs(u"居間"_s);
+    answerNextDialog([](QDialog &dialog) {
+        for (const auto &[name, add, overwrite] : {std::tuple{u""_s, false, false}, {u"居間"_s, false, true}, {u"庭"_s, true, false},
+                                                   {u"正面図.bmp"_s, false, false}, {CurrentViewName, false, false}}) {
+            dialog.findChild<QLineEdit *>()->setText(name);
+            EXPECT_EQ(button(dialog, u"追加"_s)->isEnabled(), add) << name.toStdString();
+            EXPECT_EQ(button(dialog, u"上書き"_s)->isEnabled(), overwrite) << name.toStdString();
+        }
+        dialog.reject();
+    });
+    choose("RegisterView");
+
+    const Vec3 first = currentView().eye;
+    turn();
+    registerAs(u"居間"_s, u"上書き"_s);
+    ASSERT_EQ(registeredViewEntries().size(), 1u);
+    EXPECT_EQ(cameraOf(RegisteredViews, 0).view.eye, currentView().eye);
+    EXPECT_FALSE(g_UndoInfo.IsRecording());
+    g_UndoInfo.Undo();
+    EXPECT_EQ(cameraOf(RegisteredViews, 0).view.eye, first);
+}
+
+TEST_F(Viewpoints, ListsPreviewAndStayRightAfterADeletion)
+{
+    registerAs(u"一"_s);
+    const Vec3 first = currentView().eye;
+    turn();
+    registerAs(u"二"_s);
+    const Vec3 second = currentView().eye;
+    turn();
+    const View before = currentView();
+    answerNextDialog([&](QDialog &dialog) {
+        EXPECT_EQ(currentView().eye, first);
+        EXPECT_EQ(dialog.findChild<QListWidget *>()->count(), 10);
+        dialog.close();
+    });
+    choose("OtherViewData");
+    EXPECT_EQ(currentView(), before);
+
+    answerNextDialog([](QDialog &dialog) { press(dialog, u"削除"_s); });
+    choose("DeleteViewMenu");
+    chooseInToolbar(9);
+    EXPECT_EQ(currentView().eye, second);
+    g_UndoInfo.Undo(2);
+    EXPECT_EQ(window->mainToolBar().GetListCount(ViewListItem), 11);
+}
+
+TEST_F(Viewpoints, FixedViewsLookFromTheirSideAtAllOfTheScene)
+{
+    const std::pair<int, glm::ivec3> eyes[] = {{2, {0, 0, 1}},  {3, {0, -1, 1}},  {4, {0, 1, 1}}, {5, {-1, 0, 1}},
+                                               {6, {1, 0, 1}},  {7, {-1, -1, 1}}, {8, {1, -1, 1}}};
+    for (const auto &[entry, side] : eyes) {
+        choose({"FixedViewMenu", entry});
+        EXPECT_EQ(glm::ivec3(glm::sign(glm::round(currentView().eye - middle))), side) << entry;
+        EXPECT_TRUE(pane(3)->rect().contains(pixel(3, bounds.min)) && pane(3)->rect().contains(pixel(3, bounds.max)));
+        EXPECT_EQ(shownEntry(), entry);
+    }
+    Mai_FixedViewChange(FromEast);
+    EXPECT_GT(currentView().eye.x, bounds.max.x);
+    choose("FovySelectMenuA(3)");
+    EXPECT_EQ(window->actions()["FovyMenu"]->text(), u"望遠／広角(30.00°) (&N)"_s);
+}
+
+TEST_F(Viewpoints, RoomsBringTheirViewsAndShowTheirCeilings)
+{
+    const float numbers[] = {0, 100, 200, 1500, 0, 1, 0, 70, 0, 3000};
+    Qmi_SetPartsExtendBlockDataEx(box, 307, QByteArray(reinterpret_cast<const char *>(numbers), 40) + QByteArray("\3\0LDK", 5));
+    CommandForm::SetNWizID(box, 12);
+    emit events().documentReplaced();
+    EXPECT_TRUE(hasRoomView(addBox({}, {1, 1, 1}, box)));
+    EXPECT_FALSE(hasRoomView(addBox({})));
+    chooseInToolbar(9);
+    EXPECT_EQ(currentView().eye, Vec3(100, 200, 1500));
+    EXPECT_EQ(PartsDispMode, 0);
+
+    registerAs(u"自分の"_s);
+    g_DiruvaViews.CreateViews();
+    g_DiruvaViews.CreateViews();
+    EXPECT_EQ(registeredViewEntries().size(), 2u);
+    g_DiruvaViews.DeleteViews();
+    ASSERT_EQ(registeredViewEntries().size(), 1u);
+    EXPECT_EQ(registeredViewEntries()[0].name, u"自分の"_s);
+}
+
+TEST_F(Viewpoints, TypedNumbersAreFoldedAndPlaceTheEye)
+{
+    Viw_EasyForm *form = Viw_EasyForm::editView();
+    for (const auto &[typed, folded] : {std::pair{-190, 170}, {540, 180}, {360, 0}, {400, 40}}) {
+        type(form, u"DirectionText"_s, QString::number(typed));
+        EXPECT_EQ(shown(form, u"DirectionText"_s), folded);
+    }
+    type(form, u"ElevationText"_s, u"120"_s);
+    EXPECT_EQ(shown(form, u"ElevationText"_s), 90);
+    type(form, u"ElevationText"_s, u"0"_s);
+    type(form, u"ViewDataText(3)"_s, u"9000"_s);
+    answerNextDialog([](QDialog &warning) { warning.accept(); });
+    type(form, u"ViewDataText(3)"_s, u"0"_s);
+    press(*form, u"プレビュー(&P)"_s);
+    const Vec3 eye = middle + 9000.0 * Vec3(std::cos(glm::radians(40.0)), std::sin(glm::radians(40.0)), 0);
+    EXPECT_LT(glm::distance(currentView().eye, eye), 0.01);
+
+    type(form, u"ViewDataText(2)"_s, QString::number(eye.z - 9000)); // the target moves, the eye stays
+    EXPECT_NEAR(shown(form, u"ElevationText"_s), 45, 1e-3);
+    type(form, u"ViewDataText(4)"_s, u"0"_s);
+    form->accept();
+    EXPECT_LT(glm::distance(currentView().eye, eye), 0.01);
+    EXPECT_NEAR(cameraOf().extent.x, 2 * currentView().distance * std::tan(glm::radians(30.0)), 0.01);
+    EXPECT_EQ(g_UndoInfo.UndoCaption(), u"視点数値設定"_s);
+    EXPECT_EQ(g_UndoInfo.UndoType(2), QME_UNDO_NONE);
+}
+
+TEST_F(Viewpoints, TheFormFollowsDragsAndCancelLeavesNothing)
+{
+    const PaneViews before = PaneViews::now();
+    Viw_EasyForm *form = Viw_EasyForm::editView();
+    const double direction = shown(form, u"DirectionText"_s);
+    turn();
+    EXPECT_NEAR(shown(form, u"DirectionText"_s), direction - 30, 1e-6);
+    answerNextDialog([](QDialog &dialog) {
+        dialog.findChild<QLineEdit *>()->setText(u"仮"_s);
+        press(dialog, u"追加"_s);
+    });
+    press(*form, u"登録(&A)..."_s);
+    EXPECT_EQ(registeredViewEntries().size(), 1u);
+    RX_MAIN::CloseAllToolWindows();
+    EXPECT_EQ(PaneViews::now(), before);
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+    EXPECT_EQ(window->mainToolBar().GetListCount(ViewListItem), 9);
+    EXPECT_EQ(g_MainMode, ModeView);
+}
+
+TEST_F(Viewpoints, TwoClicksOrADragPutTheEyeAboveTheFloor)
+{
+    answerNextDialog([](QDialog &dialog) {
+        dialog.findChild<QCheckBox *>()->setChecked(true);
+        dialog.accept();
+    });
+    choose("ViewTwoPointMenu");
+    const QPoint at = pixel(2, middle);
+    click(2, at);
+    click(2, at + QPoint(80, 0));
+    EXPECT_FALSE(window->actions()["ViewTwoPointMenu"]->isChecked());
+    arrive();
+    EXPECT_EQ(g_UndoInfo.UndoCaption(), u"２点指示視点設定"_s);
+    EXPECT_EQ(pixel(2, currentView().eye), at);
+    EXPECT_NEAR(currentView().eye.z, bounds.max.z + 1500, 0.1);
+    EXPECT_LT(glm::distance(currentView().direction, Vec3(1, 0, 0)), 1e-9);
+
+    g_UndoInfo.Clear();
+    g_AskForRoom = [](const Vec3 &) { return 3; };
+    choose("ViewTwoPointMenu"); // without the explanation
+    drag(2, {2, 200}, {2, 100});
+    g_AskForRoom = {};
+    arrive();
+    EXPECT_EQ(currentView().eye.z, 1500);
+    EXPECT_LT(glm::distance(currentView().direction, Vec3(0, 1, 0)), 1e-9);
+    EXPECT_EQ(PartsDispMode, 0);
+
+    const View before = currentView();
+    choose("ViewTwoPointMenu");
+    click(2, at);
+    QTest::mouseClick(pane(2), Qt::RightButton);
+    EXPECT_FALSE(window->actions()["ViewTwoPointMenu"]->isChecked());
+    EXPECT_EQ(currentView(), before);
+}
+
+TEST(NaviInfo, TheViewFollowsTheStepsUnlessTheUserMovedItDuringThisKindOfWork)
+{
+    NaviInfoClass navi;
+    navi.SetCurrentNavi(u"CHCK_EXTR"_s);
+    for (const auto &[code, follows] : {std::pair{u"EXMT_ROOF"_s, false}, {u"SOME_CODE"_s, false}, {u"PRTS_FLOR"_s, true},
+                                        {u"WALK_WALK"_s, true}, {u"WALK_AUTO"_s, true}}) {
+        navi.NaviViewChanged = true;
+        navi.SetCurrentNavi(code);
+        EXPECT_EQ(navi.CheckIfViewChange(NaviInfoClass::Viewpoint), follows) << code.toStdString();
+        EXPECT_TRUE(navi.CheckIfViewChange(NaviInfoClass::Layout));
+    }
+    navi.NaviViewChangeMode = 1;
+    navi.LinkWithNavi = {-1, 1};
+    EXPECT_FALSE(navi.CheckIfViewChange(NaviInfoClass::Layout));
+    EXPECT_EQ(navi.SetNaviType(701), 0);
+    EXPECT_EQ(navi.SetNaviType(700), 1);
+}
+
+} // namespace

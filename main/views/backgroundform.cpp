@@ -1,0 +1,211 @@
+#include "controls/thumbnailgrid.h"
+#include "engine/materials.h"
+#include "engine/pictures.h"
+#include "main/foundation/events.h"
+#include "main/foundation/undoinfo.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
+#include "main/views/background.h"
+#include "platform/folders.h"
+
+#include <QCheckBox>
+#include <QColorDialog>
+#include <QDialogButtonBox>
+#include <QFileDialog>
+#include <QGridLayout>
+#include <QLabel>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QRadioButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const QStringList PicturePatterns = {u"*.jpg"_s, u"*.jpeg"_s, u"*.png"_s, u"*.bmp"_s, u"*.qbp"_s};
+
+QImage backgroundThumbnail(const QString &path, const QSize &size)
+{
+    const QImage quick = loadThumbnail(path, size);
+    return quick.isNull() ? readPicture(path).scaled(size, Qt::KeepAspectRatio, Qt::SmoothTransformation) : quick;
+}
+
+class BackgroundForm : public QDialog
+{
+public:
+    explicit BackgroundForm(QWidget *owner);
+    BackgroundInfo chosen() const;
+    bool keptForNextStart() const { return m_keep->isChecked(); }
+
+private:
+    void layOut();
+    void listPictures(const QString &other = {});
+    void choosePicture(const QString &path);
+    void browse();
+    void chooseColour();
+    void preview();
+
+    const BackgroundInfo m_opening = Bak_Image::current();
+    BackgroundInfo m_chosen = m_opening;
+    QString m_loaded = m_opening.path; // the engine holds this picture, whose file may be on another machine
+    QRadioButton *m_picture = new QRadioButton(u"画像を背景に使用する(&I):"_s);
+    QRadioButton *m_colour = new QRadioButton(u"単色を背景に使用する(&M):"_s);
+    ThumbnailGrid *m_grid = new ThumbnailGrid;
+    QLabel *m_name = new QLabel, *m_sample = new QLabel;
+    QCheckBox *m_stretch = new QCheckBox(u"画像サイズを自動的に調節する"_s);
+    QCheckBox *m_fitPane = new QCheckBox(u"パース図のサイズを背景画像に合わせる(&A)（四面図のときのみ有効）"_s);
+    QCheckBox *m_keep = new QCheckBox(u"次回起動時もこの設定を使用する(&D)"_s);
+    QPushButton *m_ok = nullptr;
+};
+
+BackgroundForm::BackgroundForm(QWidget *owner) : QDialog(owner)
+{
+    setWindowTitle(u"背景設定"_s);
+    layOut();
+    const bool picture = m_opening.type == BackgroundInfo::Picture;
+    (picture ? m_picture : m_colour)->setChecked(true);
+    m_stretch->setChecked(!picture || m_opening.fit == BackgroundInfo::PictureToPane
+                          || m_opening.fit == BackgroundInfo::KeptInModel);
+    m_fitPane->setChecked(picture && m_opening.fit == BackgroundInfo::PaneToPicture);
+    m_grid->setLoader(backgroundThumbnail);
+    m_grid->setThumbnailSize({128, 80});
+    listPictures(m_opening.path);
+    preview();
+
+    connect(m_grid, &ThumbnailGrid::itemSelected, this, [this](int item) {
+        if (item >= 0)
+            choosePicture(m_grid->items()[item].path);
+    });
+    connect(m_grid, &ThumbnailGrid::itemActivated, m_ok, &QPushButton::click);
+    for (QAbstractButton *button : std::initializer_list<QAbstractButton *>{m_picture, m_stretch, m_fitPane})
+        connect(button, &QAbstractButton::toggled, this, &BackgroundForm::preview);
+}
+
+void BackgroundForm::layOut()
+{
+    auto *browse = new QPushButton(u"ほかの画像(&B)..."_s), *change = new QPushButton(u"色の変更(&C)..."_s);
+    connect(browse, &QPushButton::clicked, this, &BackgroundForm::browse);
+    connect(change, &QPushButton::clicked, this, &BackgroundForm::chooseColour);
+    auto *buttons = new QDialogButtonBox;
+    m_ok = buttons->addButton(u"OK"_s, QDialogButtonBox::AcceptRole);
+    buttons->addButton(u"キャンセル"_s, QDialogButtonBox::RejectRole);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    m_sample->setFixedSize(72, 24);
+    m_sample->setFrameShape(QFrame::StyledPanel);
+    m_name->setTextFormat(Qt::PlainText);
+    m_name->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+
+    auto *grid = new QGridLayout(this);
+    grid->addWidget(m_colour, 0, 0, 1, 2);
+    grid->addWidget(m_sample, 0, 2);
+    grid->addWidget(change, 0, 3);
+    grid->addWidget(m_picture, 1, 0, 1, 2);
+    grid->addWidget(m_name, 1, 2);
+    grid->addWidget(browse, 1, 3);
+    grid->addWidget(m_grid, 2, 1, 1, 3);
+    grid->addWidget(m_stretch, 3, 1, 1, 3);
+    grid->addWidget(m_fitPane, 4, 1, 1, 3);
+    grid->setRowMinimumHeight(5, 6);
+    grid->addWidget(m_keep, 6, 0, 1, 2);
+    grid->addWidget(buttons, 6, 2, 1, 2);
+    grid->setColumnMinimumWidth(0, 16);
+    grid->setColumnStretch(2, 1);
+    m_ok->setDefault(true);
+    resize(560, 480);
+}
+
+/// The installed pictures, behind the one from elsewhere.
+void BackgroundForm::listPictures(const QString &other)
+{
+    std::vector<ThumbnailGrid::Item> items;
+    for (const QFileInfo &file : QDir(dataFolder() + u"/back"_s).entryInfoList(PicturePatterns, QDir::Files, QDir::Name))
+        items.push_back({file.filePath(), {}});
+    const auto placeOfOther = [&] { return std::ranges::find(items, other, &ThumbnailGrid::Item::path); };
+    if (placeOfOther() == items.end() && QFileInfo(other).isFile())
+        items.insert(items.begin(), {other, {}});
+    const int current = placeOfOther() == items.end() ? -1 : int(placeOfOther() - items.begin());
+    m_grid->setItems(std::move(items));
+    m_grid->setCurrentItem(current);
+}
+
+void BackgroundForm::choosePicture(const QString &path)
+{
+    if (!Bak_Image::Bak_SetBackData({BackgroundInfo::Picture, {}, path})) {
+        QMessageBox::warning(this, windowTitle(), u"「%1」は画像として読み込めません。"_s.arg(QFileInfo(path).fileName()));
+        return;
+    }
+    m_loaded = path;
+    m_picture->setChecked(true);
+    preview();
+}
+
+void BackgroundForm::browse()
+{
+    const QString patterns = PicturePatterns.join(u' ');
+    const QString path = QFileDialog::getOpenFileName(this, u"背景にする画像"_s,
+                                                      QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
+                                                      u"画像 (%1 %2)"_s.arg(patterns, patterns.toUpper()));
+    if (path.isEmpty())
+        return;
+    choosePicture(path);
+    listPictures(m_loaded);
+}
+
+void BackgroundForm::chooseColour()
+{
+    const QColor colour = QColorDialog::getColor(m_chosen.colour, this, u"色の設定"_s);
+    if (!colour.isValid())
+        return;
+    m_chosen.colour = colour;
+    m_colour->setChecked(true);
+    preview();
+}
+
+BackgroundInfo BackgroundForm::chosen() const
+{
+    if (!m_picture->isChecked())
+        return {BackgroundInfo::Colour, m_chosen.colour, {}, BackgroundInfo::Unchanged};
+    const auto fit = m_loaded.endsWith(u".qbp", Qt::CaseInsensitive)     ? BackgroundInfo::KeptInModel
+                     : m_stretch->isChecked()                            ? BackgroundInfo::PictureToPane
+                     : m_fitPane->isChecked() && g_SplitMode == LayoutFour ? BackgroundInfo::PaneToPicture
+                                                                         : BackgroundInfo::Unchanged;
+    return {BackgroundInfo::Picture, m_chosen.colour, m_loaded, fit};
+}
+
+/// The picture stays loaded while the colour is tried.
+void BackgroundForm::preview()
+{
+    const BackgroundInfo now = chosen();
+    const bool picture = now.type == BackgroundInfo::Picture;
+    m_stretch->setEnabled(picture);
+    m_fitPane->setEnabled(picture && g_SplitMode == LayoutFour && !m_stretch->isChecked());
+    m_ok->setEnabled(!picture || !now.path.isEmpty());
+    m_name->setText(QFileInfo(now.path).fileName());
+    QPixmap sample(m_sample->size());
+    sample.fill(now.colour);
+    m_sample->setPixmap(sample);
+
+    Qmi_SetBackInfo({picture && !now.path.isEmpty(), now.fit, now.path});
+    Qmi_SetBackColor(PanePerspective, now.colour);
+    RX_MAIN::RedrawPane(PanePerspective);
+}
+
+} // namespace
+
+void BackImageSelect(QWidget *owner)
+{
+    const BackgroundInfo before = Bak_Image::current();
+    g_UndoInfo.BeginRecording(QME_UNDO_BACKGROUND, u"背景設定"_s);
+    BackgroundForm form(owner);
+    const bool accepted = form.exec() == QDialog::Accepted;
+    const BackgroundInfo chosen = form.chosen();
+    if (accepted && chosen.type == BackgroundInfo::Colour)
+        Bak_Image::Bak_SetBackData(chosen);
+    accepted && Bak_Image::current() != before ? g_UndoInfo.EndRecording() : g_UndoInfo.CancelRecording();
+    if (accepted && form.keptForNextStart())
+        Bak_Image::SaveBackSettings(chosen);
+    if (accepted && chosen.fit == BackgroundInfo::PaneToPicture)
+        MainWindow::instance()->panes().setPerspectiveSize(Qmi_GetBackImageSize());
+    RX_MAIN::RedrawPane(PanePerspective);
+}

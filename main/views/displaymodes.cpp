@@ -1,0 +1,191 @@
+#include "main/views/displaymodes.h"
+
+#include "HostUtil/walldisplay.h"
+#include "controls/pictures.h"
+#include "engine/motion.h"
+#include "engine/placement.h"
+#include "engine/scene.h"
+#include "engine/shapes.h"
+#include "main/commands/changes.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/views/camera.h"
+#include "main/views/visionform.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int GroupsInPerspective = 20, UprightLines = 51; // draw options
+constexpr quint32 AllGroups = 0xFF000000, HiddenWalls = 0x01000000;
+
+struct ThreeWayMode {
+    const char *entries, *button;
+    const int &value;
+    void (*select)(int);
+    const char *pictures[3];
+};
+const ThreeWayMode threeWayModes[] = {
+    {"PartsDispModeSelect", "PartsDispButton", PartsDispMode, PartsDispModeSelect_CB, {"htfl", "httl", "htnl"}},
+    {"WallDispModeSubMenu", "WallDispButton", WallDispMode, WallDispModeSelect_CB, {"htfw", "httw", "htnw"}},
+};
+
+void modeChanged()
+{
+    UpdateDisplayModeMenus();
+    RX_MAIN::RedrawAllPanes();
+}
+
+/// Walls that the user has drawn don't know their room. One of them is in front when it parts the eye from the middle
+/// of all such walls.
+void markDrawnWalls(bool all)
+{
+    struct Wall {
+        int model, shape;
+        Vec3 middle, normal;
+    };
+    std::vector<Wall> walls;
+    Box3 around{Vec3(HUGE_VAL), Vec3(-HUGE_VAL)};
+    forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
+        const int model = Qmi_GetPartsModelIndex(part);
+        for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape) {
+            if (Qmi_GetShapeType(model, shape) != int(ShapeKind::Wall) || HUTIL_GetDiruvaShapeInfo(model, shape))
+                continue;
+            Placement placement;
+            Qmi_GetShapeOffset(model, shape, placement);
+            const glm::dmat4 matrix = toRoot * placementMatrix(placement);
+            walls.push_back({model, shape, Vec3(matrix[3]), glm::cross(Vec3(matrix[0]), Vec3(matrix[2]))});
+            for (const Vec3 &end : {transformed(matrix, {-0.5, 0, 0}), transformed(matrix, {0.5, 0, 0})})
+                around = {glm::min(around.min, end), glm::max(around.max, end)};
+        }
+    });
+    const Camera camera = cameraOf();
+    for (const Wall &wall : walls) {
+        const Vec3 toEye = camera.parallel ? -camera.view.direction : camera.view.eye - wall.middle;
+        const double inward = glm::dot((around.min + around.max) * 0.5 - wall.middle, wall.normal);
+        const bool throughMiddle = std::abs(inward) <= glm::length(wall.normal); // within a millimetre
+        const bool hidden = all || (!throughMiddle && inward * glm::dot(toEye, wall.normal) < 0);
+        quint32 option = 0;
+        Qmi_GetShapeOption(wall.model, wall.shape, option);
+        if (bool(option & HiddenWalls) != hidden)
+            Qmi_SetShapeOption(wall.model, wall.shape, option ^ HiddenWalls);
+    }
+}
+
+void connectSwitches(Actions &actions)
+{
+    const std::pair<const char *, void (*)(bool)> switches[] = {
+        {"ShadingModeMenu", [](bool on) { Qmi_SetShadingMode(on); }},
+        {"OutlineModeMenu", Qmi_SetOutlineFlag},
+        {"WhiteModelModeMenu", Qmi_SetWhiteModelFlag},
+        {"PersModeMenu", PersModeSelect_CB},
+    };
+    for (const auto &entry : switches)
+        actions.onCheck(entry.first, [set = entry.second](bool on) {
+            set(on);
+            modeChanged();
+        });
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    for (const ThreeWayMode &mode : threeWayModes) {
+        actions.onEach(mode.entries, mode.select);
+        actions.on(mode.button, [&mode] { mode.select((mode.value + 2) % 3); });
+        for (int entry = 0; entry < 3; ++entry)
+            actions[{mode.entries, entry}]->setIcon(Pictures::icon(u"toolbar/"_s + QLatin1String(mode.pictures[entry])));
+    }
+    connectSwitches(actions);
+    actions.on("DispModeMenu(6)", [&window] {
+        Env_SimForm::Execute(&window);
+        modeChanged();
+    });
+
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] {
+        Qmi_SetShadingMode(1);
+        Qmi_SetTextureMode(true);
+        Qmi_SetPartsDispMode(PartsDispMode);
+        UpdateWalkMethodMenu();
+        modeChanged();
+    });
+    QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, UpdateDisplayModeMenus);
+    QObject::connect(&events(), &ProgramEvents::redraw, &window, [](int panes) {
+        if (panes >> PanePerspective & 1)
+            RX_MAIN::SetWallDisplayAttributes();
+    });
+    QObject::connect(&events(), &ProgramEvents::ending, &window,
+                     [] { setSetting("Environment", "PartsDispMode", PartsDispMode); });
+});
+
+} // namespace
+
+void PartsDispModeSelect_CB(int mode)
+{
+    Qmi_SetPartsDispMode(PartsDispMode = mode);
+    modeChanged();
+}
+
+void WallDispModeSelect_CB(int mode)
+{
+    WallDispMode = mode;
+    modeChanged();
+}
+
+void PersModeSelect_CB(bool on)
+{
+    if (on == (Qmi_GetDrawOption(UprightLines) != 0))
+        return;
+    asOneStep(QME_UNDO_VIEW_PERS, u"あおり補正"_s, [on] { Qmi_SetDrawOption(UprightLines, on); });
+    modeChanged();
+}
+
+void showRoomsWhole()
+{
+    PartsDispModeSelect_CB(0);
+    WallDispModeSelect_CB(0);
+}
+
+void RX_MAIN::SetWallDisplayAttributes()
+{
+    const int groups = int(WallDispMode == 0 ? AllGroups : AllGroups & ~HiddenWalls);
+    if (WallDispMode == 0 && Qmi_GetDrawOption(GroupsInPerspective) == groups)
+        return;
+    const NoChange bookkeeping;
+    if (Qmi_GetDrawOption(GroupsInPerspective) != groups)
+        Qmi_SetDrawOption(GroupsInPerspective, groups);
+    if (WallDispMode == 0)
+        return;
+    const quint32 which = WallDispMode == 1 ? FacingWalls : InnerWalls | OuterWalls;
+    SetDispAttrToWalls(EditSelection.CurrentParts, -1, HiddenWalls, which | WithOpenings);
+    markDrawnWalls(WallDispMode == 2);
+}
+
+void UpdateDisplayModeMenus()
+{
+    Actions &actions = MainWindow::instance()->actions();
+    for (const ThreeWayMode &mode : threeWayModes) {
+        actions.check({mode.entries, mode.value});
+        actions[mode.button]->setIcon(actions[{mode.entries, mode.value}]->icon());
+    }
+    const int grid = Qmi_GetGridMode();
+    Qmi_SetGridMode(grid & 11);
+    actions.check("AlignToGridMenu", grid & 1);
+    actions.check("GridModeMenu", grid & 2);
+    actions.check("GuideGridModeMenu", grid & 8);
+    actions.check("ShadingModeMenu", Qmi_GetShadingMode() == 1);
+    actions.check("OutlineModeMenu", Qmi_GetOutlineFlag());
+    actions.check("WhiteModelModeMenu", Qmi_GetWhiteModelFlag());
+    actions.check("DispModeMenu(6)", Qmi_GetDrawOption(ColourVisionOption) || Qmi_GetDrawOption(CataractOption));
+    actions.check("PersModeMenu", Qmi_GetDrawOption(UprightLines));
+}
+
+void UpdateWalkMethodMenu(bool barrierFree)
+{
+    bool collision = true;
+    int kind = 1;
+    Qmi_GetWalkThroughMode(collision, kind);
+    Actions &actions = MainWindow::instance()->actions();
+    actions.check({"MethodCheck", kind == -1 ? 3 : kind == 0 ? 2 : barrierFree ? 1 : 0});
+    actions.check("PollingCheck", !collision);
+}

@@ -1,0 +1,31 @@
+#pragma once
+// How the house is shown: roofs and ceilings, walls, shading, and the other switches of the display menu.
+// None of them changes the design.
+
+#include "engine/basics.h"
+
+#include <functional>
+
+/// Roofs and ceilings: 0 shown, 1 translucent, 2 hidden.
+void PartsDispModeSelect_CB(int mode);
+/// Walls in the perspective: 0 shown, 1 those in front of the rooms hidden, 2 all hidden.
+void WallDispModeSelect_CB(int mode);
+/// Upright lines stay upright in the perspective; one step of undo.
+void PersModeSelect_CB(bool on);
+/// Roofs, ceilings and all walls: a room as one sees it from inside.
+void showRoomsWhole();
+
+/// The marks of the display menu and of the walk methods show what the engine holds.
+void UpdateDisplayModeMenus();
+void UpdateWalkMethodMenu(bool barrierFree = false);
+
+/// Only the floor-plan program knows its rooms. Its link sets this while there is one to ask: the number of the room
+/// around a point, 0 for none.
+inline std::function<int(const Vec3 &point)> g_AskForRoom;
+inline int CheckRoomInside(const Vec3 &point) { return g_AskForRoom ? g_AskForRoom(point) : 0; }
+
+namespace RX_MAIN {
+/// Hides the walls that the wall mode names for the present camera. Every redraw of the perspective does it;
+/// whoever draws by himself calls it first.
+void SetWallDisplayAttributes();
+} // namespace RX_MAIN

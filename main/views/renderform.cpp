@@ -1,0 +1,92 @@
+#include "main/views/renderform.h"
+
+#include "main/foundation/state.h"
+
+#include <QBoxLayout>
+#include <QGuiApplication>
+#include <QLabel>
+#include <QScreen>
+
+static QRect placed(QRect area, RenderPlacement placement, const QWidget *reference)
+{
+    using enum RenderPlacement;
+    const bool byReference = reference && (placement == OverReference || placement == AsReference);
+    const QRect around = byReference ? QRect(reference->mapToGlobal(QPoint()), reference->size())
+                                     : QGuiApplication::primaryScreen()->geometry();
+    if (placement == AsReference || placement == WholeScreen)
+        return around;
+    if (placement != AsGiven)
+        area.moveCenter(around.center());
+    return area;
+}
+
+RenderForm::RenderForm(const QRect &area, RenderPlacement placement, bool topmost, QWidget *owner, QWidget *reference)
+    : QDialog(owner, Qt::Dialog | Qt::FramelessWindowHint), m_view(new PaneView(PanePerspective)),
+      m_message(new QLabel(m_view))
+{
+    setWindowFlag(Qt::WindowStaysOnTopHint, topmost);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(m_view);
+    m_message->setAutoFillBackground(true);
+    m_message->setMargin(6);
+    m_message->move(16, 16);
+    m_message->hide();
+    setGeometry(placed(area, placement, reference ? reference : owner));
+    m_timer.setSingleShot(true);
+    connect(&m_timer, &QTimer::timeout, this, &RenderForm::tick);
+}
+
+void RenderForm::ShowForRendering()
+{
+    show();
+    m_timer.start(0);
+}
+
+RenderForm::Result RenderForm::ShowForFullScreen()
+{
+    m_timer.start(0);
+    return exec() == Escaped ? Escaped : Ended;
+}
+
+RenderForm::Result RenderForm::ShowForOutputVideo()
+{
+    m_video = true;
+    return ShowForFullScreen();
+}
+
+void RenderForm::showMessage(const QString &text)
+{
+    m_message->setText(text);
+    m_message->adjustSize();
+    m_message->setVisible(!text.isEmpty());
+}
+
+void RenderForm::tick()
+{
+    const bool first = !std::exchange(m_created, true);
+    const std::function<bool()> &handler = first ? OnCreate : OnRender;
+    if (handler && !handler())
+        done(Ended);
+    else if ((first || m_video) && !m_closed)
+        m_timer.start(0);
+}
+
+void RenderForm::keyReleaseEvent(QKeyEvent *event)
+{
+    if (event->key() != Qt::Key_Escape || event->modifiers().testFlag(Qt::ShiftModifier))
+        return;
+    if (OnEscape)
+        OnEscape();
+    done(Escaped);
+}
+
+void RenderForm::done(int result)
+{
+    if (std::exchange(m_closed, true))
+        return;
+    m_timer.stop();
+    QDialog::done(result);
+    if (OnClose)
+        OnClose();
+}

@@ -1,0 +1,150 @@
+#include "main/views/viewdialogs.h"
+
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/views/viewlist.h"
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// A column of widgets above a row of buttons.
+struct SmallDialog : QDialog {
+    SmallDialog(QWidget *owner, const QString &title, const QList<QWidget *> &content, const QString &accept,
+                const QString &reject = u"キャンセル"_s)
+        : QDialog(owner), buttons(new QDialogButtonBox), ok(buttons->addButton(accept, QDialogButtonBox::AcceptRole))
+    {
+        setWindowTitle(title);
+        buttons->addButton(reject, QDialogButtonBox::RejectRole);
+        auto *column = new QVBoxLayout(this);
+        for (QWidget *widget : content)
+            column->addWidget(widget);
+        column->addSpacing(6);
+        column->addWidget(buttons);
+        ok->setDefault(true);
+        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    }
+    QDialogButtonBox *buttons;
+    QPushButton *ok;
+};
+
+int findViewIndex(const QString &name)
+{
+    const std::vector<ViewEntry> entries = registeredViewEntries();
+    const auto found = std::ranges::find(entries, name, &ViewEntry::name);
+    return found == entries.end() ? -1 : found->code;
+}
+
+/// Pictures of the viewpoints are written beside those of the plan and the elevations, under their names.
+bool isReserved(const QString &name)
+{
+    return QStringList{u"上面図.bmp"_s, u"左側面図.bmp"_s, u"右側面図.bmp"_s, u"背面図.bmp"_s, u"正面図.bmp"_s,
+                       CurrentViewName}.contains(name);
+}
+
+/// Shows the marked entry in the pane; afterwards the camera is as it was. Gives the code that the user took.
+std::optional<int> pickView(QWidget *owner, const QString &title, const std::vector<ViewEntry> &entries, bool removing)
+{
+    auto *list = new QListWidget;
+    for (const ViewEntry &entry : entries)
+        list->addItem(entry.name);
+    SmallDialog dialog(owner, title, {list}, removing ? u"削除"_s : u"OK"_s, removing ? u"閉じる"_s : u"キャンセル"_s);
+    dialog.resize(300, 340);
+    dialog.ok->setEnabled(false);
+    const Camera before = cameraOf();
+    QObject::connect(list, &QListWidget::currentRowChanged, &dialog, [&](int row) {
+        dialog.ok->setEnabled(row >= 0);
+        if (row < 0)
+            return;
+        setCamera(before); // fixed viewpoints take over its lens
+        previewView(entries[row].code);
+        showViewChange();
+    });
+    if (!removing)
+        QObject::connect(list, &QListWidget::itemDoubleClicked, &dialog, &QDialog::accept);
+    if (!entries.empty() && entries.front().code >= 0)
+        list->setCurrentRow(0);
+
+    const bool taken = dialog.exec() == QDialog::Accepted && list->currentRow() >= 0;
+    setCamera(before);
+    showViewChange();
+    return taken ? std::optional(entries[list->currentRow()].code) : std::nullopt;
+}
+
+} // namespace
+
+int Viw_NameForm::Execute(QWidget *owner, const Camera &camera, int chosen)
+{
+    auto *name = new QLineEdit;
+    name->setMinimumWidth(300);
+    SmallDialog dialog(owner, u"視点登録"_s, {new QLabel(u"視点名を入力してください"_s), name}, u"追加"_s);
+    QPushButton *overwrite = dialog.buttons->addButton(u"上書き"_s, QDialogButtonBox::AcceptRole);
+    const auto update = [&] {
+        const QString text = name->text().trimmed();
+        const bool known = findViewIndex(text) >= 0, usable = !text.isEmpty() && !isReserved(text);
+        dialog.ok->setEnabled(usable && !known);
+        overwrite->setEnabled(known || (usable && chosen >= 0));
+    };
+    QObject::connect(name, &QLineEdit::textChanged, &dialog, update);
+    bool overwriting = false;
+    QObject::connect(overwrite, &QPushButton::clicked, &dialog, [&] { overwriting = true; });
+    name->setText(cameraOf(RegisteredViews, chosen).view.name);
+    name->selectAll();
+    update();
+    if (dialog.exec() != QDialog::Accepted)
+        return -1;
+
+    Camera named = camera;
+    named.view.name = name->text().trimmed();
+    int index = findViewIndex(named.view.name);
+    asOneStep(QME_UNDO_REGISTER_VIEW, u"視点登録"_s, [&] {
+        if (index < 0)
+            index = overwriting ? chosen : Qmi_CreateView(RegisteredViews);
+        setRegisteredCamera(index, named);
+    });
+    VIW_MAIN::FillViewNameList(index);
+    return index;
+}
+
+void Viw_OtherForm::Execute(QWidget *owner)
+{
+    std::vector<ViewEntry> entries = registeredViewEntries();
+    for (ViewEntry entry : fixedViewEntries())
+        entries.push_back({entry.code, entry.name.remove(u' ')});
+    if (const auto code = pickView(owner, u"その他の視点"_s, entries, false))
+        chooseView(*code);
+}
+
+void Viw_RemoveForm::RemoveView(QWidget *owner)
+{
+    if (const auto code = pickView(owner, u"視点削除"_s, registeredViewEntries(), true)) {
+        asOneStep(QME_UNDO_DELETE_VIEW, u"視点削除"_s, [&] { Qmi_DeleteView(RegisteredViews, *code); });
+        VIW_MAIN::FillViewNameList();
+    }
+}
+
+bool explainClicks(const QString &title, const QString &text, const char *setting)
+{
+    if (settingNumber("Environment", setting, 1) == 0)
+        return true;
+    auto *hide = new QCheckBox(u"次回からこのメッセージを表示しない(&N)"_s);
+    auto *steps = new QLabel(text.arg(g_DirectionMode == CompassNames ? u"平面図"_s : u"上面図"_s));
+    steps->setContentsMargins(0, 0, 12, 12);
+    SmallDialog dialog(MainWindow::instance(), title, {steps, hide}, u"OK"_s);
+    dialog.layout()->setSizeConstraint(QLayout::SetFixedSize);
+    const bool accepted = dialog.exec() == QDialog::Accepted;
+    setSetting("Environment", setting, !hide->isChecked());
+    return accepted;
+}

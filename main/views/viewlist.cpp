@@ -1,0 +1,233 @@
+#include "main/views/viewlist.h"
+
+#include "HostUtil/extendblocks.h"
+#include "controls/toolbar.h"
+#include "engine/scene.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/mainwindow/layouts.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/toolbars.h"
+#include "main/views/diruvaviews.h"
+#include "main/views/displaymodes.h"
+#include "main/views/viewdialogs.h"
+#include "main/views/viewgesture.h"
+
+#include <QActionGroup>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int FirstHandedOver = -9, MenuEntries = 10;
+constexpr double LensAngles[] = {0, -1, 20, 30, 45, 60, 90, 120}; // by the entries of the menu; 0 is parallel
+
+Camera savedCamera;           // in the coordinates of the whole scene
+std::vector<int> listedCodes; // of the toolbar's entries behind the first, which is the present view
+Camera listedCamera;          // what the entry shown there stands for
+
+View transferred(View view, int from, int to)
+{
+    if (from != to)
+        Qmi_TransferPointsAndNormals({&view.eye, 1}, {&view.direction, 1}, from, to);
+    return view;
+}
+
+Camera cameraOfRoom(const View &view)
+{
+    const View now = currentView();
+    Camera camera{transferred(view, 0, EditSelection.CurrentParts), false, {}};
+    if (!(view.distance > 0))
+        camera.view.distance = now.distance;
+    return camera;
+}
+
+/// The side of the house that faces this way.
+FixedViewId sideFacing(FixedViewId compass)
+{
+    const DirectionType directions[] = {East, West, South, North};
+    const PaneSideView side = GetDispViewFromDirectType(directions[compass - FromEast]);
+    return side.pane == PaneFront ? (side.otherSide ? FromBack : FromFront) : (side.otherSide ? FromLeft : FromRight);
+}
+
+void showInToolbar(std::optional<int> code)
+{
+    const auto found = code ? std::ranges::find(listedCodes, *code) : listedCodes.end();
+    listedCamera = cameraOf();
+    if (MainWindow *window = MainWindow::instance())
+        window->mainToolBar().SetListIndex(ViewListItem, found == listedCodes.end() ? 0 : int(found - listedCodes.begin()) + 1);
+}
+
+std::optional<View> roomView(int part)
+{
+    for (; part >= 0; part = Qmi_GetParentPartsIndex(part))
+        if (const auto view = g_DiruvaViews.GetViewById(GetPartsNWID(part)))
+            return view;
+    return {};
+}
+
+void showLens(Actions &actions)
+{
+    const Camera camera = cameraOf();
+    const double angle = camera.parallel ? 0 : camera.view.fieldOfView;
+    actions.setCaption("FovyMenu", u"望遠／広角(%1°) (&N)"_s.arg(angle, 0, 'f', 2));
+    for (QAction *action : actions.all("FovySelectMenuA")) {
+        action->actionGroup()->setExclusionPolicy(QActionGroup::ExclusionPolicy::ExclusiveOptional);
+        action->setChecked(std::abs(LensAngles[ActionName(action->objectName()).index()] - angle) < 0.005);
+    }
+}
+
+void chooseLens(int entry)
+{
+    changeView(QME_UNDO_VIEW_PERS, [angle = LensAngles[entry]] {
+        View view = currentView();
+        view.fieldOfView = angle; // 0 keeps the present one
+        Qmi_SetView(CurrentView, 0, view);
+        Qmi_SetProjectionMode(CurrentView, 0, angle == 0);
+    });
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    actions.onEach("FixedViewMenu", [](int view) { chooseView(-view); });
+    actions.onEach("ViewData", [](int entry) { chooseView(registeredViewEntries().at(entry - 1).code); });
+    actions.onEach("FovySelectMenuA", chooseLens);
+    actions.on("RegisterView", [&window] { Viw_NameForm::Execute(&window, cameraOf()); });
+    actions.on("OtherViewData", [&window] { Viw_OtherForm::Execute(&window); });
+    actions.on("DeleteViewMenu", [&window] { Viw_RemoveForm::RemoveView(&window); });
+    QObject::connect(&window.mainToolBar(), &Bar3DKV3::ListChange, &window, [](int item, int entry) {
+        if (item == ViewListItem && entry > 0)
+            chooseView(listedCodes.at(entry - 1));
+    });
+
+    const auto refill = [&actions] {
+        VIW_MAIN::FillViewNameList();
+        showLens(actions);
+    };
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [refill] {
+        Mai_KeepSavedView();
+        g_DiruvaViews.CollectViews();
+        refill();
+    });
+    for (const auto event : {&ProgramEvents::sceneChanged, &ProgramEvents::namingChanged, &ProgramEvents::layerChanged})
+        QObject::connect(&events(), event, &window, refill);
+    QObject::connect(&events(), &ProgramEvents::viewChanged, &window, [&actions] {
+        if (cameraOf() != listedCamera)
+            showInToolbar({});
+        showLens(actions);
+    });
+});
+
+} // namespace
+
+void Mai_KeepSavedView()
+{
+    savedCamera = cameraOf();
+    savedCamera.view = transferred(savedCamera.view, EditSelection.CurrentParts, 0);
+}
+
+void Mai_FixedViewChange(FixedViewId view)
+{
+    if (view == SavedView) {
+        Camera camera = savedCamera;
+        camera.view = transferred(camera.view, 0, EditSelection.CurrentParts);
+        return setCamera(camera);
+    }
+    static const std::map<FixedViewId, std::pair<double, double>> elevationAndDirection = {
+        {FromAbove, {90, -90}}, {FromFront, {20, -90}},     {FromBack, {20, 90}},       {FromLeft, {20, 180}},
+        {FromRight, {20, 0}},   {DiagonalLeft, {45, -135}}, {DiagonalRight, {45, -45}}, {LevelDiagonal, {0, -135}},
+    };
+    ViewAngles angles;
+    Qmi_GetView2(CurrentView, 0, angles);
+    std::tie(angles.elevation, angles.direction) = elevationAndDirection.at(view >= FromEast ? sideFacing(view) : view);
+    angles.bank = 0;
+    Qmi_SetView2(CurrentView, 0, angles);
+    Qmi_ViewWholePerspective(1, 0.95);
+}
+
+std::vector<ViewEntry> fixedViewEntries()
+{
+    const QStringList sides = g_DirectionMode == CompassNames
+        ? QStringList{u"東側から"_s, u"西側から"_s, u"南側から"_s, u"北側から"_s}
+        : QStringList{u"正面から20°"_s, u"背面から20°"_s, u"左側から20°"_s, u"右側から20°"_s};
+    std::vector<ViewEntry> entries;
+    for (const QString &name :
+         QStringList{u"保存時の視点"_s, u"真上から"_s} + sides + QStringList{u"斜め 左から 45°"_s, u"斜め 右から 45°"_s})
+        entries.push_back({-int(entries.size()) - 1, name});
+    return entries;
+}
+
+std::vector<ViewEntry> registeredViewEntries()
+{
+    std::vector<ViewEntry> entries;
+    for (const ViewName &view : Qmi_GetViewNames(RegisteredViews))
+        entries.push_back({view.index, view.name});
+    return entries;
+}
+
+void previewView(int code)
+{
+    if (code >= 0) {
+        if (View view; Qmi_GetView(RegisteredViews, code, view) == 0)
+            setCamera(cameraOf(RegisteredViews, code));
+    } else if (code <= FirstHandedOver) {
+        if (const auto view = g_DiruvaViews.GetView(FirstHandedOver - code))
+            setCamera(cameraOfRoom(*view));
+    } else {
+        const bool byCompass = g_DirectionMode == CompassNames && -code >= FromFront && -code <= FromRight;
+        Mai_FixedViewChange(FixedViewId(byCompass ? -code - FromFront + FromEast : -code));
+    }
+}
+
+void chooseView(int code)
+{
+    changeView(QME_UNDO_VIEW_PERS, [code] { previewView(code); });
+    showInToolbar(code);
+    if (code <= FirstHandedOver || CheckRoomInside(currentView().eye))
+        showRoomsWhole();
+}
+
+void VIW_MAIN::FillViewNameList(std::optional<int> shown)
+{
+    MainWindow *window = MainWindow::instance();
+    if (!window)
+        return;
+    std::vector<ViewEntry> entries = fixedViewEntries();
+    for (int i = 0; i < g_DiruvaViews.GetViewCount(); ++i)
+        entries.push_back({FirstHandedOver - i, g_DiruvaViews.GetView(i)->name});
+    QStringList captions;
+    for (const ViewEntry &entry : registeredViewEntries()) {
+        entries.push_back(entry);
+        captions.append(QString(entry.name).replace(u'&', u"&&"_s));
+    }
+    window->actions().fill("ViewData", captions.mid(0, MenuEntries));
+
+    Bar3DKV3 &bar = window->mainToolBar();
+    bar.ClearList(ViewListItem);
+    bar.AddListItem(ViewListItem, CurrentViewName);
+    listedCodes.clear();
+    for (const ViewEntry &entry : entries) {
+        bar.AddListItem(ViewListItem, entry.name);
+        listedCodes.push_back(entry.code);
+    }
+    showInToolbar(shown);
+}
+
+void lookAtPoint(const Vec3 &point)
+{
+    View view = currentView();
+    if (const double distance = glm::distance(point, view.eye); distance > 0) {
+        view.direction = (point - view.eye) / distance;
+        view.distance = distance;
+        viewGesture().glideTo(view);
+    }
+}
+
+bool hasRoomView(int part) { return roomView(part).has_value(); }
+
+void enterRoom(int part)
+{
+    if (const auto view = roomView(part)) {
+        changeView(QME_UNDO_VIEW_PERS, [&] { setCamera(cameraOfRoom(*view)); });
+        showRoomsWhole();
+    }
+}
