@@ -127,9 +127,9 @@ void DesignBrowser::setFolder(const QString &folder)
     list(former); // going up selects the folder one comes from
 }
 
-void DesignBrowser::showOnly(CFileItem::Kind kind)
+void DesignBrowser::showOnly(const QList<CFileItem::Kind> &kinds)
 {
-    m_only = kind;
+    m_kinds = kinds;
     list(currentFile());
 }
 
@@ -145,7 +145,7 @@ void DesignBrowser::fillGrid()
 {
     m_items = m_listing.result();
     std::erase_if(m_items, [this](const CFileItem &item) {
-        return m_only != CFileItem::Other && item.kind != CFileItem::Folder && item.kind != m_only;
+        return item.kind != CFileItem::Folder && !m_kinds.contains(item.kind);
     });
     std::vector<ThumbnailGrid::Item> shown;
     int current = std::min(m_selectNumber, int(m_items.size()) - 1);

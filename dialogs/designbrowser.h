@@ -23,8 +23,8 @@ public:
 
     QString folder() const { return m_folder; }
     void setFolder(const QString &folder);
-    /// Shows only files of this kind beside the folders; `Other` shows all.
-    void showOnly(CFileItem::Kind kind);
+    /// Shows only files of these kinds beside the folders.
+    void showOnly(const QList<CFileItem::Kind> &kinds);
     void offerNewFolder();
 
     /// The selected file; empty while a folder or nothing is selected.
@@ -60,7 +60,7 @@ private:
     QLabel *m_notice;
 
     QString m_folder;
-    CFileItem::Kind m_only = CFileItem::Other;
+    QList<CFileItem::Kind> m_kinds;
     QFutureWatcher<std::vector<CFileItem>> m_listing;
     std::vector<CFileItem> m_items; // those in the grid
     QString m_select;

@@ -2,7 +2,7 @@
 
 #include "controls/thumbnailgrid.h"
 #include "dialogs/floorplanfile.h"
-#include "engine/files/loadsave.h"
+#include "engine/files.h"
 
 #include <QDirIterator>
 #include <QStandardPaths>
@@ -11,10 +11,14 @@ using namespace Qt::StringLiterals;
 
 CFileItem::Kind designKind(const QString &path)
 {
-    const auto ends = [&](QLatin1StringView ending) { return path.endsWith(ending, Qt::CaseInsensitive); };
-    if (ends(".q3d"_L1) || ends(".rxm"_L1))
-        return CFileItem::Model;
-    return ends(".qwd"_L1) ? CFileItem::FloorPlan : ends(".y3d"_L1) ? CFileItem::Y3D : CFileItem::Other;
+    static constexpr std::pair<QLatin1StringView, CFileItem::Kind> kinds[] = {
+        {".q3d"_L1, CFileItem::Model}, {".rxm"_L1, CFileItem::Model},   {".qwd"_L1, CFileItem::FloorPlan},
+        {".y3d"_L1, CFileItem::Y3D},   {".dxf"_L1, CFileItem::Drawing},
+    };
+    for (const auto &[ending, kind] : kinds)
+        if (path.endsWith(ending, Qt::CaseInsensitive))
+            return kind;
+    return CFileItem::Other;
 }
 
 static bool canBeShown(const CFileItem &item)
@@ -23,7 +27,7 @@ static bool canBeShown(const CFileItem &item)
         return true;
     QFile file(item.path);
     return item.kind != CFileItem::Other && file.open(QIODevice::ReadOnly | QIODevice::Unbuffered)
-           && (item.kind == CFileItem::FloorPlan || file.read(2) == "BM");
+           && (item.kind == CFileItem::FloorPlan || item.kind == CFileItem::Drawing || file.read(2) == "BM");
 }
 
 std::vector<CFileItem> listDesigns(const QString &folder)
@@ -54,9 +58,9 @@ QString designComment(const QString &path)
 {
     if (designKind(path) == CFileItem::FloorPlan)
         return ReadDiruvaComment(path);
-    SceneFile file;
-    readModelFile(path, file);
-    return file.head.comment;
+    QString comment;
+    Qmi_GetFileComment(path, comment);
+    return comment;
 }
 
 QString faultOfFileName(const QString &name)

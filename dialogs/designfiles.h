@@ -6,7 +6,7 @@
 #include <vector>
 
 struct CFileItem {
-    enum Kind { Folder = 0, Model = 1, FloorPlan = 2, Y3D = 3, Other = 4 };
+    enum Kind { Folder = 0, Model = 1, FloorPlan = 2, Y3D = 3, Drawing = 4, Other = 5 };
     Kind kind;
     QString path;
 };

@@ -17,6 +17,9 @@ bool DomivaOpenDialogEx2(QString &path, const QString &folder, const QString &re
 bool DomivaOpenTDialog(QString &path, const QString &folder, const QString &caption);
 bool DomivaOpenTDialogEx(QString &path, const QString &folder, const QString &caption, const QString &regKey);
 
+/// The same for a part file or a DXF drawing.
+bool DomivaImportDialog(QString &path, const QString &folder, const QString &caption);
+
 struct SaveChoice {
     QString folder, name; ///< the name with or without its ending
     QString comment;

@@ -6,10 +6,16 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+struct FileType {
+    QString caption;
+    QList<CFileItem::Kind> kinds;
+};
+
 class CKvzdlgpreDlg : public QDialog
 {
 public:
-    CKvzdlgpreDlg(const QString &folder, const QString &regKey) : QDialog(QApplication::activeWindow())
+    CKvzdlgpreDlg(const QString &folder, const QString &regKey, const QList<FileType> &fileTypes)
+        : QDialog(QApplication::activeWindow())
     {
         auto *browser = new DesignBrowser(folder, productKey(regKey, u"Environment"_s), this);
         auto *comment = new QPlainTextEdit;
@@ -20,10 +26,9 @@ public:
         auto *facts = new QLabel;
         facts->setForegroundRole(QPalette::PlaceholderText);
         auto *types = new QComboBox;
-        types->addItem(u"読み込み可能なすべての形式"_s, CFileItem::Other);
-        types->addItem(u"Q3Dデータ"_s, CFileItem::Model);
-        types->addItem(u"QWDデータ"_s, CFileItem::FloorPlan);
-        types->addItem(u"Y3Dデータ"_s, CFileItem::Y3D);
+        for (const FileType &type : fileTypes)
+            types->addItem(type.caption);
+        browser->showOnly(fileTypes.first().kinds);
         types->setAccessibleName(u"ファイルの種類"_s);
         auto *buttons = new QDialogButtonBox;
         buttons->addButton(u"開く(&O)"_s, QDialogButtonBox::AcceptRole)->setDefault(true);
@@ -51,23 +56,40 @@ public:
             m_strPath = file;
             accept();
         });
-        connect(types, &QComboBox::currentIndexChanged, this,
-                [=] { browser->showOnly(CFileItem::Kind(types->currentData().toInt())); });
+        connect(types, &QComboBox::currentIndexChanged, this, [=](int type) { browser->showOnly(fileTypes[type].kinds); });
         connect(buttons, &QDialogButtonBox::accepted, browser, &DesignBrowser::activate);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     }
 
+    bool ask(QString &path, const QString &caption)
+    {
+        setWindowTitle(caption.isEmpty() ? u"開く"_s : caption);
+        const bool chosen = exec();
+        path = m_strPath;
+        return chosen;
+    }
+
+private:
     QString m_strPath;
 };
 } // namespace
 
 bool DomivaOpenTDialogEx(QString &path, const QString &folder, const QString &caption, const QString &regKey)
 {
-    CKvzdlgpreDlg dialog(folder, regKey);
-    dialog.setWindowTitle(caption.isEmpty() ? u"開く"_s : caption);
-    const bool chosen = dialog.exec();
-    path = dialog.m_strPath;
-    return chosen;
+    using enum CFileItem::Kind;
+    const QList<FileType> types{{u"読み込み可能なすべての形式"_s, {Model, FloorPlan, Y3D}},
+                                {u"Q3Dデータ"_s, {Model}},
+                                {u"QWDデータ"_s, {FloorPlan}},
+                                {u"Y3Dデータ"_s, {Y3D}}};
+    return CKvzdlgpreDlg(folder, regKey, types).ask(path, caption);
+}
+
+bool DomivaImportDialog(QString &path, const QString &folder, const QString &caption)
+{
+    using enum CFileItem::Kind;
+    const QList<FileType> types{
+        {u"読み込み可能なすべての形式"_s, {Model, Y3D, Drawing}}, {u"Q3Dデータ"_s, {Model}}, {u"3次元DXF"_s, {Drawing}}};
+    return CKvzdlgpreDlg(folder, DesignerRegKey, types).ask(path, caption);
 }
 
 bool DomivaOpenTDialog(QString &path, const QString &folder, const QString &caption)

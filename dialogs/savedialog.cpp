@@ -14,7 +14,7 @@ public:
           m_browser(new DesignBrowser(choice.folder, u"Environment"_s, this)), m_name(new QLineEdit),
           m_comment(new QPlainTextEdit(choice.comment))
     {
-        m_browser->showOnly(CFileItem::Model);
+        m_browser->showOnly({CFileItem::Model});
         m_browser->offerNewFolder();
         m_name->setObjectName("name");
         showName(choice.name);

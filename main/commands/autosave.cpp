@@ -94,7 +94,7 @@ int finishCopy()
 
 bool needsCopy()
 {
-    return isDocumentModified() && !(state.newest.scene && sameDesign(*state.newest.scene, *Qmi_Snapshot()));
+    return hasWorkToLose() && !(state.newest.scene && sameDesign(*state.newest.scene, *Qmi_Snapshot()));
 }
 
 void startCopy(const DocumentPictures &pictures)
@@ -173,13 +173,13 @@ void restartAutoSave()
         noteRecovery({});
     state.newest = {};
     state.minutes = 0;
-    state.due = false;
+    state.due = state.leftForNextStart = false;
 }
 
 bool saveRecoveryCopy()
 {
     finishCopy();
-    if (!isDocumentModified())
+    if (!hasWorkToLose())
         return true;
     if (needsCopy()) {
         startCopy({}); // without drawing, which may be what has failed
@@ -219,12 +219,13 @@ bool offerRecovery()
     if (const QPixmap picture(copy.filePath(), "BMP"); picture.size() == ThumbnailSize * 2)
         box.setIconPixmap(picture);
     QPushButton *restore = box.addButton(u"復元する(&R)"_s, QMessageBox::YesRole);
-    box.addButton(u"復元しない(&N)"_s, QMessageBox::NoRole);
+    const QPushButton *decline = box.addButton(u"復元しない(&N)"_s, QMessageBox::NoRole);
+    box.setEscapeButton(box.addButton(u"あとで(&L)"_s, QMessageBox::RejectRole));
     box.setDefaultButton(restore);
     box.exec();
     if (box.clickedButton() == restore)
         return openCopy(copy.filePath());
-    if (box.clickedButton()) // else the program is being ended
+    if (box.clickedButton() == decline)
         noteRecovery({});
     return false;
 }

@@ -1,6 +1,7 @@
 #include "main/commands/documentfile.h"
 
 #include "engine/files.h"
+#include "engine/shapes.h"
 #include "main/commands/autosave.h"
 #include "main/commands/changes.h"
 #include "main/commands/document.h"
@@ -45,6 +46,8 @@ bool replacedByOthers()
 
 QString suggestedPath() { return suggested; }
 void setSuggestedPath(const QString &path) { suggested = path; }
+
+bool hasContent() { return Qmi_GetChildPartsNum(0) > 0 || Qmi_GetPartsModelIndex(0) >= 0; }
 
 bool fileExistsOrTell(const QString &path)
 {

@@ -9,10 +9,12 @@ enum class OpenAs {
 };
 
 namespace CommandForm {
-/// A model file or a scene script in the place of the present design, which stays when the file cannot be read.
+/// A model file in the place of the present design, which stays when the file cannot be read.
 bool OpenFile(const QString &path, OpenAs kind);
 } // namespace CommandForm
 
+/// Whether the design has any part or shape.
+bool hasContent();
 bool fileExistsOrTell(const QString &path);
 
 /// The file holds the design as it is now, and is the design's own. Empty: a new design.

@@ -10,6 +10,7 @@
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/foundation/undoinfo.h"
+#include "main/lights/defaultlights.h"
 #include "main/link/blocks.h"
 #include "main/link/commandform.h"
 #include "main/link/networkids.h"
@@ -54,8 +55,31 @@ bool tellFailure(const QString &path, int code)
     return false;
 }
 
+/// The script is no place to save to: the design that it builds has no name yet.
+bool openScript(const QString &path)
+{
+    const int trial = [&] {
+        Engine other;
+        const EngineScope scope(other);
+        return Qmi_LoadScript(-1, path);
+    }();
+    if (trial < 0)
+        return tellFailure(path, trial);
+    clearDesign();
+    LIT_MAIN::ResetLights();
+    Qmi_LoadScript(-1, path);
+    fitViewsToLevel();
+    showDesign({}, {});
+    setSuggestedPath(path);
+    g_SceneModified = true;
+    RX_UICTL::ShowStatusMessage(u"読み込みが終了しました"_s);
+    return true;
+}
+
 bool openChosen(const QString &path)
 {
+    if (path.endsWith(".rxs"_L1, Qt::CaseInsensitive))
+        return openScript(path);
     if (designKind(path) != CFileItem::FloorPlan)
         return CommandForm::OpenFile(path, OpenAs::Document);
     QMessageBox::warning(MainWindow::instance(), u"エラー"_s,
@@ -84,6 +108,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &) {
 void FileNew()
 {
     clearDesign();
+    LIT_MAIN::ResetLights();
     showDesign({}, {});
 }
 
@@ -96,14 +121,16 @@ bool CommandForm::OpenFile(const QString &path, OpenAs kind)
         return tellFailure(path, code);
 
     const QString comment = file.head.comment;
-    const bool hasCamera = file.whole;
+    const bool isPart = !file.whole;
     clearDesign();
     if (const int code = Qmi_TakeFile(-1, std::move(file), QFileInfo(path).path()); code < 0) {
         FileNew();
         return tellFailure(path, code);
     }
-    if (!hasCamera)
+    if (isPart) {
+        LIT_MAIN::ResetLights();
         fitViewsToLevel();
+    }
     showDesign(kind == OpenAs::Document ? path : QString(), comment);
     g_SceneModified = kind == OpenAs::Copy;
     RX_UICTL::ShowStatusMessage(u"読み込みが終了しました"_s);

@@ -1,7 +1,6 @@
 // The user's saves, and the question before a design is given up.
 
 #include "dialogs/kvzdlg.h"
-#include "engine/shapes.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/commands/recentfiles.h"
@@ -112,7 +111,7 @@ bool Mai_WriteRxFile(SaveKind kind)
     }
     if (outcome == Outcome::Saved && kind != SaveLevel) {
         adoptFile(path, save.comment);
-        RX_UICTL::ChangeMode(g_MainMode); // title and menus show the name
+        RX_UICTL::UpdateMenus();
     }
     return outcome == Outcome::Saved;
 }
@@ -123,11 +122,7 @@ bool Mai_SaveTempRxmFile(const QString &path)
     return CommandForm::PrepareSave(save, QFileInfo(g_DocumentPath).path(), true) >= 0 && write(save, path) >= 0;
 }
 
-bool hasWorkToLose()
-{
-    const bool empty = Qmi_GetChildPartsNum(0) == 0 && Qmi_GetPartsModelIndex(0) < 0;
-    return isDocumentModified() && !empty;
-}
+bool hasWorkToLose() { return isDocumentModified() && hasContent(); }
 
 bool askToSaveChanges(const QString &question)
 {

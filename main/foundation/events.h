@@ -21,6 +21,8 @@ signals:
     void documentSaving();
     /// Parts came, went or were renamed, or undo and redo put back anything at all: lists are filled anew.
     void sceneChanged();
+    /// A pasted or imported part has come into the scene; the record of that step is still open.
+    void partAdded(int part);
     /// A step was recorded, undone or redone, or the history was emptied.
     void historyChanged();
     /// `EditSelection` has changed.

@@ -17,8 +17,7 @@ static bool isSwitchedOn()
 
 void RX_MAIN::WriteLog(const QString &text, bool always)
 {
-    static const bool on = isSwitchedOn();
     QFile file(userDataFolder() + u"/3dkv.log"_s);
-    if ((on || always) && file.open(QFile::Append))
+    if ((always || isSwitchedOn()) && file.open(QFile::Append))
         file.write((text + QTime::currentTime().toString(u",HH:mm:ss.zzz\n"_s)).toUtf8());
 }

@@ -50,6 +50,9 @@ public:
     void onCheck(const ActionName &name, std::function<void(bool on)> command);
     void onEach(const char *array, std::function<void(int index)> command);
 
+    /// Whether an area has connected it.
+    bool isConnected(const ActionName &name) const { return m_commands.contains(name.text) || m_commands.contains(name.array()); }
+
     /// None of these runs a command. Switching a menu off takes all its commands along.
     void enable(const ActionName &name, bool on);
     /// The main mode's own say, apart from `enable`: a command is usable while both agree.

@@ -5,6 +5,8 @@
 
 DocumentPictures RX_Thumb::ComposeThumbnail()
 {
-    const QImage shown = Qmi_GetRenderingImage(PanePerspective);
-    return {shown.isNull() ? shown : shown.scaled(ThumbnailSize * 2, Qt::KeepAspectRatio, Qt::SmoothTransformation), {}};
+    const QSize size = ThumbnailSize * 2;
+    const QImage cutOut = Qmi_RenderPicture(PanePerspective, size, {.transparent = true});
+    return {Qmi_RenderPicture(PanePerspective, size),
+            cutOut.isNull() ? cutOut : cutOut.scaled(ThumbnailSize, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)};
 }

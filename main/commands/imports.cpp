@@ -1,0 +1,148 @@
+#include "main/commands/imports.h"
+
+#include "dialogs/kvzdlg.h"
+#include "engine/files/loadsave.h"
+#include "engine/session.h"
+#include "main/commands/documentfile.h"
+#include "main/commands/recentfiles.h"
+#include "main/foundation/events.h"
+#include "main/foundation/filekind.h"
+#include "main/foundation/undoinfo.h"
+#include "main/foundation/usersettings.h"
+#include "main/link/blocks.h"
+#include "main/link/commandform.h"
+#include "main/link/networkids.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/parts/placement.h"
+#include "main/shapes/creationsettings.h"
+#include "main/uistate/layers.h"
+#include "main/uistate/uictl.h"
+
+#include <QFileDialog>
+#include <QGuiApplication>
+#include <QMessageBox>
+#include <QScopeGuard>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+void tellFailure(const QString &path, const QString &reason)
+{
+    RX_UICTL::ShowStatusMessage(u"読み込みに失敗しました"_s);
+    QMessageBox::warning(MainWindow::instance(), u"エラー"_s,
+                         u"「%1」の読み込みに失敗しました。\n%2"_s.arg(QFileInfo(path).fileName(), reason));
+}
+
+/// Runs `read`, which answers with a `FileCode`, as one step.
+int importStep(const QString &path, const QString &caption, const std::function<int()> &read)
+{
+    const bool wasEmpty = !hasContent();
+    PRT_ALOC::EndAllocation();
+    RX_UICTL::ShowStatusMessage(u"データ読み込み中．．．しばらくお待ち下さい"_s);
+    g_UndoInfo.BeginRecording(QME_UNDO_PLACE_PARTS, caption);
+    const int result = [&] {
+        QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+        const auto restore = qScopeGuard(QGuiApplication::restoreOverrideCursor);
+        return read();
+    }();
+    if (result < 0) {
+        g_UndoInfo.CancelRecording();
+        const bool flat = result == FileFailed && RX_FileInfo::GetFileKind(path) == FileDxf;
+        tellFailure(path, flat ? u"この図面には立体の面がありません。線だけの2次元図面は読み込めません。"_s : readFault(result));
+        return -1;
+    }
+    if (wasEmpty) // a drawing may lie kilometres from the origin
+        fitViewsToLevel();
+    g_UndoInfo.EndRecording();
+    emit events().sceneChanged();
+    RX_MAIN::RedrawAllPanes();
+    RX_UICTL::ShowStatusMessage(u"読み込みが終了しました"_s);
+    return result;
+}
+
+int readPart(int parent, const QString &path)
+{
+    SceneFile file;
+    if (const int code = CommandForm::ShowCommandFrm([&] { return readModelFile(path, file); }); code < 0)
+        return code;
+    const int part = Qmi_TakeFile(parent, std::move(file), QFileInfo(path).path());
+    if (part < 0)
+        return part;
+    if (Qmi_GetWizardID(part) < 1) {
+        Qmi_ClearWizardPartsID(part);
+        Qmi_ClearWizard(part);
+    }
+    for (const int id : {320, 321, 322, 323}) // what the catalogue says about the part
+        if (const QByteArray block = headerBlock(part, id); !block.isEmpty())
+            Qmi_SetPartsExtendBlockDataEx(part, id, block);
+    return part;
+}
+
+int readDrawing(int parent, const QString &path)
+{
+    const auto option = [](const char *name) { return settingNumber("Environment", name, 1); };
+    return Qmi_DXFRead(parent, path, {option("DxfFace"), option("DxfPoly"), option("DxfMesh"), option("DxfUnit")});
+}
+
+void importByDialog(const QString &caption)
+{
+    QString path;
+    if (!DomivaImportDialog(path, RegGetLatestFilePath("PartsDir"), caption))
+        return;
+    RegSetLatestFilePath("PartsDir", QFileInfo(path).path());
+    Mai_ReadRxFile(path);
+}
+
+void openScriptByDialog()
+{
+    const QString path = QFileDialog::getOpenFileName(MainWindow::instance(), u"スクリプトを開く"_s,
+                                                      RegGetLatestFilePath("ScriptDir"), u"スクリプト (*.rxs *.RXS)"_s);
+    if (path.isEmpty())
+        return;
+    RegSetLatestFilePath("ScriptDir", QFileInfo(path).path());
+    Mai_OpenScript(path);
+}
+
+const QString NoSketchConverter = u"SketchUpファイルを変換するプログラムがインストールされていません。\n"
+                                  u"3次元DXFで書き出してから、［Q3Dパーツを読み込む］で読み込んでください。"_s;
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    actions.on("OpenScriptMenu", openScriptByDialog);
+    actions.on("ImportDataMenu(0)", [] { importByDialog(u"Q3Dパーツを読み込む"_s); });
+    actions.on("ImportDataMenu(1)", [] { importByDialog(u"3次元DXFを読み込む"_s); });
+    actions.on("ImportDataMenu(2)", [&window] { QMessageBox::warning(&window, u"確認"_s, NoSketchConverter); });
+    QObject::connect(&events(), &ProgramEvents::partAdded, &window, [](int part) { CommandForm::SetupNWID(part); });
+});
+} // namespace
+
+int Mai_ReadRxFile(const QString &path)
+{
+    const RxFileKind kind = RX_FileInfo::GetFileKind(path);
+    if (kind == FileSketch) {
+        tellFailure(path, NoSketchConverter);
+        return -1;
+    }
+    const int part = importStep(path, u"パーツ配置"_s, [&] {
+        const int added = (kind == FileDxf ? readDrawing : readPart)(MDL_MAIN::GetAllocateParts(), path);
+        if (added >= 0) {
+            Qmi_SetPartsName(added, QFileInfo(path).completeBaseName());
+            emit events().partAdded(added);
+        }
+        return added;
+    });
+    if (part >= 0) {
+        RX_UICTL::ChangeMode(ModeSelect);
+        PRT_ALOC::SelectPart(part);
+    }
+    return part;
+}
+
+bool Mai_OpenScript(const QString &path)
+{
+    return importStep(path, u"スクリプト"_s, [&] {
+        const int code = Qmi_LoadScript(-1, path);
+        if (code >= 0 && hasFloorPlan())
+            CommandForm::ReloadNWID();
+        return code;
+    }) >= 0;
+}

@@ -1,0 +1,445 @@
+#include "controls/lengths.h"
+#include "controls/numberedit.h"
+#include "engine/files.h"
+#include "engine/lights.h"
+#include "engine/materials.h"
+#include "engine/script/scenescript.h"
+#include "main/commands/autosave.h"
+#include "main/commands/document.h"
+#include "main/commands/imports.h"
+#include "main/commands/recentfiles.h"
+#include "main/link/blocks.h"
+#include "main/link/networkids.h"
+#include "main/mainwindow/layouts.h"
+#include "main/tests/designer.h"
+#include "main/views/camera.h"
+#include "platform/files.h"
+#include "tests/harness/answers.h"
+
+#include <csignal>
+#include <linux/capability.h>
+#include <sys/resource.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+using testing::ElementsAre;
+
+namespace {
+QByteArray bytesOf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+/// No file grows beyond 20 kB while it lives.
+auto fullDisk()
+{
+    rlimit former;
+    getrlimit(RLIMIT_FSIZE, &former);
+    const rlimit small{20000, former.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    return qScopeGuard([former] { setrlimit(RLIMIT_FSIZE, &former); });
+}
+
+/// The rights of files hold while it lives, also for tests that run as root.
+auto ordinaryUser()
+{
+    const auto setPrivileged = [](bool on) {
+        __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
+        __user_cap_data_struct rights[2];
+        syscall(SYS_capget, &header, rights);
+        rights[0].effective = on ? rights[0].permitted : 0;
+        syscall(SYS_capset, &header, rights);
+    };
+    setPrivileged(false);
+    return qScopeGuard([=] { setPrivileged(true); });
+}
+
+class Documents : public Designer
+{
+protected:
+    QString path(const QString &name = u"家.q3d"_s) const { return folder.filePath(name); }
+    static int parts() { return Qmi_GetChildPartsNum(0); }
+
+    static Answers::Answer saveAs(const QString &path, const QString &comment = {})
+    {
+        return [=](QWidget &dialog) {
+            dialog.findChild<QLineEdit *>(u"name"_s)->setText(path);
+            dialog.findChild<QPlainTextEdit *>(u"comment"_s)->setPlainText(comment);
+            clickButton(dialog, u"保存");
+        };
+    }
+    void save(const QString &path, const QString &comment = {})
+    {
+        const Answers user{saveAs(path, comment)};
+        choose("WriteMenu(1)");
+    }
+    /// A saved design of one box, to which a second one has been added.
+    void changeSavedDesign(const QString &path)
+    {
+        addBox({0, 0, 0});
+        save(path);
+        addBox({2000, 0, 0});
+    }
+    void passMinutes(int minutes)
+    {
+        while (minutes-- > 0)
+            QMetaObject::invokeMethod(window->findChild<QTimer *>(u"MainTimer"_s), "timeout");
+        QCoreApplication::processEvents();
+    }
+    void awaitAutoSave()
+    {
+        const QStringList before = recentFiles(RecentKind::AutoSaved);
+        passMinutes(10);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return recentFiles(RecentKind::AutoSaved) != before; }, 30000));
+    }
+    /// A house as the floor-plan program builds it, with one room.
+    static std::pair<int, int> addFloorPlan()
+    {
+        const int house = Qmi_CreateChildParts(0), room = Qmi_CreateChildParts(house);
+        Qmi_SetWizardEx(house, {FloorPlanWizard, u"間取り"_s, {}}, "plan");
+        Qmi_SetWorkPartsID(house, 0x10000009, 0);
+        Qmi_SetWorkPartsID(room, 0x10010001, 0);
+        return {house, room};
+    }
+    static std::optional<int> idOf(int part)
+    {
+        int id = 0;
+        return CommandForm::GetNWizID(part, id) ? std::optional(id) : std::nullopt;
+    }
+
+    QTemporaryDir folder;
+};
+} // namespace
+
+TEST_F(Documents, ADesignIsSavedWithCommentAndPictureAndOpenedFromTheRecentFiles)
+{
+    const QString file = path(u"わが家 & 庭 🏠.q3d"_s);
+    addBox({0, 0, 0});
+    fitViews();
+    const Camera camera = cameraOf();
+    save(file, u"第一案 ✨"_s);
+    EXPECT_FALSE(isDocumentModified());
+    EXPECT_TRUE(window->windowTitle().contains(u"わが家 & 庭 🏠"));
+
+    const QByteArray bytes = bytesOf(file);
+    const QImage cutOut = QImage::fromData(bytes.right(qFromLittleEndian<qint32>(bytes.right(8).data())), "PNG");
+    ASSERT_EQ(cutOut.size(), QSize(100, 63));
+    EXPECT_EQ(qAlpha(cutOut.pixel(0, 0)), 0);
+    EXPECT_EQ(qAlpha(cutOut.pixel(50, 31)), 255);
+
+    choose("InitMenu");
+    EXPECT_EQ(parts(), 0);
+    EXPECT_EQ(g_DocumentPath + CurrentDocumentComment, QString());
+    choose("OpenFileName(0)");
+    EXPECT_EQ(parts(), 1);
+    EXPECT_EQ(g_DocumentPath, file);
+    EXPECT_EQ(CurrentDocumentComment, u"第一案 ✨"_s);
+    EXPECT_EQ(cameraOf().view.eye, camera.view.eye);
+    EXPECT_EQ(CommandForm::GetSaveProduct(), 10591);
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+    EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Documents, EveryChangeCountsButLookingAroundAndWhatWasUndone)
+{
+    const int part = addBox({0, 0, 0});
+    save(path());
+    choose("AllViewMenu(0)");
+    choose("SplitAMenu(2)");
+    Qmi_SetPartsDisp(part, 0);
+    EXPECT_TRUE(Mai_SaveTempRxmFile(path(u"mail.q3d"_s)));
+    g_UndoInfo.BeginRecording(QME_UNDO_MOVE, {});
+    Qmi_SetPartsName(part, u"棚"_s);
+    g_UndoInfo.EndRecording();
+    EXPECT_TRUE(isDocumentModified());
+    g_UndoInfo.Undo();
+    EXPECT_FALSE(isDocumentModified());
+
+    const std::function<void()> changes[] = {
+        [&] { g_UndoInfo.Redo(); },
+        [&] { Qmi_SetPartsHandleControlSW(part, 0, 0, 0); },
+        [] { Qmi_SetLightSwitch(0, false); },
+        [] { Qmi_CreateView(RegisteredViews); },
+        [] { Qmi_SetBackColor(PanePerspective, Qt::red); },
+    };
+    for (const auto &change : changes) {
+        change();
+        EXPECT_TRUE(isDocumentModified()) << &change - changes;
+        choose("WriteMenu(0)");
+        EXPECT_FALSE(isDocumentModified());
+    }
+}
+
+TEST_F(Documents, WorkIsGivenUpOnlyAfterNoOrASaveThatSucceeded)
+{
+    addBox({0, 0, 0});
+    const Answers user{press(QMessageBox::Cancel, u"保存しますか"), press(QMessageBox::Yes), press(u"キャンセル"),
+                       press(QMessageBox::Yes), saveAs(path()), press(QMessageBox::No)};
+    for (const int left : {1, 1, 0}) {
+        choose("InitMenu");
+        EXPECT_EQ(parts(), left);
+    }
+    addBox({0, 0, 0});
+    addBox({2000, 0, 0});
+    EXPECT_TRUE(OpenHandedOverFile(path() + u' '));
+    EXPECT_EQ(parts(), 1);
+}
+
+TEST_F(Documents, AFullDiskOrAReadOnlyFolderLeavesTheOldFileWholeAndTheDesignChanged)
+{
+    changeSavedDesign(path());
+    const QByteArray old = bytesOf(path());
+    const Answers user{press(QMessageBox::Cancel, u"空き容量"), press(QMessageBox::Cancel, u"読み取り専用")};
+    {
+        const auto full = fullDisk();
+        EXPECT_FALSE(Mai_WriteRxFile(SaveOverwrite));
+    }
+    {
+        const auto ordinary = ordinaryUser();
+        QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::ExeOwner);
+        EXPECT_FALSE(Mai_WriteRxFile(SaveOverwrite));
+        QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
+    EXPECT_EQ(bytesOf(path()), old);
+    EXPECT_THAT(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), ElementsAre(u"家.q3d"_s));
+    EXPECT_TRUE(isDocumentModified());
+}
+
+TEST_F(Documents, WhenTheFolderHasVanishedAnotherPlaceIsOffered)
+{
+    QDir(folder.path()).mkdir(u"share"_s);
+    changeSavedDesign(path(u"share/家.q3d"_s));
+    QDir(path(u"share"_s)).removeRecursively();
+    const Answers user{press(u"別の名前", u"フォルダーが見つかりません"), saveAs(path())};
+    choose("WriteMenu(0)");
+    EXPECT_EQ(g_DocumentPath, path());
+    EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Documents, AFileThatSomeoneElseHasReplacedIsOverwrittenOnlyOnPurpose)
+{
+    changeSavedDesign(path());
+    replaceFile(path(), "the colleague's work");
+    const Answers user{press(QMessageBox::Cancel, u"変更されています"), press(u"上書き")};
+    choose("WriteMenu(0)");
+    EXPECT_EQ(bytesOf(path()), "the colleague's work");
+    EXPECT_TRUE(isDocumentModified());
+    choose("WriteMenu(0)");
+    EXPECT_FALSE(isDocumentModified());
+    choose("WriteMenu(0)");
+}
+
+TEST_F(Documents, AFileThatCannotBeOpenedLeavesTheDesignAsItWas)
+{
+    addBox({0, 0, 0});
+    save(path());
+    const QByteArray whole = bytesOf(path());
+    const std::tuple<QString, QByteArray, QString> cases[] = {
+        {u"cut.q3d"_s, whole.left(whole.indexOf("Q3DSCENE") + 200), u"壊れて"_s},
+        {u"text.q3d"_s, "text", u"形式"_s},
+        {u"plan.QWD"_s, "plan", u"間取り"_s},
+        {u"script.rxs"_s, "9\nSHAP\n", u"失敗"_s},
+        {u"missing.q3d"_s, {}, u"は存在しません"_s},
+    };
+    for (const auto &[name, content, message] : cases) {
+        if (!content.isEmpty())
+            replaceFile(path(name), content);
+        const Answers user{press(QMessageBox::Ok, message)};
+        EXPECT_FALSE(OpenHandedOverFile(path(name)));
+        EXPECT_EQ(parts(), 1);
+        EXPECT_EQ(g_DocumentPath, path());
+    }
+    EXPECT_THAT(recentFiles(RecentKind::Manual), ElementsAre(path()));
+}
+
+TEST_F(Documents, FiveRecentFilesAreKeptAndOneThatIsGoneIsForgotten)
+{
+    for (const char16_t name : std::u16string_view(u"abcdefc"))
+        RX_MAIN::SaveRecentFile(RecentKind::Manual, path(QChar(name)));
+    const Answers user{press(QMessageBox::Ok, u"は存在しません")};
+    choose("OpenFileName(1)");
+    EXPECT_THAT(recentFiles(RecentKind::Manual), ElementsAre(path(u"c"_s), path(u"e"_s), path(u"d"_s), path(u"b"_s)));
+}
+
+TEST_F(Documents, WhatWasAutoSavedIsOfferedAfterACrashAndKnowsItsFile)
+{
+    changeSavedDesign(path());
+    const QByteArray own = bytesOf(path());
+    awaitAutoSave();
+    EXPECT_TRUE(isDocumentModified());
+    EXPECT_EQ(bytesOf(path()), own);
+
+    for (int crash = 0; crash < 2; ++crash) {
+        start();
+        const Answers user{press(u"復元する", u"家.q3d")};
+        EXPECT_TRUE(offerRecovery());
+        EXPECT_EQ(parts(), 2);
+        EXPECT_EQ(g_DocumentPath, QString());
+        EXPECT_TRUE(isDocumentModified());
+    }
+    const Answers user{press(u"保存"), press(QMessageBox::Yes, u"「家.q3d」はすでにあります")};
+    choose("WriteMenu(1)");
+    start();
+    EXPECT_FALSE(offerRecovery());
+}
+
+TEST_F(Documents, ACopyThatWasDeclinedStaysInTheMenuAndAnOrderlyEndLeavesNothingToOffer)
+{
+    addBox({0, 0, 0});
+    EXPECT_TRUE(saveRecoveryCopy());
+    endDocumentSession();
+    start();
+    const Answers user{press(u"復元しない")};
+    EXPECT_FALSE(offerRecovery());
+    choose("AutoSaveFile(0)");
+    EXPECT_EQ(parts(), 1);
+    endDocumentSession();
+    start();
+    EXPECT_FALSE(offerRecovery());
+    EXPECT_FALSE(lastRunEndedAbnormally());
+}
+
+TEST_F(Documents, AutoSaveWaitsForItsTimeAndForChangesAndKeepsFiveCopies)
+{
+    QDir(autoSaveFolder()).removeRecursively();
+    const auto copies = [] {
+        restartAutoSave(); // waits for one that is being written
+        return QDir(autoSaveFolder()).entryList(QDir::Files).size();
+    };
+    passMinutes(30);
+    EXPECT_EQ(copies(), 0);
+    addBox({0, 0, 0});
+    passMinutes(9);
+    EXPECT_EQ(copies(), 0);
+    setSetting("Environment", "AutoSaveInterval", 0);
+    passMinutes(30);
+    EXPECT_EQ(copies(), 0);
+    setSetting("Environment", "AutoSaveInterval", 10);
+    awaitAutoSave();
+    passMinutes(30);
+    EXPECT_EQ(copies(), 1);
+    for (int i = 0; i < 5; ++i) {
+        addBox({0, 0, 0});
+        awaitAutoSave();
+    }
+    EXPECT_EQ(copies(), 5);
+}
+
+TEST_F(Documents, PartsDrawingsAndScriptsAreImportedAsOneStepEach)
+{
+    Qmi_SaveFile(addBox({0, 0, 0}), path(u"椅子.q3d"_s), {});
+    replaceFile(path(u"屋根.DXF"_s), "0\nSECTION\n2\nENTITIES\n0\n3DFACE\n8\nA\n10\n0\n20\n0\n30\n0\n11\n900\n21\n0\n31\n0\n"
+                                     "12\n0\n22\n900\n32\n0\n13\n0\n23\n900\n33\n0\n0\nENDSEC\n0\nEOF\n");
+    RXScene script;
+    script.SetRoot(RXFrame(u"棚"_s));
+    ASSERT_TRUE(script.Save(path(u"a.rxs"_s), false));
+
+    EXPECT_EQ(Qmi_GetPartsName(Mai_ReadRxFile(path(u"椅子.q3d"_s))), u"椅子"_s);
+    const int drawing = Mai_ReadRxFile(path(u"屋根.DXF"_s));
+    EXPECT_EQ(Qmi_GetPartsName(drawing), u"屋根"_s);
+    EXPECT_EQ(EditSelection.SelectedParts, drawing);
+    EXPECT_TRUE(Mai_OpenScript(path(u"a.rxs"_s)));
+    const Answers user{press(QMessageBox::Ok, u"形式"), press(QMessageBox::Ok, u"SketchUp"), press(QMessageBox::No)};
+    EXPECT_EQ(Mai_ReadRxFile(path(u"a.rxs"_s)), -1);
+    EXPECT_EQ(Mai_ReadRxFile(path(u"a.skp"_s)), -1);
+    for (const int left : {3, 2, 1}) {
+        g_UndoInfo.Undo();
+        EXPECT_EQ(parts(), left);
+    }
+    EXPECT_TRUE(OpenHandedOverFile(path(u"a.rxs"_s)));
+    EXPECT_EQ(g_DocumentPath, QString()) << "saving must not write over the script";
+}
+
+TEST_F(Documents, NetworkIdsAreGivenInRoomsOfAFloorPlanAndNeverTwice)
+{
+    const int early = addBox({0, 0, 0});
+    CommandForm::SetNewNWID(early, true);
+    EXPECT_FALSE(idOf(early));
+    const auto [house, room] = addFloorPlan();
+    const int chair = addBox({0, 0, 0}, {1, 1, 1}, room), twin = addBox({0, 0, 0}, {1, 1, 1}, room);
+    const int leg = Qmi_CreateChildParts(chair);
+    CommandForm::SetNewNWID(chair, true);
+    const int stored = *idOf(chair) + 1; // the one that would be given next
+    CommandForm::SetNWizID(chair, stored);
+    CommandForm::SetNWizID(twin, stored);
+    CommandForm::ReloadNWID();
+    EXPECT_EQ(idOf(house), 0x10000009);
+    EXPECT_EQ(idOf(chair), stored);
+    EXPECT_FALSE(idOf(leg));
+    std::set<int> ids;
+    for (const auto &row : CommandForm::CollectWizardIdTable(0))
+        ids.insert(row.id);
+    EXPECT_EQ(ids.size(), 6u);
+
+    CommandForm::SetNWizID(leg, 99);
+    emit events().partAdded(chair);
+    EXPECT_FALSE(ids.contains(idOf(chair).value_or(0)));
+    EXPECT_FALSE(idOf(leg));
+}
+
+TEST_F(Documents, NorthAndIdsOfAFloorPlanComeBackFromItsFile)
+{
+    addFloorPlan();
+    SetDirection(30);
+    save(path());
+    choose("InitMenu");
+    choose("OpenFileName(0)");
+    EXPECT_EQ(GetDirection(), 30);
+    EXPECT_EQ(idOf(Qmi_GetChildPartsIndex(0, 0)), 0x10000009);
+    EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Documents, SettingsAreInForceAtOnceAndCancelStoresNothing)
+{
+    const auto change = [](QMessageBox::StandardButton button) {
+        return [button](QWidget &dialog) {
+            dialog.findChild<QComboBox *>(u"Unit"_s)->setCurrentIndex(2);
+            dialog.findChild<NumberEdit *>(u"MaxUndoLv"_s)->setValue(1);
+            dialog.findChild<QCheckBox *>(u"CastShadow"_s)->click();
+            dialog.findChild<QCheckBox *>(u"PartsLayerCheck"_s)->click();
+            dialog.findChild<QCheckBox *>(u"FixPersSize"_s)->click();
+            dialog.findChild<NumberEdit *>(u"FixPersWidth"_s)->setValue(300);
+            press(button)(dialog);
+        };
+    };
+    setSetting("Environment", "ShadowBlurFactor", 150);
+    const Answers user{change(QMessageBox::Cancel), change(QMessageBox::Ok)};
+    choose("EnvMenu(0)");
+    EXPECT_EQ(settingNumber("Environment", "Unit", 0), 0);
+    choose("EnvMenu(0)");
+    EXPECT_EQ(lengthUnit(), LengthUnit::Metre);
+    EXPECT_EQ(Qmi_GetDrawOption(0x10000), 0);
+    EXPECT_EQ(Qmi_GetDrawOption(0x10003), 150) << "a value between the choices stays";
+    EXPECT_EQ(g_LayerMode, FloorLayers);
+    EXPECT_EQ(pane(PanePerspective)->width(), 300);
+    for (int step = 0; step < 2; ++step) {
+        g_UndoInfo.BeginRecording(QME_UNDO_MOVE, {});
+        g_UndoInfo.EndRecording();
+    }
+    EXPECT_EQ(g_UndoInfo.UndoType(2), QME_UNDO_NONE);
+}
+
+TEST_F(Documents, TheThumbnailSetUpIsOneStep)
+{
+    start({.file = {}, .developer = true});
+    addBox({0, 0, 0});
+    const int extra = Qmi_CreateLight();
+    const QColor before = Qmi_GetBackColor(PanePerspective);
+    const Answers user{[](QWidget &dialog) {
+        clickButton(dialog, u"正面から");
+        clickButton(dialog, u"光源を初期化");
+        press(QMessageBox::Ok)(dialog);
+    }};
+    choose("ThumbnailMenu");
+    EXPECT_NEAR(currentView().direction.y, 1, 1e-9);
+    EXPECT_EQ(currentView().fieldOfView, 40);
+    EXPECT_EQ(Qmi_GetBackColor(PanePerspective), QColor(128, 128, 255));
+    EXPECT_EQ(Qmi_GetLightName(Qmi_GetNextLightIndex(0)), u"補助光源"_s);
+    LightRecord light;
+    EXPECT_LT(Qmi_GetLight(extra, light), 0);
+    g_UndoInfo.Undo();
+    EXPECT_EQ(Qmi_GetBackColor(PanePerspective), before);
+    EXPECT_GE(Qmi_GetLight(extra, light), 0);
+}

@@ -1,0 +1,83 @@
+#pragma once
+// A user who answers the modal windows that a command brings, one after the other:
+//
+//     const Answers user{press(u"はい", u"保存しますか"), [](QWidget &dialog) { … }};
+//     choose("InitMenu");
+//
+// A window too many, or one too few at the end of the scope, fails the test.
+
+#include <QTest>
+#include <QtWidgets>
+#include <deque>
+#include <gmock/gmock.h>
+
+/// All that the window's labels say.
+inline QString textsOf(QWidget &window)
+{
+    QStringList texts{window.windowTitle()};
+    for (const QLabel *label : window.findChildren<QLabel *>())
+        texts += label->isVisible() ? label->text() : QString();
+    return texts.join(u'\n');
+}
+
+/// Clicks the button whose caption begins so.
+inline void clickButton(QWidget &window, QStringView caption)
+{
+    for (QAbstractButton *button : window.findChildren<QAbstractButton *>())
+        if (button->text().startsWith(caption))
+            return button->click();
+    ADD_FAILURE() << "no button " << qPrintable(caption.toString()) << " in " << qPrintable(textsOf(window));
+    window.close();
+}
+
+class Answers
+{
+public:
+    using Answer = std::function<void(QWidget &window)>;
+
+    Answers(std::initializer_list<Answer> answers) : m_answers(answers)
+    {
+        m_look.callOnTimeout([this] { look(); });
+        m_look.start(5);
+    }
+    ~Answers() { EXPECT_EQ(m_answers.size(), 0u) << "windows that did not come"; }
+
+private:
+    void look()
+    {
+        auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+        // A window without buttons only asks for patience.
+        if (!dialog || dialog->property("answered").toBool() || !dialog->findChild<QAbstractButton *>())
+            return;
+        dialog->setProperty("answered", true);
+        QObject::connect(dialog, &QDialog::finished, dialog, [dialog] { dialog->setProperty("answered", false); });
+        if (m_answers.empty()) {
+            ADD_FAILURE() << "unexpected window: " << qPrintable(textsOf(*dialog));
+            return dialog->reject();
+        }
+        // Outside this timer, which must go on for the windows that the answer brings.
+        QTimer::singleShot(0, dialog, [dialog, answer = m_answers.front()] { answer(*dialog); });
+        m_answers.pop_front();
+    }
+
+    std::deque<Answer> m_answers;
+    QTimer m_look;
+};
+
+/// Presses a button of a window that says this.
+inline Answers::Answer press(QStringView button, QStringView saying = {})
+{
+    return [button = button.toString(), saying = saying.toString()](QWidget &window) {
+        EXPECT_THAT(textsOf(window).toStdString(), testing::HasSubstr(saying.toStdString()));
+        clickButton(window, button);
+    };
+}
+
+inline Answers::Answer press(QMessageBox::StandardButton button, QStringView saying = {})
+{
+    return [button, saying = saying.toString()](QWidget &window) {
+        const auto *buttons = window.findChild<QDialogButtonBox *>();
+        const QAbstractButton *found = buttons ? buttons->button(QDialogButtonBox::StandardButton(button)) : nullptr;
+        press(found ? found->text() : QStringLiteral("?"), saying)(window);
+    };
+}
