@@ -28,8 +28,29 @@ private:
     QLocalServer m_server;
 };
 
-constexpr quint32 longestMessage = 64 * 1024 * 1024;
+constexpr quint32 longestMessage = 512 * 1024 * 1024;
 
 /// Nothing when no program listens under the name or it does not answer in time. Messages to the sender itself
 /// are taken while it waits.
 std::optional<int> sendMessage(const QString &name, quint32 kind, const QByteArray &content, int milliseconds = 10000);
+
+/// A line to one receiver that stays open, for many or long messages. Sending blocks the thread, so the receiver has
+/// to run on another one.
+class MessageLine
+{
+public:
+    explicit MessageLine(const QString &name);
+    ~MessageLine();
+    MessageLine(const MessageLine &) = delete;
+    MessageLine &operator=(const MessageLine &) = delete;
+
+    /// False when no program listens under the name, or the one that did has ended.
+    bool isOpen() const;
+    /// Nothing when the receiver is gone or stays silent that long; the line is closed then.
+    std::optional<int> send(quint32 kind, QByteArrayView content, int milliseconds = 10000);
+
+private:
+    void close();
+
+    int m_socket;
+};

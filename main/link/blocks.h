@@ -2,6 +2,7 @@
 // The small extension blocks that the programs of the suite keep in a design.
 
 #include "engine/scene.h"
+#include "exchange/identity.h"
 
 #include <QtEndian>
 #include <optional>
@@ -15,7 +16,6 @@ enum ExtendBlockId {
     BlockFloorId = 310,
 };
 
-enum LinkTarget { LinkMenu = 1, LinkFloorPlan = 2, LinkDesigner = 4 };
 constexpr int ProductCode = 10591;
 
 template <class T> QByteArray blockOf(T number)
