@@ -36,6 +36,7 @@ void PaneView::cancelDrag()
 {
     if (const auto drag = std::exchange(m_drag, nullptr)) {
         const auto scope = engineScope();
+        m_mayClick = false;
         drag->cancel();
     }
 }
@@ -89,11 +90,13 @@ void PaneView::mousePressEvent(QMouseEvent *event)
         return;
     m_press = event->position();
     m_dragButton = event->button();
+    m_mayClick = event->button() == Qt::LeftButton;
     emit pressed(mouse(event));
 }
 
 void PaneView::mouseMoveEvent(QMouseEvent *event)
 {
+    m_mayClick = m_mayClick && !mouse(event).hasLeftPress();
     if (!m_drag) {
         emit moved(mouse(event));
         return;
@@ -111,6 +114,8 @@ void PaneView::mouseReleaseEvent(QMouseEvent *event)
         const auto drag = std::exchange(m_drag, nullptr);
         drag->release(mouse(event));
     }
+    if (event->button() == Qt::LeftButton && std::exchange(m_mayClick, false))
+        emit clicked(mouse(event));
 }
 
 void PaneView::mouseDoubleClickEvent(QMouseEvent *event)

@@ -24,6 +24,9 @@ struct PaneMouse {
     Qt::MouseButton button = Qt::NoButton; // that caused the event
     Qt::MouseButtons buttons;
     Qt::KeyboardModifiers modifiers;
+
+    /// Farther from the press than a hand trembles.
+    bool hasLeftPress() const { return fromPress.manhattanLength() > 3; }
 };
 
 /// What the mouse does between the press and the release of a button.
@@ -64,6 +67,8 @@ signals:
     void pressed(const PaneMouse &mouse);
     void moved(const PaneMouse &mouse); // without a drag, also with no button down
     void released(const PaneMouse &mouse);
+    /// The left button came up where it went down; after `released`, or after the drag that the press started.
+    void clicked(const PaneMouse &mouse);
     void doubleClicked(const PaneMouse &mouse);
     void wheelTurned(const PaneMouse &mouse, double steps); // away from the user: above 0
     void keyPressed(QKeyEvent *event); // ignore the event to hand it on
@@ -90,6 +95,7 @@ private:
     const int m_pane;
     Engine *const m_engine;
     QPointF m_press;
+    bool m_mayClick = false; // the mouse has stayed at the press
     std::unique_ptr<PaneDrag> m_drag;
     Qt::MouseButton m_dragButton = Qt::NoButton;
     std::function<void(QPainter &)> m_overlay;

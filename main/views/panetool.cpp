@@ -32,6 +32,10 @@ PaneTools::PaneTools(MainWindow &window) : QObject(&window)
     instance = this;
     for (int pane = 0; pane < 4; ++pane)
         listenTo(*window.panes().pane(pane));
+    connect(&window.actions(), &Actions::starting, this, [&window] {
+        for (int pane = 0; pane < 4; ++pane)
+            window.panes().pane(pane)->cancelDrag();
+    });
     new QShortcut(Qt::Key_Escape, &window, this, [this, &window] {
         for (int pane = 0; pane < 4; ++pane)
             if (PaneView *view = window.panes().pane(pane); view->isDragging())
@@ -48,6 +52,7 @@ void PaneTools::listenTo(PaneView &view)
         updateCursor(view, mouse);
     });
     connect(&view, &PaneView::released, this, [&](const PaneMouse &mouse) { offer(&PaneTool::release, view, mouse); });
+    connect(&view, &PaneView::clicked, this, [&](const PaneMouse &mouse) { offer(&PaneTool::click, view, mouse); });
     connect(&view, &PaneView::doubleClicked, this, [&](const PaneMouse &mouse) {
         if (!offer(&PaneTool::doubleClick, view, mouse))
             offer(&PaneTool::press, view, mouse);

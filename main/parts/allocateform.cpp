@@ -1,0 +1,224 @@
+#include "main/parts/allocateform.h"
+
+#include "controls/numberedit.h"
+#include "main/foundation/events.h"
+#include "main/foundation/grid.h"
+#include "main/foundation/state.h"
+#include "main/foundation/toolwindowplace.h"
+#include "main/foundation/undoinfo.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/parts/placement.h"
+#include "main/shapes/shapedialog.h"
+#include "main/uistate/uictl.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QKeyEvent>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+Prt_AllocateForm::Prt_AllocateForm(QWidget &mainWindow)
+    : QDialog(&mainWindow), m_objects(PRT_ALOC::Selected()), m_several(m_objects.size() > 1),
+      m_nameAtOpening(m_several ? u"複数選択"_s : m_objects[0].name()), m_walls(m_objects[0])
+{
+    setObjectName(u"Prt_AllocateForm"_s);
+    setWindowTitle(u"パーツのプロパティ"_s);
+    setAttribute(Qt::WA_DeleteOnClose);
+    for (const SceneObject &object : m_objects)
+        m_atOpening.push_back(object.placement());
+    g_UndoInfo.BeginRecording(QME_UNDO_PARTS_PROPERTY, u"パーツプロパティ"_s, u"パーツプロパティ:Form_Load"_s);
+    RX_UICTL::ChangeMode(m_several ? ModeGroupPlacement : ModePartDialog);
+
+    addFields();
+    Prt_SetData();
+    connect(&events(), &ProgramEvents::placementChanged, this, [this] {
+        Prt_SetData();
+        RestoreCmd->setEnabled(true);
+    });
+    connect(&events(), &ProgramEvents::closeToolWindows, this, &QDialog::reject);
+    adjustSize();
+    restorePlace(*this, mainWindow);
+    show();
+}
+
+void Prt_AllocateForm::addFields()
+{
+    auto *page = new QVBoxLayout(this);
+    page->setSizeConstraint(QLayout::SetFixedSize);
+    auto *nameRow = new QFormLayout;
+    nameRow->addRow(u"パーツ名(&N):"_s, NameText = new QLineEdit(m_nameAtOpening));
+    NameText->setObjectName(u"NameText"_s);
+    NameText->setEnabled(!m_several);
+    connect(NameText, &QLineEdit::textEdited, this, [this] { RestoreCmd->setEnabled(true); });
+    page->addLayout(nameRow);
+
+    auto *columns = new QHBoxLayout;
+    page->addLayout(columns);
+    const auto addColumn = [&]<class Edit>(NumberEdit **fields, const char *name, const QString &title,
+                                           const QStringList &labels, double least) {
+        auto *group = new QGroupBox(title);
+        auto *rows = new QFormLayout(group);
+        for (int axis = 0; axis < 3; ++axis) {
+            fields[axis] = new Edit;
+            fields[axis]->setObjectName(ActionName(name, axis).text);
+            fields[axis]->setRange(least, 1e10);
+            rows->addRow(labels[axis], fields[axis]);
+            connect(fields[axis], &NumberEdit::valueEdited, this, &Prt_AllocateForm::TakeEntries);
+        }
+        columns->addWidget(group);
+        if (m_several && fields != LocateText)
+            group->hide();
+    };
+    addColumn.operator()<LengthEdit>(LocateText, "LocateText", u"位置"_s, {u"&X:"_s, u"&Y:"_s, u"&Z:"_s}, -1e10);
+    addColumn.operator()<AngleEdit>(RotateText, "RotateText", u"回転"_s, {u"RX(&A):"_s, u"RY(&B):"_s, u"RZ(&C):"_s}, -1e10);
+    addColumn.operator()<LengthEdit>(sizeText, "sizeText", u"サイズ"_s, {u"幅(&W):"_s, u"奥行(&D):"_s, u"高さ(&H):"_s}, 0.1);
+
+    const SceneObject part = m_objects[0];
+    int shown = 1;
+    Qmi_GetPartsDisp(part.part, shown);
+    auto *switches = new QHBoxLayout;
+    page->addLayout(switches);
+    const auto addSwitch = [&](const QString &caption, bool on, std::function<void(bool)> act) {
+        auto *check = new QCheckBox(caption);
+        check->setChecked(on);
+        switches->addWidget(check);
+        if (m_several)
+            check->hide();
+        connect(check, &QCheckBox::toggled, this, [act](bool on) {
+            act(on);
+            RX_MAIN::SetHandleControl();
+        });
+        return check;
+    };
+    LockCheck = addSwitch(u"ロック(&L)"_s, part.isLocked(), [this, part](bool on) {
+        part.setLocked(on);
+        g_SceneModified = true;
+        SizeChangeCheck->setEnabled(!on);
+    });
+    DispCheck = addSwitch(u"表示(&S)"_s, shown != 0, [part](bool on) { Qmi_SetPartsDisp(part.part, on); });
+    SizeChangeCheck = addSwitch(u"マウスドラッグでサイズと傾きの変更を可能にする"_s, g_DragSizeTilt,
+                                [](bool on) { g_DragSizeTilt = on; });
+    SizeChangeCheck->setEnabled(!part.isLocked());
+    switches->addStretch();
+
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    QPushButton *preview = buttons->addButton(u"プレビュー(&P)"_s, QDialogButtonBox::ResetRole);
+    RestoreCmd = buttons->addButton(u"元に戻す(&U)"_s, QDialogButtonBox::ResetRole);
+    RestoreCmd->setEnabled(false);
+    page->addWidget(buttons);
+    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connect(preview, &QPushButton::clicked, this, [this] { checkNumbers(this); });
+    connect(RestoreCmd, &QPushButton::clicked, this, &Prt_AllocateForm::restore);
+}
+
+/// Several objects are placed by the first of them.
+Vec3 Prt_AllocateForm::position() const
+{
+    const Vec3 own = m_objects[0].placement().position;
+    return m_several ? m_objects[0].toView(own) : own;
+}
+
+/// A flat side counts as 1, so that its field shows the factor itself.
+Vec3 Prt_AllocateForm::extent() const
+{
+    const Box3 box = m_objects[0].ownBox();
+    return glm::mix(box.max - box.min, Vec3(1), glm::equal(box.max, box.min));
+}
+
+void Prt_AllocateForm::Prt_SetData()
+{
+    const Placement now = m_objects[0].placement();
+    const Vec3 place = position(), size = glm::abs(now.scale) * extent();
+    for (int axis = 0; axis < 3; ++axis) {
+        LocateText[axis]->setValue(place[axis]);
+        RotateText[axis]->setValue(now.rotation[axis]);
+        sizeText[axis]->setValue(size[axis]);
+    }
+}
+
+void Prt_AllocateForm::TakeEntries()
+{
+    const auto typed = [](NumberEdit *const *fields) {
+        return Vec3(fields[0]->value(), fields[1]->value(), fields[2]->value());
+    };
+    if (m_several) {
+        const Vec3 way = typed(LocateText) - position();
+        for (const SceneObject &object : m_objects) {
+            Placement to = object.placement();
+            to.position = object.fromView(object.toView(to.position) + way);
+            object.setPlacement(to);
+        }
+    } else {
+        Placement to{typed(LocateText), typed(RotateText), m_objects[0].placement().scale};
+        const Vec3 size = typed(sizeText), whole = extent();
+        for (int axis = 0; axis < 3; ++axis)
+            if (size[axis] != std::abs(to.scale[axis]) * whole[axis])
+                to.scale[axis] = std::copysign(size[axis] / whole[axis], to.scale[axis]); // a mirrored part stays so
+        m_objects[0].setPlacement(to);
+        m_walls.AdjustWallShapesForPart();
+    }
+    emit events().placementChanged();
+    RX_MAIN::RedrawAllPanes();
+}
+
+void Prt_AllocateForm::restore()
+{
+    for (size_t i = 0; i < m_objects.size(); ++i)
+        m_objects[i].setPlacement(m_atOpening[i]);
+    m_walls.AdjustWallShapesForPart();
+    NameText->setText(m_nameAtOpening);
+    emit events().placementChanged();
+    RestoreCmd->setEnabled(false);
+    RX_MAIN::RedrawAllPanes();
+}
+
+/// Enter in a number only takes that number: the user looks at the panes and types the next one.
+void Prt_AllocateForm::keyPressEvent(QKeyEvent *event)
+{
+    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!enter || !qobject_cast<NumberEdit *>(focusWidget()))
+        QDialog::keyPressEvent(event);
+}
+
+void Prt_AllocateForm::done(int result)
+{
+    if (result == Accepted && !checkNumbers(this))
+        return;
+    disconnect(&events(), nullptr, this, nullptr);
+    for (NumberEdit *field : findChildren<NumberEdit *>())
+        field->disconnect(this); // a field that loses the focus now must not write behind the record's end
+    keepPlace(*this, *parentWidget());
+    if (result == Accepted && NameText->text() != m_nameAtOpening)
+        Qmi_SetPartsName(m_objects[0].part, NameText->text());
+    result == Accepted ? g_UndoInfo.EndRecording() : g_UndoInfo.CancelRecording();
+    QDialog::done(result);
+
+    emit events().placementChanged();
+    emit events().sceneChanged();
+    RX_UICTL::ChangeMode(ModeSelect);
+    PRT_ALOC::Select(m_objects[0].part == 0 ? std::vector<SceneObject>() : m_objects);
+}
+
+void AllocateSelection()
+{
+    const std::vector<SceneObject> selected = PRT_ALOC::Selected();
+    if (selected.empty())
+        return;
+    RX_MAIN::ShowCommandGuide("Allocate");
+    if (selected.size() > 1 || !selected[0].isShape())
+        new Prt_AllocateForm(*MainWindow::instance());
+    else
+        openShapeDialog();
+}
+
+static const AreaCommands commands([](Actions &actions, MainWindow &) {
+    actions.on("EditAttributeSubMenu(0)", AllocateSelection);
+    actions.on("RootPropertyMenu", [] {
+        PRT_ALOC::SelectPart(0);
+        AllocateSelection();
+    });
+});

@@ -1,0 +1,227 @@
+// The edit menu: undo and redo, cut, copy, paste, delete, lock and align, on parts and shapes alike.
+
+#include "engine/shapes.h"
+#include "engine/views.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/foundation/undoinfo.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/parts/moving.h"
+#include "main/parts/placement.h"
+#include "main/uistate/uictl.h"
+
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int DrawnTranslucent = -2;
+
+/// Where the next paste lands: beside its source or the paste before it, wherever that has been moved meanwhile.
+struct PasteOffset {
+    SceneObject last;
+    Vec3 position{0, 0, 0}, step{0, 0, 0};
+    bool inPlace = false; // the first paste after a cut
+} pasteOffset;
+
+void BeginPasteOffset(const SceneObject &source, bool cut)
+{
+    const Box3 box = source.viewBox();
+    Vec3 step(box.max.x - box.min.x, box.min.y - box.max.y, 0);
+    if (step == Vec3(0))
+        step = Vec3(1, -1, 0) * Qmi_GetGridInterval();
+    pasteOffset = {cut ? SceneObject() : source, source.placement().position, step, cut};
+}
+
+void TrackPasteOffset()
+{
+    if (PRT_ALOC::Selected() == std::vector{pasteOffset.last})
+        pasteOffset.position = pasteOffset.last.placement().position;
+}
+
+void ApplyPasteOffset(const SceneObject &pasted)
+{
+    if (!std::exchange(pasteOffset.inPlace, false))
+        pasteOffset.position += pasteOffset.step;
+    Placement placement = pasted.placement();
+    placement.position = pasteOffset.position;
+    pasted.setPlacement(placement);
+    pasteOffset.last = pasted;
+}
+
+void changed()
+{
+    emit events().sceneChanged();
+    RX_UICTL::ChangeMode(g_MainMode);
+    RX_MAIN::RedrawAllPanes();
+}
+
+void undoOrRedo(int redo)
+{
+    emit events().cancelViewInputModes();
+    redo ? g_UndoInfo.Redo() : g_UndoInfo.Undo();
+    pasteOffset.last = {};
+    RX_UICTL::ChangeMode(g_MainMode);
+    RX_MAIN::RedrawAllPanes();
+}
+
+bool mayRemove(const std::vector<SceneObject> &objects, QWidget &window)
+{
+    const auto locked = std::ranges::find_if(objects, &SceneObject::isLocked);
+    if (locked == objects.end())
+        return true;
+    QMessageBox question(QMessageBox::Question, u"確認"_s, locked->name() + u" を削除します、よろしいですか？"_s,
+                         QMessageBox::Yes | QMessageBox::No, &window);
+    question.setTextFormat(Qt::PlainText);
+    question.setDefaultButton(QMessageBox::No);
+    return question.exec() == QMessageBox::Yes;
+}
+
+void remove(std::vector<SceneObject> objects, UndoType type, const QString &caption)
+{
+    PRT_ALOC::EndAllocation();
+    pasteOffset.last = {};
+    g_UndoInfo.BeginRecording(type, caption);
+    std::ranges::sort(objects, std::greater(), &SceneObject::shape); // later shapes move down when one goes
+    for (const SceneObject &object : objects)
+        object.isShape() ? Qmi_DeleteShape(object.model, object.shape) : Qmi_DeleteParts(object.part);
+    g_UndoInfo.EndRecording();
+    changed();
+}
+
+void DeleteSelection(QWidget &window)
+{
+    const std::vector<SceneObject> objects = PRT_ALOC::Selected();
+    if (!objects.empty() && mayRemove(objects, window))
+        remove(objects, QME_UNDO_DELETE, u"削除"_s);
+}
+
+bool copySelection(bool link, bool cut)
+{
+    const std::vector<SceneObject> objects = PRT_ALOC::Selected();
+    if (objects.size() != 1)
+        return false;
+    const SceneObject &source = objects[0];
+    if ((source.isShape() ? Qmi_CopyShapeToBuffer(source.model, source.shape) : Qmi_CopyPartsToBuffer(source.part, link)) < 0)
+        return false;
+    g_ClipKind = source.isShape() ? ClipShape : ClipPart;
+    BeginPasteOffset(source, cut);
+    RX_UICTL::ChangeMode(g_MainMode);
+    return true;
+}
+
+void CutSelection()
+{
+    if (copySelection(false, true))
+        remove(PRT_ALOC::Selected(), QME_UNDO_CUT, u"切り取り"_s);
+}
+
+void PasteFromBuffer()
+{
+    const int target = g_PlacementLayer > 0 ? g_PlacementLayer : EditSelection.CurrentParts;
+    g_UndoInfo.BeginRecording(QME_UNDO_PASTE, u"貼り付け"_s);
+    SceneObject pasted;
+    if (g_ClipKind == ClipShape) {
+        if (Qmi_GetPartsModelIndex(target) < 0)
+            Qmi_AddModel(target, Qmi_CreateModel());
+        const int model = Qmi_GetPartsModelIndex(target);
+        pasted = SceneObject::Shape(model, Qmi_PasteShapeFromBuffer(model));
+    } else {
+        pasted = SceneObject::Part(Qmi_PastePartsFromBuffer(target));
+    }
+    if (!pasted.exists()) {
+        g_UndoInfo.CancelRecording();
+        return;
+    }
+    ApplyPasteOffset(pasted);
+    if (!pasted.isShape())
+        emit events().partAdded(pasted.part);
+    g_UndoInfo.EndRecording();
+    PRT_ALOC::Select({pasted});
+    changed();
+}
+
+void alignSelection(int entry)
+{
+    static constexpr int axes[] = {1, 1, 0, 0, 2, 2};
+    const int axis = axes[entry], sign = entry % 2 ? -1 : 1;
+    Movement movement;
+    if (movement.isEmpty())
+        return RX_UICTL::ShowStatusMessage(u"ロックされているため移動できません"_s);
+    const std::optional<double> free = movement.freeWay(axis, sign);
+    RX_UICTL::ShowStatusMessage(free ? QString() : u"その方向には位置を合わせる相手がありません"_s);
+    if (!free)
+        return;
+    Vec3 way(0);
+    way[axis] = sign * *free;
+    movement.begin(u"移動"_s);
+    movement.shift(way);
+    movement.commit();
+}
+
+void lockSelection(bool locked)
+{
+    for (const SceneObject &object : PRT_ALOC::Selected())
+        object.setLocked(locked);
+    g_SceneModified = true; // saved with the design, but no step of undo
+    RX_MAIN::SetHandleControl();
+}
+
+void drawTranslucent(bool on)
+{
+    Qmi_SetPartsDrawTypeEnabled(true);
+    Qmi_SetPartsDrawType(EditSelection.SelectedParts, on ? DrawnTranslucent : 0);
+    RX_MAIN::RedrawAllPanes();
+}
+
+void enterSelectMode()
+{
+    emit events().cancelViewInputModes();
+    const std::vector<SceneObject> selected = PRT_ALOC::Selected();
+    RX_UICTL::ChangeMode(ModeSelect);
+    PRT_ALOC::Select(selected);
+}
+
+void showChecks(Actions &actions)
+{
+    const std::vector<SceneObject> selected = PRT_ALOC::Selected();
+    actions.check("LockMenu", selected.size() == 1 && selected[0].isLocked());
+    int drawType = 0;
+    Qmi_GetPartsDrawType(EditSelection.SelectedParts, drawType);
+    actions.check("SetTransparentToPartsMenu", drawType == DrawnTranslucent);
+    actions.check("OpenWindowMode", g_OpenWindowMode);
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    actions.onEach("UndoMenu", undoOrRedo);
+    actions.on("EditModeMenu", enterSelectMode);
+    actions.on("DeselectMenu", [] {
+        PRT_ALOC::EndAllocation();
+        enterSelectMode();
+    });
+    actions.on("CutMenu", CutSelection);
+    actions.onEach("CopyMenu", [](int link) { copySelection(link, false); });
+    actions.on("PasteMenu", PasteFromBuffer);
+    actions.on("DeleteMenu", [&window] { DeleteSelection(window); });
+    actions.onEach("AlignModelToMenu", alignSelection);
+    actions.onCheck("LockMenu", lockSelection);
+    actions.onCheck("SetTransparentToPartsMenu", drawTranslucent);
+    actions.onCheck("OpenWindowMode", [](bool on) {
+        g_OpenWindowMode = on;
+        RX_UICTL::ShowStatusMessage(on ? u"ドアや窓のパーツを壁の中へ移動すると、壁に穴が開きます"_s : QString());
+    });
+    actions.onCheck("GravityMenu", [](bool on) {
+        g_GravityMode = on;
+        setSetting("Environment", "GravityMode", on);
+    });
+
+    g_OpenWindowMode = false;
+    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [&actions] { showChecks(actions); });
+    QObject::connect(&events(), &ProgramEvents::selectionChanged, &window, [&actions] { showChecks(actions); });
+    QObject::connect(&events(), &ProgramEvents::placementChanged, &window, TrackPasteOffset);
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] { pasteOffset.last = {}; });
+});
+
+} // namespace

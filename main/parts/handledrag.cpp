@@ -1,0 +1,199 @@
+#include "main/parts/handledrag.h"
+
+#include "controls/lengths.h"
+#include "controls/numberedit.h"
+#include "engine/angles.h"
+#include "main/foundation/events.h"
+#include "main/foundation/grid.h"
+#include "main/foundation/state.h"
+#include "main/foundation/usersettings.h"
+#include "main/parts/moving.h"
+#include "main/parts/picking.h"
+#include "main/uistate/uictl.h"
+
+using namespace Qt::StringLiterals;
+
+int fixedAxis(int pane) { return pane == PaneFront ? 1 : pane == PaneSide ? 0 : pane == PaneTop ? 2 : 2 - PersAxis; }
+
+namespace {
+
+enum HandleKind { Body = 0, Resize = 1, Turn = 2, Move = 3 };
+
+/// Nothing where the ray runs so flat that a pixel would throw the object far away.
+std::optional<Vec3> onPlane(const Ray &ray, const Vec3 &point, const Vec3 &normal)
+{
+    const double steepness = glm::dot(ray.direction, normal);
+    const double way = glm::dot(point - ray.origin, normal) / steepness;
+    if (std::abs(steepness) < 0.02 || way < 0)
+        return {};
+    return ray.origin + ray.direction * way;
+}
+
+QString lengthsText(const QString &form, const Vec3 &lengths)
+{
+    return form.arg(lengthText(lengths.x), lengthText(lengths.y), lengthText(lengths.z), unitName());
+}
+
+class SelectionDrag : public PaneDrag
+{
+public:
+    SelectionDrag(Movement movement, int pane, const PaneMouse &press, HandleHit handle, const Vec3 &grabbed);
+
+    void move(const PaneMouse &mouse) override;
+    void release(const PaneMouse &mouse) override;
+    void cancel() override;
+
+private:
+    void slide(const Ray &ray);
+    std::optional<double> wayAlongAxis(const Ray &ray) const;
+    void moveAlongAxis(double way);
+    void turn(const Ray &ray, const PaneMouse &mouse);
+    void showValues() const;
+    void end();
+
+    Movement m_movement;
+    int m_pane;
+    HandleHit m_handle;
+    Ray m_pressRay;
+    Vec3 m_point;       // that is dragged, or turned about
+    Vec3 m_axis{0, 0, 1}; // of the handle
+    double m_angleStep = 0;
+    bool m_begun = false;
+};
+
+SelectionDrag::SelectionDrag(Movement movement, int pane, const PaneMouse &press, HandleHit handle, const Vec3 &grabbed)
+    : m_movement(std::move(movement)), m_pane(pane), m_handle(handle), m_pressRay(paneRay(pane, press.position)),
+      m_point(grabbed)
+{
+    HandleInfo info;
+    if (handle.kind == Body || Qmi_GetHandleInfo(info) < 0)
+        return;
+    const int axis = std::abs(handle.number) - 1;
+    m_axis = info.axes[axis];
+    const auto corners = m_movement.objects()[0].corners();
+    m_point = (corners[0] + corners[7]) / 2.0;
+    if (handle.kind == Turn)
+        m_angleStep = snapStep() > 0 ? settingText("Environment", "UnitDegree", u"15"_s).toDouble() : 0;
+    else
+        m_point += (corners[1 << axis] - corners[0]) * (handle.number > 0 ? 0.5 : -0.5);
+}
+
+void SelectionDrag::move(const PaneMouse &mouse)
+{
+    if (!m_begun) {
+        if (!mouse.hasLeftPress())
+            return;
+        m_begun = true;
+        m_movement.begin(u"配置"_s);
+        Qmi_SetDragMode(true);
+    }
+    const Ray ray = paneRay(m_pane, mouse.position);
+    if (m_handle.kind == Body)
+        slide(ray);
+    else if (m_handle.kind == Turn)
+        turn(ray, mouse);
+    else if (const auto way = wayAlongAxis(ray); way && m_handle.kind == Move)
+        moveAlongAxis(*way);
+    else if (way)
+        m_movement.resize(m_handle.number, m_point + m_axis * *way);
+    showValues();
+}
+
+void SelectionDrag::slide(const Ray &ray)
+{
+    const int fixed = fixedAxis(m_pane);
+    Vec3 normal(0);
+    normal[fixed] = 1;
+    const auto from = onPlane(m_pressRay, m_point, normal), to = onPlane(ray, m_point, normal);
+    if (!from || !to)
+        return;
+    const Vec3 way = m_movement.snapped(*to - *from);
+    fixed == 2 ? m_movement.shiftOverFloor(way) : m_movement.shift(way);
+}
+
+std::optional<double> SelectionDrag::wayAlongAxis(const Ray &ray) const
+{
+    // The plane through the axis that faces the viewer best.
+    const Vec3 facing = m_pressRay.direction - m_axis * glm::dot(m_pressRay.direction, m_axis);
+    if (glm::length(facing) < 1e-3)
+        return {};
+    const Vec3 normal = glm::normalize(facing);
+    const auto from = onPlane(m_pressRay, m_point, normal), to = onPlane(ray, m_point, normal);
+    if (!from || !to)
+        return {};
+    return glm::dot(*to - *from, m_axis);
+}
+
+void SelectionDrag::moveAlongAxis(double way)
+{
+    const bool alongGrid = std::max({std::abs(m_axis.x), std::abs(m_axis.y), std::abs(m_axis.z)}) > 1 - 1e-9;
+    const double step = snapStep();
+    if (alongGrid || step == 0)
+        m_movement.shift(m_movement.snapped(m_axis * way));
+    else
+        m_movement.shift(m_axis * (std::round(way / step) * step));
+}
+
+void SelectionDrag::turn(const Ray &ray, const PaneMouse &mouse)
+{
+    double degrees = mouse.fromPress.x(); // where the circle is seen from its edge: a degree for each pixel
+    if (std::abs(glm::dot(m_pressRay.direction, m_axis)) > 0.1) {
+        const auto from = onPlane(m_pressRay, m_point, m_axis), to = onPlane(ray, m_point, m_axis);
+        if (!from || !to)
+            return;
+        const Vec3 a = *from - m_point, b = *to - m_point;
+        degrees = atan2Degrees(glm::dot(glm::cross(a, b), m_axis), glm::dot(a, b));
+    }
+    if (m_angleStep > 0)
+        degrees = std::round(degrees / m_angleStep) * m_angleStep;
+    m_movement.turn(std::abs(m_handle.number) - 1, degrees);
+}
+
+void SelectionDrag::showValues() const
+{
+    const SceneObject &object = m_movement.objects()[0];
+    const Placement now = object.placement();
+    const Box3 box = object.ownBox();
+    if (m_handle.kind == Turn)
+        RX_UICTL::ShowStatusMessage(u"回転  RX: %1°  RY: %2°  RZ: %3°"_s.arg(
+            numberText(now.rotation.x, 2), numberText(now.rotation.y, 2), numberText(now.rotation.z, 2)));
+    else if (m_handle.kind == Resize)
+        RX_UICTL::ShowStatusMessage(
+            lengthsText(u"サイズ  幅: %1  奥行: %2  高さ: %3 %4"_s, glm::abs(now.scale) * (box.max - box.min)));
+    else
+        RX_UICTL::ShowStatusMessage(lengthsText(u"位置  X: %1  Y: %2  Z: %3 %4"_s, now.position));
+}
+
+void SelectionDrag::release(const PaneMouse &mouse)
+{
+    move(mouse);
+    if (!m_begun)
+        return;
+    m_movement.commit();
+    end();
+}
+
+void SelectionDrag::cancel()
+{
+    if (!m_begun)
+        return;
+    m_movement.cancel();
+    RX_UICTL::ShowStatusMessage({});
+    end();
+}
+
+void SelectionDrag::end()
+{
+    Qmi_SetDragMode(false);
+    RX_MAIN::RedrawAllPanes();
+}
+
+} // namespace
+
+std::unique_ptr<PaneDrag> selectionDrag(int pane, const PaneMouse &press, HandleHit handle, const Vec3 &grabbed)
+{
+    Movement movement;
+    if (movement.isEmpty())
+        return nullptr;
+    return std::make_unique<SelectionDrag>(std::move(movement), pane, press, handle, grabbed);
+}

@@ -1,0 +1,167 @@
+#include "main/parts/moving.h"
+
+#include "engine/angles.h"
+#include "engine/placement.h"
+#include "main/foundation/events.h"
+#include "main/foundation/grid.h"
+#include "main/foundation/state.h"
+#include "main/foundation/undoinfo.h"
+#include "main/parts/picking.h"
+#include "main/parts/placement.h"
+
+Movement::Movement()
+{
+    for (const SceneObject &object : PRT_ALOC::Selected()) {
+        if (object.isLocked())
+            continue;
+        m_objects.push_back(object);
+        m_start.push_back(object.placement());
+        m_walls.emplace_back(object);
+    }
+}
+
+void Movement::begin(const QString &caption)
+{
+    m_ownRecord = !g_UndoInfo.IsRecording() && g_UndoInfo.BeginRecording(QME_UNDO_MOVE, caption);
+}
+
+void Movement::commit()
+{
+    if (!std::exchange(m_ownRecord, false))
+        return;
+    if (std::ranges::equal(m_objects, m_start, {}, &SceneObject::placement))
+        g_UndoInfo.CancelRecording();
+    else
+        g_UndoInfo.EndRecording();
+}
+
+void Movement::cancel()
+{
+    shift(Vec3(0));
+    if (std::exchange(m_ownRecord, false))
+        g_UndoInfo.CancelRecording();
+}
+
+Vec3 Movement::snapped(const Vec3 &way) const
+{
+    const Vec3 from = m_objects[0].toView(m_start[0].position);
+    const Vec3 onGrid = RX_MAIN::SnapToGrid(from + way) - from;
+    return glm::mix(onGrid, Vec3(0), glm::lessThan(glm::abs(way), Vec3(1e-6)));
+}
+
+/// Without the dirt that the way through the panes' coordinates leaves behind the sixth decimal.
+static Vec3 cleaned(const Vec3 &to, const Vec3 &from)
+{
+    return glm::mix(glm::round(to * 1e6) / 1e6, from, glm::lessThan(glm::abs(to - from), Vec3(1e-6)));
+}
+
+void Movement::place(const Vec3 &way) const
+{
+    for (size_t i = 0; i < m_objects.size(); ++i) {
+        Placement to = m_start[i];
+        to.position = cleaned(m_objects[i].fromView(m_objects[i].toView(to.position) + way), to.position);
+        m_objects[i].setPlacement(to);
+    }
+}
+
+void Movement::placed() const
+{
+    for (const WallOpenings &walls : m_walls)
+        walls.AdjustWallShapesForPart();
+    emit events().placementChanged();
+    RX_MAIN::RedrawAllPanes();
+}
+
+void Movement::shift(const Vec3 &way) const
+{
+    place(way);
+    placed();
+}
+
+void Movement::shiftOverFloor(const Vec3 &way) const
+{
+    place(way);
+    if (g_GravityMode && !g_OpenWindowMode && std::ranges::none_of(m_objects, &SceneObject::isShape)) {
+        const Box3 box = viewBox();
+        const Vec3 top((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.max.z);
+        const auto down = RX_SELECT::FreeWay({top, {0, 0, -1}}, m_objects);
+        const double floor = down ? std::round((top.z - *down) * 100) / 100 : std::min(g_BasePlane.z, box.min.z);
+        place(way + Vec3(0, 0, floor - box.min.z));
+    }
+    placed();
+}
+
+Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees)
+{
+    // The turns go about X, Y and Z in this order: an own axis is a fixed one while no turn comes before it.
+    Vec3 angles = rotation;
+    if (axis == 0 || (rotation.x == 0 && (axis == 1 || rotation.y == 0))) {
+        angles[axis] = cleanAngle(std::remainder(angles[axis] + degrees, 360));
+        return angles;
+    }
+    Vec3 turn(0);
+    turn[axis] = degrees;
+    const glm::dmat3 m = rotationMatrix(rotation) * rotationMatrix(turn);
+    const double level = std::hypot(m[0][0], m[0][1]);
+    if (level < 1e-9)
+        return {0, atan2Degrees(-m[0][2], 0), atan2Degrees(-m[1][0], m[1][1])};
+    return {atan2Degrees(m[1][2], m[2][2]), atan2Degrees(-m[0][2], level), atan2Degrees(m[0][1], m[0][0])};
+}
+
+void Movement::turn(int axis, double degrees) const
+{
+    const Box3 box = m_objects[0].ownBox();
+    const Vec3 middle = (box.min + box.max) / 2.0;
+    Placement to = m_start[0];
+    to.rotation = turnedAngles(to.rotation, axis, degrees);
+    const Vec3 drift = transformed(placementMatrix(to), middle) - transformed(placementMatrix(m_start[0]), middle);
+    to.position = cleaned(to.position - drift, to.position);
+    m_objects[0].setPlacement(to);
+    placed();
+}
+
+void Movement::resize(int handle, const Vec3 &target) const
+{
+    const Placement &from = m_start[0];
+    const Vec3 axis = rotationMatrix(from.rotation)[std::abs(handle) - 1];
+    Placement to = from;
+    Qmi_RelocateBySize(from.position, from.scale, axis, m_objects[0].ownBox(), handle, m_objects[0].fromView(target),
+                       snapStep(), to.position, to.scale);
+    m_objects[0].setPlacement(to);
+    placed();
+}
+
+Box3 Movement::viewBox() const
+{
+    Box3 all = m_objects[0].viewBox();
+    for (const SceneObject &object : m_objects) {
+        const Box3 box = object.viewBox();
+        all = {glm::min(all.min, box.min), glm::max(all.max, box.max)};
+    }
+    return all;
+}
+
+std::optional<double> Movement::freeWay(int axis, int sign) const
+{
+    // Rays start a little inside the box: what the objects touch ahead stops them, what they slide along does not.
+    constexpr double inside = 0.5;
+    constexpr int rays = 24; // in each row; finds a table's leg in front of a sofa
+    const Box3 box = viewBox();
+    const Vec3 middle = (box.min + box.max) / 2.0;
+    const Vec3 low = glm::min(box.min + inside, middle), high = glm::max(box.max - inside, middle);
+    const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+    Ray ray;
+    ray.direction[axis] = sign;
+    ray.origin[axis] = (sign > 0 ? box.max : box.min)[axis] - sign * inside;
+    std::optional<double> nearest;
+    for (int i = 0; i < rays; ++i)
+        for (int j = 0; j < rays; ++j) {
+            ray.origin[u] = glm::mix(low[u], high[u], i / (rays - 1.0));
+            ray.origin[v] = glm::mix(low[v], high[v], j / (rays - 1.0));
+            if (const auto way = RX_SELECT::FreeWay(ray, m_objects); way && (!nearest || *way < *nearest))
+                nearest = way;
+        }
+    if (nearest) // rays are exact to about a hundredth of a millimetre
+        nearest = std::max(0.0, std::round((*nearest - inside) * 100) / 100);
+    return nearest;
+}

@@ -1,0 +1,48 @@
+#pragma once
+// Moving, turning and sizing the selection. Every step counts from where the objects stood at the start, so rounding
+// never adds up.
+
+#include "engine/scene.h"
+#include "main/parts/wallopenings.h"
+
+#include <span>
+
+/// The selected objects that are not locked, from the start of a move on.
+class Movement
+{
+public:
+    Movement();
+    bool isEmpty() const { return m_objects.empty(); }
+    std::span<const SceneObject> objects() const { return m_objects; }
+
+    /// Opens a step of undo, unless the open record of a dialog takes the change.
+    void begin(const QString &caption);
+    void commit();
+    void cancel();
+
+    /// The way, in the coordinates of the panes, changed so that the first object lands on the grid.
+    Vec3 snapped(const Vec3 &way) const;
+    void shift(const Vec3 &way) const;
+    /// Shifts, and lets parts come to rest on what is below them while gravity is on.
+    void shiftOverFloor(const Vec3 &way) const;
+    /// About one of the first object's own axes, through the middle of its box.
+    void turn(int axis, double degrees) const;
+    /// The side that the handle's number names comes to the target.
+    void resize(int handle, const Vec3 &target) const;
+
+    /// How far the objects can go along an axis of the panes until they touch something; nothing when all is free.
+    std::optional<double> freeWay(int axis, int sign) const;
+    Box3 viewBox() const;
+
+private:
+    void place(const Vec3 &way) const;
+    void placed() const;
+
+    std::vector<SceneObject> m_objects;
+    std::vector<Placement> m_start;
+    std::vector<WallOpenings> m_walls;
+    bool m_ownRecord = false;
+};
+
+/// The angles of a placement after a turn about one of its own axes.
+Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees);

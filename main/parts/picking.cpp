@@ -1,0 +1,57 @@
+#include "main/parts/picking.h"
+
+#include "engine/scene.h"
+#include "engine/views.h"
+#include "main/foundation/state.h"
+
+#include <algorithm>
+
+Ray paneRay(int pane, QPointF position)
+{
+    PanePoint under;
+    Qmi_GetVirtualCoordinates(pane, position.x(), position.y(), under);
+    return under.ray;
+}
+
+static SceneObject objectOf(const PickHit &hit, int level)
+{
+    if (hit.part == level || Qmi_GetPartsLayerDispSW(hit.part))
+        return SceneObject::Shape(hit.model, hit.shape);
+    int part = hit.part;
+    while (Qmi_GetParentPartsIndex(part) != level && Qmi_IsTopParts(part) != 0)
+        part = Qmi_GetParentPartsIndex(part);
+    return SceneObject::Part(part);
+}
+
+std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
+{
+    const int level = EditSelection.CurrentParts;
+    const Ray ray = paneRay(pane, position);
+    const std::vector<PickHit> hits = Qmi_Select(level, ray, pane);
+    std::vector<ObjectHit> objects;
+    const auto add = [&](const SceneObject &object, const PickHit &hit) {
+        if (std::ranges::count(objects, object, &ObjectHit::object) == 0)
+            objects.push_back({object, ray.origin + ray.direction * hit.distance});
+    };
+    for (const PickHit &hit : hits)
+        add(objectOf(hit, level), hit);
+    if (g_PlacementLayer <= 0 || g_PlacementLayer == level) // with one storey chosen, only its content is worked on
+        for (const PickHit &hit : hits)
+            for (int part = hit.part; part > 0 && part != level; part = Qmi_GetParentPartsIndex(part))
+                if (Qmi_GetParentPartsIndex(part) == level)
+                    add(SceneObject::Part(part), hit);
+    return objects;
+}
+
+std::optional<double> RX_SELECT::FreeWay(const Ray &ray, std::span<const SceneObject> without)
+{
+    for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, ray)) {
+        const auto owns = [&](const SceneObject &object) {
+            return object.isShape() ? object == SceneObject::Shape(hit.model, hit.shape)
+                                    : isPartWithin(hit.part, object.part);
+        };
+        if (std::ranges::none_of(without, owns))
+            return hit.distance;
+    }
+    return {};
+}

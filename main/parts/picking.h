@@ -1,0 +1,25 @@
+#pragma once
+// What lies under the mouse, and what lies in the way of things that move.
+
+#include "main/parts/sceneobject.h"
+
+#include <QPointF>
+#include <optional>
+#include <span>
+#include <vector>
+
+struct ObjectHit {
+    SceneObject object;
+    Vec3 point; // in the coordinates of the panes
+};
+
+Ray paneRay(int pane, QPointF position);
+
+namespace RX_SELECT {
+/// What a click there can select, the nearest first. A piece of a placed part stands for the whole part; the shapes
+/// of the level and of its storeys count one by one. Storeys and houses as a whole come last.
+std::vector<ObjectHit> SelectAt(int pane, QPointF position);
+
+/// How far the ray goes until it meets something that belongs to none of these objects.
+std::optional<double> FreeWay(const Ray &ray, std::span<const SceneObject> without);
+} // namespace RX_SELECT

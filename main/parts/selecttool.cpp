@@ -1,0 +1,259 @@
+// Selecting in the panes. A press takes the nearest object and may drag it at once; further clicks at the same place,
+// or the space key, go on to what lies behind it. Shift or Ctrl adds to the selection and takes out of it.
+
+#include "engine/files.h"
+#include "main/foundation/events.h"
+#include "main/foundation/grid.h"
+#include "main/foundation/state.h"
+#include "main/foundation/undoinfo.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/parts/handledrag.h"
+#include "main/parts/moving.h"
+#include "main/parts/picking.h"
+#include "main/parts/placement.h"
+#include "main/uistate/modeset.h"
+#include "main/views/panetool.h"
+
+#include <QPainter>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool isSelecting() { return inMode(ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected); }
+
+/// Under a property window the selection stays, but it can be dragged.
+bool isPlacing() { return isSelecting() || inMode(ModePartDialog, ModeShapeDialog, ModeGroupPlacement); }
+
+bool extendsSelection(const PaneMouse &mouse) { return mouse.modifiers & (Qt::ShiftModifier | Qt::ControlModifier); }
+
+bool isSelected(const ObjectHit &hit) { return std::ranges::count(PRT_ALOC::Selected(), hit.object) > 0; }
+
+std::optional<HandleHit> handleAt(const PaneView &view, const PaneMouse &mouse)
+{
+    HandleHit handle;
+    if (Qmi_SelectHandle(paneRay(view.pane(), mouse.position), handle) < 0 || handle.kind == 0)
+        return {};
+    return handle;
+}
+
+std::optional<QPointF> inPane(int pane, const Vec3 &point)
+{
+    QPointF place;
+    return Qmi_GetPosInWindow(pane, point, place.rx(), place.ry()) ? std::optional(place) : std::nullopt;
+}
+
+/// Of the directions in which things move in this pane, the one that looks most like the arrow.
+Vec3 directionOf(QPointF arrow, int pane, const Vec3 &from)
+{
+    Vec3 best(0);
+    double bestLikeness = 0;
+    for (int axis = 0; axis < 3; ++axis)
+        for (const int sign : {1, -1}) {
+            Vec3 direction(0);
+            direction[axis] = sign;
+            const auto a = inPane(pane, from), b = inPane(pane, from + direction);
+            if (axis == fixedAxis(pane) || !a || !b || *a == *b)
+                continue;
+            const double likeness = QPointF::dotProduct(*b - *a, arrow) / QLineF(*a, *b).length();
+            if (likeness > bestLikeness) {
+                best = direction;
+                bestLikeness = likeness;
+            }
+        }
+    return best;
+}
+
+class SelectTool : public PaneTool
+{
+public:
+    bool press(PaneView &view, const PaneMouse &mouse) override;
+    bool click(PaneView &view, const PaneMouse &mouse) override;
+    bool doubleClick(PaneView &view, const PaneMouse &mouse) override;
+    bool move(PaneView &view, const PaneMouse &mouse) override;
+    bool key(PaneView &view, const QKeyEvent &key) override;
+    bool escape() override;
+    std::optional<QCursor> cursor(PaneView &view, const PaneMouse &mouse) override;
+    void paint(PaneView &view, QPainter &painter) override;
+
+private:
+    struct Place {
+        int pane = -1;
+        QPointF position;
+    };
+    bool isAtLastClick(int pane, QPointF position) const
+    {
+        return m_lastClick.pane == pane && (m_lastClick.position - position).manhattanLength() <= 4;
+    }
+    void selectNext(int pane, QPointF position);
+    void toggle(const SceneObject &object);
+    void nudge(const Vec3 &direction, bool held);
+
+    enum class Click { Nothing, Deselect, Next, Alone } m_click = Click::Nothing; // what the press leaves to the click
+    Place m_lastClick, m_pointer;
+    std::vector<SceneObject> m_atPress; // selected by or before the last press
+    int m_nudgeStep = -1;
+    Vec3 m_nudged{0, 0, 0};
+};
+
+bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
+{
+    m_click = Click::Nothing;
+    if (mouse.button != Qt::LeftButton || !isPlacing())
+        return false;
+    const int pane = view.pane();
+    const auto drag = [&](HandleHit handle, const Vec3 &point) {
+        m_atPress = PRT_ALOC::Selected();
+        auto started = selectionDrag(pane, mouse, handle, point);
+        if (!started) // over locked things the mouse moves the camera
+            return false;
+        view.startDrag(std::move(started));
+        return true;
+    };
+    if (const auto handle = handleAt(view, mouse))
+        return drag(*handle, {});
+
+    const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, mouse.position);
+    const auto selected = std::ranges::find_if(hits, isSelected);
+    if (!isSelecting())
+        return selected != hits.end() && drag({}, selected->point);
+    if (hits.empty()) {
+        m_click = extendsSelection(mouse) ? Click::Nothing : Click::Deselect;
+        return false;
+    }
+    if (extendsSelection(mouse)) {
+        toggle(hits[0].object);
+        return true;
+    }
+    const bool again = isAtLastClick(pane, mouse.position);
+    if (selected == hits.begin() || (selected != hits.end() && again)) {
+        m_click = g_MainMode == ModeGroupSelected ? Click::Alone : again ? Click::Next : Click::Nothing;
+        return drag({}, selected->point);
+    }
+    PRT_ALOC::Select({hits[0].object});
+    return drag({}, hits[0].point);
+}
+
+bool SelectTool::click(PaneView &view, const PaneMouse &mouse)
+{
+    if (!isSelecting())
+        return false;
+    m_lastClick = {view.pane(), mouse.position};
+    if (m_click == Click::Deselect || m_click == Click::Alone)
+        PRT_ALOC::EndAllocation();
+    if (m_click == Click::Next || m_click == Click::Alone)
+        selectNext(view.pane(), mouse.position);
+    m_click = Click::Nothing;
+    return true;
+}
+
+bool SelectTool::doubleClick(PaneView &, const PaneMouse &mouse)
+{
+    if (mouse.button != Qt::LeftButton || !isSelecting() || extendsSelection(mouse) || PRT_ALOC::Selected().empty())
+        return false;
+    if (!m_atPress.empty() && std::ranges::all_of(m_atPress, &SceneObject::exists))
+        PRT_ALOC::Select(m_atPress); // its first click is not meant to go deeper
+    AllocateSelection();
+    return true;
+}
+
+void SelectTool::selectNext(int pane, QPointF position)
+{
+    const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, position);
+    if (hits.empty())
+        return;
+    const size_t next = size_t(std::ranges::find_if(hits, isSelected) - hits.begin()) + 1;
+    PRT_ALOC::Select({hits[next < hits.size() ? next : 0].object});
+    m_lastClick = {pane, position};
+}
+
+void SelectTool::toggle(const SceneObject &object)
+{
+    std::vector<SceneObject> objects = PRT_ALOC::Selected();
+    if (std::erase(objects, object) == 0) {
+        // What lies within a selected part moves with it already.
+        std::erase_if(objects, [&](const SceneObject &other) { return isPartWithin(object.frame(), other.part); });
+        objects.push_back(object);
+    }
+    PRT_ALOC::Select(objects);
+}
+
+bool SelectTool::move(PaneView &view, const PaneMouse &mouse)
+{
+    m_pointer = {view.pane(), mouse.position};
+    return false;
+}
+
+bool SelectTool::key(PaneView &view, const QKeyEvent &key)
+{
+    if (view.isDragging() || !isPlacing())
+        return false;
+    if (key.key() == Qt::Key_Space && isSelecting() && m_pointer.pane >= 0) {
+        selectNext(m_pointer.pane, m_pointer.position);
+        return true;
+    }
+    static const QHash<int, QPointF> arrows{
+        {Qt::Key_Left, {-1, 0}}, {Qt::Key_Right, {1, 0}}, {Qt::Key_Up, {0, -1}}, {Qt::Key_Down, {0, 1}}};
+    const Movement movement;
+    if (!arrows.contains(key.key()) || movement.isEmpty())
+        return false;
+    const Box3 box = movement.viewBox();
+    nudge(directionOf(arrows[key.key()], view.pane(), (box.min + box.max) / 2.0), key.isAutoRepeat());
+    return true;
+}
+
+void SelectTool::nudge(const Vec3 &direction, bool held)
+{
+    // A key that is held makes one step of undo, however far it goes.
+    if (held && !g_UndoInfo.IsRecording() && m_nudgeStep > 0 && Qmi_GetLastOperationID(1) == m_nudgeStep)
+        Qmi_Undo(1);
+    else
+        m_nudged = Vec3(0);
+    m_nudged += direction * (snapStep() > 0 ? snapStep() : 10);
+    const int before = Qmi_GetLastOperationID(1);
+    Movement movement;
+    movement.begin(u"移動"_s);
+    movement.shift(m_nudged);
+    movement.commit();
+    m_nudgeStep = Qmi_GetLastOperationID(1) != before ? Qmi_GetLastOperationID(1) : -1;
+}
+
+bool SelectTool::escape()
+{
+    if (!isSelecting() || PRT_ALOC::Selected().empty())
+        return false;
+    PRT_ALOC::EndAllocation();
+    return true;
+}
+
+std::optional<QCursor> SelectTool::cursor(PaneView &view, const PaneMouse &mouse)
+{
+    if (!isPlacing())
+        return {};
+    const auto handle = handleAt(view, mouse);
+    return !handle ? Qt::ArrowCursor : handle->kind == 3 ? Qt::SizeAllCursor : Qt::PointingHandCursor;
+}
+
+/// The engine frames a single object; here each of several gets its box.
+void SelectTool::paint(PaneView &view, QPainter &painter)
+{
+    if (EditSelection.InstanceSource < 0)
+        return;
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(view.palette().highlight(), 1.5));
+    for (const SceneObject &object : PRT_ALOC::Selected()) {
+        const auto corners = object.corners();
+        for (int corner = 0; corner < 8; ++corner)
+            for (const int bit : {1, 2, 4}) {
+                const auto a = inPane(view.pane(), corners[corner]), b = inPane(view.pane(), corners[corner | bit]);
+                if (!(corner & bit) && a && b)
+                    painter.drawLine(*a, *b);
+            }
+    }
+}
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    addPaneTool(window, PaneTool::Selection, std::make_unique<SelectTool>());
+});
+
+} // namespace

@@ -1,0 +1,273 @@
+#include "main/tests/designer.h"
+
+#include "controls/numberedit.h"
+#include "engine/handles.h"
+#include "main/foundation/grid.h"
+#include "main/parts/allocateform.h"
+#include "main/parts/placement.h"
+
+namespace {
+
+class Selecting : public Designer
+{
+protected:
+    void SetUp() override
+    {
+        Designer::SetUp();
+        choose("EditModeMenu");
+        Qmi_SetTheCenter({0, 0, 0});
+        Qmi_SetUnitFactor(2500);
+        Qmi_SetView2(0, 0, {.elevation = 35, .direction = -70, .distance = 9000, .name = {}});
+        Qmi_SetGridMode(11);
+        Qmi_SetGridInterval(1000);
+        g_GridDivision = 10;
+        g_GravityMode = g_DragSizeTilt = false;
+    }
+    static Placement placementOf(int part) { return SceneObject::Part(part).placement(); }
+    static Vec3 positionOf(int part) { return placementOf(part).position; }
+    void clickAt(const Vec3 &point, Qt::KeyboardModifiers keys = {}) { click(PaneTop, pixel(PaneTop, point), keys); }
+    void dragFromTo(int in, const Vec3 &from, const Vec3 &to) { drag(in, pixel(in, from), pixel(in, to)); }
+    static Vec3 handle(int in, int kind, int number)
+    {
+        for (const SelectionHandle &handle : selectionHandles(*selectionFrame(), in))
+            if (handle.hit.kind == kind && handle.hit.number == number)
+                return handle.point;
+        ADD_FAILURE() << "no such handle";
+        return {};
+    }
+    void type(const char *field, const char *text)
+    {
+        auto *edit = window->findChild<QLineEdit *>(QString::fromLatin1(field));
+        edit->setFocus();
+        edit->selectAll();
+        QTest::keyClicks(edit, QString::fromLatin1(text));
+        if (qobject_cast<NumberEdit *>(edit))
+            QTest::keyClick(edit, Qt::Key_Return);
+    }
+};
+
+} // namespace
+
+TEST_F(Selecting, RepeatedClicksGoDeeperAndAClickOnNothingSelectsNothing)
+{
+    const int low = addBox({0, 0, 0}, {2000, 2000, 100}), high = addBox({0, 0, 2000}, {2000, 2000, 100});
+    for (const int expected : {high, low, high}) {
+        clickAt({400, 300, 0});
+        EXPECT_EQ(EditSelection.SelectedParts, expected);
+        EXPECT_EQ(g_MainMode, ModePartSelected);
+    }
+    clickAt({3000, 0, 0});
+    EXPECT_EQ(g_MainMode, ModeSelect);
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+}
+
+TEST_F(Selecting, APieceStandsForItsWholePartAlsoOnAStorey)
+{
+    const int storey = Qmi_CreateChildParts(0), table = Qmi_CreateChildParts(storey);
+    Qmi_SetPartsLayerDispSW(storey, true);
+    addBox({0, 0, 0}, {2000, 2000, 100}, table);
+    clickAt({400, 300, 0});
+    EXPECT_EQ(EditSelection.SelectedParts, table);
+}
+
+TEST_F(Selecting, ADraggedPartLandsOnTheGridAndOneUndoBringsItBackExactly)
+{
+    const Vec3 start{12.345, -6.7, 33};
+    const int part = addBox(start, {2000, 2000, 1000});
+    dragFromTo(PaneTop, {400, 300, 0}, {1690, -510, 0});
+    EXPECT_EQ(positionOf(part), Vec3(1300, -800, 33));
+    choose("UndoMenu(0)");
+    EXPECT_EQ(positionOf(part), start);
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+}
+
+TEST_F(Selecting, EachPaneMovesInItsOwnPlane)
+{
+    const int part = addBox({0, 0, 0}, {2000, 2000, 2000});
+    const Vec3 grabbed{400, 300, SceneObject::Part(part).viewBox().max.z};
+    const std::pair<int, Vec3> cases[] = {
+        {PaneFront, {1000, 0, -500}}, {PaneSide, {0, -700, 300}}, {PanePerspective, {1000, -2000, 0}}};
+    for (const auto &[in, way] : cases) {
+        const Vec3 from = in == PanePerspective ? grabbed : grabbed - Vec3(0, 0, 500);
+        dragFromTo(in, from, from + way);
+        EXPECT_EQ(positionOf(part), way) << in;
+        choose("UndoMenu(0)");
+    }
+}
+
+TEST_F(Selecting, EscTakesADragBack)
+{
+    const int part = addBox({0, 0, 0}, {2000, 2000, 1000});
+    QTest::mousePress(pane(PaneTop), Qt::LeftButton, {}, pixel(PaneTop, {400, 300, 0}));
+    moveMouse(PaneTop, pixel(PaneTop, {1400, 300, 0}), Qt::LeftButton);
+    EXPECT_EQ(positionOf(part).x, 1000);
+    QTest::keyClick(pane(PaneTop), Qt::Key_Escape);
+    QTest::mouseRelease(pane(PaneTop), Qt::LeftButton, {}, pixel(PaneTop, {1400, 300, 0}));
+    EXPECT_EQ(positionOf(part).x, 0);
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+}
+
+TEST_F(Selecting, HandlesMoveTurnAndSize)
+{
+    g_DragSizeTilt = true;
+    const int part = addBox({0, 0, 0}, {2000, 2000, 2000});
+    PRT_ALOC::SelectPart(part);
+
+    Vec3 at = handle(PanePerspective, 3, 3);
+    dragFromTo(PanePerspective, at, at + Vec3(0, 0, 500));
+    EXPECT_EQ(positionOf(part), Vec3(0, 0, 500));
+
+    const Box3 before = SceneObject::Part(part).viewBox();
+    at = handle(PaneTop, 1, 1);
+    dragFromTo(PaneTop, at, at + Vec3(1000, 300, 0));
+    EXPECT_DOUBLE_EQ(placementOf(part).scale.x, 1.5);
+    EXPECT_DOUBLE_EQ(SceneObject::Part(part).viewBox().min.x, before.min.x);
+
+    const Vec3 middle = (before.min + before.max) / 2.0 + Vec3(500, 0, 0), arm = handle(PaneTop, 2, 3) - middle;
+    dragFromTo(PaneTop, middle + arm, middle + Vec3(-arm.y + 60, arm.x, 0));
+    EXPECT_EQ(placementOf(part).rotation, Vec3(0, 0, 90));
+}
+
+TEST(Turning, AnOwnAxisOfATiltedObjectStaysWhereItIs)
+{
+    for (const Vec3 &from : {Vec3(30, 0, 0), Vec3(20, -50, 110), Vec3(90, 0, 45)})
+        for (int axis = 0; axis < 3; ++axis) {
+            Vec3 own(0), other(0);
+            own[axis] = other[(axis + 1) % 3] = 1;
+            const auto seen = [](const Vec3 &rotation, Vec3 v) { return Qmi_GetRotatedVector(rotation, v), v; };
+            const Vec3 to = turnedAngles(from, axis, 90);
+            EXPECT_NEAR(glm::distance(seen(to, own), seen(from, own)), 0, 1e-7);
+            EXPECT_NEAR(glm::distance(seen(to, other), seen(from, glm::cross(own, other))), 0, 1e-7);
+        }
+}
+
+TEST_F(Selecting, ALockedPartStaysAndIsDeletedOnlyAfterAQuestion)
+{
+    const int part = addBox({0, 0, 0}, {2000, 2000, 1000});
+    PRT_ALOC::SelectPart(part);
+    choose("LockMenu");
+    dragFromTo(PaneTop, {400, 300, 0}, {1400, 300, 0});
+    EXPECT_EQ(positionOf(part), Vec3(0));
+
+    QTimer::singleShot(0, [] { QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Return); });
+    choose("DeleteMenu");
+    EXPECT_EQ(Qmi_CheckPartsIndex(part), 0);
+}
+
+TEST_F(Selecting, SeveralObjectsMoveAndGoTogether)
+{
+    const int part = addBox({-2000, 0, 0}), model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    for (const double x : {0, 1500, 3000})
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box), {.position = {x, 0, 0}, .scale = Vec3(1000)});
+    for (const double x : {-2000, 0, 3000})
+        clickAt({x + 200, 200, 0}, Qt::ShiftModifier);
+    EXPECT_EQ(g_MainMode, ModeGroupSelected);
+
+    dragFromTo(PaneTop, {200, 200, 0}, {200, 1200, 0});
+    EXPECT_EQ(positionOf(part), Vec3(-2000, 1000, 0));
+    EXPECT_EQ(SceneObject::Shape(model, 2).placement().position, Vec3(3000, 1000, 0));
+
+    choose("DeleteMenu");
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 0);
+    ASSERT_EQ(Qmi_GetShapeNum(model), 1);
+    EXPECT_EQ(SceneObject::Shape(model, 0).placement().position, Vec3(1500, 0, 0));
+}
+
+TEST_F(Selecting, CopiesLandBesideEachOtherAndACutPartReturnsToItsPlace)
+{
+    PRT_ALOC::SelectPart(addBox({100, 0, 0}, {1000, 500, 1000}));
+    choose("CopyMenu(0)");
+    choose("PasteMenu");
+    choose("PasteMenu");
+    EXPECT_EQ(positionOf(EditSelection.SelectedParts), Vec3(2100, -1000, 0));
+    choose("CutMenu");
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 2);
+    choose("PasteMenu");
+    EXPECT_EQ(positionOf(EditSelection.SelectedParts), Vec3(2100, -1000, 0));
+    EXPECT_EQ(window->actions()["UndoMenu(0)"]->text(), u"元に戻す(&U) 貼り付け"_s);
+}
+
+TEST_F(Selecting, AHeldArrowKeyMakesOneStep)
+{
+    const int part = addBox({0, 0, 0});
+    PRT_ALOC::SelectPart(part);
+    for (const bool held : {false, true, true}) {
+        QKeyEvent key(QEvent::KeyPress, Qt::Key_Up, Qt::NoModifier, {}, held);
+        QApplication::sendEvent(pane(PaneTop), &key);
+    }
+    EXPECT_EQ(positionOf(part), Vec3(0, 300, 0));
+    choose("UndoMenu(0)");
+    EXPECT_EQ(positionOf(part), Vec3(0));
+}
+
+TEST_F(Selecting, AligningMovesUpToTheNeighbourAndGravityDropsOntoIt)
+{
+    const SceneObject neighbour = SceneObject::Part(addBox({2345, 0, 0})), part = SceneObject::Part(addBox({0, 0, 0}));
+    PRT_ALOC::Select({part});
+    choose("AlignModelToMenu(2)");
+    choose("AlignModelToMenu(2)");
+    EXPECT_DOUBLE_EQ(part.viewBox().max.x, neighbour.viewBox().min.x);
+
+    part.setPlacement({.position = {0, 0, 3000}});
+    choose("GravityMenu");
+    dragFromTo(PaneTop, {200, 200, 0}, {2500, 200, 0});
+    EXPECT_DOUBLE_EQ(part.viewBox().min.z, neighbour.viewBox().max.z);
+    choose("GravityMenu");
+}
+
+TEST_F(Selecting, AWindowCutsItsOpeningAndTheWallClosesBehindIt)
+{
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall), {{2000, 0, 0}, {0, 0, 90}, {4000, 200, 2500}});
+    const int part = addBox({0, 0, 0}, {1000, 600, 1000});
+    const double lift = SceneObject::Shape(model, 0).viewBox().min.z + 1000 - SceneObject::Part(part).viewBox().min.z;
+    Qmi_SetPartsOffset(part, {.position = {0, 0, lift}});
+    choose("OpenWindowMode");
+
+    dragFromTo(PaneTop, {250, 0, 0}, {2250, 0, 0});
+    WallParameter wall;
+    Qmi_GetWallParameter(model, 0, wall);
+    EXPECT_EQ(wall.opening, 2);
+    EXPECT_NEAR(wall.openingWidth, 0.25, 1e-9);
+    EXPECT_NEAR(wall.openingLeft, 0.375, 1e-9);
+    EXPECT_NEAR(wall.openingSill, 0.4, 1e-9);
+    EXPECT_EQ(std::abs(placementOf(part).rotation.z), 90);
+
+    dragFromTo(PaneTop, {2000, 250, 0}, {0, 250, 0});
+    Qmi_GetWallParameter(model, 0, wall);
+    EXPECT_EQ(wall.opening, 0);
+}
+
+TEST_F(Selecting, ThePropertyWindowMakesOneStepOfTypingAndDragging)
+{
+    const int part = addBox({0, 0, 0}, {250, 2000, 1000});
+    PRT_ALOC::SelectPart(part);
+    choose("EditAttributeSubMenu(0)");
+    EXPECT_EQ(g_MainMode, ModePartDialog);
+    type("sizeText(0)", "2000");
+    type("NameText", "sofa");
+    dragFromTo(PaneTop, {400, 300, 0}, {1400, 300, 0});
+    EXPECT_EQ(window->findChild<NumberEdit *>(u"LocateText(0)"_s)->value(), 1000);
+    window->findChild<Prt_AllocateForm *>()->accept();
+
+    EXPECT_EQ(placementOf(part), (Placement{{1000, 0, 0}, {0, 0, 0}, {8, 1, 1}}));
+    EXPECT_EQ(Qmi_GetPartsName(part), u"sofa"_s);
+    EXPECT_EQ(g_MainMode, ModePartSelected);
+    choose("UndoMenu(0)");
+    EXPECT_EQ(placementOf(part), Placement());
+    EXPECT_EQ(Qmi_GetPartsName(part), QString());
+}
+
+TEST_F(Selecting, ACancelledPropertyWindowLeavesNothing)
+{
+    const int part = addBox({0, 0, 0});
+    PRT_ALOC::SelectPart(part);
+    choose("EditAttributeSubMenu(0)");
+    type("RotateText(2)", "240");
+    EXPECT_EQ(placementOf(part).rotation.z, 240);
+    RX_MAIN::CloseAllToolWindows();
+    EXPECT_EQ(placementOf(part), Placement());
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+}
