@@ -29,6 +29,12 @@ bool extendsSelection(const PaneMouse &mouse) { return mouse.modifiers & (Qt::Sh
 
 bool isSelected(const ObjectHit &hit) { return std::ranges::count(PRT_ALOC::Selected(), hit.object) > 0; }
 
+double sizeOf(const SceneObject &object)
+{
+    const Box3 box = object.viewBox();
+    return glm::distance(box.min, box.max);
+}
+
 std::optional<HandleHit> handleAt(const PaneView &view, const PaneMouse &mouse)
 {
     HandleHit handle;
@@ -89,7 +95,7 @@ private:
     void toggle(const SceneObject &object);
     void nudge(const Vec3 &direction, bool held);
 
-    enum class Click { Nothing, Deselect, Next, Alone } m_click = Click::Nothing; // what the press leaves to the click
+    enum class Click { Nothing, Deselect, Next, Nearest } m_click = Click::Nothing; // what the press leaves to the click
     Place m_lastClick, m_pointer;
     std::vector<SceneObject> m_atPress; // selected by or before the last press
     int m_nudgeStep = -1;
@@ -126,8 +132,9 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
         return true;
     }
     const bool again = isAtLastClick(pane, mouse.position);
-    if (selected == hits.begin() || (selected != hits.end() && again)) {
-        m_click = g_MainMode == ModeGroupSelected ? Click::Alone : again ? Click::Next : Click::Nothing;
+    // A selected window can be dragged through its wall, but a selected floor not through a chair.
+    if (selected != hits.end() && (again || sizeOf(selected->object) <= sizeOf(hits[0].object))) {
+        m_click = again && g_MainMode != ModeGroupSelected ? Click::Next : Click::Nearest;
         return drag({}, selected->point);
     }
     PRT_ALOC::Select({hits[0].object});
@@ -139,9 +146,9 @@ bool SelectTool::click(PaneView &view, const PaneMouse &mouse)
     if (!isSelecting())
         return false;
     m_lastClick = {view.pane(), mouse.position};
-    if (m_click == Click::Deselect || m_click == Click::Alone)
+    if (m_click == Click::Deselect || m_click == Click::Nearest)
         PRT_ALOC::EndAllocation();
-    if (m_click == Click::Next || m_click == Click::Alone)
+    if (m_click == Click::Next || m_click == Click::Nearest)
         selectNext(view.pane(), mouse.position);
     m_click = Click::Nothing;
     return true;

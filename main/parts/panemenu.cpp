@@ -1,0 +1,85 @@
+// The menu of a right click in a pane: commands for the selection, and for the place under the pointer.
+
+#include "controls/contextmenu.h"
+#include "engine/views.h"
+#include "main/foundation/events.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
+#include "main/parts/picking.h"
+#include "main/parts/placement.h"
+#include "main/uistate/modeset.h"
+#include "main/views/actionview.h"
+#include "main/views/viewlist.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+/// The menu is about what the user points at, so that comes into the selection first.
+void selectUnderPointer(int pane, QPointF position)
+{
+    const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, position);
+    const std::vector<SceneObject> selected = PRT_ALOC::Selected();
+    if (!hits.empty() && std::ranges::find_first_of(hits, selected, {}, &ObjectHit::object) == hits.end())
+        PRT_ALOC::Select({hits[0].object});
+}
+
+void showPaneMenu(MainWindow &window, int pane, QPointF position)
+{
+    if (inMode(ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected))
+        selectUnderPointer(pane, position);
+    else if (!inMode(ModeView, ModeDragCreate))
+        return;
+
+    Actions &actions = window.actions();
+    ContextMenu menu;
+    std::vector<std::function<void()>> commands;
+    const auto addOwn = [&](const QString &caption, std::function<void()> command, bool on = true, bool checked = false) {
+        commands.push_back(std::move(command));
+        menu.AddItem(int(commands.size()), caption, on, checked);
+    };
+    // With an access key of its own where that of the menu bar is taken here.
+    const auto add = [&](const char *name, const QString &caption = {}) {
+        QAction *action = actions[name];
+        if (!action->isEnabled())
+            return;
+        if (caption.isEmpty())
+            menu.AddItem(action);
+        else
+            addOwn(caption, [action] { action->trigger(); }, true, action->isChecked());
+    };
+
+    for (const char *name : {"EditAttributeSubMenu(0)", "EditAttributeSubMenu(1)", "EditAttributeSubMenu(2)",
+                             "EditAttributeSubMenu(3)"})
+        add(name);
+    add("LockMenu", u"ロック(&G)"_s);
+    if (const int part = ActionView::PickActionParts(pane, position); part >= 0)
+        addOwn(u"建具を開閉する(動作途中で止める)(&K)..."_s, [part] { ActionViewForm::Execute(part); });
+    menu.AddSeparator();
+    add("CutMenu");
+    add("CopyMenu(0)");
+    menu.AddItem(actions["PasteMenu"]);
+    add("DeleteMenu");
+    menu.AddSeparator();
+    add("AllViewMenu(0)", u"全体を表示(&W)"_s);
+    const Ray ray = paneRay(pane, position);
+    if (const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray, pane); !hits.empty()) {
+        const PickHit hit = hits[0];
+        addOwn(u"ここに視線を移動(&V)"_s, [=] { lookAtPoint(ray.origin + ray.direction * hit.distance); });
+        if (hasRoomView(hit.part))
+            addOwn(u"この部屋の中に入る(&I)"_s, [=] { enterRoom(hit.part); });
+    }
+    menu.AddSeparator();
+    if (!PRT_ALOC::Selected().empty())
+        add("DeselectMenu", u"選択解除(&S)"_s);
+
+    QObject::connect(&menu, &ContextMenu::Selected, [&](int, int number) { commands[size_t(number) - 1](); });
+    menu.PopupAt(&window, window.panes().pane(pane)->mapToGlobal(position.toPoint()));
+}
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    QObject::connect(&events(), &ProgramEvents::contextMenuAsked, &window,
+                     [&window](int pane, QPointF position) { showPaneMenu(window, pane, position); });
+});
+
+} // namespace
