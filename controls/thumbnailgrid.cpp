@@ -234,7 +234,9 @@ void ThumbnailGrid::forgetHidden()
 /// As many columns as fit, spread over the whole width.
 void ThumbnailGrid::updateGrid()
 {
-    const int width = m_size.width() + 2 * margin + 4, room = viewport()->width() - 1;
+    // The view keeps room for its scroll bar, also while that is hidden.
+    const int width = m_size.width() + 2 * margin + 4;
+    const int room = maximumViewportSize().width() - style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this) - 1;
     setGridSize({qMax(width, room / qMax(1, room / width)), m_size.height() + 2 * margin + fontMetrics().height() + 4});
     verticalScrollBar()->setSingleStep(gridSize().height() / 2);
 }

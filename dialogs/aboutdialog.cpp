@@ -1,5 +1,6 @@
 #include "controls/pictures.h"
 #include "dialogs/kvzdlg.h"
+#include "dialogs/owner.h"
 #include "platform/settings.h"
 
 #include <QtWidgets>
@@ -36,12 +37,11 @@ class CAboutDlg : public QDialog
 {
 public:
     CAboutDlg(const QString &title, const QString &version, const QString &graphicsLibrary)
-        : QDialog(QApplication::activeWindow())
+        : QDialog(dialogOwner())
     {
         setWindowTitle(u"バージョン情報"_s);
-        const QIcon icon = QApplication::windowIcon();
         auto *picture = new QLabel;
-        picture->setPixmap((icon.isNull() ? Pictures::icon(u"help/about"_s) : icon).pixmap(64));
+        picture->setPixmap(Pictures::icon(u"program"_s).pixmap(64));
         auto *buttons = new QDialogButtonBox;
         buttons->addButton(u"OK"_s, QDialogButtonBox::AcceptRole);
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);

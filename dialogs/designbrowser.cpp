@@ -74,8 +74,9 @@ void DesignBrowser::addButton(const QString &picture, const QString &tip, std::f
     m_bar->addWidget(button);
 }
 
-void DesignBrowser::offerNewFolder()
+void DesignBrowser::setForSaving()
 {
+    m_saving = true;
     addButton(u"file/folder-new"_s, u"新しいフォルダー"_s, [this] { makeFolder(); });
 }
 
@@ -156,7 +157,7 @@ void DesignBrowser::fillGrid()
         shown.push_back({folder ? item.path + u'/' : item.path, folder ? QFileInfo(item.path).fileName() : QString()});
     }
     m_grid->setItems(std::move(shown));
-    m_grid->setCurrentItem(current);
+    m_grid->setCurrentItem(m_saving ? -1 : current);
     m_grid->scrollTo(m_grid->currentIndex());
     if (m_items.empty())
         m_notice->setText(QDir(m_folder).isReadable() ? u"このフォルダーにデータはありません"_s
@@ -190,6 +191,8 @@ void DesignBrowser::activate()
 
 void DesignBrowser::followTypedPath(bool open)
 {
+    if (!m_path->isModified())
+        return;
     QString typed = m_path->text().trimmed();
     if (typed == u'~' || typed.startsWith("~/"_L1))
         typed.replace(0, 1, QDir::homePath());
@@ -212,7 +215,7 @@ void DesignBrowser::followTypedPath(bool open)
 
 bool DesignBrowser::eventFilter(QObject *watched, QEvent *event)
 {
-    if (watched == m_path && event->type() == QEvent::FocusOut && m_path->isModified()) {
+    if (watched == m_path && event->type() == QEvent::FocusOut) {
         // The dialog's button takes the typed path itself.
         const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
         const bool toButton = qobject_cast<QPushButton *>(QApplication::focusWidget());

@@ -25,7 +25,10 @@ public:
     void setFolder(const QString &folder);
     /// Shows only files of these kinds beside the folders.
     void showOnly(const QList<CFileItem::Kind> &kinds);
-    void offerNewFolder();
+    /// Folders can be made, and nothing is selected by itself: a marked folder would look like the place to save in.
+    void setForSaving();
+    /// Goes where a path that is still being typed leads; `open` also activates a file that it names.
+    void followTypedPath(bool open);
 
     /// The selected file; empty while a folder or nothing is selected.
     QString currentFile() const;
@@ -47,7 +50,6 @@ private:
     void list(const QString &select = {}, int number = 0);
     void fillGrid();
     void showCurrent(bool byUser);
-    void followTypedPath(bool open);
     void makeFolder();
     bool mayChange(const QString &path, const QString &title, const QString &refusal);
     void renameFile();
@@ -65,4 +67,5 @@ private:
     std::vector<CFileItem> m_items; // those in the grid
     QString m_select;
     int m_selectNumber = 0;
+    bool m_saving = false;
 };

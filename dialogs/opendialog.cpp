@@ -1,5 +1,6 @@
 #include "dialogs/designbrowser.h"
 #include "dialogs/kvzdlg.h"
+#include "dialogs/owner.h"
 
 #include <QtWidgets>
 
@@ -15,7 +16,7 @@ class CKvzdlgpreDlg : public QDialog
 {
 public:
     CKvzdlgpreDlg(const QString &folder, const QString &regKey, const QList<FileType> &fileTypes)
-        : QDialog(QApplication::activeWindow())
+        : QDialog(dialogOwner())
     {
         auto *browser = new DesignBrowser(folder, productKey(regKey, u"Environment"_s), this);
         auto *comment = new QPlainTextEdit;

@@ -1,5 +1,6 @@
 #include "dialogs/designbrowser.h"
 #include "dialogs/kvzdlg.h"
+#include "dialogs/owner.h"
 
 #include <QtWidgets>
 
@@ -10,12 +11,12 @@ class SaveDialog : public QDialog
 {
 public:
     SaveDialog(SaveChoice &choice, const QImage &picture)
-        : QDialog(QApplication::activeWindow()), m_choice(choice),
+        : QDialog(dialogOwner()), m_choice(choice),
           m_browser(new DesignBrowser(choice.folder, u"Environment"_s, this)), m_name(new QLineEdit),
           m_comment(new QPlainTextEdit(choice.comment))
     {
         m_browser->showOnly({CFileItem::Model});
-        m_browser->offerNewFolder();
+        m_browser->setForSaving();
         m_name->setObjectName("name");
         showName(choice.name);
         m_comment->setObjectName("comment");
@@ -68,6 +69,7 @@ private:
     /// A whole path may be typed in the place of the name.
     void chooseByName()
     {
+        m_browser->followTypedPath(false);
         const QString typed = m_name->text().trimmed();
         if (typed.startsWith(u'/') && QFileInfo(typed).isDir()) {
             m_browser->setFolder(typed);

@@ -43,6 +43,23 @@ void generalPage(SettingsPage &page, MainWindow &)
     page.check("Logging", u"起動と終了の記録をログファイルに残す"_s, 0);
 }
 
+void gridPage(SettingsPage &page, MainWindow &)
+{
+    page.group(u"グリッド"_s);
+    page.decimal("GridInterval", u"間隔(&G):"_s, new LengthEdit, Qmi_GetGridInterval(), 1, 100000);
+    page.note(u"尺モジュールは 910 mm、メーターモジュールは 1000 mm です。"_s);
+
+    page.group(u"グリッド吸着"_s);
+    page.number("GridDivideNum", u"間隔の分割数(&D):"_s, 4, 1, 100, u"分割"_s);
+    const double angle = settingText("Environment", "UnitDegree", u"15"_s).toDouble();
+    page.decimal("UnitDegree", u"回転の単位(&R):"_s, new AngleEdit, angle, 0.1, 90);
+
+    page.group(u"基本サイズ"_s);
+    QCheckBox *own = page.check("BaseSizeMode", u"グリッドの間隔とは別に決める(&B)"_s, 1, 0, 1);
+    const double size = settingText("Environment", "BaseSize", u"1000"_s).toDouble();
+    page.dependOn(own, {page.decimal("BaseSize", u"大きさ(&S):"_s, new LengthEdit, size, 1, 100000)});
+}
+
 void displayPage(SettingsPage &page, MainWindow &window)
 {
     page.group(u"影"_s);
@@ -149,7 +166,7 @@ void folderList(SettingsPage &page, const QString &stem, int most, std::function
 void foldersPage(SettingsPage &page, MainWindow &window)
 {
     page.group(u"ファイルの検索パス"_s);
-    page.note(u"データに含まれていないテクスチャや画像を、次のフォルダーから順に探します。"_s);
+    page.note(u"データに含まれていない画像を、次のフォルダーから順に探します。"_s);
     folderList(page, u"SearchPath"_s, 50, [](int count) {
         setSetting("Directories", "SearchPathNum", count);
         RX_MAIN::LoadSearchPaths();
@@ -170,8 +187,9 @@ public:
     {
         setWindowTitle(u"環境設定"_s);
         auto *tabs = new QTabWidget;
-        for (const auto &[title, fill] : {std::pair{u"全般"_s, &generalPage}, {u"表示"_s, &displayPage},
-                                          {u"操作"_s, &operationPage}, {u"フォルダー"_s, &foldersPage}}) {
+        for (const auto &[title, fill] : {std::pair{u"全般"_s, &generalPage}, {u"グリッド"_s, &gridPage},
+                                          {u"表示"_s, &displayPage}, {u"操作"_s, &operationPage},
+                                          {u"フォルダー"_s, &foldersPage}}) {
             m_pages += new SettingsPage;
             fill(*m_pages.last(), window);
             tabs->addTab(m_pages.last(), title);

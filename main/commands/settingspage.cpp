@@ -8,6 +8,8 @@
 
 using namespace Qt::StringLiterals;
 
+static constexpr int FieldWidth = 130;
+
 static int stored(SettingName setting, int missing) { return storedNumber(setting.key, setting.name).value_or(missing); }
 
 SettingsPage::SettingsPage() : m_column(new QVBoxLayout(this)) { m_column->addStretch(); }
@@ -37,11 +39,11 @@ void SettingsPage::note(const QString &text)
     m_form->addRow(label);
 }
 
-void SettingsPage::bind(SettingName setting, const QString &caption, QWidget *field, std::function<int()> value)
+void SettingsPage::bind(SettingName setting, const QString &caption, QWidget *field, auto value)
 {
     field->setObjectName(setting.name);
     row(caption, field, [setting, value, shown = value()]() mutable {
-        if (const int now = value(); std::exchange(shown, now) != now)
+        if (const auto now = value(); std::exchange(shown, now) != now)
             setSetting(setting.key, setting.name, now);
     });
 }
@@ -61,7 +63,8 @@ QComboBox *SettingsPage::choice(SettingName setting, const QString &caption, int
     for (const auto &[value, text] : values)
         list->addItem(text, value);
     const int present = stored(setting, missing);
-    const auto nearest = std::ranges::min_element(values, {}, [&](const auto &value) { return std::abs(qint64(value.first) - present); });
+    const auto distance = [present](const auto &value) { return std::abs(qint64(value.first) - present); };
+    const auto nearest = std::ranges::min_element(values, {}, distance);
     list->setCurrentIndex(int(nearest - values.begin()));
     bind(setting, caption, list, [list] { return list->currentData().toInt(); });
     return list;
@@ -74,8 +77,18 @@ NumberEdit *SettingsPage::number(SettingName setting, const QString &caption, in
     field->setRange(least, most);
     field->setUnitText(unit);
     field->setValue(std::clamp(stored(setting, missing), least, most));
-    field->setFixedWidth(130);
+    field->setFixedWidth(FieldWidth);
     bind(setting, caption, field, [field] { return qRound(field->value()); });
+    return field;
+}
+
+NumberEdit *SettingsPage::decimal(SettingName setting, const QString &caption, NumberEdit *field, double present,
+                                  double least, double most)
+{
+    field->setRange(least, most);
+    field->setValue(std::clamp(present, least, most));
+    field->setFixedWidth(FieldWidth);
+    bind(setting, caption, field, [field] { return QString::number(field->value(), 'g', 12); });
     return field;
 }
 

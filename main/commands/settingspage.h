@@ -29,6 +29,9 @@ public:
     QCheckBox *check(SettingName setting, const QString &caption, int missing, int on = 1, int off = 0);
     QComboBox *choice(SettingName setting, const QString &caption, int missing, const QList<std::pair<int, QString>> &values);
     NumberEdit *number(SettingName setting, const QString &caption, int missing, int least, int most, const QString &unit);
+    /// A length or an angle, stored as text.
+    NumberEdit *decimal(SettingName setting, const QString &caption, NumberEdit *field, double present, double least,
+                        double most);
     QWidget *slider(SettingName setting, const QString &caption, int missing, int most);
     void folders(const QString &name, const QStringList &present, int most, std::function<void(const QStringList &)> store);
 
@@ -43,7 +46,7 @@ public:
     void store() const;
 
 private:
-    void bind(SettingName setting, const QString &caption, QWidget *field, std::function<int()> value);
+    void bind(SettingName setting, const QString &caption, QWidget *field, auto value);
 
     QVBoxLayout *m_column;
     QFormLayout *m_form = nullptr;

@@ -1,12 +1,23 @@
 #include "main/output/thumbnail.h"
 
+#include "engine/materials.h"
 #include "engine/views.h"
 #include "main/foundation/state.h"
+
+#include <QPainter>
 
 DocumentPictures RX_Thumb::ComposeThumbnail()
 {
     const QSize size = ThumbnailSize * 2;
     const QImage cutOut = Qmi_RenderPicture(PanePerspective, size, {.transparent = true});
-    return {Qmi_RenderPicture(PanePerspective, size),
-            cutOut.isNull() ? cutOut : cutOut.scaled(ThumbnailSize, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)};
+    if (cutOut.isNull())
+        return {};
+    QImage picture(size, QImage::Format_RGB32);
+    if (Qmi_GetBackInfo().kind == 0) { // a plain colour is not worth a second drawing: an auto-save waits for this
+        picture.fill(Qmi_GetBackColor(PanePerspective));
+        QPainter(&picture).drawImage(0, 0, cutOut);
+    } else {
+        picture = Qmi_RenderPicture(PanePerspective, size);
+    }
+    return {picture, cutOut.scaled(ThumbnailSize, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)};
 }

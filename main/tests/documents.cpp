@@ -8,6 +8,7 @@
 #include "main/commands/document.h"
 #include "main/commands/imports.h"
 #include "main/commands/recentfiles.h"
+#include "main/foundation/grid.h"
 #include "main/link/blocks.h"
 #include "main/link/networkids.h"
 #include "main/mainwindow/layouts.h"
@@ -397,6 +398,7 @@ TEST_F(Documents, SettingsAreInForceAtOnceAndCancelStoresNothing)
         return [button](QWidget &dialog) {
             dialog.findChild<QComboBox *>(u"Unit"_s)->setCurrentIndex(2);
             dialog.findChild<NumberEdit *>(u"MaxUndoLv"_s)->setValue(1);
+            dialog.findChild<NumberEdit *>(u"GridInterval"_s)->setValue(910);
             dialog.findChild<QCheckBox *>(u"CastShadow"_s)->click();
             dialog.findChild<QCheckBox *>(u"PartsLayerCheck"_s)->click();
             dialog.findChild<QCheckBox *>(u"FixPersSize"_s)->click();
@@ -410,6 +412,7 @@ TEST_F(Documents, SettingsAreInForceAtOnceAndCancelStoresNothing)
     EXPECT_EQ(settingNumber("Environment", "Unit", 0), 0);
     choose("EnvMenu(0)");
     EXPECT_EQ(lengthUnit(), LengthUnit::Metre);
+    EXPECT_EQ(snapStep(), 227.5);
     EXPECT_EQ(Qmi_GetDrawOption(0x10000), 0);
     EXPECT_EQ(Qmi_GetDrawOption(0x10003), 150) << "a value between the choices stays";
     EXPECT_EQ(g_LayerMode, FloorLayers);
