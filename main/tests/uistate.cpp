@@ -5,8 +5,11 @@
 #include "main/parts/placement.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
+#include "main/uistate/printthumbnails.h"
 #include "main/uistate/tilemode.h"
 #include "main/uistate/turnaround.h"
+
+#include <QTemporaryDir>
 
 using testing::ElementsAre;
 
@@ -232,4 +235,30 @@ TEST_F(UiState, EveryDesignHasAPathOnceRoundTheHouse)
     const Vec3 centre = (house.min + house.max) / 2.0, from = first.eye - centre;
     EXPECT_GT(glm::length(from), 5000) << "outside the house";
     EXPECT_LT(glm::distance(quarter.eye, centre + Vec3(from.y, -from.x, 0)), 1) << "clockwise";
+}
+
+TEST_F(UiState, PicturesForPrintingShareOneScale)
+{
+    const QTemporaryDir folder;
+    PrintThumbnailSet set;
+    EXPECT_FALSE(RX_UICTL::RenderPrintThumbnails(folder.path(), -1, -1, set)) << "nothing to draw";
+
+    const int part = addBox({0, 0, 0}, {10000, 800, 600});
+    Box3 box;
+    Qmi_GetCurrentBoundary(box);
+    Qmi_SetPartsOffset(part, {.position = -box.min});
+    const QPoint before = pixel(PanePerspective, {1000, 0, 0});
+    ASSERT_TRUE(RX_UICTL::RenderPrintThumbnails(folder.path(), -1, -1, set));
+    EXPECT_EQ(pixel(PanePerspective, {1000, 0, 0}), before);
+    EXPECT_DOUBLE_EQ(set.scale, 0.2);
+    const std::pair<QSize, QPoint> expected[] = {{{160, 120}, {0, 120}},  {{160, 120}, {160, 120}}, {{2000, 120}, {2000, 120}},
+                                                 {{2000, 120}, {0, 120}}, {{2000, 160}, {0, 160}}};
+    for (int i = 0; i < 5; ++i) {
+        const QImage picture(set.pictures[i].path);
+        EXPECT_EQ(picture.size(), expected[i].first) << i;
+        EXPECT_EQ(set.pictures[i].origin.toPoint(), expected[i].second) << i;
+        EXPECT_LT(picture.pixelColor(3, 3).saturation(), 40) << "the grey box fills picture " << i;
+    }
+    EXPECT_FALSE(RX_UICTL::RenderPrintThumbnails(folder.filePath(u"missing"_s), -1, -1, set));
+    EXPECT_EQ(set.pictures[0].path, u"");
 }
