@@ -23,8 +23,15 @@ struct DrawArea {
     }
 };
 
+/// Parts that one pane does without.
+struct LeftOut {
+    std::vector<int> parts;
+    std::shared_ptr<const RayScene> whole, rest; // the scene as it last was, with and without them
+};
+
 struct DrawState {
     DrawArea areas[4];
+    LeftOut leftOut[4];
     std::shared_ptr<const RayScene> rays; // the scene as it was last drawn or picked
     std::set<QByteArray> damagedPictures; // digests of those that the user was told of
     bool checker = false;                 // behind colour samples

@@ -130,6 +130,8 @@ bool Qmi_GetPartsDrawTypeEnabled();
 void Qmi_SetPartsDrawTypeEnabled(bool on);
 int Qmi_GetPartsDrawType(int part, int &type);
 int Qmi_SetPartsDrawType(int part, int type);
+/// This pane alone neither draws nor picks these parts and what lies below them; until the next scene.
+void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts);
 
 // Section views
 int Qmi_GetClippingMode();

@@ -50,7 +50,6 @@ int run(const StartOptions &options)
 
 int main(int argc, char **argv)
 {
-    QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
     Application application(argc, argv);
     application.setQuitOnLastWindowClosed(false); // the window hides while other programs of the suite work for it
     applyStyle(application);

@@ -47,7 +47,7 @@ void draw(int pane)
     PictureFormat format{pane, {}, target ? target->devicePixelRatio() : 1, area.flags, area.library};
     format.size = (state().view.panes[pane].size * format.pixelRatio).expandedTo({1, 1});
     const bool hurry = target && (state().view.dragMode || target->isHurried());
-    area.scene->update(pictureOrder(format), currentRays(), scene(), hurry);
+    area.scene->update(pictureOrder(format), paneRays(pane), scene(), hurry);
     area.picture = area.scene->image();
     if (target && !area.picture.isNull()) {
         area.picture.setDevicePixelRatio(format.pixelRatio);
@@ -62,6 +62,7 @@ void draw(int pane)
 void DrawState::beginScene()
 {
     rays = nullptr;
+    std::ranges::fill(leftOut, LeftOut{});
     damagedPictures.clear();
 }
 
@@ -142,6 +143,6 @@ QImage Qmi_RenderPicture(int pane, const QSize &size, const PictureOptions &opti
     const PictureOrder order = pictureOrder(format);
     state().view.panes[pane].size = own;
     PanePicture picture;
-    picture.update(order, currentRays(), scene(), false);
+    picture.update(order, paneRays(pane), scene(), false);
     return picture.image();
 }

@@ -66,7 +66,7 @@ std::vector<PickHit> pick(int part, int without, Ray ray, int pane)
     if (!(length > 0) || !std::isfinite(length) || !(glm::length(ray.origin) < 1e15) || pane < 0 || pane > 3)
         return {};
     ray.direction /= length;
-    const auto rays = currentRays();
+    const auto rays = paneRays(pane);
     const int layer = state().selection.placementLayer;
     std::vector<RayHit> hits;
     Search search{{}, rays.get(), rays->branch(part == 0 && layer > 0 ? layer : part), rays->branch(without),

@@ -15,6 +15,27 @@ std::shared_ptr<const RayScene> currentRays()
     return s.draw.rays = makeRayScene(s.scene, pose, s.draw.rays);
 }
 
+std::shared_ptr<const RayScene> paneRays(int pane)
+{
+    const auto whole = currentRays();
+    LeftOut &leftOut = state().draw.leftOut[pane];
+    if (leftOut.parts.empty())
+        return whole;
+    if (std::exchange(leftOut.whole, whole) != whole) {
+        ScenePose pose = whole->pose;
+        for (const int part : leftOut.parts)
+            pose.poses.shown[part] = false;
+        leftOut.rest = makeRayScene(scene(), pose, whole);
+    }
+    return leftOut.rest;
+}
+
+void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts)
+{
+    if (pane >= 0 && pane < 4 && state().draw.leftOut[pane].parts != parts)
+        state().draw.leftOut[pane] = {parts, {}, {}};
+}
+
 quint32 paneMask(int pane)
 {
     const quint32 groups = quint32(Qmi_GetDrawOption(GroupsOfPane0 + pane)) >> 24 | NoGroup;

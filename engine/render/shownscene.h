@@ -5,6 +5,8 @@
 
 /// The scene for rays, with everything unchanged taken over from the last one.
 std::shared_ptr<const RayScene> currentRays();
+/// The same without the parts that this pane leaves out.
+std::shared_ptr<const RayScene> paneRays(int pane);
 
 /// The mask of the solid surfaces that a pane shows.
 quint32 paneMask(int pane);

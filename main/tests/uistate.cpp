@@ -146,6 +146,18 @@ TEST_F(UiState, HouseGetsATabForEachStorey)
     EXPECT_EQ(g_PlacementLayer, house[u"1階インテリア"_s]) << "not from under a dialog";
 }
 
+TEST_F(UiState, TopViewLeavesOutTheWallsOfOtherStoreys)
+{
+    const int upperWalls = addLayer(u"2階外壁"_s);
+    const QMap<QString, int> house = addHouse();
+    const auto shows = [upperWalls](int pane) { return !Qmi_Select(upperWalls, {{1, 1, 9000}, {0, 0, -1}}, pane).empty(); };
+    RX_UICTL::SelectPlacementLayer(house[u"1階インテリア"_s]);
+    EXPECT_FALSE(shows(PaneTop));
+    EXPECT_TRUE(shows(PanePerspective));
+    RX_UICTL::SelectPlacementLayer(house[u"2階インテリア"_s]);
+    EXPECT_TRUE(shows(PaneTop));
+}
+
 TEST_F(UiState, LayerOfOtherScenesIsALevelThatUndoMayTakeAway)
 {
     g_UndoInfo.BeginRecording(QME_UNDO_PASTE, u"貼り付け"_s);

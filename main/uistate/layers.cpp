@@ -3,6 +3,7 @@
 #include "controls/tabstrip.h"
 #include "engine/scene.h"
 #include "engine/session.h"
+#include "engine/views.h"
 #include "main/foundation/events.h"
 #include "main/link/networkids.h"
 #include "main/mainwindow/mainwindow.h"
@@ -167,6 +168,25 @@ void showChosen(int part)
     bar().SelectTab(indexOf(lists.tabs, part));
 }
 
+/// The top view shows the outer walls of one storey only, with the rooms that lie in them.
+void showOnlyStoreyOf(int part)
+{
+    std::vector<int> others;
+    for (int storey = 0; storey < 5 && part > 0 && g_LayerMode == FloorLayers; ++storey) {
+        const int own = g_ExteriorWallLayers[storey];
+        if (part == own || part == g_RoofLayers[storey] || part == g_InteriorLayers[storey])
+            std::ranges::copy_if(g_ExteriorWallLayers, std::back_inserter(others),
+                                 [own](int walls) { return walls >= 0 && walls != own; });
+    }
+    Qmi_SetPartsLeftOut(PaneTop, others);
+}
+
+void followStorey()
+{
+    showOnlyStoreyOf(g_MainMode == ModeWalkThrough && g_WalkFloorLayer >= 0 ? g_WalkFloorLayer : g_PlacementLayer);
+    RX_MAIN::RedrawPane(PaneTop);
+}
+
 void setPlacementLayer(int part)
 {
     g_PlacementLayer = part;
@@ -223,6 +243,7 @@ void RX_UICTL::FillPartsLayerList()
         setPlacementLayer(EditSelection.CurrentParts);
     }
     showChosen(chosenPart());
+    followStorey();
 }
 
 bool RX_UICTL::SetCurrentLayer(int entry)
@@ -320,6 +341,11 @@ void connectLayers(MainWindow &window)
         lists.litPattern.clear();
         g_LayerMode = hasFloorPlan() ? FloorLayers : PartsLayers;
         RX_UICTL::FillPartsLayerList();
+    });
+    QObject::connect(&events(), &ProgramEvents::layerChanged, &window, followStorey);
+    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [](MainMode former) {
+        if ((former == ModeWalkThrough) != (g_MainMode == ModeWalkThrough))
+            followStorey();
     });
     window.actions().onEach("LevelMenu", RX_UICTL::SetCurrentLayer);
     connectLevelCommands(window);
