@@ -18,6 +18,8 @@ public:
     /// The last step of building: the fields show their values, and Tab goes through them as they are laid out.
     /// Without `enterCloses`, Enter in a number field only takes the number.
     void setContent(QVBoxLayout *content, bool enterCloses);
+    /// The upper left corner without the window's frame, whose size is unknown before it is shown.
+    void putAt(QPoint corner) { setGeometry({corner, sizeHint()}); }
 
     /// Shows it modally. True after OK, which closes only when every number was right.
     bool Execute() { return exec() == Accepted; }

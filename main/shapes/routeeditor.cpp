@@ -5,6 +5,7 @@
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
 #include "main/shapes/sectiondrawing.h"
 #include "main/shapes/shapedraft.h"
 #include "main/uistate/uictl.h"
@@ -116,6 +117,8 @@ Mdl_RouteForm::Mdl_RouteForm(const EditedShape &shape, const SweepPath &path,
     content->addLayout(pointFields());
     m_fields.onShow(RX_MAIN::RedrawPanesNoPers);
     setContent(content, false);
+    const PaneArea &panes = MainWindow::instance()->panes(); // in the corner of the pane that shows no path
+    putAt(panes.mapToGlobal(QPoint(panes.width() - sizeHint().width() - 8, 64)));
     connect(&events(), &ProgramEvents::placementChanged, this, [this] { m_fields.show(); });
     RX_UICTL::ShowStatusMessage(u"３面図で点をドラッグして移動します。経路上をクリックすると点を追加します"_s);
 }

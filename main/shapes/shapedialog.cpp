@@ -106,7 +106,7 @@ ShapeDialog::ShapeDialog(int model, int shape, QWidget *window)
         m_fields.show(true);
     });
     setContent(m_page.layout, m_kind.enterCloses);
-    move(lastPlace.value_or(window->mapToGlobal(QPoint(67, 133))));
+    putAt(lastPlace.value_or(window->mapToGlobal(QPoint(67, 133))));
     beginRecord();
     listen();
 }
@@ -215,7 +215,7 @@ void ShapeDialog::done(int result)
     else
         g_UndoInfo.CancelRecording();
 
-    lastPlace = pos();
+    lastPlace = geometry().topLeft();
     QDialog::done(result);
     RX_UICTL::ChangeMode(ModeShapeSelected);
     if (m_values.name != m_atOpening.name)
@@ -233,6 +233,7 @@ void openShapeDialog()
         ShapeDialog::open =
             new ShapeDialog(EditSelection.SelectedModel, EditSelection.SelectedShape, MainWindow::instance());
         RX_UICTL::ChangeMode(ModeShapeDialog);
+        RX_UICTL::ShowStatusMessage({});
     }
     QDialog *front = Mdl_RouteForm::shown() ? Mdl_RouteForm::shown() : shapeDialog();
     front->show();

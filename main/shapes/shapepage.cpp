@@ -170,8 +170,7 @@ void editRoute(ShapePage &page, SweepPath &path)
         page.fields.show();
         page.dialog->show();
     });
-    page.dialog->move(page.dialog->pos()); // so that it comes back to this place
-    editor->move(page.dialog->pos());
+    page.dialog->setGeometry(page.dialog->geometry()); // so that it comes back to this place
     page.dialog->hide();
     editor->show();
 }
