@@ -125,6 +125,17 @@ TEST_F(ShapeCreation, InPerspectiveHeightAndTopFollowTheBase)
     expectBox({0, -1500, 0}, {2000, 0, 1000});
 }
 
+TEST_F(ShapeCreation, OnAnUpperFloorTheShapeStandsOnItAndLiesWhereItWasDrawn)
+{
+    const int floor = addBox({1000, 0, 3000});
+    choose({"ModelCreate", Box});
+    g_LayerMode = FloorLayers;
+    g_PlacementLayer = floor;
+    drag(PaneTop, pixel(PaneTop, {0, 0, 0}), pixel(PaneTop, {3000, 2000, 0}));
+    EXPECT_EQ(EditSelection.SelectedModel, Qmi_GetPartsModelIndex(floor));
+    expectBox({-1000, 0, 0}, {2000, 2000, 2500});
+}
+
 TEST_F(ShapeCreation, MakesNothingWithoutVolumeOrAfterEscape)
 {
     draw(Box, PaneTop, {0, 0, 0}, {3000, 0, 0});
