@@ -260,7 +260,11 @@ void History::apply(std::unique_ptr<UndoStep> &step, bool back)
             takeViews(*value, *to);
         m_scene.document = std::move(value);
     }
-    m_cache.forget();
+    const auto tell = [this]<class T>(const Changes<T> &changes) { // now that all values are in place
+        for (const auto &[index, touched] : changes)
+            m_cache.changed(index, touched.before.get(), (m_scene.*tableFor<T>).get(index));
+    };
+    std::apply([&](auto &...changes) { (tell(changes), ...); }, m_open->changes);
     mendTree(*m_open);
     close(*m_open);
 
@@ -316,6 +320,7 @@ void History::mendTree(const UndoStep &step)
             value->parent = 0;
             note(std::get<Changes<PartData>>(m_open->changes), index, m_scene.parts.ref(index), {});
             m_scene.parts.set(index, value);
+            m_cache.forget();
         } else {
             lost.push_back(index);
         }

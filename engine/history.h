@@ -62,8 +62,6 @@ public:
     /// Puts a value at a free index.
     template <class T> int add(Table<T> SceneData::*table, Ref<T> value)
     {
-        if constexpr (std::same_as<T, TextureData>)
-            freeTextures();
         const int index = freeIndex<T>();
         if (index >= 0)
             set(table, index, std::move(value));
@@ -95,6 +93,7 @@ public:
 
     /// Textures that nothing shows any more are freed, unless one of these says that it still needs them.
     void keepTextures(std::function<bool(int texture)> needed) { m_textureKeepers.push_back(std::move(needed)); }
+    /// Happens at the end of every record. Not to be called while an index is on its way into a shape.
     void freeTextures();
 
 private:

@@ -96,7 +96,8 @@ template <class K, class V> void merge(std::map<K, V> &now, const std::map<K, V>
 {
     const auto take = [&](const std::map<K, V> &keys) {
         for (const auto &[key, unused] : keys) {
-            const auto n = now.find(key), f = from.find(key), t = to.find(key);
+            const auto n = now.find(key);
+            const auto f = from.find(key), t = to.find(key);
             const bool left = n == now.end() ? f == from.end() : f != from.end() && same(n->second, f->second);
             if (!left)
                 continue;

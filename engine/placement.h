@@ -30,6 +30,12 @@ inline glm::dmat3 rotationMatrix(const Vec3 &degrees)
     return z * y * x;
 }
 
+inline bool isFinite(const Placement &placement)
+{
+    const Vec3 sum = placement.position + placement.rotation + placement.scale;
+    return std::isfinite(sum.x + sum.y + sum.z);
+}
+
 inline glm::dmat4 placementMatrix(const Placement &placement)
 {
     const glm::dmat3 turn = rotationMatrix(placement.rotation);

@@ -89,8 +89,11 @@ void SceneCache::forgetBoxes(int part)
 
 void SceneCache::forgetBoxesAbove(int part)
 {
-    for (; part >= 0; part = m_scene.parts.get(part) ? m_scene.parts.get(part)->parent : -1)
+    // While an undo step is being put back, a part may lie below itself.
+    for (int steps = m_scene.parts.size(); part >= 0 && steps > 0; --steps) {
         forgetBoxes(part);
+        part = m_scene.parts.get(part) ? m_scene.parts.get(part)->parent : -1;
+    }
 }
 
 namespace

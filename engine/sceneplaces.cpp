@@ -15,6 +15,8 @@ int Qmi_GetPartsOffset(int part, Placement &placement)
 
 int Qmi_SetPartsOffset(int part, const Placement &placement)
 {
+    if (!isFinite(placement))
+        return -1;
     auto &runs = state().motion.runs;
     if (const auto run = runs.find(part); run != runs.end() && !run->second.running)
         run->second.neglected = true;

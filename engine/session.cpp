@@ -59,6 +59,7 @@ void Engine::State::open(SceneData scene)
     session.unloadedTextures.clear();
     session.shapeMarks.clear();
     materials = {};
+    view.beginScene();
     motion.beginScene();
     draw.beginScene();
 }
@@ -82,7 +83,6 @@ int Qmi_Initialize()
 {
     state().open(newScene());
     state().history.dropAppStates();
-    state().view.beginScene();
     return 0;
 }
 

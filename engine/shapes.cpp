@@ -138,15 +138,15 @@ int Qmi_GetShapeOffset(int model, int shape, Placement &placement)
 
 int Qmi_SetShapeOffset(int model, int shape, const Placement &placement)
 {
-    return editShape(model, shape,
-                     [&](ShapeData &value) {
-                         value.placement = placement;
-                         const ShapeBody &body = *value.body;
-                         if (body.kind == ShapeKind::Sweep && body.size != placement.scale)
-                             value.body = std::make_shared<ShapeBody>(body.kind, body.parameters, placement.scale);
-                     })
-               ? 0
-               : -1;
+    const auto place = [&](ShapeData &value) {
+        value.placement = placement;
+        const ShapeBody &body = *value.body;
+        if (body.kind == ShapeKind::Sweep && body.size != placement.scale) {
+            value.body = std::make_shared<ShapeBody>(body.kind, body.parameters, placement.scale);
+            refitCoordinates(value);
+        }
+    };
+    return isFinite(placement) && editShape(model, shape, place) ? 0 : -1;
 }
 
 int Qmi_GetShapeBoundary(int model, int shape, BoxFrame frame, Box3 &box)

@@ -196,8 +196,8 @@ private:
             auto value = std::make_shared<ModelData>(*original);
             for (auto &s : value->shapes)
                 s = shape(*s);
-            if (const auto &attribute = m_source.attributes.ref(value->attribute))
-                value->attribute = m_history.add(&SceneData::attributes, attribute);
+            const auto &attribute = m_source.attributes.ref(value->attribute);
+            value->attribute = attribute ? m_history.add(&SceneData::attributes, attribute) : -1;
             known->second = m_history.add<ModelData>(&SceneData::models, std::move(value));
         }
         return known->second;
@@ -230,13 +230,22 @@ private:
         if (!original)
             return -1;
         if (!shared)
-            return m_history.add(&SceneData::textures, original);
+            return *m_reflected.insert(m_history.add(&SceneData::textures, original)).first;
         const auto [known, isNew] = m_textures.try_emplace(index, -1);
         if (isNew) {
             const int copy = foreign() ? equal(m_history.scene().textures, *original) : -1;
-            known->second = copy >= 0 ? copy : m_history.add(&SceneData::textures, original);
+            known->second = copy >= 0 && !isReflected(copy) ? copy : m_history.add(&SceneData::textures, original);
         }
         return known->second;
+    }
+
+    bool isReflected(int texture)
+    {
+        const Table<PartData> &parts = m_history.scene().parts;
+        if (!std::exchange(m_partsSearched, true))
+            for (int i = parts.next(0); i >= 0; i = parts.next(i + 1))
+                m_reflected.insert(parts.get(i)->environmentMap);
+        return m_reflected.contains(texture);
     }
 
     template <class T> static int equal(const Table<T> &table, const T &value)
@@ -251,6 +260,8 @@ private:
     const SceneData &m_source;
     const Copies m_copies;
     std::unordered_map<int, int> m_parts, m_models, m_colors, m_textures;
+    std::set<int> m_reflected;
+    bool m_partsSearched = false;
 };
 } // namespace
 

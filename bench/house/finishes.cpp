@@ -15,9 +15,9 @@ constexpr int Pixels = 256;
 struct Pattern {
     Finish finish;
     QString name;
-    double tile;          // mm
-    int courses, pieces;  // in a tile; 0: no joints
-    double stagger;       // of a course against the one before, in pieces
+    double tile;           // mm
+    int courses, pieces;   // in a tile; 0: no joints
+    double stagger;        // of a course against the one before, in pieces
     double variety, grain; // of the brightness, from piece to piece and from pixel to pixel
 };
 
@@ -31,11 +31,13 @@ QImage pictureOf(const Pattern &pattern, const Color3 &color, Dice &dice)
         const int course = y * pattern.courses / Pixels;
         const double streak = pattern.finish == Boards ? dice.between(-0.035, 0.035) : 0;
         for (int x = 0; x < Pixels; ++x) {
-            const int along = (x * pattern.pieces + int(course * pattern.stagger * Pixels)) % (Pixels * std::max(pattern.pieces, 1));
+            const int along =
+                (x * pattern.pieces + int(course * pattern.stagger * Pixels)) % (Pixels * std::max(pattern.pieces, 1));
             const bool joint = (pattern.courses && y * pattern.courses % Pixels < pattern.courses) ||
                                (pattern.pieces && along % Pixels < pattern.pieces);
-            const double tone = joint ? 0.72
-                                      : tones[course * 16 + along / Pixels] + streak + dice.between(-pattern.grain, pattern.grain);
+            const double tone =
+                joint ? 0.72
+                      : tones[course * 16 + along / Pixels] + streak + dice.between(-pattern.grain, pattern.grain);
             const auto level = [&](double share) { return std::min(int(255 * share * tone), 255); };
             image.setPixel(x, y, qRgb(level(color.r), level(color.g), level(color.b)));
         }
@@ -79,9 +81,12 @@ Finishes::Finishes(Dice &dice)
         {u"芝"_s, {{0.47, 0.62, 0.33}}},
     };
     const Pattern patterns[] = {
-        {Boards, u"フローリング"_s, 1200, 8, 1, 0.37, 0.07, 0.015}, {Tiles, u"タイル"_s, 1200, 4, 4, 0, 0.02, 0.01},
-        {Wallpaper, u"壁紙"_s, 500, 0, 0, 0, 0, 0.012},             {Siding, u"サイディング"_s, 1600, 8, 0, 0, 0.015, 0.01},
-        {Slates, u"スレート"_s, 1800, 8, 4, 0.5, 0.08, 0.03},       {Lawn, u"芝生"_s, 2500, 0, 0, 0, 0, 0.1},
+        {Boards, u"フローリング"_s, 1200, 8, 1, 0.37, 0.07, 0.015},
+        {Tiles, u"タイル"_s, 1200, 4, 4, 0, 0.02, 0.01},
+        {Wallpaper, u"壁紙"_s, 500, 0, 0, 0, 0, 0.012},
+        {Siding, u"サイディング"_s, 1600, 8, 0, 0, 0.015, 0.01},
+        {Slates, u"スレート"_s, 1800, 8, 4, 0.5, 0.08, 0.03},
+        {Lawn, u"芝生"_s, 2500, 0, 0, 0, 0, 0.1},
     };
     for (int finish = 0; finish < FinishCount; ++finish) {
         ColorRecord record;

@@ -9,7 +9,7 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-constexpr double Width = 3640, Depth = 4550;               // of a room, between the middles of its walls
+constexpr double Width = 3640, Depth = 4550;                // of a room, between the middles of its walls
 constexpr double Storey = 2900, Ceiling = 2450, Base = 400; // heights
 constexpr double Lining = 60, Shell = 100;                  // of a wall inside a room, and of the outer wall
 constexpr int FamilyHome = 200, PartsPerRoom = 14;
@@ -33,23 +33,37 @@ const std::vector<RoomKind> &roomKinds()
 {
     static const std::vector<RoomKind> kinds = {
         {u"ホール"_s, Tiles, {{Item::NightTable, {3360, 2600, 0}, -90}}, {3360, 2600, 480}},
-        {u"リビング"_s, Boards,
-         {{Item::Rug, {1900, 3000, 0}, 90}, {Item::Sofa, {520, 3000, 0}, 90}, {Item::LowTable, {1750, 3000, 12}, 90},
+        {u"リビング"_s,
+         Boards,
+         {{Item::Rug, {1900, 3000, 0}, 90},
+          {Item::Sofa, {520, 3000, 0}, 90},
+          {Item::LowTable, {1750, 3000, 12}, 90},
           {Item::Television, {3350, 3000, 0}, -90}},
          {1750, 3000, 392}},
-        {u"ダイニング"_s, Boards,
-         {{Item::DiningTable, {1600, 2900, 0}}, {Item::Chair, {1250, 3450, 0}}, {Item::Chair, {1950, 3450, 0}},
-          {Item::Chair, {1250, 2350, 0}, 180}, {Item::Chair, {1950, 2350, 0}, 180}, {Item::Cupboard, {3350, 3200, 0}, -90}},
+        {u"ダイニング"_s,
+         Boards,
+         {{Item::DiningTable, {1600, 2900, 0}},
+          {Item::Chair, {1250, 3450, 0}},
+          {Item::Chair, {1950, 3450, 0}},
+          {Item::Chair, {1250, 2350, 0}, 180},
+          {Item::Chair, {1950, 2350, 0}, 180},
+          {Item::Cupboard, {3350, 3200, 0}, -90}},
          {1600, 2900, 720}},
-        {u"キッチン"_s, Tiles,
+        {u"キッチン"_s,
+         Tiles,
          {{Item::Kitchen, {1400, 4160, 0}}, {Item::Fridge, {3180, 4130, 0}}, {Item::Cupboard, {290, 2500, 0}, 90}},
          {1300, 4200, 850}},
-        {u"寝室"_s, Boards,
+        {u"寝室"_s,
+         Boards,
          {{Item::Bed, {1400, 3420, 0}}, {Item::NightTable, {380, 4280, 0}}, {Item::Wardrobe, {3270, 3400, 0}, -90}},
          {380, 4280, 480}},
-        {u"書斎"_s, Boards,
-         {{Item::Desk, {1800, 4170, 0}}, {Item::Chair, {1800, 3650, 0}, 180}, {Item::Shelf, {3420, 3900, 0}, -90},
-          {Item::Shelf, {3420, 2980, 0}, -90}, {Item::Sofa, {520, 2800, 0}, 90}},
+        {u"書斎"_s,
+         Boards,
+         {{Item::Desk, {1800, 4170, 0}},
+          {Item::Chair, {1800, 3650, 0}, 180},
+          {Item::Shelf, {3420, 3900, 0}, -90},
+          {Item::Shelf, {3420, 2980, 0}, -90},
+          {Item::Sofa, {520, 2800, 0}, 90}},
          {2250, 4250, 720}},
     };
     return kinds;
@@ -119,7 +133,8 @@ private:
     }
     int box(int part, const QString &name, Finish finish, const Vec3 &from, const Vec3 &to) const
     {
-        return addPiece(modelOf(part), {finish, {(from.x + to.x) / 2, (from.y + to.y) / 2, from.z}, to - from}, m_finishes, name);
+        return addPiece(modelOf(part), {finish, {(from.x + to.x) / 2, (from.y + to.y) / 2, from.z}, to - from},
+                        m_finishes, name);
     }
     int identify(int part)
     {
@@ -149,7 +164,8 @@ private:
         box(porch, u"ポーチ"_s, Tiles, {1700, -1300, -Base}, {3500, -Shell, -30});
         box(porch, u"ポーチ"_s, Tiles, {1700, -1650, -Base}, {3500, -1300, -210});
         box(porch, u"アプローチ"_s, Tiles, {2000, -5000, -Base}, {3200, -1650, 15 - Base});
-        for (const Vec3 &place : {Vec3(-1900, -3000, -Base), Vec3(far.x + 1700, -3200, -Base), Vec3(far.x + 1900, far.y, -Base)})
+        for (const Vec3 &place :
+             {Vec3(-1900, -3000, -Base), Vec3(far.x + 1700, -3200, -Base), Vec3(far.x + 1900, far.y, -Base)})
             plant(site, u"庭木"_s, place, m_dice.between(3000, 4200));
     }
 
@@ -163,7 +179,9 @@ private:
         for (int row = 0; row < m_rows; ++row)
             for (int column = 0; column < m_columns; ++column) {
                 const int place = row * (m_columns - 1) + column - 1; // among the rooms that are no halls
-                const int kind = column == 0 ? 0 : number % 2 == 0 ? std::array{1, 2, 5, 3}[place % 4] : 4 + (place + shift) % 3 / 2;
+                const int kind = column == 0       ? 0
+                                 : number % 2 == 0 ? std::array{1, 2, 5, 3}[place % 4]
+                                                   : 4 + (place + shift) % 3 / 2;
                 room(shell, interior, {column, row, number}, kind, name);
             }
         if (number + 1 < m_storeys) {
@@ -181,7 +199,8 @@ private:
     void room(int shell, int interior, const Cell &cell, int kindNumber, const QString &storeyName)
     {
         const RoomKind &kind = roomKinds()[kindNumber];
-        const int part = element(interior, storeyName + kind.name, Room, cell.storey + 1, cell.corner(), (kindNumber + 1) << 24);
+        const int part =
+            element(interior, storeyName + kind.name, Room, cell.storey + 1, cell.corner(), (kindNumber + 1) << 24);
         m_house.rooms.push_back(part);
         const int ceiling = element(part, storeyName + u"天井"_s, Element, cell.storey + 1);
         Qmi_SetPartsDisp(ceiling, 0);
@@ -234,30 +253,37 @@ private:
         const double length = alongX ? Width : Depth, turn = alongX ? 0 : 90;
         std::optional<Opening> opening = openingIn(cell, side);
         if (opening && (outer || side == Front || side == Left)) { // the neighbour shares the door
-            const Vec3 place = start + along * opening->start + Vec3(0, 0, opening->sill()) - inwards * (outer ? 20.0 : 0.0);
+            const Vec3 place =
+                start + along * opening->start + Vec3(0, 0, opening->sill()) - inwards * (outer ? 20.0 : 0.0);
             const int part = m_furniture.place(opening->item, room, place, turn);
             Qmi_SetWorkPartsID(part, FromFloorPlan | Element, Fitting);
             opening->networkId = identify(part);
             (opening->item == Item::Door ? m_house.doors : m_house.windows).push_back(part);
         }
         const auto add = [&](int part, bool outside, const Vec3 &origin, double before, double after) {
-            const double thickness = outside ? Shell : Lining, low = outside ? -50 : 0, height = outside ? Storey : Storey - 50;
+            const double thickness = outside ? Shell : Lining, low = outside ? -50 : 0,
+                         height = outside ? Storey : Storey - 50;
             const double whole = before + length + after;
             const Vec3 facing = outside ? -inwards : inwards;
             const int model = modelOf(part), shape = Qmi_CreateShape(model, ShapeKind::Wall);
             Qmi_SetShapeName(model, shape, outside ? u"外壁"_s : u"壁"_s);
-            Qmi_SetShapeOffset(model, shape, {origin + start + along * (whole / 2 - before) + facing * thickness / 2.0 + Vec3(0, 0, low),
-                                              {0, 0, turn}, {whole, thickness, height}});
+            Qmi_SetShapeOffset(
+                model, shape,
+                {origin + start + along * (whole / 2 - before) + facing * thickness / 2.0 + Vec3(0, 0, low),
+                 {0, 0, turn},
+                 {whole, thickness, height}});
             if (opening)
-                Qmi_SetWallParameter(model, shape, {2, opening->width() / whole, (DoorHeight - opening->sill()) / height,
-                                                    (before + opening->start) / whole, (opening->sill() - low) / height});
+                Qmi_SetWallParameter(model, shape,
+                                     {2, opening->width() / whole, (DoorHeight - opening->sill()) / height,
+                                      (before + opening->start) / whole, (opening->sill() - low) / height});
             m_finishes.apply(outside ? Siding : Wallpaper, model, shape);
             describeWall(model, shape, glm::transpose(rotationMatrix({0, 0, turn})) * facing, outside, outer,
                          opening ? opening->networkId : -1);
         };
         add(room, false, {0, 0, 0}, 0, 0);
         if (outer)
-            add(shell, true, cell.corner(), alongX && isOuter(cell, Left) ? Shell : 0, alongX && isOuter(cell, Right) ? Shell : 0);
+            add(shell, true, cell.corner(), alongX && isOuter(cell, Left) ? Shell : 0,
+                alongX && isOuter(cell, Right) ? Shell : 0);
     }
 
     /// What the wall display modes go by: on which side the wall is seen, what lies behind it, what sits in it.
@@ -309,7 +335,9 @@ private:
         Qmi_SetPartsName(part, name);
         Qmi_SetPartsOffset(part, {position});
         Qmi_SetPartsVisibleGroup(part, height > 2000 ? 5 : 3);
-        const int leaves = addPiece(model, {Leaves, {0, 0, height * 0.7}, Vec3(0.52, 0.52, 0.7) * height, ShapeKind::Polyhedron}, m_finishes, u"葉"_s);
+        const int leaves =
+            addPiece(model, {Leaves, {0, 0, height * 0.7}, Vec3(0.52, 0.52, 0.7) * height, ShapeKind::Polyhedron},
+                     m_finishes, u"葉"_s);
         Qmi_SetPolygonParameter(model, leaves, {.smooth = true});
         addPiece(model, {Wood, {0, 0, 0}, Vec3(0.04, 0.04, 0.5) * height, ShapeKind::Cylinder}, m_finishes, u"幹"_s);
         if (height < 2000)
@@ -357,9 +385,11 @@ private:
         Qmi_InsertViewWithTime(path, {{2600, -4500, 1100}, {0, 1, 0}, 70, 0, 3000, u"見学コース"_s}, 0);
         Qmi_InsertViewWithTime(path, {{2600, 700, 1500}, {0, 1, 0}, 70, 0, 3000, {}}, 5);
         Qmi_InsertViewWithTime(path, {{2700, 700, 1500}, {1, 0, 0}, 70, 0, 3000, {}}, 2);
-        Qmi_InsertViewWithTime(path, {{far.x - 1500, 700, 1500}, {0, 1, -0.15}, 70, 0, 3000, {}}, (far.x - 4200) / 1000);
+        Qmi_InsertViewWithTime(path, {{far.x - 1500, 700, 1500}, {0, 1, -0.15}, 70, 0, 3000, {}},
+                               (far.x - 4200) / 1000);
         for (int door = 0; door < m_columns; ++door)
-            Qmi_SetPathAction(path, Qmi_CreatePathAction(path), door ? 1.5 + door * Width / 1000 : 2, m_house.doors[door]);
+            Qmi_SetPathAction(path, Qmi_CreatePathAction(path), door ? 1.5 + door * Width / 1000 : 2,
+                              m_house.doors[door]);
     }
 
     const HouseOrder m_order;

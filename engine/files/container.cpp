@@ -4,7 +4,8 @@
 #include <zlib.h>
 #include <zstd.h>
 
-namespace {
+namespace
+{
 constexpr quint32 Compressed = 1, MustBeKnown = 2;
 constexpr int HeaderSize = 32;
 /// A section that shrinks further is stored as it is. So a small file can't make a reader fill the memory.
@@ -21,7 +22,9 @@ static_assert(sizeof(Header) == HeaderSize);
 quint32 checksumOf(const char *data, qsizetype length)
 {
 #ifdef FUZZING_BUILD_MODE_UNSAFE_FOR_PRODUCTION
-    return Q_UNUSED(data), Q_UNUSED(length), 0;
+    return Q_UNUSED(data)
+    , Q_UNUSED(length)
+    , 0;
 #else
     return crc32_z(0, reinterpret_cast<const Bytef *>(data), length);
 #endif
@@ -29,6 +32,9 @@ quint32 checksumOf(const char *data, qsizetype length)
 
 void pack(FileSection &section)
 {
+#ifdef FUZZING_BUILD_MODE_UNSAFE_FOR_PRODUCTION
+    section.compress = false;
+#endif
     const size_t length = section.data.size();
     if (!section.compress || length < 64) {
         section.compress = false;
@@ -122,7 +128,8 @@ ContainerTable::ContainerTable(QIODevice &file, qint64 start, const ContainerKin
         const bool isKnown = known.contains(QByteArray::fromRawData(section.name, 4));
         if (!isKnown && section.flags & MustBeKnown)
             throw FileFault{FileTooNew};
-        if (section.flags & Compressed ? section.length > section.stored * GreatestRatio : section.length != section.stored)
+        if (section.flags & Compressed ? section.length > section.stored * GreatestRatio
+                                       : section.length != section.stored)
             throw FileFault();
     }
 }

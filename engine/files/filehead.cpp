@@ -74,7 +74,8 @@ int Qmi_GetBmpSize(const QString &path, PictureSize &size)
     if (reader.transformation() & QImageIOHandler::TransformationRotate90)
         pixels.transpose();
     const QImage::Format format = reader.imageFormat();
-    const bool indexed = reader.format() == "gif" || format == QImage::Format_Indexed8 || format == QImage::Format_Grayscale8;
+    const bool indexed =
+        reader.format() == "gif" || format == QImage::Format_Indexed8 || format == QImage::Format_Grayscale8;
     size = {pixels.width(), pixels.height(), indexed ? 8 : format == QImage::Format_ARGB32 ? 32 : 24, file.size()};
     return 0;
 }
@@ -93,6 +94,14 @@ bool Qmi_GetFileAttribute(const QString &path, QString &maker, AttributeText &te
     maker = attribute.maker;
     text = attribute.text;
     return attribute.hasTexts || !maker.isEmpty();
+}
+
+int Qmi_GetPartsDefInfo(const QString &path, QByteArray &record)
+{
+    if (!readHead(path, false))
+        return FileUnreadable;
+    record = QByteArray(344, '\0');
+    return 0;
 }
 
 std::optional<ExtendBlockFile> Qmi_OpenExtendBlock(const QString &path)

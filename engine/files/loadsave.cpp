@@ -10,7 +10,10 @@
 #include <QFileInfo>
 #include <QtEndian>
 
-namespace {
+namespace
+{
+constexpr QSize UsualPicture(200, 150);
+
 std::vector<int> texturesWithoutPicture(const SceneData &scene)
 {
     std::vector<int> textures;
@@ -53,7 +56,8 @@ void sharePictures(SceneData &scene, const SceneData &present)
         const TextureData &texture = *scene.textures.get(index);
         if (!texture.picture)
             continue;
-        if (const auto same = known.find(texture.picture->digest); same != known.end() && same->second->name == texture.picture->name)
+        if (const auto same = known.find(texture.picture->digest);
+            same != known.end() && same->second->name == texture.picture->name)
             setPicture(scene, index, same->second, texture.path);
     }
 }
@@ -80,6 +84,21 @@ int guarded(auto &&work)
     } catch (const std::bad_alloc &) {
         return FileFailed;
     }
+}
+
+/// The part from the front right, in an engine of its own, so that camera and display of the user's stay.
+QImage pictureOfPart(const SceneData &content, int part)
+{
+    const auto rays = state().draw.rays;
+    Engine engine;
+    const EngineScope scope(engine);
+    state().open(content);
+    state().draw.rays = rays; // what it knows of unchanged models is taken over
+    Qmi_SetCurrentParts(part);
+    Qmi_SetScreenSize(3, UsualPicture.width(), UsualPicture.height());
+    Qmi_ViewInitialize();
+    Qmi_ViewWholePerspective(1, 0.95);
+    return Qmi_RenderPicture(3, UsualPicture);
 }
 
 QByteArray pngTrailer(const QImage &picture)
@@ -164,7 +183,7 @@ int writeModelFile(const SceneData &content, int part, const QString &path, cons
     return guarded([&] {
         QImage picture = options.thumbnail;
         if (picture.isNull()) {
-            picture = QImage(200, 150, QImage::Format_RGB888);
+            picture = QImage(UsualPicture, QImage::Format_RGB888);
             picture.fill(Qt::lightGray);
         }
         const QByteArray file = packModelFile(content, part, picture, options.comment, options.saveOption);
@@ -177,7 +196,12 @@ int Qmi_SaveFile(int part, const QString &path, const SaveOptions &options)
     part = std::max(part, 0);
     SceneData content;
     const int result = Qmi_PrepareSave(part, QFileInfo(path).path(), options.force, content);
-    return result < 0 ? result : writeModelFile(content, part, path, options);
+    if (result < 0)
+        return result;
+    SaveOptions complete = options;
+    if (complete.thumbnail.isNull())
+        complete.thumbnail = pictureOfPart(content, part);
+    return writeModelFile(content, part, path, complete);
 }
 
 int Qmi_SaveFileToMemory(int part, QByteArray &out)

@@ -20,7 +20,8 @@ void takeSceneSettings(const ScriptScene &script)
     const SceneData &given = script.scene;
     for (int i = given.lights.next(0); i >= 0; i = given.lights.next(i + 1)) {
         int namesake = scene().lights.next(0); // the program finds its lights by their names
-        while (namesake >= 0 && (scene().lights.get(namesake)->part >= 0 || scene().lights.get(namesake)->name != given.lights.get(i)->name))
+        while (namesake >= 0 && (scene().lights.get(namesake)->part >= 0 ||
+                                 scene().lights.get(namesake)->name != given.lights.get(i)->name))
             namesake = scene().lights.next(namesake + 1);
         if (!edit(&SceneData::lights, namesake, [&](LightData &light) { light = *given.lights.get(i); }))
             create(&SceneData::lights, *given.lights.get(i));
@@ -106,7 +107,8 @@ struct Merged {
         for (size_t i = 0; i < placed.corners.size(); ++i) {
             mesh.corners.push_back(firstVertex + placed.corners[i]);
             mesh.inner.push_back(!placed.inner.empty() && placed.inner[i]);
-            mesh.textureCoordinates.push_back(placed.textureCoordinates.empty() ? Vec2() : placed.textureCoordinates[i]);
+            mesh.textureCoordinates.push_back(placed.textureCoordinates.empty() ? Vec2()
+                                                                                : placed.textureCoordinates[i]);
         }
         for (int polygon = 0; polygon < placed.polygons(); ++polygon) {
             const auto own = shape.faceTextures.find(placed.groups[polygon]);
@@ -162,7 +164,8 @@ int Qmi_LoadPluginScript(int model, int shape, const QString &scriptFile)
     for (int face = 0; face < int(merged.looks.size()); ++face) {
         const auto [color, texture] = merged.looks[face];
         if (texture >= 0) {
-            value.faceTextures[face] = {create(&SceneData::textures, *given.textures.get(texture)), value.texture.coordinates};
+            value.faceTextures[face] = {create(&SceneData::textures, *given.textures.get(texture)),
+                                        value.texture.coordinates};
         } else if (color >= 0 && hasColor) {
             const int plain = create(&SceneData::textures, plainTexture(*given.colors.get(color)));
             value.faceTextures[face] = {plain, coordinatesFor(plain)};

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-namespace {
+namespace
+{
 enum : quint32 {
     ShortVertices = 1, // 32-bit numbers, because all of them fit exactly
     ShortCoordinates = 2,
@@ -21,11 +22,12 @@ bool isSound(const SurfaceMesh &mesh)
         end = next;
     }
     const auto fits = [&](size_t size) { return size == 0 || size == mesh.corners.size(); };
-    return size_t(end) == mesh.corners.size() && mesh.groups.size() == mesh.ends.size() && fits(mesh.inner.size())
-           && (mesh.corners.empty() || fits(mesh.textureCoordinates.size())) // held coordinates stand alone
-           && std::all_of(mesh.corners.begin(), mesh.corners.end(), [&](int corner) { return size_t(corner) < mesh.vertices.size(); })
-           && std::all_of(mesh.groups.begin(), mesh.groups.end(),
-                          [](int group) { return group >= 0 && group <= SurfaceMesh::LastGroup; });
+    return size_t(end) == mesh.corners.size() && mesh.groups.size() == mesh.ends.size() && fits(mesh.inner.size()) &&
+           (mesh.corners.empty() || fits(mesh.textureCoordinates.size())) // held coordinates stand alone
+           && std::all_of(mesh.corners.begin(), mesh.corners.end(),
+                          [&](int corner) { return size_t(corner) < mesh.vertices.size(); }) &&
+           std::all_of(mesh.groups.begin(), mesh.groups.end(),
+                       [](int group) { return group >= 0 && group <= SurfaceMesh::LastGroup; });
 }
 
 /// The numbers of points one after the other.
@@ -52,7 +54,7 @@ public:
     template <class T> void putPoints(const std::vector<T> &points, bool shorter)
     {
         for (const double number : numbersOf(points)) {
-            const double value = std::isfinite(number) ? number : 0;
+            const double value = storable(number);
             shorter ? put(float(value)) : put(value);
         }
     }
@@ -89,7 +91,7 @@ public:
         bool finite = true;
         for (quint64 i = 0; i < numbers; ++i) {
             number[i] = shorter ? get<float>() : get<double>();
-            finite &= std::isfinite(number[i]);
+            finite &= std::abs(number[i]) <= LargestNumber;
         }
         if (!finite)
             throw FileFault();
@@ -111,14 +113,16 @@ QByteArray packMesh(const SurfaceMesh &mesh)
     }
     const bool triangles = mesh.corners.size() == mesh.ends.size() * 3;
     const bool shortVertices = areShort(mesh.vertices), shortCoordinates = areShort(mesh.textureCoordinates);
-    const Head head{(triangles ? OnlyTriangles : 0u) | (shortVertices ? ShortVertices : 0u) | (shortCoordinates ? ShortCoordinates : 0u),
+    const Head head{(triangles ? OnlyTriangles : 0u) | (shortVertices ? ShortVertices : 0u) |
+                        (shortCoordinates ? ShortCoordinates : 0u),
                     quint32(mesh.vertices.size()),
                     quint32(mesh.ends.size()),
                     quint32(mesh.corners.size()),
                     quint32(mesh.inner.size()),
                     quint32(mesh.textureCoordinates.size())};
-    Writer out(sizeof head + mesh.vertices.size() * (shortVertices ? 12 : 24) + mesh.ends.size() * (triangles ? 4 : 8)
-               + mesh.corners.size() * 4 + mesh.inner.size() + mesh.textureCoordinates.size() * (shortCoordinates ? 8 : 16));
+    Writer out(sizeof head + mesh.vertices.size() * (shortVertices ? 12 : 24) + mesh.ends.size() * (triangles ? 4 : 8) +
+               mesh.corners.size() * 4 + mesh.inner.size() +
+               mesh.textureCoordinates.size() * (shortCoordinates ? 8 : 16));
     out.put(head);
     out.putPoints(mesh.vertices, shortVertices);
     for (const int group : mesh.groups)

@@ -39,7 +39,8 @@ public:
             const PartData &part = *scene().parts.get(index);
             int display = 1;
             Qmi_GetPartsDisp(index, display);
-            if (poses.shown.contains(index) ? !poses.shown.at(index) : display == 2 || (display == 0 && hiddenLevels == 2))
+            if (poses.shown.contains(index) ? !poses.shown.at(index)
+                                            : display == 2 || (display == 0 && hiddenLevels == 2))
                 continue;
             inherited.translucent |= display == 0 && hiddenLevels == 1;
             if (PartsRenderInfo own; Qmi_GetExtendRenderInfoEx(index, own) == 0)
@@ -52,7 +53,8 @@ public:
             for (const int child : part.children) {
                 const auto posed = poses.matrices.find(child);
                 open.emplace_back(child, inherited).second.matrix *=
-                    posed != poses.matrices.end() ? posed->second : placementMatrix(scene().parts.get(child)->placement);
+                    posed != poses.matrices.end() ? posed->second
+                                                  : placementMatrix(scene().parts.get(child)->placement);
             }
         }
     }
@@ -70,7 +72,8 @@ public:
 private:
     int material(int color, int texture, const Inherited &inherited)
     {
-        const auto [known, isNew] = m_materials.try_emplace({color, texture, inherited.reflection, inherited.translucent});
+        const auto [known, isNew] =
+            m_materials.try_emplace({color, texture, inherited.reflection, inherited.translucent});
         if (!isNew)
             return known->second;
         RenderMaterial material;
@@ -87,7 +90,8 @@ private:
                 material.color.mirror = own->surface.mirror;
             }
         }
-        if (const TextureData *reflected = scene().textures.get(inherited.reflection); reflected && material.color.mirror > 0)
+        if (const TextureData *reflected = scene().textures.get(inherited.reflection);
+            reflected && material.color.mirror > 0)
             material.reflection = place(reflected->picture);
         if (inherited.translucent)
             material.color.opacity *= HiddenLevelOpacity;
@@ -105,7 +109,8 @@ private:
         }
         const quint32 mark = s.session.shapeMarks.contains(shape.id) ? s.session.shapeMarks.at(shape.id) : 0;
         const auto own = shape.faceTextures.find(face);
-        const int look = material(shape.color, (own != shape.faceTextures.end() ? own->second : shape.texture).texture, inherited);
+        const int look =
+            material(shape.color, (own != shape.faceTextures.end() ? own->second : shape.texture).texture, inherited);
         const auto [known, isNew] =
             m_meshes.try_emplace({look, mark, shadows.noShadowOnOthers, shadows.noShadowOnSelf}, result.meshes.size());
         if (isNew)

@@ -8,6 +8,7 @@
 #include "engine/files.h"
 
 #include <QByteArrayView>
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <type_traits>
@@ -18,8 +19,17 @@ struct FileFault {
     FileCode code = FileDamaged;
 };
 
-template <class T> struct IsList : std::false_type {};
-template <class T> struct IsList<std::vector<T>> : std::true_type {};
+/// No number in a file lies beyond this: squares and products of lengths must keep their sense.
+constexpr double LargestNumber = 1e15;
+inline double storable(double value)
+{
+    return std::isfinite(value) ? std::clamp(value, -LargestNumber, LargestNumber) : 0;
+}
+
+template <class T> struct IsList : std::false_type {
+};
+template <class T> struct IsList<std::vector<T>> : std::true_type {
+};
 
 class RecordWriter
 {
@@ -40,7 +50,7 @@ private:
     template <class T> void write(const T &value)
     {
         if constexpr (std::is_same_v<T, double>)
-            number(std::isfinite(value) ? value : 0.0); // readers refuse anything else
+            number(storable(value));
         else if constexpr (std::is_enum_v<T> || std::is_integral_v<T>)
             number(qint32(value));
         else if constexpr (std::is_same_v<T, QString>)
@@ -86,7 +96,7 @@ private:
             return;
         if constexpr (std::is_same_v<T, double>) {
             value = number<double>();
-            if (!std::isfinite(value))
+            if (value != storable(value))
                 throw FileFault();
         } else if constexpr (std::is_same_v<T, bool>)
             value = number<qint32>() != 0;

@@ -20,7 +20,8 @@ struct SceneFile {
 };
 
 /// Throws a FileFault.
-std::vector<FileSection> packScene(const SceneData &scene, const SceneContents &contents, const QString &comment, int saveOption);
+std::vector<FileSection> packScene(const SceneData &scene, const SceneContents &contents, const QString &comment,
+                                   int saveOption);
 
 /// Reads the container that begins at the place. Throws a FileFault.
 SceneFile unpackScene(QIODevice &file, qint64 start);

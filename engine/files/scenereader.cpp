@@ -41,6 +41,11 @@ private:
             throw FileFault();
         return place;
     }
+    static void check(const CameraData &camera)
+    {
+        if (std::abs(glm::length(camera.view.direction) - 1) > 1e-3 || camera.view.fieldOfView <= 0)
+            throw FileFault();
+    }
     template <class T> static Ref<T> at(const std::vector<Ref<T>> &list, int place)
     {
         return checked(place, int(list.size())) < 0 ? nullptr : list[place];
@@ -85,6 +90,7 @@ void SceneReader::read(QByteArrayView bytes, SceneFile &file)
             bool registered = false;
             CameraData camera;
             record(registered, camera);
+            check(camera);
             if (registered)
                 append(m_scene->viewpoints, m_viewpoints, std::move(camera));
             else
@@ -102,7 +108,7 @@ void SceneReader::read(QByteArrayView bytes, SceneFile &file)
             record(document->gridLines, document->gridInterval, document->thicknesses, document->center,
                    document->unitFactor);
     }
-    if (m_parts == 0 || m_colors == 0)
+    if (m_parts == 0 || m_colors == 0 || (document && document->unitFactor <= 0))
         throw FileFault();
     checkParts();
     file.whole = document.has_value();
@@ -333,6 +339,8 @@ void SceneReader::lead(Record record)
         if (inner.is("VIEW")) {
             LeadKey key;
             inner(key.duration, key.camera);
+            key.duration = std::max(key.duration, 0.0);
+            check(key.camera);
             lead.keys.push_back(shared(std::move(key)));
         }
     append(m_scene->leads, m_leads, std::move(lead));

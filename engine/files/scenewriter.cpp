@@ -1,11 +1,12 @@
-#include "engine/files/recordfields.h"
 #include "engine/files/meshcode.h"
+#include "engine/files/recordfields.h"
 #include "engine/files/scenecode.h"
 
 #include <QtConcurrent>
 #include <unordered_map>
 
-namespace {
+namespace
+{
 QByteArray packBlocks(const Blocks &blocks)
 {
     QByteArray bytes;
@@ -51,7 +52,7 @@ private:
     std::vector<int> partPlaces(const std::vector<int> &parts) const;
 
     struct Mesh {
-        const SurfaceMesh *mesh;                // null: only texture coordinates that a shape holds
+        const SurfaceMesh *mesh; // null: only texture coordinates that a shape holds
         const std::vector<Vec2> *coordinates;
     };
     const SceneData &m_scene;
@@ -148,10 +149,12 @@ void SceneWriter::body(const ShapeBody &body)
     if (const auto *polyhedron = std::get_if<PolyhedronBody>(&body.parameters))
         m_out(polyhedron->flags.smooth, polyhedron->flags.hideBackFaces, place(polyhedron->mesh.get()));
     else
-        std::visit([&](const auto &parameters) {
-            if constexpr (!std::is_same_v<std::decay_t<decltype(parameters)>, PolyhedronBody>)
-                m_out(parameters);
-        }, body.parameters);
+        std::visit(
+            [&](const auto &parameters) {
+                if constexpr (!std::is_same_v<std::decay_t<decltype(parameters)>, PolyhedronBody>)
+                    m_out(parameters);
+            },
+            body.parameters);
     m_out.end();
 }
 
@@ -318,7 +321,8 @@ const QList<QByteArray> &knownSections()
     return names;
 }
 
-std::vector<FileSection> packScene(const SceneData &scene, const SceneContents &contents, const QString &comment, int saveOption)
+std::vector<FileSection> packScene(const SceneData &scene, const SceneContents &contents, const QString &comment,
+                                   int saveOption)
 {
     const PartData &top = *scene.parts.get(contents.parts.indices().front());
     RecordWriter head;
@@ -334,9 +338,9 @@ std::vector<FileSection> packScene(const SceneData &scene, const SceneContents &
 
     SceneWriter writer(scene, contents);
     std::vector<FileSection> sections{{"HEAD", head.bytes(), false},
-                                  {"HBLK", packBlocks(top.headerBlocks), false},
-                                  {"TBLK", packBlocks(top.blocks), false},
-                                  {"SCEN", writer.write()}};
+                                      {"HBLK", packBlocks(top.headerBlocks), false},
+                                      {"TBLK", packBlocks(top.blocks), false},
+                                      {"SCEN", writer.write()}};
     for (std::vector<FileSection> more : {writer.pictures(), writer.meshes()})
         std::move(more.begin(), more.end(), std::back_inserter(sections));
     return sections;

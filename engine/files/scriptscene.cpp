@@ -26,7 +26,10 @@ void addBlocks(Blocks &blocks, const ExtensionData &data)
 }
 
 /// The place of a letter in a list; unknown ones count as the first.
-int letterIn(const char *letters, char letter) { return int(std::max<qsizetype>(QLatin1StringView(letters).indexOf(QLatin1Char(letter)), 0)); }
+int letterIn(const char *letters, char letter)
+{
+    return int(std::max<qsizetype>(QLatin1StringView(letters).indexOf(QLatin1Char(letter)), 0));
+}
 
 class Converter
 {
@@ -103,7 +106,8 @@ private:
     const TextureData &plainTexture(const QString &name)
     {
         const auto &entries = m_script.textures;
-        const auto entry = std::find_if(entries.begin(), entries.end(), [&](const RXTexture &t) { return t.name == name; });
+        const auto entry =
+            std::find_if(entries.begin(), entries.end(), [&](const RXTexture &t) { return t.name == name; });
         return plainTexture(entry == entries.end() ? nullptr : &*entry, name);
     }
 
@@ -121,8 +125,13 @@ private:
         const double length = wrap.size == 'L' ? m_unit : 1;
         const bool own = wrap.mapping == 'D';
         if (!own)
-            texture.mapping = {letterIn("PCSB", wrap.mapping) + (wrap.size == 'L' ? 4 : 0), letterIn("ZYX", wrap.axis),
-                               wrap.width * length, wrap.height * length, 0, 0, wrap.rotation};
+            texture.mapping = {letterIn("PCSB", wrap.mapping) + (wrap.size == 'L' ? 4 : 0),
+                               letterIn("ZYX", wrap.axis),
+                               wrap.width * length,
+                               wrap.height * length,
+                               0,
+                               0,
+                               wrap.rotation};
         texture.mapping.flags = (wrap.light == 'M' ? 1 : 0) | (wrap.transparent == 'Y' ? 2 : 0);
         texture.mapping.reverse = letterIn("NHVB", wrap.mirror);
         texture.offset = {wrap.across * m_unit, 0.0 - wrap.down * m_unit};
@@ -136,7 +145,8 @@ private:
             coordinates.factor = {texture.mapping.reverse & 1 ? -1.0 : 1.0, texture.mapping.reverse & 2 ? -1.0 : 1.0};
         }
         std::vector<int> &variants = m_variants[&plain]; // most shapes of a house wear one of a few
-        auto known = std::find_if(variants.begin(), variants.end(), [&](int i) { return same(*m_scene.textures.get(i), texture); });
+        auto known = std::find_if(variants.begin(), variants.end(),
+                                  [&](int i) { return same(*m_scene.textures.get(i), texture); });
         if (known == variants.end()) {
             m_scene.textures.set(m_textures, shared(std::move(texture)));
             known = variants.insert(known, m_textures++);
@@ -201,7 +211,8 @@ private:
         for (const auto &[time, placement] : action.keys)
             motion.keys.push_back({time, placement.position * m_unit, placement.rotation, placement.scale});
         std::copy_n(action.sounds, 4, motion.sounds);
-        motion.soundOn = std::any_of(action.sounds, action.sounds + 4, [](const QString &file) { return !file.isEmpty(); });
+        motion.soundOn =
+            std::any_of(action.sounds, action.sounds + 4, [](const QString &file) { return !file.isEmpty(); });
         return shared(std::move(motion));
     }
 
@@ -235,7 +246,8 @@ private:
         for (const RXFrame &child : frame.children)
             part.children.push_back(this->part(child, index));
         m_scene.parts.set(index, shared(std::move(part)));
-        m_scene.switches.set(index, shared(PartSwitches{frame.shown, {frame.locks[0] & 7, frame.locks[1] & 7, frame.locks[2] & 7}}));
+        m_scene.switches.set(
+            index, shared(PartSwitches{frame.shown, {frame.locks[0] & 7, frame.locks[1] & 7, frame.locks[2] & 7}}));
         return index;
     } catch (const Refusal &refusal) {
         throw Refusal{refusal.text + u"-> "_s + frame.name};
@@ -265,7 +277,8 @@ private:
 
     CameraData camera(const RXView &view) const
     {
-        CameraData camera = withView({}, {view.eye * m_unit, view.direction, view.angle, view.bank, view.distance * m_unit, view.name});
+        CameraData camera =
+            withView({}, {view.eye * m_unit, view.direction, view.angle, view.bank, view.distance * m_unit, view.name});
         if (view.angle == 0) {
             camera.projection = 1;
             camera.width = std::max(m_script.viewWidth, 0.0) * m_unit;
@@ -306,7 +319,8 @@ private:
             const RXTexture entry{back.name, back.picture, {}};
             document.backPicture = plainTexture(&entry, back.name).picture;
             m_plainTextures.clear();
-            document.background = {document.backPicture ? 1 : 0, back.fit >= 0 && back.fit <= 3 ? back.fit : 0, back.name};
+            document.background = {document.backPicture ? 1 : 0, back.fit >= 0 && back.fit <= 3 ? back.fit : 0,
+                                   back.name};
         }
         m_scene.document = shared(std::move(document));
     }

@@ -77,6 +77,13 @@ void build(SurfaceBuilder &surface, const SweepParameter &p, const Vec3 &size)
     std::vector<Station> stations = stationsOf(p.path, scale);
     if (stations.size() < 2 || outline.walls.empty())
         return;
+    // A long path with a rich section, both small in a file, would fill the memory: it keeps every n-th station.
+    constexpr size_t MostVertices = 2'000'000;
+    if (const size_t most = std::max<size_t>(MostVertices / outline.points.size(), 2); stations.size() > most) {
+        for (size_t i = 1; i < most; ++i)
+            stations[i] = stations[i * (stations.size() - 1) / (most - 1)];
+        stations.resize(most);
+    }
 
     double length = 0;
     for (size_t i = 1; i < stations.size(); ++i)

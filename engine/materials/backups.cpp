@@ -39,13 +39,15 @@ int restore(LooksBackup &kept, Restore what)
             takeLooks(shape, *shapes[shape.id]);
             if (what == Restore::Textures)
                 shape.color = color;
-            else if (const Ref<ColorData> &gone = backup.scene->colors.ref(shape.color); !scene().colors.get(shape.color) && gone)
+            else if (const Ref<ColorData> &gone = backup.scene->colors.ref(shape.color);
+                     !scene().colors.get(shape.color) && gone)
                 history.set(&SceneData::colors, shape.color, gone);
         });
     }
     if (found && what != Restore::Nothing)
         for (const int texture : backup.textures)
-            if (const Ref<TextureData> &value = backup.scene->textures.ref(texture); value != scene().textures.ref(texture))
+            if (const Ref<TextureData> &value = backup.scene->textures.ref(texture);
+                value != scene().textures.ref(texture))
                 history.set(&SceneData::textures, texture, value);
     return found ? 0 : -1;
 }
@@ -74,8 +76,14 @@ int Qmi_BackupParts(int part)
     return 0;
 }
 
-int Qmi_RestoreShape(bool back) { return restore(state().materials.shapeBackup, back ? Restore::All : Restore::Nothing); }
-int Qmi_RestoreParts(bool back) { return restore(state().materials.partsBackup, back ? Restore::All : Restore::Nothing); }
+int Qmi_RestoreShape(bool back)
+{
+    return restore(state().materials.shapeBackup, back ? Restore::All : Restore::Nothing);
+}
+int Qmi_RestoreParts(bool back)
+{
+    return restore(state().materials.partsBackup, back ? Restore::All : Restore::Nothing);
+}
 
 int Qmi_BackupShapeTexture(int model, int shape) { return Qmi_BackupShape(model, shape); }
 

@@ -190,7 +190,8 @@ int Qmi_CalcShapeTexture(int model, int shape)
 {
     const ShapeData *old = shapeOf(model, shape);
     if (old && !isHeld(*old) && exists(old->texture.texture))
-        editShape(model, shape, [](ShapeData &value) { value.texture.coordinates = coordinatesFor(value.texture.texture); });
+        editShape(model, shape,
+                  [](ShapeData &value) { value.texture.coordinates = coordinatesFor(value.texture.texture); });
     return result(old);
 }
 
@@ -199,7 +200,8 @@ int Qmi_CalcPrimitiveTexture(int model, int shape, int face)
     if (!withFace(model, shape, face))
         return -1;
     if (const int texture = Qmi_GetPrimitiveTexture(model, shape, face); texture >= 0)
-        editShape(model, shape, [&](ShapeData &value) { value.faceTextures[face].coordinates = coordinatesFor(texture); });
+        editShape(model, shape,
+                  [&](ShapeData &value) { value.faceTextures[face].coordinates = coordinatesFor(texture); });
     return 0;
 }
 
@@ -223,7 +225,9 @@ int Qmi_CalcPartsTexture(int part)
             [&](ShapeData &shape) {
                 const glm::dmat4 inPart = placementMatrix({shape.placement.position, shape.placement.rotation});
                 shape.texture.coordinates = coordinatesFor(shape.texture.texture);
-                changeCoordinates(shape.texture, [&](TextureCoordinates &how) { how.part = {matrix * inPart, extent}; });
+                changeCoordinates(shape.texture, [&](TextureCoordinates &how) {
+                    how.part = {matrix * inPart, extent};
+                });
             });
     }
     return 0;

@@ -75,7 +75,8 @@ public:
             open.pop_back();
             dress(part->model, materialId);
             for (const int child : part->children)
-                if (const PartData &below = *scene().parts.get(child); below.workId != -1 && !isFitting(below) && !isRoom(below))
+                if (const PartData &below = *scene().parts.get(child);
+                    below.workId != -1 && !isFitting(below) && !isRoom(below))
                     open.push_back(child);
         }
     }

@@ -57,7 +57,8 @@ TextureData textureOf(Ref<Picture> picture, const QByteArray &materialData)
         return texture;
     if (const std::optional<TextureFileMapping> file = block->mapping()) {
         const int method = std::clamp(file->method, 0, 3) + (file->realSize ? 4 : 0);
-        texture.mapping = {method, file->direction, file->width, file->height, file->flags, file->reverse, file->rotation};
+        texture.mapping = {method,      file->direction, file->width,   file->height,
+                           file->flags, file->reverse,   file->rotation};
         texture.bumpKind = file->bumpKind;
         texture.bumpValue = file->bumpValue;
     }
@@ -92,6 +93,7 @@ int Qmi_CreateTexture(const QString &path)
         showMessage(u"テクスチャの画像を読み込めません。\n"_s + path);
         return -1;
     }
+    state().history.freeTextures(); // every preview of a dialog makes a new one
     return create(&SceneData::textures, std::move(*texture));
 }
 
@@ -144,7 +146,8 @@ int Qmi_GetTextureFilename(int texture, QString &path)
         return 0;
     }
     // The name may come from a file of anyone's making: it must not lead out of the work folder.
-    const QString name = QFileInfo(QString(value->name).replace(u'\\', u'/')).completeBaseName().remove(QChar(0)).left(64);
+    const QString name =
+        QFileInfo(QString(value->name).replace(u'\\', u'/')).completeBaseName().remove(QChar(0)).left(64);
     const QString written = workFile(name + u'_' + QString::fromLatin1(picture.digest.toHex()) + u".bmp"_s);
     if (QFileInfo(written).size() != picture.file.size() && replaceFile(written, picture.file) != WriteResult::Done)
         return -1;

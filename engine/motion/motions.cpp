@@ -31,7 +31,10 @@ bool isSlot(int slot) { return slot >= 0 && slot < 4; }
 
 const MotionData *motionOf(int part) { return ofModel(Qmi_GetPartsModelIndex(part)); }
 
-double lengthOf(const MotionData &motion) { return motion.keys.size() > 1 ? std::max(motion.keys.back().time, 0.0) : 0; }
+double lengthOf(const MotionData &motion)
+{
+    return motion.keys.size() > 1 ? std::max(motion.keys.back().time, 0.0) : 0;
+}
 
 MotionKey keyAt(const MotionData &motion, double time)
 {
@@ -73,7 +76,8 @@ int Qmi_SetActionNum(int model, int count)
 {
     if (count < 1 || count > MostKeys)
         return -1;
-    return editMotion(model, [&](MotionData &motion) { motion.keys.resize(size_t(count), MotionKey(motion.keys.back())); });
+    return editMotion(model,
+                      [&](MotionData &motion) { motion.keys.resize(size_t(count), MotionKey(motion.keys.back())); });
 }
 
 int Qmi_GetActionOffset(int model, int key, MotionKey &value)
@@ -126,7 +130,10 @@ int Qmi_SetSound(int model, int slot, const QString &file)
     return isSlot(slot) ? editMotion(model, [&](MotionData &motion) { motion.sounds[slot] = file; }) : -1;
 }
 
-QString Qmi_GetSound(int model, int slot) { return ofModel(model) && isSlot(slot) ? ofModel(model)->sounds[slot] : QString(); }
+QString Qmi_GetSound(int model, int slot)
+{
+    return ofModel(model) && isSlot(slot) ? ofModel(model)->sounds[slot] : QString();
+}
 
 void Qmi_SetSoundSwitch(int model, bool on)
 {
@@ -187,7 +194,8 @@ int Qmi_SetActionViewTime(int part, double time)
         return -1;
     for (const int moved : withRoute(part)) {
         const MotionData *motion = motionOf(moved);
-        editPart(moved, [&](PartData &value) { value.poseTime = motion ? std::clamp(time, 0.0, lengthOf(*motion)) : time; });
+        editPart(moved,
+                 [&](PartData &value) { value.poseTime = motion ? std::clamp(time, 0.0, lengthOf(*motion)) : time; });
     }
     return 0;
 }

@@ -73,7 +73,8 @@ int Qmi_AddSensor(int part, int index, const Sensor &sensor)
 
 int Qmi_DelSensor(int part, int index)
 {
-    return hasSensor(part, index) ? editSensors(part, [&](auto &sensors) { sensors.erase(sensors.begin() + index); }) : -1;
+    return hasSensor(part, index) ? editSensors(part, [&](auto &sensors) { sensors.erase(sensors.begin() + index); })
+                                  : -1;
 }
 
 int Qmi_SwapSensor(int part, int a, int b)
@@ -128,7 +129,8 @@ int Qmi_CheckSensor(int part, const Vec3 &eye, bool jumped)
                 entered.push_back({through->first, owner, &sensors[i]});
         }
     }
-    std::stable_sort(entered.begin(), entered.end(), [](const Entered &a, const Entered &b) { return a.when < b.when; });
+    std::stable_sort(entered.begin(), entered.end(),
+                     [](const Entered &a, const Entered &b) { return a.when < b.when; });
     int acted = 0;
     for (const Entered &one : entered)
         acted += act(*one.sensor, one.part);

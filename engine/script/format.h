@@ -4,12 +4,14 @@
 
 #include "engine/script/scenescript.h"
 
-namespace scriptformat {
+namespace scriptformat
+{
 
 constexpr int Version = 9, DeepestPart = 500, MostLights = 16;
 
 /// In the order of RXShapeParameters.
-constexpr const char *Keywords[] = {"POLY", "SPHR", "CUBE", "CYLN", "POLE", "RING", "REVL", "PULL", "SWEP", "WALL", "ROOF"};
+constexpr const char *Keywords[] = {"POLY", "SPHR", "CUBE", "CYLN", "POLE", "RING",
+                                    "REVL", "PULL", "SWEP", "WALL", "ROOF"};
 static_assert(std::size(Keywords) == std::variant_size_v<RXShapeParameters>);
 
 template <class IO> void reals(IO &io, auto &...values) { (io.real(values), ...); }

@@ -38,7 +38,8 @@ void ScriptWriter::real64(double value)
 
 void ScriptWriter::real(double value)
 {
-    const float shorter = float(std::clamp<double>(value, -std::numeric_limits<float>::max(), std::numeric_limits<float>::max()));
+    const float shorter =
+        float(std::clamp<double>(value, -std::numeric_limits<float>::max(), std::numeric_limits<float>::max()));
     if (m_binary && std::isfinite(shorter))
         raw(&shorter, sizeof shorter);
     else if (m_binary)

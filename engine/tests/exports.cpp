@@ -44,6 +44,20 @@ TEST_F(Exports, AFileTellsAboutItselfWithoutBeingLoaded)
     EXPECT_FALSE(Qmi_OpenExtendBlock(pictureFile(u"plain.bmp"_s, Qt::red)));
 }
 
+TEST_F(Exports, AFileWithoutAThumbnailShowsItsPart)
+{
+    const int part = addPart(0, {{90000, 0, 0}}), red = Qmi_CreateColor();
+    Qmi_SetColor(red, {.dark = {1, 0, 0}, .base = {1, 0, 0}}, {});
+    Qmi_SetShapeColor(modelOf(part), addBox(part, {0, 0, 0}, {500, 500, 500}), red);
+    const auto before = Qmi_Snapshot();
+    Qmi_SaveFile(part, folder.filePath(u"box.rxm"_s), {});
+    const QImage picture(folder.filePath(u"box.rxm"_s), "BMP");
+    ASSERT_EQ(picture.size(), QSize(200, 150));
+    EXPECT_GT(picture.pixelColor(100, 75).red(), 2 * picture.pixelColor(100, 75).blue());
+    EXPECT_EQ(picture.pixelColor(2, 2), Qmi_GetBackColor(3));
+    EXPECT_TRUE(before->isSame(*Qmi_Snapshot()));
+}
+
 TEST_F(Exports, PicturesAreToldByTheirContent)
 {
     const QString picture = write(u"really-png.bmp"_s, contentOf(pictureFile(u"a.png"_s, Qt::red)));

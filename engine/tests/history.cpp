@@ -26,9 +26,14 @@ bool sameScene(const SceneData &a, const SceneData &b)
            sameTable(a.viewpoints, b.viewpoints) && sameTable(a.leads, b.leads) && same(*a.document, *b.document);
 }
 
-/// Every part hangs in the tree once, and everything it names as its own exists.
+/// Every part hangs in the tree once, everything it names as its own exists, and nothing stale is kept of it.
 bool isSound(const SceneData &scene)
 {
+    SceneCache fresh(scene), &kept = state().history.cache();
+    for (int i = scene.parts.next(0); i >= 0; i = scene.parts.next(i + 1))
+        if (const int model = scene.parts.get(i)->model;
+            fresh.users(model) != kept.users(model) || fresh.box(i, glm::dmat4(1)) != kept.box(i, glm::dmat4(1)))
+            return false;
     const std::vector<int> tree = subtree(scene, 0);
     int parts = 0;
     for (int i = scene.parts.next(0); i >= 0; i = scene.parts.next(i + 1), ++parts)
@@ -296,7 +301,10 @@ TEST(History, TexturesGoWhenNothingNeedsThemAnyMore)
             m.shapes[size_t(shape)] = changed;
         });
     };
-    const auto texture = [] { return create(&SceneData::textures); };
+    const auto texture = [] {
+        state().history.freeTextures();
+        return create(&SceneData::textures);
+    };
     const int unused = texture(), first = texture();
     show(first);
 

@@ -13,11 +13,11 @@
 
 using namespace Qt::StringLiterals;
 
-namespace glm
+MATCHER_P2(IsWithin, tolerance, wanted, testing::PrintToString(std::tuple(wanted.x, wanted.y, wanted.z)))
 {
-inline void PrintTo(const dvec3 &v, std::ostream *out) { *out << '(' << v.x << ", " << v.y << ", " << v.z << ')'; }
+    *result_listener << "which is " << testing::PrintToString(std::tuple(arg.x, arg.y, arg.z));
+    return glm::distance(arg, wanted) <= tolerance;
 }
-MATCHER_P2(IsWithin, tolerance, wanted, "") { return glm::distance(arg, wanted) <= tolerance; }
 inline auto isAt(const Vec3 &wanted, double tolerance = 1e-6) { return IsWithin(tolerance, wanted); }
 
 class InEngine : public testing::Test

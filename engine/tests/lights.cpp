@@ -66,9 +66,13 @@ TEST_F(Lights, AttenuationAndConeWeakenALight)
     struct {
         int library;
         double angle, strength;
-    } const cases[] = {{3, 14, 1},      {3, 33.1, 0}, {3, 20, std::sqrt((cos(glm::radians(20.0)) - cos(glm::radians(33.0))) /
-                                                                       (cos(glm::radians(15.0)) - cos(glm::radians(33.0))))},
-                       {1, 30.1, 0}, {1, 10, std::pow(cos(glm::radians(10.0)), 12)}};
+    } const cases[] = {{3, 14, 1},
+                       {3, 33.1, 0},
+                       {3, 20,
+                        std::sqrt((cos(glm::radians(20.0)) - cos(glm::radians(33.0))) /
+                                  (cos(glm::radians(15.0)) - cos(glm::radians(33.0))))},
+                       {1, 30.1, 0},
+                       {1, 10, std::pow(cos(glm::radians(10.0)), 12)}};
     for (const auto &c : cases)
         EXPECT_NEAR(spotStrength({}, c.library, 30, c.angle), c.strength, 1e-9) << c.library << ' ' << c.angle;
     LightRecord r;
@@ -119,7 +123,8 @@ TEST_F(Lights, ALampCarriesItsLightAlong)
 
 TEST_F(Lights, APartsLightReachesItsLevelOrItsLitParts)
 {
-    const int floor = addPartAt(0, {}), room = addPartAt(floor, {}), lamp = addPartAt(room, {}), other = addPartAt(floor, {});
+    const int floor = addPartAt(0, {}), room = addPartAt(floor, {}), lamp = addPartAt(room, {}),
+              other = addPartAt(floor, {});
     const int light = Qmi_CreateLight();
     Qmi_SetLightParts(light, lamp);
     const auto reach = [&](bool layers) { return lightReach(scene(), *scene().lights.get(light), layers); };
@@ -224,7 +229,9 @@ TEST_F(Lights, FilesOfOtherProgramsTellAnglesAndAmbientLightByVectors)
         file.close();
         return Qmi_LoadLightFile(file.fileName());
     };
-    EXPECT_EQ(load("[qlt]\r\nnumber = 1\r\n[LIGHT0]\r\nDirection = 0, -1, -1\r\ndiffuse=0.8,0.4\r\nAmbient=0.4,0.2,x\r\n"), 0);
+    EXPECT_EQ(
+        load("[qlt]\r\nnumber = 1\r\n[LIGHT0]\r\nDirection = 0, -1, -1\r\ndiffuse=0.8,0.4\r\nAmbient=0.4,0.2,x\r\n"),
+        0);
     EXPECT_EQ(record(0).elevation, 45);
     EXPECT_EQ(record(0).azimuth, 90);
     EXPECT_EQ(record(0).ambientRatio, 0.27); // (0.4 / 1 + 0.2 / 0.5) / 3

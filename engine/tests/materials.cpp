@@ -87,7 +87,8 @@ TEST_F(Materials, APictureIsSpreadOverAWholePart)
 TEST_F(Materials, HeldCoordinatesOutliveAnotherPictureButNotOtherCorners)
 {
     const int mesh = Qmi_CreateShape(model, ShapeKind::Polyhedron);
-    Qmi_SetPolygonMesh(model, mesh, {{{0, 0, 0}, {10, 0, 0}, {0, 10, 0}}, {{{0, 1, 2}, {}, 0}}, {{0, 0}, {9, 0}, {0, 8}}});
+    Qmi_SetPolygonMesh(model, mesh,
+                       {{{0, 0, 0}, {10, 0, 0}, {0, 10, 0}}, {{{0, 1, 2}, {}, 0}}, {{0, 0}, {9, 0}, {0, 8}}});
     EXPECT_TRUE(Qmi_ChkShapeHoldTCoord(model, mesh));
     Qmi_SetShapeTexture(model, mesh, texture());
     EXPECT_FALSE(Qmi_ChkShapeHoldTCoord(model, mesh));

@@ -10,39 +10,54 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 /// Compares values down to the last number, whatever they are made of.
 struct Deep {
     template <class T> static bool equal(const Ref<T> &a, const Ref<T> &b) { return a && b ? equal(*a, *b) : !a && !b; }
     template <class T> static bool equal(const std::vector<T> &a, const std::vector<T> &b) { return equalRange(a, b); }
-    template <class K, class T> static bool equal(const std::map<K, T> &a, const std::map<K, T> &b) { return equalRange(a, b); }
+    template <class K, class T> static bool equal(const std::map<K, T> &a, const std::map<K, T> &b)
+    {
+        return equalRange(a, b);
+    }
     template <class K, class T> static bool equal(const std::pair<K, T> &a, const std::pair<K, T> &b)
     {
         return a.first == b.first && equal(a.second, b.second);
     }
     static bool equal(const ShapeBody &a, const ShapeBody &b)
     {
-        return a.kind == b.kind && a.size == b.size && a.parameters.index() == b.parameters.index()
-               && std::visit([&](const auto &x) { return equal(x, std::get<std::decay_t<decltype(x)>>(b.parameters)); }, a.parameters);
+        return a.kind == b.kind && a.size == b.size && a.parameters.index() == b.parameters.index() &&
+               std::visit([&](const auto &x) { return equal(x, std::get<std::decay_t<decltype(x)>>(b.parameters)); },
+                          a.parameters);
     }
-    static bool equal(const PolyhedronBody &a, const PolyhedronBody &b) { return a.flags == b.flags && equal(a.mesh, b.mesh); }
+    static bool equal(const PolyhedronBody &a, const PolyhedronBody &b)
+    {
+        return a.flags == b.flags && equal(a.mesh, b.mesh);
+    }
     static bool equal(const BoxBody &, const BoxBody &) { return true; }
     static bool equal(const Picture &a, const Picture &b) { return a.name == b.name && a.file == b.file; }
-    static bool equal(const TextureUse &a, const TextureUse &b) { return a.texture == b.texture && equal(a.coordinates, b.coordinates); }
+    static bool equal(const TextureUse &a, const TextureUse &b)
+    {
+        return a.texture == b.texture && equal(a.coordinates, b.coordinates);
+    }
     static bool equal(const LeadKey &a, const LeadKey &b) { return a.camera == b.camera && a.duration == b.duration; }
     template <class T> static bool equal(const T &a, const T &b)
     {
         if constexpr (std::is_array_v<T>)
             return equalRange(a, b);
         else if constexpr (HasFields<T>)
-            return std::apply([&](const auto &...x) { return std::apply([&](const auto &...y) { return (equal(x, y) && ...); }, fields(b)); },
-                              fields(a));
+            return std::apply(
+                [&](const auto &...x) {
+                    return std::apply([&](const auto &...y) { return (equal(x, y) && ...); }, fields(b));
+                },
+                fields(a));
         else
             return a == b;
     }
     static bool equalRange(const auto &a, const auto &b)
     {
-        return std::equal(std::begin(a), std::end(a), std::begin(b), std::end(b), [](const auto &x, const auto &y) { return equal(x, y); });
+        return std::equal(std::begin(a), std::end(a), std::begin(b), std::end(b),
+                          [](const auto &x, const auto &y) { return equal(x, y); });
     }
 };
 template <class T> void expectEqual(const Table<T> &a, const Table<T> &b, const char *name)
@@ -71,7 +86,8 @@ void expectEqual(const SceneData &a, const SceneData &b)
             shape.id = other->shapes[s]->id;
             EXPECT_TRUE(Deep::equal(shape, *other->shapes[s])) << "shape " << s;
         }
-        EXPECT_TRUE(one->name == other->name && one->attribute == other->attribute && Deep::equal(one->motion, other->motion));
+        EXPECT_TRUE(one->name == other->name && one->attribute == other->attribute &&
+                    Deep::equal(one->motion, other->motion));
     }
 }
 
@@ -136,13 +152,16 @@ SceneData fullScene()
         ShapeData &shape = shapes.emplace_back();
         shape.name = u"形状 %1"_s.arg(int(kind));
         shape.placement = {{1.1, 2, 3}, {0, 0, 240}, {1000, 2000, 3000}};
-        shape.body = std::make_shared<const ShapeBody>(kind, parameters, kind == ShapeKind::Sweep ? Vec3(1, 2, 3) : Vec3(1));
+        shape.body =
+            std::make_shared<const ShapeBody>(kind, parameters, kind == ShapeKind::Sweep ? Vec3(1, 2, 3) : Vec3(1));
         shape.color = int(kind) % 3 - 1;
     }
     ShapeData &textured = shapes[1];
     textured.option = 0xFE000001;
     textured.texture = {0, ref(TextureCoordinates{true, true, {{0, 1}, {2, 3.3}}, {}, {}, {}, {2, 3}})};
-    textured.faceTextures[1] = {0, ref(TextureCoordinates{false, false, {}, wood.mapping, {1, 2}, PartTarget{glm::dmat4(2), {{0, 0, 0}, {1, 2, 3}}}, {1, 1}})};
+    textured.faceTextures[1] = {
+        0, ref(TextureCoordinates{
+               false, false, {}, wood.mapping, {1, 2}, PartTarget{glm::dmat4(2), {{0, 0, 0}, {1, 2, 3}}}, {1, 1}})};
     textured.locks[1] = 4;
     textured.plugin = ref(PluginData{{3, u"３Ｄ文字"_s, u"text3d"_s}, "parameters"});
     textured.anchorUrl = u"http://example.jp"_s;
@@ -150,9 +169,14 @@ SceneData fullScene()
     textured.blocks = {{301, "wall"}};
     for (const ShapeData &shape : shapes)
         model.shapes.push_back(ref(shape));
-    model.motion = ref(MotionData{MotionEnd::ThereAndBack, 7, {{0, {}, {}, {1, 1, 1}}, {1.5, {1, 2, 3}, {0, 0, 90}, {1, 1, 1}}}, true, {u"a.wav"_s, {}, {}, u"d.wav"_s}});
+    model.motion = ref(MotionData{MotionEnd::ThereAndBack,
+                                  7,
+                                  {{0, {}, {}, {1, 1, 1}}, {1.5, {1, 2, 3}, {0, 0, 90}, {1, 1, 1}}},
+                                  true,
+                                  {u"a.wav"_s, {}, {}, u"d.wav"_s}});
     model.attribute = 0;
-    scene.attributes.set(0, ref(AttributeData{true, {u"椅子"_s, u"X-1"_s, u"1000"_s, u"備考"_s}, true, u"メーカー"_s, {u"a.pdf"_s}}));
+    scene.attributes.set(
+        0, ref(AttributeData{true, {u"椅子"_s, u"X-1"_s, u"1000"_s, u"備考"_s}, true, u"メーカー"_s, {u"a.pdf"_s}}));
     scene.models.set(0, ref(model));
 
     PartData root;
@@ -198,7 +222,12 @@ SceneData fullScene()
     scene.parts.set(3, ref(last));
     scene.switches.set(2, ref(PartSwitches{0, {0, 4, 7}}));
 
-    scene.lights.set(1, ref(LightData{u"補助光源"_s, {{1, 1, 1}, {}, {0, 0, -1}, {1, 2, 3}, 0.5, 90, 5, 6, 45, {1, 2, 3}, LightKind::Spot}, true, 3, -1}));
+    scene.lights.set(
+        1, ref(LightData{u"補助光源"_s,
+                         {{1, 1, 1}, {}, {0, 0, -1}, {1, 2, 3}, 0.5, 90, 5, 6, 45, {1, 2, 3}, LightKind::Spot},
+                         true,
+                         3,
+                         -1}));
     CameraData camera;
     camera.view = {{1, 2, 3}, {0, 1, 0}, 50, 5, 777, u"玄関"_s, 180};
     camera.angles = {270, -60, {9, 8, 7}, 50, 5, 777, {}};
@@ -274,7 +303,8 @@ TEST(ModelFiles, APartComesWithAllItNeedsAndGoesWithTheUndoStep)
 
     const int second = Qmi_LoadFile(part, path);
     EXPECT_EQ(scene().models.get(scene().parts.get(second)->model)->shapes[2]->color,
-              scene().models.get(chair.model)->shapes[2]->color) << "equal colours are used again";
+              scene().models.get(chair.model)->shapes[2]->color)
+        << "equal colours are used again";
     Qmi_CancelRecord();
     expectEqual(scene(), before);
 }

@@ -36,7 +36,8 @@ protected:
     static Vec3 placeOf(int part)
     {
         const Poses poses = currentPoses();
-        return poses.matrices.contains(part) ? Vec3(poses.matrices.at(part)[3]) : scene().parts.get(part)->placement.position;
+        return poses.matrices.contains(part) ? Vec3(poses.matrices.at(part)[3])
+                                             : scene().parts.get(part)->placement.position;
     }
     static View viewAt(const Vec3 &eye, const Vec3 &direction = {0, 1, 0})
     {
@@ -61,10 +62,16 @@ TEST_F(Motions, EachKindOfEndRunsItsWay)
         QString sounds;
     } cases[] = {
         {MotionEnd::Stay, 5, {{0, 0, 1}, {1, 500, 1}, {0, 500, 1}, {50, 1000, 2}, {0, 1000, 2}, {9, 0, 0}}, u"0123"_s},
-        {MotionEnd::Stay, 1, {{0, 0, 1}, {3, 1000, 2}, {0, 1000, 2}, {1.5, 250, 2}, {0, 250, 1}, {1, 750, 1}}, u"0120"_s},
+        {MotionEnd::Stay,
+         1,
+         {{0, 0, 1}, {3, 1000, 2}, {0, 1000, 2}, {1.5, 250, 2}, {0, 250, 1}, {1, 750, 1}},
+         u"0120"_s},
         {MotionEnd::BackToStart, 2, {{0, 0, 1}, {1.5, 750, 1}, {1, 250, 1}, {9, 0, 0}, {0, 0, 1}}, u"01010"_s},
         {MotionEnd::ThereAndBack, 1, {{0, 0, 1}, {2.5, 750, 2}, {0, 750, 1}, {0.25, 875, 1}, {9, 0, 0}}, u"0120123"_s},
-        {MotionEnd::BackToStart, 0, {{0, 0, 1}, {101, 500, 1}, {0, 500, 0}, {7, 500, 0}, {0, 500, 1}, {0.5, 750, 1}}, u"0100"_s},
+        {MotionEnd::BackToStart,
+         0,
+         {{0, 0, 1}, {101, 500, 1}, {0, 500, 0}, {7, 500, 0}, {0, 500, 1}, {0.5, 750, 1}},
+         u"0100"_s},
     };
     for (const auto &[end, repetitions, story, sounds] : cases) {
         Qmi_StopAction(0);
@@ -282,10 +289,8 @@ TEST_F(Walking, ThePictureFollowsThePointer)
         double dx, dy;
         Vec3 seen, pixel;
     } cases[] = {
-        {1, 20, 0, {0, 0, 0}, {440, 300, 0}},
-        {2, 20, 10, {0, 0, 0}, {440, 320, 0}},
-        {5, 20, 10, {0, 0, 0}, {420, 310, 0}},
-        {3, 300, 0, {0, -1000, 0}, {469.3, 300, 0}},
+        {1, 20, 0, {0, 0, 0}, {440, 300, 0}},        {2, 20, 10, {0, 0, 0}, {440, 320, 0}},
+        {5, 20, 10, {0, 0, 0}, {420, 310, 0}},       {3, 300, 0, {0, -1000, 0}, {469.3, 300, 0}},
         {4, 0, -100, {1000, 0, 0}, {538.6, 300, 0}},
     };
     for (const auto &[mode, dx, dy, seen, pixel] : cases) {

@@ -32,7 +32,8 @@ TEST_F(Scripts, PartsComeInMillimetresWithAllTheyCarry)
     house.workId = 0x10000009;
     house.placement.position = {1, 0, 0};
     house.layer = true;
-    RXPrimitiveShape wall = box({.scale = {4, 0.125, 2}}, script.AddColor({.name = u"白"_s, .level1 = 51, .blocks = {}}));
+    RXPrimitiveShape wall =
+        box({.scale = {4, 0.125, 2}}, script.AddColor({.name = u"白"_s, .level1 = 51, .blocks = {}}));
     wall.texture = script.AddTexture({u"C:\\素材\\wood.png"_s, contentOf(pictureFile(u"a.png"_s, Qt::red)), {}});
     wall.wrap = {.mapping = 'B', .size = 'L', .width = 0.5, .height = 0.25, .mirror = 'V', .blocks = {}};
     wall.blocks[301] = "wall";
@@ -55,7 +56,8 @@ TEST_F(Scripts, PartsComeInMillimetresWithAllTheyCarry)
         const int holder = Qmi_CreateChildParts(0);
         ASSERT_EQ(Qmi_LoadScriptFromMemory(holder, *script.Write(binary)), 0);
         ASSERT_EQ(Qmi_GetChildPartsNum(holder), 2);
-        const int part = Qmi_GetChildPartsIndex(holder, 0), model = modelOf(part), leaf = Qmi_GetChildPartsIndex(part, 0);
+        const int part = Qmi_GetChildPartsIndex(holder, 0), model = modelOf(part),
+                  leaf = Qmi_GetChildPartsIndex(part, 0);
         EXPECT_EQ(boxOf(part), (Box3{{-1000, -250, 0}, {3000, 250, 3000}}));
         EXPECT_TRUE(Qmi_GetPartsLayerDispSW(part));
         EXPECT_EQ(scene().parts.get(part)->workId, 0x10000009);
@@ -81,7 +83,15 @@ TEST_F(Scripts, PartsComeInMillimetresWithAllTheyCarry)
 TEST_F(Scripts, OnlyTheWholeSceneTakesLightsViewsAndBackground)
 {
     script.SetRoot(RXFrame());
-    script.AddLight({{}, true, 1, packLight({.diffuse = {}, .ambient = {}, .direction = {}, .location = {0, 0, 2}, .attenuation = {}, .kind = LightKind::Point})});
+    script.AddLight({{},
+                     true,
+                     1,
+                     packLight({.diffuse = {},
+                                .ambient = {},
+                                .direction = {},
+                                .location = {0, 0, 2},
+                                .attenuation = {},
+                                .kind = LightKind::Point})});
     script.AddView({.name = {}, .eye = {1, 2, 3}, .angle = 0});
     script.AddLead({u"散歩"_s, 1, {{{}, 2}, {{}, 1}}});
     script.AddSensor({});
@@ -116,7 +126,8 @@ TEST_F(Scripts, APluginsResultBecomesOneShapeInItsColours)
     script.unit = 0;
     RXFrame word, letter;
     letter.placement = {{500, 0, 0}, {0, 0, 0}, {-1, 1, 1}};
-    letter.AddShape(box({.scale = {100, 100, 100}}, script.AddColor({.name = {}, .color1 = {0, 0, 255}, .blocks = {}})));
+    letter.AddShape(
+        box({.scale = {100, 100, 100}}, script.AddColor({.name = {}, .color1 = {0, 0, 255}, .blocks = {}})));
     word.AddShape(box({.scale = {100, 100, 100}}, script.AddColor({.name = {}, .color1 = {255, 0, 0}, .blocks = {}})));
     word.AddChild(letter);
     script.SetRoot(word);
@@ -129,6 +140,7 @@ TEST_F(Scripts, APluginsResultBecomesOneShapeInItsColours)
     EXPECT_EQ(boxOf(part), (Box3{{-50, -50, 0}, {550, 50, 100}}));
     EXPECT_EQ(Qmi_GetPrimitiveListNum(model, shape), 2);
     EXPECT_EQ(scene().colors.get(Qmi_GetShapeColor(model, shape))->record.base, (Color3{1, 0, 0}));
-    EXPECT_EQ(scene().textures.get(Qmi_GetPrimitiveTexture(model, shape, 1))->picture->image().pixel(0, 0), qRgb(0, 0, 255));
+    EXPECT_EQ(scene().textures.get(Qmi_GetPrimitiveTexture(model, shape, 1))->picture->image().pixel(0, 0),
+              qRgb(0, 0, 255));
 }
 } // namespace

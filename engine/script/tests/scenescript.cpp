@@ -7,7 +7,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 RXScene sceneOf(RXFrame root)
 {
     RXScene scene;
@@ -26,9 +27,9 @@ RXScene fullScene()
     part.placement = {{1, 2, 3}, {10, 20, 240}, {1, 2, 0.5}};
     for (const RXShapeParameters &parameters : std::initializer_list<RXShapeParameters>{
              RXPolyhedron{{true, true}, mesh}, SphereParameter{3, 4, 80, -70, 10, 20, false}, RXBox(),
-             CylinderParameter{0.5, 5, 1, 2, false}, PoleParameter{0.25, 6, false}, RingParameter{0.75, 3, 4, 5, 6, 7, 8, false},
-             RevolveParameter{9, 1, 2, false, false, section}, PullParameter{true, section},
-             SweepParameter{false, {{{0, 0, 0}, true}, {{0, 0, 9}, false}}, section},
+             CylinderParameter{0.5, 5, 1, 2, false}, PoleParameter{0.25, 6, false},
+             RingParameter{0.75, 3, 4, 5, 6, 7, 8, false}, RevolveParameter{9, 1, 2, false, false, section},
+             PullParameter{true, section}, SweepParameter{false, {{{0, 0, 0}, true}, {{0, 0, 9}, false}}, section},
              WallParameter{2, 0.5, 0.25, 0.125, 0.75, false, true}, RoofParameter{1, 0.5, 0.25, 0.125, true}}) {
         RXPrimitiveShape shape;
         shape.name = u"形状%1"_s.arg(parameters.index());
@@ -77,10 +78,11 @@ RXScene fullScene()
 TEST(SceneScript, DefaultSceneHasItsExactLinesAndBytes)
 {
     const RXScene scene = sceneOf(RXFrame(u"R"_s));
-    EXPECT_EQ(scene.Write(false), "9\r\nSHAP\r\nUNIT\r\n2\r\nPART\r\n1 R\r\n" + QByteArray("0.000000\r\n").repeated(6)
-                                      + QByteArray("1.000000\r\n").repeated(3)
-                                      + "PMID\r\n0\r\n0\r\nTCDN\r\n0\r\nPTPL\r\n0\r\nENVM\r\n0\r\n-1\r\n0\r\n0\r\n0\r\n0\r\n"
-                                        "ENVM\r\n0\r\n-1\r\n0\r\n0\r\nEXIT\r\n");
+    EXPECT_EQ(scene.Write(false),
+              "9\r\nSHAP\r\nUNIT\r\n2\r\nPART\r\n1 R\r\n" + QByteArray("0.000000\r\n").repeated(6) +
+                  QByteArray("1.000000\r\n").repeated(3) +
+                  "PMID\r\n0\r\n0\r\nTCDN\r\n0\r\nPTPL\r\n0\r\nENVM\r\n0\r\n-1\r\n0\r\n0\r\n0\r\n0\r\n"
+                  "ENVM\r\n0\r\n-1\r\n0\r\n0\r\nEXIT\r\n");
     EXPECT_TRUE(scene.Write(true)->startsWith(QByteArray("\x09\0\0\0SHAPUNIT\x02\0PART\x01\0R", 21)));
 }
 
@@ -167,5 +169,7 @@ TEST(SceneScript, DamagedScriptsAreRefusedWithThePlace)
     }
     QString fault;
     EXPECT_FALSE(readScript(fullScene().Write(false)->replace("CUBE", "CUBX"), &fault));
-    EXPECT_THAT(fault.toStdString(), testing::MatchesRegex(u"[0-9]+行目: 形状の種類が不明-> 家\n二階-> パーツセクション-> シーン"_s.toStdString()));
+    EXPECT_THAT(
+        fault.toStdString(),
+        testing::MatchesRegex(u"[0-9]+行目: 形状の種類が不明-> 家\n二階-> パーツセクション-> シーン"_s.toStdString()));
 }

@@ -1,0 +1,194 @@
+#include "engine/tests/inengine.h"
+
+namespace
+{
+class Shapes : public InEngine
+{
+protected:
+    const int model = modelOf(addPart());
+
+    Box3 boxOf(int shape) const
+    {
+        Box3 box;
+        Qmi_GetShapeBoundary(model, shape, BoxFrame::Parent, box);
+        return box;
+    }
+    std::string faceNames(int shape) const
+    {
+        QStringList names;
+        for (int face = 0; face < Qmi_GetPrimitiveListNum(model, shape); ++face)
+            names += Qmi_GetPrimitiveName(model, shape, face);
+        return names.join(u' ').toStdString();
+    }
+    static double volume(const PolygonMesh &mesh)
+    {
+        double sum = 0;
+        for (const PolygonFace &face : mesh.faces)
+            for (size_t i = 2; i < face.corners.size(); ++i)
+                sum += glm::dot(mesh.vertices[face.corners[0]],
+                                glm::cross(mesh.vertices[face.corners[i - 1]], mesh.vertices[face.corners[i]]));
+        return sum / 6;
+    }
+    double volume(int shape) const
+    {
+        PolygonMesh mesh;
+        Qmi_GetPrimitivePolygon(model, shape, -1, mesh);
+        return volume(mesh);
+    }
+};
+
+TEST_F(Shapes, EveryKindBeginsWithItsNameBoxAndFaces)
+{
+    constexpr double Empty = 1, Centred = -500;
+    const struct {
+        const char *name;
+        double bottom;
+        const char *faces;
+    } kinds[] = {
+        {"多面体", Empty, "全面"},
+        {"球", Centred, "球面 断面"},
+        {"直方体", 0, "上面 底面 正面 背面 左側面 右側面"},
+        {"円柱", 0, "側面 上面 底面 断面"},
+        {"角柱", 0, "側面 上面 底面"},
+        {"輪", Centred, "表面 断面"},
+        {"回転体", Centred, "側面 断面"},
+        {"押し出し", 0, "側面 始端面 終端面"},
+        {"掃引体", Centred, "側面 始端面 終端面"},
+        {"壁", 0, "正面 背面 左端面 右端面 上面 底面 開口部"},
+        {"屋根", 0, "屋根面 底面"},
+        {"多面体", Empty, "全面"},
+    };
+    for (int kind = 0; const auto &[name, bottom, faces] : kinds) {
+        SCOPED_TRACE(name);
+        const int shape = Qmi_CreateShape(model, ShapeKind(kind++));
+        EXPECT_EQ(Qmi_GetShapeName(model, shape).toStdString(), name);
+        EXPECT_EQ(faceNames(shape), faces);
+        EXPECT_THAT(boxOf(shape).min, isAt(bottom == Empty ? Vec3(0) : Vec3(-500, -500, bottom)));
+        EXPECT_THAT(boxOf(shape).max, isAt(bottom == Empty ? Vec3(0) : Vec3(500, 500, bottom + 1000)));
+    }
+    Qmi_SetRoofParameter(model, int(ShapeKind::Roof), {.type = 1});
+    EXPECT_EQ(faceNames(int(ShapeKind::Roof)), "屋根面 妻面 底面");
+}
+
+TEST_F(Shapes, ParametersBeyondTheirLimitsComeBackButBuildTheNearestBound)
+{
+    const auto same = [&](ShapeKind kind, auto get, auto set, const auto &beyond, const auto &bound, size_t polygons) {
+        SCOPED_TRACE(testing::Message() << "kind " << int(kind) << " with " << polygons);
+        const int a = Qmi_CreateShape(model, kind), b = Qmi_CreateShape(model, kind);
+        set(model, a, beyond);
+        set(model, b, bound);
+        auto read = bound;
+        get(model, a, read);
+        EXPECT_TRUE(read == beyond);
+        PolygonMesh first, second;
+        Qmi_GetPrimitivePolygon(model, a, -1, first);
+        Qmi_GetPrimitivePolygon(model, b, -1, second);
+        EXPECT_EQ(first.vertices, second.vertices);
+        EXPECT_EQ(first.faces.size(), polygons);
+    };
+    const auto kind = [&](ShapeKind kind, auto get, auto set) {
+        return [=](const auto &...values) { same(kind, get, set, values...); };
+    };
+    const auto sphere = kind(ShapeKind::Sphere, Qmi_GetSphereParameter, Qmi_SetSphereParameter);
+    sphere(SphereParameter{99, 99, -200, 200}, SphereParameter{50, 80}, 50 * 80u);
+    sphere(SphereParameter{0, 0, 30, 30, 0, 180}, SphereParameter{2, 2, 90, -90, 0, 180}, 4 + 2u);
+    const auto cylinder = kind(ShapeKind::Cylinder, Qmi_GetCylinderParameter, Qmi_SetCylinderParameter);
+    cylinder(CylinderParameter{2, 99, 720, 0}, CylinderParameter{1, 80}, 80 + 2u);
+    cylinder(CylinderParameter{-1, 0, 0, -90}, CylinderParameter{0, 3, 0, 270}, 3 + 1 + 2u);
+    const auto pole = kind(ShapeKind::Pole, Qmi_GetPoleParameter, Qmi_SetPoleParameter);
+    pole(PoleParameter{2, 999, false}, PoleParameter{1, 100, false}, 100u);
+    pole(PoleParameter{-1, 0}, PoleParameter{0, 3}, 3 + 1u);
+    const auto ring = kind(ShapeKind::Ring, Qmi_GetRingParameter, Qmi_SetRingParameter);
+    ring(RingParameter{2, 99, 99}, RingParameter{1, 40, 80}, 40 * 80u);
+    ring(RingParameter{-1, 0, 0}, RingParameter{0, 3, 3}, 3 * 3u);
+    const Section cone{{{1, -1}}, {{0, 1}}};
+    const auto revolve = kind(ShapeKind::Revolve, Qmi_GetRevolveParameter, Qmi_SetRevolveParameter);
+    revolve(RevolveParameter{.divisions = 99, .section = cone}, RevolveParameter{.divisions = 80, .section = cone},
+            80u);
+    revolve(RevolveParameter{0, 0, 90, true, false, cone}, RevolveParameter{2, 0, 90, true, false, cone}, 2u);
+    const auto wall = kind(ShapeKind::Wall, Qmi_GetWallParameter, Qmi_SetWallParameter);
+    wall(WallParameter{2, 9, 9}, WallParameter{}, 6u);
+    wall(WallParameter{1, -1, 0.5, 0, 0, false}, WallParameter{.closed = false}, 2u);
+    const auto roof = kind(ShapeKind::Roof, Qmi_GetRoofParameter, Qmi_SetRoofParameter);
+    roof(RoofParameter{0, 9, -1}, RoofParameter{0, 1, 0}, 4 + 1u);
+    roof(RoofParameter{1, 0, -1, -1}, RoofParameter{1, 0, 0, 0}, 2u);
+
+    SphereParameter other;
+    EXPECT_LT(Qmi_GetSphereParameter(model, Qmi_CreateShape(model, ShapeKind::Box), other), 0);
+    EXPECT_LT(Qmi_SetPullParameter(model, Qmi_CreateShape(model, ShapeKind::Pull), {true, {{{1, 1}}, {{1, 1}}}}), 0);
+}
+
+TEST_F(Shapes, ASweepsPathLiesInThePartAndGoesWithThePlacement)
+{
+    const int shape = Qmi_CreateShape(model, ShapeKind::Sweep);
+    Qmi_SetShapeOffset(model, shape, {{100, 0, 0}, {0, 0, 0}, {20, 20, 3}});
+    SweepPath path{{{100, 0, 0}}, {{1100, 0, 0}}};
+    Qmi_SetSweepPoint(model, shape, path);
+    EXPECT_NEAR(volume(shape), 20 * 20 * 1000, 1e-3);
+    Qmi_SetShapeOffset(model, shape, {{0, 0, 0}, {0, 0, 90}, {20, 20, 3}});
+    Qmi_GetSweepPoint(model, shape, path);
+    EXPECT_EQ(path.back().point, Vec3(0, 1000, 0));
+    EXPECT_LT(Qmi_SetSweepPoint(model, shape, {path[0]}), 0);
+}
+
+TEST_F(Shapes, AMeshIsMadeSoundAndFacesOutwardsHoweverItIsPlaced)
+{
+    const std::vector<Vec3> outline{{0, 0, 0}, {0, 10, 0}, {10, 10, 0}, {10, 0, 0}};
+    PolygonMesh mesh = Qmi_ExtrudeOutline(
+        outline, {{{2, 2, 0}, {4, 2, 0}, {4, 4, 0}, {2, 4, 0}}, {{8, 8, 0}, {20, 8, 0}, {20, 20, 0}, {8, 20, 0}}},
+        {0, 0, 1}, -2);
+    EXPECT_NEAR(volume(mesh), 2 * 92, 1e-5);
+    const size_t sound = mesh.faces.size();
+    mesh.faces[0].group = 2;
+    mesh.faces.push_back({{0, 1, 999}, {}, 7});
+    mesh.faces.push_back({{0, 1, 1}, {}, 7});
+    const int shape = Qmi_CreateShape(model, ShapeKind::Polyhedron);
+    Qmi_SetPolygonMesh(model, shape, mesh);
+    EXPECT_EQ(faceNames(shape), "面1 面2 面3");
+
+    Qmi_ReversPolygonFace(model, shape);
+    EXPECT_NEAR(volume(shape), -2 * 92, 1e-5);
+    Qmi_ReversPolygonFace(model, shape);
+    PolygonMesh read;
+    Qmi_GetPrimitivePolygon(model, shape, -1, read);
+    ASSERT_EQ(read.faces.size(), sound);
+    EXPECT_EQ(read.faces[0].corners, mesh.faces[0].corners);
+    EXPECT_EQ(read.faces[0].realEdge, mesh.faces[0].realEdge);
+
+    Qmi_SetShapeOffset(model, shape, {.scale = {-2, 1, 1}});
+    EXPECT_NEAR(volume(shape), 4 * 92, 1e-5);
+    Qmi_GetPrimitivePolygon(model, shape, 2, read);
+    EXPECT_EQ(read.vertices.size(), 3u);
+    EXPECT_LT(Qmi_SetPolygonMesh(model, Qmi_CreateShape(model, ShapeKind::Box), mesh), 0);
+}
+
+TEST_F(Shapes, ShapesMoveDownWhenAnEarlierOneGoes)
+{
+    const int other = Qmi_CreateModel();
+    for (const ShapeKind kind : {ShapeKind::Box, ShapeKind::Ring, ShapeKind::Roof})
+        Qmi_CreateShape(model, kind);
+    Qmi_SetShapeTexture(model, 0, Qmi_CreateTexture(pictureFile(u"a.png"_s, Qt::red)));
+    Qmi_BeginRecord(2, {});
+    EXPECT_EQ(Qmi_CutShapeToBuffer(model, 0), 2);
+    Qmi_ClearUndo(); // nothing but the buffer knows the texture now
+    EXPECT_EQ(Qmi_MoveShape(model, 0, other), 0);
+    EXPECT_EQ(Qmi_GetShapeType(model, 0), int(ShapeKind::Roof));
+    EXPECT_EQ(Qmi_PasteShapeFromBuffer(other), 1);
+    EXPECT_EQ(Qmi_GetTextureName(Qmi_GetShapeTexture(other, 1)), u"a.png"_s);
+}
+
+TEST(Lines, MeetAheadBehindOrNever)
+{
+    const Ray down{{1, 2, 10}, {0, 0, -2}};
+    Vec3 point;
+    EXPECT_EQ(Qmi_LinePlaneIntersect(down, {0, 0, 4}, 2, point), 0);
+    EXPECT_EQ(point, Vec3(1, 2, 4));
+    EXPECT_EQ(Qmi_LinePlaneIntersectEx(down, {0, 0, 40}, {1, 0, 0}, {1, 1, 0}, point), -1);
+    EXPECT_EQ(point, Vec3(1, 2, 40));
+    EXPECT_EQ(Qmi_LinePlaneIntersect(down, {0, 0, 0}, 0, point), -1812);
+    EXPECT_EQ(point, down.origin);
+    EXPECT_EQ(Qmi_LineLineIntersect(down, {{-5, 0, 0}, {3, 0, 0}}, point), 0);
+    EXPECT_THAT(point, isAt({1, 0, 0}));
+    EXPECT_LT(Qmi_LineLineIntersect(down, {{0, 0, 0}, {0, 0, 1}}, point), 0);
+}
+} // namespace
