@@ -126,12 +126,12 @@ void SetDispAttrToShapes(int part, quint32 value, bool set, bool below)
     SetShapeAttributes(part, -1, value, set ? BitOperation::Set : BitOperation::Clear, Groups, below);
 }
 
-void SetDispAttrToWalls(int root, int view, quint32 value, quint32 flags)
+std::vector<int> SetDispAttrToWalls(int root, int view, quint32 value, quint32 flags)
 {
     const int list = view < 0 ? 0 : 1, index = std::max(view, 0);
     Viewer viewer;
     if (flags == 0 || Qmi_GetView(list, index, viewer.view) < 0)
-        return;
+        return {};
     viewer.parallel = Qmi_GetProjectionMode(list, index) == 1;
 
     std::map<int, bool> openings; // by network id; the wall that is met first decides
@@ -147,14 +147,21 @@ void SetDispAttrToWalls(int root, int view, quint32 value, quint32 flags)
                 continue;
             const bool marked = isMarked(model, shape, toRoot, *info, *wall, viewer, flags);
             changeOption(model, shape, value, marked ? BitOperation::Set : BitOperation::Clear, Groups);
-            if (flags & WithOpenings)
-                for (const int id : wall->openings)
-                    openings.emplace(id, marked);
+            for (const int id : wall->openings)
+                openings.emplace(id, marked);
         }
     });
-    for (const auto &[id, marked] : openings)
-        if (const auto found = parts.find(id); found != parts.end())
+    std::vector<int> inMarkedWalls;
+    for (const auto &[id, marked] : openings) {
+        const auto found = parts.find(id);
+        if (found == parts.end())
+            continue;
+        if (flags & WithOpenings)
             SetDispAttrToShapes(found->second, value, marked, true);
+        if (marked)
+            inMarkedWalls.push_back(found->second);
+    }
+    return inMarkedWalls;
 }
 
 std::optional<DiruvaShapeInfo> HUTIL_GetDiruvaShapeInfo(int model, int shape)

@@ -8,6 +8,7 @@
 #include <array>
 #include <functional>
 #include <optional>
+#include <vector>
 
 enum class BitOperation { Assign = 1, Set = 2, Clear = 3, Keep = 4, Toggle = 5 };
 /// Changes the bits of the mask in one shape of the part, or with -1 in all; gives the number of shapes concerned.
@@ -19,12 +20,12 @@ enum WallFlags : quint32 {
     FacingWalls = 1,  // outer walls that stand between the eye and their room
     InnerWalls = 2,   // all that aren't outer ones
     OuterWalls = 4,
-    WithOpenings = 0x10000, // the parts that a wall names follow it
+    WithOpenings = 0x10000, // the parts that a wall names follow it, and with them all that share their models
     NoWalls = 0x80000000,
 };
 /// Puts the walls below the root that the flags name into the groups of the value, and takes the others out.
-/// `view` is a registered viewpoint, or -1 for the current one.
-void SetDispAttrToWalls(int root, int view, quint32 value, quint32 flags);
+/// `view` is a registered viewpoint, or -1 for the current one. Gives the parts that the marked walls name.
+std::vector<int> SetDispAttrToWalls(int root, int view, quint32 value, quint32 flags);
 
 struct DiruvaShapeInfo {
     std::array<qint32, 6> values{};

@@ -15,10 +15,10 @@ QPoint placeOnScreen(QSize size, const QRect &mainWindow, QPoint offset, const Q
             qMax(screen.top(), qMin(place.y(), screen.bottom() + 1 - size.height()))};
 }
 
-void restorePlace(QWidget &toolWindow, const QWidget &mainWindow)
+void restorePlace(QWidget &toolWindow, const QWidget &mainWindow, QPoint firstOffset)
 {
     const RegKey key = Qmi_RegOpenKey(u"Environment"_s);
-    QPoint offset;
+    QPoint offset = firstOffset;
     Qmi_RegGetValueLong(key, toolWindow.objectName() + u'X', offset.rx());
     Qmi_RegGetValueLong(key, toolWindow.objectName() + u'Y', offset.ry());
     toolWindow.move(placeOnScreen(toolWindow.frameGeometry().size(), mainWindow.frameGeometry(), offset,

@@ -3,6 +3,7 @@
 #include "engine/files.h"
 #include "main/foundation/events.h"
 #include "main/parts/placement.h"
+#include "main/views/camera.h"
 #include "platform/log.h"
 
 using namespace Qt::StringLiterals;
@@ -48,6 +49,7 @@ bool UndoInfo::BeginRecording(::UndoType type, const QString &caption, const QSt
 {
     EndRecording();
     const int result = Qmi_BeginRecord(type, caption);
+    m_type = type;
     m_logText = logText.isEmpty() ? caption : logText;
     log(u"記録開始"_s, m_logText, result);
     return m_recording = result >= 0;
@@ -55,7 +57,16 @@ bool UndoInfo::BeginRecording(::UndoType type, const QString &caption, const QSt
 
 bool UndoInfo::EndRecording() { return m_recording && close(Qmi_EndRecord(), u"記録終了"_s); }
 
-bool UndoInfo::CancelRecording() { return m_recording && close(Qmi_CancelRecord(), u"記録中止"_s); }
+bool UndoInfo::CancelRecording()
+{
+    if (!m_recording)
+        return false;
+    const PaneViews views = PaneViews::now();
+    const int result = Qmi_CancelRecord();
+    if (m_type == QME_UNDO_PARTS_PROPERTY || m_type == QME_UNDO_SHAPE_PROPERTY)
+        views.apply(); // who looked around under such a dialog doesn't mean that by cancelling it
+    return close(result, u"記録中止"_s);
+}
 
 bool UndoInfo::close(int result, const QString &what)
 {

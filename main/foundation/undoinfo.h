@@ -62,6 +62,7 @@ private:
     bool step(int (*move)(int), int levels, const QString &what);
 
     bool m_enabled = true, m_recording = false;
+    ::UndoType m_type = QME_UNDO_NONE; // of the open record
     int m_suspended = 0;
     QString m_logText;
 };

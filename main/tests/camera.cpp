@@ -75,12 +75,15 @@ TEST_F(Looking, LookingAroundCostsNeitherUndoNorRedoOfWork)
     EXPECT_EQ(g_UndoInfo.RedoCaption(), u"移動"_s);
 }
 
-TEST_F(Looking, MovingTheViewLeavesTheRecordOfADialogOpen)
+TEST_F(Looking, MovingTheViewLeavesTheRecordOfADialogOpenAndSurvivesItsCancel)
 {
     g_UndoInfo.BeginRecording(QME_UNDO_SHAPE_PROPERTY, u"形状"_s);
     drag(3, {50, 50}, {90, 50}, Qt::RightButton);
     choose("AllViewMenu(0)");
     EXPECT_TRUE(g_UndoInfo.IsRecording());
+    const PaneViews looking = PaneViews::now();
+    g_UndoInfo.CancelRecording();
+    EXPECT_EQ(PaneViews::now(), looking);
 }
 
 TEST_F(Looking, ZoomModesTakeClicksAndFrames)

@@ -1,4 +1,5 @@
 #include "HostUtil/extendblocks.h"
+#include "bench/house/house.h"
 #include "controls/numberedit.h"
 #include "controls/thumbnailgrid.h"
 #include "engine/files.h"
@@ -28,6 +29,14 @@ protected:
     {
         const std::vector<PickHit> hits = Qmi_Select(0, rayAt(3, pane(3)->rect().center()));
         return hits.empty() ? -1 : hits.front().part;
+    }
+    static Ray rayTo(int part)
+    {
+        Box3 own;
+        Qmi_GetPartsDefBoundary(part, own);
+        Vec3 point = glm::mix(own.min, own.max, 0.4);
+        Qmi_TransferPoints({&point, 1}, part, 0);
+        return {point + Vec3(3000, 3000, 0), {-1, -1, 0}};
     }
     static int addWall(const Vec3 &position, double angle)
     {
@@ -74,6 +83,19 @@ TEST_F(Showing, NearWallsStepOutOfTheWayWithoutChangingTheDesign)
     choose("WallDispModeSubMenu(0)");
     EXPECT_EQ(partInTheMiddle(), back);
     EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Showing, WindowsGoWithTheirOwnWallAlthoughTheyShareAModel)
+{
+    const House house = makeHouse();
+    choose("FixedViewMenu(3)");
+    const auto seen = [&] {
+        return std::ranges::count_if(house.windows, [](int window) { return !Qmi_Select(window, rayTo(window)).empty(); });
+    };
+    ASSERT_EQ(seen(), std::ssize(house.windows));
+    choose("WallDispModeSubMenu(1)");
+    EXPECT_GT(seen(), std::ssize(house.windows) / 2);
+    EXPECT_LT(seen(), std::ssize(house.windows));
 }
 
 TEST_F(Showing, ASectionShowsOnlyWhatLiesBetweenItsLines)

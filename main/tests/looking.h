@@ -23,7 +23,10 @@ protected:
         QWheelEvent event(at, pane(in)->mapToGlobal(at), {}, {0, 120 * notches}, {}, {}, Qt::NoScrollPhase, false);
         QApplication::sendEvent(pane(in), &event);
     }
-    static double pixelsOff(int pane, const Vec3 &point, QPoint wanted) { return QLineF(pixel(pane, point), wanted).length(); }
+    static double pixelsOff(int pane, const Vec3 &point, QPoint wanted)
+    {
+        return QLineF(pixel(pane, point), wanted).length();
+    }
     static QAbstractButton *button(QWidget &dialog, const QString &text)
     {
         const auto buttons = dialog.findChildren<QAbstractButton *>();

@@ -1,3 +1,4 @@
+#include "bench/house/house.h"
 #include "controls/numberedit.h"
 #include "controls/toolbar.h"
 #include "engine/files.h"
@@ -7,10 +8,12 @@
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/toolbars.h"
 #include "main/tests/looking.h"
+#include "main/uistate/layers.h"
 #include "main/views/diruvaviews.h"
 #include "main/views/displaymodes.h"
 #include "main/views/easyform.h"
 #include "main/views/naviinfo.h"
+#include "main/views/twopoint.h"
 #include "main/views/viewlist.h"
 
 #include <QListWidget>
@@ -70,8 +73,11 @@ TEST_F(Viewpoints, NamesDecideBetweenAddingAndOverwriting)
 {
     registerAs(u"居間"_s);
     answerNextDialog([](QDialog &dialog) {
-        for (const auto &[name, add, overwrite] : {std::tuple{u""_s, false, false}, {u"居間"_s, false, true}, {u"庭"_s, true, false},
-                                                   {u"正面図.bmp"_s, false, false}, {CurrentViewName, false, false}}) {
+        for (const auto &[name, add, overwrite] : {std::tuple{u""_s, false, false},
+                                                   {u"居間"_s, false, true},
+                                                   {u"庭"_s, true, false},
+                                                   {u"正面図.bmp"_s, false, false},
+                                                   {CurrentViewName, false, false}}) {
             dialog.findChild<QLineEdit *>()->setText(name);
             EXPECT_EQ(button(dialog, u"追加"_s)->isEnabled(), add) << name.toStdString();
             EXPECT_EQ(button(dialog, u"上書き"_s)->isEnabled(), overwrite) << name.toStdString();
@@ -134,7 +140,8 @@ TEST_F(Viewpoints, FixedViewsLookFromTheirSideAtAllOfTheScene)
 TEST_F(Viewpoints, RoomsBringTheirViewsAndShowTheirCeilings)
 {
     const float numbers[] = {0, 100, 200, 1500, 0, 1, 0, 70, 0, 3000};
-    Qmi_SetPartsExtendBlockDataEx(box, 307, QByteArray(reinterpret_cast<const char *>(numbers), 40) + QByteArray("\3\0LDK", 5));
+    Qmi_SetPartsExtendBlockDataEx(
+        box, 307, QByteArray(reinterpret_cast<const char *>(numbers), 40) + QByteArray("\3\0LDK", 5));
     CommandForm::SetNWizID(box, 12);
     emit events().documentReplaced();
     EXPECT_TRUE(hasRoomView(addBox({}, {1, 1, 1}, box)));
@@ -232,6 +239,18 @@ TEST_F(Viewpoints, TwoClicksOrADragPutTheEyeAboveTheFloor)
     QTest::mouseClick(pane(2), Qt::RightButton);
     EXPECT_FALSE(window->actions()["ViewTwoPointMenu"]->isChecked());
     EXPECT_EQ(currentView(), before);
+}
+
+TEST_F(Viewpoints, OnAChosenStoreyTheEyeStandsOnThatFloor)
+{
+    Qmi_DeleteParts(box);
+    const House house = makeHouse();
+    emit events().documentReplaced();
+    for (const int storey : {0, 1}) {
+        RX_UICTL::SelectPlacementLayer(house.storeys[storey]);
+        const View view = Viw_TwoPnt::ComputeEyeAndDirection({2500, 2200, 0}, {2500, 5000, 0});
+        EXPECT_NEAR(view.eye.z, 2900 * storey + 1500, 30);
+    }
 }
 
 TEST(NaviInfo, TheViewFollowsTheStepsUnlessTheUserMovedItDuringThisKindOfWork)

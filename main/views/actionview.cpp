@@ -14,6 +14,7 @@
 #include "main/foundation/undoinfo.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/views/camera.h"
+#include "main/views/viewdialogs.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -104,12 +105,14 @@ bool askForMoment(int part, double first, double last)
     form->addRow(u"表示時間："_s, time);
     form->addRow(buttons);
     set->setDefault(true);
+    placeBesidePerspective(dialog);
     return dialog.exec() == QDialog::Accepted;
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.on("ViewActionMenu", [] { ActionViewForm::Execute(EditSelection.SelectedParts); });
-    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] { ActionView::SwitchActionView(true, 0, true); });
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window,
+                     [] { ActionView::SwitchActionView(true, 0, true); });
 });
 
 } // namespace

@@ -21,7 +21,10 @@ namespace {
 
 // Settings keep a colour as 0xBBGGRR.
 QColor fromStored(int value) { return value < 0 ? QColor() : QColor(value & 255, value >> 8 & 255, value >> 16 & 255); }
-int toStored(const QColor &colour) { return colour.isValid() ? colour.red() | colour.green() << 8 | colour.blue() << 16 : -1; }
+int toStored(const QColor &colour)
+{
+    return colour.isValid() ? colour.red() | colour.green() << 8 | colour.blue() << 16 : -1;
+}
 
 std::optional<BackgroundInfo> LoadBackSettings(int root)
 {

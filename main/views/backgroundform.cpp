@@ -6,6 +6,7 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/views/background.h"
+#include "main/views/viewdialogs.h"
 #include "platform/folders.h"
 
 #include <QCheckBox>
@@ -67,6 +68,7 @@ BackgroundForm::BackgroundForm(QWidget *owner) : QDialog(owner)
     m_stretch->setChecked(!picture || m_opening.fit == BackgroundInfo::PictureToPane
                           || m_opening.fit == BackgroundInfo::KeptInModel);
     m_fitPane->setChecked(picture && m_opening.fit == BackgroundInfo::PaneToPicture);
+    m_grid->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // its coming and going would change the columns
     m_grid->setLoader(backgroundThumbnail);
     m_grid->setThumbnailSize({128, 80});
     listPictures(m_opening.path);
@@ -108,11 +110,12 @@ void BackgroundForm::layOut()
     grid->addWidget(m_fitPane, 4, 1, 1, 3);
     grid->setRowMinimumHeight(5, 6);
     grid->addWidget(m_keep, 6, 0, 1, 2);
-    grid->addWidget(buttons, 6, 2, 1, 2);
+    grid->addWidget(buttons, 6, 2, 1, 2, Qt::AlignRight);
     grid->setColumnMinimumWidth(0, 16);
     grid->setColumnStretch(2, 1);
     m_ok->setDefault(true);
-    resize(560, 480);
+    resize(600, 480);
+    placeBesidePerspective(*this);
 }
 
 /// The installed pictures, behind the one from elsewhere.

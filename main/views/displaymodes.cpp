@@ -149,15 +149,16 @@ void showRoomsWhole()
 void RX_MAIN::SetWallDisplayAttributes()
 {
     const int groups = int(WallDispMode == 0 ? AllGroups : AllGroups & ~HiddenWalls);
-    if (WallDispMode == 0 && Qmi_GetDrawOption(GroupsInPerspective) == groups)
-        return;
-    const NoChange bookkeeping;
-    if (Qmi_GetDrawOption(GroupsInPerspective) != groups)
+    if (Qmi_GetDrawOption(GroupsInPerspective) != groups) {
+        const NoChange bookkeeping;
         Qmi_SetDrawOption(GroupsInPerspective, groups);
+    }
     if (WallDispMode == 0)
-        return;
+        return Qmi_SetPartsLeftOut(PanePerspective, {});
+    const NoChange bookkeeping;
     const quint32 which = WallDispMode == 1 ? FacingWalls : InnerWalls | OuterWalls;
-    SetDispAttrToWalls(EditSelection.CurrentParts, -1, HiddenWalls, which | WithOpenings);
+    // Equal windows share one model, so they go as parts: a mark on their shapes would hide all of them or none.
+    Qmi_SetPartsLeftOut(PanePerspective, SetDispAttrToWalls(EditSelection.CurrentParts, -1, HiddenWalls, which));
     markDrawnWalls(WallDispMode == 2);
 }
 

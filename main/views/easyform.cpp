@@ -94,14 +94,18 @@ Viw_EasyForm::Viw_EasyForm(int lead, int key)
 
     auto *column = new QVBoxLayout(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
-    column->addLayout(makeAngles());
-    column->addWidget(makeNumbers());
+    auto *numbers = new QHBoxLayout, *foot = new QHBoxLayout; // wide and low: the panes above stay in sight
+    addAngles(*numbers);
+    addNumbers(*numbers);
+    foot->addWidget(drag, 1);
+    foot->addWidget(buttons);
+    column->addLayout(numbers);
     column->addWidget(makeViewpoints());
-    column->addWidget(drag);
-    column->addWidget(buttons);
+    column->addLayout(foot);
     ok->setDefault(true);
     for (int field = 0; field < FieldCount; ++field)
-        connect(m_fields[field], &NumberEdit::valueEdited, this, [this, field](double value) { edited(Field(field), value); });
+        connect(m_fields[field], &NumberEdit::valueEdited, this,
+                [this, field](double value) { edited(Field(field), value); });
 
     if (m_lead < 0)
         g_UndoInfo.BeginRecording(QME_UNDO_VIEW_PERS, u"視点数値設定"_s, u"視点数値設定:Viw_EasyForm.Form_Load"_s);
@@ -116,40 +120,39 @@ Viw_EasyForm::Viw_EasyForm(int lead, int key)
             takeCamera();
     });
     adjustSize();
-    restorePlace(*this, *MainWindow::instance());
+    const QWidget &owner = *MainWindow::instance();
+    restorePlace(*this, owner, {width() - owner.width(), -60}); // at first at the lower left, beside the perspective
     show();
+    activateWindow();
 }
 
-QLayout *Viw_EasyForm::makeAngles()
+void Viw_EasyForm::addAngles(QBoxLayout &row)
 {
-    auto *row = new QHBoxLayout;
     for (const Field field : {Elevation, Direction}) {
         auto *box = new QGroupBox(field == Elevation ? u"仰角"_s : u"方向"_s);
         m_dials[field] = new AngleDial(field == Elevation ? AngleDial::Form::HalfCircle : AngleDial::Form::Circle);
         m_fields[field] = new AngleEdit;
         m_fields[field]->setObjectName(field == Elevation ? u"ElevationText"_s : u"DirectionText"_s);
         m_fields[field]->setRange(-1e10, 1e10);
+        m_fields[field]->setFixedWidth(96);
+        m_dials[field]->setFixedSize(72, 72);
         connect(m_dials[field], &AngleDial::angleEdited, this, [this, field](double angle) { edited(field, angle); });
         auto *inside = new QVBoxLayout(box);
         inside->addWidget(m_dials[field], 0, Qt::AlignHCenter);
         inside->addWidget(m_fields[field]);
-        row->addWidget(box);
+        row.addWidget(box);
     }
-    return row;
 }
 
-QWidget *Viw_EasyForm::makeNumbers()
+void Viw_EasyForm::addNumbers(QBoxLayout &row)
 {
     const QString captions[] = {u"Ｘ"_s, u"Ｙ"_s, u"Ｚ"_s, u"距離"_s, u"画角"_s, u"傾き"_s};
-    auto *both = new QWidget;
-    auto *row = new QHBoxLayout(both);
-    row->setContentsMargins(0, 0, 0, 0);
     QFormLayout *form = nullptr;
     for (int field = TargetX; field < FieldCount; ++field) {
         if (field == TargetX || field == Distance) {
             auto *box = new QGroupBox(field == TargetX ? u"注視点"_s : u"カメラ"_s);
             form = new QFormLayout(box);
-            row->addWidget(box, 1);
+            row.addWidget(box, 1);
         }
         m_fields[field] = field < ViewAngle ? static_cast<NumberEdit *>(new LengthEdit) : new AngleEdit;
         m_fields[field]->setObjectName(u"ViewDataText(%1)"_s.arg(field - TargetX));
@@ -158,7 +161,8 @@ QWidget *Viw_EasyForm::makeNumbers()
     m_fields[ViewAngle]->setRange(0, 140);
     m_fields[ViewAngle]->setToolTip(u"0 で平行投影になります"_s);
     m_fields[Bank]->setRange(-90, 90);
-    return both;
+    for (const Field field : {Elevation, Direction, ViewAngle, Bank})
+        m_fields[field]->setDecimals(2);
 }
 
 QWidget *Viw_EasyForm::makeViewpoints()
@@ -168,12 +172,11 @@ QWidget *Viw_EasyForm::makeViewpoints()
     m_viewpoints->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_delete = new QPushButton(u"削除(&D)"_s);
     auto *add = new QPushButton(u"登録(&A)..."_s);
-    auto *grid = new QGridLayout(box);
-    grid->addWidget(new QLabel(u"視点名称"_s), 0, 0);
-    grid->addWidget(m_viewpoints, 0, 1, 1, 3);
-    grid->addWidget(add, 1, 2);
-    grid->addWidget(m_delete, 1, 3);
-    grid->setColumnStretch(1, 1);
+    auto *row = new QHBoxLayout(box);
+    row->addWidget(new QLabel(u"視点名称"_s));
+    row->addWidget(m_viewpoints, 1);
+    row->addWidget(add);
+    row->addWidget(m_delete);
     connect(m_viewpoints, &QComboBox::activated, this, &Viw_EasyForm::chooseViewpoint);
     connect(m_delete, &QPushButton::clicked, this, &Viw_EasyForm::deleteViewpoint);
     connect(add, &QPushButton::clicked, this, [this] {
@@ -339,6 +342,7 @@ void Viw_EasyForm::done(int result)
     }
     VIW_MAIN::FillViewNameList();
     RX_UICTL::ChangeMode(m_lead < 0 ? ModeView : ModePathEdit);
+    RX_UICTL::ShowStatusMessage({});
     showViewChange();
     keepPlace(*this, *MainWindow::instance());
     QDialog::done(result);

@@ -8,6 +8,7 @@
 
 class AngleDial;
 class NumberEdit;
+class QBoxLayout;
 class QComboBox;
 
 class Viw_EasyForm : public QDialog
@@ -27,8 +28,8 @@ protected:
 private:
     enum Field { Elevation, Direction, TargetX, TargetY, TargetZ, Distance, ViewAngle, Bank, FieldCount };
     Viw_EasyForm(int lead, int key);
-    QLayout *makeAngles();
-    QWidget *makeNumbers();
+    void addAngles(QBoxLayout &row);
+    void addNumbers(QBoxLayout &row);
     QWidget *makeViewpoints();
 
     void takeCamera();

@@ -45,7 +45,9 @@ glm::dvec2 clsSection::normal() const
 
 QLineF clsSection::linePixels(double depth) const
 {
-    const auto pixel = [&](glm::dvec2 point) { return pixelOf(PaneTop, Vec3(point + normal() * depth, 0)).value_or(QPointF()); };
+    const auto pixel = [&](glm::dvec2 point) {
+        return pixelOf(PaneTop, Vec3(point + normal() * depth, 0)).value_or(QPointF());
+    };
     return {pixel(m_start), pixel(m_end)};
 }
 

@@ -24,16 +24,19 @@ namespace {
 
 constexpr double DeadZone = 7; // pixels around the first click that are no direction yet
 
-/// Eye height above the floor that lies below the place, seen from this height.
+/// Eye height above the floor that lies below the place, seen from this height or, on a chosen storey, from there.
 double standingHeight(const Vec3 &place, double from)
 {
     const double tall = Qmi_GetTall();
     const bool onFloor = g_LayerMode == FloorLayers && g_PlacementLayer > 0;
-    const Ray down{{place.x, place.y, onFloor ? tall : from}, {0, 0, -1}};
+    Vec3 base(0);
+    if (onFloor)
+        Qmi_TransferPoints({&base, 1}, g_PlacementLayer, EditSelection.CurrentParts);
+    const Ray down{{place.x, place.y, onFloor ? base.z + tall : from}, {0, 0, -1}};
     for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, down))
         if (!onFloor || Viw_TwoPnt::IsInteriorWorkParts(hit.part))
             return down.origin.z - hit.distance + tall;
-    return tall;
+    return base.z + tall;
 }
 
 View levelled(View view)
@@ -140,7 +143,8 @@ bool TwoPointTool::release(PaneView &view, const PaneMouse &mouse)
         return false;
     if (!m_target && !isAway(mouse.position))
         return true; // the first of two clicks
-    const View standing = Viw_TwoPnt::ComputeEyeAndDirection(*m_eye, m_target.value_or(pointUnder(PaneTop, mouse.position)));
+    const View standing =
+        Viw_TwoPnt::ComputeEyeAndDirection(*m_eye, m_target.value_or(pointUnder(PaneTop, mouse.position)));
     leave();
     if (CheckRoomInside(standing.eye))
         showRoomsWhole();

@@ -4,6 +4,7 @@
 #include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
 #include "main/views/viewlist.h"
 
 #include <QBoxLayout>
@@ -14,6 +15,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QScreen>
 
 using namespace Qt::StringLiterals;
 
@@ -62,6 +64,7 @@ std::optional<int> pickView(QWidget *owner, const QString &title, const std::vec
         list->addItem(entry.name);
     SmallDialog dialog(owner, title, {list}, removing ? u"削除"_s : u"OK"_s, removing ? u"閉じる"_s : u"キャンセル"_s);
     dialog.resize(300, 340);
+    placeBesidePerspective(dialog);
     dialog.ok->setEnabled(false);
     const Camera before = cameraOf();
     QObject::connect(list, &QListWidget::currentRowChanged, &dialog, [&](int row) {
@@ -133,6 +136,17 @@ void Viw_RemoveForm::RemoveView(QWidget *owner)
         asOneStep(QME_UNDO_DELETE_VIEW, u"視点削除"_s, [&] { Qmi_DeleteView(RegisteredViews, *code); });
         VIW_MAIN::FillViewNameList();
     }
+}
+
+void placeBesidePerspective(QWidget &dialog)
+{
+    const PaneView *view = MainWindow::instance()->panes().pane(PanePerspective);
+    if (!view->isVisible())
+        return;
+    if (!dialog.testAttribute(Qt::WA_Resized))
+        dialog.adjustSize();
+    const QPoint corner = view->mapToGlobal(QPoint(-dialog.width() - 12, 12));
+    dialog.move(std::max(corner.x(), view->screen()->availableGeometry().left()), corner.y());
 }
 
 bool explainClicks(const QString &title, const QString &text, const char *setting)

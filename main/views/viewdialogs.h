@@ -20,6 +20,9 @@ namespace Viw_RemoveForm {
 void RemoveView(QWidget *owner);
 } // namespace Viw_RemoveForm
 
+/// For a dialog that shows its choices in the perspective: moves it out of the way where there is room.
+void placeBesidePerspective(QWidget &dialog);
+
 /// Tells the steps of an input by clicks, unless the user has switched this off in the setting of "Environment".
 /// "%1" in the text stands for the name of the top view. False when cancelled.
 bool explainClicks(const QString &title, const QString &text, const char *setting);

@@ -55,7 +55,8 @@ void showInToolbar(std::optional<int> code)
     const auto found = code ? std::ranges::find(listedCodes, *code) : listedCodes.end();
     listedCamera = cameraOf();
     if (MainWindow *window = MainWindow::instance())
-        window->mainToolBar().SetListIndex(ViewListItem, found == listedCodes.end() ? 0 : int(found - listedCodes.begin()) + 1);
+        window->mainToolBar().SetListIndex(
+            ViewListItem, found == listedCodes.end() ? 0 : int(found - listedCodes.begin()) + 1);
 }
 
 std::optional<View> roomView(int part)

@@ -5,6 +5,7 @@
 #include "main/commands/changes.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
+#include "main/views/viewdialogs.h"
 
 #include <QBoxLayout>
 #include <QDialog>
@@ -86,12 +87,16 @@ bool Env_SimForm::Execute(QWidget *owner)
     QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
 
     const auto show = [&] {
-        simulate(!colours->isChecked() ? 0 : typeP->isChecked() ? 1 : 2, lens->isChecked() ? strength->value() * PerStep : 0);
+        simulate(!colours->isChecked() ? 0
+                 : typeP->isChecked()  ? 1
+                                       : 2,
+                 lens->isChecked() ? strength->value() * PerStep : 0);
     };
     QObject::connect(colours, &QGroupBox::toggled, &dialog, show);
     QObject::connect(lens, &QGroupBox::toggled, &dialog, show);
     QObject::connect(typeP, &QRadioButton::toggled, &dialog, show);
     QObject::connect(strength, &SliderControl::valueChanged, &dialog, show);
+    placeBesidePerspective(dialog);
     const bool accepted = dialog.exec() == QDialog::Accepted;
     if (!accepted)
         simulate(vision, cataract);
