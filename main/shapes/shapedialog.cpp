@@ -220,6 +220,7 @@ void ShapeDialog::done(int result)
     RX_UICTL::ChangeMode(ModeShapeSelected);
     if (m_values.name != m_atOpening.name)
         emit events().sceneChanged();
+    emit events().placementChanged(); // the next paste lands beside the shape
     emit events().selectionChanged();
 }
 
