@@ -95,7 +95,6 @@ void Prt_AllocateForm::addFields()
     };
     LockCheck = addSwitch(u"ロック(&L)"_s, part.isLocked(), [this, part](bool on) {
         part.setLocked(on);
-        g_SceneModified = true;
         SizeChangeCheck->setEnabled(!on);
     });
     DispCheck = addSwitch(u"表示(&S)"_s, shown != 0, [part](bool on) { Qmi_SetPartsDisp(part.part, on); });

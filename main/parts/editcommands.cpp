@@ -165,7 +165,6 @@ void lockSelection(bool locked)
 {
     for (const SceneObject &object : PRT_ALOC::Selected())
         object.setLocked(locked);
-    g_SceneModified = true; // saved with the design, but no step of undo
     RX_MAIN::SetHandleControl();
 }
 
