@@ -1,5 +1,6 @@
 #include "main/commands/imports.h"
 
+#include "dialogs/designfiles.h"
 #include "dialogs/kvzdlg.h"
 #include "engine/files/loadsave.h"
 #include "engine/session.h"
@@ -95,8 +96,9 @@ void importByDialog(const QString &caption)
 
 void openScriptByDialog()
 {
-    const QString path = QFileDialog::getOpenFileName(MainWindow::instance(), u"スクリプトを開く"_s,
-                                                      RegGetLatestFilePath("ScriptDir"), u"スクリプト (*.rxs *.RXS)"_s);
+    const QString folder = folderOrDocuments(RegGetLatestFilePath("ScriptDir"));
+    const QString path = QFileDialog::getOpenFileName(MainWindow::instance(), u"スクリプトを開く"_s, folder,
+                                                      u"スクリプト (*.rxs *.RXS)"_s);
     if (path.isEmpty())
         return;
     RegSetLatestFilePath("ScriptDir", QFileInfo(path).path());

@@ -1,3 +1,4 @@
+#include "bench/house/house.h"
 #include "controls/lengths.h"
 #include "controls/numberedit.h"
 #include "engine/files.h"
@@ -13,6 +14,7 @@
 #include "main/link/networkids.h"
 #include "main/mainwindow/layouts.h"
 #include "main/tests/designer.h"
+#include "main/uistate/layers.h"
 #include "main/views/camera.h"
 #include "platform/files.h"
 #include "tests/harness/answers.h"
@@ -85,8 +87,10 @@ protected:
     }
     void passMinutes(int minutes)
     {
+        auto *timer = window->findChild<QTimer *>(u"MainTimer"_s);
+        timer->stop();
         while (minutes-- > 0)
-            QMetaObject::invokeMethod(window->findChild<QTimer *>(u"MainTimer"_s), "timeout");
+            QMetaObject::invokeMethod(timer, "timeout");
         QCoreApplication::processEvents();
     }
     void awaitAutoSave()
@@ -171,6 +175,23 @@ TEST_F(Documents, EveryChangeCountsButLookingAroundAndWhatWasUndone)
         choose("WriteMenu(0)");
         EXPECT_FALSE(isDocumentModified());
     }
+}
+
+TEST_F(Documents, WaysOfShowingAHouseAreNoChange)
+{
+    makeHouse();
+    ASSERT_TRUE(Mai_SaveTempRxmFile(path()));
+    FileNew();
+    ASSERT_TRUE(OpenHandedOverFile(path()));
+    for (const char *command : {"WallDispModeSubMenu(1)", "FixedViewMenu(4)", "WallDispModeSubMenu(2)", "WallDispModeSubMenu(0)",
+                                "PartsDispModeSelect(1)", "ShadingModeMenu", "GridModeMenu", "EditModeMenu", "ResetAllMenu"}) {
+        choose(command);
+        click(PaneTop, pixel(PaneTop, {1500, 1500, 0}));
+        EXPECT_FALSE(isDocumentModified()) << command;
+    }
+    for (int layer = 0; layer < RX_UICTL::placementLayers().size(); ++layer)
+        RX_UICTL::SetCurrentLayer(layer);
+    EXPECT_FALSE(isDocumentModified());
 }
 
 TEST_F(Documents, WorkIsGivenUpOnlyAfterNoOrASaveThatSucceeded)
