@@ -15,20 +15,21 @@ QPoint placeOnScreen(QSize size, const QRect &mainWindow, QPoint offset, const Q
             qMax(screen.top(), qMin(place.y(), screen.bottom() + 1 - size.height()))};
 }
 
-void restorePlace(QWidget &toolWindow, const QWidget &mainWindow, QPoint firstOffset)
+void restorePlace(QWidget &toolWindow, const QWidget &mainWindow)
 {
     const RegKey key = Qmi_RegOpenKey(u"Environment"_s);
-    QPoint offset = firstOffset;
+    QPoint offset;
     Qmi_RegGetValueLong(key, toolWindow.objectName() + u'X', offset.rx());
     Qmi_RegGetValueLong(key, toolWindow.objectName() + u'Y', offset.ry());
-    toolWindow.move(placeOnScreen(toolWindow.frameGeometry().size(), mainWindow.frameGeometry(), offset,
+    toolWindow.move(placeOnScreen(toolWindow.size(), mainWindow.frameGeometry(), offset,
                                   mainWindow.screen()->availableGeometry()));
 }
 
 void keepPlace(const QWidget &toolWindow, const QWidget &mainWindow)
 {
     const RegKey key = Qmi_RegOpenKey(u"Environment"_s);
-    const QPoint offset = toolWindow.frameGeometry().bottomRight() - mainWindow.frameGeometry().bottomRight();
+    // Not by its frame, whose size is unknown when it is placed: the window would wander by the height of its title.
+    const QPoint offset = QRect(toolWindow.pos(), toolWindow.size()).bottomRight() - mainWindow.frameGeometry().bottomRight();
     Qmi_RegSetValueLong(key, toolWindow.objectName() + u'X', offset.x());
     Qmi_RegSetValueLong(key, toolWindow.objectName() + u'Y', offset.y());
 }

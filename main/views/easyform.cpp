@@ -70,7 +70,7 @@ Viw_EasyForm *Viw_EasyForm::ShowForm(int lead, int key)
 }
 
 Viw_EasyForm::Viw_EasyForm(int lead, int key)
-    : QDialog(MainWindow::instance(), Qt::Tool), m_lead(lead), m_key(key), m_opening(PaneViews::now())
+    : QDialog(MainWindow::instance()), m_lead(lead), m_key(key), m_opening(PaneViews::now())
 {
     setObjectName(u"Viw_EasyForm"_s);
     setWindowTitle(u"視点数値設定"_s);
@@ -120,10 +120,8 @@ Viw_EasyForm::Viw_EasyForm(int lead, int key)
             takeCamera();
     });
     adjustSize();
-    const QWidget &owner = *MainWindow::instance();
-    restorePlace(*this, owner, {width() - owner.width(), -60}); // at first at the lower left, beside the perspective
+    restorePlace(*this, *MainWindow::instance());
     show();
-    activateWindow();
 }
 
 void Viw_EasyForm::addAngles(QBoxLayout &row)
