@@ -83,18 +83,22 @@ std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int p
         const double pixel = pixelSize(projection, width, point);
         handles.push_back({{kind, number}, point + direction * (outwards * pixel), direction, pixel});
     };
+    const Vec3 sight = projection.ray({0, 0}).direction;
     for (int axis = 0; axis < 3; ++axis)
         for (const int side : {1, -1}) {
+            // In a parallel picture nothing can be dragged along the line of sight, nor turned about an axis across it.
+            const double along = projection.parallel ? std::abs(glm::dot(frame.axes[axis], sight)) : 0.5;
+            const bool slides = along < 0.999, turns = along > 0.05;
             const int number = side * (axis + 1);
             Vec3 face = middle;
             face[axis] += side * half[axis];
             const Vec3 outwards = frame.axes[axis] * double(side);
-            const bool resize = selection.handles[2] >> axis & 1;
+            const bool resize = slides && selection.handles[2] >> axis & 1;
             if (resize)
                 add(1, number, face, outwards, 0);
-            if (selection.handles[0] >> axis & 1)
+            if (slides && selection.handles[0] >> axis & 1)
                 add(3, number, face, outwards, resize ? 40 : 24);
-            if (selection.handles[1] >> axis & 1) { // in the middle of an edge that runs along the axis
+            if (turns && selection.handles[1] >> axis & 1) { // in the middle of an edge that runs along the axis
                 const int i = (axis + 1) % 3, j = (axis + 2) % 3;
                 Vec3 edge = middle;
                 edge[i] += side * half[i];

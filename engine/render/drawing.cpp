@@ -28,7 +28,8 @@ void reportDamagedPictures(const DrawArea &area)
                 names << picture->name;
     if (names.isEmpty())
         return;
-    const QString text = u"次の画像は壊れているか大きすぎるため、表示できません。\n"_s + names.mid(0, 10).join(u'\n');
+    const QString text =
+        u"次の画像は壊れているか大きすぎるため、表示できません。\n"_s + names.mid(0, 10).join(u'\n');
     if (!area.target()) {
         showMessage(text);
         return;
@@ -40,6 +41,15 @@ void reportDamagedPictures(const DrawArea &area)
     });
 }
 
+/// Fresh memory for each paint event would take longer than all the rest of it.
+void copyInto(QImage &copy, const QImage &picture)
+{
+    if (copy.size() == picture.size() && copy.format() == picture.format() && copy.isDetached())
+        memcpy(copy.bits(), picture.constBits(), size_t(picture.sizeInBytes()));
+    else
+        copy = picture.copy();
+}
+
 void draw(int pane)
 {
     DrawArea &area = *areaOf(pane);
@@ -47,12 +57,16 @@ void draw(int pane)
     PictureFormat format{pane, {}, target ? target->devicePixelRatio() : 1, area.flags, area.library};
     format.size = (state().view.panes[pane].size * format.pixelRatio).expandedTo({1, 1});
     const bool hurry = target && (state().view.dragMode || target->isHurried());
+    const bool symbols = target && !(area.flags & OffScreen);
+    if (!symbols)
+        area.picture = {};
     area.scene->update(pictureOrder(format), paneRays(pane), scene(), hurry);
-    area.picture = area.scene->image();
-    if (target && !area.picture.isNull()) {
+    if (symbols && !area.scene->image().isNull()) {
+        copyInto(area.picture, area.scene->image());
         area.picture.setDevicePixelRatio(format.pixelRatio);
-        if (!(area.flags & OffScreen))
-            drawSymbols(area.picture, pane, *area.scene);
+        drawSymbols(area.picture, pane, *area.scene);
+    } else {
+        area.picture = area.scene->image();
     }
     if (pane == 3)
         reportDamagedPictures(area);
@@ -122,7 +136,8 @@ QImage Qmi_GetRenderingImage(int pane)
 int Qmi_OutputRenderingImageToFile(int pane, const QString &path)
 {
     const QImage picture = Qmi_GetRenderingImage(pane);
-    if (picture.isNull() || picture.sizeInBytes() > std::numeric_limits<int>::max()) // a bitmap tells its length in 32 bits
+    if (picture.isNull() ||
+        picture.sizeInBytes() > std::numeric_limits<int>::max()) // a bitmap tells its length in 32 bits
         return -1;
     if (path != "<clipboard>"_L1)
         return replaceFile(path, bitmapFile(picture)) == WriteResult::Done ? 0 : -1;
@@ -137,8 +152,9 @@ QImage Qmi_RenderPicture(int pane, const QSize &size, const PictureOptions &opti
     const DrawArea *area = areaOf(pane);
     if (!area || size.isEmpty())
         return {};
-    const PictureFormat format{pane,         size, 1, area->flags, area->scene ? area->library : DirectX9c,
-                               options.transparent, options.grid, true};
+    const PictureFormat format{
+        pane,         size, 1, area->flags, area->scene ? area->library : DirectX9c, options.transparent,
+        options.grid, true};
     const QSize own = std::exchange(state().view.panes[pane].size, size);
     const PictureOrder order = pictureOrder(format);
     state().view.panes[pane].size = own;

@@ -18,7 +18,8 @@ glm::vec3 lightOfLamp(const Color3 &colour)
     if (!(largest > 0))
         return glm::vec3(0);
     const glm::vec3 hue = glm::max(glm::vec3(colour.r, colour.g, colour.b) / float(largest), glm::vec3(0));
-    return glm::pow(hue, glm::vec3(1.4f)) * float(largest) * Exposure; // less than the screen's 2.2: eyes adapt
+    return glm::pow(hue, glm::vec3(1.4f)) * float(largest) *
+           Exposure; // less than the screen's 2.2: eyes adapt
 }
 
 std::vector<bool> reachedParts(const RayScene &rays, const LightReach &reach)
@@ -90,7 +91,9 @@ void Lighting::add(Group &group, const LightRecord &record, bool sun) const
     lamps.quadratic[i] = float(record.attenuation.quadratic);
     if (record.kind == LightKind::Spot) {
         const SpotFallOff &spots = m_modes.spots;
-        const auto cosine = [&](double share) { return float(cosDegrees(std::clamp(record.spotAngle * share, 0.0, 180.0))); };
+        const auto cosine = [&](double share) {
+            return float(cosDegrees(std::clamp(record.spotAngle * share, 0.0, 180.0)));
+        };
         const bool cone = spots.on && m_modes.library > 1;
         lamps.cosFull[i] = cosine(cone ? spots.inner : spots.on ? 0 : 1);
         lamps.cosNone[i] = cosine(cone ? spots.outer : 1);
@@ -98,33 +101,37 @@ void Lighting::add(Group &group, const LightRecord &record, bool sun) const
 }
 
 /// The same strengths as attenuation() and spotStrength() give, for four lamps at once.
-void Lighting::addLamps(Illumination &sum, const Group &group, const glm::vec3 &point, const glm::vec3 &normal,
-                        const glm::vec3 &mirrored, float root) const
+void Lighting::addLamps(Illumination &sum, const Group &group, const glm::vec3 &point,
+                        const glm::vec3 &normal, const glm::vec3 &mirrored, float root) const
 {
     const bool cone = m_modes.library > 1;
     const float exponent = float(m_modes.spots.exponents[cone ? 2 : 1]);
     Four ambient[3] = {}, diffuse[3] = {}, highlight[3] = {};
     for (const FourLamps &lamps : group.lamps) {
-        Four x = lamps.position[0] - point.x, y = lamps.position[1] - point.y, z = lamps.position[2] - point.z;
+        Four x = lamps.position[0] - point.x, y = lamps.position[1] - point.y,
+             z = lamps.position[2] - point.z;
         const Four square = x * x + y * y + z * z + 1e-6f, inverse = 1 / _mm_sqrt_ps(square);
         x *= inverse;
         y *= inverse;
         z *= inverse;
-        Four strength = 1 / _mm_max_ps(lamps.constant + (lamps.linear * inverse + lamps.quadratic) * square, _mm_set1_ps(0.1f));
+        Four strength = 1 / _mm_max_ps(lamps.constant + (lamps.linear * inverse + lamps.quadratic) * square,
+                                       _mm_set1_ps(0.1f));
+        for (int c = 0; c < 3; ++c)
+            ambient[c] += lamps.ambient[c] * strength;
         const Four cosine = -(x * lamps.direction[0] + y * lamps.direction[1] + z * lamps.direction[2]);
         strength = cosine > lamps.cosNone ? strength : 0;
-        const int fading = _mm_movemask_ps(_mm_and_ps(_mm_cmpgt_ps(cosine, lamps.cosNone), _mm_cmplt_ps(cosine, lamps.cosFull)));
+        const int fading = _mm_movemask_ps(
+            _mm_and_ps(_mm_cmpgt_ps(cosine, lamps.cosNone), _mm_cmplt_ps(cosine, lamps.cosFull)));
         if (fading) {
             const Four rim = cone ? (cosine - lamps.cosNone) / (lamps.cosFull - lamps.cosNone) : cosine;
             for (int i = 0; i < 4; ++i)
-                if (fading >> i & 1)
-                    strength[i] *= std::pow(std::max(rim[i], 0.0f), exponent);
+                if (const float share = std::max(rim[i], 0.0f); fading >> i & 1)
+                    strength[i] *= exponent == 0.5f ? std::sqrt(share) : std::pow(share, exponent);
         }
         const Four slope = x * normal.x + y * normal.y + z * normal.z;
         const Four facing = slope > 0 ? strength : 0, direct = facing * slope;
         const Four shine = facing * highlightAt(x * mirrored.x + y * mirrored.y + z * mirrored.z, root);
         for (int c = 0; c < 3; ++c) {
-            ambient[c] += lamps.ambient[c] * strength;
             diffuse[c] += lamps.light[c] * direct;
             highlight[c] += lamps.light[c] * shine;
         }
@@ -155,8 +162,12 @@ Illumination Lighting::at(int part, const glm::vec3 &point, const glm::vec3 &nor
     }
     if (!group.lamps.empty())
         addLamps(sum, group, point, normal, mirrored, root);
-    sum.ambient *= 0.92f + 0.08f * normal.z; // light from all around comes a little more from above
-    sum.highlight *= root;                   // a smaller highlight holds the same light
+    // As under a sky, what faces up gets more: this tells the sides of a box apart, and makes sunny floors
+    // glow.
+    const float up = std::max(normal.z, 0.0f);
+    sum.ambient *= 0.9f + 0.25f * up + 0.1f * std::min(normal.z, 0.0f);
+    sum.sun *= glm::vec3(0.85f, 0.81f, 0.74f) * (1 + 0.7f * up);
+    sum.highlight *= root; // a smaller highlight holds the same light
     sum.sunHighlight *= root;
     return sum;
 }

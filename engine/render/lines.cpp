@@ -14,7 +14,8 @@ QRect areaOf(const glm::dmat4 &matrix, const Box3 &box, float width)
     const Box3 shown = transformed(matrix, box);
     const auto pixel = [](double place) { return place > -1e6 ? int(std::min(place, 1e6)) : -1000000; };
     const int room = int(width) + 3;
-    return QRect(QPoint(pixel(shown.min.x), pixel(shown.min.y)), QPoint(pixel(shown.max.x), pixel(shown.max.y)))
+    return QRect(QPoint(pixel(shown.min.x), pixel(shown.min.y)),
+                 QPoint(pixel(shown.max.x), pixel(shown.max.y)))
         .adjusted(-room, -room, room, room);
 }
 
@@ -23,8 +24,8 @@ class EdgePainter
 {
 public:
     EdgePainter(const LineOrder &order, QImage &cover, const QRect &area)
-        : m_order(order), m_bits(cover.bits()), m_stride(cover.bytesPerLine()), m_size(cover.size()), m_area(area),
-          m_toPixels(toPixels(order.projection, cover.size())),
+        : m_order(order), m_bits(cover.bits()), m_stride(cover.bytesPerLine()), m_size(cover.size()),
+          m_area(area), m_toPixels(toPixels(order.projection, cover.size())),
           m_near(order.projection.parallel ? order.near : std::max(order.near, 1.0f)),
           m_pixel(float(2 / (order.projection.projection[1][1] * cover.height())))
     {
@@ -38,24 +39,53 @@ public:
             const RayShape &shape = part.shapes->shapes[i];
             if (!(shape.mask & m_order.mask) || shape.mesh->edges.empty())
                 return;
-            if (!m_order.projection.parallel || areaOf(m_toPixels * part.toScene, shape.box, m_order.width).intersects(m_area))
-                draw(shape, part.toScene * shape.toModel, part.hiddenLevel && m_order.faintHidden ? Faint : 1);
+            const float strength = part.hiddenLevel && m_order.faintHidden ? Faint : 1;
+            if (m_order.cuts)
+                drawCut(shape, part.toScene * shape.toModel, strength);
+            else if (!m_order.projection.parallel ||
+                     areaOf(m_toPixels * part.toScene, shape.box, m_order.width).intersects(m_area))
+                draw(shape, part.toScene * shape.toModel, strength);
         });
     }
 
 private:
+    void drawCut(const RayShape &shape, const glm::dmat4 &toScene, float strength) const
+    {
+        const DrawMesh &mesh = *shape.mesh;
+        const Box3 box = transformed(m_toPixels * toScene, mesh.box);
+        if (box.min.z > m_near || box.max.z < m_near)
+            return;
+        const glm::mat4 matrix(m_toPixels * toScene);
+        for (size_t first = 0; first < mesh.triangles.size(); first += 3) {
+            glm::vec4 corners[3], ends[2];
+            for (int i = 0; i < 3; ++i)
+                corners[i] = matrix * glm::vec4(positionOf(mesh.vertices[mesh.triangles[first + i]]), 1);
+            int count = 0;
+            for (int i = 0; i < 3; ++i)
+                if (const glm::vec4 a = corners[i], b = corners[(i + 1) % 3];
+                    (a.z < m_near) != (b.z < m_near)) {
+                    ends[count % 2] = glm::mix(a, b, (m_near - a.z) / (b.z - a.z));
+                    ends[count++ % 2].z = m_near;
+                }
+            if (count == 2)
+                draw(ends[0], ends[1], MeshEdges::Sharp, strength);
+        }
+    }
+
     void draw(const RayShape &shape, const glm::dmat4 &toScene, float strength) const
     {
         const Projection &projection = m_order.projection;
         const glm::mat4 matrix(m_toPixels * toScene);
         const glm::dvec4 back(projection.view[0][2], projection.view[1][2], projection.view[2][2], 0);
-        const glm::vec4 eye(glm::inverse(toScene) * (projection.parallel ? back : glm::dvec4(projection.eye, 1)));
+        const glm::vec4 eye(glm::inverse(toScene) *
+                            (projection.parallel ? back : glm::dvec4(projection.eye, 1)));
         const std::vector<MeshEdges::Edge> &edges = shape.edges->list();
         tbb::parallel_for(tbb::blocked_range<size_t>(0, edges.size(), 4096), [&](const auto &range) {
             for (size_t i = range.begin(); i < range.end(); ++i) {
                 const MeshEdges::Edge &edge = edges[i];
                 const glm::vec3 toEye = glm::vec3(eye) - edge.from * eye.w;
-                const bool outline = (glm::dot(glm::vec3(edge.left), toEye) > 0) != (glm::dot(glm::vec3(edge.right), toEye) > 0);
+                const bool outline = (glm::dot(glm::vec3(edge.left), toEye) > 0) !=
+                                     (glm::dot(glm::vec3(edge.right), toEye) > 0);
                 const MeshEdges::Kind kind = outline ? MeshEdges::Sharp : edge.kind;
                 if (kind != MeshEdges::Smooth || m_order.divisions)
                     draw(matrix * glm::vec4(edge.from, 1), matrix * glm::vec4(edge.to, 1), kind, strength);
@@ -75,7 +105,8 @@ private:
         const glm::vec3 a = inPicture(from), b = inPicture(to);
         const float length = std::max(std::abs(b.x - a.x), std::abs(b.y - a.y)) / m_order.width;
         if (kind != MeshEdges::Sharp) // a fine mesh would run into a blot
-            strength *= kind == MeshEdges::Gentle ? std::min((length - 3) / 8, 1.0f) : Faint * std::min((length - 5) / 20, 1.0f);
+            strength *= kind == MeshEdges::Gentle ? std::min((length - 3) / 8, 1.0f)
+                                                  : Faint * std::min((length - 5) / 20, 1.0f);
         if (strength > 0 && std::isfinite(length))
             stroke(a, b, strength);
     }
@@ -93,13 +124,15 @@ private:
         const float steep = 1 / std::sqrt(1 + slope[across] * slope[across]), reach = (half + 0.5f) / steep;
         const float lowest[] = {float(m_area.left()), float(m_area.top())};
         const float highest[] = {float(m_area.right()), float(m_area.bottom())};
-        const float start = std::max(a[along], lowest[along]), end = std::min(b[along], highest[along] + 0.5f);
+        const float start = std::max(a[along], lowest[along]),
+                    end = std::min(b[along], highest[along] + 0.99f);
         if (start > end)
             return;
         for (int step = int(start); step <= int(end); ++step) {
-            const glm::vec3 middle = a + slope * (std::clamp(float(step) + 0.5f, a[along], b[along]) - a[along]);
+            const glm::vec3 middle =
+                a + slope * (std::clamp(float(step) + 0.5f, a[along], b[along]) - a[along]);
             const float first = std::max(middle[across] - reach + 0.5f, lowest[across]);
-            const float last = std::min(middle[across] + reach - 0.5f, highest[across] + 0.5f);
+            const float last = std::min(middle[across] + reach - 0.5f, highest[across] + 0.99f);
             if (first > last || (!m_order.depth.empty() && isHidden(middle)))
                 continue;
             for (int side = int(first); side <= int(last); ++side) {
@@ -121,10 +154,13 @@ private:
     /// An edge lies on the border of its surface: the pixels beside it may show that or what is behind.
     bool isHidden(const glm::vec3 &place) const
     {
-        const int x = std::clamp(int(place.x - 0.5f), 0, m_size.width() - 1), right = std::min(x + 1, m_size.width() - 1);
-        const int y = std::clamp(int(place.y - 0.5f), 0, m_size.height() - 1), below = std::min(y + 1, m_size.height() - 1);
+        const int x = std::clamp(int(place.x - 0.5f), 0, m_size.width() - 1),
+                  right = std::min(x + 1, m_size.width() - 1);
+        const int y = std::clamp(int(place.y - 0.5f), 0, m_size.height() - 1),
+                  below = std::min(y + 1, m_size.height() - 1);
         const auto at = [&](int i, int j) { return m_order.depth[size_t(j) * m_size.width() + i]; };
-        const auto [nearest, farthest] = std::minmax({at(x, y), at(right, y), at(x, below), at(right, below)});
+        const auto [nearest, farthest] =
+            std::minmax({at(x, y), at(right, y), at(x, below), at(right, below)});
         const float depth = m_order.projection.parallel ? place.z : 1 / place.z;
         const float pixel = m_order.projection.parallel ? m_pixel : m_pixel * depth;
         return depth > farthest + std::min(farthest - nearest, 10 * pixel) + 1.5f * pixel + samePlace(depth);
@@ -143,7 +179,8 @@ private:
 glm::dmat4 toPixels(const Projection &projection, QSizeF size)
 {
     const glm::dmat4 clip = glm::transpose(projection.projection * projection.view);
-    return glm::transpose(glm::dmat4((clip[0] + clip[3]) * (size.width() / 2), (clip[3] - clip[1]) * (size.height() / 2),
+    return glm::transpose(glm::dmat4((clip[0] + clip[3]) * (size.width() / 2),
+                                     (clip[3] - clip[1]) * (size.height() / 2),
                                      -glm::transpose(projection.view)[2], clip[3]));
 }
 

@@ -11,6 +11,7 @@ struct LineOrder {
     quint32 mask = 0;                       // of the shapes and parts to draw
     bool faintHidden = false;               // hidden levels are paler
     bool divisions = false;                 // the edges within round surfaces too, pale
+    bool cuts = false;                      // where the near plane cuts the faces, instead of their edges
     std::span<const float> depth;           // as in TracedPicture: what lies behind is not seen; empty: all is
 };
 

@@ -14,7 +14,8 @@ constexpr float NoBend = 0.99995f;
 std::vector<quint32> placesOf(const DrawMesh &mesh)
 {
     constexpr quint32 Free = ~0u;
-    std::vector<quint32> table(std::bit_ceil(mesh.vertices.size() * 2 + 1), Free), places(mesh.vertices.size());
+    std::vector<quint32> table(std::bit_ceil(mesh.vertices.size() * 2 + 1), Free),
+        places(mesh.vertices.size());
     for (quint32 i = 0; i < places.size(); ++i) {
         const glm::vec3 p = positionOf(mesh.vertices[i]) + 0.0f;
         size_t slot = qHashBits(&p, sizeof p) & (table.size() - 1);
@@ -57,7 +58,8 @@ std::vector<MeshEdges::Edge> sortEdges(const DrawMesh &mesh)
     for (size_t i = 0; i < edges.size(); ++i) {
         MeshEdges::Edge &edge = edges[i];
         quint32 from = places[mesh.edges[2 * i]], to = places[mesh.edges[2 * i + 1]];
-        if (starts[from + 1] - starts[from] > starts[to + 1] - starts[to]) // the middle of a fan has many corners
+        if (starts[from + 1] - starts[from] >
+            starts[to + 1] - starts[to]) // the middle of a fan has many corners
             std::swap(from, to);
         edge.from = positionOf(mesh.vertices[from]);
         edge.to = positionOf(mesh.vertices[to]);

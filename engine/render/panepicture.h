@@ -12,17 +12,18 @@ public:
 
     /// Null when there is not enough memory.
     const QImage &image() const { return m_image; }
-    /// Whether surfaces stand in front of a place (in real pixels) at this depth in mm.
-    bool hides(QPointF place, double depth) const;
     /// Counts the times that the scene was drawn.
     int drawings() const { return m_drawings; }
+    /// Whether surfaces stand in front of a place (in real pixels) at this depth in mm.
+    bool hides(QPointF place, double depth) const;
 
 private:
     bool showsTheSame(const RayScene &rays, const SceneData &scene) const;
     void drawLines(const RayScene *before);
     void drawPerspective(double coarseness);
-    QImage drawEye(const TraceOrder &order, double pixelRatio, const SurfaceLooks &looks, const Lighting &lighting);
-    QImage background(QSize size, double pixelRatio);
+    void drawEye(const TraceOrder &order, double pixelRatio, const SurfaceLooks &looks, const Lighting &lighting);
+    void drawOutlines(const TraceOrder &order, double pixelRatio);
+    void addBackground(QImage &image);
 
     PictureOrder m_order;
     std::shared_ptr<const RayScene> m_rays;
@@ -30,8 +31,7 @@ private:
     QImage m_image;
     QImage m_cover;      // the lines of an orthographic pane
     QImage m_background; // with its picture; kept while only the view changes
-    std::vector<float> m_depth;
-    QSize m_depthSize;
+    TracedPicture m_traced;
     double m_coarseness = 1;      // real pixels across each one that was traced
     double m_secondsPerPixel = 0; // that tracing took lately
     int m_drawings = 0;

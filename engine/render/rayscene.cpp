@@ -14,7 +14,8 @@ namespace
 {
 RTCDevice device()
 {
-    // Debian 12's compiler has miscompiled Embree's AVX-512 code: it reads a mask of 16 bits as 64, and may hang.
+    // Debian 12's compiler has miscompiled Embree's AVX-512 code: it reads a mask of 16 bits as 64, and may
+    // hang.
     static const RTCDevice device = rtcNewDevice("max_isa=avx2");
     return device;
 }
@@ -40,8 +41,9 @@ std::shared_ptr<RTCGeometryTy> trianglesOf(const RayShape &shape)
 {
     const DrawMesh &mesh = *shape.mesh;
     auto geometry = newGeometry(RTC_GEOMETRY_TYPE_TRIANGLE);
-    auto *points = static_cast<glm::vec3 *>(rtcSetNewGeometryBuffer(
-        geometry.get(), RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, sizeof(glm::vec3), mesh.vertices.size()));
+    auto *points = static_cast<glm::vec3 *>(rtcSetNewGeometryBuffer(geometry.get(), RTC_BUFFER_TYPE_VERTEX, 0,
+                                                                    RTC_FORMAT_FLOAT3, sizeof(glm::vec3),
+                                                                    mesh.vertices.size()));
     void *corners = rtcSetNewGeometryBuffer(geometry.get(), RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3,
                                             3 * sizeof(quint32), mesh.triangles.size() / 3);
     if (!points || !corners)
@@ -75,8 +77,8 @@ RayShape makeRayShape(const Ref<ShapeData> &data, const RayShape *old)
     shape.normalsToModel = glm::mat3(normalMatrix(shape.toModel));
     shape.mirrored = glm::determinant(glm::dmat3(shape.toModel)) < 0;
     shape.box = transformed(shape.toModel, shape.mesh->box);
-    const bool sameBody = old && old->data->body == data->body &&
-                          old->mesh->triangles.size() == shape.mesh->triangles.size();
+    const bool sameBody =
+        old && old->data->body == data->body && old->mesh->triangles.size() == shape.mesh->triangles.size();
     shape.faces = sameBody ? old->faces : facesOf(*shape.mesh);
     shape.edges = sameBody ? old->edges : std::make_shared<MeshEdges>(shape.mesh);
     if (sameBody && old->toModel == shape.toModel && old->mask == shape.mask)
@@ -104,7 +106,8 @@ std::shared_ptr<const RayModel> makeRayModel(const Ref<ModelData> &data, const R
             model->masks |= shape.mask;
             unite(model->box, shape.box);
         }
-    if (former && std::ranges::equal(former->shapes, model->shapes, {}, &RayShape::triangles, &RayShape::triangles)) {
+    if (former &&
+        std::ranges::equal(former->shapes, model->shapes, {}, &RayShape::triangles, &RayShape::triangles)) {
         model->tree = former->tree;
     } else if (model->box) {
         model->tree = newTree();
@@ -154,8 +157,9 @@ void walk(RayScene &rays, RayPart entry, int level)
         const auto posed = rays.pose.poses.matrices.find(child);
         RayPart below = entry;
         below.part = child;
-        below.toScene *= posed != rays.pose.poses.matrices.end() ? posed->second
-                                                           : placementMatrix(rays.source.parts.get(child)->placement);
+        below.toScene *= posed != rays.pose.poses.matrices.end()
+                             ? posed->second
+                             : placementMatrix(rays.source.parts.get(child)->placement);
         below.hiddenLevel |= display == 0;
         walk(rays, below, level + 1);
     }
@@ -183,7 +187,9 @@ void listParts(RayScene &rays)
 void addModels(RayScene &rays, const RayScene *former)
 {
     rays.models.resize(rays.source.models.size());
-    const auto old = [&](size_t i) { return former && i < former->models.size() ? former->models[i] : nullptr; };
+    const auto old = [&](size_t i) {
+        return former && i < former->models.size() ? former->models[i] : nullptr;
+    };
     // Models that are not shown at the moment are kept too: users go into a level and come back.
     for (size_t i = 0; i < rays.models.size(); ++i)
         if (const auto model = old(i); model && model->data == rays.source.models.ref(int(i)))
@@ -216,8 +222,9 @@ std::shared_ptr<RTCGeometryTy> place(const RayPart &part)
 std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const ScenePose &pose,
                                              const std::shared_ptr<const RayScene> &former)
 {
-    if (former && former->source.parts.isSame(scene.parts) && former->source.switches.isSame(scene.switches) &&
-        former->source.models.isSame(scene.models) && former->pose == pose)
+    if (former && former->source.parts.isSame(scene.parts) &&
+        former->source.switches.isSame(scene.switches) && former->source.models.isSame(scene.models) &&
+        former->pose == pose)
         return former;
     auto rays = std::make_shared<RayScene>();
     rays->source.parts = scene.parts;
@@ -232,8 +239,8 @@ std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const Scene
         part.normalsToScene = glm::mat3(normalMatrix(part.toScene));
         rays->masks |= part.shapes->masks;
         const RayPart *before = former ? former->find(part.part) : nullptr;
-        const bool stays = before && before->shapes->tree == part.shapes->tree && before->toScene == part.toScene &&
-                           before->mask() == part.mask();
+        const bool stays = before && before->shapes->tree == part.shapes->tree &&
+                           before->toScene == part.toScene && before->mask() == part.mask();
         part.placed = stays ? before->placed : place(part);
     }
     if (former && std::ranges::equal(former->parts, rays->parts, {}, &RayPart::placed, &RayPart::placed)) {

@@ -28,7 +28,8 @@ bool isUnseenSide(const RayScene &scene, const RayHit &hit, const glm::vec3 &dir
 {
     const RayPart &part = scene.parts[hit.part];
     const RayShape &shape = part.shapes->shapes[hit.shape];
-    return shape.mesh->hideBackFaces && (glm::dot(part.normalsToScene * hit.normal, direction) > 0) != shape.mirrored;
+    return shape.mesh->hideBackFaces &&
+           (glm::dot(part.normalsToScene * hit.normal, direction) > 0) != shape.mirrored;
 }
 
 glm::vec2 texturePlace(const DrawMesh &mesh, const RayHit &hit)
@@ -92,9 +93,12 @@ void RayBundle::dropMissed()
 bool RayBundle::isNext(int lane, const Mark &mark) const
 {
     const auto over = [&](const Mark &one, const Mark &other) {
-        return liesOver(m_scene, {.part = one.part, .shape = one.shape}, {.part = other.part, .shape = other.shape});
+        return liesOver(m_scene, {.part = one.part, .shape = one.shape},
+                        {.part = other.part, .shape = other.shape});
     };
-    const auto isSame = [&](const Mark &other) { return mark.part == other.part && mark.shape == other.shape; };
+    const auto isSame = [&](const Mark &other) {
+        return mark.part == other.part && mark.shape == other.shape;
+    };
     const Mark &passed = m_passed[lane], &found = m_found[lane];
     const float tolerance = samePlace(mark.distance);
     if (mark.distance < passed.distance + tolerance && (isSame(passed) || over(mark, passed)))
@@ -113,7 +117,8 @@ void RayBundle::keepOrder(const RTCFilterFunctionNArguments *arguments)
             continue;
         const int lane = int(RTCRayN_id(arguments->ray, n, i));
         float &end = RTCRayN_tfar(arguments->ray, n, i);
-        const Mark mark{int(RTCHitN_instID(arguments->hit, n, i, 0)), int(RTCHitN_geomID(arguments->hit, n, i)), end};
+        const Mark mark{int(RTCHitN_instID(arguments->hit, n, i, 0)),
+                        int(RTCHitN_geomID(arguments->hit, n, i)), end};
         if (bundle.isNext(lane, mark)) {
             bundle.m_found[lane] = mark;
             end += samePlace(end); // the search goes on to the others in this plane
@@ -130,7 +135,8 @@ void RayBundle::advance()
     forEach([&](int i) {
         m_passed[i] = std::exchange(m_found[i], {-1, -1, Infinite});
         if (m_passed[i].part >= 0)
-            m_rays.ray.tnear[i] = std::max(m_rays.ray.tnear[i], m_passed[i].distance - samePlace(m_passed[i].distance));
+            m_rays.ray.tnear[i] =
+                std::max(m_rays.ray.tnear[i], m_passed[i].distance - samePlace(m_passed[i].distance));
     });
     Context context = prepare(keepOrder);
     rtcIntersect16(m_valid, m_scene.tree.get(), &context.embree, &m_rays);
@@ -150,15 +156,21 @@ void RayBundle::advanceRoughly()
 RayHit RayBundle::hit(int i) const
 {
     const RTCHit16 &h = m_rays.hit;
-    return {int(h.instID[0][i]), int(h.geomID[i]), int(h.primID[i]), h.u[i], h.v[i],
-            m_found[i].distance, {h.Ng_x[i], h.Ng_y[i], h.Ng_z[i]}};
+    return {int(h.instID[0][i]),
+            int(h.geomID[i]),
+            int(h.primID[i]),
+            h.u[i],
+            h.v[i],
+            m_found[i].distance,
+            {h.Ng_x[i], h.Ng_y[i], h.Ng_z[i]}};
 }
 
 void RayBundle::askObstacle(const RTCFilterFunctionNArguments *arguments)
 {
     const Obstacle &stops = *reinterpret_cast<const Context *>(arguments->context)->stops;
     for (unsigned i = 0; i < arguments->N; ++i)
-        if (arguments->valid[i] && !stops(int(RTCRayN_id(arguments->ray, arguments->N, i)), filteredHit(*arguments, i)))
+        if (arguments->valid[i] &&
+            !stops(int(RTCRayN_id(arguments->ray, arguments->N, i)), filteredHit(*arguments, i)))
             arguments->valid[i] = 0;
 }
 

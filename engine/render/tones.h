@@ -46,7 +46,7 @@ inline glm::vec3 unexposed(const glm::vec3 &colour)
 }
 
 /// What a surface of this colour gives back of the light around it, being in the shade of its neighbour itself.
-inline glm::vec3 bounced(const glm::vec3 &colour) { return colour * 0.6f; }
+inline glm::vec3 bounced(const glm::vec3 &colour) { return colour * 0.58f; }
 
 /// The fourth root of the sharpness of a highlight, for a gloss from 0 to 1.
 inline float highlightRoot(float gloss) { return 1.5f + 3.5f * gloss * gloss; }

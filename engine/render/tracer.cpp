@@ -61,7 +61,8 @@ QRgb pixelOf(const glm::vec4 &colour)
 }
 
 /// Replaces each value of a run by the mean of a whole period around it, which keeps within the run.
-template <class T> void share(Arrival *run, int count, int stride, int period, T Arrival::*value, std::vector<T> &sums)
+template <class T>
+void share(Arrival *run, int count, int stride, int period, T Arrival::*value, std::vector<T> &sums)
 {
     sums.resize(count + 1);
     for (int i = 0; i < count; ++i)
@@ -71,7 +72,8 @@ template <class T> void share(Arrival *run, int count, int stride, int period, T
     for (int i = 0; i < count; ++i) { // two windows, as an even one has no middle
         const int one = std::clamp(i - period / 2, 0, count - period);
         const int other = std::clamp(i - period / 2 + 1, 0, count - period);
-        run[i * stride].*value = (sums[one + period] - sums[one] + sums[other + period] - sums[other]) * weight;
+        run[i * stride].*value =
+            (sums[one + period] - sums[one] + sums[other + period] - sums[other]) * weight;
     }
 }
 
@@ -109,7 +111,8 @@ public:
         });
         forRanges(m_height, 8, [this](int from, int to) { join(from, to); });
         if (m_shading.explores())
-            forRanges(m_width, 16, [this](int from, int to) { shareAlong(from, to, 1, m_height, m_width, Below); });
+            forRanges(m_width, 16,
+                      [this](int from, int to) { shareAlong(from, to, 1, m_height, m_width, Below); });
         forRanges(m_height, 8, [this](int from, int to) {
             for (int i = from * m_width; i < to * m_width; ++i)
                 m_colours[i] = pixelOf(m_shading.colour(m_samples[i], m_arrivals[i]));
@@ -136,7 +139,8 @@ private:
         const int across = (m_width + Tile - 1) / Tile, down = (m_height + Tile - 1) / Tile;
         forRanges(across * down, 1, [&](int from, int to) {
             for (int i = from; i < to; ++i)
-                work(QRect(i % across * Tile, i / across * Tile, Tile, Tile) & QRect(0, 0, m_width, m_height));
+                work(QRect(i % across * Tile, i / across * Tile, Tile, Tile) &
+                     QRect(0, 0, m_width, m_height));
         });
     }
     /// Calls `work` for up to four by four pixels of the tile that lie `step` apart.
@@ -149,15 +153,17 @@ private:
 
     void look(const QRect &tile)
     {
+        glm::vec2 places[RayBundle::Size];
+        Sample samples[RayBundle::Size];
         for (int top = tile.top(); top <= tile.bottom(); top += 4)
             for (int left = tile.left(); left <= tile.right(); left += 4) {
-                glm::vec2 places[RayBundle::Size];
-                Sample samples[RayBundle::Size];
                 size_t count = 0;
-                forBlock(tile, left, top, 1, [&](int x, int y) { places[count++] = glm::vec2(x, y + m_top) + 0.5f; });
+                forBlock(tile, left, top, 1,
+                         [&](int x, int y) { places[count++] = glm::vec2(x, y + m_top) + 0.5f; });
                 m_shading.look({places, count}, samples);
                 count = 0;
-                forBlock(tile, left, top, 1, [&](int x, int y) { m_samples[y * m_width + x] = samples[count++]; });
+                forBlock(tile, left, top, 1,
+                         [&](int x, int y) { m_samples[y * m_width + x] = samples[count++]; });
             }
     }
 
@@ -185,8 +191,9 @@ private:
     {
         for (int y = from; y < to; ++y)
             for (int x = 0, i = y * m_width; x < m_width; ++x, ++i)
-                m_joins[i] = (x + 1 < m_width && areJoined(m_samples[i], m_samples[i + 1]) ? Right : 0) |
-                             (y + 1 < m_height && areJoined(m_samples[i], m_samples[i + m_width]) ? Below : 0);
+                m_joins[i] =
+                    (x + 1 < m_width && areJoined(m_samples[i], m_samples[i + 1]) ? Right : 0) |
+                    (y + 1 < m_height && areJoined(m_samples[i], m_samples[i + m_width]) ? Below : 0);
         if (m_shading.explores())
             shareAlong(from, to, m_width, m_width, 1, Right);
     }
@@ -203,7 +210,9 @@ private:
                     ++count;
                 if (count == 1)
                     continue;
-                share(m_arrivals + start, count, stride, Pattern, &Arrival::around, around);
+                for (int pass = 0; pass < 2;
+                     ++pass) // the second one evens out the steps that the first one leaves
+                    share(m_arrivals + start, count, stride, Pattern, &Arrival::around, around);
                 share(m_arrivals + start, count, stride, Pattern / 2, &Arrival::sun, sun);
             }
     }
@@ -215,8 +224,8 @@ private:
         const auto differs = [&](int other, bool joined) {
             const QRgb a = m_colours[i], b = m_colours[other];
             return a != b && (!joined || m_samples[i].signature != m_samples[other].signature) &&
-                   std::max({std::abs(qRed(a) - qRed(b)), std::abs(qGreen(a) - qGreen(b)), std::abs(qBlue(a) - qBlue(b)),
-                             std::abs(qAlpha(a) - qAlpha(b))}) > Unseen;
+                   std::max({std::abs(qRed(a) - qRed(b)), std::abs(qGreen(a) - qGreen(b)),
+                             std::abs(qBlue(a) - qBlue(b)), std::abs(qAlpha(a) - qAlpha(b))}) > Unseen;
         };
         return (x > 0 && differs(i - 1, m_joins[i - 1] & Right)) ||
                (x + 1 < m_width && differs(i + 1, m_joins[i] & Right)) ||
@@ -234,7 +243,8 @@ private:
         for (int y = std::max(pixel.y() - 1, 0); y <= std::min(pixel.y() + 1, m_height - 1); ++y)
             for (int x = std::max(pixel.x() - 1, 0); x <= std::min(pixel.x() + 1, m_width - 1); ++x) {
                 const Sample &other = m_samples[y * m_width + x];
-                const float alike = glm::dot(sample.normal, other.normal) + float(other.signature == sample.signature);
+                const float alike =
+                    glm::dot(sample.normal, other.normal) + float(other.signature == sample.signature);
                 if (alike > likeness) {
                     likeness = alike;
                     best = y * m_width + x;
@@ -250,7 +260,8 @@ private:
         Sample samples[RayBundle::Size];
         const size_t count = edge.size() * rays;
         for (size_t i = 0; i < count; ++i)
-            places[i] = glm::vec2(edge[i / rays].x(), edge[i / rays].y() + m_top) + placeInPixel(int(i % rays), rays);
+            places[i] =
+                glm::vec2(edge[i / rays].x(), edge[i / rays].y() + m_top) + placeInPixel(int(i % rays), rays);
         m_shading.look({places, count}, samples);
         const Sample *sample = samples;
         for (const QPoint &pixel : edge) {
@@ -290,12 +301,14 @@ private:
 };
 } // namespace
 
-TracedPicture trace(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting, const TraceOrder &order)
+void trace(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting,
+           const TraceOrder &order, TracedPicture &picture)
 {
     thread_local StripMemory memory;
-    TracedPicture picture{QImage(order.size, QImage::Format_ARGB32_Premultiplied), {}};
-    if (picture.image.isNull())
-        return picture;
+    if (picture.image.size() != order.size || !picture.image.isDetached())
+        picture.image = QImage(order.size, QImage::Format_RGB32);
+    if (!picture.image.reinterpretAsFormat(QImage::Format_ARGB32_Premultiplied))
+        return;
     const int width = order.size.width(), height = order.size.height();
     picture.depth.resize(size_t(width) * height);
     const Shading shading(scene, looks, lighting, order);
@@ -306,5 +319,4 @@ TracedPicture trace(const RayScene &scene, const SurfaceLooks &looks, const Ligh
         Strip(shading, order, std::max(top - Margin, 0), std::min(bottom + Margin, height), memory)
             .draw(top, bottom, reinterpret_cast<QRgb *>(picture.image.bits()), picture.depth.data());
     }
-    return picture;
 }

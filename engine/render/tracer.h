@@ -26,11 +26,13 @@ struct TraceOrder {
 };
 
 struct TracedPicture {
-    QImage image;             // premultiplied; transparent where the background shows
+    QImage image;             // 32 bits, premultiplied; transparent where the background shows
     std::vector<float> depth; // mm along the line of sight to what hides the rest, line after line; else infinite
 };
 
-TracedPicture trace(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting, const TraceOrder &order);
+/// Uses the memory of the former picture again. The image is null afterwards when there is not enough.
+void trace(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting, const TraceOrder &order,
+           TracedPicture &picture);
 
 /// The lines of sight of a picture: linear in the pixel, and as long as one mm of depth.
 struct PixelRays {

@@ -35,7 +35,6 @@ PaneArea::PaneArea(Actions &actions, QWidget *parent) : QWidget(parent), m_split
     for (int i = 0; i < 4; ++i) {
         Pane &pane = m_panes[i];
         pane.view = new PaneView(i, this);
-        Qmi_InitDrawEx(i, pane.view, i == PanePerspective ? 0x733022 : 0x2, i == PanePerspective ? DirectX9c : DirectX);
 
         pane.caption = new QLabel(pane.view);
         pane.caption->setObjectName(QStringLiteral("paneCaption"));

@@ -13,6 +13,7 @@
 #include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
 #include "main/link/exchangeinfo.h"
+#include "main/mainwindow/drawareas.h"
 #include "main/mainwindow/handover.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
@@ -128,6 +129,7 @@ void Mai_Initialize()
 
     Qmi_SetTempWork(workFolderName);
     Qmi_Initialize();
+    Mai_InitDrawAreas();
     setDefaultColor();
     resetEditing();
     g_AppState.Initialize();

@@ -1,0 +1,407 @@
+#include "engine/render/panepicture.h"
+#include "engine/state.h"
+#include "engine/tests/inengine.h"
+#include "engine/tests/livingroom.h"
+#include "tests/harness/lookslike.h"
+
+namespace
+{
+constexpr unsigned Quality = 0x733022, OffScreenQuality = Quality | 0x88;
+
+struct Window : DrawTarget {
+    double ratio = 1;
+    QImage shown;
+    double devicePixelRatio() const override { return ratio; }
+    void repaint() override {}
+    void showPicture(const QImage &picture) override { shown = picture; }
+};
+
+class Drawing : public InEngine
+{
+protected:
+    Window window;
+
+    Drawing()
+    {
+        Qmi_SetDrawOption(33, 2);
+        for (int pane = 0; pane < 4; ++pane) {
+            Qmi_InitDrawEx(pane, &window, Quality, DirectX9c);
+            Qmi_SetScreenSize(pane, 240, 152);
+        }
+    }
+    QImage shown(int pane = 3)
+    {
+        Qmi_Redraw(pane);
+        return window.shown;
+    }
+    QColor colourAt(const Vec3 &point, int pane = 3)
+    {
+        double x = 0, y = 0;
+        Qmi_GetPosInWindow(pane, point, x, y);
+        return shown(pane).pixelColor(int(x), int(y));
+    }
+    static int drawings(int pane) { return state().draw.areas[pane].scene->drawings(); }
+    static std::string reference(const std::string &name) { return "engine/tests/pictures/" + name + ".png"; }
+
+    /// A white cube of 1000 mm on the origin, seen from the right front, without a grid.
+    static int cube()
+    {
+        const int part = addPart();
+        addBox(part, {-500, -500, 0}, {500, 500, 1000});
+        Qmi_SetView2(0, 0, {20, -30, {0, 0, 500}, 50, 0, 4000, {}});
+        Qmi_SetGridMode(0);
+        return part;
+    }
+};
+
+struct Look {
+    const char *name;
+    void (*choose)(const LivingRoom &room);
+};
+void PrintTo(const Look &look, std::ostream *out) { *out << look.name; }
+void goIn() { LivingRoom::lookFrom({900, 200, 1300}, {3400, 3000, 1000}); }
+
+const Look looks[] = {
+    {"outside", [](const LivingRoom &) {}},
+    {"day", [](const LivingRoom &) { goIn(); }},
+    {"night", [](const LivingRoom &room) { goIn(), room.makeNight(LightKind::Point); }},
+    {"spot", [](const LivingRoom &room) { goIn(), room.makeNight(LightKind::Spot); }},
+    {"mirror",
+     [](const LivingRoom &) {
+         LivingRoom::lookFrom({3000, 300, 1300}, {0, 2400, 1100}, 60);
+     }},
+    {"reflection",
+     [](const LivingRoom &room) {
+         LivingRoom::lookFrom({3000, 300, 1300}, {0, 2400, 1100}, 60);
+         Qmi_SetEnvironmentMap(0, Qmi_GetShapeTexture(Qmi_GetPartsModelIndex(room.floor), 0));
+     }},
+    {"plain", [](const LivingRoom &) { Qmi_SetShadingMode(0), Qmi_SetTextureMode(false); }},
+    {"simple", [](const LivingRoom &) { Qmi_SetDrawOption(33, 0), Qmi_SetDrawOption(0x10000, 0); }},
+    {"white", [](const LivingRoom &) { Qmi_SetWhiteModelFlag(true), Qmi_SetOutlineFlag(true); }},
+    {"translucent", [](const LivingRoom &) { Qmi_SetPartsDispMode(1), Qmi_SetDrawOption(51, 1); }},
+    {"types",
+     [](const LivingRoom &room) {
+         Qmi_SetPartsDrawTypeEnabled(true);
+         for (const auto &[part, type] : {std::pair(room.walls, -6),
+                                          {room.sofa, -5},
+                                          {room.table, -4},
+                                          {room.floor, -3},
+                                          {room.lamp, -7}})
+             Qmi_SetPartsDrawType(part, type);
+     }},
+    {"section",
+     [](const LivingRoom &) {
+         Qmi_SetPartsDispMode(0);
+         Qmi_SetView2(0, 0, {0, -90, {2500, 0, 1200}, 60, 0, 5000, {}});
+         Qmi_SetProjectionMode(0, 0, 1);
+         Qmi_SetFixedNearClip(6000);
+         Qmi_SetFixedFarClip(8800);
+     }},
+    {"ptype", [](const LivingRoom &) { Qmi_SetDrawOption(0x30000, 1); }},
+    {"cataract", [](const LivingRoom &) { Qmi_SetDrawOption(0x30000, 2), Qmi_SetDrawOption(0x30001, 255); }},
+    {"overlay",
+     [](const LivingRoom &room) {
+         goIn();
+         Qmi_SetShapeOption(Qmi_GetPartsModelIndex(room.floor), 3, 0x02000010); // the bush behind the wall
+     }},
+};
+class Looks : public Drawing, public testing::WithParamInterface<Look>
+{
+};
+INSTANTIATE_TEST_SUITE_P(LivingRoom, Looks, testing::ValuesIn(looks));
+} // namespace
+
+TEST_P(Looks, LikeItsPicture)
+{
+    const LivingRoom room;
+    shown(); // the pane has to notice the change by itself
+    GetParam().choose(room);
+    EXPECT_TRUE(looksLike(shown(), reference(GetParam().name)));
+}
+
+TEST_F(Drawing, FourPanesShowOneSceneWithItsSymbols)
+{
+    const LivingRoom room;
+    Qmi_SetTheCenter({2500, 1800, 1200});
+    Qmi_SetUnitFactor(3500);
+    Qmi_SetView2(0, 0, {25, -60, {2500, 3000, 500}, 70, 0, 3400, {}});
+    Qmi_SelectParts(room.sofa);
+    Qmi_SetHandleControlSW(7, 4, 7);
+    Qmi_SetCameraMode(true);
+    Qmi_SetExtEnv(18, 2);
+    Qmi_SetCurrentLight(room.makeNight(LightKind::Spot));
+    Qmi_CreateDiagram(2, 3);
+    Qmi_AddLineToDiagram(2, 3, {10, 10, 1e9, 4e8}, Qt::red);
+    QImage all(480, 304, QImage::Format_RGB32);
+    for (int pane = 0; pane < 4; ++pane)
+        QPainter(&all).drawImage(pane % 2 * 240, pane / 2 * 152, shown(pane));
+    EXPECT_TRUE(looksLike(all, reference("panes")));
+}
+
+TEST_F(Drawing, RedLightFromTheRightLightsTheRightFaceOnly)
+{
+    cube();
+    LivingRoom::setLight(0, {1, 0, 0}, 0, 0, 0);
+    const QColor right = colourAt({500, 0, 500});
+    EXPECT_GT(right.red(), 220);
+    EXPECT_EQ(right.green() + right.blue(), 0);
+    Qmi_SetView2(0, 0, {20, 150, {0, 0, 500}, 50, 0, 4000, {}});
+    EXPECT_EQ(colourAt({-500, 0, 500}), Qt::black);
+}
+
+TEST_F(Drawing, ALampLightsOnlyThePartsThatItIsFor)
+{
+    const int lit = cube(), other = addPart(), lamp = addPart(), light = Qmi_CreateLight();
+    addBox(other, {-500, 700, 0}, {500, 1400, 1000});
+    Qmi_OffAllLights();
+    LightRecord record;
+    record.kind = LightKind::Point;
+    record.diffuse = {1, 1, 1};
+    record.location = {3000, 0, 500};
+    Qmi_SetLight(light, record, {});
+    Qmi_SetLightParts(light, lamp);
+    Qmi_SetLightSwitch(light, true);
+    Qmi_AddEffectiveLightParts(lit, lamp);
+    EXPECT_GT(colourAt({500, 1100, 500}).red(), 200);
+    Qmi_SetPartsLightStatus(false);
+    EXPECT_EQ(colourAt({500, 1100, 500}), Qt::black);
+    EXPECT_GT(colourAt({500, 0, 500}).red(), 200);
+    Qmi_SetPartsOffset(lamp, {.rotation = {0, 0, 180}});
+    EXPECT_EQ(colourAt({500, 0, 500}), Qt::black);
+}
+
+TEST_F(Drawing, HiddenLevelsCastShadowsOnlyWhenAskedAndGlassNone)
+{
+    cube();
+    LivingRoom::setLight(0, {0.6, 0.6, 0.6}, 0.2, 90, 0);
+    const int sunny = colourAt({0, 0, 1000}).red(), roof = addPart();
+    addBox(roof, {-2000, -2000, 4000}, {2000, 2000, 4100});
+    Qmi_SetPartsDisp(roof, 0);
+    EXPECT_LT(colourAt({0, 0, 1000}).red(), sunny - 50);
+    Qmi_SetDrawOption(0x10001, 0);
+    EXPECT_EQ(colourAt({0, 0, 1000}).red(), sunny);
+    Qmi_SetPartsDisp(roof, 1);
+    Qmi_SetPartsColor(roof, LivingRoom::colour({1, 1, 1}, {.opacity = 0.1}));
+    EXPECT_EQ(colourAt({0, 0, 1000}).red(), sunny);
+}
+
+TEST_F(Drawing, TheSmallerOfTwoFacesInOnePlaneIsSeenWhole)
+{
+    const int rug = addPart(0, {.rotation = {0, 0, 17}}), floor = addPart(0, {.rotation = {0, 0, 40}});
+    addBox(rug, {-4000, -4000, -7}, {4000, 4000, 3.3});
+    addBox(floor, {-9000, -9000, -300}, {9000, 9000, 3.3});
+    Qmi_SetPartsColor(rug, LivingRoom::colour({1, 0, 0}));
+    Qmi_SetView2(0, 0, {50, -60, {0, 0, 0}, 20, 0, 9000, {}});
+    Qmi_SetShadingMode(0);
+    QImage red(240, 152, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    EXPECT_EQ(shown(), red);
+}
+
+TEST_F(Drawing, AKnownLengthHasItsNumberOfPixelsAtAnyPixelRatio)
+{
+    cube();
+    Qmi_SetTheCenter({0, 0, 500});
+    Qmi_SetUnitFactor(1250);
+    for (const int ratio : {1, 2}) {
+        window.ratio = ratio;
+        const QImage front = shown(0);
+        std::vector<int> dark;
+        for (int x = 0; x < front.width(); ++x)
+            if (qGray(front.pixel(x, 50 * ratio)) < 128)
+                dark.push_back(x);
+        ASSERT_EQ(dark.size(), size_t(2 * ratio));
+        EXPECT_EQ(dark[ratio] - dark[0], 80 * ratio);
+        EXPECT_NEAR(dark[0], 80 * ratio, 1);
+    }
+}
+
+TEST_F(Drawing, TheSceneIsDrawnAgainOnlyWhereAChangeConcernsIt)
+{
+    const int part = cube();
+    const std::tuple<const char *, std::function<void()>, int, int> changes[] = {
+        {"selection", [&] { Qmi_SelectParts(part), Qmi_SetPartsHandleControlSW(part, 0, 0, 0); }, 0, 0},
+        {"diagram",
+         [] {
+             Qmi_CreateDiagram(3, 3), Qmi_AddLineToDiagram(3, 3, {0, 0, 50, 50}, Qt::red);
+         },
+         0, 0},
+        {"camera",
+         [] {
+             Qmi_SetView2(0, 0, {30, -40, {0, 0, 500}, 50, 0, 4000, {}});
+         },
+         0, 1},
+        {"centre",
+         [] {
+             Qmi_SetTheCenter({100, 0, 0});
+         },
+         1, 0},
+        {"colour",
+         [] {
+             Qmi_SetColor(0, {.base = {1, 0, 0}}, {});
+         },
+         0, 1},
+        {"display switch", [&] { Qmi_SetPartsDisp(part, 0); }, 1, 1},
+    };
+    for (const auto &[name, change, top, perspective] : changes) {
+        const QList<QImage> before{shown(2), shown(3)};
+        const int tops = drawings(2), perspectives = drawings(3);
+        change();
+        EXPECT_NE((QList{shown(2), shown(3)}), before) << name;
+        EXPECT_EQ(drawings(2) - tops, top) << name;
+        EXPECT_EQ(drawings(3) - perspectives, perspective) << name;
+    }
+}
+
+TEST_F(Drawing, LinesThatFollowEditsAreThoseOfAFreshDrawing)
+{
+    const LivingRoom room;
+    Qmi_SetTheCenter({2500, 2000, 0});
+    Qmi_SetUnitFactor(3300);
+    const std::function<void()> edits[] = {
+        [&] {
+            Qmi_SetPartsOffset(room.sofa, {{300, -1700, 0}, {0, 0, 20}, {1, 1, 1}});
+        },
+        [&] { Qmi_SetPartsLeftOut(2, {room.walls}); },
+        [&] { Qmi_MoveParts(room.table, room.walls); },
+        [&] { Qmi_DeleteParts(room.lamp); },
+    };
+    Qmi_InitDrawEx(2, nullptr, 0x88, DirectX);
+    for (const auto &edit : edits) {
+        Qmi_Draw(2);
+        const QImage before = Qmi_GetRenderingImage(2);
+        edit();
+        Qmi_Draw(2);
+        EXPECT_NE(Qmi_GetRenderingImage(2), before);
+        EXPECT_TRUE(looksLike(Qmi_GetRenderingImage(2), Qmi_RenderPicture(2, {240, 152}, {.grid = true})));
+    }
+    EXPECT_TRUE(Qmi_Select(room.walls, {{2500, 4050, 9000}, {0, 0, -1}}, 2).empty());
+}
+
+TEST_F(Drawing, APictureOffScreenIsThePanesWithoutItsSymbols)
+{
+    const LivingRoom room;
+    const QImage pane = shown();
+    Qmi_SelectParts(room.sofa);
+    Qmi_SetDragMode(true);
+    EXPECT_TRUE(looksLike(Qmi_RenderPicture(3, pane.size(), {.grid = true}), pane));
+    Qmi_InitDrawEx(3, nullptr, OffScreenQuality, DirectX9c);
+    const QString file = folder.filePath(u"picture.jpg"_s);
+    EXPECT_LT(Qmi_OutputRenderingImageToFile(3, file), 0);
+    ASSERT_EQ(Qmi_Draw(3), 0);
+    ASSERT_EQ(Qmi_OutputRenderingImageToFile(3, file), 0);
+    EXPECT_TRUE(looksLike(QImage::fromData(contentOf(file), "BMP"), pane));
+    EXPECT_LT(Qmi_OutputRenderingImageToFile(3, folder.filePath(u"nowhere/picture.bmp"_s)), 0);
+    Qmi_TerminateDraw();
+    EXPECT_LT(Qmi_Draw(3), 0);
+    EXPECT_EQ(Qmi_InitDrawEx(4, nullptr, 0, OpenGL), -1200);
+}
+
+TEST_F(Drawing, ALargePictureHasNoSeamsAndAnySizeCanBeDrawn)
+{
+    cube();
+    Qmi_SetView2(0, 0, {0, -90, {0, 0, 500}, 5, 0, 4000, {}});
+    Qmi_SetColor(0, {.specular = {}}, {});
+    const QImage large = Qmi_RenderPicture(3, {1500, 701});
+    for (int y = 0; y < large.height(); ++y)
+        ASSERT_EQ(large.pixel(y, y), large.pixel(0, 0)) << y;
+    for (const QSize size : {QSize(1, 1), QSize(1, 77), QSize(301, 1)})
+        for (const int pane : {0, 3})
+            EXPECT_EQ(Qmi_RenderPicture(pane, size, {.grid = true}).size(), size);
+}
+
+TEST_F(Drawing, TheBackgroundIsAColourAPictureOrNothing)
+{
+    cube();
+    EXPECT_EQ(shown().pixelColor(0, 0), QColor(150, 200, 255));
+    ASSERT_EQ(Qmi_SetBackImage(pictureFile(u"sky.png"_s, Qt::green, {200, 100})), 0);
+    Qmi_SetBackInfo({1, 0, {}});
+    EXPECT_EQ(shown().pixelColor(19, 76), QColor(150, 200, 255));
+    EXPECT_EQ(shown().pixelColor(20, 76), Qt::green);
+    Qmi_SetBackInfo({1, 1, {}});
+    EXPECT_EQ(shown().pixelColor(0, 0), Qt::green);
+    const QImage alone = Qmi_RenderPicture(3, {64, 64}, {.transparent = true});
+    EXPECT_EQ(alone.pixelColor(0, 0).alpha(), 0);
+    EXPECT_EQ(alone.pixelColor(32, 32).alpha(), 255);
+}
+
+TEST_F(Drawing, EachEyeOfAStereoPairSeesNearThingsFartherToTheOtherSide)
+{
+    cube();
+    Qmi_SetDrawOption(48, 300);
+    Qmi_SetDrawOption(49, 0);
+    const auto leftEnd = [&](int from) {
+        const QImage picture = shown();
+        int x = from;
+        while (x < 239 && picture.pixelColor(x, 76) == QColor(150, 200, 255))
+            ++x;
+        return x - from;
+    };
+    const int middle = leftEnd(0);
+    Qmi_SetSubViewOption(3, 0, 34);
+    const int left = leftEnd(0);
+    Qmi_SetSubViewOption(3, 0, 33);
+    const int right = leftEnd(0);
+    EXPECT_GT(left, middle + 5);
+    EXPECT_LT(right, middle - 5);
+
+    Qmi_SetSubViewVisible(3, 0, false);
+    for (const int eye : {1, 2}) {
+        Qmi_SetSubViewVisible(3, eye, true);
+        Qmi_SetSubViewExtent(3, eye, {(eye - 1) * 120, 0, 120, 0});
+    }
+    Qmi_SetSubViewOption(3, 1, 1);
+    Qmi_SetSubViewOption(3, 2, 2 + 4);
+    EXPECT_NEAR(leftEnd(0), left - 60, 1);
+    EXPECT_NEAR(leftEnd(120), right / 2, 1);
+}
+
+TEST_F(Drawing, TexturesShowTheirOwnBrightnessOrTheColourBeneathAsTheirFlagsSay)
+{
+    const int model = modelOf(cube());
+    Qmi_SetShapeColor(model, 0, LivingRoom::colour({0, 0, 1}));
+    const auto with = [&](const QColor &picture, int flags) {
+        const int texture = Qmi_CreateTexture(pictureFile(picture.name() + u".png"_s, picture));
+        Qmi_SetTextureInfo(texture, {.flags = flags});
+        Qmi_SetShapeTexture(model, 0, texture);
+        return colourAt({0, -500, 500});
+    };
+    EXPECT_EQ(with({200, 240, 30}, 0), QColor(200, 240, 30));
+    EXPECT_LT(with(Qt::black, 1).blue(), 80);
+    EXPECT_GT(with(Qt::black, 3).blue(), 180);
+    Qmi_OffAllLights();
+    Qmi_SetForceModulation(true);
+    EXPECT_EQ(with({200, 240, 30}, 0), Qt::black);
+}
+
+TEST_F(Drawing, ADamagedPictureIsToldOnceAndReplacedByASign)
+{
+    const int model = modelOf(cube()), texture = Qmi_CreateTexture(pictureFile(u"wood.png"_s, Qt::blue));
+    Qmi_SetShapeTexture(model, 0, texture);
+    edit(&SceneData::textures, texture,
+         [](TextureData &data) { data.picture = std::make_shared<Picture>(u"wood.png"_s, "\x89PNG"); });
+    QStringList told;
+    Qmi_SetMessageHandler([&](const QString &text) { told << text; });
+    EXPECT_TRUE(looksLike(shown(), reference("damaged")));
+    Qmi_SetOutlineFlag(true);
+    shown();
+    QCoreApplication::processEvents();
+    ASSERT_EQ(told.size(), 1);
+    EXPECT_TRUE(told[0].contains(u"wood.png"));
+}
+
+TEST_F(Drawing, ColourSamplesShowGlossTransparencyMirrorAndGlow)
+{
+    const Color3 red{0.8, 0.2, 0.2};
+    const ColorRecord colours[] = {{red, red},
+                                   {red, red, {1, 1, 1}, {}, 1, 1, 0, 0.9},
+                                   {red, red, {}, red},
+                                   {red, red, {}, {}, 1, 1, 0.7},
+                                   {red, red, {}, {}, 0.4}};
+    QImage all(5 * 64, 64, QImage::Format_RGB32);
+    for (int i = 0; i < 5; ++i) {
+        Qmi_SetCheckerMode(i == 4);
+        QPainter(&all).drawImage(64 * i, 0, Qmi_DrawColorSample(colours[i], {64, 64}, {150, 200, 255}));
+    }
+    EXPECT_TRUE(looksLike(all, reference("samples")));
+}
