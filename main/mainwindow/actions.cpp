@@ -6,21 +6,20 @@
 #include <QMenu>
 #include <QMenuBar>
 
-namespace {
-
-bool hasEntries(const QMenu &menu)
+/// A submenu is seen only with entries to be seen, and grey when none of them can be chosen.
+void Actions::followEntries(QMenu *menu, QMenu *parent, const QString &name)
 {
-    const QList<QAction *> actions = menu.actions();
-    return std::any_of(actions.begin(), actions.end(), [](QAction *a) { return a->isVisible() && !a->isSeparator(); });
-}
-
-} // namespace
-
-/// A submenu in which nothing can be seen isn't seen itself.
-void Actions::hideWhileEmpty(QMenu *menu, QMenu *parent, const QString &name)
-{
-    connect(parent, &QMenu::aboutToShow, this,
-            [this, menu, name] { menu->menuAction()->setVisible(!m_items[name].hidden && hasEntries(*menu)); });
+    connect(parent, &QMenu::aboutToShow, this, [this, menu, name] {
+        QList<QAction *> entries = menu->actions();
+        entries.removeIf([](QAction *entry) { return !entry->isVisible() || entry->isSeparator(); });
+        menu->menuAction()->setVisible(!m_items[name].hidden && !entries.isEmpty());
+        menu->menuAction()->setEnabled(std::ranges::any_of(entries, &QAction::isEnabled));
+    });
+    // The keys of its entries work only while it is shown and enabled.
+    connect(parent, &QMenu::aboutToHide, this, [this, name] {
+        m_items[name].action->setVisible(!m_items[name].hidden);
+        updateEnabled(m_items[name]);
+    });
 }
 
 Actions::Actions(QMenuBar &bar, QWidget &window)
@@ -45,7 +44,7 @@ void Actions::addRows(QMenuBar &bar, QWidget &window)
         case ActionRow::Sub: {
             QMenu *menu = open.isEmpty() ? bar.addMenu(caption) : open.last().menu->addMenu(caption);
             if (!open.isEmpty() && row.start != ActionRow::Hidden)
-                hideWhileEmpty(menu, open.last().menu, name);
+                followEntries(menu, open.last().menu, name);
             open.append({menu, name});
             action = menu->menuAction();
             add(name, action, around).command = false;

@@ -94,7 +94,7 @@ private:
     Item &addCommand(const QString &name, const QString &caption, const QString &menu, bool checkable);
     void connectCommand(const QString &key, std::function<void(QAction *)> command);
     void setSwitch(const ActionName &name, bool Item::*which, bool value);
-    void hideWhileEmpty(QMenu *menu, QMenu *parent, const QString &name);
+    void followEntries(QMenu *menu, QMenu *parent, const QString &name);
     void updateEnabled();
     void updateEnabled(const Item &item);
     bool menuIsOff(const QString &menu) const;

@@ -49,3 +49,18 @@ TEST_F(ActionsOfWindow, ListCanBeFilledAgainFromItsOwnEntry)
     EXPECT_EQ(chosen, 2);
     EXPECT_EQ(actions["ViewData(1)"]->text(), QStringLiteral("玄関"));
 }
+
+TEST_F(ActionsOfWindow, SubmenuIsGreyWhileNothingInItCanBeChosen)
+{
+    QMenu *file = actions["FileMenu"]->menu();
+    const auto offered = [&] {
+        file->popup({0, 0});
+        const bool enabled = actions["PrintMenu"]->isEnabled();
+        file->hide();
+        return enabled;
+    };
+    EXPECT_FALSE(offered());
+    EXPECT_TRUE(actions["PrintMenu"]->isEnabled()) << "or Ctrl+P would stay dead";
+    actions.on("PrintPersMenu", [] {});
+    EXPECT_TRUE(offered());
+}
