@@ -63,7 +63,10 @@ protected:
         ::kill(pid_t(running.processId()), signal);
         ASSERT_TRUE(running.waitForFinished(patience));
     }
-    static bool workIsKept() { return Qmi_LoadFile(-1, settingText("Files", "RecoveryFile")) >= 0 && Qmi_GetChildPartsNum(0) == 1; }
+    static bool workIsKept()
+    {
+        return Qmi_LoadFile(-1, settingText("Files", "RecoveryFile")) >= 0 && Qmi_GetChildPartsNum(0) == 1;
+    }
 
     Engine engine;
     QTemporaryDir folder;

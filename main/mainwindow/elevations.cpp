@@ -101,7 +101,8 @@ void showSideButtons(Actions &actions, int pane)
         action->setChecked(side.otherSide == GetViewModeflg(pane));
         if (const QString tip = titleOf(side) + u"を表示"_s; tip != action->text()) {
             action->setText(tip);
-            action->setIcon(Pictures::icon(u"toolbar/"_s + QString::fromUtf16(elevation(entryOfElevation(side)).picture)));
+            action->setIcon(
+                Pictures::icon(u"toolbar/"_s + QString::fromUtf16(elevation(entryOfElevation(side)).picture)));
         }
     }
 }

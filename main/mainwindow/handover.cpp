@@ -63,7 +63,8 @@ StartRole takeLockOrHandOver(const QString &file)
     for (const QDeadlineTimer patience(20000); !patience.hasExpired(); QThread::msleep(50)) {
         if (Qmi_TakeSynchroObject())
             return StartRole::First;
-        if (const auto answer = sendMessage(handOverName, file.isEmpty() ? ComeToFront : HandOverFile, file.toUtf8(), 20000))
+        if (const auto answer =
+                sendMessage(handOverName, file.isEmpty() ? ComeToFront : HandOverFile, file.toUtf8(), 20000))
             return *answer == HandOverTaken ? StartRole::HandedOver : StartRole::Failed;
     }
     return StartRole::Failed;

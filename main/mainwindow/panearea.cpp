@@ -120,6 +120,7 @@ void PaneArea::setLinesInPercent(QPoint percent)
 void PaneArea::layOut()
 {
     const std::array<QRect, 4> rects = paneRects(g_SplitMode, rect(), linesOf(*m_split));
+    const bool hadFocus = isAncestorOf(window()->focusWidget());
     bool changed = false;
     for (int i = 0; i < 4; ++i) {
         QWidget *view = m_panes[i].view;
@@ -129,9 +130,16 @@ void PaneArea::layOut()
         view->setVisible(!rects[i].isEmpty());
     }
     updateBars();
+    if (hadFocus && !isAncestorOf(window()->focusWidget())) // it went with a pane that is hidden now
+        focusPane();
     if (changed)
         emit shownPanesChanged();
     emit laidOut();
+}
+
+void PaneArea::focusPane()
+{
+    pane(g_SplitMode < LayoutFour ? int(g_SplitMode) : PanePerspective)->setFocus();
 }
 
 void PaneArea::updateBars()

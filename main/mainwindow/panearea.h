@@ -36,6 +36,8 @@ public:
     /// Places panes and bars for the present state of the program.
     void layOut();
     void updateBars();
+    /// Keys go to the perspective, or to the only pane.
+    void focusPane();
 
 signals:
     void laidOut();

@@ -165,7 +165,7 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
     if (!options.hidden)
         window->show(); // the panes have their sizes before the views are fitted; nothing is painted yet
     fixPerspectiveSize(*window);
-    window->panes().pane(g_SplitMode < LayoutFour ? int(g_SplitMode) : PanePerspective)->setFocus();
+    window->panes().focusPane();
     FileNew();
     RX_UICTL::ShowStatusMessage(u"Welcome to "_s + ProductTitle);
     RX_MAIN::WriteLog(u"MainWindow Form_Load 終了"_s);

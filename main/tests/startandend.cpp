@@ -126,7 +126,8 @@ TEST_F(StartAndEnd, FailingStepDoesNotStopTheEnd)
     QDir(work).mkpath(u"a/b"_s);
     QFile(folder.filePath(u"mine"_s)).open(QFile::WriteOnly);
     QFile::link(folder.path(), work + u"/link"_s);
-    QObject::connect(&events(), &ProgramEvents::closeToolWindows, window.get(), [] { throw std::runtime_error("broken"); });
+    QObject::connect(&events(), &ProgramEvents::closeToolWindows, window.get(),
+                     [] { throw std::runtime_error("broken"); });
     choose("SplitAMenu(2)");
     Mai_ExecuteQuit();
     endProgram(std::move(window));

@@ -45,12 +45,16 @@ protected:
             captions.push_back(window->floorTab().TabCaption(i).toStdString());
         return captions;
     }
-    void clickTab(int tab) { QTest::mouseClick(&window->floorTab(), Qt::LeftButton, {}, window->floorTab().tabRect(tab).center()); }
+    void clickTab(int tab)
+    {
+        QTest::mouseClick(&window->floorTab(), Qt::LeftButton, {}, window->floorTab().tabRect(tab).center());
+    }
 };
 
 TEST_F(UiState, EachModeOffersItsOwnMenus)
 {
-    const char *menus[] = {"FileMenu", "EditMenu", "DispMenu", "ViewMenu", "WalkThroughMenu", "ToolMenu", "EnvironmentMenu"};
+    const char *menus[] = {"FileMenu",        "EditMenu", "DispMenu",       "ViewMenu",
+                           "WalkThroughMenu", "ToolMenu", "EnvironmentMenu"};
     const std::pair<MainMode, std::string> cases[] = {
         {ModeSelect, "FEDVWTO"},      {ModeShapeDialog, "--D----"}, {ModeMaterialDialog, "--D--T-"},
         {ModeVideoOutput, "----W--"}, {ModeFileBrowser, "-------"}, {ModeDragCreate, "-EDVWTO"},
@@ -150,7 +154,9 @@ TEST_F(UiState, TopViewLeavesOutTheWallsOfOtherStoreys)
 {
     const int upperWalls = addLayer(u"2階外壁"_s);
     const QMap<QString, int> house = addHouse();
-    const auto shows = [upperWalls](int pane) { return !Qmi_Select(upperWalls, {{1, 1, 9000}, {0, 0, -1}}, pane).empty(); };
+    const auto shows = [upperWalls](int pane) {
+        return !Qmi_Select(upperWalls, {{1, 1, 9000}, {0, 0, -1}}, pane).empty();
+    };
     RX_UICTL::SelectPlacementLayer(house[u"1階インテリア"_s]);
     EXPECT_FALSE(shows(PaneTop));
     EXPECT_TRUE(shows(PanePerspective));
@@ -201,13 +207,15 @@ TEST_F(UiState, ElevationsOfAHouseAreNamedByTheCompass)
 TEST_F(UiState, OnlyShownViewsCanBeCopied)
 {
     window->actions().onEach("CopyClipboard", [](int) {});
-    const std::pair<int, std::string> cases[] = {{0, "110000"}, {1, "111111"}, {3, "010000"}, {5, "001100"}, {6, "000011"}};
+    const std::pair<int, std::string> cases[] = {
+        {0, "110000"}, {1, "111111"}, {3, "010000"}, {5, "001100"}, {6, "000011"}};
     for (const auto &[layout, expected] : cases) {
         choose({"SplitAMenu", layout});
         std::string offered;
         for (int view = 0; view < 6; ++view)
             offered += usable({"CopyClipboard", view}) ? '1' : '0';
         EXPECT_EQ(offered, expected) << layout;
+        EXPECT_TRUE(window->panes().isAncestorOf(window->focusWidget())) << "keys stay with the panes";
     }
     choose("LeftRightButton(0)");
     EXPECT_TRUE(marked("SplitAMenu(7)") && g_RightOrLeft);
@@ -263,8 +271,11 @@ TEST_F(UiState, PicturesForPrintingShareOneScale)
     ASSERT_TRUE(RX_UICTL::RenderPrintThumbnails(folder.path(), -1, -1, set));
     EXPECT_EQ(pixel(PanePerspective, {1000, 0, 0}), before);
     EXPECT_DOUBLE_EQ(set.scale, 0.2);
-    const std::pair<QSize, QPoint> expected[] = {{{160, 120}, {0, 120}},  {{160, 120}, {160, 120}}, {{2000, 120}, {2000, 120}},
-                                                 {{2000, 120}, {0, 120}}, {{2000, 160}, {0, 160}}};
+    const std::pair<QSize, QPoint> expected[] = {{{160, 120}, {0, 120}},
+                                                 {{160, 120}, {160, 120}},
+                                                 {{2000, 120}, {2000, 120}},
+                                                 {{2000, 120}, {0, 120}},
+                                                 {{2000, 160}, {0, 160}}};
     for (int i = 0; i < 5; ++i) {
         const QImage picture(set.pictures[i].path);
         EXPECT_EQ(picture.size(), expected[i].first) << i;

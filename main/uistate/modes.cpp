@@ -44,7 +44,8 @@ void RX_UICTL::ChangeMode(MainMode mode)
 {
     const MainMode former = std::exchange(g_MainMode, mode);
     MainWindow *window = MainWindow::instance();
-    if (window && !inMode(ModeSelect, ModePartSelected, ModePartDialog, ModeShapeSelected, ModeShapeDialog, ModeFileBrowser))
+    if (window &&
+        !inMode(ModeSelect, ModePartSelected, ModePartDialog, ModeShapeSelected, ModeShapeDialog, ModeFileBrowser))
         window->actions().check("OpenWindowMode", false);
     if (window)
         markEntries(window->actions());

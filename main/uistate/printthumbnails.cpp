@@ -16,7 +16,8 @@ constexpr struct Side {
     double elevation, direction;
     int across, up; // axes of the scene
     bool mirrored;  // the axis across runs to the left
-} sides[5] = {{0, 0, 1, 2, false}, {0, 180, 1, 2, true}, {0, 90, 0, 2, true}, {0, -90, 0, 2, false}, {90, -90, 0, 1, false}};
+} sides[5] = {
+    {0, 0, 1, 2, false}, {0, 180, 1, 2, true}, {0, 90, 0, 2, true}, {0, -90, 0, 2, false}, {90, -90, 0, 1, false}};
 
 /// Gives the perspective pane its camera and display back.
 struct BorrowedView {

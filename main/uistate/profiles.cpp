@@ -103,7 +103,8 @@ void Profile::selection() const
     allow(model >= 0 && Qmi_CheckAction(model) && Qmi_GetActionNum(model) >= 2, {"ViewActionMenu"});
     allow(inMode(ModeSelect, ModePartSelected, ModeShapeSelected), {"SensorMenu"});
 
-    const bool copied = g_ClipKind == ClipPart ? Qmi_CheckPartsBuffer() : g_ClipKind == ClipShape && Qmi_CheckShapeBuffer();
+    const bool copied =
+        g_ClipKind == ClipPart ? Qmi_CheckPartsBuffer() : g_ClipKind == ClipShape && Qmi_CheckShapeBuffer();
     allow((editing || lighting) && copied, {"PasteMenu"});
 }
 
@@ -134,7 +135,8 @@ void Profile::views() const
 
 bool Profile::viewList() const
 {
-    return !playing && !inMode(ModeViewpointDialog) && (editing || dialog || path || walk || lighting || inMode(ModeEyedropper));
+    return !playing && !inMode(ModeViewpointDialog) &&
+           (editing || dialog || path || walk || lighting || inMode(ModeEyedropper));
 }
 
 void Profile::walks() const

@@ -45,7 +45,8 @@ std::optional<TextureFileMapping> RX_UICTL::CurrentQtbInfo()
 
 std::optional<QSizeF> RX_UICTL::GetQtbSize(const QString &path)
 {
-    if (!current.info || current.info->width <= 0 || current.info->height <= 0 || !path.endsWith(u"qtb", Qt::CaseInsensitive))
+    if (!current.info || current.info->width <= 0 || current.info->height <= 0 ||
+        !path.endsWith(u"qtb", Qt::CaseInsensitive))
         return {};
     const std::optional<TextureFileMapping> other = mappingOf(path);
     if (!other || !other->realSize)
