@@ -100,6 +100,7 @@ double BridgeCost(const Figure &outer, int o, const Figure &hole, int q, double 
     return distance(from, to) / (weight * std::min(corner, 1.0) + 1);
 }
 
+/// The way in and the way back lie on each other. The engine builds no wall there; a gap would show as a crack.
 void mergeHole(Figure &outer, Figure hole, double unit)
 {
     int o = 0, q = 0;
@@ -116,7 +117,6 @@ void mergeHole(Figure &outer, Figure hole, double unit)
     hole.points.push_back(hole.at(0));
     hole.points.push_back(outer.at(o));
     outer.points.insert(outer.points.begin() + o + 1, hole.points.begin(), hole.points.end());
-    if (qEnvironmentVariableIsSet("SLIT")) for (int r : {o, o + hole.size() - 1}) { QPointF d = outer.points[r+1] - outer.points[r]; d = QPointF(d.y(), -d.x()) * 4 * unit / distance(d, {}); outer.points[r] += d; outer.points[r+1] += d; }
 }
 
 struct Piece {

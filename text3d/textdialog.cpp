@@ -142,10 +142,11 @@ void CQw3DCharDlg::addFields()
     page->addWidget(m_preview = new TextPreview, 1);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     page->addWidget(buttons);
-    QPushButton *about = buttons->addButton(u"3D文字作成プラグインのバージョン情報(&A)..."_s, QDialogButtonBox::HelpRole);
+    QPushButton *about = buttons->addButton(u"3D文字作成プラグインのバージョン情報(&A)..."_s, QDialogButtonBox::ResetRole);
+    about->setFlat(true);
     about->setAutoDefault(false);
     buttons->button(QDialogButtonBox::Ok)->setDefault(true);
-    connect(buttons, &QDialogButtonBox::helpRequested, this, [this] { showAbout(this); });
+    connect(about, &QPushButton::clicked, this, [this] { showAbout(this); });
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     new QShortcut(Qt::CTRL | Qt::Key_Return, this, this, &QDialog::accept); // Enter alone begins a line of the text

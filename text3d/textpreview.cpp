@@ -41,7 +41,7 @@ void TextPreview::paintLetters(QPainter &painter, const QRectF &room) const
                 const QPointF outwards = QPointF(from.y() - to.y(), to.x() - from.x()) / QLineF(from, to).length();
                 if (QPointF::dotProduct(outwards, depth) <= 0)
                     continue;
-                const QColor side = color.darker(qRound(185 - 50 * outwards.y()));
+                const QColor side = color.darker(qRound(220 - 55 * outwards.y()));
                 painter.setPen(QPen(side, 0)); // closes the seams between the sides
                 painter.setBrush(side);
                 painter.drawConvexPolygon(QPolygonF{from, to, to + depth, from + depth});

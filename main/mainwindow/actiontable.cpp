@@ -285,6 +285,7 @@ static constexpr ActionRow rows[] = {
       {Sub, "", "形状プラグイン(&P)"},
         {Cmd, "ModelPlugIn(0)", "３Ｄ多角形", nullptr, Hidden},
         {Cmd, "ModelPlugIn(1)", "３Ｄ文字生成", nullptr, Hidden},
+        {List, "ModelPlugIn(2)", ""},
       {End},
       {Line},
       {Check, "MeasureMenu", "メジャーモード(&M)", "Ctrl+Shift+M"},

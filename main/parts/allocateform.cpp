@@ -6,6 +6,7 @@
 #include "main/foundation/state.h"
 #include "main/foundation/toolwindowplace.h"
 #include "main/foundation/undoinfo.h"
+#include "main/link/plugins.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/placement.h"
 #include "main/shapes/shapedialog.h"
@@ -16,6 +17,7 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QKeyEvent>
+#include <QPointer>
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
@@ -107,11 +109,29 @@ void Prt_AllocateForm::addFields()
     QPushButton *preview = buttons->addButton(u"プレビュー(&P)"_s, QDialogButtonBox::ResetRole);
     RestoreCmd = buttons->addButton(u"元に戻す(&U)"_s, QDialogButtonBox::ResetRole);
     RestoreCmd->setEnabled(false);
+    QPushButton *WizardCmd = buttons->addButton(u"ウィザード(&I)..."_s, QDialogButtonBox::ResetRole);
+    WizardCmd->setEnabled(!m_several && !g_PartsLevelViewOpen && isPluginPart(part.part));
     page->addWidget(buttons);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(preview, &QPushButton::clicked, this, [this] { checkNumbers(this); });
     connect(RestoreCmd, &QPushButton::clicked, this, &Prt_AllocateForm::restore);
+    connect(WizardCmd, &QPushButton::clicked, this, &Prt_AllocateForm::runWizard);
+}
+
+/// The plug-in's window takes the place of this one for a while.
+void Prt_AllocateForm::runWizard()
+{
+    if (!checkNumbers(this))
+        return;
+    const QPointer<Prt_AllocateForm> alive(this);
+    const QPoint place = pos();
+    hide();
+    editPluginPart(m_objects[0].part);
+    if (!alive)
+        return;
+    move(place);
+    show();
 }
 
 /// Several objects are placed by the first of them.

@@ -27,6 +27,7 @@ private:
     void Prt_SetData();
     void TakeEntries();
     void restore();
+    void runWizard();
     Vec3 position() const;
     Vec3 extent() const;
 

@@ -7,6 +7,7 @@
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/foundation/undoinfo.h"
+#include "main/link/plugins.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/shapes/routeeditor.h"
 #include "main/shapes/fielddialog.h"
@@ -45,7 +46,7 @@ constexpr KindRow kindRows[] = {
     {ShapeKind::Roof, "Mdl_RoofForm", "屋根プロパティ", "shape/roof", sides, true},
 };
 
-/// A plug-in's shape is a polyhedron for this dialog.
+/// A plug-in's shape without its parameters is a polyhedron for this dialog.
 const KindRow &rowOf(ShapeKind kind)
 {
     const auto row = std::ranges::find(kindRows, kind, &KindRow::kind);
@@ -229,7 +230,8 @@ void ShapeDialog::done(int result)
 void openShapeDialog()
 {
     if (!ShapeDialog::open) {
-        if (Qmi_GetShapeType(EditSelection.SelectedModel, EditSelection.SelectedShape) < 0)
+        if (Qmi_GetShapeType(EditSelection.SelectedModel, EditSelection.SelectedShape) < 0 ||
+            Mdl_PluginForm::PluginShowPanel())
             return;
         ShapeDialog::open =
             new ShapeDialog(EditSelection.SelectedModel, EditSelection.SelectedShape, MainWindow::instance());

@@ -156,7 +156,7 @@ void Profile::walks() const
 
 void Profile::tools() const
 {
-    allow(editing, {"ModelCreateMenu", "ModelPlugIn(0)", "ModelPlugIn(1)", "OpenWindowMode"});
+    allow(editing, {"ModelCreateMenu", "ModelPlugIn(0)", "ModelPlugIn(1)", "ModelPlugIn", "OpenWindowMode"});
     allow(!dialog && !path && !walk && !lighting && !inMode(ModeDragCreate), {"MeasureMenu"});
     allow(!lighting && !g_LightPaletteShown && !g_SunnyPaletteShown, {"LightMenu"});
     allow(g_NaviShown && !tree, "LookChangeMenu", {0, 1});

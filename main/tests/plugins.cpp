@@ -1,0 +1,182 @@
+// Shape plug-ins, played by shell scripts.
+
+#include "engine/files.h"
+#include "engine/script/scenescript.h"
+#include "main/commands/document.h"
+#include "main/link/plugins.h"
+#include "main/link/pluginlist.h"
+#include "main/parts/placement.h"
+#include "main/tests/designer.h"
+#include "platform/files.h"
+#include "tests/harness/answers.h"
+
+namespace {
+class Plugins : public Designer
+{
+protected:
+    void SetUp() override
+    {
+        setSetting("PLUGIN", "PluginNum", 1);
+        setSetting("PLUGIN\\test", "PluginID", 7);
+        setSetting("PLUGIN\\test", "PluginName", u"試験"_s);
+        setSetting("PLUGIN\\test", "ExePath", program);
+        setSetting("PLUGIN\\test", "Upright", 1);
+        Designer::SetUp();
+        writeBoards(0);
+        writeBoards(1);
+        writeBoards(2);
+    }
+
+    /// The script "N.rxs": that many boards of 400 × 200 × 50 in a row.
+    void writeBoards(int count)
+    {
+        RXFrame root(u"板"_s);
+        for (int i = 0; i < count; ++i) {
+            RXFrame board;
+            board.shapes.emplace_back().parameters = RXBox();
+            board.shapes[0].placement = {.position = {400.0 * i, 0, 0}, .scale = {400, 200, 50}};
+            root.AddChild(board);
+        }
+        RXScene scene;
+        scene.unit = 0;
+        scene.SetRoot(root);
+        scene.Save(folder.filePath(u"%1.rxs"_s.arg(count)), false);
+    }
+    void pluginDoes(const QByteArray &commands)
+    {
+        replaceFile(program, "#!/bin/sh\ncd \"$(dirname \"$0\")\"\n" + commands + '\n');
+        QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
+    /// One board more than its parameters say.
+    void pluginCounts() { pluginDoes(R"(n=$(($(cat "$2" 2>/dev/null || echo 0) + 1)); cp $n.rxs "$1"; echo $n >"$2")"); }
+
+    void makeShape()
+    {
+        answerNextDialog([](QDialog &chooser) {
+            EXPECT_EQ(chooser.windowTitle(), u"プラグイン選択"_s);
+            chooser.findChild<QListWidget *>()->setCurrentRow(1);
+            clickButton(chooser, u"OK");
+        });
+        choose("ModelCreate(11)");
+    }
+    /// What the message says that the command brings; empty without one.
+    QString messageOf(const std::function<void()> &command)
+    {
+        QString text;
+        QTimer look;
+        look.callOnTimeout([&] {
+            if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+                text += box->text();
+                box->accept();
+            }
+        });
+        look.start(1);
+        command();
+        return text;
+    }
+    static SceneObject selected() { return PRT_ALOC::Selected().at(0); }
+    static Vec3 sizeOf(const SceneObject &object) { return glm::round(object.viewBox().max - object.viewBox().min); }
+
+    QTemporaryDir folder{QDir::tempPath() + u"/plug in XXXXXX"_s};
+    const QString program = folder.filePath(u"my plug-in"_s);
+};
+} // namespace
+
+TEST_F(Plugins, TheTextPluginIsInstalledAndHasItsButton)
+{
+    EXPECT_FALSE(findProgram(RX_WIZ::GetPluginInfo(1).value().info.program).isEmpty());
+    EXPECT_FALSE(window->actions()["ModelPlugIn(0)"]->isVisible());
+    EXPECT_TRUE(window->actions()["ModelPlugIn(1)"]->isEnabled());
+    EXPECT_EQ(window->actions()["ModelPlugIn(2)"]->text(), u"試験"_s);
+}
+
+TEST_F(Plugins, APartStandsOnTheGroundAndIsEditedInItsPropertyWindow)
+{
+    pluginCounts();
+    choose("ModelPlugIn(2)");
+    const SceneObject part = selected();
+    const Placement placed = part.placement();
+    EXPECT_EQ(part.name(), u"板"_s);
+    EXPECT_EQ(sizeOf(part), Vec3(400, 50, 200));
+    EXPECT_NEAR(part.viewBox().min.z, 0, 1e-6);
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_PLUGIN_SHAPE);
+
+    for (const bool keep : {false, true}) {
+        AllocateSelection();
+        QDialog *properties = window->findChildren<QDialog *>(u"Prt_AllocateForm"_s).last();
+        clickButton(*properties, u"ウィザード");
+        EXPECT_EQ(Qmi_GetChildPartsNum(part.part), 2);
+        properties->done(keep);
+        EXPECT_EQ(sizeOf(part).x, keep ? 800 : 400);
+        EXPECT_EQ(part.placement(), placed);
+    }
+    g_UndoInfo.Undo();
+    EXPECT_EQ(sizeOf(part).x, 400);
+    g_UndoInfo.Undo();
+    EXPECT_FALSE(part.exists());
+}
+
+TEST_F(Plugins, AShapeIsEditedWithItsStoredParametersAfterReopening)
+{
+    pluginCounts();
+    makeShape();
+    EXPECT_EQ(sizeOf(selected()), Vec3(400, 50, 200));
+    const QString path = folder.filePath(u"a.q3d"_s);
+    ASSERT_GE(Qmi_SaveFile(0, path, {}), 0);
+    start();
+    OpenHandedOverFile(path);
+
+    RX_UICTL::ChangeMode(ModeSelect);
+    PRT_ALOC::SelectShape(Qmi_GetPartsModelIndex(0), 0);
+    AllocateSelection();
+    const SceneObject shape = selected();
+    EXPECT_EQ(sizeOf(shape), Vec3(800, 50, 200));
+    EXPECT_EQ(g_MainMode, ModeShapeSelected);
+    g_UndoInfo.Undo();
+    EXPECT_EQ(sizeOf(shape).x, 400);
+}
+
+TEST_F(Plugins, TheProgramThatADesignNamesIsNeverRun)
+{
+    pluginCounts();
+    makeShape();
+    setSetting("PLUGIN", "PluginNum", 0);
+    EXPECT_TRUE(messageOf(AllocateSelection).contains(u"インストールされていない"));
+    EXPECT_EQ(sizeOf(selected()).x, 400);
+}
+
+TEST_F(Plugins, OneThatFailsChangesNothingAndIsReported)
+{
+    pluginCounts();
+    choose("ModelPlugIn(2)");
+    const SceneObject part = selected();
+    const int parts = Qmi_GetPartsNum();
+
+    const std::pair<const char *, QString> cases[] = {
+        {"exit 0", {}}, // the user has cancelled
+        {"exit 3", u"異常終了"_s},
+        {R"(cp 2.rxs "$1"; kill -KILL $$)", u"異常終了"_s},
+        {R"(echo nonsense >"$1")", u"読み込めません"_s},
+        {R"(head -c 300 2.rxs >"$1")", u"読み込めません"_s},
+        {R"(cp 0.rxs "$1")", u"読み込めません"_s},
+        {R"(mkfifo "$1")", u"読み込めません"_s},
+        {R"(cp 2.rxs "$1"; ln -sf /dev/zero "$2")", u"読み込めません"_s},
+        {nullptr, u"起動できません"_s},
+    };
+    for (const auto &[commands, wanted] : cases) {
+        commands ? pluginDoes(commands) : void(QFile::remove(program));
+        for (const QString &text : {messageOf([&] { choose("ModelPlugIn(2)"); }), messageOf([&] { editPluginPart(part.part); })})
+            EXPECT_TRUE(wanted.isEmpty() ? text.isEmpty() : text.contains(wanted)) << qPrintable(wanted + text);
+        EXPECT_EQ(Qmi_GetPartsNum(), parts);
+        EXPECT_EQ(g_UndoInfo.UndoType(2), QME_UNDO_NONE);
+    }
+}
+
+TEST_F(Plugins, OneThatHangsCanBeEnded)
+{
+    pluginDoes(R"(trap '' TERM; cp 1.rxs "$1"; sleep 1000)");
+    const Answers user{press(u"強制終了", u"試験")};
+    choose("ModelPlugIn(2)");
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 0);
+    EXPECT_FALSE(g_WizardOrWorkMenuActive);
+}
