@@ -78,8 +78,8 @@ bool ContainsContour(const Figure &outer, const Figure &hole)
 {
     // Any point will do: a hole may touch the outline with some of its own.
     return outer.box.contains(hole.box) && std::ranges::any_of(hole.points, [polygon = outer.polygon()](QPointF point) {
-        return polygon.containsPoint(point, Qt::OddEvenFill);
-    });
+               return polygon.containsPoint(point, Qt::OddEvenFill);
+           });
 }
 
 /// Lower is better: short bridges, between corners of long edges, and best of all in line with those edges.
@@ -128,7 +128,8 @@ std::vector<Piece> piecesOf(std::vector<Figure> figures)
 {
     // Fonts differ in the way round that outlines go, and one text may come from several fonts. The largest figure
     // of a character is never a hole.
-    const auto largest = std::ranges::max_element(figures, {}, [](const Figure &figure) { return std::abs(figure.area); });
+    const auto largest =
+        std::ranges::max_element(figures, {}, [](const Figure &figure) { return std::abs(figure.area); });
     if (largest != figures.end() && largest->area > 0)
         std::ranges::for_each(figures, &Figure::reverse);
     std::ranges::stable_sort(figures, {}, [](const Figure &figure) { return figure.box.width(); });
@@ -138,7 +139,8 @@ std::vector<Piece> piecesOf(std::vector<Figure> figures)
     for (auto outer = figures.begin(); outer != holes.begin(); ++outer)
         pieces.push_back({std::move(*outer), {}});
     for (Figure &hole : holes) {
-        const auto around = std::ranges::find_if(pieces, [&](const Piece &piece) { return ContainsContour(piece.outer, hole); });
+        const auto around =
+            std::ranges::find_if(pieces, [&](const Piece &piece) { return ContainsContour(piece.outer, hole); });
         if (around != pieces.end()) {
             around->holes.push_back(std::move(hole));
         } else { // fonts fill a figure that nothing surrounds, whichever way it goes
@@ -159,7 +161,8 @@ std::vector<ContourRecord> OutlinesToContours(const std::vector<GlyphRecord> &gl
     for (int glyph = 0; glyph < int(glyphs.size()); ++glyph)
         for (auto &[outer, holes] : piecesOf(flatten(glyphs[glyph].path, ShortestStep * unit))) {
             // From left to right, then downwards; with y up, the bottom of a QRectF is its upper edge.
-            std::ranges::sort(holes, {}, [](const Figure &hole) { return std::pair(hole.box.left(), -hole.box.bottom()); });
+            std::ranges::sort(holes, {},
+                              [](const Figure &hole) { return std::pair(hole.box.left(), -hole.box.bottom()); });
             for (const Figure &hole : holes)
                 mergeHole(outer, hole, unit);
             contours.push_back({outer.polygon() << outer.at(0), glyph, number, int(holes.size())});

@@ -32,7 +32,8 @@ Drawn draw(const QString &character, const QFont &font)
         for (qsizetype i = 0; i < glyphs.size(); ++i) {
             drawn.missing = drawn.missing || (i == 0 && glyphs[i] == 0);
             if (glyphs[i] != 0)
-                drawn.path.addPath(run.rawFont().pathForGlyph(glyphs[i]).translated(run.positions()[i] - QPointF(0, line.ascent())));
+                drawn.path.addPath(
+                    run.rawFont().pathForGlyph(glyphs[i]).translated(run.positions()[i] - QPointF(0, line.ascent())));
         }
     }
     return drawn;

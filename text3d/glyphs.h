@@ -8,8 +8,8 @@
 #include <vector>
 
 struct GlyphRecord {
-    QString character; // with the marks and selectors that belong to it
-    QPainterPath path; // millimetres, y up, the top of the first line at 0; empty for a blank
+    QString character;    // with the marks and selectors that belong to it
+    QPainterPath path;    // millimetres, y up, the top of the first line at 0; empty for a blank
     bool missing = false; // no installed font has an outline for it, so it shows as 〓
 };
 

@@ -69,7 +69,8 @@ QStringList outlineFonts()
 void showAbout(QWidget *owner)
 {
     QMessageBox box(QMessageBox::NoIcon, u"３Ｄ文字作成プラグインのバージョン情報"_s,
-                    u"３Ｄ文字作成プラグイン Version 1.1\n文字の輪郭から立体のパーツを作ります。"_s, QMessageBox::Ok, owner);
+                    u"３Ｄ文字作成プラグイン Version 1.1\n文字の輪郭から立体のパーツを作ります。"_s, QMessageBox::Ok,
+                    owner);
     box.setIconPixmap(owner->windowIcon().pixmap(48));
     box.exec();
 }
@@ -120,7 +121,8 @@ void CQw3DCharDlg::addFields()
     m_text->setTabChangesFocus(true);
     m_text->setFixedHeight(5 * fontMetrics().lineSpacing());
     const bool unchosen = m_atOpening.faceName.isEmpty() || m_atOpening.faceName == TextSettings().faceName;
-    addRow(1, u"フォント(&F):"_s, m_font = editableList("font", outlineFonts(), unchosen ? japaneseFaceName() : m_atOpening.faceName), 4);
+    addRow(1, u"フォント(&F):"_s,
+           m_font = editableList("font", outlineFonts(), unchosen ? japaneseFaceName() : m_atOpening.faceName), 4);
     m_font->lineEdit()->setMaxLength(TextSettings::LongestFaceName);
     m_font->setMaxVisibleItems(20);
     addRow(2, u"文字セット(&R):"_s, m_characterSet = new QComboBox, 3);
@@ -130,7 +132,8 @@ void CQw3DCharDlg::addFields()
     m_sample->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // the window keeps its size whatever the font
     m_sample->setFixedHeight(36);
     addRow(3, u"文字高(&H):"_s, m_height = lengthList("height", u"50 100 500 1000 5000"_s, m_atOpening.height), 1);
-    addRow(4, u"文字厚(&T):"_s, m_thickness = lengthList("thickness", u"10 50 100 500 1000"_s, m_atOpening.thickness), 1);
+    addRow(4, u"文字厚(&T):"_s, m_thickness = lengthList("thickness", u"10 50 100 500 1000"_s, m_atOpening.thickness),
+           1);
     for (const int row : {3, 4})
         grid->addWidget(new QLabel(u"mm"_s), row, 2);
     grid->setColumnMinimumWidth(2, 48);
@@ -142,7 +145,8 @@ void CQw3DCharDlg::addFields()
     page->addWidget(m_preview = new TextPreview, 1);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     page->addWidget(buttons);
-    QPushButton *about = buttons->addButton(u"3D文字作成プラグインのバージョン情報(&A)..."_s, QDialogButtonBox::ResetRole);
+    QPushButton *about =
+        buttons->addButton(u"3D文字作成プラグインのバージョン情報(&A)..."_s, QDialogButtonBox::ResetRole);
     about->setFlat(true);
     about->setAutoDefault(false);
     buttons->button(QDialogButtonBox::Ok)->setDefault(true);

@@ -28,7 +28,8 @@ void TextPreview::paintLetters(QPainter &painter, const QRectF &room) const
     constexpr double LargestLine = 150, SmallestWithSides = 12; // pixels
     const QPointF depth = QPointF(0.3, 0.24) * m_settings.thickness;
     const QRectF whole = m_box | m_box.translated(depth);
-    const double scale = std::min({room.width() / whole.width(), room.height() / whole.height(), LargestLine / m_settings.height});
+    const double scale =
+        std::min({room.width() / whole.width(), room.height() / whole.height(), LargestLine / m_settings.height});
     painter.translate(room.center());
     painter.scale(scale, -scale);
     painter.translate(-whole.center());
@@ -67,7 +68,8 @@ void TextPreview::paintEvent(QPaintEvent *)
     painter.setPen(darkLetters ? QColor(0x33, 0x3c, 0x47) : QColor(0xdd, 0xe2, 0xe8));
     painter.drawText(inside, Qt::AlignLeft | Qt::AlignTop, m_remark);
     painter.drawText(inside, Qt::AlignRight | Qt::AlignBottom,
-                     u"幅 %1 × 高さ %2 × 厚さ %3 mm"_s.arg(m_box.width(), 0, 'f', 0).arg(m_box.height(), 0, 'f', 0)
+                     u"幅 %1 × 高さ %2 × 厚さ %3 mm"_s.arg(m_box.width(), 0, 'f', 0)
+                         .arg(m_box.height(), 0, 'f', 0)
                          .arg(m_settings.thickness, 0, 'g', 7));
     const int line = fontMetrics().height() + 4;
     paintLetters(painter, inside.adjusted(6, line, -6, -line));

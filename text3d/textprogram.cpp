@@ -16,7 +16,8 @@ bool isSwitch(const QString &argument)
 
 QString defaultScriptPath()
 {
-    const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/Quillmar/3DKVVE4"_s;
+    const QString folder =
+        QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/Quillmar/3DKVVE4"_s;
     QDir().mkpath(folder);
     return folder + u"/qw3dchar.rxs"_s;
 }
@@ -25,7 +26,8 @@ QString defaultScriptPath()
 std::unique_ptr<QWindow> stayAboveOwner(QDialog &dialog)
 {
     const WId id = qEnvironmentVariable("DOMIVA_OWNER_WINDOW").toULongLong();
-    std::unique_ptr<QWindow> owner(id && QGuiApplication::platformName() == "xcb"_L1 ? QWindow::fromWinId(id) : nullptr);
+    std::unique_ptr<QWindow> owner(id && QGuiApplication::platformName() == "xcb"_L1 ? QWindow::fromWinId(id)
+                                                                                     : nullptr);
     if (owner) {
         dialog.winId();
         dialog.windowHandle()->setTransientParent(owner.get());
@@ -46,14 +48,16 @@ int CQw3DCharApp::InitInstance(const CMyCommandLineInfo &commandLine)
 {
     CQw3DCharDlg dialog(LoadSettings(commandLine.settingsPath).value_or(TextSettings()));
     const std::unique_ptr<QWindow> owner = stayAboveOwner(dialog);
-    const std::optional<RXScene> scene = dialog.exec() == QDialog::Accepted ? BuildScene(dialog.settings()) : std::nullopt;
+    const std::optional<RXScene> scene =
+        dialog.exec() == QDialog::Accepted ? BuildScene(dialog.settings()) : std::nullopt;
     if (!scene)
         return EXIT_SUCCESS;
 
     const QString path = commandLine.scriptPath.isEmpty() ? defaultScriptPath() : commandLine.scriptPath;
     if (!scene->Save(path, false)) {
-        QMessageBox::warning(nullptr, dialog.windowTitle(),
-                             u"３Ｄ文字を書き出せませんでした。\nディスクの空き容量と書き込み先を確認してください。\n%1"_s.arg(path));
+        QMessageBox::warning(
+            nullptr, dialog.windowTitle(),
+            u"３Ｄ文字を書き出せませんでした。\nディスクの空き容量と書き込み先を確認してください。\n%1"_s.arg(path));
         return EXIT_FAILURE;
     }
     if (!commandLine.settingsPath.isEmpty())

@@ -7,7 +7,8 @@
 #include <QFile>
 
 namespace {
-constexpr char Header[16] = "Qw3DChr\0" "1002";
+constexpr char Header[16] = "Qw3DChr\0"
+                            "1002";
 constexpr int LongestString = 4 * TextSettings::LongestText; // bytes; a line end takes four
 
 /// A length, the bytes, and a zero of the size of one character.
@@ -21,7 +22,8 @@ QString readString(QDataStream &in, bool wide)
         in.setStatus(QDataStream::ReadCorruptData);
         return {};
     }
-    return wide ? QString(reinterpret_cast<const QChar *>(bytes.constData()), length / 2) : fromCp932(bytes.first(length));
+    return wide ? QString(reinterpret_cast<const QChar *>(bytes.constData()), length / 2)
+                : fromCp932(bytes.first(length));
 }
 
 void writeString(QDataStream &out, const QString &text)

@@ -30,7 +30,8 @@ RXPull extrusionOf(const ContourRecord &contour, double thickness)
     pull.SetShapeLetter(true);
     for (const QPointF point : contour.points) {
         const QPointF twice = 2 * (point - box.center());
-        pull.AddVertex(std::clamp(twice.x() / box.width(), -1.0, 1.0), std::clamp(twice.y() / box.height(), -1.0, 1.0), false);
+        pull.AddVertex(std::clamp(twice.x() / box.width(), -1.0, 1.0), std::clamp(twice.y() / box.height(), -1.0, 1.0),
+                       false);
     }
     return pull;
 }

@@ -23,11 +23,13 @@ constexpr qint64 LargestScript = 128 << 20, LargestParameters = 16 << 20;
 class PluginWaitWindow : public QDialog
 {
 public:
-    PluginWaitWindow(QWidget &owner, const QString &name) : QDialog(&owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint)
+    PluginWaitWindow(QWidget &owner, const QString &name)
+        : QDialog(&owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint)
     {
         setObjectName("PluginWaitWindow");
         setWindowTitle(u"プラグイン実行中"_s);
-        auto *label = new QLabel(u"「%1」のウィンドウで操作してください。\n応答がないときは、強制終了して作業を続けられます。"_s.arg(name));
+        auto *label = new QLabel(
+            u"「%1」のウィンドウで操作してください。\n応答がないときは、強制終了して作業を続けられます。"_s.arg(name));
         label->setTextFormat(Qt::PlainText);
         auto *stop = new QPushButton(u"強制終了(&Q)"_s);
         stop->setAutoDefault(false);
@@ -71,6 +73,7 @@ Ending runProgram(const WizardInfo &plugin, const QStringList &arguments)
         return Ending::NotStarted;
 
     window.exec();
+    MainWindow::instance()->activateWindow(); // the keys were with another program
     if (const pid_t id = pid_t(process.processId()); id > 0) {
         kill(-id, SIGKILL);
         process.kill();
@@ -99,7 +102,8 @@ bool hasShapes(const RXFrame &frame) { return !frame.shapes.empty() || std::rang
 } // namespace
 
 PluginRun::PluginRun()
-    : script(workFolder() + u"/~RXPLG.RXS"_s), parameters(workFolder() + u"/~RXPLG.RXP"_s), m_third(workFolder() + u"/~RXPLG.RXO"_s)
+    : script(workFolder() + u"/~RXPLG.RXS"_s), parameters(workFolder() + u"/~RXPLG.RXP"_s),
+      m_third(workFolder() + u"/~RXPLG.RXO"_s)
 {
     removeFiles();
 }
@@ -117,7 +121,8 @@ bool PluginRun::hasSoundResult() const
     if (!QFileInfo::exists(parameters)) // a plug-in need not have any
         replaceFile(parameters, {});
     QFile file(script);
-    if (!isFileUpTo(script, LargestScript) || !isFileUpTo(parameters, LargestParameters) || !file.open(QIODevice::ReadOnly))
+    if (!isFileUpTo(script, LargestScript) || !isFileUpTo(parameters, LargestParameters) ||
+        !file.open(QIODevice::ReadOnly))
         return false;
     QString fault;
     const std::optional<RXScene> scene = readScript(file.readAll(), &fault);

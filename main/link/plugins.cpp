@@ -1,6 +1,7 @@
 #include "main/link/plugins.h"
 
 #include "engine/files.h"
+#include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/foundation/events.h"
@@ -16,11 +17,13 @@
 #include "main/views/camera.h"
 
 #include <QtWidgets>
+#define GLM_ENABLE_EXPERIMENTAL
+#include <glm/gtx/euler_angles.hpp>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-const QString StepCaption = u"形状作成"_s;
+const Vec3 Upright{90, 0, 0}; // what lay on the ground faces the front
 
 std::vector<int> childrenOf(int part)
 {
@@ -30,31 +33,64 @@ std::vector<int> childrenOf(int part)
     return children;
 }
 
+Vec3 footOf(const Box3 &box) { return {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z}; }
+
+void moveFoot(const SceneObject &object, const Vec3 &to)
+{
+    Placement placement = object.placement();
+    placement.position += object.fromView(to) - object.fromView(footOf(object.viewBox()));
+    object.setPlacement(placement);
+}
+
+/// Turns the children rather than the part, and puts them on its origin: its height is then what the user calls
+/// height, and after every edit it stands on the same spot.
+void setUpright(int part)
+{
+    const auto changeChildren = [part](auto change) {
+        for (const int child : childrenOf(part)) {
+            Placement placement = SceneObject::Part(child).placement();
+            change(placement);
+            Qmi_SetPartsOffset(child, placement);
+        }
+    };
+    changeChildren([](Placement &placement) {
+        const glm::dmat3 up = rotationMatrix(Upright);
+        Vec3 angles;
+        glm::extractEulerAngleZYX(glm::dmat4(up * rotationMatrix(placement.rotation)), angles.z, angles.y, angles.x);
+        placement = {up * placement.position, glm::degrees(angles), placement.scale};
+    });
+    changeChildren(
+        [foot = footOf(SceneObject::Part(part).ownBox())](Placement &placement) { placement.position -= foot; });
+}
+
 /// Puts the result in the place of the part's children, and gives the name that the plug-in has for it.
-std::optional<QString> fillPart(int part, const PluginRun &result, const WizardInfo &plugin)
+std::optional<QString> fillPart(int part, const PluginRun &result, const PluginEntry &plugin)
 {
     const std::vector<int> former = childrenOf(part);
     if (Qmi_LoadScript(part, result.script) < 0)
         return {};
     for (const int child : former)
         Qmi_DeleteParts(child);
-    Qmi_SetWizard(part, plugin, result.parameters);
+    Qmi_SetWizard(part, plugin.info, result.parameters);
 
     // A top part that only holds the others together is what `part` is already.
     const int top = Qmi_GetChildPartsIndex(part, 0);
     const QString name = Qmi_GetPartsName(top);
-    if (Qmi_GetChildPartsNum(part) == 1 && Qmi_GetPartsModelIndex(top) < 0 && SceneObject::Part(top).placement() == Placement()) {
+    if (Qmi_GetChildPartsNum(part) == 1 && Qmi_GetPartsModelIndex(top) < 0 &&
+        SceneObject::Part(top).placement() == Placement()) {
         for (const int child : childrenOf(top))
             Qmi_MoveParts(child, part);
         Qmi_DeleteParts(top);
     }
+    if (plugin.upright)
+        setUpright(part);
     return name;
 }
 
 bool fillShape(const SceneObject &shape, const PluginRun &result, const WizardInfo &plugin)
 {
-    return Qmi_LoadPluginScript(shape.model, shape.shape, result.script) >= 0
-           && Qmi_SetPlugin(shape.model, shape.shape, plugin, result.parameters) >= 0;
+    return Qmi_LoadPluginScript(shape.model, shape.shape, result.script) >= 0 &&
+           Qmi_SetPlugin(shape.model, shape.shape, plugin, result.parameters) >= 0;
 }
 
 /// What the middle of the perspective pane shows; where that is nothing, or in a drawing, the ground there.
@@ -71,21 +107,11 @@ Vec3 placeInSight()
     return place;
 }
 
-void standAt(const SceneObject &object, const Vec3 &place, bool upright)
-{
-    Placement placement{.rotation = {upright ? 90 : 0, 0, 0}};
-    object.setPlacement(placement);
-    const Box3 box = object.viewBox();
-    const Vec3 foot((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z);
-    placement.position = glm::round(object.fromView(place) - object.fromView(foot));
-    object.setPlacement(placement);
-}
-
 /// One step of undo, after which the object that `change` gives is selected.
 void takeResult(const WizardInfo &plugin, const std::function<std::optional<SceneObject>()> &change)
 {
     PRT_ALOC::EndAllocation();
-    g_UndoInfo.BeginRecording(QME_UNDO_PLUGIN_SHAPE, StepCaption);
+    g_UndoInfo.BeginRecording(QME_UNDO_PLUGIN_SHAPE, u"形状作成"_s);
     const std::optional<SceneObject> object = change();
     if (!object) {
         g_UndoInfo.CancelRecording();
@@ -97,7 +123,7 @@ void takeResult(const WizardInfo &plugin, const std::function<std::optional<Scen
     PRT_ALOC::Select({*object});
 }
 
-std::optional<SceneObject> newPart(const PluginRun &result, const WizardInfo &plugin)
+std::optional<SceneObject> newPart(const PluginRun &result, const PluginEntry &plugin)
 {
     const int part = Qmi_CreateChildParts(MDL_MAIN::GetAllocateParts());
     const std::optional<QString> name = part >= 0 ? fillPart(part, result, plugin) : std::nullopt;
@@ -108,15 +134,17 @@ std::optional<SceneObject> newPart(const PluginRun &result, const WizardInfo &pl
     return SceneObject::Part(part);
 }
 
-std::optional<SceneObject> newShape(const PluginRun &result, const WizardInfo &plugin)
+std::optional<SceneObject> newShape(const PluginRun &result, const PluginEntry &plugin)
 {
     const int part = MDL_MAIN::GetAllocateParts();
     if (Qmi_GetPartsModelIndex(part) < 0)
         Qmi_AddModel(part, Qmi_CreateModel());
     const int model = Qmi_GetPartsModelIndex(part);
     const SceneObject shape = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Plugin));
-    Qmi_SetShapeName(model, shape.shape, plugin.name);
-    return fillShape(shape, result, plugin) ? std::optional(shape) : std::nullopt;
+    Qmi_SetShapeName(model, shape.shape, plugin.info.name);
+    if (plugin.upright)
+        shape.setPlacement({.rotation = Upright});
+    return fillShape(shape, result, plugin.info) ? std::optional(shape) : std::nullopt;
 }
 
 void Qmb_PlugInExeute(const PluginEntry &plugin, decltype(newPart) make)
@@ -125,11 +153,11 @@ void Qmb_PlugInExeute(const PluginEntry &plugin, decltype(newPart) make)
     const PluginRun result;
     if (!result.run(plugin.info))
         return;
-    const Vec3 place = placeInSight();
+    const Vec3 place = glm::round(placeInSight());
     takeResult(plugin.info, [&] {
-        const std::optional<SceneObject> object = make(result, plugin.info);
+        const std::optional<SceneObject> object = make(result, plugin);
         if (object)
-            standAt(*object, place, plugin.upright);
+            moveFoot(*object, place);
         return object;
     });
 }
@@ -203,7 +231,7 @@ bool editPluginPart(int part)
     WizardInfo stored;
     if (!plugin || !Qmi_GetWizard(part, stored, result.parameters) || !result.run(plugin->info))
         return false;
-    if (!fillPart(part, result, plugin->info)) {
+    if (!fillPart(part, result, *plugin)) {
         PluginRun::tellBadResult(plugin->info);
         return false;
     }
@@ -228,6 +256,13 @@ bool Mdl_PluginForm::PluginShowPanel()
         QMessageBox::information(MainWindow::instance(), {},
                                  u"このパーツを作成したプラグインがインストールされていないため、編集は行えません。"_s);
     else if (result.run(plugin->info))
-        takeResult(plugin->info, [&] { return fillShape(shape, result, plugin->info) ? std::optional(shape) : std::nullopt; });
+        takeResult(plugin->info, [&]() -> std::optional<SceneObject> {
+            const Vec3 foot = footOf(shape.viewBox());
+            if (!fillShape(shape, result, plugin->info))
+                return {};
+            if (plugin->upright)
+                moveFoot(shape, foot);
+            return shape;
+        });
     return true;
 }

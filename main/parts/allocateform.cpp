@@ -132,6 +132,7 @@ void Prt_AllocateForm::runWizard()
         return;
     move(place);
     show();
+    activateWindow();
 }
 
 /// Several objects are placed by the first of them.

@@ -1,9 +1,9 @@
 // Shape plug-ins, played by shell scripts.
 
+#include "main/link/plugins.h"
 #include "engine/files.h"
 #include "engine/script/scenescript.h"
 #include "main/commands/document.h"
-#include "main/link/plugins.h"
 #include "main/link/pluginlist.h"
 #include "main/parts/placement.h"
 #include "main/tests/designer.h"
@@ -48,7 +48,10 @@ protected:
         QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     }
     /// One board more than its parameters say.
-    void pluginCounts() { pluginDoes(R"(n=$(($(cat "$2" 2>/dev/null || echo 0) + 1)); cp $n.rxs "$1"; echo $n >"$2")"); }
+    void pluginCounts()
+    {
+        pluginDoes(R"(n=$(($(cat "$2" 2>/dev/null || echo 0) + 1)); cp $n.rxs "$1"; echo $n >"$2")");
+    }
 
     void makeShape()
     {
@@ -109,6 +112,7 @@ TEST_F(Plugins, APartStandsOnTheGroundAndIsEditedInItsPropertyWindow)
         properties->done(keep);
         EXPECT_EQ(sizeOf(part).x, keep ? 800 : 400);
         EXPECT_EQ(part.placement(), placed);
+        EXPECT_EQ(glm::round(part.ownBox().min), Vec3(keep ? -400 : -200, -25, 0)) << "on the same spot";
     }
     g_UndoInfo.Undo();
     EXPECT_EQ(sizeOf(part).x, 400);
@@ -165,7 +169,8 @@ TEST_F(Plugins, OneThatFailsChangesNothingAndIsReported)
     };
     for (const auto &[commands, wanted] : cases) {
         commands ? pluginDoes(commands) : void(QFile::remove(program));
-        for (const QString &text : {messageOf([&] { choose("ModelPlugIn(2)"); }), messageOf([&] { editPluginPart(part.part); })})
+        for (const QString &text :
+             {messageOf([&] { choose("ModelPlugIn(2)"); }), messageOf([&] { editPluginPart(part.part); })})
             EXPECT_TRUE(wanted.isEmpty() ? text.isEmpty() : text.contains(wanted)) << qPrintable(wanted + text);
         EXPECT_EQ(Qmi_GetPartsNum(), parts);
         EXPECT_EQ(g_UndoInfo.UndoType(2), QME_UNDO_NONE);

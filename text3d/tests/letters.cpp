@@ -31,8 +31,8 @@ QImage painted(const TextSettings &settings, const std::function<void(QPainter &
 
 TEST(Letters, HaveTheirPiecesAndHolesAtEverySize)
 {
-    const std::pair<QString, std::vector<int>> cases[] = {
-        {u"回"_s, {1, 1}}, {u"い"_s, {0, 0}}, {u"田"_s, {4}}, {u"B"_s, {2}}, {u"i"_s, {0, 0}}, {u" \t　\r\n"_s, {}}};
+    const std::pair<QString, std::vector<int>> cases[] = {{u"回"_s, {1, 1}}, {u"い"_s, {0, 0}}, {u"田"_s, {4}},
+                                                          {u"B"_s, {2}},     {u"i"_s, {0, 0}},  {u" \t　\r\n"_s, {}}};
     for (const double height : {1, 50, 500, 5000})
         for (const auto &[text, holes] : cases)
             EXPECT_EQ(holesOfPieces({.text = text, .height = height}), holes) << qPrintable(text) << height;
@@ -42,7 +42,8 @@ TEST(Letters, CoverWhatTheFontFills)
 {
     for (const QString &face : {u"Noto Sans CJK JP"_s, u"Noto Serif CJK JP"_s, u"DejaVu Sans"_s})
         for (const double height : {20, 500}) {
-            const TextSettings settings{.text = u"鬱蒼たる園ぱ8%g®"_s, .faceName = face, .italic = height < 100, .height = height};
+            const TextSettings settings{
+                .text = u"鬱蒼たる園ぱ8%g®"_s, .faceName = face, .italic = height < 100, .height = height};
             const std::vector<GlyphRecord> glyphs = GetGlyphOutlines(settings);
             const QImage wanted = painted(settings, [&](QPainter &painter) {
                 for (GlyphRecord glyph : glyphs) {
@@ -76,7 +77,8 @@ TEST(Letters, OutlinesMayGoEitherWayRound)
     for (const ContourRecord &contour : contours) {
         double clockwiseArea = 0;
         for (qsizetype i = 1; i < contour.points.size(); ++i)
-            clockwiseArea += (contour.points[i].x() - contour.points[i - 1].x()) * (contour.points[i].y() + contour.points[i - 1].y()) / 2;
+            clockwiseArea += (contour.points[i].x() - contour.points[i - 1].x()) *
+                             (contour.points[i].y() + contour.points[i - 1].y()) / 2;
         EXPECT_DOUBLE_EQ(clockwiseArea, 300 * 200 - 100 * 100) << "the bridge cuts nothing out";
     }
 }
@@ -101,8 +103,9 @@ TEST(Letters, BecomeAPartEachWithNumberedExtrusions)
 {
     const std::optional<RXScene> scene = BuildScene({.text = u"A 回"_s});
     ASSERT_TRUE(scene);
-    EXPECT_TRUE(scene->Write(false)->startsWith("9\r\nSHAP\r\nUNIT\r\n0\r\nCOLR\r\n1\r\n8 \x82\x52\x82\x63\x95\xb6\x8e\x9a\r\n"
-                                                "204\r\n204\r\n204\r\n128\r\n128\r\n128\r\n"));
+    EXPECT_TRUE(
+        scene->Write(false)->startsWith("9\r\nSHAP\r\nUNIT\r\n0\r\nCOLR\r\n1\r\n8 \x82\x52\x82\x63\x95\xb6\x8e\x9a\r\n"
+                                        "204\r\n204\r\n204\r\n128\r\n128\r\n128\r\n"));
     EXPECT_EQ(scene->root->name, u"３Ｄ文字"_s);
     QStringList names;
     for (const RXFrame &letter : scene->root->children) {

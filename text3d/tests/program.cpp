@@ -15,8 +15,14 @@ protected:
         QFile file(path);
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
-    static void type(QWidget &dialog, const char *field, const QString &text) { dialog.findChild<QComboBox *>(QLatin1String(field))->setEditText(text); }
-    int run() { return CQw3DCharApp::InitInstance(CMyCommandLineInfo({u"/s"_s, script, u"-x"_s, parameters, u"/tmp/third"_s})); }
+    static void type(QWidget &dialog, const char *field, const QString &text)
+    {
+        dialog.findChild<QComboBox *>(QLatin1String(field))->setEditText(text);
+    }
+    int run()
+    {
+        return CQw3DCharApp::InitInstance(CMyCommandLineInfo({u"/s"_s, script, u"-x"_s, parameters, u"/tmp/third"_s}));
+    }
 
     QTemporaryDir folder;
     QString script = folder.filePath(u"a b.rxs"_s), parameters = folder.filePath(u"a b.rxp"_s);
@@ -28,23 +34,29 @@ TEST_F(TextProgram, ParameterFileHasItsExactBytes)
 {
     const TextSettings settings{.text = u"回"_s, .faceName = u"F"_s, .bold = true};
     ASSERT_TRUE(SaveSettings(parameters, settings));
-    EXPECT_EQ(bytesOf(parameters), QByteArray("Qw3DChr\0" "1002\0\0\0\0", 16) + numbers
-                                       + QByteArray::fromHex("02000000 4600 0000 02000000 de56 0000 80000000"));
+    EXPECT_EQ(bytesOf(parameters), QByteArray("Qw3DChr\0"
+                                              "1002\0\0\0\0",
+                                              16) +
+                                       numbers + QByteArray::fromHex("02000000 4600 0000 02000000 de56 0000 80000000"));
 
-    replaceFile(parameters, QByteArray("Qw3DChr\0" "1001\0\0\0\0", 16) + numbers
-                                + QByteArray::fromHex("01000000 46 00 02000000 89f1 00 80000000"));
+    replaceFile(parameters, QByteArray("Qw3DChr\0"
+                                       "1001\0\0\0\0",
+                                       16) +
+                                numbers + QByteArray::fromHex("01000000 46 00 02000000 89f1 00 80000000"));
     EXPECT_EQ(LoadSettings(parameters), settings);
 }
 
 TEST_F(TextProgram, LongestTextComesBackAndDamagedFilesDoNot)
 {
-    const TextSettings longest{.text = u"あ\r\n"_s.repeated(500), .italic = true, .thickness = 2.5, .color = qRgb(200, 0, 0)};
+    const TextSettings longest{
+        .text = u"あ\r\n"_s.repeated(500), .italic = true, .thickness = 2.5, .color = qRgb(200, 0, 0)};
     SaveSettings(parameters, longest);
     EXPECT_EQ(LoadSettings(parameters), longest);
 
     const QByteArray sound = bytesOf(parameters);
-    for (const QByteArray &damaged : {QByteArray(), sound.first(30), sound.first(100), QByteArray(sound).replace(0, 1, "q"),
-                                      QByteArray(sound).replace(40, 4, "\xff\xff\xff\x7f"), QByteArray(sound).replace(43, 1, "\x80")}) {
+    for (const QByteArray &damaged :
+         {QByteArray(), sound.first(30), sound.first(100), QByteArray(sound).replace(0, 1, "q"),
+          QByteArray(sound).replace(40, 4, "\xff\xff\xff\x7f"), QByteArray(sound).replace(43, 1, "\x80")}) {
         replaceFile(parameters, damaged);
         EXPECT_FALSE(LoadSettings(parameters));
     }
