@@ -121,6 +121,7 @@ void takeResult(const WizardInfo &plugin, const std::function<std::optional<Scen
     emit events().sceneChanged();
     RX_UICTL::ChangeMode(ModeSelect);
     PRT_ALOC::Select({*object});
+    RX_UICTL::ShowStatusMessage(u"「%1」で形状を作成しました"_s.arg(plugin.name));
 }
 
 std::optional<SceneObject> newPart(const PluginRun &result, const PluginEntry &plugin)
