@@ -22,12 +22,9 @@ static_assert(sizeof(Header) == HeaderSize);
 quint32 checksumOf(const char *data, qsizetype length)
 {
 #ifdef FUZZING_BUILD_MODE_UNSAFE_FOR_PRODUCTION
-    return Q_UNUSED(data)
-    , Q_UNUSED(length)
-    , 0;
-#else
-    return crc32_z(0, reinterpret_cast<const Bytef *>(data), length);
+    length = 0; // no fuzzer gets past a check sum
 #endif
+    return crc32_z(0, reinterpret_cast<const Bytef *>(data), length);
 }
 
 void pack(FileSection &section)

@@ -6,6 +6,7 @@
 
 #include <QFile>
 #include <QImageReader>
+#include <QtEndian>
 
 namespace
 {

@@ -6,6 +6,8 @@
 #include "engine/shapeedit.h"
 #include "engine/views/cameras.h"
 
+#include <QDebug>
+
 using namespace Qt::StringLiterals;
 
 namespace
