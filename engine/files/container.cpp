@@ -114,7 +114,7 @@ ContainerTable::ContainerTable(QIODevice &file, qint64 start, const ContainerKin
     if (checksumOf(table.constData(), table.size()) != header.tableChecksum)
         throw FileFault();
     m_sections.resize(header.sections);
-    std::memcpy(m_sections.data(), table.constData(), table.size());
+    std::copy(table.begin(), table.end(), reinterpret_cast<char *>(m_sections.data()));
 
     // Sections follow one another, so what they unpack to has a bound that goes with the file's length.
     quint64 end = HeaderSize + tableSize;

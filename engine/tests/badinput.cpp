@@ -1,3 +1,4 @@
+#include "engine/files/container.h"
 #include "engine/files/recordfields.h"
 #include "engine/fuzz/readers.h"
 #include "engine/packed.h"
@@ -72,6 +73,7 @@ TEST_F(BadInput, InventedFilesWithRightCheckSumsAreRefused)
         QByteArray bytes;
         bool taken;
     } cases[] = {
+        {"no sections at all", "render", packContainer(RenderContainer, {}), false},
         {"the last face", "MESH", triangleOnFace(65535), true},
         {"a list of faces that fills the memory", "MESH", triangleOnFace(INT_MAX), false},
         {"a deep tree", "SCEN", nestedParts(2000), true},
