@@ -77,9 +77,17 @@ std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int p
         return handles;
     const Projection projection = paneProjection(pane);
     const int width = std::max(1, state().view.panes[pane].size.width());
-    const Vec3 middle = (frame.box.min + frame.box.max) * 0.5, half = (frame.box.max - frame.box.min) * 0.5;
-    const auto add = [&](int kind, int number, const Vec3 &place, const Vec3 &direction, double outwards) {
-        const Vec3 point = transformed(frame.matrix, place);
+    const Vec3 middle = transformed(frame.matrix, (frame.box.min + frame.box.max) * 0.5);
+    // The handles of a small or thin object stand away from its middle, so that its body can still be grabbed.
+    const double least = 2 * SelectionHandle::reach * pixelSize(projection, width, middle);
+    Vec3 outward[3], half[3];
+    for (int axis = 0; axis < 3; ++axis) {
+        half[axis] = Vec3(frame.matrix[axis]) * ((frame.box.max[axis] - frame.box.min[axis]) * 0.5);
+        outward[axis] = glm::dot(half[axis], frame.axes[axis]) < 0 ? -frame.axes[axis] : frame.axes[axis]; // mirrored
+        if (glm::length(half[axis]) < least)
+            half[axis] = outward[axis] * least;
+    }
+    const auto add = [&](int kind, int number, const Vec3 &point, const Vec3 &direction, double outwards) {
         const double pixel = pixelSize(projection, width, point);
         handles.push_back({{kind, number}, point + direction * (outwards * pixel), direction, pixel});
     };
@@ -90,21 +98,14 @@ std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int p
             const double along = projection.parallel ? std::abs(glm::dot(frame.axes[axis], sight)) : 0.5;
             const bool slides = along < 0.999, turns = along > 0.05;
             const int number = side * (axis + 1);
-            Vec3 face = middle;
-            face[axis] += side * half[axis];
-            const Vec3 outwards = frame.axes[axis] * double(side);
+            const Vec3 face = middle + half[axis] * double(side), outwards = outward[axis] * double(side);
             const bool resize = slides && selection.handles[2] >> axis & 1;
             if (resize)
                 add(1, number, face, outwards, 0);
             if (slides && selection.handles[0] >> axis & 1)
                 add(3, number, face, outwards, resize ? 40 : 24);
-            if (turns && selection.handles[1] >> axis & 1) { // in the middle of an edge that runs along the axis
-                const int i = (axis + 1) % 3, j = (axis + 2) % 3;
-                Vec3 edge = middle;
-                edge[i] += side * half[i];
-                edge[j] += side * half[j];
-                add(2, number, edge, frame.axes[axis], 0);
-            }
+            if (turns && selection.handles[1] >> axis & 1) // in the middle of an edge that runs along the axis
+                add(2, number, middle + (half[(axis + 1) % 3] + half[(axis + 2) % 3]) * double(side), frame.axes[axis], 0);
         }
     return handles;
 }

@@ -76,6 +76,8 @@ void Prt_AllocateForm::addFields()
     };
     addColumn.operator()<LengthEdit>(LocateText, "LocateText", u"位置"_s, {u"&X:"_s, u"&Y:"_s, u"&Z:"_s}, -1e10);
     addColumn.operator()<AngleEdit>(RotateText, "RotateText", u"回転"_s, {u"RX(&A):"_s, u"RY(&B):"_s, u"RZ(&C):"_s}, -1e10);
+    for (NumberEdit *angle : RotateText)
+        angle->setDecimals(2);
     addColumn.operator()<LengthEdit>(sizeText, "sizeText", u"サイズ"_s, {u"幅(&W):"_s, u"奥行(&D):"_s, u"高さ(&H):"_s}, 0.1);
 
     const SceneObject part = m_objects[0];
@@ -214,6 +216,8 @@ void Prt_AllocateForm::done(int result)
     keepPlace(*this, *parentWidget());
     if (result == Accepted && NameText->text() != m_nameAtOpening)
         Qmi_SetPartsName(m_objects[0].part, NameText->text());
+    if (result != Accepted) // cancelling the record does nothing where the user has switched undo off
+        restore();
     result == Accepted ? g_UndoInfo.EndRecording() : g_UndoInfo.CancelRecording();
     QDialog::done(result);
 

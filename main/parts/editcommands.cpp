@@ -24,6 +24,8 @@ struct PasteOffset {
     SceneObject last;
     Vec3 position{0, 0, 0}, step{0, 0, 0};
     bool inPlace = false; // the first paste after a cut
+    int frame = -1;       // the part in whose coordinates the position is given, while there is one
+    int level = -1;       // that was being edited
 } pasteOffset;
 
 void BeginPasteOffset(const SceneObject &source, bool cut)
@@ -32,7 +34,25 @@ void BeginPasteOffset(const SceneObject &source, bool cut)
     Vec3 step(box.max.x - box.min.x, box.min.y - box.max.y, 0);
     if (step == Vec3(0))
         step = Vec3(1, -1, 0) * Qmi_GetGridInterval();
-    pasteOffset = {cut ? SceneObject() : source, source.placement().position, step, cut};
+    pasteOffset = {cut ? SceneObject() : source, source.placement().position, step, cut, source.frame(),
+                   EditSelection.CurrentParts};
+}
+
+/// A copy stays in the room or storey of its source. On another storey it gets the same place in the plan and the same
+/// height over the floor, in another level the same place in the scene.
+int pasteReceiver()
+{
+    const int level = EditSelection.CurrentParts, chosen = g_PlacementLayer > 0 ? g_PlacementLayer : level;
+    const bool sameLevel = std::exchange(pasteOffset.level, level) == level;
+    if (sameLevel && isPartWithin(pasteOffset.frame, chosen))
+        return pasteOffset.frame;
+    Vec3 &position = pasteOffset.position;
+    const double height = position.z;
+    if (pasteOffset.frame >= 0)
+        Qmi_TransferPoints({&position, 1}, pasteOffset.frame, chosen);
+    if (sameLevel)
+        position.z = height;
+    return pasteOffset.frame = chosen;
 }
 
 void TrackPasteOffset()
@@ -120,7 +140,7 @@ void CutSelection()
 
 void PasteFromBuffer()
 {
-    const int target = g_PlacementLayer > 0 ? g_PlacementLayer : EditSelection.CurrentParts;
+    const int target = pasteReceiver();
     g_UndoInfo.BeginRecording(QME_UNDO_PASTE, u"貼り付け"_s);
     SceneObject pasted;
     if (g_ClipKind == ClipShape) {
@@ -190,7 +210,7 @@ void showChecks(Actions &actions)
     int drawType = 0;
     Qmi_GetPartsDrawType(EditSelection.SelectedParts, drawType);
     actions.check("SetTransparentToPartsMenu", drawType == DrawnTranslucent);
-    actions.check("OpenWindowMode", g_OpenWindowMode);
+    g_OpenWindowMode = actions["OpenWindowMode"]->isChecked(); // other tools switch it off
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
@@ -209,6 +229,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.onCheck("SetTransparentToPartsMenu", drawTranslucent);
     actions.onCheck("OpenWindowMode", [](bool on) {
         g_OpenWindowMode = on;
+        if (on)
+            enterSelectMode();
         RX_UICTL::ShowStatusMessage(on ? u"ドアや窓のパーツを壁の中へ移動すると、壁に穴が開きます"_s : QString());
     });
     actions.onCheck("GravityMenu", [](bool on) {
@@ -220,7 +242,14 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [&actions] { showChecks(actions); });
     QObject::connect(&events(), &ProgramEvents::selectionChanged, &window, [&actions] { showChecks(actions); });
     QObject::connect(&events(), &ProgramEvents::placementChanged, &window, TrackPasteOffset);
-    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] { pasteOffset.last = {}; });
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] {
+        pasteOffset.last = {};
+        pasteOffset.frame = -1;
+    });
+    QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, [] {
+        if (Qmi_CheckPartsIndex(pasteOffset.frame) != 0) // its number may be given to another part
+            pasteOffset.frame = -1;
+    });
 });
 
 } // namespace

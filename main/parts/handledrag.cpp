@@ -178,13 +178,13 @@ void SelectionDrag::cancel()
     if (!m_begun)
         return;
     m_movement.cancel();
-    RX_UICTL::ShowStatusMessage({});
     end();
 }
 
 void SelectionDrag::end()
 {
     Qmi_SetDragMode(false);
+    RX_UICTL::ShowStatusMessage({}); // the values would outlast the next undo
     RX_MAIN::RedrawAllPanes();
 }
 

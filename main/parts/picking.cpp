@@ -23,7 +23,7 @@ static SceneObject objectOf(const PickHit &hit, int level)
     return SceneObject::Part(part);
 }
 
-std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
+static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
 {
     const int level = EditSelection.CurrentParts;
     const Ray ray = paneRay(pane, position);
@@ -41,6 +41,16 @@ std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
                 if (Qmi_GetParentPartsIndex(part) == level)
                     add(SceneObject::Part(part), hit);
     return objects;
+}
+
+std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
+{
+    // A wall in the plan of a whole site is two pixels thick: where nothing is hit, what lies just beside counts.
+    for (const double distance : {0, 1, 2, 3, 4})
+        for (const QPointF way : {QPointF(1, 0), QPointF(-1, 0), QPointF(0, 1), QPointF(0, -1)})
+            if (auto objects = objectsAt(pane, position + way * distance); !objects.empty())
+                return objects;
+    return {};
 }
 
 std::optional<double> RX_SELECT::FreeWay(const Ray &ray, std::span<const SceneObject> without)

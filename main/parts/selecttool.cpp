@@ -241,13 +241,13 @@ std::optional<QCursor> SelectTool::cursor(PaneView &view, const PaneMouse &mouse
     return !handle ? Qt::ArrowCursor : handle->kind == 3 ? Qt::SizeAllCursor : Qt::PointingHandCursor;
 }
 
-/// The engine frames a single object; here each of several gets its box.
+/// The engine frames a single object; here each of several gets its box, in the same colour.
 void SelectTool::paint(PaneView &view, QPainter &painter)
 {
     if (EditSelection.InstanceSource < 0)
         return;
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(view.palette().highlight(), 1.5));
+    painter.setPen(QPen(QColor(0xf2, 0x7a, 0x1a), 2));
     for (const SceneObject &object : PRT_ALOC::Selected()) {
         const auto corners = object.corners();
         for (int corner = 0; corner < 8; ++corner)

@@ -2,6 +2,9 @@
 
 #include "engine/placement.h"
 #include "engine/scene.h"
+#include "main/shapes/creationsettings.h"
+
+#include <set>
 
 bool g_OpenWindowMode = false;
 
@@ -37,15 +40,17 @@ WallOpenings::WallOpenings(const SceneObject &moving) : m_part(moving)
 {
     if (!g_OpenWindowMode || moving.isShape())
         return;
-    const int model = Qmi_GetPartsModelIndex(moving.frame());
-    for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape) {
-        Wall wall{SceneObject::Shape(model, shape), {}};
-        if (Qmi_GetWallParameter(model, shape, wall.withoutPart) < 0)
-            continue;
-        if (fillsOpening(boxInWall(moving, wall.shape), wall.withoutPart))
-            wall.withoutPart.opening = 0;
-        m_walls.push_back(wall);
-    }
+    // The part may belong to a room, while the walls that the user draws go to the chosen storey.
+    const std::set models{Qmi_GetPartsModelIndex(moving.frame()), Qmi_GetPartsModelIndex(MDL_MAIN::GetAllocateParts())};
+    for (const int model : models)
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape) {
+            Wall wall{SceneObject::Shape(model, shape), {}};
+            if (Qmi_GetWallParameter(model, shape, wall.withoutPart) < 0)
+                continue;
+            if (fillsOpening(boxInWall(moving, wall.shape), wall.withoutPart))
+                wall.withoutPart.opening = 0;
+            m_walls.push_back(wall);
+        }
 }
 
 void WallOpenings::AdjustWallShapesForPart() const

@@ -5,12 +5,14 @@
 
 void paintSectionLine(QPainter &painter, const QPolygonF &line, bool filled, const QPalette &palette)
 {
-    if (filled) {
+    if (filled && !line.isEmpty()) {
         QColor tint = palette.color(QPalette::Active, QPalette::Highlight);
         tint.setAlpha(30);
         painter.setPen(Qt::NoPen);
         painter.setBrush(tint);
         painter.drawPolygon(line);
+        painter.setPen(QPen(palette.text(), 1, Qt::DashLine));
+        painter.drawLine(line.last(), line.first());
     }
     // Piece by piece: stroking one long line that crosses itself takes many times longer.
     painter.setPen(QPen(palette.text(), 1.4, Qt::SolidLine, Qt::FlatCap));

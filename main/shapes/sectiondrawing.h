@@ -11,7 +11,7 @@ class QPalette;
 
 constexpr QColor SelectedPointColour(0xe0, 0x30, 0x28);
 
-/// The open line through the points; `filled` tints the area that it encloses.
+/// The open line through the points; `filled` joins its ends with dashes and tints the area.
 void paintSectionLine(QPainter &painter, const QPolygonF &line, bool filled, const QPalette &palette);
 /// A circle for a smooth point, a cross for a corner.
 void paintPointMark(QPainter &painter, QPointF place, bool smooth, const QColor &colour);

@@ -145,8 +145,10 @@ QAction *Mdl_EditForm::addEntry(QMenu *menu, const Entry &entry, std::function<v
     connect(action, &QAction::triggered, this, [=, this] {
         if (!checkNumbers(this))
             return m_fields.show();
-        if (!action->isCheckable()) // the switches may change while an arc is being chosen
+        if (!action->isCheckable()) { // the switches may change while an arc is being chosen
             m_canvas->setMode(Mode::Edit);
+            m_status->clear();
+        }
         m_canvas->setFocus();
         command();
         m_fields.show();

@@ -263,5 +263,4 @@ void MDL_MAIN::SetShapeHandleSwitch(bool lock)
     const int axes = lock ? 0 : 7;
     Qmi_SetShapeHandleControlSW(EditSelection.SelectedModel, EditSelection.SelectedShape, axes, axes, axes);
     Qmi_SetHandleControlSW(axes, axes, axes);
-    g_SceneModified = true; // saved with the design, but no step of undo
 }

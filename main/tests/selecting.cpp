@@ -128,6 +128,18 @@ TEST_F(Selecting, HandlesMoveTurnAndSize)
     EXPECT_EQ(placementOf(part).rotation, Vec3(0, 0, 90));
 }
 
+TEST_F(Selecting, ASmallShapeIsPickedFromJustBesideAndDraggedBetweenItsHandles)
+{
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    const SceneObject knob = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Box));
+    knob.setPlacement({.scale = Vec3(40)});
+    click(PaneTop, pixel(PaneTop, {20, 0, 0}) + QPoint(2, 0));
+    ASSERT_EQ(PRT_ALOC::Selected(), std::vector{knob});
+    dragFromTo(PaneTop, {0, 0, 0}, {1000, 500, 0});
+    EXPECT_EQ(knob.placement(), (Placement{{1000, 500, 0}, {0, 0, 0}, Vec3(40)}));
+}
+
 TEST(Turning, AnOwnAxisOfATiltedObjectStaysWhereItIs)
 {
     for (const Vec3 &from : {Vec3(30, 0, 0), Vec3(20, -50, 110), Vec3(90, 0, 45)})
@@ -188,6 +200,25 @@ TEST_F(Selecting, CopiesLandBesideEachOtherAndACutPartReturnsToItsPlace)
     EXPECT_EQ(window->actions()["UndoMenu(0)"]->text(), u"元に戻す(&U) 貼り付け"_s);
 }
 
+TEST_F(Selecting, ACopyStaysInItsRoomAndKeepsItsPlaceInThePlanOnAnotherStorey)
+{
+    const int lower = Qmi_CreateChildParts(0), upper = Qmi_CreateChildParts(0), room = Qmi_CreateChildParts(upper);
+    Qmi_SetPartsOffset(upper, {.position = {0, 0, 2900}});
+    Qmi_SetPartsOffset(room, {.position = {5000, 0, 0}});
+    PRT_ALOC::SelectPart(addBox({0, 0, 700}, {1000, 500, 1000}, room));
+    choose("CopyMenu(0)");
+    const struct {
+        int chosen, parent;
+        Vec3 position;
+    } cases[] = {{-1, room, {1000, -500, 700}}, {upper, room, {2000, -1000, 700}}, {lower, lower, {8000, -1500, 700}}};
+    for (const auto &[chosen, parent, position] : cases) {
+        g_PlacementLayer = chosen;
+        choose("PasteMenu");
+        EXPECT_EQ(Qmi_GetParentPartsIndex(EditSelection.SelectedParts), parent);
+        EXPECT_EQ(positionOf(EditSelection.SelectedParts), position);
+    }
+}
+
 TEST_F(Selecting, AHeldArrowKeyMakesOneStep)
 {
     const int part = addBox({0, 0, 0});
@@ -224,6 +255,7 @@ TEST_F(Selecting, AWindowCutsItsOpeningAndTheWallClosesBehindIt)
     const int part = addBox({0, 0, 0}, {1000, 600, 1000});
     const double lift = SceneObject::Shape(model, 0).viewBox().min.z + 1000 - SceneObject::Part(part).viewBox().min.z;
     Qmi_SetPartsOffset(part, {.position = {0, 0, lift}});
+    RX_UICTL::ChangeMode(ModeView);
     choose("OpenWindowMode");
 
     dragFromTo(PaneTop, {250, 0, 0}, {2250, 0, 0});
@@ -238,6 +270,9 @@ TEST_F(Selecting, AWindowCutsItsOpeningAndTheWallClosesBehindIt)
     dragFromTo(PaneTop, {2000, 250, 0}, {0, 250, 0});
     Qmi_GetWallParameter(model, 0, wall);
     EXPECT_EQ(wall.opening, 0);
+
+    choose("ModelCreate(1)");
+    EXPECT_FALSE(g_OpenWindowMode);
 }
 
 TEST_F(Selecting, ThePropertyWindowMakesOneStepOfTypingAndDragging)
@@ -263,11 +298,28 @@ TEST_F(Selecting, ThePropertyWindowMakesOneStepOfTypingAndDragging)
 TEST_F(Selecting, ACancelledPropertyWindowLeavesNothing)
 {
     const int part = addBox({0, 0, 0});
-    PRT_ALOC::SelectPart(part);
+    for (const bool undo : {true, false}) {
+        g_UndoInfo.SetEnabled(undo);
+        PRT_ALOC::SelectPart(part);
+        choose("EditAttributeSubMenu(0)");
+        type("RotateText(2)", "240");
+        EXPECT_EQ(placementOf(part).rotation.z, 240);
+        RX_MAIN::CloseAllToolWindows();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        EXPECT_EQ(placementOf(part), Placement());
+        EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+    }
+}
+
+TEST_F(Selecting, NoCommandTakesSeveralObjectsFromUnderTheirPropertyWindow)
+{
+    const int first = addBox({0, 0, 0}), second = addBox({2000, 0, 0});
+    PRT_ALOC::SelectPart(first);
+    choose("AlignModelToMenu(2)"); // something to undo
+    PRT_ALOC::Select({SceneObject::Part(first), SceneObject::Part(second)});
     choose("EditAttributeSubMenu(0)");
-    type("RotateText(2)", "240");
-    EXPECT_EQ(placementOf(part).rotation.z, 240);
-    RX_MAIN::CloseAllToolWindows();
-    EXPECT_EQ(placementOf(part), Placement());
-    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+    for (const char *name : {"UndoMenu(0)", "EditModeMenu", "MeasureMenu", "InitMenu"})
+        EXPECT_FALSE(window->actions()[name]->isEnabled()) << name;
+    type("LocateText(1)", "500");
+    EXPECT_EQ(positionOf(second), Vec3(2000, 500, 0));
 }

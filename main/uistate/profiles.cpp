@@ -27,7 +27,8 @@ struct Profile {
     }
 
     const bool editing = inMode(ModeView, ModeSelect, ModePartSelected, ModeShapeSelected, ModeDragCreate);
-    const bool property = inMode(ModePartDialog, ModeShapeDialog, ModeLightDialog, ModeViewpointDialog);
+    const bool property =
+        inMode(ModePartDialog, ModeShapeDialog, ModeGroupPlacement, ModeLightDialog, ModeViewpointDialog);
     const bool busy = inMode(ModeVideoOutput, ModeFileBrowser);
     const bool dialog = property || busy || inMode(ModeMaterialDialog, ModeSensorDialog);
     const bool path = inMode(ModePathEdit);
@@ -188,5 +189,5 @@ void applyModeProfile(MainWindow &window)
     for (const int item : {ViewListItem, ViewSpinItem})
         window.mainToolBar().ItemAction(item)->setEnabled(profile.viewList());
     // Another layer would take the selection away from under a dialog.
-    window.floorTab().setEnabled(!profile.dialog && !profile.path && !inMode(ModeGroupPlacement, ModeRendering));
+    window.floorTab().setEnabled(!profile.dialog && !profile.path && !inMode(ModeRendering));
 }
