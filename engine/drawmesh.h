@@ -16,6 +16,10 @@ struct DrawMesh {
     std::vector<Face> faces;
     Box3 box;
     bool hideBackFaces = false;
+    bool faceted = false; // a large mesh of flat faces: they share their vertices, which have no normals
+
+    /// The unit normal of a flat triangle; zero when it has no area.
+    glm::vec3 plane(size_t triangle) const;
 };
 
 /// The mesh with the shape's present texture coordinates. Kept with the shape's values: asking again is

@@ -1,5 +1,7 @@
 #include "engine/files/container.h"
 
+#include "engine/largememory.h"
+
 #include <QtConcurrent>
 #include <zlib.h>
 #include <zstd.h>
@@ -143,6 +145,7 @@ QByteArray unpackSection(const SectionEntry &section, const QByteArray &stored)
     if (!(section.flags & Compressed))
         return stored;
     QByteArray data(section.length, Qt::Uninitialized);
+    preferLargePages(data.data(), data.size());
     if (ZSTD_decompress(data.data(), data.size(), stored.constData(), stored.size()) != section.length)
         throw FileFault();
     return data;

@@ -1,5 +1,7 @@
 #include "engine/files/meshcode.h"
 
+#include "engine/largememory.h"
+
 #include <algorithm>
 
 namespace
@@ -86,7 +88,8 @@ public:
     {
         const quint64 numbers = count * (sizeof(T) / sizeof(double));
         require(numbers * (shorter ? sizeof(float) : sizeof(double)));
-        std::vector<T> points(count);
+        std::vector<T> points;
+        resizeLarge(points, count);
         auto *number = reinterpret_cast<double *>(points.data());
         bool finite = true;
         for (quint64 i = 0; i < numbers; ++i) {
@@ -151,10 +154,10 @@ SurfaceMesh unpackMesh(QByteArrayView bytes)
     mesh.vertices = in.getPoints<Vec3>(head.vertices, head.flags & ShortVertices);
 
     in.require(head.polygons * (triangles ? 4ull : 8ull) + head.corners * 4ull + head.inner);
-    mesh.groups.resize(head.polygons);
+    resizeLarge(mesh.groups, head.polygons);
     for (int &group : mesh.groups)
         group = in.get<int>();
-    mesh.ends.resize(head.polygons);
+    resizeLarge(mesh.ends, head.polygons);
     quint32 end = 0;
     for (int &next : mesh.ends) {
         const quint32 count = triangles ? 3 : in.get<quint32>();
@@ -162,7 +165,7 @@ SurfaceMesh unpackMesh(QByteArrayView bytes)
             throw FileFault();
         next = int(end += count);
     }
-    mesh.corners.resize(head.corners);
+    resizeLarge(mesh.corners, head.corners);
     int last = 0;
     for (int &corner : mesh.corners)
         corner = last = int(quint32(last) + in.get<quint32>());

@@ -136,9 +136,12 @@ private:
             for (int triangle = first; triangle < first + count; ++triangle)
                 for (const int corner : {0, mirrored ? 2 : 1, mirrored ? 1 : 2}) {
                     const quint32 vertex = source->triangles[3 * triangle + corner];
-                    if (places[vertex].first != face) {
+                    if (places[vertex].first != face || source->faceted) {
                         places[vertex] = {face, quint32(mesh.vertices.size())};
-                        mesh.vertices.push_back(placed(source->vertices[vertex], matrix, normals));
+                        DrawMesh::Vertex own = source->vertices[vertex];
+                        for (int axis = 0; source->faceted && axis < 3; ++axis)
+                            own.normal[axis] = source->plane(triangle)[axis];
+                        mesh.vertices.push_back(placed(own, matrix, normals));
                     }
                     mesh.triangles.push_back(places[vertex].second);
                 }

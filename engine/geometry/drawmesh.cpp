@@ -3,6 +3,7 @@
 #include "engine/geometry/polygons.h"
 #include "engine/geometry/texturing.h"
 #include "engine/geometry/welding.h"
+#include "engine/largememory.h"
 
 #include <numeric>
 
@@ -29,8 +30,14 @@ public:
         m_result.faces.resize(faces);
         m_result.hideBackFaces = surface.hideBackFaces;
         m_result.box = surface.box;
-        m_result.triangles.reserve(m_mesh.corners.size() * 2);
-        m_result.vertices.reserve(m_mesh.vertices.size());
+        constexpr int Large = 20'000; // polygons; with normals, the mesh would have six times the vertices
+        m_result.faceted = surface.normals.empty() && m_mesh.polygons() > Large;
+        reserveLarge(m_result.triangles,
+                     3 * m_mesh.corners.size() - 6 * std::min(m_mesh.ends.size(), m_mesh.corners.size() / 2));
+        reserveLarge(m_result.vertices, m_mesh.vertices.size());
+        reserveLarge(m_result.edges, m_mesh.corners.size());
+        reserveLarge(m_edges, m_mesh.corners.size() / 2);
+        reserveLarge(m_nextVertex, m_mesh.vertices.size());
     }
 
     DrawMesh make()
@@ -56,7 +63,7 @@ private:
         const auto corners = m_mesh.polygon(polygon);
         const int begin = m_mesh.begin(polygon);
         glm::vec3 flat(0);
-        if (m_surface.normals.empty())
+        if (m_surface.normals.empty() && !m_result.faceted)
             flat = glm::normalize(areaVector(m_mesh.vertices, corners));
 
         m_corners.clear();
@@ -78,8 +85,7 @@ private:
         for (const Triangulator::Blend &blend : m_triangulator.blends())
             m_corners.push_back(blended(blend));
         for (size_t i = 0; i < triangles.size(); i += 3) {
-            const quint32 a = m_corners[triangles[i]], b = m_corners[triangles[i + 1]],
-                          c = m_corners[triangles[i + 2]];
+            const quint32 a = m_corners[triangles[i]], b = m_corners[triangles[i + 1]], c = m_corners[triangles[i + 2]];
             if (a != b && b != c && c != a)
                 m_result.triangles.insert(m_result.triangles.end(), {a, b, c});
         }
@@ -160,6 +166,17 @@ TexturedMesh::Uses textureUses(const ShapeData &shape)
     return uses;
 }
 } // namespace
+
+glm::vec3 DrawMesh::plane(size_t triangle) const
+{
+    const auto point = [&](int corner) {
+        const float *p = vertices[triangles[3 * triangle + corner]].position;
+        return glm::vec3(p[0], p[1], p[2]);
+    };
+    const glm::vec3 normal = glm::cross(point(1) - point(0), point(2) - point(0));
+    const float length = glm::length(normal);
+    return length > 0 ? normal / length : normal;
+}
 
 Ref<DrawMesh> drawMesh(const ShapeData &shape)
 {

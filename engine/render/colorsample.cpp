@@ -16,15 +16,13 @@ glm::vec3 surroundings(const glm::vec3 &direction)
 
 glm::vec3 ballAt(const Material &material, const glm::vec3 &normal, const glm::vec3 &behind)
 {
-    const glm::vec3 toLight = glm::normalize(glm::vec3(-0.5f, 0.6f, 0.7f)),
-                    mirrored = glm::reflect({0, 0, -1}, normal);
+    const glm::vec3 toLight = glm::normalize(glm::vec3(-0.5f, 0.6f, 0.7f)), mirrored = glm::reflect({0, 0, -1}, normal);
     const float root = highlightRoot(material.gloss);
     const glm::vec3 shine = material.specular * (2 * root * highlightAt(glm::dot(mirrored, toLight), root));
     const glm::vec3 own = material.darkColour * (0.36f + 0.1f * normal.y) + material.emission + shine +
                           material.colour * (0.8f * std::max(glm::dot(normal, toLight), 0.0f));
     const glm::vec3 seen = glm::mix(behind, exposed(own), material.opacity);
-    return material.opacity > 0 ? glm::mix(seen, exposed(surroundings(mirrored) + shine), material.mirror)
-                                : behind;
+    return material.opacity > 0 ? glm::mix(seen, exposed(surroundings(mirrored) + shine), material.mirror) : behind;
 }
 } // namespace
 
@@ -41,8 +39,7 @@ QImage Qmi_DrawColorSample(const ColorRecord &color, const QSize &size, const QC
             row[x] = !checker                        ? background.rgb()
                      : (x / square + y / square) % 2 ? qRgb(150, 150, 150)
                                                      : qRgb(245, 245, 245);
-            const glm::vec2 place =
-                glm::vec2(2 * x + 1 - image.width(), image.height() - 2 * y - 1) / (2 * radius);
+            const glm::vec2 place = glm::vec2(2 * x + 1 - image.width(), image.height() - 2 * y - 1) / (2 * radius);
             const float cover = std::min((1 - glm::length(place)) * radius + 0.5f, 1.0f);
             if (cover <= 0)
                 continue;

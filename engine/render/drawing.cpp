@@ -28,8 +28,7 @@ void reportDamagedPictures(const DrawArea &area)
                 names << picture->name;
     if (names.isEmpty())
         return;
-    const QString text =
-        u"次の画像は壊れているか大きすぎるため、表示できません。\n"_s + names.mid(0, 10).join(u'\n');
+    const QString text = u"次の画像は壊れているか大きすぎるため、表示できません。\n"_s + names.mid(0, 10).join(u'\n');
     if (!area.target()) {
         showMessage(text);
         return;
@@ -153,8 +152,7 @@ QImage Qmi_RenderPicture(int pane, const QSize &size, const PictureOptions &opti
     if (!area || size.isEmpty())
         return {};
     const PictureFormat format{
-        pane,         size, 1, area->flags, area->scene ? area->library : DirectX9c, options.transparent,
-        options.grid, true};
+        pane, size, 1, area->flags, area->scene ? area->library : DirectX9c, options.transparent, options.grid, true};
     const QSize own = std::exchange(state().view.panes[pane].size, size);
     const PictureOrder order = pictureOrder(format);
     state().view.panes[pane].size = own;

@@ -15,16 +15,15 @@ void drawPaneGrid(QImage &picture, const Projection &projection, const GridOrder
     QPainter painter(&picture);
     const auto line = [&](int axis, double place, QRgb colour) {
         const int first = int(std::clamp(std::floor(place - width / 2.0 + 0.51), -100.0, 1e6));
-        painter.fillRect(axis == 0 ? QRect(first, 0, width, picture.height())
-                                   : QRect(0, first, picture.width(), width),
+        painter.fillRect(axis == 0 ? QRect(first, 0, width, picture.height()) : QRect(0, first, picture.width(), width),
                          QColor(colour));
     };
     if (double step = grid.interval * perMillimetre; step > 0 && std::isfinite(step)) {
         while (step < Closest * width)
             step *= 5;
         for (int axis = 0; axis < 2; ++axis)
-            for (double place = std::fmod(origin[axis], step);
-                 place < (axis == 0 ? picture.width() : picture.height()); place += step)
+            for (double place = std::fmod(origin[axis], step); place < (axis == 0 ? picture.width() : picture.height());
+                 place += step)
                 line(axis, place, grid.colour);
     }
     for (int axis = 0; axis < 2; ++axis)
@@ -53,37 +52,31 @@ float gridCover(glm::vec2 point, glm::vec2 pixel, float interval, float width)
 }
 } // namespace
 
-void drawGroundGrid(QImage &picture, const TraceOrder &order, std::span<const float> depth,
-                    const GridOrder &grid, float width)
+void drawGroundGrid(QImage &picture, const TraceOrder &order, std::span<const float> depth, const GridOrder &grid,
+                    float width)
 {
     const PixelRays rays(order.projection, picture.size());
-    const float interval = grid.interval > 0 ? float(grid.interval) : 0,
-                reach = interval > 0 ? 30 * interval : 30000;
+    const float interval = grid.interval > 0 ? float(grid.interval) : 0, reach = interval > 0 ? 30 * interval : 30000;
     forEachRow(picture, [&](int y, std::span<QRgb> row) {
         for (size_t x = 0; x < row.size(); ++x) {
             const glm::vec3 from = rays.originAt(float(x) + 0.5f, float(y) + 0.5f);
             const glm::vec3 direction = rays.directionAt(float(x) + 0.5f, float(y) + 0.5f);
-            const float distance =
-                -from.z / direction.z; // a floor at the height of the ground hides the grid
-            if (!(distance > order.near && distance < order.far &&
-                  distance * 1.001f + 1 < depth[y * row.size() + x]))
+            const float distance = -from.z / direction.z; // a floor at the height of the ground hides the grid
+            if (!(distance > order.near && distance < order.far && distance * 1.001f + 1 < depth[y * row.size() + x]))
                 continue;
             const auto onGround = [&](const glm::vec3 &step) {
                 return glm::vec2(step - direction * (step.z / direction.z));
             };
             const glm::vec2 right = onGround(rays.originX + rays.directionX * distance);
             const glm::vec2 down = onGround(rays.originY + rays.directionY * distance);
-            const glm::vec2 point(from + direction * distance),
-                pixel = glm::sqrt(right * right + down * down);
-            const float strength =
-                depth[y * row.size() + x] < Infinite ? 0.4f : 1; // a garden below stays calm
+            const glm::vec2 point(from + direction * distance), pixel = glm::sqrt(right * right + down * down);
+            const float strength = depth[y * row.size() + x] < Infinite ? 0.4f : 1; // a garden below stays calm
             if (const float cover = strength * gridCover(point, pixel, interval, width); cover > 0)
                 row[x] = mixed(row[x], grid.colour | 0xff000000, quint32(cover * float(qAlpha(grid.colour))));
             for (int axis = 0; axis < 2; ++axis)
-                if (std::abs(point[1 - axis]) < pixel[1 - axis] * (width + 1) &&
-                    std::abs(point[axis]) < reach) {
-                    const float cover = coverOf(point[1 - axis], pixel[1 - axis], 1.2f * width) *
-                                        (1 - std::abs(point[axis]) / reach);
+                if (std::abs(point[1 - axis]) < pixel[1 - axis] * (width + 1) && std::abs(point[axis]) < reach) {
+                    const float cover =
+                        coverOf(point[1 - axis], pixel[1 - axis], 1.2f * width) * (1 - std::abs(point[axis]) / reach);
                     row[x] = mixed(row[x], AxisColours[axis], quint32(cover * 150));
                 }
         }

@@ -18,8 +18,7 @@ glm::vec3 lightOfLamp(const Color3 &colour)
     if (!(largest > 0))
         return glm::vec3(0);
     const glm::vec3 hue = glm::max(glm::vec3(colour.r, colour.g, colour.b) / float(largest), glm::vec3(0));
-    return glm::pow(hue, glm::vec3(1.4f)) * float(largest) *
-           Exposure; // less than the screen's 2.2: eyes adapt
+    return glm::pow(hue, glm::vec3(1.4f)) * float(largest) * Exposure; // less than the screen's 2.2: eyes adapt
 }
 
 std::vector<bool> reachedParts(const RayScene &rays, const LightReach &reach)
@@ -101,27 +100,26 @@ void Lighting::add(Group &group, const LightRecord &record, bool sun) const
 }
 
 /// The same strengths as attenuation() and spotStrength() give, for four lamps at once.
-void Lighting::addLamps(Illumination &sum, const Group &group, const glm::vec3 &point,
-                        const glm::vec3 &normal, const glm::vec3 &mirrored, float root) const
+void Lighting::addLamps(Illumination &sum, const Group &group, const glm::vec3 &point, const glm::vec3 &normal,
+                        const glm::vec3 &mirrored, float root) const
 {
     const bool cone = m_modes.library > 1;
     const float exponent = float(m_modes.spots.exponents[cone ? 2 : 1]);
     Four ambient[3] = {}, diffuse[3] = {}, highlight[3] = {};
     for (const FourLamps &lamps : group.lamps) {
-        Four x = lamps.position[0] - point.x, y = lamps.position[1] - point.y,
-             z = lamps.position[2] - point.z;
+        Four x = lamps.position[0] - point.x, y = lamps.position[1] - point.y, z = lamps.position[2] - point.z;
         const Four square = x * x + y * y + z * z + 1e-6f, inverse = 1 / _mm_sqrt_ps(square);
         x *= inverse;
         y *= inverse;
         z *= inverse;
-        Four strength = 1 / _mm_max_ps(lamps.constant + (lamps.linear * inverse + lamps.quadratic) * square,
-                                       _mm_set1_ps(0.1f));
+        Four strength =
+            1 / _mm_max_ps(lamps.constant + (lamps.linear * inverse + lamps.quadratic) * square, _mm_set1_ps(0.1f));
         for (int c = 0; c < 3; ++c)
             ambient[c] += lamps.ambient[c] * strength;
         const Four cosine = -(x * lamps.direction[0] + y * lamps.direction[1] + z * lamps.direction[2]);
         strength = cosine > lamps.cosNone ? strength : 0;
-        const int fading = _mm_movemask_ps(
-            _mm_and_ps(_mm_cmpgt_ps(cosine, lamps.cosNone), _mm_cmplt_ps(cosine, lamps.cosFull)));
+        const int fading =
+            _mm_movemask_ps(_mm_and_ps(_mm_cmpgt_ps(cosine, lamps.cosNone), _mm_cmplt_ps(cosine, lamps.cosFull)));
         if (fading) {
             const Four rim = cone ? (cosine - lamps.cosNone) / (lamps.cosFull - lamps.cosNone) : cosine;
             for (int i = 0; i < 4; ++i)

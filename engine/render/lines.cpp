@@ -14,8 +14,7 @@ QRect areaOf(const glm::dmat4 &matrix, const Box3 &box, float width)
     const Box3 shown = transformed(matrix, box);
     const auto pixel = [](double place) { return place > -1e6 ? int(std::min(place, 1e6)) : -1000000; };
     const int room = int(width) + 3;
-    return QRect(QPoint(pixel(shown.min.x), pixel(shown.min.y)),
-                 QPoint(pixel(shown.max.x), pixel(shown.max.y)))
+    return QRect(QPoint(pixel(shown.min.x), pixel(shown.min.y)), QPoint(pixel(shown.max.x), pixel(shown.max.y)))
         .adjusted(-room, -room, room, room);
 }
 
@@ -24,8 +23,8 @@ class EdgePainter
 {
 public:
     EdgePainter(const LineOrder &order, QImage &cover, const QRect &area)
-        : m_order(order), m_bits(cover.bits()), m_stride(cover.bytesPerLine()), m_size(cover.size()),
-          m_area(area), m_toPixels(toPixels(order.projection, cover.size())),
+        : m_order(order), m_bits(cover.bits()), m_stride(cover.bytesPerLine()), m_size(cover.size()), m_area(area),
+          m_toPixels(toPixels(order.projection, cover.size())),
           m_near(order.projection.parallel ? order.near : std::max(order.near, 1.0f)),
           m_pixel(float(2 / (order.projection.projection[1][1] * cover.height())))
     {
@@ -62,8 +61,7 @@ private:
                 corners[i] = matrix * glm::vec4(positionOf(mesh.vertices[mesh.triangles[first + i]]), 1);
             int count = 0;
             for (int i = 0; i < 3; ++i)
-                if (const glm::vec4 a = corners[i], b = corners[(i + 1) % 3];
-                    (a.z < m_near) != (b.z < m_near)) {
+                if (const glm::vec4 a = corners[i], b = corners[(i + 1) % 3]; (a.z < m_near) != (b.z < m_near)) {
                     ends[count % 2] = glm::mix(a, b, (m_near - a.z) / (b.z - a.z));
                     ends[count++ % 2].z = m_near;
                 }
@@ -77,15 +75,14 @@ private:
         const Projection &projection = m_order.projection;
         const glm::mat4 matrix(m_toPixels * toScene);
         const glm::dvec4 back(projection.view[0][2], projection.view[1][2], projection.view[2][2], 0);
-        const glm::vec4 eye(glm::inverse(toScene) *
-                            (projection.parallel ? back : glm::dvec4(projection.eye, 1)));
+        const glm::vec4 eye(glm::inverse(toScene) * (projection.parallel ? back : glm::dvec4(projection.eye, 1)));
         const std::vector<MeshEdges::Edge> &edges = shape.edges->list();
         tbb::parallel_for(tbb::blocked_range<size_t>(0, edges.size(), 4096), [&](const auto &range) {
             for (size_t i = range.begin(); i < range.end(); ++i) {
                 const MeshEdges::Edge &edge = edges[i];
                 const glm::vec3 toEye = glm::vec3(eye) - edge.from * eye.w;
-                const bool outline = (glm::dot(glm::vec3(edge.left), toEye) > 0) !=
-                                     (glm::dot(glm::vec3(edge.right), toEye) > 0);
+                const bool outline =
+                    (glm::dot(glm::vec3(edge.left), toEye) > 0) != (glm::dot(glm::vec3(edge.right), toEye) > 0);
                 const MeshEdges::Kind kind = outline ? MeshEdges::Sharp : edge.kind;
                 if (kind != MeshEdges::Smooth || m_order.divisions)
                     draw(matrix * glm::vec4(edge.from, 1), matrix * glm::vec4(edge.to, 1), kind, strength);
@@ -124,13 +121,11 @@ private:
         const float steep = 1 / std::sqrt(1 + slope[across] * slope[across]), reach = (half + 0.5f) / steep;
         const float lowest[] = {float(m_area.left()), float(m_area.top())};
         const float highest[] = {float(m_area.right()), float(m_area.bottom())};
-        const float start = std::max(a[along], lowest[along]),
-                    end = std::min(b[along], highest[along] + 0.99f);
+        const float start = std::max(a[along], lowest[along]), end = std::min(b[along], highest[along] + 0.99f);
         if (start > end)
             return;
         for (int step = int(start); step <= int(end); ++step) {
-            const glm::vec3 middle =
-                a + slope * (std::clamp(float(step) + 0.5f, a[along], b[along]) - a[along]);
+            const glm::vec3 middle = a + slope * (std::clamp(float(step) + 0.5f, a[along], b[along]) - a[along]);
             const float first = std::max(middle[across] - reach + 0.5f, lowest[across]);
             const float last = std::min(middle[across] + reach - 0.5f, highest[across] + 0.99f);
             if (first > last || (!m_order.depth.empty() && isHidden(middle)))
@@ -159,8 +154,7 @@ private:
         const int y = std::clamp(int(place.y - 0.5f), 0, m_size.height() - 1),
                   below = std::min(y + 1, m_size.height() - 1);
         const auto at = [&](int i, int j) { return m_order.depth[size_t(j) * m_size.width() + i]; };
-        const auto [nearest, farthest] =
-            std::minmax({at(x, y), at(right, y), at(x, below), at(right, below)});
+        const auto [nearest, farthest] = std::minmax({at(x, y), at(right, y), at(x, below), at(right, below)});
         const float depth = m_order.projection.parallel ? place.z : 1 / place.z;
         const float pixel = m_order.projection.parallel ? m_pixel : m_pixel * depth;
         return depth > farthest + std::min(farthest - nearest, 10 * pixel) + 1.5f * pixel + samePlace(depth);
@@ -180,8 +174,8 @@ glm::dmat4 toPixels(const Projection &projection, QSizeF size)
 {
     const glm::dmat4 clip = glm::transpose(projection.projection * projection.view);
     return glm::transpose(glm::dmat4((clip[0] + clip[3]) * (size.width() / 2),
-                                     (clip[3] - clip[1]) * (size.height() / 2),
-                                     -glm::transpose(projection.view)[2], clip[3]));
+                                     (clip[3] - clip[1]) * (size.height() / 2), -glm::transpose(projection.view)[2],
+                                     clip[3]));
 }
 
 void drawEdges(const RayScene &rays, const LineOrder &order, QImage &cover, const QRect &area)

@@ -1,5 +1,6 @@
 #include "engine/render/meshedges.h"
 
+#include "engine/largememory.h"
 #include "engine/render/rayscene.h"
 
 #include <bit>
@@ -14,8 +15,7 @@ constexpr float NoBend = 0.99995f;
 std::vector<quint32> placesOf(const DrawMesh &mesh)
 {
     constexpr quint32 Free = ~0u;
-    std::vector<quint32> table(std::bit_ceil(mesh.vertices.size() * 2 + 1), Free),
-        places(mesh.vertices.size());
+    std::vector<quint32> table(std::bit_ceil(mesh.vertices.size() * 2 + 1), Free), places(mesh.vertices.size());
     for (quint32 i = 0; i < places.size(); ++i) {
         const glm::vec3 p = positionOf(mesh.vertices[i]) + 0.0f;
         size_t slot = qHashBits(&p, sizeof p) & (table.size() - 1);
@@ -28,16 +28,10 @@ std::vector<quint32> placesOf(const DrawMesh &mesh)
     return places;
 }
 
-glm::vec3 planeOf(const DrawMesh &mesh, quint32 corner)
-{
-    const auto point = [&](int i) { return positionOf(mesh.vertices[mesh.triangles[corner / 3 * 3 + i]]); };
-    const glm::vec3 normal = glm::cross(point(1) - point(0), point(2) - point(0));
-    const float length = glm::length(normal);
-    return length > 0 ? normal / length : normal;
-}
-
 glm::vec3 normalAt(const DrawMesh &mesh, quint32 corner)
 {
+    if (mesh.faceted)
+        return mesh.plane(corner / 3);
     const float *normal = mesh.vertices[mesh.triangles[corner]].normal;
     return {normal[0], normal[1], normal[2]};
 }
@@ -54,12 +48,12 @@ std::vector<MeshEdges::Edge> sortEdges(const DrawMesh &mesh)
     for (quint32 corner = 0; corner < corners.size(); ++corner)
         corners[--starts[placeAt(corner)]] = corner;
 
-    std::vector<MeshEdges::Edge> edges(mesh.edges.size() / 2);
+    std::vector<MeshEdges::Edge> edges;
+    resizeLarge(edges, mesh.edges.size() / 2);
     for (size_t i = 0; i < edges.size(); ++i) {
         MeshEdges::Edge &edge = edges[i];
         quint32 from = places[mesh.edges[2 * i]], to = places[mesh.edges[2 * i + 1]];
-        if (starts[from + 1] - starts[from] >
-            starts[to + 1] - starts[to]) // the middle of a fan has many corners
+        if (starts[from + 1] - starts[from] > starts[to + 1] - starts[to]) // the middle of a fan has many corners
             std::swap(from, to);
         edge.from = positionOf(mesh.vertices[from]);
         edge.to = positionOf(mesh.vertices[to]);
@@ -71,7 +65,7 @@ std::vector<MeshEdges::Edge> sortEdges(const DrawMesh &mesh)
         }
         if (count != 2)
             continue;
-        const glm::vec3 left = planeOf(mesh, sides[0]), right = planeOf(mesh, sides[1]);
+        const glm::vec3 left = mesh.plane(sides[0] / 3), right = mesh.plane(sides[1] / 3);
         edge.left = glm::round(left * 127.0f);
         edge.right = glm::round(right * 127.0f);
         if (glm::dot(normalAt(mesh, sides[0]), normalAt(mesh, sides[1])) > NoBend)

@@ -43,8 +43,8 @@ bool PanePicture::showsTheSame(const RayScene &rays, const SceneData &scene) con
             scene.lights.isSame(m_scene.lights) && rays.pose == m_rays->pose);
 }
 
-void PanePicture::update(const PictureOrder &order, const std::shared_ptr<const RayScene> &rays,
-                         const SceneData &scene, bool hurry)
+void PanePicture::update(const PictureOrder &order, const std::shared_ptr<const RayScene> &rays, const SceneData &scene,
+                         bool hurry)
 {
     const bool sameOrder = m_rays && order == m_order;
     const bool done = sameOrder && showsTheSame(*rays, scene) && (hurry || m_coarseness == 1);
@@ -110,8 +110,7 @@ void PanePicture::drawPerspective(double coarseness)
         clock.start();
         drawEye(order, format.pixelRatio / coarseness, looks, lighting);
         seconds = double(clock.nsecsElapsed()) * 1e-9 / order.size.width() / order.size.height();
-        const QImage picture =
-            m_traced.image.scaled(eye.area.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        const QImage picture = m_traced.image.scaled(eye.area.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         if (alone)
             m_image = picture;
         else if (!m_image.isNull())
@@ -169,23 +168,20 @@ void PanePicture::addBackground(QImage &image)
     if (m_order.backPicture && m_background.isNull()) {
         const QImage &picture = m_order.backPicture->image();
         m_background = filled(m_order.format.size, m_order.background);
-        QRect area({0, 0}, m_order.backPictureFitted ? m_background.size()
-                                                     : picture.size() * m_order.format.pixelRatio);
+        QRect area({0, 0},
+                   m_order.backPictureFitted ? m_background.size() : picture.size() * m_order.format.pixelRatio);
         area.moveCenter(m_background.rect().center());
         if (!m_background.isNull() && !picture.isNull())
             QPainter(&m_background)
-                .drawImage(area,
-                           picture.scaled(area.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+                .drawImage(area, picture.scaled(area.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }
     const QImage behind = m_background.isNull() ? QImage() : m_background.scaled(image.size());
     forEachRow(image, [&](int y, std::span<QRgb> row) {
-        const auto *picture =
-            behind.isNull() ? nullptr : reinterpret_cast<const QRgb *>(behind.constScanLine(y));
+        const auto *picture = behind.isNull() ? nullptr : reinterpret_cast<const QRgb *>(behind.constScanLine(y));
         for (size_t x = 0; x < row.size(); ++x)
             if (const int cover = qAlpha(row[x]); cover < 255) {
                 const QRgb back = picture ? picture[x] : m_order.background;
-                row[x] =
-                    cover == 0 ? back : mixed(back, qUnpremultiply(row[x]) | 0xff000000, cover + cover / 128);
+                row[x] = cover == 0 ? back : mixed(back, qUnpremultiply(row[x]) | 0xff000000, cover + cover / 128);
             }
     });
     image.reinterpretAsFormat(QImage::Format_RGB32);

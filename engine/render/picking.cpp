@@ -21,7 +21,7 @@ void collect(const RTCFilterFunctionNArguments *arguments)
     const Search &search = *reinterpret_cast<const Search *>(arguments->context);
     const RayHit hit = filteredHit(*arguments, 0);
     arguments->valid[0] = 0;
-    if (search.within.holds(hit.part) && !search.without.holds(hit.part) &&
+    if (hit.distance < Farthest && search.within.holds(hit.part) && !search.without.holds(hit.part) &&
         !isUnseenSide(*search.rays, hit, search.direction))
         search.hits->push_back(hit);
 }
@@ -30,15 +30,13 @@ void collect(const RTCFilterFunctionNArguments *arguments)
 void sortHits(const RayScene &rays, std::vector<RayHit> &hits)
 {
     const auto shapeOf = [](const RayHit &hit) { return std::pair(hit.part, hit.shape); };
-    std::ranges::sort(hits, {},
-                      [](const RayHit &h) { return std::tuple(h.part, h.shape, h.distance, h.triangle); });
+    std::ranges::sort(hits, {}, [](const RayHit &h) { return std::tuple(h.part, h.shape, h.distance, h.triangle); });
     hits.erase(std::ranges::unique(hits, {}, shapeOf).begin(), hits.end());
     std::ranges::sort(hits, {}, &RayHit::distance);
     for (auto first = hits.begin(), last = first; first != hits.end(); first = last) {
         while (last != hits.end() && last->distance <= first->distance + samePlace(first->distance))
             ++last;
-        std::sort(first, last,
-                  [&](const RayHit &one, const RayHit &other) { return liesOver(rays, one, other); });
+        std::sort(first, last, [&](const RayHit &one, const RayHit &other) { return liesOver(rays, one, other); });
     }
 }
 
@@ -48,8 +46,7 @@ PickHit exactHit(const RayScene &rays, const RayHit &hit, const Ray &ray)
     const RayPart &part = rays.parts[hit.part];
     const RayShape &shape = part.shapes->shapes[hit.shape];
     const auto corner = [&](int i) {
-        const DrawMesh::Vertex &vertex =
-            shape.mesh->vertices[shape.mesh->triangles[size_t(hit.triangle) * 3 + i]];
+        const DrawMesh::Vertex &vertex = shape.mesh->vertices[shape.mesh->triangles[size_t(hit.triangle) * 3 + i]];
         return transformed(part.toScene, transformed(shape.toModel, positionOf(vertex)));
     };
     const Vec3 plane = glm::cross(corner(1) - corner(0), corner(2) - corner(0));
@@ -68,23 +65,19 @@ PickHit exactHit(const RayScene &rays, const RayHit &hit, const Ray &ray)
 std::vector<PickHit> pick(int part, int without, Ray ray, int pane)
 {
     const double length = glm::length(ray.direction);
-    if (!(length > 0) || !std::isfinite(length) || !(glm::length(ray.origin) < 1e15) || pane < 0 || pane > 3)
+    if (!(length > 0) || !std::isfinite(length) || !(glm::length(ray.origin) < Farthest) || pane < 0 || pane > 3)
         return {};
     ray.direction /= length;
     const auto rays = paneRays(pane);
     const int layer = state().selection.placementLayer;
     std::vector<RayHit> hits;
-    Search search{{},
-                  rays.get(),
-                  rays->branch(part == 0 && layer > 0 ? layer : part),
-                  rays->branch(without),
-                  ray.direction,
-                  &hits};
+    Search search{
+        {},   rays.get(), rays->branch(part == 0 && layer > 0 ? layer : part), rays->branch(without), ray.direction,
+        &hits};
     rtcInitIntersectContext(&search.embree);
     search.embree.filter = collect;
     const glm::vec3 from = ray.origin, to = ray.direction;
-    RTCRayHit query{
-        {from.x, from.y, from.z, 0, to.x, to.y, to.z, 0, Infinite, inAnyForm(paneMask(pane)), 0, 0}, {}};
+    RTCRayHit query{{from.x, from.y, from.z, 0, to.x, to.y, to.z, 0, Infinite, inAnyForm(paneMask(pane)), 0, 0}, {}};
     query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
     rtcIntersect1(rays->tree.get(), &search.embree, &query);
 

@@ -14,8 +14,7 @@ float share(int option) { return float(std::clamp(Qmi_GetDrawOption(option), 0, 
 Projection fromEye(Projection projection, int side)
 {
     const double aside = side * std::clamp(Qmi_GetDrawOption(EyeDistance), 0, 300) / 2.0;
-    const double shift =
-        side * std::clamp(Qmi_GetDrawOption(StereoDepth), 0, 8) / 200.0; // half each, of a width of 2
+    const double shift = side * std::clamp(Qmi_GetDrawOption(StereoDepth), 0, 8) / 200.0; // half each, of a width of 2
     projection.eye += glm::transpose(glm::dmat3(projection.view)) * Vec3(aside, 0, 0);
     projection.view = glm::translate(glm::dmat4(1), {-aside, 0, 0}) * projection.view;
     projection.projection = glm::translate(glm::dmat4(1), {shift, 0, 0}) * projection.projection;
@@ -35,8 +34,7 @@ std::vector<PictureOrder::Eye> eyesOf(const PictureFormat &format, const Project
     for (int i = 1; i <= 2; ++i) {
         const SubView &view = views[i];
         const auto real = [&](int pixels) { return qRound(pixels * format.pixelRatio); };
-        QRect area(real(view.area.x()), real(view.area.y()), real(view.area.width()),
-                   real(view.area.height()));
+        QRect area(real(view.area.x()), real(view.area.y()), real(view.area.width()), real(view.area.height()));
         if (area.width() <= 0)
             area = QRect(view.option & RightHalf ? whole.width() / 2 : 0, 0, whole.width() / 2, 0);
         if (area.height() <= 0)
@@ -56,15 +54,12 @@ std::vector<PictureOrder::Eye> eyesOf(const PictureFormat &format, const Project
 void orderLight(TraceOrder &trace, const PictureFormat &format)
 {
     const bool effects = format.best || Qmi_GetDrawOption(PixelEffects);
-    const bool byPixels =
-        format.best || ((format.flags & PixelShading) && Qmi_GetDrawOption(ByPixels) && effects);
+    const bool byPixels = format.best || ((format.flags & PixelShading) && Qmi_GetDrawOption(ByPixels) && effects);
     const bool shadows = format.best || (format.flags & PixelShading ? effects : format.flags & ShadowMaps);
     const unsigned antialiasing = (format.flags & Antialiasing) >> 8;
     trace.lit = state().view.shading != 0;
     trace.mirrors = trace.corners = byPixels && trace.lit;
-    trace.edgeRays = antialiasing >= 5                                                ? 16
-                     : antialiasing >= 3 || format.best || (format.flags & OffScreen) ? 8
-                                                                                      : 4;
+    trace.edgeRays = antialiasing >= 5 ? 16 : antialiasing >= 3 || format.best || (format.flags & OffScreen) ? 8 : 4;
     trace.shadowDarkness = shadows && Qmi_GetDrawOption(Shadows) ? share(ShadowDarkness) : 0;
     trace.shadowSoftness = byPixels ? share(ShadowSoftness) : 0;
     trace.solid = trace.seen & ~(state().selection.hiddenLevels == 1 ? quint32(HiddenLevels) : 0);

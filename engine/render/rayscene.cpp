@@ -12,6 +12,8 @@ FastFloats::~FastFloats() { _mm_setcsr(m_before); }
 
 namespace
 {
+constexpr size_t ManyTriangles = 200'000; // a plainer tree for them is built in a quarter of the time
+
 RTCDevice device()
 {
     // Debian 12's compiler has miscompiled Embree's AVX-512 code: it reads a mask of 16 bits as 64, and may
@@ -41,9 +43,8 @@ std::shared_ptr<RTCGeometryTy> trianglesOf(const RayShape &shape)
 {
     const DrawMesh &mesh = *shape.mesh;
     auto geometry = newGeometry(RTC_GEOMETRY_TYPE_TRIANGLE);
-    auto *points = static_cast<glm::vec3 *>(rtcSetNewGeometryBuffer(geometry.get(), RTC_BUFFER_TYPE_VERTEX, 0,
-                                                                    RTC_FORMAT_FLOAT3, sizeof(glm::vec3),
-                                                                    mesh.vertices.size()));
+    auto *points = static_cast<glm::vec3 *>(rtcSetNewGeometryBuffer(
+        geometry.get(), RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, sizeof(glm::vec3), mesh.vertices.size()));
     void *corners = rtcSetNewGeometryBuffer(geometry.get(), RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3,
                                             3 * sizeof(quint32), mesh.triangles.size() / 3);
     if (!points || !corners)
@@ -51,6 +52,8 @@ std::shared_ptr<RTCGeometryTy> trianglesOf(const RayShape &shape)
     for (const DrawMesh::Vertex &vertex : mesh.vertices)
         *points++ = transformed(shape.toModel, positionOf(vertex));
     memcpy(corners, mesh.triangles.data(), mesh.triangles.size() * sizeof(quint32));
+    if (mesh.triangles.size() / 3 > ManyTriangles)
+        rtcSetGeometryBuildQuality(geometry.get(), RTC_BUILD_QUALITY_LOW);
     rtcSetGeometryMask(geometry.get(), shape.mask);
     rtcCommitGeometry(geometry.get());
     return geometry;
@@ -101,16 +104,19 @@ std::shared_ptr<const RayModel> makeRayModel(const Ref<ModelData> &data, const R
         const auto found = old.find(data->shapes[i]->id);
         model->shapes[i] = makeRayShape(data->shapes[i], found == old.end() ? nullptr : found->second);
     });
+    size_t triangles = 0;
     for (const RayShape &shape : model->shapes)
         if (shape.triangles) {
+            triangles += shape.mesh->triangles.size() / 3;
             model->masks |= shape.mask;
             unite(model->box, shape.box);
         }
-    if (former &&
-        std::ranges::equal(former->shapes, model->shapes, {}, &RayShape::triangles, &RayShape::triangles)) {
+    if (former && std::ranges::equal(former->shapes, model->shapes, {}, &RayShape::triangles, &RayShape::triangles)) {
         model->tree = former->tree;
     } else if (model->box) {
         model->tree = newTree();
+        if (triangles > ManyTriangles)
+            rtcSetSceneBuildQuality(model->tree.get(), RTC_BUILD_QUALITY_LOW);
         for (size_t i = 0; i < model->shapes.size(); ++i)
             if (model->shapes[i].triangles)
                 rtcAttachGeometryByID(model->tree.get(), model->shapes[i].triangles.get(), unsigned(i));
@@ -187,9 +193,7 @@ void listParts(RayScene &rays)
 void addModels(RayScene &rays, const RayScene *former)
 {
     rays.models.resize(rays.source.models.size());
-    const auto old = [&](size_t i) {
-        return former && i < former->models.size() ? former->models[i] : nullptr;
-    };
+    const auto old = [&](size_t i) { return former && i < former->models.size() ? former->models[i] : nullptr; };
     // Models that are not shown at the moment are kept too: users go into a level and come back.
     for (size_t i = 0; i < rays.models.size(); ++i)
         if (const auto model = old(i); model && model->data == rays.source.models.ref(int(i)))
@@ -208,7 +212,9 @@ void addModels(RayScene &rays, const RayScene *former)
 std::shared_ptr<RTCGeometryTy> place(const RayPart &part)
 {
     const glm::mat4 matrix(part.toScene);
-    if (!part.shapes->tree || !(std::abs(glm::determinant(glm::dmat3(part.toScene))) > 1e-12))
+    const auto size = [](const glm::mat3 &m) { return glm::length(m[0]) + glm::length(m[1]) + glm::length(m[2]); };
+    if (!part.shapes->tree || !(size(matrix) + glm::length(matrix[3]) < Farthest) ||
+        !(size(glm::inverse(glm::mat3(matrix))) < 1e7f))
         return nullptr;
     auto geometry = newGeometry(RTC_GEOMETRY_TYPE_INSTANCE);
     rtcSetGeometryInstancedScene(geometry.get(), part.shapes->tree.get());
@@ -222,9 +228,8 @@ std::shared_ptr<RTCGeometryTy> place(const RayPart &part)
 std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const ScenePose &pose,
                                              const std::shared_ptr<const RayScene> &former)
 {
-    if (former && former->source.parts.isSame(scene.parts) &&
-        former->source.switches.isSame(scene.switches) && former->source.models.isSame(scene.models) &&
-        former->pose == pose)
+    if (former && former->source.parts.isSame(scene.parts) && former->source.switches.isSame(scene.switches) &&
+        former->source.models.isSame(scene.models) && former->pose == pose)
         return former;
     auto rays = std::make_shared<RayScene>();
     rays->source.parts = scene.parts;
@@ -239,8 +244,8 @@ std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const Scene
         part.normalsToScene = glm::mat3(normalMatrix(part.toScene));
         rays->masks |= part.shapes->masks;
         const RayPart *before = former ? former->find(part.part) : nullptr;
-        const bool stays = before && before->shapes->tree == part.shapes->tree &&
-                           before->toScene == part.toScene && before->mask() == part.mask();
+        const bool stays = before && before->shapes->tree == part.shapes->tree && before->toScene == part.toScene &&
+                           before->mask() == part.mask();
         part.placed = stays ? before->placed : place(part);
     }
     if (former && std::ranges::equal(former->parts, rays->parts, {}, &RayPart::placed, &RayPart::placed)) {

@@ -11,6 +11,8 @@
 
 #include <embree3/rtcore.h>
 
+constexpr float Farthest = 1e10f; // mm; Embree does not take every number, so rays and parts stay within this
+
 /// Which rays meet what: a ray meets a surface when its mask shares a bit with the shape's and with the part's.
 enum RayMask : quint32 {
     DisplayGroups = 0x000000ff, // of shapes: the top byte of their option word

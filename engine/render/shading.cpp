@@ -16,8 +16,7 @@ constexpr float OverlayCover = 0.5f;
 glm::mat3 frameOf(const glm::vec3 &n)
 {
     const float sign = n.z < -0.5f ? -1.0f : 1.0f, a = -1 / (sign + n.z), b = n.x * n.y * a;
-    return {glm::vec3(1 + sign * n.x * n.x * a, sign * b, -sign * n.x),
-            glm::vec3(b, sign + n.y * n.y * a, -n.y), n};
+    return {glm::vec3(1 + sign * n.x * n.x * a, sign * b, -sign * n.x), glm::vec3(b, sign + n.y * n.y * a, -n.y), n};
 }
 
 /// Point `i` of a spiral that fills the unit disc up to the share given.
@@ -35,8 +34,8 @@ glm::vec3 lifted(const glm::vec3 &point, const glm::vec3 &plane, float distance)
 
 void sign(Sample &sample, const RayHit &hit, const SurfacePoint &surface)
 {
-    sample.signature = sample.signature * 31 + quint32(hit.part * 7919 + hit.shape + 1) * 2654435761u +
-                       quint32(surface.texture);
+    sample.signature =
+        sample.signature * 31 + quint32(hit.part * 7919 + hit.shape + 1) * 2654435761u + quint32(surface.texture);
 }
 
 glm::vec3 mirroredPicture(const TexturePicture &picture, const glm::vec3 &direction)
@@ -47,18 +46,15 @@ glm::vec3 mirroredPicture(const TexturePicture &picture, const glm::vec3 &direct
 }
 } // namespace
 
-Shading::Shading(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting,
-                 const TraceOrder &order)
-    : m_scene(scene), m_looks(looks), m_lighting(lighting), m_order(order),
-      m_pixels(order.projection, order.size),
-      m_shadows(order.lit && lighting.toSun() && order.shadowDarkness > 0),
-      m_corners(order.lit && order.corners), m_sunTaken(std::min(2 * order.shadowDarkness, 1.0f)),
-      m_skyTaken(std::max(2 * order.shadowDarkness - 1, 0.0f)), m_sky(lightOf(order.sky))
+Shading::Shading(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting, const TraceOrder &order)
+    : m_scene(scene), m_looks(looks), m_lighting(lighting), m_order(order), m_pixels(order.projection, order.size),
+      m_shadows(order.lit && lighting.toSun() && order.shadowDarkness > 0), m_corners(order.lit && order.corners),
+      m_sunTaken(std::min(2 * order.shadowDarkness, 1.0f)), m_skyTaken(std::max(2 * order.shadowDarkness - 1, 0.0f)),
+      m_sky(lightOf(order.sky))
 {
     const glm::mat3 sun = frameOf(lighting.toSun().value_or(glm::vec3(0, 0, 1)));
     for (int i = 0; i < Directions; ++i) {
-        const glm::vec2 onSun =
-            spiral(i % 16, (float(i % 16) + 0.5f) / 16) * (SunSpread * order.shadowSoftness);
+        const glm::vec2 onSun = spiral(i % 16, (float(i % 16) + 0.5f) / 16) * (SunSpread * order.shadowSoftness);
         m_toSun[i] = sun * glm::vec3(onSun, 1);
         const int turn = i % 16 * 4 + i / 16;
         const glm::vec2 across = spiral(turn, 0.95f * (float(turn) + 0.5f) / Directions);
@@ -69,8 +65,8 @@ Shading::Shading(const RayScene &scene, const SurfaceLooks &looks, const Lightin
 void Shading::addSight(RayBundle &rays, std::span<const glm::vec2> places) const
 {
     for (size_t i = 0; i < places.size(); ++i)
-        rays.add(int(i), m_pixels.originAt(places[i].x, places[i].y),
-                 m_pixels.directionAt(places[i].x, places[i].y), m_order.near, m_order.far);
+        rays.add(int(i), m_pixels.originAt(places[i].x, places[i].y), m_pixels.directionAt(places[i].x, places[i].y),
+                 m_order.near, m_order.far);
 }
 
 void Shading::look(std::span<const glm::vec2> places, Sample *samples) const
@@ -103,8 +99,7 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
             Path &path = paths[i];
             const RayHit hit = rays.hit(i);
             const glm::vec3 unit = glm::normalize(rays.direction(i));
-            const float travelled = path.travelled + hit.distance,
-                        width = m_pixels.width + m_pixels.spread * travelled;
+            const float travelled = path.travelled + hit.distance, width = m_pixels.width + m_pixels.spread * travelled;
             SurfacePoint surface;
             if (!m_looks.at(hit, unit, width, surface))
                 return;
@@ -113,8 +108,7 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
             const glm::vec3 point =
                 lifted(rays.origin(i) + rays.direction(i) * hit.distance, surface.plane, hit.distance);
 
-            const float mirror =
-                m_order.mirrors && reflections < Reflections ? path.weight * material.mirror : 0;
+            const float mirror = m_order.mirrors && reflections < Reflections ? path.weight * material.mirror : 0;
             if (mirror > Faint) {
                 const glm::vec3 direction = glm::reflect(unit, surface.normal);
                 if (const TexturePicture *picture = m_looks.picture(m_scene.parts[hit.part].reflection)) {
@@ -142,15 +136,12 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
                 sample.normal = surface.normal;
             }
             if (!m_order.lit || !material.lit) {
-                sample.light +=
-                    own * (m_order.lit ? unexposed(material.colour) + material.emission : material.colour);
+                sample.light += own * (m_order.lit ? unexposed(material.colour) + material.emission : material.colour);
                 return;
             }
             const Illumination light = m_lighting.at(hit.part, point, surface.normal, -unit, material.gloss);
-            const glm::vec3 soft =
-                own * (material.darkColour * light.ambient + material.colour * light.diffuse);
-            const glm::vec3 sun =
-                own * (material.colour * light.sun + material.specular * light.sunHighlight);
+            const glm::vec3 soft = own * (material.darkColour * light.ambient + material.colour * light.diffuse);
+            const glm::vec3 sun = own * (material.colour * light.sun + material.specular * light.sunHighlight);
             sample.light += own * (material.emission + material.specular * light.highlight);
             if (isMain) {
                 sample.soft = soft;
@@ -186,8 +177,8 @@ void Shading::lookAtOverlays(RayBundle &rays, Sample *samples) const
         rays.forEach([&](int i) {
             const RayHit hit = rays.hit(i);
             SurfacePoint surface;
-            if (!m_looks.at(hit, glm::normalize(rays.direction(i)),
-                            m_pixels.width + m_pixels.spread * hit.distance, surface))
+            if (!m_looks.at(hit, glm::normalize(rays.direction(i)), m_pixels.width + m_pixels.spread * hit.distance,
+                            surface))
                 return;
             Sample &sample = samples[i];
             sign(sample, hit, surface);
@@ -205,8 +196,7 @@ void Shading::lookAtOverlays(RayBundle &rays, Sample *samples) const
 void Shading::dropShaded(RayBundle &rays, float threshold) const
 {
     if (m_looks.hasSeeThrough())
-        rays.dropStopped(
-            [this, threshold](int, const RayHit &hit) { return m_looks.shade(hit) > threshold; });
+        rays.dropStopped([this, threshold](int, const RayHit &hit) { return m_looks.shade(hit) > threshold; });
     else
         rays.dropStopped({});
 }
@@ -237,7 +227,7 @@ glm::vec4 Shading::colour(const Sample &sample, const Arrival &arrival) const
     const float cover = 1 - sample.through;
     if (cover <= 0)
         return glm::vec4(0);
-    const glm::vec3 light = sample.light + sample.soft * arrival.around * skyShare(arrival.sun) +
-                            sample.sun * sunShare(arrival.sun);
+    const glm::vec3 light =
+        sample.light + sample.soft * arrival.around * skyShare(arrival.sun) + sample.sun * sunShare(arrival.sun);
     return {m_order.lit ? exposed(light / cover) * cover : light, cover};
 }

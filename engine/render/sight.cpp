@@ -28,8 +28,7 @@ bool isUnseenSide(const RayScene &scene, const RayHit &hit, const glm::vec3 &dir
 {
     const RayPart &part = scene.parts[hit.part];
     const RayShape &shape = part.shapes->shapes[hit.shape];
-    return shape.mesh->hideBackFaces &&
-           (glm::dot(part.normalsToScene * hit.normal, direction) > 0) != shape.mirrored;
+    return shape.mesh->hideBackFaces && (glm::dot(part.normalsToScene * hit.normal, direction) > 0) != shape.mirrored;
 }
 
 glm::vec2 texturePlace(const DrawMesh &mesh, const RayHit &hit)
@@ -51,8 +50,7 @@ RayBundle::RayBundle(const RayScene &scene, quint32 mask) : m_scene(scene)
 
 void RayBundle::add(int lane, const glm::vec3 &from, const glm::vec3 &direction, float start, float end)
 {
-    constexpr float Largest = 1e15f; // Embree does not take every number
-    if (!(glm::dot(glm::abs(from) + glm::abs(direction), glm::vec3(1)) < Largest))
+    if (!(glm::dot(glm::abs(from) + glm::abs(direction), glm::vec3(1)) < Farthest))
         return;
     RTCRay16 &ray = m_rays.ray;
     ray.org_x[lane] = from.x;
@@ -93,12 +91,9 @@ void RayBundle::dropMissed()
 bool RayBundle::isNext(int lane, const Mark &mark) const
 {
     const auto over = [&](const Mark &one, const Mark &other) {
-        return liesOver(m_scene, {.part = one.part, .shape = one.shape},
-                        {.part = other.part, .shape = other.shape});
+        return liesOver(m_scene, {.part = one.part, .shape = one.shape}, {.part = other.part, .shape = other.shape});
     };
-    const auto isSame = [&](const Mark &other) {
-        return mark.part == other.part && mark.shape == other.shape;
-    };
+    const auto isSame = [&](const Mark &other) { return mark.part == other.part && mark.shape == other.shape; };
     const Mark &passed = m_passed[lane], &found = m_found[lane];
     const float tolerance = samePlace(mark.distance);
     if (mark.distance < passed.distance + tolerance && (isSame(passed) || over(mark, passed)))
@@ -117,9 +112,8 @@ void RayBundle::keepOrder(const RTCFilterFunctionNArguments *arguments)
             continue;
         const int lane = int(RTCRayN_id(arguments->ray, n, i));
         float &end = RTCRayN_tfar(arguments->ray, n, i);
-        const Mark mark{int(RTCHitN_instID(arguments->hit, n, i, 0)),
-                        int(RTCHitN_geomID(arguments->hit, n, i)), end};
-        if (bundle.isNext(lane, mark)) {
+        const Mark mark{int(RTCHitN_instID(arguments->hit, n, i, 0)), int(RTCHitN_geomID(arguments->hit, n, i)), end};
+        if (mark.distance < Farthest && bundle.isNext(lane, mark)) {
             bundle.m_found[lane] = mark;
             end += samePlace(end); // the search goes on to the others in this plane
         } else {
@@ -135,8 +129,7 @@ void RayBundle::advance()
     forEach([&](int i) {
         m_passed[i] = std::exchange(m_found[i], {-1, -1, Infinite});
         if (m_passed[i].part >= 0)
-            m_rays.ray.tnear[i] =
-                std::max(m_rays.ray.tnear[i], m_passed[i].distance - samePlace(m_passed[i].distance));
+            m_rays.ray.tnear[i] = std::max(m_rays.ray.tnear[i], m_passed[i].distance - samePlace(m_passed[i].distance));
     });
     Context context = prepare(keepOrder);
     rtcIntersect16(m_valid, m_scene.tree.get(), &context.embree, &m_rays);
@@ -169,8 +162,7 @@ void RayBundle::askObstacle(const RTCFilterFunctionNArguments *arguments)
 {
     const Obstacle &stops = *reinterpret_cast<const Context *>(arguments->context)->stops;
     for (unsigned i = 0; i < arguments->N; ++i)
-        if (arguments->valid[i] &&
-            !stops(int(RTCRayN_id(arguments->ray, arguments->N, i)), filteredHit(*arguments, i)))
+        if (arguments->valid[i] && !stops(int(RTCRayN_id(arguments->ray, arguments->N, i)), filteredHit(*arguments, i)))
             arguments->valid[i] = 0;
 }
 

@@ -65,8 +65,7 @@ void SurfaceLooks::readTextures(const SceneData &scene)
     tbb::parallel_for(0, scene.textures.size(), [&](int i) {
         if (const TextureData *data = scene.textures.get(i)) {
             const bool cutOut = data->mapping.flags & BlackIsTransparent;
-            m_textures[i] = {texturePicture(data->picture, cutOut),
-                             surfaceOf(*data, m_modes.lightAllTextures),
+            m_textures[i] = {texturePicture(data->picture, cutOut), surfaceOf(*data, m_modes.lightAllTextures),
                              cutOut && (data->mapping.flags & Sticker)};
         }
     });
@@ -75,9 +74,7 @@ void SurfaceLooks::readTextures(const SceneData &scene)
 SurfaceLooks::Shape SurfaceLooks::lookOf(const RayShape &rayShape) const
 {
     const ShapeData &data = *rayShape.data;
-    const auto seeThrough = [&](int texture) {
-        return picture(texture) && m_textures[texture].material.opacity < 1;
-    };
+    const auto seeThrough = [&](int texture) { return picture(texture) && m_textures[texture].material.opacity < 1; };
     Shape shape;
     shape.colour = &colour(data.color);
     shape.texture = picture(data.texture.texture) ? data.texture.texture : -1;
@@ -91,8 +88,8 @@ SurfaceLooks::Shape SurfaceLooks::lookOf(const RayShape &rayShape) const
     Material mean = *shape.colour;
     if (shape.texture >= 0)
         cover(mean, shape.texture, {0.5f, 0.5f}, 1);
-    shape.bounce = glm::mix(glm::vec3(1), bounced(m_modes.white ? ModelWhite : mean.colour) + mean.emission,
-                            mean.opacity);
+    shape.bounce =
+        glm::mix(glm::vec3(1), bounced(m_modes.white ? ModelWhite : mean.colour) + mean.emission, mean.opacity);
     return shape;
 }
 
@@ -125,8 +122,7 @@ void SurfaceLooks::cover(Material &material, int index, glm::vec2 place, float b
     over.colour = over.darkColour = glm::vec3(shown);
     if (shown.a < 1) {
         const float opacity = glm::mix(material.opacity, over.opacity, shown.a);
-        const float part =
-            opacity > 0 ? shown.a * over.opacity / opacity : 0; // what cannot be seen tints nothing
+        const float part = opacity > 0 ? shown.a * over.opacity / opacity : 0; // what cannot be seen tints nothing
         over = {glm::mix(material.colour, over.colour, part),
                 glm::mix(material.darkColour, over.darkColour, part),
                 glm::mix(material.specular, over.specular, part),
@@ -155,9 +151,7 @@ bool SurfaceLooks::at(const RayHit &hit, const glm::vec3 &direction, float pixel
     const quint32 *corners = &mesh.triangles[size_t(hit.triangle) * 3];
     const DrawMesh::Vertex &a = mesh.vertices[corners[0]], &b = mesh.vertices[corners[1]],
                            &c = mesh.vertices[corners[2]];
-    const auto normalOf = [](const DrawMesh::Vertex &v) {
-        return glm::vec3(v.normal[0], v.normal[1], v.normal[2]);
-    };
+    const auto normalOf = [](const DrawMesh::Vertex &v) { return glm::vec3(v.normal[0], v.normal[1], v.normal[2]); };
     surface.normal = surface.plane;
     if (normalOf(a) != normalOf(b) || normalOf(a) != normalOf(c)) {
         const glm::vec3 own = normalOf(a) * (1 - hit.u - hit.v) + normalOf(b) * hit.u + normalOf(c) * hit.v;
@@ -191,8 +185,7 @@ float SurfaceLooks::shade(const RayHit &hit) const
         return 1;
     Material material = *shape.colour;
     if (const int texture = textureAt(hit); texture >= 0)
-        cover(material, texture, texturePlace(*m_rays.parts[hit.part].shapes->shapes[hit.shape].mesh, hit),
-              0);
+        cover(material, texture, texturePlace(*m_rays.parts[hit.part].shapes->shapes[hit.shape].mesh, hit), 0);
     return material.opacity;
 }
 

@@ -108,8 +108,7 @@ public:
             return;
         box(frame->box, frame->matrix, Marked);
         std::vector<SelectionHandle> handles = selectionHandles(*frame, m_pane);
-        std::ranges::stable_sort(handles, std::greater(),
-                                 [&](const SelectionHandle &h) { return depthOf(h.point); });
+        std::ranges::stable_sort(handles, std::greater(), [&](const SelectionHandle &h) { return depthOf(h.point); });
         for (const SelectionHandle &each : handles)
             handle(each);
     }
@@ -146,10 +145,8 @@ private:
     std::optional<QLineF> within(glm::dvec4 a, glm::dvec4 b) const
     {
         constexpr double Room = 8;
-        const glm::dvec4 planes[] = {{1, 0, 0, Room},
-                                     {0, 1, 0, Room},
-                                     {-1, 0, 0, m_size.width() + Room},
-                                     {0, -1, 0, m_size.height() + Room}};
+        const glm::dvec4 planes[] = {
+            {1, 0, 0, Room}, {0, 1, 0, Room}, {-1, 0, 0, m_size.width() + Room}, {0, -1, 0, m_size.height() + Room}};
         for (const glm::dvec4 &plane : planes)
             if (!cutAtPlane(a, b, glm::dot(plane, a), glm::dot(plane, b)))
                 return {};
@@ -211,20 +208,19 @@ private:
             const QPointF side = across(ahead), neck = *middle - ahead;
             m_painter.setPen(QPen(Halo, 1.2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
             m_painter.setBrush(colour);
-            m_painter.drawPolygon(QPolygonF({*middle + 9 * ahead, neck + 7 * side, neck + 2.5 * side,
-                                             neck + 2.5 * side - 8 * ahead, neck - 2.5 * side - 8 * ahead,
-                                             neck - 2.5 * side, neck - 7 * side}));
+            m_painter.drawPolygon(
+                QPolygonF({*middle + 9 * ahead, neck + 7 * side, neck + 2.5 * side, neck + 2.5 * side - 8 * ahead,
+                           neck - 2.5 * side - 8 * ahead, neck - 2.5 * side, neck - 7 * side}));
         }
     }
 
     void light(const LightRecord &light, bool on, bool current, bool throughWalls)
     {
         constexpr double LampRoom = 300; // mm; a light within its lamp is seen
-        const Vec3 point = lightSymbolPlace(light),
-                   direction = lightDirection(light.elevation, light.azimuth);
+        const Vec3 point = lightSymbolPlace(light), direction = lightDirection(light.elevation, light.azimuth);
         const auto middle = place(point);
-        if (!middle || (!throughWalls && m_scene.hides(*middle * m_painter.device()->devicePixelRatioF(),
-                                                       depthOf(point) - LampRoom)))
+        if (!middle || (!throughWalls &&
+                        m_scene.hides(*middle * m_painter.device()->devicePixelRatioF(), depthOf(point) - LampRoom)))
             return;
         const QColor rim = current ? Marked : on ? LampRim : QColor(Qt::gray);
         const QPointF ahead = unit(way(point, direction));
@@ -233,8 +229,8 @@ private:
             const double facing = std::atan2(ahead.y(), ahead.x()),
                          half = glm::radians(std::clamp(light.spotAngle, 5.0, 80.0));
             m_painter.setBrush(pale(LampColour, on ? 110 : 0));
-            m_painter.drawPolygon(QPolygonF(
-                {*middle, *middle + 24 * around(facing - half), *middle + 24 * around(facing + half)}));
+            m_painter.drawPolygon(
+                QPolygonF({*middle, *middle + 24 * around(facing - half), *middle + 24 * around(facing + half)}));
         } else {
             for (int i = 0; i < 8; ++i)
                 m_painter.drawLine(*middle + 8 * around(i * glm::quarter_pi<double>()),
@@ -242,9 +238,8 @@ private:
         }
         if (light.kind == LightKind::Parallel && !ahead.isNull()) {
             const QPointF tip = *middle + 34 * ahead, barb = tip - 6 * ahead;
-            m_painter.drawLines({QLineF(*middle + 14 * ahead, tip),
-                                 {tip, barb + 4 * across(ahead)},
-                                 {tip, barb - 4 * across(ahead)}});
+            m_painter.drawLines(
+                {QLineF(*middle + 14 * ahead, tip), {tip, barb + 4 * across(ahead)}, {tip, barb - 4 * across(ahead)}});
         }
         dot(*middle, current ? 5.5 : 4.5, on ? LampColour : QColor(Qt::white), rim);
     }

@@ -29,16 +29,15 @@ TexturePicture::TexturePicture(const QImage &picture, bool blackIsTransparent)
     if (blackIsTransparent) {
         image.convertTo(QImage::Format_ARGB32);
         for (int y = 0; y < image.height(); ++y)
-            std::ranges::replace(std::span(reinterpret_cast<QRgb *>(image.scanLine(y)), image.width()),
-                                 qRgb(0, 0, 0), 0);
+            std::ranges::replace(std::span(reinterpret_cast<QRgb *>(image.scanLine(y)), image.width()), qRgb(0, 0, 0),
+                                 0);
     }
     const auto format = image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32;
     for (QSize size = image.size().boundedTo({LargestSide, LargestSide});;) {
         image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(format);
         if (image.isNull() || image.bytesPerLine() != 4 * image.width())
             image = image.isNull() ? signOfAbsence().scaled(size) : image.copy();
-        m_levels.push_back(
-            {image, reinterpret_cast<const QRgb *>(image.constBits()), image.width(), image.height()});
+        m_levels.push_back({image, reinterpret_cast<const QRgb *>(image.constBits()), image.width(), image.height()});
         if (size == QSize(1, 1))
             break;
         size = QSize(size.width() / 2, size.height() / 2).expandedTo({1, 1});
@@ -53,8 +52,7 @@ QRgb TexturePicture::Level::at(glm::vec2 place) const
     const int left = x < 0 ? width - 1 : x >> 8, right = left + 1 < width ? left + 1 : 0;
     const int top = y < 0 ? height - 1 : y >> 8, bottom = top + 1 < height ? top + 1 : 0;
     const QRgb *upper = pixels + top * width, *lower = pixels + bottom * width;
-    return mixed(mixed(upper[left], upper[right], x & 255), mixed(lower[left], lower[right], x & 255),
-                 y & 255);
+    return mixed(mixed(upper[left], upper[right], x & 255), mixed(lower[left], lower[right], x & 255), y & 255);
 }
 
 glm::vec4 TexturePicture::at(glm::vec2 place, float blur) const
@@ -98,8 +96,7 @@ std::shared_ptr<const TexturePicture> texturePicture(const Ref<Picture> &picture
     lock.unlock(); // several pictures are decoded at once
     std::call_once(entry->once, [&] {
         const QImage &image = picture->image();
-        entry->result =
-            std::make_shared<TexturePicture>(image.isNull() ? signOfAbsence() : image, blackIsTransparent);
+        entry->result = std::make_shared<TexturePicture>(image.isNull() ? signOfAbsence() : image, blackIsTransparent);
     });
     return entry->result;
 }

@@ -17,8 +17,7 @@ const std::array<uchar, LightSteps + 1> levelOfLight = [] {
     std::array<uchar, LightSteps + 1> table;
     for (int i = 0; i <= LightSteps; ++i) {
         const float l = float(i) / LightSteps;
-        table[i] = uchar(
-            std::lround(255 * (l <= 0.0031308f ? 12.92f * l : 1.055f * std::pow(l, 1 / 2.4f) - 0.055f)));
+        table[i] = uchar(std::lround(255 * (l <= 0.0031308f ? 12.92f * l : 1.055f * std::pow(l, 1 / 2.4f) - 0.055f)));
     }
     return table;
 }();

@@ -1,5 +1,6 @@
 #include "engine/render/tracer.h"
 
+#include "engine/largememory.h"
 #include "engine/render/parallel.h"
 #include "engine/render/shading.h"
 #include "engine/render/tones.h"
@@ -25,7 +26,7 @@ PixelRays::PixelRays(const Projection &projection, QSize size)
 
 namespace
 {
-constexpr int StripPixels = 500'000; // drawn at a time, so that a poster needs no more memory than a pane
+constexpr int StripPixels = 330'000; // drawn at a time, so that a poster needs no more memory than a pane
 constexpr int Pattern = 8;           // pixels across after which the directions come again
 constexpr int Margin = Pattern;      // rows that a strip shares with its neighbours
 
@@ -61,8 +62,7 @@ QRgb pixelOf(const glm::vec4 &colour)
 }
 
 /// Replaces each value of a run by the mean of a whole period around it, which keeps within the run.
-template <class T>
-void share(Arrival *run, int count, int stride, int period, T Arrival::*value, std::vector<T> &sums)
+template <class T> void share(Arrival *run, int count, int stride, int period, T Arrival::*value, std::vector<T> &sums)
 {
     sums.resize(count + 1);
     for (int i = 0; i < count; ++i)
@@ -72,8 +72,7 @@ void share(Arrival *run, int count, int stride, int period, T Arrival::*value, s
     for (int i = 0; i < count; ++i) { // two windows, as an even one has no middle
         const int one = std::clamp(i - period / 2, 0, count - period);
         const int other = std::clamp(i - period / 2 + 1, 0, count - period);
-        run[i * stride].*value =
-            (sums[one + period] - sums[one] + sums[other + period] - sums[other]) * weight;
+        run[i * stride].*value = (sums[one + period] - sums[one] + sums[other + period] - sums[other]) * weight;
     }
 }
 
@@ -83,6 +82,17 @@ struct StripMemory {
     std::vector<Arrival> arrivals;
     std::vector<QRgb> colours;
     std::vector<uchar> joins;
+
+    void makeRoom(size_t pixels)
+    {
+        if (pixels <= joins.size())
+            return;
+        *this = {};
+        resizeLarge(samples, pixels);
+        resizeLarge(arrivals, pixels);
+        resizeLarge(colours, pixels);
+        joins.resize(pixels);
+    }
 };
 
 /// Rows of the picture, with the steps that make them.
@@ -90,17 +100,10 @@ class Strip
 {
 public:
     Strip(const Shading &shading, const TraceOrder &order, int top, int bottom, StripMemory &memory)
-        : m_shading(shading), m_order(order), m_width(order.size.width()), m_top(top), m_height(bottom - top)
+        : m_shading(shading), m_order(order), m_width(order.size.width()), m_top(top), m_height(bottom - top),
+          m_samples(memory.samples.data()), m_arrivals(memory.arrivals.data()), m_colours(memory.colours.data()),
+          m_joins(memory.joins.data())
     {
-        const size_t size = std::max(size_t(m_width) * m_height, memory.samples.size());
-        memory.samples.resize(size);
-        memory.arrivals.resize(size);
-        memory.colours.resize(size);
-        memory.joins.resize(size);
-        m_samples = memory.samples.data();
-        m_arrivals = memory.arrivals.data();
-        m_colours = memory.colours.data();
-        m_joins = memory.joins.data();
     }
 
     void draw(int first, int last, QRgb *pixels, float *depth)
@@ -111,8 +114,7 @@ public:
         });
         forRanges(m_height, 8, [this](int from, int to) { join(from, to); });
         if (m_shading.explores())
-            forRanges(m_width, 16,
-                      [this](int from, int to) { shareAlong(from, to, 1, m_height, m_width, Below); });
+            forRanges(m_width, 16, [this](int from, int to) { shareAlong(from, to, 1, m_height, m_width, Below); });
         forRanges(m_height, 8, [this](int from, int to) {
             for (int i = from * m_width; i < to * m_width; ++i)
                 m_colours[i] = pixelOf(m_shading.colour(m_samples[i], m_arrivals[i]));
@@ -139,8 +141,7 @@ private:
         const int across = (m_width + Tile - 1) / Tile, down = (m_height + Tile - 1) / Tile;
         forRanges(across * down, 1, [&](int from, int to) {
             for (int i = from; i < to; ++i)
-                work(QRect(i % across * Tile, i / across * Tile, Tile, Tile) &
-                     QRect(0, 0, m_width, m_height));
+                work(QRect(i % across * Tile, i / across * Tile, Tile, Tile) & QRect(0, 0, m_width, m_height));
         });
     }
     /// Calls `work` for up to four by four pixels of the tile that lie `step` apart.
@@ -158,12 +159,10 @@ private:
         for (int top = tile.top(); top <= tile.bottom(); top += 4)
             for (int left = tile.left(); left <= tile.right(); left += 4) {
                 size_t count = 0;
-                forBlock(tile, left, top, 1,
-                         [&](int x, int y) { places[count++] = glm::vec2(x, y + m_top) + 0.5f; });
+                forBlock(tile, left, top, 1, [&](int x, int y) { places[count++] = glm::vec2(x, y + m_top) + 0.5f; });
                 m_shading.look({places, count}, samples);
                 count = 0;
-                forBlock(tile, left, top, 1,
-                         [&](int x, int y) { m_samples[y * m_width + x] = samples[count++]; });
+                forBlock(tile, left, top, 1, [&](int x, int y) { m_samples[y * m_width + x] = samples[count++]; });
             }
     }
 
@@ -191,9 +190,8 @@ private:
     {
         for (int y = from; y < to; ++y)
             for (int x = 0, i = y * m_width; x < m_width; ++x, ++i)
-                m_joins[i] =
-                    (x + 1 < m_width && areJoined(m_samples[i], m_samples[i + 1]) ? Right : 0) |
-                    (y + 1 < m_height && areJoined(m_samples[i], m_samples[i + m_width]) ? Below : 0);
+                m_joins[i] = (x + 1 < m_width && areJoined(m_samples[i], m_samples[i + 1]) ? Right : 0) |
+                             (y + 1 < m_height && areJoined(m_samples[i], m_samples[i + m_width]) ? Below : 0);
         if (m_shading.explores())
             shareAlong(from, to, m_width, m_width, 1, Right);
     }
@@ -210,8 +208,7 @@ private:
                     ++count;
                 if (count == 1)
                     continue;
-                for (int pass = 0; pass < 2;
-                     ++pass) // the second one evens out the steps that the first one leaves
+                for (int pass = 0; pass < 2; ++pass) // the second one evens out the steps that the first one leaves
                     share(m_arrivals + start, count, stride, Pattern, &Arrival::around, around);
                 share(m_arrivals + start, count, stride, Pattern / 2, &Arrival::sun, sun);
             }
@@ -243,8 +240,7 @@ private:
         for (int y = std::max(pixel.y() - 1, 0); y <= std::min(pixel.y() + 1, m_height - 1); ++y)
             for (int x = std::max(pixel.x() - 1, 0); x <= std::min(pixel.x() + 1, m_width - 1); ++x) {
                 const Sample &other = m_samples[y * m_width + x];
-                const float alike =
-                    glm::dot(sample.normal, other.normal) + float(other.signature == sample.signature);
+                const float alike = glm::dot(sample.normal, other.normal) + float(other.signature == sample.signature);
                 if (alike > likeness) {
                     likeness = alike;
                     best = y * m_width + x;
@@ -260,8 +256,7 @@ private:
         Sample samples[RayBundle::Size];
         const size_t count = edge.size() * rays;
         for (size_t i = 0; i < count; ++i)
-            places[i] =
-                glm::vec2(edge[i / rays].x(), edge[i / rays].y() + m_top) + placeInPixel(int(i % rays), rays);
+            places[i] = glm::vec2(edge[i / rays].x(), edge[i / rays].y() + m_top) + placeInPixel(int(i % rays), rays);
         m_shading.look({places, count}, samples);
         const Sample *sample = samples;
         for (const QPoint &pixel : edge) {
@@ -301,8 +296,8 @@ private:
 };
 } // namespace
 
-void trace(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting,
-           const TraceOrder &order, TracedPicture &picture)
+void trace(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting, const TraceOrder &order,
+           TracedPicture &picture)
 {
     thread_local StripMemory memory;
     if (picture.image.size() != order.size || !picture.image.isDetached())
@@ -310,10 +305,11 @@ void trace(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lig
     if (!picture.image.reinterpretAsFormat(QImage::Format_ARGB32_Premultiplied))
         return;
     const int width = order.size.width(), height = order.size.height();
-    picture.depth.resize(size_t(width) * height);
+    resizeLarge(picture.depth, size_t(width) * height);
     const Shading shading(scene, looks, lighting, order);
     const int strips = int((picture.depth.size() + StripPixels - 1) / StripPixels);
     const int rows = std::max((height + strips - 1) / strips, 8 * Margin);
+    memory.makeRoom(size_t(width) * std::min(rows + 2 * Margin, height));
     for (int top = 0; top < height; top += rows) {
         const int bottom = std::min(top + rows, height);
         Strip(shading, order, std::max(top - Margin, 0), std::min(bottom + Margin, height), memory)

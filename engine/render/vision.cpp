@@ -17,8 +17,7 @@ glm::mat3 colourVision(int type)
 
 QImage blurred(const QImage &picture, int pixelsAcross)
 {
-    const QSize small =
-        picture.size().scaled(pixelsAcross, pixelsAcross, Qt::KeepAspectRatio).expandedTo({1, 1});
+    const QSize small = picture.size().scaled(pixelsAcross, pixelsAcross, Qt::KeepAspectRatio).expandedTo({1, 1});
     return picture.scaled(small.boundedTo(picture.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
         .scaled(picture.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
         .convertToFormat(picture.format());
@@ -33,8 +32,7 @@ void simulate(QImage &picture, const Vision &vision)
     const float cloud = vision.cataract;
     const glm::vec3 lens = glm::mix(glm::vec3(1), glm::vec3(0.92f, 0.8f, 0.42f), cloud);
     const glm::mat3 cones = colourVision(vision.colourType);
-    const QImage soft = cloud > 0 ? blurred(picture, 260) : picture,
-                 veil = cloud > 0 ? blurred(picture, 24) : picture;
+    const QImage soft = cloud > 0 ? blurred(picture, 260) : picture, veil = cloud > 0 ? blurred(picture, 24) : picture;
     forEachRow(picture, [&](int y, std::span<QRgb> row) {
         const auto *softRow = reinterpret_cast<const QRgb *>(soft.constScanLine(y));
         const auto *veilRow = reinterpret_cast<const QRgb *>(veil.constScanLine(y));
@@ -42,8 +40,7 @@ void simulate(QImage &picture, const Vision &vision)
             glm::vec3 light = lightOf(qUnpremultiply(row[x]));
             if (cloud > 0) {
                 light = glm::mix(light, lightOf(qUnpremultiply(softRow[x])), 0.85f * cloud);
-                light =
-                    glm::mix(light, 0.7f * lightOf(qUnpremultiply(veilRow[x])) + 0.2f, 0.3f * cloud) * lens;
+                light = glm::mix(light, 0.7f * lightOf(qUnpremultiply(veilRow[x])) + 0.2f, 0.3f * cloud) * lens;
             }
             row[x] = qPremultiply(colourOf(cones * light) & (row[x] | 0xffffff));
         }

@@ -82,11 +82,8 @@ const Look looks[] = {
     {"types",
      [](const LivingRoom &room) {
          Qmi_SetPartsDrawTypeEnabled(true);
-         for (const auto &[part, type] : {std::pair(room.walls, -6),
-                                          {room.sofa, -5},
-                                          {room.table, -4},
-                                          {room.floor, -3},
-                                          {room.lamp, -7}})
+         for (const auto &[part, type] :
+              {std::pair(room.walls, -6), {room.sofa, -5}, {room.table, -4}, {room.floor, -3}, {room.lamp, -7}})
              Qmi_SetPartsDrawType(part, type);
      }},
     {"section",
@@ -308,6 +305,67 @@ TEST_F(Drawing, ALargePictureHasNoSeamsAndAnySizeCanBeDrawn)
     for (const QSize size : {QSize(1, 1), QSize(1, 77), QSize(301, 1)})
         for (const int pane : {0, 3})
             EXPECT_EQ(Qmi_RenderPicture(pane, size, {.grid = true}).size(), size);
+}
+
+TEST_F(Drawing, AVeryFineMeshLooksLikeTheCoarseOneOfTheSameForm)
+{
+    const auto pictureWith = [&](int squares) {
+        Qmi_Initialize();
+        PolygonMesh fold;
+        for (int i = 0; i <= squares; ++i)
+            for (int j = 0; j <= squares; ++j) {
+                const double x = 4000.0 * i / squares - 2000;
+                fold.vertices.push_back({x, 4000.0 * j / squares - 2000, 2000 - std::abs(x)});
+                const int corner = i * (squares + 1) + j, former = corner - squares - 1;
+                if (i > 0 && j > 0)
+                    fold.faces.push_back({{former - 1, corner - 1, corner, former}, {}, 0});
+            }
+        Qmi_AddPolyhedron(modelOf(addPart()), fold, {}, 0, -1);
+        Qmi_ViewInitialize();
+        return Qmi_RenderPicture(3, {120, 80});
+    };
+    EXPECT_TRUE(looksLike(pictureWith(320), pictureWith(2)));
+}
+
+TEST_F(Drawing, ThePictureIsSharpAgainAfterADrag)
+{
+    const LivingRoom room;
+    Qmi_SetScreenSize(3, 1280, 720);
+    const QImage sharp = shown();
+    Qmi_SetDragMode(true);
+    for (const bool outlines : {true, false}) {
+        Qmi_SetOutlineFlag(outlines);
+        EXPECT_EQ(shown().size(), sharp.size());
+    }
+    Qmi_SetDragMode(false);
+    EXPECT_TRUE(shown() == sharp);
+}
+
+TEST_F(Drawing, NoNumberEndsTheProgram)
+{
+    const int part = cube();
+    addBox(addPart(), {-900, -900, -100}, {900, 900, 0});
+    Qmi_SetColor(0, {.mirror = 0.5}, {});
+    Qmi_SetGridMode(11);
+    Qmi_SetOutlineFlag(true);
+    Qmi_SelectParts(part);
+    Qmi_SetScreenSize(3, 48, 32);
+    for (const double n : {0.0, -1.0, 1e-30, 1e-11, 1e-4, 1e9, 1e14, 1e17, 1e30, 1e300, double(NAN)}) {
+        const Placement placements[] = {{.position = {n, 0, 0}},
+                                        {.scale = {n, 1, 1}},
+                                        {.scale = {n, n, n}},
+                                        {.scale = {n, 1 / n, 1}},
+                                        {{n, n, 0}, {n, 30, 0}, {1e-6, 1, 1}}};
+        for (const Placement &placement : placements)
+            for (const int which : {0, 1, 2}) {
+                Qmi_SetPartsOffset(part, which == 0 ? placement : Placement{});
+                Qmi_SetShapeOffset(modelOf(part), 0, which == 1 ? placement : Placement{.scale = Vec3(1000)});
+                Qmi_SetView2(0, 0, {20, -30, {0, 0, 0}, 50, 0, which == 2 ? n : 4000, {}});
+                Qmi_SetUnitFactor(which == 2 ? n : 1000);
+                Qmi_Select(0, {{which == 2 ? n : 3000, 1, 1}, {-1, 0, 0}});
+                EXPECT_FALSE(shown(3).isNull() || shown(2).isNull());
+            }
+    }
 }
 
 TEST_F(Drawing, TheBackgroundIsAColourAPictureOrNothing)
