@@ -289,6 +289,8 @@ TEST_F(Drawing, APictureOffScreenIsThePanesWithoutItsSymbols)
     ASSERT_EQ(Qmi_OutputRenderingImageToFile(3, file), 0);
     EXPECT_TRUE(looksLike(QImage::fromData(contentOf(file), "BMP"), pane));
     EXPECT_LT(Qmi_OutputRenderingImageToFile(3, folder.filePath(u"nowhere/picture.bmp"_s)), 0);
+    EXPECT_EQ(Qmi_OutputRenderingImageToFile(3, u"<clipboard>"_s), 0);
+    EXPECT_FALSE(QFile::exists(u"<clipboard>"_s));
     Qmi_TerminateDraw();
     EXPECT_LT(Qmi_Draw(3), 0);
     EXPECT_EQ(Qmi_InitDrawEx(4, nullptr, 0, OpenGL), -1200);
