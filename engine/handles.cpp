@@ -105,8 +105,16 @@ std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int p
             if (slides && selection.handles[0] >> axis & 1)
                 add(3, number, face, outwards, resize ? 40 : 24);
             if (turns && selection.handles[1] >> axis & 1) // in the middle of an edge that runs along the axis
-                add(2, number, middle + (half[(axis + 1) % 3] + half[(axis + 2) % 3]) * double(side), frame.axes[axis], 0);
+                add(2, number, middle + (half[(axis + 1) % 3] + half[(axis + 2) % 3]) * double(side),
+                    frame.axes[axis], 0);
         }
+    // Seen at a slant, those in front of it and behind it would still cover it.
+    if (std::ranges::all_of(half, [&](const Vec3 &way) { return glm::length(way) < 1.5 * least; })) {
+        const Vec3 towards = projection.parallel ? sight : glm::normalize(middle - projection.ray({0, 0}).origin);
+        std::erase_if(handles, [&](const SelectionHandle &handle) {
+            return glm::length(glm::cross(handle.point - middle, towards)) < 0.8 * least;
+        });
+    }
     return handles;
 }
 

@@ -44,7 +44,12 @@ void Movement::cancel()
 
 Vec3 Movement::snapped(const Vec3 &way) const
 {
-    const Vec3 from = m_objects[0].toView(m_start[0].position);
+    Vec3 from = m_objects[0].toView(m_start[0].position);
+    // A shape drawn over an odd number of cells has its origin between two lines; its sides stay on the grid.
+    if (const double step = snapStep(); step > 0 && m_objects[0].isShape())
+        for (int axis = 0; axis < 3; ++axis)
+            if (std::abs(std::remainder(from[axis] + step / 2, step)) < 1e-6)
+                from[axis] += step / 2;
     const Vec3 onGrid = RX_MAIN::SnapToGrid(from + way) - from;
     return glm::mix(onGrid, Vec3(0), glm::lessThan(glm::abs(way), Vec3(1e-6)));
 }

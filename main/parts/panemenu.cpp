@@ -15,19 +15,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-/// The menu is about what the user points at, so that comes into the selection first.
-void selectUnderPointer(int pane, QPointF position)
-{
-    const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, position);
-    const std::vector<SceneObject> selected = PRT_ALOC::Selected();
-    if (!hits.empty() && std::ranges::find_first_of(hits, selected, {}, &ObjectHit::object) == hits.end())
-        PRT_ALOC::Select({hits[0].object});
-}
-
 void showPaneMenu(MainWindow &window, int pane, QPointF position)
 {
     if (inMode(ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected))
-        selectUnderPointer(pane, position);
+        selectUnderPointer(pane, position); // the menu is about what the user points at
     else if (!inMode(ModeView, ModeDragCreate))
         return;
 

@@ -7,6 +7,7 @@
 
 #include "main/parts/sceneobject.h"
 
+#include <QPointF>
 #include <vector>
 
 namespace PRT_ALOC {
@@ -25,5 +26,7 @@ namespace RX_MAIN {
 void SetHandleControl();
 } // namespace RX_MAIN
 
+/// Selects what a press there would drag.
+void selectUnderPointer(int pane, QPointF position);
 /// Opens the property window of what is selected.
 void AllocateSelection();

@@ -35,6 +35,26 @@ double sizeOf(const SceneObject &object)
     return glm::distance(box.min, box.max);
 }
 
+struct Place {
+    int pane = -1;
+    QPointF position;
+} lastClick;
+
+bool isAtLastClick(int pane, QPointF position)
+{
+    return lastClick.pane == pane && (lastClick.position - position).manhattanLength() <= 4;
+}
+
+/// The selected object among the hits, if the user means it: a window also through its wall, but a floor through a
+/// chair only where repeated clicks have gone down to it.
+const ObjectHit *meantSelection(const std::vector<ObjectHit> &hits, int pane, QPointF position)
+{
+    const auto selected = std::ranges::find_if(hits, isSelected);
+    if (selected == hits.end())
+        return nullptr;
+    return isAtLastClick(pane, position) || sizeOf(selected->object) <= sizeOf(hits[0].object) ? &*selected : nullptr;
+}
+
 std::optional<HandleHit> handleAt(const PaneView &view, const PaneMouse &mouse)
 {
     HandleHit handle;
@@ -83,20 +103,12 @@ public:
     void paint(PaneView &view, QPainter &painter) override;
 
 private:
-    struct Place {
-        int pane = -1;
-        QPointF position;
-    };
-    bool isAtLastClick(int pane, QPointF position) const
-    {
-        return m_lastClick.pane == pane && (m_lastClick.position - position).manhattanLength() <= 4;
-    }
     void selectNext(int pane, QPointF position);
     void toggle(const SceneObject &object);
     void nudge(const Vec3 &direction, bool held);
 
     enum class Click { Nothing, Deselect, Next, Nearest } m_click = Click::Nothing; // what the press leaves to the click
-    Place m_lastClick, m_pointer;
+    Place m_pointer;
     std::vector<SceneObject> m_atPress; // selected by or before the last press
     int m_nudgeStep = -1;
     Vec3 m_nudged{0, 0, 0};
@@ -120,9 +132,10 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
         return drag(*handle, {});
 
     const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, mouse.position);
-    const auto selected = std::ranges::find_if(hits, isSelected);
-    if (!isSelecting())
+    if (!isSelecting()) {
+        const auto selected = std::ranges::find_if(hits, isSelected);
         return selected != hits.end() && drag({}, selected->point);
+    }
     if (hits.empty()) {
         m_click = extendsSelection(mouse) ? Click::Nothing : Click::Deselect;
         return false;
@@ -131,10 +144,8 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
         toggle(hits[0].object);
         return true;
     }
-    const bool again = isAtLastClick(pane, mouse.position);
-    // A selected window can be dragged through its wall, but a selected floor not through a chair.
-    if (selected != hits.end() && (again || sizeOf(selected->object) <= sizeOf(hits[0].object))) {
-        m_click = again && g_MainMode != ModeGroupSelected ? Click::Next : Click::Nearest;
+    if (const ObjectHit *selected = meantSelection(hits, pane, mouse.position)) {
+        m_click = isAtLastClick(pane, mouse.position) && g_MainMode != ModeGroupSelected ? Click::Next : Click::Nearest;
         return drag({}, selected->point);
     }
     PRT_ALOC::Select({hits[0].object});
@@ -145,7 +156,7 @@ bool SelectTool::click(PaneView &view, const PaneMouse &mouse)
 {
     if (!isSelecting())
         return false;
-    m_lastClick = {view.pane(), mouse.position};
+    lastClick = {view.pane(), mouse.position};
     if (m_click == Click::Deselect || m_click == Click::Nearest)
         PRT_ALOC::EndAllocation();
     if (m_click == Click::Next || m_click == Click::Nearest)
@@ -171,7 +182,7 @@ void SelectTool::selectNext(int pane, QPointF position)
         return;
     const size_t next = size_t(std::ranges::find_if(hits, isSelected) - hits.begin()) + 1;
     PRT_ALOC::Select({hits[next < hits.size() ? next : 0].object});
-    m_lastClick = {pane, position};
+    lastClick = {pane, position};
 }
 
 void SelectTool::toggle(const SceneObject &object)
@@ -260,7 +271,15 @@ void SelectTool::paint(PaneView &view, QPainter &painter)
 }
 
 const AreaCommands commands([](Actions &, MainWindow &window) {
+    lastClick = {};
     addPaneTool(window, PaneTool::Selection, std::make_unique<SelectTool>());
 });
 
 } // namespace
+
+void selectUnderPointer(int pane, QPointF position)
+{
+    const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, position);
+    if (!hits.empty() && !meantSelection(hits, pane, position))
+        PRT_ALOC::Select({hits[0].object});
+}

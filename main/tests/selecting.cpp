@@ -61,6 +61,19 @@ TEST_F(Selecting, RepeatedClicksGoDeeperAndAClickOnNothingSelectsNothing)
     EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
 }
 
+TEST_F(Selecting, ARightClickOnAChairMeansTheChairAndNotTheSelectedFloorBelowIt)
+{
+    const int floor = addBox({0, 0, 0}, {4000, 4000, 100}), chair = addBox({0, 0, 100});
+    clickAt({1500, 1200, 0});
+    selectUnderPointer(PaneTop, pixel(PaneTop, {200, 200, 0}));
+    EXPECT_EQ(EditSelection.SelectedParts, chair);
+
+    clickAt({200, 200, 0});
+    clickAt({200, 200, 0});
+    selectUnderPointer(PaneTop, pixel(PaneTop, {200, 200, 0}));
+    EXPECT_EQ(EditSelection.SelectedParts, floor);
+}
+
 TEST_F(Selecting, APieceStandsForItsWholePartAlsoOnAStorey)
 {
     const int storey = Qmi_CreateChildParts(0), table = Qmi_CreateChildParts(storey);
@@ -138,6 +151,18 @@ TEST_F(Selecting, ASmallShapeIsPickedFromJustBesideAndDraggedBetweenItsHandles)
     ASSERT_EQ(PRT_ALOC::Selected(), std::vector{knob});
     dragFromTo(PaneTop, {0, 0, 0}, {1000, 500, 0});
     EXPECT_EQ(knob.placement(), (Placement{{1000, 500, 0}, {0, 0, 0}, Vec3(40)}));
+    Qmi_SetView2(0, 0, {.elevation = 15, .direction = -90, .distance = 9000, .name = {}});
+    dragFromTo(PanePerspective, {1000, 500, 30}, {0, 500, 30});
+    EXPECT_EQ(knob.placement(), (Placement{{0, 500, 0}, {0, 0, 0}, Vec3(40)}));
+}
+
+TEST_F(Selecting, AShapeDrawnOnTheGridKeepsItsSidesThereWhenItIsDragged)
+{
+    choose("ModelCreate(4)");
+    dragFromTo(PaneTop, {0, 0, 0}, {1500, 1000, 0});
+    choose("EditModeMenu");
+    dragFromTo(PaneTop, {400, 300, 0}, {1420, 810, 0});
+    EXPECT_EQ(PRT_ALOC::Selected().at(0).viewBox().min, Vec3(1000, 500, 0));
 }
 
 TEST(Turning, AnOwnAxisOfATiltedObjectStaysWhereItIs)
