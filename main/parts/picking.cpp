@@ -43,13 +43,32 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
     return objects;
 }
 
+/// The position first, then those around it: in the plan of a whole site a wall is two pixels thick, a door one.
+static std::vector<QPointF> placesNear(QPointF position)
+{
+    std::vector<QPointF> places{position};
+    for (double distance = 0.5; distance <= 4; distance += 0.5)
+        for (const QPointF way : {QPointF(1, 0), QPointF(-1, 0), QPointF(0, 1), QPointF(0, -1)})
+            places.push_back(position + way * distance);
+    return places;
+}
+
 std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
 {
-    // A wall in the plan of a whole site is two pixels thick: where nothing is hit, what lies just beside counts.
-    for (const double distance : {0, 1, 2, 3, 4})
-        for (const QPointF way : {QPointF(1, 0), QPointF(-1, 0), QPointF(0, 1), QPointF(0, -1)})
-            if (auto objects = objectsAt(pane, position + way * distance); !objects.empty())
-                return objects;
+    for (const QPointF place : placesNear(position))
+        if (auto objects = objectsAt(pane, place); !objects.empty())
+            return objects;
+    return {};
+}
+
+std::optional<ObjectHit> RX_SELECT::FindNear(int pane, QPointF position, std::span<const SceneObject> objects)
+{
+    if (objects.empty())
+        return {};
+    for (const QPointF place : placesNear(position))
+        for (const ObjectHit &hit : objectsAt(pane, place))
+            if (std::ranges::count(objects, hit.object) > 0)
+                return hit;
     return {};
 }
 

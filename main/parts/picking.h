@@ -19,6 +19,8 @@ namespace RX_SELECT {
 /// What a click there can select, the nearest first. A piece of a placed part stands for the whole part; the shapes
 /// of the level and of its storeys count one by one. Storeys and houses as a whole come last.
 std::vector<ObjectHit> SelectAt(int pane, QPointF position);
+/// One of these objects there or within a few pixels, whatever lies in front of it.
+std::optional<ObjectHit> FindNear(int pane, QPointF position, std::span<const SceneObject> objects);
 
 /// How far the ray goes until it meets something that belongs to none of these objects.
 std::optional<double> FreeWay(const Ray &ray, std::span<const SceneObject> without);

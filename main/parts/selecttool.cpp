@@ -45,14 +45,13 @@ bool isAtLastClick(int pane, QPointF position)
     return lastClick.pane == pane && (lastClick.position - position).manhattanLength() <= 4;
 }
 
-/// The selected object among the hits, if the user means it: a window also through its wall, but a floor through a
-/// chair only where repeated clicks have gone down to it.
-const ObjectHit *meantSelection(const std::vector<ObjectHit> &hits, int pane, QPointF position)
+/// The selected object under the pointer, if the user means it and not the nearest one: a window also through its
+/// wall, but a floor through a chair only where repeated clicks have gone down to it.
+std::optional<ObjectHit> meantSelection(const SceneObject &nearest, int pane, QPointF position)
 {
-    const auto selected = std::ranges::find_if(hits, isSelected);
-    if (selected == hits.end())
-        return nullptr;
-    return isAtLastClick(pane, position) || sizeOf(selected->object) <= sizeOf(hits[0].object) ? &*selected : nullptr;
+    const auto selected = RX_SELECT::FindNear(pane, position, PRT_ALOC::Selected());
+    const bool meant = selected && (isAtLastClick(pane, position) || sizeOf(selected->object) <= sizeOf(nearest));
+    return meant ? selected : std::nullopt;
 }
 
 std::optional<HandleHit> handleAt(const PaneView &view, const PaneMouse &mouse)
@@ -131,11 +130,11 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
     if (const auto handle = handleAt(view, mouse))
         return drag(*handle, {});
 
-    const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, mouse.position);
     if (!isSelecting()) {
-        const auto selected = std::ranges::find_if(hits, isSelected);
-        return selected != hits.end() && drag({}, selected->point);
+        const auto selected = RX_SELECT::FindNear(pane, mouse.position, PRT_ALOC::Selected());
+        return selected && drag({}, selected->point);
     }
+    const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, mouse.position);
     if (hits.empty()) {
         m_click = extendsSelection(mouse) ? Click::Nothing : Click::Deselect;
         return false;
@@ -144,7 +143,7 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
         toggle(hits[0].object);
         return true;
     }
-    if (const ObjectHit *selected = meantSelection(hits, pane, mouse.position)) {
+    if (const auto selected = meantSelection(hits[0].object, pane, mouse.position)) {
         m_click = isAtLastClick(pane, mouse.position) && g_MainMode != ModeGroupSelected ? Click::Next : Click::Nearest;
         return drag({}, selected->point);
     }
@@ -280,6 +279,6 @@ const AreaCommands commands([](Actions &, MainWindow &window) {
 void selectUnderPointer(int pane, QPointF position)
 {
     const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, position);
-    if (!hits.empty() && !meantSelection(hits, pane, position))
+    if (!hits.empty() && !meantSelection(hits[0].object, pane, position))
         PRT_ALOC::Select({hits[0].object});
 }

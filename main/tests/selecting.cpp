@@ -156,6 +156,16 @@ TEST_F(Selecting, ASmallShapeIsPickedFromJustBesideAndDraggedBetweenItsHandles)
     EXPECT_EQ(knob.placement(), (Placement{{0, 500, 0}, {0, 0, 0}, Vec3(40)}));
 }
 
+TEST_F(Selecting, ASelectedDoorIsDraggedOutOfItsWallAlthoughThePressJustMissesIt)
+{
+    const int wall = addBox({0, 0, 0}, {4000, 400, 2500}), door = addBox({0, 0, 0}, {900, 30, 2000});
+    PRT_ALOC::SelectPart(door);
+    const QPoint beside = pixel(PaneTop, {200, 15, 0}) - QPoint(0, 2);
+    drag(PaneTop, beside, beside + pixel(PaneTop, {0, 1000, 0}) - pixel(PaneTop, {0, 0, 0}));
+    EXPECT_EQ(positionOf(door), Vec3(0, 1000, 0));
+    EXPECT_EQ(positionOf(wall), Vec3(0));
+}
+
 TEST_F(Selecting, AShapeDrawnOnTheGridKeepsItsSidesThereWhenItIsDragged)
 {
     choose("ModelCreate(4)");
