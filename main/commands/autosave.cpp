@@ -190,7 +190,7 @@ bool saveRecoveryCopy()
     return true;
 }
 
-static bool openCopy(const QString &path)
+bool openCopy(const QString &path)
 {
     const bool noted = path == settingText("Files", "RecoveryFile");
     const QString origin = noted ? settingText("Files", "RecoveryOrigin") : QString();

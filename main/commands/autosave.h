@@ -9,7 +9,9 @@ QString autoSaveFolder();
 /// Whether the run before this one has left unsaved work or did not end in order.
 bool lastRunEndedAbnormally();
 
-/// Asks to save the present design, then opens the copy as a changed design without a name.
+/// Opens the copy as a changed design without a name: saved into this folder, work would go with the oldest copy.
+bool openCopy(const QString &path);
+/// The same after the question whether to save the present design.
 bool openAutoSavedFile(const QString &path);
 
 /// The work that the copies hold is saved or given up: none is offered any more, and the minutes count anew.

@@ -72,10 +72,11 @@ void displayPage(SettingsPage &page, MainWindow &window)
     page.number("LODPartsDepth", u"描画するパーツ階層の深さ(&L):"_s, 1000, 1, 1000, u"階層"_s);
 
     page.group(u"パース図のサイズ"_s);
-    const QSize now = window.panes().pane(PanePerspective)->size();
+    const QSize now = window.panes().pane(PanePerspective)->size(), room = window.panes().roomForPerspective();
     QCheckBox *fixed = page.check("FixPersSize", u"パース図を決まったサイズにする(&P)"_s, 0);
-    NumberEdit *width = page.number("FixPersWidth", u"幅(&W):"_s, now.width(), 100, 8000, u"ピクセル"_s);
-    NumberEdit *height = page.number("FixPersHeight", u"高さ(&T):"_s, now.height(), 63, 8000, u"ピクセル"_s);
+    NumberEdit *width = page.number("FixPersWidth", u"幅(&W):"_s, now.width(), 100, room.width(), u"ピクセル"_s);
+    NumberEdit *height = page.number("FixPersHeight", u"高さ(&T):"_s, now.height(), 63, room.height(), u"ピクセル"_s);
+    page.note(u"幅は二面図と四面図のとき、高さは四面図のときに有効です。"_s);
     page.dependOn(fixed, {width, height});
     page.whenStored([=, &window] {
         if (!fixed->isChecked())
@@ -102,7 +103,9 @@ void walkOperation(SettingsPage &page)
 
 void operationPage(SettingsPage &page, MainWindow &window)
 {
-    const auto has = [&window](const char *command) { return window.actions().isConnected(command); };
+    const auto has = [&window](const char *command) {
+        return window.actions().isConnected(command) && window.actions()[command]->isVisible();
+    };
     page.group(u"操作の説明を表示する"_s);
     static const struct {
         const char *command;
@@ -187,6 +190,7 @@ public:
                                           {u"フォルダー"_s, &foldersPage}}) {
             m_pages += new SettingsPage;
             fill(*m_pages.last(), window);
+            m_pages.last()->alignFields();
             tabs->addTab(m_pages.last(), title);
         }
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);

@@ -98,7 +98,7 @@ void OpenWebPage(MainWindow &window, int entry)
 void showVersion()
 {
     if (QGuiApplication::keyboardModifiers() != (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier)) {
-        DomivaAboutDialogEx(u"OpenGL"_s, DesignerRegKey, u"265"_s, ProductTitle);
+        DomivaAboutDialogEx(u"Embree"_s, DesignerRegKey, u"265"_s, ProductTitle);
         return;
     }
     g_DevMode = !g_DevMode;

@@ -105,8 +105,8 @@ void openScriptByDialog()
     Mai_OpenScript(path);
 }
 
-const QString NoSketchConverter = u"SketchUpファイルを変換するプログラムがインストールされていません。\n"
-                                  u"3次元DXFで書き出してから、［Q3Dパーツを読み込む］で読み込んでください。"_s;
+const QString NoSketchConverter = u"SketchUpファイルの変換プログラムがありません。\n"
+                                  u"3次元DXFで書き出してから、\n［Q3Dパーツを読み込む］で読み込んでください。"_s;
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.on("OpenScriptMenu", openScriptByDialog);

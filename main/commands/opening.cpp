@@ -4,6 +4,7 @@
 #include "dialogs/kvzdlg.h"
 #include "engine/files/loadsave.h"
 #include "engine/session.h"
+#include "main/commands/autosave.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/commands/recentfiles.h"
@@ -80,6 +81,8 @@ bool openChosen(const QString &path)
 {
     if (path.endsWith(".rxs"_L1, Qt::CaseInsensitive))
         return openScript(path);
+    if (QFileInfo(path).dir() == QDir(autoSaveFolder()))
+        return openCopy(path);
     if (designKind(path) != CFileItem::FloorPlan)
         return CommandForm::OpenFile(path, OpenAs::Document);
     QMessageBox::warning(MainWindow::instance(), u"エラー"_s,

@@ -95,10 +95,9 @@ bool Mai_WriteRxFile(SaveKind kind)
 {
     if (g_LinkBusy)
         return false;
-    PreparedSave save{.content = {},
-                      .part = kind == SaveLevel ? EditSelection.CurrentParts : 0,
-                      .comment = CurrentDocumentComment,
-                      .pictures = RX_Thumb::ComposeThumbnail()};
+    const int part = kind == SaveLevel ? EditSelection.CurrentParts : 0;
+    PreparedSave save{
+        .content = {}, .part = part, .comment = CurrentDocumentComment, .pictures = RX_Thumb::ComposeThumbnail(part)};
     QString path = g_DocumentPath;
     Outcome outcome = kind == SaveOverwrite && !path.isEmpty() ? overwrite(save) : Outcome::NeedsName;
     for (SaveChoice choice = proposal(kind); outcome == Outcome::NeedsName;) {

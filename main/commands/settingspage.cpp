@@ -157,6 +157,17 @@ void SettingsPage::dependOn(QCheckBox *box, const QList<QWidget *> &fields)
             }
 }
 
+void SettingsPage::alignFields()
+{
+    QList<QLabel *> captions = findChildren<QLabel *>();
+    captions.removeIf([](const QLabel *label) { return !label->buddy(); });
+    int widest = 0;
+    for (const QLabel *caption : captions)
+        widest = std::max(widest, caption->sizeHint().width());
+    for (QLabel *caption : captions)
+        caption->setMinimumWidth(widest);
+}
+
 void SettingsPage::store() const
 {
     for (const auto &store : m_stores)

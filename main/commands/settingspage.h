@@ -41,6 +41,9 @@ public:
     /// The rows are grey while the box is off.
     void dependOn(QCheckBox *box, const QList<QWidget *> &fields);
 
+    /// The fields of all frames begin in one column.
+    void alignFields();
+
     /// Runs after the rows above it have stored their values.
     void whenStored(std::function<void()> work) { m_stores.push_back(std::move(work)); }
     void store() const;

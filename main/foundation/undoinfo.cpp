@@ -2,6 +2,7 @@
 
 #include "engine/files.h"
 #include "main/foundation/events.h"
+#include "main/foundation/state.h"
 #include "main/parts/placement.h"
 #include "main/views/camera.h"
 #include "platform/log.h"
@@ -9,6 +10,8 @@
 using namespace Qt::StringLiterals;
 
 UndoInfo g_UndoInfo;
+
+static QHash<int, int> levelOfStep; // the current level when it was made
 
 static OperationTag tagOf(int level)
 {
@@ -34,6 +37,7 @@ void UndoInfo::Clear()
 {
     Qmi_EndRecord();
     Qmi_ClearUndo();
+    levelOfStep.clear();
     m_recording = false;
     DBG_UTIL::PutLog(u"UndoInfo - クリア"_s);
     emit events().historyChanged();
@@ -55,7 +59,14 @@ bool UndoInfo::BeginRecording(::UndoType type, const QString &caption, const QSt
     return m_recording = result >= 0;
 }
 
-bool UndoInfo::EndRecording() { return m_recording && close(Qmi_EndRecord(), u"記録終了"_s); }
+bool UndoInfo::EndRecording()
+{
+    if (!m_recording)
+        return false;
+    const int result = Qmi_EndRecord();
+    levelOfStep[Qmi_GetLastOperationID(1)] = EditSelection.CurrentParts;
+    return close(result, u"記録終了"_s);
+}
 
 bool UndoInfo::CancelRecording()
 {
@@ -100,7 +111,11 @@ bool UndoInfo::step(int (*move)(int), int levels, const QString &what)
         return false;
     EndRecording();
     PRT_ALOC::EndAllocation();
+    const PaneViews views = PaneViews::now();
+    const int madeIn = levelOfStep.value(Qmi_GetLastOperationID(move == Qmi_Undo ? levels : -levels));
     const bool moved = move(levels) >= 0;
+    if (madeIn != EditSelection.CurrentParts)
+        views.apply(); // those of another level would look at nothing here
     DBG_UTIL::PutLog(u"UndoInfo - "_s + what);
     emit events().sceneChanged();
     emit events().historyChanged();

@@ -7,6 +7,7 @@
 #include "main/foundation/undoinfo.h"
 #include "main/link/networkids.h"
 #include "main/mainwindow/layouts.h"
+#include "main/uistate/wholedesign.h"
 #include "platform/log.h"
 
 using namespace Qt::StringLiterals;
@@ -27,6 +28,7 @@ int CommandForm::PrepareSave(PreparedSave &save, const QString &folder, bool for
     SetSaveApp(save.part, saveApp);
     SetSaveDirection(save.part, GetDirection());
     SetSaveFloorNWID(floor, save.part);
+    const WholeDesignShown whole; // the file of a part holds no views
     return Qmi_PrepareSave(save.part, folder, force, save.content);
 }
 

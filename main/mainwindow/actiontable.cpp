@@ -16,7 +16,7 @@ static constexpr ActionRow rows[] = {
         {Cmd, "ImportDataMenu(2)", "SketchUpファイルを読み込む(&S)..."},
       {End},
       {Line},
-      {Cmd, "WriteMenu(0)", "上書き保存(&S)", "Ctrl+S"},
+      {Cmd, "WriteMenu(0)", "上書き保存(&S)", "Ctrl+S", Free},
       {Cmd, "WriteMenu(1)", "名前を付けて保存(&A)..."},
       {Cmd, "WriteMenu(2)", "現在の階層を保存...", nullptr, Hidden},
       {Cmd, "WriteVRMLMenu", "VRML形式で保存(&L)...", nullptr, Hidden},

@@ -30,6 +30,11 @@ void comeToFront(MainWindow &window)
 
 void openHandedOver(MainWindow &window, const QString &path)
 {
+    if (QWidget *menu = QApplication::activePopupWidget()) { // its entries mean parts of the present design
+        menu->close();
+        return QTimer::singleShot(0, &window, [&window, path] { openHandedOver(window, path); });
+    }
+    emit window.actions().starting(u"OpenMenu"_s); // a drag must not be saved half done
     if (g_WizardOrWorkMenuActive)
         QMessageBox::information(&window, ProductTitle, u"ウィザードまたは作業メニューを実行中です。処理を完了してください。"_s);
     else if (g_MainMode == ModeWalkThrough)

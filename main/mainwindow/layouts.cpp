@@ -24,9 +24,9 @@ void showSide(PaneSideView side)
     RX_UICTL::UpdateMenus();
 }
 
-void showGrid(int bits, bool shown)
+void switchGrid(int bits, bool on)
 {
-    Qmi_SetGridMode(shown ? Qmi_GetGridMode() | bits : Qmi_GetGridMode() & ~bits);
+    Qmi_SetGridMode(on ? Qmi_GetGridMode() | bits : Qmi_GetGridMode() & ~bits);
     setSetting(key, "GridMode", Qmi_GetGridMode());
     RX_MAIN::RedrawAllPanes();
 }
@@ -145,8 +145,9 @@ void connectLayouts(MainWindow &window)
     actions.onEach("FrontBackButton", [](int button) { showSide(sideOfButton(PaneFront, button)); });
     actions.onEach("LeftRightButton", [](int button) { showSide(sideOfButton(PaneSide, button)); });
     // The grid on the ground of the perspective has no entry that the user sees, so it goes with the other.
-    actions.onCheck("GridModeMenu", [](bool shown) { showGrid(GridShown | GuideGridShown, shown); });
-    actions.onCheck("GuideGridModeMenu", [](bool shown) { showGrid(GuideGridShown, shown); });
+    actions.onCheck("GridModeMenu", [](bool shown) { switchGrid(GridShown | GuideGridShown, shown); });
+    actions.onCheck("GuideGridModeMenu", [](bool shown) { switchGrid(GuideGridShown, shown); });
+    actions.onCheck("AlignToGridMenu", [](bool on) { switchGrid(GridSnaps, on); });
     actions.on("ResetSplitMenu", [&window] { window.panes().centerLines(); });
     actions.on("ResetAllMenu", [&window] { resetAll(window); });
     QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] { SetDirection(0); });
@@ -166,9 +167,8 @@ void restoreLayout(MainWindow &window)
 
 void fixPerspectiveSize(MainWindow &window)
 {
-    constexpr int leftForOthers = 50;
     const QSize size(storedNumber(key, "FixPersWidth").value_or(0), storedNumber(key, "FixPersHeight").value_or(0));
-    const QSize room = window.panes().size() - QSize(leftForOthers, leftForOthers);
+    const QSize room = window.panes().roomForPerspective();
     if (storedNumber(key, "FixPersSize") == 1 && !size.isEmpty() && size.boundedTo(room) == size)
         window.panes().setPerspectiveSize(size);
 }

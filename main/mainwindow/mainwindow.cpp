@@ -69,10 +69,10 @@ void MainWindow::closeEvent(QCloseEvent *event)
     event->setAccepted(m_ended);
     if (m_ended)
         return;
-    if (mayClose())
-        quitAfterQuestion();
-    else
-        RX_UICTL::ShowStatusMessage(QStringLiteral("実行中の操作を完了してから終了してください"));
+    if (!mayClose())
+        return RX_UICTL::ShowStatusMessage(QStringLiteral("実行中の操作を完了してから終了してください"));
+    emit m_actions->starting(QStringLiteral("QuitMenu"));
+    quitAfterQuestion();
 }
 
 void MainWindow::end()

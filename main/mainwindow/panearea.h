@@ -27,6 +27,8 @@ public:
 
     /// Moves the lines so that the perspective pane gets this size, as far as the layout has lines.
     void setPerspectiveSize(QSize size);
+    /// The largest size that leaves the other panes in sight.
+    QSize roomForPerspective() const { return size() - QSize(50, 50); }
     void setCaption(int pane, const QString &caption);
 
     /// The lines in percent of the area's width and height, as they are stored.

@@ -36,7 +36,7 @@ double decimal(const char *name, const QString &missing)
 
 void loadGrid()
 {
-    Qmi_SetGridMode(number("GridMode", 11));
+    Qmi_SetGridMode(number("GridMode", 11) & (GridSnaps | GridShown | GuideGridShown));
     g_GridDivision = number("GridDivideNum", 4);
     g_GravityMode = number("GravityMode", 0) != 0;
     Qmi_SetBaseSizeMode(number("BaseSizeMode", 1));

@@ -3,11 +3,15 @@
 #include "engine/materials.h"
 #include "engine/views.h"
 #include "main/foundation/state.h"
+#include "main/uistate/wholedesign.h"
 
 #include <QPainter>
 
-DocumentPictures RX_Thumb::ComposeThumbnail()
+DocumentPictures RX_Thumb::ComposeThumbnail(int part)
 {
+    std::optional<WholeDesignShown> whole;
+    if (part == 0)
+        whole.emplace();
     const QSize size = ThumbnailSize * 2;
     const QImage cutOut = Qmi_RenderPicture(PanePerspective, size, {.transparent = true});
     if (cutOut.isNull())

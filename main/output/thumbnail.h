@@ -12,5 +12,6 @@ struct DocumentPictures {
 
 namespace RX_Thumb {
 /// What the perspective pane shows, without grid and handles. Nothing in the scene changes for it.
-DocumentPictures ComposeThumbnail();
+/// `part` is the one that is saved: the whole design, or the current level.
+DocumentPictures ComposeThumbnail(int part = 0);
 } // namespace RX_Thumb

@@ -357,9 +357,8 @@ void connectCreation(Actions &actions, MainWindow &window)
         QObject::connect(&events(), event, &window, [tool] { tool->drop(); });
 }
 
-void connectSnapping(Actions &actions, MainWindow &window)
+void connectPlanes(Actions &actions, MainWindow &window)
 {
-    actions.onCheck("AlignToGridMenu", [](bool on) { Qmi_SetGridMode((Qmi_GetGridMode() & ~1) | int(on)); });
     actions.onEach("PersAxisSetMenu", [](int plane) {
         PersAxis = plane;
         RX_MAIN::RedrawPane(PanePerspective); // its axis mark shows the plane
@@ -373,7 +372,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     MDL_MAIN::LoadAllocateBase();
     MDL_MAIN::LoadCreationDefaults();
     connectCreation(actions, window);
-    connectSnapping(actions, window);
+    connectPlanes(actions, window);
 });
 
 } // namespace

@@ -165,6 +165,19 @@ TEST_F(Showing, TheBackgroundIsOneStepAndCanServeNewDesigns)
     EXPECT_FALSE(isDocumentModified());
 }
 
+TEST_F(Showing, ThePerspectiveTakesTheProportionsOfALargePictureAndLeavesTheOtherPanes)
+{
+    const QTemporaryDir folder;
+    QImage photograph(4000, 3000, QImage::Format_RGB32);
+    photograph.fill(Qt::blue);
+    ASSERT_TRUE(photograph.save(folder.filePath(u"a.jpg"_s)));
+    Bak_Image::Bak_SetBackData({BackgroundInfo::Picture, {}, folder.filePath(u"a.jpg"_s), BackgroundInfo::PaneToPicture});
+    answerNextDialog([](QDialog &dialog) { dialog.accept(); });
+    choose("BackImageMenu");
+    EXPECT_NEAR(pane(PanePerspective)->width() * 0.75, pane(PanePerspective)->height(), 1);
+    EXPECT_TRUE(window->panes().isShown(PaneFront));
+}
+
 TEST_F(Showing, APictureKeptInTheModelComesBackWithoutItsFile)
 {
     const QTemporaryDir folder;

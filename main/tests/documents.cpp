@@ -5,6 +5,7 @@
 #include "engine/lights.h"
 #include "engine/materials.h"
 #include "engine/script/scenescript.h"
+#include "engine/state.h"
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
 #include "main/commands/imports.h"
@@ -321,6 +322,58 @@ TEST_F(Documents, ACopyThatWasDeclinedStaysInTheMenuAndAnOrderlyEndLeavesNothing
     start();
     EXPECT_FALSE(offerRecovery());
     EXPECT_FALSE(lastRunEndedAbnormally());
+}
+
+TEST_F(Documents, ACopyOpenedAsAFileIsNotSavedAmongTheCopies)
+{
+    addBox({0, 0, 0});
+    awaitAutoSave();
+    const QString copy = recentFiles(RecentKind::AutoSaved).first();
+    FileNew();
+    ASSERT_TRUE(OpenHandedOverFile(copy));
+    EXPECT_EQ(g_DocumentPath, QString());
+    EXPECT_TRUE(hasWorkToLose());
+}
+
+TEST_F(Documents, SavedFromWithinAPartADesignShowsAndOpensAsAWhole)
+{
+    addBox({0, 0, 0}, {5000, 3000, 2000});
+    const int far = addBox({9000, 0, 0});
+    fitViews();
+    const PaneViews whole = PaneViews::now();
+    save(path(u"全体.q3d"_s));
+
+    Mai_DispSelectLevel(far);
+    const PaneViews near = PaneViews::now();
+    save(path());
+    EXPECT_EQ(PaneViews::now(), near);
+    EXPECT_EQ(QImage(path(), "BMP"), QImage(path(u"全体.q3d"_s), "BMP"));
+    ASSERT_TRUE(OpenHandedOverFile(path()));
+    EXPECT_LT(glm::distance(currentView().eye, whole.camera.view.eye), 0.1);
+    EXPECT_LT(glm::distance(Qmi_GetTheCenter(), whole.center), 0.1);
+}
+
+TEST_F(Documents, SavingWorksWithAShapeToolInHandButNotUnderADialog)
+{
+    changeSavedDesign(path());
+    RX_UICTL::ChangeMode(ModeShapeDialog);
+    EXPECT_FALSE(window->actions()["WriteMenu(0)"]->isEnabled());
+    RX_UICTL::ChangeMode(ModeDragCreate);
+    choose("WriteMenu(0)");
+    EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Documents, APictureThatIsMissingIsLeftOutOnlyOnPurpose)
+{
+    TextureData lost;
+    lost.name = u"木目.png"_s;
+    Qmi_SetShapeTexture(Qmi_GetPartsModelIndex(addBox({0, 0, 0})), 0, create(&SceneData::textures, lost));
+    for (const bool agreed : {false, true}) {
+        const Answers user{saveAs(path()), agreed ? press(u"この画像を含めずに", lost.name) : press(QMessageBox::Cancel)};
+        choose("WriteMenu(1)");
+        EXPECT_EQ(QFile::exists(path()), agreed);
+        EXPECT_EQ(isDocumentModified(), !agreed);
+    }
 }
 
 TEST_F(Documents, AutoSaveWaitsForItsTimeAndForChangesAndKeepsFiveCopies)

@@ -83,6 +83,7 @@ TEST_F(StartAndEnd, WindowComesBackAsItWasLeft)
     window->panes().setLinesInPercent({30, 60});
     choose("SplitBMenu(1)");
     choose("GridModeMenu");
+    choose("AlignToGridMenu");
     const QRect top = pane(PaneTop)->geometry();
     reply(QMessageBox::No);
     choose("QuitMenu");
@@ -97,6 +98,7 @@ TEST_F(StartAndEnd, WindowComesBackAsItWasLeft)
     EXPECT_EQ(pane(PaneTop)->geometry(), top);
     EXPECT_EQ(paneTitle(PaneFront), u"背面図");
     EXPECT_FALSE(window->actions()["GridModeMenu"]->isChecked());
+    EXPECT_FALSE(window->actions()["AlignToGridMenu"]->isChecked());
 }
 
 TEST_F(StartAndEnd, ChangesAreSavedBeforeTheEnd)

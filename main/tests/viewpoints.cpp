@@ -69,6 +69,24 @@ TEST_F(Viewpoints, ARegisteredViewComesBackFromTheFile)
     EXPECT_FALSE(isDocumentModified());
 }
 
+TEST_F(Viewpoints, WithinAPartTheyLookAtTheSamePlaceAndUndoBringsNoViewOfAnotherLevel)
+{
+    const Vec3 offset(9000, 2000, 0);
+    const int far = addBox(offset), viewpoint = Qmi_CreateView(RegisteredViews);
+    choose("FixedViewMenu(7)");
+    Mai_DispSelectLevel(far);
+    const PaneViews near = PaneViews::now();
+    choose("UndoMenu(0)");
+    EXPECT_EQ(PaneViews::now(), near);
+
+    setRegisteredCamera(viewpoint, near.camera);
+    chooseView(viewpoint);
+    EXPECT_LT(glm::distance(currentView().eye, near.camera.view.eye), 1e-3);
+    Mai_DispSelectLevel(0);
+    chooseView(viewpoint);
+    EXPECT_LT(glm::distance(currentView().eye, near.camera.view.eye + offset), 1e-3);
+}
+
 TEST_F(Viewpoints, NamesDecideBetweenAddingAndOverwriting)
 {
     registerAs(u"居間"_s);

@@ -9,12 +9,16 @@
 #include "main/parts/placement.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
+#include "main/uistate/wholedesign.h"
+#include "main/views/viewgesture.h"
 
 #include <QInputDialog>
 
 using namespace Qt::StringLiterals;
 
 namespace {
+
+PaneViews viewsOfTopLevel; // when it was left
 
 void moveUp(int toRoot)
 {
@@ -36,6 +40,22 @@ void listSelectedPart(bool listed)
 
 } // namespace
 
+WholeDesignShown::WholeDesignShown()
+{
+    if (EditSelection.CurrentParts == 0)
+        return;
+    Qmi_SetCurrentParts(0);
+    viewsOfTopLevel.apply();
+}
+
+WholeDesignShown::~WholeDesignShown()
+{
+    if (EditSelection.CurrentParts == 0)
+        return;
+    Qmi_SetCurrentParts(EditSelection.CurrentParts);
+    m_ofLevel.apply();
+}
+
 void fitViewsToLevel()
 {
     Qmi_ViewInitialize();
@@ -47,6 +67,12 @@ void Mai_DispSelectLevel(int part)
 {
     if (Qmi_CheckPartsIndex(part) != 0)
         return;
+    if (part != EditSelection.CurrentParts) { // what is under way holds points of the former level
+        viewGesture().finish();
+        emit events().cancelViewInputModes();
+    }
+    if (EditSelection.CurrentParts == 0)
+        viewsOfTopLevel = PaneViews::now();
     PRT_ALOC::EndAllocation();
     EditSelection.CurrentParts = part;
     if (Qmi_SetCurrentParts(part) == 0) {

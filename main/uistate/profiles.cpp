@@ -53,7 +53,10 @@ struct Profile {
 
 void Profile::menuBar() const
 {
-    allow(!dialog && !path && !cameraDialog && !recording && !inMode(ModeDragCreate), {"FileMenu"});
+    const bool filing = !dialog && !path && !cameraDialog && !recording;
+    allow(filing && !inMode(ModeDragCreate), {"FileMenu"});
+    // A shape's tool stays in hand after its use, and who presses Ctrl+S then believes the work saved.
+    allow(filing && !walk && !tree, {"WriteMenu(0)"});
     allow(!dialog && !path && !cameraDialog && !walk, {"EditMenu"});
     allow(!busy && !recording && !playing, {"DispMenu"});
     allow(!dialog && !playing, {"ViewMenu"});
@@ -64,8 +67,8 @@ void Profile::menuBar() const
 
 void Profile::files() const
 {
-    allow(!walk && !tree, {"InitMenu", "OpenMenu", "WriteMenu(0)", "WriteMenu(1)", "WriteMenu(2)", "ImagePrintMenu",
-                           "OpenFileName", "AutoSaveFile"});
+    allow(!walk && !tree, {"InitMenu", "OpenMenu", "WriteMenu(1)", "WriteMenu(2)", "ImagePrintMenu", "OpenFileName",
+                           "AutoSaveFile"});
     allow(!walk, {"OpenScriptMenu", "ReadMenu", "CopyClipboardMenu", "PrintMenu", "SendMailMenu", "ExecutePNOMenu",
                   "GazouKakouMenu(0)", "GazouKakouMenu(1)"});
     allow(!walk && !inMode(ModeMeasure), "ExportDataMenu", {0, 1});

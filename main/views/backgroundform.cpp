@@ -109,8 +109,10 @@ void BackgroundForm::layOut()
     grid->addWidget(m_stretch, 3, 1, 1, 3);
     grid->addWidget(m_fitPane, 4, 1, 1, 3);
     grid->setRowMinimumHeight(5, 6);
-    grid->addWidget(m_keep, 6, 0, 1, 2);
-    grid->addWidget(buttons, 6, 2, 1, 2, Qt::AlignRight);
+    auto *foot = new QHBoxLayout;
+    foot->addWidget(m_keep, 1);
+    foot->addWidget(buttons);
+    grid->addLayout(foot, 6, 0, 1, 4);
     grid->setColumnMinimumWidth(0, 16);
     grid->setColumnStretch(2, 1);
     m_ok->setDefault(true);
@@ -208,7 +210,10 @@ void BackImageSelect(QWidget *owner)
     accepted && Bak_Image::current() != before ? g_UndoInfo.EndRecording() : g_UndoInfo.CancelRecording();
     if (accepted && form.keptForNextStart())
         Bak_Image::SaveBackSettings(chosen);
-    if (accepted && chosen.fit == BackgroundInfo::PaneToPicture)
-        MainWindow::instance()->panes().setPerspectiveSize(Qmi_GetBackImageSize());
+    if (accepted && chosen.fit == BackgroundInfo::PaneToPicture) {
+        PaneArea &panes = MainWindow::instance()->panes();
+        const QSize picture = Qmi_GetBackImageSize(); // a photograph is larger than any screen
+        panes.setPerspectiveSize(picture.boundedTo(picture.scaled(panes.roomForPerspective(), Qt::KeepAspectRatio)));
+    }
     RX_MAIN::RedrawPane(PanePerspective);
 }

@@ -28,6 +28,13 @@ void put(ViewList list, int index, const Camera &camera)
         Qmi_SetViewExtent(list, index, camera.extent.x, camera.extent.y);
 }
 
+View transferred(View view, int from, int to)
+{
+    if (from != to)
+        Qmi_TransferPointsAndNormals({&view.eye, 1}, {&view.direction, 1}, from, to);
+    return view;
+}
+
 void record(ViewStep &step)
 {
     step.before.apply();
@@ -54,10 +61,14 @@ View currentView()
     return view;
 }
 
+View inCurrentLevel(const View &view) { return transferred(view, 0, EditSelection.CurrentParts); }
+
 Camera cameraOf(ViewList list, int index)
 {
     Camera camera;
     Qmi_GetView(list, index, camera.view);
+    if (list == RegisteredViews)
+        camera.view = inCurrentLevel(camera.view);
     camera.parallel = Qmi_GetProjectionMode(list, index) == 1;
     if (camera.parallel)
         Qmi_GetViewExtent(list, index, camera.extent.x, camera.extent.y);
@@ -71,7 +82,11 @@ void setCamera(const Camera &camera)
     put(CurrentView, 0, named);
 }
 
-void setRegisteredCamera(int index, const Camera &camera) { put(RegisteredViews, index, camera); }
+void setRegisteredCamera(int index, Camera camera)
+{
+    camera.view = transferred(camera.view, EditSelection.CurrentParts, 0);
+    put(RegisteredViews, index, camera);
+}
 
 PaneViews PaneViews::now() { return {cameraOf(), Qmi_GetTheCenter(), Qmi_GetUnitFactor()}; }
 

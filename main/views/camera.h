@@ -23,7 +23,9 @@ View currentView();
 Camera cameraOf(ViewList list = CurrentView, int index = 0);
 /// The perspective pane looks through it, whatever its name.
 void setCamera(const Camera &camera);
-void setRegisteredCamera(int index, const Camera &camera);
+/// Registered viewpoints are kept in the coordinates of the whole design, and given and taken in the current level's.
+void setRegisteredCamera(int index, Camera camera);
+View inCurrentLevel(const View &ofWholeDesign);
 
 /// What all four panes look at.
 struct PaneViews {

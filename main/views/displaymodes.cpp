@@ -114,8 +114,6 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         if (panes >> PanePerspective & 1)
             RX_MAIN::SetWallDisplayAttributes();
     });
-    QObject::connect(&events(), &ProgramEvents::ending, &window,
-                     [] { setSetting("Environment", "PartsDispMode", PartsDispMode); });
 });
 
 } // namespace
@@ -169,11 +167,6 @@ void UpdateDisplayModeMenus()
         actions.check({mode.entries, mode.value});
         actions[mode.button]->setIcon(actions[{mode.entries, mode.value}]->icon());
     }
-    const int grid = Qmi_GetGridMode();
-    Qmi_SetGridMode(grid & 11);
-    actions.check("AlignToGridMenu", grid & 1);
-    actions.check("GridModeMenu", grid & 2);
-    actions.check("GuideGridModeMenu", grid & 8);
     actions.check("ShadingModeMenu", Qmi_GetShadingMode() == 1);
     actions.check("OutlineModeMenu", Qmi_GetOutlineFlag());
     actions.check("WhiteModelModeMenu", Qmi_GetWhiteModelFlag());

@@ -8,6 +8,7 @@
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/toolbars.h"
+#include "main/uistate/wholedesign.h"
 #include "main/views/diruvaviews.h"
 #include "main/views/displaymodes.h"
 #include "main/views/viewdialogs.h"
@@ -26,17 +27,10 @@ Camera savedCamera;           // in the coordinates of the whole scene
 std::vector<int> listedCodes; // of the toolbar's entries behind the first, which is the present view
 Camera listedCamera;          // what the entry shown there stands for
 
-View transferred(View view, int from, int to)
-{
-    if (from != to)
-        Qmi_TransferPointsAndNormals({&view.eye, 1}, {&view.direction, 1}, from, to);
-    return view;
-}
-
 Camera cameraOfRoom(const View &view)
 {
     const View now = currentView();
-    Camera camera{transferred(view, 0, EditSelection.CurrentParts), false, {}};
+    Camera camera{inCurrentLevel(view), false, {}};
     if (!(view.distance > 0))
         camera.view.distance = now.distance;
     return camera;
@@ -122,15 +116,15 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 void Mai_KeepSavedView()
 {
+    const WholeDesignShown whole;
     savedCamera = cameraOf();
-    savedCamera.view = transferred(savedCamera.view, EditSelection.CurrentParts, 0);
 }
 
 void Mai_FixedViewChange(FixedViewId view)
 {
     if (view == SavedView) {
         Camera camera = savedCamera;
-        camera.view = transferred(camera.view, 0, EditSelection.CurrentParts);
+        camera.view = inCurrentLevel(camera.view);
         return setCamera(camera);
     }
     static const std::map<FixedViewId, std::pair<double, double>> elevationAndDirection = {
