@@ -96,6 +96,14 @@ void Movement::shiftOverFloor(const Vec3 &way) const
     placed();
 }
 
+Vec3 anglesOf(const glm::dmat3 &m)
+{
+    const double level = std::hypot(m[0][0], m[0][1]);
+    if (level < 1e-9)
+        return {0, atan2Degrees(-m[0][2], 0), atan2Degrees(-m[1][0], m[1][1])};
+    return {atan2Degrees(m[1][2], m[2][2]), atan2Degrees(-m[0][2], level), atan2Degrees(m[0][1], m[0][0])};
+}
+
 Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees)
 {
     // The turns go about X, Y and Z in this order: an own axis is a fixed one while no turn comes before it.
@@ -106,11 +114,7 @@ Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees)
     }
     Vec3 turn(0);
     turn[axis] = degrees;
-    const glm::dmat3 m = rotationMatrix(rotation) * rotationMatrix(turn);
-    const double level = std::hypot(m[0][0], m[0][1]);
-    if (level < 1e-9)
-        return {0, atan2Degrees(-m[0][2], 0), atan2Degrees(-m[1][0], m[1][1])};
-    return {atan2Degrees(m[1][2], m[2][2]), atan2Degrees(-m[0][2], level), atan2Degrees(m[0][1], m[0][0])};
+    return anglesOf(rotationMatrix(rotation) * rotationMatrix(turn));
 }
 
 void Movement::turn(int axis, double degrees) const

@@ -44,5 +44,7 @@ private:
     bool m_ownRecord = false;
 };
 
+/// The angles of a placement that turns like this matrix.
+Vec3 anglesOf(const glm::dmat3 &rotation);
 /// The angles of a placement after a turn about one of its own axes.
 Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees);

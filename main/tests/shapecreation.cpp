@@ -2,6 +2,7 @@
 #include "main/foundation/grid.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/statusbar.h"
+#include "main/parts/placement.h"
 #include "main/shapes/creationsettings.h"
 #include "main/shapes/shapedraft.h"
 #include "main/tests/designer.h"
@@ -134,6 +135,13 @@ TEST_F(ShapeCreation, OnAnUpperFloorTheShapeStandsOnItAndLiesWhereItWasDrawn)
     drag(PaneTop, pixel(PaneTop, {0, 0, 0}), pixel(PaneTop, {3000, 2000, 0}));
     EXPECT_EQ(EditSelection.SelectedModel, Qmi_GetPartsModelIndex(floor));
     expectBox({-1000, 0, 0}, {2000, 2000, 2500});
+
+    for (const Vec3 &scale : {Vec3(1), Vec3(2, 2, 1), Vec3(-1, 1, 1)}) {
+        Qmi_SetPartsOffset(floor, {{1000, 0, 3000}, {0, 0, 30}, scale});
+        drag(PaneTop, pixel(PaneTop, {0, 0, 0}), pixel(PaneTop, {3000, 2000, 0}));
+        const Box3 box = PRT_ALOC::Selected().at(0).viewBox();
+        EXPECT_NEAR(glm::distance(box.min, Vec3(0, 0, 3000)) + glm::distance(box.max, Vec3(3000, 2000, 5500)), 0, 1e-3);
+    }
 }
 
 TEST_F(ShapeCreation, MakesNothingWithoutVolumeOrAfterEscape)
