@@ -294,7 +294,7 @@ TEST(ModelFiles, APartComesWithAllItNeedsAndGoesWithTheUndoStep)
     EXPECT_EQ(info.name, u"椅子"_s);
     EXPECT_EQ(info.comment, u"一脚"_s);
     EXPECT_EQ(info.saveOption, 1);
-    const PartData &chair = *scene().parts.get(part);
+    const PartData chair = *scene().parts.get(part);
     EXPECT_EQ(chair.headerBlocks.at(320), "thumbnail");
     EXPECT_EQ(chair.children.size(), 1u);
     EXPECT_EQ(scene().models.get(chair.model)->shapes.size(), 12u);
