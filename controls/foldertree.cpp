@@ -66,6 +66,11 @@ dir3dkv::dir3dkv(QWidget *parent) : QTreeView(parent), m_folders(new Folders(thi
         if (folder().startsWith(path))
             scrollTo(currentIndex());
     });
+    // They are sorted a moment later.
+    connect(m_folders, &QAbstractItemModel::layoutChanged, this, [this] {
+        if (!hasFocus())
+            scrollTo(currentIndex());
+    }, Qt::QueuedConnection);
 }
 
 QString dir3dkv::folder() const

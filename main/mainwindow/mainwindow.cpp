@@ -16,6 +16,7 @@
 #include <QGridLayout>
 #include <QMenuBar>
 #include <QMessageBox>
+#include <QScreen>
 #include <QTimer>
 
 static MainWindow *theWindow = nullptr;
@@ -42,7 +43,8 @@ MainWindow::MainWindow()
 {
     theWindow = this;
     setWindowIcon(Pictures::icon(QStringLiteral("program")));
-    setMinimumSize(800, 576);
+    // A full-HD screen at 200 % is lower than that.
+    setMinimumSize(QSize(800, 576).boundedTo(screen()->availableSize() - QSize(0, 30)));
     setContextMenuPolicy(Qt::PreventContextMenu);
     m_actions = std::make_unique<Actions>(*menuBar(), *this);
     addFrames();

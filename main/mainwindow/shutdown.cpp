@@ -24,6 +24,7 @@
 #include <QProcess>
 #include <QSessionManager>
 #include <QSocketNotifier>
+#include <QTimer>
 #include <csignal>
 #include <sys/eventfd.h>
 #include <unistd.h>
@@ -183,6 +184,12 @@ void quitWithoutQuestion()
     if (!MainWindow::instance() || MainWindow::instance()->hasEnded())
         return;
     keepUnsavedWork();
+    // A modal dialog has to return to its caller first: that may be a tool window, which the end deletes.
+    if (auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget())) {
+        dialog->reject();
+        if (!dialog->isVisible())
+            return QTimer::singleShot(20, MainWindow::instance(), quitWithoutQuestion);
+    }
     Mai_ExecuteQuit();
 }
 

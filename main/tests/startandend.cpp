@@ -122,6 +122,16 @@ TEST_F(StartAndEnd, ChangesAreSavedBeforeTheEnd)
     EXPECT_EQ(Qmi_GetChildPartsNum(0), 2);
 }
 
+TEST_F(StartAndEnd, ARequestToEndWaitsUntilAModalDialogHasReturned)
+{
+    addBox({0, 0, 0});
+    answerNextDialog([](QDialog &) { quitWithoutQuestion(); });
+    choose("RegisterView");
+    EXPECT_FALSE(window->hasEnded());
+    EXPECT_TRUE(QFile::exists(settingText("Files", "RecoveryFile")));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window->hasEnded(); }, 60000));
+}
+
 TEST_F(StartAndEnd, FailingStepDoesNotStopTheEnd)
 {
     const QString work = workFolder();

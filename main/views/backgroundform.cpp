@@ -100,7 +100,7 @@ void BackgroundForm::layOut()
 
     auto *grid = new QGridLayout(this);
     grid->addWidget(m_colour, 0, 0, 1, 2);
-    grid->addWidget(m_sample, 0, 2);
+    grid->addWidget(m_sample, 0, 2, Qt::AlignLeft);
     grid->addWidget(change, 0, 3);
     grid->addWidget(m_picture, 1, 0, 1, 2);
     grid->addWidget(m_name, 1, 2);
