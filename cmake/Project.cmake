@@ -1,7 +1,7 @@
 # What every folder of the project uses: packages, compiler settings, and short ways to make
 # a library, a program and a set of tests.
 
-find_package(Qt6 6.4 REQUIRED COMPONENTS Core Concurrent DBus Gui Widgets OpenGL OpenGLWidgets PrintSupport Network Sql Svg SvgWidgets Test)
+find_package(Qt6 6.4 REQUIRED COMPONENTS Core Concurrent DBus Gui Widgets PrintSupport Network Sql Svg SvgWidgets Test)
 find_package(glm REQUIRED)
 find_package(nlohmann_json REQUIRED)
 find_package(embree 3 REQUIRED)
@@ -17,7 +17,6 @@ pkg_check_modules(clipper REQUIRED IMPORTED_TARGET polyclipping)
 pkg_check_modules(gsf REQUIRED IMPORTED_TARGET libgsf-1)
 pkg_check_modules(archive REQUIRED IMPORTED_TARGET libarchive)
 pkg_check_modules(glu REQUIRED IMPORTED_TARGET glu)
-pkg_check_modules(egl REQUIRED IMPORTED_TARGET egl)
 
 find_program(CCACHE ccache)
 if(CCACHE)
