@@ -5,7 +5,8 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 
-namespace {
+namespace
+{
 
 constexpr int MostStrings = 15, FixedRecordLength = 232;
 

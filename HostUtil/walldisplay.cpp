@@ -9,7 +9,8 @@
 
 #include <map>
 
-namespace {
+namespace
+{
 
 constexpr quint32 Groups = 0xFF000000;
 constexpr int ShapeInfoBlock = 300, WallBlock = 301, WallRecordLength = 56;
@@ -50,11 +51,21 @@ void changeOption(int model, int shape, quint32 value, BitOperation operation, q
     Qmi_GetShapeOption(model, shape, old);
     quint32 option = old;
     switch (operation) {
-    case BitOperation::Assign: option = (old & ~mask) | (value & mask); break;
-    case BitOperation::Set: option |= value & mask; break;
-    case BitOperation::Clear: option &= ~(value & mask); break;
-    case BitOperation::Keep: option &= ~mask | value; break;
-    case BitOperation::Toggle: option ^= value & mask; break;
+    case BitOperation::Assign:
+        option = (old & ~mask) | (value & mask);
+        break;
+    case BitOperation::Set:
+        option |= value & mask;
+        break;
+    case BitOperation::Clear:
+        option &= ~(value & mask);
+        break;
+    case BitOperation::Keep:
+        option &= ~mask | value;
+        break;
+    case BitOperation::Toggle:
+        option ^= value & mask;
+        break;
     }
     if (option != old)
         Qmi_SetShapeOption(model, shape, option);

@@ -17,8 +17,8 @@ int SetShapeAttributes(int part, int shape, quint32 value, BitOperation operatio
 void SetDispAttrToShapes(int part, quint32 value, bool set, bool below);
 
 enum WallFlags : quint32 {
-    FacingWalls = 1,  // outer walls that stand between the eye and their room
-    InnerWalls = 2,   // all that aren't outer ones
+    FacingWalls = 1, // outer walls that stand between the eye and their room
+    InnerWalls = 2,  // all that aren't outer ones
     OuterWalls = 4,
     WithOpenings = 0x10000, // the parts that a wall names follow it, and with them all that share their models
     NoWalls = 0x80000000,

@@ -5,7 +5,8 @@
 #include <QPainter>
 #include <cmath>
 
-namespace {
+namespace
+{
 
 QPointF onCircle(QPointF centre, double radius, double degrees)
 {
@@ -14,14 +15,12 @@ QPointF onCircle(QPointF centre, double radius, double degrees)
 }
 
 /// The shorter way round between two directions.
-double between(double a, double b)
-{
-    return std::abs(std::remainder(a - b, 360));
-}
+double between(double a, double b) { return std::abs(std::remainder(a - b, 360)); }
 
 } // namespace
 
-AngleDial::AngleDial(Form form, int hands, QWidget *parent) : QWidget(parent), m_form(form), m_hands(qBound(1, hands, 2))
+AngleDial::AngleDial(Form form, int hands, QWidget *parent)
+    : QWidget(parent), m_form(form), m_hands(qBound(1, hands, 2))
 {
     setAccessibleName(tr("角度"));
     setFocusPolicy(Qt::StrongFocus);
@@ -41,14 +40,12 @@ void AngleDial::setPieces(int pieces, Closing closing)
     update();
 }
 
-double AngleDial::radius() const
-{
-    return qMin(width(), height()) / 2.0 - 6;
-}
+double AngleDial::radius() const { return qMin(width(), height()) / 2.0 - 6; }
 
 QPointF AngleDial::centre() const
 {
-    return m_form == Form::Circle ? QPointF(width() / 2.0, height() / 2.0) : QPointF(width() / 2.0 - radius() / 2, height() / 2.0);
+    return m_form == Form::Circle ? QPointF(width() / 2.0, height() / 2.0)
+                                  : QPointF(width() / 2.0 - radius() / 2, height() / 2.0);
 }
 
 void AngleDial::edit(double degrees)

@@ -9,7 +9,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr int markSize = 16;
 
@@ -36,7 +37,8 @@ QRegularExpression fromPattern(const QString &pattern)
             result += QRegularExpression::escape(QString(c));
         }
     }
-    return QRegularExpression(QRegularExpression::anchoredPattern(result), QRegularExpression::DotMatchesEverythingOption);
+    return QRegularExpression(QRegularExpression::anchoredPattern(result),
+                              QRegularExpression::DotMatchesEverythingOption);
 }
 
 } // namespace
@@ -114,7 +116,9 @@ void CheckTextControl::paintEvent(QPaintEvent *)
     const QColor accent = colours.color(QPalette::Highlight);
     const QRectF mark(1.5, (height() - markSize) / 2 + 1.5, markSize - 3, markSize - 3);
     painter.setPen(QPen(m_value == On ? accent : colours.color(QPalette::Mid), 1));
-    painter.setBrush(m_value == On ? accent : m_value == Greyed ? colours.color(QPalette::Midlight) : colours.color(QPalette::Base));
+    painter.setBrush(m_value == On       ? accent
+                     : m_value == Greyed ? colours.color(QPalette::Midlight)
+                                         : colours.color(QPalette::Base));
     painter.drawRoundedRect(mark, 3, 3);
     painter.setPen(QPen(m_value == On ? colours.color(QPalette::HighlightedText) : colours.color(QPalette::Mid), 1.7,
                         Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
@@ -137,7 +141,8 @@ void CheckTextControl::paintEvent(QPaintEvent *)
     }
     painter.setPen(colours.color(m_selected ? QPalette::HighlightedText : QPalette::Text));
     const QRectF room = caption.adjusted(4, 0, -2, 0);
-    painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft, fontMetrics().elidedText(text(), Qt::ElideRight, int(room.width())));
+    painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft,
+                     fontMetrics().elidedText(text(), Qt::ElideRight, int(room.width())));
 }
 
 CheckListControl::CheckListControl(QWidget *parent) : QAbstractScrollArea(parent)
@@ -226,15 +231,9 @@ void CheckListControl::selectWhere(QString CheckTextControl::*field, const QStri
     }
 }
 
-void CheckListControl::SelectItem(const QString &tag)
-{
-    selectWhere(&CheckTextControl::UserTag, tag);
-}
+void CheckListControl::SelectItem(const QString &tag) { selectWhere(&CheckTextControl::UserTag, tag); }
 
-void CheckListControl::SelectItemByKey(const QString &key)
-{
-    selectWhere(&CheckTextControl::UserKey, key);
-}
+void CheckListControl::SelectItemByKey(const QString &key) { selectWhere(&CheckTextControl::UserKey, key); }
 
 int CheckListControl::ItemCountByKey(const QString &pattern) const
 {
@@ -269,7 +268,8 @@ void CheckListControl::place(int index)
     const int row = index / m_columns - verticalScrollBar()->value(), column = index % m_columns;
     const int width = viewport()->width(), height = viewport()->height();
     const int itemHeight = qMin(qMax(17, item->sizeHint().height()), qMax(1, (height - 4) / m_rows));
-    item->setGeometry(width * column / m_columns + 4, (height - 4) * row / m_rows + 2, (width - 8) / m_columns - 4, itemHeight);
+    item->setGeometry(width * column / m_columns + 4, (height - 4) * row / m_rows + 2, (width - 8) / m_columns - 4,
+                      itemHeight);
     item->setVisible(row >= 0 && row < m_rows);
 }
 
@@ -279,10 +279,7 @@ void CheckListControl::placeAll()
         place(i);
 }
 
-void CheckListControl::resizeEvent(QResizeEvent *)
-{
-    placeAll();
-}
+void CheckListControl::resizeEvent(QResizeEvent *) { placeAll(); }
 
 void CheckListControl::scrollContentsBy(int, int)
 {
@@ -290,10 +287,7 @@ void CheckListControl::scrollContentsBy(int, int)
     placeAll();
 }
 
-void CheckListControl::mouseReleaseEvent(QMouseEvent *)
-{
-    ClearSelect();
-}
+void CheckListControl::mouseReleaseEvent(QMouseEvent *) { ClearSelect(); }
 
 /// The arrow keys move from item to item and scroll the list where needed.
 bool CheckListControl::eventFilter(QObject *watched, QEvent *event)
@@ -302,11 +296,20 @@ bool CheckListControl::eventFilter(QObject *watched, QEvent *event)
         return QAbstractScrollArea::eventFilter(watched, event);
     int step = 0;
     switch (static_cast<QKeyEvent *>(event)->key()) {
-    case Qt::Key_Left: step = -1; break;
-    case Qt::Key_Right: step = 1; break;
-    case Qt::Key_Up: step = -m_columns; break;
-    case Qt::Key_Down: step = m_columns; break;
-    default: return false;
+    case Qt::Key_Left:
+        step = -1;
+        break;
+    case Qt::Key_Right:
+        step = 1;
+        break;
+    case Qt::Key_Up:
+        step = -m_columns;
+        break;
+    case Qt::Key_Down:
+        step = m_columns;
+        break;
+    default:
+        return false;
     }
     const auto at = std::ranges::find(m_items, watched);
     const int next = int(at - m_items.begin()) + step;

@@ -31,10 +31,7 @@ QVariant ContextMenu::Parameter(int item, int value) const
     return value >= 0 && value < ParameterCount(item) ? m_items[item].values[value] : QVariant();
 }
 
-void ContextMenu::Popup(QWidget *owner)
-{
-    PopupAt(owner, QCursor::pos());
-}
+void ContextMenu::Popup(QWidget *owner) { PopupAt(owner, QCursor::pos()); }
 
 void ContextMenu::PopupAt(QWidget *owner, const QPoint &global)
 {

@@ -40,7 +40,8 @@ public:
 protected:
     bool filterAcceptsRow(int row, const QModelIndex &parent) const override
     {
-        return !parent.isValid() || parent.parent().isValid() || m_shown.contains(files.fileName(files.index(row, 0, parent)));
+        return !parent.isValid() || parent.parent().isValid() ||
+               m_shown.contains(files.fileName(files.index(row, 0, parent)));
     }
 
 private:
@@ -67,16 +68,16 @@ dir3dkv::dir3dkv(QWidget *parent) : QTreeView(parent), m_folders(new Folders(thi
             scrollTo(currentIndex());
     });
     // They are sorted a moment later.
-    connect(m_folders, &QAbstractItemModel::layoutChanged, this, [this] {
-        if (!hasFocus())
-            scrollTo(currentIndex());
-    }, Qt::QueuedConnection);
+    connect(
+        m_folders, &QAbstractItemModel::layoutChanged, this,
+        [this] {
+            if (!hasFocus())
+                scrollTo(currentIndex());
+        },
+        Qt::QueuedConnection);
 }
 
-QString dir3dkv::folder() const
-{
-    return currentIndex().isValid() ? m_folders->pathOf(currentIndex()) : QString();
-}
+QString dir3dkv::folder() const { return currentIndex().isValid() ? m_folders->pathOf(currentIndex()) : QString(); }
 
 void dir3dkv::setFolder(const QString &path)
 {

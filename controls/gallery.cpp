@@ -40,7 +40,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 struct ToolItem {
     const char *picture; ///< empty: a gap, "|": a separator
@@ -49,13 +50,32 @@ struct ToolItem {
 };
 
 const ToolItem mainItems[] = {
-    {"htsl", u"選択", true}, {"", u""}, {"htud", u"元に戻す"}, {"htrd", u"やり直し"}, {"htdt", u"削除"}, {"", u""},
-    {"htop", u"開く"}, {"htsv", u"上書き保存"}, {"htpr", u"パース図印刷"}, {"|", u""},
-    {"htfv", u"家または選択パーツの全体を画面に表示"}, {"htzi", u"拡大：クリックした部分を拡大", true},
-    {"htzo", u"縮小：クリックした部分を縮小", true}, {"|", u""}, {"htgf", u"グリッド吸着", true},
-    {"htgr", u"グリッド表示", true}, {"|", u""}, {"htps", u"パース図表示", true}, {"ht2v", u"二面図表示", true},
-    {"ht4v", u"四面図表示", true}, {"|", u""}, {"htfl", u"屋根・天井の状態設定"}, {"htfw", u"壁表示"},
-    {"htim", u"色覚・白内障シミュレーション"}, {"|", u""}, {"htvr", u"視点登録"},
+    {"htsl", u"選択", true},
+    {"", u""},
+    {"htud", u"元に戻す"},
+    {"htrd", u"やり直し"},
+    {"htdt", u"削除"},
+    {"", u""},
+    {"htop", u"開く"},
+    {"htsv", u"上書き保存"},
+    {"htpr", u"パース図印刷"},
+    {"|", u""},
+    {"htfv", u"家または選択パーツの全体を画面に表示"},
+    {"htzi", u"拡大：クリックした部分を拡大", true},
+    {"htzo", u"縮小：クリックした部分を縮小", true},
+    {"|", u""},
+    {"htgf", u"グリッド吸着", true},
+    {"htgr", u"グリッド表示", true},
+    {"|", u""},
+    {"htps", u"パース図表示", true},
+    {"ht2v", u"二面図表示", true},
+    {"ht4v", u"四面図表示", true},
+    {"|", u""},
+    {"htfl", u"屋根・天井の状態設定"},
+    {"htfw", u"壁表示"},
+    {"htim", u"色覚・白内障シミュレーション"},
+    {"|", u""},
+    {"htvr", u"視点登録"},
 };
 
 QAction *toolAction(QObject *owner, const ToolItem &item)
@@ -95,7 +115,8 @@ Bar3DKV3 *mainBar(QWidget *owner)
         bar->AddListItem(list, view);
     bar->AddSpinButton(list, u"前後の視点"_s);
     bar->AddSeparator();
-    for (const ToolItem &item : {ToolItem{"htms", u"メジャー", true}, {"htpp", u"プロパティ"}, {"htqa", u"サポート情報ページ"}})
+    for (const ToolItem &item :
+         {ToolItem{"htms", u"メジャー", true}, {"htpp", u"プロパティ"}, {"htqa", u"サポート情報ページ"}})
         bar->AddButton(toolAction(owner, item));
     return bar;
 }
@@ -175,8 +196,9 @@ QWidget *buttons()
     auto *page = new QWidget;
     auto *column = new QVBoxLayout(page);
     auto *media = new QHBoxLayout;
-    const std::pair<QString, QString> names[] = {{u"walk/record"_s, u"記録"_s}, {u"walk/rewind"_s, u"戻る"_s}, {u"walk/play"_s, u"再生"_s},
-                                                 {u"walk/stop"_s, u"停止"_s},   {u"walk/forward"_s, u"進む"_s}, {u"missing"_s, u"日影計算"_s}};
+    const std::pair<QString, QString> names[] = {{u"walk/record"_s, u"記録"_s},  {u"walk/rewind"_s, u"戻る"_s},
+                                                 {u"walk/play"_s, u"再生"_s},    {u"walk/stop"_s, u"停止"_s},
+                                                 {u"walk/forward"_s, u"進む"_s}, {u"missing"_s, u"日影計算"_s}};
     auto *choice = new ImageBtnImp(page);
     choice->SetButtonType(ImageBtnImp::Radio);
     for (const auto &[picture, name] : names) {
@@ -197,7 +219,8 @@ QWidget *buttons()
     radio->setChecked(true);
     auto *progress = new QProgressBar;
     progress->setValue(60);
-    for (QWidget *widget : std::initializer_list<QWidget *>{check, partly, radio, new QRadioButton(u"家全体"_s), progress})
+    for (QWidget *widget :
+         std::initializer_list<QWidget *>{check, partly, radio, new QRadioButton(u"家全体"_s), progress})
         column->addWidget(widget);
     auto *box = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel | QDialogButtonBox::Apply);
     column->addWidget(box);
@@ -209,7 +232,8 @@ QWidget *lights()
     auto *list = new CheckListControl;
     list->setMinimumSize(440, 120);
     for (int i = 1; i <= 26; ++i)
-        list->AddItem(u"ダウンライト%1"_s.arg(i), QString::number(i), QString::number(1 + i / 9), i % 7 == 0 ? 2 : i % 3 != 0);
+        list->AddItem(u"ダウンライト%1"_s.arg(i), QString::number(i), QString::number(1 + i / 9),
+                      i % 7 == 0 ? 2 : i % 3 != 0);
     list->SelectItem(u"8"_s);
     return list;
 }
@@ -228,7 +252,8 @@ QWidget *controlsPage()
     auto *grid = new QGridLayout(page);
 
     auto *floors = new Tab3DKV3(Tab3DKV3::Look::Floors);
-    for (const auto &floor : {u"　全体　"_s, u"　地下　"_s, QString(), u"　２階　"_s, u"１階屋根"_s, QString(), u"　１階　"_s, u"１階外壁"_s, u"　敷地　"_s})
+    for (const auto &floor : {u"　全体　"_s, u"　地下　"_s, QString(), u"　２階　"_s, u"１階屋根"_s, QString(),
+                              u"　１階　"_s, u"１階外壁"_s, u"　敷地　"_s})
         floor.isEmpty() ? floors->AddGap(8) : floors->AddTab(floor);
     for (int tab : {0, 6, 7})
         floors->SetTabState(tab, Tab3DKV3::Lit);
@@ -319,7 +344,8 @@ int main(int argc, char **argv)
             menu->addAction(bar->ItemAction(item));
     window.addToolBar(bar);
     auto *shapes = new Bar3DKV3(u"基本形状"_s, &window);
-    for (const char *name : {"ntfl", "ntwl", "nthl", "ntrf", "ntsp", "ntcb", "ntcl", "ntpo", "ntrg", "ntev", "ntpl", "ntsw", "ntdm", "nttx"})
+    for (const char *name : {"ntfl", "ntwl", "nthl", "ntrf", "ntsp", "ntcb", "ntcl", "ntpo", "ntrg", "ntev", "ntpl",
+                             "ntsw", "ntdm", "nttx"})
         shapes->AddButton(toolAction(&window, {name, u"形状", true}));
     window.addToolBar(Qt::RightToolBarArea, shapes);
     auto *pages = new QTabWidget;

@@ -4,7 +4,8 @@
 
 #include <QApplication>
 
-namespace {
+namespace
+{
 
 struct Unit {
     const char *name;
@@ -14,17 +15,11 @@ struct Unit {
 constexpr Unit units[] = {{"mm", 1, 1}, {"cm", 10, 2}, {"m", 1000, 4}, {"inch", 25.4, 2}};
 LengthUnit present = LengthUnit::Millimetre;
 
-const Unit &unit()
-{
-    return units[int(present)];
-}
+const Unit &unit() { return units[int(present)]; }
 
 } // namespace
 
-LengthUnit lengthUnit()
-{
-    return present;
-}
+LengthUnit lengthUnit() { return present; }
 
 void setLengthUnit(LengthUnit unit)
 {
@@ -36,22 +31,10 @@ void setLengthUnit(LengthUnit unit)
             edit->showUnit();
 }
 
-QString unitName()
-{
-    return QString::fromLatin1(unit().name);
-}
+QString unitName() { return QString::fromLatin1(unit().name); }
 
-double millimetresPerUnit()
-{
-    return unit().millimetres;
-}
+double millimetresPerUnit() { return unit().millimetres; }
 
-int unitDecimals()
-{
-    return unit().decimals;
-}
+int unitDecimals() { return unit().decimals; }
 
-QString lengthText(double millimetres)
-{
-    return numberText(millimetres / unit().millimetres, unit().decimals);
-}
+QString lengthText(double millimetres) { return numberText(millimetres / unit().millimetres, unit().decimals); }

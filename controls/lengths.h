@@ -10,7 +10,7 @@ LengthUnit lengthUnit();
 /// All length fields on the screen show their values anew.
 void setLengthUnit(LengthUnit unit);
 
-QString unitName();           ///< mm, cm, m, inch
-double millimetresPerUnit();  ///< 1, 10, 1000, 25.4
-int unitDecimals();           ///< 1, 2, 4, 2 decimals, so that 0.1 mm can be told apart
+QString unitName();                     ///< mm, cm, m, inch
+double millimetresPerUnit();            ///< 1, 10, 1000, 25.4
+int unitDecimals();                     ///< 1, 2, 4, 2 decimals, so that 0.1 mm can be told apart
 QString lengthText(double millimetres); ///< the number alone, without the unit's name

@@ -177,15 +177,9 @@ void NumberEdit::paintEvent(QPaintEvent *event)
     painter.drawText(rect().adjusted(0, 0, -7, 0), Qt::AlignRight | Qt::AlignVCenter, m_unitText);
 }
 
-LengthEdit::LengthEdit(QWidget *parent) : NumberEdit(parent)
-{
-    showUnit();
-}
+LengthEdit::LengthEdit(QWidget *parent) : NumberEdit(parent) { showUnit(); }
 
-double LengthEdit::perUnit() const
-{
-    return millimetresPerUnit();
-}
+double LengthEdit::perUnit() const { return millimetresPerUnit(); }
 
 void LengthEdit::showUnit()
 {

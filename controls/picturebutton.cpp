@@ -54,10 +54,7 @@ QAbstractButton *ImageBtnImp::Control(int index) const
     return index >= 0 && index < Count() ? m_entries[index].button : nullptr;
 }
 
-int ImageBtnImp::CmdID(int index) const
-{
-    return index >= 0 && index < Count() ? m_entries[index].command : 0;
-}
+int ImageBtnImp::CmdID(int index) const { return index >= 0 && index < Count() ? m_entries[index].command : 0; }
 
 void ImageBtnImp::SetButtonType(Type type)
 {
@@ -79,10 +76,7 @@ void ImageBtnImp::SetSelectLimit(int limit)
         ClearAllStates();
 }
 
-int ImageBtnImp::GetState(int index) const
-{
-    return index >= 0 && index < Count() ? m_entries[index].state : int(Off);
-}
+int ImageBtnImp::GetState(int index) const { return index >= 0 && index < Count() ? m_entries[index].state : int(Off); }
 
 int ImageBtnImp::Checked(int start) const
 {

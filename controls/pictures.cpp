@@ -12,7 +12,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 const QString folder = u":/pictures/"_s;
 
@@ -22,7 +23,8 @@ constexpr char breezeInk[] = "#232629", breezeAccent[] = "#3daee9";
 
 QString breezeFile(const QString &name)
 {
-    static const QStringList groups = {u"actions"_s, u"places"_s, u"devices"_s, u"status"_s, u"preferences"_s, u"apps"_s};
+    static const QStringList groups = {u"actions"_s, u"places"_s,      u"devices"_s,
+                                       u"status"_s,  u"preferences"_s, u"apps"_s};
     QStringList folders = QIcon::themeSearchPaths();
     folders << u"/usr/share/icons"_s;
     for (const QString &place : std::as_const(folders))
@@ -115,7 +117,9 @@ public:
     QPixmap pixmap(const QSize &size, QIcon::Mode mode, QIcon::State state) override
     {
         const QString key = u"picture %1 %2 %3x%4 %5 %6"_s.arg(m_name, m_text)
-                                .arg(size.width()).arg(size.height()).arg(int(mode))
+                                .arg(size.width())
+                                .arg(size.height())
+                                .arg(int(mode))
                                 .arg(QApplication::palette().color(QPalette::WindowText).name());
         QPixmap picture;
         if (!QPixmapCache::find(key, &picture)) {
@@ -158,15 +162,9 @@ private:
 
 } // namespace
 
-QIcon Pictures::icon(const QString &name, const QString &text)
-{
-    return QIcon(new PictureEngine(name, text));
-}
+QIcon Pictures::icon(const QString &name, const QString &text) { return QIcon(new PictureEngine(name, text)); }
 
-bool Pictures::exists(const QString &name)
-{
-    return !drawing(name).isEmpty();
-}
+bool Pictures::exists(const QString &name) { return !drawing(name).isEmpty(); }
 
 QStringList Pictures::names()
 {

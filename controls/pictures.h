@@ -8,7 +8,8 @@
 /// which leads to another drawing or to an icon of the Breeze theme, whatever theme the desktop has. A name that is
 /// in neither may be that of a Breeze icon itself.
 /// All take the colours of the palette in use and are sharp at any size. Letter case doesn't matter.
-namespace Pictures {
+namespace Pictures
+{
 
 /// Where there is no picture, the text is drawn small in its place, so that no button is ever blank.
 QIcon icon(const QString &name, const QString &text = {});

@@ -7,7 +7,8 @@
 #include <QWheelEvent>
 #include <cmath>
 
-namespace {
+namespace
+{
 constexpr int thumbHeight = SliderControl::thumbWidth;
 constexpr int tickLength = 6;
 } // namespace
@@ -48,15 +49,9 @@ int SliderControl::thumbLeft() const
     return span > 0 ? qRound(double(value() - minimum()) * maxThumbLeft() / span) : 0;
 }
 
-QSize SliderControl::sizeHint() const
-{
-    return {160, minimumSizeHint().height()};
-}
+QSize SliderControl::sizeHint() const { return {160, minimumSizeHint().height()}; }
 
-QSize SliderControl::minimumSizeHint() const
-{
-    return {60, thumbHeight + 4 + (m_ticks ? tickLength : 0)};
-}
+QSize SliderControl::minimumSizeHint() const { return {60, thumbHeight + 4 + (m_ticks ? tickLength : 0)}; }
 
 void SliderControl::changeByUser(int value)
 {
@@ -64,10 +59,7 @@ void SliderControl::changeByUser(int value)
     emit Scroll();
 }
 
-void SliderControl::showTip()
-{
-    QToolTip::showText(mapToGlobal(QPoint(thumbLeft(), -40)), toolTip(), this);
-}
+void SliderControl::showTip() { QToolTip::showText(mapToGlobal(QPoint(thumbLeft(), -40)), toolTip(), this); }
 
 void SliderControl::mousePressEvent(QMouseEvent *event)
 {
@@ -118,10 +110,7 @@ void SliderControl::keyPressEvent(QKeyEvent *event)
 }
 
 /// A wheel turned over a scrolling panel must not change the values that pass below the pointer.
-void SliderControl::wheelEvent(QWheelEvent *event)
-{
-    event->ignore();
-}
+void SliderControl::wheelEvent(QWheelEvent *event) { event->ignore(); }
 
 void SliderControl::changeEvent(QEvent *event)
 {
@@ -144,7 +133,8 @@ void SliderControl::paintEvent(QPaintEvent *)
     if (m_ticks && span > 0) {
         const QColor colour = m_tickColour.isValid() ? m_tickColour : groove;
         for (int value = 0; value <= span; value += m_ticks)
-            painter.fillRect(middle + int(double(value) * maxThumbLeft() / span), top + thumbHeight + 1, 1, tickLength - 1, colour);
+            painter.fillRect(middle + int(double(value) * maxThumbLeft() / span), top + thumbHeight + 1, 1,
+                             tickLength - 1, colour);
     }
 
     painter.setRenderHint(QPainter::Antialiasing);

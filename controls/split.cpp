@@ -26,20 +26,11 @@ void Split::SetPaneCount(int count)
     SetSplitEnabled(m_enabled);
 }
 
-int Split::SplitX() const
-{
-    return qRound(m_x * width());
-}
+int Split::SplitX() const { return qRound(m_x * width()); }
 
-int Split::SplitY() const
-{
-    return qRound(m_y * height());
-}
+int Split::SplitY() const { return qRound(m_y * height()); }
 
-void Split::SetSplitPosition(int x, int y)
-{
-    moveTo(x, y);
-}
+void Split::SetSplitPosition(int x, int y) { moveTo(x, y); }
 
 void Split::CenterSplit()
 {
@@ -102,11 +93,21 @@ void Split::keyPressEvent(QKeyEvent *event)
     constexpr int step = 10;
     int dx = 0, dy = 0;
     switch (event->key()) {
-    case Qt::Key_Left: dx = -step; break;
-    case Qt::Key_Right: dx = step; break;
-    case Qt::Key_Up: dy = -step; break;
-    case Qt::Key_Down: dy = step; break;
-    default: QWidget::keyPressEvent(event); return;
+    case Qt::Key_Left:
+        dx = -step;
+        break;
+    case Qt::Key_Right:
+        dx = step;
+        break;
+    case Qt::Key_Up:
+        dy = -step;
+        break;
+    case Qt::Key_Down:
+        dy = step;
+        break;
+    default:
+        QWidget::keyPressEvent(event);
+        return;
     }
     if (!m_enabled || m_panes == 1)
         return;

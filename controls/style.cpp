@@ -16,7 +16,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr double corner = 4;
 
@@ -26,16 +27,26 @@ QPalette lightPalette()
         QPalette::ColorRole role;
         QRgb normal, disabled;
     } colours[] = {
-        {QPalette::Window, 0xf4f5f6, 0xf4f5f6},          {QPalette::WindowText, 0x333c47, 0xa3abb3},
-        {QPalette::Base, 0xffffff, 0xf7f8f9},            {QPalette::AlternateBase, 0xf6f8fa, 0xf6f8fa},
-        {QPalette::Text, 0x333c47, 0xa3abb3},            {QPalette::PlaceholderText, 0x7b8591, 0xb4bbc2},
-        {QPalette::Button, 0xfdfdfe, 0xf4f5f6},          {QPalette::ButtonText, 0x333c47, 0xa3abb3},
-        {QPalette::BrightText, 0xffffff, 0xffffff},      {QPalette::Highlight, 0x2f74b5, 0xb3c3d2},
-        {QPalette::HighlightedText, 0xffffff, 0xffffff}, {QPalette::Link, 0x2f74b5, 0xa3abb3},
-        {QPalette::LinkVisited, 0x6a5aa0, 0xa3abb3},     {QPalette::Light, 0xffffff, 0xffffff},
-        {QPalette::Midlight, 0xe1e5e9, 0xe8ebee},        {QPalette::Mid, 0xbcc4cc, 0xd5dade},
-        {QPalette::Dark, 0x8a949e, 0xbcc4cc},            {QPalette::Shadow, 0x59636e, 0x8a949e},
-        {QPalette::ToolTipBase, 0xffffff, 0xffffff},     {QPalette::ToolTipText, 0x333c47, 0x333c47},
+        {QPalette::Window, 0xf4f5f6, 0xf4f5f6},
+        {QPalette::WindowText, 0x333c47, 0xa3abb3},
+        {QPalette::Base, 0xffffff, 0xf7f8f9},
+        {QPalette::AlternateBase, 0xf6f8fa, 0xf6f8fa},
+        {QPalette::Text, 0x333c47, 0xa3abb3},
+        {QPalette::PlaceholderText, 0x7b8591, 0xb4bbc2},
+        {QPalette::Button, 0xfdfdfe, 0xf4f5f6},
+        {QPalette::ButtonText, 0x333c47, 0xa3abb3},
+        {QPalette::BrightText, 0xffffff, 0xffffff},
+        {QPalette::Highlight, 0x2f74b5, 0xb3c3d2},
+        {QPalette::HighlightedText, 0xffffff, 0xffffff},
+        {QPalette::Link, 0x2f74b5, 0xa3abb3},
+        {QPalette::LinkVisited, 0x6a5aa0, 0xa3abb3},
+        {QPalette::Light, 0xffffff, 0xffffff},
+        {QPalette::Midlight, 0xe1e5e9, 0xe8ebee},
+        {QPalette::Mid, 0xbcc4cc, 0xd5dade},
+        {QPalette::Dark, 0x8a949e, 0xbcc4cc},
+        {QPalette::Shadow, 0x59636e, 0x8a949e},
+        {QPalette::ToolTipBase, 0xffffff, 0xffffff},
+        {QPalette::ToolTipText, 0x333c47, 0x333c47},
     };
     QPalette palette;
     for (const auto &colour : colours) {
@@ -79,46 +90,63 @@ public:
     QIcon standardIcon(StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const override
     {
         switch (picture) {
-        case SP_MessageBoxInformation: return Pictures::icon(u"message/information"_s);
-        case SP_MessageBoxQuestion: return Pictures::icon(u"message/question"_s);
-        case SP_MessageBoxWarning: return Pictures::icon(u"message/warning"_s);
-        case SP_MessageBoxCritical: return Pictures::icon(u"message/error"_s);
-        default: return QProxyStyle::standardIcon(picture, option, widget);
+        case SP_MessageBoxInformation:
+            return Pictures::icon(u"message/information"_s);
+        case SP_MessageBoxQuestion:
+            return Pictures::icon(u"message/question"_s);
+        case SP_MessageBoxWarning:
+            return Pictures::icon(u"message/warning"_s);
+        case SP_MessageBoxCritical:
+            return Pictures::icon(u"message/error"_s);
+        default:
+            return QProxyStyle::standardIcon(picture, option, widget);
         }
     }
 
-    int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget, QStyleHintReturn *result) const override
+    int styleHint(StyleHint hint, const QStyleOption *option, const QWidget *widget,
+                  QStyleHintReturn *result) const override
     {
         switch (hint) {
         case SH_DialogButtonBox_ButtonsHaveIcons:
         case SH_EtchDisabledText:
-        case SH_ItemView_ActivateItemOnSingleClick: return 0;
-        case SH_DialogButtonLayout: return 0; // OK before cancel, as in Japanese programs
-        case SH_ScrollBar_LeftClickAbsolutePosition: return 0;
-        default: return QProxyStyle::styleHint(hint, option, widget, result);
+        case SH_ItemView_ActivateItemOnSingleClick:
+            return 0;
+        case SH_DialogButtonLayout:
+            return 0; // OK before cancel, as in Japanese programs
+        case SH_ScrollBar_LeftClickAbsolutePosition:
+            return 0;
+        default:
+            return QProxyStyle::styleHint(hint, option, widget, result);
         }
     }
 
     int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override
     {
         switch (metric) {
-        case PM_ScrollBarExtent: return 12;
-        case PM_ScrollBarSliderMin: return 28;
+        case PM_ScrollBarExtent:
+            return 12;
+        case PM_ScrollBarSliderMin:
+            return 28;
         case PM_IndicatorWidth:
         case PM_IndicatorHeight:
         case PM_ExclusiveIndicatorWidth:
-        case PM_ExclusiveIndicatorHeight: return 16;
+        case PM_ExclusiveIndicatorHeight:
+            return 16;
         case PM_ButtonShiftHorizontal:
-        case PM_ButtonShiftVertical: return 0;
-        default: return QProxyStyle::pixelMetric(metric, option, widget);
+        case PM_ButtonShiftVertical:
+            return 0;
+        default:
+            return QProxyStyle::pixelMetric(metric, option, widget);
         }
     }
 
-    void drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter, const QWidget *widget) const override
+    void drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
+                       const QWidget *widget) const override
     {
         const QPalette &colours = option->palette;
         const bool enabled = option->state & State_Enabled, hover = enabled && option->state & State_MouseOver;
-        const bool down = option->state & State_Sunken, on = option->state & State_On, focus = option->state & State_HasFocus;
+        const bool down = option->state & State_Sunken, on = option->state & State_On,
+                   focus = option->state & State_HasFocus;
         const QColor accent = colours.color(QPalette::Highlight), line = colours.color(QPalette::Mid);
         painter->save();
         painter->setRenderHint(QPainter::Antialiasing);
@@ -130,7 +158,8 @@ public:
             box.moveCenter(option->rect.center());
             drawBox(painter, box, marked || hover || focus ? accent : colours.color(QPalette::Dark),
                     marked ? accent : colours.color(QPalette::Base), 3);
-            painter->setPen(QPen(colours.color(QPalette::HighlightedText), 1.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+            painter->setPen(
+                QPen(colours.color(QPalette::HighlightedText), 1.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
             const QPointF at = box.topLeft();
             if (on)
                 painter->drawPolyline(QPolygonF{at + QPointF(3.6, 7.3), at + QPointF(6, 9.7), at + QPointF(10.4, 4.5)});
@@ -157,7 +186,8 @@ public:
             const bool leading = button && button->features & QStyleOptionButton::DefaultButton;
             if (button && button->features & QStyleOptionButton::Flat && !down && !on && !hover)
                 break;
-            drawBox(painter, option->rect, enabled && (leading || focus || hover) ? accent : line, colours.color(QPalette::Button));
+            drawBox(painter, option->rect, enabled && (leading || focus || hover) ? accent : line,
+                    colours.color(QPalette::Button));
             if (down || on || hover)
                 drawBox(painter, option->rect, Qt::transparent, faint(accent, down || on ? 50 : 16));
             if (enabled && focus)
@@ -182,19 +212,32 @@ public:
             break;
         }
         case PE_FrameGroupBox: // below its title
-            drawBox(painter, option->rect.adjusted(0, option->fontMetrics.height() + 5, 0, 0), colours.color(QPalette::Midlight), Qt::transparent);
+            drawBox(painter, option->rect.adjusted(0, option->fontMetrics.height() + 5, 0, 0),
+                    colours.color(QPalette::Midlight), Qt::transparent);
             break;
-        case PE_FrameFocusRect: drawBox(painter, option->rect, faint(accent, 150), Qt::transparent, 3); break;
-        case PE_IndicatorArrowUp: drawChevron(painter, option->rect, colours.color(QPalette::ButtonText), 7, 180); break;
-        case PE_IndicatorArrowDown: drawChevron(painter, option->rect, colours.color(QPalette::ButtonText)); break;
-        case PE_IndicatorArrowLeft: drawChevron(painter, option->rect, colours.color(QPalette::ButtonText), 7, 90); break;
-        case PE_IndicatorArrowRight: drawChevron(painter, option->rect, colours.color(QPalette::ButtonText), 7, -90); break;
-        default: QProxyStyle::drawPrimitive(element, option, painter, widget);
+        case PE_FrameFocusRect:
+            drawBox(painter, option->rect, faint(accent, 150), Qt::transparent, 3);
+            break;
+        case PE_IndicatorArrowUp:
+            drawChevron(painter, option->rect, colours.color(QPalette::ButtonText), 7, 180);
+            break;
+        case PE_IndicatorArrowDown:
+            drawChevron(painter, option->rect, colours.color(QPalette::ButtonText));
+            break;
+        case PE_IndicatorArrowLeft:
+            drawChevron(painter, option->rect, colours.color(QPalette::ButtonText), 7, 90);
+            break;
+        case PE_IndicatorArrowRight:
+            drawChevron(painter, option->rect, colours.color(QPalette::ButtonText), 7, -90);
+            break;
+        default:
+            QProxyStyle::drawPrimitive(element, option, painter, widget);
         }
         painter->restore();
     }
 
-    void drawControl(ControlElement element, const QStyleOption *option, QPainter *painter, const QWidget *widget) const override
+    void drawControl(ControlElement element, const QStyleOption *option, QPainter *painter,
+                     const QWidget *widget) const override
     {
         const QPalette &colours = option->palette;
         switch (element) {
@@ -217,8 +260,8 @@ public:
             if (bar && bar->toolBarArea == Qt::TopToolBarArea)
                 painter->fillRect(rect.left(), rect.bottom(), rect.width(), 1, colours.color(QPalette::Midlight));
             else if (bar && bar->toolBarArea & (Qt::LeftToolBarArea | Qt::RightToolBarArea))
-                painter->fillRect(bar->toolBarArea == Qt::LeftToolBarArea ? rect.right() : rect.left(), rect.top(), 1, rect.height(),
-                                  colours.color(QPalette::Midlight));
+                painter->fillRect(bar->toolBarArea == Qt::LeftToolBarArea ? rect.right() : rect.left(), rect.top(), 1,
+                                  rect.height(), colours.color(QPalette::Midlight));
             return;
         }
         case CE_TabBarTabShape: {
@@ -231,7 +274,9 @@ public:
             painter->setRenderHint(QPainter::Antialiasing);
             painter->setClipRect(rect.adjusted(0, 0, 0, selected ? 1 : -1));
             drawBox(painter, rect.adjusted(0, 0, 0, 6), colours.color(selected ? QPalette::Mid : QPalette::Midlight),
-                    selected ? colours.color(QPalette::Base) : hover ? colours.color(QPalette::Button) : colours.color(QPalette::Window));
+                    selected ? colours.color(QPalette::Base)
+                    : hover  ? colours.color(QPalette::Button)
+                             : colours.color(QPalette::Window));
             if (selected)
                 painter->fillRect(rect.left() + 4, rect.top(), rect.width() - 8, 2, colours.color(QPalette::Highlight));
             painter->restore();
@@ -258,7 +303,8 @@ public:
             painter->restore();
             return;
         }
-        default: break;
+        default:
+            break;
         }
         QProxyStyle::drawControl(element, option, painter, widget);
     }
@@ -269,7 +315,8 @@ public:
         return element == SE_LineEditContents ? rect.adjusted(3, 0, -3, 0) : rect;
     }
 
-    QRect subControlRect(ComplexControl control, const QStyleOptionComplex *option, SubControl part, const QWidget *widget) const override
+    QRect subControlRect(ComplexControl control, const QStyleOptionComplex *option, SubControl part,
+                         const QWidget *widget) const override
     {
         const auto *bar = qstyleoption_cast<const QStyleOptionSlider *>(option);
         if (control != CC_ScrollBar || !bar)
@@ -282,21 +329,28 @@ public:
         if (range > 0)
             slider = int(qBound(qint64(qMin(length, pixelMetric(PM_ScrollBarSliderMin, option, widget))),
                                 qint64(length) * bar->pageStep / (range + bar->pageStep), qint64(length)));
-        const int at = sliderPositionFromValue(bar->minimum, bar->maximum, bar->sliderPosition, length - slider, bar->upsideDown);
+        const int at =
+            sliderPositionFromValue(bar->minimum, bar->maximum, bar->sliderPosition, length - slider, bar->upsideDown);
         const auto piece = [&](int from, int size) {
             return across ? QRect(bar->rect.x() + from, bar->rect.y(), size, bar->rect.height())
                           : QRect(bar->rect.x(), bar->rect.y() + from, bar->rect.width(), size);
         };
         switch (part) {
-        case SC_ScrollBarSlider: return piece(at, slider);
-        case SC_ScrollBarGroove: return bar->rect;
-        case SC_ScrollBarSubPage: return piece(0, at);
-        case SC_ScrollBarAddPage: return piece(at + slider, length - at - slider);
-        default: return {};
+        case SC_ScrollBarSlider:
+            return piece(at, slider);
+        case SC_ScrollBarGroove:
+            return bar->rect;
+        case SC_ScrollBarSubPage:
+            return piece(0, at);
+        case SC_ScrollBarAddPage:
+            return piece(at + slider, length - at - slider);
+        default:
+            return {};
         }
     }
 
-    void drawComplexControl(ComplexControl control, const QStyleOptionComplex *option, QPainter *painter, const QWidget *widget) const override
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex *option, QPainter *painter,
+                            const QWidget *widget) const override
     {
         const QPalette &colours = option->palette;
         const bool enabled = option->state & State_Enabled, hover = enabled && option->state & State_MouseOver;
@@ -308,11 +362,14 @@ public:
             const QRect slider = proxy()->subControlRect(CC_ScrollBar, option, SC_ScrollBarSlider, widget);
             painter->fillRect(option->rect, colours.color(QPalette::Window));
             painter->setPen(Qt::NoPen);
-            const bool held = option->activeSubControls & SC_ScrollBarSlider && option->state & (State_Sunken | State_MouseOver);
+            const bool held =
+                option->activeSubControls & SC_ScrollBarSlider && option->state & (State_Sunken | State_MouseOver);
             painter->setBrush(colours.color(held ? QPalette::Dark : QPalette::Mid));
-            if (const auto *bar = qstyleoption_cast<const QStyleOptionSlider *>(option); bar && bar->maximum > bar->minimum)
+            if (const auto *bar = qstyleoption_cast<const QStyleOptionSlider *>(option);
+                bar && bar->maximum > bar->minimum)
                 painter->drawRoundedRect(QRectF(slider).adjusted(2.5, 2.5, -2.5, -2.5), 3.5, 3.5);
-        } else if (const auto *combo = qstyleoption_cast<const QStyleOptionComboBox *>(option); control == CC_ComboBox && combo) {
+        } else if (const auto *combo = qstyleoption_cast<const QStyleOptionComboBox *>(option);
+                   control == CC_ComboBox && combo) {
             const QRect arrow = proxy()->subControlRect(CC_ComboBox, option, SC_ComboBoxArrow, widget);
             if (combo->frame)
                 drawBox(painter, option->rect, focus || hover ? accent : colours.color(QPalette::Mid),
@@ -320,9 +377,11 @@ public:
             if (option->state & State_On)
                 drawBox(painter, option->rect, Qt::transparent, faint(accent, 30));
             drawChevron(painter, arrow, text);
-        } else if (const auto *spin = qstyleoption_cast<const QStyleOptionSpinBox *>(option); control == CC_SpinBox && spin) {
+        } else if (const auto *spin = qstyleoption_cast<const QStyleOptionSpinBox *>(option);
+                   control == CC_SpinBox && spin) {
             if (spin->frame)
-                drawBox(painter, option->rect, focus ? accent : colours.color(QPalette::Mid), colours.color(QPalette::Base));
+                drawBox(painter, option->rect, focus ? accent : colours.color(QPalette::Mid),
+                        colours.color(QPalette::Base));
             const std::pair<SubControl, QAbstractSpinBox::StepEnabledFlag> halves[] = {
                 {SC_SpinBoxUp, QAbstractSpinBox::StepUpEnabled}, {SC_SpinBoxDown, QAbstractSpinBox::StepDownEnabled}};
             for (const auto &[half, flag] : halves) {
@@ -330,8 +389,10 @@ public:
                 if (!rect.isValid())
                     continue;
                 if (option->activeSubControls == half && (hover || option->state & State_Sunken))
-                    painter->fillRect(rect.adjusted(0, 1, -1, -1), faint(accent, option->state & State_Sunken ? 70 : 26));
-                drawChevron(painter, rect, spin->stepEnabled & flag ? text : colours.color(QPalette::Mid), 6, half == SC_SpinBoxUp ? 180 : 0);
+                    painter->fillRect(rect.adjusted(0, 1, -1, -1),
+                                      faint(accent, option->state & State_Sunken ? 70 : 26));
+                drawChevron(painter, rect, spin->stepEnabled & flag ? text : colours.color(QPalette::Mid), 6,
+                            half == SC_SpinBoxUp ? 180 : 0);
             }
         } else {
             painter->setRenderHint(QPainter::Antialiasing, false);

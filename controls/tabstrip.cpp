@@ -7,7 +7,8 @@
 #include <QPainterPath>
 #include <QSignalBlocker>
 
-namespace {
+namespace
+{
 
 constexpr int padding = 12;
 constexpr int arrowWidth = 14;
@@ -48,10 +49,7 @@ void Tab3DKV3::ClearTabs()
     m_tabs.clear();
 }
 
-int Tab3DKV3::AddTab(const QString &caption)
-{
-    return add(caption, {});
-}
+int Tab3DKV3::AddTab(const QString &caption) { return add(caption, {}); }
 
 int Tab3DKV3::AddGap(int width)
 {
@@ -61,10 +59,7 @@ int Tab3DKV3::AddGap(int width)
     return tab;
 }
 
-QString Tab3DKV3::TabCaption(int tab) const
-{
-    return tabText(tab);
-}
+QString Tab3DKV3::TabCaption(int tab) const { return tabText(tab); }
 
 void Tab3DKV3::SetTabCaption(int tab, const QString &text)
 {
@@ -97,10 +92,7 @@ void Tab3DKV3::SetTabState(int tab, int state)
     update();
 }
 
-int Tab3DKV3::TabState(int tab) const
-{
-    return has(tab) ? m_tabs[tab].state : int(Plain);
-}
+int Tab3DKV3::TabState(int tab) const { return has(tab) ? m_tabs[tab].state : int(Plain); }
 
 void Tab3DKV3::ClearSubItems(int tab)
 {
@@ -223,7 +215,9 @@ void Tab3DKV3::paintTab(QPainter &painter, int index) const
     shape.quadTo(all.topRight(), {all.right(), all.top() + 5});
     shape.lineTo(all.bottomRight());
     painter.setPen(QPen(mixed(window, text, selected ? 0.35 : 0.18), 1));
-    painter.setBrush(selected ? colours.color(QPalette::Base) : lit ? mixed(window, accent, 0.14) : mixed(window, text, 0.04));
+    painter.setBrush(selected ? colours.color(QPalette::Base)
+                     : lit    ? mixed(window, accent, 0.14)
+                              : mixed(window, text, 0.04));
     painter.drawPath(shape);
     if (selected && enabled)
         painter.fillRect(QRectF(all.left() + 4, all.top(), all.width() - 8, 2), accent);
@@ -234,7 +228,9 @@ void Tab3DKV3::paintTab(QPainter &painter, int index) const
     }
 
     const bool dim = m_look == Look::Floors && tab.state == Plain && !selected;
-    painter.setPen(!enabled ? colours.color(QPalette::Disabled, QPalette::WindowText) : dim ? mixed(text, window, 0.3) : text);
+    painter.setPen(!enabled ? colours.color(QPalette::Disabled, QPalette::WindowText)
+                   : dim    ? mixed(text, window, 0.3)
+                            : text);
     QRectF room = all.adjusted(padding - 1.5, 0, 1.5 - padding, 0);
     if (m_look == Look::Palette) {
         if (tab.state == Lit) {

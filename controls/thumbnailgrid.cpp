@@ -15,7 +15,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 constexpr int margin = 6;
 constexpr int cacheKilobytes = 64 * 1024;
 } // namespace
@@ -132,7 +133,8 @@ private:
         QImage picture = request.loader(request.path, request.size);
         if (picture.width() > request.size.width() || picture.height() > request.size.height())
             picture = picture.scaled(request.size, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-        QMetaObject::invokeMethod(this, [this, request, picture] { take(request, picture); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(
+            this, [this, request, picture] { take(request, picture); }, Qt::QueuedConnection);
     }
 
     void take(const Request &request, const QImage &picture)
@@ -178,25 +180,30 @@ public:
         }
 
         const QSize size = m_grid->m_size;
-        const QRectF box(option.rect.center().x() + 0.5 - size.width() / 2.0, option.rect.top() + margin, size.width(), size.height());
+        const QRectF box(option.rect.center().x() + 0.5 - size.width() / 2.0, option.rect.top() + margin, size.width(),
+                         size.height());
         const QPixmap *picture = m_grid->m_model->picture(index.row(), size, painter->device()->devicePixelRatioF());
         if (picture && !picture->isNull()) {
             const QSizeF shown = picture->deviceIndependentSize();
-            painter->drawPixmap(QPointF(qRound(box.center().x() - shown.width() / 2), qRound(box.center().y() - shown.height() / 2)), *picture);
+            painter->drawPixmap(
+                QPointF(qRound(box.center().x() - shown.width() / 2), qRound(box.center().y() - shown.height() / 2)),
+                *picture);
         } else {
             painter->setPen(QPen(colours.color(QPalette::Midlight), 1));
             painter->setBrush(colours.color(QPalette::AlternateBase));
             painter->drawRoundedRect(box.adjusted(0.5, 0.5, -0.5, -0.5), 3, 3);
             if (picture) { // a file without a picture tells its kind
                 painter->setPen(colours.color(QPalette::PlaceholderText));
-                painter->drawText(box, Qt::AlignCenter, QFileInfo(m_grid->items()[index.row()].path).suffix().toUpper());
+                painter->drawText(box, Qt::AlignCenter,
+                                  QFileInfo(m_grid->items()[index.row()].path).suffix().toUpper());
             }
         }
 
         const QRectF caption(all.left() + 3, box.bottom() + 3, all.width() - 6, all.bottom() - box.bottom() - 3);
         painter->setPen(colours.color(QPalette::Text));
-        painter->drawText(caption, Qt::AlignHCenter | Qt::AlignTop,
-                          option.fontMetrics.elidedText(index.data().toString(), Qt::ElideMiddle, int(caption.width())));
+        painter->drawText(
+            caption, Qt::AlignHCenter | Qt::AlignTop,
+            option.fontMetrics.elidedText(index.data().toString(), Qt::ElideMiddle, int(caption.width())));
         painter->restore();
     }
 
@@ -236,7 +243,8 @@ void ThumbnailGrid::updateGrid()
 {
     // The view keeps room for its scroll bar, also while that is hidden.
     const int width = m_size.width() + 2 * margin + 4;
-    const int room = maximumViewportSize().width() - style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this) - 1;
+    const int room =
+        maximumViewportSize().width() - style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this) - 1;
     setGridSize({qMax(width, room / qMax(1, room / width)), m_size.height() + 2 * margin + fontMetrics().height() + 4});
     verticalScrollBar()->setSingleStep(gridSize().height() / 2);
 }
@@ -254,15 +262,9 @@ void ThumbnailGrid::setThumbnailSize(const QSize &size)
     updateGrid();
 }
 
-void ThumbnailGrid::setItems(std::vector<Item> items)
-{
-    m_model->setItems(std::move(items));
-}
+void ThumbnailGrid::setItems(std::vector<Item> items) { m_model->setItems(std::move(items)); }
 
-const std::vector<ThumbnailGrid::Item> &ThumbnailGrid::items() const
-{
-    return m_model->m_items;
-}
+const std::vector<ThumbnailGrid::Item> &ThumbnailGrid::items() const { return m_model->m_items; }
 
 void ThumbnailGrid::setCurrentItem(int item)
 {

@@ -27,8 +27,8 @@ public:
     void setItems(std::vector<Item> items); ///< files listed again are read again
     const std::vector<Item> &items() const;
 
-    int currentItem() const; ///< the selected one, -1 for none
-    void setCurrentItem(int item);                           ///< raises no signal
+    int currentItem() const;       ///< the selected one, -1 for none
+    void setCurrentItem(int item); ///< raises no signal
 
 signals:
     void itemSelected(int item);  ///< the user selected another item

@@ -7,7 +7,8 @@
 #include <QToolButton>
 #include <QToolTip>
 
-namespace {
+namespace
+{
 
 constexpr int gap = 4;
 

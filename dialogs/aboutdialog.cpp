@@ -7,7 +7,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 QString installedVersion(const QString &regKey)
 {
     QString version;
@@ -36,8 +37,7 @@ QFrame *line()
 class CAboutDlg : public QDialog
 {
 public:
-    CAboutDlg(const QString &title, const QString &version, const QString &graphicsLibrary)
-        : QDialog(dialogOwner())
+    CAboutDlg(const QString &title, const QString &version, const QString &graphicsLibrary) : QDialog(dialogOwner())
     {
         setWindowTitle(u"バージョン情報"_s);
         auto *picture = new QLabel;
@@ -69,8 +69,8 @@ public:
 bool DomivaAboutDialogEx(const QString &graphicsLibrary, const QString &regKey, const QString &productCode,
                          const QString &productTitle)
 {
-    return !regKey.isEmpty() && productCode.size() == 3
-           && CAboutDlg(productTitle, installedVersion(regKey), graphicsLibrary).exec();
+    return !regKey.isEmpty() && productCode.size() == 3 &&
+           CAboutDlg(productTitle, installedVersion(regKey), graphicsLibrary).exec();
 }
 
 bool DomivaAboutDialog(const QString &graphicsLibrary)

@@ -240,7 +240,8 @@ void DesignBrowser::makeFolder()
 {
     const QString title = u"新しいフォルダー"_s;
     bool confirmed = false;
-    const QString name = QInputDialog::getText(this, title, u"フォルダーの名前(&N):"_s, QLineEdit::Normal, title, &confirmed);
+    const QString name =
+        QInputDialog::getText(this, title, u"フォルダーの名前(&N):"_s, QLineEdit::Normal, title, &confirmed);
     if (!confirmed)
         return;
     const QString path = QDir(m_folder).filePath(name.trimmed());
@@ -277,7 +278,8 @@ void DesignBrowser::renameFile()
         if (fault.isEmpty() && QFile::rename(path, target)) // which never replaces a file
             return list(target);
         if (fault.isEmpty())
-            fault = QFile::exists(target) ? u"同じ名前のファイルがすでにあります。"_s : u"名前を変更できませんでした。"_s;
+            fault =
+                QFile::exists(target) ? u"同じ名前のファイルがすでにあります。"_s : u"名前を変更できませんでした。"_s;
         QMessageBox::warning(this, title, fault);
     }
 }

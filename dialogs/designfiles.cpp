@@ -26,8 +26,8 @@ static bool canBeShown(const CFileItem &item)
     if (item.kind == CFileItem::Folder)
         return true;
     QFile file(item.path);
-    return item.kind != CFileItem::Other && file.open(QIODevice::ReadOnly | QIODevice::Unbuffered)
-           && (item.kind == CFileItem::FloorPlan || item.kind == CFileItem::Drawing || file.read(2) == "BM");
+    return item.kind != CFileItem::Other && file.open(QIODevice::ReadOnly | QIODevice::Unbuffered) &&
+           (item.kind == CFileItem::FloorPlan || item.kind == CFileItem::Drawing || file.read(2) == "BM");
 }
 
 std::vector<CFileItem> listDesigns(const QString &folder)
@@ -47,7 +47,8 @@ std::vector<CFileItem> listDesigns(const QString &folder)
 
 QImage designPicture(const QString &path, const QSize &size)
 {
-    const QImage picture = designKind(path) == CFileItem::FloorPlan ? ReadDiruvaThumbnail(path) : loadThumbnail(path, size);
+    const QImage picture =
+        designKind(path) == CFileItem::FloorPlan ? ReadDiruvaThumbnail(path) : loadThumbnail(path, size);
     if (picture.isNull())
         return {};
     return picture.scaled(picture.size().scaled(size, Qt::KeepAspectRatio).expandedTo({1, 1}), Qt::IgnoreAspectRatio,

@@ -8,11 +8,9 @@
 #include <QtEndian>
 #include <memory>
 
-namespace {
-template <class T> auto owned(T *object)
+namespace
 {
-    return std::unique_ptr<T, void (*)(void *)>(object, g_object_unref);
-}
+template <class T> auto owned(T *object) { return std::unique_ptr<T, void (*)(void *)>(object, g_object_unref); }
 
 /// The content of a stream that begins with its length, which is not believed further than the stream goes.
 QByteArray readRecord(const QString &path, const char *storage, const char *name)
@@ -21,7 +19,8 @@ QByteArray readRecord(const QString &path, const char *storage, const char *name
     const QMutexLocker lock(&mutex);
     const auto file = owned(gsf_input_stdio_new(QFile::encodeName(path).constData(), nullptr));
     const auto root = owned(file ? gsf_infile_msole_new(file.get(), nullptr) : nullptr);
-    const auto stream = owned(root ? gsf_infile_child_by_vname(root.get(), "VudazaVezovu", storage, name, nullptr) : nullptr);
+    const auto stream =
+        owned(root ? gsf_infile_child_by_vname(root.get(), "VudazaVezovu", storage, name, nullptr) : nullptr);
     guint8 head[4];
     if (!stream || !gsf_input_read(stream.get(), sizeof head, head))
         return {};

@@ -6,7 +6,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 struct FileType {
     QString caption;
     QList<CFileItem::Kind> kinds;
@@ -57,7 +58,8 @@ public:
             m_strPath = file;
             accept();
         });
-        connect(types, &QComboBox::currentIndexChanged, this, [=](int type) { browser->showOnly(fileTypes[type].kinds); });
+        connect(types, &QComboBox::currentIndexChanged, this,
+                [=](int type) { browser->showOnly(fileTypes[type].kinds); });
         connect(buttons, &QDialogButtonBox::accepted, browser, &DesignBrowser::activate);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     }
@@ -88,8 +90,9 @@ bool DomivaOpenTDialogEx(QString &path, const QString &folder, const QString &ca
 bool DomivaImportDialog(QString &path, const QString &folder, const QString &caption)
 {
     using enum CFileItem::Kind;
-    const QList<FileType> types{
-        {u"読み込み可能なすべての形式"_s, {Model, Y3D, Drawing}}, {u"Q3Dデータ"_s, {Model}}, {u"3次元DXF"_s, {Drawing}}};
+    const QList<FileType> types{{u"読み込み可能なすべての形式"_s, {Model, Y3D, Drawing}},
+                                {u"Q3Dデータ"_s, {Model}},
+                                {u"3次元DXF"_s, {Drawing}}};
     return CKvzdlgpreDlg(folder, DesignerRegKey, types).ask(path, caption);
 }
 

@@ -7,8 +7,7 @@
 
 using namespace Qt::StringLiterals;
 
-CRenameDialog::CRenameDialog(const QString &oldName, QWidget *parent)
-    : QDialog(parent), m_name(new QLineEdit(oldName))
+CRenameDialog::CRenameDialog(const QString &oldName, QWidget *parent) : QDialog(parent), m_name(new QLineEdit(oldName))
 {
     setWindowTitle(u"名前の変更"_s);
     auto *old = new QLabel(oldName);

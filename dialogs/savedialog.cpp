@@ -6,14 +6,14 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 class SaveDialog : public QDialog
 {
 public:
     SaveDialog(SaveChoice &choice, const QImage &picture)
-        : QDialog(dialogOwner()), m_choice(choice),
-          m_browser(new DesignBrowser(choice.folder, u"Environment"_s, this)), m_name(new QLineEdit),
-          m_comment(new QPlainTextEdit(choice.comment))
+        : QDialog(dialogOwner()), m_choice(choice), m_browser(new DesignBrowser(choice.folder, u"Environment"_s, this)),
+          m_name(new QLineEdit), m_comment(new QPlainTextEdit(choice.comment))
     {
         m_browser->showOnly({CFileItem::Model});
         m_browser->setForSaving();
@@ -92,7 +92,8 @@ private:
             return refuse(u"同じ名前のフォルダーがあります。"_s);
         const QString question = u"「%1」はすでにあります。\n上書きしますか？"_s.arg(file.fileName());
         const auto answers = QMessageBox::Yes | QMessageBox::No;
-        if (file.exists() && QMessageBox::warning(this, u"保存確認"_s, question, answers, QMessageBox::No) != QMessageBox::Yes)
+        if (file.exists() &&
+            QMessageBox::warning(this, u"保存確認"_s, question, answers, QMessageBox::No) != QMessageBox::Yes)
             return;
         m_choice = {file.absolutePath(), file.fileName(), m_comment->toPlainText()};
         accept();

@@ -7,7 +7,8 @@
 #include <concepts>
 #include <tuple>
 
-template <class V, class T> concept Is = std::same_as<std::remove_const_t<V>, T>;
+template <class V, class T>
+concept Is = std::same_as<std::remove_const_t<V>, T>;
 
 auto fields(Is<PartData> auto &value)
 {
@@ -75,7 +76,11 @@ auto fields(Is<DocumentData> auto &value)
                     gridInterval, thicknesses, currentColor);
 }
 
-template <class T> concept HasFields = requires(const T &value) { fields(value); };
+template <class T>
+concept HasFields = requires(const T &value)
+{
+    fields(value);
+};
 
 /// Whether two values are the same, number for number.
 template <class T> bool same(const T &a, const T &b)

@@ -11,19 +11,22 @@
 #include <memory>
 #include <optional>
 
-enum FileCode {                 // results of file functions; 0 and more is success
-  FileFailed = -1,              // anything else
-  FileUnreadable = -2,          // missing, no permission to read, read error
-  FileWrongKind = -3,           // not a file of this format
-  FileTooNew = -4,              // written by a later version
-  FileDamaged = -5,             // lengths, counts or check sums do not fit
-  FileNoPermission = -6,        // the target may not be written
-  FileDiskFull = -7,
-  FileTextureMissing = -21,     // a referenced texture file could not be saved
+enum FileCode {            // results of file functions; 0 and more is success
+    FileFailed = -1,       // anything else
+    FileUnreadable = -2,   // missing, no permission to read, read error
+    FileWrongKind = -3,    // not a file of this format
+    FileTooNew = -4,       // written by a later version
+    FileDamaged = -5,      // lengths, counts or check sums do not fit
+    FileNoPermission = -6, // the target may not be written
+    FileDiskFull = -7,
+    FileTextureMissing = -21, // a referenced texture file could not be saved
 };
 
 // Undo
-struct OperationTag { int type = 0; QString caption; };
+struct OperationTag {
+    int type = 0;
+    QString caption;
+};
 
 int Qmi_BeginRecord(int type, const QString &caption);
 int Qmi_EndRecord();
@@ -36,16 +39,18 @@ int Qmi_Undo(int steps);
 int Qmi_Redo(int steps);
 int Qmi_GetLastOperationID(int level);
 bool Qmi_GetOperationTag(int id, OperationTag &tag);
-void Qmi_RegisterAppState(int state, std::function<QByteArray()> get,
-                          std::function<void(const QByteArray &)> set);
+void Qmi_RegisterAppState(int state, std::function<QByteArray()> get, std::function<void(const QByteArray &)> set);
 
 // Reading and writing scenes
-struct LoadInfo { QString name, comment; int saveOption = 0; };
+struct LoadInfo {
+    QString name, comment;
+    int saveOption = 0;
+};
 struct SaveOptions {
-  QString comment;
-  QImage thumbnail;        // becomes the picture at the start of the file
-  int saveOption = 3;      // kept in the file, given back by the next load
-  bool force = false;      // save although a texture's picture is missing
+    QString comment;
+    QImage thumbnail;   // becomes the picture at the start of the file
+    int saveOption = 3; // kept in the file, given back by the next load
+    bool force = false; // save although a texture's picture is missing
 };
 
 int Qmi_LoadFile(int parent, const QString &path, LoadInfo *info = nullptr);
@@ -58,16 +63,20 @@ int Qmi_LoadScript(int part, const QString &path);
 int Qmi_LoadScriptFromMemory(int part, const QByteArray &script);
 
 // Files without a scene
-struct PictureSize { int width = 0, height = 0, bits = 0; qint64 length = 0; };
+struct PictureSize {
+    int width = 0, height = 0, bits = 0;
+    qint64 length = 0;
+};
 int Qmi_GetBmpSize(const QString &path, PictureSize &size);
 
 bool Qmi_GetFileComment(const QString &path, QString &comment);
 bool Qmi_GetFileAttribute(const QString &path, QString &maker, AttributeText &text);
 int Qmi_GetExtendBlock(const QString &path, int part, int id, int &length);
 int Qmi_GetExtendBlockData(const QString &path, int part, int id, QByteArray &data);
-class ExtendBlockFile {                                   // the head of a file, read once
+class ExtendBlockFile
+{ // the head of a file, read once
 public:
-    QString name() const;                                 // of the file's top part
+    QString name() const; // of the file's top part
     int data(int part, int id, QByteArray &data);
 
 private:
@@ -80,7 +89,9 @@ std::optional<ExtendBlockFile> Qmi_OpenExtendBlock(const QString &path);
 int Qmi_SaveThumbnail(const QString &source, const QString &target);
 
 // Imports and exports
-struct DxfOptions { int face = 1, polyline = 1, mesh = 1, unit = 1; };
+struct DxfOptions {
+    int face = 1, polyline = 1, mesh = 1, unit = 1;
+};
 int Qmi_DXFRead(int parent, const QString &path, const DxfOptions &options);
 int Qmi_RaytraceFileOut(int part, const QString &path, int width, int height);
 int Qmi_ConvertToJpegEx(const QString &source, const QString &target, int quality);

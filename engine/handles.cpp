@@ -96,7 +96,7 @@ std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int p
         for (const int side : {1, -1}) {
             // In a parallel picture nothing can be dragged along the line of sight, nor turned about an axis across it.
             const double along = projection.parallel ? std::abs(glm::dot(frame.axes[axis], sight)) : 0.5;
-            const bool slides = along < 0.999, turns = along > 0.05;
+            const bool slides = along<0.999, turns = along> 0.05;
             const int number = side * (axis + 1);
             const Vec3 face = middle + half[axis] * double(side), outwards = outward[axis] * double(side);
             const bool resize = slides && selection.handles[2] >> axis & 1;
@@ -105,8 +105,8 @@ std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int p
             if (slides && selection.handles[0] >> axis & 1)
                 add(3, number, face, outwards, resize ? 40 : 24);
             if (turns && selection.handles[1] >> axis & 1) // in the middle of an edge that runs along the axis
-                add(2, number, middle + (half[(axis + 1) % 3] + half[(axis + 2) % 3]) * double(side),
-                    frame.axes[axis], 0);
+                add(2, number, middle + (half[(axis + 1) % 3] + half[(axis + 2) % 3]) * double(side), frame.axes[axis],
+                    0);
         }
     // Seen at a slant, those in front of it and behind it would still cover it.
     if (std::ranges::all_of(half, [&](const Vec3 &way) { return glm::length(way) < 1.5 * least; })) {
@@ -159,4 +159,3 @@ int boxSide(const Box3 &box, const glm::dmat4 &matrix, const Ray &ray)
         return -1;
     return enter >= 0 ? first : last;
 }
-

@@ -7,18 +7,18 @@
 glm::dmat4 viewMatrix(int part);
 
 struct SelectionFrame {
-    Box3 box;              // before the object's scale or size
+    Box3 box;               // before the object's scale or size
     glm::dmat4 matrix{1.0}; // from there into the coordinates of the views
-    Vec3 axes[3];          // its axes in the coordinates of the views, unit vectors
+    Vec3 axes[3];           // its axes in the coordinates of the views, unit vectors
 };
 /// The selected part, shape or sensor; nothing when none is selected.
 std::optional<SelectionFrame> selectionFrame();
 
 struct SelectionHandle {
     HandleHit hit;
-    Vec3 point;       // its middle
-    Vec3 direction;   // outwards; for turning the axis
-    double pixel = 1; // mm of a pane pixel at this place
+    Vec3 point;                        // its middle
+    Vec3 direction;                    // outwards; for turning the axis
+    double pixel = 1;                  // mm of a pane pixel at this place
     static constexpr double reach = 8; // pixels around the middle in which the mouse takes it
 };
 /// The handles that are shown at the moment, for a pane. Their size on the screen is always the same.

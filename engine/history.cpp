@@ -200,7 +200,7 @@ void History::clear()
 void History::drop(std::deque<std::unique_ptr<UndoStep>> &steps, size_t keep)
 {
     for (; steps.size() > keep; steps.pop_front())
-        visitValues(*steps.front(), [this](const auto &value) { noteTextures(&value, decltype(&value)(nullptr)); });
+        visitValues(*steps.front(), [this](const auto &value) { noteTextures(&value, decltype (&value)(nullptr)); });
 }
 
 // --- Undo and redo
@@ -242,8 +242,8 @@ void History::apply(std::unique_ptr<UndoStep> &step, bool back)
         for (const auto &[index, touched] : changes) {
             Table<T> &table = m_scene.*tableFor<T>;
             const Ref<T> old = table.ref(index);
-            const Ref<T> value = back ? merged(old, touched.after, touched.before)
-                                      : merged(old, touched.before, touched.after);
+            const Ref<T> value =
+                back ? merged(old, touched.after, touched.before) : merged(old, touched.before, touched.after);
             if (value == old)
                 continue;
             note(std::get<Changes<T>>(m_open->changes), index, old, value);
@@ -371,8 +371,7 @@ bool History::tag(int id, OperationTag &tag) const
     return false;
 }
 
-void History::registerAppState(int state, std::function<QByteArray()> get,
-                               std::function<void(const QByteArray &)> set)
+void History::registerAppState(int state, std::function<QByteArray()> get, std::function<void(const QByteArray &)> set)
 {
     m_appStates[state] = {std::move(get), std::move(set)};
 }

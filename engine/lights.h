@@ -13,17 +13,21 @@ struct Attenuation {
 };
 struct LightRecord {
     Color3 diffuse, ambient;
-    Vec3   direction;                 // in which the light shines
-    Vec3   location;                  // mm
-    double ambientRatio = 0;          // 0 to 1
-    double elevation = 0, azimuth = 0;  // where the light comes from, degrees
-    double reserved = 0;              // carried unchanged
-    double spotAngle = 30;            // 0 to 90, from the axis to the edge of the cone
+    Vec3 direction;                    // in which the light shines
+    Vec3 location;                     // mm
+    double ambientRatio = 0;           // 0 to 1
+    double elevation = 0, azimuth = 0; // where the light comes from, degrees
+    double reserved = 0;               // carried unchanged
+    double spotAngle = 30;             // 0 to 90, from the axis to the edge of the cone
     Attenuation attenuation;
     LightKind kind = LightKind::Parallel;
     bool operator==(const LightRecord &) const = default;
 };
-struct PartsLightInfo  { LightRecord light; int effectLayer = 0; bool on = false, castsShadow = false; };
+struct PartsLightInfo {
+    LightRecord light;
+    int effectLayer = 0;
+    bool on = false, castsShadow = false;
+};
 struct PartsRenderInfo {
     bool noShadowOnOthers = false, noShadowOnSelf = false;
     bool operator==(const PartsRenderInfo &) const = default;

@@ -44,7 +44,7 @@ int Qmi_GetActionViewTime(int part, double &time);
 int Qmi_SetEnableActionView(int part, bool on);
 int Qmi_GetEnableActionView(int part, bool &on);
 int Qmi_SwitchActionView(int part, bool on);
-int  Qmi_SetSound(int model, int slot, const QString &file);   // empty: none
+int Qmi_SetSound(int model, int slot, const QString &file); // empty: none
 QString Qmi_GetSound(int model, int slot);
 void Qmi_SetSoundSwitch(int model, bool on);
 bool Qmi_GetSoundSwitch(int model);
@@ -109,8 +109,14 @@ int Qmi_SetupPathAction(int lead);
 int Qmi_DealWithPathAction(int lead, double time);
 
 // Joystick
-struct JoystickState { double x = 0, y = 0, z = 0.5; int button = 0; };
-struct JoystickCalibration { Vec3 min, max, rest, deadZone; int throttle = 0; };   // device values
+struct JoystickState {
+    double x = 0, y = 0, z = 0.5;
+    int button = 0;
+};
+struct JoystickCalibration {
+    Vec3 min, max, rest, deadZone;
+    int throttle = 0;
+}; // device values
 
 int Qmi_GetJoystickNum();
 int Qmi_GetJoystickPos(JoystickState &state);

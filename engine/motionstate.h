@@ -12,7 +12,7 @@ enum TimeLine { ClockLine, DisplayLine };
 /// The motion of one part since it was first started. Its way counts the seconds that it has run, through
 /// all passes; for a motion that stays at its end it is the time between the keys.
 struct MotionRun {
-    bool started = false;   // follows its time line, also back from its end
+    bool started = false; // follows its time line, also back from its end
     bool running = false;
     bool back = false;      // from the end of a motion that stays there
     bool neglected = false; // the part is drawn at its own placement
@@ -25,12 +25,12 @@ struct MotionRun {
 struct SceneMotion {
     std::map<int, MotionRun> runs; // by part
     std::map<int, bool> shownBySensors;
-    bool posesShown = true;              // the mid-motion display of the whole scene
-    std::map<int, bool> posesSwitched;   // and of single parts
-    std::optional<Vec3> sensorEye;       // at the last check
+    bool posesShown = true;                  // the mid-motion display of the whole scene
+    std::map<int, bool> posesSwitched;       // and of single parts
+    std::optional<Vec3> sensorEye;           // at the last check
     std::set<std::pair<int, int>> inSensors; // part and number
-    std::optional<double> floor;         // on which the walker stands
-    std::optional<double> lastSteps[3];  // clock time of the last step of each walk mode
+    std::optional<double> floor;             // on which the walker stands
+    std::optional<double> lastSteps[3];      // clock time of the last step of each walk mode
     int savedLead = -1;
     Ref<LeadData> savedPath;
     std::map<int, std::set<int>> startedActions; // by path
@@ -41,7 +41,7 @@ struct MotionState : SceneMotion {
     double times[2] = {0, 0};      // of the two time lines
     TimeLine line = ClockLine;
     std::function<void(const QString &file)> playSound; // empty: on the machine's sound device
-    bool silent = false;           // while what happened long ago is caught up with
+    bool silent = false;                                // while what happened long ago is caught up with
 
     bool collision = true;
     int walkKind = 1; // 1 on the floors, 0 flying, -1 bird view

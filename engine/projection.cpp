@@ -125,9 +125,8 @@ Projection cameraProjection(const CameraData &camera, double proportions, const 
 
 Projection orthographicProjection(int pane, bool otherSide, const Vec3 &eye, Vec2 extent, const DepthRange &range)
 {
-    static const ViewAxes sides[] = {{{1, 0, 0}, {0, 0, 1}, {0, 1, 0}},
-                                     {{0, 1, 0}, {0, 0, 1}, {-1, 0, 0}},
-                                     {{1, 0, 0}, {0, 1, 0}, {0, 0, -1}}};
+    static const ViewAxes sides[] = {
+        {{1, 0, 0}, {0, 0, 1}, {0, 1, 0}}, {{0, 1, 0}, {0, 0, 1}, {-1, 0, 0}}, {{1, 0, 0}, {0, 1, 0}, {0, 0, -1}}};
     ViewAxes axes = sides[std::clamp(pane, 0, 2)];
     if (otherSide && pane != 2) {
         axes.right = -axes.right;

@@ -37,7 +37,8 @@ struct Projection {
 Vec2 shownExtent(const CameraData &camera, double proportions);
 
 /// `upright` keeps upright lines of the scene upright in a perspective picture, as a shifted lens does.
-Projection cameraProjection(const CameraData &camera, double proportions, const DepthRange &range, bool upright = false);
+Projection cameraProjection(const CameraData &camera, double proportions, const DepthRange &range,
+                            bool upright = false);
 
 /// Orthographic pane 0 to 2, showing `extent` mm with the eye in the middle.
 Projection orthographicProjection(int pane, bool otherSide, const Vec3 &eye, Vec2 extent, const DepthRange &range);

@@ -63,11 +63,17 @@ void Qmi_SetHandleControlSW(int move, int rotate, int scale);
 void Qmi_SetHandleSW(bool on);
 int Qmi_GetPartsHandleControlSW(int part, int &move, int &rotate, int &scale);
 int Qmi_SetPartsHandleControlSW(int part, int move, int rotate, int scale);
-struct HandleHit { int kind = 0, number = 0; };
+struct HandleHit {
+    int kind = 0, number = 0;
+};
 int Qmi_SelectHandle(const Ray &ray, HandleHit &hit);
-struct HandleInfo { Box3 frame; Vec3 axes[3]; };
+struct HandleInfo {
+    Box3 frame;
+    Vec3 axes[3];
+};
 int Qmi_GetHandleInfo(HandleInfo &info);
-void Qmi_RelocateBySize(const Vec3 &position, const Vec3 &size, const Vec3 &axis, const Box3 &frame, int number, const Vec3 &target, double step, Vec3 &newPosition, Vec3 &newSize);
+void Qmi_RelocateBySize(const Vec3 &position, const Vec3 &size, const Vec3 &axis, const Box3 &frame, int number,
+                        const Vec3 &target, double step, Vec3 &newPosition, Vec3 &newSize);
 int Qmi_GetSelectBoundary(int part, const Ray &ray);
 
 // Attributes

@@ -20,8 +20,8 @@ SceneData newScene()
     light.record.elevation = 35;
     light.record.azimuth = -65;
     const double elevation = glm::radians(light.record.elevation), azimuth = glm::radians(light.record.azimuth);
-    light.record.direction = -Vec3(std::cos(elevation) * std::cos(azimuth), std::cos(elevation) * std::sin(azimuth),
-                                   std::sin(elevation));
+    light.record.direction =
+        -Vec3(std::cos(elevation) * std::cos(azimuth), std::cos(elevation) * std::sin(azimuth), std::sin(elevation));
     light.on = true;
 
     DocumentData document;
@@ -38,7 +38,8 @@ SceneData newScene()
 }
 
 Picture::Picture(QString name, QByteArray file)
-    : name(std::move(name)), file(std::move(file)), digest(QCryptographicHash::hash(this->file, QCryptographicHash::Md5))
+    : name(std::move(name)), file(std::move(file)),
+      digest(QCryptographicHash::hash(this->file, QCryptographicHash::Md5))
 {
 }
 

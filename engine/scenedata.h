@@ -31,11 +31,12 @@ struct PolyhedronBody {
     PolygonParameter flags;
     Ref<SurfaceMesh> mesh;
 };
-struct BoxBody {};
+struct BoxBody {
+};
 /// The parameters of a shape; a sweep's path is kept relative to the shape's placement.
-using ShapeParameters = std::variant<PolyhedronBody, SphereParameter, BoxBody, CylinderParameter, PoleParameter,
-                                     RingParameter, RevolveParameter, PullParameter, SweepParameter, WallParameter,
-                                     RoofParameter>;
+using ShapeParameters =
+    std::variant<PolyhedronBody, SphereParameter, BoxBody, CylinderParameter, PoleParameter, RingParameter,
+                 RevolveParameter, PullParameter, SweepParameter, WallParameter, RoofParameter>;
 
 /// The surface of a shape before its placement: a pure function of the body's parameters.
 struct Surface {
@@ -55,7 +56,7 @@ public:
     ShapeBody(ShapeKind kind, ShapeParameters parameters, Vec3 size = {1, 1, 1});
     const ShapeKind kind;
     const ShapeParameters parameters;
-    const Vec3 size; // of the shape; only a sweep's surface depends on it, other bodies keep 1, 1, 1
+    const Vec3 size;                // of the shape; only a sweep's surface depends on it, other bodies keep 1, 1, 1
     const Surface &surface() const; // computed at the first call, on any thread
 
 private:
@@ -73,13 +74,13 @@ struct PartTarget {
 };
 /// How the picture of a texture lies on a surface, as it was when the coordinates were last computed.
 struct TextureCoordinates {
-    bool held = false;               // the corners' own coordinates, never computed anew
-    bool released = false;           // the hold has ended: they are shown until they are computed anew
-    std::vector<Vec2> own;           // held ones for each corner of the whole surface; empty: the mesh's own
-    TextureMapping mapping;          // else: computed from this
+    bool held = false;      // the corners' own coordinates, never computed anew
+    bool released = false;  // the hold has ended: they are shown until they are computed anew
+    std::vector<Vec2> own;  // held ones for each corner of the whole surface; empty: the mesh's own
+    TextureMapping mapping; // else: computed from this
     Vec2 offset;
-    std::optional<PartTarget> part;  // fitted to a part as a whole; else to the shape or face that uses it
-    Vec2 factor{1, 1};               // later enlargements
+    std::optional<PartTarget> part; // fitted to a part as a whole; else to the shape or face that uses it
+    Vec2 factor{1, 1};              // later enlargements
     bool operator==(const TextureCoordinates &) const = default;
 };
 struct TextureUse {
@@ -195,9 +196,9 @@ class Picture
 {
 public:
     Picture(QString name, QByteArray file);
-    const QString name;    // file name for display
-    const QByteArray file; // original bytes
-    const QByteArray digest; // MD5 of the bytes
+    const QString name;          // file name for display
+    const QByteArray file;       // original bytes
+    const QByteArray digest;     // MD5 of the bytes
     const QImage &image() const; // null when it cannot be decoded
 
 private:
@@ -205,9 +206,9 @@ private:
     mutable QImage m_image;
 };
 struct TextureData {
-    QString name;          // file name for display
-    QString path;          // where the picture came from, empty when only the scene holds it
-    Ref<Picture> picture;  // null: not found
+    QString name;         // file name for display
+    QString path;         // where the picture came from, empty when only the scene holds it
+    Ref<Picture> picture; // null: not found
     TextureMapping mapping;
     Vec2 offset;
     TextureSurface surface;
@@ -280,7 +281,8 @@ struct SceneData {
     {
         return parts.isSame(other.parts) && switches.isSame(other.switches) && models.isSame(other.models) &&
                attributes.isSame(other.attributes) && colors.isSame(other.colors) && textures.isSame(other.textures) &&
-               lights.isSame(other.lights) && viewpoints.isSame(other.viewpoints) && leads.isSame(other.leads) && document == other.document;
+               lights.isSame(other.lights) && viewpoints.isSame(other.viewpoints) && leads.isSame(other.leads) &&
+               document == other.document;
     }
 };
 

@@ -110,8 +110,8 @@ int Qmi_SetTempWork(const QString &name)
 QString workFile(const QString &name)
 {
     SessionState &session = state().session;
-    const QString folder = privateFolder(Qmi_GetTempFolder() + u'/' +
-                                         (session.workName.isEmpty() ? u"engine"_s : session.workName));
+    const QString folder =
+        privateFolder(Qmi_GetTempFolder() + u'/' + (session.workName.isEmpty() ? u"engine"_s : session.workName));
     const QString path = folder + u'/' + name;
     if (!session.ownFiles.contains(path))
         session.ownFiles.append(path);

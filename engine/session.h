@@ -90,20 +90,20 @@ bool Qmi_GetWizardIconforName(const QString &name, QString &icon);
 bool Qmi_GetPlugInName(int id, QString &name);
 bool Qmi_GetPlugInExePathforName(const QString &name, QString &program);
 
-int  Qmi_GetWizardID(int part);
+int Qmi_GetWizardID(int part);
 bool Qmi_GetWizard(int part, WizardInfo &info, const QString &parameterFile);
-int  Qmi_SetWizard(int part, const WizardInfo &info, const QString &parameterFile);
+int Qmi_SetWizard(int part, const WizardInfo &info, const QString &parameterFile);
 bool Qmi_GetWizardEx(int part, WizardInfo &info, QByteArray &data);
-int  Qmi_SetWizardEx(int part, const WizardInfo &info, const QByteArray &data);
+int Qmi_SetWizardEx(int part, const WizardInfo &info, const QByteArray &data);
 void Qmi_ClearWizard(int part);
-void Qmi_DeleteWizard(int part);                 // the same
+void Qmi_DeleteWizard(int part); // the same
 
-int  Qmi_GetWizardPartsNum();
-int  Qmi_GetWizardPartsNumEx(int wizard);
+int Qmi_GetWizardPartsNum();
+int Qmi_GetWizardPartsNumEx(int wizard);
 bool Qmi_GetWizardPartsID(int part);
 void Qmi_ClearWizardPartsID(int part);
 
 // Plug-in shapes
-int  Qmi_LoadPluginScript(int model, int shape, const QString &scriptFile);
-int  Qmi_SetPlugin(int model, int shape, const WizardInfo &info, const QString &parameterFile);
+int Qmi_LoadPluginScript(int model, int shape, const QString &scriptFile);
+int Qmi_SetPlugin(int model, int shape, const WizardInfo &info, const QString &parameterFile);
 bool Qmi_GetPlugin(int model, int shape, WizardInfo &info, const QString &parameterFile);

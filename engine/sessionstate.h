@@ -8,15 +8,15 @@
 #include <vector>
 
 struct SessionState {
-    QString workName;       // of the work folder, below the temporary one
-    QStringList ownFiles;   // of the engine in it
-    int messages = 2;       // 0 silent
+    QString workName;     // of the work folder, below the temporary one
+    QStringList ownFiles; // of the engine in it
+    int messages = 2;     // 0 silent
     std::function<void(const QString &)> messageHandler;
     std::map<int, int> items{{13, int(0xFF000000)}, {17, 1}, {18, 0}, {100, -1}}; // setting items
-    QString missingPicture; // that made the last save fail
-    std::vector<int> unloadedTextures; // whose pictures were not found when files were read
+    QString missingPicture;                                                       // that made the last save fail
+    std::vector<int> unloadedTextures;     // whose pictures were not found when files were read
     std::map<quint64, quint32> shapeMarks; // for the ray tracer, by the shapes' ids
-    int fileVersion = 0;    // of the scene file read last
+    int fileVersion = 0;                   // of the scene file read last
     int unit = 0;
     double unitDegree = 15;
     QStringList searchPaths[2];

@@ -54,8 +54,8 @@ struct PolygonParameter {
 };
 
 struct SphereParameter {
-    int verticalDivisions = 12, horizontalDivisions = 24;   // 2 to 50, 2 to 80
-    double verticalStart = 90, verticalEnd = -90;           // latitude: 90 top pole, -90 bottom pole
+    int verticalDivisions = 12, horizontalDivisions = 24; // 2 to 50, 2 to 80
+    double verticalStart = 90, verticalEnd = -90;         // latitude: 90 top pole, -90 bottom pole
     double horizontalStart = 0, horizontalEnd = 360;
     bool closed = true;
     bool operator==(const SphereParameter &) const = default;
@@ -77,8 +77,8 @@ struct PoleParameter {
 };
 
 struct RingParameter {
-    double innerRatio = 0.5;                             // inner diameter as a fraction of the outer, 0 to 1
-    int sectionDivisions = 12, rotationDivisions = 24;   // 3 to 40, 3 to 80
+    double innerRatio = 0.5;                           // inner diameter as a fraction of the outer, 0 to 1
+    int sectionDivisions = 12, rotationDivisions = 24; // 3 to 40, 3 to 80
     double sectionStart = 0, sectionEnd = 360, rotationStart = 0, rotationEnd = 360;
     bool closed = true;
     bool operator==(const RingParameter &) const = default;
@@ -111,7 +111,7 @@ struct PathPoint {
     bool smooth = false;
     bool operator==(const PathPoint &) const = default;
 };
-using SweepPath = std::vector<PathPoint>;                // 2 to 32767 points
+using SweepPath = std::vector<PathPoint>; // 2 to 32767 points
 struct SweepParameter {
     bool closed = true;
     SweepPath path;
@@ -122,19 +122,19 @@ struct SweepParameter {
 int Qmi_GetSweepPoint(int model, int shape, SweepPath &path);
 int Qmi_SetSweepPoint(int model, int shape, const SweepPath &path);
 struct WallParameter {
-    int opening = 0;                                     // 0 none, 1 door, 2 window
-    double openingWidth = 0, openingHeight = 0;          // fractions of width and height
-    double openingLeft = 0, openingSill = 0;             // from the left end (-X); from the bottom, windows only
-    bool closed = true;                                  // "断面"
-    bool innerOffset = false;                            // "内壁のオフセット"
+    int opening = 0;                            // 0 none, 1 door, 2 window
+    double openingWidth = 0, openingHeight = 0; // fractions of width and height
+    double openingLeft = 0, openingSill = 0;    // from the left end (-X); from the bottom, windows only
+    bool closed = true;                         // "断面"
+    bool innerOffset = false;                   // "内壁のオフセット"
     bool operator==(const WallParameter &) const = default;
 };
 
 struct RoofParameter {
-    int type = 0;                                        // 0 hip (寄せ棟), 1 gable (切り妻)
-    double ridgeX = 0.5, ridgeY = 0;                     // extent of the ridge as fractions of width and depth, centred
-    double thickness = 0;                                // gable: fraction of width (direction set) or of depth
-    bool direction = false;                              // gable: ridge parallel to Y instead of X
+    int type = 0;                    // 0 hip (寄せ棟), 1 gable (切り妻)
+    double ridgeX = 0.5, ridgeY = 0; // extent of the ridge as fractions of width and depth, centred
+    double thickness = 0;            // gable: fraction of width (direction set) or of depth
+    bool direction = false;          // gable: ridge parallel to Y instead of X
     bool operator==(const RoofParameter &) const = default;
 };
 
@@ -164,14 +164,14 @@ QString Qmi_GetPrimitiveName(int model, int shape, int face);
 
 // Meshes
 struct PolygonFace {
-    std::vector<int> corners;        // vertex numbers, outside seen anticlockwise
-    std::vector<bool> realEdge;      // edge i runs from corner i to the next; false: an inner edge of a cut-up polygon
-    int group = 0;                   // face of the shape
+    std::vector<int> corners;   // vertex numbers, outside seen anticlockwise
+    std::vector<bool> realEdge; // edge i runs from corner i to the next; false: an inner edge of a cut-up polygon
+    int group = 0;              // face of the shape
 };
 struct PolygonMesh {
     std::vector<Vec3> vertices;
     std::vector<PolygonFace> faces;
-    std::vector<Vec2> textureCoordinates;   // one for each corner, face after face; empty: computed from the mapping
+    std::vector<Vec2> textureCoordinates; // one for each corner, face after face; empty: computed from the mapping
 };
 
 int Qmi_GetPrimitivePolygon(int model, int shape, int face, PolygonMesh &mesh);
@@ -181,10 +181,12 @@ int Qmi_AddPolyhedron(int model, const PolygonMesh &mesh, const QString &name, i
                       const std::map<int, QByteArray> &blocks = {});
 int Qmi_DivideParts(int part, double length);
 int Qmi_ReversPolygonFace(int model, int shape);
-PolygonMesh Qmi_ExtrudeOutline(std::span<const Vec3> outline, const std::vector<std::vector<Vec3>> &holes, const Vec3 &direction, double length);
+PolygonMesh Qmi_ExtrudeOutline(std::span<const Vec3> outline, const std::vector<std::vector<Vec3>> &holes,
+                               const Vec3 &direction, double length);
 
 // Geometry helpers
 Vec3 Qmi_Complete(const Vec3 &a, const Vec3 &b, const Vec3 &c, const Vec3 &d, double t);
 int Qmi_LineLineIntersect(const Ray &line, const Ray &second, Vec3 &point);
 int Qmi_LinePlaneIntersect(const Ray &line, const Vec3 &planePoint, int normalAxis, Vec3 &point);
-int Qmi_LinePlaneIntersectEx(const Ray &line, const Vec3 &planePoint, const Vec3 &axis1, const Vec3 &axis2, Vec3 &point);
+int Qmi_LinePlaneIntersectEx(const Ray &line, const Vec3 &planePoint, const Vec3 &axis1, const Vec3 &axis2,
+                             Vec3 &point);

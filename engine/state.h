@@ -49,10 +49,7 @@ template <class T> int create(Table<T> SceneData::*table, T value = {})
     return state().history.add(table, Ref<T>(std::make_shared<T>(std::move(value))));
 }
 /// Takes a value out of the scene.
-template <class T> void erase(Table<T> SceneData::*table, int index)
-{
-    state().history.set(table, index, Ref<T>());
-}
+template <class T> void erase(Table<T> SceneData::*table, int index) { state().history.set(table, index, Ref<T>()); }
 /// Changes made while it lives belong to no record.
 class Unrecorded
 {

@@ -11,27 +11,21 @@ struct SurfaceMesh {
     std::vector<int> corners; // vertex numbers, polygon after polygon, outside seen anticlockwise
     std::vector<int> ends;    // for each polygon where its corners end in `corners`
     std::vector<int> groups;  // for each polygon the face of the shape that it belongs to
-    std::vector<bool> inner; // for each corner: the edge to the next one is no real edge; empty: all are real
+    std::vector<bool> inner;  // for each corner: the edge to the next one is no real edge; empty: all are real
     std::vector<Vec2> textureCoordinates; // for each corner; empty: computed from the mapping
 
     bool operator==(const SurfaceMesh &) const = default;
 
     int polygons() const { return int(ends.size()); }
     int begin(int polygon) const { return polygon ? ends[polygon - 1] : 0; }
-    std::span<const int> polygon(int i) const
-    {
-        return {corners.data() + begin(i), size_t(ends[i] - begin(i))};
-    }
+    std::span<const int> polygon(int i) const { return {corners.data() + begin(i), size_t(ends[i] - begin(i))}; }
     void add(std::span<const int> polygon, int group)
     {
         corners.insert(corners.end(), polygon.begin(), polygon.end());
         ends.push_back(int(corners.size()));
         groups.push_back(group);
     }
-    void add(std::initializer_list<int> polygon, int group)
-    {
-        add(std::span(polygon.begin(), polygon.size()), group);
-    }
+    void add(std::initializer_list<int> polygon, int group) { add(std::span(polygon.begin(), polygon.size()), group); }
 };
 
 /// From and to the form that callers of the engine use.

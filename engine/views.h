@@ -13,16 +13,16 @@
 #include <vector>
 
 // Cameras
-struct View {                     // by eye and direction
+struct View {                              // by eye and direction
     Vec3 eye{0, 0, 0}, direction{0, 1, 0}; // unit vector from the eye to the target
-    double fieldOfView = 60;      // degrees, across the width of the picture
-    double bank = 0;              // degrees, positive: the head leans to the right
-    double distance = 10000;      // mm, eye to target
+    double fieldOfView = 60;               // degrees, across the width of the picture
+    double bank = 0;                       // degrees, positive: the head leans to the right
+    double distance = 10000;               // mm, eye to target
     QString name;
-    double heading = -90;         // direction angle that tells which way is up when looking straight up or down
+    double heading = -90; // direction angle that tells which way is up when looking straight up or down
     bool operator==(const View &) const = default;
 };
-struct ViewAngles {               // by angles around the target
+struct ViewAngles {                      // by angles around the target
     double elevation = 0, direction = 0; // degrees, where the eye lies as seen from the target
     Vec3 target{0, 0, 0};
     double fieldOfView = 60, bank = 0, distance = 10000;
@@ -37,7 +37,10 @@ int Qmi_GetView2(int list, int index, ViewAngles &view);
 int Qmi_SetView2(int list, int index, const ViewAngles &view);
 int Qmi_CreateView(int list);
 int Qmi_DeleteView(int list, int index);
-struct ViewName { int index; QString name; };
+struct ViewName {
+    int index;
+    QString name;
+};
 std::vector<ViewName> Qmi_GetViewNames(int kind);
 int Qmi_GetProjectionMode(int list, int index);
 int Qmi_SetProjectionMode(int list, int index, int mode);
@@ -46,7 +49,8 @@ int Qmi_SetViewExtent(int list, int index, double width, double height);
 void Qmi_ViewWholePerspective(int scope, double fill = 1.0);
 void Qmi_ViewWholeOrthogonal(int scope);
 void Qmi_RotateViewAgainstSelection(const View &start, const Vec3 &pivot, double dx, double dy);
-void Qmi_RotateViewAgainstSelection2(const View &start, const Vec3 &pivot, double elevation, double direction, double fieldOfView);
+void Qmi_RotateViewAgainstSelection2(const View &start, const Vec3 &pivot, double elevation, double direction,
+                                     double fieldOfView);
 void Qmi_SetCameraMode(bool on);
 void Qmi_MoveCamera(int pane, const Vec3 &point, const Vec3 &lastPoint);
 void Qmi_RotateCamera(int pane, const View &start, double angle);
@@ -54,11 +58,12 @@ void Qmi_SetDragMode(bool on);
 
 // Panes
 enum GraphicLibrary { OpenGL = 1, DirectX = 2, DirectX9c = 3, OpenGL4 = 4 };
-class DrawTarget {                          // a window that shows a pane: the pane's widget
+class DrawTarget
+{ // a window that shows a pane: the pane's widget
 public:
     virtual ~DrawTarget() = default;
     virtual double devicePixelRatio() const = 0;
-    virtual void repaint() = 0;             // leads to a paint event, which calls Qmi_Redraw
+    virtual void repaint() = 0;                          // leads to a paint event, which calls Qmi_Redraw
     virtual void showPicture(const QImage &picture) = 0; // called by Qmi_Redraw
     virtual bool isHurried() const { return false; }     // a coarser picture will do; the window asks again later
 
@@ -91,7 +96,10 @@ void Qmi_SetTheCenter(const Vec3 &center);
 void Qmi_SetOtherSideViewFlag(int pane, bool otherSide);
 
 // Pane coordinates
-struct PanePoint { Vec3 point; Ray ray; };
+struct PanePoint {
+    Vec3 point;
+    Ray ray;
+};
 int Qmi_GetVirtualCoordinates(int pane, double x, double y, PanePoint &result);
 bool Qmi_GetPosInWindow(int pane, const Vec3 &point, double &x, double &y);
 int Qmi_GetVirtualWindowSize(int pane, double &width, double &height);
@@ -166,7 +174,10 @@ void Qmi_SetOrthoForeColor(const QColor &color);
 void Qmi_SetSubViewVisible(int pane, int subView, bool visible);
 void Qmi_SetSubViewExtent(int pane, int subView, const QRect &area);
 void Qmi_SetSubViewOption(int pane, int subView, int option);
-struct StereoFile { QString right, left, rightThumbnail, leftThumbnail, maker, product; int quality = 95; };
+struct StereoFile {
+    QString right, left, rightThumbnail, leftThumbnail, maker, product;
+    int quality = 95;
+};
 int Qmi_ConvertToMPFStereo(const QString &path, const StereoFile &pictures);
 
 // Video

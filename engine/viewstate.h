@@ -33,8 +33,8 @@ struct PaneState {
 
 struct ViewState {
     PaneState panes[4];
-    bool cameraMode = false; // the camera's handles in the orthographic panes
-    bool dragMode = false;   // the camera moves continuously: draw faster, less finely
+    bool cameraMode = false;  // the camera's handles in the orthographic panes
+    bool dragMode = false;    // the camera moves continuously: draw faster, less finely
     double tilt = 0, pan = 0; // degrees by which pane 3 looks aside: down, to the left
 
     int currentLead = -1; // the walk path that the orthographic panes draw
@@ -46,7 +46,7 @@ struct ViewState {
     bool drawTypesOn = false;
     std::map<int, int> drawTypes; // by part; 0 where none stands
 
-    bool fixedClip = false;         // section of pane 3
+    bool fixedClip = false;           // section of pane 3
     double nearClip = 1, farClip = 0; // mm from the eye; far not above near: no limit
 
     SpotFallOff spotFallOff;

@@ -100,7 +100,8 @@ int DataSender::SendFileMessage(QByteArrayView stream)
 {
     QTemporaryFile file(u"%1/%2XXXXXX.tmp"_s.arg(Qmi_GetTempFolder(), AnnouncedFilePrefix));
     const auto fail = [&](QStringView what) {
-        m_log.failure(u"SendFileMessage 一時ファイルの%1に失敗しました。%2 詳細情報：%3"_s.arg(what, file.fileName(), file.errorString()));
+        m_log.failure(u"SendFileMessage 一時ファイルの%1に失敗しました。%2 詳細情報：%3"_s.arg(what, file.fileName(),
+                                                                                               file.errorString()));
         return 0;
     };
     if (!file.open())
@@ -111,7 +112,8 @@ int DataSender::SendFileMessage(QByteArrayView stream)
     const QByteArray path = toStoredText(file.fileName());
     const int length = int(path.size()), sender = stream.size() >= 16 ? int32At(stream, 12) : 0;
     const QByteArray command = streamBytes(20, int(BlockCommand), FileAnnouncement, sender, 0);
-    return tryToSend(FileAnnouncement, command + streamBytes(length + 15, int(BlockString), length) + path + streamBytes(0));
+    return tryToSend(FileAnnouncement,
+                     command + streamBytes(length + 15, int(BlockString), length) + path + streamBytes(0));
 }
 
 DataSender::Result DataSender::SetSyncEvent(const QString &name)

@@ -10,12 +10,16 @@
 
 using namespace Qt::StringLiterals;
 
-static QString pathOf(const ReceiverIdentity &identity) { return runtimeFolder() + u'/' + identity.socketName() + u".json"_s; }
+static QString pathOf(const ReceiverIdentity &identity)
+{
+    return runtimeFolder() + u'/' + identity.socketName() + u".json"_s;
+}
 
 QString ReceiverIdentity::socketName() const
 {
     // The path of a socket is short, and a class name may hold anything.
-    return u"link-"_s + QString::fromLatin1(QCryptographicHash::hash(className.toUtf8(), QCryptographicHash::Md5).toHex().first(12));
+    return u"link-"_s +
+           QString::fromLatin1(QCryptographicHash::hash(className.toUtf8(), QCryptographicHash::Md5).toHex().first(12));
 }
 
 bool ReceiverIdentity::publish() const

@@ -2,7 +2,8 @@
 
 #include <utility>
 
-namespace {
+namespace
+{
 using Limits = std::numeric_limits<qint32>;
 
 qint32 afterPartId(qint32 id) { return id == 0x0FFFFFFF ? 0x20000000 : id == Limits::max() ? 1 : id + 1; }

@@ -11,7 +11,8 @@
 #include <QMessageBox>
 #include <QThread>
 
-namespace {
+namespace
+{
 
 /// The one place where exceptions end.
 class Application : public QApplication
@@ -37,7 +38,8 @@ int run(const StartOptions &options)
     auto window = startProgram(options);
     guardUnsavedWork();
     Qmi_SetMessageHandler([&window = *window](const QString &text) { window.DelayDispMessage(text); });
-    QObject::connect(window.get(), &MainWindow::ended, qApp, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
+    QObject::connect(
+        window.get(), &MainWindow::ended, qApp, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
     openStartDocument(*window, options.file);
     const int result = QCoreApplication::exec();
     Qmi_SetMessageHandler({});
@@ -61,9 +63,10 @@ int main(int argc, char **argv)
     case StartRole::HandedOver:
         return EXIT_SUCCESS;
     case StartRole::Failed:
-        QMessageBox::information(nullptr, ProductTitle,
-                                 QStringLiteral("すでに起動している%1が処理中です。\n処理を完了してから、もう一度実行してください。")
-                                     .arg(ProductTitle));
+        QMessageBox::information(
+            nullptr, ProductTitle,
+            QStringLiteral("すでに起動している%1が処理中です。\n処理を完了してから、もう一度実行してください。")
+                .arg(ProductTitle));
     }
     return EXIT_FAILURE;
 }

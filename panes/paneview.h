@@ -20,7 +20,7 @@ class QPainter;
 /// The mouse in a pane, in pane pixels.
 struct PaneMouse {
     QPointF position;
-    QPointF fromPress; // the way since the button went down
+    QPointF fromPress;                     // the way since the button went down
     Qt::MouseButton button = Qt::NoButton; // that caused the event
     Qt::MouseButtons buttons;
     Qt::KeyboardModifiers modifiers;
@@ -71,7 +71,7 @@ signals:
     void clicked(const PaneMouse &mouse);
     void doubleClicked(const PaneMouse &mouse);
     void wheelTurned(const PaneMouse &mouse, double steps); // away from the user: above 0
-    void keyPressed(QKeyEvent *event); // ignore the event to hand it on
+    void keyPressed(QKeyEvent *event);                      // ignore the event to hand it on
     void keyReleased(QKeyEvent *event);
     void left();
 

@@ -15,15 +15,21 @@ void ChildProcess::start(int job, const QString &program, const QStringList &arg
     process->setWorkingDirectory(programFolder());
 
     connect(process, &QProcess::finished, process, &QObject::deleteLater);
-    connect(process, &QProcess::finished, this, [this, job](int exitCode, QProcess::ExitStatus status) {
-        emit ended(job, status == QProcess::NormalExit ? exitCode : -1);
-    }, Qt::QueuedConnection);
-    connect(process, &QProcess::errorOccurred, this, [this, job, process](QProcess::ProcessError error) {
-        if (error != QProcess::FailedToStart) // all others come with `finished`, too
-            return;
-        process->deleteLater();
-        emit ended(job, -1);
-    }, Qt::QueuedConnection);
+    connect(
+        process, &QProcess::finished, this,
+        [this, job](int exitCode, QProcess::ExitStatus status) {
+            emit ended(job, status == QProcess::NormalExit ? exitCode : -1);
+        },
+        Qt::QueuedConnection);
+    connect(
+        process, &QProcess::errorOccurred, this,
+        [this, job, process](QProcess::ProcessError error) {
+            if (error != QProcess::FailedToStart) // all others come with `finished`, too
+                return;
+            process->deleteLater();
+            emit ended(job, -1);
+        },
+        Qt::QueuedConnection);
     process->start(program, arguments);
 }
 

@@ -5,7 +5,8 @@
 #include <cerrno>
 #include <iconv.h>
 
-namespace {
+namespace
+{
 /// glibc's converter; one for each thread, because it is slow to open and not safe on two threads.
 class Converter
 {

@@ -13,7 +13,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 WriteResult resultOf(int error)
 {
     switch (error) {
@@ -55,7 +56,8 @@ public:
         Listing &listing = m_folders[folder];
         if (listing.changed != changed) {
             listing.names.clear();
-            for (const QString &entry : QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
+            for (const QString &entry :
+                 QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
                 listing.names.insert(entry.toCaseFolded(), entry);
             // A folder's time moves in steps. One that has changed just now may change again within the same step.
             const qint64 step = now.st_mtim.tv_nsec == 0 ? 2 * second : second / 50;
@@ -68,8 +70,7 @@ public:
 
 private:
     static constexpr qint64 second = 1'000'000'000;
-    struct Listing
-    {
+    struct Listing {
         qint64 changed = -1;
         QHash<QString, QString> names;
     };
@@ -100,10 +101,11 @@ WriteResult replaceFile(const QString &path, const QByteArray &content)
     if (file < 0)
         return resultOf(errno);
     const QByteArray unnamed = "/proc/self/fd/" + QByteArray::number(file);
-    const bool done = (!existed || ::fchmod(file, old.st_mode & 07777) == 0 || errno == EPERM || errno == ENOTSUP)
-                      && writeAll(file, content)
-                      && (named || (named = ::linkat(AT_FDCWD, unnamed.constData(), AT_FDCWD, temporary.constData(), AT_SYMLINK_FOLLOW) == 0))
-                      && ::rename(temporary.constData(), name.constData()) == 0;
+    const bool done = (!existed || ::fchmod(file, old.st_mode & 07777) == 0 || errno == EPERM || errno == ENOTSUP) &&
+                      writeAll(file, content) &&
+                      (named || (named = ::linkat(AT_FDCWD, unnamed.constData(), AT_FDCWD, temporary.constData(),
+                                                  AT_SYMLINK_FOLLOW) == 0)) &&
+                      ::rename(temporary.constData(), name.constData()) == 0;
     const int error = errno;
     ::close(file);
     if (!done) {

@@ -8,7 +8,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 QString created(const QString &folder)
 {
     QDir().mkpath(folder);
@@ -42,28 +43,23 @@ QString dataFolder()
     return QDir(installed).exists() ? QDir::cleanPath(installed) : QStringLiteral(SOURCE_DATA_FOLDER);
 }
 
-QString configFolder()
-{
-    return inProductFolder(QStandardPaths::GenericConfigLocation);
-}
+QString configFolder() { return inProductFolder(QStandardPaths::GenericConfigLocation); }
 
-QString userDataFolder()
-{
-    return inProductFolder(QStandardPaths::GenericDataLocation);
-}
+QString userDataFolder() { return inProductFolder(QStandardPaths::GenericDataLocation); }
 
 QString privateFolder(const QString &path)
 {
     const QByteArray name = QFile::encodeName(path);
     struct stat found;
-    const bool isPrivate = ::mkdir(name.constData(), 0700) == 0
-                           || (::lstat(name.constData(), &found) == 0 && S_ISDIR(found.st_mode)
-                               && found.st_uid == ::geteuid() && ::chmod(name.constData(), 0700) == 0);
+    const bool isPrivate =
+        ::mkdir(name.constData(), 0700) == 0 || (::lstat(name.constData(), &found) == 0 && S_ISDIR(found.st_mode) &&
+                                                 found.st_uid == ::geteuid() && ::chmod(name.constData(), 0700) == 0);
     return isPrivate ? path : QString();
 }
 
 QString runtimeFolder()
 {
-    static const QString folder = privateFolder(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + u"/domiva"_s);
+    static const QString folder =
+        privateFolder(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + u"/domiva"_s);
     return folder;
 }

@@ -9,11 +9,9 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-bool same(const QString &a, const QString &b)
+namespace
 {
-    return a.compare(b, Qt::CaseInsensitive) == 0;
-}
+bool same(const QString &a, const QString &b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
 
 bool isQuoted(const QString &value)
 {
@@ -83,10 +81,7 @@ const IniFile::Line *IniFile::find(const QString &section, const QString &key) c
     return nullptr;
 }
 
-bool IniFile::contains(const QString &section, const QString &key) const
-{
-    return find(section, key);
-}
+bool IniFile::contains(const QString &section, const QString &key) const { return find(section, key); }
 
 QString IniFile::text(const QString &section, const QString &key, const QString &missing) const
 {

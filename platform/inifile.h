@@ -27,8 +27,7 @@ public:
     void remove(const QString &section, const QString &key);
 
 private:
-    struct Line
-    {
+    struct Line {
         QString section, key; // the line [section] and comments have no key
         QString value;
         QString asWritten;

@@ -9,7 +9,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 QMutex mutex;
 QFile &file = *new QFile; // never destroyed: messages come until the very end
 QtMessageHandler formerHandler = nullptr;
@@ -22,10 +23,7 @@ void takeMessage(QtMsgType type, const QMessageLogContext &context, const QStrin
         formerHandler(type, context, text);
 }
 
-void write(const QString &line)
-{
-    file.write(line.toUtf8() + '\n');
-}
+void write(const QString &line) { file.write(line.toUtf8() + '\n'); }
 } // namespace
 
 void DBG_UTIL::OpenLog()

@@ -4,7 +4,8 @@
 
 #include <QString>
 
-namespace DBG_UTIL {
+namespace DBG_UTIL
+{
 /// Begins this run's log; from then on it also takes the warnings of all libraries. Before, lines go nowhere.
 void OpenLog();
 /// The normal end: the log is deleted.

@@ -1,8 +1,7 @@
 #pragma once
 #include <QStringList>
 
-struct Mail
-{
+struct Mail {
     QString to; // may be empty
     QString subject, text;
     QStringList attachments; // existing files; they must stay until the mail has been sent

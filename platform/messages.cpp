@@ -17,14 +17,12 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 // On the wire: length of the content, kind, content; the answer is one number. All 32 bits, big-endian.
 constexpr int headLength = 8;
 
-QString socketPath(const QString &name)
-{
-    return runtimeFolder() + u'/' + name;
-}
+QString socketPath(const QString &name) { return runtimeFolder() + u'/' + name; }
 
 bool isSameUser(qintptr socket)
 {
@@ -88,7 +86,8 @@ void MessageReceiver::accept()
         const auto incoming = std::make_shared<Incoming>();
         connect(socket, &QLocalSocket::disconnected, this, [incoming] {
             if (incoming->missing > 0)
-                qWarning("A message whose sender has gone is dropped: %lld bytes are missing", qint64(incoming->missing));
+                qWarning("A message whose sender has gone is dropped: %lld bytes are missing",
+                         qint64(incoming->missing));
         });
         const auto read = [this, sender = QPointer(socket), incoming] {
             while (sender && readOn(*sender, *incoming)) {
@@ -130,7 +129,8 @@ std::optional<int> sendMessage(const QString &name, quint32 kind, const QByteArr
     return stream.status() == QDataStream::Ok ? std::optional(answer) : std::nullopt;
 }
 
-MessageLine::MessageLine(const QString &name) : m_socket(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0))
+MessageLine::MessageLine(const QString &name)
+    : m_socket(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0))
 {
     sockaddr_un address{.sun_family = AF_UNIX, .sun_path = {}};
     qstrncpy(address.sun_path, QFile::encodeName(socketPath(name)).constData(), sizeof address.sun_path);

@@ -9,11 +9,13 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 /// The list that file dialogs and start menus of all desktops read.
 QByteArray listPath()
 {
-    return QFile::encodeName(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/recently-used.xbel"_s);
+    return QFile::encodeName(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) +
+                             u"/recently-used.xbel"_s);
 }
 } // namespace
 
@@ -25,7 +27,8 @@ bool KvzReg_RegisterAppID()
 
 bool KvzReg_AddToRecentDocs(const QString &path)
 {
-    const std::unique_ptr<GBookmarkFile, decltype(&g_bookmark_file_free)> list(g_bookmark_file_new(), g_bookmark_file_free);
+    const std::unique_ptr<GBookmarkFile, decltype(&g_bookmark_file_free)> list(g_bookmark_file_new(),
+                                                                               g_bookmark_file_free);
     if (!QFile::exists(path) || !g_bookmark_file_load_from_file(list.get(), listPath().constData(), nullptr))
         return false;
     const QByteArray address = QUrl::fromLocalFile(path).toEncoded();

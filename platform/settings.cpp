@@ -7,8 +7,7 @@
 
 using namespace Qt::StringLiterals;
 
-struct RegKey::Data
-{
+struct RegKey::Data {
     SettingsFile *file;
     QString path;
 };
@@ -30,7 +29,8 @@ RegKey::~RegKey()
         m_data->file->save();
 }
 
-namespace {
+namespace
+{
 std::atomic<int> root = 1;
 
 /// Never destroyed: keys may still close while the process ends.
@@ -41,8 +41,7 @@ SettingsFile &currentBranch()
     return root == 0 ? *machine : *user;
 }
 
-template<typename T>
-bool read(const RegKey &key, const QString &name, T &value)
+template <typename T> bool read(const RegKey &key, const QString &name, T &value)
 {
     if (!key)
         return false;
@@ -59,15 +58,9 @@ bool change(const RegKey &key, const QString &name, const std::optional<Settings
 }
 } // namespace
 
-void Qmi_RegSetDefaultRoot(int newRoot)
-{
-    root = newRoot;
-}
+void Qmi_RegSetDefaultRoot(int newRoot) { root = newRoot; }
 
-bool Qmi_RegCheckKey(const QString &name)
-{
-    return currentBranch().hasKey(name);
-}
+bool Qmi_RegCheckKey(const QString &name) { return currentBranch().hasKey(name); }
 
 RegKey Qmi_RegOpenKey(const QString &name)
 {
@@ -77,40 +70,25 @@ RegKey Qmi_RegOpenKey(const QString &name)
     return RegKey(std::make_unique<RegKey::Data>(RegKey::Data{&file, name}));
 }
 
-void Qmi_RegCloseKey(RegKey &key)
-{
-    key = {};
-}
+void Qmi_RegCloseKey(RegKey &key) { key = {}; }
 
 bool Qmi_RegCheckValue(const RegKey &key, const QString &name)
 {
     return key && key.data()->file->value(key.data()->path, name);
 }
 
-bool Qmi_RegGetValueLong(const RegKey &key, const QString &name, int &value)
-{
-    return read(key, name, value);
-}
+bool Qmi_RegGetValueLong(const RegKey &key, const QString &name, int &value) { return read(key, name, value); }
 
-bool Qmi_RegGetValueString(const RegKey &key, const QString &name, QString &value)
-{
-    return read(key, name, value);
-}
+bool Qmi_RegGetValueString(const RegKey &key, const QString &name, QString &value) { return read(key, name, value); }
 
-bool Qmi_RegSetValueLong(const RegKey &key, const QString &name, int value)
-{
-    return change(key, name, value);
-}
+bool Qmi_RegSetValueLong(const RegKey &key, const QString &name, int value) { return change(key, name, value); }
 
 bool Qmi_RegSetValueString(const RegKey &key, const QString &name, const QString &value)
 {
     return change(key, name, value);
 }
 
-bool Qmi_RegDeleteValue(const RegKey &key, const QString &name)
-{
-    return change(key, name, std::nullopt);
-}
+bool Qmi_RegDeleteValue(const RegKey &key, const QString &name) { return change(key, name, std::nullopt); }
 
 bool Qmi_RegEnumKeyString(const RegKey &key, int index, QString &name)
 {

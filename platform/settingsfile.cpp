@@ -10,26 +10,26 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 using Json = nlohmann::ordered_json;
 constexpr int lockWait = 5000;
 
 /// The member of an object with this name, letter case aside.
-template<typename Object>
-auto find(Object &object, QStringView name)
+template <typename Object> auto find(Object &object, QStringView name)
 {
     // Nearly always it is spelled the same way.
     auto member = object.find(name.toUtf8().toStdString());
     if (member != object.end())
         return member;
     member = object.begin();
-    while (member != object.end() && QAnyStringView::compare(QUtf8StringView(member.key()), name, Qt::CaseInsensitive) != 0)
+    while (member != object.end() &&
+           QAnyStringView::compare(QUtf8StringView(member.key()), name, Qt::CaseInsensitive) != 0)
         ++member;
     return member;
 }
 
-template<typename Object>
-auto *member(Object &object, QStringView name)
+template <typename Object> auto *member(Object &object, QStringView name)
 {
     const auto found = find(object, name);
     return found != object.end() && found->is_object() ? &*found : nullptr;
@@ -82,7 +82,8 @@ QStringList SettingsFile::subKeys(const QString &key)
     const QMutexLocker lock(&m_mutex);
     QStringList names;
     for (const auto &entry : current().items())
-        if (const QString name = nameBelow(key, entry.key()); !name.isEmpty() && !names.contains(name, Qt::CaseInsensitive))
+        if (const QString name = nameBelow(key, entry.key());
+            !name.isEmpty() && !names.contains(name, Qt::CaseInsensitive))
             names += name;
     return names;
 }
@@ -197,6 +198,6 @@ QByteArray SettingsFile::stamp() const
     struct stat file;
     if (::stat(QFile::encodeName(m_path).constData(), &file) != 0)
         return "missing";
-    return QByteArray::number(quint64(file.st_ino)) + ' ' + QByteArray::number(qint64(file.st_size)) + ' '
-           + QByteArray::number(qint64(file.st_mtim.tv_sec)) + ' ' + QByteArray::number(qint64(file.st_mtim.tv_nsec));
+    return QByteArray::number(quint64(file.st_ino)) + ' ' + QByteArray::number(qint64(file.st_size)) + ' ' +
+           QByteArray::number(qint64(file.st_mtim.tv_sec)) + ' ' + QByteArray::number(qint64(file.st_mtim.tv_nsec));
 }

@@ -10,7 +10,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 bool isWave(const QString &path)
 {
     QFile file(path);
@@ -27,8 +28,9 @@ bool play(const QString &player, const QByteArray &path)
     char *arguments[] = {const_cast<char *>(program.constData()), const_cast<char *>(path.constData()), nullptr};
     pid_t process = 0;
     int status = -1;
-    return !program.isEmpty() && posix_spawn(&process, program.constData(), nullptr, nullptr, arguments, environ) == 0
-           && waitpid(process, &status, 0) == process && status == 0;
+    return !program.isEmpty() &&
+           posix_spawn(&process, program.constData(), nullptr, nullptr, arguments, environ) == 0 &&
+           waitpid(process, &status, 0) == process && status == 0;
 }
 } // namespace
 

@@ -11,7 +11,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 std::optional<FileLock> instance;
 }
 
@@ -24,15 +25,9 @@ bool Qmi_TakeSynchroObject()
     return instance.has_value();
 }
 
-void Qmi_ReleaseSynchroObject()
-{
-    instance.reset();
-}
+void Qmi_ReleaseSynchroObject() { instance.reset(); }
 
-QString Qmi_GetTempFolder()
-{
-    return privateFolder(QDir::tempPath() + u"/domiva-"_s + QString::number(::geteuid()));
-}
+QString Qmi_GetTempFolder() { return privateFolder(QDir::tempPath() + u"/domiva-"_s + QString::number(::geteuid())); }
 
 bool AdministratorLocal()
 {

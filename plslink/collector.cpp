@@ -6,7 +6,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 enum SymbolKind { Bounds = 1, Polyline = 2, Line = 3, Arc = 4, Text = 5, Colour = 9, Counted = 11 };
 
@@ -64,8 +65,11 @@ void findAttributes(int part, CPLSPartsLayout &layout)
     Qmi_GetAttribute(item, text, counted);
     Qmi_GetMakerAttribute(item, maker);
     layout.CountFlag = counted;
-    layout.Attribute = {{u"Name"_s, text.name}, {u"ModelNo"_s, text.productNumber}, {u"Amount"_s, text.price},
-                        {u"Note"_s, text.remarks}, {u"Maker"_s, maker}};
+    layout.Attribute = {{u"Name"_s, text.name},
+                        {u"ModelNo"_s, text.productNumber},
+                        {u"Amount"_s, text.price},
+                        {u"Note"_s, text.remarks},
+                        {u"Maker"_s, maker}};
 }
 
 CPLSSymbolObj polyline(const QPolygonF &points)
@@ -226,7 +230,8 @@ std::optional<CPLSPartsSymbol> CPLSPartsInfoCollector::CollectPartsSymbol(int pa
         return {};
     Box3 box;
     Qmi_GetPartsDefBoundary(part, box);
-    const QPolygonF rectangle{{{box.min.x, box.min.y}, {box.max.x, box.min.y}, {box.max.x, box.max.y}, {box.min.x, box.max.y}}};
+    const QPolygonF rectangle{
+        {{box.min.x, box.min.y}, {box.max.x, box.min.y}, {box.max.x, box.max.y}, {box.min.x, box.max.y}}};
     if (mode == SymbolOutline)
         symbol.Symbols = madeSymbol(box, Qmi_GetPartsOutline(part));
     else if (mode == SymbolBoundary || !takeOwnSymbol(part, box, symbol))

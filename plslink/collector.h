@@ -5,7 +5,8 @@
 
 #include <optional>
 
-namespace CPLSPartsInfoCollector {
+namespace CPLSPartsInfoCollector
+{
 /// -1 when no part has that network id.
 int FindPartsByNWID(int nwid);
 

@@ -10,7 +10,9 @@ void CPLSRecorder::AddPartsInfo(int part)
 
 int CPLSRecorder::DeletePartsInfo(int part)
 {
-    const auto isOfPart = [part](const PartsRecord &record) { return std::get<CPLSPartsLayout>(record).info.PartsIdx == part; };
+    const auto isOfPart = [part](const PartsRecord &record) {
+        return std::get<CPLSPartsLayout>(record).info.PartsIdx == part;
+    };
     return std::erase_if(m_records, isOfPart) > 0 ? PlsDone : PlsPartNotFound;
 }
 
@@ -43,4 +45,7 @@ int PLSRecorder_GetRecordData(QByteArray &buffer)
     return recorder ? int((buffer = recorder->GetRecordData()).size()) : PlsNotInitialised;
 }
 
-int PLSRecorder_ReleaseRecordData(QByteArray &buffer) { return std::exchange(buffer, {}).isNull() ? PlsInvalid : PlsDone; }
+int PLSRecorder_ReleaseRecordData(QByteArray &buffer)
+{
+    return std::exchange(buffer, {}).isNull() ? PlsInvalid : PlsDone;
+}

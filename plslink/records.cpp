@@ -9,7 +9,8 @@ int GetInfoType(const PartsRecord &record)
     return std::visit([](const auto &held) { return held.info.InfoType; }, record);
 }
 
-namespace {
+namespace
+{
 
 // One description of the fields serves both ways: the writer takes them as they are, the reader fills them.
 

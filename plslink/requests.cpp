@@ -7,7 +7,8 @@ std::optional<PartsRecord> CPLS3DInfoRequester::GetPartsInfo(int infoType, int k
 {
     // Network ids of the floor plan's own objects are negative, so only -1 stands for any.
     const auto found = std::ranges::find_if(m_responses, [&](const CPLS3DInfoRes &response) {
-        return (key == -1 || key == response.info.PartsNWID) && (infoType < 0 || infoType == GetInfoType(response.record));
+        return (key == -1 || key == response.info.PartsNWID) &&
+               (infoType < 0 || infoType == GetInfoType(response.record));
     });
     if (found == m_responses.end())
         return {};

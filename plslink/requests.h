@@ -19,9 +19,12 @@ public:
     void AddRequestPartsLayout(int part, int nwid) { m_requests.push_back({{part, nwid, RequestLayout}}); }
     QByteArray GetRecordData() const { return recordData(m_requests); }
 
-    int ParseResponseData(QByteArrayView buffer) { return parseRecordData(buffer, m_responses) ? PlsDone : PlsNoBuffer; }
-    /// Takes out the first answer of that `PlsInfoType` and key; -1 stands for any. The key of a layout or symbol is the
-    /// network id of its request, that of a definition the part's index, that of 3D data 0.
+    int ParseResponseData(QByteArrayView buffer)
+    {
+        return parseRecordData(buffer, m_responses) ? PlsDone : PlsNoBuffer;
+    }
+    /// Takes out the first answer of that `PlsInfoType` and key; -1 stands for any. The key of a layout or symbol is
+    /// the network id of its request, that of a definition the part's index, that of 3D data 0.
     std::optional<PartsRecord> GetPartsInfo(int infoType = -1, int key = -1);
 
 private:

@@ -46,8 +46,7 @@ struct Place {
     int floorIndex = 0;
     bool outdoor = false;
 };
-constexpr RecordField<Place> PlaceFields[] = {{"index", 0, &Place::floorIndex},
-                                              {"outdoor", 0, &Place::outdoor}};
+constexpr RecordField<Place> PlaceFields[] = {{"index", 0, &Place::floorIndex}, {"outdoor", 0, &Place::outdoor}};
 
 struct Finish {
     int colour = -1, texture = -1;
@@ -75,15 +74,10 @@ Finish makeFinish(const QString &value, const QString &name, const QString &fold
 
 void readFinishes(const IniFile &file, const QString &folder, PlanObject &owner, StairsOptions &o)
 {
-    static const QMap<QString, int> kinds{{u"tread"_s, KindTread},
-                                          {u"riser"_s, KindRiser},
-                                          {u"side"_s, KindSide},
-                                          {u"wall"_s, KindWall},
-                                          {u"underside"_s, KindUnderside},
-                                          {u"coping"_s, KindCoping},
-                                          {u"skirting"_s, KindSkirting},
-                                          {u"cornice"_s, KindCornice},
-                                          {u"underskirting"_s, KindUnderSkirting}};
+    static const QMap<QString, int> kinds{
+        {u"tread"_s, KindTread},       {u"riser"_s, KindRiser},         {u"side"_s, KindSide},
+        {u"wall"_s, KindWall},         {u"underside"_s, KindUnderside}, {u"coping"_s, KindCoping},
+        {u"skirting"_s, KindSkirting}, {u"cornice"_s, KindCornice},     {u"underskirting"_s, KindUnderSkirting}};
     const QString section = u"Finishes"_s;
     for (const QString &key : file.keys(section)) {
         const Finish finish = makeFinish(file.text(section, key), key, folder);
@@ -91,11 +85,11 @@ void readFinishes(const IniFile &file, const QString &folder, PlanObject &owner,
                                     float(finish.tile.x), float(finish.tile.y));
         const QString name = key.toLower();
         if (name == u"frame")
-            std::tie(o.frameColourSet, o.frameColourId, o.frameTextureSet, o.frameTextureId,
-                     o.frameTextureWidth, o.frameTextureHeight) = own;
+            std::tie(o.frameColourSet, o.frameColourId, o.frameTextureSet, o.frameTextureId, o.frameTextureWidth,
+                     o.frameTextureHeight) = own;
         else if (name == u"panel")
-            std::tie(o.panelColourSet, o.panelColourId, o.panelTextureSet, o.panelTextureId,
-                     o.panelTextureWidth, o.panelTextureHeight) = own;
+            std::tie(o.panelColourSet, o.panelColourId, o.panelTextureSet, o.panelTextureId, o.panelTextureWidth,
+                     o.panelTextureHeight) = own;
         else if (kinds.contains(name))
             owner.finishes[kinds[name]] = {finish.colour, finish.texture};
         else

@@ -78,8 +78,7 @@ StairsGroup partsGroup(const PlanStore &store, int handle, const StairsRecord &r
             {{record.positionX, record.positionY, record.baseElevation}, {0, 0, record.rotation}}};
 }
 
-void Build(const PlanStore &store, int handle, const StairsRecord &record, StairsOptions options,
-           int floorNumber)
+void Build(const PlanStore &store, int handle, const StairsRecord &record, StairsOptions options, int floorNumber)
 {
     const std::vector<StairsPlanSegment> plan = options.plan;
     LoadOptions(store, handle, options);
@@ -94,9 +93,8 @@ void Build(const PlanStore &store, int handle, const StairsRecord &record, Stair
         shape.textureAngle = textureAngle;
         shapes.Ssi_AddShape(record.partsId, shape);
     });
-    for (const auto build :
-         {BuildTreads, BuildRisers, BuildStringers, BuildSideWalls, BuildUnderWalls, BuildHandrails,
-          BuildFrame, BuildPanel, BuildSkirting, BuildCoping, BuildUnderside})
+    for (const auto build : {BuildTreads, BuildRisers, BuildStringers, BuildSideWalls, BuildUnderWalls, BuildHandrails,
+                             BuildFrame, BuildPanel, BuildSkirting, BuildCoping, BuildUnderside})
         build(*laidOut, out);
 }
 } // namespace
@@ -113,8 +111,7 @@ int Qbi_BuildUpStairs(const PlanStore &store, int objectId)
     return 0;
 }
 
-int Qbi_GetPreviewStairs(int handle, const StairsRecord &record, const StairsOptions &options,
-                         const PlanStore &store)
+int Qbi_GetPreviewStairs(int handle, const StairsRecord &record, const StairsOptions &options, const PlanStore &store)
 {
     // Colours and textures belong to a plan: only stored options can name them.
     StairsOptions plain = options;

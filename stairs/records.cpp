@@ -2,9 +2,9 @@
 
 #include <QtEndian>
 
-#define FIELD(name, offset)                                                                                  \
-    {                                                                                                        \
-#name, offset, &Record::name                                                                         \
+#define FIELD(name, offset)                                                                                            \
+    {                                                                                                                  \
+#name, offset, &Record::name                                                                                   \
     }
 
 std::span<const RecordField<StairsRecord>> stairsRecordFields()
@@ -102,8 +102,7 @@ template <class Record> Record readRecord(const char *at, std::span<const Record
     return record;
 }
 
-template <class Record>
-void writeRecord(char *at, const Record &record, std::span<const RecordField<Record>> fields)
+template <class Record> void writeRecord(char *at, const Record &record, std::span<const RecordField<Record>> fields)
 {
     for (const auto &field : fields)
         std::visit([&](auto member) { write(at + field.offset, record.*member); }, field.member);

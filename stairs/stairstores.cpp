@@ -154,10 +154,8 @@ int ShapeStore::textureFor(const StairsShape &shape)
         m_textures.try_emplace({shape.texture, shape.tileWidth, shape.tileHeight, shape.textureAngle});
     if (isNew) {
         constexpr int BoxWithRealSizes = 7;
-        TextureMapping mapping{.method = BoxWithRealSizes,
-                               .a = shape.tileWidth,
-                               .b = shape.tileHeight,
-                               .rotation = shape.textureAngle};
+        TextureMapping mapping{
+            .method = BoxWithRealSizes, .a = shape.tileWidth, .b = shape.tileHeight, .rotation = shape.textureAngle};
         if (shape.textureAngle == 90 || shape.textureAngle == 270)
             std::swap(mapping.a, mapping.b);
         copy->second = Qmi_CopyTexture(shape.texture);

@@ -33,9 +33,8 @@ struct PlanObject {
     FloorRecord floor;
     StairsRecord stairs;
     std::vector<StairsPlanSegment> plan;
-    std::map<int, QByteArray> options; // by block number
-    std::map<int, std::pair<int, int>>
-        finishes; // by StairsPartKind: the engine's colour and texture, -1 none
+    std::map<int, QByteArray> options;           // by block number
+    std::map<int, std::pair<int, int>> finishes; // by StairsPartKind: the engine's colour and texture, -1 none
 };
 
 /// The objects of one house plan as a tree. The handle 0 names none; whatever is asked of it gives 0 or

@@ -43,12 +43,14 @@ protected:
     static QFileInfoList runLogs() { return QDir(userDataFolder()).entryInfoList({u"3dkv_*.log"_s}); }
     static bool logs(const char *text)
     {
-        return QTest::qWaitFor([text] {
-            return std::ranges::any_of(runLogs(), [text](const QFileInfo &log) {
-                QFile file(log.filePath());
-                return file.open(QFile::ReadOnly) && file.readAll().contains(text);
-            });
-        }, patience);
+        return QTest::qWaitFor(
+            [text] {
+                return std::ranges::any_of(runLogs(), [text](const QFileInfo &log) {
+                    QFile file(log.filePath());
+                    return file.open(QFile::ReadOnly) && file.readAll().contains(text);
+                });
+            },
+            patience);
     }
     /// As the suite's menu program hands over work that no file of the user holds.
     void startWithUnsavedWork()

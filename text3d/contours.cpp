@@ -5,7 +5,8 @@
 #include <cmath>
 #include <limits>
 
-namespace {
+namespace
+{
 
 /// The measures of the polygons are meant for letters of this height and more, and shrink with smaller ones.
 constexpr double FullHeight = 500;

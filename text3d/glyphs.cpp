@@ -9,7 +9,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 constexpr int UnitsPerEm = 1440;
 
 struct Drawn {

@@ -7,7 +7,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 /// "-x" and "/x", but not the full paths that also begin with a slash.
 bool isSwitch(const QString &argument)
 {

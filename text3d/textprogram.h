@@ -10,7 +10,8 @@ struct CMyCommandLineInfo {
     QString scriptPath, settingsPath;
 };
 
-namespace CQw3DCharApp {
+namespace CQw3DCharApp
+{
 /// Gives the exit code: 0, or 1 when the script could not be written.
 int InitInstance(const CMyCommandLineInfo &commandLine);
 } // namespace CQw3DCharApp

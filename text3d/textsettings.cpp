@@ -6,7 +6,8 @@
 #include <QDataStream>
 #include <QFile>
 
-namespace {
+namespace
+{
 constexpr char Header[16] = "Qw3DChr\0"
                             "1002";
 constexpr int LongestString = 4 * TextSettings::LongestText; // bytes; a line end takes four

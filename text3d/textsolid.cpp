@@ -4,7 +4,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 const QString Name = u"３Ｄ文字"_s;
 
 RXMaterial materialOf(QRgb color)

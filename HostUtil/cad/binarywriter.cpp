@@ -9,7 +9,8 @@
 
 using namespace cad;
 
-namespace {
+namespace
+{
 
 class Writer
 {

@@ -10,7 +10,8 @@
 
 using namespace cad;
 
-namespace {
+namespace
+{
 CadLoadResult load(CDxfFile &drawing, const QString &path, CadLoadResult (CDxfFile::*parse)(QByteArrayView))
 {
     QFile file(path);

@@ -47,9 +47,9 @@ public:
 
     /// What the last DXF file told beside its entities.
     struct DxfHeader {
-        bool hasSections = false; // without any it was no drawing
-        int version = 0;          // 1015 for "AC1015"
-        int units = 0;            // $INSUNITS: 0 none, 1 inch, 2 foot, 4 mm, 5 cm, 6 m, …
+        bool hasSections = false;           // without any it was no drawing
+        int version = 0;                    // 1015 for "AC1015"
+        int units = 0;                      // $INSUNITS: 0 none, 1 inch, 2 foot, 4 mm, 5 cm, 6 m, …
         QHash<QString, quint8> layerColors; // by the name in capitals
     };
     const DxfHeader &GetDxfHeader() const { return m_header; }

@@ -5,8 +5,10 @@
 
 using namespace std::literals;
 
-namespace cad {
-namespace {
+namespace cad
+{
+namespace
+{
 
 constexpr auto binaryMark = "AutoCAD Binary DXF\r\n\x1A\0"sv;
 constexpr auto utf8Mark = "\xEF\xBB\xBF"sv;
@@ -19,10 +21,10 @@ Packing packingOf(int code)
     constexpr struct {
         int first, last;
         Packing packing;
-    } ranges[] = {{10, 59, Double},   {60, 79, Int16},    {90, 99, Int32},     {110, 149, Double},
-                  {160, 169, Int64},  {170, 179, Int16},  {210, 239, Double},  {270, 289, Int16},
-                  {290, 299, Byte},   {310, 319, Chunk},  {370, 389, Int16},   {400, 409, Int16},
-                  {420, 429, Int32},  {440, 459, Int32},  {460, 469, Double},  {1004, 1004, Chunk},
+    } ranges[] = {{10, 59, Double},     {60, 79, Int16},     {90, 99, Int32},    {110, 149, Double},
+                  {160, 169, Int64},    {170, 179, Int16},   {210, 239, Double}, {270, 289, Int16},
+                  {290, 299, Byte},     {310, 319, Chunk},   {370, 389, Int16},  {400, 409, Int16},
+                  {420, 429, Int32},    {440, 459, Int32},   {460, 469, Double}, {1004, 1004, Chunk},
                   {1010, 1059, Double}, {1060, 1070, Int16}, {1071, 1071, Int32}};
     for (const auto &range : ranges) {
         if (code <= range.last)
@@ -34,11 +36,16 @@ Packing packingOf(int code)
 double unpacked(int code, const char *bytes)
 {
     switch (packingOf(code)) {
-    case Packing::Double: return qFromLittleEndian<double>(bytes);
-    case Packing::Int64: return double(qFromLittleEndian<qint64>(bytes));
-    case Packing::Int32: return qFromLittleEndian<qint32>(bytes);
-    case Packing::Int16: return qFromLittleEndian<qint16>(bytes);
-    default: return quint8(*bytes);
+    case Packing::Double:
+        return qFromLittleEndian<double>(bytes);
+    case Packing::Int64:
+        return double(qFromLittleEndian<qint64>(bytes));
+    case Packing::Int32:
+        return qFromLittleEndian<qint32>(bytes);
+    case Packing::Int16:
+        return qFromLittleEndian<qint16>(bytes);
+    default:
+        return quint8(*bytes);
     }
 }
 

@@ -9,7 +9,8 @@
 #include <string_view>
 #include <vector>
 
-namespace cad {
+namespace cad
+{
 
 struct DxfGroup {
     int code = -1;

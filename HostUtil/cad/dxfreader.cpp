@@ -11,7 +11,8 @@
 
 using namespace cad;
 
-namespace {
+namespace
+{
 
 constexpr int firstVersionInUtf8 = 1021;
 
@@ -130,22 +131,21 @@ private:
     void readEntity(std::string_view type)
     {
         using Read = void (Reader::*)();
-        static constexpr std::pair<std::string_view, Read> kinds[] = {
-            {CDxfLine::name, &Reader::readLine},
-            {CDxfFace::name, &Reader::readFace},
-            {"LWPOLYLINE", &Reader::readLightPolyline},
-            {CDxfPolyline::name, &Reader::readPolyline},
-            {CDxfPoint::name, &Reader::readPoint},
-            {CDxfCircle::name, &Reader::readCircle},
-            {CDxfArc::name, &Reader::readArc},
-            {CDxfText::name, &Reader::readText},
-            {CDxfDimension::name, &Reader::readDimension},
-            {CDxfInsert::name, &Reader::readInsert},
-            {CDxfSolid::name, &Reader::readSolid<CDxfSolid>},
-            {CDxfTrace::name, &Reader::readSolid<CDxfTrace>},
-            {"ELLIPSE", &Reader::readCurve<ellipsePoints>},
-            {"SPLINE", &Reader::readCurve<splinePoints>},
-            {"MTEXT", &Reader::readParagraphs}};
+        static constexpr std::pair<std::string_view, Read> kinds[] = {{CDxfLine::name, &Reader::readLine},
+                                                                      {CDxfFace::name, &Reader::readFace},
+                                                                      {"LWPOLYLINE", &Reader::readLightPolyline},
+                                                                      {CDxfPolyline::name, &Reader::readPolyline},
+                                                                      {CDxfPoint::name, &Reader::readPoint},
+                                                                      {CDxfCircle::name, &Reader::readCircle},
+                                                                      {CDxfArc::name, &Reader::readArc},
+                                                                      {CDxfText::name, &Reader::readText},
+                                                                      {CDxfDimension::name, &Reader::readDimension},
+                                                                      {CDxfInsert::name, &Reader::readInsert},
+                                                                      {CDxfSolid::name, &Reader::readSolid<CDxfSolid>},
+                                                                      {CDxfTrace::name, &Reader::readSolid<CDxfTrace>},
+                                                                      {"ELLIPSE", &Reader::readCurve<ellipsePoints>},
+                                                                      {"SPLINE", &Reader::readCurve<splinePoints>},
+                                                                      {"MTEXT", &Reader::readParagraphs}};
         for (const auto &[name, read] : kinds) {
             if (type == name)
                 return (this->*read)();

@@ -7,7 +7,8 @@
 
 using namespace cad;
 
-namespace {
+namespace
+{
 
 constexpr struct {
     const char *name, *description, *length, *elements;
@@ -51,7 +52,8 @@ QByteArray encoded(const QString &text)
             bytes += lacking ? QString::asprintf("\\U+%04X", character.unicode()).toLatin1() : one;
         }
     }
-    std::ranges::replace_if(bytes, [](char byte) { return byte == '\r' || byte == '\n'; }, ' ');
+    std::ranges::replace_if(
+        bytes, [](char byte) { return byte == '\r' || byte == '\n'; }, ' ');
     return bytes;
 }
 
@@ -205,8 +207,17 @@ private:
     void writeTextStyle()
     {
         beginTable("STYLE", 1);
-        words({{0, "STYLE"}, {2, "STANDARD"}, {70, "     0"}, {40, "0.0"}, {41, "1.0"}, {50, "0.0"}, {71, "     0"},
-               {42, "0.2"}, {3, "txt.shx"}, {4, "bigfont.shx"}, {0, "ENDTAB"}});
+        words({{0, "STYLE"},
+               {2, "STANDARD"},
+               {70, "     0"},
+               {40, "0.0"},
+               {41, "1.0"},
+               {50, "0.0"},
+               {71, "     0"},
+               {42, "0.2"},
+               {3, "txt.shx"},
+               {4, "bigfont.shx"},
+               {0, "ENDTAB"}});
     }
 
     void writeEntities(const CDxfPrimitiveArray &entities)

@@ -24,8 +24,8 @@ struct CDxfPrimitive {
     int m_handle = -1;
     int m_group = 0; // jw_cad files take the groups 999 and 1001 to 1004 only
     int m_userValue = 0;
-    quint8 m_color = 0; // 0: none of its own
-    quint8 m_space = 0; // 1: on the paper, not in the model
+    quint8 m_color = 0;          // 0: none of its own
+    quint8 m_space = 0;          // 1: on the paper, not in the model
     bool m_colorByBlock = false; // without a colour of its own: that of the insert instead of the layer's
 };
 
@@ -85,7 +85,8 @@ struct CDxfPolyline : CDxfPrimitive {
 };
 
 /// Read from an LWPOLYLINE, written as any polyline.
-struct CDxfLWPolyline : CDxfPolyline {};
+struct CDxfLWPolyline : CDxfPolyline {
+};
 
 /// Filled. The outline runs through the corners 0, 1, 3, 2; in a triangle the last two are equal.
 struct CDxfSolid : CDxfPrimitive {
@@ -113,7 +114,7 @@ struct CDxfBlockReference : CDxfPrimitive {
 /// Shows its block, or without one three lines and the distance between the origins of the extension lines.
 struct CDxfDimension : CDxfBlockReference {
     static constexpr char name[] = "DIMENSION";
-    CVector m_defPoint{0};   // on the dimension line
+    CVector m_defPoint{0}; // on the dimension line
     CVector m_textPoint{0};
     CVector m_clonePoint{0}; // moves the block
     CVector m_extLine1Point{0}, m_extLine2Point{0};
@@ -143,7 +144,8 @@ struct CDxfBlock : CDxfPrimitive {
     CDxfPrimitiveArray m_entities{};
 };
 
-namespace cad {
+namespace cad
+{
 
 /// The entity when it is of this kind or of one derived from it, else null. Constant when the entity is.
 template <class Kind, class Entity> auto *as(Entity &entity)

@@ -9,7 +9,8 @@
 using CVector = glm::dvec3;
 using CMatrix = glm::dmat4;
 
-namespace CMath {
+namespace CMath
+{
 inline constexpr double PI = std::numbers::pi;
 inline constexpr double EPSILON = 0.00001;
 constexpr double DegToRad(double degrees) { return degrees / 180 * PI; }
@@ -26,7 +27,8 @@ struct CDoubleRect {
     void AddPoint(const CVector &point) { *this = {glm::min(GetMin(), point), glm::max(GetMax(), point)}; }
 };
 
-namespace cad {
+namespace cad
+{
 
 inline bool nearlyEqual(const CVector &a, const CVector &b)
 {

@@ -4,7 +4,8 @@
 
 #include <QByteArrayView>
 
-namespace cad::jw {
+namespace cad::jw
+{
 
 inline constexpr char identification[] = "jw_cad(c)data.......a...m...............";
 inline constexpr int headLineLength = 200;

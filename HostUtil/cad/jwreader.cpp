@@ -9,7 +9,8 @@
 
 using namespace cad;
 
-namespace {
+namespace
+{
 
 constexpr int lineLength = 22, arcLength = 32, textLength = 24, pointLength = 12;
 
@@ -219,7 +220,8 @@ private:
 
 CadLoadResult CDxfFile::ParseJwCad(QByteArrayView bytes)
 {
-    const auto head = bytes.size() < jw::headLength ? std::nullopt : readHead(bytes.first(jw::headLength).toByteArray());
+    const auto head =
+        bytes.size() < jw::headLength ? std::nullopt : readHead(bytes.first(jw::headLength).toByteArray());
     if (!head)
         return CadLoadResult::Incomplete;
     Reader reader(bytes, *head);

@@ -8,7 +8,8 @@
 
 using namespace cad;
 
-namespace {
+namespace
+{
 
 constexpr int writtenGroups[] = {999, 1001, 1002, 1003, 1004};
 // Strings are found by a 16-bit offset in a segment.
@@ -73,7 +74,8 @@ private:
     };
     std::vector<Height>::iterator find(double height)
     {
-        return std::ranges::find_if(m_heights, [height](const Height &h) { return std::abs(h.height - height) < 0.05; });
+        return std::ranges::find_if(m_heights,
+                                    [height](const Height &h) { return std::abs(h.height - height) < 0.05; });
     }
     std::vector<Height> m_heights;
 };

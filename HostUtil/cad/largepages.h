@@ -3,7 +3,8 @@
 #include <QtGlobal>
 #include <sys/mman.h>
 
-namespace cad {
+namespace cad
+{
 
 /// Reserves room in a list that is about to be filled, in large pages where the system has them: fetching
 /// hundreds of megabytes page by page takes longer than parsing them. Room that stays untouched costs nothing.

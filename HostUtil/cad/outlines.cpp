@@ -2,8 +2,10 @@
 
 #include <QVarLengthArray>
 
-namespace cad {
-namespace {
+namespace cad
+{
+namespace
+{
 
 using Take = std::function<void(const Outline &)>;
 using Points = QVarLengthArray<CVector, 2 * circleDivisions + 1>;
@@ -64,7 +66,8 @@ void appendBulge(Points &points, const CDxfVertex &from, const CVector &to)
     const CVector radius = from.m_point - centre;
     for (int i = 1; i < pieces; ++i) {
         const CVector turn = direction(span * i / pieces);
-        points.append(centre + CVector(radius.x * turn.x - radius.y * turn.y, radius.x * turn.y + radius.y * turn.x, 0));
+        points.append(centre +
+                      CVector(radius.x * turn.x - radius.y * turn.y, radius.x * turn.y + radius.y * turn.x, 0));
     }
 }
 
@@ -99,7 +102,8 @@ void gridOutlines(const CDxfPolyline &mesh, const Points &points, const Take &ta
     const auto at = [&](qint64 row, qint64 column) { return points[row % rows * columns + column % columns]; };
     for (qint64 row = 0; row < rows - !(mesh.m_flags & CDxfPolyline::Closed); ++row) {
         for (qint64 column = 0; column < columns - !(mesh.m_flags & CDxfPolyline::ClosedAcross); ++column)
-            take({std::array{at(row, column), at(row + 1, column), at(row + 1, column + 1), at(row, column + 1)}, true});
+            take(
+                {std::array{at(row, column), at(row + 1, column), at(row + 1, column + 1), at(row, column + 1)}, true});
     }
 }
 

@@ -6,7 +6,8 @@
 #include <functional>
 #include <span>
 
-namespace cad {
+namespace cad
+{
 
 /// A full circle has this many straight pieces.
 inline constexpr int circleDivisions = 64;

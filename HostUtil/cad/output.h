@@ -6,7 +6,8 @@
 #include <QIODevice>
 #include <QtEndian>
 
-namespace cad {
+namespace cad
+{
 
 class Output
 {

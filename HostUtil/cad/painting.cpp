@@ -9,7 +9,8 @@
 
 using namespace cad;
 
-namespace {
+namespace
+{
 
 // Texts are laid out at one size and scaled, so that they keep their proportions at every zoom.
 constexpr int layoutSize = 100;
@@ -120,8 +121,8 @@ private:
                               : text.m_vAlign == CDxfText::Top        ? -1
                                                                       : -shareBelowBaseline;
         const CVector start(-width * textShareBeforeAnchor(text), (bottom + shareBelowBaseline) * height, 0);
-        const CMatrix m = matrix * translation(textAnchor(text)) * rotation(text.m_rotation) * translation(start)
-                          * scaling({width / natural, -height / layoutSize, 1});
+        const CMatrix m = matrix * translation(textAnchor(text)) * rotation(text.m_rotation) * translation(start) *
+                          scaling({width / natural, -height / layoutSize, 1});
         const QTransform placement(m[0].x, m[0].y, m[1].x, m[1].y, m[3].x, m[3].y);
         if (!inReach(placement.map(QPointF())) || !inReach(placement.map(QPointF(natural, layoutSize))))
             return;

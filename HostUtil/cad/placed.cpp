@@ -2,8 +2,10 @@
 
 #include "HostUtil/cad/outlines.h"
 
-namespace cad {
-namespace {
+namespace cad
+{
+namespace
+{
 
 constexpr int deepestNesting = 100;
 // Work is counted in lines, or what takes about as long.
@@ -84,8 +86,8 @@ private:
         const quint8 color = own.m_color          ? own.m_color
                              : own.m_colorByBlock ? (outer ? outer->color : defaultColor)
                                                   : colorOf(layer);
-        const PlacedEntity placed{entity, matrix, up * own.m_thickness, layer, color,
-                                  outer ? outer->onPaper : own.m_space != 0};
+        const PlacedEntity placed{entity, matrix, up * own.m_thickness,
+                                  layer,  color,  outer ? outer->onPaper : own.m_space != 0};
         if (const auto *insert = as<CDxfInsert>(entity))
             placeInsert(*insert, placed);
         else if (const auto *dimension = as<CDxfDimension>(entity))

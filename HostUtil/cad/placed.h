@@ -5,7 +5,8 @@
 
 #include <functional>
 
-namespace cad {
+namespace cad
+{
 
 struct PlacedEntity {
     const CDxfEntity &entity; // never an insert or a dimension
@@ -29,7 +30,8 @@ bool forEachPlaced(const CDxfFile &drawing, const std::function<void(const Place
 /// Whether `forEachPlaced` would leave nothing out: quick to ask before gathering all of it in memory.
 inline bool canBeResolved(const CDxfFile &drawing, EmptyGrid emptyGrid = EmptyGrid::Nothing)
 {
-    return forEachPlaced(drawing, [](const PlacedEntity &) {}, emptyGrid);
+    return forEachPlaced(
+        drawing, [](const PlacedEntity &) {}, emptyGrid);
 }
 
 } // namespace cad

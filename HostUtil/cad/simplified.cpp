@@ -2,8 +2,10 @@
 
 #include "HostUtil/cad/outlines.h"
 
-namespace cad {
-namespace {
+namespace cad
+{
+namespace
+{
 
 constexpr int highestDegree = 11;
 constexpr int piecesBetweenKnots = circleDivisions / 4;

@@ -7,7 +7,8 @@
 
 #include <QStringList>
 
-namespace cad {
+namespace cad
+{
 
 /// Points in space along the ELLIPSE or SPLINE of the record; none when it describes no curve.
 std::vector<CVector> ellipsePoints(const DxfRecords &record);

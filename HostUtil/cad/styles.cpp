@@ -1,6 +1,7 @@
 #include "HostUtil/cad/styles.h"
 
-namespace {
+namespace
+{
 constexpr QRgb drawingColors[] = {0x000000, 0xFF0000, 0x808000, 0x00FF00, 0x008080, 0x0000FF, 0xFF00FF, 0x000000,
                                   0x808080, 0x800000, 0x808000, 0x008000, 0x008080, 0x000080, 0x800080, 0x000000};
 constexpr QRgb opaque = 0xFF000000;

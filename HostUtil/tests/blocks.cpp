@@ -11,7 +11,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 template <class... T> QByteArray packed(T... values)
 {
@@ -33,7 +34,8 @@ protected:
         Qmi_SetPartsOffset(part, {.position = position});
         return part;
     }
-    static int addWall(double y, double facingY, int region, int code, int element = 0, int opening = 99, int parent = 0)
+    static int addWall(double y, double facingY, int region, int code, int element = 0, int opening = 99,
+                       int parent = 0)
     {
         const int part = addPart({0, y, 0}, parent);
         editShape(Qmi_GetPartsModelIndex(part), 0, [&](ShapeData &shape) {
@@ -83,7 +85,10 @@ TEST_F(Blocks, PartsInformationKeepsItsLayoutAndFallsBackOnTheAttributes)
     EXPECT_FALSE(SetExtendPartsInfo(part, {}));
     EXPECT_FALSE(ReadExtendPartsInfo(part));
     ASSERT_TRUE(SetExtendPartsInfo(part, {u""_s, u"a"_s, u"机"_s}));
-    EXPECT_EQ(ReadPartsExtendBlock(part, 321).toHex(), "010000001a000000" "0100000000" "020000006100" "030000008af700");
+    EXPECT_EQ(ReadPartsExtendBlock(part, 321).toHex(), "010000001a000000"
+                                                       "0100000000"
+                                                       "020000006100"
+                                                       "030000008af700");
 
     const int attribute = Qmi_CreateAttribute();
     Qmi_SetAttribute(attribute, {u"椅子"_s, {}, {}, {}}, true);
@@ -139,8 +144,8 @@ TEST_F(Blocks, BitOperationsTouchOnlyTheMask)
 {
     const int part = addPart(), child = addPart({}, part);
     using enum BitOperation;
-    for (const auto &[operation, result] : {std::pair{Assign, 0b11010u}, {Set, 0b11110u}, {Clear, 0b10100u},
-                                            {Keep, 0b11000u}, {Toggle, 0b10110u}}) {
+    for (const auto &[operation, result] :
+         {std::pair{Assign, 0b11010u}, {Set, 0b11110u}, {Clear, 0b10100u}, {Keep, 0b11000u}, {Toggle, 0b10110u}}) {
         Qmi_SetShapeOption(Qmi_GetPartsModelIndex(child), 0, 0b11100);
         EXPECT_EQ(SetShapeAttributes(part, -1, 0b101010, operation, 0b1111, true), 2);
         EXPECT_EQ(option(child), result) << int(operation);
@@ -151,15 +156,16 @@ TEST_F(Blocks, BitOperationsTouchOnlyTheMask)
 
 TEST_F(Blocks, WallsBetweenEyeAndRoomAreMarkedWithTheirWindows)
 {
-    const int outside = addWall(-2000, -1, -1, 0, 0, 7), lining = addWall(-1900, 1, 3, -1), back = addWall(2000, 1, -1, 0);
+    const int outside = addWall(-2000, -1, -1, 0, 0, 7), lining = addWall(-1900, 1, 3, -1),
+              back = addWall(2000, 1, -1, 0);
     const int partition = addWall(0, 1, 3, 4), fixed = addWall(-2000, -1, -1, 0, 12), plain = addPart();
     const int window = addPart(), glass = addPart({}, window);
     Qmi_SetPartsExtendBlockDataEx(window, 302, packed(7));
     const auto marked = [&](quint32 flags) {
         SetDispAttrToWalls(0, -1, Hidden, flags);
         std::vector<int> parts;
-        std::ranges::copy_if(std::array{outside, lining, back, partition, fixed, plain, glass}, std::back_inserter(parts),
-                             [](int part) { return option(part) == Hidden; });
+        std::ranges::copy_if(std::array{outside, lining, back, partition, fixed, plain, glass},
+                             std::back_inserter(parts), [](int part) { return option(part) == Hidden; });
         return parts;
     };
     lookFrom(-9000);

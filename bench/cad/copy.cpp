@@ -12,7 +12,8 @@
 
 using namespace cad;
 
-namespace {
+namespace
+{
 
 /// The form of an entity as polylines that need no matrix.
 void appendOutlines(CDxfPrimitiveArray &list, const CDxfEntity &entity, const CDxfPrimitive &attributes,
@@ -76,7 +77,8 @@ CadSaveResult savePicture(const CDxfFile &drawing, QIODevice &file)
     const CDoubleRect extents = drawing.RecalcExtents();
     const CVector size = extents.GetSize();
     const double scale = longSide / std::max({size.x, size.y, CMath::EPSILON});
-    QImage picture(truncated(size.x * scale) + 2 * margin, truncated(size.y * scale) + 2 * margin, QImage::Format_RGB32);
+    QImage picture(truncated(size.x * scale) + 2 * margin, truncated(size.y * scale) + 2 * margin,
+                   QImage::Format_RGB32);
     picture.fill(Qt::white);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);

@@ -8,7 +8,8 @@
 #include <benchmark/benchmark.h>
 #include <random>
 
-namespace {
+namespace
+{
 
 CDxfFile bigDrawing()
 {
@@ -26,7 +27,8 @@ CDxfFile bigDrawing()
 
     CDxfFile drawing;
     const QString door = QStringLiteral("DOOR");
-    drawing.GetBlocks().push_back({wall, door, {}, 0, {CDxfLine{wall, {}, {0, 800, 0}}, CDxfArc{wall, {}, 800, 0, 90}}});
+    drawing.GetBlocks().push_back(
+        {wall, door, {}, 0, {CDxfLine{wall, {}, {0, 800, 0}}, CDxfArc{wall, {}, 800, 0, 90}}});
     CDxfPrimitiveArray &entities = drawing.GetEntities();
     for (int i = 0; i < rooms; ++i) {
         const CVector room = near({}, 500'000);

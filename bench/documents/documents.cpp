@@ -18,7 +18,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 QString design() { return QDir::home().filePath(u"house.q3d"_s); }
 
 void openAndShowInAllPanes(benchmark::State &state)

@@ -18,8 +18,24 @@ private:
 };
 
 enum Finish {
-    White, Dark, Wood, Cloth, Accent, Linen, Steel, Glass, Leaves, Clay, Shade, Concrete, // colours
-    Boards, Tiles, Wallpaper, Siding, Slates, Lawn,                                       // textures
+    White,
+    Dark,
+    Wood,
+    Cloth,
+    Accent,
+    Linen,
+    Steel,
+    Glass,
+    Leaves,
+    Clay,
+    Shade,
+    Concrete, // colours
+    Boards,
+    Tiles,
+    Wallpaper,
+    Siding,
+    Slates,
+    Lawn, // textures
     FinishCount
 };
 

@@ -22,7 +22,8 @@ struct House {
     int path = -1; // a walk through the front door, which it opens, and along the ground floor
 };
 
-/// Adds the house to the scene of the current engine, with daylight and viewpoints. The same order gives the same house.
+/// Adds the house to the scene of the current engine, with daylight and viewpoints. The same order gives the same
+/// house.
 House makeHouse(const HouseOrder &order = {});
 
 /// Makes the lights that the lamps describe, and switches them on.

@@ -20,10 +20,8 @@ PolygonMesh ring(int around, int across)
     for (int i = 0; i < around; ++i)
         for (int j = 0; j < across; ++j) {
             const double u = 2 * std::numbers::pi * i / around, v = 2 * std::numbers::pi * j / across;
-            const double tube = 1000 + 80 * std::sin(24 * u) * std::sin(12 * v),
-                         radius = 2500 + tube * std::cos(v);
-            mesh.vertices.push_back(
-                glm::vec3(radius * std::cos(u), radius * std::sin(u), tube * std::sin(v)));
+            const double tube = 1000 + 80 * std::sin(24 * u) * std::sin(12 * v), radius = 2500 + tube * std::cos(v);
+            mesh.vertices.push_back(glm::vec3(radius * std::cos(u), radius * std::sin(u), tube * std::sin(v)));
             mesh.faces.push_back({{vertex(i, j), vertex(i + 1, j), vertex(i + 1, j + 1)}, {}, 0});
             mesh.faces.push_back({{vertex(i, j), vertex(i + 1, j + 1), vertex(i, j + 1)}, {}, 0});
         }
@@ -33,12 +31,11 @@ PolygonMesh ring(int around, int across)
 QByteArray plyFile(const PolygonMesh &mesh)
 {
     PackedWriter file;
-    file.bytes =
-        QString::asprintf("ply\nformat binary_little_endian 1.0\nelement vertex %zu\nproperty float x\n"
-                          "property float y\nproperty float z\nelement face %zu\n"
-                          "property list uchar int vertex_indices\nend_header\n",
-                          mesh.vertices.size(), mesh.faces.size())
-            .toLatin1();
+    file.bytes = QString::asprintf("ply\nformat binary_little_endian 1.0\nelement vertex %zu\nproperty float x\n"
+                                   "property float y\nproperty float z\nelement face %zu\n"
+                                   "property list uchar int vertex_indices\nend_header\n",
+                                   mesh.vertices.size(), mesh.faces.size())
+                     .toLatin1();
     for (const Vec3 &vertex : mesh.vertices)
         file.float32(vertex);
     for (const PolygonFace &face : mesh.faces) {
@@ -63,6 +60,5 @@ int main(int argc, char **argv)
     const int model = Qmi_CreateModel();
     Qmi_AddModel(0, model);
     Qmi_AddPolyhedron(model, mesh, {}, 0, -1);
-    return Qmi_SaveFile(0, arguments[1], {}) < 0 ||
-           replaceFile(arguments[2], plyFile(mesh)) != WriteResult::Done;
+    return Qmi_SaveFile(0, arguments[1], {}) < 0 || replaceFile(arguments[2], plyFile(mesh)) != WriteResult::Done;
 }

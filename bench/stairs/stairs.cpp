@@ -7,8 +7,7 @@
 
 static void buildStairs(benchmark::State &state)
 {
-    const StairsRecord record{
-        .stairType = int(state.range(0)), .totalHeight = 4000, .width = 900, .nosing = 20};
+    const StairsRecord record{.stairType = int(state.range(0)), .totalHeight = 4000, .width = 900, .nosing = 20};
     StairsOptions options;
     for (const auto &field : stairsOptionsFields())
         if (const auto on = std::get_if<bool StairsOptions::*>(&field.member))

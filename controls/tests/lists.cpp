@@ -17,7 +17,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 class ListOfLights : public testing::Test
 {
@@ -112,8 +113,8 @@ TEST_F(ListOfLights, TagsAndKeysFindItems)
     const struct {
         QString pattern;
         int items, checked;
-    } cases[] = {{{}, 26, 13},        {u"1*"_s, 10, 5},      {u"?F-#"_s, 10, 5},    {u"[2-3]F*"_s, 16, 8},
-                 {u"[!1]F*"_s, 16, 8}, {u"1f*"_s, 0, 0},     {u"1F-3"_s, 1, 1},     {u"1F.3"_s, 0, 0}};
+    } cases[] = {{{}, 26, 13},         {u"1*"_s, 10, 5}, {u"?F-#"_s, 10, 5}, {u"[2-3]F*"_s, 16, 8},
+                 {u"[!1]F*"_s, 16, 8}, {u"1f*"_s, 0, 0}, {u"1F-3"_s, 1, 1},  {u"1F.3"_s, 0, 0}};
     for (const auto &c : cases) {
         EXPECT_EQ(list.ItemCountByKey(c.pattern), c.items) << c.pattern.toStdString();
         EXPECT_EQ(list.CheckedCountByKey(c.pattern), c.checked) << c.pattern.toStdString();
@@ -240,7 +241,8 @@ TEST(ThumbnailGrid, LoadsOnlyWhatIsOnTheScreen)
     }
     EXPECT_LT(time.elapsed(), 2000);
     const QPoint at = grid.visualRect(grid.model()->index(4990, 0)).center();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return grid.viewport()->grab().toImage().pixelColor(at - QPoint(0, 15)) == QColor(Qt::red); }));
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] { return grid.viewport()->grab().toImage().pixelColor(at - QPoint(0, 15)) == QColor(Qt::red); }));
     EXPECT_LT(loaded, 1500) << "pictures that were scrolled past are not loaded";
 
     QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, at);

@@ -1,5 +1,5 @@
-#include "controls/angledial.h"
 #include "controls/slider.h"
+#include "controls/angledial.h"
 
 #include <QSignalSpy>
 #include <QTest>
@@ -7,7 +7,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 /// A slider from 0 to 10 whose thumb has 100 pixels to move.
 class SliderOfHundred : public testing::Test
@@ -88,7 +89,8 @@ TEST(AngleDial, HandsFollowThePointer)
     const auto press = [](AngleDial &dial, QPoint point) { QTest::mouseClick(&dial, Qt::LeftButton, {}, point); };
     AngleDial direction(AngleDial::Form::Circle);
     direction.resize(100, 100);
-    for (const auto &[point, angle] : {std::pair(QPoint(90, 50), 0.0), {{50, 10}, 90}, {{10, 50}, 180}, {{50, 90}, -90}}) {
+    for (const auto &[point, angle] :
+         {std::pair(QPoint(90, 50), 0.0), {{50, 10}, 90}, {{10, 50}, 180}, {{50, 90}, -90}}) {
         press(direction, point);
         EXPECT_EQ(direction.angle(), angle);
     }

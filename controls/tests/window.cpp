@@ -15,7 +15,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 /// Chooses an entry of the pop-up menu that opens next.
 void chooseInNextMenu(const QString &caption)

@@ -8,7 +8,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 class FileDialogs : public testing::Test
 {
 protected:
@@ -29,7 +30,8 @@ protected:
     static ThumbnailGrid &showing(QWidget &dialog, const QStringList &expected)
     {
         auto &grid = *dialog.findChild<ThumbnailGrid *>();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return names(grid) == expected; }, 30000)) << qPrintable(names(grid).join(u' '));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return names(grid) == expected; }, 30000))
+            << qPrintable(names(grid).join(u' '));
         return grid;
     }
     static void select(ThumbnailGrid &grid, int item)
@@ -101,8 +103,10 @@ TEST_F(FileDialogs, RenamingNeitherLeavesTheFolderNorReplacesAFile)
                            showing(dialog, {u"b.q3d"_s, u"c.q3d"_s});
                            clickButton(dialog, u"開く");
                        },
-                       typeAndPress(u"../out"_s, u"OK"_s), press(QMessageBox::Ok, u"使えません"),
-                       typeAndPress(u"b"_s, u"OK"_s), press(QMessageBox::Ok, u"すでにあります"),
+                       typeAndPress(u"../out"_s, u"OK"_s),
+                       press(QMessageBox::Ok, u"使えません"),
+                       typeAndPress(u"b"_s, u"OK"_s),
+                       press(QMessageBox::Ok, u"すでにあります"),
                        typeAndPress(u"c"_s, u"OK"_s)};
     EXPECT_TRUE(open());
     EXPECT_EQ(chosen, folder.filePath(u"c.q3d"_s));
@@ -133,7 +137,8 @@ TEST_F(FileDialogs, SavingAddsTheEndingAndAsksBeforeItNamesAnExistingFile)
                            for (const QString &name : {u" "_s, QString(90, u'長'), u"plan v1.2"_s, u"plan v1.3"_s})
                                typeAndPress(name, u"保存"_s, "name")(dialog);
                        },
-                       press(QMessageBox::Ok, u"入力"), press(QMessageBox::Ok, u"長すぎ"), press(QMessageBox::No, u"上書き")};
+                       press(QMessageBox::Ok, u"入力"), press(QMessageBox::Ok, u"長すぎ"),
+                       press(QMessageBox::No, u"上書き")};
     EXPECT_TRUE(DomivaSaveDialog(choice, {}, {}));
     EXPECT_EQ(choice.path(), folder.filePath(u"plan v1.3.q3d"_s));
     EXPECT_EQ(choice.comment, u"初案"_s);
@@ -141,7 +146,8 @@ TEST_F(FileDialogs, SavingAddsTheEndingAndAsksBeforeItNamesAnExistingFile)
 
 TEST_F(FileDialogs, PicturesFillTheirBoxInProportion)
 {
-    for (const auto &[size, fitted] : {std::pair{QSize(256, 128), QSize(128, 64)}, {{64, 64}, {128, 128}}, {{1, 900}, {1, 128}}}) {
+    for (const auto &[size, fitted] :
+         {std::pair{QSize(256, 128), QSize(128, 64)}, {{64, 64}, {128, 128}}, {{1, 900}, {1, 128}}}) {
         QImage picture(size, QImage::Format_RGB32);
         picture.fill(Qt::red);
         Qmi_SaveFile(0, folder.filePath(u"a.q3d"_s), {.comment = {}, .thumbnail = picture});

@@ -11,8 +11,10 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-void writeFloorPlan(const QString &path, const char *storage, const char *stream, quint32 length, const QByteArray &content)
+namespace
+{
+void writeFloorPlan(const QString &path, const char *storage, const char *stream, quint32 length,
+                    const QByteArray &content)
 {
     GsfOutput *file = gsf_output_stdio_new(qPrintable(path), nullptr);
     std::vector<GsfOutput *> nested{GSF_OUTPUT(gsf_outfile_msole_new(file))};
@@ -34,8 +36,10 @@ TEST(FloorPlanFile, TheCommentEndsAtItsLengthOrAZeroOrTheStreamsEnd)
     const QTemporaryDir folder;
     const QString path = folder.filePath(u"plan.qwd"_s);
     const QByteArray text = toCp932(u"平屋"_s);
-    const std::tuple<quint32, QByteArray, QString> cases[] = {
-        {4, text + "more", u"平屋"_s}, {9, text + '\0' + "more", u"平屋"_s}, {0xFFFFFFFF, text, u"平屋"_s}, {0, text, {}}};
+    const std::tuple<quint32, QByteArray, QString> cases[] = {{4, text + "more", u"平屋"_s},
+                                                              {9, text + '\0' + "more", u"平屋"_s},
+                                                              {0xFFFFFFFF, text, u"平屋"_s},
+                                                              {0, text, {}}};
     for (const auto &[length, content, comment] : cases) {
         writeFloorPlan(path, "FILECOMMENT", "FileComment.1", length, content);
         EXPECT_EQ(ReadDiruvaComment(path), comment) << length;

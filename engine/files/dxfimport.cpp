@@ -11,7 +11,8 @@
 
 #include <QFileInfo>
 
-namespace {
+namespace
+{
 
 /// More would not fit into memory together with what it takes to draw them.
 constexpr size_t mostCorners = 16'000'000;

@@ -3,10 +3,11 @@
 #include "engine/pictures.h"
 #include "platform/files.h"
 
-QByteArray packModelFile(const SceneData &scene, int part, const QImage &picture, const QString &comment, int saveOption)
+QByteArray packModelFile(const SceneData &scene, int part, const QImage &picture, const QString &comment,
+                         int saveOption)
 {
-    return bitmapFile(picture)
-           + packContainer(ModelContainer, packScene(scene, contentsOf(scene, part), comment, saveOption));
+    return bitmapFile(picture) +
+           packContainer(ModelContainer, packScene(scene, contentsOf(scene, part), comment, saveOption));
 }
 
 qint64 pictureLength(QIODevice &device)

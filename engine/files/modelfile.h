@@ -6,7 +6,8 @@
 #include "engine/files/scenecode.h"
 
 /// The whole file. Throws a FileFault.
-QByteArray packModelFile(const SceneData &scene, int part, const QImage &picture, const QString &comment, int saveOption);
+QByteArray packModelFile(const SceneData &scene, int part, const QImage &picture, const QString &comment,
+                         int saveOption);
 
 /// Throws a FileFault.
 SceneFile readModelFile(QIODevice &device);

@@ -5,7 +5,8 @@
 #include "engine/files/records.h"
 #include "engine/scenedata.h"
 
-template <class T, class U> concept Of = std::is_same_v<std::remove_const_t<T>, U>;
+template <class T, class U>
+concept Of = std::is_same_v<std::remove_const_t<T>, U>;
 
 // The choices that a reader accepts.
 constexpr MotionEnd firstChoice(MotionEnd) { return MotionEnd::BackToStart; }

@@ -25,8 +25,8 @@ struct RenderMesh {
 
 struct RenderScene {
     CameraData camera;
-    int width = 0, height = 0; // of the picture
-    bool upright = false;      // upright lines stay upright
+    int width = 0, height = 0;        // of the picture
+    bool upright = false;             // upright lines stay upright
     double nearClip = 0, farClip = 0; // of a section; 0 none
     std::vector<LightData> lights;    // those that are on
     std::vector<RenderMaterial> materials;

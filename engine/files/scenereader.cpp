@@ -1,12 +1,13 @@
-#include "engine/files/recordfields.h"
 #include "engine/files/meshcode.h"
+#include "engine/files/recordfields.h"
 #include "engine/files/scenecode.h"
 
 #include <QHash>
 #include <QtConcurrent>
 #include <optional>
 
-namespace {
+namespace
+{
 template <class T> Ref<T> shared(T &&value) { return std::make_shared<const T>(std::move(value)); }
 
 /// Section SCEN with the pictures and meshes that it refers to.
@@ -212,10 +213,12 @@ Ref<ShapeBody> SceneReader::body(Record record)
         if (!polyhedron->mesh)
             polyhedron->mesh = std::make_shared<const SurfaceMesh>();
     } else
-        std::visit([&](auto &values) {
-            if constexpr (!std::is_same_v<std::decay_t<decltype(values)>, PolyhedronBody>)
-                record(values);
-        }, parameters);
+        std::visit(
+            [&](auto &values) {
+                if constexpr (!std::is_same_v<std::decay_t<decltype(values)>, PolyhedronBody>)
+                    record(values);
+            },
+            parameters);
     return known = std::make_shared<const ShapeBody>(kind, std::move(parameters), size);
 }
 

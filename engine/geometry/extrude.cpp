@@ -14,8 +14,7 @@ class Grid
 public:
     Grid(std::span<const Vec3> outline, const Vec3 &normal) : m_origin(outline[0])
     {
-        m_across =
-            glm::normalize(glm::cross(std::abs(normal.z) < 0.9 ? Vec3(0, 0, 1) : Vec3(1, 0, 0), normal));
+        m_across = glm::normalize(glm::cross(std::abs(normal.z) < 0.9 ? Vec3(0, 0, 1) : Vec3(1, 0, 0), normal));
         m_up = glm::cross(normal, m_across);
         double extent = 0;
         for (const Vec3 &point : outline)
@@ -161,8 +160,7 @@ PolygonMesh Qmi_ExtrudeOutline(std::span<const Vec3> outline, const std::vector<
             const int corners = int(contour.size());
             for (int i = 0; i < corners; ++i) {
                 const int a = begin + i, b = begin + (i + 1) % corners;
-                mesh.faces.push_back(
-                    {{bottom + a, bottom + b, top + b, top + a}, {true, true, true, true}, 0});
+                mesh.faces.push_back({{bottom + a, bottom + b, top + b, top + a}, {true, true, true, true}, 0});
             }
             begin += corners;
         }

@@ -29,8 +29,7 @@ int Lathe::row(double distance, double height)
     else
         for (int i = 0; i < m_divisions + !m_turn.whole; ++i) {
             const double angle = m_turn.at(double(i) / m_divisions);
-            const int vertex =
-                m_surface.vertex({distance * std::cos(angle), distance * std::sin(angle), height});
+            const int vertex = m_surface.vertex({distance * std::cos(angle), distance * std::sin(angle), height});
             if (i == 0)
                 row.first = vertex;
         }
@@ -65,8 +64,8 @@ void Lathe::band(int from, int to, Vec2 normalFrom, Vec2 normalTo, int face, boo
         const auto inner = [&](int division) {
             return plane && (m_turn.whole || (division > 0 && division < m_divisions));
         };
-        m_surface.polygon({corner(false, i, false), corner(false, i + 1, inner(i + 1)),
-                           corner(true, i + 1, false), corner(true, i, inner(i))},
+        m_surface.polygon({corner(false, i, false), corner(false, i + 1, inner(i + 1)), corner(true, i + 1, false),
+                           corner(true, i, inner(i))},
                           face);
     }
 }

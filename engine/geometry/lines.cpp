@@ -9,16 +9,14 @@ static bool isFinite(const Vec3 &v) { return std::isfinite(v.x) && std::isfinite
 
 Vec3 Qmi_Complete(const Vec3 &a, const Vec3 &b, const Vec3 &c, const Vec3 &d, double t)
 {
-    return 0.5 * (2.0 * b +
-                  t * ((c - a) + t * ((2.0 * a - 5.0 * b + 4.0 * c - d) + t * (3.0 * b - a - 3.0 * c + d))));
+    return 0.5 * (2.0 * b + t * ((c - a) + t * ((2.0 * a - 5.0 * b + 4.0 * c - d) + t * (3.0 * b - a - 3.0 * c + d))));
 }
 
 int Qmi_LineLineIntersect(const Ray &line, const Ray &second, Vec3 &point)
 {
     const Vec3 across = glm::cross(line.direction, second.direction);
     const double size = glm::dot(across, across);
-    const double lengths =
-        glm::dot(line.direction, line.direction) * glm::dot(second.direction, second.direction);
+    const double lengths = glm::dot(line.direction, line.direction) * glm::dot(second.direction, second.direction);
     if (!(size > Parallel * lengths))
         return NoIntersection;
     const double along = glm::dot(glm::cross(second.origin - line.origin, line.direction), across) / size;
@@ -51,8 +49,7 @@ int Qmi_LinePlaneIntersect(const Ray &line, const Vec3 &planePoint, int normalAx
     return meetPlane(line, planePoint, normal, point);
 }
 
-int Qmi_LinePlaneIntersectEx(const Ray &line, const Vec3 &planePoint, const Vec3 &axis1, const Vec3 &axis2,
-                             Vec3 &point)
+int Qmi_LinePlaneIntersectEx(const Ray &line, const Vec3 &planePoint, const Vec3 &axis1, const Vec3 &axis2, Vec3 &point)
 {
     const Vec3 normal = glm::cross(axis1, axis2);
     const bool flat = glm::dot(normal, normal) > Parallel * glm::dot(axis1, axis1) * glm::dot(axis2, axis2);

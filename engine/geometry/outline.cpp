@@ -7,10 +7,7 @@ namespace
 {
 constexpr double Touching = 1e-9;
 
-bool same(const Vec2 &a, const Vec2 &b)
-{
-    return std::abs(a.x - b.x) < Touching && std::abs(a.y - b.y) < Touching;
-}
+bool same(const Vec2 &a, const Vec2 &b) { return std::abs(a.x - b.x) < Touching && std::abs(a.y - b.y) < Touching; }
 
 double signedArea(const std::vector<Vec2> &points)
 {
@@ -49,7 +46,8 @@ Outline outlineOf(const Section &section, bool joined)
         if (!std::isfinite(p.point.x) || !std::isfinite(p.point.y))
             continue;
         constexpr double Farthest = 1e9;
-        const Vec2 point{std::clamp(p.point.x, -Farthest, Farthest) / 2, std::clamp(p.point.y, -Farthest, Farthest) / 2};
+        const Vec2 point{std::clamp(p.point.x, -Farthest, Farthest) / 2,
+                         std::clamp(p.point.y, -Farthest, Farthest) / 2};
         if (!outline.points.empty() && same(outline.points.back(), point))
             continue;
         outline.points.push_back(point);

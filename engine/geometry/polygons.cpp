@@ -40,8 +40,7 @@ struct Triangulator::Tessellator {
                         Tessellator *self)
     {
         const int corners = int(self->outline->size());
-        if (const int first = number(data[0]);
-            first < corners && (*self->outline)[first] == Vec2{point[0], point[1]}) {
+        if (const int first = number(data[0]); first < corners && (*self->outline)[first] == Vec2{point[0], point[1]}) {
             *result = data[0];
             return;
         }
@@ -107,8 +106,7 @@ bool Triangulator::isStrictlyConvex() const
     int turns = 0; // changes of direction along x: a convex outline has two
     bool right = false;
     for (size_t i = 0; i <= count; ++i) {
-        const Vec2 &a = m_outline[i % count], &b = m_outline[(i + 1) % count],
-                   &c = m_outline[(i + 2) % count];
+        const Vec2 &a = m_outline[i % count], &b = m_outline[(i + 1) % count], &c = m_outline[(i + 2) % count];
         const double x1 = b.x - a.x, y1 = b.y - a.y, x2 = c.x - b.x, y2 = c.y - b.y;
         if (x1 * y2 - y1 * x2 <= 1e-9 * (std::abs(x1 * x2) + std::abs(y1 * y2)))
             return false;

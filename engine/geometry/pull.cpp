@@ -12,9 +12,8 @@ void build(SurfaceBuilder &surface, const PullParameter &p)
     }
     for (const Outline::Wall &wall : outline.walls) {
         const Vec3 from(wall.normalFrom.x, wall.normalFrom.y, 0), to(wall.normalTo.x, wall.normalTo.y, 0);
-        surface.polygon(
-            {{bottom[wall.from], from}, {bottom[wall.to], to}, {top[wall.to], to}, {top[wall.from], from}},
-            Side);
+        surface.polygon({{bottom[wall.from], from}, {bottom[wall.to], to}, {top[wall.to], to}, {top[wall.from], from}},
+                        Side);
     }
     if (p.closed) {
         surface.cap(outline, bottom, true, Start);

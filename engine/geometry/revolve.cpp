@@ -41,8 +41,8 @@ void build(SurfaceBuilder &surface, const RevolveParameter &p)
         return pole ? Vec2{0, own.y < 0 ? -1.0 : 1.0} : own;
     };
     for (const Outline::Wall &wall : outline.walls)
-        lathe.band(rows[wall.from], rows[wall.to], normal(wall.from, wall.normalFrom),
-                   normal(wall.to, wall.normalTo), Side, p.smoothTurn);
+        lathe.band(rows[wall.from], rows[wall.to], normal(wall.from, wall.normalFrom), normal(wall.to, wall.normalTo),
+                   Side, p.smoothTurn);
     if (p.closed && !turn.whole)
         for (int division : {0, lathe.divisions()}) {
             std::vector<int> vertices;

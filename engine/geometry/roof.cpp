@@ -28,15 +28,12 @@ static void buildGable(SurfaceBuilder &surface, const RoofParameter &p)
     std::vector<Vec2> profile{{0.5, 0}, {ridge, 1}, {-ridge, 1}, {-0.5, 0}}; // across and up
     if (thickness > 0) {
         const double low = 1 - thickness / slope;
-        profile.insert(profile.end(),
-                       {{thickness - 0.5, 0}, {-ridge, low}, {ridge, low}, {0.5 - thickness, 0}});
+        profile.insert(profile.end(), {{thickness - 0.5, 0}, {-ridge, low}, {ridge, low}, {0.5 - thickness, 0}});
     }
     std::vector<int> start, end;
     for (const Vec2 &point : profile) {
-        start.push_back(
-            surface.shared(p.direction ? Vec3(point.x, -0.5, point.y) : Vec3(-0.5, -point.x, point.y)));
-        end.push_back(
-            surface.shared(p.direction ? Vec3(point.x, 0.5, point.y) : Vec3(0.5, -point.x, point.y)));
+        start.push_back(surface.shared(p.direction ? Vec3(point.x, -0.5, point.y) : Vec3(-0.5, -point.x, point.y)));
+        end.push_back(surface.shared(p.direction ? Vec3(point.x, 0.5, point.y) : Vec3(0.5, -point.x, point.y)));
     }
     const int count = int(profile.size());
     for (int i = 0; i < (thickness > 0 ? count : 3); ++i) {

@@ -6,9 +6,7 @@ enum { Ball, Cut };
 
 void build(SurfaceBuilder &surface, const SphereParameter &p)
 {
-    const auto latitude = [](double degrees) {
-        return std::isfinite(degrees) ? std::clamp(degrees, -90.0, 90.0) : 0;
-    };
+    const auto latitude = [](double degrees) { return std::isfinite(degrees) ? std::clamp(degrees, -90.0, 90.0) : 0; };
     double high = std::max(latitude(p.verticalStart), latitude(p.verticalEnd));
     double low = std::min(latitude(p.verticalStart), latitude(p.verticalEnd));
     if (high - low < 1e-6) {
@@ -38,8 +36,7 @@ void build(SurfaceBuilder &surface, const SphereParameter &p)
         const double angle = glm::radians(degrees);
         if (std::abs(degrees) < 1e-6)
             return lathe.disc(row, centre, up, Cut);
-        const Vec2 normal =
-            up ? Vec2{-std::sin(angle), std::cos(angle)} : Vec2{std::sin(angle), -std::cos(angle)};
+        const Vec2 normal = up ? Vec2{-std::sin(angle), std::cos(angle)} : Vec2{std::sin(angle), -std::cos(angle)};
         lathe.band(up ? row : centreRow, up ? centreRow : row, normal, normal, Cut);
     };
     if (high < 90)

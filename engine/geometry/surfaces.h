@@ -27,10 +27,7 @@ public:
     }
     /// The same with the normal that the polygon has.
     void flat(std::span<const int> corners, int face);
-    void flat(std::initializer_list<int> corners, int face)
-    {
-        flat(std::span(corners.begin(), corners.size()), face);
-    }
+    void flat(std::initializer_list<int> corners, int face) { flat(std::span(corners.begin(), corners.size()), face); }
 
     /// The area of a section, whose points are these vertices; not reversed it faces those who see it
     /// anticlockwise.

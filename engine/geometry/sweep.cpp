@@ -99,8 +99,7 @@ void build(SurfaceBuilder &surface, const SweepParameter &p, const Vec3 &size)
     std::vector<glm::dquat> frames(pieces);
     for (int i = 0; i < pieces; ++i) {
         directions[i] = glm::normalize(stations[(i + 1) % count].point - stations[i].point);
-        frames[i] =
-            i ? between(directions[i - 1], directions[i]) * frames[i - 1] : between({0, 0, 1}, directions[0]);
+        frames[i] = i ? between(directions[i - 1], directions[i]) * frames[i - 1] : between({0, 0, 1}, directions[0]);
     }
     if (ring) {
         // A ring that does not lie in a plane comes back turned; the rest is spread over its length.
@@ -126,8 +125,8 @@ void build(SurfaceBuilder &surface, const SweepParameter &p, const Vec3 &size)
         mitre = glm::length(mitre) > 0.2 ? glm::normalize(mitre) : direction;
         for (int k = 0; k < points; ++k) {
             const Vec3 offset = placed(frames[after], outline.points[k]);
-            const Vec3 point = stations[i].point + offset -
-                               direction * (glm::dot(offset, mitre) / glm::dot(direction, mitre));
+            const Vec3 point =
+                stations[i].point + offset - direction * (glm::dot(offset, mitre) / glm::dot(direction, mitre));
             const int vertex = surface.vertex(point / scale);
             if (k == 0)
                 rings.push_back(vertex);

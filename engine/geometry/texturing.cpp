@@ -47,8 +47,8 @@ private:
         const Vec3 size = m_extent.max - m_extent.min;
         for (size_t i = 0; i < points.size(); ++i) {
             const Vec3 from = points[i] - m_extent.min, to = m_extent.max - points[i];
-            result[i] = onPicture(mirrorAcross ? to[across] : from[across], mirrorUp ? to[up] : from[up],
-                                  size[across], size[up]);
+            result[i] = onPicture(mirrorAcross ? to[across] : from[across], mirrorUp ? to[up] : from[up], size[across],
+                                  size[up]);
         }
     }
 
@@ -86,12 +86,11 @@ private:
                     turn = start;
             }
             if (m_method == 1)
-                result[i] =
-                    onPicture(turn * Turn * m_radius, p[m_along] + height / 2, Turn * m_radius, height);
+                result[i] = onPicture(turn * Turn * m_radius, p[m_along] + height / 2, Turn * m_radius, height);
             else {
                 const double latitude = std::atan2(p[m_along], std::hypot(p[first], p[second])) / Turn + 0.25;
-                result[i] = onPicture(turn * Turn * m_radius, latitude * Turn * m_radius, Turn * m_radius,
-                                      Turn / 2 * m_radius);
+                result[i] =
+                    onPicture(turn * Turn * m_radius, latitude * Turn * m_radius, Turn * m_radius, Turn / 2 * m_radius);
             }
         }
         return true;
@@ -186,8 +185,7 @@ void lay(const TextureCoordinates &how, const ShapeData &shape, int face, std::v
         extent = {glm::min(a, b), glm::max(a, b)};
     }
     const Mapper mapper(how, extent);
-    const double side =
-        glm::determinant(glm::dmat3(matrix)) < 0 ? -1 : 1; // a mirrored polygon runs the other way
+    const double side = glm::determinant(glm::dmat3(matrix)) < 0 ? -1 : 1; // a mirrored polygon runs the other way
     std::vector<Vec3> points;
     std::vector<int> order;
     for (int i = 0; i < mesh.polygons(); ++i) {
@@ -218,6 +216,5 @@ std::vector<Vec2> textureCoordinates(const ShapeData &shape)
 
 bool holdsCoordinates(const ShapeData &shape)
 {
-    return shape.texture.coordinates &&
-           heldCoordinates(*shape.texture.coordinates, *shape.body->surface().mesh);
+    return shape.texture.coordinates && heldCoordinates(*shape.texture.coordinates, *shape.body->surface().mesh);
 }

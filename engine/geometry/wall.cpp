@@ -18,10 +18,9 @@ void build(SurfaceBuilder &surface, const WallParameter &p)
     const double right = fraction(p.openingLeft + fraction(p.openingWidth)),
                  head = fraction(sill + fraction(p.openingHeight));
     const auto isOpening = [&](double x, double z) { return x > left && x < right && z > sill && z < head; };
-    const bool open = p.opening > 0 && right - left > 1e-9 && head - sill > 1e-9 &&
-                      (right - left) * (head - sill) < 1 - 1e-9;
-    const std::vector<double> xs = open ? cuts(left, right) : cuts(0, 1),
-                              zs = open ? cuts(sill, head) : cuts(0, 1);
+    const bool open =
+        p.opening > 0 && right - left > 1e-9 && head - sill > 1e-9 && (right - left) * (head - sill) < 1 - 1e-9;
+    const std::vector<double> xs = open ? cuts(left, right) : cuts(0, 1), zs = open ? cuts(sill, head) : cuts(0, 1);
     const int columns = int(xs.size()) - 1, rows = int(zs.size()) - 1;
     const double front = p.innerOffset ? 0 : -0.5;
 
@@ -75,10 +74,7 @@ void build(SurfaceBuilder &surface, const WallParameter &p)
                     // there.
                     const int *from = side.corners[i], *to = side.corners[(i + 1) % 4];
                     const bool across = from[2] != to[2];
-                    const int alongX = side.x    ? 0
-                                       : from[0] ? 1
-                                                 : -1,
-                              alongZ = side.x ? (from[1] ? 1 : -1) : 0;
+                    const int alongX = side.x ? 0 : from[0] ? 1 : -1, alongZ = side.x ? (from[1] ? 1 : -1) : 0;
                     const bool goesOn = block(x + alongX, z + alongZ) == Solid &&
                                         block(x + alongX + side.x, z + alongZ + side.z) == other;
                     corners[i] = {at(x + from[0], z + from[1], from[2]), side.normal, across && goesOn};

@@ -6,8 +6,7 @@
 std::vector<int> welded(const SurfaceMesh &mesh)
 {
     const size_t count = mesh.vertices.size();
-    std::vector<int> result(count),
-        table(std::bit_ceil(2 * count + 1), -1); // open hashing, at most half full
+    std::vector<int> result(count), table(std::bit_ceil(2 * count + 1), -1); // open hashing, at most half full
     const size_t mask = table.size() - 1;
     for (size_t i = 0; i < count; ++i) {
         const Vec3 &p = mesh.vertices[i];

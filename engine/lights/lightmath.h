@@ -20,7 +20,7 @@ LightRecord moved(const LightRecord &light, const glm::dmat4 &matrix);
 struct SpotFallOff {
     bool on = true;
     double exponents[3] = {0, 12.0, 0.5}; // 1 for library 1, 2 for the others
-    double inner = 0.5, outer = 1.1;  // where the cone begins to fade and ends, in shares of the spot angle
+    double inner = 0.5, outer = 1.1;      // where the cone begins to fade and ends, in shares of the spot angle
     bool operator==(const SpotFallOff &) const = default;
 };
 /// Strength of a spot light at an angle from its axis, both in degrees, 0 to 1.

@@ -83,7 +83,8 @@ int Qmi_GetShapeColor(int model, int shape)
 
 int Qmi_SetShapeColor(int model, int shape, int color)
 {
-    return scene().colors.get(color) && editShape(model, shape, [&](ShapeData &value) { value.color = color; }) ? 0 : -1;
+    return scene().colors.get(color) && editShape(model, shape, [&](ShapeData &value) { value.color = color; }) ? 0
+                                                                                                                : -1;
 }
 
 int Qmi_SetPartsColor(int part, int color)

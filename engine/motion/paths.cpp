@@ -171,7 +171,8 @@ int Qmi_RestorePath(int lead)
 
 int Qmi_CreatePathAction(int lead)
 {
-    return editPath(lead, [](LeadData &path) { path.actions.emplace_back(); }) < 0 ? -1 : Qmi_GetPathActionNum(lead) - 1;
+    return editPath(lead, [](LeadData &path) { path.actions.emplace_back(); }) < 0 ? -1
+                                                                                   : Qmi_GetPathActionNum(lead) - 1;
 }
 
 int Qmi_DeletePathAction(int lead, int id) { return Qmi_SetPathAction(lead, id, -1, -1); }

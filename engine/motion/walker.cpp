@@ -87,8 +87,8 @@ private:
         const Vec3 up = glm::cross(side, ahead);
         for (const double spread : {0, 30, 60, 85})
             for (int turn = 0; turn < (spread ? 360 : 1); turn += 45) {
-                const Vec3 direction = ahead * cosDegrees(spread) +
-                                       (side * cosDegrees(turn) + up * sinDegrees(turn)) * sinDegrees(spread);
+                const Vec3 direction =
+                    ahead * cosDegrees(spread) + (side * cosDegrees(turn) + up * sinDegrees(turn)) * sinDegrees(spread);
                 const std::optional<Obstacle> met = meet(m_eye, direction, Clearance + length);
                 if (!met)
                     continue;
@@ -124,8 +124,18 @@ private:
         if (!m_rays->tree)
             return {};
         RTCRayHit ray;
-        ray.ray = {float(from.x), float(from.y), float(from.z), 0, float(direction.x), float(direction.y),
-                   float(direction.z), 0, float(reach), m_mask, 0, 0};
+        ray.ray = {float(from.x),
+                   float(from.y),
+                   float(from.z),
+                   0,
+                   float(direction.x),
+                   float(direction.y),
+                   float(direction.z),
+                   0,
+                   float(reach),
+                   m_mask,
+                   0,
+                   0};
         ray.hit.geomID = ray.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
         RTCIntersectContext context;
         rtcInitIntersectContext(&context);

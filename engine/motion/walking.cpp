@@ -94,7 +94,8 @@ bool move(View &view, Mode mode, double dx, double dy)
     case Approach:
         return moveEye(view, view.direction * (view.distance * dy / -200));
     case LookAround:
-        view = turned(view, view.eye, -atan2Degrees(dy * pixel, view.distance), atan2Degrees(dx * pixel, view.distance));
+        view =
+            turned(view, view.eye, -atan2Degrees(dy * pixel, view.distance), atan2Degrees(dx * pixel, view.distance));
         break;
     case Zoom:
         view.fieldOfView = std::clamp(view.fieldOfView + AnglePerPixel * dy, 1.0, 179.0);

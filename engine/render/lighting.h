@@ -23,7 +23,8 @@ public:
     Lighting(const RayScene &rays, const SceneData &scene, const LightModes &modes);
 
     /// `gloss` 0 to 1 makes highlights smaller and brighter.
-    Illumination at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye, float gloss) const;
+    Illumination at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye,
+                    float gloss) const;
 
     /// Nothing when no light casts shadows.
     const std::optional<glm::vec3> &toSun() const { return m_toSun; }

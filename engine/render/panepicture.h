@@ -8,7 +8,8 @@ class PanePicture
 {
 public:
     /// In a hurry, a picture that would take long is drawn with fewer pixels; the next calm call makes up for it.
-    void update(const PictureOrder &order, const std::shared_ptr<const RayScene> &rays, const SceneData &scene, bool hurry);
+    void update(const PictureOrder &order, const std::shared_ptr<const RayScene> &rays, const SceneData &scene,
+                bool hurry);
 
     /// Null when there is not enough memory.
     const QImage &image() const { return m_image; }

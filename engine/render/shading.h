@@ -10,8 +10,8 @@ struct Sample {
     glm::vec3 soft{0, 0, 0}, sun{0, 0, 0}; // of the main surface, if nothing keeps surroundings and sun from it
     float through = 0;                     // share of the background
     float depth = Infinite;
-    quint32 signature = 0;                 // of all surfaces met
-    float width = 0;                       // mm that a pixel covers on the main surface; 0: there is none
+    quint32 signature = 0; // of all surfaces met
+    float width = 0;       // mm that a pixel covers on the main surface; 0: there is none
     glm::vec3 point{0, 0, 0}, normal{0, 0, 0};
 };
 

@@ -6,7 +6,7 @@
 namespace
 {
 constexpr float Translucence = 0.25f, BackTranslucence = 0.04f; // roof and ceiling are four faces deep
-constexpr glm::vec3 ModelWhite(0.7f); // looks white, and leaves room for light and shadow
+constexpr glm::vec3 ModelWhite(0.7f);                           // looks white, and leaves room for light and shadow
 
 enum MappingFlag { Lit = 1, BlackIsTransparent = 2, Sticker = 4 };
 

@@ -13,11 +13,11 @@ struct TraceOrder {
     Projection projection;
     float near = 0, far = Infinite; // mm along the line of sight
     QSize size;
-    QRgb sky = 0xffffffff;  // what mirrors show where there is nothing
-    bool lit = true;        // false: plain colours
+    QRgb sky = 0xffffffff; // what mirrors show where there is nothing
+    bool lit = true;       // false: plain colours
     bool mirrors = true;
-    bool corners = true;    // corners are darker
-    int edgeRays = 4;       // for each pixel on an edge: 0, 4, 8 or 16
+    bool corners = true;                                  // corners are darker
+    int edgeRays = 4;                                     // for each pixel on an edge: 0, 4, 8 or 16
     float shadowDarkness = 0.47f, shadowSoftness = 0.63f; // 0 to 1; darkness 0: no shadows
     quint32 seen = ShownParts | AnyGroup;                 // by rays from the eye
     quint32 solid = ShownParts | AnyGroup;                // by rays into the surroundings

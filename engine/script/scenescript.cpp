@@ -23,7 +23,8 @@ void RXPull::AddVertex(double x, double y, bool smooth)
 
 void RXPull::SetShapeLetter(bool closed) { std::get<PullParameter>(parameters).closed = closed; }
 
-namespace {
+namespace
+{
 template <class T> int addNamed(std::vector<T> &list, T item, const QString &name)
 {
     if (item.name.isEmpty())

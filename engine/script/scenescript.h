@@ -35,9 +35,9 @@ struct RXMaterial {
 
 /// How a texture lies on a shape.
 struct RXTextureParam {
-    char mapping = 'P';     // P parallel, C cylinder, S sphere, B box, D the corners' own coordinates
-    char axis = 'X';        // X, Y, Z
-    char size = 'T';        // T repetitions, L lengths
+    char mapping = 'P'; // P parallel, C cylinder, S sphere, B box, D the corners' own coordinates
+    char axis = 'X';    // X, Y, Z
+    char size = 'T';    // T repetitions, L lengths
     double width = 1, height = 1;
     char light = 'M';       // M lit, N not
     char mirror = 'N';      // N none, H, V, B both
@@ -55,18 +55,20 @@ struct RXPolyhedron {
     PolygonParameter flags;
     PolygonMesh mesh; // lengths; the shape's scale is three factors
 };
-struct RXBox {};
+struct RXBox {
+};
 /// In the order of ShapeKind.
-using RXShapeParameters = std::variant<RXPolyhedron, SphereParameter, RXBox, CylinderParameter, PoleParameter, RingParameter,
-                                       RevolveParameter, PullParameter, SweepParameter, WallParameter, RoofParameter>;
+using RXShapeParameters =
+    std::variant<RXPolyhedron, SphereParameter, RXBox, CylinderParameter, PoleParameter, RingParameter,
+                 RevolveParameter, PullParameter, SweepParameter, WallParameter, RoofParameter>;
 
 struct RXPrimitiveShape {
     QString name;
     Placement placement;
-    int color = -1, texture = -1; // places in the scene's lists
-    RXTextureParam wrap;          // of the texture
+    int color = -1, texture = -1;            // places in the scene's lists
+    RXTextureParam wrap;                     // of the texture
     std::vector<RXPartialWrap> partialWraps; // in place of the texture
-    int locks[3] = {7, 7, 7};     // handle switches: move, rotate, size
+    int locks[3] = {7, 7, 7};                // handle switches: move, rotate, size
     ExtensionData blocks;
     RXShapeParameters parameters;
 
@@ -103,14 +105,14 @@ struct RXFrame {
     std::optional<RXActionUnit> action;
     std::vector<RXPrimitiveShape> shapes;
     std::vector<RXFrame> children;
-    std::vector<quint16> lists[2];      // kept with the part, like tcdn and ptpl
+    std::vector<quint16> lists[2]; // kept with the part, like tcdn and ptpl
     std::vector<double> gridLines[3];
     int locks[3] = {7, 7, 7};
     bool shown = true, layer = false;
-    int workId = 0, workFlags = 0;      // 0, 0: an ordinary part
+    int workId = 0, workFlags = 0; // 0, 0: an ordinary part
     int tcdn = 0, ptpl = 0;
     ExtensionData blocks;
-    int environmentMap = -1;            // place of the reflected texture
+    int environmentMap = -1; // place of the reflected texture
 
     explicit RXFrame(const QString &name = {}) : name(name) {}
     void AddShape(const RXPrimitiveShape &shape) { shapes.push_back(shape); }

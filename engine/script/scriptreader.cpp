@@ -14,8 +14,8 @@ ScriptReader::ScriptReader(const QByteArray &bytes) : m_bytes(bytes), m_binary(!
 
 void ScriptReader::refuse(const QString &text) const
 {
-    const QString place = m_binary ? u"%1バイト目"_s.arg(m_at)
-                                   : u"%1行目"_s.arg(QByteArrayView(m_bytes).first(m_at).count('\n') + 1);
+    const QString place =
+        m_binary ? u"%1バイト目"_s.arg(m_at) : u"%1行目"_s.arg(QByteArrayView(m_bytes).first(m_at).count('\n') + 1);
     fail(place + u": "_s + text);
 }
 

@@ -139,8 +139,9 @@ TEST_F(Cameras, FittingLeavesNothingOutside)
             double share = 0;
             for (int i = 0; i < 8; ++i) {
                 double x = 0, y = 0;
-                ASSERT_TRUE(Qmi_GetPosInWindow(3, {i & 1 ? box.max.x : box.min.x, i & 2 ? box.max.y : box.min.y,
-                                                   i & 4 ? box.max.z : box.min.z}, x, y));
+                ASSERT_TRUE(Qmi_GetPosInWindow(
+                    3, {i & 1 ? box.max.x : box.min.x, i & 2 ? box.max.y : box.min.y, i & 4 ? box.max.z : box.min.z}, x,
+                    y));
                 share = std::max({share, std::abs(x / 400 - 1), std::abs(y / 200 - 1)});
             }
             EXPECT_NEAR(share, fill, 1e-6) << projection;

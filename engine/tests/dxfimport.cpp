@@ -8,7 +8,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 const QByteArray face = "|0|3DFACE|11|10|12|10|22|10|13|10|23|10";
 const QByteArray square = "|0|LWPOLYLINE|70|1|10|0|20|0|10|0|20|10|10|10|20|10|10|10|20|0";

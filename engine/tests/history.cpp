@@ -62,19 +62,45 @@ public:
         const int part = any(scene().parts), model = any(scene().models);
         switch (upTo(13)) {
         case 0:
-        case 1: Qmi_CreateChildParts(part); break;
-        case 2: Qmi_DeleteParts(part); break;
-        case 3: Qmi_MoveParts(part, any(scene().parts)); break;
-        case 4: Qmi_SetPartsName(part, QString::number(upTo(1000))); break;
-        case 5: Qmi_SetPartsOffset(part, {Vec3(upTo(1000)), Vec3(upTo(360)), Vec3(1)}); break;
-        case 6: Qmi_AddModel(part, Qmi_CreateModel()); break;
-        case 7: Qmi_CreateShape(model, ShapeKind(upTo(11))); break;
-        case 8: Qmi_DeleteShape(model, upTo(3)); break;
-        case 9: Qmi_SetShapeOffset(model, upTo(3), {Vec3(upTo(9)), Vec3(0), Vec3(1 + upTo(9))}); break;
-        case 10: Qmi_CopyParts(part); break;
-        case 11: Qmi_SetPartsExtendBlockDataEx(part, 302, QByteArray::number(upTo(99))); break;
-        case 12: edit(&SceneData::lights, create(&SceneData::lights), [&](LightData &l) { l.part = part; }); break;
-        case 13: editDocument([&](DocumentData &d) { d.unitFactor = upTo(100); }); break;
+        case 1:
+            Qmi_CreateChildParts(part);
+            break;
+        case 2:
+            Qmi_DeleteParts(part);
+            break;
+        case 3:
+            Qmi_MoveParts(part, any(scene().parts));
+            break;
+        case 4:
+            Qmi_SetPartsName(part, QString::number(upTo(1000)));
+            break;
+        case 5:
+            Qmi_SetPartsOffset(part, {Vec3(upTo(1000)), Vec3(upTo(360)), Vec3(1)});
+            break;
+        case 6:
+            Qmi_AddModel(part, Qmi_CreateModel());
+            break;
+        case 7:
+            Qmi_CreateShape(model, ShapeKind(upTo(11)));
+            break;
+        case 8:
+            Qmi_DeleteShape(model, upTo(3));
+            break;
+        case 9:
+            Qmi_SetShapeOffset(model, upTo(3), {Vec3(upTo(9)), Vec3(0), Vec3(1 + upTo(9))});
+            break;
+        case 10:
+            Qmi_CopyParts(part);
+            break;
+        case 11:
+            Qmi_SetPartsExtendBlockDataEx(part, 302, QByteArray::number(upTo(99)));
+            break;
+        case 12:
+            edit(&SceneData::lights, create(&SceneData::lights), [&](LightData &l) { l.part = part; });
+            break;
+        case 13:
+            editDocument([&](DocumentData &d) { d.unitFactor = upTo(100); });
+            break;
         }
     }
 
@@ -270,12 +296,13 @@ TEST(History, ApplicationStatesFollowTheScene)
     Engine engine;
     QByteArray style = "old";
     int calls = 0;
-    Qmi_RegisterAppState(3, [&] { return style; },
-                         [&](const QByteArray &bytes) {
-                             style = bytes;
-                             ++calls;
-                             Qmi_SetPartsName(0, QString::fromUtf8(bytes)); // not recorded
-                         });
+    Qmi_RegisterAppState(
+        3, [&] { return style; },
+        [&](const QByteArray &bytes) {
+            style = bytes;
+            ++calls;
+            Qmi_SetPartsName(0, QString::fromUtf8(bytes)); // not recorded
+        });
     Qmi_BeginRecord(12, {});
     style = "new";
     Qmi_EndRecord();

@@ -38,7 +38,8 @@ protected:
     static int addBox(int part, const Vec3 &from, const Vec3 &to, const QString &name = {})
     {
         const int shape = Qmi_CreateShape(modelOf(part), ShapeKind::Box);
-        Qmi_SetShapeOffset(modelOf(part), shape, {{(from.x + to.x) / 2, (from.y + to.y) / 2, from.z}, {0, 0, 0}, to - from});
+        Qmi_SetShapeOffset(modelOf(part), shape,
+                           {{(from.x + to.x) / 2, (from.y + to.y) / 2, from.z}, {0, 0, 0}, to - from});
         if (!name.isEmpty())
             Qmi_SetShapeName(modelOf(part), shape, name);
         return shape;

@@ -38,8 +38,7 @@ public:
         Qmi_OffAllLights();
         Qmi_SetBackColor(3, {14, 20, 44});
         setLight(0, {0.04, 0.05, 0.09}, 0.05, 30, -20);
-        Qmi_SetShapeColor(Qmi_GetPartsModelIndex(lamp), 0,
-                          colour({1, 0.95, 0.85}, {.emission = {1, 0.85, 0.6}}));
+        Qmi_SetShapeColor(Qmi_GetPartsModelIndex(lamp), 0, colour({1, 0.95, 0.85}, {.emission = {1, 0.85, 0.6}}));
         LightRecord light;
         light.kind = kind;
         light.diffuse = {1, 0.82, 0.6};
@@ -85,9 +84,8 @@ private:
                    const Vec3 &turn = {})
     {
         const int model = Qmi_GetPartsModelIndex(part), shape = Qmi_CreateShape(model, kind);
-        Qmi_SetShapeOffset(
-            model, shape,
-            {at + Vec3(size.x / 2, size.y / 2, kind == ShapeKind::Sphere ? size.z / 2 : 0), turn, size});
+        Qmi_SetShapeOffset(model, shape,
+                           {at + Vec3(size.x / 2, size.y / 2, kind == ShapeKind::Sphere ? size.z / 2 : 0), turn, size});
         Qmi_SetShapeColor(model, shape, colour);
         return shape;
     }
@@ -150,8 +148,7 @@ private:
                 add(sofa, wood, {x + 60, y, 0}, {60, 60, 120}, ShapeKind::Cylinder);
         }
         for (const double x : {1560, 2960})
-            add(sofa, colour({0.9, 0.68, 0.3}), {x, 3420, 400}, {480, 200, 420}, ShapeKind::Sphere,
-                {-20, 0, 0});
+            add(sofa, colour({0.9, 0.68, 0.3}), {x, 3420, 400}, {480, 200, 420}, ShapeKind::Sphere, {-20, 0, 0});
         add(table, wood, {1950, 1350, 380}, {1100, 800, 35}, ShapeKind::Cylinder);
         for (const Vec3 &foot : {Vec3(2150, 1550, 0), Vec3(2800, 1550, 0), Vec3(2475, 2000, 0)})
             add(table, wood, foot, {50, 50, 380}, ShapeKind::Cylinder);

@@ -58,7 +58,8 @@ QByteArray textureBlock()
          packed<int>({1, 2, 3, 0, 2, 1}) + packed<double>({450, 900}) + packed<int>({3, 1}) + packed<double>({90}) +
              packed<int>({7}) + packed<double>({0.25}),
          0},
-        {2, 4, "\x94\xBD\x8E\xCB\x95\xFB\x96\x40", packed<int>({2}) + '\x33' + packed<float>({1.5f, 40.0f}), 0}, // 反射方法
+        {2, 4, "\x94\xBD\x8E\xCB\x95\xFB\x96\x40", packed<int>({2}) + '\x33' + packed<float>({1.5f, 40.0f}),
+         0}, // 反射方法
         {9, 4, "later", "unknown", 0},
     };
     QByteArray table, data;
@@ -128,8 +129,9 @@ TEST_F(MaterialFiles, AColorIsAddedToABitmapAndReplacedThere)
     EXPECT_TRUE(bytes.startsWith(sample()));
     EXPECT_TRUE(bytes.endsWith(trailer));
     EXPECT_TRUE(block.startsWith(QByteArray("QTB\0\1\0\0\0\x20\0\0\0\1\0\0\0\0\1\0\0\1\0\0\0\4\0\0\0", 28)));
-    EXPECT_TRUE(block.contains(packed<float>({1, 1, 1, 0.25f, 0.5f, 0.75f, 0.2f, 0.2f, 0.2f, 0, 0, 0, 0.3f, 1, 0, 0.3f}) +
-                               packed<int>({0x70001})));
+    EXPECT_TRUE(
+        block.contains(packed<float>({1, 1, 1, 0.25f, 0.5f, 0.75f, 0.2f, 0.2f, 0.2f, 0, 0, 0, 0.3f, 1, 0, 0.3f}) +
+                       packed<int>({0x70001})));
 
     ColorRecord loaded;
     QString name;

@@ -89,9 +89,9 @@ TEST(Projection, OrthographicPanesShowTheirSides)
         int pane;
         bool otherSide;
         Vec3 right, up;
-    } const cases[] = {{0, false, {1, 0, 0}, {0, 0, 1}},  {0, true, {-1, 0, 0}, {0, 0, 1}},
-                       {1, false, {0, 1, 0}, {0, 0, 1}},  {1, true, {0, -1, 0}, {0, 0, 1}},
-                       {2, false, {1, 0, 0}, {0, 1, 0}},  {2, true, {1, 0, 0}, {0, 1, 0}}};
+    } const cases[] = {{0, false, {1, 0, 0}, {0, 0, 1}}, {0, true, {-1, 0, 0}, {0, 0, 1}},
+                       {1, false, {0, 1, 0}, {0, 0, 1}}, {1, true, {0, -1, 0}, {0, 0, 1}},
+                       {2, false, {1, 0, 0}, {0, 1, 0}}, {2, true, {1, 0, 0}, {0, 1, 0}}};
     for (const auto &c : cases) {
         const Projection projection = orthographicProjection(c.pane, c.otherSide, {10, 20, 30}, {2000, 1000}, {});
         Vec2 place;

@@ -27,8 +27,7 @@ int openEdges(const SurfaceMesh &mesh)
             balance[std::minmax(a, b)] += a < b ? 1 : -1;
         }
     }
-    return int(
-        std::count_if(balance.begin(), balance.end(), [](const auto &edge) { return edge.second != 0; }));
+    return int(std::count_if(balance.begin(), balance.end(), [](const auto &edge) { return edge.second != 0; }));
 }
 
 double volume(const SurfaceMesh &mesh)
@@ -63,8 +62,7 @@ void expectSoundTriangles(const DrawMesh &mesh)
         for (int k = 0; k < 3; ++k) {
             const float *n = mesh.vertices[mesh.triangles[i + k]].normal;
             const Vec3 normal(n[0], n[1], n[2]);
-            wrong += !(std::abs(glm::length(normal) - 1) < 1e-3 &&
-                       glm::dot(normal, area) >= -1e-3 * glm::length(area));
+            wrong += !(std::abs(glm::length(normal) - 1) < 1e-3 && glm::dot(normal, area) >= -1e-3 * glm::length(area));
         }
     }
     EXPECT_EQ(empty, 0);
@@ -80,26 +78,10 @@ Section points(std::initializer_list<Vec2> list, bool smooth = false)
 }
 const Section square = points({{-1, -1}, {1, -1}, {1, 1}, {-1, 1}});
 /// A square with a square hole, joined by a slit; the hole may run either way.
-const Section frame = points({{-1, -1},
-                              {1, -1},
-                              {1, 1},
-                              {-1, 1},
-                              {-1, -1},
-                              {-0.5, -0.5},
-                              {-0.5, 0.5},
-                              {0.5, 0.5},
-                              {0.5, -0.5},
-                              {-0.5, -0.5}});
-const Section otherFrame = points({{-1, -1},
-                                   {1, -1},
-                                   {1, 1},
-                                   {-1, 1},
-                                   {-1, -1},
-                                   {-0.5, -0.5},
-                                   {0.5, -0.5},
-                                   {0.5, 0.5},
-                                   {-0.5, 0.5},
-                                   {-0.5, -0.5}});
+const Section frame = points(
+    {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}, {-0.5, -0.5}, {-0.5, 0.5}, {0.5, 0.5}, {0.5, -0.5}, {-0.5, -0.5}});
+const Section otherFrame = points(
+    {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}, {-0.5, -0.5}, {0.5, -0.5}, {0.5, 0.5}, {-0.5, 0.5}, {-0.5, -0.5}});
 const Section angled = points({{-1, -1}, {-1, 1}, {0, 1}, {0, 0}, {1, 0}, {1, -1}}); // clockwise
 constexpr double Pi = 3.14159265358979;
 
@@ -122,11 +104,7 @@ const Solid solids[] = {
     {"sphere", ShapeKind::Sphere, SphereParameter{}, 0, centred},
     {"coarsest sphere", ShapeKind::Sphere, SphereParameter{2, 3}, 0, {}},
     {"piece of a sphere", ShapeKind::Sphere, SphereParameter{12, 24, 60, -30, 20, 250}, 0, {}},
-    {"half a sphere",
-     ShapeKind::Sphere,
-     SphereParameter{12, 24, 0, 90, 0, 0},
-     0,
-     {{-0.5, -0.5, 0}, {0.5, 0.5, 0.5}}},
+    {"half a sphere", ShapeKind::Sphere, SphereParameter{12, 24, 0, 90, 0, 0}, 0, {{-0.5, -0.5, 0}, {0.5, 0.5, 0.5}}},
     {"quarter of a sphere",
      ShapeKind::Sphere,
      SphereParameter{12, 24, 90, 0, 0, 180},
@@ -148,8 +126,7 @@ const Solid solids[] = {
      RevolveParameter{24, 0, 360, true, true, points({{0, -1}, {1, -1}, {1, 1}, {0, 1}})}, 0, centred},
     {"turned frame",
      ShapeKind::Revolve,
-     RevolveParameter{80, 0, 90, false, true,
-                      points({{0.2, -1}, {0.2, 1}, {1, 1}, {1, -1}, {0.2, -1}}, true)},
+     RevolveParameter{80, 0, 90, false, true, points({{0.2, -1}, {0.2, 1}, {1, 1}, {1, -1}, {0.2, -1}}, true)},
      0,
      {}},
     {"turned across the axis",
@@ -170,11 +147,7 @@ const Solid solids[] = {
     {"swept loop", ShapeKind::Sweep, SweepParameter{true, loop, angled}, 0, {}},
     {"swept curve", ShapeKind::Sweep, SweepParameter{true, curve, angled}, 0, {}},
     {"wall", ShapeKind::Wall, WallParameter{}, 1, standing},
-    {"wall on a line",
-     ShapeKind::Wall,
-     WallParameter{0, 0, 0, 0, 0, true, true},
-     1,
-     {{-0.5, 0, 0}, {0.5, 1, 1}}},
+    {"wall on a line", ShapeKind::Wall, WallParameter{0, 0, 0, 0, 0, true, true}, 1, {{-0.5, 0, 0}, {0.5, 1, 1}}},
     {"wall with a door", ShapeKind::Wall, WallParameter{1, 0.25, 0.5, 0.5, 0.3}, 0.875, standing},
     {"wall with a window", ShapeKind::Wall, WallParameter{2, 0.5, 0.5, 0.25, 0.25}, 0.75, standing},
     {"window at an edge", ShapeKind::Wall, WallParameter{2, 0.5, 0.5, 0.5, 0.5}, 0.75, standing},

@@ -1,7 +1,7 @@
 // The lists of cameras: the current one, registered viewpoints, keys of walk paths.
 
-#include "engine/state.h"
 #include "engine/views/cameras.h"
+#include "engine/state.h"
 #include "engine/views/panes.h"
 #include "engine/views/viewmath.h"
 

@@ -10,9 +10,8 @@ ViewState &view() { return state().view; }
 
 constexpr int AllGroups = int(0xFF000000);
 const std::map<int, int> startOptions = {
-    {4, 1},         {17, AllGroups},  {18, AllGroups},  {19, AllGroups}, {20, AllGroups}, {48, 65},
-    {49, 4},        {0x10000, 1},     {0x10001, 3},    {0x10002, 120},  {0x10003, 160},
-    {0x20001, 1},
+    {4, 1},  {17, AllGroups}, {18, AllGroups}, {19, AllGroups}, {20, AllGroups}, {48, 65},
+    {49, 4}, {0x10000, 1},    {0x10001, 3},    {0x10002, 120},  {0x10003, 160},  {0x20001, 1},
 };
 
 int startOption(int option)

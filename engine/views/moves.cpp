@@ -90,8 +90,8 @@ void Qmi_RotateViewAgainstSelection(const View &start, const Vec3 &pivot, double
 {
     const ViewAngles from = toAngles(start);
     const double elevation = std::clamp(from.elevation + RotationPerPixel * dy, -90.0, 90.0);
-    setCurrentCamera(withView(scene().document->camera, turnedAbout(start, pivot, elevation,
-                                                                    from.direction - RotationPerPixel * dx)));
+    setCurrentCamera(withView(scene().document->camera,
+                              turnedAbout(start, pivot, elevation, from.direction - RotationPerPixel * dx)));
 }
 
 void Qmi_RotateViewAgainstSelection2(const View &start, const Vec3 &pivot, double elevation, double direction,

@@ -73,10 +73,7 @@ DepthRange cameraRange(const CameraData &camera)
 }
 } // namespace
 
-std::optional<Box3> shownBox()
-{
-    return state().history.cache().box(state().selection.currentPart, glm::dmat4(1.0));
-}
+std::optional<Box3> shownBox() { return state().history.cache().box(state().selection.currentPart, glm::dmat4(1.0)); }
 
 std::optional<Box3> sceneBox()
 {

@@ -14,14 +14,22 @@ static bool readLightTable(DataAnalyzer &stream)
 static bool readBlock(DataAnalyzer &stream, int type)
 {
     switch (type) {
-    case BlockCommand: return stream.FindNextDataCommand().has_value();
-    case BlockWinParam: return stream.FindNextDataWinParam().has_value();
-    case BlockString: return stream.FindNextDataStringLen() && stream.FindNextDataStringVB();
-    case BlockScript: return !stream.FindNextDataScript().value_or("").toByteArray().isEmpty();
-    case BlockCommon: return stream.FindNextDataCommon().has_value();
-    case BlockWizIDTable: return stream.FindNextDataWizIDTableNum() && stream.FindNextDataWizIDTableData();
-    case BlockLightTable: return readLightTable(stream);
-    default: return !stream.FindNextDataBlock().value().toByteArray().isEmpty();
+    case BlockCommand:
+        return stream.FindNextDataCommand().has_value();
+    case BlockWinParam:
+        return stream.FindNextDataWinParam().has_value();
+    case BlockString:
+        return stream.FindNextDataStringLen() && stream.FindNextDataStringVB();
+    case BlockScript:
+        return !stream.FindNextDataScript().value_or("").toByteArray().isEmpty();
+    case BlockCommon:
+        return stream.FindNextDataCommon().has_value();
+    case BlockWizIDTable:
+        return stream.FindNextDataWizIDTableNum() && stream.FindNextDataWizIDTableData();
+    case BlockLightTable:
+        return readLightTable(stream);
+    default:
+        return !stream.FindNextDataBlock().value().toByteArray().isEmpty();
     }
 }
 

@@ -24,7 +24,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 struct Program {
     DataReceiver receiver;
@@ -84,7 +85,8 @@ bool Peer::become(int target)
 bool Peer::send(int target)
 {
     const auto found = [&] { return m_sender.SetSendWindow(SuiteTitle.toString(), {}, suiteProperty(target), 1) == 0; };
-    return target && waitUntil(found) && m_sender.SendCommand(m_stream.MakeSendData()) == 0 && m_sender.SendResult() == 1;
+    return target && waitUntil(found) && m_sender.SendCommand(m_stream.MakeSendData()) == 0 &&
+           m_sender.SendResult() == 1;
 }
 
 bool Peer::expect(const QStringList &words)

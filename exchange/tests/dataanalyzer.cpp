@@ -16,7 +16,10 @@ TEST(Blocks, HaveTheBytesThatPartnersExpect)
     using A = DataAnalyzer;
     const auto string = [](const char *text) { return built([=](A &a) { a.SetStringVB(QString::fromUtf8(text)); }); };
     const std::pair<QByteArray, QByteArray> cases[] = {
-        {built([](A &a) { a.SetCommand({1001, 4, 0}); }), streamBytes(20, 0, 1001, 4, 0)},
+        {built([](A &a) {
+             a.SetCommand({1001, 4, 0});
+         }),
+         streamBytes(20, 0, 1001, 4, 0)},
         {string(""), streamBytes(16, 2, 0, 0)},
         {string("a"), streamBytes(20, 2, 1, int('a'), 0)},
         {string("家具"), streamBytes(20, 2, 4) + "\x89\xC6\x8B\xEF" + streamBytes(0)},
@@ -77,9 +80,9 @@ TEST(Blocks, AreReadBackOneAfterTheOther)
 
 TEST(Blocks, ThatLieAreRefused)
 {
-    for (const QByteArray &stream : {streamBytes(20), streamBytes(0, 4, 0), streamBytes(-8, 4, 0), streamBytes(16, 4, 0),
-                                     streamBytes(8, 4, 0), streamBytes(12, 4, -1), streamBytes(16, 4, 5, 0),
-                                     streamBytes(16, 4, INT_MAX, 0)}) {
+    for (const QByteArray &stream :
+         {streamBytes(20), streamBytes(0, 4, 0), streamBytes(-8, 4, 0), streamBytes(16, 4, 0), streamBytes(8, 4, 0),
+          streamBytes(12, 4, -1), streamBytes(16, 4, 5, 0), streamBytes(16, 4, INT_MAX, 0)}) {
         DataAnalyzer a;
         a.SetData(stream);
         EXPECT_FALSE(a.FindNextDataScript() || a.FindNextDataStringVB() || a.FindNextDataCommand() ||

@@ -12,7 +12,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 QString fileWith(const QString &path, const QByteArray &content)
 {
@@ -44,9 +45,13 @@ protected:
     }
     bool findPartner(int target)
     {
-        return QTest::qWaitFor([&] { return sender.SetSendWindow(u"ドミバ"_s, {}, suiteProperty(target), 1) == 0; }, 60'000);
+        return QTest::qWaitFor([&] { return sender.SetSendWindow(u"ドミバ"_s, {}, suiteProperty(target), 1) == 0; },
+                               60'000);
     }
-    bool waitFor(int streams) { return QTest::qWaitFor([&] { return arrived.size() >= streams; }, 60'000); }
+    bool waitFor(int streams)
+    {
+        return QTest::qWaitFor([&] { return arrived.size() >= streams; }, 60'000);
+    }
 
     QTemporaryDir folder;
     DataReceiver receiver;
@@ -100,7 +105,8 @@ TEST_F(Transport, ARefusedStreamIsTriedAgainAndThenComesAsAFile)
     sender.SendCommand(stream);
     EXPECT_EQ(sender.SendResult(), 1);
     EXPECT_THAT(QDir(Qmi_GetTempFolder()).entryList({u"KVS*"_s}), testing::IsEmpty());
-    EXPECT_TRUE(contentOf(folder.filePath(u"log"_s)).contains(toCp932(u"#SendCommand：コマンド送信\r\n"_s) + stream.first(32) + " ...\r\n"));
+    EXPECT_TRUE(contentOf(folder.filePath(u"log"_s))
+                    .contains(toCp932(u"#SendCommand：コマンド送信\r\n"_s) + stream.first(32) + " ...\r\n"));
 
     sender.CdsData = 1000;
     sender.SendCommand(command(1000));
@@ -118,9 +124,9 @@ TEST_F(Transport, OnlyFilesOfTheTemporaryFolderAreRead)
         const QByteArray name = toStoredText(path);
         return line.send(FileAnnouncement, command(9999) + streamBytes(0, 2, int(name.size()) + lie) + name);
     };
-    for (const QString &path : {secret, temp + u"/KVSlink"_s, temp + u"/KVSfolder"_s, temp + u"/KVSmissing"_s,
-                                temp + u"/KVSfolder/../"_s + QDir(temp).relativeFilePath(secret),
-                                fileWith(temp + u"/other"_s, command(1))})
+    for (const QString &path :
+         {secret, temp + u"/KVSlink"_s, temp + u"/KVSfolder"_s, temp + u"/KVSmissing"_s,
+          temp + u"/KVSfolder/../"_s + QDir(temp).relativeFilePath(secret), fileWith(temp + u"/other"_s, command(1))})
         EXPECT_EQ(announce(path), 0) << path.toStdString();
 
     const QString good = fileWith(temp + u"/KVSgood"_s, command(77));

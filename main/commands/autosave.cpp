@@ -21,7 +21,8 @@
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
-namespace {
+namespace
+{
 const QString Working = u"自動保存中．．．しばらくお待ちください。"_s;
 
 struct Copy {
@@ -139,7 +140,8 @@ void countMinute()
 
 const AreaCommands commands([](Actions &, MainWindow &window) {
     state = {};
-    state.abnormal = settingNumber("Environment", "SystemAbend", 0) == 2 || !settingText("Files", "RecoveryFile").isEmpty();
+    state.abnormal =
+        settingNumber("Environment", "SystemAbend", 0) == 2 || !settingText("Files", "RecoveryFile").isEmpty();
     RX_MAIN::LoadRecentFiles();
     auto *timer = new QTimer(&window);
     timer->setObjectName("MainTimer");
@@ -214,8 +216,9 @@ bool offerRecovery()
     const QString origin = QFileInfo(settingText("Files", "RecoveryOrigin")).fileName();
     QMessageBox box(QMessageBox::Question, u"データの復元"_s,
                     u"前回の作業で保存されなかった変更が残っています。復元しますか？"_s, {}, MainWindow::instance());
-    box.setInformativeText(u"データ: %1\n自動保存した日時: %2\n\n自動保存したデータは、あとで［ファイル］メニューからも開けます。"_s.arg(
-        origin.isEmpty() ? u"無題"_s : origin, copy.lastModified().toString(u"yyyy/MM/dd HH:mm"_s)));
+    box.setInformativeText(
+        u"データ: %1\n自動保存した日時: %2\n\n自動保存したデータは、あとで［ファイル］メニューからも開けます。"_s.arg(
+            origin.isEmpty() ? u"無題"_s : origin, copy.lastModified().toString(u"yyyy/MM/dd HH:mm"_s)));
     if (const QPixmap picture(copy.filePath(), "BMP"); picture.size() == ThumbnailSize * 2)
         box.setIconPixmap(picture);
     QPushButton *restore = box.addButton(u"復元する(&R)"_s, QMessageBox::YesRole);

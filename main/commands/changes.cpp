@@ -6,7 +6,8 @@
 #include "main/foundation/state.h"
 #include "main/foundation/undoinfo.h"
 
-namespace {
+namespace
+{
 std::shared_ptr<const SceneData> saved;
 
 template <class T> bool same(const Table<T> &a, const Table<T> &b, auto &&equal)
@@ -32,17 +33,17 @@ bool sameLocks(const PartSwitches *a, const PartSwitches *b)
 
 bool sameBackground(const DocumentData &a, const DocumentData &b)
 {
-    return a.background == b.background && a.backPicture == b.backPicture
-           && a.backColors[PanePerspective] == b.backColors[PanePerspective];
+    return a.background == b.background && a.backPicture == b.backPicture &&
+           a.backColors[PanePerspective] == b.backColors[PanePerspective];
 }
 } // namespace
 
 bool sameDesign(const SceneData &a, const SceneData &b)
 {
-    return same(a.parts, b.parts) && same(a.models, b.models) && same(a.attributes, b.attributes)
-           && same(a.colors, b.colors) && same(a.textures, b.textures) && same(a.lights, b.lights)
-           && same(a.viewpoints, b.viewpoints) && same(a.leads, b.leads) && same(a.switches, b.switches, sameLocks)
-           && sameBackground(*a.document, *b.document);
+    return same(a.parts, b.parts) && same(a.models, b.models) && same(a.attributes, b.attributes) &&
+           same(a.colors, b.colors) && same(a.textures, b.textures) && same(a.lights, b.lights) &&
+           same(a.viewpoints, b.viewpoints) && same(a.leads, b.leads) && same(a.switches, b.switches, sameLocks) &&
+           sameBackground(*a.document, *b.document);
 }
 
 void markDocumentSaved()

@@ -32,7 +32,8 @@ bool Mai_WriteRxFile(SaveKind kind);
 /// A copy for a converter or a mail, without dialogs; the design keeps its name and stays changed.
 bool Mai_SaveTempRxmFile(const QString &path);
 
-namespace RX_MAIN {
+namespace RX_MAIN
+{
 /// Saves a copy in the background when one is due and the design has changed. Cheap: call it whenever the user rests.
 void Qmb_AutoSave();
 } // namespace RX_MAIN

@@ -18,7 +18,8 @@ using namespace Qt::StringLiterals;
 
 QString CurrentDocumentComment;
 
-namespace {
+namespace
+{
 using Stamp = std::pair<qint64, QDateTime>;
 Stamp stampOf(const QFileInfo &file) { return {file.size(), file.lastModified()}; }
 

@@ -8,7 +8,8 @@ enum class OpenAs {
     Copy,     ///< the design has no name and counts as changed
 };
 
-namespace CommandForm {
+namespace CommandForm
+{
 /// A model file in the place of the present design, which stays when the file cannot be read.
 bool OpenFile(const QString &path, OpenAs kind);
 } // namespace CommandForm

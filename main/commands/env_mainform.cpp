@@ -16,12 +16,14 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 void generalPage(SettingsPage &page, MainWindow &)
 {
     page.group(u"編集"_s);
-    page.choice("Unit", u"長さの単位(&U):"_s, 0,
-                {{0, u"ミリメートル (mm)"_s}, {1, u"センチメートル (cm)"_s}, {2, u"メートル (m)"_s}, {3, u"インチ (inch)"_s}});
+    page.choice(
+        "Unit", u"長さの単位(&U):"_s, 0,
+        {{0, u"ミリメートル (mm)"_s}, {1, u"センチメートル (cm)"_s}, {2, u"メートル (m)"_s}, {3, u"インチ (inch)"_s}});
     page.number("MaxUndoLv", u"元に戻せる回数(&Z):"_s, 32, 1, 999, u"回"_s);
     auto *floors = new QCheckBox(u"階層リストの動作を簡単なモード（フロア切替モード）にする"_s);
     floors->setObjectName("PartsLayerCheck");
@@ -37,7 +39,8 @@ void generalPage(SettingsPage &page, MainWindow &)
     page.group(u"ファイル"_s);
     page.number("AutoSaveInterval", u"自動保存の間隔(&S):"_s, 10, 0, 120, u"分"_s);
     page.note(u"0 にすると自動保存しません。自動保存は元のファイルを書き換えません。"_s);
-    page.choice("LastFolder", u"最初に表示するフォルダー(&F):"_s, 0, {{0, u"前回使ったフォルダー"_s}, {1, u"ドキュメント"_s}});
+    page.choice("LastFolder", u"最初に表示するフォルダー(&F):"_s, 0,
+                {{0, u"前回使ったフォルダー"_s}, {1, u"ドキュメント"_s}});
 
     page.group(u"サポート"_s);
     page.check("Logging", u"起動と終了の記録をログファイルに残す"_s, 0);
@@ -59,10 +62,10 @@ void displayPage(SettingsPage &page, MainWindow &window)
 {
     page.group(u"影"_s);
     QCheckBox *shadows = page.check("CastShadow", u"パース図に影を表示する(&H)"_s, 1);
-    QList<QWidget *> details{
-        page.slider("ShadowFactor", u"影の濃さ(&D):"_s, 120, 255),
-        page.choice("ShadowBlurFactor", u"影のぼかし(&B):"_s, 160, {{0, u"なし"_s}, {96, u"弱"_s}, {160, u"中"_s}, {255, u"強"_s}}),
-        page.check("CastInvisiblePartsShadow", u"非表示の屋根・天井も影を落とす"_s, 3, 3)};
+    QList<QWidget *> details{page.slider("ShadowFactor", u"影の濃さ(&D):"_s, 120, 255),
+                             page.choice("ShadowBlurFactor", u"影のぼかし(&B):"_s, 160,
+                                         {{0, u"なし"_s}, {96, u"弱"_s}, {160, u"中"_s}, {255, u"強"_s}}),
+                             page.check("CastInvisiblePartsShadow", u"非表示の屋根・天井も影を落とす"_s, 3, 3)};
     if (window.actions().isConnected("StartWalkThrough"))
         details += page.check("DisableShadowInWalking", u"ウォークスルー中も影を表示する"_s, 0, 0, 1);
     page.dependOn(shadows, details);
@@ -147,7 +150,8 @@ void folderList(SettingsPage &page, const QString &stem, int most, std::function
 {
     const RegKey key = Qmi_RegOpenKey(u"Directories"_s);
     QStringList present;
-    for (QString folder; Qmi_RegGetValueString(key, stem + QString::number(present.size()), folder) && present.size() < most;)
+    for (QString folder;
+         Qmi_RegGetValueString(key, stem + QString::number(present.size()), folder) && present.size() < most;)
         present += folder;
     page.folders(stem, present, most, [=](const QStringList &folders) {
         const RegKey key = Qmi_RegOpenKey(u"Directories"_s);
@@ -171,7 +175,8 @@ void foldersPage(SettingsPage &page, MainWindow &window)
     });
     if (!window.actions().isConnected("PaletteShowMenu"))
         return;
-    for (const auto &[stem, title] : {std::pair{u"ColorLibDir"_s, u"色"_s}, {u"TextureLibDir"_s, u"テクスチャ"_s},
+    for (const auto &[stem, title] : {std::pair{u"ColorLibDir"_s, u"色"_s},
+                                      {u"TextureLibDir"_s, u"テクスチャ"_s},
                                       {u"PartsLibDir"_s, u"パーツ"_s}}) {
         page.group(title + u"パレットのフォルダー"_s);
         folderList(page, stem, 10);
@@ -185,8 +190,10 @@ public:
     {
         setWindowTitle(u"環境設定"_s);
         auto *tabs = new QTabWidget;
-        for (const auto &[title, fill] : {std::pair{u"全般"_s, &generalPage}, {u"グリッド"_s, &gridPage},
-                                          {u"表示"_s, &displayPage}, {u"操作"_s, &operationPage},
+        for (const auto &[title, fill] : {std::pair{u"全般"_s, &generalPage},
+                                          {u"グリッド"_s, &gridPage},
+                                          {u"表示"_s, &displayPage},
+                                          {u"操作"_s, &operationPage},
                                           {u"フォルダー"_s, &foldersPage}}) {
             m_pages += new SettingsPage;
             fill(*m_pages.last(), window);

@@ -12,7 +12,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 constexpr const char *manuals[] = {"manual.md", "firststeps.md", "glossary.md"};
 constexpr const char *webPages[] = {"SupportPage", "ProductPage"};
 
@@ -42,7 +43,8 @@ public:
         }
         connect(contents, &QListWidget::currentItemChanged, this, [this](const QListWidgetItem *item) {
             const QTextBlock heading = m_text->document()->findBlockByNumber(item->data(Qt::UserRole).toInt());
-            m_text->verticalScrollBar()->setValue(int(m_text->document()->documentLayout()->blockBoundingRect(heading).top()));
+            m_text->verticalScrollBar()->setValue(
+                int(m_text->document()->documentLayout()->blockBoundingRect(heading).top()));
         });
         auto *search = new QLineEdit;
         search->setPlaceholderText(u"検索"_s);
@@ -90,7 +92,9 @@ void OpenWebPage(MainWindow &window, int entry)
 {
     const QUrl address = webPage(webPages[entry]);
     if (address.isEmpty())
-        QMessageBox::information(&window, u"メッセージ"_s, u"このページのアドレスが登録されていません。\n使い方は［ヘルプ］の［操作マニュアル］をご覧ください。"_s);
+        QMessageBox::information(
+            &window, u"メッセージ"_s,
+            u"このページのアドレスが登録されていません。\n使い方は［ヘルプ］の［操作マニュアル］をご覧ください。"_s);
     else if (!QDesktopServices::openUrl(address))
         QMessageBox::warning(&window, u"エラー"_s, u"ブラウザーを起動できません。\n"_s + address.toString());
 }

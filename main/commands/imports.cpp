@@ -26,7 +26,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 void tellFailure(const QString &path, const QString &reason)
 {
     RX_UICTL::ShowStatusMessage(u"読み込みに失敗しました"_s);
@@ -49,7 +50,8 @@ int importStep(const QString &path, const QString &caption, const std::function<
     if (result < 0) {
         g_UndoInfo.CancelRecording();
         const bool flat = result == FileFailed && RX_FileInfo::GetFileKind(path) == FileDxf;
-        tellFailure(path, flat ? u"この図面には立体の面がありません。線だけの2次元図面は読み込めません。"_s : readFault(result));
+        tellFailure(path, flat ? u"この図面には立体の面がありません。線だけの2次元図面は読み込めません。"_s
+                               : readFault(result));
         return -1;
     }
     if (wasEmpty) // a drawing may lie kilometres from the origin
@@ -142,9 +144,9 @@ int Mai_ReadRxFile(const QString &path)
 bool Mai_OpenScript(const QString &path)
 {
     return importStep(path, u"スクリプト"_s, [&] {
-        const int code = Qmi_LoadScript(-1, path);
-        if (code >= 0 && hasFloorPlan())
-            CommandForm::ReloadNWID();
-        return code;
-    }) >= 0;
+               const int code = Qmi_LoadScript(-1, path);
+               if (code >= 0 && hasFloorPlan())
+                   CommandForm::ReloadNWID();
+               return code;
+           }) >= 0;
 }

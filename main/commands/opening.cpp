@@ -27,7 +27,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 void clearDesign()
 {
     Mai_Initialize();
@@ -85,8 +86,9 @@ bool openChosen(const QString &path)
         return openCopy(path);
     if (designKind(path) != CFileItem::FloorPlan)
         return CommandForm::OpenFile(path, OpenAs::Document);
-    QMessageBox::warning(MainWindow::instance(), u"エラー"_s,
-                         u"間取りファイルのオープンに失敗しました。\n間取りファイル (QWD) を開くには間取り作成プログラムが必要です。"_s);
+    QMessageBox::warning(
+        MainWindow::instance(), u"エラー"_s,
+        u"間取りファイルのオープンに失敗しました。\n間取りファイル (QWD) を開くには間取り作成プログラムが必要です。"_s);
     return false;
 }
 
@@ -144,5 +146,6 @@ bool CommandForm::OpenFile(const QString &path, OpenAs kind)
 bool OpenHandedOverFile(const QString &path)
 {
     const QString name = QFileInfo::exists(path) ? path : path.trimmed();
-    return !g_LinkBusy && fileExistsOrTell(name) && askToSaveChanges() && openChosen(QFileInfo(name).absoluteFilePath());
+    return !g_LinkBusy && fileExistsOrTell(name) && askToSaveChanges() &&
+           openChosen(QFileInfo(name).absoluteFilePath());
 }

@@ -14,7 +14,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 constexpr int Kept = 5;
 
 struct RecentFile {
@@ -68,7 +69,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &) {
         if (!OpenHandedOverFile(path) && !QFile::exists(path) && QFileInfo(path).dir().exists())
             forgetRecentFile(RecentKind::Manual, path);
     });
-    actions.onEach("AutoSaveFile", [](int place) { openAutoSavedFile(recentFiles(RecentKind::AutoSaved).value(place)); });
+    actions.onEach("AutoSaveFile",
+                   [](int place) { openAutoSavedFile(recentFiles(RecentKind::AutoSaved).value(place)); });
     RX_MAIN::LoadRecentFiles();
 });
 } // namespace

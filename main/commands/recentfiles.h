@@ -9,7 +9,8 @@ enum class RecentKind { Manual, AutoSaved };
 QStringList recentFiles(RecentKind kind);
 void forgetRecentFile(RecentKind kind, const QString &path);
 
-namespace RX_MAIN {
+namespace RX_MAIN
+{
 void SaveRecentFile(RecentKind kind, const QString &path);
 /// Fills the lists of the file menu; auto-saved files stand there only after an abnormal end.
 void LoadRecentFiles();

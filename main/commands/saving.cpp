@@ -17,7 +17,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 const QString Failed = u"ファイルの保存に失敗しました。"_s;
 const QString OtherName = u"別の名前で保存(&A)..."_s;
 
@@ -48,7 +49,8 @@ Outcome saveTo(const QString &path, PreparedSave &save)
     const QString folder = QFileInfo(path).path();
     int code = CommandForm::PrepareSave(save, folder, false);
     if (code == FileTextureMissing) {
-        if (choiceAfterWarning(u"保存確認"_s, CommandForm::GetTextureNotfoundMsg(), {u"この画像を含めずに保存(&S)"_s}) < 0)
+        if (choiceAfterWarning(u"保存確認"_s, CommandForm::GetTextureNotfoundMsg(), {u"この画像を含めずに保存(&S)"_s}) <
+            0)
             return Outcome::GivenUp;
         code = CommandForm::PrepareSave(save, folder, true);
     }
@@ -67,7 +69,8 @@ Outcome saveTo(const QString &path, PreparedSave &save)
 Outcome overwrite(PreparedSave &save)
 {
     if (replacedByOthers()) {
-        const QString text = u"「%1」は、開いたあとで他の人またはプログラムによって変更されています。\n上書きすると、その変更は失われます。"_s;
+        const QString text =
+            u"「%1」は、開いたあとで他の人またはプログラムによって変更されています。\n上書きすると、その変更は失われます。"_s;
         const int choice = choiceAfterWarning(u"保存確認"_s, text.arg(QFileInfo(g_DocumentPath).fileName()),
                                               {OtherName, u"上書き保存(&S)"_s});
         if (choice != 1)
@@ -101,7 +104,8 @@ bool Mai_WriteRxFile(SaveKind kind)
     QString path = g_DocumentPath;
     Outcome outcome = kind == SaveOverwrite && !path.isEmpty() ? overwrite(save) : Outcome::NeedsName;
     for (SaveChoice choice = proposal(kind); outcome == Outcome::NeedsName;) {
-        if (!DomivaSaveDialog(choice, save.pictures.picture, kind == SaveLevel ? u"現在の階層を保存"_s : u"名前を付けて保存"_s))
+        if (!DomivaSaveDialog(choice, save.pictures.picture,
+                              kind == SaveLevel ? u"現在の階層を保存"_s : u"名前を付けて保存"_s))
             return false;
         RegSetLatestFilePath(kind == SaveLevel ? "PartsDir" : "DataDir", choice.folder);
         path = choice.path();
@@ -127,7 +131,8 @@ bool askToSaveChanges(const QString &question)
 {
     if (!hasWorkToLose())
         return true;
-    const auto answer = QMessageBox::warning(MainWindow::instance(), u"保存確認"_s, question,
-                                             QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::Yes);
+    const auto answer =
+        QMessageBox::warning(MainWindow::instance(), u"保存確認"_s, question,
+                             QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::Yes);
     return answer == QMessageBox::No || (answer == QMessageBox::Yes && Mai_WriteRxFile(SaveOverwrite));
 }

@@ -10,7 +10,10 @@ using namespace Qt::StringLiterals;
 
 static constexpr int FieldWidth = 130;
 
-static int stored(SettingName setting, int missing) { return storedNumber(setting.key, setting.name).value_or(missing); }
+static int stored(SettingName setting, int missing)
+{
+    return storedNumber(setting.key, setting.name).value_or(missing);
+}
 
 SettingsPage::SettingsPage() : m_column(new QVBoxLayout(this)) { m_column->addStretch(); }
 

@@ -27,13 +27,16 @@ public:
 
     /// `on` and `off` are the stored numbers.
     QCheckBox *check(SettingName setting, const QString &caption, int missing, int on = 1, int off = 0);
-    QComboBox *choice(SettingName setting, const QString &caption, int missing, const QList<std::pair<int, QString>> &values);
-    NumberEdit *number(SettingName setting, const QString &caption, int missing, int least, int most, const QString &unit);
+    QComboBox *choice(SettingName setting, const QString &caption, int missing,
+                      const QList<std::pair<int, QString>> &values);
+    NumberEdit *number(SettingName setting, const QString &caption, int missing, int least, int most,
+                       const QString &unit);
     /// A length or an angle, stored as text.
     NumberEdit *decimal(SettingName setting, const QString &caption, NumberEdit *field, double present, double least,
                         double most);
     QWidget *slider(SettingName setting, const QString &caption, int missing, int most);
-    void folders(const QString &name, const QStringList &present, int most, std::function<void(const QStringList &)> store);
+    void folders(const QString &name, const QStringList &present, int most,
+                 std::function<void(const QStringList &)> store);
 
     /// For what is not one stored number. Without a caption the widget takes the whole row.
     void row(const QString &caption, QWidget *field, std::function<void()> store);

@@ -56,7 +56,8 @@ signals:
 
 ProgramEvents &events();
 
-namespace RX_MAIN {
+namespace RX_MAIN
+{
 // A redraw only asks for a picture: any number of them before the next paint cost one drawing.
 void RedrawAllPanes();
 void RedrawPanesNoPers();

@@ -7,12 +7,12 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 enum Use { Picture = 1, Model = 2, Texture = 4, Color = 8, Written = 16 };
 
 /// The first ending of a kind is the one that it is written with.
-constexpr struct
-{
+constexpr struct {
     QLatin1StringView ending;
     RxFileKind kind;
     int uses;
@@ -34,14 +34,16 @@ constexpr struct
 
 bool hasUse(RxFileKind kind, Use use)
 {
-    return std::any_of(std::begin(kinds), std::end(kinds), [=](const auto &row) { return row.kind == kind && (row.uses & use); });
+    return std::any_of(std::begin(kinds), std::end(kinds),
+                       [=](const auto &row) { return row.kind == kind && (row.uses & use); });
 }
 } // namespace
 
 RxFileKind RX_FileInfo::GetFileKind(const QString &path)
 {
     const QString ending = QFileInfo(path).suffix().toLower();
-    const auto row = std::find_if(std::begin(kinds), std::end(kinds), [&](const auto &row) { return row.ending == ending; });
+    const auto row =
+        std::find_if(std::begin(kinds), std::end(kinds), [&](const auto &row) { return row.ending == ending; });
     if (row == std::end(kinds))
         return FileUnknown;
     return row->kind == FileTexture && IsColor(path) ? FileColor : row->kind;
@@ -49,26 +51,15 @@ RxFileKind RX_FileInfo::GetFileKind(const QString &path)
 
 QString RX_FileInfo::GetKindExtension(RxFileKind kind)
 {
-    const auto row = std::find_if(std::begin(kinds), std::end(kinds), [=](const auto &row) { return row.kind == kind && (row.uses & Written); });
+    const auto row = std::find_if(std::begin(kinds), std::end(kinds),
+                                  [=](const auto &row) { return row.kind == kind && (row.uses & Written); });
     return row == std::end(kinds) ? QString() : QString(row->ending);
 }
 
-bool RX_FileInfo::IsModelKind(RxFileKind kind)
-{
-    return hasUse(kind, Model);
-}
+bool RX_FileInfo::IsModelKind(RxFileKind kind) { return hasUse(kind, Model); }
 
-bool RX_FileInfo::IsTextureKind(RxFileKind kind)
-{
-    return hasUse(kind, Texture);
-}
+bool RX_FileInfo::IsTextureKind(RxFileKind kind) { return hasUse(kind, Texture); }
 
-bool RX_FileInfo::IsColorKind(RxFileKind kind)
-{
-    return hasUse(kind, Color);
-}
+bool RX_FileInfo::IsColorKind(RxFileKind kind) { return hasUse(kind, Color); }
 
-bool RX_FileInfo::IsImageKind(RxFileKind kind)
-{
-    return hasUse(kind, Picture);
-}
+bool RX_FileInfo::IsImageKind(RxFileKind kind) { return hasUse(kind, Picture); }

@@ -18,7 +18,8 @@ enum RxFileKind {
     FileSketch = 9,
 };
 
-namespace RX_FileInfo {
+namespace RX_FileInfo
+{
 RxFileKind GetFileKind(const QString &path);
 QString GetKindExtension(RxFileKind kind); // without the dot; empty for kinds that are only read
 

@@ -3,12 +3,12 @@
 
 #include "engine/basics.h"
 
-extern int g_GridDivision; // things snap to the grid's interval divided by this
-extern Vec3 g_BasePlane;   // new things stand on the planes through this point
+extern int g_GridDivision;   // things snap to the grid's interval divided by this
+extern Vec3 g_BasePlane;     // new things stand on the planes through this point
 extern glm::ivec3 g_BaseDir; // and lie on this side of each: 1 right, back, up; -1 left, front, down
-extern int g_AllocateType; // 0 parts are put on the base plane, 1 on what is under the pointer, if anything
-extern int PersAxis;       // drags in the perspective pane move in the plane 0 X-Y, 1 X-Z, 2 Y-Z
-extern bool g_DragSizeTilt; // handles also size and tilt parts
+extern int g_AllocateType;   // 0 parts are put on the base plane, 1 on what is under the pointer, if anything
+extern int PersAxis;         // drags in the perspective pane move in the plane 0 X-Y, 1 X-Z, 2 Y-Z
+extern bool g_DragSizeTilt;  // handles also size and tilt parts
 
 /// The bits of the engine's grid mode.
 enum GridBits { GridSnaps = 1, GridShown = 2, GuideGridShown = 8 };
@@ -16,7 +16,8 @@ enum GridBits { GridSnaps = 1, GridShown = 2, GuideGridShown = 8 };
 /// The step to which things snap; 0 while snapping is off.
 double snapStep();
 
-namespace RX_MAIN {
+namespace RX_MAIN
+{
 enum class Snap { All, OnlyAxis, ButAxis };
 /// The point with the named coordinates on the grid; unchanged while snapping is off.
 Vec3 SnapToGrid(const Vec3 &point, Snap which = Snap::All, int axis = 0);

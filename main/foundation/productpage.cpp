@@ -10,7 +10,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 /// The first field of the installed file "Product".
 QUrl baseAddress()
 {
@@ -48,8 +49,8 @@ bool openProductPage(const ProductQuery &product)
     if (address.isEmpty())
         return false;
     const auto text = [](const QString &value) { return queryText(value.trimmed()); };
-    address.setQuery(QString::fromLatin1("maker=" + text(product.maker) + "&number=" + text(product.number)
-                                         + "&series=" + text(product.series) + "&name=" + text(product.name)
-                                         + "&pg=3dkvve4_3d&pn=" + queryText(product.file)));
+    address.setQuery(QString::fromLatin1("maker=" + text(product.maker) + "&number=" + text(product.number) +
+                                         "&series=" + text(product.series) + "&name=" + text(product.name) +
+                                         "&pg=3dkvve4_3d&pn=" + queryText(product.file)));
     return QDesktopServices::openUrl(address);
 }

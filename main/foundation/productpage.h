@@ -3,8 +3,7 @@
 
 #include <QString>
 
-struct ProductQuery
-{
+struct ProductQuery {
     QString maker, number, series, name;
     QString file; // name of the part or material file, without ending
 };

@@ -37,7 +37,8 @@ bool g_WizardOrWorkMenuActive = false;
 bool g_GravityMode = false;
 bool g_DevMode = false;
 
-namespace {
+namespace
+{
 
 const auto everything =
     std::tie(g_MainMode, g_DocumentPath, g_SceneModified, EditSelection, g_ClipKind, g_DragCreateKind, g_LayerMode,

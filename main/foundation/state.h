@@ -21,7 +21,7 @@ struct EditSelectionState {
 extern EditSelectionState EditSelection;
 
 enum ClipKind { ClipNothing = 0, ClipShape = 1, ClipPart = 2 };
-extern ClipKind g_ClipKind;   // what was copied or cut last
+extern ClipKind g_ClipKind;  // what was copied or cut last
 extern int g_DragCreateKind; // the shape that is being dragged into being
 
 // Layers
@@ -32,7 +32,14 @@ extern int g_WalkFloorLayer; // the floor that is being walked on
 
 // The panes
 enum ViewPaneId { PaneFront = 0, PaneSide = 1, PaneTop = 2, PanePerspective = 3 };
-enum SplitLayoutId { LayoutFront = 0, LayoutSide = 1, LayoutTop = 2, LayoutPerspective = 3, LayoutFour = 4, LayoutTwo = 5 };
+enum SplitLayoutId {
+    LayoutFront = 0,
+    LayoutSide = 1,
+    LayoutTop = 2,
+    LayoutPerspective = 3,
+    LayoutFour = 4,
+    LayoutTwo = 5
+};
 extern SplitLayoutId g_SplitMode;
 extern bool g_FrontOrBack; // pane 0 shows the back
 extern bool g_RightOrLeft; // pane 1 shows the left side

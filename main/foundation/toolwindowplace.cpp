@@ -21,15 +21,16 @@ void restorePlace(QWidget &toolWindow, const QWidget &mainWindow)
     QPoint offset;
     Qmi_RegGetValueLong(key, toolWindow.objectName() + u'X', offset.rx());
     Qmi_RegGetValueLong(key, toolWindow.objectName() + u'Y', offset.ry());
-    toolWindow.move(placeOnScreen(toolWindow.size(), mainWindow.frameGeometry(), offset,
-                                  mainWindow.screen()->availableGeometry()));
+    toolWindow.move(
+        placeOnScreen(toolWindow.size(), mainWindow.frameGeometry(), offset, mainWindow.screen()->availableGeometry()));
 }
 
 void keepPlace(const QWidget &toolWindow, const QWidget &mainWindow)
 {
     const RegKey key = Qmi_RegOpenKey(u"Environment"_s);
     // Not by its frame, whose size is unknown when it is placed: the window would wander by the height of its title.
-    const QPoint offset = QRect(toolWindow.pos(), toolWindow.size()).bottomRight() - mainWindow.frameGeometry().bottomRight();
+    const QPoint offset =
+        QRect(toolWindow.pos(), toolWindow.size()).bottomRight() - mainWindow.frameGeometry().bottomRight();
     Qmi_RegSetValueLong(key, toolWindow.objectName() + u'X', offset.x());
     Qmi_RegSetValueLong(key, toolWindow.objectName() + u'Y', offset.y());
 }

@@ -7,7 +7,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 const QString exchangeName = u"~3ruvovOR4"_s;
 
@@ -43,15 +44,9 @@ bool deleteFilesIn(const QString &name)
 
 } // namespace
 
-QString workFolder()
-{
-    return made(workFolderName);
-}
+QString workFolder() { return made(workFolderName); }
 
-QString menuExchangeFolder()
-{
-    return made(exchangeName);
-}
+QString menuExchangeFolder() { return made(exchangeName); }
 
 void Mai_CleanupTempDir()
 {

@@ -5,7 +5,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 LightRecord fillLight(double diffuse, double ambientRatio, const Vec3 &location, LightKind kind)
 {
     LightRecord record;
@@ -37,7 +38,8 @@ void LIT_MAIN::SetDefaultLight()
 int LIT_MAIN::SetFillLightDefaults(int light)
 {
     SetDefaultLight();
-    return setLight(light, fillLight(0.4, 0.07, {-0.40558, -0.579228, 0.707107}, LightKind::Parallel), u"補助光源"_s, 3);
+    return setLight(light, fillLight(0.4, 0.07, {-0.40558, -0.579228, 0.707107}, LightKind::Parallel), u"補助光源"_s,
+                    3);
 }
 
 int LIT_MAIN::SetFillLight2Defaults(int light)

@@ -1,7 +1,8 @@
 #pragma once
 // The three lights with which every design begins. None of the functions that set one switches it.
 
-namespace LIT_MAIN {
+namespace LIT_MAIN
+{
 /// Light 0, the sun.
 void SetDefaultLight();
 /// With -1 a new light is made. Both give the light.

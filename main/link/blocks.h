@@ -8,8 +8,8 @@
 #include <optional>
 
 enum ExtendBlockId {
-    BlockSaveProduct = 4,     // header
-    BlockSaveApp = 300,       // header
+    BlockSaveProduct = 4,      // header
+    BlockSaveApp = 300,        // header
     BlockNorthDirection = 301, // header
     BlockNetworkId = 302,
     BlockCopySource = 304, // header
@@ -45,7 +45,8 @@ inline QByteArray headerBlock(int part, int id)
     return data;
 }
 
-namespace CommandForm {
+namespace CommandForm
+{
 inline int GetSaveProduct() { return numberIn<qint32>(headerBlock(0, BlockSaveProduct)).value_or(-1); }
 inline int GetSaveApp() { return numberIn<qint32>(headerBlock(0, BlockSaveApp)).value_or(LinkDesigner); }
 inline double GetSaveDirection()

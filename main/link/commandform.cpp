@@ -11,7 +11,8 @@ using namespace std::chrono_literals;
 
 bool g_LinkBusy = false;
 
-namespace {
+namespace
+{
 /// It has no cancel button: a file that is being replaced cannot be called back.
 class WaitWindow : public QDialog
 {

@@ -7,7 +7,8 @@
 /// An operation is under way: nothing may replace the design or save it meanwhile.
 extern bool g_LinkBusy;
 
-namespace CommandForm {
+namespace CommandForm
+{
 /// Runs the work on another thread and gives its result. Where it takes a while, the wait window shows, and the
 /// program's windows are painted but take no input. The work must not touch the engine.
 int ShowCommandFrm(const std::function<int()> &work);

@@ -17,7 +17,8 @@ void CommandSender::MakeTextureTable()
 {
     QStringList files;
     for (int texture = 0; texture < Qmi_GetMaxTextureNum(); ++texture)
-        if (QString path; Qmi_GetTextureUsed(texture) && Qmi_GetTextureFilename(texture, path) >= 0 && QFile::exists(path))
+        if (QString path;
+            Qmi_GetTextureUsed(texture) && Qmi_GetTextureFilename(texture, path) >= 0 && QFile::exists(path))
             files.append(path);
     files.removeDuplicates();
     m_stream.SetTextureBlock(u"全体"_s, 0, int(files.size()));
@@ -36,9 +37,12 @@ bool CommandSender::PostCommand(int target, int command)
 bool CommandSender::findPartner(int target, int command)
 {
     const QString property = suiteProperty(target), className = target == LinkDesigner ? property : QString();
-    m_LastTarget = m_sender.SetSendWindow(SuiteTitle.toString(), className, property, 1) == DataSender::Done ? target : 0;
+    m_LastTarget =
+        m_sender.SetSendWindow(SuiteTitle.toString(), className, property, 1) == DataSender::Done ? target : 0;
     if (m_LastTarget == 0)
-        m_report(u"SendCommand 送信先のウィンドウが見つかりませんでした。送信先：%1　コマンドタイプ：%2"_s.arg(target).arg(command));
+        m_report(
+            u"SendCommand 送信先のウィンドウが見つかりませんでした。送信先：%1　コマンドタイプ：%2"_s.arg(target).arg(
+                command));
     return m_LastTarget != 0;
 }
 

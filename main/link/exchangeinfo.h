@@ -4,7 +4,8 @@
 
 #include <QString>
 
-namespace RX_REG {
+namespace RX_REG
+{
 /// The file that is handed over; empty when there is none.
 QString ReadStartupExchangeInfo();
 /// Whether the design of `ReadStartupExchangeInfo` had changes that its own file lacks.
@@ -13,7 +14,8 @@ bool handedOverChanged();
 void ClearExchangeInfo();
 } // namespace RX_REG
 
-namespace RX_WIZ {
+namespace RX_WIZ
+{
 struct MenuSwitches {
     bool WizardMenuShow, PluginMenuShow;
 };

@@ -16,7 +16,8 @@ struct PreparedSave {
     int write(const QString &path) const;
 };
 
-namespace CommandForm {
+namespace CommandForm
+{
 /// Lets the areas put their data into the scene, and notes product, north direction and floor. Answers with a
 /// `FileCode`; with `force` a texture whose picture is missing is no reason to fail.
 int PrepareSave(PreparedSave &save, const QString &folder, bool force, LinkTarget saveApp = LinkDesigner);

@@ -7,7 +7,8 @@
 using namespace Qt::StringLiterals;
 using namespace CommandForm;
 
-namespace {
+namespace
+{
 NWizIDGenerate generator;
 
 /// What a wizard has noted on the parts that it built.

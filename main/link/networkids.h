@@ -7,7 +7,8 @@
 
 constexpr int FloorPlanWizard = 2;
 
-namespace CommandForm {
+namespace CommandForm
+{
 /// The first part that this wizard has made, -1 when there is none.
 int FindWizardIndex(int wizard);
 

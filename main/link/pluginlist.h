@@ -12,12 +12,14 @@ struct PluginEntry {
     bool upright = false; // it draws on the plane z = 0 what is meant to stand, as letters are
 };
 
-namespace Mdl_PluginForm {
+namespace Mdl_PluginForm
+{
 /// Those of the installation first. An entry of the user takes the place of one with the same id.
 std::vector<PluginEntry> Mdl_LoadPluginInfo();
 } // namespace Mdl_PluginForm
 
-namespace RX_WIZ {
+namespace RX_WIZ
+{
 /// Designs name the program that made a part as well, but only the one that is installed under its id is ever run.
 std::optional<PluginEntry> GetPluginInfo(int id);
 } // namespace RX_WIZ

@@ -16,7 +16,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 constexpr qint64 LargestScript = 128 << 20, LargestParameters = 16 << 20;
 
 /// Stands at the foot of the main window, where the plug-in's own window does not cover it.

@@ -22,7 +22,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 const Vec3 Upright{90, 0, 0}; // what lay on the ground faces the front
 
 std::vector<int> childrenOf(int part)

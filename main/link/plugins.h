@@ -9,7 +9,8 @@ bool isPluginPart(int part);
 /// The change joins the undo record that is open. False when nothing has changed.
 bool editPluginPart(int part);
 
-namespace Mdl_PluginForm {
+namespace Mdl_PluginForm
+{
 /// Runs the plug-in of the selected shape again, as one step of undo. False when no plug-in has made the shape.
 bool PluginShowPanel();
 } // namespace Mdl_PluginForm

@@ -67,7 +67,8 @@ void Actions::addRows(QMenuBar &bar, QWidget &window)
             continue;
         }
         default: {
-            const bool checkable = row.kind == ActionRow::Check || row.kind == ActionRow::One || row.kind == ActionRow::Mark;
+            const bool checkable =
+                row.kind == ActionRow::Check || row.kind == ActionRow::One || row.kind == ActionRow::Mark;
             Item &item = addCommand(name, caption, around, checkable);
             item.free = row.start == ActionRow::Free;
             action = item.action;
@@ -156,7 +157,8 @@ bool Actions::menuIsOff(const QString &menu) const
 
 void Actions::updateEnabled(const Item &item)
 {
-    const bool runs = !item.command || m_commands.contains(item.array) || m_commands.contains(item.action->objectName());
+    const bool runs =
+        !item.command || m_commands.contains(item.array) || m_commands.contains(item.action->objectName());
     item.action->setEnabled(runs && !item.off && !item.barred && (item.free || !menuIsOff(item.menu)));
 }
 
@@ -166,15 +168,9 @@ void Actions::updateEnabled()
         updateEnabled(item);
 }
 
-void Actions::enable(const ActionName &name, bool on)
-{
-    setSwitch(name, &Item::off, !on);
-}
+void Actions::enable(const ActionName &name, bool on) { setSwitch(name, &Item::off, !on); }
 
-void Actions::allow(const ActionName &name, bool on)
-{
-    setSwitch(name, &Item::barred, !on);
-}
+void Actions::allow(const ActionName &name, bool on) { setSwitch(name, &Item::barred, !on); }
 
 void Actions::setSwitch(const ActionName &name, bool Item::*which, bool value)
 {
@@ -188,10 +184,7 @@ void Actions::setSwitch(const ActionName &name, bool Item::*which, bool value)
         updateEnabled();
 }
 
-void Actions::check(const ActionName &name, bool on)
-{
-    (*this)[name]->setChecked(on);
-}
+void Actions::check(const ActionName &name, bool on) { (*this)[name]->setChecked(on); }
 
 void Actions::show(const ActionName &name, bool on)
 {
@@ -199,10 +192,7 @@ void Actions::show(const ActionName &name, bool on)
     m_items[name.text].hidden = !on;
 }
 
-void Actions::setCaption(const ActionName &name, const QString &caption)
-{
-    (*this)[name]->setText(caption);
-}
+void Actions::setCaption(const ActionName &name, const QString &caption) { (*this)[name]->setText(caption); }
 
 void Actions::fill(const char *list, const QStringList &captions, int checked)
 {
@@ -222,10 +212,7 @@ void Actions::fill(const char *list, const QStringList &captions, int checked)
     }
 }
 
-void Actions::run(const ActionName &name)
-{
-    (*this)[name]->trigger();
-}
+void Actions::run(const ActionName &name) { (*this)[name]->trigger(); }
 
 static QList<AreaCommands::Connect> &areas()
 {
@@ -233,10 +220,7 @@ static QList<AreaCommands::Connect> &areas()
     return list;
 }
 
-AreaCommands::AreaCommands(Connect connect)
-{
-    areas().append(connect);
-}
+AreaCommands::AreaCommands(Connect connect) { areas().append(connect); }
 
 void AreaCommands::connectAll(Actions &actions, MainWindow &window)
 {

@@ -51,7 +51,10 @@ public:
     void onEach(const char *array, std::function<void(int index)> command);
 
     /// Whether an area has connected it.
-    bool isConnected(const ActionName &name) const { return m_commands.contains(name.text) || m_commands.contains(name.array()); }
+    bool isConnected(const ActionName &name) const
+    {
+        return m_commands.contains(name.text) || m_commands.contains(name.array());
+    }
 
     /// None of these runs a command. Switching a menu off takes all its commands along.
     void enable(const ActionName &name, bool on);
@@ -74,12 +77,12 @@ signals:
 private:
     struct Item {
         QAction *action;
-        QString array;         // "SplitAMenu" of SplitAMenu(2)
-        QString menu;          // the menu around it
-        bool command = true;   // a menu is none
-        bool free = false;     // usable while its menu is off
-        bool off = false;      // switched off by its area
-        bool barred = false;   // not for the present main mode
+        QString array;       // "SplitAMenu" of SplitAMenu(2)
+        QString menu;        // the menu around it
+        bool command = true; // a menu is none
+        bool free = false;   // usable while its menu is off
+        bool off = false;    // switched off by its area
+        bool barred = false; // not for the present main mode
         bool hidden = false;
     };
     struct List {

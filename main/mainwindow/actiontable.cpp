@@ -355,7 +355,4 @@ static constexpr ActionRow rows[] = {
 };
 // clang-format on
 
-std::span<const ActionRow> actionRows()
-{
-    return rows;
-}
+std::span<const ActionRow> actionRows() { return rows; }

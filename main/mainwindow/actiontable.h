@@ -10,11 +10,11 @@ struct ActionRow {
         One,   // one of its array is on: SplitAMenu(0), SplitAMenu(1) …
         Sub,   // a submenu, up to its End
         End,
-        Line,  // separator
-        List,  // entries made at run time, numbered from the one named here
-        Key,   // a command without an entry, reached by its key
-        Tool,  // a command that stands in toolbars only
-        Mark,  // the same, with a check mark
+        Line, // separator
+        List, // entries made at run time, numbered from the one named here
+        Key,  // a command without an entry, reached by its key
+        Tool, // a command that stands in toolbars only
+        Mark, // the same, with a check mark
     };
     enum Start {
         Shown,

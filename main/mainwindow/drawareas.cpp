@@ -41,8 +41,7 @@ void addQuality(DrawLibraryConfig &config)
     int background = storedNumber("Environment", "ManageBgAsTexture").value_or(0);
     if (background == 0 && (shadows || byPixels || antialiasing > 0))
         background = 3;
-    config.flags |=
-        QualityGiven | level(antialiasing, 5) * 0x100 | shadows * 0x1000 | level(background, 3) * 0x10000;
+    config.flags |= QualityGiven | level(antialiasing, 5) * 0x100 | shadows * 0x1000 | level(background, 3) * 0x10000;
     if (byPixels)
         config.flags |= PixelShading;
     if (postEffect)
@@ -56,8 +55,7 @@ void addQuality(DrawLibraryConfig &config)
 const AreaCommands commands([](Actions &, MainWindow &window) {
     QObject::connect(&events(), &ProgramEvents::settingsChanged, &window, [] {
         for (int pane = 0; pane < 4; ++pane)
-            if (const DrawLibraryConfig config = Mai_LoadGraphicsSettings(pane);
-                config != g_PaneDrawSetup[pane])
+            if (const DrawLibraryConfig config = Mai_LoadGraphicsSettings(pane); config != g_PaneDrawSetup[pane])
                 Mai_InitDrawLibrary(pane, config);
     });
 });

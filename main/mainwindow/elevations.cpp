@@ -10,7 +10,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 double north = 0;
 
@@ -29,15 +30,9 @@ int quarterOfNorth()
     return std::abs(angle) <= 45 ? 0 : angle > 45 && angle <= 135 ? 1 : angle < -45 && angle > -135 ? 3 : 2;
 }
 
-int numberOf(PaneSideView side)
-{
-    return 2 * (side.pane == PaneSide) + side.otherSide;
-}
+int numberOf(PaneSideView side) { return 2 * (side.pane == PaneSide) + side.otherSide; }
 
-PaneSideView sideOfNumber(int number)
-{
-    return {number / 2, number % 2 == 1};
-}
+PaneSideView sideOfNumber(int number) { return {number / 2, number % 2 == 1}; }
 
 struct Elevation {
     const char16_t *title, *picture, *viewpoint;
@@ -59,10 +54,7 @@ const Elevation &elevation(int entry)
     return names[g_DirectionMode == CompassNames][entry];
 }
 
-QString titleOf(PaneSideView side)
-{
-    return QString::fromUtf16(elevation(entryOfElevation(side)).title);
-}
+QString titleOf(PaneSideView side) { return QString::fromUtf16(elevation(entryOfElevation(side)).title); }
 
 DirectionMode namingOfLevel()
 {
@@ -87,8 +79,9 @@ void nameMenus(Actions &actions)
     for (int i = 0; i < 4; ++i) {
         const int entry = i + i / 2;
         actions.setCaption({"FixedViewMenu", i + 3}, QString::fromUtf16(elevation(i).viewpoint));
-        actions.setCaption({"SplitBMenu", entry}, u"四面図%1に%2を表示(&%3)"_s.arg(
-            i < 2 ? u"左下"_s : u"右下"_s, titleOf(sideOfFourPanes(entry)), QChar(u"GHIJ"[i])));
+        actions.setCaption({"SplitBMenu", entry},
+                           u"四面図%1に%2を表示(&%3)"_s.arg(i < 2 ? u"左下"_s : u"右下"_s,
+                                                            titleOf(sideOfFourPanes(entry)), QChar(u"GHIJ"[i])));
     }
     actions.setCaption("CameraDragButton", top + u"ドラッグでカメラを移動"_s);
 }
@@ -110,20 +103,22 @@ void showSideButtons(Actions &actions, int pane)
 int entryOfLayout()
 {
     switch (g_SplitMode) {
-    case LayoutTwo: return 0;
-    case LayoutFour: return 1;
-    case LayoutPerspective: return 2;
-    case LayoutTop: return 3;
-    default: return 4 + entryOfElevation({g_SplitMode, GetViewModeflg(g_SplitMode)});
+    case LayoutTwo:
+        return 0;
+    case LayoutFour:
+        return 1;
+    case LayoutPerspective:
+        return 2;
+    case LayoutTop:
+        return 3;
+    default:
+        return 4 + entryOfElevation({g_SplitMode, GetViewModeflg(g_SplitMode)});
     }
 }
 
 } // namespace
 
-double GetDirection()
-{
-    return north != 0 && hasFloorPlan() ? north : 0;
-}
+double GetDirection() { return north != 0 && hasFloorPlan() ? north : 0; }
 
 void SetDirection(double degrees)
 {
@@ -134,10 +129,7 @@ void SetDirection(double degrees)
     RX_MAIN::RedrawAllPanes();
 }
 
-DirectionType GetDirectionTypeFromDispView(PaneSideView side)
-{
-    return facing[quarterOfNorth()][numberOf(side)];
-}
+DirectionType GetDirectionTypeFromDispView(PaneSideView side) { return facing[quarterOfNorth()][numberOf(side)]; }
 
 PaneSideView GetDispViewFromDirectType(DirectionType direction)
 {

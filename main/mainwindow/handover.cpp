@@ -16,7 +16,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 void comeToFront(MainWindow &window)
 {
@@ -36,7 +37,8 @@ void openHandedOver(MainWindow &window, const QString &path)
     }
     emit window.actions().starting(u"OpenMenu"_s); // a drag must not be saved half done
     if (g_WizardOrWorkMenuActive)
-        QMessageBox::information(&window, ProductTitle, u"ウィザードまたは作業メニューを実行中です。処理を完了してください。"_s);
+        QMessageBox::information(&window, ProductTitle,
+                                 u"ウィザードまたは作業メニューを実行中です。処理を完了してください。"_s);
     else if (g_MainMode == ModeWalkThrough)
         QMessageBox::information(&window, ProductTitle, u"ウォークスルー中はファイル操作はできません"_s);
     else if (!path.endsWith(u".q3d", Qt::CaseInsensitive) && !path.endsWith(u".rxm", Qt::CaseInsensitive))

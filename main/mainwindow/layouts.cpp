@@ -13,7 +13,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr const char *key = "Environment";
 constexpr int firstElevationEntry = 4;
@@ -56,10 +57,7 @@ void ChangeViewModeFlg(int pane, bool otherSide)
     RX_MAIN::RedrawPane(pane);
 }
 
-bool GetViewModeflg(int pane)
-{
-    return pane == PaneFront ? g_FrontOrBack : pane == PaneSide && g_RightOrLeft;
-}
+bool GetViewModeflg(int pane) { return pane == PaneFront ? g_FrontOrBack : pane == PaneSide && g_RightOrLeft; }
 
 void SplitMenu_Click(SplitLayoutId layout)
 {
@@ -129,7 +127,8 @@ bool ReSizeDrawArea()
         window.resize(around + target);
     }
     if (const QSize size = area.pane(PanePerspective)->size(); area.isShown(PanePerspective))
-        RX_UICTL::ShowStatusMessage(u"パース図のサイズを変更しました w,h=(%1,%2)"_s.arg(size.width()).arg(size.height()));
+        RX_UICTL::ShowStatusMessage(
+            u"パース図のサイズを変更しました w,h=(%1,%2)"_s.arg(size.width()).arg(size.height()));
     return true;
 }
 

@@ -34,10 +34,7 @@ static QWidget *outlined(QWidget *content)
     return frame;
 }
 
-MainWindow *MainWindow::instance()
-{
-    return theWindow;
-}
+MainWindow *MainWindow::instance() { return theWindow; }
 
 MainWindow::MainWindow()
 {
@@ -56,10 +53,7 @@ MainWindow::MainWindow()
     m_actions->on("QuitMenu", quitAfterQuestion);
 }
 
-MainWindow::~MainWindow()
-{
-    theWindow = nullptr;
-}
+MainWindow::~MainWindow() { theWindow = nullptr; }
 
 bool MainWindow::mayClose() const
 {
@@ -84,10 +78,7 @@ void MainWindow::end()
     emit ended();
 }
 
-void MainWindow::showEvent(QShowEvent *)
-{
-    showWarningSoon();
-}
+void MainWindow::showEvent(QShowEvent *) { showWarningSoon(); }
 
 void MainWindow::paintEvent(QPaintEvent *)
 {

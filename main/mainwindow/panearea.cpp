@@ -7,7 +7,8 @@
 #include <QBoxLayout>
 #include <QLabel>
 
-namespace {
+namespace
+{
 
 struct PaneBars {
     std::optional<ToolbarId> sides, path;
@@ -23,10 +24,7 @@ const PaneBars barsOfPanes[4] = {
     {{}, {}, ToolbarId::Perspective, ToolbarId::PerspectiveLight},
 };
 
-SplitLines linesOf(const Split &split)
-{
-    return {split.SplitX(), split.SplitY(), split.BarHalfWidth()};
-}
+SplitLines linesOf(const Split &split) { return {split.SplitX(), split.SplitY(), split.BarHalfWidth()}; }
 
 } // namespace
 
@@ -67,10 +65,7 @@ PaneArea::PaneArea(Actions &actions, QWidget *parent) : QWidget(parent), m_split
     connect(m_split, &Split::LineMoved, this, &PaneArea::layOut);
 }
 
-bool PaneArea::isShown(int pane) const
-{
-    return pane >= 0 && pane < 4 && !m_panes[pane].view->isHidden();
-}
+bool PaneArea::isShown(int pane) const { return pane >= 0 && pane < 4 && !m_panes[pane].view->isHidden(); }
 
 void PaneArea::setLayout(SplitLayoutId layout)
 {
@@ -105,7 +100,8 @@ void PaneArea::setCaption(int pane, const QString &caption)
 
 QPoint PaneArea::linesInPercent() const
 {
-    return {qRound(100.0 * m_split->SplitX() / qMax(1, width())), qRound(100.0 * m_split->SplitY() / qMax(1, height()))};
+    return {qRound(100.0 * m_split->SplitX() / qMax(1, width())),
+            qRound(100.0 * m_split->SplitY() / qMax(1, height()))};
 }
 
 void PaneArea::setLinesInPercent(QPoint percent)
@@ -137,10 +133,7 @@ void PaneArea::layOut()
     emit laidOut();
 }
 
-void PaneArea::focusPane()
-{
-    pane(g_SplitMode < LayoutFour ? int(g_SplitMode) : PanePerspective)->setFocus();
-}
+void PaneArea::focusPane() { pane(g_SplitMode < LayoutFour ? int(g_SplitMode) : PanePerspective)->setFocus(); }
 
 void PaneArea::updateBars()
 {

@@ -6,7 +6,7 @@ std::array<QRect, 4> paneRects(SplitLayoutId layout, const QRect &area, const Sp
 {
     std::array<QRect, 4> panes;
     const int w = area.width(), h = area.height();
-    const int left = lines.x - lines.half, upper = lines.y - lines.half; // widths and heights before the lines
+    const int left = lines.x - lines.half, upper = lines.y - lines.half;  // widths and heights before the lines
     const int x = lines.x + lines.half + 1, y = lines.y + lines.half + 1; // what lies behind them
     switch (layout) {
     case LayoutTwo:

@@ -31,7 +31,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 const QString saveQuestion = u"終了する前に変更を保存しますか？"_s;
 QStringList followUp;
@@ -82,7 +83,10 @@ void release()
     attempt(playClosingSound);
     attempt(Qmi_Terminate);
     attempt(Qmi_ReleaseTempWork);
-    attempt([] { RX_MAIN::WriteLog(Mai_DeleteTempFolders() ? u"テンポラリファイル削除 終了"_s : u"テンポラリファイル削除 失敗"_s); });
+    attempt([] {
+        RX_MAIN::WriteLog(Mai_DeleteTempFolders() ? u"テンポラリファイル削除 終了"_s
+                                                  : u"テンポラリファイル削除 失敗"_s);
+    });
     attempt(Qmi_ReleaseSynchroObject);
     if (const QStringList command = std::exchange(followUp, {}); !command.isEmpty())
         QProcess::startDetached(command.first(), command.mid(1), programFolder());
@@ -170,8 +174,9 @@ bool quitAfterQuestion()
     MainWindow &window = *MainWindow::instance();
     RX_MAIN::ShowCommandGuide("Quit");
     const auto confirmed = [&window] {
-        return QMessageBox::warning(&window, window.isMinimized() ? ProductTitle : u"確認"_s, u"終了します。よろしいですか？"_s,
-                                    QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
+        return QMessageBox::warning(&window, window.isMinimized() ? ProductTitle : u"確認"_s,
+                                    u"終了します。よろしいですか？"_s, QMessageBox::Yes | QMessageBox::No,
+                                    QMessageBox::No) == QMessageBox::Yes;
     };
     if (!(hasWorkToLose() ? mayGiveUpDocument(window) : confirmed()))
         return false;
@@ -198,18 +203,15 @@ void EndSession()
     MainWindow &window = *MainWindow::instance();
     RX_MAIN::ShowCommandGuide("Quit");
     if (hasWorkToLose()) {
-        const auto answer = QMessageBox::warning(&window, window.isMinimized() ? ProductTitle : u"保存確認"_s, saveQuestion,
-                                                 QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
+        const auto answer = QMessageBox::warning(&window, window.isMinimized() ? ProductTitle : u"保存確認"_s,
+                                                 saveQuestion, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
         if (answer == QMessageBox::Yes && !Mai_WriteRxFile(SaveAs) && keepUnsavedWork())
             QMessageBox::information(&window, ProductTitle, u"保存されていない変更は、次回の起動時に復元できます。"_s);
     }
     Mai_SaveWindowPlacement(window);
 }
 
-bool Mai_GetShutdownMode()
-{
-    return sessionEnds;
-}
+bool Mai_GetShutdownMode() { return sessionEnds; }
 
 void Mai_ExecuteQuit(const QStringList &commandLine)
 {

@@ -25,7 +25,8 @@ void endProgram(std::unique_ptr<MainWindow> window);
 /// From now on the end of the session, signals, a lost display and crashes leave a recovery copy.
 void guardUnsavedWork();
 
-namespace RX_MAIN {
+namespace RX_MAIN
+{
 /// For an error that nobody can handle: keeps the work, tells the user and ends the process.
 [[noreturn]] void HandleFatalError(const QString &description);
-}
+} // namespace RX_MAIN

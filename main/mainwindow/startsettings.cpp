@@ -13,12 +13,10 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-int number(const char *name, int missing)
+namespace
 {
-    return settingNumber("Environment", name, missing);
-}
+
+int number(const char *name, int missing) { return settingNumber("Environment", name, missing); }
 
 /// The number that the text begins with, 0 when there is none.
 double leadingNumber(const char *name, const QString &missing)

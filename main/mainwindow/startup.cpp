@@ -30,7 +30,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 void resetEditing()
 {

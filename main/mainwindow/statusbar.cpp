@@ -22,10 +22,7 @@ MainStatusBar::MainStatusBar(QWidget *parent) : QStatusBar(parent)
     }
 }
 
-QString MainStatusBar::text(StatusPanel panel) const
-{
-    return m_panels[int(panel)].text->text();
-}
+QString MainStatusBar::text(StatusPanel panel) const { return m_panels[int(panel)].text->text(); }
 
 void MainStatusBar::setText(StatusPanel panel, const QString &text, const QIcon &icon)
 {

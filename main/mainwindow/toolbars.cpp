@@ -4,7 +4,8 @@
 
 #include <span>
 
-namespace {
+namespace
+{
 
 struct Item {
     enum Kind { Button, Gap, Line, Drop, List, Spin };
@@ -128,14 +129,22 @@ struct Toolbar {
 Toolbar toolbar(ToolbarId id)
 {
     switch (id) {
-    case ToolbarId::Main: return {"ツールバー", mainItems};
-    case ToolbarId::Modeling: return {"基本形状", modelingItems};
-    case ToolbarId::FrontBack: return {"正面・背面", frontBackItems};
-    case ToolbarId::LeftRight: return {"左側面・右側面", leftRightItems};
-    case ToolbarId::PlanMouse: return {"図面のマウス操作", planMouseItems};
-    case ToolbarId::TopPath: return {"軌跡", topPathItems};
-    case ToolbarId::Perspective: return {"パース図のマウス操作", perspectiveItems};
-    case ToolbarId::PerspectiveLight: return {"光源", perspectiveLightItems};
+    case ToolbarId::Main:
+        return {"ツールバー", mainItems};
+    case ToolbarId::Modeling:
+        return {"基本形状", modelingItems};
+    case ToolbarId::FrontBack:
+        return {"正面・背面", frontBackItems};
+    case ToolbarId::LeftRight:
+        return {"左側面・右側面", leftRightItems};
+    case ToolbarId::PlanMouse:
+        return {"図面のマウス操作", planMouseItems};
+    case ToolbarId::TopPath:
+        return {"軌跡", topPathItems};
+    case ToolbarId::Perspective:
+        return {"パース図のマウス操作", perspectiveItems};
+    case ToolbarId::PerspectiveLight:
+        return {"光源", perspectiveLightItems};
     }
     return {};
 }

@@ -6,7 +6,7 @@
 
 enum class ToolbarId {
     Main,
-    Modeling, // the column at the right
+    Modeling,  // the column at the right
     FrontBack, // in the pane of the front, and so on
     LeftRight,
     PlanMouse,

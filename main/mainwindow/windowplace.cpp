@@ -6,7 +6,8 @@
 #include <QScreen>
 #include <QWidget>
 
-namespace {
+namespace
+{
 
 constexpr const char *key = "Environment";
 enum WindowState { Normal = 1, Maximised = 3 };

@@ -10,7 +10,8 @@ struct DocumentPictures {
     QImage cutOut;  ///< of `ThumbnailSize`, with a transparent background, for the palettes
 };
 
-namespace RX_Thumb {
+namespace RX_Thumb
+{
 /// What the perspective pane shows, without grid and handles. Nothing in the scene changes for it.
 /// `part` is the one that is saved: the whole design, or the current level.
 DocumentPictures ComposeThumbnail(int part = 0);

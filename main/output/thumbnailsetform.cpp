@@ -16,7 +16,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 const QString Title = u"サムネイル用一括設定"_s;
 constexpr double FieldOfView = 40;
 
@@ -67,15 +68,17 @@ public:
         ViewAngles view;
         Qmi_GetView2(CurrentView, 0, view);
         m_camera = addChoice(u"カメラを変更する"_s, cameras, [&](const auto &preset) {
-            return std::abs(view.elevation - preset.elevation) + std::abs(view.fieldOfView - FieldOfView)
-                       + std::abs(std::remainder(view.direction - preset.direction, 360)) < 1e-6;
+            return std::abs(view.elevation - preset.elevation) + std::abs(view.fieldOfView - FieldOfView) +
+                       std::abs(std::remainder(view.direction - preset.direction, 360)) <
+                   1e-6;
         });
         m_background = addChoice(u"背景色を変更する"_s, backgrounds, [](const auto &preset) {
             return Qmi_GetBackInfo().kind == 0 && Qmi_GetBackColor(PanePerspective) == preset.colour;
         });
 
         m_resetLights = addCheck(u"光源を初期化する"_s, false);
-        m_partLight = addCheck(u"パーツの光源を点灯する"_s, m_lightPart >= 0 && Qmi_GetLightPartsSwitch(m_lightPart) == 1);
+        m_partLight =
+            addCheck(u"パーツの光源を点灯する"_s, m_lightPart >= 0 && Qmi_GetLightPartsSwitch(m_lightPart) == 1);
         m_partLight->setEnabled(m_lightPart >= 0);
 
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
@@ -151,8 +154,9 @@ private:
     {
         const View view = currentView();
         Box3 box;
-        const double along = Qmi_GetCurrentBoundary(box) < 0 ? view.distance
-                                                             : glm::dot((box.min + box.max) / 2.0 - view.eye, view.direction);
+        const double along = Qmi_GetCurrentBoundary(box) < 0
+                                 ? view.distance
+                                 : glm::dot((box.min + box.max) / 2.0 - view.eye, view.direction);
         Qmi_RotateViewAgainstSelection2(view, view.eye + view.direction * along, elevation, direction, FieldOfView);
     }
 

@@ -75,10 +75,12 @@ void Prt_AllocateForm::addFields()
             group->hide();
     };
     addColumn.operator()<LengthEdit>(LocateText, "LocateText", u"位置"_s, {u"&X:"_s, u"&Y:"_s, u"&Z:"_s}, -1e10);
-    addColumn.operator()<AngleEdit>(RotateText, "RotateText", u"回転"_s, {u"RX(&A):"_s, u"RY(&B):"_s, u"RZ(&C):"_s}, -1e10);
+    addColumn.operator()<AngleEdit>(RotateText, "RotateText", u"回転"_s, {u"RX(&A):"_s, u"RY(&B):"_s, u"RZ(&C):"_s},
+                                    -1e10);
     for (NumberEdit *angle : RotateText)
         angle->setDecimals(2);
-    addColumn.operator()<LengthEdit>(sizeText, "sizeText", u"サイズ"_s, {u"幅(&W):"_s, u"奥行(&D):"_s, u"高さ(&H):"_s}, 0.1);
+    addColumn.operator()<LengthEdit>(sizeText, "sizeText", u"サイズ"_s, {u"幅(&W):"_s, u"奥行(&D):"_s, u"高さ(&H):"_s},
+                                     0.1);
 
     const SceneObject part = m_objects[0];
     int shown = 1;

@@ -15,7 +15,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr int DrawnTranslucent = -2;
 
@@ -124,7 +125,8 @@ bool copySelection(bool link, bool cut)
     if (objects.size() != 1)
         return false;
     const SceneObject &source = objects[0];
-    if ((source.isShape() ? Qmi_CopyShapeToBuffer(source.model, source.shape) : Qmi_CopyPartsToBuffer(source.part, link)) < 0)
+    if ((source.isShape() ? Qmi_CopyShapeToBuffer(source.model, source.shape)
+                          : Qmi_CopyPartsToBuffer(source.part, link)) < 0)
         return false;
     g_ClipKind = source.isShape() ? ClipShape : ClipPart;
     BeginPasteOffset(source, cut);

@@ -15,7 +15,8 @@ using namespace Qt::StringLiterals;
 
 int fixedAxis(int pane) { return pane == PaneFront ? 1 : pane == PaneSide ? 0 : pane == PaneTop ? 2 : 2 - PersAxis; }
 
-namespace {
+namespace
+{
 
 enum HandleKind { Body = 0, Resize = 1, Turn = 2, Move = 3 };
 
@@ -55,7 +56,7 @@ private:
     int m_pane;
     HandleHit m_handle;
     Ray m_pressRay;
-    Vec3 m_point;       // that is dragged, or turned about
+    Vec3 m_point;         // that is dragged, or turned about
     Vec3 m_axis{0, 0, 1}; // of the handle
     double m_angleStep = 0;
     bool m_begun = false;

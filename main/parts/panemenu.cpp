@@ -13,7 +13,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 void showPaneMenu(MainWindow &window, int pane, QPointF position)
 {
@@ -25,7 +26,8 @@ void showPaneMenu(MainWindow &window, int pane, QPointF position)
     Actions &actions = window.actions();
     ContextMenu menu;
     std::vector<std::function<void()>> commands;
-    const auto addOwn = [&](const QString &caption, std::function<void()> command, bool on = true, bool checked = false) {
+    const auto addOwn = [&](const QString &caption, std::function<void()> command, bool on = true,
+                            bool checked = false) {
         commands.push_back(std::move(command));
         menu.AddItem(int(commands.size()), caption, on, checked);
     };
@@ -37,11 +39,12 @@ void showPaneMenu(MainWindow &window, int pane, QPointF position)
         if (caption.isEmpty())
             menu.AddItem(action);
         else
-            addOwn(caption, [action] { action->trigger(); }, true, action->isChecked());
+            addOwn(
+                caption, [action] { action->trigger(); }, true, action->isChecked());
     };
 
-    for (const char *name : {"EditAttributeSubMenu(0)", "EditAttributeSubMenu(1)", "EditAttributeSubMenu(2)",
-                             "EditAttributeSubMenu(3)"})
+    for (const char *name :
+         {"EditAttributeSubMenu(0)", "EditAttributeSubMenu(1)", "EditAttributeSubMenu(2)", "EditAttributeSubMenu(3)"})
         add(name);
     add("LockMenu", u"ロック(&G)"_s);
     if (const int part = ActionView::PickActionParts(pane, position); part >= 0)

@@ -15,7 +15,8 @@ struct ObjectHit {
 
 Ray paneRay(int pane, QPointF position);
 
-namespace RX_SELECT {
+namespace RX_SELECT
+{
 /// What a click there can select, the nearest first. A piece of a placed part stands for the whole part; the shapes
 /// of the level and of its storeys count one by one. Storeys and houses as a whole come last.
 std::vector<ObjectHit> SelectAt(int pane, QPointF position);

@@ -10,7 +10,8 @@
 #include <QPointF>
 #include <vector>
 
-namespace PRT_ALOC {
+namespace PRT_ALOC
+{
 /// Selects and shows the handles. In the modes of selecting, the main mode follows; under a dialog it stays.
 void Select(const std::vector<SceneObject> &objects);
 void SelectPart(int part);
@@ -21,7 +22,8 @@ void EndAllocation();
 std::vector<SceneObject> Selected();
 } // namespace PRT_ALOC
 
-namespace RX_MAIN {
+namespace RX_MAIN
+{
 /// Shows the handles that the selected object allows now.
 void SetHandleControl();
 } // namespace RX_MAIN

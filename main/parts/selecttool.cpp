@@ -18,7 +18,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 bool isSelecting() { return inMode(ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected); }
 
@@ -106,7 +107,12 @@ private:
     void toggle(const SceneObject &object);
     void nudge(const Vec3 &direction, bool held);
 
-    enum class Click { Nothing, Deselect, Next, Nearest } m_click = Click::Nothing; // what the press leaves to the click
+    enum class Click {
+        Nothing,
+        Deselect,
+        Next,
+        Nearest
+    } m_click = Click::Nothing; // what the press leaves to the click
     Place m_pointer;
     std::vector<SceneObject> m_atPress; // selected by or before the last press
     int m_nudgeStep = -1;

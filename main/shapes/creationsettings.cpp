@@ -11,7 +11,8 @@ using namespace Qt::StringLiterals;
 
 ShapeCreationDefaults g_CreationDefaults;
 
-namespace {
+namespace
+{
 
 constexpr char Key[] = "Environment";
 constexpr int MethodByDragging = 1; // the only one that is offered

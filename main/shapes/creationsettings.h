@@ -17,7 +17,8 @@ struct ShapeCreationDefaults {
 };
 extern ShapeCreationDefaults g_CreationDefaults;
 
-namespace MDL_MAIN {
+namespace MDL_MAIN
+{
 void LoadCreationDefaults();
 void SaveCreationDefaults();
 /// The base planes, their sides and the way of placing, which stand in foundation/grid.h.

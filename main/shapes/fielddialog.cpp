@@ -8,7 +8,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 void collectInputs(const QLayout *layout, QList<QWidget *> &inputs)
 {

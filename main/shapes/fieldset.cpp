@@ -15,7 +15,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr int FieldWidth = 108;
 
@@ -71,7 +72,8 @@ NumberEdit *FieldSet::number(NumberEdit *edit, Get<double> get, Set<double> set)
 
 NumberEdit *FieldSet::length(double &value, double minimum, double maximum)
 {
-    NumberEdit *edit = number(new LengthEdit, [&] { return value; }, [&](double typed) { value = typed; });
+    NumberEdit *edit = number(
+        new LengthEdit, [&] { return value; }, [&](double typed) { value = typed; });
     edit->setRange(minimum, maximum);
     return edit;
 }
@@ -85,7 +87,8 @@ NumberEdit *FieldSet::angle(Get<double> get, Set<double> set)
 
 NumberEdit *FieldSet::count(int &value, int minimum, int maximum)
 {
-    NumberEdit *edit = number(new NumberEdit, [&] { return value; }, [&](double typed) { value = int(typed); });
+    NumberEdit *edit = number(
+        new NumberEdit, [&] { return value; }, [&](double typed) { value = int(typed); });
     edit->setRange(minimum, maximum);
     return edit;
 }
@@ -169,7 +172,8 @@ QWidget *FieldSet::either(const QString &no, const QString &yes, Get<bool> get, 
 
 QWidget *FieldSet::either(const QString &no, const QString &yes, bool &value)
 {
-    return either(no, yes, [&] { return value; }, [&](bool chosen) { value = chosen; });
+    return either(
+        no, yes, [&] { return value; }, [&](bool chosen) { value = chosen; });
 }
 
 double smallestLength() { return std::pow(10.0, -unitDecimals()) * millimetresPerUnit(); }

@@ -6,7 +6,8 @@
 #include <QMouseEvent>
 #include <QPainter>
 
-namespace {
+namespace
+{
 
 constexpr double Reach = 5, LineDistance = 22, Tick = 3;
 
@@ -69,7 +70,8 @@ void MeasuredPicture::paintChain(QPainter &painter, Qt::Orientation direction, i
 {
     const QRectF box = outer();
     const bool across = direction == Qt::Horizontal;
-    const double pixels = across ? box.width() : box.height(), whole = across ? measures().width() : measures().height();
+    const double pixels = across ? box.width() : box.height(),
+                 whole = across ? measures().width() : measures().height();
     painter.save();
     if (across) {
         painter.translate(box.left(), std::round(box.bottom() + line * LineDistance) + 0.5);

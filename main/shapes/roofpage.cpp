@@ -9,7 +9,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 enum RoofType { Hip, Gable };
 
@@ -95,20 +96,26 @@ private:
 void addFields(ShapePage &page, RoofParameter &roof)
 {
     FieldSet &fields = page.fields;
-    const auto side = [&](bool alongX) { return std::max(1e-3, std::abs(page.values.placement.scale[alongX ? 0 : 1])); };
+    const auto side = [&](bool alongX) {
+        return std::max(1e-3, std::abs(page.values.placement.scale[alongX ? 0 : 1]));
+    };
     const auto shareField = [&](double &share, std::function<double()> whole) {
-        return fields.number(new LengthEdit, [&, whole] { return share * whole(); }, [&, whole](double length) {
-            share = length / whole();
-            limitThickness(roof);
-        });
+        return fields.number(
+            new LengthEdit, [&, whole] { return share * whole(); },
+            [&, whole](double length) {
+                share = length / whole();
+                limitThickness(roof);
+            });
     };
     const auto thickSide = [&, side] { return side(roof.type == Gable && roof.direction); };
-    QComboBox *type = fields.list({u"寄せ棟"_s, u"切り妻"_s}, [&] { return roof.type; }, [&](int chosen) {
-        roof.type = chosen;
-        roof.ridgeX = std::min(roof.ridgeX, 1.0);
-        roof.ridgeY = std::min(roof.ridgeY, 1.0);
-        resetThickness(roof);
-    });
+    QComboBox *type = fields.list(
+        {u"寄せ棟"_s, u"切り妻"_s}, [&] { return roof.type; },
+        [&](int chosen) {
+            roof.type = chosen;
+            roof.ridgeX = std::min(roof.ridgeX, 1.0);
+            roof.ridgeY = std::min(roof.ridgeY, 1.0);
+            resetThickness(roof);
+        });
     NumberEdit *width = shareField(roof.ridgeX, [side] { return side(true); });
     NumberEdit *depth = shareField(roof.ridgeY, [side] { return side(false); });
     NumberEdit *thickness = shareField(roof.thickness, thickSide);

@@ -18,7 +18,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr double Reach = 5; // pixels
 constexpr size_t MostPoints = 32767;
@@ -131,13 +132,17 @@ QLayout *Mdl_RouteForm::pointFields()
     addRow(left, u"点"_s, number);
     addRow(left, u"分割"_s, m_fields.count(g_RouteDivisions, 1, 20));
     for (int axis = 0; axis < 3; ++axis) {
-        const auto shown = [this] { return m_selected < 0 ? Vec3(0) : transformed(toPart(), m_path[m_selected].point); };
-        NumberEdit *edit = m_fields.number(new LengthEdit, [=] { return shown()[axis]; }, [=, this](double typed) {
-            Vec3 point = shown();
-            point[axis] = typed;
-            if (m_selected >= 0)
-                m_path[m_selected].point = transformed(glm::inverse(toPart()), point);
-        });
+        const auto shown = [this] {
+            return m_selected < 0 ? Vec3(0) : transformed(toPart(), m_path[m_selected].point);
+        };
+        NumberEdit *edit = m_fields.number(
+            new LengthEdit, [=] { return shown()[axis]; },
+            [=, this](double typed) {
+                Vec3 point = shown();
+                point[axis] = typed;
+                if (m_selected >= 0)
+                    m_path[m_selected].point = transformed(glm::inverse(toPart()), point);
+            });
         edit->setRange(-FieldSet::LongestLength, 1e6);
         m_fields.onShow([=, this] { edit->setEnabled(m_selected >= 0); });
         addRow(middle, u"ＸＹＺ"_s[axis], edit);

@@ -12,7 +12,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr double NarrowestView = 0.0625, WidestView = 64;
 constexpr double ReachInPixels = 8;

@@ -20,7 +20,8 @@
 using namespace Qt::StringLiterals;
 using Mode = SectionCanvas::Mode;
 
-namespace {
+namespace
+{
 
 constexpr char Key[] = "Environment";
 constexpr int MostDivisions = 128;
@@ -65,8 +66,9 @@ public:
     {
         setObjectName(u"Mdl_GridForm"_s);
         setWindowTitle(question == Angle ? u"角度入力"_s : u"グリッド間隔"_s);
-        m_edit = m_fields.number(question == Angle ? new AngleEdit : new NumberEdit, [this] { return value; },
-                                 [this](double typed) { value = typed; });
+        m_edit = m_fields.number(
+            question == Angle ? new AngleEdit : new NumberEdit, [this] { return value; },
+            [this](double typed) { value = typed; });
         m_edit->setRange(question == Angle ? 0 : 0.0001, question == Angle ? 360 : 100000);
         m_edit->setDecimals(question == Angle ? 2 : 4);
         QGridLayout *grid = fieldGrid();
@@ -215,7 +217,8 @@ void Mdl_EditForm::addEditMenu(QMenu *menu)
         }
     });
     rotate->addSeparator();
-    addEntry(rotate, {"Rotate", "任意", "section/rotate"}, [this] { m_canvas->beginFreeRotation(); }, canRotate);
+    addEntry(
+        rotate, {"Rotate", "任意", "section/rotate"}, [this] { m_canvas->beginFreeRotation(); }, canRotate);
 
     addEdit(
         menu, {"ReverseMenu", "反転", "section/reflect"}, [this] { m_model.ReflectSelection(); },
@@ -227,7 +230,8 @@ void Mdl_EditForm::addEditMenu(QMenu *menu)
     menu->addSeparator();
     QAction *snap = addSwitch(menu, {"snapGridMenu", "グリッドに合わせる", "view/grid-snap"}, m_options.snap);
     connect(snap, &QAction::triggered, this, [this] {
-        m_status->setText(m_options.snap ? u"移動した点はグリッドに吸着します"_s : u"移動した点はグリッドに吸着しません"_s);
+        m_status->setText(m_options.snap ? u"移動した点はグリッドに吸着します"_s
+                                         : u"移動した点はグリッドに吸着しません"_s);
     });
 }
 
@@ -256,7 +260,9 @@ void Mdl_EditForm::addArrangeMenu(QMenu *menu)
         m_status->setText(u"選択された点を直線化しました。"_s);
     };
     addEdit(menu, {"ArrangeLineMenu", "直線に並べる", "section/line"}, onLine, canArrange);
-    addEntry(menu, {"ArrangeArcMenu", "円弧に並べる", "section/arc"}, [this] { m_canvas->BeginArcArrangement(); }, canArrange);
+    addEntry(
+        menu, {"ArrangeArcMenu", "円弧に並べる", "section/arc"}, [this] { m_canvas->BeginArcArrangement(); },
+        canArrange);
     menu->addSeparator();
     addSwitch(menu, {"SepareteMenu", "等間隔に分割"}, m_options.divideEvenly);
     menu->addSeparator();
@@ -337,8 +343,9 @@ QLayout *Mdl_EditForm::sidePanel()
 {
     QGridLayout *arrange = fieldGrid();
     addRow(arrange, u"円弧"_s,
-           m_fields.either(u"中心"_s, u"半径"_s, [this] { return !m_options.arcByCentre; },
-                           [this](bool byRadius) { m_options.arcByCentre = !byRadius; }));
+           m_fields.either(
+               u"中心"_s, u"半径"_s, [this] { return !m_options.arcByCentre; },
+               [this](bool byRadius) { m_options.arcByCentre = !byRadius; }));
     NumberEdit *radius = m_fields.number(
         new NumberEdit, [this] { return m_options.radius; }, [this](double typed) { m_options.radius = typed; });
     radius->setDecimals(2);

@@ -3,8 +3,8 @@
 #include "engine/placement.h"
 #include "main/shapes/sectiondrawing.h"
 
-
-namespace {
+namespace
+{
 
 QPointF turned(QPointF point, QPointF centre, double degrees)
 {

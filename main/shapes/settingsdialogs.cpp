@@ -14,7 +14,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 QLabel *remark(const QString &text, int indent = 0)
 {
@@ -42,8 +43,9 @@ void showAllocateBaseForm(QWidget *owner)
     dialog.setWindowTitle(u"配置基準位置の設定"_s);
     FieldSet &fields = dialog.fields();
     auto *ways = new QVBoxLayout;
-    for (QRadioButton *way : fields.options({u"配置基準面上に配置"_s, u"他のオブジェクトにくっつけて配置"_s},
-                                            [&] { return type; }, [&](int chosen) { type = chosen; }))
+    for (QRadioButton *way : fields.options(
+             {u"配置基準面上に配置"_s, u"他のオブジェクトにくっつけて配置"_s}, [&] { return type; },
+             [&](int chosen) { type = chosen; }))
         ways->addWidget(way);
     ways->addWidget(remark(u"（他のオブジェクトが無い場合は、 配置基準面に配置）"_s, 18));
     auto *band = new QHBoxLayout;
@@ -51,8 +53,9 @@ void showAllocateBaseForm(QWidget *owner)
         QGridLayout *grid = fieldGrid();
         addRow(grid, planes[axis].axis, fields.length(base[axis]));
         addRow(grid, u"方向"_s,
-               fields.either(planes[axis].lower, planes[axis].upper, [&, axis] { return sides[axis] > 0; },
-                             [&, axis](bool upper) { sides[axis] = upper ? 1 : -1; }));
+               fields.either(
+                   planes[axis].lower, planes[axis].upper, [&, axis] { return sides[axis] > 0; },
+                   [&, axis](bool upper) { sides[axis] = upper ? 1 : -1; }));
         band->addWidget(framed(planes[axis].title, grid), 1);
     }
     auto *content = new QVBoxLayout;
@@ -79,10 +82,11 @@ void showModelCreateDefaultForm(QWidget *owner)
     dialog.setObjectName(u"ModelCreateDefaultForm"_s);
     dialog.setWindowTitle(u"新規形状作成方法の設定"_s);
     FieldSet &fields = dialog.fields();
-    const auto rules = fields.options({u"高さ固定"_s, u"壁のデフォルト高さと同じ"_s, u"底面の長い辺と同じ"_s,
-                                       u"底面の短い辺と同じ"_s, u"底面の辺の長さの平均値"_s},
-                                      [&] { return int(values.ModelDefaultHeightSW); },
-                                      [&](int rule) { values.ModelDefaultHeightSW = HeightRule(rule); });
+    const auto rules = fields.options(
+        {u"高さ固定"_s, u"壁のデフォルト高さと同じ"_s, u"底面の長い辺と同じ"_s, u"底面の短い辺と同じ"_s,
+         u"底面の辺の長さの平均値"_s},
+        [&] { return int(values.ModelDefaultHeightSW); },
+        [&](int rule) { values.ModelDefaultHeightSW = HeightRule(rule); });
     NumberEdit *fixed = fields.length(values.ModelDefaultHeight, smallestLength(), Highest);
     fixed->setAccessibleName(rules.first()->text());
     fields.onShow([&] { fixed->setEnabled(values.ModelDefaultHeightSW == HeightRule::Fixed); });

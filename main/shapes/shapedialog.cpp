@@ -9,8 +9,8 @@
 #include "main/foundation/undoinfo.h"
 #include "main/link/plugins.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/shapes/routeeditor.h"
 #include "main/shapes/fielddialog.h"
+#include "main/shapes/routeeditor.h"
 #include "main/shapes/shapepage.h"
 #include "main/shapes/shapesample.h"
 #include "main/uistate/uictl.h"
@@ -23,7 +23,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 struct KindRow {
     ShapeKind kind;

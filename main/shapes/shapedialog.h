@@ -12,7 +12,8 @@ void openShapeDialog();
 /// Null while none is open.
 QDialog *shapeDialog();
 
-namespace MDL_MAIN {
+namespace MDL_MAIN
+{
 /// Locked: the shape has no handles at all.
 bool IsShapeHandleAllOffFor(int model, int shape);
 // These two mean the selected shape.

@@ -17,7 +17,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr double SmallestSize = 0.1;
 constexpr double SquareMetresPerTsubo = 3.3;
@@ -42,11 +43,16 @@ double usualHeight(const ShapeDraft &draft)
         return defaults.FloorDefaultHeight;
     const glm::dvec2 sides = glm::abs(wayOf(draft));
     switch (defaults.ModelDefaultHeightSW) {
-    case HeightRule::Fixed: return defaults.ModelDefaultHeight;
-    case HeightRule::AsWalls: return defaults.WallDefaultHeight;
-    case HeightRule::LongerSide: return std::max(sides.x, sides.y);
-    case HeightRule::ShorterSide: return std::min(sides.x, sides.y);
-    case HeightRule::MeanOfSides: break;
+    case HeightRule::Fixed:
+        return defaults.ModelDefaultHeight;
+    case HeightRule::AsWalls:
+        return defaults.WallDefaultHeight;
+    case HeightRule::LongerSide:
+        return std::max(sides.x, sides.y);
+    case HeightRule::ShorterSide:
+        return std::min(sides.x, sides.y);
+    case HeightRule::MeanOfSides:
+        break;
     }
     return (sides.x + sides.y) / 2;
 }
@@ -68,9 +74,8 @@ Placement posture(const ShapeDraft &draft)
         isWall(draft) ? glm::dvec2(glm::length(way), g_CreationDefaults.WallDefaultThickness) : glm::abs(way);
     const double angle = isWall(draft) ? glm::degrees(std::atan2(way.y, way.x)) : 0;
     const bool positive = draft.height() > 0;
-    const Vec3 rotations[] = {{positive ? -90 : 90, -angle, 0},
-                              {positive ? 90 : -90, angle - 90, 90},
-                              {positive ? 0 : 180, 0, angle}};
+    const Vec3 rotations[] = {
+        {positive ? -90 : 90, -angle, 0}, {positive ? 90 : -90, angle - 90, 90}, {positive ? 0 : 180, 0, angle}};
     return {.rotation = rotations[draft.plane], .scale = {base, std::abs(draft.height())}};
 }
 

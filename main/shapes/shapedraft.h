@@ -47,7 +47,8 @@ struct ShapeDraft {
     QString sides() const;
 };
 
-namespace MDL_MAIN {
+namespace MDL_MAIN
+{
 /// The end, moved so that the shorter side of the base grows to the longer one.
 Vec3 ConstrainToSquare(int pane, const Vec3 &start, Vec3 end);
 

@@ -19,7 +19,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 /// A range of angles that is built of straight pieces.
 struct Arc {
@@ -230,8 +231,13 @@ void addFields(ShapePage &page, SphereParameter &p)
 {
     QBoxLayout *band = page.addBand();
     addArc(page, band, u"縦断面"_s,
-           {.start = p.verticalStart, .end = p.verticalEnd, .divisions = p.verticalDivisions, .fewest = 2, .most = 50,
-            .closed = p.closed, .latitudes = true});
+           {.start = p.verticalStart,
+            .end = p.verticalEnd,
+            .divisions = p.verticalDivisions,
+            .fewest = 2,
+            .most = 50,
+            .closed = p.closed,
+            .latitudes = true});
     addArc(page, band, u"横断面"_s, {p.horizontalStart, p.horizontalEnd, p.horizontalDivisions, 2, 80, p.closed});
     addRow(addFrame(page.addBand(), u"断面"_s), {}, page.fields.either(u"無し"_s, u"有り"_s, p.closed));
 }

@@ -8,7 +8,8 @@
 
 #include <QPainter>
 
-namespace {
+namespace
+{
 
 constexpr int Perspective = 3;
 constexpr unsigned OffScreen = 0x8, Antialiased = 0x20 | 0x200;

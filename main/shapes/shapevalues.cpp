@@ -3,7 +3,8 @@
 #include "engine/materials.h"
 #include "engine/placement.h"
 
-namespace {
+namespace
+{
 
 SweepPath carriedPath(SweepPath path, const glm::dmat4 &matrix)
 {
@@ -23,21 +24,31 @@ KindValues readParameters(int model, int shape, const Placement &placement)
 {
     switch (ShapeKind(Qmi_GetShapeType(model, shape))) {
     case ShapeKind::Polyhedron:
-    case ShapeKind::Plugin: return read<PolyhedronValues>(Qmi_GetPolygonParameter, model, shape);
-    case ShapeKind::Sphere: return read<SphereParameter>(Qmi_GetSphereParameter, model, shape);
-    case ShapeKind::Cylinder: return read<CylinderParameter>(Qmi_GetCylinderParameter, model, shape);
-    case ShapeKind::Pole: return read<PoleParameter>(Qmi_GetPoleParameter, model, shape);
-    case ShapeKind::Ring: return read<RingParameter>(Qmi_GetRingParameter, model, shape);
-    case ShapeKind::Revolve: return read<RevolveParameter>(Qmi_GetRevolveParameter, model, shape);
-    case ShapeKind::Pull: return read<PullParameter>(Qmi_GetPullParameter, model, shape);
-    case ShapeKind::Wall: return read<WallParameter>(Qmi_GetWallParameter, model, shape);
-    case ShapeKind::Roof: return read<RoofParameter>(Qmi_GetRoofParameter, model, shape);
+    case ShapeKind::Plugin:
+        return read<PolyhedronValues>(Qmi_GetPolygonParameter, model, shape);
+    case ShapeKind::Sphere:
+        return read<SphereParameter>(Qmi_GetSphereParameter, model, shape);
+    case ShapeKind::Cylinder:
+        return read<CylinderParameter>(Qmi_GetCylinderParameter, model, shape);
+    case ShapeKind::Pole:
+        return read<PoleParameter>(Qmi_GetPoleParameter, model, shape);
+    case ShapeKind::Ring:
+        return read<RingParameter>(Qmi_GetRingParameter, model, shape);
+    case ShapeKind::Revolve:
+        return read<RevolveParameter>(Qmi_GetRevolveParameter, model, shape);
+    case ShapeKind::Pull:
+        return read<PullParameter>(Qmi_GetPullParameter, model, shape);
+    case ShapeKind::Wall:
+        return read<WallParameter>(Qmi_GetWallParameter, model, shape);
+    case ShapeKind::Roof:
+        return read<RoofParameter>(Qmi_GetRoofParameter, model, shape);
     case ShapeKind::Sweep: {
         auto sweep = read<SweepParameter>(Qmi_GetSweepParameter, model, shape);
         sweep.path = carriedPath(sweep.path, glm::inverse(shapeMatrix(placement)));
         return sweep;
     }
-    case ShapeKind::Box: break;
+    case ShapeKind::Box:
+        break;
     }
     return {};
 }

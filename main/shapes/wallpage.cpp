@@ -10,7 +10,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 enum Opening { NoOpening, Door, Window };
 
@@ -132,17 +133,20 @@ void addFields(ShapePage &page, WallParameter &wall)
     FieldSet &fields = page.fields;
     QGridLayout *grid = fieldGrid();
     addRow(grid, {},
-           fields.list({u"開口部なし"_s, u"ドア開口"_s, u"窓開口"_s}, [&] { return wall.opening; },
-                       [&](int opening) { changeOpening(wall, opening); }));
+           fields.list(
+               {u"開口部なし"_s, u"ドア開口"_s, u"窓開口"_s}, [&] { return wall.opening; },
+               [&](int opening) { changeOpening(wall, opening); }));
     for (const auto &measure : measures) {
         const auto side = [&, axis = measure.axis] {
             return std::max(1e-3, std::abs(page.values.placement.scale[axis]));
         };
         double &share = wall.*measure.share;
-        NumberEdit *edit = fields.number(new LengthEdit, [&, side] { return share * side(); }, [&, side](double length) {
-            share = length / side();
-            keepInside(wall);
-        });
+        NumberEdit *edit = fields.number(
+            new LengthEdit, [&, side] { return share * side(); },
+            [&, side](double length) {
+                share = length / side();
+                keepInside(wall);
+            });
         fields.onShow([=, &wall] {
             edit->setRange(0, side() * (measure.taken ? std::max(0.0, 1 - wall.*measure.taken) : 1));
             edit->setEnabled(wall.opening >= measure.fromOpening);
@@ -159,7 +163,8 @@ void addFields(ShapePage &page, WallParameter &wall)
     page.acceptsValues = [&] {
         if (wall.opening == NoOpening || wall.openingWidth < 1 - 1e-6 || wall.openingHeight < 1 - 1e-6)
             return true;
-        QMessageBox::warning(page.dialog, page.dialog->windowTitle(), u"穴の大きさは、壁の大きさと同じにはできません。"_s);
+        QMessageBox::warning(page.dialog, page.dialog->windowTitle(),
+                             u"穴の大きさは、壁の大きさと同じにはできません。"_s);
         return false;
     };
 }

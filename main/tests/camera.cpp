@@ -3,7 +3,8 @@
 
 #include <QSignalSpy>
 
-namespace {
+namespace
+{
 
 TEST_F(Looking, AnOrbitKeepsTheDistanceAndIsOneStep)
 {

@@ -31,7 +31,9 @@ TEST(CommandSender, ReportsAMissingPartnerAndFindsARestartedOne)
         QSignalSpy arrived(&partner, &DataReceiver::OnDataArrived);
         EXPECT_TRUE(post());
         ASSERT_TRUE(arrived.wait());
-        EXPECT_EQ(arrived[0], (QVariantList{1001, streamBytes(20, 0, 1001, 4, 0, 32, 10, 1, 4) + "\x91\x53\x91\xCC" + QByteArray(12, '\0')}));
+        EXPECT_EQ(arrived[0], (QVariantList{1001, streamBytes(20, 0, 1001, 4, 0, 32, 10, 1, 4) + "\x91\x53\x91\xCC" +
+                                                      QByteArray(12, '\0')}));
     }
-    EXPECT_EQ(reports, QStringList{u"SendCommand 送信先のウィンドウが見つかりませんでした。送信先：2　コマンドタイプ：1001"_s});
+    EXPECT_EQ(reports,
+              QStringList{u"SendCommand 送信先のウィンドウが見つかりませんでした。送信先：2　コマンドタイプ：1001"_s});
 }

@@ -70,7 +70,10 @@ protected:
         Qmi_GetPosInWindow(pane, point, x, y);
         return QPointF(x, y).toPoint();
     }
-    void click(int in, QPoint at, Qt::KeyboardModifiers keys = {}) { QTest::mouseClick(pane(in), Qt::LeftButton, keys, at); }
+    void click(int in, QPoint at, Qt::KeyboardModifiers keys = {})
+    {
+        QTest::mouseClick(pane(in), Qt::LeftButton, keys, at);
+    }
     void moveMouse(int in, QPoint to, Qt::MouseButtons held = {}, Qt::KeyboardModifiers keys = {})
     {
         QMouseEvent event(QEvent::MouseMove, to, pane(in)->mapToGlobal(to), Qt::NoButton, held, keys);

@@ -1,3 +1,4 @@
+#include "main/views/displaymodes.h"
 #include "HostUtil/extendblocks.h"
 #include "bench/house/house.h"
 #include "controls/numberedit.h"
@@ -12,14 +13,14 @@
 #include "main/tests/looking.h"
 #include "main/views/actionview.h"
 #include "main/views/background.h"
-#include "main/views/displaymodes.h"
 #include "main/views/renderform.h"
 #include "main/views/shasen.h"
 
 #include <QGroupBox>
 #include <QTemporaryDir>
 
-namespace {
+namespace
+{
 
 class Showing : public Looking
 {
@@ -42,7 +43,8 @@ protected:
     {
         const int part = Qmi_CreateChildParts(0), model = Qmi_CreateModel();
         Qmi_AddModel(part, model);
-        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall), {position, {0, 0, angle}, {8000, 100, 3000}});
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall),
+                           {position, {0, 0, angle}, {8000, 100, 3000}});
         return part;
     }
     static void addMotion(int part, const MotionKey &end)
@@ -90,7 +92,8 @@ TEST_F(Showing, WindowsGoWithTheirOwnWallAlthoughTheyShareAModel)
     const House house = makeHouse();
     choose("FixedViewMenu(3)");
     const auto seen = [&] {
-        return std::ranges::count_if(house.windows, [](int window) { return !Qmi_Select(window, rayTo(window)).empty(); });
+        return std::ranges::count_if(house.windows,
+                                     [](int window) { return !Qmi_Select(window, rayTo(window)).empty(); });
     };
     ASSERT_EQ(seen(), std::ssize(house.windows));
     choose("WallDispModeSubMenu(1)");
@@ -171,7 +174,8 @@ TEST_F(Showing, ThePerspectiveTakesTheProportionsOfALargePictureAndLeavesTheOthe
     QImage photograph(4000, 3000, QImage::Format_RGB32);
     photograph.fill(Qt::blue);
     ASSERT_TRUE(photograph.save(folder.filePath(u"a.jpg"_s)));
-    Bak_Image::Bak_SetBackData({BackgroundInfo::Picture, {}, folder.filePath(u"a.jpg"_s), BackgroundInfo::PaneToPicture});
+    Bak_Image::Bak_SetBackData(
+        {BackgroundInfo::Picture, {}, folder.filePath(u"a.jpg"_s), BackgroundInfo::PaneToPicture});
     answerNextDialog([](QDialog &dialog) { dialog.accept(); });
     choose("BackImageMenu");
     EXPECT_NEAR(pane(PanePerspective)->width() * 0.75, pane(PanePerspective)->height(), 1);

@@ -28,7 +28,8 @@
 
 using testing::ElementsAre;
 
-namespace {
+namespace
+{
 QByteArray bytesOf(const QString &path)
 {
     QFile file(path);
@@ -184,8 +185,9 @@ TEST_F(Documents, WaysOfShowingAHouseAreNoChange)
     ASSERT_TRUE(Mai_SaveTempRxmFile(path()));
     FileNew();
     ASSERT_TRUE(OpenHandedOverFile(path()));
-    for (const char *command : {"WallDispModeSubMenu(1)", "FixedViewMenu(4)", "WallDispModeSubMenu(2)", "WallDispModeSubMenu(0)",
-                                "PartsDispModeSelect(1)", "ShadingModeMenu", "GridModeMenu", "EditModeMenu", "ResetAllMenu"}) {
+    for (const char *command :
+         {"WallDispModeSubMenu(1)", "FixedViewMenu(4)", "WallDispModeSubMenu(2)", "WallDispModeSubMenu(0)",
+          "PartsDispModeSelect(1)", "ShadingModeMenu", "GridModeMenu", "EditModeMenu", "ResetAllMenu"}) {
         choose(command);
         click(PaneTop, pixel(PaneTop, {1500, 1500, 0}));
         EXPECT_FALSE(isDocumentModified()) << command;
@@ -198,8 +200,12 @@ TEST_F(Documents, WaysOfShowingAHouseAreNoChange)
 TEST_F(Documents, WorkIsGivenUpOnlyAfterNoOrASaveThatSucceeded)
 {
     addBox({0, 0, 0});
-    const Answers user{press(QMessageBox::Cancel, u"保存しますか"), press(QMessageBox::Yes), press(u"キャンセル"),
-                       press(QMessageBox::Yes), saveAs(path()), press(QMessageBox::No)};
+    const Answers user{press(QMessageBox::Cancel, u"保存しますか"),
+                       press(QMessageBox::Yes),
+                       press(u"キャンセル"),
+                       press(QMessageBox::Yes),
+                       saveAs(path()),
+                       press(QMessageBox::No)};
     for (const int left : {1, 1, 0}) {
         choose("InitMenu");
         EXPECT_EQ(parts(), left);
@@ -369,7 +375,8 @@ TEST_F(Documents, APictureThatIsMissingIsLeftOutOnlyOnPurpose)
     lost.name = u"木目.png"_s;
     Qmi_SetShapeTexture(Qmi_GetPartsModelIndex(addBox({0, 0, 0})), 0, create(&SceneData::textures, lost));
     for (const bool agreed : {false, true}) {
-        const Answers user{saveAs(path()), agreed ? press(u"この画像を含めずに", lost.name) : press(QMessageBox::Cancel)};
+        const Answers user{saveAs(path()),
+                           agreed ? press(u"この画像を含めずに", lost.name) : press(QMessageBox::Cancel)};
         choose("WriteMenu(1)");
         EXPECT_EQ(QFile::exists(path()), agreed);
         EXPECT_EQ(isDocumentModified(), !agreed);
@@ -405,8 +412,9 @@ TEST_F(Documents, AutoSaveWaitsForItsTimeAndForChangesAndKeepsFiveCopies)
 TEST_F(Documents, PartsDrawingsAndScriptsAreImportedAsOneStepEach)
 {
     Qmi_SaveFile(addBox({0, 0, 0}), path(u"椅子.q3d"_s), {});
-    replaceFile(path(u"屋根.DXF"_s), "0\nSECTION\n2\nENTITIES\n0\n3DFACE\n8\nA\n10\n0\n20\n0\n30\n0\n11\n900\n21\n0\n31\n0\n"
-                                     "12\n0\n22\n900\n32\n0\n13\n0\n23\n900\n33\n0\n0\nENDSEC\n0\nEOF\n");
+    replaceFile(path(u"屋根.DXF"_s),
+                "0\nSECTION\n2\nENTITIES\n0\n3DFACE\n8\nA\n10\n0\n20\n0\n30\n0\n11\n900\n21\n0\n31\n0\n"
+                "12\n0\n22\n900\n32\n0\n13\n0\n23\n900\n33\n0\n0\nENDSEC\n0\nEOF\n");
     RXScene script;
     script.SetRoot(RXFrame(u"棚"_s));
     ASSERT_TRUE(script.Save(path(u"a.rxs"_s), false));

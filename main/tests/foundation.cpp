@@ -15,15 +15,12 @@ using namespace Qt::StringLiterals;
 TEST(ToolWindowPlace, StaysBesideTheMainWindowAndOnTheScreen)
 {
     const QRect screen(0, 0, 1920, 1080), mainWindow(100, 100, 1000, 800);
-    const struct
-    {
+    const struct {
         QSize size;
         QPoint offset, place;
     } cases[] = {
-        {{300, 200}, {0, 0}, {800, 700}},
-        {{300, 200}, {20, -10}, {820, 690}},
-        {{300, 200}, {5000, 5000}, {1620, 880}},
-        {{300, 200}, {-5000, -5000}, {0, 0}},
+        {{300, 200}, {0, 0}, {800, 700}},        {{300, 200}, {20, -10}, {820, 690}},
+        {{300, 200}, {5000, 5000}, {1620, 880}}, {{300, 200}, {-5000, -5000}, {0, 0}},
         {{3000, 2000}, {0, 0}, {0, 0}}, // larger than the screen: the title can still be reached
     };
     for (const auto &[size, offset, place] : cases)

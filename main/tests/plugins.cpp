@@ -10,7 +10,8 @@
 #include "platform/files.h"
 #include "tests/harness/answers.h"
 
-namespace {
+namespace
+{
 class Plugins : public Designer
 {
 protected:

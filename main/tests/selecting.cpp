@@ -6,7 +6,8 @@
 #include "main/parts/allocateform.h"
 #include "main/parts/placement.h"
 
-namespace {
+namespace
+{
 
 class Selecting : public Designer
 {

@@ -7,7 +7,8 @@
 #include "main/shapes/shapedraft.h"
 #include "main/tests/designer.h"
 
-namespace {
+namespace
+{
 
 enum { Slab, Wall, Roof, Sphere, Box, Cylinder };
 

@@ -13,7 +13,8 @@
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-namespace {
+namespace
+{
 
 class ShapeDialogs : public Designer
 {

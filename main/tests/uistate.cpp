@@ -132,7 +132,8 @@ TEST_F(UiState, NewLevelBecomesTheCurrentOne)
 TEST_F(UiState, HouseGetsATabForEachStorey)
 {
     const QMap<QString, int> house = addHouse();
-    EXPECT_THAT(tabs(), ElementsAre("　全体　", "　地下　", "", "　２階　", "１階屋根", "", "　１階　", "１階外壁", "　敷地　"));
+    EXPECT_THAT(tabs(), ElementsAre("　全体　", "　地下　", "", "　２階　", "１階屋根", "", "　１階　", "１階外壁",
+                                    "　敷地　"));
     EXPECT_EQ(g_SiteLayer, house[u"▼基礎"_s]);
 
     clickTab(6);
@@ -190,8 +191,8 @@ TEST_F(UiState, ElevationsOfAHouseAreNamedByTheCompass)
     EXPECT_TRUE(marked("SplitAMenu(6)")) << "the mark stays with the view";
     EXPECT_EQ(caption("SplitBMenu(3)"), "四面図右下に東立面図を表示(&I)");
 
-    const std::pair<double, QString> cases[] = {{45, u"南立面図"_s},   {135, u"東立面図"_s}, {180, u"北立面図"_s},
-                                                {-135, u"北立面図"_s}, {270, u"西立面図"_s}};
+    const std::pair<double, QString> cases[] = {
+        {45, u"南立面図"_s}, {135, u"東立面図"_s}, {180, u"北立面図"_s}, {-135, u"北立面図"_s}, {270, u"西立面図"_s}};
     for (const auto &[north, front] : cases) {
         SetDirection(north);
         EXPECT_EQ(paneTitle(PaneFront), front) << north;

@@ -19,7 +19,8 @@
 #include <QListWidget>
 #include <QTemporaryDir>
 
-namespace {
+namespace
+{
 
 class Viewpoints : public Looking
 {
@@ -43,7 +44,10 @@ protected:
         edit->check();
     }
     static double shown(QWidget *form, const QString &field) { return form->findChild<NumberEdit *>(field)->value(); }
-    void arrive() { ASSERT_TRUE(QTest::qWaitFor([] { return g_UndoInfo.UndoType() != QME_UNDO_NONE; }, 60000)); }
+    void arrive()
+    {
+        ASSERT_TRUE(QTest::qWaitFor([] { return g_UndoInfo.UndoType() != QME_UNDO_NONE; }, 60000));
+    }
 };
 
 TEST_F(Viewpoints, ARegisteredViewComesBackFromTheFile)
@@ -141,8 +145,8 @@ TEST_F(Viewpoints, ListsPreviewAndStayRightAfterADeletion)
 
 TEST_F(Viewpoints, FixedViewsLookFromTheirSideAtAllOfTheScene)
 {
-    const std::pair<int, glm::ivec3> eyes[] = {{2, {0, 0, 1}},  {3, {0, -1, 1}},  {4, {0, 1, 1}}, {5, {-1, 0, 1}},
-                                               {6, {1, 0, 1}},  {7, {-1, -1, 1}}, {8, {1, -1, 1}}};
+    const std::pair<int, glm::ivec3> eyes[] = {{2, {0, 0, 1}}, {3, {0, -1, 1}},  {4, {0, 1, 1}}, {5, {-1, 0, 1}},
+                                               {6, {1, 0, 1}}, {7, {-1, -1, 1}}, {8, {1, -1, 1}}};
     for (const auto &[entry, side] : eyes) {
         choose({"FixedViewMenu", entry});
         EXPECT_EQ(glm::ivec3(glm::sign(glm::round(currentView().eye - middle))), side) << entry;
@@ -158,8 +162,8 @@ TEST_F(Viewpoints, FixedViewsLookFromTheirSideAtAllOfTheScene)
 TEST_F(Viewpoints, RoomsBringTheirViewsAndShowTheirCeilings)
 {
     const float numbers[] = {0, 100, 200, 1500, 0, 1, 0, 70, 0, 3000};
-    Qmi_SetPartsExtendBlockDataEx(
-        box, 307, QByteArray(reinterpret_cast<const char *>(numbers), 40) + QByteArray("\3\0LDK", 5));
+    Qmi_SetPartsExtendBlockDataEx(box, 307,
+                                  QByteArray(reinterpret_cast<const char *>(numbers), 40) + QByteArray("\3\0LDK", 5));
     CommandForm::SetNWizID(box, 12);
     emit events().documentReplaced();
     EXPECT_TRUE(hasRoomView(addBox({}, {1, 1, 1}, box)));
@@ -275,8 +279,11 @@ TEST(NaviInfo, TheViewFollowsTheStepsUnlessTheUserMovedItDuringThisKindOfWork)
 {
     NaviInfoClass navi;
     navi.SetCurrentNavi(u"CHCK_EXTR"_s);
-    for (const auto &[code, follows] : {std::pair{u"EXMT_ROOF"_s, false}, {u"SOME_CODE"_s, false}, {u"PRTS_FLOR"_s, true},
-                                        {u"WALK_WALK"_s, true}, {u"WALK_AUTO"_s, true}}) {
+    for (const auto &[code, follows] : {std::pair{u"EXMT_ROOF"_s, false},
+                                        {u"SOME_CODE"_s, false},
+                                        {u"PRTS_FLOR"_s, true},
+                                        {u"WALK_WALK"_s, true},
+                                        {u"WALK_AUTO"_s, true}}) {
         navi.NaviViewChanged = true;
         navi.SetCurrentNavi(code);
         EXPECT_EQ(navi.CheckIfViewChange(NaviInfoClass::Viewpoint), follows) << code.toStdString();

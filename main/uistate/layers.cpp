@@ -18,7 +18,8 @@ using RX_UICTL::Layer;
 std::array<int, 5> g_ExteriorWallLayers, g_RoofLayers, g_InteriorLayers;
 int g_SiteLayer = -1;
 
-namespace {
+namespace
+{
 
 const QString wholeHouse = u"　全体　"_s, site = u"　敷地　"_s, basement = u"　地下　"_s, storeys = u"*階　"_s;
 constexpr int gap = -1;
@@ -29,10 +30,7 @@ struct Lists {
     QString litPattern;
 } lists;
 
-const QList<Layer> &decidingList()
-{
-    return g_LayerMode == FloorLayers ? lists.placements : lists.parts;
-}
+const QList<Layer> &decidingList() { return g_LayerMode == FloorLayers ? lists.placements : lists.parts; }
 
 int indexOf(const QList<Layer> &list, int part)
 {
@@ -40,15 +38,9 @@ int indexOf(const QList<Layer> &list, int part)
     return part == gap || found == list.end() ? -1 : int(found - list.begin());
 }
 
-int chosenPart()
-{
-    return g_LayerMode == FloorLayers ? g_PlacementLayer : EditSelection.CurrentParts;
-}
+int chosenPart() { return g_LayerMode == FloorLayers ? g_PlacementLayer : EditSelection.CurrentParts; }
 
-Tab3DKV3 &bar()
-{
-    return MainWindow::instance()->floorTab();
-}
+Tab3DKV3 &bar() { return MainWindow::instance()->floorTab(); }
 
 bool matches(const QString &caption, const QString &pattern)
 {
@@ -204,25 +196,13 @@ void clickTab(int tab)
 
 } // namespace
 
-bool hasFloorPlan()
-{
-    return Qmi_GetWizardPartsNumEx(FloorPlanWizard) > 0;
-}
+bool hasFloorPlan() { return Qmi_GetWizardPartsNumEx(FloorPlanWizard) > 0; }
 
-bool RX_UICTL::IsWizardParts(int part)
-{
-    return Qmi_GetWizardPartsID(part);
-}
+bool RX_UICTL::IsWizardParts(int part) { return Qmi_GetWizardPartsID(part); }
 
-const QList<Layer> &RX_UICTL::partsLayers()
-{
-    return lists.parts;
-}
+const QList<Layer> &RX_UICTL::partsLayers() { return lists.parts; }
 
-const QList<Layer> &RX_UICTL::placementLayers()
-{
-    return lists.placements;
-}
+const QList<Layer> &RX_UICTL::placementLayers() { return lists.placements; }
 
 void RX_UICTL::FillPartsLayerList()
 {

@@ -24,18 +24,21 @@ void Mai_DispSelectLevel(int part);
 /// The cameras at their start, showing all of the current level.
 void fitViewsToLevel();
 
-namespace RX_MAIN {
+namespace RX_MAIN
+{
 /// Another mode begins at the root.
 void ResetLayerCombos(LayerMode mode);
-}
+} // namespace RX_MAIN
 
-namespace Prt_NameForm {
+namespace Prt_NameForm
+{
 /// Asks for a name and makes a new, empty part the current level.
 void createLevel();
 void createLevelIn(int parent);
-}
+} // namespace Prt_NameForm
 
-namespace RX_UICTL {
+namespace RX_UICTL
+{
 
 struct Layer {
     QString caption;
@@ -52,7 +55,8 @@ void FillPartsLayerList();
 bool SetCurrentLayer(int entry);
 /// While walking, chooses the storey to walk on; the placement layer stays.
 bool SelectWizardParts(int entry);
-/// Shows the part's tab as the chosen one. With `PartsLayers` it becomes the placement layer, or none if it is no layer.
+/// Shows the part's tab as the chosen one. With `PartsLayers` it becomes the placement layer, or none if it is no
+/// layer.
 void SelectPartsLayer(int part);
 /// With `FloorLayers`: the part becomes the placement layer, and its tab the chosen one.
 void SelectPlacementLayer(int part);

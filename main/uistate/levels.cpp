@@ -16,7 +16,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 PaneViews viewsOfTopLevel; // when it was left
 

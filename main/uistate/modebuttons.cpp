@@ -4,7 +4,8 @@
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 
-namespace {
+namespace
+{
 
 void connectSelectButton(Actions &actions)
 {

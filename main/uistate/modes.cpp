@@ -17,7 +17,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 void markEntries(Actions &actions)
 {
@@ -29,7 +30,8 @@ void markEntries(Actions &actions)
     actions.check("GridModeMenu", Qmi_GetGridMode() & GridShown);
     actions.check("GuideGridModeMenu", Qmi_GetGridMode() & GuideGridShown);
     actions.check("GravityMenu", g_GravityMode);
-    actions.check("AddPartsToListMenu", inMode(ModePartSelected) && Qmi_GetPartsLayerDispSW(EditSelection.SelectedParts));
+    actions.check("AddPartsToListMenu",
+                  inMode(ModePartSelected) && Qmi_GetPartsLayerDispSW(EditSelection.SelectedParts));
 }
 
 void nameReturnEntry(Actions &actions)
@@ -87,9 +89,9 @@ void RX_UICTL::UpdateUndoMenus()
 void RX_UICTL::ShowEditingMenus(bool shown)
 {
     Actions &actions = MainWindow::instance()->actions();
-    for (const char *name : {"EditMenu", "EnvMenu(0)", "AlignToGridMenu", "ModelCreateDefaultMenu", "AllocateBaseSet",
-                             "PersAxisMenu", "InitMenu", "ReadMenu", "CopyClipboardMenu", "WriteMenu(0)", "WriteMenu(1)",
-                             "ImagePrintMenu"}) {
+    for (const char *name :
+         {"EditMenu", "EnvMenu(0)", "AlignToGridMenu", "ModelCreateDefaultMenu", "AllocateBaseSet", "PersAxisMenu",
+          "InitMenu", "ReadMenu", "CopyClipboardMenu", "WriteMenu(0)", "WriteMenu(1)", "ImagePrintMenu"}) {
         actions.show(name, shown);
         actions.enable(name, shown);
     }

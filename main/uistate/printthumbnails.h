@@ -12,11 +12,12 @@ struct PrintThumbnailSet {
         QPointF origin; // where the picture shows the scene's origin, from its upper left corner
         QString path;
     };
-    double scale = 0; // pixels for a millimetre
+    double scale = 0;                // pixels for a millimetre
     std::array<Picture, 5> pictures; // from +X, from -X, from +Y, from -Y, from above
 };
 
-namespace RX_UICTL {
+namespace RX_UICTL
+{
 /// Of this level, with hidden levels in this display mode; -1 takes the present ones. The pictures become files in the
 /// folder; without a folder they are only measured. False, with an empty set, when there is nothing to draw or a file
 /// cannot be written. The views stay as they are.

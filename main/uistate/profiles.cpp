@@ -11,7 +11,8 @@
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 
-namespace {
+namespace
+{
 
 struct Profile {
     Actions &actions;
@@ -67,8 +68,8 @@ void Profile::menuBar() const
 
 void Profile::files() const
 {
-    allow(!walk && !tree, {"InitMenu", "OpenMenu", "WriteMenu(1)", "WriteMenu(2)", "ImagePrintMenu", "OpenFileName",
-                           "AutoSaveFile"});
+    allow(!walk && !tree,
+          {"InitMenu", "OpenMenu", "WriteMenu(1)", "WriteMenu(2)", "ImagePrintMenu", "OpenFileName", "AutoSaveFile"});
     allow(!walk, {"OpenScriptMenu", "ReadMenu", "CopyClipboardMenu", "PrintMenu", "SendMailMenu", "ExecutePNOMenu",
                   "GazouKakouMenu(0)", "GazouKakouMenu(1)"});
     allow(!walk && !inMode(ModeMeasure), "ExportDataMenu", {0, 1});
@@ -122,8 +123,8 @@ void Profile::levels() const
 
 void Profile::views() const
 {
-    const bool displayStates = editing || path || walk || lighting
-                               || inMode(ModeLightDialog, ModeViewpointDialog, ModeSunlightSetup, ModeInteriorDiagnosis);
+    const bool displayStates = editing || path || walk || lighting ||
+                               inMode(ModeLightDialog, ModeViewpointDialog, ModeSunlightSetup, ModeInteriorDiagnosis);
     allow(displayStates, {"PartsDispModeSelectMenu", "PartsDispButton", "WallDispButton"});
     allow(displayStates, "WallDispModeSubMenu", {0, 1, 2});
     allow(!dialog && !playing, {"ScrollButton", "CameraDragButton"});

@@ -13,7 +13,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr std::pair<std::string_view, const char16_t *> guides[] = {
     {"TwoSideView", u"２面表示に切り替えます"},
@@ -114,12 +115,6 @@ void RX_UICTL::Qmb_ChangeStatusbar()
         show(StatusPanel::Selection, {});
 }
 
-void Mai_PrintGridInterval()
-{
-    showLength(StatusPanel::GridInterval, u"グリッド"_s, Qmi_GetGridInterval());
-}
+void Mai_PrintGridInterval() { showLength(StatusPanel::GridInterval, u"グリッド"_s, Qmi_GetGridInterval()); }
 
-void Mai_PrintBaseSize()
-{
-    showLength(StatusPanel::BaseSize, u"基本サイズ"_s, baseSize());
-}
+void Mai_PrintBaseSize() { showLength(StatusPanel::BaseSize, u"基本サイズ"_s, baseSize()); }

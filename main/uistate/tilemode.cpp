@@ -3,7 +3,8 @@
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 
-namespace {
+namespace
+{
 
 struct {
     QString path;
@@ -33,15 +34,9 @@ bool RX_UICTL::SetCurrentQtb(const QString &path)
     return !path.isEmpty();
 }
 
-QString RX_UICTL::CurrentQtbPath()
-{
-    return current.path;
-}
+QString RX_UICTL::CurrentQtbPath() { return current.path; }
 
-std::optional<TextureFileMapping> RX_UICTL::CurrentQtbInfo()
-{
-    return current.info;
-}
+std::optional<TextureFileMapping> RX_UICTL::CurrentQtbInfo() { return current.info; }
 
 std::optional<QSizeF> RX_UICTL::GetQtbSize(const QString &path)
 {
@@ -61,7 +56,4 @@ void RX_UICTL::SetTileMode(bool on)
         emit events().tileModeChanged(on);
 }
 
-bool RX_UICTL::GetTileMode()
-{
-    return current.tileMode;
-}
+bool RX_UICTL::GetTileMode() { return current.tileMode; }

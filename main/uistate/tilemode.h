@@ -5,7 +5,8 @@
 
 #include <QSizeF>
 
-namespace RX_UICTL {
+namespace RX_UICTL
+{
 /// An empty path leaves no texture current. True when one is current afterwards.
 bool SetCurrentQtb(const QString &path);
 QString CurrentQtbPath();

@@ -8,7 +8,8 @@
 
 #include <numbers>
 
-namespace {
+namespace
+{
 
 constexpr int steps = 120;
 constexpr double seconds = 5;

@@ -5,7 +5,8 @@
 
 inline const QString g_TurnAroundPathName = QStringLiteral("一周まわす");
 
-namespace RX_UICTL {
+namespace RX_UICTL
+{
 /// Its number; -1 when the scene has none.
 int FindTurnAroundPath();
 void DeleteTurnAroundPath();

@@ -9,7 +9,8 @@
 class Actions;
 class MainWindow;
 
-namespace RX_UICTL {
+namespace RX_UICTL
+{
 /// The one way to another main mode. With the present mode it only brings the menus up to date.
 void ChangeMode(MainMode mode);
 /// The same for the present mode, without telling the areas.
@@ -24,7 +25,8 @@ void ShowStatusMessage(const QString &text);
 void Qmb_ChangeStatusbar();
 } // namespace RX_UICTL
 
-namespace RX_MAIN {
+namespace RX_MAIN
+{
 /// The guidance of a command in the status bar: "PersView", "SetTexture" … A key without a text empties it.
 void ShowCommandGuide(const char *key);
 /// Whether there is any shape in the part or below it.

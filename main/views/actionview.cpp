@@ -27,7 +27,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr int ActionViewItem = 17; // of the engine's settings
 constexpr double TimeStep = 0.1;
@@ -83,7 +84,8 @@ bool askForMoment(int part, double first, double last)
         auto *arrow = new QToolButton;
         arrow->setIcon(Pictures::icon(step < 0 ? u"arrow/left"_s : u"arrow/right"_s));
         arrow->setAutoRepeat(true);
-        QObject::connect(arrow, &QToolButton::clicked, &dialog, [&, step] { show((slider->value() + step) * TimeStep); });
+        QObject::connect(arrow, &QToolButton::clicked, &dialog,
+                         [&, step] { show((slider->value() + step) * TimeStep); });
         row->addWidget(arrow);
     }
     row->insertWidget(1, slider, 1);

@@ -3,12 +3,14 @@
 
 #include <QPointF>
 
-namespace ActionViewForm {
+namespace ActionViewForm
+{
 /// Lets the user choose the moment, as one step of undo. True when it was set or taken away.
 bool Execute(int part);
 } // namespace ActionViewForm
 
-namespace ActionView {
+namespace ActionView
+{
 /// Shows the poses of the part, or with 0 of the whole scene, or the parts at rest.
 void SwitchActionView(bool on, int part, bool alsoGlobal);
 void SetActionViewEnabled(bool on);

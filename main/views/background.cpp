@@ -17,7 +17,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 // Settings keep a colour as 0xBBGGRR.
 QColor fromStored(int value) { return value < 0 ? QColor() : QColor(value & 255, value >> 8 & 255, value >> 16 & 255); }
@@ -75,7 +76,8 @@ bool Bak_Image::Bak_SetBackData(const BackgroundInfo &background, bool storeInMo
     const QString &path = background.path;
     const bool picture = background.type == BackgroundInfo::Picture && !path.isEmpty();
     if (picture && readPicture(path).isNull()) {
-        DBG_UTIL::PutLog(u"Bak_SetBackData:"_s + path + (QFileInfo(path).isFile() ? u" の変換エラー"_s : u" アクセスエラー"_s));
+        DBG_UTIL::PutLog(u"Bak_SetBackData:"_s + path +
+                         (QFileInfo(path).isFile() ? u" の変換エラー"_s : u" アクセスエラー"_s));
         return false;
     }
     const bool kept = picture && path.endsWith(u".qbp", Qt::CaseInsensitive);

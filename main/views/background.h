@@ -23,7 +23,8 @@ struct BackgroundInfo {
     bool operator==(const BackgroundInfo &) const = default;
 };
 
-namespace Bak_Image {
+namespace Bak_Image
+{
 BackgroundInfo current();
 /// False, and no change, when the picture is missing or none. Makes no step and draws nothing.
 bool Bak_SetBackData(const BackgroundInfo &background, bool storeInModel = true);

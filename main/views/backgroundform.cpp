@@ -21,7 +21,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 const QStringList PicturePatterns = {u"*.jpg"_s, u"*.jpeg"_s, u"*.png"_s, u"*.bmp"_s, u"*.qbp"_s};
 
@@ -65,8 +66,8 @@ BackgroundForm::BackgroundForm(QWidget *owner) : QDialog(owner)
     layOut();
     const bool picture = m_opening.type == BackgroundInfo::Picture;
     (picture ? m_picture : m_colour)->setChecked(true);
-    m_stretch->setChecked(!picture || m_opening.fit == BackgroundInfo::PictureToPane
-                          || m_opening.fit == BackgroundInfo::KeptInModel);
+    m_stretch->setChecked(!picture || m_opening.fit == BackgroundInfo::PictureToPane ||
+                          m_opening.fit == BackgroundInfo::KeptInModel);
     m_fitPane->setChecked(picture && m_opening.fit == BackgroundInfo::PaneToPicture);
     m_grid->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // its coming and going would change the columns
     m_grid->setLoader(backgroundThumbnail);
@@ -124,7 +125,8 @@ void BackgroundForm::layOut()
 void BackgroundForm::listPictures(const QString &other)
 {
     std::vector<ThumbnailGrid::Item> items;
-    for (const QFileInfo &file : QDir(dataFolder() + u"/back"_s).entryInfoList(PicturePatterns, QDir::Files, QDir::Name))
+    for (const QFileInfo &file :
+         QDir(dataFolder() + u"/back"_s).entryInfoList(PicturePatterns, QDir::Files, QDir::Name))
         items.push_back({file.filePath(), {}});
     const auto placeOfOther = [&] { return std::ranges::find(items, other, &ThumbnailGrid::Item::path); };
     if (placeOfOther() == items.end() && QFileInfo(other).isFile())
@@ -137,7 +139,8 @@ void BackgroundForm::listPictures(const QString &other)
 void BackgroundForm::choosePicture(const QString &path)
 {
     if (!Bak_Image::Bak_SetBackData({BackgroundInfo::Picture, {}, path})) {
-        QMessageBox::warning(this, windowTitle(), u"「%1」は画像として読み込めません。"_s.arg(QFileInfo(path).fileName()));
+        QMessageBox::warning(this, windowTitle(),
+                             u"「%1」は画像として読み込めません。"_s.arg(QFileInfo(path).fileName()));
         return;
     }
     m_loaded = path;
@@ -148,9 +151,9 @@ void BackgroundForm::choosePicture(const QString &path)
 void BackgroundForm::browse()
 {
     const QString patterns = PicturePatterns.join(u' ');
-    const QString path = QFileDialog::getOpenFileName(this, u"背景にする画像"_s,
-                                                      QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
-                                                      u"画像 (%1 %2)"_s.arg(patterns, patterns.toUpper()));
+    const QString path = QFileDialog::getOpenFileName(
+        this, u"背景にする画像"_s, QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
+        u"画像 (%1 %2)"_s.arg(patterns, patterns.toUpper()));
     if (path.isEmpty())
         return;
     choosePicture(path);
@@ -171,10 +174,10 @@ BackgroundInfo BackgroundForm::chosen() const
 {
     if (!m_picture->isChecked())
         return {BackgroundInfo::Colour, m_chosen.colour, {}, BackgroundInfo::Unchanged};
-    const auto fit = m_loaded.endsWith(u".qbp", Qt::CaseInsensitive)     ? BackgroundInfo::KeptInModel
-                     : m_stretch->isChecked()                            ? BackgroundInfo::PictureToPane
+    const auto fit = m_loaded.endsWith(u".qbp", Qt::CaseInsensitive)       ? BackgroundInfo::KeptInModel
+                     : m_stretch->isChecked()                              ? BackgroundInfo::PictureToPane
                      : m_fitPane->isChecked() && g_SplitMode == LayoutFour ? BackgroundInfo::PaneToPicture
-                                                                         : BackgroundInfo::Unchanged;
+                                                                           : BackgroundInfo::Unchanged;
     return {BackgroundInfo::Picture, m_chosen.colour, m_loaded, fit};
 }
 
@@ -207,7 +210,7 @@ void BackImageSelect(QWidget *owner)
     const BackgroundInfo chosen = form.chosen();
     if (accepted && chosen.type == BackgroundInfo::Colour)
         Bak_Image::Bak_SetBackData(chosen);
-    accepted && Bak_Image::current() != before ? g_UndoInfo.EndRecording() : g_UndoInfo.CancelRecording();
+    accepted &&Bak_Image::current() != before ? g_UndoInfo.EndRecording() : g_UndoInfo.CancelRecording();
     if (accepted && form.keptForNextStart())
         Bak_Image::SaveBackSettings(chosen);
     if (accepted && chosen.fit == BackgroundInfo::PaneToPicture) {

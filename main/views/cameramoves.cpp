@@ -4,12 +4,13 @@
 #include "engine/scene.h"
 #include "main/foundation/state.h"
 
-namespace {
+namespace
+{
 
 constexpr double NarrowestAngle = 20, WidestAngle = 140;
-constexpr double NearestZoom = 1000;                       // mm; nearer things don't slow the wheel down any further
-constexpr double FarthestZoom = 1e7;                       // mm from the eye
-constexpr double FinestScale = 1, CoarsestScale = 1e6;     // mm for 100 pixels
+constexpr double NearestZoom = 1000;                   // mm; nearer things don't slow the wheel down any further
+constexpr double FarthestZoom = 1e7;                   // mm from the eye
+constexpr double FinestScale = 1, CoarsestScale = 1e6; // mm for 100 pixels
 
 /// Looking around is free; only a walk is stopped by walls and kept on the floor.
 class FreeFlight

@@ -21,7 +21,8 @@ enum PersDrag {
 /// The same for the other panes and `OrthogonalViewChange`.
 enum OrthoDrag { DragScroll = 1, DragCamera = 2, DragSection = 3 };
 
-namespace VIW_MAIN {
+namespace VIW_MAIN
+{
 
 /// `grabbed` is the point of the scene under `press`.
 void DragPerspective(PersDrag mode, const Camera &anchor, const Vec3 &grabbed, QPointF press, QPointF now);

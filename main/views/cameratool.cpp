@@ -15,7 +15,8 @@
 using namespace Qt::StringLiterals;
 using namespace VIW_MAIN;
 
-namespace {
+namespace
+{
 
 constexpr double ClickReach = 4; // pixels that a click may slip
 constexpr double WheelZoom = 1.15, KeyZoom = 1.07, ClickZoom = 2;
@@ -48,11 +49,15 @@ QCursor cursorOf(PersDrag mode)
     switch (mode) {
     case DragOrbit:
     case DragAroundTarget:
-    case DragBank: return paneCursor(u"view/orbit"_s);
+    case DragBank:
+        return paneCursor(u"view/orbit"_s);
     case DragZoom:
-    case DragFieldOfView: return paneCursor(u"view/zoom"_s);
-    case DragLookAround: return paneCursor(u"view/eye"_s);
-    default: return paneCursor(u"view/pan"_s);
+    case DragFieldOfView:
+        return paneCursor(u"view/zoom"_s);
+    case DragLookAround:
+        return paneCursor(u"view/eye"_s);
+    default:
+        return paneCursor(u"view/pan"_s);
     }
 }
 
@@ -98,7 +103,10 @@ public:
     void paint(PaneView &view, QPainter &painter) override;
 
 private:
-    bool isMine(const PaneMouse &mouse) const { return m_press && mouse.position - mouse.fromPress == m_press->position; }
+    bool isMine(const PaneMouse &mouse) const
+    {
+        return m_press && mouse.position - mouse.fromPress == m_press->position;
+    }
     void startDrag(PaneView &view, UndoType type, const QCursor &cursor, ViewDrag::Step step);
     void startViewDrag(PaneView &view, const PaneMouse &press, const PaneMouse &mouse);
     void startCameraDrag(PaneView &view, const PaneMouse &press);
@@ -239,8 +247,10 @@ bool CameraTool::key(PaneView &view, const QKeyEvent &key)
 {
     static const QHash<int, QPointF> arrows = {
         {Qt::Key_Left, {1, 0}}, {Qt::Key_Right, {-1, 0}}, {Qt::Key_Up, {0, 1}}, {Qt::Key_Down, {0, -1}}};
-    static const QHash<int, double> zooms = {{Qt::Key_PageUp, KeyZoom}, {Qt::Key_PageDown, 1 / KeyZoom},
-                                             {Qt::Key_Plus, KeyZoom}, {Qt::Key_Minus, 1 / KeyZoom}};
+    static const QHash<int, double> zooms = {{Qt::Key_PageUp, KeyZoom},
+                                             {Qt::Key_PageDown, 1 / KeyZoom},
+                                             {Qt::Key_Plus, KeyZoom},
+                                             {Qt::Key_Minus, 1 / KeyZoom}};
     const int pane = view.pane();
     const QPointF middle = middleOf(view), way = arrows.value(key.key());
     if (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier) || (way.isNull() && !zooms.contains(key.key())))
@@ -304,8 +314,8 @@ bool isGivingPoints(const Actions &actions)
 /// Under a dialog and during a walk the main mode stays.
 void lookAround(int zoomMode)
 {
-    static constexpr MainMode tools[] = {ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected,
-                                         ModeDragCreate, ModeMeasure};
+    static constexpr MainMode tools[] = {ModeSelect,        ModePartSelected, ModeShapeSelected,
+                                         ModeGroupSelected, ModeDragCreate,   ModeMeasure};
     if (std::ranges::count(tools, g_MainMode))
         PRT_ALOC::EndAllocation();
     ZoomClickMode = zoomMode;

@@ -11,7 +11,8 @@
 
 #include "main/views/cameramoves.h"
 
-namespace VIW_MAIN {
+namespace VIW_MAIN
+{
 /// Lets the camera be dragged in the orthographic panes while the viewpoint is set by numbers.
 inline bool CameraDragMode = true;
 

@@ -16,7 +16,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr int GroupsInPerspective = 20, UprightLines = 51; // draw options
 constexpr quint32 AllGroups = 0xFF000000, HiddenWalls = 0x01000000;
@@ -94,7 +95,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         actions.onEach(mode.entries, mode.select);
         actions.on(mode.button, [&mode] { mode.select((mode.value + 2) % 3); });
         for (int entry = 0; entry < 3; ++entry)
-            actions[{mode.entries, entry}]->setIcon(Pictures::icon(u"toolbar/"_s + QLatin1String(mode.pictures[entry])));
+            actions[{mode.entries, entry}]->setIcon(
+                Pictures::icon(u"toolbar/"_s + QLatin1String(mode.pictures[entry])));
     }
     connectSwitches(actions);
     actions.on("DispModeMenu(6)", [&window] {

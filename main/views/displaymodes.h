@@ -24,7 +24,8 @@ void UpdateWalkMethodMenu(bool barrierFree = false);
 inline std::function<int(const Vec3 &point)> g_AskForRoom;
 inline int CheckRoomInside(const Vec3 &point) { return g_AskForRoom ? g_AskForRoom(point) : 0; }
 
-namespace RX_MAIN {
+namespace RX_MAIN
+{
 /// Hides the walls that the wall mode names for the present camera. Every redraw of the perspective does it;
 /// whoever draws by himself calls it first.
 void SetWallDisplayAttributes();

@@ -27,7 +27,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 QPointer<Viw_EasyForm> openForm;
 
@@ -197,8 +198,14 @@ void Viw_EasyForm::takeCamera()
 void Viw_EasyForm::showValues()
 {
     const ViewAngles &v = m_values;
-    const double values[FieldCount] = {v.elevation, folded(v.direction), v.target.x, v.target.y, v.target.z,
-                                       v.distance,  m_parallel ? 0 : v.fieldOfView, v.bank};
+    const double values[FieldCount] = {v.elevation,
+                                       folded(v.direction),
+                                       v.target.x,
+                                       v.target.y,
+                                       v.target.z,
+                                       v.distance,
+                                       m_parallel ? 0 : v.fieldOfView,
+                                       v.bank};
     for (int field = 0; field < FieldCount; ++field)
         m_fields[field]->setValue(values[field]);
     for (const Field field : {Elevation, Direction})

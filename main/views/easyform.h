@@ -47,7 +47,7 @@ private:
 
     const int m_lead, m_key;
     const PaneViews m_opening;
-    Camera m_followed; // the camera that the values were taken from
+    Camera m_followed;   // the camera that the values were taken from
     ViewAngles m_values; // its angle of view is kept while the view is parallel, and gives the width
     bool m_parallel = false;
 

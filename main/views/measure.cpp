@@ -21,7 +21,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr double SnapReach = 8, DeadZone = 7; // pixels
 const QColor MeasureColour(214, 84, 32);
@@ -178,8 +179,8 @@ bool MeasureTool::move(PaneView &view, const PaneMouse &mouse)
         m_to = m_from;
         (*m_to)[longest] = m_pointed->point[longest];
     }
-    RX_UICTL::ShowStatusMessage(u"距離 %1　（Ｘ %2　Ｙ %3　Ｚ %4）"_s.arg(withUnit(glm::length(way())), withUnit(way().x),
-                                                               withUnit(way().y), withUnit(way().z)));
+    RX_UICTL::ShowStatusMessage(u"距離 %1　（Ｘ %2　Ｙ %3　Ｚ %4）"_s.arg(
+        withUnit(glm::length(way())), withUnit(way().x), withUnit(way().y), withUnit(way().z)));
     return false;
 }
 

@@ -9,7 +9,8 @@
 #include <map>
 #include <ranges>
 
-namespace {
+namespace
+{
 
 class PaneTools : public QObject
 {

@@ -16,7 +16,8 @@ class RenderForm : public QDialog
 {
 public:
     /// Without a reference the owner serves as one, and without both the screen.
-    RenderForm(const QRect &area, RenderPlacement placement, bool topmost, QWidget *owner, QWidget *reference = nullptr);
+    RenderForm(const QRect &area, RenderPlacement placement, bool topmost, QWidget *owner,
+               QWidget *reference = nullptr);
 
     /// False from the first two ends the display.
     std::function<bool()> OnCreate, OnRender;

@@ -14,7 +14,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr double LineReach = 10, DeadZone = 7; // pixels
 
@@ -138,7 +139,8 @@ void clsSection::applyClipping() const
     Qmi_SetFixedFarClip(std::max({a, b, 2.0}));
 }
 
-namespace {
+namespace
+{
 
 constexpr const char *SectionMenu = "DispModeMenu(5)";
 
@@ -214,7 +216,8 @@ bool SectionTool::leave()
 
 void SectionTool::guide()
 {
-    const QStringList steps = {u"手前の断面位置の始点をクリックしてください"_s, u"終点をクリックしてください（Shift で45°ごと）"_s,
+    const QStringList steps = {u"手前の断面位置の始点をクリックしてください"_s,
+                               u"終点をクリックしてください（Shift で45°ごと）"_s,
                                u"奥の断面位置をクリックしてください"_s, u"断面の線はドラッグで動かせます"_s};
     RX_UICTL::ShowStatusMessage(steps.value(m_section->GetStatus()));
     RX_MAIN::RedrawPane(PaneTop);

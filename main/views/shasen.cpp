@@ -18,7 +18,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr int ShasenNetworkId = 0x10000010, ShasenItem = 100;
 constexpr quint32 ShasenOption = 0x2000010, GroupsWithoutShasen = 0xFD000000;

@@ -23,7 +23,8 @@ private:
     int m_part = -1;
 };
 
-namespace RX_MAIN {
+namespace RX_MAIN
+{
 /// The building that the floor-plan program has made, among the part's children; -1 none.
 int FindChildByWorkId(int parent);
 } // namespace RX_MAIN

@@ -20,7 +20,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr double DeadZone = 7; // pixels around the first click that are no direction yet
 

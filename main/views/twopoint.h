@@ -4,7 +4,8 @@
 
 #include "engine/views.h"
 
-namespace Viw_TwoPnt {
+namespace Viw_TwoPnt
+{
 /// The level view from the first point to the second; only their places in the plan count. Points that fall together
 /// look at the middle of the scene.
 View ComputeEyeAndDirection(const Vec3 &from, const Vec3 &to);

@@ -19,7 +19,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 /// A column of widgets above a row of buttons.
 struct SmallDialog : QDialog {
@@ -52,8 +53,9 @@ int findViewIndex(const QString &name)
 /// Pictures of the viewpoints are written beside those of the plan and the elevations, under their names.
 bool isReserved(const QString &name)
 {
-    return QStringList{u"上面図.bmp"_s, u"左側面図.bmp"_s, u"右側面図.bmp"_s, u"背面図.bmp"_s, u"正面図.bmp"_s,
-                       CurrentViewName}.contains(name);
+    return QStringList{u"上面図.bmp"_s, u"左側面図.bmp"_s, u"右側面図.bmp"_s,
+                       u"背面図.bmp"_s, u"正面図.bmp"_s,   CurrentViewName}
+        .contains(name);
 }
 
 /// Shows the marked entry in the pane; afterwards the camera is as it was. Gives the code that the user took.

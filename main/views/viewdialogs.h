@@ -5,18 +5,21 @@
 
 class QWidget;
 
-namespace Viw_NameForm {
+namespace Viw_NameForm
+{
 /// Keeps the camera under a name, as a new viewpoint or in the place of the one of that name. With `chosen`, that
 /// viewpoint may be overwritten and renamed too. Gives the viewpoint, -1 when cancelled.
 int Execute(QWidget *owner, const Camera &camera, int chosen = -1);
 } // namespace Viw_NameForm
 
-namespace Viw_OtherForm {
+namespace Viw_OtherForm
+{
 /// All registered and fixed viewpoints, with a preview in the pane.
 void Execute(QWidget *owner);
 } // namespace Viw_OtherForm
 
-namespace Viw_RemoveForm {
+namespace Viw_RemoveForm
+{
 void RemoveView(QWidget *owner);
 } // namespace Viw_RemoveForm
 

@@ -9,7 +9,8 @@
 
 #include <QPointer>
 
-namespace {
+namespace
+{
 
 QPointer<ViewGesture> theGesture;
 
@@ -27,7 +28,10 @@ View between(const View &from, const View &to, double share)
 
 } // namespace
 
-ViewGesture &viewGesture() { return *(theGesture ? theGesture : theGesture = new ViewGesture(*MainWindow::instance())); }
+ViewGesture &viewGesture()
+{
+    return *(theGesture ? theGesture : theGesture = new ViewGesture(*MainWindow::instance()));
+}
 
 ViewGesture::ViewGesture(MainWindow &window) : QObject(&window)
 {

@@ -18,7 +18,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr int FirstHandedOver = -9, MenuEntries = 10;
 constexpr double LensAngles[] = {0, -1, 20, 30, 45, 60, 90, 120}; // by the entries of the menu; 0 is parallel
@@ -49,8 +50,8 @@ void showInToolbar(std::optional<int> code)
     const auto found = code ? std::ranges::find(listedCodes, *code) : listedCodes.end();
     listedCamera = cameraOf();
     if (MainWindow *window = MainWindow::instance())
-        window->mainToolBar().SetListIndex(
-            ViewListItem, found == listedCodes.end() ? 0 : int(found - listedCodes.begin()) + 1);
+        window->mainToolBar().SetListIndex(ViewListItem,
+                                           found == listedCodes.end() ? 0 : int(found - listedCodes.begin()) + 1);
 }
 
 std::optional<View> roomView(int part)
@@ -142,11 +143,11 @@ void Mai_FixedViewChange(FixedViewId view)
 std::vector<ViewEntry> fixedViewEntries()
 {
     const QStringList sides = g_DirectionMode == CompassNames
-        ? QStringList{u"東側から"_s, u"西側から"_s, u"南側から"_s, u"北側から"_s}
-        : QStringList{u"正面から20°"_s, u"背面から20°"_s, u"左側から20°"_s, u"右側から20°"_s};
+                                  ? QStringList{u"東側から"_s, u"西側から"_s, u"南側から"_s, u"北側から"_s}
+                                  : QStringList{u"正面から20°"_s, u"背面から20°"_s, u"左側から20°"_s, u"右側から20°"_s};
     std::vector<ViewEntry> entries;
-    for (const QString &name :
-         QStringList{u"保存時の視点"_s, u"真上から"_s} + sides + QStringList{u"斜め 左から 45°"_s, u"斜め 右から 45°"_s})
+    for (const QString &name : QStringList{u"保存時の視点"_s, u"真上から"_s} + sides +
+                                   QStringList{u"斜め 左から 45°"_s, u"斜め 右から 45°"_s})
         entries.push_back({-int(entries.size()) - 1, name});
     return entries;
 }

@@ -7,10 +7,17 @@
 enum FixedViewId {
     SavedView = 1, // as the design was opened or saved
     FromAbove = 2,
-    FromFront = 3, FromBack = 4, FromLeft = 5, FromRight = 6,
-    DiagonalLeft = 7, DiagonalRight = 8,
+    FromFront = 3,
+    FromBack = 4,
+    FromLeft = 5,
+    FromRight = 6,
+    DiagonalLeft = 7,
+    DiagonalRight = 8,
     LevelDiagonal = 9,
-    FromEast = 10, FromWest = 11, FromSouth = 12, FromNorth = 13,
+    FromEast = 10,
+    FromWest = 11,
+    FromSouth = 12,
+    FromNorth = 13,
 };
 /// Sets the camera, with all of the current level in the picture; makes no step and draws nothing.
 void Mai_FixedViewChange(FixedViewId view);
@@ -30,7 +37,8 @@ void previewView(int code);
 /// Goes there as one step of undo, and shows the entry in the toolbar.
 void chooseView(int code);
 
-namespace VIW_MAIN {
+namespace VIW_MAIN
+{
 /// Fills toolbar and menu anew; `shown` is the code of the entry at which the toolbar's list then stands.
 void FillViewNameList(std::optional<int> shown = {});
 } // namespace VIW_MAIN

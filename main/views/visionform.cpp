@@ -17,7 +17,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 
 constexpr int Strongest = 5, PerStep = 255 / Strongest;
 
@@ -29,7 +30,8 @@ void simulate(int vision, int cataract)
     RX_MAIN::RedrawPane(PanePerspective);
 }
 
-QGroupBox *addRow(QBoxLayout &column, const QString &title, bool on, const QString &about, const QList<QWidget *> &choices)
+QGroupBox *addRow(QBoxLayout &column, const QString &title, bool on, const QString &about,
+                  const QList<QWidget *> &choices)
 {
     auto *box = new QGroupBox(title);
     box->setCheckable(true);

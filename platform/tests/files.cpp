@@ -85,7 +85,8 @@ TEST(IniFile, ReadsWhatIsMeantAndKeepsTheRest)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath(u"a.ini"_s);
-    replaceFile(path, "; comment\r\n[Light0]\r\n Name = \" \x8C\xF5 \" \r\nswitch=1x\r\nEmpty=\r\n\r\n[QLT]\r\nnumber=-2");
+    replaceFile(path,
+                "; comment\r\n[Light0]\r\n Name = \" \x8C\xF5 \" \r\nswitch=1x\r\nEmpty=\r\n\r\n[QLT]\r\nnumber=-2");
     IniFile file(path);
     EXPECT_EQ(file.sections().join(u','), u"Light0,QLT");
     EXPECT_EQ(file.keys(u"light0"_s).join(u','), u"Name,switch,Empty");
@@ -101,8 +102,9 @@ TEST(IniFile, ReadsWhatIsMeantAndKeepsTheRest)
     file.set(u"Background"_s, u"Color"_s, u"1,1,1"_s);
     file.remove(u"QLT"_s, u"number"_s);
     ASSERT_EQ(file.save(path), WriteResult::Done);
-    EXPECT_EQ(contentOf(path), "; comment\r\n[Light0]\r\n Name = \" \x8C\xF5 \" \r\nSWITCH=0\r\nEmpty=\r\nNew=\" \x93\x94 \"\r\n\r\n"
-                               "[QLT]\r\n[Background]\r\nColor=1,1,1\r\n");
+    EXPECT_EQ(contentOf(path),
+              "; comment\r\n[Light0]\r\n Name = \" \x8C\xF5 \" \r\nSWITCH=0\r\nEmpty=\r\nNew=\" \x93\x94 \"\r\n\r\n"
+              "[QLT]\r\n[Background]\r\nColor=1,1,1\r\n");
 
     file.set(u"Light0"_s, u"New"_s, u"💡"_s);
     file.save(path);

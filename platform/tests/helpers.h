@@ -6,8 +6,7 @@
 #include <unistd.h>
 
 /// Does something in a process of its own.
-template<typename Function>
-pid_t inChild(Function function)
+template <typename Function> pid_t inChild(Function function)
 {
     const pid_t process = ::fork();
     if (process == 0) {

@@ -16,7 +16,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 /// Puts a script in front of all other programs of that name; it writes its arguments into the returned file.
 QString standIn(const QString &program, int exitCode = 0)
 {
@@ -24,7 +25,8 @@ QString standIn(const QString &program, int exitCode = 0)
     QDir().mkpath(folder);
     QFile script(folder + u'/' + program);
     if (script.open(QFile::WriteOnly))
-        script.write("#!/bin/sh\nprintf '%s|' \"$@\" > " + record.toUtf8() + "\nexit " + QByteArray::number(exitCode) + '\n');
+        script.write("#!/bin/sh\nprintf '%s|' \"$@\" > " + record.toUtf8() + "\nexit " + QByteArray::number(exitCode) +
+                     '\n');
     script.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     if (const QByteArray path = qgetenv("PATH"); !path.startsWith(folder.toUtf8()))
         qputenv("PATH", folder.toUtf8() + ':' + path);
@@ -125,7 +127,8 @@ TEST(Mail, IsHandedToTheMailProgramAsItIs)
 {
     const QString record = standIn(u"xdg-email"_s);
     EXPECT_EQ(openMail({u"a@example.com"_s, u"間取り; rm"_s, {}, {u"/tmp/家 1.q3d"_s}}), MailResult::Opened);
-    EXPECT_EQ(QString::fromUtf8(contentOf(record)), u"--utf8|--to|a@example.com|--subject|間取り; rm|--attach|/tmp/家 1.q3d|");
+    EXPECT_EQ(QString::fromUtf8(contentOf(record)),
+              u"--utf8|--to|a@example.com|--subject|間取り; rm|--attach|/tmp/家 1.q3d|");
     standIn(u"xdg-email"_s, 3);
     EXPECT_EQ(openMail({}), MailResult::NoMailProgram);
     standIn(u"xdg-email"_s, 4);
@@ -145,7 +148,8 @@ TEST(Sound, OnlyWaveFilesArePlayed)
 
 TEST(RecentDocuments, GetTheSavedFileWhereTheDesktopKeepsAList)
 {
-    const QString document = Qmi_GetTempFolder() + u"/家.q3d"_s, list = qEnvironmentVariable("XDG_DATA_HOME") + u"/recently-used.xbel"_s;
+    const QString document = Qmi_GetTempFolder() + u"/家.q3d"_s,
+                  list = qEnvironmentVariable("XDG_DATA_HOME") + u"/recently-used.xbel"_s;
     replaceFile(document, "x");
     EXPECT_FALSE(KvzReg_RegisterAppID());
     EXPECT_FALSE(KvzReg_AddToRecentDocs(document));
@@ -166,7 +170,8 @@ TEST(RunLog, IsLeftOnlyByAProgramThatDied)
     ::waitpid(crashed, nullptr, 0);
     ASSERT_EQ(logs().size(), 1);
     const QString log = QString::fromUtf8(contentOf(userDataFolder() + u'/' + logs()[0]));
-    EXPECT_TRUE(QRegularExpression(u"^\\d\\d:\\d\\d:\\d\\d\\.\\d{3},開始\n.*,broken\n$"_s).match(log).hasMatch()) << qPrintable(log);
+    EXPECT_TRUE(QRegularExpression(u"^\\d\\d:\\d\\d:\\d\\d\\.\\d{3},開始\n.*,broken\n$"_s).match(log).hasMatch())
+        << qPrintable(log);
 
     DBG_UTIL::OpenLog();
     EXPECT_EQ(logs().size(), 2);
@@ -176,7 +181,9 @@ TEST(RunLog, IsLeftOnlyByAProgramThatDied)
 
 TEST(TemporaryFolder, IsClosedToOthers)
 {
-    EXPECT_EQ(QFile::permissions(Qmi_GetTempFolder()) & (QFile::ReadGroup | QFile::ExeGroup | QFile::ReadOther | QFile::ExeOther), 0);
+    EXPECT_EQ(QFile::permissions(Qmi_GetTempFolder()) &
+                  (QFile::ReadGroup | QFile::ExeGroup | QFile::ReadOther | QFile::ExeOther),
+              0);
     const QString squatted = qEnvironmentVariable("TMPDIR") + u"/squatted"_s;
     QFile::link(u"/tmp"_s, squatted);
     EXPECT_EQ(privateFolder(squatted), QString());

@@ -1,6 +1,6 @@
+#include "platform/settings.h"
 #include "platform/files.h"
 #include "platform/folders.h"
-#include "platform/settings.h"
 #include "platform/tests/helpers.h"
 
 #include <QDir>

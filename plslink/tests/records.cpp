@@ -10,7 +10,8 @@
 using namespace Qt::StringLiterals;
 using namespace CPLSPartsInfoCollector;
 
-namespace {
+namespace
+{
 
 QByteArray framed(const QByteArray &body) { return streamBytes(int(body.size()) + 4) + body; }
 
@@ -35,7 +36,8 @@ protected:
     {
         const int part = Qmi_CreateChildParts(parent), model = Qmi_CreateModel();
         Qmi_AddModel(part, model);
-        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box), {.position = {500, 250, 0}, .scale = {1000, 500, 100}});
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box),
+                           {.position = {500, 250, 0}, .scale = {1000, 500, 100}});
         if (nwid)
             Qmi_SetPartsExtendBlockDataEx(part, 302, streamBytes(nwid));
         return part;
@@ -49,8 +51,9 @@ protected:
 TEST(RecordBytes, AreThoseThatTheFloorPlanReads)
 {
     EXPECT_EQ(recordData(CPLSPartsInfoList()), streamBytes(8, 0));
-    const CPLSPartsLayout layout{{5, 42, 1}, 1, -1, {1, 2, 3}, 4, {5, 6, 7}, {8, 9, 10}, {11, 12, 13}, {14, 15, 16},
-                                 u"机"_s, {{u"k"_s, u"vv"_s}}, 1, true};
+    const CPLSPartsLayout layout{{5, 42, 1},          1,          -1,           {1, 2, 3},    4,
+                                 {5, 6, 7},           {8, 9, 10}, {11, 12, 13}, {14, 15, 16}, u"机"_s,
+                                 {{u"k"_s, u"vv"_s}}, 1,          true};
     QByteArray body = streamBytes(1, 1, 5, 42, 1, 1, -1);
     for (int number = 1; number <= 16; ++number)
         body += streamBytes(float(number));
@@ -63,8 +66,11 @@ TEST(RecordBytes, AreThoseThatTheFloorPlanReads)
 
 TEST(RecordBytes, TextsTellTheirLengthInOneThreeOrSevenBytes)
 {
-    const std::pair<int, QByteArray> cases[] = {
-        {0, "\0"_ba}, {254, "\xFE"}, {255, "\xFF\xFF\0"_ba}, {0xFFFD, "\xFF\xFD\xFF"}, {0xFFFE, "\xFF\xFF\xFF\xFE\xFF\0\0"_ba}};
+    const std::pair<int, QByteArray> cases[] = {{0, "\0"_ba},
+                                                {254, "\xFE"},
+                                                {255, "\xFF\xFF\0"_ba},
+                                                {0xFFFD, "\xFF\xFD\xFF"},
+                                                {0xFFFE, "\xFF\xFF\xFF\xFE\xFF\0\0"_ba}};
     CPLSPartsInfoList read;
     for (const auto &[length, prefix] : cases) {
         CPLSPartsLayout layout;
@@ -80,9 +86,15 @@ TEST(RecordBytes, TextsTellTheirLengthInOneThreeOrSevenBytes)
 TEST(RecordBytes, DamagedBuffersLeaveNothing)
 {
     const QByteArray whole = layoutNamed("\x01x").mid(4);
-    QByteArrayList damaged{{}, streamBytes(9, 0), streamBytes(-1, 0), framed(streamBytes(-1)), framed(streamBytes(INT_MAX, 1)),
-                           framed(streamBytes(1, 3, 0, 0, 3, 0, 0)), framed(streamBytes(1, 2, 0, 0, 2, INT_MAX)),
-                           layoutNamed("\xFF\xFF\xFF\xFF\xFF\xFF\xFF"), layoutNamed("\xFF\xFE\xFF\xFF\xFF\xFF\xFF\xFF\xFF\x7F")};
+    QByteArrayList damaged{{},
+                           streamBytes(9, 0),
+                           streamBytes(-1, 0),
+                           framed(streamBytes(-1)),
+                           framed(streamBytes(INT_MAX, 1)),
+                           framed(streamBytes(1, 3, 0, 0, 3, 0, 0)),
+                           framed(streamBytes(1, 2, 0, 0, 2, INT_MAX)),
+                           layoutNamed("\xFF\xFF\xFF\xFF\xFF\xFF\xFF"),
+                           layoutNamed("\xFF\xFE\xFF\xFF\xFF\xFF\xFF\xFF\xFF\x7F")};
     for (int length = 0; length < whole.size(); ++length)
         damaged.append(framed(whole.first(length)));
     for (const QByteArray &buffer : damaged) {
@@ -97,7 +109,8 @@ TEST_F(Records, ALayoutTellsFloorHeightAndCatalogueTexts)
         int nwid, workId, floor;
         bool roof;
     };
-    for (const Case &c : {Case{0x1FFF0004, -1, -1, true}, {0x10020001, -1, 2, false}, {0, 0x10FE0001, -2, false}, {0, -1, 0, false}}) {
+    for (const Case &c :
+         {Case{0x1FFF0004, -1, -1, true}, {0x10020001, -1, 2, false}, {0, 0x10FE0001, -2, false}, {0, -1, 0, false}}) {
         const int storey = addBox(0, c.nwid), room = addBox(storey, 7), part = addBox(room);
         Qmi_SetWorkPartsID(storey, c.workId, 0);
         Qmi_SetPartsOffset(storey, {.position = {0, 0, 2800}});

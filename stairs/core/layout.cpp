@@ -37,11 +37,11 @@ std::vector<WinderLine> winderLinesOf(int turnCode)
     using enum WinderLine::Place;
     const WinderLine middle{FarSide}, before{FarSide, -Tan30}, after{FarSide, Tan30};
     const std::vector<WinderLine> patterns[LastTurnCode + 1] = {
-        {},                                      // landing
-        {middle},                                // two half landings
-        {before, after},                         // 3 × 60°
-        {before, middle, after},                 // 60°, 30°, 30°, 60°
-        {{FirstCorner}, middle, {SecondCorner}}, // 4 × 45°
+        {},                                                                             // landing
+        {middle},                                                                       // two half landings
+        {before, after},                                                                // 3 × 60°
+        {before, middle, after},                                                        // 60°, 30°, 30°, 60°
+        {{FirstCorner}, middle, {SecondCorner}},                                        // 4 × 45°
         {{FirstSide, Tan36}, {FarSide, -Tan18}, {FarSide, Tan18}, {SecondSide, Tan36}}, // 5 × 36°
         {{FirstSide, Tan30}, before, middle, after, {SecondSide, Tan30}},               // 6 × 30°
         {middle, {SecondCorner}},                                                       // landing, 2 × 45°
@@ -54,12 +54,10 @@ std::vector<WinderLine> winderLinesOf(int turnCode)
 
 std::array<Side, 2> sidesOf(const StairsOptions &o, StairType type, bool mirrored)
 {
-    Side left{o.side1Thickness, o.side1AgainstWall, o.stringer1On,  o.sideWall1On,
-              o.underWall1On,   o.handrail1On,      o.frame1On,     o.panel1On,
-              o.lowWall1,       o.coping1On,        o.endCoping1On, o.handrail1Height};
-    Side right{o.side2Thickness, o.side2AgainstWall, o.stringer2On,  o.sideWall2On,
-               o.underWall2On,   o.handrail2On,      o.frame2On,     o.panel2On,
-               o.lowWall2,       o.coping2On,        o.endCoping2On, o.handrail2Height};
+    Side left{o.side1Thickness, o.side1AgainstWall, o.stringer1On, o.sideWall1On, o.underWall1On, o.handrail1On,
+              o.frame1On,       o.panel1On,         o.lowWall1,    o.coping1On,   o.endCoping1On, o.handrail1Height};
+    Side right{o.side2Thickness, o.side2AgainstWall, o.stringer2On, o.sideWall2On, o.underWall2On, o.handrail2On,
+               o.frame2On,       o.panel2On,         o.lowWall2,    o.coping2On,   o.endCoping2On, o.handrail2Height};
     // Stored plans rely on which of the options stay with the walker's hand, and which go with the mirror
     // image.
     if (mirrored && type <= StraightWithLanding) {
@@ -182,8 +180,8 @@ std::vector<Stretch> quarterTurnStretches(const qdStairs &s, const Turn &turn, c
     if (turn.risers == 2)
         exitBreaks = {width - clear * Tan30 - lead};
 
-    Stretch exit = stretchOf(turn, turn.exitOuter, second ? side.inset() : 0, width - lead,
-                             std::min(turn.risers, 1), exitBreaks);
+    Stretch exit =
+        stretchOf(turn, turn.exitOuter, second ? side.inset() : 0, width - lead, std::min(turn.risers, 1), exitBreaks);
     if (turn.risers > 0)
         exit.endLevel = turn.tread(turn.risers + 1);
     return {stretchOf(turn, turn.entryOuter, 0, entryEnd, 0, entryBreaks), exit};

@@ -34,8 +34,7 @@ std::optional<Point2D> IntersectSegments(Point2D a1, Point2D a2, Point2D b1, Poi
 
 Point2D RotatedAbout(Point2D point, double angle, Point2D centre)
 {
-    const double dx = point.x - centre.x, dy = point.y - centre.y, cos = std::cos(angle),
-                 sin = std::sin(angle);
+    const double dx = point.x - centre.x, dy = point.y - centre.y, cos = std::cos(angle), sin = std::sin(angle);
     return {centre.x + dx * cos - dy * sin, centre.y + dx * sin + dy * cos};
 }
 

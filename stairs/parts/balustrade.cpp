@@ -35,8 +35,7 @@ Bay bayOf(const Outline &opening, double gapBelow, double gapAbove)
 }
 
 /// Bays between `from` and `to`, with a post at every third of so many goings after `origin`.
-void addFlightBays(Plate &plate, const Flight &f, double from, double to, double origin, int goings,
-                   double shift = 0)
+void addFlightBays(Plate &plate, const Flight &f, double from, double to, double origin, int goings, double shift = 0)
 {
     for (int step = 0; step == 0 || step < goings; step += StepsPerBay) {
         const int next = step + StepsPerBay;
@@ -53,12 +52,11 @@ Plate straightPlate(const qdStairs &s, Hand hand)
     const Flight &lower = s.flights.front(), &upper = s.flights.back();
     const Outline edge = s.straightTop(upper.run());
     Plate plate{lower.lines[hand], hand, band(edge, 0, WallHeight), {}, {edge}};
-    addFlightBays(plate, lower, Post - lower.lead, lower.run() - (lower.last ? Post : 0), 0,
-                  lower.risers - 1);
+    addFlightBays(plate, lower, Post - lower.lead, lower.run() - (lower.last ? Post : 0), 0, lower.risers - 1);
     if (!lower.last) {
         const double level = edge[1].y;
-        plate.bays.push_back(bayOf(rectangle(edge[1].x + Post, edge[2].x - Post, level, level + BayHeight),
-                                   PanelGap, PanelGap));
+        plate.bays.push_back(
+            bayOf(rectangle(edge[1].x + Post, edge[2].x - Post, level, level + BayHeight), PanelGap, PanelGap));
         addFlightBays(plate, upper, -upper.going, upper.run() - Post, -upper.going, upper.risers,
                       lower.run() + s.landingLength);
     }
@@ -131,9 +129,8 @@ Plate quarterTurnPlate(const Turn &turn, const Stretch &whole, bool entry)
     const std::vector<double> places = boundaries(stretch);
     for (size_t i = 0; i + 1 < places.size(); ++i) {
         const bool openEnd = entry && i + 2 == places.size();
-        const Outline opening =
-            slope.opening(places[i] + (i == 0 ? Post : 0), places[i + 1] - (openEnd ? 0 : Post),
-                          stretch.level + i * stretch.rise);
+        const Outline opening = slope.opening(places[i] + (i == 0 ? Post : 0), places[i + 1] - (openEnd ? 0 : Post),
+                                              stretch.level + i * stretch.rise);
         plate.bays.push_back(bayOf(opening, PanelGap, PanelGap));
         plate.midRails.push_back(slope.edge(places[i], places[i + 1]));
     }
@@ -202,8 +199,7 @@ void BuildFrame(const qdStairs &s, Emitter &out)
         out.AddPrism(plate.line, 0, FrameThickness, plate.outline, Part::Frame, holes);
         if (frameOnly)
             for (const Outline &edge : plate.midRails)
-                out.AddPrism(plate.line, 0, FrameThickness, band(edge, MidRailBottom, MidRailTop),
-                             Part::Frame);
+                out.AddPrism(plate.line, 0, FrameThickness, band(edge, MidRailBottom, MidRailTop), Part::Frame);
     }
 }
 

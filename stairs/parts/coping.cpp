@@ -16,8 +16,7 @@ double endBesideWell(const qdStairs &s)
     if (s.sides[Right].lowWall)
         return secondEnd;
     const Outline cap = band(first.topEdge(-first.lead, first.run()), WallHeight, WallHeight);
-    return IntersectSegments(cap[0], cap[1], {secondStart, second.base},
-                             {secondEnd, second.bottom(second.end())})
+    return IntersectSegments(cap[0], cap[1], {secondStart, second.base}, {secondEnd, second.bottom(second.end())})
         .value_or(cap[1])
         .x;
 }
@@ -52,8 +51,8 @@ void BuildCoping(const qdStairs &s, Emitter &out)
 {
     const double ceiling = s.options.wallHeight;
     const auto add = [&](const SideLine &line, const Side &side, const Outline &outline, bool cut) {
-        out.AddPrism(line, -side.overhang(), side.inset(),
-                     cut && !side.lowWall ? partBelow(outline, ceiling) : outline, Part::Coping);
+        out.AddPrism(line, -side.overhang(), side.inset(), cut && !side.lowWall ? partBelow(outline, ceiling) : outline,
+                     Part::Coping);
     };
     const auto cap = [&](const SideLine &line, const Side &side, const Outline &edge) {
         // U, KO and S stairs keep the whole cap of a wall that itself stays below the ceiling.
@@ -77,8 +76,7 @@ void BuildCoping(const qdStairs &s, Emitter &out)
         if (turn.outer == Right)
             stretches[0].end = s.width + side.inset();
         const int code = s.zone.turnCode;
-        if (const auto well = s.wellStretch();
-            well && code != 1 && !(code == 10 && s.zone.firstFlightLonger()))
+        if (const auto well = s.wellStretch(); well && code != 1 && !(code == 10 && s.zone.firstFlightLonger()))
             stretches.push_back(*well);
         for (const Stretch &stretch : stretches)
             cap(stretch.line, side, stretch.straightEdge());

@@ -53,8 +53,7 @@ void addStraightRails(const qdStairs &s, const Rails &rails)
         rails[hand].along(lower, 0, lower.end());
         if (lower.last)
             continue;
-        rails[hand].add(lower.lines[hand], lower.run(), lower.run() + s.landingLength - lower.going,
-                        upper.base);
+        rails[hand].add(lower.lines[hand], lower.run(), lower.run() + s.landingLength - lower.going, upper.base);
         rails[hand].along(upper, -upper.going, upper.end());
     }
 }
@@ -146,8 +145,7 @@ void addInnerRailOfU(const qdStairs &s, const Rail &rail)
     const TurnZone &zone = s.zone;
     const Flight &first = s.flights[0], &second = s.flights[1];
     const SideLine &up = first.lines[Right], &back = second.lines[Right];
-    const bool shorter = zone.firstFlightShorter(), longer = zone.firstFlightLonger(),
-               goesOn = second.covered > 0;
+    const bool shorter = zone.firstFlightShorter(), longer = zone.firstFlightLonger(), goesOn = second.covered > 0;
     const double wellEnd = zone.landingStartY, stub = Gap + 2 * RailRadius;
     const double link = wellEnd + (!goesOn ? 0 : longer ? stub : rail.axis);
     const double firstEnd = shorter || longer ? first.run() : link;

@@ -20,8 +20,7 @@ Range straightCornice(const qdStairs &s)
 {
     const Flight &lower = s.flights.front(), &upper = s.flights.back();
     const Flight &crossing = lower.top(lower.run()) + WallHeight > s.options.wallHeight ? lower : upper;
-    return {crossing.lines[Left].origin.y + ceilingCrossing(s, crossing),
-            upper.lines[Left].origin.y + upper.end()};
+    return {crossing.lines[Left].origin.y + ceilingCrossing(s, crossing), upper.lines[Left].origin.y + upper.end()};
 }
 
 /// The far side of U stairs has a cornice when its wall would reach the ceiling from the stringer's foot.
@@ -93,8 +92,7 @@ void BuildSideWalls(const qdStairs &s, Emitter &out)
     };
     const auto cornice = [&](const SideLine &line, const Side &side, std::optional<Range> range) {
         if (range && s.options.corniceOn && side.againstWall)
-            out.AddOuterTrim(line, side,
-                             rectangle(range->from, range->to, ceiling - s.options.corniceHeight, ceiling),
+            out.AddOuterTrim(line, side, rectangle(range->from, range->to, ceiling - s.options.corniceHeight, ceiling),
                              Part::Cornice);
     };
 
@@ -123,8 +121,7 @@ void BuildSideWalls(const qdStairs &s, Emitter &out)
                 cornice(stretch.line, side, turnCornice(s, turn, stretch, &stretch == &stretches[0]));
         }
         if (s.type == UShaped && hasFarCornice(s))
-            cornice(s.zone.farSide, side,
-                    Range{-side.overhang() - TrimThickness, 2 * s.width + side.overhang()});
+            cornice(s.zone.farSide, side, Range{-side.overhang() - TrimThickness, 2 * s.width + side.overhang()});
         // It guards the well, so it is never cut.
         if (const auto well = s.wellStretch(); well && (side.lowWall || well->level <= ceiling))
             out.AddSideBoard(well->line, side, well->wall());

@@ -93,8 +93,7 @@ private:
     Outline stepBoard(int i, bool levelTop) const
     {
         const double u = i * f.going, before = u - f.going, z = tread(i), h = m_height;
-        const Outline board{
-            {before, z}, {u, z}, {u, z + f.rise + (levelTop ? h : 0)}, {u - h, z + f.rise + h}};
+        const Outline board{{before, z}, {u, z}, {u, z + f.rise + (levelTop ? h : 0)}, {u - h, z + f.rise + h}};
         if (i > 1 || !m_cut)
             return joined(board, {{before - h, z + h}});
         const double foot = m_inner && s.type == UShaped ? z : z - m_limit;
@@ -136,9 +135,8 @@ Strips stripsOfL(const Measures &measures, int risers)
                 {EntryInner, -n, inner, 0},
                 {ExitInner, w - inner, w, 0}};
     if (risers == 1)
-        return {{EntryOuter, -n, w - 30, 0},         {EntryInner, -n, inner, 0},
-                {EntryOuter, w - h, w, 0, Climbs},   {EntryInner, -h, 10, 0, Climbs},
-                {EntryOuter, w - 60 - n, w - 30, 1}, {ExitOuter, 30, w, 1},
+        return {{EntryOuter, -n, w - 30, 0},     {EntryInner, -n, inner, 0},          {EntryOuter, w - h, w, 0, Climbs},
+                {EntryInner, -h, 10, 0, Climbs}, {EntryOuter, w - 60 - n, w - 30, 1}, {ExitOuter, 30, w, 1},
                 {ExitInner, w - inner, w, 1}};
     return {{EntryOuter, -n, m, 0},
             {EntryInner, -n, c, 0},
@@ -205,10 +203,7 @@ Strips stripsOfLeftTurn(const qdStairs &s, const Turn &turn)
     const auto [xi, xo, yi, yo, ai, ao, bi, bo] = s.edges(turn);
     const double w = s.width, n = s.nosing, h = s.options.skirtingHeight;
     if (turn.risers == 0)
-        return {{EntryOuter, -n, yo, 0},
-                {ExitOuter, xo, w, 0},
-                {ExitInner, xi, w, 0},
-                {EntryInner, -n, yi + 10, 0}};
+        return {{EntryOuter, -n, yo, 0}, {ExitOuter, xo, w, 0}, {ExitInner, xi, w, 0}, {EntryInner, -n, yi + 10, 0}};
     if (turn.risers == 1)
         return {{EntryOuter, -n, yo, 0},
                 {EntryInner, -n, yi + 10, 0},
@@ -232,8 +227,7 @@ Strips stripsOfLeftTurn(const qdStairs &s, const Turn &turn)
 
 Outline turnStrip(const qdStairs &s, const Turn &turn, double from, double to, int step, bool climbs)
 {
-    return rectangle(from, to, turn.tread(step),
-                     turn.tread(climbs ? step + 1 : step) + s.options.skirtingHeight);
+    return rectangle(from, to, turn.tread(step), turn.tread(climbs ? step + 1 : step) + s.options.skirtingHeight);
 }
 
 void addQuarterTurn(const qdStairs &s, const Turn &turn, Emitter &out)
@@ -243,8 +237,7 @@ void addQuarterTurn(const qdStairs &s, const Turn &turn, Emitter &out)
     const Strips strips = s.type == LShaped    ? stripsOfL(measures, turn.risers)
                           : turn.outer == Left ? stripsOfRightTurn(measures, turn.risers, s.entering(turn))
                                                : stripsOfLeftTurn(s, turn);
-    const SideLine lines[] = {turn.entryOuter, turn.exitOuter, turn.entryInner, turn.exitInner,
-                              turn.exitInner};
+    const SideLine lines[] = {turn.entryOuter, turn.exitOuter, turn.entryInner, turn.exitInner, turn.exitInner};
     const double insets[] = {outer.inset(), outer.inset(), inner.inset(), inner.inset(), 0};
     for (const Strip &strip : strips)
         addBoard(out, lines[strip.line], insets[strip.line],
@@ -266,10 +259,10 @@ void addHalfTurn(const qdStairs &s, Emitter &out)
         const SideLine &line;
         double from, to;
         WinderLine::Place place, corner;
-    } walls[] = {{s.flights[0].lines[Left], entry, far, FirstSide, FirstCorner},
-                 {zone.farSide, inset, 2 * s.width - inset, FarSide, SecondCorner},
-                 {s.flights[1].lines[Left], zone.onSecondFlight(far), zone.onSecondFlight(exit), SecondSide,
-                  SecondSide}};
+    } walls[] = {
+        {s.flights[0].lines[Left], entry, far, FirstSide, FirstCorner},
+        {zone.farSide, inset, 2 * s.width - inset, FarSide, SecondCorner},
+        {s.flights[1].lines[Left], zone.onSecondFlight(far), zone.onSecondFlight(exit), SecondSide, SecondSide}};
 
     const Turn &turn = s.turns[0];
     int step = 0;
@@ -288,9 +281,8 @@ void addHalfTurn(const qdStairs &s, Emitter &out)
             add(from, u, false);
             add(u - s.options.skirtingHeight, u, Climbs);
             ++step;
-            const bool overNosing =
-                line.place == FirstSide ||
-                (line.place == FarSide && !((code == 2 || code == 3) && step == turn.risers));
+            const bool overNosing = line.place == FirstSide ||
+                                    (line.place == FarSide && !((code == 2 || code == 3) && step == turn.risers));
             from = line.place != wall.place ? wall.to : overNosing ? u - n : u;
         }
         add(from, wall.to, false);

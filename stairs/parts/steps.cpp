@@ -52,8 +52,8 @@ std::vector<Outline> quarterTurnRisers(const qdStairs &s, const Turn &turn)
         return {};
     if (turn.risers == 1)
         return placed(turn, {{{xo, yo}, {xi, yi}, {xi + t, yi}, {xo + t, yo}}});
-    return placed(turn, {{{xo, ao}, {xi, ai}, {xi, ai + t}, {xo, ao + t}},
-                         {{bo, yo}, {bi, yi}, {bi + t, yi}, {bo + t, yo}}});
+    return placed(turn,
+                  {{{xo, ao}, {xi, ai}, {xi, ai + t}, {xo, ao + t}}, {{bo, yo}, {bi, yi}, {bi + t, yi}, {bo + t, yo}}});
 }
 
 /// Each tread is its front edge, the way along the well, its back edge, and the outer corners that it holds.
@@ -64,8 +64,7 @@ std::vector<Outline> halfTurnTreads(const qdStairs &s)
     const Flight &first = s.flights[0], &second = s.flights[1];
     const double n = s.nosing, inset = s.sides[Left].inset(), start = zone.landingStartY;
     const Point2D centre{s.width, start}, beforeCentre{s.width - n, start};
-    const Point2D firstCorner = s.winderEnd({FirstCorner}, inset),
-                  secondCorner = s.winderEnd({SecondCorner}, inset);
+    const Point2D firstCorner = s.winderEnd({FirstCorner}, inset), secondCorner = s.winderEnd({SecondCorner}, inset);
 
     std::vector<Outline> treads;
     Outline tread{s.treadEdge(first, Left, first.run() - n), s.treadEdge(first, Right, first.run() - n),
@@ -90,8 +89,8 @@ std::vector<Outline> halfTurnTreads(const qdStairs &s)
         else
             tread = {{end.x - n, end.y}, beforeCentre};
     }
-    tread = joined(tread, {s.treadEdge(second, Right, zone.onSecondFlight(start)),
-                           s.treadEdge(second, Right, 0), s.treadEdge(second, Left, 0)});
+    tread = joined(tread, {s.treadEdge(second, Right, zone.onSecondFlight(start)), s.treadEdge(second, Right, 0),
+                           s.treadEdge(second, Left, 0)});
     if (front != SecondSide)
         tread.push_back(secondCorner);
     if (front < FarSide)
@@ -134,8 +133,7 @@ void BuildTreads(const qdStairs &s, Emitter &out)
         } else if (s.straight()) {
             add(across(s, f, f.run() - s.nosing, f.run() + s.landingLength));
         } else {
-            std::ranges::for_each(
-                s.type == UShaped ? halfTurnTreads(s) : quarterTurnTreads(s, s.turns[index]), add);
+            std::ranges::for_each(s.type == UShaped ? halfTurnTreads(s) : quarterTurnTreads(s, s.turns[index]), add);
         }
     }
 }
@@ -158,8 +156,7 @@ void BuildRisers(const qdStairs &s, Emitter &out)
             add(across(s, f, u, u + RiserThickness));
         }
         if (index < s.turns.size())
-            std::ranges::for_each(
-                s.type == UShaped ? halfTurnRisers(s) : quarterTurnRisers(s, s.turns[index]), add);
+            std::ranges::for_each(s.type == UShaped ? halfTurnRisers(s) : quarterTurnRisers(s, s.turns[index]), add);
     }
 }
 } // namespace stairs

@@ -19,13 +19,9 @@ Outline stub(const qdStairs &s, const Flight &f, Hand hand)
     if (s.type == LShaped)
         return rectangle(start, 0, f.bottom(0), f.top(0));
     if (s.type == UShaped)
-        return inner ? rectangle(0, -1, f.base, step)
-                     : upFrom(f.base - s.turns[0].clearance - TreadThickness);
+        return inner ? rectangle(0, -1, f.base, step) : upFrom(f.base - s.turns[0].clearance - TreadThickness);
     if (!f.last)
-        return {{start, f.base},
-                {f.foot(), f.base},
-                {f.foot(), step + (f.foot() - start) * f.slope},
-                {start, step}};
+        return {{start, f.base}, {f.foot(), f.base}, {f.foot(), step + (f.foot() - start) * f.slope}, {start, step}};
     if (!inner)
         return upFrom(f.base);
     const double top = step + (s.type == KOShaped ? TreadThickness : -start);

@@ -24,12 +24,10 @@ public:
         const bool secondOfKO = s.type == KOShaped && m_second;
         const double entry = m_second ? Behind : At;
         const double shift = secondOfKO ? Behind : s.type == KOShaped || m_second ? 0 : At;
-        m_soffit.face(
-            0, {{xo, entry}, {xi, entry}, {xi, yi + shift}, {m_exit, yi + shift}, {m_exit, yo}, {xo, yo}});
+        m_soffit.face(0, {{xo, entry}, {xi, entry}, {xi, yi + shift}, {m_exit, yi + shift}, {m_exit, yo}, {xo, yo}});
         entryLinings({{entry, 0}, {yo, 0}}, {{entry, 0}, {yi + shift, 0}});
         outerExitLining({{xo, 0}, {m_exit, 0}}, 0);
-        m_soffit.lining(turn.inner, turn.exitInner, {{xi, 0}, {secondOfKO ? m_exit + Behind : m_exit, 0}}, 0,
-                        shift);
+        m_soffit.lining(turn.inner, turn.exitInner, {{xi, 0}, {secondOfKO ? m_exit + Behind : m_exit, 0}}, 0, shift);
     }
 
     void twoWindersAtFirstTurn() const
@@ -44,8 +42,7 @@ public:
         if (const Side &inner = s.sides[turn.inner]; inner.stringerOn) {
             const double top = m_soffit.level(0), foot = m_soffit.foot(turn.inner, 0);
             m_out.AddPrism(turn.entryInner, inner.inset(), inner.inset() + LiningThickness,
-                           {{At, top}, {l ? yi : yi + Behind, top}, {yi + Behind, foot}, {At, foot}},
-                           Part::Underside);
+                           {{At, top}, {l ? yi : yi + Behind, top}, {yi + Behind, foot}, {At, foot}}, Part::Underside);
         }
         outerExitLining({{xo, 0}, {xo + Behind, 0}, {xo + Behind, 1}, {m_exit, 1}}, 0);
         m_soffit.lining(turn.inner, turn.exitInner, {{xi, 1}, {l ? m_exit : m_exit + Behind, 1}}, 0,
@@ -68,8 +65,7 @@ public:
     void threeWinders() const
     {
         const auto [xi, xo, yi, yo, ai, ao, bi, bo] = s.edges(turn);
-        const double back =
-            m_leftTurn ? Twice : Behind; // of the middle winder, behind the second winder line
+        const double back = m_leftTurn ? Twice : Behind; // of the middle winder, behind the second winder line
         m_soffit.face(0, {{xo, At}, {xi, At}, {xi, ai + Behind}, {xo, ao + Behind}});
         m_soffit.riserBack(0, {xo, ao + Behind}, {xi, ai + Behind});
         m_soffit.face(1, {{xo, m_second ? ao + Behind : ao},
@@ -153,9 +149,7 @@ Shell shellOf(const qdStairs &s)
                 {},
                 {{F, step + 1}, {y30 - Behind, step + 1}, {y30 - Behind, step + 2}, {out, step + 2}}};
     };
-    const auto secondLanding = [&](double step) -> Shell {
-        return {{secondHalf}, {}, {{mid, step}, {x3, step}}};
-    };
+    const auto secondLanding = [&](double step) -> Shell { return {{secondHalf}, {}, {{mid, step}, {x3, step}}}; };
     const auto halves = [](Shell a, const Shell &b) {
         a.faces.insert(a.faces.end(), b.faces.begin(), b.faces.end());
         a.riserBacks.insert(a.riserBacks.end(), b.riserBacks.begin(), b.riserBacks.end());
@@ -183,10 +177,9 @@ Shell shellOf(const qdStairs &s)
                 {{{b30, F}, {mid, in}}, {{mid, F}, {mid, in}}, {{a30b, F}, {mid2, in}}},
                 {{x0, 0}, {b30, 0}, {b30, 1}, {mid, 1}, {mid2, 2}, {a30b, 2}, {a30, 3}, {x3, 3}}};
     case 4:
-        return halves(first45,
-                      {{{{mid2, F}, {mid2, in}, {x3 + Behind, F}}, {{mid2, out}, {x3, out}, {x3, F}}},
-                       {{{x3 + Behind, F}, {mid2, in}}},
-                       {{mid2, 2}, {x3 + Behind, 2}}});
+        return halves(first45, {{{{mid2, F}, {mid2, in}, {x3 + Behind, F}}, {{mid2, out}, {x3, out}, {x3, F}}},
+                                {{{x3 + Behind, F}, {mid2, in}}},
+                                {{mid2, 2}, {x3 + Behind, 2}}});
     case 5:
         return {{{{x0, S + Behind}, {W, S + Behind}, {x0, y36 + Behind}},
                  {{x0, y36 + Behind}, {W, in}, {b18, F}, {x0, F}},
@@ -263,14 +256,12 @@ void addHalfTurnSoffit(const qdStairs &s, Emitter &out)
         point.x = zone.onSecondFlight(point.x);
     soffit.lining(Left, s.flights[0].lines[Left], shell.first);
     soffit.lining(Left, {{0, S + W}, {1, 0}, {0, -1}}, shell.far);
-    soffit.lining(Left, s.flights[1].lines[Left], shell.second,
-                  zone.turnCode >= 3 ? 3 : std::min(zone.turnCode, 1));
+    soffit.lining(Left, s.flights[1].lines[Left], shell.second, zone.turnCode >= 3 ? 3 : std::min(zone.turnCode, 1));
     if (well.stringerOn) { // closes the end of the well
         const double low = soffit.level(0), high = soffit.level(turn.risers), side = well.inset();
         const double foot = well.underWallOn ? 0 : soffit.level(-1);
         out.AddPrism({{W, S}, {1, 0}, {0, 1}}, 0, LiningThickness,
-                     {{-side, low}, {0, low}, {0, high}, {side, high}, {side, foot}, {-side, foot}},
-                     Part::Underside);
+                     {{-side, low}, {0, low}, {0, high}, {side, high}, {side, foot}, {-side, foot}}, Part::Underside);
     }
 }
 } // namespace stairs

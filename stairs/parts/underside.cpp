@@ -28,8 +28,7 @@ public:
             profile = joined(std::move(profile), {{back, z}, {back + f.going, z}});
         }
         if (s.straight() && !f.last)
-            face({f.run() + BehindRiser, level(f.risers)},
-                 {f.run() + s.landingLength + BehindRiser, level(f.risers)});
+            face({f.run() + BehindRiser, level(f.risers)}, {f.run() + s.landingLength + BehindRiser, level(f.risers)});
         return profile;
     }
 
@@ -55,8 +54,8 @@ public:
         const bool toFloor = s.sides[hand].underWallOn;
         const double run = m_goings * f.going;
         if (f.first)
-            return joined(profile, {toFloor ? Point2D{run + BehindRiser, 0} : Point2D{run, f.bottom(run)},
-                                    {f.foot(), 0}});
+            return joined(profile,
+                          {toFloor ? Point2D{run + BehindRiser, 0} : Point2D{run, f.bottom(run)}, {f.foot(), 0}});
         if (s.options.undersideMode == SteppedUnderside && s.type == UShaped)
             profile[0] = {toFloor && hand == Right ? 0 : BehindRiser, f.base};
         const double start = profile.front().x, end = profile.back().x;
@@ -90,16 +89,15 @@ private:
     {
         if (from.y < 0 && to.y > 0)
             from = {XOnLineAtY(from, (to.y - from.y) / (to.x - from.x), 0), 0};
-        m_out.AddSlopedFace({s.treadEdge(f, Left, from.x), s.treadEdge(f, Right, from.x),
-                             s.treadEdge(f, Right, to.x), s.treadEdge(f, Left, to.x)},
+        m_out.AddSlopedFace({s.treadEdge(f, Left, from.x), s.treadEdge(f, Right, from.x), s.treadEdge(f, Right, to.x),
+                             s.treadEdge(f, Left, to.x)},
                             from.y, to.y);
     }
 
     void riserBack(double u, int step) const
     {
         if (s.options.risersOn)
-            m_out.AddRiserBack(s.treadEdge(f, Left, u), s.treadEdge(f, Right, u), level(step),
-                               level(step + 1));
+            m_out.AddRiserBack(s.treadEdge(f, Left, u), s.treadEdge(f, Right, u), level(step), level(step + 1));
     }
 
     const qdStairs &s;
@@ -185,8 +183,8 @@ void TurnSoffit::lining(Hand hand, const SideLine &line, const Outline &top, int
     for (const Point2D &point : top)
         outline.push_back({point.x, level(int(point.y))});
     const double bottom = foot(hand, footStep), from = side.inset() + shift;
-    m_out.AddPrism(line, from, from + thickness,
-                   joined(outline, {{top.back().x, bottom}, {top.front().x, bottom}}), Part::Underside);
+    m_out.AddPrism(line, from, from + thickness, joined(outline, {{top.back().x, bottom}, {top.front().x, bottom}}),
+                   Part::Underside);
 }
 
 void BuildUnderside(const qdStairs &s, Emitter &out)

@@ -32,9 +32,7 @@ void addSkirting(const qdStairs &s, Hand hand, Emitter &out)
 {
     const Side &side = s.sides[hand];
     const double overhang = side.overhang(), outerFace = overhang + TrimThickness;
-    const auto outline = [&](double from, double to) {
-        return rectangle(from, to, 0, s.options.underSkirtingHeight);
-    };
+    const auto outline = [&](double from, double to) { return rectangle(from, to, 0, s.options.underSkirtingHeight); };
     const auto add = [&](const SideLine &line, double from, double to) {
         out.AddOuterTrim(line, side, outline(from, to), Part::UnderSkirting);
     };

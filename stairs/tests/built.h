@@ -84,12 +84,8 @@ private:
     }
 };
 
-inline const std::string EveryPart =
-    "risersOn stringer#On sideWall#On underWall#On handrail#On frame#On panel#On "
-    "coping#On endCoping#On underSkirtingOn corniceOn skirtingMode undersideMode ";
+inline const std::string EveryPart = "risersOn stringer#On sideWall#On underWall#On handrail#On frame#On panel#On "
+                                     "coping#On endCoping#On underSkirtingOn corniceOn skirtingMode undersideMode ";
 
 inline StairsPlanSegment flight(int risers, double going = 250) { return {0, risers, going}; }
-inline StairsPlanSegment turn(int code, double depth = 800, bool aligned = false)
-{
-    return {0, code, depth, aligned};
-}
+inline StairsPlanSegment turn(int code, double depth = 800, bool aligned = false) { return {0, code, depth, aligned}; }

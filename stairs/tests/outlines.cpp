@@ -20,9 +20,7 @@ Corners prism(int axis, double from, double to, const Points &outline)
     Corners corners;
     for (const Vec2 &p : outline)
         for (const double at : {from, to})
-            corners.push_back(axis == 0   ? Vec3(at, p.x, p.y)
-                              : axis == 1 ? Vec3(p.x, at, p.y)
-                                          : Vec3(p.x, p.y, at));
+            corners.push_back(axis == 0 ? Vec3(at, p.x, p.y) : axis == 1 ? Vec3(p.x, at, p.y) : Vec3(p.x, p.y, at));
     return corners;
 }
 Corners X(double from, double to, const Points &outline) { return prism(0, from, to, outline); }
@@ -37,11 +35,8 @@ Corners rail(int axis, const Vec3 &from, const Vec3 &to)
 {
     Corners corners;
     for (int i = 0; i < 8; ++i) {
-        const double a = 17.5 * std::sin(i * std::numbers::pi / 4),
-                     b = 17.5 * std::cos(i * std::numbers::pi / 4);
-        const Vec3 offset = axis == 0   ? Vec3(0, a, 17.5 + b)
-                            : axis == 1 ? Vec3(a, 0, 17.5 + b)
-                                        : Vec3(a, b, 0);
+        const double a = 17.5 * std::sin(i * std::numbers::pi / 4), b = 17.5 * std::cos(i * std::numbers::pi / 4);
+        const Vec3 offset = axis == 0 ? Vec3(0, a, 17.5 + b) : axis == 1 ? Vec3(a, 0, 17.5 + b) : Vec3(a, b, 0);
         corners.insert(corners.end(), {from + offset, to + offset});
     }
     return corners;

@@ -49,9 +49,8 @@ protected:
     {
         const std::vector<Piece> pieces = piecesOf(part);
         const auto found = std::ranges::find(pieces, name, &Piece::name);
-        return found == pieces.end()
-                   ? -2
-                   : Qmi_GetShapeColor(Qmi_GetPartsModelIndex(part), int(found - pieces.begin()));
+        return found == pieces.end() ? -2
+                                     : Qmi_GetShapeColor(Qmi_GetPartsModelIndex(part), int(found - pieces.begin()));
     }
     QString picture() const
     {
@@ -74,10 +73,8 @@ protected:
 
 TEST_F(Plan, StairsAreNamedAfterTheirFloor)
 {
-    const std::tuple<int, QByteArray, QString> cases[] = {{0, "", u"1階階段"_s},
-                                                          {2, "\1", u"3階外階段"_s},
-                                                          {-1, "\1\1", u"地下階段"_s},
-                                                          {-1, "\1", u"地下外階段"_s}};
+    const std::tuple<int, QByteArray, QString> cases[] = {
+        {0, "", u"1階階段"_s}, {2, "\1", u"3階外階段"_s}, {-1, "\1\1", u"地下階段"_s}, {-1, "\1", u"地下外階段"_s}};
     for (const auto &[index, outdoor, name] : cases) {
         floor.floor.index = index;
         stairs.options[OutdoorBlock] = outdoor;
@@ -114,9 +111,9 @@ TEST_F(Plan, OtherObjectsBuildNothing)
 TEST_F(Plan, FamiliesComeInTheirOrder)
 {
     stairs.options[StairsOptionsBlock] = toBytes(Design(LShaped, EveryPart).options);
-    EXPECT_THAT(names(build()), testing::ElementsAre("階段踏み面 22", "階段蹴込板 24", "階段フレーム 23",
-                                                     "階段手すり(側桁) 23", "階段フレーム 23",
-                                                     "階段パネル 23", "幅木 268435463", "笠木 13", "壁 4"));
+    EXPECT_THAT(names(build()),
+                testing::ElementsAre("階段踏み面 22", "階段蹴込板 24", "階段フレーム 23", "階段手すり(側桁) 23",
+                                     "階段フレーム 23", "階段パネル 23", "幅木 268435463", "笠木 13", "壁 4"));
 }
 
 TEST_F(Plan, StoredOptionsGoBeforeThoseOfAPreview)
@@ -216,9 +213,8 @@ TEST_F(Plan, TheToolWritesDesignsAndScripts)
 TEST_F(Plan, TheToolRefusesWhatItCannotBuild)
 {
     const QByteArray sound = "[Stairs]\ntotalHeight=2800\nwidth=800\n";
-    for (const QByteArray &description :
-         {QByteArray(), sound + "stairType=6\n", sound + "hight=3\n", sound + "nosing=wide\n",
-          sound + "[Finishes]\ntread=missing.png\n"}) {
+    for (const QByteArray &description : {QByteArray(), sound + "stairType=6\n", sound + "hight=3\n",
+                                          sound + "nosing=wide\n", sound + "[Finishes]\ntread=missing.png\n"}) {
         EXPECT_EQ(runTool(description, u"a.q3d"_s), 1) << description.data();
         EXPECT_FALSE(QFile::exists(folder.filePath(u"a.q3d"_s)));
     }

@@ -45,14 +45,11 @@ bool isFace(const Piece &piece) { return piece.kind == KindUnderside && !isClose
 /// Stairs of one kind with flights of one to six risers, any turns, and any mixture of sides.
 Design anyStairs(int type, std::mt19937 &random)
 {
-    const auto oneOf = [&](std::initializer_list<double> values) {
-        return values.begin()[random() % values.size()];
-    };
+    const auto oneOf = [&](std::initializer_list<double> values) { return values.begin()[random() % values.size()]; };
     std::vector<StairsPlanSegment> plan;
     for (int i = 0; i < (type == Straight ? 1 : type <= UShaped ? 3 : 5); ++i)
-        plan.push_back(i % 2
-                           ? turn(random() % (type == UShaped ? 11 : 3), oneOf({60, 800, 1200}), random() % 2)
-                           : flight((type == Straight ? 2 : 1) + random() % 6, oneOf({80, 210, 300})));
+        plan.push_back(i % 2 ? turn(random() % (type == UShaped ? 11 : 3), oneOf({60, 800, 1200}), random() % 2)
+                             : flight((type == Straight ? 2 : 1) + random() % 6, oneOf({80, 210, 300})));
     Design design(type, EveryPart, plan);
     design.record.width = oneOf({150, 800, 910});
     design.record.nosing = oneOf({-10, 0, 20, 120});
@@ -104,8 +101,7 @@ TEST(Solids, OfMirroredStairsAreTheMirrorImage)
             for (Vec3 &vertex : vertices)
                 vertex.x = -vertex.x;
             ASSERT_TRUE(vertices == plain[i].mesh.vertices) << round << " " << plain[i].name;
-            ASSERT_LT(glm::distance(normalOf(mirrored[i].mesh) * Vec3(-1, 1, 1), normalOf(plain[i].mesh)),
-                      1e-3);
+            ASSERT_LT(glm::distance(normalOf(mirrored[i].mesh) * Vec3(-1, 1, 1), normalOf(plain[i].mesh)), 1e-3);
             ASSERT_NEAR(volumeOf(mirrored[i].mesh), volumeOf(plain[i].mesh), 1);
         }
     }
@@ -114,8 +110,7 @@ TEST(Solids, OfMirroredStairsAreTheMirrorImage)
 TEST(Solids, TreadsOfEveryTurnCoverItWithoutOverlap)
 {
     for (int code = 0; code <= 10; ++code) {
-        const Design design(UShaped, "nosing=0 side#Thickness=0",
-                            {flight(3), turn(code, 900, true), flight(5)});
+        const Design design(UShaped, "nosing=0 side#Thickness=0", {flight(3), turn(code, 900, true), flight(5)});
         double area = 0;
         for (const Piece &piece : design.built().value_or(std::vector<Piece>()))
             area += volumeOf(piece.mesh) / 36;
@@ -152,8 +147,7 @@ TEST(Solids, DamagedOptionsLeaveOutOnlyTheirPieces)
 {
     for (int type = Straight; type <= SShaped; ++type) {
         const Design design(
-            type, EveryPart +
-                      "side#AgainstWall lowWall#=0 wallHeight=nan skirtingHeight=1e300 handrail#Height=inf");
+            type, EveryPart + "side#AgainstWall lowWall#=0 wallHeight=nan skirtingHeight=1e300 handrail#Height=inf");
         const std::vector<Piece> pieces = design.built().value();
         EXPECT_EQ(std::ranges::count(pieces, KindTread, &Piece::kind), 14);
         for (const Piece &piece : pieces)

@@ -22,8 +22,7 @@ RXMaterial scriptColour(int colour)
     RXMaterial material;
     Qmi_GetColor(colour, record, material.name);
     const auto bytes = [](const Color3 &c) {
-        return RXMaterial::Bytes{quint8(qRound(c.r * 255)), quint8(qRound(c.g * 255)),
-                                 quint8(qRound(c.b * 255))};
+        return RXMaterial::Bytes{quint8(qRound(c.r * 255)), quint8(qRound(c.g * 255)), quint8(qRound(c.b * 255))};
     };
     material.color1 = bytes(record.base);
     material.color2 = bytes(record.dark);
@@ -36,9 +35,7 @@ RXTexture scriptTexture(int texture)
     QString path;
     Qmi_GetTextureFilename(texture, path);
     QFile picture(path);
-    return {Qmi_GetTextureName(texture),
-            picture.open(QIODevice::ReadOnly) ? picture.readAll() : QByteArray(),
-            {}};
+    return {Qmi_GetTextureName(texture), picture.open(QIODevice::ReadOnly) ? picture.readAll() : QByteArray(), {}};
 }
 
 bool saveAsScript(int part, const QString &path)

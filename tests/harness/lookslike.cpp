@@ -7,13 +7,10 @@ testing::AssertionResult looksLike(const QImage &picture, const QImage &other)
     constexpr int Square = 4, LargestDifference = 16;
     constexpr double MeanDifference = 1;
     if (picture.isNull() || picture.size() != other.size())
-        return testing::AssertionFailure()
-               << "the picture is " << picture.width() << " x " << picture.height() << " and not "
-               << other.width() << " x " << other.height();
+        return testing::AssertionFailure() << "the picture is " << picture.width() << " x " << picture.height()
+                                           << " and not " << other.width() << " x " << other.height();
     const auto squares = [](const QImage &image) {
-        return image
-            .scaled((image.size() / Square).expandedTo({1, 1}), Qt::IgnoreAspectRatio,
-                    Qt::SmoothTransformation)
+        return image.scaled((image.size() / Square).expandedTo({1, 1}), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
             .convertToFormat(QImage::Format_ARGB32_Premultiplied);
     };
     const QImage a = squares(picture), b = squares(other);

@@ -20,7 +20,8 @@ TEST(KilledSave, TheOldFileOrTheNewOneIsAlwaysThereAndWhole)
 
     for (int kill = 0; kill < 100; ++kill) {
         QProcess program;
-        program.start(QCoreApplication::applicationDirPath() + u"/saving-forever"_s, {u"-platform"_s, u"offscreen"_s, path});
+        program.start(QCoreApplication::applicationDirPath() + u"/saving-forever"_s,
+                      {u"-platform"_s, u"offscreen"_s, path});
         // The first save tells how long one takes on this machine.
         ASSERT_TRUE(program.waitForReadyRead(120000));
         QElapsedTimer save;

@@ -6,7 +6,8 @@
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
 
-namespace {
+namespace
+{
 std::vector<int> holesOfPieces(const TextSettings &settings)
 {
     std::vector<int> holes;

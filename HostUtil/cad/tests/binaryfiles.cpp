@@ -1,6 +1,7 @@
 #include "HostUtil/cad/tests/drawings.h"
 
-namespace {
+namespace
+{
 
 constexpr int firstRecord = 2389;
 
@@ -55,10 +56,9 @@ TEST(JwCad, LinesComeBackAtTheirPlacesAndGroupsBeginGroupsOfLayers)
     CDxfPrimitive dashed = onLayer(u"Aあいうえお"_s, 3, 1002);
     dashed.m_lineType = u"HIDDEN"_s;
     const std::vector<CDxfVertex> corners = {{{0, 0, 0}}, {{10, 0, 0}}, {{10, 10, 0}}};
-    CDxfFile drawing = drawingOf({CDxfLine{dashed, {1000, -2000, 0}, {3640, 910, 0}},
-                                  CDxfPolyline{onLayer(u"A"_s), 1, 0, 0, corners},
-                                  CDxfLWPolyline{{onLayer(u"A"_s), 0, 0, 0, corners}},
-                                  CDxfPolyline{onLayer(u"A"_s), 1, 0, 0, {{}}}});
+    CDxfFile drawing =
+        drawingOf({CDxfLine{dashed, {1000, -2000, 0}, {3640, 910, 0}}, CDxfPolyline{onLayer(u"A"_s), 1, 0, 0, corners},
+                   CDxfLWPolyline{{onLayer(u"A"_s), 0, 0, 0, corners}}, CDxfPolyline{onLayer(u"A"_s), 1, 0, 0, {{}}}});
     drawing.SetJwOrigin({100, 0, 0});
     const QByteArray file = asJwCad(drawing);
     ASSERT_EQ(file.size(), 4693 + 6 * 22);
@@ -102,8 +102,8 @@ TEST(JwCad, EllipsesAndPointsOfOtherPrograms)
 {
     QByteArray file = asJwCad({});
     file.replace(200, 7, "0,1,0,1").replace(",518,", ",297,");
-    file.insert(firstRecord, packed(1.f, 2.f, 3.f, quint16(5000), 0, 0, 90 << 16) + "\x01\x01\x13\0\0\0"_ba
-                                 + packed(1.f, 2.f) + "\0\x03\0\0"_ba);
+    file.insert(firstRecord, packed(1.f, 2.f, 3.f, quint16(5000), 0, 0, 90 << 16) + "\x01\x01\x13\0\0\0"_ba +
+                                 packed(1.f, 2.f) + "\0\x03\0\0"_ba);
     const CDxfFile drawing = fromJwCad(file);
     EXPECT_EQ(entityAt<CDxfCircle>(drawing, 0).m_layer, u"1-3"_s);
     EXPECT_TRUE(isAt(drawing.RecalcExtents().GetSize(), {300, 600, 0}));
@@ -120,8 +120,8 @@ TEST(JwCad, ADamagedFileAddsNothing)
     };
     for (const QByteArray &damaged :
          {file.first(799), file.first(3000), with(0, "JW"), with(20, "\n"), with(200, "2000000000,0,0,0,"),
-          with(200, "-1,0,0,0,"), with(605, "0009"), with(firstRecord, packed(NAN)), with(firstRecord + 22 + 16, "\xFF"),
-          with(firstRecord + 46, "abc")})
+          with(200, "-1,0,0,0,"), with(605, "0009"), with(firstRecord, packed(NAN)),
+          with(firstRecord + 22 + 16, "\xFF"), with(firstRecord + 46, "abc")})
         EXPECT_TRUE(fromJwCad(damaged, CadLoadResult::Incomplete).GetEntities().isEmpty());
 }
 
@@ -134,8 +134,8 @@ TEST(BinaryDrawing, HeaderLayersColoursAndALine)
     EXPECT_EQ(file.left(75), "QCD\0"_ba + packed(67, '\1', 0, '\0', 1.0, '\xFF', 297.0, 420.0, 1, 0.0, 10.0, 0.0, 5.0));
     EXPECT_EQ(file.mid(75, 40), "LAY\0\x08\0\0\0\0\x01\0\0\0A\xFF\xFF"
                                 "COL\0\x04\0\0\0\0\0\0\0COL\0\x04\0\0\0\x01\xFF\0\0"_ba);
-    EXPECT_TRUE(file.endsWith(packed(8.0, 8.0, -8.0, -8.0) + "LINE"
-                              + packed(45, '\0', '\x30', '\1', 1.0, '\1', '\1', 0.0, 0.0, 10.0, 5.0)));
+    EXPECT_TRUE(file.endsWith(packed(8.0, 8.0, -8.0, -8.0) + "LINE" +
+                              packed(45, '\0', '\x30', '\1', 1.0, '\1', '\1', 0.0, 0.0, 10.0, 5.0)));
 }
 
 TEST(BinaryDrawing, CurvesBecomeLinesWhenTheyAreTurnedOrScaled)

@@ -2,7 +2,8 @@
 
 #include <random>
 
-namespace {
+namespace
+{
 
 CDxfFile everyKind()
 {
@@ -124,8 +125,8 @@ TEST(Dxf, TextsAreReadInTheCodeOfTheirVersion)
                                                                  {"AC1009", "\\U+5C45 \\U+xyz", u"居 \\U+xyz"_s},
                                                                  {"AC1015", "Caf\xE9", u"Café"_s}};
     for (const auto &[version, bytes, text] : cases) {
-        const CDxfFile drawing = fromDxf(section("HEADER", "9|$ACADVER|1|" + version)
-                                         + section("ENTITIES", "0|TEXT|8|" + bytes + "|1|" + bytes));
+        const CDxfFile drawing = fromDxf(section("HEADER", "9|$ACADVER|1|" + version) +
+                                         section("ENTITIES", "0|TEXT|8|" + bytes + "|1|" + bytes));
         EXPECT_EQ(entityAt<CDxfText>(drawing, 0).m_text, text);
         EXPECT_EQ(entityAt<CDxfText>(drawing, 0).m_layer, text);
     }
@@ -165,9 +166,9 @@ TEST(Dxf, BinaryFilesAreReadWithShortAndLongCodes)
 {
     for (const QByteArray &high : {QByteArray(), QByteArray(1, '\0')}) {
         const auto group = [&](char code, const QByteArray &value) { return code + high + value; };
-        const QByteArray file = "AutoCAD Binary DXF\r\n\x1A\0"_ba + group(0, "SECTION\0"_ba) + group(2, "ENTITIES\0"_ba)
-                                + group(0, "CIRCLE\0"_ba) + group(62, "\x05\0"_ba) + group(40, "\0\0\0\0\0\0\x04\x40"_ba)
-                                + group(0, "ENDSEC\0"_ba);
+        const QByteArray file = "AutoCAD Binary DXF\r\n\x1A\0"_ba + group(0, "SECTION\0"_ba) +
+                                group(2, "ENTITIES\0"_ba) + group(0, "CIRCLE\0"_ba) + group(62, "\x05\0"_ba) +
+                                group(40, "\0\0\0\0\0\0\x04\x40"_ba) + group(0, "ENDSEC\0"_ba);
         EXPECT_EQ(entityAt<CDxfCircle>(fromDxf(file), 0).m_radius, 2.5);
         EXPECT_EQ(entityAt<CDxfCircle>(fromDxf(file), 0).m_color, 5);
         fromDxf(file.chopped(12), CadLoadResult::Incomplete);

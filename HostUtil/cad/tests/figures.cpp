@@ -5,7 +5,8 @@
 
 #include <QPainter>
 
-namespace {
+namespace
+{
 
 /// 200 pixels each way, with the origin at the lower left.
 QImage painted(const CDxfFile &drawing)
