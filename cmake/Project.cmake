@@ -32,7 +32,9 @@ add_library(project_settings INTERFACE)
 target_compile_options(project_settings INTERFACE
   -fPIC -pthread -fno-semantic-interposition -fvisibility-inlines-hidden
   -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual $<$<BOOL:${WARNINGS_ARE_ERRORS}>:-Werror>
-  $<$<BOOL:${CCACHE}>:-fpch-preprocess>)
+  $<$<AND:$<BOOL:${CCACHE}>,$<CXX_COMPILER_ID:GNU>>:-fpch-preprocess>
+  "$<$<CXX_COMPILER_ID:Clang>:SHELL:-Xclang -fno-pch-timestamp>")
+target_link_options(project_settings INTERFACE $<$<CONFIG:Quick>:-fuse-ld=mold>)
 target_compile_definitions(project_settings INTERFACE QT_NO_CAST_FROM_ASCII QT_NO_FOREACH GLM_FORCE_CTOR_INIT)
 target_include_directories(project_settings INTERFACE ${CMAKE_SOURCE_DIR})
 
@@ -62,6 +64,8 @@ endfunction()
 _precompiled(core-headers HEADERS <QtCore> LIBS Qt6::Core)
 _precompiled(window-headers HEADERS <QtWidgets> LIBS Qt6::Widgets)
 _precompiled(test-headers HEADERS <QtWidgets> <gmock/gmock.h> LIBS Qt6::Widgets GTest::gtest GTest::gmock)
+# The preset "quick" optimises only the code without windows, which does the computing.
+target_compile_options(core-headers PRIVATE $<$<CONFIG:Quick>:-O2>)
 # What tests run is in the libraries; optimising the tests themselves would only double the time of the build.
 target_compile_options(test-headers PRIVATE -O0)
 
@@ -77,6 +81,7 @@ macro(_project_code name)
     _project_target(${name} window-headers)
   else()
     _project_target(${name} core-headers)
+    target_compile_options(${name} PRIVATE $<$<CONFIG:Quick>:-O2>)
   endif()
 endmacro()
 
@@ -104,7 +109,7 @@ function(project_program name)
 endfunction()
 
 # project_tests(NAME [SOURCES file…] [LIBS library…]): GoogleTest cases of the folder tests/ beside the library.
-# Each case runs in a process, settings folder and temporary folder of its own.
+# All cases run in one process, which has a settings folder and a temporary folder of its own.
 function(project_tests name)
   cmake_parse_arguments(A "" "" "SOURCES;LIBS" ${ARGN})
   if(NOT A_SOURCES)
@@ -116,4 +121,10 @@ function(project_tests name)
   _project_target(${name} test-headers)
   add_test(NAME ${name} COMMAND ${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
   set_tests_properties(${name} PROPERTIES TIMEOUT 600)
+endfunction()
+
+# ./run builds the target "program": the design program, and what it starts or reads while it runs.
+add_custom_target(program)
+function(project_needed_to_run)
+  add_dependencies(program ${ARGN})
 endfunction()

@@ -52,3 +52,15 @@ inline glm::dmat3 normalMatrix(const glm::dmat4 &m)
 }
 
 inline Vec3 transformed(const glm::dmat4 &matrix, const Vec3 &point) { return Vec3(matrix * glm::dvec4(point, 1)); }
+
+/// The box around the transformed box.
+inline Box3 transformed(const glm::dmat4 &matrix, const Box3 &box)
+{
+    Box3 result{Vec3(matrix[3]), Vec3(matrix[3])};
+    for (int column = 0; column < 3; ++column) {
+        const Vec3 a = Vec3(matrix[column]) * box.min[column], b = Vec3(matrix[column]) * box.max[column];
+        result.min += glm::min(a, b);
+        result.max += glm::max(a, b);
+    }
+    return result;
+}

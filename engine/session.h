@@ -6,7 +6,11 @@
 #include <functional>
 #include <memory>
 
+namespace engine
+{
 struct SceneData;
+}
+using engine::SceneData;
 
 // Engines
 /// One scene with its undo history, draw areas, search paths and work folder.

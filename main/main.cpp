@@ -1,10 +1,10 @@
 #include "controls/style.h"
 #include "engine/session.h"
+#include "main/app/handover.h"
+#include "main/app/shutdown.h"
+#include "main/app/startup.h"
 #include "main/foundation/product.h"
-#include "main/mainwindow/handover.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/mainwindow/shutdown.h"
-#include "main/mainwindow/startup.h"
 #include "platform/log.h"
 
 #include <QApplication>

@@ -3,12 +3,13 @@
 #include "HostUtil/partsinfo.h"
 #include "HostUtil/scenerecords.h"
 #include "HostUtil/walldisplay.h"
-#include "engine/shapeedit.h"
+#include "engine/shapes/shapeedit.h"
 #include "platform/files.h"
 
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

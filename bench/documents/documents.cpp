@@ -4,14 +4,14 @@
 #include "dialogs/designfiles.h"
 #include "engine/files.h"
 #include "engine/session.h"
+#include "main/app/startup.h"
 #include "main/commands/autosave.h"
-#include "main/commands/changes.h"
 #include "main/commands/document.h"
+#include "main/core/camera.h"
+#include "main/core/changes.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
-#include "main/mainwindow/startup.h"
-#include "main/views/camera.h"
 
 #include <QtWidgets>
 #include <benchmark/benchmark.h>

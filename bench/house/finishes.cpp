@@ -1,10 +1,11 @@
 #include "bench/house/finishes.h"
 
+#include "engine/core/state.h"
 #include "engine/materials/looks.h"
-#include "engine/state.h"
 
 #include <QBuffer>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

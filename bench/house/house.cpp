@@ -3,8 +3,9 @@
 #include "bench/house/furniture.h"
 #include "engine/packed.h"
 #include "engine/placement.h"
-#include "engine/shapeedit.h"
+#include "engine/shapes/shapeedit.h"
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

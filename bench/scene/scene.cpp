@@ -2,15 +2,16 @@
 // What each may cost on 8 cores stands in docs/scene.md.
 
 #include "bench/house/house.h"
-#include "engine/drawmesh.h"
+#include "engine/core/state.h"
+#include "engine/data/drawmesh.h"
 #include "engine/files.h"
-#include "engine/state.h"
 
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

@@ -3,11 +3,11 @@
 
 #include "bench/house/house.h"
 #include "controls/style.h"
+#include "main/app/startup.h"
+#include "main/core/camera.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
-#include "main/mainwindow/startup.h"
-#include "main/views/camera.h"
 #include "main/views/displaymodes.h"
 
 #include <QApplication>

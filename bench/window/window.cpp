@@ -2,9 +2,9 @@
 #include "bench/house/house.h"
 #include "controls/style.h"
 #include "engine/session.h"
+#include "main/app/startup.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/mainwindow/startup.h"
 #include "main/uistate/uictl.h"
 #include "platform/folders.h"
 

@@ -1,10 +1,13 @@
 #include "engine/files/container.h"
 
-#include "engine/largememory.h"
+#include "engine/data/largememory.h"
 
 #include <QtConcurrent>
 #include <zlib.h>
 #include <zstd.h>
+
+namespace engine
+{
 
 namespace
 {
@@ -150,3 +153,5 @@ QByteArray unpackSection(const SectionEntry &section, const QByteArray &stored)
         throw FileFault();
     return data;
 }
+
+} // namespace engine

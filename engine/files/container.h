@@ -6,6 +6,9 @@
 
 #include <QIODevice>
 
+namespace engine
+{
+
 struct FileSection {
     QByteArray name; // four characters
     QByteArray data;
@@ -50,3 +53,5 @@ private:
 
 /// Checks and unpacks the stored bytes of a section. Safe on any thread.
 QByteArray unpackSection(const SectionEntry &section, const QByteArray &stored);
+
+} // namespace engine

@@ -1,6 +1,9 @@
 #include "engine/files/contents.h"
 
-#include "engine/links.h"
+#include "engine/data/links.h"
+
+namespace engine
+{
 
 int Places::add(int index)
 {
@@ -50,3 +53,5 @@ SceneContents contentsOf(const SceneData &scene, int part)
         });
     return contents;
 }
+
+} // namespace engine

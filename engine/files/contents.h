@@ -1,7 +1,10 @@
 #pragma once
 // Which objects of a scene go into a file of one part, and the places that they get there.
 
-#include "engine/scenedata.h"
+#include "engine/data/scenedata.h"
+
+namespace engine
+{
 
 class Places
 {
@@ -22,3 +25,5 @@ struct SceneContents {
     Places models, colors, textures;
 };
 SceneContents contentsOf(const SceneData &scene, int part);
+
+} // namespace engine

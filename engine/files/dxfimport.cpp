@@ -7,9 +7,11 @@
 #include "HostUtil/cad/styles.h"
 #include "engine/geometry/polygons.h"
 #include "engine/geometry/welding.h"
-#include "engine/shapeedit.h"
+#include "engine/shapes/shapeedit.h"
 
 #include <QFileInfo>
+
+using namespace engine;
 
 namespace
 {

@@ -8,6 +8,8 @@
 #include <QImageReader>
 #include <QtEndian>
 
+using namespace engine;
+
 namespace
 {
 struct Head {

@@ -1,14 +1,16 @@
-#include "engine/files/loadsave.h"
+#include "engine/loadsave.h"
 
+#include "engine/core/state.h"
 #include "engine/files/modelfile.h"
 #include "engine/pictures.h"
-#include "engine/state.h"
-#include "engine/tree.h"
+#include "engine/scene/tree.h"
 
 #include <QBuffer>
 #include <QFile>
 #include <QFileInfo>
 #include <QtEndian>
+
+using namespace engine;
 
 namespace
 {

@@ -3,13 +3,14 @@
 #include "engine/files/scriptscene.h"
 #include "engine/materials/looks.h"
 #include "engine/pictures.h"
+#include "engine/scene/tree.h"
 #include "engine/script/scenescript.h"
-#include "engine/shapeedit.h"
-#include "engine/tree.h"
+#include "engine/shapes/shapeedit.h"
 
 #include <QFile>
 #include <QFileInfo>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

@@ -1,8 +1,11 @@
 #include "engine/files/meshcode.h"
 
-#include "engine/largememory.h"
+#include "engine/data/largememory.h"
 
 #include <algorithm>
+
+namespace engine
+{
 
 namespace
 {
@@ -177,3 +180,5 @@ SurfaceMesh unpackMesh(QByteArrayView bytes)
         throw FileFault();
     return mesh;
 }
+
+} // namespace engine

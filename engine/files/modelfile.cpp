@@ -3,6 +3,9 @@
 #include "engine/pictures.h"
 #include "platform/files.h"
 
+namespace engine
+{
+
 QByteArray packModelFile(const SceneData &scene, int part, const QImage &picture, const QString &comment,
                          int saveOption)
 {
@@ -36,3 +39,5 @@ int writeFile(const QString &path, const QByteArray &content)
     }
     return FileFailed;
 }
+
+} // namespace engine

@@ -5,6 +5,9 @@
 #include "engine/files.h"
 #include "engine/files/scenecode.h"
 
+namespace engine
+{
+
 /// The whole file. Throws a FileFault.
 QByteArray packModelFile(const SceneData &scene, int part, const QImage &picture, const QString &comment,
                          int saveOption);
@@ -17,3 +20,5 @@ qint64 pictureLength(QIODevice &device);
 
 /// Replaces a file safely; 0 or a FileCode.
 int writeFile(const QString &path, const QByteArray &content);
+
+} // namespace engine

@@ -2,13 +2,15 @@
 
 #include "engine/files/modelfile.h"
 #include "engine/files/renderfile.h"
-#include "engine/handles.h"
 #include "engine/lights/scenelights.h"
-#include "engine/poses.h"
-#include "engine/tree.h"
+#include "engine/motion/poses.h"
+#include "engine/scene/handles.h"
+#include "engine/scene/tree.h"
 #include "engine/views/panes.h"
 
 #include <QFile>
+
+using namespace engine;
 
 namespace
 {

@@ -2,13 +2,10 @@
 // The fixed fields of everything that model files keep as records, for writing and reading (records.h).
 // New fields are added at the end of a list only.
 
+#include "engine/data/scenedata.h"
 #include "engine/files/records.h"
-#include "engine/scenedata.h"
 
-template <class T, class U>
-concept Of = std::is_same_v<std::remove_const_t<T>, U>;
-
-// The choices that a reader accepts.
+// The choices that a reader accepts; beside their enumerations, where the reader's templates find them.
 constexpr MotionEnd firstChoice(MotionEnd) { return MotionEnd::BackToStart; }
 constexpr MotionEnd lastChoice(MotionEnd) { return MotionEnd::Stay; }
 constexpr SensorAction firstChoice(SensorAction) { return SensorAction::None; }
@@ -17,6 +14,12 @@ constexpr LightKind firstChoice(LightKind) { return LightKind::Parallel; }
 constexpr LightKind lastChoice(LightKind) { return LightKind::Spot; }
 constexpr ShapeKind firstChoice(ShapeKind) { return ShapeKind::Polyhedron; }
 constexpr ShapeKind lastChoice(ShapeKind) { return ShapeKind::Plugin; }
+
+namespace engine
+{
+
+template <class T, class U>
+concept Of = std::is_same_v<std::remove_const_t<T>, U>;
 
 template <class IO, Of<Vec2> T> void fields(IO &io, T &v) { io(v.x, v.y); }
 template <class IO, Of<Vec3> T> void fields(IO &io, T &v) { io(v.x, v.y, v.z); }
@@ -116,3 +119,5 @@ template <class IO, Of<CameraData> T> void fields(IO &io, T &c)
 }
 template <class IO, Of<PathAction> T> void fields(IO &io, T &a) { io(a.time, a.part); }
 template <class IO, Of<BackInfo> T> void fields(IO &io, T &b) { io(b.kind, b.fit, b.path); }
+
+} // namespace engine

@@ -2,6 +2,9 @@
 
 #include <limits>
 
+namespace engine
+{
+
 void RecordWriter::begin(const char *tag)
 {
     closeFixed();
@@ -78,3 +81,5 @@ QByteArrayView Record::sized()
     m_fixed = m_fixed.sliced(length);
     return bytes;
 }
+
+} // namespace engine

@@ -14,6 +14,9 @@
 #include <type_traits>
 #include <vector>
 
+namespace engine
+{
+
 /// Thrown while a file is read or packed, caught by the function that was asked for it.
 struct FileFault {
     FileCode code = FileDamaged;
@@ -139,3 +142,5 @@ private:
     char m_tag[4] = {};
     QByteArrayView m_fixed, m_inner;
 };
+
+} // namespace engine

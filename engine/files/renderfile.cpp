@@ -3,6 +3,9 @@
 #include "engine/files/container.h"
 #include "engine/files/recordfields.h"
 
+namespace engine
+{
+
 template <class IO, Of<RenderMaterial> T> void fields(IO &io, T &m) { io(m.color, m.picture, m.flags, m.reflection); }
 template <class IO, Of<LightData> T> void fields(IO &io, T &l) { io(l.name, l.on, l.shadowMode, l.record); }
 
@@ -105,3 +108,5 @@ RenderScene readRenderFile(QIODevice &device)
         check(mesh.material, 0, scene.materials.size());
     return scene;
 }
+
+} // namespace engine

@@ -2,9 +2,12 @@
 // The scene for the ray tracer (.rxb), a program of its own: nothing but triangles, materials, lights and a camera,
 // all in the coordinates of the views. `Qmi_RaytraceFileOut` writes it.
 
-#include "engine/drawmesh.h"
+#include "engine/data/drawmesh.h"
 
 #include <QIODevice>
+
+namespace engine
+{
 
 struct RenderMaterial {
     ColorRecord color;   // of a texture: its surface values, and the colour that shows through it
@@ -39,3 +42,5 @@ struct RenderScene {
 /// Both throw a FileFault.
 QByteArray packRenderFile(const RenderScene &scene);
 RenderScene readRenderFile(QIODevice &device);
+
+} // namespace engine

@@ -4,6 +4,9 @@
 #include "engine/files/container.h"
 #include "engine/files/contents.h"
 
+namespace engine
+{
+
 /// What a file tells about itself.
 struct FileHead {
     QString name; // of the top part
@@ -29,3 +32,5 @@ SceneFile unpackScene(QIODevice &file, qint64 start);
 FileHead unpackHead(const QByteArray &section);
 Blocks unpackBlocks(const QByteArray &section);
 const QList<QByteArray> &knownSections();
+
+} // namespace engine

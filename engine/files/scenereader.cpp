@@ -6,6 +6,9 @@
 #include <QtConcurrent>
 #include <optional>
 
+namespace engine
+{
+
 namespace
 {
 template <class T> Ref<T> shared(T &&value) { return std::make_shared<const T>(std::move(value)); }
@@ -459,3 +462,5 @@ SceneFile unpackScene(QIODevice &device, qint64 start)
     file.scene.parts.set(0, shared(std::move(top)));
     return file;
 }
+
+} // namespace engine

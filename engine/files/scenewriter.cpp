@@ -5,6 +5,9 @@
 #include <QtConcurrent>
 #include <unordered_map>
 
+namespace engine
+{
+
 namespace
 {
 QByteArray packBlocks(const Blocks &blocks)
@@ -345,3 +348,5 @@ std::vector<FileSection> packScene(const SceneData &scene, const SceneContents &
         std::move(more.begin(), more.end(), std::back_inserter(sections));
     return sections;
 }
+
+} // namespace engine

@@ -3,12 +3,15 @@
 #include "engine/lights/scenelights.h"
 #include "engine/materials/looks.h"
 #include "engine/script/scenescript.h"
-#include "engine/shapeedit.h"
+#include "engine/shapes/shapeedit.h"
 #include "engine/views/cameras.h"
 
 #include <QDebug>
 
 using namespace Qt::StringLiterals;
+
+namespace engine
+{
 
 namespace
 {
@@ -349,3 +352,5 @@ std::optional<ScriptScene> scriptScene(const QByteArray &script, const QString &
     qWarning().noquote() << u"シーンスクリプトを読み込めません:"_s << fault;
     return {};
 }
+
+} // namespace engine

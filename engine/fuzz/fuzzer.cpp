@@ -4,6 +4,8 @@
 #include "engine/fuzz/readers.h"
 #include "engine/session.h"
 
+using namespace engine;
+
 namespace
 {
 const Reader *chosen = nullptr;

@@ -1,19 +1,20 @@
 #include "engine/fuzz/readers.h"
 
-#include "engine/files/loadsave.h"
+#include "engine/core/state.h"
 #include "engine/files/meshcode.h"
 #include "engine/files/modelfile.h"
 #include "engine/files/renderfile.h"
 #include "engine/lights/scenelights.h"
-#include "engine/materials/materialblock.h"
+#include "engine/loadsave.h"
+#include "engine/materialblock.h"
+#include "engine/motion/poses.h"
 #include "engine/pictures.h"
-#include "engine/poses.h"
 #include "engine/script/scenescript.h"
-#include "engine/state.h"
 
 #include <QBuffer>
 #include <QTemporaryFile>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

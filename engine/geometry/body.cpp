@@ -1,6 +1,9 @@
 #include "engine/geometry/surfaces.h"
 #include "engine/geometry/welding.h"
 
+namespace engine
+{
+
 ShapeBody::ShapeBody(ShapeKind kind, ShapeParameters parameters, Vec3 size)
     : kind(kind), parameters(std::move(parameters)), size(size)
 {
@@ -37,3 +40,5 @@ const Surface &ShapeBody::surface() const
     });
     return *m_surface;
 }
+
+} // namespace engine

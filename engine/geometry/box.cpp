@@ -1,5 +1,8 @@
 #include "engine/geometry/surfaces.h"
 
+namespace engine
+{
+
 void build(SurfaceBuilder &surface, const BoxBody &)
 {
     for (int i = 0; i < 8; ++i)
@@ -11,3 +14,5 @@ void build(SurfaceBuilder &surface, const BoxBody &)
     surface.flat({2, 0, 4, 6}, 4);
     surface.flat({1, 3, 7, 5}, 5);
 }
+
+} // namespace engine

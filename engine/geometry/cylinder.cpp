@@ -1,5 +1,8 @@
 #include "engine/geometry/lathe.h"
 
+namespace engine
+{
+
 enum { Side, Top, Bottom, Cut };
 
 void build(SurfaceBuilder &surface, const CylinderParameter &p)
@@ -32,3 +35,5 @@ void build(SurfaceBuilder &surface, const PoleParameter &p)
         lathe.disc(bottom, -1, false, Bottom);
     }
 }
+
+} // namespace engine

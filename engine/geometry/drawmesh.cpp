@@ -1,11 +1,14 @@
-#include "engine/drawmesh.h"
+#include "engine/data/drawmesh.h"
+#include "engine/data/largememory.h"
 #include "engine/geometry/faces.h"
 #include "engine/geometry/polygons.h"
 #include "engine/geometry/texturing.h"
 #include "engine/geometry/welding.h"
-#include "engine/largememory.h"
 
 #include <numeric>
+
+namespace engine
+{
 
 /// A mesh with texture coordinates, and what it was made from.
 struct TexturedMesh {
@@ -197,3 +200,5 @@ Ref<DrawMesh> drawMesh(const ShapeData &shape)
     }
     return kept->mesh;
 }
+
+} // namespace engine

@@ -6,6 +6,8 @@
 #include <cmath>
 #include <map>
 
+using namespace engine;
+
 namespace
 {
 /// Brings the points of a plane onto Clipper's whole numbers, and back to exactly what they were.

@@ -1,5 +1,8 @@
 #include "engine/geometry/faces.h"
 
+namespace engine
+{
+
 static std::vector<const char *> faceNames(ShapeKind kind, const ShapeParameters &parameters)
 {
     switch (kind) {
@@ -50,3 +53,5 @@ QString faceName(const ShapeBody &body, int face)
         return QString::fromUtf8(names[face]);
     return count == 1 ? QStringLiteral("全面") : QStringLiteral("面%1").arg(face + 1);
 }
+
+} // namespace engine

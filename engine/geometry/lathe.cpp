@@ -2,6 +2,9 @@
 
 #include <cmath>
 
+namespace engine
+{
+
 static double wrapped(double degrees) { return std::isfinite(degrees) ? std::fmod(degrees, 360) : 0; }
 
 Turn::Turn(double from, double to) : start(wrapped(from)), sweep(wrapped(wrapped(to) - start))
@@ -83,3 +86,5 @@ void Lathe::disc(int row, int centre, bool up, int face)
         std::reverse(corners.begin(), corners.end());
     m_surface.flat(corners, face);
 }
+
+} // namespace engine

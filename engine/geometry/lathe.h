@@ -3,6 +3,9 @@
 
 #include "engine/geometry/surfaces.h"
 
+namespace engine
+{
+
 /// The kept part of a turn in degrees, anticlockwise seen from above; equal angles keep the whole.
 struct Turn {
     Turn(double start, double end);
@@ -39,3 +42,5 @@ private:
     const int m_divisions;
     std::vector<Row> m_rows;
 };
+
+} // namespace engine

@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+namespace engine
+{
+
 namespace
 {
 constexpr double Touching = 1e-9;
@@ -116,3 +119,5 @@ Outline outlineOf(const Section &section, bool joined)
         }
     return outline;
 }
+
+} // namespace engine

@@ -3,6 +3,9 @@
 
 #include "engine/shapes.h"
 
+namespace engine
+{
+
 struct Outline {
     /// A piece of the polyline; outside lies to its right, and so do the normals at its ends.
     struct Wall {
@@ -18,3 +21,5 @@ struct Outline {
 
 /// `joined`: a wall leads from the last point back to the first.
 Outline outlineOf(const Section &section, bool joined);
+
+} // namespace engine

@@ -5,6 +5,9 @@
 #include <algorithm>
 #include <cmath>
 
+namespace engine
+{
+
 Vec3 areaVector(std::span<const Vec3> vertices, std::span<const int> polygon)
 {
     Vec3 sum(0);
@@ -182,3 +185,5 @@ void Triangulator::mendFlatTriangles()
         i = std::min(i, other) - 3; // either may be flat again
     }
 }
+
+} // namespace engine

@@ -6,6 +6,9 @@
 #include <span>
 #include <vector>
 
+namespace engine
+{
+
 /// The vector across the polygon, towards the side from which it runs anticlockwise; its length is twice the
 /// area.
 Vec3 areaVector(std::span<const Vec3> vertices, std::span<const int> polygon);
@@ -44,3 +47,5 @@ private:
     std::vector<int> m_triangles;
     std::vector<Blend> m_blends;
 };
+
+} // namespace engine

@@ -1,5 +1,8 @@
 #include "engine/geometry/surfaces.h"
 
+namespace engine
+{
+
 enum { Side, Start, End };
 
 void build(SurfaceBuilder &surface, const PullParameter &p)
@@ -20,3 +23,5 @@ void build(SurfaceBuilder &surface, const PullParameter &p)
         surface.cap(outline, top, false, End);
     }
 }
+
+} // namespace engine

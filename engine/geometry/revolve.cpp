@@ -1,5 +1,8 @@
 #include "engine/geometry/lathe.h"
 
+namespace engine
+{
+
 enum { Side, Cut };
 
 /// What lies beyond the axis counts as lying on it. Pieces that cross the axis are cut there.
@@ -51,3 +54,5 @@ void build(SurfaceBuilder &surface, const RevolveParameter &p)
             surface.cap(outline, vertices, division > 0, Cut);
         }
 }
+
+} // namespace engine

@@ -2,6 +2,9 @@
 
 #include <cmath>
 
+namespace engine
+{
+
 enum { Outside, Cut };
 
 void build(SurfaceBuilder &surface, const RingParameter &p)
@@ -40,3 +43,5 @@ void build(SurfaceBuilder &surface, const RingParameter &p)
             surface.flat(corners, Cut);
         }
 }
+
+} // namespace engine

@@ -1,5 +1,8 @@
 #include "engine/geometry/surfaces.h"
 
+namespace engine
+{
+
 enum { Planes, HipUnderside, GableEnd = 1, GableUnderside };
 
 /// Four planes from the outline up to the ridge, which may be a point, a line or an area.
@@ -51,3 +54,5 @@ void build(SurfaceBuilder &surface, const RoofParameter &p)
 {
     p.type == 1 ? buildGable(surface, p) : buildHip(surface, p);
 }
+
+} // namespace engine

@@ -2,6 +2,9 @@
 
 #include <cmath>
 
+namespace engine
+{
+
 enum { Ball, Cut };
 
 void build(SurfaceBuilder &surface, const SphereParameter &p)
@@ -53,3 +56,5 @@ void build(SurfaceBuilder &surface, const SphereParameter &p)
             surface.flat(corners, Cut);
         }
 }
+
+} // namespace engine

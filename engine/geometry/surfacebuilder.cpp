@@ -1,6 +1,9 @@
 #include "engine/geometry/polygons.h"
 #include "engine/geometry/surfaces.h"
 
+namespace engine
+{
+
 int SurfaceBuilder::vertex(const Vec3 &point)
 {
     m_mesh.vertices.push_back(point);
@@ -70,3 +73,5 @@ Surface SurfaceBuilder::finish()
         m_mesh.inner.clear();
     return {std::make_shared<const SurfaceMesh>(std::move(m_mesh)), std::move(m_normals), {}, false};
 }
+
+} // namespace engine

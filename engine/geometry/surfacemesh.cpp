@@ -1,8 +1,11 @@
-#include "engine/surfacemesh.h"
+#include "engine/data/surfacemesh.h"
 #include "engine/geometry/polygons.h"
 
 #include <algorithm>
 #include <cmath>
+
+namespace engine
+{
 
 SurfaceMesh surfaceMesh(const PolygonMesh &mesh)
 {
@@ -119,3 +122,5 @@ Box3 boxAround(const SurfaceMesh &mesh, const glm::dmat4 &matrix)
         }
     return box;
 }
+
+} // namespace engine

@@ -2,8 +2,11 @@
 // The surface of each kind of shape from its parameters, in the frame that the shape's size stretches.
 // Parameters outside their range count as the nearest bound. The numbers of the faces are those of faces.cpp.
 
+#include "engine/data/scenedata.h"
 #include "engine/geometry/outline.h"
-#include "engine/scenedata.h"
+
+namespace engine
+{
 
 /// A surface while it is made.
 class SurfaceBuilder
@@ -53,3 +56,5 @@ void build(SurfaceBuilder &, const RoofParameter &);
 
 /// A fraction from outside: limited, and 0 when it is no number.
 inline double fraction(double value, double most = 1) { return value > 0 ? std::min(value, most) : 0; }
+
+} // namespace engine

@@ -3,6 +3,9 @@
 #include <cmath>
 #include <glm/gtc/quaternion.hpp>
 
+namespace engine
+{
+
 namespace
 {
 enum { Side, Start, End };
@@ -159,3 +162,5 @@ void build(SurfaceBuilder &surface, const SweepParameter &p, const Vec3 &size)
             surface.cap(outline, vertices, !end, end ? End : Start);
         }
 }
+
+} // namespace engine

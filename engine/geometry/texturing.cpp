@@ -3,6 +3,9 @@
 
 #include <glm/gtc/constants.hpp>
 
+namespace engine
+{
+
 namespace
 {
 constexpr double Turn = 2 * glm::pi<double>();
@@ -218,3 +221,5 @@ bool holdsCoordinates(const ShapeData &shape)
 {
     return shape.texture.coordinates && heldCoordinates(*shape.texture.coordinates, *shape.body->surface().mesh);
 }
+
+} // namespace engine

@@ -9,7 +9,10 @@
 //
 // When the size or the parameters of a shape change, nothing needs to be done.
 
-#include "engine/scenedata.h"
+#include "engine/data/scenedata.h"
+
+namespace engine
+{
 
 /// The texture coordinates of a shape as it is drawn: one for each corner of its surface, polygon after
 /// polygon. Faces with a texture of their own follow that one, the others the shape's.
@@ -17,3 +20,5 @@ std::vector<Vec2> textureCoordinates(const ShapeData &shape);
 
 /// Whether the shape shows coordinates of its own: they are marked so and fit the surface as it is now.
 bool holdsCoordinates(const ShapeData &shape);
+
+} // namespace engine

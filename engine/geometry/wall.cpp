@@ -1,5 +1,8 @@
 #include "engine/geometry/surfaces.h"
 
+namespace engine
+{
+
 enum { Front, Back, Left, Right, Top, Bottom, Opening };
 
 static std::vector<double> cuts(double from, double to)
@@ -83,3 +86,5 @@ void build(SurfaceBuilder &surface, const WallParameter &p)
             }
         }
 }
+
+} // namespace engine

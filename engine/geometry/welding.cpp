@@ -3,6 +3,9 @@
 
 #include <bit>
 
+namespace engine
+{
+
 std::vector<int> welded(const SurfaceMesh &mesh)
 {
     const size_t count = mesh.vertices.size();
@@ -70,3 +73,5 @@ std::vector<glm::vec3> creasedNormals(const SurfaceMesh &mesh)
         }
     return normals;
 }
+
+} // namespace engine

@@ -1,7 +1,10 @@
 #pragma once
 // Imported meshes often name one place by several vertices.
 
-#include "engine/surfacemesh.h"
+#include "engine/data/surfacemesh.h"
+
+namespace engine
+{
 
 /// For each vertex the first one at exactly its place.
 std::vector<int> welded(const SurfaceMesh &mesh);
@@ -9,3 +12,5 @@ std::vector<int> welded(const SurfaceMesh &mesh);
 std::vector<glm::vec3> smoothNormals(const SurfaceMesh &mesh);
 /// The same, but edges at which the surface bends sharply stay edges.
 std::vector<glm::vec3> creasedNormals(const SurfaceMesh &mesh);
+
+} // namespace engine

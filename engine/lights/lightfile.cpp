@@ -1,12 +1,13 @@
 // Light settings files. Saving and loading gives exactly the same lights.
 
+#include "engine/core/state.h"
 #include "engine/lights/scenelights.h"
-#include "engine/state.h"
 #include "platform/inifile.h"
 
 #include <QFileInfo>
 #include <algorithm>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

@@ -4,6 +4,9 @@
 
 #include <algorithm>
 
+namespace engine
+{
+
 Vec3 lightDirection(double elevation, double azimuth) { return -unitVector(elevation, azimuth); }
 
 void setDirection(LightRecord &light, const Vec3 &direction)
@@ -73,3 +76,5 @@ Color3 ambientPart(const LightRecord &light)
     const double share = largest > 0 ? light.ambientRatio / largest : 0;
     return {light.diffuse.r * share, light.diffuse.g * share, light.diffuse.b * share};
 }
+
+} // namespace engine

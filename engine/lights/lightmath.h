@@ -3,6 +3,9 @@
 
 #include "engine/lights.h"
 
+namespace engine
+{
+
 /// The direction in which a light shines that comes from these angles.
 Vec3 lightDirection(double elevation, double azimuth);
 /// Takes elevation and azimuth from a direction.
@@ -31,3 +34,5 @@ double attenuation(const Attenuation &attenuation, double distance);
 
 /// The light that a light adds to its surroundings, before attenuation.
 Color3 ambientPart(const LightRecord &light);
+
+} // namespace engine

@@ -1,7 +1,9 @@
 // The lights of the scene: records, names, switches, and moving them in the views.
 
+#include "engine/core/state.h"
 #include "engine/lights/scenelights.h"
-#include "engine/state.h"
+
+using namespace engine;
 
 namespace
 {

@@ -1,11 +1,13 @@
 // Lights that belong to parts: the link, the place relative to the part, what they light, their descriptions.
 
+#include "engine/core/state.h"
 #include "engine/lights/scenelights.h"
 #include "engine/scene.h"
-#include "engine/state.h"
-#include "engine/tree.h"
+#include "engine/scene/tree.h"
 
 #include <algorithm>
+
+using namespace engine;
 
 namespace
 {

@@ -1,12 +1,15 @@
 #include "engine/lights/scenelights.h"
 
 #include "engine/angles.h"
+#include "engine/core/state.h"
 #include "engine/packed.h"
-#include "engine/state.h"
-#include "engine/tree.h"
+#include "engine/scene/tree.h"
 #include "engine/views/panes.h"
 
 #include <algorithm>
+
+namespace engine
+{
 
 LightRecord lightInScene(const SceneData &scene, const LightData &light)
 {
@@ -83,7 +86,6 @@ template <class IO, class T> void lightLayout(IO &io, T &light, int &kind)
     io.float32(light.attenuation.quadratic);
     io.int32(kind);
 }
-constexpr int LightSize = 84;
 
 bool readLight(PackedReader &reader, LightRecord &light)
 {
@@ -158,3 +160,5 @@ bool unpackPartsShadows(const QByteArray &block, PartsRenderInfo &info)
     info = {others != 0, self != 0};
     return true;
 }
+
+} // namespace engine

@@ -1,8 +1,11 @@
 #pragma once
 // Where the lights of a scene stand and what they light, for drawing, export and the lights' own functions.
 
+#include "engine/data/scenedata.h"
 #include "engine/lights/lightmath.h"
-#include "engine/scenedata.h"
+
+namespace engine
+{
 
 /// The light in the coordinates of the scene.
 LightRecord lightInScene(const SceneData &scene, const LightData &light);
@@ -32,3 +35,5 @@ bool unpackPartsShadows(const QByteArray &block, PartsRenderInfo &info);
 /// The 84 bytes of a light record, as scripts keep it too.
 QByteArray packLight(const LightRecord &light);
 bool unpackLight(const QByteArray &bytes, LightRecord &light);
+
+} // namespace engine

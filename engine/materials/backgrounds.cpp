@@ -2,10 +2,12 @@
 
 #include "engine/materials.h"
 
-#include "engine/state.h"
+#include "engine/core/state.h"
 
 #include <QFile>
 #include <QFileInfo>
+
+using namespace engine;
 
 namespace
 {

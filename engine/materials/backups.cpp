@@ -2,10 +2,12 @@
 
 #include "engine/materials.h"
 
-#include "engine/links.h"
+#include "engine/data/links.h"
 #include "engine/materials/looks.h"
-#include "engine/shapeedit.h"
-#include "engine/tree.h"
+#include "engine/scene/tree.h"
+#include "engine/shapes/shapeedit.h"
+
+using namespace engine;
 
 namespace
 {

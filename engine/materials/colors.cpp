@@ -2,8 +2,10 @@
 
 #include "engine/materials.h"
 
-#include "engine/shapeedit.h"
-#include "engine/tree.h"
+#include "engine/scene/tree.h"
+#include "engine/shapes/shapeedit.h"
+
+using namespace engine;
 
 int Qmi_CreateColor() { return create(&SceneData::colors); }
 

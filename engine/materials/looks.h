@@ -1,7 +1,10 @@
 #pragma once
 // What the sources about colours and textures share.
 
-#include "engine/state.h"
+#include "engine/core/state.h"
+
+namespace engine
+{
 
 /// A picture of these bytes, the one that the scene already holds if there is one. Null when they are no picture.
 Ref<Picture> sharedPicture(const QString &name, const QByteArray &file);
@@ -28,3 +31,5 @@ template <class T> int placeOf(Table<T> SceneData::*table, const T &value)
             return i;
     return create(table, value);
 }
+
+} // namespace engine

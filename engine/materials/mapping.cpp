@@ -5,8 +5,10 @@
 #include "engine/geometry/faces.h"
 #include "engine/geometry/texturing.h"
 #include "engine/materials/looks.h"
-#include "engine/shapeedit.h"
-#include "engine/tree.h"
+#include "engine/scene/tree.h"
+#include "engine/shapes/shapeedit.h"
+
+using namespace engine;
 
 namespace
 {
@@ -60,7 +62,7 @@ void resize(TextureUse &use, double across, double up)
 bool areFactors(double across, double up) { return across > 0 && up > 0 && std::isfinite(across + up); }
 } // namespace
 
-Ref<TextureCoordinates> coordinatesFor(int texture)
+Ref<TextureCoordinates> engine::coordinatesFor(int texture)
 {
     const TextureData *value = scene().textures.get(texture);
     if (!value)
@@ -71,7 +73,7 @@ Ref<TextureCoordinates> coordinatesFor(int texture)
     return coordinates;
 }
 
-void refitCoordinates(ShapeData &shape)
+void engine::refitCoordinates(ShapeData &shape)
 {
     const auto refit = [&](TextureUse &use) {
         if (!use.coordinates || !use.coordinates->held)
@@ -86,7 +88,7 @@ void refitCoordinates(ShapeData &shape)
         refit(use);
 }
 
-void takeLooks(ShapeData &shape, const ShapeData &from)
+void engine::takeLooks(ShapeData &shape, const ShapeData &from)
 {
     shape.color = from.color;
     shape.texture = from.texture;

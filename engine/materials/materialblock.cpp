@@ -1,4 +1,4 @@
-#include "engine/materials/materialblock.h"
+#include "engine/materialblock.h"
 
 #include "engine/packed.h"
 #include "platform/codepage.h"

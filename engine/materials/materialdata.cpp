@@ -2,8 +2,10 @@
 
 #include "engine/materials.h"
 
-#include "engine/materials/materialblock.h"
-#include "engine/state.h"
+#include "engine/core/state.h"
+#include "engine/materialblock.h"
+
+using namespace engine;
 
 namespace
 {

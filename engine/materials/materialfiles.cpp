@@ -1,6 +1,6 @@
 // Material files: a bitmap with a material block behind it. Works without an engine, on any thread.
 
-#include "engine/materials/materialblock.h"
+#include "engine/materialblock.h"
 #include "engine/packed.h"
 #include "engine/pictures.h"
 #include "platform/files.h"

@@ -2,15 +2,16 @@
 
 #include "engine/materials.h"
 
-#include "engine/links.h"
+#include "engine/data/links.h"
 #include "engine/materials/looks.h"
-#include "engine/shapeedit.h"
-#include "engine/tree.h"
+#include "engine/scene/tree.h"
+#include "engine/shapes/shapeedit.h"
 #include "platform/inifile.h"
 
 #include <QFile>
 #include <QFileInfo>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

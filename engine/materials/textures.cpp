@@ -2,17 +2,18 @@
 
 #include "engine/materials.h"
 
-#include "engine/links.h"
+#include "engine/data/links.h"
+#include "engine/materialblock.h"
 #include "engine/materials/looks.h"
-#include "engine/materials/materialblock.h"
 #include "engine/pictures.h"
-#include "engine/shapeedit.h"
+#include "engine/shapes/shapeedit.h"
 #include "platform/files.h"
 
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace
@@ -37,7 +38,7 @@ QString withoutDigest(const QString &name)
 }
 } // namespace
 
-Ref<Picture> sharedPicture(const QString &name, const QByteArray &file)
+Ref<Picture> engine::sharedPicture(const QString &name, const QByteArray &file)
 {
     const Table<TextureData> &textures = scene().textures;
     for (int i = textures.next(0); i >= 0; i = textures.next(i + 1))
@@ -47,7 +48,7 @@ Ref<Picture> sharedPicture(const QString &name, const QByteArray &file)
     return picture->image().isNull() ? nullptr : picture;
 }
 
-TextureData textureOf(Ref<Picture> picture, const QByteArray &materialData)
+TextureData engine::textureOf(Ref<Picture> picture, const QByteArray &materialData)
 {
     TextureData texture;
     texture.name = picture ? picture->name : QString();
@@ -68,7 +69,7 @@ TextureData textureOf(Ref<Picture> picture, const QByteArray &materialData)
     return texture;
 }
 
-std::optional<TextureData> readTexture(const QString &path)
+std::optional<TextureData> engine::readTexture(const QString &path)
 {
     const QFileInfo found(QFileInfo::exists(path) ? path : findFile(path));
     QFile file(found.filePath());

@@ -2,7 +2,9 @@
 
 #include "engine/motion/motions.h"
 
-#include "engine/state.h"
+#include "engine/core/state.h"
+
+using namespace engine;
 
 namespace
 {
@@ -29,14 +31,14 @@ bool hasKey(int model, int key) { return key >= 0 && key < Qmi_GetActionNum(mode
 bool isSlot(int slot) { return slot >= 0 && slot < 4; }
 } // namespace
 
-const MotionData *motionOf(int part) { return ofModel(Qmi_GetPartsModelIndex(part)); }
+const MotionData *engine::motionOf(int part) { return ofModel(Qmi_GetPartsModelIndex(part)); }
 
-double lengthOf(const MotionData &motion)
+double engine::lengthOf(const MotionData &motion)
 {
     return motion.keys.size() > 1 ? std::max(motion.keys.back().time, 0.0) : 0;
 }
 
-MotionKey keyAt(const MotionData &motion, double time)
+MotionKey engine::keyAt(const MotionData &motion, double time)
 {
     const auto &keys = motion.keys;
     const auto next = std::find_if(keys.begin(), keys.end(), [&](const MotionKey &key) { return key.time > time; });
@@ -144,7 +146,7 @@ bool Qmi_GetSoundSwitch(int model) { return ofModel(model) && ofModel(model)->so
 
 // --- Routes
 
-std::vector<int> withRoute(int part)
+std::vector<int> engine::withRoute(int part)
 {
     std::vector<int> parts;
     if (scene().parts.get(part))

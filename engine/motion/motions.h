@@ -1,7 +1,10 @@
 #pragma once
 // What the sources about motions share.
 
-#include "engine/motionstate.h"
+#include "engine/motion/motionstate.h"
+
+namespace engine
+{
 
 /// Null when the part has no motion.
 const MotionData *motionOf(int part);
@@ -18,3 +21,5 @@ bool startMotions(int part, TimeLine line, double time, bool mayStop);
 bool startMotions(int part, bool mayStop);
 /// Moves the motions of a time line on to a time.
 void moveMotions(TimeLine line, double time);
+
+} // namespace engine

@@ -1,9 +1,11 @@
 // Walk paths: timed rows of views, and the motions that they start on their way.
 
+#include "engine/core/state.h"
 #include "engine/motion/motions.h"
-#include "engine/state.h"
+#include "engine/viewmath.h"
 #include "engine/views/cameras.h"
-#include "engine/views/viewmath.h"
+
+using namespace engine;
 
 namespace
 {

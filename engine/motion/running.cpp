@@ -1,13 +1,15 @@
 // The clock, and motions while they run. Where a part is follows from the time alone, never from the number
 // of steps: a run keeps when and where it started.
 
+#include "engine/core/state.h"
 #include "engine/motion/motions.h"
+#include "engine/motion/poses.h"
 #include "engine/placement.h"
-#include "engine/poses.h"
-#include "engine/state.h"
 #include "platform/system.h"
 
 #include <chrono>
+
+using namespace engine;
 
 namespace
 {
@@ -144,14 +146,14 @@ void Qmi_SetDisplayTime(double seconds)
         setTime(DisplayLine, seconds);
 }
 
-void moveMotions(TimeLine line, double time)
+void engine::moveMotions(TimeLine line, double time)
 {
     for (auto &[part, run] : state().motion.runs)
         if (const MotionData *motion = motionOf(part); motion && run.started && run.line == line)
             move(*motion, run, time);
 }
 
-int advanceMotions()
+int engine::advanceMotions()
 {
     // Setting a time has moved them already.
     const auto &runs = state().motion.runs;
@@ -159,7 +161,7 @@ int advanceMotions()
                              [](const auto &run) { return run.second.running && motionOf(run.first); }));
 }
 
-bool startMotions(int part, TimeLine line, double time, bool mayStop)
+bool engine::startMotions(int part, TimeLine line, double time, bool mayStop)
 {
     bool any = false;
     for (const int moved : withRoute(part))
@@ -170,7 +172,7 @@ bool startMotions(int part, TimeLine line, double time, bool mayStop)
     return any;
 }
 
-bool startMotions(int part, bool mayStop)
+bool engine::startMotions(int part, bool mayStop)
 {
     // The clock's last tick may lie far back when a click starts the first motion.
     const MotionState &now = state().motion;
@@ -209,7 +211,7 @@ int Qmi_GetActionStatus(int part)
     return motion->end == MotionEnd::Stay && run.way > 0 && run.way >= lengthOf(*motion) ? 2 : 0;
 }
 
-Poses currentPoses()
+Poses engine::currentPoses()
 {
     const MotionState &now = state().motion;
     Poses poses;

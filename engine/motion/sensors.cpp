@@ -1,8 +1,10 @@
 // Sensors: boxes in a part that start, show or hide something when the walker enters them.
 
-#include "engine/handles.h"
 #include "engine/motion/motions.h"
-#include "engine/tree.h"
+#include "engine/scene/handles.h"
+#include "engine/scene/tree.h"
+
+using namespace engine;
 
 namespace
 {

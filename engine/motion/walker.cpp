@@ -1,8 +1,11 @@
 #include "engine/motion/walker.h"
 
 #include "engine/angles.h"
+#include "engine/core/state.h"
 #include "engine/render/shownscene.h"
-#include "engine/state.h"
+
+namespace engine
+{
 
 namespace
 {
@@ -162,3 +165,5 @@ WalkResult walk(const Vec3 &eye, const Vec3 &way, WalkManner manner)
         return {eye + way};
     return Walker(eye, manner).go(way);
 }
+
+} // namespace engine

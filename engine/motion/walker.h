@@ -3,6 +3,9 @@
 
 #include "engine/basics.h"
 
+namespace engine
+{
+
 struct WalkResult {
     Vec3 eye;
     bool stopped = false; // by a wall or a step that is too high
@@ -14,3 +17,5 @@ struct WalkManner {
 
 /// Follows the walk mode of the engine as to collisions, eye height and steps.
 WalkResult walk(const Vec3 &eye, const Vec3 &way, WalkManner manner);
+
+} // namespace engine

@@ -1,10 +1,13 @@
 // The moves of the current camera by keys and pointer: walking, flying, turning, looking around.
 
 #include "engine/angles.h"
+#include "engine/core/state.h"
 #include "engine/motion/walker.h"
-#include "engine/state.h"
+#include "engine/viewmath.h"
 #include "engine/views/panes.h"
-#include "engine/views/viewmath.h"
+#include "engine/views/projection.h"
+
+using namespace engine;
 
 namespace
 {

@@ -1,8 +1,10 @@
 // A ball in one colour, always under the same light.
 
+#include "engine/core/state.h"
 #include "engine/render/surfacelooks.h"
 #include "engine/render/tones.h"
-#include "engine/state.h"
+
+using namespace engine;
 
 namespace
 {

@@ -1,15 +1,16 @@
 // Draw areas of the panes: where they draw, when, and what becomes of their pictures.
 
+#include "engine/core/state.h"
 #include "engine/pictures.h"
 #include "engine/render/shownscene.h"
 #include "engine/render/symbols.h"
-#include "engine/state.h"
 #include "platform/files.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QTimer>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

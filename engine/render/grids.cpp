@@ -6,6 +6,9 @@
 
 #include <QPainter>
 
+namespace engine
+{
+
 void drawPaneGrid(QImage &picture, const Projection &projection, const GridOrder &grid, int width)
 {
     constexpr double Closest = 6; // pixels
@@ -82,3 +85,5 @@ void drawGroundGrid(QImage &picture, const TraceOrder &order, std::span<const fl
         }
     });
 }
+
+} // namespace engine

@@ -3,6 +3,9 @@
 
 #include "engine/render/tracer.h"
 
+namespace engine
+{
+
 struct GridOrder {
     bool shown = false;
     double interval = 0; // mm; 0 or less: only the axes
@@ -18,3 +21,5 @@ void drawGroundGrid(QImage &picture, const TraceOrder &order, std::span<const fl
 
 /// The colours of the X, Y and Z axes wherever they are told apart.
 constexpr QRgb AxisColours[] = {0xffe0524d, 0xff3fa34d, 0xff2f74d5};
+
+} // namespace engine

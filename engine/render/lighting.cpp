@@ -6,6 +6,9 @@
 
 #include <xmmintrin.h>
 
+namespace engine
+{
+
 namespace
 {
 /// The eye gets used to the light of a new scene: a white wall in the shade is nearly white.
@@ -169,3 +172,5 @@ Illumination Lighting::at(int part, const glm::vec3 &point, const glm::vec3 &nor
     sum.sunHighlight *= root;
     return sum;
 }
+
+} // namespace engine

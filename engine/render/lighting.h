@@ -4,6 +4,9 @@
 #include "engine/lights/lightmath.h"
 #include "engine/render/rayscene.h"
 
+namespace engine
+{
+
 struct Illumination {
     glm::vec3 ambient{0, 0, 0};                     // from all around
     glm::vec3 diffuse{0, 0, 0}, highlight{0, 0, 0}; // of lights that cast no shadow
@@ -56,3 +59,5 @@ private:
     std::vector<int> m_groupOf; // by place in RayScene::parts
     std::optional<glm::vec3> m_toSun;
 };
+
+} // namespace engine

@@ -2,7 +2,10 @@
 
 #include "engine/render/parallel.h"
 #include "engine/render/tones.h"
-#include "engine/tree.h"
+#include "engine/scene/tree.h"
+
+namespace engine
+{
 
 namespace
 {
@@ -207,3 +210,5 @@ void paintCover(QImage &picture, const QImage &cover, QRgb colour)
                 row[x] = mixed(row[x], colour | 0xff000000, (shares[x] * (qAlpha(colour) + 2) + 128) >> 8);
     });
 }
+
+} // namespace engine

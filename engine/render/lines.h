@@ -1,8 +1,11 @@
 #pragma once
 // The edges of the shapes as smooth lines: the drawing of an orthographic pane, and outlines over a traced picture.
 
-#include "engine/projection.h"
 #include "engine/render/sight.h"
+#include "engine/views/projection.h"
+
+namespace engine
+{
 
 struct LineOrder {
     Projection projection;
@@ -38,3 +41,5 @@ template <class V, class T> bool cutAtPlane(V &from, V &to, T fromHeight, T toHe
     (fromHeight < 0 ? from : to) = from + (to - from) * (fromHeight / (fromHeight - toHeight));
     return true;
 }
+
+} // namespace engine

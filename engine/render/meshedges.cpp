@@ -1,10 +1,13 @@
 #include "engine/render/meshedges.h"
 
-#include "engine/largememory.h"
+#include "engine/data/largememory.h"
 #include "engine/render/rayscene.h"
 
 #include <bit>
 #include <numeric>
+
+namespace engine
+{
 
 namespace
 {
@@ -82,3 +85,5 @@ const std::vector<MeshEdges::Edge> &MeshEdges::list() const
     std::call_once(m_once, [&] { m_edges = sortEdges(*m_mesh); });
     return m_edges;
 }
+
+} // namespace engine

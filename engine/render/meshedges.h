@@ -1,9 +1,12 @@
 #pragma once
 // The edges of a mesh as a draughtsman sees them: some belong to its form, others only divide a round surface.
 
-#include "engine/drawmesh.h"
+#include "engine/data/drawmesh.h"
 
 #include <glm/ext/vector_int3_sized.hpp>
+
+namespace engine
+{
 
 class MeshEdges
 {
@@ -28,3 +31,5 @@ private:
     mutable std::once_flag m_once;
     mutable std::vector<Edge> m_edges;
 };
+
+} // namespace engine

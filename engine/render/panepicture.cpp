@@ -7,6 +7,9 @@
 #include <QElapsedTimer>
 #include <QPainter>
 
+namespace engine
+{
+
 namespace
 {
 constexpr double HurriedTime = 0.02; // seconds; the rest of a thirtieth is for the other panes and the screen
@@ -193,3 +196,5 @@ bool PanePicture::hides(QPointF place, double depth) const
     return m_traced.image.valid(traced) &&
            m_traced.depth[size_t(traced.y()) * m_traced.image.width() + traced.x()] < depth;
 }
+
+} // namespace engine

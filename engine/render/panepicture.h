@@ -4,6 +4,9 @@
 
 #include "engine/render/pictureorder.h"
 
+namespace engine
+{
+
 class PanePicture
 {
 public:
@@ -37,3 +40,5 @@ private:
     double m_secondsPerPixel = 0; // that tracing took lately
     int m_drawings = 0;
 };
+
+} // namespace engine

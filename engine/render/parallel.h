@@ -10,6 +10,9 @@
 #include <QImage>
 #include <span>
 
+namespace engine
+{
+
 /// Calls `work(y, pixels)` for all rows of a picture of 32 bits.
 template <class F> void forEachRow(QImage &picture, F &&work)
 {
@@ -20,3 +23,5 @@ template <class F> void forEachRow(QImage &picture, F &&work)
             work(y, std::span(reinterpret_cast<QRgb *>(bits + y * stride), size_t(picture.width())));
     });
 }
+
+} // namespace engine

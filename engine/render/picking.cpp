@@ -1,9 +1,11 @@
 // What lies along a ray.
 
+#include "engine/core/state.h"
 #include "engine/placement.h"
 #include "engine/render/shownscene.h"
 #include "engine/render/sight.h"
-#include "engine/state.h"
+
+using namespace engine;
 
 namespace
 {

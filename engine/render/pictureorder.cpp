@@ -1,10 +1,12 @@
 #include "engine/render/pictureorder.h"
 
+#include "engine/core/state.h"
 #include "engine/render/shownscene.h"
-#include "engine/state.h"
 #include "engine/views/panes.h"
 
 #include <glm/ext/matrix_transform.hpp>
+
+using namespace engine;
 
 namespace
 {
@@ -96,7 +98,7 @@ void orderPerspective(PictureOrder &order)
 }
 } // namespace
 
-PictureOrder pictureOrder(const PictureFormat &format)
+PictureOrder engine::pictureOrder(const PictureFormat &format)
 {
     const ViewState &view = state().view;
     PictureOrder order;

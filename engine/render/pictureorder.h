@@ -5,6 +5,9 @@
 #include "engine/render/grids.h"
 #include "engine/render/vision.h"
 
+namespace engine
+{
+
 /// How a picture is to be made.
 struct PictureFormat {
     int pane = 3;
@@ -47,3 +50,5 @@ struct PictureOrder {
 
 /// For a pane of the current engine as it is now.
 PictureOrder pictureOrder(const PictureFormat &format);
+
+} // namespace engine

@@ -2,10 +2,13 @@
 
 #include "engine/placement.h"
 #include "engine/render/parallel.h"
-#include "engine/tree.h"
+#include "engine/scene/tree.h"
 
 #include <immintrin.h>
 #include <unordered_map>
+
+namespace engine
+{
 
 FastFloats::FastFloats() : m_before(_mm_getcsr()) { _mm_setcsr(m_before | 0x8040); }
 FastFloats::~FastFloats() { _mm_setcsr(m_before); }
@@ -267,3 +270,5 @@ const RayPart *RayScene::find(int part) const
     const RayPart &first = parts[branches[part].first];
     return first.part == part ? &first : nullptr;
 }
+
+} // namespace engine

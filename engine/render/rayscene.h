@@ -5,11 +5,14 @@
 // A RayScene never changes. After an edit a new one is made that shares all that is unchanged with the former
 // one, so any thread may trace in it while the user goes on, and drawing and picking meet the same surfaces.
 
-#include "engine/drawmesh.h"
-#include "engine/poses.h"
+#include "engine/data/drawmesh.h"
+#include "engine/motion/poses.h"
 #include "engine/render/meshedges.h"
 
 #include <embree3/rtcore.h>
+
+namespace engine
+{
 
 constexpr float Farthest = 1e10f; // mm; Embree does not take every number, so rays and parts stay within this
 
@@ -124,3 +127,5 @@ public:
 private:
     unsigned m_before;
 };
+
+} // namespace engine

@@ -4,6 +4,9 @@
 
 #include <glm/gtc/constants.hpp>
 
+namespace engine
+{
+
 namespace
 {
 constexpr int Reflections = 3, Layers = 24;
@@ -231,3 +234,5 @@ glm::vec4 Shading::colour(const Sample &sample, const Arrival &arrival) const
         sample.light + sample.soft * arrival.around * skyShare(arrival.sun) + sample.sun * sunShare(arrival.sun);
     return {m_order.lit ? exposed(light / cover) * cover : light, cover};
 }
+
+} // namespace engine

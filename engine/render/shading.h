@@ -3,6 +3,9 @@
 
 #include "engine/render/tracer.h"
 
+namespace engine
+{
+
 /// All that is known of a line of sight without asking its neighbours. Its main surface is the one that makes most
 /// of its colour; only this gets soft shadows.
 struct Sample {
@@ -59,3 +62,5 @@ private:
     const glm::vec3 m_sky;
     glm::vec3 m_toSun[Directions], m_around[Directions];
 };
+
+} // namespace engine

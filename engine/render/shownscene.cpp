@@ -1,9 +1,11 @@
 #include "engine/render/shownscene.h"
 
-#include "engine/state.h"
+#include "engine/core/state.h"
 #include "engine/views/panes.h"
 
-std::shared_ptr<const RayScene> currentRays()
+using namespace engine;
+
+std::shared_ptr<const RayScene> engine::currentRays()
 {
     Engine::State &s = state();
     ScenePose pose;
@@ -15,7 +17,7 @@ std::shared_ptr<const RayScene> currentRays()
     return s.draw.rays = makeRayScene(s.scene, pose, s.draw.rays);
 }
 
-std::shared_ptr<const RayScene> paneRays(int pane)
+std::shared_ptr<const RayScene> engine::paneRays(int pane)
 {
     const auto whole = currentRays();
     LeftOut &leftOut = state().draw.leftOut[pane];
@@ -36,7 +38,7 @@ void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts)
         state().draw.leftOut[pane] = {parts, {}, {}};
 }
 
-quint32 paneMask(int pane)
+quint32 engine::paneMask(int pane)
 {
     const quint32 groups = quint32(Qmi_GetDrawOption(GroupsOfPane0 + pane)) >> 24 | NoGroup;
     return groups | ShownParts | (state().selection.hiddenLevels != 2 ? quint32(HiddenLevels) : 0);

@@ -3,6 +3,9 @@
 
 #include "engine/render/rayscene.h"
 
+namespace engine
+{
+
 /// The scene for rays, with everything unchanged taken over from the last one.
 std::shared_ptr<const RayScene> currentRays();
 /// The same without the parts that this pane leaves out.
@@ -10,3 +13,5 @@ std::shared_ptr<const RayScene> paneRays(int pane);
 
 /// The mask of the solid surfaces that a pane shows.
 quint32 paneMask(int pane);
+
+} // namespace engine

@@ -1,5 +1,8 @@
 #include "engine/render/sight.h"
 
+namespace engine
+{
+
 RayHit filteredHit(const RTCFilterFunctionNArguments &arguments, unsigned i)
 {
     RTCHitN *hit = arguments.hit;
@@ -178,3 +181,5 @@ void RayBundle::dropStopped(const Obstacle &stops)
             drop(i);
     });
 }
+
+} // namespace engine

@@ -8,6 +8,9 @@
 
 #include <bit>
 
+namespace engine
+{
+
 constexpr float Infinite = std::numeric_limits<float>::infinity();
 
 /// Where a ray met something.
@@ -82,3 +85,5 @@ private:
     float m_ends[Size];
     Mark m_passed[Size], m_found[Size];
 };
+
+} // namespace engine

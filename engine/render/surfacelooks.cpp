@@ -3,6 +3,9 @@
 #include "engine/render/parallel.h"
 #include "engine/render/tones.h"
 
+namespace engine
+{
+
 namespace
 {
 constexpr float Translucence = 0.25f, BackTranslucence = 0.04f; // roof and ceiling are four faces deep
@@ -193,3 +196,5 @@ glm::vec3 SurfaceLooks::bounce(const RayHit &hit) const
 {
     return m_rays.parts[hit.part].drawType == DrawnTranslucent ? glm::vec3(1) : shapeAt(hit).bounce;
 }
+
+} // namespace engine

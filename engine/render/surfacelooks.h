@@ -5,6 +5,9 @@
 #include "engine/render/sight.h"
 #include "engine/render/texturepicture.h"
 
+namespace engine
+{
+
 /// The display modes that change surfaces.
 struct SurfaceModes {
     bool textures = true;
@@ -70,3 +73,5 @@ private:
     std::vector<std::vector<Shape>> m_shapes; // by model
     bool m_seeThrough = false;
 };
+
+} // namespace engine

@@ -1,13 +1,16 @@
 #include "engine/render/symbols.h"
 
-#include "engine/handles.h"
 #include "engine/lights/scenelights.h"
 #include "engine/placement.h"
 #include "engine/render/lines.h"
+#include "engine/scene/handles.h"
 #include "engine/views/panes.h"
 
 #include <QPainter>
 #include <glm/gtc/constants.hpp>
+
+namespace engine
+{
 
 namespace
 {
@@ -268,3 +271,5 @@ void drawSymbols(QImage &picture, int pane, const PanePicture &scene)
     }
     symbols.diagrams();
 }
+
+} // namespace engine

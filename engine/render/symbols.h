@@ -4,5 +4,10 @@
 
 #include "engine/render/panepicture.h"
 
+namespace engine
+{
+
 /// `picture` is a copy of the pane's, with its pixel ratio.
 void drawSymbols(QImage &picture, int pane, const PanePicture &scene);
+
+} // namespace engine

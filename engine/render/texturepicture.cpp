@@ -4,6 +4,9 @@
 
 #include <QPainter>
 
+namespace engine
+{
+
 namespace
 {
 constexpr int LargestSide = 4096; // finer pictures than this show nothing more on a wall
@@ -100,3 +103,5 @@ std::shared_ptr<const TexturePicture> texturePicture(const Ref<Picture> &picture
     });
     return entry->result;
 }
+
+} // namespace engine

@@ -1,7 +1,10 @@
 #pragma once
 // A texture's picture ready for looking up points of it: in ever smaller copies, so that far surfaces don't flicker.
 
-#include "engine/scenedata.h"
+#include "engine/data/scenedata.h"
+
+namespace engine
+{
 
 class TexturePicture
 {
@@ -26,3 +29,5 @@ private:
 /// The same object for everyone who shows the picture; null for none. A picture that cannot be decoded is replaced
 /// by a sign of its absence. Safe on any thread.
 std::shared_ptr<const TexturePicture> texturePicture(const Ref<Picture> &picture, bool blackIsTransparent);
+
+} // namespace engine

@@ -1,5 +1,8 @@
 #include "engine/render/tones.h"
 
+namespace engine
+{
+
 float lightOf(float colour)
 {
     const float c = colour > 0 ? std::min(colour, 1.0f) : 0;
@@ -21,3 +24,5 @@ const std::array<uchar, LightSteps + 1> levelOfLight = [] {
     }
     return table;
 }();
+
+} // namespace engine

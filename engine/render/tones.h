@@ -6,6 +6,9 @@
 #include <QRgb>
 #include <array>
 
+namespace engine
+{
+
 constexpr int LightSteps = 1 << 13;
 extern const std::array<float, 256> lightOfLevel;
 extern const std::array<uchar, LightSteps + 1> levelOfLight;
@@ -57,3 +60,5 @@ template <class T> T highlightAt(T cosine, float root)
     value = value > 0 ? value * value : 0;
     return value * value;
 }
+
+} // namespace engine

@@ -1,9 +1,12 @@
 #include "engine/render/tracer.h"
 
-#include "engine/largememory.h"
+#include "engine/data/largememory.h"
 #include "engine/render/parallel.h"
 #include "engine/render/shading.h"
 #include "engine/render/tones.h"
+
+namespace engine
+{
 
 PixelRays::PixelRays(const Projection &projection, QSize size)
 {
@@ -316,3 +319,5 @@ void trace(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lig
             .draw(top, bottom, reinterpret_cast<QRgb *>(picture.image.bits()), picture.depth.data());
     }
 }
+
+} // namespace engine

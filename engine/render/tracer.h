@@ -5,9 +5,12 @@
 // different places, and what they find is then shared between those that show the same surface: soft shadows,
 // shaded corners and the glow of near colours at the price of hard shadows. At last the edges get more rays.
 
-#include "engine/projection.h"
 #include "engine/render/lighting.h"
 #include "engine/render/surfacelooks.h"
+#include "engine/views/projection.h"
+
+namespace engine
+{
 
 struct TraceOrder {
     Projection projection;
@@ -43,3 +46,5 @@ struct PixelRays {
     glm::vec3 originAt(float x, float y) const { return origin + originX * x + originY * y; }
     glm::vec3 directionAt(float x, float y) const { return direction + directionX * x + directionY * y; }
 };
+
+} // namespace engine

@@ -3,6 +3,9 @@
 #include "engine/render/parallel.h"
 #include "engine/render/tones.h"
 
+namespace engine
+{
+
 namespace
 {
 /// After Viénot, Brettel and Mollon (1999), for amounts of light; written row by row.
@@ -46,3 +49,5 @@ void simulate(QImage &picture, const Vision &vision)
         }
     });
 }
+
+} // namespace engine

@@ -3,6 +3,9 @@
 
 #include <QImage>
 
+namespace engine
+{
+
 struct Vision {
     int colourType = 0; // 1 P type, 2 D type
     float cataract = 0; // 0 to 1
@@ -11,3 +14,5 @@ struct Vision {
 
 /// The picture is premultiplied or opaque.
 void simulate(QImage &picture, const Vision &vision);
+
+} // namespace engine

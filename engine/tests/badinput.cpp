@@ -1,9 +1,11 @@
+#include "engine/core/state.h"
 #include "engine/files/container.h"
 #include "engine/files/recordfields.h"
 #include "engine/fuzz/readers.h"
 #include "engine/packed.h"
-#include "engine/state.h"
 #include "engine/tests/inengine.h"
+
+using namespace engine;
 
 namespace
 {

@@ -1,8 +1,10 @@
-#include "engine/state.h"
-#include "engine/tree.h"
+#include "engine/core/state.h"
+#include "engine/scene/tree.h"
 #include "engine/views.h"
 
 #include <gtest/gtest.h>
+
+using namespace engine;
 
 namespace
 {

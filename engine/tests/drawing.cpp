@@ -1,8 +1,10 @@
+#include "engine/core/state.h"
 #include "engine/render/panepicture.h"
-#include "engine/state.h"
 #include "engine/tests/inengine.h"
 #include "engine/tests/livingroom.h"
 #include "tests/harness/lookslike.h"
+
+using namespace engine;
 
 namespace
 {

@@ -1,11 +1,12 @@
 #include "engine/files.h"
 #include "engine/geometry/polygons.h"
 #include "engine/session.h"
-#include "engine/shapeedit.h"
+#include "engine/shapes/shapeedit.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

@@ -5,6 +5,8 @@
 
 #include <QImageReader>
 
+using namespace engine;
+
 namespace
 {
 using Exports = InEngine;

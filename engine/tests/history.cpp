@@ -1,13 +1,14 @@
-#include "engine/history.h"
-#include "engine/links.h"
+#include "engine/core/history.h"
+#include "engine/core/state.h"
+#include "engine/data/links.h"
 #include "engine/materials.h"
-#include "engine/state.h"
-#include "engine/tree.h"
+#include "engine/scene/tree.h"
 
 #include <gtest/gtest.h>
 #include <random>
 #include <thread>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

@@ -1,11 +1,13 @@
 // Whole houses: saved and opened, walked through, and edited for a long time.
 
 #include "bench/house/house.h"
-#include "engine/drawmesh.h"
-#include "engine/state.h"
+#include "engine/core/state.h"
+#include "engine/data/drawmesh.h"
 #include "engine/tests/inengine.h"
 
 #include <random>
+
+using namespace engine;
 
 namespace
 {

@@ -1,10 +1,12 @@
+#include "engine/core/state.h"
 #include "engine/lights/scenelights.h"
-#include "engine/state.h"
-#include "engine/tree.h"
+#include "engine/scene/tree.h"
 
 #include <QFile>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
+
+using namespace engine;
 
 namespace
 {

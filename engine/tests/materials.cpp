@@ -2,6 +2,8 @@
 
 #include <QFileInfo>
 
+using namespace engine;
+
 namespace
 {
 class Materials : public InEngine

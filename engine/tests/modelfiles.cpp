@@ -1,13 +1,14 @@
+#include "engine/core/state.h"
 #include "engine/files/modelfile.h"
 #include "engine/files/recordfields.h"
 #include "engine/pictures.h"
-#include "engine/state.h"
 
 #include <QBuffer>
 #include <QFile>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

@@ -1,6 +1,8 @@
-#include "engine/poses.h"
-#include "engine/state.h"
+#include "engine/core/state.h"
+#include "engine/motion/poses.h"
 #include "engine/tests/inengine.h"
+
+using namespace engine;
 
 namespace
 {

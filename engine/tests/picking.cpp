@@ -2,6 +2,8 @@
 #include "engine/tests/inengine.h"
 #include "engine/views.h"
 
+using namespace engine;
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 

@@ -1,6 +1,8 @@
-#include "engine/projection.h"
+#include "engine/views/projection.h"
 
 #include <gtest/gtest.h>
+
+using namespace engine;
 
 namespace
 {

@@ -1,7 +1,9 @@
+#include "engine/core/state.h"
 #include "engine/lights/scenelights.h"
 #include "engine/script/scenescript.h"
-#include "engine/state.h"
 #include "engine/tests/inengine.h"
+
+using namespace engine;
 
 namespace
 {

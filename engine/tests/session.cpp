@@ -1,7 +1,9 @@
-#include "engine/state.h"
+#include "engine/core/state.h"
 #include "engine/tests/inengine.h"
 
 #include <QDir>
+
+using namespace engine;
 
 namespace
 {

@@ -1,10 +1,12 @@
-#include "engine/drawmesh.h"
+#include "engine/data/drawmesh.h"
 #include "engine/geometry/faces.h"
 #include "engine/geometry/polygons.h"
 #include "engine/geometry/welding.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
+
+using namespace engine;
 
 namespace
 {
@@ -83,7 +85,6 @@ const Section frame = points(
 const Section otherFrame = points(
     {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}, {-1, -1}, {-0.5, -0.5}, {0.5, -0.5}, {0.5, 0.5}, {-0.5, 0.5}, {-0.5, -0.5}});
 const Section angled = points({{-1, -1}, {-1, 1}, {0, 1}, {0, 0}, {1, 0}, {1, -1}}); // clockwise
-constexpr double Pi = 3.14159265358979;
 
 struct Solid {
     const char *name;

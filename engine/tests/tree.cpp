@@ -1,5 +1,7 @@
 #include "engine/tests/inengine.h"
 
+using namespace engine;
+
 using testing::ElementsAre;
 
 namespace

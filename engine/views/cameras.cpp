@@ -1,9 +1,12 @@
 // The lists of cameras: the current one, registered viewpoints, keys of walk paths.
 
 #include "engine/views/cameras.h"
-#include "engine/state.h"
+#include "engine/core/state.h"
+#include "engine/viewmath.h"
 #include "engine/views/panes.h"
-#include "engine/views/viewmath.h"
+#include "engine/views/projection.h"
+
+using namespace engine;
 
 namespace
 {
@@ -16,7 +19,7 @@ bool finite(double fieldOfView, double bank, double distance)
 }
 } // namespace
 
-const CameraData *camera(int list, int index)
+const CameraData *engine::camera(int list, int index)
 {
     const SceneData &s = scene();
     if (list == CurrentCamera)
@@ -27,7 +30,7 @@ const CameraData *camera(int list, int index)
     return lead && index >= 0 && index < int(lead->keys.size()) ? &lead->keys[index]->camera : nullptr;
 }
 
-bool setCamera(int list, int index, const CameraData &value)
+bool engine::setCamera(int list, int index, const CameraData &value)
 {
     if (!camera(list, index))
         return false;
@@ -44,7 +47,7 @@ bool setCamera(int list, int index, const CameraData &value)
     return true;
 }
 
-CameraData withView(const CameraData &old, View view)
+CameraData engine::withView(const CameraData &old, View view)
 {
     if (!(view.fieldOfView > 0))
         view.fieldOfView = old.view.fieldOfView;
@@ -95,7 +98,7 @@ int Qmi_GetView2(int list, int index, ViewAngles &view)
     return 0;
 }
 
-CameraData withAngles(const CameraData &old, const ViewAngles &angles)
+CameraData engine::withAngles(const CameraData &old, const ViewAngles &angles)
 {
     CameraData result = old;
     result.view = toView(angles);

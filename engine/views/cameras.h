@@ -1,7 +1,10 @@
 #pragma once
 // The camera behind a list and an index, for the engine's own sources.
 
-#include "engine/scenedata.h"
+#include "engine/data/scenedata.h"
+
+namespace engine
+{
 
 /// List 0 the current camera, 1 the registered viewpoints, else the keys of that walk path; null when absent.
 const CameraData *camera(int list, int index);
@@ -11,3 +14,5 @@ bool setCamera(int list, int index, const CameraData &value);
 /// looks the same way.
 CameraData withView(const CameraData &old, View view);
 CameraData withAngles(const CameraData &old, const ViewAngles &angles);
+
+} // namespace engine

@@ -1,8 +1,10 @@
 // Draw options, display modes, diagrams, grid and sub-views: what the renderer goes by.
 
-#include "engine/state.h"
+#include "engine/core/state.h"
 
 #include <algorithm>
+
+using namespace engine;
 
 namespace
 {

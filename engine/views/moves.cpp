@@ -1,11 +1,14 @@
 // Fitting the views to the scene, and turning and moving the current camera by hand.
 
 #include "engine/angles.h"
-#include "engine/handles.h"
-#include "engine/state.h"
+#include "engine/core/state.h"
+#include "engine/scene/handles.h"
+#include "engine/viewmath.h"
 #include "engine/views/cameras.h"
 #include "engine/views/panes.h"
-#include "engine/views/viewmath.h"
+#include "engine/views/projection.h"
+
+using namespace engine;
 
 namespace
 {

@@ -3,10 +3,12 @@
 #include "engine/views/panes.h"
 
 #include "engine/angles.h"
-#include "engine/projection.h"
-#include "engine/state.h"
-#include "engine/tree.h"
-#include "engine/views/viewmath.h"
+#include "engine/core/state.h"
+#include "engine/scene/tree.h"
+#include "engine/viewmath.h"
+#include "engine/views/projection.h"
+
+using namespace engine;
 
 namespace
 {
@@ -73,22 +75,25 @@ DepthRange cameraRange(const CameraData &camera)
 }
 } // namespace
 
-std::optional<Box3> shownBox() { return state().history.cache().box(state().selection.currentPart, glm::dmat4(1.0)); }
+std::optional<Box3> engine::shownBox()
+{
+    return state().history.cache().box(state().selection.currentPart, glm::dmat4(1.0));
+}
 
-std::optional<Box3> sceneBox()
+std::optional<Box3> engine::sceneBox()
 {
     return state().history.cache().box(0, glm::inverse(worldMatrix(scene(), state().selection.currentPart)));
 }
 
-double paneProportions(int pane)
+double engine::paneProportions(int pane)
 {
     const QSize size = state().view.panes[pane].size;
     return double(size.width()) / size.height();
 }
 
-int depthAxis(int pane) { return pane == 0 ? 1 : pane == 1 ? 0 : 2; }
+int engine::depthAxis(int pane) { return pane == 0 ? 1 : pane == 1 ? 0 : 2; }
 
-Projection paneProjection(int pane)
+Projection engine::paneProjection(int pane)
 {
     if (isOrthographic(pane))
         return orthographic(pane);

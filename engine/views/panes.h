@@ -5,6 +5,9 @@
 
 #include <optional>
 
+namespace engine
+{
+
 /// Width of a pane divided by its height.
 double paneProportions(int pane);
 /// The axis across an orthographic pane: 0 X, 1 Y, 2 Z.
@@ -29,3 +32,5 @@ enum DrawOption {
     ColourVision = 0x30000,
     Cataract = 0x30001,
 };
+
+} // namespace engine

@@ -1,8 +1,11 @@
-#include "engine/views/viewmath.h"
+#include "engine/viewmath.h"
 
 #include "engine/angles.h"
+#include "engine/views/projection.h"
 
 #include <glm/gtc/matrix_transform.hpp>
+
+using namespace engine;
 
 namespace
 {
@@ -79,7 +82,7 @@ View turnedInPlace(const View &start, const Vec3 &axis, double degrees)
     return result;
 }
 
-CameraData fitted(const CameraData &camera, const Box3 &box, double proportions, double fill, bool upright)
+CameraData engine::fitted(const CameraData &camera, const Box3 &box, double proportions, double fill, bool upright)
 {
     const Vec3 middle = (box.min + box.max) * 0.5;
     const std::array<Vec3, 8> points = corners(box);

@@ -2,13 +2,12 @@
 // The open design as a document: new, open, save, and the care that no work is lost on the way.
 // Every function tells the user by itself what went wrong; a failure leaves the design and its file as they were.
 
+#include "main/core/changes.h"
+
 #include <QString>
 
 extern QString CurrentDocumentComment;
 
-/// Whether there is work that no file holds. It compares the design with the one that was opened or saved last, so a
-/// command that forgets `g_SceneModified` loses nothing; where the camera stands is no work.
-bool isDocumentModified();
 /// Changed, and not empty.
 bool hasWorkToLose();
 

@@ -3,12 +3,12 @@
 
 #include "controls/numberedit.h"
 #include "main/commands/settingspage.h"
+#include "main/core/startsettings.h"
 #include "main/foundation/events.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
-#include "main/mainwindow/startup.h"
 #include "main/uistate/layers.h"
 #include "platform/settings.h"
 

@@ -2,19 +2,19 @@
 
 #include "dialogs/designfiles.h"
 #include "dialogs/kvzdlg.h"
-#include "engine/files/loadsave.h"
+#include "engine/loadsave.h"
 #include "engine/session.h"
 #include "main/commands/documentfile.h"
 #include "main/commands/recentfiles.h"
+#include "main/core/blocks.h"
+#include "main/core/commandform.h"
+#include "main/core/networkids.h"
+#include "main/core/placement.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/filekind.h"
-#include "main/foundation/undoinfo.h"
 #include "main/foundation/usersettings.h"
-#include "main/link/blocks.h"
-#include "main/link/commandform.h"
-#include "main/link/networkids.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/parts/placement.h"
 #include "main/shapes/creationsettings.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
@@ -41,14 +41,14 @@ int importStep(const QString &path, const QString &caption, const std::function<
     const bool wasEmpty = !hasContent();
     PRT_ALOC::EndAllocation();
     RX_UICTL::ShowStatusMessage(u"データ読み込み中．．．しばらくお待ち下さい"_s);
-    g_UndoInfo.BeginRecording(QME_UNDO_PLACE_PARTS, caption);
+    UndoRecord record(QME_UNDO_PLACE_PARTS, caption);
     const int result = [&] {
         QGuiApplication::setOverrideCursor(Qt::WaitCursor);
         const auto restore = qScopeGuard(QGuiApplication::restoreOverrideCursor);
         return read();
     }();
     if (result < 0) {
-        g_UndoInfo.CancelRecording();
+        record.cancel();
         const bool flat = result == FileFailed && RX_FileInfo::GetFileKind(path) == FileDxf;
         tellFailure(path, flat ? u"この図面には立体の面がありません。線だけの2次元図面は読み込めません。"_s
                                : readFault(result));
@@ -56,7 +56,7 @@ int importStep(const QString &path, const QString &caption, const std::function<
     }
     if (wasEmpty) // a drawing may lie kilometres from the origin
         fitViewsToLevel();
-    g_UndoInfo.EndRecording();
+    record.keep();
     emit events().sceneChanged();
     RX_MAIN::RedrawAllPanes();
     RX_UICTL::ShowStatusMessage(u"読み込みが終了しました"_s);

@@ -50,6 +50,8 @@ signals:
     void cancelViewInputModes();
     /// A right click in a pane that no tool took and that moved no view; the position is in pane pixels.
     void contextMenuAsked(int pane, QPointF position);
+    /// The properties of the selected shape are wanted.
+    void shapePropertiesAsked();
     /// The panes whose bits are set show the scene as it is now.
     void redraw(int panes);
 };

@@ -1,6 +1,6 @@
 #pragma once
-// What several areas of the program share: the document, the selection, the layout of the panes, the view modes.
-// Each thing stands here once; -1 means none.
+// Shared state that no area owns: the document, the selection, the layout of the panes, the view modes. What an area
+// writes alone stands in a header of that area. -1 means none.
 
 #include "main/foundation/modes.h"
 

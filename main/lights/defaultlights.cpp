@@ -1,8 +1,9 @@
 #include "main/lights/defaultlights.h"
 
+#include "engine/data/scenedata.h"
 #include "engine/lights.h"
-#include "engine/scenedata.h"
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 
 namespace

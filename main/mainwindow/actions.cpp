@@ -92,7 +92,8 @@ void Actions::addRows(QMenuBar &bar, QWidget &window)
 
 Actions::Item &Actions::add(const QString &name, QAction *action, const QString &menu)
 {
-    Q_ASSERT(!m_items.contains(name));
+    if (m_items.contains(name))
+        qFatal("Two commands have the name %s", qUtf8Printable(name));
     return *m_items.insert(name, {action, ActionName(name).array(), menu});
 }
 
@@ -103,7 +104,7 @@ Actions::Item &Actions::addCommand(const QString &name, const QString &caption, 
     action->setCheckable(checkable);
     connect(action, &QAction::triggered, this, [this, action, name] {
         const QString array = ActionName(name).array();
-        const auto command = m_commands.value(m_commands.contains(name) ? name : array); // a copy: it may be replaced
+        const auto command = m_commands.value(m_commands.contains(name) ? name : array);
         emit starting(name);
         if (command)
             command(action);
@@ -137,12 +138,16 @@ void Actions::onCheck(const ActionName &name, std::function<void(bool)> command)
 
 void Actions::onEach(const char *array, std::function<void(int)> command)
 {
+    if (std::ranges::none_of(m_items, [array](const Item &item) { return item.array == QLatin1String(array); }))
+        qFatal("No command of the main window has the name %s", array);
     connectCommand(QString::fromLatin1(array),
                    [command](QAction *action) { command(ActionName(action->objectName()).index()); });
 }
 
 void Actions::connectCommand(const QString &key, std::function<void(QAction *)> command)
 {
+    if (m_commands.contains(key))
+        qFatal("The command %s is connected twice", qUtf8Printable(key));
     m_commands.insert(key, std::move(command));
     for (auto item = m_items.cbegin(); item != m_items.cend(); ++item)
         if (item.key() == key || item->array == key)
@@ -196,6 +201,7 @@ void Actions::setCaption(const ActionName &name, const QString &caption) { (*thi
 
 void Actions::fill(const char *list, const QStringList &captions, int checked)
 {
+    (*this)[list]; // stops at a wrong name
     List &entries = m_lists[QString::fromLatin1(list)];
     while (!entries.names.isEmpty()) {
         QAction *action = m_items.take(entries.names.takeLast()).action;

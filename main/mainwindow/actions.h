@@ -10,7 +10,8 @@
 //         actions.onEach("ModelCreate", [](int kind) { … });   // ModelCreate(0), ModelCreate(1) …
 //     });
 //
-// A command that nobody connected stays grey, an entry that this edition does not have is hidden.
+// A command that nobody connected stays grey, an entry that this edition does not have is hidden. An unknown name,
+// or a second handler for one, stops the program at its start, and so every test.
 
 #include <QAction>
 #include <QHash>

@@ -7,7 +7,6 @@
 #include "main/mainwindow/panearea.h"
 #include "main/mainwindow/toolbars.h"
 #include "main/uistate/uictl.h"
-#include "main/views/viewlist.h"
 
 #include <QScreen>
 
@@ -42,7 +41,6 @@ void resetAll(MainWindow &window)
     for (const char *name : {"ShadingModeMenu", "GridModeMenu"})
         if (!actions[name]->isChecked())
             actions.run(name);
-    chooseView(-SavedView);
     RX_UICTL::ChangeMode(g_MainMode);
 }
 

@@ -2,11 +2,10 @@
 
 #include "controls/pictures.h"
 #include "controls/tabstrip.h"
+#include "main/core/commandform.h"
 #include "main/foundation/product.h"
-#include "main/link/commandform.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/panearea.h"
-#include "main/mainwindow/shutdown.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/mainwindow/toolbars.h"
 #include "main/uistate/layers.h"
@@ -50,7 +49,6 @@ MainWindow::MainWindow()
     connectLayouts(*this);
     connectUiState(*this);
     AreaCommands::connectAll(*m_actions, *this);
-    m_actions->on("QuitMenu", quitAfterQuestion);
 }
 
 MainWindow::~MainWindow() { theWindow = nullptr; }
@@ -68,7 +66,7 @@ void MainWindow::closeEvent(QCloseEvent *event)
     if (!mayClose())
         return RX_UICTL::ShowStatusMessage(QStringLiteral("実行中の操作を完了してから終了してください"));
     emit m_actions->starting(QStringLiteral("QuitMenu"));
-    quitAfterQuestion();
+    emit closeAsked();
 }
 
 void MainWindow::end()

@@ -49,6 +49,8 @@ public:
 signals:
     /// Once, when the window can be seen for the first time.
     void appeared();
+    /// The close box was used, and nothing has to be finished first.
+    void closeAsked();
     void ended();
 
 protected:

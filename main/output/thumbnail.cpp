@@ -2,8 +2,8 @@
 
 #include "engine/materials.h"
 #include "engine/views.h"
+#include "main/core/wholedesign.h"
 #include "main/foundation/state.h"
-#include "main/uistate/wholedesign.h"
 
 #include <QPainter>
 

@@ -3,6 +3,7 @@
 #include "engine/lights.h"
 #include "engine/materials.h"
 #include "engine/scene.h"
+#include "main/core/camera.h"
 #include "main/foundation/events.h"
 #include "main/lights/defaultlights.h"
 #include "main/mainwindow/layouts.h"
@@ -10,7 +11,6 @@
 #include "main/mainwindow/panearea.h"
 #include "main/output/thumbnail.h"
 #include "main/uistate/uictl.h"
-#include "main/views/camera.h"
 
 #include <QtWidgets>
 

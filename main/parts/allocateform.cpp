@@ -1,55 +1,42 @@
 #include "main/parts/allocateform.h"
 
 #include "controls/numberedit.h"
+#include "main/core/partmakers.h"
+#include "main/core/placement.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
-#include "main/foundation/toolwindowplace.h"
-#include "main/foundation/undoinfo.h"
-#include "main/link/plugins.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/parts/placement.h"
-#include "main/shapes/shapedialog.h"
 #include "main/uistate/uictl.h"
 
 #include <QCheckBox>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGroupBox>
-#include <QKeyEvent>
 #include <QPointer>
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
 
-Prt_AllocateForm::Prt_AllocateForm(QWidget &mainWindow)
-    : QDialog(&mainWindow), m_objects(PRT_ALOC::Selected()), m_several(m_objects.size() > 1),
+Prt_AllocateForm::Prt_AllocateForm(const std::vector<SceneObject> &objects)
+    : ToolWindow({"Prt_AllocateForm", u"パーツのプロパティ"_s, objects.size() > 1 ? ModeGroupPlacement : ModePartDialog,
+                  QME_UNDO_PARTS_PROPERTY, u"パーツプロパティ"_s}),
+      m_objects(objects), m_several(m_objects.size() > 1),
       m_nameAtOpening(m_several ? u"複数選択"_s : m_objects[0].name()), m_walls(m_objects[0])
 {
-    setObjectName(u"Prt_AllocateForm"_s);
-    setWindowTitle(u"パーツのプロパティ"_s);
-    setAttribute(Qt::WA_DeleteOnClose);
     for (const SceneObject &object : m_objects)
         m_atOpening.push_back(object.placement());
-    g_UndoInfo.BeginRecording(QME_UNDO_PARTS_PROPERTY, u"パーツプロパティ"_s, u"パーツプロパティ:Form_Load"_s);
-    RX_UICTL::ChangeMode(m_several ? ModeGroupPlacement : ModePartDialog);
-
     addFields();
     Prt_SetData();
     connect(&events(), &ProgramEvents::placementChanged, this, [this] {
         Prt_SetData();
         RestoreCmd->setEnabled(true);
     });
-    connect(&events(), &ProgramEvents::closeToolWindows, this, &QDialog::reject);
-    adjustSize();
-    restorePlace(*this, mainWindow);
-    show();
 }
 
 void Prt_AllocateForm::addFields()
 {
-    auto *page = new QVBoxLayout(this);
-    page->setSizeConstraint(QLayout::SetFixedSize);
+    auto *page = new QVBoxLayout;
     auto *nameRow = new QFormLayout;
     nameRow->addRow(u"パーツ名(&N):"_s, NameText = new QLineEdit(m_nameAtOpening));
     NameText->setObjectName(u"NameText"_s);
@@ -109,18 +96,12 @@ void Prt_AllocateForm::addFields()
     SizeChangeCheck->setEnabled(!part.isLocked());
     switches->addStretch();
 
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-    QPushButton *preview = buttons->addButton(u"プレビュー(&P)"_s, QDialogButtonBox::ResetRole);
-    RestoreCmd = buttons->addButton(u"元に戻す(&U)"_s, QDialogButtonBox::ResetRole);
+    addButton(u"プレビュー(&P)"_s, [this] { checkNumbers(this); });
+    RestoreCmd = addButton(u"元に戻す(&U)"_s, [this] { restore(); });
     RestoreCmd->setEnabled(false);
-    QPushButton *WizardCmd = buttons->addButton(u"ウィザード(&I)..."_s, QDialogButtonBox::ResetRole);
-    WizardCmd->setEnabled(!m_several && !g_PartsLevelViewOpen && isPluginPart(part.part));
-    page->addWidget(buttons);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    connect(preview, &QPushButton::clicked, this, [this] { checkNumbers(this); });
-    connect(RestoreCmd, &QPushButton::clicked, this, &Prt_AllocateForm::restore);
-    connect(WizardCmd, &QPushButton::clicked, this, &Prt_AllocateForm::runWizard);
+    QPushButton *WizardCmd = addButton(u"ウィザード(&I)..."_s, [this] { runWizard(); });
+    WizardCmd->setEnabled(!m_several && !g_PartsLevelViewOpen && PartMaker::of(part.part));
+    setContent(page, false); // the user looks at the panes and types the next number
 }
 
 /// The plug-in's window takes the place of this one for a while.
@@ -131,7 +112,8 @@ void Prt_AllocateForm::runWizard()
     const QPointer<Prt_AllocateForm> alive(this);
     const QPoint place = pos();
     hide();
-    editPluginPart(m_objects[0].part);
+    if (const PartMaker *maker = PartMaker::of(m_objects[0].part))
+        maker->edit(m_objects[0].part);
     if (!alive)
         return;
     move(place);
@@ -200,29 +182,16 @@ void Prt_AllocateForm::restore()
     RX_MAIN::RedrawAllPanes();
 }
 
-/// Enter in a number only takes that number: the user looks at the panes and types the next one.
-void Prt_AllocateForm::keyPressEvent(QKeyEvent *event)
+void Prt_AllocateForm::closing(bool accepted)
 {
-    const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (!enter || !qobject_cast<NumberEdit *>(focusWidget()))
-        QDialog::keyPressEvent(event);
+    if (!accepted)
+        restore();
+    else if (NameText->text() != m_nameAtOpening)
+        Qmi_SetPartsName(m_objects[0].part, NameText->text());
 }
 
-void Prt_AllocateForm::done(int result)
+void Prt_AllocateForm::closed(bool)
 {
-    if (result == Accepted && !checkNumbers(this))
-        return;
-    disconnect(&events(), nullptr, this, nullptr);
-    for (NumberEdit *field : findChildren<NumberEdit *>())
-        field->disconnect(this); // a field that loses the focus now must not write behind the record's end
-    keepPlace(*this, *parentWidget());
-    if (result == Accepted && NameText->text() != m_nameAtOpening)
-        Qmi_SetPartsName(m_objects[0].part, NameText->text());
-    if (result != Accepted) // cancelling the record does nothing where the user has switched undo off
-        restore();
-    result == Accepted ? g_UndoInfo.EndRecording() : g_UndoInfo.CancelRecording();
-    QDialog::done(result);
-
     emit events().placementChanged();
     emit events().sceneChanged();
     RX_UICTL::ChangeMode(ModeSelect);
@@ -236,14 +205,16 @@ void AllocateSelection()
         return;
     RX_MAIN::ShowCommandGuide("Allocate");
     if (selected.size() > 1 || !selected[0].isShape())
-        new Prt_AllocateForm(*MainWindow::instance());
+        ToolWindow::open<Prt_AllocateForm>(selected);
     else
-        openShapeDialog();
+        emit events().shapePropertiesAsked();
 }
 
 static const AreaCommands commands([](Actions &actions, MainWindow &) {
     actions.on("EditAttributeSubMenu(0)", AllocateSelection);
     actions.on("RootPropertyMenu", [] {
+        if (g_UndoInfo.IsRecording()) // the edits of another window are neither kept nor dropped unasked
+            return RX_UICTL::ShowStatusMessage(u"開いているプロパティを閉じてから実行してください"_s);
         PRT_ALOC::SelectPart(0);
         AllocateSelection();
     });

@@ -2,27 +2,20 @@
 // The property window of the selected part, or of several selected objects: exact name, position, rotation and size.
 // It stands beside the main window, where the handles go on working; all that happens until OK is one step of undo.
 
+#include "main/core/toolwindow.h"
 #include "main/parts/moving.h"
 
-#include <QDialog>
-
-class NumberEdit;
-class QCheckBox;
 class QLineEdit;
 
-class Prt_AllocateForm : public QDialog
+class Prt_AllocateForm : public ToolWindow
 {
     Q_OBJECT
 public:
-    /// Shows itself, and deletes itself when it is closed.
-    explicit Prt_AllocateForm(QWidget &mainWindow);
-
-    void done(int result) override;
-
-protected:
-    void keyPressEvent(QKeyEvent *event) override;
+    explicit Prt_AllocateForm(const std::vector<SceneObject> &objects);
 
 private:
+    void closing(bool accepted) override;
+    void closed(bool accepted) override;
     void addFields();
     void Prt_SetData();
     void TakeEntries();

@@ -2,13 +2,13 @@
 
 #include "engine/shapes.h"
 #include "engine/views.h"
+#include "main/core/placement.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/undoinfo.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/moving.h"
-#include "main/parts/placement.h"
 #include "main/uistate/uictl.h"
 
 #include <QMessageBox>
@@ -104,11 +104,11 @@ void remove(std::vector<SceneObject> objects, UndoType type, const QString &capt
 {
     PRT_ALOC::EndAllocation();
     pasteOffset.last = {};
-    g_UndoInfo.BeginRecording(type, caption);
+    UndoRecord record(type, caption);
     std::ranges::sort(objects, std::greater(), &SceneObject::shape); // later shapes move down when one goes
     for (const SceneObject &object : objects)
         object.isShape() ? Qmi_DeleteShape(object.model, object.shape) : Qmi_DeleteParts(object.part);
-    g_UndoInfo.EndRecording();
+    record.keep();
     changed();
 }
 
@@ -143,7 +143,7 @@ void CutSelection()
 void PasteFromBuffer()
 {
     const int target = pasteReceiver();
-    g_UndoInfo.BeginRecording(QME_UNDO_PASTE, u"貼り付け"_s);
+    UndoRecord record(QME_UNDO_PASTE, u"貼り付け"_s);
     SceneObject pasted;
     if (g_ClipKind == ClipShape) {
         if (Qmi_GetPartsModelIndex(target) < 0)
@@ -153,14 +153,12 @@ void PasteFromBuffer()
     } else {
         pasted = SceneObject::Part(Qmi_PastePartsFromBuffer(target));
     }
-    if (!pasted.exists()) {
-        g_UndoInfo.CancelRecording();
+    if (!pasted.exists())
         return;
-    }
     ApplyPasteOffset(pasted);
     if (!pasted.isShape())
         emit events().partAdded(pasted.part);
-    g_UndoInfo.EndRecording();
+    record.keep();
     PRT_ALOC::Select({pasted});
     changed();
 }

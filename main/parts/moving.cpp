@@ -2,12 +2,12 @@
 
 #include "engine/angles.h"
 #include "engine/placement.h"
+#include "main/core/placement.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
-#include "main/foundation/undoinfo.h"
 #include "main/parts/picking.h"
-#include "main/parts/placement.h"
 
 Movement::Movement()
 {

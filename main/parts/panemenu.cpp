@@ -2,11 +2,11 @@
 
 #include "controls/contextmenu.h"
 #include "engine/views.h"
+#include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/parts/picking.h"
-#include "main/parts/placement.h"
 #include "main/uistate/modeset.h"
 #include "main/views/actionview.h"
 #include "main/views/viewlist.h"

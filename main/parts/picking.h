@@ -1,7 +1,7 @@
 #pragma once
 // What lies under the mouse, and what lies in the way of things that move.
 
-#include "main/parts/sceneobject.h"
+#include "main/core/sceneobject.h"
 
 #include <QPointF>
 #include <optional>

@@ -2,17 +2,17 @@
 // or the space key, go on to what lies behind it. Shift or Ctrl adds to the selection and takes out of it.
 
 #include "engine/files.h"
+#include "main/core/panetool.h"
+#include "main/core/placement.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
-#include "main/foundation/undoinfo.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/handledrag.h"
 #include "main/parts/moving.h"
 #include "main/parts/picking.h"
-#include "main/parts/placement.h"
 #include "main/uistate/modeset.h"
-#include "main/views/panetool.h"
 
 #include <QPainter>
 

@@ -2,7 +2,7 @@
 
 #include "engine/placement.h"
 #include "engine/scene.h"
-#include "main/shapes/creationsettings.h"
+#include "main/core/placement.h"
 
 #include <set>
 

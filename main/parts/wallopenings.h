@@ -3,7 +3,7 @@
 // wall that it leaves closes again.
 
 #include "engine/shapes.h"
-#include "main/parts/sceneobject.h"
+#include "main/core/sceneobject.h"
 
 #include <vector>
 

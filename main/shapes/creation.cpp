@@ -4,6 +4,7 @@
 #include "controls/lengths.h"
 #include "controls/numberedit.h"
 #include "controls/pictures.h"
+#include "main/core/panetool.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
@@ -11,7 +12,6 @@
 #include "main/shapes/creationsettings.h"
 #include "main/shapes/shapedraft.h"
 #include "main/uistate/uictl.h"
-#include "main/views/panetool.h"
 
 #include <QPainter>
 #include <QPainterPath>

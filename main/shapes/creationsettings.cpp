@@ -91,8 +91,3 @@ void MDL_MAIN::SaveAllocateBase()
         setSetting(Key, sideNames[axis], storedText(g_BaseDir[axis]));
     }
 }
-
-int MDL_MAIN::GetAllocateParts()
-{
-    return g_LayerMode == FloorLayers && g_PlacementLayer >= 0 ? g_PlacementLayer : EditSelection.CurrentParts;
-}

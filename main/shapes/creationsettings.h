@@ -25,9 +25,6 @@ void SaveCreationDefaults();
 void LoadAllocateBase();
 void SaveAllocateBase();
 
-/// The part that receives new shapes and parts: the chosen floor, else the level that is being edited.
-int GetAllocateParts();
-
 /// A stored number, always with a decimal point. What is no number is logged and gives the fallback.
 double StringToFloat(const QString &text, double fallback);
 } // namespace MDL_MAIN

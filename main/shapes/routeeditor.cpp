@@ -2,6 +2,7 @@
 
 #include "engine/placement.h"
 #include "engine/scene.h"
+#include "main/core/panetool.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
@@ -9,7 +10,6 @@
 #include "main/shapes/sectiondrawing.h"
 #include "main/shapes/shapedraft.h"
 #include "main/uistate/uictl.h"
-#include "main/views/panetool.h"
 
 #include <QBoxLayout>
 #include <QPainter>

@@ -2,7 +2,7 @@
 // The editor of a sweep body's path: a small modeless window for the selected point, and, while it is open, the path
 // over the three orthographic panes, where its points are picked, inserted and dragged.
 
-#include "main/shapes/fielddialog.h"
+#include "controls/fielddialog.h"
 #include "main/shapes/shapevalues.h"
 
 class PaneView;

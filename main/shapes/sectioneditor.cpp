@@ -1,11 +1,11 @@
 #include "main/shapes/sectioneditor.h"
 
+#include "controls/fielddialog.h"
 #include "controls/pictures.h"
 #include "controls/slider.h"
 #include "controls/toolbar.h"
 #include "main/foundation/usersettings.h"
 #include "main/shapes/creationsettings.h"
-#include "main/shapes/fielddialog.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>

@@ -2,7 +2,7 @@
 // The modal window in which the section of an extrusion, a solid of revolution or a sweep body is drawn: menus,
 // toolbar and fields around the drawing area. It works on a copy; after OK the caller takes `section()`.
 
-#include "main/shapes/fieldset.h"
+#include "controls/fieldset.h"
 #include "main/shapes/sectioncanvas.h"
 
 #include <QDialog>

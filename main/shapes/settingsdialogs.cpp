@@ -1,10 +1,10 @@
 // The two dialogs of the settings menu that tell how new shapes and parts are placed.
 
+#include "controls/fielddialog.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/shapes/creationsettings.h"
-#include "main/shapes/fielddialog.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>

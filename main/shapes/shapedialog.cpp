@@ -4,12 +4,13 @@
 
 #include "controls/pictures.h"
 #include "engine/scene.h"
+#include "main/core/camera.h"
+#include "main/core/toolwindow.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/undoinfo.h"
-#include "main/link/plugins.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/shapes/fielddialog.h"
+#include "main/shapes/plugins.h"
 #include "main/shapes/routeeditor.h"
 #include "main/shapes/shapepage.h"
 #include "main/shapes/shapesample.h"
@@ -54,24 +55,20 @@ const KindRow &rowOf(ShapeKind kind)
     return row != std::end(kindRows) ? *row : kindRows[0];
 }
 
-class ShapeDialog : public FieldDialog
+class ShapeDialog : public ToolWindow
 {
 public:
-    ShapeDialog(int model, int shape, QWidget *window);
-    void done(int result) override;
-
-    static inline QPointer<ShapeDialog> open;
+    explicit ShapeDialog(const EditedShape &shape);
 
 private:
+    bool mayAccept() override { return takeInputs(true); }
+    void closing(bool accepted) override;
+    void closed(bool accepted) override;
     QLayout *nameRow();
     QLayout *placementRow();
     NumberEdit *sizeField(int axis);
-    void listen();
-    void beginRecord();
     bool takeInputs(bool closing);
     void writeValues();
-
-    static inline std::optional<QPoint> lastPlace;
 
     EditedShape m_shape;
     const KindRow &m_kind;
@@ -79,18 +76,16 @@ private:
     ShapeValues m_values;
     ShapePage m_page;
     bool m_locked;
-    bool m_recordWasClosed = false; // by a command of someone else: cancelling no longer takes everything back
 };
 
-ShapeDialog::ShapeDialog(int model, int shape, QWidget *window)
-    : FieldDialog(window), m_shape(model, shape), m_kind(rowOf(m_shape.kind())), m_atOpening(m_shape.values()),
+ShapeDialog::ShapeDialog(const EditedShape &shape)
+    : ToolWindow({rowOf(shape.kind()).name, QString::fromUtf8(rowOf(shape.kind()).caption), ModeShapeDialog,
+                  QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s}),
+      m_shape(shape), m_kind(rowOf(m_shape.kind())), m_atOpening(m_shape.values()),
       m_values(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
       m_locked(MDL_MAIN::IsShapeHandleAllOff())
 {
-    setObjectName(QString::fromLatin1(m_kind.name));
-    setWindowTitle(QString::fromUtf8(m_kind.caption));
     setWindowIcon(Pictures::icon(QString::fromLatin1(m_kind.picture)));
-    setAttribute(Qt::WA_DeleteOnClose);
     auto *sample = new ShapeSample(m_shape, m_values);
     m_fields.onShow([sample] { sample->update(); });
     auto *head = new QGridLayout;
@@ -108,9 +103,11 @@ ShapeDialog::ShapeDialog(int model, int shape, QWidget *window)
         m_fields.show(true);
     });
     setContent(m_page.layout, m_kind.enterCloses);
-    putAt(lastPlace.value_or(window->mapToGlobal(QPoint(67, 133))));
-    beginRecord();
-    listen();
+    connect(&events(), &ProgramEvents::placementChanged, this, [this] {
+        m_shape.readPlacement();
+        m_values.placement = m_shape.values().placement;
+        m_fields.show();
+    });
 }
 
 QLayout *ShapeDialog::nameRow()
@@ -166,23 +163,6 @@ QLayout *ShapeDialog::placementRow()
     return row;
 }
 
-void ShapeDialog::listen()
-{
-    connect(&events(), &ProgramEvents::placementChanged, this, [this] {
-        m_shape.readPlacement();
-        m_values.placement = m_shape.values().placement;
-        m_fields.show();
-    });
-    connect(&events(), &ProgramEvents::historyChanged, this,
-            [this] { m_recordWasClosed = m_recordWasClosed || !g_UndoInfo.IsRecording(); });
-    connect(&events(), &ProgramEvents::closeToolWindows, this, &QDialog::reject);
-}
-
-void ShapeDialog::beginRecord()
-{
-    g_UndoInfo.BeginRecording(QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s, objectName() + u".Form_Load"_s);
-}
-
 bool ShapeDialog::takeInputs(bool closing)
 {
     return (!m_page.acceptsTexts || m_page.acceptsTexts(closing)) && checkNumbers(this) &&
@@ -191,34 +171,23 @@ bool ShapeDialog::takeInputs(bool closing)
 
 void ShapeDialog::writeValues()
 {
-    if (!g_UndoInfo.IsRecording())
-        beginRecord();
-    m_shape.write(m_values);
+    asOneStep(QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s, [this] { m_shape.write(m_values); });
     RX_MAIN::RedrawAllPanes();
 }
 
-void ShapeDialog::done(int result)
+void ShapeDialog::closing(bool accepted)
 {
-    if (open != this || (result == Accepted && !takeInputs(true)))
-        return;
     if (Mdl_RouteForm *route = Mdl_RouteForm::shown())
         route->reject();
     for (QDialog *editor : findChildren<QDialog *>(Qt::FindDirectChildrenOnly))
         editor->reject();
-    open = nullptr;
-    disconnect(&events(), nullptr, this, nullptr);
-
-    // Cancelling the record alone would not do where the user has switched undo off.
-    if (result != Accepted)
+    if (!accepted)
         m_values = m_atOpening;
     writeValues();
-    if (result == Accepted || m_recordWasClosed)
-        g_UndoInfo.EndRecording();
-    else
-        g_UndoInfo.CancelRecording();
+}
 
-    lastPlace = geometry().topLeft();
-    QDialog::done(result);
+void ShapeDialog::closed(bool)
+{
     RX_UICTL::ChangeMode(ModeShapeSelected);
     if (m_values.name != m_atOpening.name)
         emit events().sceneChanged();
@@ -230,13 +199,11 @@ void ShapeDialog::done(int result)
 
 void openShapeDialog()
 {
-    if (!ShapeDialog::open) {
+    if (!shapeDialog()) {
         if (Qmi_GetShapeType(EditSelection.SelectedModel, EditSelection.SelectedShape) < 0 ||
             Mdl_PluginForm::PluginShowPanel())
             return;
-        ShapeDialog::open =
-            new ShapeDialog(EditSelection.SelectedModel, EditSelection.SelectedShape, MainWindow::instance());
-        RX_UICTL::ChangeMode(ModeShapeDialog);
+        ToolWindow::open<ShapeDialog>(EditedShape(EditSelection.SelectedModel, EditSelection.SelectedShape));
         RX_UICTL::ShowStatusMessage({});
     }
     QDialog *front = Mdl_RouteForm::shown() ? Mdl_RouteForm::shown() : shapeDialog();
@@ -245,7 +212,7 @@ void openShapeDialog()
     front->activateWindow();
 }
 
-QDialog *shapeDialog() { return ShapeDialog::open; }
+QDialog *shapeDialog() { return ToolWindow::shown<ShapeDialog>(); }
 
 bool MDL_MAIN::IsShapeHandleAllOffFor(int model, int shape)
 {
@@ -265,3 +232,7 @@ void MDL_MAIN::SetShapeHandleSwitch(bool lock)
     Qmi_SetShapeHandleControlSW(EditSelection.SelectedModel, EditSelection.SelectedShape, axes, axes, axes);
     Qmi_SetHandleControlSW(axes, axes, axes);
 }
+
+static const AreaCommands commands([](Actions &, MainWindow &window) {
+    QObject::connect(&events(), &ProgramEvents::shapePropertiesAsked, &window, openShapeDialog);
+});

@@ -4,12 +4,12 @@
 #include "controls/numberedit.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
+#include "main/core/placement.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
-#include "main/foundation/undoinfo.h"
 #include "main/parts/moving.h"
-#include "main/parts/placement.h"
 #include "main/shapes/creationsettings.h"
 
 #include <cmath>
@@ -230,7 +230,7 @@ bool MDL_MAIN::createShape(const ShapeDraft &draft)
     if (!draft.hasBase() || std::abs(draft.height()) < SmallestSize || part < 0)
         return false;
     PRT_ALOC::EndAllocation();
-    g_UndoInfo.BeginRecording(QME_UNDO_CREATE_SHAPE, u"形状作成"_s);
+    UndoRecord record(QME_UNDO_CREATE_SHAPE, u"形状作成"_s);
     int model = Qmi_GetPartsModelIndex(part);
     if (model < 0) {
         model = Qmi_CreateModel();
@@ -241,7 +241,7 @@ bool MDL_MAIN::createShape(const ShapeDraft &draft)
         Qmi_SetShapeName(model, shape, u"床／天井"_s);
     place(draft, model, shape);
     setParameters(draft, model, shape);
-    g_UndoInfo.EndRecording();
+    record.keep();
     emit events().sceneChanged();
     PRT_ALOC::SelectShape(model, shape);
     return true;

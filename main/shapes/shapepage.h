@@ -1,7 +1,7 @@
 #pragma once
 // The lower half of a shape's dialog: the fields that only its kind has. Each kind is one function that binds them.
 
-#include "main/shapes/fieldset.h"
+#include "controls/fieldset.h"
 #include "main/shapes/shapevalues.h"
 
 class QHBoxLayout;

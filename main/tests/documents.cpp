@@ -1,22 +1,22 @@
 #include "bench/house/house.h"
 #include "controls/lengths.h"
 #include "controls/numberedit.h"
+#include "engine/core/state.h"
 #include "engine/files.h"
 #include "engine/lights.h"
 #include "engine/materials.h"
 #include "engine/script/scenescript.h"
-#include "engine/state.h"
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
 #include "main/commands/imports.h"
 #include "main/commands/recentfiles.h"
+#include "main/core/blocks.h"
+#include "main/core/camera.h"
+#include "main/core/networkids.h"
 #include "main/foundation/grid.h"
-#include "main/link/blocks.h"
-#include "main/link/networkids.h"
 #include "main/mainwindow/layouts.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
-#include "main/views/camera.h"
 #include "platform/files.h"
 #include "tests/harness/answers.h"
 
@@ -25,6 +25,8 @@
 #include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
+
+using namespace engine;
 
 using testing::ElementsAre;
 

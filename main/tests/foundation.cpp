@@ -1,7 +1,7 @@
+#include "main/core/toolwindowplace.h"
 #include "main/foundation/filekind.h"
 #include "main/foundation/openfile.h"
 #include "main/foundation/productpage.h"
-#include "main/foundation/toolwindowplace.h"
 #include "platform/settings.h"
 
 #include <QFile>

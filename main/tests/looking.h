@@ -1,8 +1,8 @@
 #pragma once
 // The program with one box that fills its panes, and an empty history.
 
+#include "main/core/camera.h"
 #include "main/tests/designer.h"
-#include "main/views/camera.h"
 
 #include <QAbstractButton>
 

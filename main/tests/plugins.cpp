@@ -1,11 +1,11 @@
 // Shape plug-ins, played by shell scripts.
 
-#include "main/link/plugins.h"
+#include "main/shapes/plugins.h"
 #include "engine/files.h"
 #include "engine/script/scenescript.h"
 #include "main/commands/document.h"
-#include "main/link/pluginlist.h"
-#include "main/parts/placement.h"
+#include "main/core/placement.h"
+#include "main/shapes/pluginlist.h"
 #include "main/tests/designer.h"
 #include "platform/files.h"
 #include "tests/harness/answers.h"

@@ -1,10 +1,12 @@
 #include "main/tests/designer.h"
 
 #include "controls/numberedit.h"
-#include "engine/handles.h"
+#include "engine/scene/handles.h"
+#include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/parts/allocateform.h"
-#include "main/parts/placement.h"
+
+using namespace engine;
 
 namespace
 {

@@ -1,7 +1,7 @@
 #include "controls/angledial.h"
 #include "controls/numberedit.h"
+#include "main/core/placement.h"
 #include "main/foundation/grid.h"
-#include "main/parts/placement.h"
 #include "main/shapes/creationsettings.h"
 #include "main/shapes/measuredpicture.h"
 #include "main/shapes/routeeditor.h"

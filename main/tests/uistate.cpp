@@ -1,8 +1,8 @@
 #include "controls/tabstrip.h"
 #include "engine/motion.h"
+#include "main/core/placement.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/statusbar.h"
-#include "main/parts/placement.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/printthumbnails.h"
@@ -84,8 +84,6 @@ TEST_F(UiState, ModeAndAreaMustBothAgreeToACommand)
 
 TEST_F(UiState, UndoEntriesNameTheirSteps)
 {
-    for (const char *name : {"UndoMenu(0)", "UndoMenu(1)"})
-        window->actions().on(name, [] { g_UndoInfo.Undo(); });
     EXPECT_FALSE(usable("UndoButton"));
     g_UndoInfo.BeginRecording(QME_UNDO_PLACE_PARTS, u"パーツ配置"_s);
     addBox({0, 0, 0});
@@ -207,7 +205,8 @@ TEST_F(UiState, ElevationsOfAHouseAreNamedByTheCompass)
 
 TEST_F(UiState, OnlyShownViewsCanBeCopied)
 {
-    window->actions().onEach("CopyClipboard", [](int) {});
+    if (!window->actions().isConnected("CopyClipboard(0)"))
+        window->actions().onEach("CopyClipboard", [](int) {});
     const std::pair<int, std::string> cases[] = {
         {0, "110000"}, {1, "111111"}, {3, "010000"}, {5, "001100"}, {6, "000011"}};
     for (const auto &[layout, expected] : cases) {

@@ -4,7 +4,8 @@
 #include "engine/files.h"
 #include "engine/motion.h"
 #include "main/commands/document.h"
-#include "main/link/networkids.h"
+#include "main/core/naviinfo.h"
+#include "main/core/networkids.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/toolbars.h"
 #include "main/tests/looking.h"
@@ -12,7 +13,6 @@
 #include "main/views/diruvaviews.h"
 #include "main/views/displaymodes.h"
 #include "main/views/easyform.h"
-#include "main/views/naviinfo.h"
 #include "main/views/twopoint.h"
 #include "main/views/viewlist.h"
 

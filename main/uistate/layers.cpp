@@ -4,10 +4,10 @@
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/views.h"
+#include "main/core/networkids.h"
+#include "main/core/placement.h"
 #include "main/foundation/events.h"
-#include "main/link/networkids.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/parts/placement.h"
 #include "main/uistate/uictl.h"
 
 #include <QRegularExpression>

@@ -1,16 +1,16 @@
 // Going up and down in the tree of parts, and making a new level in it.
 #include "engine/scene.h"
 #include "engine/views.h"
+#include "main/core/networkids.h"
+#include "main/core/placement.h"
+#include "main/core/undoinfo.h"
+#include "main/core/viewgesture.h"
+#include "main/core/wholedesign.h"
 #include "main/foundation/events.h"
-#include "main/foundation/undoinfo.h"
-#include "main/link/networkids.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/toolbars.h"
-#include "main/parts/placement.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
-#include "main/uistate/wholedesign.h"
-#include "main/views/viewgesture.h"
 
 #include <QInputDialog>
 
@@ -32,10 +32,10 @@ void moveUp(int toRoot)
 
 void listSelectedPart(bool listed)
 {
-    g_UndoInfo.BeginRecording(QME_UNDO_PARTS_PROPERTY, u"階層リスト"_s);
+    UndoRecord record(QME_UNDO_PARTS_PROPERTY, u"階層リスト"_s);
     Qmi_SetPartsLayerDispSW(EditSelection.SelectedParts, listed);
     g_SceneModified = true;
-    g_UndoInfo.EndRecording();
+    record.keep();
     emit events().sceneChanged();
 }
 

@@ -2,8 +2,8 @@
 
 #include "engine/scene.h"
 #include "engine/views.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/state.h"
-#include "main/foundation/undoinfo.h"
 #include "main/uistate/uictl.h"
 
 using namespace Qt::StringLiterals;

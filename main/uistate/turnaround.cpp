@@ -2,7 +2,7 @@
 
 #include "engine/motion.h"
 #include "engine/scene.h"
-#include "main/commands/changes.h"
+#include "main/core/changes.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 

@@ -8,12 +8,12 @@
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
+#include "main/core/camera.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
-#include "main/foundation/undoinfo.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/views/camera.h"
 #include "main/views/viewdialogs.h"
 
 #include <QDialog>
@@ -132,10 +132,10 @@ bool ActionViewForm::Execute(int part)
     const int keys = Qmi_GetActionNum(model);
     if (keys < 2)
         return false;
-    g_UndoInfo.BeginRecording(QME_UNDO_ACTION_VIEW, u"動作途中表示設定"_s, u"ActionViewForm.Execute"_s);
+    UndoRecord record(QME_UNDO_ACTION_VIEW, u"動作途中表示設定"_s, u"ActionViewForm.Execute"_s);
     const double first = keyTime(model, 0);
     const bool taken = askForMoment(part, first, std::max(first, keyTime(model, keys - 1)));
-    taken ? g_UndoInfo.EndRecording() : g_UndoInfo.CancelRecording();
+    taken ? record.keep() : record.cancel();
     RX_MAIN::RedrawAllPanes();
     return taken;
 }

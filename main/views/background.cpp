@@ -3,7 +3,7 @@
 #include "HostUtil/scenerecords.h"
 #include "engine/materials.h"
 #include "engine/pictures.h"
-#include "main/commands/changes.h"
+#include "main/core/changes.h"
 #include "main/foundation/events.h"
 #include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"

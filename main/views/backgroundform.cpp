@@ -1,8 +1,8 @@
 #include "controls/thumbnailgrid.h"
 #include "engine/materials.h"
 #include "engine/pictures.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
-#include "main/foundation/undoinfo.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/views/background.h"
@@ -204,13 +204,16 @@ void BackgroundForm::preview()
 void BackImageSelect(QWidget *owner)
 {
     const BackgroundInfo before = Bak_Image::current();
-    g_UndoInfo.BeginRecording(QME_UNDO_BACKGROUND, u"背景設定"_s);
+    UndoRecord record(QME_UNDO_BACKGROUND, u"背景設定"_s);
     BackgroundForm form(owner);
     const bool accepted = form.exec() == QDialog::Accepted;
     const BackgroundInfo chosen = form.chosen();
     if (accepted && chosen.type == BackgroundInfo::Colour)
         Bak_Image::Bak_SetBackData(chosen);
-    accepted &&Bak_Image::current() != before ? g_UndoInfo.EndRecording() : g_UndoInfo.CancelRecording();
+    if (accepted && Bak_Image::current() != before)
+        record.keep();
+    else
+        record.cancel();
     if (accepted && form.keptForNextStart())
         Bak_Image::SaveBackSettings(chosen);
     if (accepted && chosen.fit == BackgroundInfo::PaneToPicture) {

@@ -2,7 +2,7 @@
 // How the camera and the orthographic panes follow the mouse. Each function sets the view at once and draws nothing.
 // A drag passes the camera at the press and the whole way since, so rounding never adds up.
 
-#include "main/views/camera.h"
+#include "main/core/camera.h"
 
 #include <QPointF>
 

@@ -1,13 +1,13 @@
 #include "main/views/cameratool.h"
 
+#include "main/core/panetool.h"
+#include "main/core/placement.h"
+#include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
-#include "main/parts/placement.h"
 #include "main/uistate/uictl.h"
 #include "main/views/cursors.h"
-#include "main/views/panetool.h"
-#include "main/views/viewgesture.h"
 
 #include <QActionGroup>
 #include <QPainter>

@@ -3,7 +3,7 @@
 #include "HostUtil/extendblocks.h"
 #include "HostUtil/scenerecords.h"
 #include "HostUtil/walldisplay.h"
-#include "main/views/camera.h"
+#include "main/core/camera.h"
 
 clsDiruvaViews g_DiruvaViews;
 

@@ -6,12 +6,12 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
-#include "main/commands/changes.h"
+#include "main/core/camera.h"
+#include "main/core/changes.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/views/camera.h"
 #include "main/views/visionform.h"
 
 using namespace Qt::StringLiterals;

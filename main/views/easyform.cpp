@@ -3,24 +3,21 @@
 #include "controls/angledial.h"
 #include "controls/numberedit.h"
 #include "engine/angles.h"
-#include "engine/views/viewmath.h"
+#include "engine/viewmath.h"
+#include "main/core/placement.h"
+#include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
-#include "main/foundation/toolwindowplace.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
-#include "main/parts/placement.h"
 #include "main/uistate/uictl.h"
 #include "main/views/cameratool.h"
 #include "main/views/viewdialogs.h"
-#include "main/views/viewgesture.h"
 #include "main/views/viewlist.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGroupBox>
-#include <QKeyEvent>
 #include <QLabel>
 #include <QMessageBox>
 #include <QPushButton>
@@ -29,8 +26,6 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-
-QPointer<Viw_EasyForm> openForm;
 
 /// Into -180 (excluded) to 180.
 double folded(double degrees)
@@ -50,79 +45,60 @@ const AreaCommands commands([](Actions &actions, MainWindow &) {
 
 Viw_EasyForm *Viw_EasyForm::editView(int viewpoint)
 {
-    if (!openForm) {
+    if (!shown<Viw_EasyForm>()) {
         RX_MAIN::CloseAllToolWindows();
         PRT_ALOC::EndAllocation();
-        openForm = new Viw_EasyForm(-1, -1);
     }
-    openForm->raise();
+    auto *form = open<Viw_EasyForm>(-1, -1);
     if (viewpoint >= 0) {
-        openForm->FillViewNameCombo(viewpoint);
-        openForm->chooseViewpoint();
+        form->FillViewNameCombo(viewpoint);
+        form->chooseViewpoint();
     }
-    return openForm;
+    return form;
 }
 
 Viw_EasyForm *Viw_EasyForm::ShowForm(int lead, int key)
 {
-    if (openForm)
-        openForm->reject();
-    return openForm = new Viw_EasyForm(lead, key);
+    if (auto *form = shown<Viw_EasyForm>())
+        form->reject();
+    return open<Viw_EasyForm>(lead, key);
 }
 
 Viw_EasyForm::Viw_EasyForm(int lead, int key)
-    : QDialog(MainWindow::instance()), m_lead(lead), m_key(key), m_opening(PaneViews::now())
+    : ToolWindow({"Viw_EasyForm", u"視点数値設定"_s, ModeViewpointDialog, lead < 0 ? QME_UNDO_VIEW_PERS : QME_UNDO_NONE,
+                  u"視点数値設定"_s}),
+      m_lead(lead), m_key(key), m_opening(PaneViews::now())
 {
-    setObjectName(u"Viw_EasyForm"_s);
-    setWindowTitle(u"視点数値設定"_s);
-    setAttribute(Qt::WA_DeleteOnClose);
-
     auto *drag = new QCheckBox(u"カメラをドラッグできるようにする"_s);
     drag->setChecked(VIW_MAIN::CameraDragMode);
     connect(drag, &QCheckBox::toggled, this, [](bool on) { VIW_MAIN::CameraDragMode = on; });
-    auto *buttons = new QDialogButtonBox;
-    QPushButton *preview = buttons->addButton(u"プレビュー(&P)"_s, QDialogButtonBox::ResetRole);
-    QPushButton *ok = buttons->addButton(u"OK"_s, QDialogButtonBox::AcceptRole);
-    buttons->addButton(u"キャンセル"_s, QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    connect(preview, &QPushButton::clicked, this, [this] {
+    addButton(u"プレビュー(&P)"_s, [this] {
         if (!checkNumbers(this))
             return;
         apply();
         showCameraInPlans();
     });
 
-    auto *column = new QVBoxLayout(this);
-    column->setSizeConstraint(QLayout::SetFixedSize);
-    auto *numbers = new QHBoxLayout, *foot = new QHBoxLayout; // wide and low: the panes above stay in sight
+    auto *column = new QVBoxLayout;
+    auto *numbers = new QHBoxLayout; // wide and low: the panes above stay in sight
     addAngles(*numbers);
     addNumbers(*numbers);
-    foot->addWidget(drag, 1);
-    foot->addWidget(buttons);
     column->addLayout(numbers);
     column->addWidget(makeViewpoints());
-    column->addLayout(foot);
-    ok->setDefault(true);
+    column->addWidget(drag);
+    setContent(column, false);
     for (int field = 0; field < FieldCount; ++field)
-        connect(m_fields[field], &NumberEdit::valueEdited, this,
+        connect(m_edits[field], &NumberEdit::valueEdited, this,
                 [this, field](double value) { edited(Field(field), value); });
 
-    if (m_lead < 0)
-        g_UndoInfo.BeginRecording(QME_UNDO_VIEW_PERS, u"視点数値設定"_s, u"視点数値設定:Viw_EasyForm.Form_Load"_s);
     Qmi_SetCameraMode(true);
-    RX_UICTL::ChangeMode(ModeViewpointDialog);
     FillViewNameCombo();
     takeCamera();
     showCameraInPlans();
-    connect(&events(), &ProgramEvents::closeToolWindows, this, &QDialog::reject);
     connect(&events(), &ProgramEvents::viewChanged, this, [this] {
         if (cameraOf() != m_followed) // scrolling the plan leaves what was typed
             takeCamera();
     });
-    adjustSize();
-    restorePlace(*this, *MainWindow::instance());
-    show();
 }
 
 void Viw_EasyForm::addAngles(QBoxLayout &row)
@@ -130,15 +106,15 @@ void Viw_EasyForm::addAngles(QBoxLayout &row)
     for (const Field field : {Elevation, Direction}) {
         auto *box = new QGroupBox(field == Elevation ? u"仰角"_s : u"方向"_s);
         m_dials[field] = new AngleDial(field == Elevation ? AngleDial::Form::HalfCircle : AngleDial::Form::Circle);
-        m_fields[field] = new AngleEdit;
-        m_fields[field]->setObjectName(field == Elevation ? u"ElevationText"_s : u"DirectionText"_s);
-        m_fields[field]->setRange(-1e10, 1e10);
-        m_fields[field]->setFixedWidth(96);
+        m_edits[field] = new AngleEdit;
+        m_edits[field]->setObjectName(field == Elevation ? u"ElevationText"_s : u"DirectionText"_s);
+        m_edits[field]->setRange(-1e10, 1e10);
+        m_edits[field]->setFixedWidth(96);
         m_dials[field]->setFixedSize(72, 72);
         connect(m_dials[field], &AngleDial::angleEdited, this, [this, field](double angle) { edited(field, angle); });
         auto *inside = new QVBoxLayout(box);
         inside->addWidget(m_dials[field], 0, Qt::AlignHCenter);
-        inside->addWidget(m_fields[field]);
+        inside->addWidget(m_edits[field]);
         row.addWidget(box);
     }
 }
@@ -153,15 +129,15 @@ void Viw_EasyForm::addNumbers(QBoxLayout &row)
             form = new QFormLayout(box);
             row.addWidget(box, 1);
         }
-        m_fields[field] = field < ViewAngle ? static_cast<NumberEdit *>(new LengthEdit) : new AngleEdit;
-        m_fields[field]->setObjectName(u"ViewDataText(%1)"_s.arg(field - TargetX));
-        form->addRow(captions[field - TargetX], m_fields[field]);
+        m_edits[field] = field < ViewAngle ? static_cast<NumberEdit *>(new LengthEdit) : new AngleEdit;
+        m_edits[field]->setObjectName(u"ViewDataText(%1)"_s.arg(field - TargetX));
+        form->addRow(captions[field - TargetX], m_edits[field]);
     }
-    m_fields[ViewAngle]->setRange(0, 140);
-    m_fields[ViewAngle]->setToolTip(u"0 で平行投影になります"_s);
-    m_fields[Bank]->setRange(-90, 90);
+    m_edits[ViewAngle]->setRange(0, 140);
+    m_edits[ViewAngle]->setToolTip(u"0 で平行投影になります"_s);
+    m_edits[Bank]->setRange(-90, 90);
     for (const Field field : {Elevation, Direction, ViewAngle, Bank})
-        m_fields[field]->setDecimals(2);
+        m_edits[field]->setDecimals(2);
 }
 
 QWidget *Viw_EasyForm::makeViewpoints()
@@ -207,7 +183,7 @@ void Viw_EasyForm::showValues()
                                        m_parallel ? 0 : v.fieldOfView,
                                        v.bank};
     for (int field = 0; field < FieldCount; ++field)
-        m_fields[field]->setValue(values[field]);
+        m_edits[field]->setValue(values[field]);
     for (const Field field : {Elevation, Direction})
         m_dials[field]->setAngle(values[field]);
 }
@@ -318,37 +294,26 @@ void Viw_EasyForm::deleteViewpoint()
     VIW_MAIN::FillViewNameList();
 }
 
-/// Enter in a field takes its number and leaves the window open.
-void Viw_EasyForm::keyPressEvent(QKeyEvent *event)
+void Viw_EasyForm::closing(bool accepted)
 {
-    if ((event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter) || !qobject_cast<NumberEdit *>(focusWidget()))
-        QDialog::keyPressEvent(event);
+    viewGesture().finish();
+    PaneViews views = m_opening;
+    if (accepted) {
+        apply();
+        views.camera = cameraOf();
+    }
+    views.apply();
+    Qmi_SetCameraMode(false);
+    if (View key; accepted && m_lead >= 0 && Qmi_GetView(m_lead, m_key, key) == 0) {
+        views.camera.view.name = key.name;
+        Qmi_SetView(m_lead, m_key, views.camera.view);
+    }
 }
 
-void Viw_EasyForm::done(int result)
+void Viw_EasyForm::closed(bool)
 {
-    if (openForm != this || (result == Accepted && !checkNumbers(this)))
-        return;
-    viewGesture().finish();
-    openForm = nullptr;
-    events().disconnect(this);
-    PaneViews closing = m_opening;
-    if (result == Accepted) {
-        apply();
-        closing.camera = cameraOf();
-    }
-    closing.apply();
-    Qmi_SetCameraMode(false);
-    if (m_lead < 0) {
-        result == Accepted ? g_UndoInfo.EndRecording() : g_UndoInfo.CancelRecording();
-    } else if (View key; result == Accepted && Qmi_GetView(m_lead, m_key, key) == 0) {
-        closing.camera.view.name = key.name;
-        Qmi_SetView(m_lead, m_key, closing.camera.view);
-    }
     VIW_MAIN::FillViewNameList();
     RX_UICTL::ChangeMode(m_lead < 0 ? ModeView : ModePathEdit);
     RX_UICTL::ShowStatusMessage({});
     showViewChange();
-    keepPlace(*this, *MainWindow::instance());
-    QDialog::done(result);
 }

@@ -2,16 +2,13 @@
 // The tool window in which the viewpoint is set by numbers and two dials. It follows every move of the camera; what is
 // typed reaches the pane with "プレビュー" and "OK". All that happens while it is open is one step of undo.
 
-#include "main/views/camera.h"
-
-#include <QDialog>
+#include "main/core/camera.h"
+#include "main/core/toolwindow.h"
 
 class AngleDial;
-class NumberEdit;
 class QBoxLayout;
-class QComboBox;
 
-class Viw_EasyForm : public QDialog
+class Viw_EasyForm : public ToolWindow
 {
     Q_OBJECT
 public:
@@ -20,14 +17,12 @@ public:
     /// For the editor of walk paths, which has a step of its own open: OK also writes the view into that key.
     static Viw_EasyForm *ShowForm(int lead, int key);
 
-    void done(int result) override;
-
-protected:
-    void keyPressEvent(QKeyEvent *event) override;
-
 private:
+    friend ToolWindow;
     enum Field { Elevation, Direction, TargetX, TargetY, TargetZ, Distance, ViewAngle, Bank, FieldCount };
     Viw_EasyForm(int lead, int key);
+    void closing(bool accepted) override;
+    void closed(bool accepted) override;
     void addAngles(QBoxLayout &row);
     void addNumbers(QBoxLayout &row);
     QWidget *makeViewpoints();
@@ -51,7 +46,7 @@ private:
     ViewAngles m_values; // its angle of view is kept while the view is parallel, and gives the width
     bool m_parallel = false;
 
-    std::array<NumberEdit *, FieldCount> m_fields{};
+    std::array<NumberEdit *, FieldCount> m_edits{};
     std::array<AngleDial *, 2> m_dials{}; // by Field
     QComboBox *m_viewpoints = nullptr;
     QPushButton *m_delete = nullptr;

@@ -5,16 +5,16 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
-#include "engine/views/viewmath.h"
+#include "engine/viewmath.h"
+#include "main/core/camera.h"
+#include "main/core/panetool.h"
+#include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
-#include "main/parts/placement.h"
 #include "main/uistate/uictl.h"
-#include "main/views/camera.h"
 #include "main/views/cursors.h"
 #include "main/views/marks.h"
-#include "main/views/panetool.h"
 
 #include <QPainter>
 #include <set>

@@ -2,14 +2,14 @@
 
 #include "engine/angles.h"
 #include "engine/scene.h"
+#include "main/core/camera.h"
+#include "main/core/panetool.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/uictl.h"
-#include "main/views/camera.h"
 #include "main/views/cursors.h"
 #include "main/views/marks.h"
-#include "main/views/panetool.h"
 #include "main/views/viewdialogs.h"
 
 using namespace Qt::StringLiterals;

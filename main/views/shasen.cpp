@@ -6,13 +6,13 @@
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/views.h"
-#include "main/commands/changes.h"
+#include "main/core/changes.h"
+#include "main/core/networkids.h"
+#include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
-#include "main/link/networkids.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/parts/placement.h"
 
 #include <QMessageBox>
 

@@ -3,9 +3,11 @@
 #include "engine/angles.h"
 #include "engine/motion.h"
 #include "engine/scene.h"
-#include "engine/views/viewmath.h"
+#include "engine/viewmath.h"
+#include "main/core/networkids.h"
+#include "main/core/panetool.h"
+#include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
-#include "main/link/networkids.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -14,9 +16,7 @@
 #include "main/views/cursors.h"
 #include "main/views/displaymodes.h"
 #include "main/views/marks.h"
-#include "main/views/panetool.h"
 #include "main/views/viewdialogs.h"
-#include "main/views/viewgesture.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,7 +1,7 @@
 #pragma once
 // The small modal dialogs of the viewpoint menu.
 
-#include "main/views/camera.h"
+#include "main/core/camera.h"
 
 class QWidget;
 

@@ -3,16 +3,16 @@
 #include "HostUtil/extendblocks.h"
 #include "controls/toolbar.h"
 #include "engine/scene.h"
+#include "main/core/viewgesture.h"
+#include "main/core/wholedesign.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/toolbars.h"
-#include "main/uistate/wholedesign.h"
 #include "main/views/diruvaviews.h"
 #include "main/views/displaymodes.h"
 #include "main/views/viewdialogs.h"
-#include "main/views/viewgesture.h"
 
 #include <QActionGroup>
 

@@ -2,7 +2,7 @@
 // The viewpoints that can be called up: fixed ones, those that came with the rooms of a floor plan, and the ones that
 // the user has registered. They stand in the toolbar's list and in the viewpoint menu.
 
-#include "main/views/camera.h"
+#include "main/core/camera.h"
 
 enum FixedViewId {
     SavedView = 1, // as the design was opened or saved

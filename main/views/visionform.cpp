@@ -2,7 +2,7 @@
 
 #include "controls/slider.h"
 #include "engine/views.h"
-#include "main/commands/changes.h"
+#include "main/core/changes.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/views/viewdialogs.h"

@@ -1,11 +1,13 @@
 #include "panes/paneview.h"
 
+#include "engine/core/state.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
-#include "engine/state.h"
 
 #include <QTest>
 #include <gtest/gtest.h>
+
+using namespace engine;
 
 namespace
 {

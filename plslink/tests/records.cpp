@@ -1,5 +1,5 @@
+#include "engine/core/state.h"
 #include "engine/files.h"
-#include "engine/state.h"
 #include "exchange/dataanalyzer.h"
 #include "plslink/collector.h"
 #include "plslink/recorder.h"
@@ -7,6 +7,7 @@
 
 #include <gmock/gmock.h>
 
+using namespace engine;
 using namespace Qt::StringLiterals;
 using namespace CPLSPartsInfoCollector;
 

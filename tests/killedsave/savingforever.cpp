@@ -3,9 +3,9 @@
 
 #include "engine/scene.h"
 #include "engine/session.h"
+#include "main/app/startup.h"
 #include "main/commands/document.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/mainwindow/startup.h"
 
 #include <QApplication>
 #include <cstdio>

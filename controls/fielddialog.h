@@ -1,0 +1,36 @@
+#pragma once
+// A dialog of bound fields with its row of buttons: commands at the left, OK and cancel at the right.
+
+#include "controls/fieldset.h"
+
+#include <QDialog>
+
+class QDialogButtonBox;
+class QVBoxLayout;
+
+class FieldDialog : public QDialog
+{
+public:
+    explicit FieldDialog(QWidget *parent);
+
+    FieldSet &fields() { return m_fields; }
+    QPushButton *addButton(const QString &caption, std::function<void()> command);
+    /// The last step of building: the fields show their values, and Tab goes through them as they are laid out.
+    /// Without `enterCloses`, Enter in a number field only takes the number.
+    void setContent(QVBoxLayout *content, bool enterCloses);
+    /// The upper left corner without the window's frame, whose size is unknown before it is shown.
+    void putAt(QPoint corner) { setGeometry({corner, sizeHint()}); }
+
+    /// Shows it modally. True after OK, which closes only when every number was right.
+    bool Execute() { return exec() == Accepted; }
+    void done(int result) override;
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+    FieldSet m_fields;
+
+private:
+    QDialogButtonBox *m_buttons;
+    bool m_enterCloses = true;
+};

@@ -1,0 +1,526 @@
+#include "engine/core/history.h"
+
+#include "engine/core/state.h"
+#include "engine/data/links.h"
+#include "engine/scene/tree.h"
+
+using namespace engine;
+
+namespace
+{
+constexpr auto tableOf(const PartData *) { return &SceneData::parts; }
+constexpr auto tableOf(const ModelData *) { return &SceneData::models; }
+constexpr auto tableOf(const AttributeData *) { return &SceneData::attributes; }
+constexpr auto tableOf(const ColorData *) { return &SceneData::colors; }
+constexpr auto tableOf(const TextureData *) { return &SceneData::textures; }
+constexpr auto tableOf(const LightData *) { return &SceneData::lights; }
+constexpr auto tableOf(const CameraData *) { return &SceneData::viewpoints; }
+constexpr auto tableOf(const LeadData *) { return &SceneData::leads; }
+template <class T> constexpr auto tableFor = tableOf(static_cast<const T *>(nullptr));
+
+void takeViews(DocumentData &document, const DocumentData &from)
+{
+    document.camera = from.camera;
+    document.center = from.center;
+    document.unitFactor = from.unitFactor;
+}
+bool sameViews(const DocumentData &a, const DocumentData &b)
+{
+    return a.camera == b.camera && a.center == b.center && a.unitFactor == b.unitFactor;
+}
+
+/// Calls visit(value) for every value that a step keeps.
+void visitValues(const UndoStep &step, auto &&visit)
+{
+    std::apply(
+        [&](auto &...changes) {
+            const auto each = [&](auto &touched) {
+                for (const auto &[index, value] : touched) {
+                    if (value.before)
+                        visit(*value.before);
+                    if (value.after && value.after != value.before)
+                        visit(*value.after);
+                }
+            };
+            (each(changes), ...);
+        },
+        step.changes);
+    for (const auto &document : {step.document.before, step.document.after})
+        if (document)
+            visit(*document);
+}
+void visitValues(const SceneData &scene, auto &&visit)
+{
+    const auto each = [&](const auto &table) {
+        for (int i = table.next(0); i >= 0; i = table.next(i + 1))
+            visit(*table.get(i));
+    };
+    each(scene.parts);
+    each(scene.models);
+    each(scene.leads);
+    each(scene.lights);
+    visit(*scene.document);
+}
+bool names(const auto &value, Link kind, int index)
+{
+    bool found = false;
+    visitLinks(value, [&](Link k, int i) { found = found || (k == kind && i == index); });
+    return found;
+}
+
+template <class T> constexpr Link linkTo = Link::Part;
+template <> constexpr Link linkTo<ModelData> = Link::Model;
+template <> constexpr Link linkTo<AttributeData> = Link::Attribute;
+template <> constexpr Link linkTo<ColorData> = Link::Color;
+template <> constexpr Link linkTo<TextureData> = Link::Texture;
+
+/// Callers rely on new lights, viewpoints and paths having the highest number of all.
+template <class T>
+constexpr bool alwaysLast = std::same_as<T, LightData> || std::same_as<T, CameraData> || std::same_as<T, LeadData>;
+template <class T> constexpr int mostIndices = std::same_as<T, ColorData> ? 32768 : std::numeric_limits<int>::max();
+} // namespace
+
+History::History(SceneData &scene, std::function<void()> settled) : m_scene(scene), m_settled(std::move(settled))
+{
+    countIndices();
+}
+
+void History::setDocument(Ref<DocumentData> document)
+{
+    if (m_open && !m_enabled) { // the views still come back with the step
+        auto kept = std::make_shared<DocumentData>(*document);
+        takeViews(*kept, *m_scene.document);
+        m_open->document.before = merged<DocumentData>(m_open->document.before, m_scene.document, kept);
+    }
+    m_scene.document = std::move(document);
+    ++m_revision;
+}
+
+void History::setSwitches(int part, const PartSwitches &switches)
+{
+    m_scene.switches.set(part, std::make_shared<PartSwitches>(switches));
+    ++m_revision;
+}
+
+void History::replace(SceneData scene)
+{
+    clear();
+    m_scene = std::move(scene);
+    m_looseTextures.clear();
+    m_cache.forget();
+    countIndices();
+    ++m_revision;
+}
+
+// --- Records
+
+std::unique_ptr<UndoStep> History::newStep(int id, const OperationTag &tag) const
+{
+    auto step = std::make_unique<UndoStep>();
+    step->id = id;
+    step->tag = tag;
+    step->document.before = m_scene.document;
+    return step;
+}
+
+int History::begin(int type, const QString &caption)
+{
+    if (m_open)
+        end();
+    auto step = newStep(m_lastId + 1, {type, caption});
+    for (const auto &[state, functions] : m_appStates)
+        step->appStates[state].first = functions.get();
+    ++m_lastId;
+    m_open = std::move(step);
+    return 0;
+}
+
+/// Completes a step with the values as they are now; what is as before leaves it.
+void History::close(UndoStep &step)
+{
+    const auto complete = [this]<class T>(Changes<T> &changes) {
+        for (auto entry = changes.begin(); entry != changes.end();) {
+            auto &[index, touched] = *entry;
+            touched.after = (m_scene.*tableFor<T>).ref(index);
+            entry = touched.after == touched.before ? changes.erase(entry) : std::next(entry);
+        }
+    };
+    std::apply([&](auto &...changes) { (complete(changes), ...); }, step.changes);
+    step.document.after = m_scene.document;
+    if (step.document.before == step.document.after || same(*step.document.before, *step.document.after))
+        step.document = {};
+}
+
+int History::end()
+{
+    if (!m_open)
+        return -1;
+    for (auto &[state, bytes] : m_open->appStates)
+        if (const auto known = m_appStates.find(state); known != m_appStates.end())
+            bytes.second = known->second.get();
+        else
+            bytes.second = bytes.first;
+    close(*m_open);
+    m_done.push_back(std::move(m_open));
+    drop(m_undone, 0);
+    drop(m_done, size_t(m_depth));
+    freeTextures();
+    return 0;
+}
+
+int History::cancel()
+{
+    if (!m_open)
+        return -1;
+    for (auto &[state, bytes] : m_open->appStates)
+        if (const auto known = m_appStates.find(state); known != m_appStates.end())
+            bytes.second = known->second.get();
+        else
+            bytes.second = bytes.first;
+    close(*m_open);
+    auto step = std::move(m_open);
+    apply(step, true);
+    return 0;
+}
+
+void History::setDepth(int steps)
+{
+    m_depth = steps < 0 ? 16 : steps;
+    drop(m_undone, size_t(m_depth));
+    drop(m_done, size_t(m_depth) - m_undone.size());
+    freeTextures();
+}
+
+void History::clear()
+{
+    m_open.reset();
+    drop(m_undone, 0);
+    drop(m_done, 0);
+    freeTextures();
+}
+
+void History::drop(std::deque<std::unique_ptr<UndoStep>> &steps, size_t keep)
+{
+    for (; steps.size() > keep; steps.pop_front())
+        visitValues(*steps.front(), [this](const auto &value) { noteTextures(&value, decltype (&value)(nullptr)); });
+}
+
+// --- Undo and redo
+
+int History::undo(int steps)
+{
+    end();
+    int done = 0;
+    for (; done < steps && !m_done.empty(); ++done) {
+        auto step = std::move(m_done.back());
+        m_done.pop_back();
+        apply(step, true);
+        m_undone.push_back(std::move(step));
+    }
+    return done;
+}
+
+int History::redo(int steps)
+{
+    end();
+    int done = 0;
+    for (; done < steps && !m_undone.empty(); ++done) {
+        auto step = std::move(m_undone.back());
+        m_undone.pop_back();
+        apply(step, false);
+        m_done.push_back(std::move(step));
+    }
+    return done;
+}
+
+/// Carries out a step, or takes it back. What this changed takes the place of the step.
+void History::apply(std::unique_ptr<UndoStep> &step, bool back)
+{
+    const auto taken = std::move(step);
+    const bool enabled = std::exchange(m_enabled, true);
+    m_open = newStep(taken->id, taken->tag);
+
+    const auto put = [&]<class T>(const Changes<T> &changes) {
+        for (const auto &[index, touched] : changes) {
+            Table<T> &table = m_scene.*tableFor<T>;
+            const Ref<T> old = table.ref(index);
+            const Ref<T> value =
+                back ? merged(old, touched.after, touched.before) : merged(old, touched.before, touched.after);
+            if (value == old)
+                continue;
+            note(std::get<Changes<T>>(m_open->changes), index, old, value);
+            noteTextures(old.get(), value.get());
+            table.set(index, value);
+        }
+    };
+    std::apply([&](auto &...changes) { (put(changes), ...); }, taken->changes);
+
+    if (const auto &document = taken->document; document.before) {
+        const auto &from = back ? document.after : document.before, &to = back ? document.before : document.after;
+        auto value = std::make_shared<DocumentData>(*merged<DocumentData>(m_scene.document, from, to));
+        if (!sameViews(*from, *to)) // a step that moved a view is there to bring it back, wherever it is now
+            takeViews(*value, *to);
+        m_scene.document = std::move(value);
+    }
+    const auto tell = [this]<class T>(const Changes<T> &changes) { // now that all values are in place
+        for (const auto &[index, touched] : changes)
+            m_cache.changed(index, touched.before.get(), (m_scene.*tableFor<T>).get(index));
+    };
+    std::apply([&](auto &...changes) { (tell(changes), ...); }, m_open->changes);
+    mendTree(*m_open);
+    close(*m_open);
+
+    step = std::move(m_open);
+    step->appStates = taken->appStates;
+    if (back) {
+        const auto turn = [](auto &changes) {
+            for (auto &[index, touched] : changes)
+                std::swap(touched.before, touched.after);
+        };
+        std::apply([&](auto &...changes) { (turn(changes), ...); }, step->changes);
+        std::swap(step->document.before, step->document.after);
+    }
+    ++m_revision;
+    if (m_settled)
+        m_settled();
+
+    m_enabled = false;
+    for (const auto &[state, bytes] : step->appStates)
+        if (const auto known = m_appStates.find(state); known != m_appStates.end() && bytes.first != bytes.second)
+            known->second.set(back ? bytes.first : bytes.second);
+    m_enabled = enabled;
+}
+
+/// Parents and children agree again after a step met changes from outside the history: the parent's number
+/// counts, and what has lost its place in the tree goes.
+void History::mendTree(const UndoStep &step)
+{
+    std::vector<int> parts;
+    for (const auto &[index, touched] : std::get<Changes<PartData>>(step.changes)) {
+        parts.push_back(index);
+        if (!m_scene.parts.get(index) && touched.before) { // who was linked to it outside the history?
+            parts.push_back(touched.before->parent);
+            parts.insert(parts.end(), touched.before->children.begin(), touched.before->children.end());
+        }
+    }
+    const auto change = [this](int index, auto &&edit) {
+        auto value = std::make_shared<PartData>(*m_scene.parts.get(index));
+        edit(*value);
+        set<PartData>(&SceneData::parts, index, std::move(value));
+    };
+    std::vector<int> lost;
+    for (const int index : parts) {
+        int above = index, steps = 0;
+        while (above > 0 && m_scene.parts.get(above) && steps <= m_scene.parts.size()) {
+            above = m_scene.parts.get(above)->parent;
+            ++steps;
+        }
+        if (!m_scene.parts.get(index) || above == 0)
+            continue;
+        if (steps > m_scene.parts.size()) { // it lies below itself
+            auto value = std::make_shared<PartData>(*m_scene.parts.get(index));
+            value->parent = 0;
+            note(std::get<Changes<PartData>>(m_open->changes), index, m_scene.parts.ref(index), {});
+            m_scene.parts.set(index, value);
+            m_cache.forget();
+        } else {
+            lost.push_back(index);
+        }
+    }
+    for (const int index : parts) {
+        const PartData *part = m_scene.parts.get(index);
+        if (!part)
+            continue;
+        std::set<int> seen;
+        const auto stray = [&](int child) {
+            const PartData *value = m_scene.parts.get(child);
+            return !value || value->parent != index || !seen.insert(child).second;
+        };
+        if (std::any_of(part->children.begin(), part->children.end(), stray)) {
+            seen.clear();
+            change(index, [&](PartData &value) { std::erase_if(value.children, stray); });
+        }
+    }
+    for (const int index : parts) {
+        const PartData *part = m_scene.parts.get(index);
+        const PartData *parent = part ? m_scene.parts.get(part->parent) : nullptr;
+        if (parent && std::find(parent->children.begin(), parent->children.end(), index) == parent->children.end())
+            change(part->parent, [&](PartData &value) { value.children.push_back(index); });
+    }
+    for (const int index : lost)
+        removeTree(*this, index);
+    for (int light = m_scene.lights.next(0); light >= 0; light = m_scene.lights.next(light + 1))
+        if (const int owner = m_scene.lights.get(light)->part; owner >= 0 && !m_scene.parts.get(owner))
+            set<LightData>(&SceneData::lights, light, nullptr);
+}
+
+int History::operation(int level) const
+{
+    const auto &steps = level > 0 ? m_done : m_undone;
+    const size_t distance = size_t(std::abs(level));
+    return distance > 0 && distance <= steps.size() ? steps[steps.size() - distance]->id : -1;
+}
+
+bool History::tag(int id, OperationTag &tag) const
+{
+    tag = {};
+    for (const auto *steps : {&m_done, &m_undone})
+        for (const auto &step : *steps)
+            if (step->id == id) {
+                tag = step->tag;
+                return true;
+            }
+    return false;
+}
+
+void History::registerAppState(int state, std::function<QByteArray()> get, std::function<void(const QByteArray &)> set)
+{
+    m_appStates[state] = {std::move(get), std::move(set)};
+}
+
+// --- Indices
+
+void History::countIndices()
+{
+    const auto count = [this]<class T>(Indices<T> &indices) {
+        const Table<T> &table = m_scene.*tableFor<T>;
+        indices = {};
+        for (indices.top = table.size(); indices.top > 0 && !table.get(indices.top - 1);)
+            --indices.top;
+        if constexpr (std::same_as<T, LeadData>) // paths are numbered behind the two other lists of views
+            indices.top = std::max(indices.top, 2);
+    };
+    std::apply([&](auto &...indices) { (count(indices), ...); }, m_indices);
+}
+
+template <class T> int History::freeIndex()
+{
+    auto &indices = std::get<Indices<T>>(m_indices);
+    if constexpr (!alwaysLast<T>) {
+        if (indices.free.empty() && indices.top >= indices.search)
+            searchFree<T>();
+        while (!indices.free.empty()) {
+            const int index = indices.free.back();
+            indices.free.pop_back();
+            if (!(m_scene.*tableFor<T>).get(index))
+                return index;
+        }
+    }
+    return indices.top < mostIndices<T> ? indices.top++ : -1;
+}
+
+/// Finds the numbers that neither the scene nor any step names any more, so that a long day of work does not
+/// use them up.
+template <class T> void History::searchFree()
+{
+    auto &indices = std::get<Indices<T>>(m_indices);
+    std::vector<bool> named(size_t(indices.top), false);
+    const auto mark = [&](int index) {
+        if (index >= 0 && index < indices.top)
+            named[size_t(index)] = true;
+    };
+    const auto markLinks = [&](const auto &value) {
+        visitLinks(value, [&](Link kind, int index) {
+            if (kind == linkTo<T>)
+                mark(index);
+        });
+    };
+    visitValues(m_scene, markLinks);
+    const auto markStep = [&](const UndoStep &step) {
+        visitValues(step, markLinks);
+        for (const auto &[index, touched] : std::get<Changes<T>>(step.changes))
+            mark(index);
+    };
+    if (m_open)
+        markStep(*m_open);
+    for (const auto *steps : {&m_done, &m_undone})
+        for (const auto &step : *steps)
+            markStep(*step);
+    if constexpr (std::same_as<T, TextureData>)
+        for (int i = 0; i < indices.top; ++i)
+            for (const auto &needed : m_textureKeepers)
+                if (needed(i))
+                    mark(i);
+    for (int i = indices.top; --i > 0;)
+        if (!named[size_t(i)] && !(m_scene.*tableFor<T>).get(i))
+            indices.free.push_back(i);
+    indices.search = std::min(mostIndices<T>, indices.top + std::max(4096, indices.top / 2));
+}
+
+template int History::freeIndex<PartData>();
+template int History::freeIndex<ModelData>();
+template int History::freeIndex<AttributeData>();
+template int History::freeIndex<ColorData>();
+template int History::freeIndex<TextureData>();
+template int History::freeIndex<LightData>();
+template int History::freeIndex<CameraData>();
+template int History::freeIndex<LeadData>();
+
+// --- Textures that nothing shows
+
+void History::noteTextures(const PartData *old, const PartData *now)
+{
+    if (old && old->environmentMap >= 0 && (!now || now->environmentMap != old->environmentMap))
+        m_looseTextures.insert(old->environmentMap);
+}
+
+void History::noteTextures(const ModelData *old, const ModelData *now)
+{
+    for (size_t i = 0; old && i < old->shapes.size(); ++i) {
+        const ShapeData *present = now && i < now->shapes.size() ? now->shapes[i].get() : nullptr;
+        if (present == old->shapes[i].get())
+            continue;
+        visitLinks(*old->shapes[i], [&](Link kind, int index) {
+            if (kind == Link::Texture && index >= 0 && !(present && names(*present, kind, index)))
+                m_looseTextures.insert(index);
+        });
+    }
+}
+
+bool History::namesTexture(int texture) const
+{
+    bool found = false;
+    const auto look = [&](const auto &value) { found = found || names(value, Link::Texture, texture); };
+    if (m_open)
+        visitValues(*m_open, look);
+    for (const auto *steps : {&m_done, &m_undone})
+        for (auto step = steps->rbegin(); !found && step != steps->rend(); ++step)
+            visitValues(**step, look);
+    if (!found)
+        visitValues(m_scene, look);
+    return found;
+}
+
+void History::freeTextures()
+{
+    std::erase_if(m_looseTextures, [this](int texture) {
+        if (!m_scene.textures.get(texture))
+            return true;
+        for (const auto &needed : m_textureKeepers)
+            if (needed(texture))
+                return false;
+        if (!namesTexture(texture)) {
+            const bool enabled = std::exchange(m_enabled, true); // a cancelled record is to bring it back
+            set<TextureData>(&SceneData::textures, texture, nullptr);
+            m_enabled = enabled;
+        }
+        return true;
+    });
+}
+
+// --- The program's functions
+
+int Qmi_BeginRecord(int type, const QString &caption) { return state().history.begin(type, caption); }
+int Qmi_EndRecord() { return state().history.end(); }
+int Qmi_CancelRecord() { return state().history.cancel(); }
+void Qmi_EnableUndo(bool on) { state().history.enable(on); }
+void Qmi_SetUndoLevel(int steps) { state().history.setDepth(steps); }
+void Qmi_ClearUndo() { state().history.clear(); }
+int Qmi_Undo(int steps) { return state().history.undo(steps); }
+int Qmi_Redo(int steps) { return state().history.redo(steps); }
+int Qmi_GetLastOperationID(int level) { return state().history.operation(level); }
+bool Qmi_GetOperationTag(int id, OperationTag &tag) { return state().history.tag(id, tag); }
+void Qmi_RegisterAppState(int state, std::function<QByteArray()> get, std::function<void(const QByteArray &)> set)
+{
+    ::state().history.registerAppState(state, std::move(get), std::move(set));
+}

@@ -1,0 +1,206 @@
+// Wizards and plug-ins: which ones are installed, and the data with which they can edit their work again.
+
+#include "engine/session.h"
+
+#include "engine/scene/tree.h"
+#include "engine/shapes/shapeedit.h"
+#include "platform/files.h"
+#include "platform/settings.h"
+
+#include <QFile>
+
+using namespace engine;
+using namespace Qt::StringLiterals;
+
+// --- Installed ones
+
+namespace
+{
+constexpr int floorPlan = 2; // always counts as installed, else its data would never be stored
+
+struct Tool {
+    int id = 0;
+    QString name, program, icon;
+};
+struct ToolKeys {
+    QString section, id, name, icon;
+};
+const ToolKeys wizardKeys{u"WIZARD"_s, u"WizardID"_s, u"WizardName"_s, u"Icon"_s};
+const ToolKeys pluginKeys{u"PLUGIN"_s, u"PluginID"_s, u"PluginName"_s, u"IconPath"_s};
+
+std::vector<Tool> installed(const ToolKeys &keys)
+{
+    std::vector<Tool> tools;
+    Qmi_RegSetDefaultRoot(0);
+    if (const RegKey section = Qmi_RegOpenKey(keys.section)) {
+        QString entry;
+        for (int i = 0; Qmi_RegEnumKeyString(section, i, entry); ++i) {
+            const RegKey key = Qmi_RegOpenKey(keys.section + u'\\' + entry);
+            Tool tool;
+            Qmi_RegGetValueLong(key, keys.id, tool.id);
+            Qmi_RegGetValueString(key, keys.name, tool.name);
+            Qmi_RegGetValueString(key, u"ExePath"_s, tool.program);
+            Qmi_RegGetValueString(key, keys.icon, tool.icon);
+            if (tool.id > 0)
+                tools.push_back(tool);
+        }
+    }
+    Qmi_RegSetDefaultRoot(1);
+    return tools;
+}
+
+std::vector<Tool> installedWizards()
+{
+    std::vector<Tool> wizards = installed(wizardKeys);
+    if (std::none_of(wizards.begin(), wizards.end(), [](const Tool &tool) { return tool.id == floorPlan; }))
+        wizards.push_back({floorPlan, u"間取り"_s, {}, {}});
+    return wizards;
+}
+
+template <class Key>
+bool lookUp(const std::vector<Tool> &tools, Key Tool::*by, const Key &key, QString Tool::*field, QString &value)
+{
+    value.clear();
+    const auto tool = std::find_if(tools.begin(), tools.end(), [&](const Tool &t) { return t.*by == key; });
+    if (tool == tools.end())
+        return false;
+    value = (*tool).*field;
+    return true;
+}
+} // namespace
+
+bool Qmi_GetWizardName(int id, QString &name) { return lookUp(installedWizards(), &Tool::id, id, &Tool::name, name); }
+bool Qmi_GetWizardExePathforName(const QString &name, QString &program)
+{
+    return lookUp(installedWizards(), &Tool::name, name, &Tool::program, program);
+}
+bool Qmi_GetWizardIconforName(const QString &name, QString &icon)
+{
+    return lookUp(installedWizards(), &Tool::name, name, &Tool::icon, icon);
+}
+bool Qmi_GetPlugInName(int id, QString &name)
+{
+    return lookUp(installed(pluginKeys), &Tool::id, id, &Tool::name, name);
+}
+bool Qmi_GetPlugInExePathforName(const QString &name, QString &program)
+{
+    return lookUp(installed(pluginKeys), &Tool::name, name, &Tool::program, program);
+}
+
+// --- Their data in the scene
+
+namespace
+{
+bool give(const Ref<PluginData> &data, WizardInfo &info, const QString &parameterFile)
+{
+    if (!data || (!parameterFile.isEmpty() && replaceFile(parameterFile, data->parameters) != WriteResult::Done))
+        return false;
+    info = data->info;
+    return true;
+}
+
+Ref<PluginData> take(const WizardInfo &info, const QString &parameterFile)
+{
+    QFile file(parameterFile);
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    return std::make_shared<PluginData>(PluginData{info, file.readAll()});
+}
+
+int setWizard(int part, Ref<PluginData> data)
+{
+    return edit(&SceneData::parts, part, [&](PartData &value) { value.wizard = std::move(data); }) ? 0 : -1;
+}
+} // namespace
+
+int Qmi_GetWizardID(int part)
+{
+    const PartData *value = scene().parts.get(part);
+    return value && value->wizard ? value->wizard->info.id : 0;
+}
+
+bool Qmi_GetWizard(int part, WizardInfo &info, const QString &parameterFile)
+{
+    const PartData *value = scene().parts.get(part);
+    return value && give(value->wizard, info, parameterFile);
+}
+
+int Qmi_SetWizard(int part, const WizardInfo &info, const QString &parameterFile)
+{
+    Ref<PluginData> data = take(info, parameterFile);
+    return data ? setWizard(part, std::move(data)) : -1;
+}
+
+bool Qmi_GetWizardEx(int part, WizardInfo &info, QByteArray &data)
+{
+    const PartData *value = scene().parts.get(part);
+    if (!value || !value->wizard)
+        return false;
+    info = value->wizard->info;
+    data = value->wizard->parameters;
+    return true;
+}
+
+int Qmi_SetWizardEx(int part, const WizardInfo &info, const QByteArray &data)
+{
+    return setWizard(part, std::make_shared<PluginData>(PluginData{info, data}));
+}
+
+void Qmi_ClearWizard(int part)
+{
+    if (const PartData *value = scene().parts.get(part); value && value->wizard)
+        setWizard(part, nullptr);
+}
+
+void Qmi_DeleteWizard(int part) { Qmi_ClearWizard(part); }
+
+// --- Parts that wizards made
+
+namespace
+{
+int countWizardParts(auto &&counts)
+{
+    int count = 0;
+    for (int part = scene().parts.next(0); part >= 0; part = scene().parts.next(part + 1))
+        if (const auto &wizard = scene().parts.get(part)->wizard; wizard && counts(wizard->info.id))
+            ++count;
+    return count;
+}
+} // namespace
+
+int Qmi_GetWizardPartsNum()
+{
+    return countWizardParts([](int) { return true; });
+}
+
+int Qmi_GetWizardPartsNumEx(int wizard)
+{
+    return countWizardParts([=](int id) { return id == wizard; });
+}
+
+bool Qmi_GetWizardPartsID(int part)
+{
+    const PartData *value = scene().parts.get(part);
+    return value && value->workId != -1 && (value->workId & 0x10000000);
+}
+
+void Qmi_ClearWizardPartsID(int part)
+{
+    for (const int below : subtree(scene(), part))
+        if (scene().parts.get(below)->workId != -1)
+            edit(&SceneData::parts, below, [](PartData &value) { value.workId = -1; });
+}
+
+// --- Plug-in shapes
+
+int Qmi_SetPlugin(int model, int shape, const WizardInfo &info, const QString &parameterFile)
+{
+    Ref<PluginData> data = take(info, parameterFile);
+    return data && editShape(model, shape, [&](ShapeData &value) { value.plugin = data; }) ? 0 : -1;
+}
+
+bool Qmi_GetPlugin(int model, int shape, WizardInfo &info, const QString &parameterFile)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    return value && give(value->plugin, info, parameterFile);
+}

@@ -1,0 +1,55 @@
+#include "engine/data/scenedata.h"
+
+#include "engine/pictures.h"
+
+#include <QCryptographicHash>
+
+namespace engine
+{
+
+quint64 newShapeId()
+{
+    static std::atomic<quint64> last = 0;
+    return ++last;
+}
+
+SceneData newScene()
+{
+    LightData light;
+    light.name = QStringLiteral("デフォルト光源");
+    light.record.diffuse = {0.6, 0.6, 0.6};
+    light.record.ambient = {0.431, 0.431, 0.431};
+    light.record.ambientRatio = 0.5;
+    light.record.elevation = 35;
+    light.record.azimuth = -65;
+    const double elevation = glm::radians(light.record.elevation), azimuth = glm::radians(light.record.azimuth);
+    light.record.direction =
+        -Vec3(std::cos(elevation) * std::cos(azimuth), std::cos(elevation) * std::sin(azimuth), std::sin(elevation));
+    light.on = true;
+
+    DocumentData document;
+    for (QColor &color : document.backColors)
+        color = Qt::white;
+    document.backColors[3] = QColor(150, 200, 255);
+
+    SceneData scene;
+    scene.parts.set(0, std::make_shared<PartData>());
+    scene.colors.set(0, std::make_shared<ColorData>());
+    scene.lights.set(0, std::make_shared<LightData>(std::move(light)));
+    scene.document = std::make_shared<DocumentData>(std::move(document));
+    return scene;
+}
+
+Picture::Picture(QString name, QByteArray file)
+    : name(std::move(name)), file(std::move(file)),
+      digest(QCryptographicHash::hash(this->file, QCryptographicHash::Md5))
+{
+}
+
+const QImage &Picture::image() const
+{
+    std::call_once(m_once, [&] { m_image = decodePicture(file); });
+    return m_image;
+}
+
+} // namespace engine

@@ -1,0 +1,46 @@
+#pragma once
+// Draw areas and everything that is kept for drawing and picking.
+
+#include "engine/views.h"
+
+#include <set>
+
+namespace engine
+{
+
+class PanePicture;
+struct RayScene;
+
+/// Where a pane draws, and its last picture.
+struct DrawArea {
+    std::weak_ptr<DrawTarget *const> shownBy; // expired: off screen, or the window is gone
+    unsigned flags = 0;
+    int library = 1;
+    std::shared_ptr<PanePicture> scene; // null: the pane has no draw area
+    QImage picture;                     // of the scene, with the symbols over it
+
+    DrawTarget *target() const
+    {
+        const auto window = shownBy.lock();
+        return window ? *window : nullptr;
+    }
+};
+
+/// Parts that one pane does without.
+struct LeftOut {
+    std::vector<int> parts;
+    std::shared_ptr<const RayScene> whole, rest; // the scene as it last was, with and without them
+};
+
+struct DrawState {
+    DrawArea areas[4];
+    LeftOut leftOut[4];
+    std::shared_ptr<const RayScene> rays; // the scene as it was last drawn or picked
+    std::set<QByteArray> damagedPictures; // digests of those that the user was told of
+    bool checker = false;                 // behind colour samples
+
+    void beginScene();
+    void release();
+};
+
+} // namespace engine

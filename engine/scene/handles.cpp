@@ -1,0 +1,166 @@
+#include "engine/scene/handles.h"
+
+#include "engine/placement.h"
+#include "engine/scene/tree.h"
+#include "engine/shapes/shapeedit.h"
+#include "engine/views/projection.h"
+
+namespace engine
+{
+
+glm::dmat4 viewMatrix(int part)
+{
+    const int current = state().selection.currentPart;
+    if (part == current)
+        return glm::dmat4(1.0);
+    const glm::dmat4 view = worldMatrix(scene(), current);
+    return (glm::determinant(view) != 0 ? glm::inverse(view) : glm::dmat4(1.0)) * worldMatrix(scene(), part);
+}
+
+namespace
+{
+/// `outer` leads from the coordinates of the placement into those of the views.
+SelectionFrame placedFrame(const Box3 &box, const Placement &placement, const glm::dmat4 &outer)
+{
+    SelectionFrame frame{box, outer * placementMatrix(placement), {}};
+    const glm::dmat3 turn = glm::dmat3(outer) * rotationMatrix(placement.rotation);
+    for (int axis = 0; axis < 3; ++axis) {
+        const double length = glm::length(turn[axis]);
+        frame.axes[axis] = length > 0 ? turn[axis] / length : Vec3(0);
+    }
+    return frame;
+}
+} // namespace
+
+std::optional<SelectionFrame> selectionFrame()
+{
+    const SelectionState &selection = state().selection;
+    const PartData *current = scene().parts.get(selection.currentPart);
+    if (selection.sensors) {
+        if (!current || selection.sensor < 0 || selection.sensor >= int(current->sensors.size()))
+            return {};
+        const Sensor &sensor = current->sensors[size_t(selection.sensor)];
+        return placedFrame({Vec3(-0.5), Vec3(0.5)}, {sensor.position, Vec3(0), sensor.size}, glm::dmat4(1.0));
+    }
+    if (const PartData *part = scene().parts.get(selection.part)) {
+        Box3 box;
+        Qmi_GetPartsDefBoundary(selection.part, box);
+        if (selection.part == 0)
+            return placedFrame(box, {}, viewMatrix(0));
+        return placedFrame(box, part->placement, viewMatrix(part->parent));
+    }
+    if (const ShapeData *shape = shapeOf(selection.model, selection.shape)) {
+        const std::vector<int> &users = state().history.cache().users(selection.model);
+        const int part = current && current->model == selection.model ? selection.currentPart
+                         : users.empty()                              ? 0
+                                                                      : users.front();
+        return placedFrame(shape->body->surface().box, shape->placement, viewMatrix(part));
+    }
+    return {};
+}
+
+namespace
+{
+double pixelSize(const Projection &projection, int width, const Vec3 &point)
+{
+    const Vec3 right(projection.view[0][0], projection.view[1][0], projection.view[2][0]);
+    Vec2 a, b;
+    if (!projection.toPicture(point, a) || !projection.toPicture(point + right, b))
+        return 1;
+    const double pixels = std::hypot(b.x - a.x, b.y - a.y) * width / 2;
+    return pixels > 0 ? 1 / pixels : 1;
+}
+} // namespace
+
+std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int pane)
+{
+    const SelectionState &selection = state().selection;
+    std::vector<SelectionHandle> handles;
+    if (!selection.handlesShown)
+        return handles;
+    const Projection projection = paneProjection(pane);
+    const int width = std::max(1, state().view.panes[pane].size.width());
+    const Vec3 middle = transformed(frame.matrix, (frame.box.min + frame.box.max) * 0.5);
+    // The handles of a small or thin object stand away from its middle, so that its body can still be grabbed.
+    const double least = 2 * SelectionHandle::reach * pixelSize(projection, width, middle);
+    Vec3 outward[3], half[3];
+    for (int axis = 0; axis < 3; ++axis) {
+        half[axis] = Vec3(frame.matrix[axis]) * ((frame.box.max[axis] - frame.box.min[axis]) * 0.5);
+        outward[axis] = glm::dot(half[axis], frame.axes[axis]) < 0 ? -frame.axes[axis] : frame.axes[axis]; // mirrored
+        if (glm::length(half[axis]) < least)
+            half[axis] = outward[axis] * least;
+    }
+    const auto add = [&](int kind, int number, const Vec3 &point, const Vec3 &direction, double outwards) {
+        const double pixel = pixelSize(projection, width, point);
+        handles.push_back({{kind, number}, point + direction * (outwards * pixel), direction, pixel});
+    };
+    const Vec3 sight = projection.ray({0, 0}).direction;
+    for (int axis = 0; axis < 3; ++axis)
+        for (const int side : {1, -1}) {
+            // In a parallel picture nothing can be dragged along the line of sight, nor turned about an axis across it.
+            const double along = projection.parallel ? std::abs(glm::dot(frame.axes[axis], sight)) : 0.5;
+            const bool slides = along<0.999, turns = along> 0.05;
+            const int number = side * (axis + 1);
+            const Vec3 face = middle + half[axis] * double(side), outwards = outward[axis] * double(side);
+            const bool resize = slides && selection.handles[2] >> axis & 1;
+            if (resize)
+                add(1, number, face, outwards, 0);
+            if (slides && selection.handles[0] >> axis & 1)
+                add(3, number, face, outwards, resize ? 40 : 24);
+            if (turns && selection.handles[1] >> axis & 1) // in the middle of an edge that runs along the axis
+                add(2, number, middle + (half[(axis + 1) % 3] + half[(axis + 2) % 3]) * double(side), frame.axes[axis],
+                    0);
+        }
+    // Seen at a slant, those in front of it and behind it would still cover it.
+    if (std::ranges::all_of(half, [&](const Vec3 &way) { return glm::length(way) < 1.5 * least; })) {
+        const Vec3 towards = projection.parallel ? sight : glm::normalize(middle - projection.ray({0, 0}).origin);
+        std::erase_if(handles, [&](const SelectionHandle &handle) {
+            return glm::length(glm::cross(handle.point - middle, towards)) < 0.8 * least;
+        });
+    }
+    return handles;
+}
+
+int paneOfRay(const Ray &ray)
+{
+    if (glm::length(ray.origin - scene().document->camera.view.eye) < 1e-3)
+        return 3;
+    const Vec3 along[] = {{0, 1, 0}, {1, 0, 0}, {0, 0, 1}};
+    for (int pane = 0; pane < 3; ++pane)
+        if (glm::length(glm::cross(ray.direction, along[pane])) <= 1e-9 * glm::length(ray.direction))
+            return pane;
+    return 3;
+}
+
+int boxSide(const Box3 &box, const glm::dmat4 &matrix, const Ray &ray)
+{
+    if (glm::determinant(matrix) == 0)
+        return -1;
+    const glm::dmat4 inverse = glm::inverse(matrix);
+    const Vec3 origin = transformed(inverse, ray.origin), direction = glm::dmat3(inverse) * ray.direction;
+    double enter = -std::numeric_limits<double>::infinity(), leave = -enter;
+    int first = -1, last = -1;
+    for (int axis = 0; axis < 3; ++axis) {
+        if (direction[axis] == 0) {
+            if (origin[axis] < box.min[axis] || origin[axis] > box.max[axis])
+                return -1;
+            continue;
+        }
+        const bool forward = direction[axis] > 0;
+        const double in = ((forward ? box.min : box.max)[axis] - origin[axis]) / direction[axis];
+        const double out = ((forward ? box.max : box.min)[axis] - origin[axis]) / direction[axis];
+        if (in > enter) {
+            enter = in;
+            first = 2 * axis + (forward ? 0 : 1);
+        }
+        if (out < leave) {
+            leave = out;
+            last = 2 * axis + (forward ? 1 : 0);
+        }
+    }
+    if (enter > leave || leave < 0)
+        return -1;
+    return enter >= 0 ? first : last;
+}
+
+} // namespace engine

@@ -1,0 +1,277 @@
+#include "engine/scene/tree.h"
+
+#include "engine/data/links.h"
+
+namespace engine
+{
+
+glm::dmat4 worldMatrix(const SceneData &scene, int part)
+{
+    glm::dmat4 matrix(1.0);
+    for (const PartData *p = scene.parts.get(part); p && p->parent >= 0; p = scene.parts.get(p->parent))
+        matrix = placementMatrix(p->placement) * matrix;
+    return matrix;
+}
+
+void unite(std::optional<Box3> &box, const std::optional<Box3> &other)
+{
+    if (!other)
+        return;
+    box = box ? Box3{glm::min(box->min, other->min), glm::max(box->max, other->max)} : *other;
+}
+
+std::vector<int> subtree(const SceneData &scene, int part)
+{
+    std::vector<int> parts, waiting{part};
+    while (!waiting.empty()) {
+        const int next = waiting.back();
+        waiting.pop_back();
+        if (const PartData *value = scene.parts.get(next)) {
+            parts.push_back(next);
+            waiting.insert(waiting.end(), value->children.rbegin(), value->children.rend());
+        }
+    }
+    return parts;
+}
+
+std::vector<int> modelsWithin(const SceneData &scene, int part)
+{
+    std::vector<int> models;
+    std::set<int> seen;
+    for (const int below : subtree(scene, part))
+        if (const int model = scene.parts.get(below)->model; scene.models.get(model) && seen.insert(model).second)
+            models.push_back(model);
+    return models;
+}
+
+bool isWithin(const SceneData &scene, int part, int top)
+{
+    for (const PartData *p = scene.parts.get(part); p; part = p->parent, p = scene.parts.get(part))
+        if (part == top)
+            return true;
+    return false;
+}
+
+namespace
+{
+void appendChild(History &history, int parent, int child)
+{
+    auto value = std::make_shared<PartData>(*history.scene().parts.get(parent));
+    value->children.push_back(child);
+    history.set<PartData>(&SceneData::parts, parent, std::move(value));
+}
+} // namespace
+
+int addPart(History &history, int parent, PartData part)
+{
+    if (!history.scene().parts.get(parent))
+        return -1;
+    part.parent = parent;
+    const int index = history.add<PartData>(&SceneData::parts, std::make_shared<PartData>(std::move(part)));
+    history.setSwitches(index, {});
+    appendChild(history, parent, index);
+    return index;
+}
+
+void removeTree(History &history, int part)
+{
+    const SceneData &scene = history.scene();
+    const std::vector<int> parts = subtree(scene, part);
+    if (parts.empty())
+        return;
+    if (const int parent = scene.parts.get(part)->parent; scene.parts.get(parent)) {
+        auto value = std::make_shared<PartData>(*scene.parts.get(parent));
+        std::erase(value->children, part);
+        history.set<PartData>(&SceneData::parts, parent, std::move(value));
+    }
+    const std::set<int> gone(parts.begin(), parts.end());
+    for (int light = scene.lights.next(0); light >= 0; light = scene.lights.next(light + 1))
+        if (gone.count(scene.lights.get(light)->part))
+            history.set<LightData>(&SceneData::lights, light, nullptr);
+    for (auto p = parts.rbegin(); p != parts.rend(); ++p) {
+        const int model = scene.parts.get(*p)->model;
+        history.set<PartData>(&SceneData::parts, *p, nullptr);
+        if (history.cache().users(model).empty())
+            removeModel(history, model);
+    }
+}
+
+void removeModel(History &history, int model)
+{
+    const SceneData &scene = history.scene();
+    if (!scene.models.get(model))
+        return;
+    for (const int part : std::vector<int>(history.cache().users(model))) {
+        auto value = std::make_shared<PartData>(*scene.parts.get(part));
+        value->model = -1;
+        history.set<PartData>(&SceneData::parts, part, std::move(value));
+    }
+    if (const int attribute = scene.models.get(model)->attribute; scene.attributes.get(attribute))
+        history.set<AttributeData>(&SceneData::attributes, attribute, nullptr);
+    history.set<ModelData>(&SceneData::models, model, nullptr);
+}
+
+// --- Copies
+
+namespace
+{
+/// Copies objects of one scene into another and remembers which became which.
+class Copier
+{
+public:
+    Copier(History &history, const SceneData &source, Copies copies)
+        : m_history(history), m_source(source), m_copies(copies)
+    {
+    }
+
+    int tree(int part, int parent)
+    {
+        const std::vector<int> parts = subtree(m_source, part);
+        if (parts.empty() || !m_history.scene().parts.get(parent))
+            return -1;
+        for (const int p : parts)
+            m_parts[p] = m_history.freeIndex<PartData>();
+        for (const int p : parts) {
+            auto value = std::make_shared<PartData>(*m_source.parts.get(p));
+            value->model = model(value->model);
+            value->environmentMap = texture(value->environmentMap, false);
+            relinkParts(*value);
+            if (p == part)
+                value->parent = parent;
+            const PartSwitches *switches = m_source.switches.get(p);
+            m_history.setSwitches(m_parts[p], switches ? *switches : PartSwitches{});
+            m_history.set<PartData>(&SceneData::parts, m_parts[p], std::move(value));
+        }
+        appendChild(m_history, parent, m_parts[part]);
+        return m_parts[part];
+    }
+
+    Ref<ShapeData> shape(const ShapeData &original)
+    {
+        auto value = std::make_shared<ShapeData>(original);
+        value->id = newShapeId();
+        visitLinks(*value, [&](Link kind, int &index) {
+            if (kind == Link::Color)
+                index = color(index);
+            else if (kind == Link::Texture)
+                index = texture(index, true);
+        });
+        return value;
+    }
+
+private:
+    bool foreign() const { return m_copies == Copies::Foreign; }
+
+    void relinkParts(PartData &part)
+    {
+        const auto here = [&](int index) {
+            const auto copy = m_parts.find(index);
+            return copy != m_parts.end() ? copy->second : foreign() ? -1 : index;
+        };
+        visitLinks(part, [&](Link kind, int &index) {
+            if (kind == Link::Part)
+                index = here(index);
+        });
+        std::erase(part.route, -1);
+        std::erase(part.litParts, -1);
+    }
+
+    int model(int index)
+    {
+        const ModelData *original = m_source.models.get(index);
+        if (!original)
+            return -1;
+        if (m_copies == Copies::LinkModels && m_history.scene().models.get(index))
+            return index;
+        const auto [known, isNew] = m_models.try_emplace(index, -1);
+        if (isNew) {
+            auto value = std::make_shared<ModelData>(*original);
+            for (auto &s : value->shapes)
+                s = shape(*s);
+            const auto &attribute = m_source.attributes.ref(value->attribute);
+            value->attribute = attribute ? m_history.add(&SceneData::attributes, attribute) : -1;
+            known->second = m_history.add<ModelData>(&SceneData::models, std::move(value));
+        }
+        return known->second;
+    }
+
+    int color(int index)
+    {
+        const auto &original = m_source.colors.ref(index);
+        if (!original || (index == 0 && !foreign()))
+            return std::min(index, 0);
+        if (m_copies == Copies::KeepColors && m_history.scene().colors.get(index) &&
+            same(*m_history.scene().colors.get(index), *original))
+            return index;
+        const auto [known, isNew] = m_colors.try_emplace(index, -1);
+        if (isNew) {
+            int copy = foreign() ? equal(m_history.scene().colors, *original) : -1;
+            if (copy < 0)
+                copy = m_history.add(&SceneData::colors, original);
+            if (copy < 0) // all numbers are taken
+                copy = !foreign() && m_history.scene().colors.get(index) ? index : 0;
+            known->second = copy;
+        }
+        return known->second;
+    }
+
+    /// The reflection picture of a part is a texture that nothing else uses.
+    int texture(int index, bool shared)
+    {
+        const auto &original = m_source.textures.ref(index);
+        if (!original)
+            return -1;
+        if (!shared)
+            return *m_reflected.insert(m_history.add(&SceneData::textures, original)).first;
+        const auto [known, isNew] = m_textures.try_emplace(index, -1);
+        if (isNew) {
+            const int copy = foreign() ? equal(m_history.scene().textures, *original) : -1;
+            known->second = copy >= 0 && !isReflected(copy) ? copy : m_history.add(&SceneData::textures, original);
+        }
+        return known->second;
+    }
+
+    bool isReflected(int texture)
+    {
+        const Table<PartData> &parts = m_history.scene().parts;
+        if (!std::exchange(m_partsSearched, true))
+            for (int i = parts.next(0); i >= 0; i = parts.next(i + 1))
+                m_reflected.insert(parts.get(i)->environmentMap);
+        return m_reflected.contains(texture);
+    }
+
+    template <class T> static int equal(const Table<T> &table, const T &value)
+    {
+        for (int i = table.next(0); i >= 0; i = table.next(i + 1))
+            if (same(*table.get(i), value))
+                return i;
+        return -1;
+    }
+
+    History &m_history;
+    const SceneData &m_source;
+    const Copies m_copies;
+    std::unordered_map<int, int> m_parts, m_models, m_colors, m_textures;
+    std::set<int> m_reflected;
+    bool m_partsSearched = false;
+};
+} // namespace
+
+int copyTree(History &history, const SceneData &source, int part, int parent, Copies copies)
+{
+    return Copier(history, source, copies).tree(part, parent);
+}
+
+int copyShape(History &history, const SceneData &source, const ShapeData &shape, int model)
+{
+    if (!history.scene().models.get(model))
+        return -1;
+    const Ref<ShapeData> copy = Copier(history, source, Copies::KeepColors).shape(shape);
+    auto value = std::make_shared<ModelData>(*history.scene().models.get(model));
+    value->shapes.push_back(copy);
+    const int number = int(value->shapes.size()) - 1;
+    history.set<ModelData>(&SceneData::models, model, std::move(value));
+    return number;
+}
+
+} // namespace engine

@@ -1,0 +1,42 @@
+#pragma once
+// What is done with whole trees of parts.
+
+#include "engine/core/history.h"
+#include "engine/placement.h"
+
+namespace engine
+{
+
+/// From the part's own coordinates into those of the scene, which are the root part's own: its placement
+/// counts only when the scene is loaded below another part.
+glm::dmat4 worldMatrix(const SceneData &scene, int part);
+
+/// Makes `box` reach around `other` too.
+void unite(std::optional<Box3> &box, const std::optional<Box3> &other);
+
+/// The part and everything below it, depth first in child order.
+std::vector<int> subtree(const SceneData &scene, int part);
+/// The models of the part and of everything below it, each once.
+std::vector<int> modelsWithin(const SceneData &scene, int part);
+/// Whether the part is `top` or lies below it.
+bool isWithin(const SceneData &scene, int part, int top);
+
+/// Appends a new part as the last child.
+int addPart(History &history, int parent, PartData part = {});
+/// Takes the part out with everything below it, its lights and the models that no other part uses.
+void removeTree(History &history, int part);
+void removeModel(History &history, int model);
+
+enum class Copies {
+    Own,        // colours, textures and models of their own
+    LinkModels, // the models of the original where they still exist
+    KeepColors, // the colours of the original where they are still the same
+    Foreign,    // from another scene, such as a file: equal colours and textures of this scene are used again
+};
+/// Appends a copy of a part of `source` with everything below it as the last child; gives its index. Lights are
+/// not copied, the program makes them from the parts' descriptions.
+int copyTree(History &history, const SceneData &source, int part, int parent, Copies copies);
+/// Appends a copy of a shape of `source` to a model, with its colour and textures of its own; gives its number.
+int copyShape(History &history, const SceneData &source, const ShapeData &shape, int model);
+
+} // namespace engine

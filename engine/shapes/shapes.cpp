@@ -1,0 +1,274 @@
+// The shapes of the models as data: list, names, placements, options, copies.
+
+#include "engine/shapes.h"
+
+#include "engine/materials/looks.h"
+#include "engine/scene/tree.h"
+#include "engine/shapes/shapeedit.h"
+
+using namespace engine;
+
+namespace
+{
+struct NewShape {
+    const char *name;
+    ShapeParameters parameters;
+};
+
+const Section square{{{-1, -1}, false}, {{1, -1}, false}, {{1, 1}, false}, {{-1, 1}, false}};
+const Section rectangle{{{0, -1}, false}, {{1, -1}, false}, {{1, 1}, false}, {{0, 1}, false}};
+const SweepPath upright{{{0, 0, -0.5}, false}, {{0, 0, 0.5}, false}};
+
+NewShape newShape(ShapeKind kind)
+{
+    switch (kind) {
+    case ShapeKind::Sphere:
+        return {"球", SphereParameter{}};
+    case ShapeKind::Box:
+        return {"直方体", BoxBody{}};
+    case ShapeKind::Cylinder:
+        return {"円柱", CylinderParameter{}};
+    case ShapeKind::Pole:
+        return {"角柱", PoleParameter{}};
+    case ShapeKind::Ring:
+        return {"輪", RingParameter{}};
+    case ShapeKind::Revolve:
+        return {"回転体", RevolveParameter{.section = rectangle}};
+    case ShapeKind::Pull:
+        return {"押し出し", PullParameter{.section = square}};
+    case ShapeKind::Sweep:
+        return {"掃引体", SweepParameter{.path = upright, .section = square}};
+    case ShapeKind::Wall:
+        return {"壁", WallParameter{}};
+    case ShapeKind::Roof:
+        return {"屋根", RoofParameter{}};
+    case ShapeKind::Polyhedron:
+    case ShapeKind::Plugin:
+        break;
+    }
+    return {"多面体", PolyhedronBody{}};
+}
+
+bool isMesh(const ShapeData &shape) { return std::holds_alternative<PolyhedronBody>(shape.body->parameters); }
+} // namespace
+
+Ref<ShapeData> engine::makeShape(ShapeKind kind)
+{
+    auto [name, parameters] = newShape(kind);
+    auto shape = std::make_shared<ShapeData>();
+    shape->name = QString::fromUtf8(name);
+    const bool sweep = kind == ShapeKind::Sweep;
+    shape->body = std::make_shared<ShapeBody>(kind, std::move(parameters), sweep ? Vec3(1000) : Vec3(1));
+    if (!isMesh(*shape))
+        shape->placement.scale = Vec3(1000);
+    shape->color = scene().document->currentColor;
+    return shape;
+}
+
+bool engine::setBody(int model, int shape, Ref<ShapeBody> body)
+{
+    return editShape(model, shape, [&](ShapeData &value) {
+        value.body = std::move(body);
+        refitCoordinates(value);
+    });
+}
+
+int Qmi_CreateShape(int model, ShapeKind kind)
+{
+    const ModelData *value = scene().models.get(model);
+    if (!value || kind < ShapeKind::Polyhedron || kind > ShapeKind::Plugin)
+        return -1;
+    const int number = int(value->shapes.size());
+    edit(&SceneData::models, model, [&](ModelData &changed) { changed.shapes.push_back(makeShape(kind)); });
+    return number;
+}
+
+int Qmi_DeleteShape(int model, int shape)
+{
+    if (!shapeOf(model, shape))
+        return -1;
+    edit(&SceneData::models, model, [&](ModelData &changed) { changed.shapes.erase(changed.shapes.begin() + shape); });
+    SelectionState &selection = state().selection;
+    if (selection.model == model && selection.shape == shape)
+        selection.model = selection.shape = -1;
+    else if (selection.model == model && selection.shape > shape)
+        --selection.shape;
+    return int(scene().models.get(model)->shapes.size());
+}
+
+int Qmi_MoveShape(int model, int shape, int target)
+{
+    if (!shapeOf(model, shape) || !scene().models.get(target))
+        return -1;
+    const Ref<ShapeData> moved = scene().models.get(model)->shapes[size_t(shape)];
+    Qmi_DeleteShape(model, shape);
+    edit(&SceneData::models, target, [&](ModelData &changed) { changed.shapes.push_back(moved); });
+    return int(scene().models.get(target)->shapes.size()) - 1;
+}
+
+int Qmi_GetShapeNum(int model)
+{
+    const ModelData *value = scene().models.get(model);
+    return value ? int(value->shapes.size()) : 0;
+}
+
+int Qmi_GetShapeType(int model, int shape)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    return value ? int(value->body->kind) : -1;
+}
+
+QString Qmi_GetShapeName(int model, int shape)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    return value ? value->name : QString();
+}
+
+int Qmi_SetShapeName(int model, int shape, const QString &name)
+{
+    return editShape(model, shape, [&](ShapeData &value) { value.name = name; }) ? 0 : -1;
+}
+
+int Qmi_GetShapeOffset(int model, int shape, Placement &placement)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    if (!value)
+        return -1;
+    placement = value->placement;
+    return 0;
+}
+
+int Qmi_SetShapeOffset(int model, int shape, const Placement &placement)
+{
+    const auto place = [&](ShapeData &value) {
+        value.placement = placement;
+        const ShapeBody &body = *value.body;
+        if (body.kind == ShapeKind::Sweep && body.size != placement.scale) {
+            value.body = std::make_shared<ShapeBody>(body.kind, body.parameters, placement.scale);
+            refitCoordinates(value);
+        }
+    };
+    return isFinite(placement) && editShape(model, shape, place) ? 0 : -1;
+}
+
+int Qmi_GetShapeBoundary(int model, int shape, BoxFrame frame, Box3 &box)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    if (!value)
+        return -1;
+    const glm::dmat4 matrix = frame == BoxFrame::Parent ? placementMatrix(value->placement) : glm::dmat4(1.0);
+    const Vec3 origin(matrix[3]);
+    box = shapeBox(*value, matrix).value_or(Box3{origin, origin});
+    return 0;
+}
+
+int Qmi_GetShapeOption(int model, int shape, quint32 &option)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    if (!value)
+        return -1;
+    option = value->option;
+    return 0;
+}
+
+int Qmi_SetShapeOption(int model, int shape, quint32 option)
+{
+    return editShape(model, shape, [&](ShapeData &value) { value.option = option; }) ? 0 : -1;
+}
+
+int Qmi_GetShapeHandleControlSW(int model, int shape, int &move, int &rotate, int &scale)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    if (!value)
+        return -1;
+    move = value->locks[0];
+    rotate = value->locks[1];
+    scale = value->locks[2];
+    return 0;
+}
+
+int Qmi_SetShapeHandleControlSW(int model, int shape, int move, int rotate, int scale)
+{
+    const Unrecorded unrecorded;
+    return editShape(model, shape,
+                     [&](ShapeData &value) {
+                         value.locks[0] = move & 7;
+                         value.locks[1] = rotate & 7;
+                         value.locks[2] = scale & 7;
+                     })
+               ? 0
+               : -1;
+}
+
+int Qmi_FixShape(int model, int shape)
+{
+    if (!shapeOf(model, shape))
+        return -1;
+    SelectionState &selection = state().selection;
+    if (selection.model == model && selection.shape == shape)
+        selection.model = selection.shape = -1;
+    return 0;
+}
+
+// --- Copy buffer
+
+int Qmi_CopyShapeToBuffer(int model, int shape)
+{
+    if (!shapeOf(model, shape))
+        return -1;
+    state().selection.copiedShape = {Qmi_Snapshot(), scene().models.get(model)->shapes[size_t(shape)]};
+    return 0;
+}
+
+int Qmi_CutShapeToBuffer(int model, int shape)
+{
+    return Qmi_CopyShapeToBuffer(model, shape) < 0 ? -1 : Qmi_DeleteShape(model, shape);
+}
+
+int Qmi_PasteShapeFromBuffer(int model)
+{
+    const CopiedShape &copied = state().selection.copiedShape;
+    return copied.shape ? copyShape(state().history, *copied.scene, *copied.shape, model) : -1;
+}
+
+bool Qmi_CheckShapeBuffer() { return state().selection.copiedShape.shape != nullptr; }
+
+// --- What belongs to a shape without the engine using it
+
+int Qmi_GetShapeExtendBlockData(int model, int shape, int id, QByteArray &data)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    if (!value)
+        return -1;
+    const auto found = value->blocks.find(id);
+    if (found == value->blocks.end())
+        return -1;
+    data = found->second;
+    return int(data.size());
+}
+
+int Qmi_GetShapeExtendBlockNum(int model, int shape)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    return value ? int(value->blocks.size()) : -1;
+}
+
+int Qmi_GetShapeAnchor(int model, int shape, QString &url, QString &description)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    if (!value || (value->anchorUrl.isEmpty() && value->anchorText.isEmpty()))
+        return -1;
+    url = value->anchorUrl;
+    description = value->anchorText;
+    return 0;
+}
+
+int Qmi_GetShapeInline(int model, int shape, QString &url, int &number)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    if (!value || value->inlineUrl.isEmpty())
+        return -1;
+    url = value->inlineUrl;
+    number = value->inlineNumber;
+    return 0;
+}

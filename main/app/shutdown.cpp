@@ -1,0 +1,274 @@
+#include "main/app/shutdown.h"
+
+#include "engine/session.h"
+#include "main/commands/document.h"
+#include "main/core/exchangeinfo.h"
+#include "main/foundation/events.h"
+#include "main/foundation/product.h"
+#include "main/foundation/startlog.h"
+#include "main/foundation/state.h"
+#include "main/foundation/usersettings.h"
+#include "main/foundation/workfolder.h"
+#include "main/mainwindow/layouts.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/windowplace.h"
+#include "main/uistate/uictl.h"
+#include "platform/folders.h"
+#include "platform/log.h"
+#include "platform/system.h"
+
+#include <QApplication>
+#include <QDate>
+#include <QFile>
+#include <QMessageBox>
+#include <QProcess>
+#include <QSessionManager>
+#include <QSocketNotifier>
+#include <QTimer>
+#include <csignal>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+
+const QString saveQuestion = u"終了する前に変更を保存しますか？"_s;
+QStringList followUp;
+bool sessionEnds = false;
+
+bool attempt(const std::function<void()> &step)
+{
+    try {
+        step();
+        return true;
+    } catch (const std::exception &error) {
+        const QString line = u"Mai_ExecuteQuit:実行時エラー "_s + QString::fromLocal8Bit(error.what());
+        DBG_UTIL::PutLog(line);
+        RX_MAIN::WriteLog(line);
+        return false;
+    }
+}
+
+bool keepUnsavedWork()
+{
+    bool kept = false;
+    attempt([&] { kept = saveRecoveryCopy(); });
+    if (!kept)
+        DBG_UTIL::PutLog(u"復元用ファイルを保存できませんでした"_s);
+    return kept;
+}
+
+bool mayGiveUpDocument(MainWindow &window)
+{
+    if (window.isMinimized())
+        window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
+    window.actions().run("ExitPlay");
+    bool done = false;
+    if (!attempt([&] { done = askToSaveChanges(saveQuestion); }))
+        QMessageBox::warning(&window, ProductTitle, u"保存中にエラーが発生したため、終了を中止しました。"_s);
+    return done;
+}
+
+void playClosingSound()
+{
+    const bool even = QDate(1899, 12, 30).daysTo(QDate::currentDate()) % 2 == 0;
+    if (const QString sound = dataFolder() + (even ? u"/close1.wav"_s : u"/close2.wav"_s); QFile::exists(sound))
+        Qmi_PlaySound(sound, 1);
+}
+
+void release()
+{
+    attempt(playClosingSound);
+    attempt(Qmi_Terminate);
+    attempt(Qmi_ReleaseTempWork);
+    attempt([] {
+        RX_MAIN::WriteLog(Mai_DeleteTempFolders() ? u"テンポラリファイル削除 終了"_s
+                                                  : u"テンポラリファイル削除 失敗"_s);
+    });
+    attempt(Qmi_ReleaseSynchroObject);
+    if (const QStringList command = std::exchange(followUp, {}); !command.isEmpty())
+        QProcess::startDetached(command.first(), command.mid(1), programFolder());
+    RX_MAIN::WriteLog(u"Mai_ExecuteQuit 終了"_s);
+}
+
+/// Requests to end become an event, so that they are answered between two commands and not in the middle of one.
+void answerEndSignals()
+{
+    static const int wakeUp = ::eventfd(0, EFD_CLOEXEC);
+    auto *notifier = new QSocketNotifier(wakeUp, QSocketNotifier::Read, qApp);
+    QObject::connect(notifier, &QSocketNotifier::activated, qApp, [notifier] {
+        notifier->setEnabled(false);
+        quitWithoutQuestion();
+    });
+    for (const int request : {SIGTERM, SIGINT, SIGHUP})
+        std::signal(request, [](int) { ::eventfd_write(wakeUp, 1); });
+}
+
+/// Writing a file is not safe after a crash, but nothing can get worse: the former copy is only replaced by a whole
+/// one, and the alarm ends a process that hangs in the attempt.
+void answerCrashes()
+{
+    static const pthread_t mainThread = ::pthread_self();
+    static std::array<char, 1 << 20> spareStack;
+    const stack_t stack{.ss_sp = spareStack.data(), .ss_flags = 0, .ss_size = spareStack.size()};
+    ::sigaltstack(&stack, nullptr);
+
+    struct sigaction action = {};
+    action.sa_flags = SA_ONSTACK;
+    action.sa_handler = [](int crash) {
+        constexpr int secondsToSave = 30;
+        ::alarm(secondsToSave);
+        if (!::pthread_equal(::pthread_self(), mainThread)) { // only that one knows the engine
+            ::pthread_kill(mainThread, crash);
+            for (;;)
+                ::pause();
+        }
+        std::signal(crash, SIG_DFL);
+        if (MainWindow::instance())
+            keepUnsavedWork();
+        std::raise(crash);
+    };
+    for (const int crash : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT})
+        if (struct sigaction former; ::sigaction(crash, nullptr, &former) == 0 && former.sa_handler == SIG_DFL)
+            ::sigaction(crash, &action, nullptr); // a sanitizer keeps its own
+}
+
+/// The desktop first lets every program save, which may still call the end off, and then asks it to quit.
+class SessionEnd : public QObject
+{
+public:
+    SessionEnd() : QObject(qApp)
+    {
+        qApp->installEventFilter(this);
+        connect(qApp, &QGuiApplication::commitDataRequest, this, &SessionEnd::save, Qt::DirectConnection);
+    }
+
+private:
+    void save(QSessionManager &manager)
+    {
+        MainWindow *window = MainWindow::instance();
+        if (!window || !hasWorkToLose())
+            return;
+        if (!window->mayClose() || !manager.allowsInteraction())
+            keepUnsavedWork();
+        else if (!mayGiveUpDocument(*window))
+            manager.cancel();
+        manager.release();
+    }
+    bool eventFilter(QObject *receiver, QEvent *event) override
+    {
+        if (receiver != qApp || event->type() != QEvent::Quit)
+            return false;
+        sessionEnds = true;
+        quitWithoutQuestion();
+        return true;
+    }
+};
+
+} // namespace
+
+bool quitAfterQuestion()
+{
+    MainWindow &window = *MainWindow::instance();
+    RX_MAIN::ShowCommandGuide("Quit");
+    const auto confirmed = [&window] {
+        return QMessageBox::warning(&window, window.isMinimized() ? ProductTitle : u"確認"_s,
+                                    u"終了します。よろしいですか？"_s, QMessageBox::Yes | QMessageBox::No,
+                                    QMessageBox::No) == QMessageBox::Yes;
+    };
+    if (!(hasWorkToLose() ? mayGiveUpDocument(window) : confirmed()))
+        return false;
+    Mai_ExecuteQuit();
+    return true;
+}
+
+void quitWithoutQuestion()
+{
+    if (!MainWindow::instance() || MainWindow::instance()->hasEnded())
+        return;
+    keepUnsavedWork();
+    // A modal dialog has to return to its caller first: that may be a tool window, which the end deletes.
+    if (auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget())) {
+        dialog->reject();
+        if (!dialog->isVisible())
+            return QTimer::singleShot(20, MainWindow::instance(), quitWithoutQuestion);
+    }
+    Mai_ExecuteQuit();
+}
+
+void EndSession()
+{
+    MainWindow &window = *MainWindow::instance();
+    RX_MAIN::ShowCommandGuide("Quit");
+    if (hasWorkToLose()) {
+        const auto answer = QMessageBox::warning(&window, window.isMinimized() ? ProductTitle : u"保存確認"_s,
+                                                 saveQuestion, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
+        if (answer == QMessageBox::Yes && !Mai_WriteRxFile(SaveAs) && keepUnsavedWork())
+            QMessageBox::information(&window, ProductTitle, u"保存されていない変更は、次回の起動時に復元できます。"_s);
+    }
+    Mai_SaveWindowPlacement(window);
+}
+
+bool Mai_GetShutdownMode() { return sessionEnds; }
+
+void Mai_ExecuteQuit(const QStringList &commandLine)
+{
+    MainWindow *window = MainWindow::instance();
+    if (!window || window->hasEnded())
+        return;
+    RX_MAIN::WriteLog(u"Mai_ExecuteQuit 開始"_s);
+    followUp = commandLine;
+    attempt(RX_MAIN::CloseAllToolWindows);
+    attempt([] { emit events().cancelViewInputModes(); });
+    attempt([window] { Mai_SaveWindowPlacement(*window); });
+    attempt([window] { storeLayout(*window); });
+    attempt([] { setSetting("Environment", "PartsDispMode", PartsDispMode); });
+    attempt([] { emit events().ending(); });
+    attempt(RX_REG::ClearExchangeInfo);
+    attempt(endDocumentSession);
+    window->end();
+}
+
+void endProgram(std::unique_ptr<MainWindow> window)
+{
+    window.reset();
+    release();
+}
+
+void guardUnsavedWork()
+{
+    answerEndSignals();
+    answerCrashes();
+    new SessionEnd;
+    // Qt leaves by exit() when the connection to the display breaks.
+    std::atexit([] {
+        if (MainWindow::instance())
+            keepUnsavedWork();
+    });
+}
+
+void RX_MAIN::HandleFatalError(const QString &description)
+{
+    static bool handling = false;
+    DBG_UTIL::PutLog(u"実行時エラー "_s + description);
+    if (MainWindow *window = MainWindow::instance(); !std::exchange(handling, true)) {
+        const bool unsaved = window && hasWorkToLose();
+        const bool kept = unsaved && keepUnsavedWork();
+        QString text = u"予期しないエラーが発生したため、プログラムを終了します。\n"_s + description;
+        if (kept)
+            text += u"\n\n保存されていない変更は、次回の起動時に復元できます。"_s;
+        QMessageBox::critical(window, ProductTitle, text);
+        if (unsaved)
+            attempt([] { Mai_WriteRxFile(SaveAs); });
+        Mai_ExecuteQuit();
+        release();
+    }
+    std::_Exit(EXIT_FAILURE); // the run log stays
+}
+
+static const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    actions.on("QuitMenu", quitAfterQuestion);
+    QObject::connect(&window, &MainWindow::closeAsked, quitAfterQuestion);
+});

@@ -1,0 +1,185 @@
+#include "main/core/camera.h"
+
+#include "engine/files.h"
+#include "main/core/naviinfo.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+
+constexpr size_t LongestRun = 4;
+
+struct ViewStep {
+    UndoType type;
+    QString caption;
+    PaneViews before, after;
+    int id = 0;
+};
+/// The newest steps of the history, as far as they only moved a view.
+std::vector<ViewStep> run;
+
+void put(ViewList list, int index, const Camera &camera)
+{
+    Qmi_SetView(list, index, camera.view);
+    Qmi_SetProjectionMode(list, index, camera.parallel);
+    if (camera.parallel)
+        Qmi_SetViewExtent(list, index, camera.extent.x, camera.extent.y);
+}
+
+View transferred(View view, int from, int to)
+{
+    if (from != to)
+        Qmi_TransferPointsAndNormals({&view.eye, 1}, {&view.direction, 1}, from, to);
+    return view;
+}
+
+void record(ViewStep &step)
+{
+    step.before.apply();
+    g_UndoInfo.BeginRecording(step.type, step.caption);
+    step.after.apply();
+    g_UndoInfo.EndRecording();
+    step.id = Qmi_GetLastOperationID(1);
+}
+
+bool workCanBeRedone()
+{
+    for (int level = 1; Qmi_GetLastOperationID(-level) > 0; ++level)
+        if (!std::ranges::count(run, Qmi_GetLastOperationID(-level), &ViewStep::id))
+            return true;
+    return false;
+}
+
+} // namespace
+
+View currentView()
+{
+    View view;
+    Qmi_GetView(CurrentView, 0, view);
+    return view;
+}
+
+View inCurrentLevel(const View &view) { return transferred(view, 0, EditSelection.CurrentParts); }
+
+Camera cameraOf(ViewList list, int index)
+{
+    Camera camera;
+    Qmi_GetView(list, index, camera.view);
+    if (list == RegisteredViews)
+        camera.view = inCurrentLevel(camera.view);
+    camera.parallel = Qmi_GetProjectionMode(list, index) == 1;
+    if (camera.parallel)
+        Qmi_GetViewExtent(list, index, camera.extent.x, camera.extent.y);
+    return camera;
+}
+
+void setCamera(const Camera &camera)
+{
+    Camera named = camera;
+    named.view.name = CurrentViewName;
+    put(CurrentView, 0, named);
+}
+
+void setRegisteredCamera(int index, Camera camera)
+{
+    camera.view = transferred(camera.view, EditSelection.CurrentParts, 0);
+    put(RegisteredViews, index, camera);
+}
+
+PaneViews PaneViews::now() { return {cameraOf(), Qmi_GetTheCenter(), Qmi_GetUnitFactor()}; }
+
+void PaneViews::apply() const
+{
+    put(CurrentView, 0, camera);
+    Qmi_SetTheCenter(center);
+    Qmi_SetUnitFactor(unitFactor);
+}
+
+Ray rayAt(int pane, QPointF pixel)
+{
+    PanePoint point;
+    Qmi_GetVirtualCoordinates(pane, pixel.x(), pixel.y(), point);
+    return point.ray;
+}
+
+Vec3 pointUnder(int pane, QPointF pixel)
+{
+    const Ray ray = rayAt(pane, pixel);
+    Vec3 onPlane = Qmi_GetTheCenter(), normal = ray.direction;
+    if (pane == PanePerspective) {
+        if (const auto hits = Qmi_Select(EditSelection.CurrentParts, ray, pane); !hits.empty())
+            return ray.origin + ray.direction * hits.front().distance;
+        const View view = currentView();
+        onPlane = view.eye + view.direction * view.distance;
+        normal = view.direction;
+    }
+    const double slope = glm::dot(ray.direction, normal);
+    return slope > 1e-6 ? ray.origin + ray.direction * (glm::dot(onPlane - ray.origin, normal) / slope) : onPlane;
+}
+
+void changeView(UndoType type, const std::function<void()> &change, const QString &caption)
+{
+    const PaneViews before = PaneViews::now();
+    change();
+    recordViewChange(type, before, caption);
+    showViewChange(type);
+}
+
+void recordViewChange(UndoType type, const PaneViews &before, const QString &caption)
+{
+    const PaneViews after = PaneViews::now();
+    if (after == before)
+        return;
+    g_NaviInfoClass.NaviViewChanged = true;
+    if (g_UndoInfo.IsRecording() || g_MainMode == ModeWalkThrough || workCanBeRedone())
+        return;
+
+    const int newest = Qmi_GetLastOperationID(1);
+    while (!run.empty() && (newest <= 0 || run.back().id != newest))
+        run.pop_back();
+    if (run.size() == LongestRun && Qmi_GetLastOperationID(int(LongestRun)) == run.front().id) {
+        // The two oldest become one, so that the last few moves can still be taken back singly.
+        Qmi_Undo(int(LongestRun));
+        run[1].before = run[0].before;
+        run.erase(run.begin());
+        std::ranges::for_each(run, record);
+    } else if (run.size() == LongestRun) {
+        run.erase(run.begin());
+    }
+    run.push_back({type, caption.isEmpty() ? u"視点変更"_s : caption, before, after});
+    record(run.back());
+}
+
+void asOneStep(UndoType type, const QString &caption, const std::function<void()> &change)
+{
+    UndoRecord record(type, caption);
+    change();
+    record.keep();
+}
+
+void showViewChange(UndoType type)
+{
+    emit events().viewChanged();
+    if (type == QME_UNDO_VIEW_ORTHO)
+        RX_MAIN::RedrawPanesNoPers();
+    else
+        RX_MAIN::RedrawAllPanes(); // the orthographic panes show where the camera stands
+}
+
+void fitViews(UndoType which)
+{
+    constexpr int Selection = 2;
+    const bool selected = EditSelection.SelectedParts >= 0 || EditSelection.SelectedShape >= 0;
+    changeView(which, [&] {
+        if (which != QME_UNDO_VIEW_ORTHO)
+            Qmi_ViewWholePerspective(Selection, selected ? 0.7 : 0.95); // room for the handles
+        if (which != QME_UNDO_VIEW_PERS) {
+            Qmi_ViewWholeOrthogonal(Selection);
+            if (selected)
+                Qmi_SetUnitFactor(Qmi_GetUnitFactor() / 0.75);
+        }
+    });
+}

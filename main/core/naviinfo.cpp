@@ -1,0 +1,79 @@
+#include "main/core/naviinfo.h"
+
+#include "main/foundation/events.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/mainwindow.h"
+#include "platform/settings.h"
+
+#include <QScreen>
+
+using namespace Qt::StringLiterals;
+
+NaviInfoClass g_NaviInfoClass;
+
+static const AreaCommands commands([](Actions &, MainWindow &window) {
+    g_NaviInfoClass = {};
+    g_NaviInfoClass.LoadSettings();
+    g_NaviInfoClass.SetNaviType(window.screen()->virtualSize().height());
+    QObject::connect(&events(), &ProgramEvents::settingsChanged, &window, [] { g_NaviInfoClass.LoadSettings(); });
+});
+
+NaviInfoClass::NaviViewKind NaviInfoClass::kindOf(const QString &code)
+{
+    static const std::pair<NaviViewKind, QString> kinds[] = {
+        {Exterior, u"CHCK_EXTR EXMT_ALLC EXMT_EXTR EXMT_ROOF EXTR_EXTR EXTR_GRDN EXTR_BASE IMAG_PERS DIAG_SLSH"_s},
+        {Interior, u"CHCK_INTR INMT_ALLC INMT_WALL INMT_FLOR INMT_CEIL PRTS_FLOR PRTS_CEIL DIAG_INTR DIAG_SUNY"_s},
+        {WalkThrough, u"WALK_WALK WALK_AUTO"_s},
+    };
+    for (const auto &[kind, codes] : kinds)
+        if (codes.split(u' ').contains(code))
+            return kind;
+    return Other;
+}
+
+void NaviInfoClass::SetCurrentNavi(const QString &code)
+{
+    m_command = code;
+    const NaviViewKind kind = kindOf(code);
+    if (kind == Other)
+        return;
+    if (kind == WalkThrough || kind != m_kind)
+        NaviViewChanged = false;
+    m_kind = kind;
+}
+
+bool NaviInfoClass::CheckIfViewChange(Change what) const
+{
+    if (NaviViewChangeMode != 0)
+        return LinkWithNavi.at(what) == 1;
+    return what == Layout || !NaviViewChanged;
+}
+
+void NaviInfoClass::LoadSettings()
+{
+    LinkWithNavi = {settingNumber("Environment", "LinkWithNavi1", 1), settingNumber("Environment", "LinkWithNavi2", 1)};
+    NaviViewChangeMode = settingNumber("Environment", "NaviViewChangeMode", 0);
+}
+
+int NaviInfoClass::SetNaviType(int screenHeight)
+{
+    int forced = 0;
+    Qmi_RegGetValueLong(Qmi_RegOpenKey(u"Environment"_s), u"ForceNaviTypeNo"_s, forced);
+    if (forced == 1 || screenHeight <= 700) {
+        NaviTypeNo = 1;
+        SwitchNaviHeight = ToDiruvaHeight = 26;
+    }
+    return NaviTypeNo;
+}
+
+void NaviInfoClass::InitNaviImageHeight(int count) { NaviImageHeight.fill(33, count); }
+
+QString NaviInfoClass::GetBmpFileName(const QString &entry, int sub, const QString &state) const
+{
+    return GetFixedBmpFileName(u"nv"_s + entry + state + QString::number(sub));
+}
+
+QString NaviInfoClass::GetFixedBmpFileName(const QString &name) const
+{
+    return (NaviTypeNo == 1 ? u"navimini/"_s : u"navi/"_s) + name;
+}

@@ -1,0 +1,95 @@
+#include "main/core/panetool.h"
+
+#include "main/foundation/events.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
+
+#include <QPainter>
+#include <QShortcut>
+#include <map>
+#include <ranges>
+
+namespace
+{
+
+class PaneTools : public QObject
+{
+public:
+    explicit PaneTools(MainWindow &window);
+    static inline QPointer<PaneTools> instance;
+    std::multimap<PaneTool::Rank, std::unique_ptr<PaneTool>> tools;
+
+private:
+    template <class F, class... Input> bool offer(F take, Input &&...input)
+    {
+        return std::ranges::any_of(tools, [&](auto &tool) { return (*tool.second.*take)(input...); });
+    }
+    void listenTo(PaneView &view);
+    void updateCursor(PaneView &view, const PaneMouse &mouse);
+};
+
+PaneTools::PaneTools(MainWindow &window) : QObject(&window)
+{
+    instance = this;
+    for (int pane = 0; pane < 4; ++pane)
+        listenTo(*window.panes().pane(pane));
+    connect(&window.actions(), &Actions::starting, this, [&window] {
+        for (int pane = 0; pane < 4; ++pane)
+            window.panes().pane(pane)->cancelDrag();
+    });
+    new QShortcut(Qt::Key_Escape, &window, this, [this, &window] {
+        for (int pane = 0; pane < 4; ++pane)
+            if (PaneView *view = window.panes().pane(pane); view->isDragging())
+                return view->cancelDrag();
+        offer(&PaneTool::escape);
+    });
+}
+
+void PaneTools::listenTo(PaneView &view)
+{
+    connect(&view, &PaneView::pressed, this, [&](const PaneMouse &mouse) { offer(&PaneTool::press, view, mouse); });
+    connect(&view, &PaneView::moved, this, [&](const PaneMouse &mouse) {
+        offer(&PaneTool::move, view, mouse);
+        updateCursor(view, mouse);
+    });
+    connect(&view, &PaneView::released, this, [&](const PaneMouse &mouse) { offer(&PaneTool::release, view, mouse); });
+    connect(&view, &PaneView::clicked, this, [&](const PaneMouse &mouse) { offer(&PaneTool::click, view, mouse); });
+    connect(&view, &PaneView::doubleClicked, this, [&](const PaneMouse &mouse) {
+        if (!offer(&PaneTool::doubleClick, view, mouse))
+            offer(&PaneTool::press, view, mouse);
+    });
+    connect(&view, &PaneView::wheelTurned, this,
+            [&](const PaneMouse &mouse, double steps) { offer(&PaneTool::wheel, view, mouse, steps); });
+    connect(&view, &PaneView::keyPressed, this,
+            [&](QKeyEvent *event) { event->setAccepted(offer(&PaneTool::key, view, *event)); });
+    connect(&events(), &ProgramEvents::redraw, &view, [&view](int panes) {
+        if (panes >> view.pane() & 1)
+            view.update();
+    });
+    view.setOverlay([&](QPainter &painter) {
+        for (auto &[rank, tool] : tools | std::views::reverse) {
+            painter.save();
+            tool->paint(view, painter);
+            painter.restore();
+        }
+    });
+}
+
+void PaneTools::updateCursor(PaneView &view, const PaneMouse &mouse)
+{
+    for (auto &[rank, tool] : tools)
+        if (const auto cursor = tool->cursor(view, mouse))
+            return view.setCursor(*cursor);
+    view.unsetCursor();
+}
+
+PaneTools &toolsOf(MainWindow &window) { return PaneTools::instance ? *PaneTools::instance : *new PaneTools(window); }
+
+const AreaCommands commands([](Actions &, MainWindow &window) { toolsOf(window); });
+
+} // namespace
+
+void addPaneTool(MainWindow &window, PaneTool::Rank rank, std::unique_ptr<PaneTool> tool)
+{
+    toolsOf(window).tools.emplace(rank, std::move(tool));
+}

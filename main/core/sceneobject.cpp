@@ -1,0 +1,93 @@
+#include "main/core/sceneobject.h"
+
+#include "engine/placement.h"
+#include "engine/scene.h"
+#include "engine/shapes.h"
+#include "main/foundation/state.h"
+
+bool SceneObject::exists() const { return isShape() ? shape < Qmi_GetShapeNum(model) : Qmi_CheckPartsIndex(part) == 0; }
+
+QString SceneObject::name() const { return isShape() ? Qmi_GetShapeName(model, shape) : Qmi_GetPartsName(part); }
+
+Placement SceneObject::placement() const
+{
+    Placement placement;
+    isShape() ? Qmi_GetShapeOffset(model, shape, placement) : Qmi_GetPartsOffset(part, placement);
+    return placement;
+}
+
+void SceneObject::setPlacement(const Placement &to) const
+{
+    if (to != placement())
+        isShape() ? Qmi_SetShapeOffset(model, shape, to) : Qmi_SetPartsOffset(part, to);
+}
+
+Box3 SceneObject::ownBox() const
+{
+    Box3 box;
+    isShape() ? Qmi_GetShapeBoundary(model, shape, BoxFrame::Own, box) : Qmi_GetPartsDefBoundary(part, box);
+    return box;
+}
+
+HandleSwitches SceneObject::handles() const
+{
+    HandleSwitches on{7, 7, 7};
+    if (isShape())
+        Qmi_GetShapeHandleControlSW(model, shape, on[0], on[1], on[2]);
+    else
+        Qmi_GetPartsHandleControlSW(part, on[0], on[1], on[2]);
+    return on;
+}
+
+void SceneObject::setLocked(bool locked) const
+{
+    const int on = locked ? 0 : 7;
+    isShape() ? Qmi_SetShapeHandleControlSW(model, shape, on, on, on) : Qmi_SetPartsHandleControlSW(part, on, on, on);
+}
+
+int SceneObject::frame() const
+{
+    if (!isShape())
+        return std::max(0, Qmi_GetParentPartsIndex(part));
+    const int level = EditSelection.CurrentParts;
+    return Qmi_GetPartsModelIndex(level) == model ? level : Qmi_GetModelParentPartsIndex(model, 0);
+}
+
+Vec3 SceneObject::toView(Vec3 point) const
+{
+    Qmi_TransferPoints({&point, 1}, frame(), EditSelection.CurrentParts);
+    return point;
+}
+
+Vec3 SceneObject::fromView(Vec3 point) const
+{
+    Qmi_TransferPoints({&point, 1}, EditSelection.CurrentParts, frame());
+    return point;
+}
+
+std::array<Vec3, 8> SceneObject::corners() const
+{
+    const Box3 box = ownBox();
+    const glm::dmat4 matrix = placementMatrix(placement());
+    std::array<Vec3, 8> corners;
+    for (int i = 0; i < 8; ++i)
+        corners[i] = transformed(matrix, glm::mix(box.min, box.max, glm::bvec3(i & 1, i & 2, i & 4)));
+    Qmi_TransferPoints(corners, frame(), EditSelection.CurrentParts);
+    return corners;
+}
+
+Box3 SceneObject::viewBox() const
+{
+    const auto points = corners();
+    Box3 box{points[0], points[0]};
+    for (const Vec3 &point : points)
+        box = {glm::min(box.min, point), glm::max(box.max, point)};
+    return box;
+}
+
+bool isPartWithin(int part, int top)
+{
+    while (part >= 0 && part != top)
+        part = Qmi_GetParentPartsIndex(part);
+    return part >= 0;
+}

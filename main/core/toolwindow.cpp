@@ -1,0 +1,67 @@
+#include "main/core/toolwindow.h"
+
+#include "main/core/toolwindowplace.h"
+#include "main/foundation/events.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/uistate/uictl.h"
+
+QList<ToolWindow *> &ToolWindow::all()
+{
+    static QList<ToolWindow *> windows;
+    return windows;
+}
+
+ToolWindow::ToolWindow(const Setup &setup) : FieldDialog(MainWindow::instance()), m_mode(setup.mode)
+{
+    setObjectName(QString::fromLatin1(setup.name));
+    setWindowTitle(setup.title);
+    setAttribute(Qt::WA_DeleteOnClose);
+    if (setup.type != QME_UNDO_NONE)
+        m_record.emplace(setup.type, setup.step, setup.step + u':' + objectName());
+    all().append(this);
+    connect(&events(), &ProgramEvents::closeToolWindows, this, &QDialog::reject);
+}
+
+ToolWindow::~ToolWindow() { all().removeOne(this); }
+
+void ToolWindow::comeForward()
+{
+    if (!std::exchange(m_placed, true)) {
+        if (m_mode)
+            RX_UICTL::ChangeMode(*m_mode);
+        if (!testAttribute(Qt::WA_Resized))
+            adjustSize();
+        place();
+    }
+    show();
+    raise();
+    activateWindow();
+}
+
+void ToolWindow::place() { restorePlace(*this, *parentWidget()); }
+
+bool ToolWindow::mayAccept() { return checkNumbers(this); }
+
+void ToolWindow::closed(bool)
+{
+    if (m_mode && g_MainMode == *m_mode)
+        RX_UICTL::ChangeMode(m_formerMode);
+}
+
+void ToolWindow::done(int result)
+{
+    const bool accepted = result == Accepted;
+    if (!all().contains(this) || (accepted && !mayAccept()))
+        return;
+    all().removeOne(this);
+    events().disconnect(this);
+    for (NumberEdit *field : findChildren<NumberEdit *>())
+        field->blockSignals(true); // one that loses the focus now must not write behind the end of the step
+    keepPlace(*this, *parentWidget());
+    closing(accepted);
+    if (m_record && accepted)
+        m_record->keep();
+    m_record.reset();
+    QDialog::done(result);
+    closed(accepted);
+}

@@ -1,0 +1,36 @@
+#include "main/core/toolwindowplace.h"
+
+#include "platform/settings.h"
+
+#include <QScreen>
+#include <QWidget>
+
+using namespace Qt::StringLiterals;
+
+QPoint placeOnScreen(QSize size, const QRect &mainWindow, QPoint offset, const QRect &screen)
+{
+    const QPoint place = mainWindow.bottomRight() + offset - QRect({}, size).bottomRight();
+    // The upper left corner counts more: a window that is too large can still be moved by its title.
+    return {qMax(screen.left(), qMin(place.x(), screen.right() + 1 - size.width())),
+            qMax(screen.top(), qMin(place.y(), screen.bottom() + 1 - size.height()))};
+}
+
+void restorePlace(QWidget &toolWindow, const QWidget &mainWindow)
+{
+    const RegKey key = Qmi_RegOpenKey(u"Environment"_s);
+    QPoint offset;
+    Qmi_RegGetValueLong(key, toolWindow.objectName() + u'X', offset.rx());
+    Qmi_RegGetValueLong(key, toolWindow.objectName() + u'Y', offset.ry());
+    toolWindow.move(
+        placeOnScreen(toolWindow.size(), mainWindow.frameGeometry(), offset, mainWindow.screen()->availableGeometry()));
+}
+
+void keepPlace(const QWidget &toolWindow, const QWidget &mainWindow)
+{
+    const RegKey key = Qmi_RegOpenKey(u"Environment"_s);
+    // Not by its frame, whose size is unknown when it is placed: the window would wander by the height of its title.
+    const QPoint offset =
+        QRect(toolWindow.pos(), toolWindow.size()).bottomRight() - mainWindow.frameGeometry().bottomRight();
+    Qmi_RegSetValueLong(key, toolWindow.objectName() + u'X', offset.x());
+    Qmi_RegSetValueLong(key, toolWindow.objectName() + u'Y', offset.y());
+}

@@ -1,0 +1,18 @@
+#pragma once
+// Views count in the coordinates of the current level, but a file always opens at the top one.
+
+#include "main/core/camera.h"
+
+/// While it lives, the engine shows the whole design as the user last saw it, whatever level is being edited: for the
+/// picture and the views that go into a file.
+class WholeDesignShown
+{
+public:
+    WholeDesignShown();
+    ~WholeDesignShown();
+    WholeDesignShown(const WholeDesignShown &) = delete;
+    WholeDesignShown &operator=(const WholeDesignShown &) = delete;
+
+private:
+    const PaneViews m_ofLevel = PaneViews::now();
+};
