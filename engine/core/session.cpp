@@ -108,7 +108,7 @@ int Qmi_SetTempWork(const QString &name)
     return 0;
 }
 
-QString workFile(const QString &name)
+QString engine::workFile(const QString &name)
 {
     SessionState &session = state().session;
     const QString folder =
@@ -134,7 +134,7 @@ void Qmi_SetMessageHandler(std::function<void(const QString &)> handler)
     state().session.messageHandler = std::move(handler);
 }
 
-void showMessage(const QString &text)
+void engine::showMessage(const QString &text)
 {
     const SessionState &session = state().session;
     qInfo().noquote() << text;
@@ -194,7 +194,7 @@ int Qmi_ClearSearchPath(int list)
     return 0;
 }
 
-QString findSceneFile(const QString &stored, const QString &documentFolder)
+QString engine::findSceneFile(const QString &stored, const QString &documentFolder)
 {
     if (stored.isEmpty())
         return {};
