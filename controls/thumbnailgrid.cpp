@@ -142,6 +142,8 @@ private:
         if (request.generation != m_generation)
             return;
         m_loading.remove(request.row);
+        if (const QString caption = picture.text(CaptionKey); !caption.isEmpty())
+            m_items[request.row].caption = caption;
         auto *pixmap = new QPixmap(QPixmap::fromImage(picture));
         pixmap->setDevicePixelRatio(request.ratio);
         m_cache.insert(request.row, pixmap, 1 + picture.sizeInBytes() / 1024);

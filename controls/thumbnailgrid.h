@@ -19,6 +19,9 @@ public:
     /// Called on several threads at a time.
     using Loader = std::function<QImage(const QString &path, const QSize &size)>;
 
+    /// A text of the loaded picture under this key takes the place of the item's caption.
+    static inline const QString CaptionKey = QStringLiteral("ThumbnailCaption");
+
     explicit ThumbnailGrid(QWidget *parent = nullptr);
     ~ThumbnailGrid() override;
 

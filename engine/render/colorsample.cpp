@@ -1,5 +1,7 @@
 // A ball in one colour, always under the same light.
 
+#include "engine/colorsample.h"
+
 #include "engine/core/state.h"
 #include "engine/render/surfacelooks.h"
 #include "engine/render/tones.h"
@@ -30,11 +32,15 @@ glm::vec3 ballAt(const Material &material, const glm::vec3 &normal, const glm::v
 
 QImage Qmi_DrawColorSample(const ColorRecord &color, const QSize &size, const QColor &background)
 {
+    return drawColorSample(color, size, background, Qmi_GetCheckerMode());
+}
+
+QImage drawColorSample(const ColorRecord &color, const QSize &size, const QColor &background, bool checker)
+{
     QImage image(size, QImage::Format_RGB32);
     const Material material = materialOf(color);
     const int side = std::min(image.width(), image.height()), square = std::max(side / 8, 1);
     const float radius = 0.44f * float(side);
-    const bool checker = Qmi_GetCheckerMode();
     for (int y = 0; y < image.height(); ++y) {
         auto *row = reinterpret_cast<QRgb *>(image.scanLine(y));
         for (int x = 0; x < image.width(); ++x) {

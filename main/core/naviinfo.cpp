@@ -11,12 +11,13 @@ using namespace Qt::StringLiterals;
 
 NaviInfoClass g_NaviInfoClass;
 
-static const AreaCommands commands([](Actions &, MainWindow &window) {
+void connectNaviInfo(MainWindow &window)
+{
     g_NaviInfoClass = {};
     g_NaviInfoClass.LoadSettings();
     g_NaviInfoClass.SetNaviType(window.screen()->virtualSize().height());
     QObject::connect(&events(), &ProgramEvents::settingsChanged, &window, [] { g_NaviInfoClass.LoadSettings(); });
-});
+}
 
 NaviInfoClass::NaviViewKind NaviInfoClass::kindOf(const QString &code)
 {

@@ -45,3 +45,6 @@ private:
 };
 
 extern NaviInfoClass g_NaviInfoClass;
+
+// For the main window
+void connectNaviInfo(class MainWindow &window);

@@ -36,7 +36,8 @@ void resetAll(MainWindow &window)
     Actions &actions = window.actions();
     SplitAMenu_CB(0);
     window.panes().centerLines();
-    window.showPanel(PanelPlace::Navigation, true);
+    if (!g_NaviShown)
+        actions.run("NaviPaletteMenu");
     actions.run("PartsDispModeSelect(0)");
     for (const char *name : {"ShadingModeMenu", "GridModeMenu"})
         if (!actions[name]->isChecked())

@@ -3,6 +3,7 @@
 #include "controls/pictures.h"
 #include "controls/tabstrip.h"
 #include "main/core/commandform.h"
+#include "main/core/naviinfo.h"
 #include "main/foundation/product.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/panearea.h"
@@ -45,6 +46,7 @@ MainWindow::MainWindow()
     m_actions = std::make_unique<Actions>(*menuBar(), *this);
     addFrames();
     // These come first, so that the areas find layers and menus up to date when they hear of a change.
+    connectNaviInfo(*this);
     connectLayers(*this);
     connectLayouts(*this);
     connectUiState(*this);
@@ -105,8 +107,8 @@ void MainWindow::showWarningSoon()
     });
 }
 
-//  navigation | floor tabs | shapes
-//             | panes      |
+//  navigation | its switch | floor tabs | shapes
+//             | panes                   |
 //  ----------------------------------
 //  palette
 void MainWindow::addFrames()
@@ -125,34 +127,19 @@ void MainWindow::addFrames()
     m_panes = new PaneArea(*m_actions, centre);
     m_modelingToolBar = makeToolbar(ToolbarId::Modeling, *m_actions, centre);
     m_modelingToolBar->setOrientation(Qt::Vertical);
-    m_grid->addWidget(m_floorTab, 0, 1);
-    m_grid->addWidget(outlined(m_panes), 1, 1);
-    m_grid->addWidget(m_modelingToolBar, 0, 2, 2, 1);
-    m_grid->setColumnStretch(1, 1);
+    m_grid->addWidget(m_floorTab, 0, 2);
+    m_grid->addWidget(outlined(m_panes), 1, 1, 1, 2);
+    m_grid->addWidget(m_modelingToolBar, 0, 3, 2, 1);
+    m_grid->setColumnStretch(2, 1);
     m_grid->setRowStretch(1, 1);
 }
 
 void MainWindow::setPanel(PanelPlace place, QWidget *content)
 {
-    delete m_panels.value(place);
-    m_panels.insert(place, content);
     if (place == PanelPlace::Navigation)
         m_grid->addWidget(content, 0, 0, 2, 1);
+    else if (place == PanelPlace::NavigationSwitch)
+        m_grid->addWidget(content, 0, 1);
     else
-        m_grid->addWidget(content, 2, 0, 1, 3);
-    const char *entry = place == PanelPlace::Navigation ? "NaviPaletteMenu" : "PaletteShowMenu";
-    m_actions->onCheck(entry, [this, place](bool shown) { showPanel(place, shown); });
-    showPanel(place, true);
-}
-
-void MainWindow::showPanel(PanelPlace place, bool shown)
-{
-    QWidget *content = m_panels.value(place);
-    if (!content)
-        return;
-    content->setVisible(shown);
-    if (place == PanelPlace::Navigation)
-        g_NaviShown = shown;
-    m_actions->check(place == PanelPlace::Navigation ? "NaviPaletteMenu" : "PaletteShowMenu", shown);
-    RX_UICTL::UpdateMenus();
+        m_grid->addWidget(content, 2, 0, 1, 4);
 }

@@ -14,7 +14,7 @@ class QGridLayout;
 class Tab3DKV3;
 
 /// Frames around the panes that other areas fill.
-enum class PanelPlace { Navigation, Palette };
+enum class PanelPlace { Navigation, NavigationSwitch, Palette };
 
 class MainWindow : public QMainWindow
 {
@@ -32,9 +32,8 @@ public:
     Tab3DKV3 &floorTab() { return *m_floorTab; }
     MainStatusBar &status() { return *m_status; }
 
-    /// Puts the widget of an area into a frame beside the panes; its menu entry then shows and hides it.
+    /// Puts the widget of an area into a frame beside the panes. While it is hidden, the panes take the room.
     void setPanel(PanelPlace place, QWidget *content);
-    void showPanel(PanelPlace place, bool shown);
 
     /// A warning that waits while the window is hidden or busy painting. Of several, the first one is shown.
     void DelayDispMessage(const QString &text);
@@ -68,7 +67,6 @@ private:
     Tab3DKV3 *m_floorTab = nullptr;
     MainStatusBar *m_status = nullptr;
     QGridLayout *m_grid = nullptr;
-    QHash<PanelPlace, QWidget *> m_panels;
     QString m_warning;
     bool m_appeared = false, m_ended = false;
 };

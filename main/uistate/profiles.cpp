@@ -3,6 +3,7 @@
 #include "engine/motion.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/currentstep.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -192,6 +193,11 @@ void applyModeProfile(MainWindow &window)
     profile.tools();
     for (const int item : {ViewListItem, ViewSpinItem})
         window.mainToolBar().ItemAction(item)->setEnabled(profile.viewList());
-    // Another layer would take the selection away from under a dialog.
-    window.floorTab().setEnabled(!profile.dialog && !profile.path && !inMode(ModeRendering));
+    window.floorTab().setEnabled(!RX_UICTL::isFrozenByMode() && !naviStepEffects().floorsLocked);
+}
+
+bool RX_UICTL::isFrozenByMode()
+{
+    const Profile profile{MainWindow::instance()->actions()};
+    return profile.dialog || profile.path || inMode(ModeRendering);
 }

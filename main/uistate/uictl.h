@@ -16,6 +16,8 @@ void ChangeMode(MainMode mode);
 /// The same for the present mode, without telling the areas.
 void UpdateMenus();
 void UpdateUndoMenus();
+/// Whether the mode allows no other layer, step of work or kind of palette: a dialog would lose its selection.
+bool isFrozenByMode();
 /// While the program only walks through a house, the menus that edit it are gone.
 void ShowEditingMenus(bool shown);
 

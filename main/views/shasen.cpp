@@ -69,6 +69,12 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 } // namespace
 
+void SetShasenCheckMode(bool on)
+{
+    if (on != (shown != nullptr))
+        showPlanes(MainWindow::instance()->actions(), on);
+}
+
 int RX_MAIN::FindChildByWorkId(int parent)
 {
     return findChild(parent, [](int child) {

@@ -23,6 +23,9 @@ private:
     int m_part = -1;
 };
 
+/// Shows the planes, or tells why there are none; or takes them away.
+void SetShasenCheckMode(bool on);
+
 namespace RX_MAIN
 {
 /// The building that the floor-plan program has made, among the part's children; -1 none.

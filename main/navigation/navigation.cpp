@@ -1,0 +1,257 @@
+#include "main/navigation/navigation.h"
+
+#include "main/core/naviinfo.h"
+#include "main/core/placement.h"
+#include "main/foundation/events.h"
+#include "main/mainwindow/layouts.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/navigation/navipanel.h"
+#include "main/navigation/steps.h"
+#include "main/palette/dropsettings.h"
+#include "main/palette/palettebrowser.h"
+#include "main/uistate/layers.h"
+#include "main/uistate/uictl.h"
+#include "main/views/displaymodes.h"
+#include "main/views/shasen.h"
+#include "main/views/viewlist.h"
+
+#include <QScopedValueRollback>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+
+using StepView = NaviStep::View;
+
+NaviPanel *panel = nullptr;
+bool selecting = false;        // the palette changes because of a step
+QString m_FloorNaviTabCaption; // the tab that was last used for placing on the floor
+
+Actions &commandsOfWindow() { return MainWindow::instance()->actions(); }
+bool hasHouse() { return RX_MAIN::FindChildByWorkId(0) >= 0; }
+bool isLibraryKind(PaletteKind kind) { return kind >= PaletteKind::Color && kind <= PaletteKind::Parts; }
+
+void showState()
+{
+    for (const NaviGroup &group : naviGroups())
+        for (const NaviStep &step : group.steps)
+            if (step.entry)
+                commandsOfWindow().enable(step.entry, canSelect(step));
+    commandsOfWindow().check("NaviPaletteMenu", g_NaviShown);
+    panel->showState();
+}
+
+void makeCurrent(const NaviStep *step)
+{
+    if (Mai_GetCurrentNavi() == u"DIAG_SLSH")
+        SetShasenCheckMode(false);
+    dropSettings().SetPalTexAllParam();
+    g_NaviInfoClass.SetCurrentNavi(step ? step->code : QString());
+    if (step) {
+        // Without a house one drop would cover a whole drawn part, and the tabs are the user's own levels.
+        const bool range = step->drop == NaviStep::Drop::Range && hasHouse();
+        setNaviStepEffects({step->place, range, step->drop == NaviStep::Drop::Preview,
+                            step->floors == NaviStep::Floors::AllLocked && hasHouse()});
+        if (range)
+            dropSettings().GetPalTexAllParam();
+    }
+    emit dropSettings().changed();
+    RX_UICTL::UpdateMenus();
+    showState();
+}
+
+void selectTab(const NaviStep &step)
+{
+    PaletteBrowser &browser = paletteBrowser();
+    if (step.code == u"PRTS_FLOR" && !m_FloorNaviTabCaption.isEmpty()) {
+        if (const int tab = browser.model().palette(step.kind).find(m_FloorNaviTabCaption); tab >= 0)
+            return browser.Pal_SelectTab(tab);
+    }
+    if (step.code == u"EXTR_EXTR")
+        browser.selectTabByFolder(u"*/Exterior/*"_s);
+    for (const QString &pattern : step.tabs)
+        if (browser.Pal_SelectTabFromCaption(pattern) >= 0)
+            break;
+    if (step.code == u"EXTR_GRDN")
+        browser.Mai_ScrollPaletteWithKeyWord(u"*Exterior*"_s, u"*鉢植え*"_s);
+}
+
+void openPalette(const NaviStep &step)
+{
+    // Colours serve wherever textures do.
+    if (step.kind == PaletteKind::Texture && paletteType() == PaletteKind::Color)
+        return;
+    const QScopedValueRollback because(selecting, true);
+    Pal_SelectPalette(step.kind);
+    selectTab(step);
+}
+
+void selectFloors(NaviStep::Floors floors)
+{
+    using enum NaviStep::Floors;
+    if (floors != Keep && hasHouse())
+        RX_UICTL::HighlightFloorGroup(floors == Storey ? u"*階　"_s
+                                      : floors == Site ? u"　敷地　"_s
+                                                       : u"　全体　"_s,
+                                      true);
+}
+
+void showHouse(const NaviStep &step)
+{
+    if (step.kind == PaletteKind::Walk)
+        return WallDispModeSelect_CB(0);
+    if (step.view == StepView::Keep)
+        return;
+    const bool inside = step.view == StepView::Inside || step.view == StepView::Ceiling;
+    PartsDispModeSelect_CB(step.view == StepView::Inside ? 2 : step.view == StepView::Ceiling ? 1 : 0);
+    WallDispModeSelect_CB(inside ? 1 : 0);
+}
+
+/// The rooms of a drawn house may lie under a roof that cannot be taken off, so there the camera stays with the user.
+void moveCamera(const NaviStep &step)
+{
+    if (step.view == StepView::Keep || !g_NaviInfoClass.CheckIfViewChange(NaviInfoClass::Viewpoint))
+        return;
+    if (!hasHouse() && !(step.code == u"CHCK_EXTR" && RX_MAIN::PartsHasShapes(EditSelection.CurrentParts)))
+        return;
+    changeView(QME_UNDO_VIEW_PERS, [&step] {
+        Mai_FixedViewChange(step.view == StepView::Outside ? LevelDiagonal : DiagonalLeft);
+        if (step.view == StepView::Outside || step.view == StepView::High)
+            Qmi_ViewWholePerspective(1, 0.7);
+    });
+    g_NaviInfoClass.NaviViewChanged = false;
+}
+
+void endWhatRuns()
+{
+    if (g_WalkRecording)
+        commandsOfWindow().run("StopRegister");
+    emit events().cancelViewInputModes();
+    PRT_ALOC::EndAllocation();
+}
+
+void followPalette(PaletteKind former)
+{
+    const PaletteKind kind = paletteType();
+    if (selecting || kind == former || (isLibraryKind(kind) && isLibraryKind(former)))
+        return;
+    if (kind == PaletteKind::Walk)
+        Mai_SelectWalkNavi();
+    else
+        ResetNaviSelection();
+}
+
+void setUnfolded(bool unfolded)
+{
+    using enum PaletteKind;
+    g_NaviShown = unfolded;
+    const PaletteKind kind = paletteType();
+    if (!unfolded && (kind == ExteriorCheck || kind == InteriorCheck || kind == LightPack || kind == SlantCheck))
+        Pal_SelectPalette(Parts);
+    else if (!unfolded && (kind == ExteriorPack || kind == InteriorPack))
+        returnToLibraryPalette();
+    emit dropSettings().changed();
+    RX_UICTL::UpdateMenus();
+    showState();
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    g_NaviShown = true;
+    m_FloorNaviTabCaption.clear();
+    panel = new NaviPanel(window);
+    actions.onCheck("NaviPaletteMenu", setUnfolded);
+    for (const NaviGroup &group : naviGroups())
+        for (const NaviStep &step : group.steps) {
+            if (step.entry)
+                actions.on(step.entry, [&step] { Mai_SelectNavi(step.code); });
+            if (step.command)
+                QObject::connect(actions[step.command], &QAction::enabledChanged, panel, &NaviPanel::showState);
+        }
+    for (const char *entry : {"DiruvaMenu", "WalkThroughMenu"})
+        QObject::connect(actions[entry], &QAction::enabledChanged, panel, &NaviPanel::showState);
+
+    QObject::connect(&paletteEvents(), &PaletteEvents::kindShown, panel, followPalette);
+    QObject::connect(&paletteBrowser(), &PaletteBrowser::tabChosen, panel, [] {
+        if (Mai_GetCurrentNavi() == u"PRTS_FLOR" && paletteType() == PaletteKind::Parts)
+            m_FloorNaviTabCaption = paletteBrowser().currentTab()->caption;
+    });
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, panel, ResetNaviSelection);
+    QObject::connect(&events(), &ProgramEvents::sceneChanged, panel, showState);
+    QObject::connect(&events(), &ProgramEvents::modeChanged, panel, showState);
+});
+
+} // namespace
+
+QString whatIsLacking(const NaviStep &step)
+{
+    if (step.needs == NaviStep::Needs::HouseAndProgram && !g_AskForRoom)
+        return u"間取り編集プログラムが必要です。"_s;
+    if (step.needs != NaviStep::Needs::Nothing && !hasHouse())
+        return u"間取りから作成した建物が必要です。"_s;
+    return {};
+}
+
+bool canSelect(const NaviStep &step)
+{
+    if (RX_UICTL::isFrozenByMode() || !whatIsLacking(step).isEmpty())
+        return false;
+    if (step.command && !commandsOfWindow()[step.command]->isEnabled())
+        return false;
+    if (g_PartsLevelViewOpen && step.code.endsWith(u"_ALLC"))
+        return false;
+    if (step.kind == PaletteKind::Walk && !commandsOfWindow()["WalkThroughMenu"]->isEnabled())
+        return false;
+    return step.kind == PaletteKind::None || hasPalette(step.kind);
+}
+
+void Mai_SelectNavi(const QString &code)
+{
+    const NaviStep *step = findStep(code);
+    if (!step || !canSelect(*step))
+        return;
+    if (step->kind == PaletteKind::None)
+        return commandsOfWindow().run(step->command);
+
+    endWhatRuns();
+    makeCurrent(step);
+    openPalette(*step);
+    selectFloors(step->floors);
+    if (step->mode != ModeWalkThrough && step->mode != g_MainMode) // walking is begun by its page
+        RX_UICTL::ChangeMode(step->mode);
+    const SplitLayoutId layout = step->panes == NaviStep::Panes::One ? LayoutPerspective : LayoutTwo;
+    if (layout != g_SplitMode && g_NaviInfoClass.CheckIfViewChange(NaviInfoClass::Layout))
+        SplitMenu_Click(layout);
+    showHouse(*step);
+    moveCamera(*step);
+
+    if (step->kind == PaletteKind::SlantCheck)
+        SetShasenCheckMode(true);
+    if (step->command) {
+        commandsOfWindow().run(step->command);
+        if (paletteType() == PaletteKind::Walk)
+            Mai_SelectWalkNavi();
+    }
+}
+
+void ResetNaviSelection() { makeCurrent(nullptr); }
+
+void Mai_SelectWalkNavi() { makeCurrent(findStep(u"WALK_WALK"_s)); }
+
+void OuterNaviSelect()
+{
+    Mai_SelectNavi(u"CHCK_EXTR"_s);
+    commandsOfWindow().run("PerspectiveViewChange(8)");
+}
+
+bool Mai_ShowNavi(bool reset)
+{
+    setUnfolded(true);
+    if (reset && hasFloorPlan()) {
+        Mai_DispSelectLevel(0);
+        showRoomsWhole();
+    }
+    return hasFloorPlan();
+}
+
+void RX_MAIN::ToggleNaviPanel() { setUnfolded(!g_NaviShown); }

@@ -1,0 +1,230 @@
+#include "main/palette/boxcontrols.h"
+
+#include "controls/combo.h"
+#include "controls/picturebutton.h"
+#include "controls/slider.h"
+#include "main/core/currentstep.h"
+#include "main/core/placement.h"
+#include "main/foundation/events.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/palette/dropsettings.h"
+#include "main/palette/folderdialog.h"
+#include "main/palette/palettebrowser.h"
+#include "main/palette/palettepanel.h"
+#include "main/uistate/uictl.h"
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QLabel>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+
+PictureButton *addButton(PaletteKind kind, const char *name, const QString &picture, const QString &text)
+{
+    auto *button = new PictureButton(picture, text);
+    button->setObjectName(QLatin1String(name));
+    palettePanel().addButton(kind, button);
+    return button;
+}
+
+/// Calls `update` whenever the answer to what can be done with the selection may be another.
+void followSelection(QObject *owner, const std::function<void()> &update)
+{
+    QObject::connect(&paletteBrowser(), &PaletteBrowser::selectionChanged, owner, update);
+    QObject::connect(&events(), &ProgramEvents::modeChanged, owner, update);
+}
+
+void afterDialog()
+{
+    PRT_ALOC::EndAllocation();
+    RX_MAIN::RedrawAllPanes();
+}
+
+bool canRun(ColorCommand command)
+{
+    const PaletteBrowser &browser = paletteBrowser();
+    if (!g_ColorPaletteCommand || !browser.currentTab() || RX_UICTL::isFrozenByMode())
+        return false;
+    const bool inUse = browser.currentTabIs(TabSource::InUse);
+    if (command == ColorCommand::Add)
+        return !inUse;
+    return browser.selectedFile() && (inUse ? command == ColorCommand::Edit : g_MainMode != ModeWalkThrough);
+}
+
+void run(ColorCommand command)
+{
+    PaletteBrowser &browser = paletteBrowser();
+    if (command == ColorCommand::Add) {
+        g_ColorPaletteCommand(command, browser.currentTab()->item().folders.value(0), nullptr);
+    } else {
+        const PaletteFileInfo file = *browser.selectedFile(); // the row may be listed again meanwhile
+        g_ColorPaletteCommand(command, file.path.section(u'/', 0, -2), &file);
+    }
+    if (command == ColorCommand::Delete)
+        browser.deselect();
+    browser.relist();
+    RX_UICTL::ChangeMode(g_MainMode);
+    afterDialog();
+}
+
+void addColorButtons(Actions &actions)
+{
+    const std::tuple<ColorCommand, const char *, QString, QString> buttons[] = {
+        {ColorCommand::Add, "CmdColMak(0)", u"edit/add"_s, u"色を追加"_s},
+        {ColorCommand::Edit, "CmdColMak(1)", u"edit/rename"_s, u"色を編集"_s},
+        {ColorCommand::Delete, "CmdColMak(2)", u"edit/delete"_s, u"色を削除"_s},
+    };
+    for (const auto &[command, name, picture, text] : buttons) {
+        PictureButton *button = addButton(PaletteKind::Color, name, picture, text);
+        QObject::connect(button, &PictureButton::Click, button, [command = command] { run(command); });
+        followSelection(button, [button, command = command] { button->setEnabled(canRun(command)); });
+    }
+    followSelection(&actions, [&actions] {
+        actions.enable("MakeColorFileMenu",
+                       paletteType() == PaletteKind::Color && paletteBrowser().currentTabIs(TabSource::InUse));
+    });
+}
+
+void editTextureSettings(QWidget *parent)
+{
+    DropSettings &now = dropSettings();
+    const auto choices = [&now] {
+        return std::tie(now.Pal_SizeIndex, now.Pal_ObjectIndex, now.Pal_MethodIndex, now.Pal_DirectionIndex);
+    };
+    const std::tuple<int, int, int, int> before = choices();
+    if (!g_EditTextureSettings(parent))
+        choices() = before;
+    emit now.changed();
+    afterDialog();
+}
+
+void addTextureButtons(MainWindow &window)
+{
+    PictureButton *settings =
+        addButton(PaletteKind::Texture, "CmdPathSet(0)", u"edit/settings"_s, u"テクスチャの貼り方"_s);
+    QObject::connect(settings, &PictureButton::Click, settings, [&window] { editTextureSettings(&window); });
+    followSelection(settings,
+                    [settings] { settings->setEnabled(g_EditTextureSettings && !RX_UICTL::isFrozenByMode()); });
+
+    // The settings dialog has the same lists.
+    PictureButton *folders = addButton(PaletteKind::Texture, "CmdPathSet(1)", u"file/folder"_s, u"パレット設定"_s);
+    folders->hide();
+    QObject::connect(folders, &PictureButton::Click, folders, [&window] {
+        if (Pal_FileForm::SetPaletteDir(&window, PaletteKind::Texture))
+            emit events().settingsChanged();
+        afterDialog();
+    });
+}
+
+void addPropertyChecks()
+{
+    QCheckBox *former = nullptr;
+    for (const PaletteKind kind : {PaletteKind::Texture, PaletteKind::Parts}) {
+        auto *check = new QCheckBox(u"詳細表示"_s);
+        check->setObjectName(u"PalTexCheck(%1)"_s.arg(int(kind) - 1));
+        check->setToolTip(u"選んだものの品名や価格を表示します"_s);
+        check->setChecked(GetDetailPropShowMode());
+        palettePanel().addCheck(kind, check);
+        QObject::connect(check, &QCheckBox::clicked, check,
+                         [](bool on) { setSetting("PropView", "PropView", int(on)); });
+        if (former) {
+            QObject::connect(former, &QCheckBox::clicked, check, &QCheckBox::setChecked);
+            QObject::connect(check, &QCheckBox::clicked, former, &QCheckBox::setChecked);
+        }
+        former = check;
+    }
+}
+
+class LinePage : public PalettePage
+{
+protected:
+    explicit LinePage(const QString &caption) : m_line(new QHBoxLayout(this))
+    {
+        m_line->setContentsMargins({});
+        m_line->setSpacing(6);
+        m_line->addWidget(new QLabel(caption));
+    }
+    QHBoxLayout *m_line;
+};
+
+class ColorTarget : public LinePage
+{
+public:
+    explicit ColorTarget(MainWindow &) : LinePage(u"対象"_s)
+    {
+        auto *combo = new CMB3DKV3;
+        combo->setObjectName(u"CmbColObject"_s);
+        combo->setAccessibleName(u"色を付ける対象"_s);
+        combo->addItems({u"全体"_s, u"要素"_s, u"形状"_s});
+        combo->setCurrentIndex(dropSettings().colorTarget);
+        m_line->addWidget(combo, 1);
+        connect(combo, &CMB3DKV3::Change, this, [](int target) {
+            dropSettings().colorTarget = target;
+            emit dropSettings().changed();
+        });
+    }
+};
+
+class TileSize : public LinePage
+{
+public:
+    explicit TileSize(MainWindow &) : LinePage(u"大きさ"_s), m_slider(new SliderControl)
+    {
+        m_slider->setObjectName(u"TexSliderImage"_s);
+        m_slider->setAccessibleName(u"テクスチャの大きさ"_s);
+        m_slider->setRange(0, DropSettings::ManualSize - 1);
+        m_slider->setPageStep(1);
+        m_slider->setValueTexts(u"0.5倍 0.75倍 自動 1.25倍 1.5倍 2倍 3倍 4倍 5倍"_s.split(u' '));
+        m_line->addWidget(m_slider, 1);
+        connect(m_slider, &SliderControl::Scroll, this, [this] {
+            const int level = dropSettings().Pal_SizeIndex = m_slider->value();
+            emit dropSettings().changed();
+            emit dropSettings().tileLevelChosen(level);
+        });
+        connect(&dropSettings(), &DropSettings::changed, this, &TileSize::enter);
+    }
+
+    void enter() override
+    {
+        const int size = dropSettings().Pal_SizeIndex;
+        setEnabled(size != DropSettings::ManualSize);
+        if (isEnabled())
+            m_slider->setValue(size);
+    }
+
+private:
+    SliderControl *m_slider;
+};
+
+void addElementCheck()
+{
+    auto *check = new QCheckBox(u"要素ごと"_s);
+    check->setObjectName(u"PalTexCheck(0)"_s);
+    check->setToolTip(u"壁や屋根の全体ではなく、一つずつに貼ります"_s);
+    check->setEnabled(false);
+    palettePanel().addCheck(PaletteKind::Texture, check);
+    QObject::connect(check, &QCheckBox::clicked, check, [](bool on) {
+        dropSettings().perElement = on;
+        emit dropSettings().changed();
+    });
+    QObject::connect(&dropSettings(), &DropSettings::changed, check,
+                     [check] { check->setEnabled(naviStepEffects().range); });
+}
+
+const AreaPalettePage colorTarget(PaletteKind::Color, makePage<ColorTarget>);
+const AreaPalettePage tileSize(PaletteKind::Texture, makePage<TileSize>);
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    addColorButtons(actions);
+    addTextureButtons(window);
+    addElementCheck();
+    addPropertyChecks();
+});
+
+} // namespace
+
+bool GetDetailPropShowMode() { return settingNumber("PropView", "PropView", 1) == 1; }

@@ -1,0 +1,211 @@
+#include "main/palette/palettemodel.h"
+
+#include "engine/materials.h"
+#include "main/palette/listfiles.h"
+#include "platform/files.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+
+using Special = SpecialFolderType;
+
+/// The sub-folders of all parents by their exact names, in the order of these.
+std::map<QString, QStringList> mergedSubFolders(const QStringList &parents)
+{
+    std::map<QString, QStringList> merged;
+    for (const QString &parent : parents)
+        for (const QString &folder : ObjForm::subFolders(parent))
+            merged[folder.section(u'/', -1)] << folder;
+    return merged;
+}
+
+PaletteTabRecord makeTab(const QString &caption, TabSource source, const QStringList &folders, bool inCatalogue = false)
+{
+    PaletteTabRecord tab{caption, {}, source, inCatalogue, {{u"すべて"_s, folders}}};
+    for (const auto &[name, merged] : mergedSubFolders(folders))
+        tab.items.push_back({ObjForm::GetTabName(name), merged});
+    return tab;
+}
+
+QStringList partsCategories()
+{
+    QStringList folders = ObjForm::subFolders(libraryRoot(PaletteKind::Parts));
+    folders.removeIf(Pal_IsExcludedPartsFolder);
+    return folders;
+}
+
+QStringList inEveryCategory(const QString &name)
+{
+    QStringList folders;
+    for (const QString &category : partsCategories())
+        if (const QString folder = findFile(category + u'/' + name); !folder.isEmpty())
+            folders << folder;
+    return folders;
+}
+
+std::vector<PaletteTabRecord> specialTabs(PaletteKind kind)
+{
+    std::vector<PaletteTabRecord> tabs;
+    const bool parts = kind == PaletteKind::Parts;
+    if (!parts && kind != PaletteKind::Color && kind != PaletteKind::Texture)
+        return tabs;
+    const auto addResults = [&](const QString &caption, TabSource source, Special type) {
+        if (const QString file = GetSpecialFolder(kind, type); QFileInfo::exists(file)) {
+            tabs.push_back(makeTab(caption, source, {file}));
+            tabs.back().hint = Pal_ReadSearchHeader(file);
+        }
+    };
+    addResults(u"検索結果"_s, TabSource::SearchResults, Special::SearchResults);
+    addResults(u"ｲﾝﾀｰﾈｯﾄ検索"_s, TabSource::InternetResults, Special::InternetResults);
+    tabs.push_back(makeTab(
+        u"お気に入り"_s, TabSource::Favourites,
+        parts ? inEveryCategory(u"99MYPRTS"_s) : QStringList{GetSpecialFolder(kind, Special::Favourites)}, true));
+    if (!parts)
+        tabs.push_back(makeTab(u"使用中"_s, TabSource::InUse, {}));
+    if (const QString history = GetSpecialFolder(kind, Special::History); !history.isEmpty())
+        tabs.push_back(makeTab(u"履歴"_s, TabSource::History, {history}));
+    if (!GetSpecialFolder(kind, Special::Styles).isEmpty())
+        tabs.push_back(makeTab(u"ｽﾀｲﾙ別"_s, TabSource::Styles, inEveryCategory(u"98STYLE"_s), true));
+    return tabs;
+}
+
+void keepPlaces(const PaletteTabRecord &former, PaletteTabRecord &tab)
+{
+    for (int i = 0; i < int(tab.items.size()); ++i) {
+        PalettePopupItemRecord &item = tab.items[i];
+        const auto old = std::ranges::find(former.items, item.caption, &PalettePopupItemRecord::caption);
+        if (old == former.items.end())
+            continue;
+        item.FilePt = old->FilePt;
+        item.SelFile = old->SelFile;
+        if (old - former.items.begin() == former.PopupItemPos)
+            tab.PopupItemPos = i;
+    }
+}
+
+PaletteFiles filesOf(const QStringList &paths)
+{
+    PaletteFiles files;
+    files.reserve(paths.size());
+    for (const QString &path : paths)
+        files.push_back({path, {}});
+    return files;
+}
+
+/// The first colour is the one that new shapes get, so it is always there.
+PaletteFiles colorsInUse()
+{
+    PaletteFiles colors;
+    QString name;
+    for (int color = Qmi_GetTopColorIndex(name); color >= 0; color = Qmi_GetNextColorIndex(color, name))
+        if (colors.empty() || Qmi_GetColorUsed(color))
+            colors.push_back({{}, name, color});
+    return colors;
+}
+
+PaletteFiles texturesInUse()
+{
+    QStringList paths;
+    for (int texture = 0, count = Qmi_GetMaxTextureNum(); texture < count; ++texture)
+        if (QString path; Qmi_GetTextureUsed(texture) && Qmi_GetTextureFilename(texture, path) >= 0 &&
+                          !paths.contains(path) && QFileInfo::exists(path))
+            paths << path;
+    PaletteFiles files = filesOf(paths);
+    // A picture that came inside a design has its digest behind its name.
+    static const QRegularExpression digest(u"_[0-9a-f]{32}$"_s);
+    for (PaletteFileInfo &file : files)
+        file.caption = QFileInfo(file.path).completeBaseName().remove(digest);
+    return files;
+}
+
+PaletteFiles filesInFolders(PaletteKind kind, const PaletteTabRecord &tab)
+{
+    QStringList paths;
+    for (const PalettePopupItemRecord &item : tab.items)
+        if (tab.PopupItemPos == 0 || &item == &tab.item())
+            for (const QString &folder : item.folders)
+                paths << ObjForm::paletteFiles(folder, kind);
+    PaletteFiles files = filesOf(paths);
+    if (rootSettingStem(kind).isEmpty()) // packs are sorted by digits, like folders
+        for (PaletteFileInfo &file : files)
+            file.caption = ObjForm::GetTabName(QFileInfo(file.path).completeBaseName());
+    return files;
+}
+
+int indexIn(const std::vector<PaletteTabRecord> &tabs, const auto &value, auto member)
+{
+    const auto found = std::ranges::find(tabs, value, member);
+    return found == tabs.end() ? -1 : int(found - tabs.begin());
+}
+
+} // namespace
+
+int PaletteRecord::find(TabSource source) const { return indexIn(tabs, source, &PaletteTabRecord::source); }
+
+int PaletteRecord::find(const QString &caption) const { return indexIn(tabs, caption, &PaletteTabRecord::caption); }
+
+PaletteClass::PaletteClass()
+{
+    if (const QString file = findFile(libraryRoot(PaletteKind::Parts) + u"/tabxfer.ini"_s); !file.isEmpty())
+        m_custom = Pal_Custom::LoadCustomTabs(file);
+}
+
+PaletteRecord &PaletteClass::palette(PaletteKind kind)
+{
+    if (!m_palettes.contains(kind))
+        m_palettes[kind] = build(kind);
+    return m_palettes[kind];
+}
+
+void PaletteClass::Pal_SetupPalettes(PaletteKind kind)
+{
+    const PaletteRecord former = std::exchange(m_palettes[kind], build(kind));
+    PaletteRecord &record = m_palettes[kind];
+    for (int i = 0; i < int(former.tabs.size()); ++i)
+        if (const int tab = record.find(former.tabs[i].caption); tab >= 0) {
+            keepPlaces(former.tabs[i], record.tabs[tab]);
+            if (i == former.TabPos)
+                record.TabPos = tab;
+        }
+}
+
+PaletteRecord PaletteClass::build(PaletteKind kind) const
+{
+    PaletteRecord record{specialTabs(kind)};
+    for (const QString &root : paletteRoots(kind))
+        Pal_AddRootTabs(kind, root, record);
+    record.TabPos = std::max(record.find(kind == PaletteKind::Color ? TabSource::InUse : TabSource::Folders), 0);
+    return record;
+}
+
+void PaletteClass::Pal_AddRootTabs(PaletteKind kind, const QString &root, PaletteRecord &record) const
+{
+    const bool ownLibrary = samePath(root, libraryRoot(kind));
+    const bool inCatalogue = ownLibrary && (kind == PaletteKind::Texture || kind == PaletteKind::Parts);
+    for (auto &[name, folders] :
+         mergedSubFolders(ownLibrary && kind == PaletteKind::Parts ? partsCategories() : QStringList{root})) {
+        folders.removeIf([kind](const QString &folder) { return ChkSpecialFolder(kind, folder).has_value(); });
+        if (!folders.isEmpty())
+            record.tabs.push_back(makeTab(Pal_Custom::GetTabNameForPath(m_custom, folders.first()), TabSource::Folders,
+                                          folders, inCatalogue));
+    }
+}
+
+PaletteFiles PaletteClass::Pal_ListItemFiles(PaletteKind kind, const PaletteTabRecord &tab) const
+{
+    if (tab.source == TabSource::InUse)
+        return kind == PaletteKind::Color ? colorsInUse() : texturesInUse();
+    if (tab.source == TabSource::History)
+        return filesOf(Pal_ListFilesFromListFile(tab.folders().first()));
+    const bool results = tab.source == TabSource::SearchResults || tab.source == TabSource::InternetResults;
+    if (g_ListCatalogueFiles && kind != PaletteKind::Color && (results || tab.UseDB))
+        if (auto files = g_ListCatalogueFiles(
+                {kind, tab.source, Pal_Custom::GetTabNameForFolder(m_custom, tab.caption), tab.item().caption}))
+            return *files;
+    return filesInFolders(kind, tab);
+}
