@@ -57,6 +57,33 @@ QByteArray encoded(const QString &text)
     return bytes;
 }
 
+bool isAscii(const QString &text)
+{
+    return std::ranges::all_of(text, [](QChar character) { return character.unicode() < 128; });
+}
+
+template <class Kind> bool isAscii(const Kind &entity)
+{
+    bool ascii = isAscii(entity.m_layer) && isAscii(entity.m_lineType);
+    if constexpr (requires { entity.m_text; })
+        ascii = ascii && isAscii(entity.m_text);
+    if constexpr (requires { entity.m_blockName; })
+        ascii = ascii && isAscii(entity.m_blockName);
+    return ascii;
+}
+
+/// Other programs take the texts for Western ones unless the file names its code page.
+bool needsCodePage(const CDxfFile &drawing)
+{
+    const auto allAscii = [](const CDxfPrimitiveArray &entities) {
+        return std::ranges::all_of(entities, [](const CDxfEntity &entity) {
+            return std::visit([](const auto &kind) { return isAscii(kind); }, entity);
+        });
+    };
+    const auto isAsciiBlock = [&](const CDxfBlock &block) { return isAscii(block) && allAscii(block.m_entities); };
+    return !allAscii(drawing.GetEntities()) || !std::ranges::all_of(drawing.GetBlocks(), isAsciiBlock);
+}
+
 constexpr int longestNumber = 320;
 
 /// As "%.6f", several times faster.
@@ -82,7 +109,11 @@ public:
 
     CadSaveResult write(const CDxfFile &drawing)
     {
-        section("HEADER", [&] { writeHeader(drawing.RecalcExtents(), drawing.GetLimits()); });
+        section("HEADER", [&] {
+            if (needsCodePage(drawing))
+                words({{9, "$DWGCODEPAGE"}, {3, "ANSI_932"}});
+            writeHeader(drawing.RecalcExtents(), drawing.GetLimits());
+        });
         section("TABLES", [&] {
             writeLineTypes();
             writeLayers(drawing.CollectLayerNames());
