@@ -1,0 +1,17 @@
+#pragma once
+// LHA and ZIP archives. Those that are unpacked come from the internet: of an entry's name only the last component
+// counts, links, devices and folders are left out, the size is limited, and nothing is ever run.
+// Results: 0 success, negative failure.
+
+#include <QStringList>
+
+/// Whether the file is an LHA or ZIP archive, also inside a self-extracting program.
+bool UnlhaCheckArchive(const QString &archive);
+/// Unpacks all files flat into an existing folder, replacing those of the same name; after a failure none of them.
+/// `files` gets their paths in the archive's order.
+int UnlhaExtract(const QString &archive, const QString &folder, QStringList *files = nullptr);
+/// A new LHA archive of one file. It is stored as it is: designs are compressed already.
+int UnlhaPack(const QString &archive, const QString &file);
+
+/// Adds a file under its bare name, in the place of one of that name; makes the archive when it is missing.
+int ZipAdd(const QString &archive, const QString &file);
