@@ -46,7 +46,8 @@ public:
         archive_read_support_format_lha(m_archive.get());
         archive_read_support_format_zip(m_archive.get());
         archive_read_set_format_option(m_archive.get(), "lha", "hdrcharset", "CP932");
-        m_sound = archive_read_open_filename(m_archive.get(), QFile::encodeName(path).constData(), 1 << 16) == ARCHIVE_OK;
+        m_sound =
+            archive_read_open_filename(m_archive.get(), QFile::encodeName(path).constData(), 1 << 16) == ARCHIVE_OK;
     }
 
     /// Steps to the next plain file; false at the end and after a failure.

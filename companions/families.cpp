@@ -48,7 +48,8 @@ QList<tagFAMILYDATA> readSeries(const IniFile &file, QString (*sectionOf)(qsizet
         const int styles = file.number(section, u"StyleNum"_s, -1);
         if (styles == -1)
             return series;
-        series.append({file.text(section, u"Name"_s), valuesOf(file.text(section, u"Style"_s), std::min(styles, MostStyles)),
+        series.append({file.text(section, u"Name"_s),
+                       valuesOf(file.text(section, u"Style"_s), std::min(styles, MostStyles)),
                        numbersOf(file.text(section, u"Choice"_s), choices),
                        numbersOf(file.text(section, u"SelectChoice"_s), selected)});
     }

@@ -18,10 +18,14 @@ struct Mood {
     QRgb colours[3];
 };
 constexpr Mood moods[] = {
-    {u"かわいらしく、甘く", {0xF6C9D3, 0xFDF1DC, 0xBFE0D6}},   {u"木のぬくもり、やさしく", {0xD9BE94, 0xF3ECDD, 0x9DB27C}},
-    {u"上品で、優雅に", {0xC9B3CF, 0xEFE4E4, 0xB79C86}},       {u"明るく、楽しく", {0xF2A341, 0xF7E27A, 0x5FAFD7}},
-    {u"畳と障子、落ち着き", {0xB9B77B, 0xEFE9D8, 0x6B4A36}},   {u"渋く、大人らしく", {0x7C7A78, 0xB8B0A6, 0x4E5A66}},
-    {u"籐と緑、くつろぎ", {0x7A4B2A, 0xC9985A, 0x4F7445}},     {u"重厚で、伝統的に", {0x5A2E22, 0x8C2F39, 0xC4A35A}},
+    {u"かわいらしく、甘く", {0xF6C9D3, 0xFDF1DC, 0xBFE0D6}},
+    {u"木のぬくもり、やさしく", {0xD9BE94, 0xF3ECDD, 0x9DB27C}},
+    {u"上品で、優雅に", {0xC9B3CF, 0xEFE4E4, 0xB79C86}},
+    {u"明るく、楽しく", {0xF2A341, 0xF7E27A, 0x5FAFD7}},
+    {u"畳と障子、落ち着き", {0xB9B77B, 0xEFE9D8, 0x6B4A36}},
+    {u"渋く、大人らしく", {0x7C7A78, 0xB8B0A6, 0x4E5A66}},
+    {u"籐と緑、くつろぎ", {0x7A4B2A, 0xC9985A, 0x4F7445}},
+    {u"重厚で、伝統的に", {0x5A2E22, 0x8C2F39, 0xC4A35A}},
     {u"すっきり、シャープに", {0x25282C, 0xF4F5F6, 0x9AA3AD}},
 };
 
@@ -65,7 +69,8 @@ bool storePerson(QWidget *owner, const QString &former, const QString &name, con
         *person = {name, styles, person->Choice, person->SelectChoice};
     if (!household.savePersons()) {
         QMessageBox::warning(owner, owner->windowTitle(),
-                             u"登録内容を保存できませんでした。\n次のフォルダに書き込めるか確認してください。\n"_s + libraryFolder());
+                             u"登録内容を保存できませんでした。\n次のフォルダに書き込めるか確認してください。\n"_s +
+                                 libraryFolder());
         return false;
     }
     followName(former, name.isEmpty() ? Everything : name);
@@ -124,7 +129,8 @@ public:
     {
         const QString name = m_name->text().trimmed();
         if (name == Everything || (name != m_former && qdHouseholdWiz(libraryFolder()).FindProfile(name))) {
-            QMessageBox::warning(this, windowTitle(), u"「%1」はすでに使われています。別の名前にしてください。"_s.arg(name));
+            QMessageBox::warning(this, windowTitle(),
+                                 u"「%1」はすでに使われています。別の名前にしてください。"_s.arg(name));
             m_name->selectAll();
             m_name->setFocus();
         } else if (storePerson(this, m_former, name, m_styles)) {
@@ -175,7 +181,8 @@ public:
             return added;
         };
         button(u"追加(&A)..."_s, &HouseholdDialog::add);
-        m_forPerson = {button(u"変更(&E)..."_s, &HouseholdDialog::change), button(u"削除(&D)"_s, &HouseholdDialog::remove)};
+        m_forPerson = {button(u"変更(&E)..."_s, &HouseholdDialog::change),
+                       button(u"削除(&D)"_s, &HouseholdDialog::remove)};
         buttons->addButton(u"閉じる"_s, QDialogButtonBox::RejectRole);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 

@@ -15,9 +15,9 @@ namespace
 constexpr int WideTextsBlock = 621, TextsBlock = 321;
 
 /// In the order of the two blocks.
-const QStringList names = {u"シリーズ"_s, u"品名"_s,       u"色"_s,   u"価格単位"_s, u"サイズW"_s,
-                           u"サイズD"_s,  u"サイズT"_s,    u"特徴"_s, u"材質"_s,     u"スタイル"_s,
-                           u"メーカー名"_s, u"名称"_s,     u"型番"_s, u"価格"_s,     u"備考"_s};
+const QStringList names = {u"シリーズ"_s,   u"品名"_s,    u"色"_s,   u"価格単位"_s, u"サイズW"_s,
+                           u"サイズD"_s,    u"サイズT"_s, u"特徴"_s, u"材質"_s,     u"スタイル"_s,
+                           u"メーカー名"_s, u"名称"_s,    u"型番"_s, u"価格"_s,     u"備考"_s};
 
 void put(PartAttributes &attributes, const QString &name, const QString &text)
 {

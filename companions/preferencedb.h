@@ -27,7 +27,10 @@ public:
     QString Name(int person) const { return m_persons.value(person).Name; }
     QString PersonName(int person) const { return Name(person); }
     /// -1 for a person who does not exist.
-    int StyleCount(int person) const { return person >= 0 && person < Count() ? int(m_persons[person].Style.size()) : -1; }
+    int StyleCount(int person) const
+    {
+        return person >= 0 && person < Count() ? int(m_persons[person].Style.size()) : -1;
+    }
     QString Style(int person, int style) const { return m_persons.value(person).Style.value(style); }
 
     int FilterCount() const { return int(m_filters.size()); }

@@ -49,8 +49,9 @@ HttpTransfer::HttpTransfer(const HttpRequest &request, QObject *parent) : QObjec
     QNetworkRequest asked(request.url);
     asked.setRawHeader("User-Agent", request.agent);
     asked.setMaximumRedirectsAllowed(MostRedirections);
-    asked.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
-                       request.form ? QNetworkRequest::ManualRedirectPolicy : QNetworkRequest::NoLessSafeRedirectPolicy);
+    asked.setAttribute(QNetworkRequest::RedirectPolicyAttribute, request.form
+                                                                     ? QNetworkRequest::ManualRedirectPolicy
+                                                                     : QNetworkRequest::NoLessSafeRedirectPolicy);
     if (request.form)
         asked.setRawHeader("Content-type", "application/x-www-form-urlencoded");
     m_reply = request.form ? m_network->post(asked, *request.form) : m_network->get(asked);

@@ -51,7 +51,10 @@ QByteArray masked(QByteArray bytes, const QByteArray &nonce, const QByteArray &k
     return bytes;
 }
 
-QByteArray sealOf(const QByteArray &bytes, const QByteArray &key) { return digest("seal" + bytes, key).left(SealLength); }
+QByteArray sealOf(const QByteArray &bytes, const QByteArray &key)
+{
+    return digest("seal" + bytes, key).left(SealLength);
+}
 } // namespace
 
 QString ScrambleText(const QString &text)

@@ -31,9 +31,10 @@ Answers::Answer enter(const QString &name, const QStringList &styles)
 
 TEST(Families, areReadInTwoSeriesWithoutGaps)
 {
-    writeFamily(u"[Settings]\nChoiceNum=4\n[Family.0]\nStyleNum=2\nName=母\nStyle=モダン,シック\nChoice=1,2\n"
-                "[Family.1]\nStyleNum=5\nName=父\nStyle=和,モダン,シック,キュート,アジアン\n[Family.3]\nStyleNum=0\nName=猫\n"
-                "[Family.a]\nStyleNum=1\nName=母\nStyle=和\n[Family.b]\nStyleNum=1\nName=和風\n"_s);
+    writeFamily(
+        u"[Settings]\nChoiceNum=4\n[Family.0]\nStyleNum=2\nName=母\nStyle=モダン,シック\nChoice=1,2\n"
+        "[Family.1]\nStyleNum=5\nName=父\nStyle=和,モダン,シック,キュート,アジアン\n[Family.3]\nStyleNum=0\nName=猫\n"
+        "[Family.a]\nStyleNum=1\nName=母\nStyle=和\n[Family.b]\nStyleNum=1\nName=和風\n"_s);
     qdHouseholdWiz household(libraryFolder());
     EXPECT_EQ(household.FindProfile(u"母"_s), (QStringList{u"モダン"_s, u"シック"_s}));
     EXPECT_EQ(household.FindProfile(u"和風"_s), QStringList{u"和"_s});

@@ -84,7 +84,8 @@ TEST(Http, theProxyAloneGetsItsPasswordWhichIsNotStoredInTheClear)
 
 TEST(Secrets, comeBackOnlyWithTheUsersKey)
 {
-    const QString password = u"ひみつ & a rather long password of more than one block"_s, stored = ScrambleText(password);
+    const QString password = u"ひみつ & a rather long password of more than one block"_s,
+                  stored = ScrambleText(password);
     EXPECT_NE(stored, ScrambleText(password));
     EXPECT_EQ(UnscrambleText(stored), password);
     EXPECT_EQ(UnscrambleText(stored.mid(4)), QString());

@@ -19,7 +19,7 @@ class WebServer
 {
 public:
     struct Request {
-        QByteArray method, target, body; // the target with its query; of a proxy the whole address
+        QByteArray method, target, body;      // the target with its query; of a proxy the whole address
         QMap<QByteArray, QByteArray> headers; // by their names in lower case
     };
     using Handler = std::function<QByteArray(const Request &)>;
@@ -29,8 +29,9 @@ public:
 
     static QByteArray page(const QByteArray &body, int status = 200, const QByteArray &headerLines = {})
     {
-        return "HTTP/1.1 " + QByteArray::number(status) + " -\r\nConnection: close\r\nContent-Length: " +
-               QByteArray::number(body.size()) + "\r\n" + headerLines + "\r\n" + body;
+        return "HTTP/1.1 " + QByteArray::number(status) +
+               " -\r\nConnection: close\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n" + headerLines +
+               "\r\n" + body;
     }
     static QByteArray redirection(const QByteArray &to) { return page({}, 302, "Location: " + to + "\r\n"); }
 

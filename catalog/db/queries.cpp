@@ -1,0 +1,229 @@
+#include "catalog/db/queries.h"
+
+#include <QRegularExpression>
+#include <QSet>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+const QString Symbols = u"\\PARTS\\KIGO\\"_s;
+const QString PathsOfRows = u"SELECT path FROM PartsInfo CROSS JOIN Paths ON Paths.id = PartsInfo.rowid "_s;
+
+/// Conditions that all must hold, with the values that they bind.
+class Conditions
+{
+public:
+    /// The parameter that stands for the value.
+    QString bind(const QString &value)
+    {
+        values += value;
+        return u"?%1"_s.arg(values.size());
+    }
+    void add(const QString &condition) { m_conditions += u'(' + condition + u')'; }
+    void addOneOf(const QString &column, const QStringList &choices)
+    {
+        QStringList parameters;
+        for (const QString &choice : choices)
+            parameters += bind(choice);
+        add(column + u" IN ("_s + parameters.join(u',') + u')');
+    }
+    /// The test whether the column holds the text, whatever its letter case.
+    QString holds(const QString &column, const QString &text)
+    {
+        return u"Instr(1, %1, %2, 1) > 0"_s.arg(column, bind(text));
+    }
+    QString where() const { return u" WHERE "_s + m_conditions.join(" AND "_L1); }
+
+    QStringList values;
+
+private:
+    QStringList m_conditions;
+};
+
+QStringList firstColumn(const Recordset &rows)
+{
+    QStringList texts;
+    texts.reserve(rows.size());
+    for (const QStringList &row : rows)
+        texts += row[0];
+    return texts;
+}
+
+QStringList storedNames(const QStringList &folders, const QString &otherwise)
+{
+    QStringList names;
+    for (const QString &folder : folders)
+        names += storedKey(folder.section(u'/', -1));
+    return names.isEmpty() ? QStringList{otherwise} : names;
+}
+
+void addKind(Conditions &conditions, SearchKind kind)
+{
+    conditions.add(conditions.holds(u"フォルダ名"_s, u'\\' + kindFolder(kind) + u'\\'));
+}
+
+void addOwnItems(Conditions &conditions, SearchKind kind)
+{
+    const QString own = kind == SearchKind::Parts ? u"99MYPRTS"_s : u"99MYTX"_s;
+    const QString inFirst = conditions.holds(u"フォルダ名2"_s, own);
+    conditions.add(inFirst + u" OR "_s + conditions.holds(u"フォルダ名3"_s, own));
+}
+
+void addFolderPath(Conditions &conditions, const QString &folder, SearchKind kind, bool byTaste)
+{
+    const FolderColumns columns = SplitCatalogueFolder(CatalogueKeyOfPath(folder + u'/', kind));
+    conditions.addOneOf(u"フォルダ名"_s, {columns.top});
+    if (folder.contains("99MYPRTS"_L1, Qt::CaseInsensitive))
+        return addOwnItems(conditions, SearchKind::Parts);
+    if (!columns.first.isEmpty())
+        conditions.addOneOf(u"フォルダ名2"_s, {columns.first});
+    if (!columns.rest.isEmpty())
+        conditions.add(conditions.holds(u"フォルダ名3"_s, columns.rest));
+    else if (columns.first == u"13ｶｰﾃﾝ･ﾗｸﾞ"_s && !byTaste)
+        conditions.add(u"フォルダ名3 <> '04ﾗｸﾞ'"_s);
+}
+
+Conditions BuildFolderCondition(const QString &library, const CataloguePlace &place, bool byTaste)
+{
+    Conditions conditions;
+    if (place.key == FolderPathKey) {
+        addFolderPath(conditions, folderOfPlace(library, place), place.kind, byTaste);
+        return conditions;
+    }
+    const QString alias = place.folder.toLower();
+    if (alias == FavouritesName || alias == "myprts"_L1 || alias == "mytx"_L1) {
+        addOwnItems(conditions, place.kind);
+    } else {
+        const QStringList tabs = FindTreeFolders(library, place.folder, place.kind);
+        conditions.addOneOf(u"フォルダ名2"_s, storedNames(tabs, place.folder));
+        if (!meansEverything(place.key)) {
+            QStringList items, tests;
+            for (const QString &tab : tabs)
+                items += subFolders(tab, place.key);
+            for (const QString &item : storedNames(items, place.key))
+                tests += conditions.holds(u"フォルダ名3"_s, item);
+            conditions.add(tests.join(" OR "_L1));
+        }
+    }
+    addKind(conditions, place.kind);
+    conditions.add(u"フォルダ名 <> "_s + conditions.bind(Symbols) + u" COLLATE BINARY"_s);
+    return conditions;
+}
+
+QStringList narrowed(CQX_DBConnection &database, Conditions conditions, const Narrowing &narrowing,
+                     const QString &order)
+{
+    QStringList styles;
+    for (const QString &style : narrowing.styles)
+        styles += columnText(style, 128);
+    if (!styles.isEmpty())
+        conditions.addOneOf(u"スタイル"_s, styles);
+    if (narrowing.maker == NoMaker)
+        conditions.add(u"メーカー名 IS NULL"_s);
+    else if (!narrowing.maker.isEmpty())
+        conditions.addOneOf(u"メーカー名"_s, {narrowing.maker});
+    const QString sql =
+        narrowing.popular
+            ? u"LEFT JOIN PopInfo USING (ファイル名) %1 ORDER BY 件数 DESC, Nファイル名"_s.arg(conditions.where())
+            : conditions.where() + u" ORDER BY "_s + order;
+    return firstColumn(database.OpenRecordset(PathsOfRows + sql, conditions.values));
+}
+} // namespace
+
+SearchTerms searchTermsOf(const QString &keyword)
+{
+    static const QHash<QString, QString> synonyms = {{u"ＴＯＴＯ"_s, u"東陶"_s}, {u"浴室どあ"_s, u"浴室戸"_s}};
+    static const QRegularExpression blanks(u"\\s+"_s);
+    SearchTerms terms;
+    for (const QString &word : NormaliseForSearch(keyword).split(blanks, Qt::SkipEmptyParts))
+        terms.append(synonyms.contains(word) ? QStringList{synonyms[word], word} : QStringList{word});
+    return terms;
+}
+
+QStringList findFiles(CQX_DBConnection &database, const SearchTerms &terms, const QString &folderKey)
+{
+    if (terms.isEmpty())
+        return {};
+    // The index names the rows that have all pairs of characters somewhere; the columns themselves decide.
+    Conditions conditions;
+    QStringList indexed;
+    for (const QStringList &term : terms) {
+        QStringList queries, tests;
+        for (const QString &word : term) {
+            queries += wordsQuery(word);
+            const QString parameter = conditions.bind(word);
+            for (const QString &column : searchedColumns())
+                if (word != u"椅子"_s || column != u"カテゴリ名"_s) // whose folders hold tables as well
+                    tests += u"Instr(1, %1, %2, 0) > 0"_s.arg(column, parameter);
+            if (word == u"しっく"_s)
+                conditions.add(u"Instr(1, スタイル, 'くらしっく', 0) = 0"_s);
+        }
+        indexed += u'(' + queries.join(" OR "_L1) + u')';
+        conditions.add(tests.join(" OR "_L1));
+    }
+    conditions.add(
+        u"PartsInfo.rowid IN (SELECT rowid FROM Words(%1))"_s.arg(conditions.bind(indexed.join(" AND "_L1))));
+
+    QStringList files = firstColumn(
+        database.OpenRecordset(PathsOfRows + conditions.where() + u" ORDER BY Nファイル名"_s, conditions.values));
+    const QString folder = QString(folderKey).replace(u'\\', u'/'), symbols = QString(Symbols).replace(u'\\', u'/');
+    const bool inSymbols = folder.startsWith(symbols, Qt::CaseInsensitive);
+    files.removeIf([&](const QString &file) {
+        return !file.startsWith(folder, Qt::CaseInsensitive) ||
+               (!inSymbols && file.startsWith(symbols, Qt::CaseInsensitive));
+    });
+    return files;
+}
+
+QStringList selectFiles(CQX_DBConnection &database, const QString &library, const CataloguePlace &place,
+                        const Narrowing &narrowing)
+{
+    Narrowing withNeutral = narrowing;
+    if (!narrowing.styles.isEmpty())
+        withNeutral.styles += u"ニュートラル"_s;
+    return narrowed(database, BuildFolderCondition(library, place, narrowing.byTaste), withNeutral,
+                    u"フォルダ名3 COLLATE BINARY, Nファイル名"_s);
+}
+
+QStringList narrowFiles(CQX_DBConnection &database, const QStringList &files, SearchKind kind,
+                        const Narrowing &narrowing)
+{
+    QSet<QString> keys;
+    for (const QString &file : files)
+        keys += storedKey(file);
+    Conditions conditions;
+    addKind(conditions, kind);
+    QStringList passed = narrowed(database, conditions, narrowing, u"Nファイル名"_s);
+    passed.removeIf([&](const QString &file) { return !keys.contains(storedKey(file)); });
+    return passed;
+}
+
+QStringList makersOf(CQX_DBConnection &database, const QString &library, const CataloguePlace &place)
+{
+    const Conditions conditions = BuildFolderCondition(library, place, false);
+    return firstColumn(database.OpenRecordset(
+        u"SELECT DISTINCT メーカー名元 FROM Maker JOIN PartsInfo USING (メーカー名) %1 ORDER BY 1"_s.arg(
+            conditions.where()),
+        conditions.values));
+}
+
+QString makerShownAs(CQX_DBConnection &database, const QString &shown)
+{
+    return firstColumn(database.OpenRecordset(u"SELECT メーカー名 FROM Maker WHERE メーカー名元 = ?"_s, {shown}))
+        .value(0, shown);
+}
+
+void replacePopularity(CQX_DBConnection &database, const UseCounts &counts)
+{
+    database.BeginTransaction();
+    database.Execute(u"DELETE FROM PopInfo"_s);
+    for (const auto &[name, count] : counts.asKeyValueRange())
+        database.Execute(u"INSERT INTO PopInfo VALUES(?, ?)"_s, {name, count});
+    database.CommitTransaction();
+}
+
+QStringList popularNames(CQX_DBConnection &database)
+{
+    return firstColumn(database.OpenRecordset(u"SELECT ファイル名 FROM PopInfo ORDER BY 件数 DESC, ファイル名"_s));
+}

@@ -1,0 +1,46 @@
+#include "catalog/indexer.h"
+#include "catalog/library.h"
+#include "catalog/windows/progressdialog.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+void CQX_Lib::FindDBStart(const QString &keyword)
+{
+    m_hits.clear();
+    m_search = {searchTermsOf(keyword)};
+    m_search.stopped = m_search.terms.isEmpty();
+    if (m_search.stopped)
+        tellError(u"検索語句を入力してください。"_s);
+}
+
+int CQX_Lib::FindDBFind(const QString &folder, SearchKind kind, bool keepOpen, int position)
+{
+    m_search.kind = kind;
+    m_search.keepOpen = keepOpen;
+    if (m_search.stopped)
+        return 0;
+    const QString searched = QDir::cleanPath(folder) + u'/', below = pathBelow(m_library, searched, kind);
+    const QString root = searched.chopped(below.size());
+    QList<PARTNAME> hits;
+    qdProgressDialog window(ownerWindow, u"検索中…"_s, position < 0 ? 20 : position);
+    m_search.stopped = !withDatabase(u"FindDBFind"_s, window, [&](CQX_DBConnection &database, auto &) {
+        hits = entriesOf(root, findFiles(database, m_search.terms, below), root, {});
+    });
+    window.hide();
+    if (m_search.stopped) {
+        if (!window.progress.cancelled)
+            tellError(u"データベース情報の取得に失敗しました。"_s);
+        return 0;
+    }
+    m_hits += hits;
+    return int(hits.size());
+}
+
+void CQX_Lib::FindDBEnd()
+{
+    DisconnectDB();
+    if (!m_search.keepOpen && !std::exchange(m_search.stopped, true) && m_hits.isEmpty())
+        tellNothingFound(m_search.kind);
+}

@@ -1,0 +1,148 @@
+#include "catalog/indexer.h"
+#include "catalog/pictures.h"
+#include "catalog/tests/shelf.h"
+
+#include <future>
+
+namespace
+{
+void age(const QString &path)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::ReadWrite));
+    file.setFileTime(QDateTime::currentDateTime().addDays(1), QFile::FileModificationTime);
+}
+} // namespace
+
+TEST_F(Shelf, wordsAreFoundInAnySpelling)
+{
+    part(u"Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/b.q3d"_s, u"メーカー名=ドミバ家具;スタイル=シック"_s);
+    part(u"Kagu/01ﾘﾋﾞﾝｸﾞ/A's 100%.Q3D"_s, u"品名=ソファベッド;スタイル=クラシック;色=赤"_s);
+    part(u"Kagu/02椅子/desk_1.q3d"_s, u"特徴=ab;材質=bc;品名=unseen;名称=机"_s);
+    part(u"Setsubi/03水/bath.q3d"_s, u"メーカー名=東陶;品名=浴室戸"_s);
+    part(u"Kigo/ｿﾌｧ/symbol.q3d"_s);
+    part(u"Kagu/expired/ｿﾌｧ.q3d"_s);
+    part(u"Kagu/.ｿﾌｧ.q3d"_s);
+    const std::pair<QStringView, QStringView> cases[] = {
+        {u"ｿﾌｧ", u"A's 100% b"},
+        {u"そふぁ", u"A's 100% b"},
+        {u"ソファ　赤", u"A's 100%"},
+        {u"どみば", u"b"},
+        {u"シック", u"b"},
+        {u"クラシック", u"A's 100%"},
+        {u"'", u"A's 100%"},
+        {u"%", u"A's 100%"},
+        {u"_", u"desk_1"},
+        {u"\" OR 1", u""},
+        {u"椅子", u""},
+        {u"机", u"desk_1"},
+        {u"unseen", u""},
+        {u"abc", u""},
+        {u"toto 浴室ドア", u"bath"},
+    };
+    for (const auto &[keyword, found] : cases)
+        EXPECT_EQ(hits(keyword.toString()), found.toString()) << qUtf8Printable(keyword.toString());
+    EXPECT_EQ(QX_GetAt(1000, CatalogueResultList::Hits).Folder, parts + u"Setsubi/03水/"_s);
+    EXPECT_EQ(QX_FindDB(u"ｿﾌｧ"_s, parts + u"KIGO"_s, SearchKind::Parts, false), 1);
+
+    const Answers user{press(QMessageBox::Ok, u"パーツが見つかりませんでした"),
+                       press(QMessageBox::Ok, u"検索語句を入力")};
+    EXPECT_EQ(QX_FindDB(u"猫"_s, parts, SearchKind::Parts, false), 0);
+    EXPECT_EQ(QX_FindDB(u"　"_s, parts, SearchKind::Parts, false), 0);
+}
+
+TEST_F(Shelf, rowsFollowTheFiles)
+{
+    const QString top = part(u"Kagu/a.q3d"_s, u"色=赤"_s);
+    part(u"Kagu/01x/a.q3d"_s, u"色=赤"_s);
+    part(u"Kagu/01x2/b.q3d"_s, u"色=赤"_s);
+    EXPECT_EQ(hits(u"赤"_s), u"a a b"_s);
+    QFile::remove(top);
+    EXPECT_EQ(hits(u"赤"_s), u"a b"_s);
+
+    age(part(u"Kagu/01x/a.q3d"_s, u"色=青"_s));
+    EXPECT_TRUE(QX_UpdateDB(parts + u"Kagu/01x"_s, SearchKind::Parts));
+    EXPECT_EQ(hits(u"赤"_s), u"b"_s);
+    EXPECT_TRUE(QX_UpdateDB(parts, SearchKind::Parts));
+    EXPECT_TRUE(QX_CompactDatabase());
+    EXPECT_EQ(hits(u"青"_s), u"a"_s);
+
+    const QString own = part(u"Kagu/99Myprts/sub/c.q3d"_s, u"色=青"_s);
+    EXPECT_TRUE(QX_AddParts(own) && QX_AddParts(own));
+    write(u"PARTS/Kagu/broken.q3d"_s, u"no part"_s);
+    EXPECT_FALSE(QX_AddParts(parts + u"Kagu/broken.q3d"_s));
+    EXPECT_EQ(hits(u"青"_s), u"a c"_s);
+    CQX_DBConnection rows(database);
+    EXPECT_EQ(rows.OpenRecordset(u"SELECT * FROM PartsInfo"_s).size(), 3);
+    rows.Execute(u"INSERT INTO Words(Words, rank) VALUES('integrity-check', 1)"_s);
+}
+
+TEST_F(Shelf, theWholeLibraryIsIndexedEveryThreeDaysOrWhenMarked)
+{
+    const QString textures = path(u"Texture/"_s);
+    QDir().mkpath(textures + u"01壁紙"_s);
+    catalogue::storeTime(u"DBUpdateDateTime"_s, QDateTime::currentDateTime().addDays(-4));
+    EXPECT_TRUE(QX_UpdateDBAll(false));
+    CDib{QImage(4, 4, QImage::Format_RGB32)}.Save(textures + u"01壁紙/white.qtb"_s);
+    EXPECT_TRUE(QX_UpdateDBAll(false));
+    EXPECT_EQ(QX_FindDB(u"壁紙"_s, textures, SearchKind::Textures, true), 0);
+    write(u"PARTS/_dbupdate.txt"_s, {});
+    EXPECT_TRUE(QX_UpdateDBAll(true));
+    EXPECT_EQ(QX_FindDB(u"壁紙"_s, textures, SearchKind::Textures, true), 1);
+    EXPECT_FALSE(QFile::exists(parts + u"_dbupdate.txt"_s));
+}
+
+TEST_F(Shelf, aDamagedDatabaseIsFilledAgain)
+{
+    part(u"Kagu/sofa.q3d"_s);
+    replaceFile(database, QByteArray(9000, 'x'));
+    EXPECT_EQ(hits(u"sofa"_s), u"sofa"_s);
+    QFile::resize(database, 6000);
+    EXPECT_EQ(hits(u"sofa"_s), u"sofa"_s);
+    QFile::remove(database);
+    EXPECT_EQ(hits(u"sofa"_s), u"sofa"_s);
+}
+
+TEST_F(Shelf, cancelAndKillLeaveTheOldRows)
+{
+    part(u"Kagu/sofa1.q3d"_s);
+    ASSERT_TRUE(indexLibrary(path({}), database));
+    part(u"Kagu/sofa2.q3d"_s);
+    {
+        CQX_DBConnection rows(database);
+        Progress progress;
+        Indexer indexer(rows, path({}), progress);
+        indexer.compareAll();
+        progress.cancelled = true;
+        EXPECT_FALSE(indexer.write());
+
+        // What a kill leaves: the files as they are in the middle of a transaction that has begun to write.
+        rows.Execute(u"PRAGMA cache_size = 1"_s);
+        rows.BeginTransaction();
+        rows.Execute(u"DELETE FROM PartsInfo"_s);
+        rows.Execute(u"INSERT INTO Maker VALUES(zeroblob(500000), '')"_s);
+        QFile::copy(database, path(u"killed"_s));
+        ASSERT_TRUE(QFile::copy(database + u"-journal"_s, path(u"killed-journal"_s)));
+    }
+    EXPECT_EQ(CQX_DBConnection(path(u"killed"_s)).OpenRecordset(u"SELECT * FROM PartsInfo"_s).size(), 1);
+    EXPECT_EQ(hits(u"sofa"_s), u"sofa1"_s);
+}
+
+TEST_F(Shelf, twoIndexersAtOnceWriteEachRowOnce)
+{
+    const QString model = part(u"Kagu/sofa.q3d"_s);
+    for (int copy = 1; copy < 100; ++copy)
+        QFile::copy(model, parts + u"Kagu/sofa%1.q3d"_s.arg(copy));
+    auto other = std::async(std::launch::async, indexLibrary, path({}), database);
+    EXPECT_TRUE(indexLibrary(path({}), database));
+    EXPECT_TRUE(other.get());
+    EXPECT_EQ(QX_FindDB(u"sofa"_s, parts, SearchKind::Parts, false), 100);
+}
+
+TEST(Catalogue, doesNothingBeforeItsStart)
+{
+    EXPECT_FALSE(QX_SetParent(nullptr));
+    EXPECT_TRUE(QX_UpdateDBAll(true));
+    EXPECT_EQ(QX_FindDB(u"a"_s, u"/"_s, SearchKind::Parts, false), 0);
+    EXPECT_EQ(QX_GetAt(0, CatalogueResultList::Hits).FileName, QString());
+}
