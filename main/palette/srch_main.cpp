@@ -1,0 +1,170 @@
+#include "main/palette/srch_main.h"
+
+#include "catalog/qx_lib.h"
+#include "catalog/windows/progressdialog.h"
+#include "main/foundation/product.h"
+#include "platform/codepage.h"
+#include "platform/files.h"
+#include "platform/library.h"
+#include "platform/settings.h"
+#include "platform/system.h"
+
+#include <QDir>
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+
+namespace SRCH_MAIN
+{
+namespace
+{
+constexpr int HistoryLength = 25;
+constexpr qint64 LongestItem = 256 << 20;
+
+QString historyName(SearchKind kind, int position)
+{
+    return (kind == SearchKind::Parts ? u"History"_s : u"TEXTUREHistory"_s) +
+           QString::number(position).rightJustified(2, u'0');
+}
+
+QString inSearchFolder(SearchKind kind, const QString &name)
+{
+    const QString path = GetSearchFolder(kind) + u'/' + name, found = findFile(path);
+    return found.isEmpty() ? path : found;
+}
+
+/// For an online item without a thumbnail; empty where the library has none.
+QString placeholder(SearchKind kind) { return findFile(GetSearchFolder(kind) + u"/-.BMP"_s); }
+
+void writeResults(QWidget *owner, const QString &path, const QStringList &lines)
+{
+    if (replaceFile(path, toStoredText(lines.join("\r\n"_L1) + u"\r\n"_s)) != WriteResult::Done)
+        QMessageBox::warning(owner, ProductTitle, u"検索結果を保存できませんでした。\n"_s + path);
+}
+
+QStringList fetchThumbnails(QWidget *owner, SearchKind kind, int count)
+{
+    const QString fetching = u"データセンターから取得中です"_s;
+    qdProgressDialog window(owner, fetching);
+    QStringList files;
+    for (int hit = 0; hit < count && window.goOn(); ++hit) {
+        const QString file = QX_GetThumbnailFile(hit);
+        files += file.isEmpty() ? placeholder(kind) : file;
+        window.progress.step((hit + 1) * 100 / count, u"%1　%2／%3"_s.arg(fetching).arg(hit + 1).arg(count));
+    }
+    return files;
+}
+} // namespace
+
+void InitCatalogue(QWidget *window) { QX_Init(u"265"_s, libraryFolder() + u"/PARTS/index.mdb"_s, window); }
+
+void TermCatalogue()
+{
+    QX_UploadPopularity();
+    QX_Terminate();
+}
+
+QString GetSearchFolder(SearchKind kind)
+{
+    const QString folder = libraryFolder() + u'/' + kindFolder(kind), found = findFile(folder);
+    return found.isEmpty() ? folder : found;
+}
+
+QString GetSearchTitle(SearchKind kind) { return kind == SearchKind::Parts ? u"パーツ検索"_s : u"テクスチャ検索"_s; }
+
+SearchHistory LoadSearchHistory(SearchKind kind)
+{
+    const RegKey key = Qmi_RegOpenKey(u"Search"_s);
+    int internet = 0;
+    if (!Qmi_RegGetValueLong(key, kindFolder(kind) + u"DcCheck"_s, internet))
+        Qmi_RegSetValueLong(key, kindFolder(kind) + u"DcCheck"_s, 0);
+    SearchHistory history{{}, internet == 1};
+    QString word;
+    for (int position = 0; position < HistoryLength && Qmi_RegGetValueString(key, historyName(kind, position), word);
+         ++position)
+        if (!word.isEmpty())
+            history.words += word;
+    return history;
+}
+
+void SaveSearchHistory(SearchKind kind, const SearchHistory &history)
+{
+    const RegKey key = Qmi_RegOpenKey(u"Search"_s);
+    Qmi_RegSetValueLong(key, kindFolder(kind) + u"DcCheck"_s, history.internet);
+    for (int position = 0; position < history.words.size(); ++position)
+        Qmi_RegSetValueString(key, historyName(kind, position), history.words[position]);
+}
+
+HitCounts RunSearch(QWidget *owner, SearchKind kind, const QString &word, bool internet)
+{
+    const QString folder = GetSearchFolder(kind);
+    QDir().mkpath(folder);
+    QX_UpdateDB(folder, kind);
+    HitCounts hits{QX_FindDB(word, folder, kind, internet)};
+    QStringList lines{u"#検索結果："_s + word};
+    for (int index = 0; index < hits.local; ++index) {
+        const PARTNAME hit = QX_GetAt(index, CatalogueResultList::Hits);
+        lines += hit.Folder + hit.FileName;
+    }
+    writeResults(owner, inSearchFolder(kind, u"SEARCH.DAT"_s), lines);
+    if (internet) {
+        hits.online = QX_FindDC(word, 0, kind);
+        QX_SaveFileDC(inSearchFolder(kind, u"DCSEARCH.dat"_s));
+        writeResults(owner, inSearchFolder(kind, u"SEARCH_DC.DAT"_s),
+                     QStringList{u"#インターネット検索結果："_s + word} + fetchThumbnails(owner, kind, hits.online));
+    }
+    return hits;
+}
+
+QList<PARTNAME> SelectItems(const QString &tab, const QString &item, SearchKind kind, bool popular,
+                            const QString &taste, ItemSource source)
+{
+    const bool online = source == ItemSource::InternetResults;
+    const int count = online ? QX_LoadFileDCEx(inSearchFolder(kind, u"DCSEARCH.dat"_s), kind, popular, taste)
+                      : source == ItemSource::Folders
+                          ? QX_SelectDB(tab, item, kind, popular, taste)
+                          : QX_SelectFile(inSearchFolder(kind, u"SEARCH.DAT"_s), kind, popular, taste);
+    QList<PARTNAME> entries;
+    for (int index = 0; index < count; ++index) {
+        PARTNAME &entry = entries.emplace_back(
+            QX_GetAt(index, online ? CatalogueResultList::Online : CatalogueResultList::Selection));
+        if (online && entry.ThumbnailPath.isEmpty())
+            entry.ThumbnailPath = placeholder(kind);
+        else if (!online && !entry.Folder.isEmpty())
+            entry.Folder.prepend(libraryFolder());
+    }
+    return entries;
+}
+
+CatalogueItemInfo GetItemAttributes(int item)
+{
+    constexpr int Unfilled = -1;
+    const QStringList attributes = QX_GetAttr(item);
+    CatalogueItemInfo info{{}, QX_GetThumbnail(item), attributes[DataUrlAttribute]};
+    for (const int slot : {2, 3, 4, 5, 6, 8, 9, 10, 11, 12, 7, 13, 14, Unfilled, 15})
+        info.texts += attributes.value(slot);
+    return info;
+}
+
+QString fetchOnlineItem(QWidget *owner, int item)
+{
+    const QUrl address(QX_GetAttr(item)[DataUrlAttribute]);
+    qdProgressDialog window(owner, u"ダウンロード中..."_s);
+    const HttpReply reply = fetch({.url = address, .longest = LongestItem}, window.watchingTransfer());
+    window.hide();
+    if (window.progress.cancelled)
+        return {};
+    // Named as the palette shows it, not by its number on the server.
+    const QString ending = u'.' + QFileInfo(plainFileName(address.fileName())).suffix();
+    const QString name = plainFileName(QX_GetAt(item, CatalogueResultList::Online).FileName);
+    const QString folder = Qmi_GetTempFolder() + u"/online"_s;
+    const QString file = folder + u'/' + (name.endsWith(ending, Qt::CaseInsensitive) ? name : name + ending);
+    if (reply.ok() && QDir().mkpath(folder) && replaceFile(file, reply.body) == WriteResult::Done)
+        return file;
+    QMessageBox::warning(owner, ProductTitle, u"データセンターからダウンロードできませんでした。"_s);
+    return {};
+}
+
+bool AddPartsToDB(const QString &file) { return QX_AddParts(file); }
+void CountUpUse(const QString &file) { QX_CountUp(file); }
+} // namespace SRCH_MAIN
