@@ -1,0 +1,25 @@
+#include "dialogs/librarylog.h"
+
+#include "dialogs/kvzdlg.h"
+#include "platform/folders.h"
+#include "platform/settings.h"
+
+#include <QDateTime>
+#include <QFile>
+
+using namespace Qt::StringLiterals;
+
+void WriteLog(const QString &regKey, const QString &text)
+{
+    int logging = 0;
+    if (!Qmi_RegGetValueLong(Qmi_RegOpenKey(productKey(regKey, u"Environment"_s)), u"Logging"_s, logging) || !logging)
+        return;
+    const QDateTime now = QDateTime::currentDateTime();
+    const QDate day = now.date();
+    const QTime time = now.time();
+    QFile log(userDataFolder() + u"/diruva%1.log"_s.arg(day.toString(u"yyyyMMdd")));
+    if (log.open(QIODevice::Append))
+        log.write(QString::asprintf("kvzdlg.dll %s : %4d/%2d/%2d %2d:%2d:%2d 0\n", qUtf8Printable(text), day.year(),
+                                    day.month(), day.day(), time.hour(), time.minute(), time.second())
+                      .toUtf8());
+}
