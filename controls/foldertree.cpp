@@ -1,92 +1,158 @@
 #include "controls/foldertree.h"
 
 #include "controls/pictures.h"
+#include "controls/places.h"
 
 #include <QDir>
-#include <QFileSystemModel>
+#include <QFutureWatcher>
 #include <QHeaderView>
-#include <QSet>
-#include <QSortFilterProxyModel>
+#include <QtConcurrentRun>
 
 using namespace Qt::StringLiterals;
 
-class dir3dkv::Folders : public QSortFilterProxyModel
+namespace {
+QString pathOf(const QTreeWidgetItem *node) { return node ? node->data(0, Qt::UserRole).toString() : QString(); }
+
+bool liesIn(const QString &path, const QString &folder)
 {
-public:
-    explicit Folders(QObject *parent) : QSortFilterProxyModel(parent)
-    {
-        files.setFilter(QDir::Dirs | QDir::NoDotAndDotDot);
-        files.setRootPath(QDir::rootPath());
-        setSourceModel(&files);
-        show(QDir::homePath());
-    }
+    return path == folder || path.startsWith(folder.endsWith(u'/') ? folder : folder + u'/');
+}
 
-    void show(const QString &path)
-    {
-        m_shown.insert(path.section(u'/', 1, 1));
-        invalidateFilter();
-    }
+bool comesBefore(const QString &a, const QString &b)
+{
+    const int order = a.compare(b, Qt::CaseInsensitive);
+    return order != 0 ? order < 0 : a < b;
+}
 
-    QModelIndex indexOf(const QString &path) const { return mapFromSource(files.index(path)); }
-    QString pathOf(const QModelIndex &index) const { return files.filePath(mapToSource(index)); }
+QStringList folderNames(const QString &path)
+{
+    QStringList names = QDir(path).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Unsorted);
+    std::sort(names.begin(), names.end(), comesBefore);
+    return names;
+}
+} // namespace
 
-    QVariant data(const QModelIndex &index, int role) const override
-    {
-        return role == Qt::DecorationRole ? m_picture : QSortFilterProxyModel::data(index, role);
-    }
-
-    QFileSystemModel files;
-
-protected:
-    bool filterAcceptsRow(int row, const QModelIndex &parent) const override
-    {
-        return !parent.isValid() || parent.parent().isValid() ||
-               m_shown.contains(files.fileName(files.index(row, 0, parent)));
-    }
-
-private:
-    QSet<QString> m_shown{u"home"_s, u"media"_s, u"mnt"_s};
-    QVariant m_picture = Pictures::icon(u"file/folder"_s);
-};
-
-dir3dkv::dir3dkv(QWidget *parent) : QTreeView(parent), m_folders(new Folders(this))
+dir3dkv::dir3dkv(QWidget *parent) : QTreeWidget(parent), m_picture(Pictures::icon(u"file/folder"_s))
 {
     setAccessibleName(tr("フォルダー"));
-    setModel(m_folders);
-    setRootIndex(m_folders->indexOf(QDir::rootPath()));
-    for (int column = 1; column < m_folders->columnCount(); ++column)
-        hideColumn(column);
     setHeaderHidden(true);
     setUniformRowHeights(true);
     header()->setSectionResizeMode(0, QHeaderView::ResizeToContents);
     header()->setStretchLastSection(false);
-    connect(selectionModel(), &QItemSelectionModel::currentChanged, this,
-            [this](const QModelIndex &current) { emit SelChange(m_folders->pathOf(current)); });
-    // Folders are read on another thread: the chosen one may move out of sight when others appear above it.
-    connect(&m_folders->files, &QFileSystemModel::directoryLoaded, this, [this](const QString &path) {
-        if (folder().startsWith(path))
-            scrollTo(currentIndex());
+
+    const auto addPlace = [this](QTreeWidgetItem *above, const Place &place, const QString &picture) {
+        QTreeWidgetItem *node = addNode(above, place.name, place.path);
+        node->setIcon(0, Pictures::icon(picture));
+        node->setToolTip(0, place.path);
+        if (!place.path.isEmpty())
+            m_places += node;
+        return node;
+    };
+    for (const Place &place : ownPlaces())
+        addPlace(invisibleRootItem(), place, place.path == QDir::homePath() ? u"file/folder-home"_s : u"file/folder"_s);
+    const Mounts mounts = findMounts();
+    m_computer = addPlace(invisibleRootItem(), {tr("コンピューター"), QDir::rootPath()}, u"file/computer"_s);
+    m_computer->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
+    for (const Place &drive : mounts.drives)
+        addPlace(m_computer, drive, u"file/drive"_s);
+    m_computer->setExpanded(true);
+    if (!mounts.shares.isEmpty()) {
+        QTreeWidgetItem *network = addPlace(invisibleRootItem(), {tr("ネットワーク"), {}}, u"file/web"_s);
+        network->setFlags(Qt::ItemIsEnabled);
+        for (const Place &share : mounts.shares)
+            addPlace(network, share, u"file/drive"_s);
+        network->setExpanded(true);
+    }
+
+    connect(selectionModel(), &QItemSelectionModel::currentChanged, this, [this] {
+        if (!folder().isEmpty())
+            emit SelChange(folder());
     });
-    // They are sorted a moment later.
-    connect(
-        m_folders, &QAbstractItemModel::layoutChanged, this,
-        [this] {
-            if (!hasFocus())
-                scrollTo(currentIndex());
-        },
-        Qt::QueuedConnection);
+    connect(this, &QTreeWidget::itemExpanded, this, &dir3dkv::read);
 }
 
-QString dir3dkv::folder() const { return currentIndex().isValid() ? m_folders->pathOf(currentIndex()) : QString(); }
+QString dir3dkv::folder() const { return pathOf(currentItem()); }
 
 void dir3dkv::setFolder(const QString &path)
 {
     const QString full = QDir(path).absolutePath();
     if (!QDir(full).exists())
         return;
-    m_folders->show(full);
-    const QModelIndex index = m_folders->indexOf(full);
-    setCurrentIndex(index);
-    expand(index);
-    scrollTo(index);
+    QTreeWidgetItem *node = m_computer;
+    for (QTreeWidgetItem *place : std::as_const(m_places))
+        if (liesIn(full, pathOf(place)) && pathOf(place).size() > pathOf(node).size())
+            node = place;
+    QList<QTreeWidgetItem *> way{node};
+    for (const QString &name : full.mid(pathOf(node).size()).split(u'/', Qt::SkipEmptyParts))
+        way += nodeBelow(way.last(), name);
+    for (QTreeWidgetItem *step : std::as_const(way)) {
+        if (step->isExpanded())
+            continue;
+        const QSignalBlocker quiet(this);
+        step->setExpanded(true);
+        read(step);
+    }
+    setCurrentItem(way.last());
+    scrollToItem(way.last());
+}
+
+QTreeWidgetItem *dir3dkv::addNode(QTreeWidgetItem *parent, const QString &name, const QString &path, int row)
+{
+    auto *node = new QTreeWidgetItem({name});
+    node->setData(0, Qt::UserRole, path);
+    node->setIcon(0, m_picture);
+    node->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
+    parent->insertChild(row < 0 ? parent->childCount() : row, node);
+    return node;
+}
+
+/// It is made where the folder has not been read, or hides it.
+QTreeWidgetItem *dir3dkv::nodeBelow(QTreeWidgetItem *parent, const QString &name)
+{
+    const QString path = QDir(pathOf(parent)).filePath(name);
+    int row = 0;
+    for (int i = 0; i < parent->childCount(); ++i) {
+        if (pathOf(parent->child(i)) == path)
+            return parent->child(i);
+        if (m_places.contains(parent->child(i)) || comesBefore(parent->child(i)->text(0), name))
+            row = i + 1;
+    }
+    return addNode(parent, name, path, row);
+}
+
+void dir3dkv::read(QTreeWidgetItem *node)
+{
+    if (node == m_computer || pathOf(node).isEmpty())
+        return;
+    auto *reading = new QFutureWatcher<QStringList>(this);
+    connect(reading, &QFutureWatcherBase::finished, this,
+            [this, reading, index = QPersistentModelIndex(indexFromItem(node))] {
+                if (index.isValid())
+                    fill(itemFromIndex(index), reading->result());
+                reading->deleteLater();
+            });
+    reading->setFuture(QtConcurrent::run(folderNames, pathOf(node)));
+}
+
+/// Nodes that are there stay as they are, folded or not.
+void dir3dkv::fill(QTreeWidgetItem *node, const QStringList &names)
+{
+    for (int row = node->childCount(); row-- > 0;) {
+        const QTreeWidgetItem *child = node->child(row);
+        if (!std::binary_search(names.begin(), names.end(), child->text(0), comesBefore)
+            && !liesIn(folder(), pathOf(child)))
+            delete child;
+    }
+    const QDir directory(pathOf(node));
+    int row = 0;
+    for (const QString &name : names) {
+        while (row < node->childCount() && comesBefore(node->child(row)->text(0), name))
+            ++row;
+        if (row == node->childCount() || node->child(row)->text(0) != name)
+            addNode(node, name, directory.filePath(name), row);
+    }
+    node->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);
+    // The chosen folder may have moved out of sight below those that appeared.
+    if (!hasFocus() && liesIn(folder(), pathOf(node)))
+        scrollToItem(currentItem());
 }

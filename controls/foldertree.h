@@ -1,10 +1,11 @@
 #pragma once
 // A tree of the folders on this computer.
 
-#include <QTreeView>
+#include <QTreeWidget>
 
-/// Shows the user's own folders and other disks; of the system's folders only those that were asked for.
-class dir3dkv : public QTreeView
+/// Begins with the user's own folders, the computer with its drives, and the shares of the network. Of the system's
+/// folders it shows only those that were asked for. Folders are read on other threads, whenever they are unfolded.
+class dir3dkv : public QTreeWidget
 {
     Q_OBJECT
 public:
@@ -17,6 +18,12 @@ signals:
     void SelChange(const QString &folder); ///< another folder was chosen, by the user or by the program
 
 private:
-    class Folders;
-    Folders *m_folders;
+    QTreeWidgetItem *addNode(QTreeWidgetItem *parent, const QString &name, const QString &path, int row = -1);
+    QTreeWidgetItem *nodeBelow(QTreeWidgetItem *parent, const QString &name);
+    void read(QTreeWidgetItem *node);
+    void fill(QTreeWidgetItem *node, const QStringList &names);
+
+    QList<QTreeWidgetItem *> m_places; // where paths begin
+    QTreeWidgetItem *m_computer;
+    QIcon m_picture;
 };

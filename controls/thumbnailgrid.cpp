@@ -4,6 +4,7 @@
 #include <QCache>
 #include <QFileInfo>
 #include <QImageReader>
+#include <QMouseEvent>
 #include <QMutex>
 #include <QPainter>
 #include <QPainterPath>
@@ -286,6 +287,20 @@ void ThumbnailGrid::selectionChanged(const QItemSelection &selected, const QItem
     QListView::selectionChanged(selected, deselected);
     if (!m_quiet && !selected.isEmpty())
         emit itemSelected(currentItem());
+}
+
+/// A press on empty ground leaves the selection as it is, whatever the mouse does until its release.
+bool ThumbnailGrid::viewportEvent(QEvent *event)
+{
+    const QEvent::Type type = event->type();
+    if (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick)
+        m_pressedOnGround = !indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()).isValid();
+    else if (type != QEvent::MouseMove && type != QEvent::MouseButtonRelease)
+        return QListView::viewportEvent(event);
+    const bool ignored = m_pressedOnGround;
+    if (static_cast<QMouseEvent *>(event)->buttons() == Qt::NoButton)
+        m_pressedOnGround = false;
+    return ignored || QListView::viewportEvent(event);
 }
 
 void ThumbnailGrid::startDrag(Qt::DropActions)

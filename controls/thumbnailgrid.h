@@ -39,6 +39,7 @@ signals:
     void itemDragged(int item);   ///< the user drags an item away: the host starts the drag
 
 protected:
+    bool viewportEvent(QEvent *event) override;
     void startDrag(Qt::DropActions actions) override;
     void selectionChanged(const QItemSelection &selected, const QItemSelection &deselected) override;
     void resizeEvent(QResizeEvent *event) override;
@@ -53,6 +54,7 @@ private:
     Model *m_model;
     QSize m_size{96, 72};
     bool m_quiet = false;
+    bool m_pressedOnGround = false;
 };
 
 /// The default loader of ThumbnailGrid.

@@ -88,7 +88,7 @@ QString freePath(const QString &source, const QString &folder, bool withTwin)
     }
     for (int number = 0; number <= HighestNumber; ++number) {
         const QString path = number == 0 ? plain
-                                         : folder + u'/' + stem + u"_%1"_s.arg(number, 2, 10, u'0') + side
+                                         : folder + u'/' + stem + u"_%1"_s.arg(number, 2, 10, QChar(u'0')) + side
                                                + name.mid(title.size());
         if (!isTaken(path) && !(pair && withTwin && isTaken(twinPath(path))))
             return path;

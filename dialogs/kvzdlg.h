@@ -10,7 +10,7 @@ inline const QString DesignerRegKey = QStringLiteral("Software\\QUILLMAR\\3D Dom
 inline const QString BuiltInRegKey = QStringLiteral("Software\\QUILLMAR\\3D Domiva Designer XEL 4");
 
 /// Chooses a design or a floor plan by its picture and comment. The desktop has no dialog that could show these,
-/// so all five lead to the library's own.
+/// so all five lead to the library's own. Cancel leaves the path as it was; only the two with a T empty it.
 bool DomivaOpenDialog(QString &path, const QString &folder);
 bool DomivaOpenDialogEx(QString &path, const QString &folder, const QString &regKey);
 bool DomivaOpenDialogEx2(QString &path, const QString &folder, const QString &regKey, const QString &caption);
@@ -28,6 +28,21 @@ struct SaveChoice {
 };
 /// Asks where a design is to be saved, and before it names an existing file. `picture` is what the file will show.
 bool DomivaSaveDialog(SaveChoice &choice, const QImage &picture, const QString &caption);
+
+enum class MoveMode { Move = 0, Copy = 1 };
+/// Asks for another category of the parts library and sends the file there, under a numbered name where its own is
+/// taken. False, with an empty `newPath`, also when that failed; the user has been told then, and nothing is lost.
+bool DomivaPartsMoveDialog(MoveMode mode, const QString &source, QString &newPath);
+bool DomivaPartsMoveDialogEx(MoveMode mode, const QString &source, QString &newPath, const QString &regKey);
+/// The same, and the left or right twin of the file goes with it.
+bool DomivaPartsMoveTDialog(MoveMode mode, const QString &source, QString &newPath, const QString &caption);
+bool DomivaPartsMoveTDialogEx(MoveMode mode, const QString &source, QString &newPath, const QString &caption,
+                              const QString &regKey);
+/// For a room set, whose categories are the folders beside its own.
+bool DomivaRoomSetMoveTDialogEx(MoveMode mode, const QString &source, const QString &caption);
+
+/// Chooses a sample floor plan by size and direction, which are folders below `folder`, or by questions on living.
+bool DomivaSampleDiruvaDialogEx(QString &path, const QString &folder, const QString &regKey);
 
 bool DomivaAboutDialog(const QString &graphicsLibrary);
 /// Shows nothing unless the product code has three characters.

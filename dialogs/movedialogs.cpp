@@ -91,7 +91,7 @@ protected:
         to->setLayout(m_lists);
         auto *arrow = new QLabel;
         arrow->setPixmap(Pictures::icon(u"arrow/down"_s).pixmap(24));
-        auto *buttons = new QDialogButtonBox;
+        auto *buttons = new QDialogButtonBox(this);
         buttons->addButton(verb + (mode == MoveMode::Move ? u"(&M)"_s : u"(&C)"_s), QDialogButtonBox::AcceptRole)
             ->setDefault(true);
         buttons->addButton(u"キャンセル"_s, QDialogButtonBox::RejectRole);

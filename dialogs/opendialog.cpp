@@ -103,12 +103,16 @@ bool DomivaOpenTDialog(QString &path, const QString &folder, const QString &capt
 
 bool DomivaOpenDialogEx2(QString &path, const QString &folder, const QString &regKey, const QString &caption)
 {
-    return DomivaOpenTDialogEx(path, folder, caption, regKey);
+    QString chosen;
+    if (!DomivaOpenTDialogEx(chosen, folder, caption, regKey))
+        return false;
+    path = chosen;
+    return true;
 }
 
 bool DomivaOpenDialogEx(QString &path, const QString &folder, const QString &regKey)
 {
-    return DomivaOpenTDialogEx(path, folder, {}, regKey);
+    return DomivaOpenDialogEx2(path, folder, regKey, {});
 }
 
 bool DomivaOpenDialog(QString &path, const QString &folder) { return DomivaOpenDialogEx(path, folder, BuiltInRegKey); }

@@ -64,7 +64,7 @@ public:
         m_comment->setTabChangesFocus(true);
         m_comment->setAccessibleName(u"コメント"_s);
         m_comment->setFixedHeight(fontMetrics().lineSpacing() * 3 + 14);
-        auto *buttons = new QDialogButtonBox;
+        auto *buttons = new QDialogButtonBox(this);
         m_open = buttons->addButton(u"開く(&O)"_s, QDialogButtonBox::AcceptRole);
         m_open->setDefault(true);
         buttons->addButton(u"キャンセル"_s, QDialogButtonBox::RejectRole);

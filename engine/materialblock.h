@@ -20,6 +20,8 @@ public:
 
     std::optional<QString> text(const QString &name) const;
     std::optional<int> integer(const QString &name) const;
+    /// Picture files that show the material in use, as many as the block counts; a damaged one is empty.
+    QList<QByteArray> photos() const;
 
     bool isColor() const;
     /// The colour of a colour file; a texture's surface values make one too.

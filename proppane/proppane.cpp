@@ -94,9 +94,11 @@ int QXPROPPANE_ShowPropPanelFromParam(const PropPaneParam &item)
     return QXPROPPANE_ShowPropPanelFromParam2(part);
 }
 
+bool isPropPanelShown() { return theWindow && theWindow->isVisible(); }
+
 int QXPROPPANE_ClosePropPanel()
 {
-    if (!theWindow || !theWindow->isVisible())
+    if (!isPropPanelShown())
         return -1;
     theWindow->hide();
     return 0;

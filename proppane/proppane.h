@@ -52,6 +52,7 @@ int QXPROPPANE_ShowPropPanelFromParam(const PropPaneParam &item);
 
 /// -1 when the window was not shown.
 int QXPROPPANE_ClosePropPanel();
+bool isPropPanelShown();
 
 /// Opens the browser on a search for a part (.q3d) or a texture (.qtb). 0 opened, -1 refused or a file is missing,
 /// -2 the file with the site's address cannot be read.

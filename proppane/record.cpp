@@ -4,7 +4,7 @@
 #include "HostUtil/extendblocks.h"
 #include "companions/partattributes.h"
 #include "engine/files.h"
-#include "engine/materials/materialblock.h"
+#include "engine/materialblock.h"
 
 using namespace Qt::StringLiterals;
 

@@ -68,6 +68,7 @@ TEST_F(FileDialogs, FoldersComeFirstThenModelsThenFloorPlansAndTheSelectedFileSh
         select(grid, 2);
         EXPECT_EQ(comment->toPlainText(), QString());
         select(grid, 1);
+        QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.viewport()->rect().bottomRight() - QPoint(5, 5));
         clickButton(dialog, u"開く");
     }};
     EXPECT_TRUE(open());
@@ -89,8 +90,10 @@ TEST_F(FileDialogs, OpeningAFolderEntersItAndThePictureSizeIsRemembered)
                            EXPECT_TRUE(dialog.findChildren<QRadioButton *>()[1]->isChecked());
                            clickButton(dialog, u"キャンセル");
                        }};
+    chosen = u"former"_s;
     EXPECT_FALSE(open());
-    EXPECT_FALSE(open());
+    EXPECT_EQ(chosen, u"former"_s);
+    EXPECT_FALSE(DomivaOpenTDialogEx(chosen, folder.path(), {}, DesignerRegKey));
     EXPECT_EQ(chosen, QString());
 }
 

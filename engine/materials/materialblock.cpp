@@ -175,6 +175,21 @@ std::optional<int> MaterialBlock::integer(const QString &name) const
     return tag ? std::optional(tag->number) : std::nullopt;
 }
 
+QList<QByteArray> MaterialBlock::photos() const
+{
+    constexpr int PhotoHeader = 8; // its kind and its length
+    const int count = integer(QStringLiteral("施工写真の数")).value_or(0);
+    QList<QByteArray> photos;
+    for (const Tag &tag : m_tags) {
+        if (photos.size() >= count || tag.tagClass != Product || tag.kind != Binary || !tag.name.startsWith(u"施工写真"))
+            continue;
+        const qsizetype room = tag.value.size() - PhotoHeader;
+        const int length = room < 0 ? 0 : qFromLittleEndian<qint32>(tag.value.constData() + 4);
+        photos += length > 0 && length <= room ? tag.value.sliced(PhotoHeader, length) : QByteArray();
+    }
+    return photos;
+}
+
 bool MaterialBlock::isColor() const { return find(Surface, Binary, ColorTag); }
 QString MaterialBlock::name() const { return text(ColorName).value_or(QString()); }
 

@@ -16,6 +16,7 @@
 #include "platform/folders.h"
 #include "platform/log.h"
 #include "platform/system.h"
+#include "proppane/proppane.h"
 
 #include <QApplication>
 #include <QDate>
@@ -82,6 +83,7 @@ void release()
 {
     attempt(playClosingSound);
     attempt(Qmi_Terminate);
+    attempt(QXPROPPANE_Terminate);
     attempt(Qmi_ReleaseTempWork);
     attempt([] {
         RX_MAIN::WriteLog(Mai_DeleteTempFolders() ? u"テンポラリファイル削除 終了"_s

@@ -2,6 +2,7 @@
 
 #include "platform/codepage.h"
 #include "platform/folders.h"
+#include "proppane/texts.h"
 
 #include <QDesktopServices>
 #include <QFile>
@@ -27,14 +28,7 @@ QUrl baseAddress()
 
 QByteArray queryText(const QString &text)
 {
-    QString wide;
-    static const QRegularExpression narrowKatakana(u"[\uFF61-\uFF9F]+"_s);
-    qsizetype end = 0;
-    for (const QRegularExpressionMatch &run : narrowKatakana.globalMatch(text)) {
-        wide += text.mid(end, run.capturedStart() - end) + run.captured().normalized(QString::NormalizationForm_KC);
-        end = run.capturedEnd();
-    }
-    return toEucJp(wide + text.mid(end)).toPercentEncoding("@", "-._~");
+    return toEucJp(proppane::widenKatakana(text)).toPercentEncoding("@", "-._~");
 }
 
 bool hasProductPage()

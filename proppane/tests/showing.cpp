@@ -3,14 +3,14 @@
 #include "HostUtil/blockbytes.h"
 #include "HostUtil/partsinfo.h"
 #include "engine/files.h"
-#include "engine/materials/materialblock.h"
+#include "engine/materialblock.h"
 #include "engine/pictures.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
 #include "platform/files.h"
-#include "proppane/bigwindow.h"
-#include "proppane/web.h"
 #include "tests/harness/answers.h"
+
+#include <QSignalSpy>
 
 using namespace Qt::StringLiterals;
 using namespace proppane;
