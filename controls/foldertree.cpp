@@ -10,7 +10,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 QString pathOf(const QTreeWidgetItem *node) { return node ? node->data(0, Qt::UserRole).toString() : QString(); }
 
 bool liesIn(const QString &path, const QString &folder)
@@ -139,8 +140,8 @@ void dir3dkv::fill(QTreeWidgetItem *node, const QStringList &names)
 {
     for (int row = node->childCount(); row-- > 0;) {
         const QTreeWidgetItem *child = node->child(row);
-        if (!std::binary_search(names.begin(), names.end(), child->text(0), comesBefore)
-            && !liesIn(folder(), pathOf(child)))
+        if (!std::binary_search(names.begin(), names.end(), child->text(0), comesBefore) &&
+            !liesIn(folder(), pathOf(child)))
             delete child;
     }
     const QDir directory(pathOf(node));

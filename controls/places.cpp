@@ -10,7 +10,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 /// By the folder's own list, without looking into any of them.
 QStringList foldersIn(const QString &folder)
 {

@@ -11,7 +11,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 bool mayWrite(const QString &path)
 {
     const QFileInfo file(path);
@@ -88,8 +89,8 @@ QString freePath(const QString &source, const QString &folder, bool withTwin)
     }
     for (int number = 0; number <= HighestNumber; ++number) {
         const QString path = number == 0 ? plain
-                                         : folder + u'/' + stem + u"_%1"_s.arg(number, 2, 10, QChar(u'0')) + side
-                                               + name.mid(title.size());
+                                         : folder + u'/' + stem + u"_%1"_s.arg(number, 2, 10, QChar(u'0')) + side +
+                                               name.mid(title.size());
         if (!isTaken(path) && !(pair && withTwin && isTaken(twinPath(path))))
             return path;
     }
@@ -118,9 +119,8 @@ Transfer transferFile(MoveMode mode, const QString &source, const QString &targe
     }
     if (mode == MoveMode::Copy)
         return {true, {}};
-    sources.removeIf([](const QString &file) {
-        return mayWrite(file) && mayWrite(QFileInfo(file).path()) && QFile::remove(file);
-    });
+    sources.removeIf(
+        [](const QString &file) { return mayWrite(file) && mayWrite(QFileInfo(file).path()) && QFile::remove(file); });
     if (sources.isEmpty())
         return {true, {}};
     return {true, u"移動先へコピーしましたが、元のファイルを削除できませんでした。\n"_s + sources.join(u'\n')};

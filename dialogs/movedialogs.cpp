@@ -10,7 +10,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 const QString levelCaptions[] = {u"カテゴリ:"_s, u"大分類:"_s, u"小分類:"_s};
 
 /// The folders of one level, below their caption.

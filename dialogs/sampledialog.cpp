@@ -13,7 +13,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 /// A group of options. Their texts are the names of the folders, their numbers what the setting keeps.
 struct Choice {
     QString setting, heading;
@@ -170,7 +171,8 @@ private:
             combo->addItems(question.items);
             combo->setAccessibleName(question.items.first());
             for (int state = 0; const QString &picture : question.pictures)
-                combo->SetPicture(state++, picture.isEmpty() ? picture : findFile(programFolder + u"/Bitmap/"_s + picture));
+                combo->SetPicture(state++,
+                                  picture.isEmpty() ? picture : findFile(programFolder + u"/Bitmap/"_s + picture));
             connect(combo, &QComboBox::currentIndexChanged, this, [this, number = question.number](int item) {
                 m_answers[number] = item;
                 RefreshResults();
@@ -195,8 +197,9 @@ private:
 
     void RefreshResults()
     {
-        const QStringList found = m_pages->currentIndex() == QuestionsPage ? SearchSampleList(m_records, m_answers)
-                                                                           : SearchFolders(m_searchFolder, conditions());
+        const QStringList found = m_pages->currentIndex() == QuestionsPage
+                                      ? SearchSampleList(m_records, m_answers)
+                                      : SearchFolders(m_searchFolder, conditions());
         std::vector<ThumbnailGrid::Item> items;
         for (const QString &path : found)
             items.push_back({path, {}});
@@ -209,7 +212,10 @@ private:
         ShowSelectedSample();
     }
 
-    void ShowSelectedSample() { m_comment->setPlainText(chosenPath().isEmpty() ? QString() : designComment(chosenPath())); }
+    void ShowSelectedSample()
+    {
+        m_comment->setPlainText(chosenPath().isEmpty() ? QString() : designComment(chosenPath()));
+    }
 
     void accept() override
     {
@@ -222,8 +228,8 @@ private:
         const RegKey key = Qmi_RegOpenKey(m_settingsKey);
         for (int choice = 0; choice < ChoiceCount; ++choice) {
             int &number = m_chosen[choice];
-            if (!Qmi_RegGetValueLong(key, choices[choice].setting, number) || number < 0
-                || number >= choices[choice].texts.size())
+            if (!Qmi_RegGetValueLong(key, choices[choice].setting, number) || number < 0 ||
+                number >= choices[choice].texts.size())
                 number = 0;
         }
     }

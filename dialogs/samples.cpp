@@ -10,7 +10,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 /// Its place in the order of the results; 0 for a file that is no sample.
 int sampleKind(const QString &path)
 {
@@ -74,7 +75,8 @@ int leadingNumber(const QString &text)
 
 bool MatchesSample(const SampleAnswers &answers, const SampleListRecord &record)
 {
-    return std::ranges::equal(answers, record.answers, [](int asked, int fitted) { return asked == 0 || asked == fitted; });
+    return std::ranges::equal(answers, record.answers,
+                              [](int asked, int fitted) { return asked == 0 || asked == fitted; });
 }
 } // namespace
 

@@ -8,8 +8,10 @@
 
 using namespace Qt::StringLiterals;
 
-namespace proppane {
-namespace {
+namespace proppane
+{
+namespace
+{
 constexpr int Margin = 6;
 }
 

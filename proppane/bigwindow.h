@@ -1,7 +1,8 @@
 #pragma once
 #include "proppane/floatingwindow.h"
 
-namespace proppane {
+namespace proppane
+{
 
 class PictureBox;
 

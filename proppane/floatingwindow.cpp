@@ -5,7 +5,8 @@
 #include <QPushButton>
 #include <QScreen>
 
-namespace proppane {
+namespace proppane
+{
 
 FloatingWindow::FloatingWindow(const QString &title, QWidget *parent)
     : QWidget(parent, Qt::ToolTip | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus)

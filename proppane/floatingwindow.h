@@ -3,7 +3,8 @@
 
 class QPushButton;
 
-namespace proppane {
+namespace proppane
+{
 
 /// A card without a title bar above all other windows. Neither it nor its buttons ever take the keyboard.
 class FloatingWindow : public QWidget

@@ -9,8 +9,10 @@
 
 using namespace Qt::StringLiterals;
 
-namespace proppane {
-namespace {
+namespace proppane
+{
+namespace
+{
 
 constexpr int RemarksRowLength = 50, BodyRowLength = 62, HandedPriceLength = 18;
 constexpr QSize FlatPictureSize(64, 40);

@@ -6,7 +6,8 @@
 
 #include <QStringList>
 
-namespace proppane {
+namespace proppane
+{
 
 /// What the data centre has for an item; empty where it has nothing.
 struct ItemLinks {

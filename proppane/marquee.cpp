@@ -2,8 +2,10 @@
 
 #include <QPainter>
 
-namespace proppane {
-namespace {
+namespace proppane
+{
+namespace
+{
 constexpr int MillisecondsPerPixel = 25;
 }
 

@@ -3,7 +3,8 @@
 #include <QElapsedTimer>
 #include <QWidget>
 
-namespace proppane {
+namespace proppane
+{
 
 /// One line of text that runs from right to left, again and again while it is shown.
 class CMarqueeCtrl : public QWidget

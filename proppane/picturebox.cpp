@@ -2,7 +2,8 @@
 
 #include <QPainter>
 
-namespace proppane {
+namespace proppane
+{
 
 void PictureBox::setPicture(const QImage &picture, Scaling scaling, QSizeF proportions)
 {

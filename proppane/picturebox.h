@@ -3,7 +3,8 @@
 #include <QPixmap>
 #include <QWidget>
 
-namespace proppane {
+namespace proppane
+{
 
 /// A picture in the middle of the widget, as large as fits.
 class PictureBox : public QWidget

@@ -3,8 +3,10 @@
 #include <QRect>
 #include <cmath>
 
-namespace proppane {
-namespace {
+namespace proppane
+{
+namespace
+{
 constexpr int Trembling = 5, ButtonBarHeight = 26;
 constexpr double FadeStep = 40; // milliseconds in which the opacity doubles, or falls by a tenth
 } // namespace

@@ -6,7 +6,8 @@
 #include <QPoint>
 #include <QSize>
 
-namespace proppane {
+namespace proppane
+{
 
 /// The window stands on top of the palette. It stays while the pointer is on it or below it, and fades when the
 /// pointer is above it or to its right.

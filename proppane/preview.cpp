@@ -4,8 +4,10 @@
 #include "engine/session.h"
 #include "engine/views.h"
 
-namespace proppane {
-namespace {
+namespace proppane
+{
+namespace
+{
 constexpr int PerspectivePane = 3, FrameMilliseconds = 33;
 constexpr double DegreesPerSecond = 50;
 } // namespace

@@ -8,7 +8,8 @@
 #include <QThread>
 #include <QTimer>
 
-namespace proppane {
+namespace proppane
+{
 
 /// The share of the picture that a part of this extent takes: long ones get room to turn.
 double previewFill(const Vec3 &extent);

@@ -10,7 +10,8 @@
 using namespace Qt::StringLiterals;
 using namespace proppane;
 
-namespace {
+namespace
+{
 
 CPropPane *theWindow = nullptr;
 

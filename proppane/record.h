@@ -8,7 +8,8 @@
 #include <QString>
 #include <optional>
 
-namespace proppane {
+namespace proppane
+{
 
 struct PartsDetailRecord {
     QString Series, ProductName, Color, PriceUnit, SizeW, SizeD, SizeH, Feature, Material, Style, Maker, Name;

@@ -6,7 +6,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace proppane {
+namespace proppane
+{
 
 CProductSetting CProductSetting::read()
 {

@@ -3,7 +3,8 @@
 
 #include <QString>
 
-namespace proppane {
+namespace proppane
+{
 
 struct CProductSetting {
     // ps.ini, section AppInfo

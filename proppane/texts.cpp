@@ -5,8 +5,10 @@
 
 using namespace Qt::StringLiterals;
 
-namespace proppane {
-namespace {
+namespace proppane
+{
+namespace
+{
 
 bool isDigit(QChar c) { return c >= u'0' && c <= u'9'; }
 

@@ -7,7 +7,8 @@
 
 #include <QStringList>
 
-namespace proppane {
+namespace proppane
+{
 
 /// "1,234,567円" of plain digits, nothing for zero. "円" stands in for a missing unit where there is any digit.
 QString FormatPrice(const QString &price, const QString &unit);

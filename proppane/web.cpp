@@ -12,8 +12,10 @@
 
 using namespace Qt::StringLiterals;
 
-namespace proppane {
-namespace {
+namespace proppane
+{
+namespace
+{
 
 enum Result { Opened = 0, Refused = -1, Unreadable = -2 };
 
@@ -76,8 +78,8 @@ QByteArray PercentEncode(const QString &text, QueryCode code)
 bool openInBrowser(const QString &address)
 {
     const QUrl url(address.trimmed());
-    return (url.scheme() == "http"_L1 || url.scheme() == "https"_L1) && !url.host().isEmpty()
-           && QDesktopServices::openUrl(url);
+    return (url.scheme() == "http"_L1 || url.scheme() == "https"_L1) && !url.host().isEmpty() &&
+           QDesktopServices::openUrl(url);
 }
 
 bool hasProductPage(const QString &folder) { return !findFile(folder + u"/Product"_s).isEmpty(); }

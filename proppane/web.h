@@ -6,7 +6,8 @@
 
 #include <QStringList>
 
-namespace proppane {
+namespace proppane
+{
 
 enum class QueryCode { ShiftJis, EucJp };
 /// All but letters, digits and "_" as percent groups; katakana in full width.
@@ -16,7 +17,8 @@ QByteArray PercentEncode(const QString &text, QueryCode code);
 bool openInBrowser(const QString &address);
 
 bool hasProductPage(const QString &folder);
-/// The maker's page about a product. 0 opened; after a message -1 without the file "Product", -2 when it cannot be read.
+/// The maker's page about a product. 0 opened; after a message -1 without the file "Product", -2 when it cannot be
+/// read.
 int OpenProductPage(const PartsDetailRecord &product, const QString &folder, const QString &pageGroup,
                     const QString &pageName);
 

@@ -10,8 +10,10 @@
 
 using namespace Qt::StringLiterals;
 
-namespace proppane {
-namespace {
+namespace proppane
+{
+namespace
+{
 
 constexpr QSize PictureRoom(160, 160);
 constexpr int LeastHeight = 196, WatchMilliseconds = 40;
@@ -117,9 +119,8 @@ QLayout *CPropPane::makeButtons()
     m_btnShowroom = newButton(u"ショールーム"_s, [this] { openInBrowser(m_item.links.showroom); });
     m_btnCampaign = newButton(u"キャンペーン"_s, [this] { openInBrowser(m_item.links.campaign); });
     m_btnMagazine = newButton(u"詳しく見る"_s, [this] { openInBrowser(m_item.magazineUrl); });
-    m_btnZoom = newButton(u"拡大"_s, [this] {
-        m_wndBig->showPicture(m_item.photo, mapToGlobal(QPoint(m_photo->x(), height())));
-    });
+    m_btnZoom = newButton(u"拡大"_s,
+                          [this] { m_wndBig->showPicture(m_item.photo, mapToGlobal(QPoint(m_photo->x(), height()))); });
     m_btnClose = newButton(u"閉じる"_s, [this] { hide(); });
     auto *row = new QHBoxLayout;
     row->setSpacing(6);

@@ -8,7 +8,8 @@
 
 class QLabel;
 
-namespace proppane {
+namespace proppane
+{
 
 class CBigWin;
 class CMarqueeCtrl;

@@ -12,7 +12,8 @@
 using namespace Qt::StringLiterals;
 using namespace proppane;
 
-namespace {
+namespace
+{
 QString folder;
 
 QStringList filesOf(PropPaneKind kind)
@@ -27,7 +28,8 @@ QStringList filesOf(PropPaneKind kind)
 CPropPane &window()
 {
     const QWidgetList windows = QApplication::topLevelWidgets();
-    return *static_cast<CPropPane *>(*std::ranges::find_if(windows, [](QWidget *w) { return qobject_cast<CPropPane *>(w); }));
+    return *static_cast<CPropPane *>(
+        *std::ranges::find_if(windows, [](QWidget *w) { return qobject_cast<CPropPane *>(w); }));
 }
 
 void show(const QString &file, PropPaneKind kind)

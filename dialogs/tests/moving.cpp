@@ -7,7 +7,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 class Moving : public testing::Test
 {
 protected:
@@ -35,7 +36,8 @@ protected:
         QString text;
         for (const QListWidget *list : dialog.findChildren<QListWidget *>())
             for (int row = 0; list->isVisible() && row < list->count(); ++row)
-                text += (row == 0 ? u"|"_s : u" "_s) + list->item(row)->text() + (row == list->currentRow() ? u"*"_s : u""_s);
+                text += (row == 0 ? u"|"_s : u" "_s) + list->item(row)->text() +
+                        (row == list->currentRow() ? u"*"_s : u""_s);
         return text;
     }
     static void select(QWidget &dialog, int level, int row)
@@ -107,7 +109,8 @@ TEST_F(Moving, WhatCannotBeDoneIsSaidAndLosesNothing)
 {
     const QString sofa = part(u"Kagu/02寝室/Sofa.q3d"_s), doors = library.filePath(u"Door"_s);
     const Answers user{toDoors, press(QMessageBox::Ok, u"読み取り専用のため移動できません"),
-                       press(QMessageBox::Ok, u"移動することはできません"), press(QMessageBox::Ok, u"存在しないためコピー")};
+                       press(QMessageBox::Ok, u"移動することはできません"),
+                       press(QMessageBox::Ok, u"存在しないためコピー")};
     QFile::setPermissions(doors, QFile::ReadOwner | QFile::ExeOwner);
     EXPECT_FALSE(DomivaPartsMoveDialog(MoveMode::Move, sofa, newPath));
     QFile::setPermissions(sofa, QFile::ReadOwner);
@@ -122,7 +125,8 @@ TEST_F(Moving, APairIsNeverParted)
 {
     part(u"Kagu/BedR.q3d"_s);
     part(u"Door/BedR.q3d"_s); // came while the dialog was open
-    EXPECT_FALSE(transferFile(MoveMode::Move, part(u"Kagu/BedL.q3d"_s), library.filePath(u"Door/BedL.q3d"_s), true).arrived);
+    EXPECT_FALSE(
+        transferFile(MoveMode::Move, part(u"Kagu/BedL.q3d"_s), library.filePath(u"Door/BedL.q3d"_s), true).arrived);
     EXPECT_EQ(filesIn(u"Door"_s), QStringList{u"BedR.q3d"_s});
     EXPECT_THAT(filesIn(u"Kagu"_s), testing::IsSupersetOf({u"BedL.q3d"_s, u"BedR.q3d"_s}));
 }

@@ -9,7 +9,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 class Samples : public testing::Test
 {
 protected:
@@ -17,12 +18,13 @@ protected:
     {
         for (const QString &path : {house, small, flat}) {
             QDir().mkpath(QFileInfo(folder.filePath(path)).path());
-            Qmi_SaveFile(0, folder.filePath(path), {.comment = QFileInfo(path).baseName() + u"の説明"_s, .thumbnail = {}});
+            Qmi_SaveFile(0, folder.filePath(path),
+                         {.comment = QFileInfo(path).baseName() + u"の説明"_s, .thumbnail = {}});
         }
         const QString rest = u",0"_s.repeated(21) + u"\r\n"_s;
-        write(u"Sample.csv"_s, u";注釈,1,1"_s + rest + QString(house).replace(u'/', u'\\') + u",1, 2x"_s + rest + small
-                                   + u",1,1"_s + rest + flat + u",2,0"_s + rest + flat + u",1,2,0"_s + rest
-                                   + u"gone.q3d,1,2"_s + rest);
+        write(u"Sample.csv"_s, u";注釈,1,1"_s + rest + QString(house).replace(u'/', u'\\') + u",1, 2x"_s + rest +
+                                   small + u",1,1"_s + rest + flat + u",2,0"_s + rest + flat + u",1,2,0"_s + rest +
+                                   u"gone.q3d,1,2"_s + rest);
         write(u"samplecombo.ini"_s, u"[Combo.9]\r\nx=40\r\ny=200\r\nEnabled=FALSE\r\nItems=階数,二階建て,平屋\r\n\r\n"
                                     "[Combo.1]\r\ny=230\r\n;Items=x\r\nItems=台所,独立,対面\r\n\r\n"
                                     "[Combo.2]\r\nItems=使わない\r\nEnabled=FALSE\r\n"_s);
@@ -91,7 +93,10 @@ TEST_F(Samples, ATitleIsListedOnceAndModelsComeFirst)
 
 TEST(SampleFolders, OnlyTwoDigitsAndAnUnderscoreMayStandBeforeAName)
 {
-    for (const auto &[name, matches] :
-         {std::pair{u"夫婦"_s, true}, {u"01夫婦"_s, true}, {u"01_夫婦"_s, true}, {u"1_夫婦"_s, false}, {u"01-夫婦"_s, false}})
+    for (const auto &[name, matches] : {std::pair{u"夫婦"_s, true},
+                                        {u"01夫婦"_s, true},
+                                        {u"01_夫婦"_s, true},
+                                        {u"1_夫婦"_s, false},
+                                        {u"01-夫婦"_s, false}})
         EXPECT_EQ(qdFolderCondition{u"夫婦"_s}.Matches(u"/a/"_s + name), matches) << qPrintable(name);
 }

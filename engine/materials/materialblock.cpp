@@ -181,7 +181,8 @@ QList<QByteArray> MaterialBlock::photos() const
     const int count = integer(QStringLiteral("施工写真の数")).value_or(0);
     QList<QByteArray> photos;
     for (const Tag &tag : m_tags) {
-        if (photos.size() >= count || tag.tagClass != Product || tag.kind != Binary || !tag.name.startsWith(u"施工写真"))
+        if (photos.size() >= count || tag.tagClass != Product || tag.kind != Binary ||
+            !tag.name.startsWith(u"施工写真"))
             continue;
         const qsizetype room = tag.value.size() - PhotoHeader;
         const int length = room < 0 ? 0 : qFromLittleEndian<qint32>(tag.value.constData() + 4);

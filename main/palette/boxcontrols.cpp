@@ -10,6 +10,7 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/palette/dropsettings.h"
 #include "main/palette/folderdialog.h"
+#include "main/palette/itemproperties.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/palettepanel.h"
 #include "main/uistate/uictl.h"
@@ -131,6 +132,7 @@ void addPropertyChecks()
         palettePanel().addCheck(kind, check);
         QObject::connect(check, &QCheckBox::clicked, check,
                          [](bool on) { setSetting("PropView", "PropView", int(on)); });
+        QObject::connect(check, &QCheckBox::clicked, check, ClosePropPanel);
         if (former) {
             QObject::connect(former, &QCheckBox::clicked, check, &QCheckBox::setChecked);
             QObject::connect(check, &QCheckBox::clicked, former, &QCheckBox::setChecked);

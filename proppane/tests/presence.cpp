@@ -4,7 +4,8 @@
 
 using namespace proppane;
 
-namespace {
+namespace
+{
 constexpr QPoint OnPalette(100, 260), OnWindow(100, 100), Above(100, -20), Beside(700, 100);
 
 struct Watched : Presence {
@@ -66,8 +67,7 @@ TEST(Presence, AnInstallationMayHaveThePointerIgnored)
 TEST(Presence, AWindowLiesWhollyOnOneScreen)
 {
     const QList<QRect> screens{{0, 0, 1000, 800}, {1000, 0, 600, 400}};
-    for (const auto &[wanted, placed] : {std::pair{QPoint(900, 500), QPoint(800, 500)},
-                                         {{1500, -50}, {1400, 0}},
-                                         {{5000, 5000}, {400, 350}}})
+    for (const auto &[wanted, placed] :
+         {std::pair{QPoint(900, 500), QPoint(800, 500)}, {{1500, -50}, {1400, 0}}, {{5000, 5000}, {400, 350}}})
         EXPECT_EQ(FitToMonitors({wanted, QSize(200, 100)}, screens), QRect(placed, QSize(200, 100)));
 }

@@ -33,7 +33,8 @@ private:
     }
 };
 
-namespace {
+namespace
+{
 QByteArray picture(QSize size, Qt::GlobalColor color)
 {
     QImage image(size, QImage::Format_RGB32);
@@ -68,12 +69,14 @@ protected:
     }
     QString desk() const
     {
-        SetExtendPartsInfo(part, u"森,机,茶,,600,,720,引出し付き,ナラ,和,ドミバ家具株式会社,学習机,D-1,1234567,<b>見本"_s.split(u','));
+        SetExtendPartsInfo(
+            part, u"森,机,茶,,600,,720,引出し付き,ナラ,和,ドミバ家具株式会社,学習机,D-1,1234567,<b>見本"_s.split(u','));
         const double power[29] = {0, 100, 0, 120.5};
         Qmi_SetPartsExtendBlockDataEx(part, 322, QByteArray(reinterpret_cast<const char *>(power), sizeof power));
         // Of the second version: a section to skip, then the photo.
         Qmi_SetPartsExtendBlockDataEx(
-            part, 320, BlockWriter().number(1).number(0).counted("skip").counted(picture({400, 300}, Qt::red)).block(2));
+            part, 320,
+            BlockWriter().number(1).number(0).counted("skip").counted(picture({400, 300}, Qt::red)).block(2));
         return save(u"desk.Q3D"_s);
     }
     static QByteArray tiles()
@@ -114,7 +117,8 @@ TEST_F(PropertyWindow, APartShowsItsTextsAtOnceAndItsPhotoLarge)
 {
     EXPECT_EQ(QXPROPPANE_ClosePropPanel(), -1);
     QXPROPPANE_ShowPropPanel(desk(), PropPaneKind::Part, X, Y);
-    for (const char *text : {"desk.Q3D", "森 机", "茶 ナラ", "W600×H720", "1,234,567円", "100W,120.5W(冬)", "引出し付き <b>見本"})
+    for (const char *text :
+         {"desk.Q3D", "森 机", "茶 ナラ", "W600×H720", "1,234,567円", "100W,120.5W(冬)", "引出し付き <b>見本"})
         EXPECT_THAT(texts(), HasSubstr(text));
     EXPECT_EQ(window().width(), 800);
     EXPECT_EQ(window().geometry().bottom(), Y - 1);
@@ -216,14 +220,18 @@ TEST_F(PropertyWindow, TheMakersPageAndTheSearchBeginWithTheInstalledAddresses)
     QXPROPPANE_ShowPropPanelFromParam(hit);
     clickButton(window(), u"製品情報");
     ASSERT_EQ(browser.opened.size(), 2);
-    EXPECT_EQ(fromCp932(QByteArray::fromPercentEncoding(browser.opened[0])), u"https://example.org/?q=ドミバ家具+D-1+"_s);
+    EXPECT_EQ(fromCp932(QByteArray::fromPercentEncoding(browser.opened[0])),
+              u"https://example.org/?q=ドミバ家具+D-1+"_s);
     EXPECT_EQ(browser.opened[1], "https://example.org/p?maker=%A4%A2&number=a%26b&series=&name=&pg=&pn=hit");
 }
 
 TEST(Preview, LongPartsGetRoomToTurn)
 {
-    for (const auto &[extent, fill] :
-         {std::pair{Vec3(1, 1, 1), 1.0}, {{2, 1, 1}, 0.6667}, {{1, 1, 2}, 0.8333}, {{200, 1, 1}, 0.5025}, {{1, 1, 0}, 0.9}})
+    for (const auto &[extent, fill] : {std::pair{Vec3(1, 1, 1), 1.0},
+                                       {{2, 1, 1}, 0.6667},
+                                       {{1, 1, 2}, 0.8333},
+                                       {{200, 1, 1}, 0.5025},
+                                       {{1, 1, 0}, 0.9}})
         EXPECT_NEAR(previewFill(extent), fill, 1e-4);
 }
 
