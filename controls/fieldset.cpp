@@ -99,6 +99,10 @@ QWidget *FieldSet::percent(double &fraction)
         new NumberEdit, [&] { return fraction * 100; }, [&](double typed) { fraction = typed / 100; });
     edit->setRange(0, 100);
     edit->setUnitText(u"％"_s);
+    onShow([&, edit] {
+        if (!edit->isModified())
+            edit->setDecimals(qRound(fraction * 1000) % 10 ? 1 : 0);
+    });
     auto *slider = new SliderControl;
     slider->setRange(0, 100);
     slider->setPageStep(10);
@@ -205,4 +209,16 @@ void addRow(QGridLayout *grid, const QString &caption, QWidget *field)
     (field->focusProxy() ? field->focusProxy() : field)->setAccessibleName(caption);
     grid->addWidget(new FieldCaption(caption, field), row, 0);
     grid->addWidget(field, row, 1, qobject_cast<NumberEdit *>(field) ? Qt::AlignLeft : Qt::Alignment());
+}
+
+void giveAccessKeys(QWidget &window, QStringView keys)
+{
+    for (QWidget *next = window.nextInFocusChain(); next != &window && !keys.isEmpty(); next = next->nextInFocusChain())
+        for (QLabel *label : window.findChildren<QLabel *>()) {
+            const QWidget *field = dynamic_cast<FieldCaption *>(label) ? label->buddy() : nullptr;
+            if (!field || (field->focusProxy() ? field->focusProxy() : field) != next)
+                continue;
+            label->setText(u"%1(&%2)"_s.arg(label->text(), keys.first(1)));
+            keys = keys.sliced(1);
+        }
 }

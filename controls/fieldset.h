@@ -31,7 +31,7 @@ public:
     NumberEdit *length(double &value, double minimum = -LongestLength, double maximum = LongestLength);
     NumberEdit *angle(Get<double> get, Set<double> set);
     NumberEdit *count(int &value, int minimum, int maximum);
-    /// A fraction in whole percent, as a field with a slider.
+    /// A fraction in percent, as a field with a slider.
     QWidget *percent(double &fraction);
 
     QCheckBox *check(const QString &caption, bool &value, std::function<void()> then = {});
@@ -54,3 +54,5 @@ QGridLayout *fieldGrid();
 QGroupBox *framed(const QString &title, QLayout *content);
 /// Below what the grid holds. The caption turns grey with its field.
 void addRow(QGridLayout *grid, const QString &caption, QWidget *field);
+/// The captions of all such rows in the window get these keys, one after another.
+void giveAccessKeys(QWidget &window, QStringView keys);

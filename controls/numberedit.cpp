@@ -96,7 +96,13 @@ void NumberEdit::changeEvent(QEvent *event)
 
 void NumberEdit::showValue()
 {
-    setText(numberText(m_value / perUnit(), m_decimals));
+    // A field that Tab has just selected stays so when a neighbour's value changes it: the next key replaces the text.
+    const bool selected = hasSelectedText() && selectedText() == text();
+    if (const QString shown = numberText(m_value / perUnit(), m_decimals); shown != text()) {
+        setText(shown);
+        if (selected)
+            selectAll();
+    }
     setModified(false);
 }
 

@@ -59,7 +59,10 @@ int main(int argc, char **argv)
     const StartOptions options = startOptions(QCoreApplication::arguments().mid(1));
     switch (takeLockOrHandOver(options.file)) {
     case StartRole::First:
-        return run(options);
+        if (options.file.isEmpty() || isStartFile(options.file))
+            return run(options);
+        refuseStartFile(nullptr, options.file);
+        break;
     case StartRole::HandedOver:
         return EXIT_SUCCESS;
     case StartRole::Failed:

@@ -10,6 +10,7 @@
 
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QFileInfo>
 #include <QMessageBox>
 #include <QThread>
 #include <QTimer>
@@ -42,7 +43,7 @@ void openHandedOver(MainWindow &window, const QString &path)
     else if (g_MainMode == ModeWalkThrough)
         QMessageBox::information(&window, ProductTitle, u"ウォークスルー中はファイル操作はできません"_s);
     else if (!path.endsWith(u".q3d", Qt::CaseInsensitive) && !path.endsWith(u".rxm", Qt::CaseInsensitive))
-        QMessageBox::information(&window, u"起動ファイル"_s, u"不正なファイル名が渡されました "_s + path);
+        refuseStartFile(&window, path);
     else
         OpenHandedOverFile(path);
     setSetting("Environment", "InstanceCount", 0);
@@ -63,6 +64,16 @@ HandOverAnswer answer(MainWindow &window, quint32 kind, const QString &path)
 }
 
 } // namespace
+
+bool isStartFile(const QString &path)
+{
+    return QStringList{u"q3d"_s, u"rxm"_s, u"rxs"_s}.contains(QFileInfo(path).suffix().toLower());
+}
+
+void refuseStartFile(QWidget *owner, const QString &path)
+{
+    QMessageBox::information(owner, u"起動ファイル"_s, u"不正なファイル名が渡されました "_s + path);
+}
 
 StartRole takeLockOrHandOver(const QString &file)
 {

@@ -15,3 +15,7 @@ enum class StartRole { First, HandedOver, Failed };
 StartRole takeLockOrHandOver(const QString &file);
 
 void listenForHandOver(MainWindow &window);
+
+/// Whether a first start takes a file with this ending, and the message for one that it does not.
+bool isStartFile(const QString &path);
+void refuseStartFile(class QWidget *owner, const QString &path);

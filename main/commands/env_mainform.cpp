@@ -56,6 +56,11 @@ void gridPage(SettingsPage &page, MainWindow &)
     page.number("GridDivideNum", u"間隔の分割数(&D):"_s, 4, 1, 100, u"分割"_s);
     const double angle = settingText("Environment", "UnitDegree", u"15"_s).toDouble();
     page.decimal("UnitDegree", u"回転の単位(&R):"_s, new AngleEdit, angle, 0.1, 90);
+
+    page.group(u"基本サイズ"_s);
+    QCheckBox *own = page.check("BaseSizeMode", u"グリッドの間隔とは別の大きさにする"_s, 1, 0, 1);
+    const double size = settingText("Environment", "BaseSize", u"1000"_s).toDouble();
+    page.dependOn(own, {page.decimal("BaseSize", u"大きさ(&B):"_s, new LengthEdit, size, 1, 100000)});
 }
 
 void displayPage(SettingsPage &page, MainWindow &window)

@@ -91,11 +91,7 @@ QUrl webPage(const char *name)
 void OpenWebPage(MainWindow &window, int entry)
 {
     const QUrl address = webPage(webPages[entry]);
-    if (address.isEmpty())
-        QMessageBox::information(
-            &window, u"メッセージ"_s,
-            u"このページのアドレスが登録されていません。\n使い方は［ヘルプ］の［操作マニュアル］をご覧ください。"_s);
-    else if (!QDesktopServices::openUrl(address))
+    if (!QDesktopServices::openUrl(address))
         QMessageBox::warning(&window, u"エラー"_s, u"ブラウザーを起動できません。\n"_s + address.toString());
 }
 
@@ -115,8 +111,10 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         actions.on({"HelpHLPMenu", entry}, [&window, path] { showManual(window, path); });
         actions.show({"HelpHLPMenu", entry++}, QFile::exists(path));
     }
-    for (int entry = 0; entry < int(std::size(webPages)); ++entry)
+    for (int entry = 0; entry < int(std::size(webPages)); ++entry) {
         actions.on({"OpenWebPageMenu", entry}, [&window, entry] { OpenWebPage(window, entry); });
+        actions.enable({"OpenWebPageMenu", entry}, !webPage(webPages[entry]).isEmpty());
+    }
     actions.on("VersionInfo", showVersion);
 });
 } // namespace

@@ -114,7 +114,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.on("OpenScriptMenu", openScriptByDialog);
     actions.on("ImportDataMenu(0)", [] { importByDialog(u"Q3Dパーツを読み込む"_s); });
     actions.on("ImportDataMenu(1)", [] { importByDialog(u"3次元DXFを読み込む"_s); });
-    actions.on("ImportDataMenu(2)", [&window] { QMessageBox::warning(&window, u"確認"_s, NoSketchConverter); });
+    // "ImportDataMenu(2)" stays grey: there is no converter for SketchUp files.
     QObject::connect(&events(), &ProgramEvents::partAdded, &window, [](int part) { CommandForm::SetupNWID(part); });
 });
 } // namespace

@@ -1,8 +1,10 @@
 #include "main/core/toolwindow.h"
 
+#include "main/core/placement.h"
 #include "main/core/toolwindowplace.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
 #include "main/uistate/uictl.h"
 
 QList<ToolWindow *> &ToolWindow::all()
@@ -40,6 +42,21 @@ void ToolWindow::comeForward()
 
 void ToolWindow::place() { restorePlace(*this, *parentWidget()); }
 
+void ToolWindow::placeOffSelection()
+{
+    ToolWindow::place();
+    const PaneView *plan = MainWindow::instance()->panes().pane(PaneTop);
+    const std::vector<SceneObject> selected = PRT_ALOC::Selected();
+    if (!plan->isVisible() || selected.empty())
+        return;
+    const Box3 box = selected[0].viewBox();
+    QPointF from, to;
+    Qmi_GetPosInWindow(PaneTop, box.min, from.rx(), from.ry());
+    Qmi_GetPosInWindow(PaneTop, box.max, to.rx(), to.ry());
+    const QRect object = (QRectF(from, to).normalized().adjusted(-40, -40, 40, 40) & plan->rect()).toRect();
+    move(leastCovering({pos(), size()}, object.translated(plan->mapToGlobal(QPoint())), parentWidget()->geometry()));
+}
+
 bool ToolWindow::mayAccept() { return checkNumbers(this); }
 
 void ToolWindow::closed(bool)
@@ -63,5 +80,6 @@ void ToolWindow::done(int result)
         m_record->keep();
     m_record.reset();
     QDialog::done(result);
+    RX_UICTL::ShowStatusMessage({});
     closed(accepted);
 }

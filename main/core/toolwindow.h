@@ -56,6 +56,8 @@ protected:
     virtual void closed(bool accepted);
     /// Before the first showing: to where it stood last.
     virtual void place();
+    /// The same, but into another corner of the main window where it would cover the selection in the plan.
+    void placeOffSelection();
 
 private:
     static QList<ToolWindow *> &all();

@@ -34,3 +34,16 @@ void keepPlace(const QWidget &toolWindow, const QWidget &mainWindow)
     Qmi_RegSetValueLong(key, toolWindow.objectName() + u'X', offset.x());
     Qmi_RegSetValueLong(key, toolWindow.objectName() + u'Y', offset.y());
 }
+
+QPoint leastCovering(const QRect &window, const QRect &object, const QRect &room)
+{
+    constexpr int titleAndStatusBar = 60;
+    const int right = std::max(room.left(), room.right() - window.width());
+    const int bottom = std::max(room.top(), room.bottom() - window.height() - titleAndStatusBar);
+    const QPoint places[] = {
+        window.topLeft(), {right, bottom}, {right, room.top()}, {room.left(), bottom}, room.topLeft()};
+    return *std::ranges::min_element(places, {}, [&](QPoint place) {
+        const QRect covered = QRect(place, window.size()) & object;
+        return covered.width() * covered.height();
+    });
+}

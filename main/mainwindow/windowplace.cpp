@@ -13,6 +13,9 @@ constexpr const char *key = "Environment";
 enum WindowState { Normal = 1, Maximised = 3 };
 constexpr QSize firstSize(1280, 800); // the whole toolbar has room
 
+/// The size of the frame is unknown until the window manager has drawn it.
+QRect roomWithoutFrame(const QScreen *screen) { return screen->availableGeometry().adjusted(0, 0, -4, -40); }
+
 QScreen *screenOf(const QRect &window)
 {
     QScreen *screen = QGuiApplication::screenAt(window.center());
@@ -33,7 +36,7 @@ QRect keptOnScreen(QRect window, const QRect &screen)
 
 void restoreWindowPlacement(QWidget &window)
 {
-    const QRect desktop = QGuiApplication::primaryScreen()->availableGeometry();
+    const QRect desktop = roomWithoutFrame(QGuiApplication::primaryScreen());
     QRect first(QPoint(), firstSize.boundedTo(desktop.size()));
     first.moveCenter(desktop.center());
     const auto stored = [](const char *name, int missing) {
@@ -42,7 +45,7 @@ void restoreWindowPlacement(QWidget &window)
     const QPoint corner(stored("MainWindowLeft", first.left()), stored("MainWindowTop", first.top()));
     const QSize size(stored("MainWindowWidth", first.width()), stored("MainWindowHeight", first.height()));
     QRect place(corner, size.expandedTo(window.minimumSize()));
-    place = keptOnScreen(place, screenOf(place)->availableGeometry());
+    place = keptOnScreen(place, roomWithoutFrame(screenOf(place)));
     window.resize(place.size());
     window.move(place.topLeft());
     if (settingNumber(key, "WindowState", Normal) == Maximised)

@@ -139,11 +139,12 @@ void Prt_AllocateForm::Prt_SetData()
 {
     const Placement now = m_objects[0].placement();
     const Vec3 place = position(), size = glm::abs(now.scale) * extent();
-    for (int axis = 0; axis < 3; ++axis) {
-        LocateText[axis]->setValue(place[axis]);
-        RotateText[axis]->setValue(now.rotation[axis]);
-        sizeText[axis]->setValue(size[axis]);
-    }
+    for (int axis = 0; axis < 3; ++axis)
+        for (const auto &[field, value] : {std::pair(LocateText[axis], place[axis]),
+                                           {RotateText[axis], now.rotation[axis]},
+                                           {sizeText[axis], size[axis]}})
+            if (!field->isModified()) // what is being typed stays
+                field->setValue(value);
 }
 
 void Prt_AllocateForm::TakeEntries()
@@ -177,10 +178,14 @@ void Prt_AllocateForm::restore()
         m_objects[i].setPlacement(m_atOpening[i]);
     m_walls.AdjustWallShapesForPart();
     NameText->setText(m_nameAtOpening);
+    for (NumberEdit *field : findChildren<NumberEdit *>())
+        field->setModified(false);
     emit events().placementChanged();
     RestoreCmd->setEnabled(false);
     RX_MAIN::RedrawAllPanes();
 }
+
+void Prt_AllocateForm::place() { placeOffSelection(); }
 
 void Prt_AllocateForm::closing(bool accepted)
 {

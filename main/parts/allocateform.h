@@ -14,6 +14,7 @@ public:
     explicit Prt_AllocateForm(const std::vector<SceneObject> &objects);
 
 private:
+    void place() override;
     void closing(bool accepted) override;
     void closed(bool accepted) override;
     void addFields();

@@ -4,6 +4,7 @@
 #include "controls/lengths.h"
 #include "controls/numberedit.h"
 #include "controls/pictures.h"
+#include "engine/scene.h"
 #include "main/core/panetool.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
@@ -71,7 +72,7 @@ class ShapeCreation : public PaneTool
 {
 public:
     void arm(const CreationKind &kind, double pixelRatio);
-    void drop();
+    void drop(const QString &why = u"形状作成を中止しました"_s);
 
     bool press(PaneView &view, const PaneMouse &mouse) override;
     bool move(PaneView &view, const PaneMouse &mouse) override;
@@ -95,6 +96,7 @@ private:
     void show(const QString &label, const QString &status);
     void finish();
     void giveUp();
+    static QString tooSmall();
 
     ShapeDraft m_draft;
     Stage m_stage = Stage::Armed;
@@ -138,10 +140,10 @@ void ShapeCreation::arm(const CreationKind &kind, double pixelRatio)
 }
 
 /// What was dragged so far goes; the tool stays armed.
-void ShapeCreation::drop()
+void ShapeCreation::drop(const QString &why)
 {
     if (std::exchange(m_stage, Stage::Armed) != Stage::Armed)
-        show({}, u"形状作成を中止しました"_s);
+        show({}, why);
 }
 
 void ShapeCreation::giveUp()
@@ -150,7 +152,16 @@ void ShapeCreation::giveUp()
     RX_UICTL::ChangeMode(EditSelection.SelectedShape >= 0   ? ModeShapeSelected
                          : EditSelection.SelectedParts >= 0 ? ModePartSelected
                                                             : ModeSelect);
-    RX_UICTL::ShowStatusMessage(u"形状作成を中止しました"_s);
+    RX_UICTL::ShowStatusMessage(u"形状作成を終了し、選択に戻りました"_s);
+}
+
+QString ShapeCreation::tooSmall()
+{
+    const QString text = u"大きさがないため、形状は作成されませんでした。"_s;
+    if (snapStep() <= 0)
+        return text;
+    return text +
+           u"グリッド吸着の間隔（%1 %2）より大きくドラッグしてください"_s.arg(lengthText(snapStep()), unitName());
 }
 
 void ShapeCreation::finish()
@@ -162,7 +173,7 @@ void ShapeCreation::finish()
     if (made)
         RX_MAIN::ShowCommandGuide(draft.kind->guide);
     else
-        RX_UICTL::ShowStatusMessage(u"形状作成を中止しました"_s);
+        RX_UICTL::ShowStatusMessage(tooSmall());
     RX_MAIN::RedrawAllPanes();
 }
 
@@ -228,7 +239,7 @@ void ShapeCreation::endBase(bool moved)
     } else if (m_draft.hasBase()) {
         finish();
     } else if (moved || EditSelection.SelectedShape >= 0) { // a slip of the hand between two shapes
-        drop();
+        drop(tooSmall());
     } else {
         giveUp();
     }
@@ -348,9 +359,13 @@ void connectCreation(Actions &actions, MainWindow &window)
     for (int i = 0; i < int(kinds.size()); ++i)
         actions.on({"ModelCreate", i}, [=, &window] { tool->arm(kinds[i], window.devicePixelRatioF()); });
 
-    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [=, &actions] {
+    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [=, &actions](MainMode former) {
         if (g_MainMode != ModeDragCreate)
             tool->drop();
+        if ((former == ModeDragCreate) != (g_MainMode == ModeDragCreate)) { // every drag draws: handles would be dead
+            Qmi_SetHandleSW(g_MainMode != ModeDragCreate);
+            RX_MAIN::RedrawAllPanes();
+        }
         for (int i = 0; i < int(kinds.size()); ++i)
             actions.check({"ModelCreate", i}, g_MainMode == ModeDragCreate && kinds[i].number == g_DragCreateKind);
     });

@@ -29,10 +29,9 @@ public:
     {
         setObjectName("PluginWaitWindow");
         setWindowTitle(u"プラグイン実行中"_s);
-        auto *label = new QLabel(
-            u"「%1」のウィンドウで操作してください。\n応答がないときは、強制終了して作業を続けられます。"_s.arg(name));
+        auto *label = new QLabel(u"「%1」のウィンドウで操作してください。"_s.arg(name));
         label->setTextFormat(Qt::PlainText);
-        auto *stop = new QPushButton(u"強制終了(&Q)"_s);
+        auto *stop = new QPushButton(u"中止(&Q)"_s);
         stop->setAutoDefault(false);
         stop->setFocusPolicy(Qt::NoFocus);
         connect(stop, &QPushButton::clicked, this, &QDialog::reject);

@@ -194,7 +194,10 @@ void SectionCanvas::pressToEdit(QPointF place, Qt::KeyboardModifiers keys)
         const int segment = m_model.HitSegment(place, reach());
         if (segment < 0) {
             m_drag = Drag::Band;
+            if (m_options.addMode)
+                emit message(u"点を追加するには、断面の線の上をクリックしてください"_s);
         } else if (m_options.addMode && m_model.count() < SectionModel::MostPoints) {
+            emit message({});
             m_model.InsertPoint(segment + 1, place);
             m_drag = Drag::Point;
         }

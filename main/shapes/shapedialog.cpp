@@ -62,6 +62,7 @@ public:
 
 private:
     bool mayAccept() override { return takeInputs(true); }
+    void place() override { placeOffSelection(); }
     void closing(bool accepted) override;
     void closed(bool accepted) override;
     QLayout *nameRow();
@@ -103,6 +104,7 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
         m_fields.show(true);
     });
     setContent(m_page.layout, m_kind.enterCloses);
+    giveAccessKeys(*this, u"XYZABCWDHEFGJKMOQRSTV"); // the first nine as in the window of a part
     connect(&events(), &ProgramEvents::placementChanged, this, [this] {
         m_shape.readPlacement();
         m_values.placement = m_shape.values().placement;
@@ -121,9 +123,11 @@ QLayout *ShapeDialog::nameRow()
     connect(name, &QLineEdit::textEdited, [this](const QString &text) { m_values.name = text; });
     auto *row = new QHBoxLayout;
     row->setSpacing(10);
-    row->addWidget(new QLabel(u"形状名"_s));
+    auto *caption = new QLabel(u"形状名(&N)"_s);
+    caption->setBuddy(name);
+    row->addWidget(caption);
     row->addWidget(name);
-    row->addWidget(m_fields.check(u"ロック"_s, m_locked, [this] {
+    row->addWidget(m_fields.check(u"ロック(&L)"_s, m_locked, [this] {
         MDL_MAIN::SetShapeHandleSwitch(m_locked);
         RX_MAIN::RedrawAllPanes();
     }));

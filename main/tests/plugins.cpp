@@ -181,7 +181,7 @@ TEST_F(Plugins, OneThatFailsChangesNothingAndIsReported)
 TEST_F(Plugins, OneThatHangsCanBeEnded)
 {
     pluginDoes(R"(trap '' TERM; cp 1.rxs "$1"; sleep 1000)");
-    const Answers user{press(u"強制終了", u"試験")};
+    const Answers user{press(u"中止", u"試験")};
     choose("ModelPlugIn(2)");
     EXPECT_EQ(Qmi_GetChildPartsNum(0), 0);
     EXPECT_FALSE(g_WizardOrWorkMenuActive);

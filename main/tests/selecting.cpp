@@ -1,9 +1,11 @@
 #include "main/tests/designer.h"
 
 #include "controls/numberedit.h"
+#include "controls/tabstrip.h"
 #include "engine/scene/handles.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
+#include "main/mainwindow/statusbar.h"
 #include "main/parts/allocateform.h"
 
 using namespace engine;
@@ -360,4 +362,32 @@ TEST_F(Selecting, NoCommandTakesSeveralObjectsFromUnderTheirPropertyWindow)
         EXPECT_FALSE(window->actions()[name]->isEnabled()) << name;
     type("LocateText(1)", "500");
     EXPECT_EQ(positionOf(second), Vec3(2000, 500, 0));
+}
+
+TEST_F(Selecting, NoSecondPropertyWindowKeepsWhatTheFirstWouldCancel)
+{
+    start({.file = {}, .developer = true});
+    const int part = addBox({0, 0, 0});
+    PRT_ALOC::SelectPart(part);
+    choose("EditAttributeSubMenu(0)");
+    type("LocateText(0)", "500");
+    window->actions().run("RootPropertyMenu");
+    EXPECT_EQ(window->findChildren<Prt_AllocateForm *>().size(), 1);
+    RX_MAIN::CloseAllToolWindows();
+    EXPECT_EQ(placementOf(part), Placement());
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+    EXPECT_EQ(window->status().text(StatusPanel::Message), QString());
+}
+
+TEST_F(Selecting, APartOfOnesOwnHasItsTabWhileOneIsInIt)
+{
+    const int part = addBox({0, 0, 0});
+    Qmi_SetPartsName(part, u"机"_s);
+    PRT_ALOC::SelectPart(part);
+    choose("MoveDownMenu");
+    Tab3DKV3 &tabs = window->floorTab();
+    EXPECT_EQ(tabs.tabText(tabs.SelectedTab()), u"机"_s);
+    QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(0).center());
+    EXPECT_EQ(EditSelection.CurrentParts, 0);
+    EXPECT_EQ(tabs.count(), 1);
 }

@@ -1,4 +1,5 @@
 #include "controls/lengths.h"
+#include "engine/scene/handles.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/usersettings.h"
@@ -161,6 +162,20 @@ TEST_F(ShapeCreation, MakesNothingWithoutVolumeOrAfterEscape)
     click(PaneTop, {40, 80});
     EXPECT_EQ(g_MainMode, ModeSelect);
     EXPECT_FALSE(window->actions()["ModelCreate(4)"]->isChecked());
+}
+
+TEST_F(ShapeCreation, ShowsHandlesOnlyOnceTheyWorkAndSaysWhatHappened)
+{
+    const auto handles = [] { return engine::selectionHandles(*engine::selectionFrame(), PaneTop).size(); };
+    window->activateWindow(); // for the key
+    ASSERT_TRUE(QTest::qWaitForWindowActive(window.get()));
+    draw(Box, PaneTop, {0, 0, 0}, {3000, 2000, 0});
+    EXPECT_EQ(handles(), 0u);
+    drag(PaneTop, pixel(PaneTop, {4000, 0, 0}), pixel(PaneTop, {4200, 200, 0}));
+    EXPECT_TRUE(status().contains(u"500.0 mm"_s)) << status().toStdString();
+    QTest::keyClick(pane(PaneTop), Qt::Key_Escape);
+    EXPECT_EQ(status(), u"形状作成を終了し、選択に戻りました"_s);
+    EXPECT_GT(handles(), 0u);
 }
 
 TEST(CreationSettings, AreKeptInMetresAndSurviveDamage)

@@ -366,3 +366,19 @@ TEST_F(ShapeDialogs, DefaultsAndBasePlanesLastOverARestart)
     EXPECT_EQ(g_BasePlane, Vec3(0, 0, 450));
     EXPECT_EQ(g_BaseDir, glm::ivec3(1, 1, 1));
 }
+
+TEST_F(ShapeDialogs, NumbersTypedOneAfterAnotherReplaceTheFormerOnes)
+{
+    open(ShapeKind::Box);
+    front->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(front));
+    field(u"Ｘ"_s)->setFocus();
+    for (const char *number : {"300", "700"}) {
+        QTest::keyClick(front->focusWidget(), Qt::Key_Tab);
+        QCoreApplication::processEvents();
+        QTest::keyClicks(front->focusWidget(), QString::fromLatin1(number));
+    }
+    EXPECT_EQ(field(u"Ｚ"_s)->text(), u"700"_s);
+    press(u"OK"_s);
+    EXPECT_EQ(SceneObject::Shape(model, shape).placement().position, Vec3(0, 300, 700));
+}

@@ -150,8 +150,24 @@ int tabOfGroup(const QString &pattern)
     return best;
 }
 
+/// A level that is in no list has a tab of its own while the user is in it.
+void fillTabs()
+{
+    QList<Layer> tabs = tabsOfMode();
+    if (const int level = EditSelection.CurrentParts; indexOf(tabs, level) < 0)
+        tabs.append({Qmi_GetPartsName(level), level});
+    if (tabs != lists.tabs) {
+        lists.tabs = tabs;
+        bar().ClearTabs();
+        for (const Layer &tab : tabs)
+            tab.part == gap ? bar().AddGap(5) : bar().AddTab(tab.caption);
+    }
+    lightTabs();
+}
+
 void showChosen(int part)
 {
+    fillTabs();
     QStringList captions;
     for (const Layer &layer : decidingList())
         captions.append(QString(layer.caption).replace(u'&', u"&&"_s).trimmed());
@@ -209,13 +225,6 @@ void RX_UICTL::FillPartsLayerList()
     readLayers();
     if (!MainWindow::instance())
         return;
-    if (const QList<Layer> tabs = tabsOfMode(); tabs != lists.tabs) {
-        lists.tabs = tabs;
-        bar().ClearTabs();
-        for (const Layer &tab : tabs)
-            tab.part == gap ? bar().AddGap(5) : bar().AddTab(tab.caption);
-    }
-    lightTabs();
     if (Qmi_CheckPartsIndex(EditSelection.CurrentParts) != 0) {
         Mai_DispSelectLevel(0);
         fitViewsToLevel(); // the engine was at the root already

@@ -314,6 +314,5 @@ void Viw_EasyForm::closed(bool)
 {
     VIW_MAIN::FillViewNameList();
     RX_UICTL::ChangeMode(m_lead < 0 ? ModeView : ModePathEdit);
-    RX_UICTL::ShowStatusMessage({});
     showViewChange();
 }

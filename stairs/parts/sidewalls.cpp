@@ -16,11 +16,15 @@ double ceilingCrossing(const qdStairs &s, const Flight &f)
     return XOnLineAtY({0, f.top(0) + WallHeight}, f.slope, s.options.wallHeight);
 }
 
-Range straightCornice(const qdStairs &s)
+/// Nothing where the wall of low stairs ends below the ceiling.
+std::optional<Range> straightCornice(const qdStairs &s)
 {
     const Flight &lower = s.flights.front(), &upper = s.flights.back();
+    if (upper.top(upper.end()) + WallHeight <= s.options.wallHeight)
+        return {};
     const Flight &crossing = lower.top(lower.run()) + WallHeight > s.options.wallHeight ? lower : upper;
-    return {crossing.lines[Left].origin.y + ceilingCrossing(s, crossing), upper.lines[Left].origin.y + upper.end()};
+    return Range{crossing.lines[Left].origin.y + ceilingCrossing(s, crossing),
+                 upper.lines[Left].origin.y + upper.end()};
 }
 
 /// The far side of U stairs has a cornice when its wall would reach the ceiling from the stringer's foot.

@@ -89,6 +89,7 @@ TEST(Outlines, StraightStairs)
         {with("stringer#On"), Board, 2, {X(785, 800, {{-50, 0}, {65, 0}, {3250, 2548}, {3250, 2840}, {-50, 200}})}},
         {with("sideWall1On lowWall1=0"), Board, 1, {X(0, 15, {{-50, 200}, {2700, 2400}, {1637.5, 2400}, {-50, 1050}})}},
         {with("sideWall#On side2AgainstWall corniceOn"), Cornice, 1, {X(807.5, 817.5, box(1637.5, 3250, 2370, 2400))}},
+        {with("sideWall#On side2AgainstWall corniceOn wallHeight=4000"), Cornice, 0, {}},
         {with("underWall1On"), Board, 1, {X(0, 15, {{65, 0}, {3250, 0}, {3250, 2548}})}},
         {with("underWall1On side#AgainstWall underSkirtingOn"), Skirting, 1, {X(-17.5, -7.5, box(-50, 3250, 0, 100))}},
         {with("handrail#On handrail2Height=800"), Board, 2,
