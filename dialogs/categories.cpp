@@ -53,7 +53,7 @@ QString unnumberedName(const QString &folder)
     return QFileInfo(folder).fileName().remove(digits);
 }
 
-QString categoryName(const QString &folder)
+QString shownCategoryName(const QString &folder)
 {
     QFile file(findFile(folder + u"/tabname.txt"_s));
     if (file.fileName().isEmpty() || !file.open(QIODevice::ReadOnly))

@@ -13,7 +13,7 @@ QStringList categoriesIn(const QString &folder);
 /// The folder's name without the two digits that sort it.
 QString unnumberedName(const QString &folder);
 /// What the folder's "tabname.txt" says, else the name without digits.
-QString categoryName(const QString &folder);
+QString shownCategoryName(const QString &folder);
 /// The up to three folders between the library that holds the file and the file; none when no library does.
 QStringList levelsOf(const QString &file, const QStringList &libraries);
 

@@ -153,12 +153,12 @@ public:
             levels.prepend({});
         for (int level = 0; level < Levels; ++level) {
             if (!levels.value(level).isEmpty())
-                tellOfSource(levelCaptions[level], categoryName(levels[level]));
+                tellOfSource(levelCaptions[level], shownCategoryName(levels[level]));
             m_levels[level] = addList(levelCaptions[level]);
             connect(m_levels[level]->list, &QListWidget::currentRowChanged, this, [this, level] { fillBelow(level); });
         }
         const QString library = libraries.value(0);
-        m_levels[0]->fill(library, categoryName,
+        m_levels[0]->fill(library, shownCategoryName,
                           levels.value(0).isEmpty() ? QStringList() : QStringList{levels[0], library + u"/kagu"_s});
         fillBelow(0, levels);
     }
@@ -169,7 +169,7 @@ private:
     void fillBelow(int level, const QStringList &wanted = {})
     {
         while (++level < Levels) {
-            m_levels[level]->fill(m_levels[level - 1]->folder(), categoryName, wanted);
+            m_levels[level]->fill(m_levels[level - 1]->folder(), shownCategoryName, wanted);
             m_levels[level]->setVisible(!m_levels[level]->folder().isEmpty());
         }
     }

@@ -1,11 +1,13 @@
 #include "main/palette/itemproperties.h"
 
+#include "dialogs/twins.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/palette/boxcontrols.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/palettepanel.h"
+#include "main/palette/srch_main.h"
 
 #include <QApplication>
 #include <QPointer>
@@ -55,6 +57,18 @@ QPoint Pal_GetPropertyWindowPoint()
     return {left, palettePanel().mapToGlobal(QPoint()).y()};
 }
 
+PropPaneParam describeHit(int item)
+{
+    const CatalogueItemInfo info = SRCH_MAIN::GetItemAttributes(item);
+    PropPaneParam hit;
+    QString *const texts[] = {&hit.title, &hit.maker, &hit.series, &hit.productName, &hit.modelNumber, &hit.price,
+        &hit.priceUnit, &hit.sizeW, &hit.sizeD, &hit.sizeH, &hit.color, &hit.feature, &hit.material, &hit.style, &hit.remarks};
+    for (int i = 0; QString *text : texts)
+        *text = info.texts.value(i++);
+    hit.thumbnail = info.thumbnail;
+    return hit;
+}
+
 const AreaCommands commands([](Actions &, MainWindow &window) {
     PaletteBrowser *browser = &paletteBrowser();
     auto *pointing = new Pointing(&window);
@@ -87,14 +101,17 @@ void Pal_ShowItemProperties(int item)
     const PropPaneKind kind = texture ? PropPaneKind::Material : PropPaneKind::Part;
     const QPoint corner = Pal_GetPropertyWindowPoint();
     Pointing::instance->shownItem = item;
+    const QString &path = browser.files()[item].path;
     if (!browser.currentTabIs(TabSource::InternetResults)) {
-        QXPROPPANE_ShowPropPanel(browser.files()[item].path, kind, corner.x(), corner.y(), MainWindow::instance());
-    } else if (std::optional<PropPaneParam> hit = g_DescribeInternetHit ? g_DescribeInternetHit(item) : std::nullopt) {
-        hit->kind = kind;
-        hit->x = corner.x();
-        hit->y = corner.y();
-        QXPROPPANE_ShowPropPanelFromParam2(*hit);
+        QXPROPPANE_ShowPropPanel(path, kind, corner.x(), corner.y(), MainWindow::instance());
+        return;
     }
+    PropPaneParam hit = describeHit(item);
+    hit.kind = kind;
+    hit.itemTitle = PathTitle(browser.files()[item].caption);
+    hit.x = corner.x();
+    hit.y = corner.y();
+    QXPROPPANE_ShowPropPanelFromParam2(hit);
 }
 
 void ClosePropPanel()

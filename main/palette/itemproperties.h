@@ -4,13 +4,7 @@
 
 #include "proppane/proppane.h"
 
-#include <functional>
-#include <optional>
-
 /// For an item of `paletteBrowser().files()`, whether the user wants details or not. Nothing happens under a kind
 /// other than parts and textures.
 void Pal_ShowItemProperties(int item);
 void ClosePropPanel();
-
-/// The catalogue sets this: texts and picture of a hit on the tab of the internet search.
-inline std::function<std::optional<PropPaneParam>(int item)> g_DescribeInternetHit;
