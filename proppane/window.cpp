@@ -54,6 +54,7 @@ CPropPane::CPropPane(const CProductSetting &setting, const Folders &folders)
     m_heading->setForegroundRole(QPalette::Highlight);
     m_picture->setObjectName("picture");
     m_picture->setFixedSize(PictureRoom);
+    m_picture->setBackgroundRole(QPalette::Midlight);
     m_photo->setFixedSize(PictureRoom);
 
     auto *left = new QVBoxLayout;
@@ -193,6 +194,7 @@ void CPropPane::fillPictures()
                           m_item.kind == PropPaneKind::FlatPart ? PictureBox::ShrinkOnly : PictureBox::Fit,
                           m_item.proportions);
     m_picture->setVisible(pictured);
+    m_picture->setAutoFillBackground(turns()); // white parts need a ground
     m_photo->setPicture(m_item.photo);
     m_photo->setVisible(!m_item.photo.isNull());
 

@@ -61,9 +61,10 @@ PropPaneParam describeHit(int item)
 {
     const CatalogueItemInfo info = SRCH_MAIN::GetItemAttributes(item);
     PropPaneParam hit;
-    QString *const texts[] = {&hit.title, &hit.maker, &hit.series, &hit.productName, &hit.modelNumber, &hit.price,
-        &hit.priceUnit, &hit.sizeW, &hit.sizeD, &hit.sizeH, &hit.color, &hit.feature, &hit.material, &hit.style, &hit.remarks};
-    for (int i = 0; QString *text : texts)
+    QString *const texts[] = {&hit.title, &hit.maker,     &hit.series,   &hit.productName, &hit.modelNumber,
+                              &hit.price, &hit.priceUnit, &hit.sizeW,    &hit.sizeD,       &hit.sizeH,
+                              &hit.color, &hit.feature,   &hit.material, &hit.style,       &hit.remarks};
+    for (int i = 0; QString * text : texts)
         *text = info.texts.value(i++);
     hit.thumbnail = info.thumbnail;
     return hit;
