@@ -4,6 +4,7 @@
 #include "engine/core/state.h"
 #include "engine/motion/motions.h"
 #include "engine/motion/poses.h"
+#include "engine/motionclock.h"
 #include "engine/placement.h"
 #include "platform/system.h"
 
@@ -139,6 +140,13 @@ double Qmi_GetCurrentTime()
 
 void Qmi_SetClockSource(std::function<double()> seconds) { state().motion.clock = std::move(seconds); }
 void Qmi_SetCurrentTime() { setTime(ClockLine, Qmi_GetCurrentTime()); }
+
+bool clockMovesParts()
+{
+    return std::ranges::any_of(state().motion.runs, [](const auto &run) {
+        return run.second.running && run.second.line == ClockLine && motionOf(run.first);
+    });
+}
 
 void Qmi_SetDisplayTime(double seconds)
 {

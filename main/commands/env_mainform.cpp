@@ -2,6 +2,7 @@
 // Settings of an area whose commands are not connected would do nothing, and are not shown.
 
 #include "controls/numberedit.h"
+#include "main/commands/joystickpage.h"
 #include "main/commands/settingspage.h"
 #include "main/core/startsettings.h"
 #include "main/foundation/events.h"
@@ -99,7 +100,9 @@ void walkOperation(SettingsPage &page)
 {
     auto *list = new QComboBox;
     list->setObjectName("WalkOperationCombo");
-    list->addItems({u"ドラッグで進む"_s, u"クリックした場所へ進む"_s, u"ボタンとキーだけで進む"_s});
+    list->addItems({u"左クリックでそこまで進む、右クリックでそちらを見る（標準）"_s,
+                    u"ドラッグ操作－クリックで動作開始、ダブルクリックでワープ"_s,
+                    u"ドラッグ操作－ダブルクリックで動作開始、ワープ機能なし"_s});
     const auto on = [](const char *name) { return settingNumber("Environment", name, 1) == 1; };
     list->setCurrentIndex(on("WalkOperateMode") ? 0 : on("WalkClickMode") ? 1 : 2);
     page.row(u"操作方法(&M):"_s, list, [list] {
@@ -138,6 +141,7 @@ void operationPage(SettingsPage &page, MainWindow &window)
     if (has("StartWalkThrough")) {
         page.group(u"ウォークスルー"_s);
         walkOperation(page);
+        page.check("WalkSound", u"足音などの効果音を鳴らす"_s, 1);
     }
     if (has("PaletteShowMenu")) {
         page.group(u"パレット"_s);
@@ -199,7 +203,8 @@ public:
                                           {u"グリッド"_s, &gridPage},
                                           {u"表示"_s, &displayPage},
                                           {u"操作"_s, &operationPage},
-                                          {u"フォルダー"_s, &foldersPage}}) {
+                                          {u"フォルダー"_s, &foldersPage},
+                                          {u"ジョイスティック"_s, &joystickPage}}) {
             m_pages += new SettingsPage;
             fill(*m_pages.last(), window);
             m_pages.last()->alignFields();

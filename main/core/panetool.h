@@ -15,6 +15,7 @@ class PaneTool
 public:
     enum Rank {
         Input,     // asks for points: two-point viewpoint, section, measuring, a sweep's path
+        Walking,   // all of the perspective during a walk
         Creation,  // drags a shape into being
         Selection, // selects, and drags handles
         Camera,    // whatever is left moves the view

@@ -14,8 +14,9 @@ namespace
 
 QPointer<ViewGesture> theGesture;
 
-/// The head turns the shorter way and evenly, also by half a turn.
-View between(const View &from, const View &to, double share)
+} // namespace
+
+View viewBetween(const View &from, const View &to, double share)
 {
     const ViewAngles a = toAngles(from), b = toAngles(to);
     View view = to;
@@ -25,8 +26,6 @@ View between(const View &from, const View &to, double share)
     view.fieldOfView = std::lerp(from.fieldOfView, to.fieldOfView, share);
     return view;
 }
-
-} // namespace
 
 ViewGesture &viewGesture()
 {
@@ -43,7 +42,7 @@ ViewGesture::ViewGesture(MainWindow &window) : QObject(&window)
     connect(&m_glide, &QVariantAnimation::valueChanged, this, [this](const QVariant &share) {
         if (!m_goal)
             return;
-        Qmi_SetView(CurrentView, 0, between(m_before.camera.view, *m_goal, share.toDouble()));
+        Qmi_SetView(CurrentView, 0, viewBetween(m_before.camera.view, *m_goal, share.toDouble()));
         moved(PanePerspective);
     });
 

@@ -40,3 +40,6 @@ private:
 
 /// That of the main window.
 ViewGesture &viewGesture();
+
+/// A moment of a glide. The head turns the shorter way and evenly, also by half a turn.
+View viewBetween(const View &from, const View &to, double share);

@@ -14,6 +14,7 @@
 #include "main/views/displaymodes.h"
 #include "main/views/shasen.h"
 #include "main/views/viewlist.h"
+#include "main/walk/rotation.h"
 
 #include <QScopedValueRollback>
 
@@ -238,10 +239,12 @@ void ResetNaviSelection() { makeCurrent(nullptr); }
 
 void Mai_SelectWalkNavi() { makeCurrent(findStep(u"WALK_WALK"_s)); }
 
-void OuterNaviSelect()
+void OuterNaviSelect(bool lap)
 {
     Mai_SelectNavi(u"CHCK_EXTR"_s);
     commandsOfWindow().run("PerspectiveViewChange(8)");
+    if (lap)
+        Walk::startRotation();
 }
 
 bool Mai_ShowNavi(bool reset)

@@ -12,8 +12,8 @@ void Mai_SelectNavi(const QString &code);
 void ResetNaviSelection();
 /// Only marks the step of walking and makes it current.
 void Mai_SelectWalkNavi();
-/// The exterior check, with drags that go round the house.
-void OuterNaviSelect();
+/// The exterior check, with drags that go round the house; with `lap` the camera goes round it once by itself.
+void OuterNaviSelect(bool lap = false);
 
 /// Unfolds the panel and tells whether there are parts of a floor plan. With `reset` these are shown whole.
 bool Mai_ShowNavi(bool reset);

@@ -193,7 +193,9 @@ void applyModeProfile(MainWindow &window)
     profile.tools();
     for (const int item : {ViewListItem, ViewSpinItem})
         window.mainToolBar().ItemAction(item)->setEnabled(profile.viewList());
-    window.floorTab().setEnabled(!RX_UICTL::isFrozenByMode() && !naviStepEffects().floorsLocked);
+    // The walker can change the storey, but not the level that is shown.
+    const bool noStoreys = profile.walk && !(g_LayerMode == FloorLayers && hasFloorPlan());
+    window.floorTab().setEnabled(!RX_UICTL::isFrozenByMode() && !naviStepEffects().floorsLocked && !noStoreys);
 }
 
 bool RX_UICTL::isFrozenByMode()

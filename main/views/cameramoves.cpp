@@ -178,3 +178,8 @@ void VIW_MAIN::DragCameraInPane(int pane, QPointF pixel, double aimDistance)
 }
 
 void VIW_MAIN::PlaceCamera(int pane, QPointF pixel) { DragCameraInPane(pane, pixel, 0); }
+
+static View WalkStartView;
+
+void VIW_MAIN::SaveCurrentView() { WalkStartView = currentView(); }
+const View &VIW_MAIN::GetSavedView() { return WalkStartView; }

@@ -41,4 +41,8 @@ void DragCameraInPane(int pane, QPointF pixel, double aimDistance);
 /// Puts the eye under the pixel.
 void PlaceCamera(int pane, QPointF pixel);
 
+/// The view to which a walk can go back: that of its beginning, or before the last two-point viewpoint.
+void SaveCurrentView();
+const View &GetSavedView();
+
 } // namespace VIW_MAIN

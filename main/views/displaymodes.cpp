@@ -108,7 +108,6 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         Qmi_SetShadingMode(1);
         Qmi_SetTextureMode(true);
         Qmi_SetPartsDispMode(PartsDispMode);
-        UpdateWalkMethodMenu();
         modeChanged();
     });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, UpdateDisplayModeMenus);
@@ -174,14 +173,4 @@ void UpdateDisplayModeMenus()
     actions.check("WhiteModelModeMenu", Qmi_GetWhiteModelFlag());
     actions.check("DispModeMenu(6)", Qmi_GetDrawOption(ColourVisionOption) || Qmi_GetDrawOption(CataractOption));
     actions.check("PersModeMenu", Qmi_GetDrawOption(UprightLines));
-}
-
-void UpdateWalkMethodMenu(bool barrierFree)
-{
-    bool collision = true;
-    int kind = 1;
-    Qmi_GetWalkThroughMode(collision, kind);
-    Actions &actions = MainWindow::instance()->actions();
-    actions.check({"MethodCheck", kind == -1 ? 3 : kind == 0 ? 2 : barrierFree ? 1 : 0});
-    actions.check("PollingCheck", !collision);
 }

@@ -15,9 +15,8 @@ void PersModeSelect_CB(bool on);
 /// Roofs, ceilings and all walls: a room as one sees it from inside.
 void showRoomsWhole();
 
-/// The marks of the display menu and of the walk methods show what the engine holds.
+/// The marks of the display menu show what the engine holds.
 void UpdateDisplayModeMenus();
-void UpdateWalkMethodMenu(bool barrierFree = false);
 
 /// Only the floor-plan program knows its rooms. Its link sets this while there is one to ask: the number of the room
 /// around a point, 0 for none.

@@ -149,6 +149,7 @@ bool TwoPointTool::release(PaneView &view, const PaneMouse &mouse)
     leave();
     if (CheckRoomInside(standing.eye))
         showRoomsWhole();
+    VIW_MAIN::SaveCurrentView();
     viewGesture().glideTo(standing, u"２点指示視点設定"_s);
     return true;
 }

@@ -5,43 +5,19 @@
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
+#include "main/views/smalldialog.h"
 #include "main/views/viewlist.h"
 
-#include <QBoxLayout>
 #include <QCheckBox>
-#include <QDialog>
-#include <QDialogButtonBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
-#include <QPushButton>
 #include <QScreen>
 
 using namespace Qt::StringLiterals;
 
 namespace
 {
-
-/// A column of widgets above a row of buttons.
-struct SmallDialog : QDialog {
-    SmallDialog(QWidget *owner, const QString &title, const QList<QWidget *> &content, const QString &accept,
-                const QString &reject = u"キャンセル"_s)
-        : QDialog(owner), buttons(new QDialogButtonBox), ok(buttons->addButton(accept, QDialogButtonBox::AcceptRole))
-    {
-        setWindowTitle(title);
-        buttons->addButton(reject, QDialogButtonBox::RejectRole);
-        auto *column = new QVBoxLayout(this);
-        for (QWidget *widget : content)
-            column->addWidget(widget);
-        column->addSpacing(6);
-        column->addWidget(buttons);
-        ok->setDefault(true);
-        connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    }
-    QDialogButtonBox *buttons;
-    QPushButton *ok;
-};
 
 int findViewIndex(const QString &name)
 {

@@ -1,0 +1,247 @@
+#include "bench/house/house.h"
+#include "main/tests/walker.h"
+#include "main/uistate/layers.h"
+#include "main/walk/floors.h"
+#include "main/walk/headturns.h"
+#include "main/walk/methods.h"
+#include "main/walk/rotation.h"
+#include "main/walk/walkpad.h"
+
+#include <QLineEdit>
+#include <SDL2/SDL.h>
+#include <random>
+
+using namespace Walk;
+
+TEST_F(Walker, ClimbsStepsStopsAtTheWallAndIsOneStepOfUndo)
+{
+    buildSteps();
+    g_UndoInfo.Clear();
+    walkFrom({0, 0, 9000});
+    EXPECT_AT(eye(), 0, 0, 1500, 0.1);
+    hold(Qt::Key_Up, 5);
+    EXPECT_AT(eye(), 0, 5800, 1950, 1);
+    EXPECT_FALSE(isTicking());
+
+    setValue(FieldOfView, 100, Change::AtOnce);
+    choose("StopWalkThrough");
+    EXPECT_EQ(currentView().fieldOfView, 60);
+    EXPECT_AT(eye(), 0, 5800, 1950, 1);
+    choose("UndoMenu(0)");
+    EXPECT_AT(eye(), 0, 0, 9000, 0.1);
+}
+
+TEST_F(Walker, EachMethodHasItsHeightAndItsSteps)
+{
+    buildSteps();
+    const struct {
+        Method method;
+        double height, y, z;
+    } cases[] = {{Method::BarrierFree, 1000, 2000, 1000},
+                 {Method::Child, 800, 5800, 1250},
+                 {Method::Custom, 400, 2000, 400},
+                 {Method::BirdView, 5000, 8780, 5000}};
+    for (const auto &each : cases) {
+        walkFrom({0, 0, 1500});
+        choose({"MethodCheck", int(each.method)});
+        pass(1.1);
+        EXPECT_NEAR(eye().z, each.height, 0.1);
+        moveCamera(lookingAt(currentView(), eye() + Vec3(0, 1, 0)));
+        hold(Qt::Key_8, 5);
+        EXPECT_AT(eye(), 0, each.y, each.z, 50);
+        choose("MethodCheck(0)");
+        choose("StopWalkThrough");
+    }
+}
+
+TEST_F(Walker, GoesAsFarOnASlowMachineAsOnAFastOne)
+{
+    walkFrom({0, 0, 1500});
+    for (const int ticksInASecond : {100, 20, 4}) {
+        const Vec3 from = eye();
+        hold(Qt::Key_Up, 2, ticksInASecond);
+        EXPECT_NEAR(glm::distance(eye(), from), 3500, 35) << ticksInASecond;
+    }
+}
+
+TEST_F(Walker, StopsWhenTheWindowLosesTheFocusAndStepsBack)
+{
+    walkFrom({0, 0, 1500});
+    QTest::keyPress(pane(PanePerspective), Qt::Key_Right);
+    pass(1);
+    QEvent away(QEvent::WindowDeactivate);
+    QApplication::sendEvent(window.get(), &away);
+    pass(3);
+    EXPECT_AT(eye(), 1750, 0, 1500, 35);
+    choose("WalkUndoMenu");
+    EXPECT_AT(eye(), 0, 0, 1500, 0.1);
+}
+
+TEST_F(Walker, ThePadAndADragWalkWhileTheyAreHeld)
+{
+    walkFrom({0, 0, 1500});
+    auto *pad = static_cast<WalkPad *>(control<QWidget>("WalkJoyBtn"));
+    control("WalkSubPalSelect")->click();
+    QTest::mousePress(pad, Qt::LeftButton, {}, pad->areaOf(Back).center());
+    pass(1);
+    QTest::mouseRelease(pad, Qt::LeftButton);
+    pass(1);
+    EXPECT_AT(eye(), 0, -1750, 1500, 35);
+
+    QTest::mousePress(pane(PanePerspective), Qt::LeftButton, {}, {100, 140});
+    moveMouse(PanePerspective, {100, 40}, Qt::LeftButton);
+    pass(2);
+    QTest::mouseRelease(pane(PanePerspective), Qt::LeftButton, {}, {100, 40});
+    pass(1);
+    EXPECT_AT(eye(), 0, 750, 1500, 60);
+}
+
+TEST_F(Walker, AClickWalksToTheWallOrOntoTheFloor)
+{
+    addBox({0, 0, -100}, {30000, 30000, 100});
+    addBox({0, 12050, 0}, {20000, 100, 3000});
+    walkFrom({0, 0, 1500});
+    click(PanePerspective, pixel(PanePerspective, {0, 7000, 0}));
+    pass(1.1);
+    EXPECT_AT(eye(), 0, 7000, 1500, 100);
+    click(PanePerspective, pane(PanePerspective)->rect().center());
+    pass(1.1);
+    EXPECT_AT(eye(), 0, 11400, 1500, 40);
+    choose("WalkHomeMenu");
+    click(PanePerspective, {5, 5}); // the sky
+    pass(1.1);
+    EXPECT_AT(eye(), 0, 0, 1500, 0.1);
+}
+
+TEST_F(Walker, TypedValuesAreClampedAndButtonsGoToRoundOnes)
+{
+    walkFrom({0, 0, 1500});
+    const auto type = [&](const char *name, const QString &text) {
+        control<QLineEdit>(name)->selectAll();
+        QTest::keyClicks(control<QLineEdit>(name), text);
+        QTest::keyClick(control<QLineEdit>(name), Qt::Key_Return);
+        pass(1.1);
+    };
+    type("WalkSliderText(1)", u"45"_s);
+    type("WalkSliderText(0)", u"100000"_s);
+    EXPECT_NEAR(pitchOf(currentView()), 45, 1e-6);
+    EXPECT_AT(eye(), 0, 0, 99990, 0.1);
+
+    const std::tuple<Value, double, int, double> steps[] = {
+        {EyeHeight, 153, 1, 160},   {EyeHeight, 153, -1, 150},   {EyeHeight, 0, -1, 0},      {Pitch, -7, -1, -10},
+        {FieldOfView, 120, 1, 120}, {ClimbableHeight, 5, -1, 4}, {ClimbableHeight, 5, 1, 10}};
+    for (const auto &[which, from, direction, to] : steps) {
+        setValue(which, from, Change::AtOnce);
+        EXPECT_EQ(steppedValue(which, direction), to);
+    }
+}
+
+TEST_F(Walker, TheCustomMethodOutlivesTheProgram)
+{
+    walkFrom({0, 0, 1500});
+    choose("MethodCheck(5)");
+    setValue(EyeHeight, 123, Change::AtOnce);
+    emit events().ending();
+    start();
+    EXPECT_EQ(eyeHeightOf(Method::Custom), 1230);
+}
+
+TEST_F(Walker, AControllerWalksTurnsOnceAPressAndMayBePulledOut)
+{
+    if (Qmi_GetJoystickNum() > 0)
+        GTEST_SKIP() << "a real controller is plugged in";
+    const int device = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, 2, 4, 1);
+    SDL_Joystick *stick = SDL_JoystickOpen(device);
+    ASSERT_TRUE(stick);
+    walkFrom({0, 0, 1500});
+    SDL_JoystickSetVirtualHat(stick, 0, SDL_HAT_RIGHT);
+    pass(3);
+    EXPECT_AT(currentView().direction, 1, 0, 0, 1e-6);
+    SDL_JoystickSetVirtualHat(stick, 0, SDL_HAT_CENTERED);
+    SDL_JoystickSetVirtualAxis(stick, 1, -16384);
+    pass(2);
+    EXPECT_AT(eye(), 2250, 0, 1500, 40);
+    SDL_JoystickClose(stick);
+    SDL_JoystickDetachVirtual(device);
+    pass(2);
+    EXPECT_AT(eye(), 2250, 0, 1500, 40);
+}
+
+TEST_F(Walker, TheRotationGoesRoundInTenSecondsAndAPressPausesIt)
+{
+    addBox({0, 0, 0});
+    moveCamera(lookingAt({.eye = {5000, 0, 3000}, .name = {}}, {0, 0, 0}));
+    startRotation();
+    pass(2.5);
+    click(PaneTop, {5, 5});
+    pass(3);
+    EXPECT_AT(eye(), 0, 5000, 3000, 1);
+    startRotation();
+    pass(8);
+    EXPECT_AT(eye(), 5000, 0, 3000, 1e-3);
+    EXPECT_FALSE(isTicking());
+}
+
+class HouseWalker : public Walker
+{
+protected:
+    void SetUp() override
+    {
+        Walker::SetUp();
+        house = makeHouse();
+        emit events().documentReplaced();
+    }
+    /// Turns there, and holds the key for as long as the way takes.
+    void goTo(double x, double y)
+    {
+        const Vec3 goal(x, y, eye().z);
+        moveCamera(lookingAt(currentView(), goal));
+        hold(Qt::Key_Up, glm::distance(goal, eye()) / 1750);
+    }
+    void clickAhead()
+    {
+        click(PanePerspective, pane(PanePerspective)->rect().center());
+        pass(1.2);
+    }
+    House house;
+};
+
+TEST_F(HouseWalker, FromTheGardenThroughTheDoorAndUpTheStairs)
+{
+    walkFrom({2600, -4500, 8000});
+    goTo(2600, 500);
+    EXPECT_LT(eye().y, -200); // the door is shut
+    clickAhead();
+    goTo(2600, 1000);
+    goTo(1500, 1000);
+    goTo(1400, 450);
+    goTo(500, 450);
+    EXPECT_EQ(g_WalkFloorLayer, house.storeys[0]);
+    goTo(500, 4100);
+    EXPECT_AT(eye(), 500, 4100, 4400, 100);
+    EXPECT_EQ(g_WalkFloorLayer, house.storeys[1]);
+
+    const auto &layers = RX_UICTL::placementLayers();
+    RX_UICTL::SelectWizardParts(
+        int(std::ranges::find(layers, house.storeys[0], &RX_UICTL::Layer::part) - layers.begin()));
+    pass(1.1);
+    EXPECT_NEAR(eye().z, 1500, 1);
+    choose("StopWalkThrough");
+    EXPECT_EQ(Qmi_GetActionStatus(house.doors[0]), 0);
+}
+
+TEST_F(HouseWalker, TenMinutesOfRandomKeysPassNoWallAndNoFloor)
+{
+    walkFrom({5500, 500, 4400});
+    std::mt19937 dice(7);
+    const Qt::Key keys[] = {Qt::Key_Up,    Qt::Key_Up, Qt::Key_Down, Qt::Key_Left,
+                            Qt::Key_Right, Qt::Key_7,  Qt::Key_9,    Qt::Key_4};
+    for (int second = 0; second < 600; ++second) {
+        const Qt::Key key = keys[dice() % std::size(keys)];
+        QTest::keyPress(pane(PanePerspective), key);
+        pass(1, 10);
+        QTest::keyRelease(pane(PanePerspective), key);
+        ASSERT_TRUE(eye().x > 3640 && eye().x < 7280 && eye().y > 0 && eye().y < 4550 && eye().z > 4399)
+            << second << ": " << eye().x << ", " << eye().y << ", " << eye().z;
+    }
+}

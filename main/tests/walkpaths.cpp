@@ -1,0 +1,229 @@
+#include "main/tests/walker.h"
+#include "main/walk/paths.h"
+#include "main/walk/playback.h"
+#include "main/walk/soundform.h"
+#include "main/walk/video.h"
+
+#include <QLineEdit>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <csignal>
+#include <sys/resource.h>
+
+using namespace Walk;
+
+class WalkPaths : public Walker
+{
+protected:
+    /// Ten seconds along Y, at 500 mm in a second.
+    static int addPath(int keys = 2)
+    {
+        const int lead = Qmi_CreateLead();
+        Qmi_SetLeadType(lead, 1);
+        for (int key = 0; key < keys; ++key)
+            Qmi_InsertViewWithTime(lead, {.eye = {0, 5000 * key, 1500}, .name = u"道"_s}, 10);
+        ReplaceCombBox(lead);
+        return lead;
+    }
+    static int addDoor(const Vec3 &at)
+    {
+        const int door = addBox(at, {900, 40, 2000}), model = Qmi_GetPartsModelIndex(door);
+        Qmi_CreateNewAction(model);
+        Qmi_SetActionNum(model, 2);
+        Qmi_SetActionOffset(model, 1, {.time = 1, .position = {900, 0, 0}});
+        return door;
+    }
+    void nameNextPath(const QString &name)
+    {
+        answerNextDialog([name](QDialog &dialog) {
+            dialog.findChild<QLineEdit *>()->setText(name);
+            name.isEmpty() ? dialog.reject() : dialog.accept();
+        });
+    }
+    static QString output(const QString &program, const QStringList &arguments)
+    {
+        QProcess process;
+        process.start(program, QStringList{u"-v"_s, u"error"_s} + arguments);
+        process.waitForFinished(120000);
+        return QString::fromLatin1(process.readAllStandardOutput()).trimmed();
+    }
+    static QString probe(const QString &file, const QString &stream, const QString &entries)
+    {
+        return output(u"ffprobe"_s, {u"-count_frames"_s, u"-select_streams"_s, stream, u"-show_entries"_s,
+                                     u"stream="_s + entries, u"-of"_s, u"csv=p=0"_s, file});
+    }
+    static QByteArray contentOf(const QString &path)
+    {
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    QTemporaryDir folder;
+};
+
+TEST_F(WalkPaths, ARecordedWalkEndsWhereTheCameraStoppedAndPlaysAgain)
+{
+    walkFrom({0, 0, 1500});
+    choose("RegisterWalkThrough");
+    hold(Qt::Key_Up, 2);
+    pass(3);
+    nameNextPath(u"散歩"_s);
+    choose("StopRegister");
+    EXPECT_EQ(pathName(currentPath()), u"散歩"_s);
+    EXPECT_NEAR(pathTime(currentPath()), 2.1, 0.15);
+
+    choose("PlayWalkThrough");
+    pass(1);
+    EXPECT_AT(eye(), 0, 1750, 1500, 60);
+    pass(2);
+    EXPECT_FALSE(g_WalkPlaying);
+    EXPECT_AT(eye(), 0, 3500, 1500, 40);
+}
+
+TEST_F(WalkPaths, ARecordingKeepsItsMotionsAndGoesWithoutAName)
+{
+    const int door = addDoor({0, 3000, 0});
+    walkFrom({0, 0, 1500});
+    const int before = Qmi_GetPathNum();
+    for (const QString &name : {QString(), u"扉"_s}) {
+        Qmi_StopAction(0);
+        choose("RegisterWalkThrough");
+        pass(1);
+        click(PanePerspective, pixel(PanePerspective, {0, 2980, 1500}));
+        pass(2);
+        nameNextPath(name);
+        choose("StopRegister");
+        EXPECT_EQ(Qmi_GetPathNum(), before + !name.isEmpty());
+    }
+    choose("PlayWalkThrough");
+    pass(0.8);
+    EXPECT_EQ(Qmi_GetActionStatus(door), 0);
+    pass(0.6);
+    EXPECT_EQ(Qmi_GetActionStatus(door), 1);
+}
+
+TEST_F(WalkPaths, ADrawnPathTakesTwoSecondsAMetre)
+{
+    setSetting("Environment", "ShowLinePathDialog", 0);
+    addBox({2500, 1250, -100}, {7000, 5000, 100});
+    choose("AllViewMenu(0)");
+    choose("LeadMenu(0)");
+    for (const Vec3 &point : {Vec3(0), Vec3(5000, 0, 0), Vec3(0, 2500, 0)})
+        click(PaneTop, pixel(PaneTop, point));
+    QTest::keyClick(pane(PaneTop), Qt::Key_Backspace);
+    click(PaneTop, pixel(PaneTop, {5000, 2500, 0}));
+    answerNextDialog([](QDialog &dialog) { dialog.accept(); });
+    QTest::mouseClick(pane(PaneTop), Qt::RightButton);
+
+    EXPECT_EQ(pathName(currentPath()), u"軌跡01"_s);
+    EXPECT_NEAR(pathTime(currentPath()), 15, 0.3);
+    pass(10);
+    EXPECT_AT(eye(), 5000, 0, 1500, 120);
+}
+
+TEST_F(WalkPaths, ThePlayerPausesWindsAndRepeats)
+{
+    addPath();
+    choose("PlayWalkThrough");
+    pass(2);
+    control("PlayCmd")->click();
+    pass(5);
+    EXPECT_NEAR(playPosition(), 2, 1e-6);
+    EXPECT_FALSE(isTicking());
+    control("PlayCmd")->click();
+
+    control("CueCmd")->click(); // stays on
+    pass(1);
+    control("CueCmd")->click();
+    EXPECT_NEAR(playPosition(), 8, 1e-6);
+    QTest::mousePress(control("RewCmd"), Qt::LeftButton);
+    pass(1);
+    QTest::mouseRelease(control("RewCmd"), Qt::LeftButton);
+    EXPECT_NEAR(playPosition(), 3, 1e-6);
+
+    control("RepeatImage")->click();
+    setValue(EyeHeight, 100, Change::AtOnce);
+    pass(9);
+    EXPECT_AT(eye(), 0, 1000, 1000, 15);
+    choose("ExitPlay");
+    EXPECT_AT(eye(), 0, 0, 1000, 0.1);
+}
+
+TEST_F(WalkPaths, APathOfOneKeyShowsItAndEndsEvenWithRepeat)
+{
+    addPath(1);
+    setRepeat(true);
+    choose("PlayWalkThrough");
+    pass(0.1);
+    EXPECT_FALSE(g_WalkPlaying);
+    EXPECT_AT(eye(), 0, 0, 1500, 0.1);
+}
+
+TEST_F(WalkPaths, AutomaticPlayGoesRoundWhatWasBuiltSinceAndRemovalSparesThatPath)
+{
+    addBox({50000, 0, 0}, {4000, 4000, 3000});
+    answerNextDialog([](QDialog &dialog) { dialog.accept(); });
+    choose("AutoPlayMenu");
+    pass(1);
+    EXPECT_TRUE(g_WalkPlaying);
+    EXPECT_NEAR(eye().x, 50000, 20000);
+    choose("ExitPlay");
+
+    addPath();
+    answerNextDialog([](QDialog &dialog) { dialog.accept(); });
+    choose("LeadMenu(3)");
+    EXPECT_EQ(pathName(currentPath()), u"一周まわす"_s);
+    EXPECT_FALSE(window->actions()["LeadMenu(3)"]->isEnabled());
+}
+
+TEST_F(WalkPaths, VideosOfBothKindsHaveTheirSizeRateFramesAndSound)
+{
+    const int door = addDoor({0, 3000, 0}), lead = addPath(), model = Qmi_GetPartsModelIndex(door);
+    const QString chime = folder.filePath(u"chime.wav"_s);
+    output(u"ffmpeg"_s, {u"-f"_s, u"lavfi"_s, u"-i"_s, u"sine=duration=0.3"_s, chime});
+    answerNextDialog([&](QDialog &dialog) {
+        dialog.findChild<QLineEdit *>()->setText(chime);
+        dialog.accept();
+    });
+    SoundForm::SoundSet(window.get(), model, 2);
+    Qmi_SetSoundSwitch(model, true);
+    Qmi_SetPathAction(lead, Qmi_CreatePathAction(lead), 1, door);
+
+    for (const auto &[name, codec] : {std::pair{u"a.avi"_s, u"mjpeg"_s}, {u"b.WMV"_s, u"wmv2"_s}}) {
+        const QString file = folder.filePath(name);
+        ASSERT_EQ(writeVideo(window.get(), {file, lead, 0, 2, 10, {160, 120}, 500000}), VideoResult::Written);
+        EXPECT_EQ(probe(file, u"v"_s, u"codec_name,width,height,r_frame_rate,nb_read_frames"_s),
+                  codec + u",160,120,10/1,20"_s);
+        const QStringList sums =
+            output(u"ffmpeg"_s, {u"-i"_s, file, u"-an"_s, u"-f"_s, u"framemd5"_s, u"-"_s}).split(u'\n');
+        EXPECT_NE(sums.last().right(32), sums.value(sums.size() - 20).right(32));
+
+        const QString sound = folder.filePath(name + u".raw"_s);
+        output(u"ffmpeg"_s, {u"-i"_s, file, u"-ar"_s, u"8000"_s, u"-f"_s, u"s8"_s, sound});
+        const QByteArray samples = contentOf(sound);
+        const auto loud = std::ranges::find_if(samples, [](signed char sample) { return std::abs(sample) > 5; });
+        EXPECT_NEAR(loud - samples.begin(), 8000, 900);
+    }
+}
+
+TEST_F(WalkPaths, TheOldVideoSurvivesCancelAndAFullDisk)
+{
+    addDoor({0, 3000, 0});
+    const VideoOrder order{folder.filePath(u"old.avi"_s), addPath(), 0, 10, 30, {160, 120}, 0};
+    QFile old(order.file);
+    ASSERT_TRUE(old.open(QIODevice::WriteOnly) && old.write("old") && old.flush());
+
+    answerNextDialog([](QDialog &dialog) { dialog.reject(); });
+    EXPECT_EQ(writeVideo(window.get(), order), VideoResult::Cancelled);
+
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit little{20000, usual.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &little);
+    const VideoResult result = writeVideo(window.get(), order);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    EXPECT_EQ(result, VideoResult::NotWritten);
+
+    EXPECT_EQ(contentOf(order.file), "old");
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{u"old.avi"_s});
+}

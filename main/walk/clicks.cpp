@@ -1,0 +1,231 @@
+#include "main/walk/clicks.h"
+
+#include "controls/fielddialog.h"
+#include "engine/motion.h"
+#include "engine/scene.h"
+#include "engine/shapes.h"
+#include "main/core/camera.h"
+#include "main/foundation/openfile.h"
+#include "main/foundation/product.h"
+#include "main/foundation/state.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/walk/floors.h"
+#include "main/walk/frametimer.h"
+#include "main/walk/headturns.h"
+#include "main/walk/methods.h"
+#include "main/walk/recording.h"
+#include "main/walk/walking.h"
+#include "main/walk/warp.h"
+
+#include <QtWidgets>
+
+using namespace Qt::StringLiterals;
+
+namespace Walk
+{
+namespace
+{
+
+const Vec3 Level(1, 1, 0), Down(0, 0, -1);
+
+double halfLens(const View &view) { return std::tan(glm::radians(view.fieldOfView) / 2); }
+
+double approachDistance(const View &view)
+{
+    const Approach &approach = g_WalkApproach;
+    return approach.rule == Approach::Fixed
+               ? approach.fixed
+               : (approach.rule == Approach::ByLens ? approach.byLens : view.eye.z) / halfLens(view);
+}
+
+/// The eye of one who stands on the highest floor below the point or within `around` of it.
+Vec3 standingAt(Vec3 point, double around)
+{
+    double depth = HUGE_VAL;
+    for (const Vec3 &aside : {Vec3(0), Vec3(1, 0, 0), Vec3(-1, 0, 0), Vec3(0, 1, 0), Vec3(0, -1, 0)})
+        depth = std::min(depth, distanceAlong(point + aside * around, Down).value_or(HUGE_VAL));
+    point.z = (std::isinf(depth) ? walkBaseHeight() : point.z - depth) + Qmi_GetTall();
+    return point;
+}
+
+/// Whether something upright stands where the line of sight ends, so that the walker has to keep his distance.
+bool endsAtObstacle(const View &view, const Vec3 &direction, double distance)
+{
+    if (glm::length(direction * Level) < 1e-6)
+        return false;
+    const Vec3 near = view.eye + direction * (0.8 * distance), ahead = glm::normalize(direction * Level);
+    const double aboveSteps = view.eye.z - Qmi_GetTall() + value(ClimbableHeight) * 10 + 5;
+    return std::ranges::any_of(std::array{view.eye.z, aboveSteps}, [&](double z) {
+        return distanceAlong({near.x, near.y, z}, ahead).value_or(HUGE_VAL) < 0.22 * distance;
+    });
+}
+
+/// Degrees about the vertical, with those of the parts above it.
+double Ply_GetPartsTotalTurn(int part)
+{
+    double turn = 0;
+    for (Placement own; part > 0 && Qmi_GetPartsOffset(part, own) >= 0; part = Qmi_GetParentPartsIndex(part))
+        turn += own.rotation.z;
+    return turn;
+}
+
+/// Goes round the point until the walker stands square before the face that has this direction in the plan.
+void Ply_PassSecondLeg(const Vec3 &hinge, double faceAngle)
+{
+    View view = currentView();
+    const Vec3 fromHinge = (view.eye - hinge) * Level;
+    const double bearing = atan2Degrees(fromHinge.y, fromHinge.x);
+    const double square = bearing + std::remainder(faceAngle + 90 - bearing, 180);
+    Vec3 way = unitVector(0, square) * glm::length(fromHinge) - fromHinge;
+    if (const double length = glm::length(way); length > 1e-6)
+        way *= std::min(1.0, 0.99 * distanceAlong(view.eye, way / length).value_or(HUGE_VAL) / length);
+    view.eye += way;
+    Ply_StartWarp(lookingAt(view, {hinge.x, hinge.y, view.eye.z}));
+}
+
+/// Up to a door or stairs in two legs.
+void Ply_PassThroughPart(int part, const Ray &ray, const PickHit &hit)
+{
+    constexpr int FirstNarrowSide = 4;
+    View view = currentView();
+    keepStepBackView();
+    const double approach = approachDistance(view);
+    const double way = hit.distance > approach ? hit.distance - approach : 0;
+    const double face = Ply_GetPartsTotalTurn(part) + (Qmi_GetSelectBoundary(part, ray) >= FirstNarrowSide ? 90 : 0);
+    const Vec3 hinge = ray.origin + ray.direction * hit.distance;
+    view.eye = standingAt(ray.origin + ray.direction * way, 0);
+    Ply_StartWarp(lookingAt(view, {hinge.x, hinge.y, view.eye.z}), [hinge, face] { Ply_PassSecondLeg(hinge, face); });
+}
+
+void startMotion(int part)
+{
+    Qmi_QueAction(part);
+    recordMotion(part);
+    wake();
+}
+
+/// The link may have come with a part from anywhere, so what could be a program is not started unasked.
+void openLinked(const QString &path)
+{
+    const QMimeType type = QMimeDatabase().mimeTypeForFile(path);
+    const bool program = (QFileInfo(path).isFile() && QFileInfo(path).isExecutable()) ||
+                         type.inherits(u"application/x-executable"_s) || type.inherits(u"application/x-desktop"_s) ||
+                         type.inherits(u"application/x-ms-dos-executable"_s) ||
+                         path.endsWith(u".exe", Qt::CaseInsensitive) || path.endsWith(u".jar", Qt::CaseInsensitive);
+    if (program) {
+        QMessageBox question(QMessageBox::Warning, ProductTitle,
+                             u"このパーツはプログラムに関連付けられています。\n%1\n開きますか？"_s.arg(path),
+                             QMessageBox::Yes | QMessageBox::No, MainWindow::instance());
+        question.setTextFormat(Qt::PlainText);
+        question.setDefaultButton(QMessageBox::No);
+        if (question.exec() != QMessageBox::Yes)
+            return;
+    }
+    RX_MAIN::OpenWithAssociatedApp(path);
+}
+
+QStringList linkedDocuments(int part)
+{
+    QStringList paths;
+    const int attribute = Qmi_GetAttributeIndex(Qmi_GetPartsModelIndex(part));
+    for (int i = 0; attribute >= 0 && i < Qmi_GetObjectNum(attribute); ++i)
+        paths += Qmi_GetObject(attribute, i).section(QChar(0), 0, 0).trimmed();
+    paths.removeAll(QString());
+    return paths;
+}
+
+bool isStairs(int part) { return Qmi_GetPartsName(part).contains(u"階段"); }
+
+} // namespace
+
+Operation operation()
+{
+    if (settingNumber("Environment", "WalkOperateMode", 1) == 1)
+        return Operation::Standard;
+    return settingNumber("Environment", "WalkClickMode", 1) == 1 ? Operation::ClickActs : Operation::DoubleClickActs;
+}
+
+void Ply_ActOnClickedParts(QPointF pixel, Qt::MouseButton button)
+{
+    const bool standard = operation() == Operation::Standard, right = standard && button == Qt::RightButton;
+    const Ray ray = rayAt(PanePerspective, pixel);
+    const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray);
+    const bool mayWalk = standard && !isWarping() && !g_WalkPlaying;
+
+    for (int part = hits.empty() ? -1 : hits.front().part; part >= 0 && part != EditSelection.CurrentParts;
+         part = Qmi_GetParentPartsIndex(part)) {
+        if (const int status = Qmi_GetActionStatus(part); status >= 0 || !Qmi_GetActionRoute(part).empty()) {
+            constexpr int RunningForward = 1;
+            if (right && mayWalk && status >= 0)
+                Ply_PassThroughPart(part, ray, hits.front());
+            return status == RunningForward ? void(Qmi_StopAction(part)) : startMotion(part);
+        }
+        if (standard && isStairs(part) && !isStairs(Qmi_GetParentPartsIndex(part)))
+            return mayWalk ? Ply_PassThroughPart(part, ray, hits.front()) : void();
+        if (const QStringList paths = linkedDocuments(part); !standard && !paths.isEmpty())
+            return void(std::ranges::for_each(paths, openLinked));
+    }
+    if (mayWalk && right) {
+        keepStepBackView();
+        Ply_StartWarp(lookingAt(currentView(), currentView().eye + ray.direction));
+    } else if (mayWalk) {
+        Ply_WalkToClickedPoint(pixel);
+    }
+}
+
+void Ply_WalkToClickedPoint(QPointF pixel)
+{
+    View view = currentView();
+    const Vec3 direction = rayAt(PanePerspective, pixel).direction;
+    const std::optional<double> distance = distanceAlong(view.eye, direction);
+    if (!distance || isWarping() || g_WalkPlaying)
+        return;
+    keepStepBackView();
+    if (const auto ahead = distanceAlong(view.eye, view.direction); ahead && *ahead < g_WalkApproach.fixed) {
+        // Close before a wall he goes along it.
+        view.eye += (direction * *distance - view.direction * *ahead) * Level;
+        return Ply_StartWarp(view);
+    }
+    double length = 0.8 * *distance;
+    if (const double approach = approachDistance(view); operation() == Operation::Standard) {
+        if (!endsAtObstacle(view, direction, *distance))
+            length = *distance - 1;
+        else if (approach < *distance)
+            length = *distance - approach;
+    }
+    view.eye = standingAt(view.eye + direction * length + Vec3(0, 0, direction.z > 0 ? -1 : 1), 50);
+    Ply_StartWarp(view);
+}
+
+void ShowWalkRangeDialog(QWidget *owner)
+{
+    Approach approach = g_WalkApproach;
+    const View view = currentView();
+    const int lens = qRound(view.fieldOfView);
+    FieldDialog dialog(owner);
+    dialog.setWindowTitle(u"ウォークスルーの接近距離調整(テスト用)"_s);
+    FieldSet &fields = dialog.fields();
+    const auto rules = fields.options(
+        {u"一定の距離"_s, u"画角に合わせる"_s, u"目線高さに合わせる"_s}, [&] { return approach.rule; },
+        [&](int rule) { approach.rule = rule; });
+    auto *byLens = new QLabel;
+    fields.onShow([&] {
+        byLens->setText(u"/tan(%1ﾟ/2)=%2 ㎜まで近づく"_s.arg(lens).arg(qRound(approach.byLens / halfLens(view))));
+    });
+    QGridLayout *grid = fieldGrid();
+    for (int row = 0; row < rules.size(); ++row)
+        grid->addWidget(rules[row], row, 0);
+    grid->addWidget(fields.length(approach.fixed, 0, 30000), 0, 1);
+    grid->addWidget(new QLabel(u"まで近づく"_s), 0, 2);
+    grid->addWidget(fields.length(approach.byLens, 0, 30000), 1, 1);
+    grid->addWidget(byLens, 1, 2);
+    grid->addWidget(new QLabel(u"目線高さ/tan(%1ﾟ/2)㎜ まで近づく"_s.arg(lens)), 2, 1, 1, 2);
+    auto *content = new QVBoxLayout;
+    content->addLayout(grid);
+    dialog.setContent(content, true);
+    if (dialog.Execute())
+        g_WalkApproach = approach;
+}
+
+} // namespace Walk

@@ -1,0 +1,159 @@
+#include "main/walk/floors.h"
+
+#include "engine/angles.h"
+#include "engine/motion.h"
+#include "engine/scene.h"
+#include "main/core/camera.h"
+#include "main/foundation/events.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/uistate/layers.h"
+#include "main/walk/headturns.h"
+#include "main/walk/methods.h"
+#include "main/walk/playback.h"
+#include "main/walk/warp.h"
+
+#include <QScopedValueRollback>
+
+namespace Walk
+{
+namespace
+{
+
+constexpr double OnTheFloor = 100; // a finished floor lies a little above or below the base of its storey
+constexpr double SteepestLook = 80;
+const Vec3 Down(0, 0, -1);
+
+bool following = false;
+
+/// The interiors from the lowest up.
+std::vector<int> storeys()
+{
+    std::vector<int> parts;
+    if (g_LayerMode == FloorLayers && hasFloorPlan())
+        std::ranges::copy_if(g_InteriorLayers, std::back_inserter(parts), [](int part) { return part >= 0; });
+    return parts;
+}
+
+double baseOf(int part)
+{
+    Vec3 origin(0);
+    Qmi_TransferPoints({&origin, 1}, part, EditSelection.CurrentParts);
+    return origin.z;
+}
+
+/// The interior that goes with the tab of a storey, its walls or its roof; -1 for other tabs.
+int storeyOfLayer(int layer)
+{
+    for (size_t i = 0; i < g_InteriorLayers.size() && layer > 0; ++i)
+        if (layer == g_InteriorLayers[i] || layer == g_ExteriorWallLayers[i] || layer == g_RoofLayers[i])
+            return g_InteriorLayers[i];
+    return -1;
+}
+
+int groundFloor() { return g_InteriorLayers[1] >= 0 ? g_InteriorLayers[1] : storeys().front(); }
+
+int storeyAround(double z)
+{
+    const std::vector<int> all = storeys();
+    const auto found = std::find_if(all.rbegin(), all.rend(), [z](int part) { return z > baseOf(part); });
+    return found == all.rend() ? all.front() : *found;
+}
+
+void walkOn(int storey)
+{
+    const QList<RX_UICTL::Layer> &layers = RX_UICTL::placementLayers();
+    const QScopedValueRollback own(following, true);
+    RX_UICTL::SelectWizardParts(int(std::ranges::find(layers, storey, &RX_UICTL::Layer::part) - layers.begin()));
+    Qmi_SetWalkHeight(walkBaseHeight());
+}
+
+/// The user has chosen a floor tab.
+void goToStorey()
+{
+    if (following || g_MainMode != ModeWalkThrough || storeys().empty())
+        return;
+    Qmi_SetWalkHeight(walkBaseHeight());
+    if (walksOnFloors()) {
+        Ply_ResetPlayState();
+        startLanding(SetTouchDownPosition(warpGoal()));
+    }
+}
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    QObject::connect(&events(), &ProgramEvents::layerChanged, &window, goToStorey);
+});
+
+} // namespace
+
+std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction)
+{
+    const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, {from, direction});
+    return hits.empty() ? std::nullopt : std::optional(hits.front().distance);
+}
+
+void chooseFirstStorey()
+{
+    g_WalkFloorLayer = -1;
+    Qmi_SetWalkHeight(0);
+    if (storeys().empty())
+        return;
+    const Vec3 eye = currentView().eye;
+    const int chosen = storeyOfLayer(g_PlacementLayer);
+    walkOn(chosen >= 0 ? chosen : distanceAlong(eye, -Down) ? storeyAround(eye.z) : groundFloor());
+}
+
+double walkBaseHeight()
+{
+    if (storeys().empty())
+        return 0;
+    const int storey = storeyOfLayer(g_WalkFloorLayer);
+    return baseOf(storey >= 0 ? storey : groundFloor());
+}
+
+View SetTouchDownPosition(View view)
+{
+    const double tall = Qmi_GetTall(), base = walkBaseHeight();
+    Box3 scene;
+    Qmi_GetCurrentBoundary(scene);
+    // An eye above a hand-drawn house would land on its roof.
+    if (!storeys().empty() || view.eye.z > scene.max.z)
+        view.eye.z = base + tall;
+    const std::optional<double> depth = distanceAlong(view.eye, Down);
+    view.eye.z = (depth ? view.eye.z - *depth : base) + tall;
+    Qmi_SetPanning(0, 0);
+    return aimedAfterLanding(view);
+}
+
+View aimedAfterLanding(View view)
+{
+    Box3 scene;
+    Qmi_GetCurrentBoundary(scene);
+    const bool beside = scene.max.z > scene.min.z && (view.eye.z > scene.max.z || view.eye.z < scene.min.z);
+    view.bank = 0;
+    if (!beside)
+        return withPitch(view, 0);
+    view = lookingAt(view, (scene.min + scene.max) / 2.0);
+    return withPitch(view, std::clamp(pitchOf(view), -SteepestLook, SteepestLook));
+}
+
+void Mai_ChangeFloorTabByHeight(double eyeZ)
+{
+    if (!walksOnFloors())
+        return;
+    const std::vector<int> all = storeys();
+    const double foot = eyeZ - Qmi_GetTall();
+    const auto found =
+        std::ranges::find_if(all, [foot](int part) { return std::abs(foot - baseOf(part)) < OnTheFloor; });
+    if (found != all.end())
+        walkOn(*found);
+    else if (!all.empty() && foot < baseOf(groundFloor()) && storeyAround(eyeZ) == groundFloor())
+        walkOn(groundFloor()); // from a balcony down into the garden
+}
+
+void Ply_SelectFloorByHeight(double z)
+{
+    if (g_MainMode == ModeWalkThrough && walksOnFloors() && !storeys().empty())
+        walkOn(storeyAround(z));
+}
+
+} // namespace Walk

@@ -1,0 +1,135 @@
+#include "main/walk/paths.h"
+
+#include "engine/motion.h"
+#include "main/core/changes.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/uistate/turnaround.h"
+#include "main/uistate/uictl.h"
+#include "main/views/smalldialog.h"
+#include "main/walk/linepath.h"
+#include "main/walk/playback.h"
+#include "main/walk/recording.h"
+#include "main/walk/walkevents.h"
+#include "main/walk/walking.h"
+
+#include <QListWidget>
+
+using namespace Qt::StringLiterals;
+
+namespace Walk
+{
+namespace
+{
+
+constexpr int PathNames = 2; // the engine's kind of list
+int current = -1;
+
+void showLine(int lead)
+{
+    Qmi_SetCurrentLead(lead);
+    RX_MAIN::RedrawPanesNoPers();
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    current = -1;
+    actions.on("LeadMenu(3)", [&window] { Viw_RemoveForm::RemoveWalk(&window); });
+    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] { current = -1; });
+    QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, [] {
+        if (g_MainMode == ModeWalkThrough)
+            RefreshCombBox();
+    });
+});
+
+} // namespace
+
+std::vector<ViewName> paths()
+{
+    std::vector<ViewName> all = Qmi_GetViewNames(PathNames);
+    std::erase_if(all, [](const ViewName &path) { return path.index == g_RecordLead; });
+    return all;
+}
+
+QString pathName(int lead)
+{
+    View first;
+    Qmi_GetView(lead, 0, first);
+    return first.name;
+}
+
+void setPathName(int lead, const QString &name)
+{
+    if (View first; Qmi_GetView(lead, 0, first) >= 0) {
+        first.name = name;
+        Qmi_SetView(lead, 0, first);
+    }
+}
+
+double pathTime(int lead)
+{
+    double total = 0;
+    Qmi_GetPathTime(lead, total);
+    return total;
+}
+
+int currentPath() { return current; }
+
+void SetPlayWalkIndex(int lead)
+{
+    Ply_ResetPlayState();
+    ReplaceCombBox(lead);
+    if (g_MainMode == ModeWalkThrough && !g_WalkRecording) {
+        keepStepBackView();
+        seekPath(0);
+    }
+}
+
+void ReplaceCombBox(int lead)
+{
+    const std::vector<ViewName> all = paths();
+    if (!std::ranges::count(all, lead, &ViewName::index))
+        lead = all.empty() ? -1 : all.front().index;
+    if (std::exchange(current, lead) != lead)
+        rewindPath();
+    showLine(g_WalkRecording ? g_RecordLead : isWalking() ? current : -1);
+    RX_UICTL::UpdateMenus();
+    emit walkEvents().pathsChanged();
+}
+
+void RefreshCombBox() { ReplaceCombBox(current); }
+
+int renewRoundPath()
+{
+    const NoChange bookkeeping;
+    const bool wasCurrent = current >= 0 && current == RX_UICTL::FindTurnAroundPath();
+    RX_UICTL::DeleteTurnAroundPath();
+    const int lead = RX_UICTL::BuildTurnAroundPath();
+    ReplaceCombBox(wasCurrent ? lead : current);
+    return lead;
+}
+
+} // namespace Walk
+
+void Viw_RemoveForm::RemoveWalk(QWidget *owner)
+{
+    Viw_LinePath::EndLinePath();
+    std::vector<ViewName> paths = Walk::paths();
+    std::erase_if(paths, [](const ViewName &path) { return path.name == g_TurnAroundPathName; });
+    auto *list = new QListWidget;
+    for (const ViewName &path : paths)
+        list->addItem(path.name);
+    SmallDialog dialog(owner, u"軌跡削除"_s, {list}, u"削除"_s, u"閉じる"_s);
+    dialog.resize(300, 340);
+    dialog.ok->setEnabled(!paths.empty());
+    QObject::connect(list, &QListWidget::currentRowChanged, &dialog,
+                     [&](int row) { Walk::showLine(row >= 0 ? paths[size_t(row)].index : -1); });
+    list->setCurrentRow(0);
+    const bool removed = dialog.exec() == QDialog::Accepted && list->currentRow() >= 0;
+    if (removed) {
+        Qmi_DeleteLead(paths[size_t(list->currentRow())].index);
+        g_SceneModified = true;
+        emit events().sceneChanged();
+    }
+    Walk::RefreshCombBox();
+}

@@ -1,0 +1,146 @@
+#include "main/walk/recording.h"
+
+#include "engine/motion.h"
+#include "main/core/camera.h"
+#include "main/foundation/events.h"
+#include "main/foundation/product.h"
+#include "main/foundation/state.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/uistate/turnaround.h"
+#include "main/uistate/uictl.h"
+#include "main/views/smalldialog.h"
+#include "main/walk/linepath.h"
+#include "main/walk/paths.h"
+#include "main/walk/walkevents.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+
+namespace Viw_WalkNameForm
+{
+/// Empty when cancelled.
+static QString showViewWalkNameForm(QWidget *owner)
+{
+    auto *name = new QLineEdit;
+    name->setMinimumWidth(300);
+    SmallDialog dialog(owner, u"軌跡名称"_s, {new QLabel(u"軌跡の名前を入力してください"_s), name}, u"登録"_s);
+    dialog.ok->setEnabled(false);
+    // A path with the name of the round path would be replaced by that.
+    QObject::connect(name, &QLineEdit::textChanged, &dialog, [&](const QString &text) {
+        dialog.ok->setEnabled(!text.isEmpty() && text != g_TurnAroundPathName);
+    });
+    return dialog.exec() == QDialog::Accepted ? name->text() : QString();
+}
+} // namespace Viw_WalkNameForm
+
+namespace Walk
+{
+namespace
+{
+
+constexpr double SampleTime = 0.2;
+
+double startTime = 0, lastKey = 0; // the second counts from the first
+
+double elapsed() { return Qmi_GetCurrentTime() - startTime; }
+
+void addKey()
+{
+    View view = currentView();
+    view.name.clear();
+    const double now = elapsed();
+    Qmi_InsertViewWithTime(g_RecordLead, view, now - std::exchange(lastKey, now));
+}
+
+/// The path ends when the camera came to rest, not when the user had found the button.
+void Ply_TrimRecordedPath(int lead)
+{
+    int count = Qmi_GetLeadPointNum(lead);
+    View last, before;
+    if (count < 4 || Qmi_GetView(lead, count - 1, last) < 0)
+        return;
+    while (count > 2 && Qmi_GetView(lead, count - 2, before) >= 0 && glm::distance(before.eye, last.eye) < 1e-6 &&
+           glm::distance(before.direction, last.direction) < 1e-9)
+        Qmi_DeleteView(lead, --count);
+}
+
+void showState(const QString &message)
+{
+    RX_UICTL::ChangeMode(g_MainMode);
+    RX_UICTL::ShowStatusMessage(message);
+    emit walkEvents().changed();
+}
+
+void forget()
+{
+    g_RecordLead = -1;
+    g_WalkRecording = false;
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    forget();
+    actions.on("RegisterWalkThrough", startRecording);
+    actions.on("StopRegister", stopRecording);
+    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, forget);
+});
+
+} // namespace
+
+void startRecording()
+{
+    if (g_WalkRecording || g_WalkPlaying || g_MainMode != ModeWalkThrough)
+        return;
+    Viw_LinePath::EndLinePath();
+    g_RecordLead = Qmi_CreateLead();
+    if (g_RecordLead < 0) {
+        QMessageBox::warning(MainWindow::instance(), ProductTitle, u"これ以上軌跡を記録できません。"_s);
+        return;
+    }
+    g_WalkRecording = true;
+    startTime = Qmi_GetCurrentTime();
+    lastKey = 0;
+    addKey();
+    setPathName(g_RecordLead, u"記録中の軌跡"_s); // an automatic copy may be written meanwhile
+    RefreshCombBox();
+    showState(u"ウォークスルーを記録中．．．"_s);
+}
+
+void stopRecording()
+{
+    if (!g_WalkRecording)
+        return;
+    if (elapsed() > lastKey)
+        addKey();
+    const int lead = g_RecordLead;
+    forget();
+    const QString name = Viw_WalkNameForm::showViewWalkNameForm(MainWindow::instance());
+    if (name.isEmpty()) {
+        Qmi_DeleteLead(lead);
+        RefreshCombBox();
+    } else {
+        setPathName(lead, name);
+        if (Qmi_GetPathActionNum(lead) == 0) // else the walker may have stood to watch a motion
+            Ply_TrimRecordedPath(lead);
+        g_SceneModified = true;
+        SetPlayWalkIndex(lead);
+        emit events().sceneChanged();
+    }
+    showState(u"ウォークスルーの記録を終了しました"_s);
+}
+
+void recordMotion(int part)
+{
+    if (g_WalkRecording)
+        Qmi_SetPathAction(g_RecordLead, Qmi_CreatePathAction(g_RecordLead), elapsed(), part);
+}
+
+void Ply_RecordView()
+{
+    if (g_WalkRecording && std::floor(elapsed() / SampleTime) > std::floor(lastKey / SampleTime))
+        addKey();
+}
+
+} // namespace Walk

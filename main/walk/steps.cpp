@@ -1,0 +1,116 @@
+#include "main/walk/steps.h"
+
+#include "engine/motion.h"
+#include "main/core/camera.h"
+#include "main/core/viewgesture.h"
+#include "main/foundation/state.h"
+#include "main/mainwindow/actions.h"
+#include "main/walk/floors.h"
+#include "main/walk/frametimer.h"
+#include "main/walk/headturns.h"
+#include "main/walk/methods.h"
+#include "main/walk/playback.h"
+#include "main/walk/sounds.h"
+#include "main/walk/walking.h"
+#include "main/walk/warp.h"
+
+namespace Walk
+{
+namespace
+{
+
+enum EngineMode { Sliding = -1, Walking = 0 };
+constexpr double KeyShare = 0.7;   // of the walking speed
+constexpr double DragPixels = 200; // for the whole walking speed
+
+struct Amounts {
+    WalkActionCode action;
+    EngineMode mode;
+    double turn, forward;
+};
+constexpr Amounts ActionTable[] = {
+    {Ahead, Walking, 0, 1},      {Back, Walking, 0, -1},      {AheadLeft, Walking, -1, 1}, {AheadRight, Walking, 1, 1},
+    {SlideLeft, Sliding, 0, -1}, {SlideRight, Sliding, 0, 1}, {TurnLeft, Walking, -1, 0},  {TurnRight, Walking, 1, 0},
+    {BackLeft, Walking, -1, -1}, {BackRight, Walking, 1, -1},
+};
+
+struct {
+    std::optional<WalkActionCode> key, pad;
+    std::optional<QPointF> drag;
+    bool blocked = false;
+} held;
+
+void afterStep(double formerHeight, bool blocked)
+{
+    const double height = currentView().eye.z;
+    if (std::exchange(held.blocked, blocked) != blocked && blocked)
+        playSound(Sound::Bump);
+    else if (walksOnFloors() && std::abs(height - formerHeight) > 0.1)
+        playSound(height > formerHeight ? Sound::StepUp : Sound::StepDown);
+    Mai_ChangeFloorTabByHeight(height);
+    showMove();
+}
+
+void step(EngineMode mode, double turn, double forward, double seconds)
+{
+    // The engine counts a tenth of a second at most, and takes more than half a second for a pause.
+    const double catchUp = seconds > 0.1 && seconds <= 0.5 ? seconds / 0.1 : 1;
+    const View from = currentView();
+    afterStep(from.eye.z, Qmi_WalkAlong(mode, from, turn * catchUp, forward * catchUp) == 1);
+}
+
+bool isHeld() { return held.key.value_or(held.pad.value_or(Stand)) != Stand || held.drag; }
+
+template <class T> void hold(std::optional<T> &input, std::optional<T> value)
+{
+    const bool stood = !isHeld();
+    input = value;
+    if (!stood || !isHeld())
+        return;
+    viewGesture().finish();
+    keepStepBackView();
+    wake();
+    if (!isWarping() && !g_WalkPlaying)
+        userStep(0); // a tap between two ticks moves too
+}
+
+const AreaCommands commands([](Actions &, MainWindow &) { letGo(); });
+
+} // namespace
+
+void holdKeyAction(std::optional<WalkActionCode> action) { hold(held.key, action); }
+
+void holdPadAction(std::optional<WalkActionCode> action)
+{
+    if (action)
+        Ply_ResetPlayState();
+    hold(held.pad, action);
+}
+
+void holdDrag(std::optional<QPointF> way) { hold(held.drag, way); }
+
+void letGo() { held = {}; }
+
+void walkStep(double turn, double forward, double seconds) { step(Walking, turn, forward, seconds); }
+
+void stride(double length)
+{
+    finishWarp();
+    const View from = currentView();
+    const Vec3 ahead = method() == Method::Fly ? from.direction : levelAhead(from);
+    afterStep(from.eye.z, Qmi_WalkOrthogonal(PaneTop, from.eye, from.eye + ahead * length) == 1);
+    wake(); // for the sensors
+}
+
+bool userStep(double seconds)
+{
+    const double speed = walkControl().WalkingSpeed;
+    const auto found = std::ranges::find(ActionTable, held.key.value_or(held.pad.value_or(Stand)), &Amounts::action);
+    if (found != std::end(ActionTable))
+        step(found->mode, found->turn * KeyShare * speed, found->forward * KeyShare * speed, seconds);
+    else if (held.drag)
+        step(Walking, held.drag->x() * speed / DragPixels, -held.drag->y() * speed / DragPixels, seconds);
+    return isHeld();
+}
+
+} // namespace Walk

@@ -1,0 +1,265 @@
+#include "main/walk/walking.h"
+
+#include "engine/motion.h"
+#include "engine/scene.h"
+#include "main/core/palettepages.h"
+#include "main/core/placement.h"
+#include "main/core/viewgesture.h"
+#include "main/foundation/events.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/layouts.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
+#include "main/uistate/layers.h"
+#include "main/uistate/modeset.h"
+#include "main/uistate/uictl.h"
+#include "main/views/actionview.h"
+#include "main/views/cameramoves.h"
+#include "main/views/displaymodes.h"
+#include "main/walk/controller.h"
+#include "main/walk/floors.h"
+#include "main/walk/frametimer.h"
+#include "main/walk/linepath.h"
+#include "main/walk/methods.h"
+#include "main/walk/paths.h"
+#include "main/walk/playback.h"
+#include "main/walk/recording.h"
+#include "main/walk/rotation.h"
+#include "main/walk/sounds.h"
+#include "main/walk/steps.h"
+#include "main/walk/warp.h"
+
+#include <QScopedValueRollback>
+
+using namespace Qt::StringLiterals;
+
+namespace Walk
+{
+namespace
+{
+
+constexpr int ShadowOption = 0x10000;
+constexpr double SameGesture = 0.5; // seconds between two moves of one drag or glide
+
+struct Stay {
+    PaneViews before; // the walk
+    int orthoDragMode = DragScroll;
+    PaneViews stepBack{}, seen{};
+    double lastOutsideMove = -HUGE_VAL;
+};
+std::optional<Stay> stay;
+std::optional<int> shadows; // as they were, while the walk has them off
+bool landsAtEntry = true;
+
+Actions &actions() { return MainWindow::instance()->actions(); }
+
+void offerStepBack(const PaneViews &views)
+{
+    stay->stepBack = views;
+    actions().enable("WalkUndoMenu", true);
+}
+
+void jumpTo(const View &view)
+{
+    cancelWarp();
+    eyeJumped();
+    moveCamera(view);
+    Ply_SelectFloorByHeight(view.eye.z);
+    wake();
+}
+
+void stepBack()
+{
+    stay->stepBack.apply();
+    jumpTo(currentView());
+    actions().enable("WalkUndoMenu", false);
+}
+
+void backToStart()
+{
+    View view = currentView();
+    view.eye = VIW_MAIN::GetSavedView().eye;
+    view.direction = VIW_MAIN::GetSavedView().direction;
+    keepStepBackView();
+    jumpTo(view);
+    if (walksOnFloors()) {
+        chooseFirstStorey();
+        jumpTo(SetTouchDownPosition(view));
+    }
+}
+
+/// The list of viewpoints, two clicks or a drag in the plan have moved a view.
+void followViews()
+{
+    if (!stay || g_MainMode != ModeWalkThrough)
+        return;
+    const PaneViews former = std::exchange(stay->seen, PaneViews::now());
+    if (isOwnMove() || former == stay->seen)
+        return;
+    const double now = Qmi_GetCurrentTime();
+    if (now - std::exchange(stay->lastOutsideMove, now) > SameGesture)
+        offerStepBack(former);
+    if (former.camera == stay->seen.camera)
+        return;
+    cancelWarp();
+    eyeJumped();
+    Ply_SelectFloorByHeight(stay->seen.camera.view.eye.z);
+    wake();
+}
+
+void switchShadows()
+{
+    const bool off = g_MainMode == ModeWalkThrough && settingNumber("Environment", "DisableShadowInWalking", 0) != 0;
+    if (off == shadows.has_value())
+        return;
+    if (off)
+        shadows = Qmi_GetDrawOption(ShadowOption);
+    Qmi_SetDrawOption(ShadowOption, off ? 0 : *std::exchange(shadows, {}));
+}
+
+void followMode()
+{
+    switchShadows();
+    if (!stay)
+        return;
+    if (inMode(ModeView, ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected, ModeDragCreate,
+               ModeMeasure))
+        return stopWalking();
+    if (g_MainMode == ModeWalkThrough) {
+        stay->seen = PaneViews::now();
+        wake();
+    } else {
+        letGo();
+        finishWarp();
+    }
+}
+
+/// Nothing of the walk fits another scene.
+void forgetWalk()
+{
+    letGo();
+    cancelWarp();
+    shadows.reset();
+    if (std::exchange(stay, {}) && paletteType() == PaletteKind::Walk)
+        returnToLibraryPalette();
+}
+
+void prepareWindow()
+{
+    stopRotation();
+    viewGesture().finish();
+    emit events().cancelViewInputModes();
+    PRT_ALOC::EndAllocation();
+    if (EditSelection.CurrentParts != 0)
+        RX_UICTL::SetCurrentLayer(0);
+    if (!MainWindow::instance()->panes().isShown(PanePerspective))
+        SplitAMenu_CB(0);
+    showRoomsWhole();
+    PersModeSelect_CB(false);
+    ActionView::SwitchActionView(false, 0, true);
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    stay.reset();
+    shadows.reset();
+    actions.on("StartWalkThrough", [] { startWalking(); });
+    actions.on("StopWalkThrough", stopWalking);
+    actions.on("WalkUndoMenu", stepBack);
+    actions.on("WalkHomeMenu", backToStart);
+    QObject::connect(&events(), &ProgramEvents::viewChanged, &window, followViews);
+    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, followMode);
+    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, forgetWalk);
+});
+
+} // namespace
+
+bool isWalking() { return stay.has_value(); }
+
+bool startWalking(bool touchDown)
+{
+    if (!actions()["WalkThroughMenu"]->isEnabled())
+        return false;
+    const QScopedValueRollback lands(landsAtEntry, touchDown);
+    Pal_SelectPalette(PaletteKind::Walk);
+    pageEntered();
+    return true;
+}
+
+void pageEntered()
+{
+    if (!stay)
+        WalkThrough_Click(landsAtEntry);
+}
+
+void stopWalking()
+{
+    ExitWalkThrough_Click();
+    if (paletteType() == PaletteKind::Walk)
+        returnToLibraryPalette();
+}
+
+void WalkThrough_Click(bool touchDown)
+{
+    if (g_WalkPlaying)
+        setSetting("Environment", "PlayWalkPanel", 1);
+    Ply_ResetPlayState();
+    if (!stay) {
+        prepareWindow();
+        stay = Stay{PaneViews::now(), std::exchange(OrthoDragMode, DragCamera)};
+        actions().enable("WalkUndoMenu", false);
+        Qmi_SetProjectionMode(CurrentView, 0, 0);
+        VIW_MAIN::SaveCurrentView();
+        renewRoundPath();
+        Mai_InitJoystick();
+    }
+    Qmi_SetPanning(0, 0);
+    eyeJumped();
+    RX_UICTL::ChangeMode(ModeWalkThrough);
+    RX_MAIN::ShowCommandGuide("Walk");
+    chooseFirstStorey();
+    RefreshCombBox();
+    if (touchDown && walksOnFloors()) {
+        playSound(Sound::Landing);
+        startLanding(SetTouchDownPosition(currentView()));
+    }
+    MainWindow::instance()->panes().focusPane();
+    showMove();
+}
+
+void ExitWalkThrough_Click()
+{
+    if (!stay)
+        return;
+    Viw_LinePath::EndLinePath();
+    stopRecording();
+    Ply_ResetPlayState();
+    letGo();
+    finishWarp();
+    viewGesture().finish();
+    const Stay ended = *std::exchange(stay, {});
+    setSetting("Environment", "WalkThroughPanel", 1);
+    Qmi_SetPanning(0, 0);
+    Qmi_StopAction(0);
+    Qmi_SetPartsDisp(-1, -1);
+    Qmi_SetCurrentLead(-1);
+    ActionView::SwitchActionView(true, 0, true);
+    OrthoDragMode = ended.orthoDragMode;
+    g_WalkFloorLayer = -1;
+    RX_UICTL::ChangeMode(g_MainMode == ModeWalkThrough ? ModeView : g_MainMode);
+    RX_UICTL::FillPartsLayerList(); // the tab of the placement layer
+    RX_UICTL::ShowStatusMessage({});
+
+    View view = currentView();
+    view.fieldOfView = ended.before.camera.view.fieldOfView;
+    Qmi_SetView(CurrentView, 0, view);
+    recordViewChange(QME_UNDO_NAVI_VIEW, ended.before, u"ウォークスルー視点変更"_s);
+    showMove();
+}
+
+void keepStepBackView()
+{
+    if (stay)
+        offerStepBack(PaneViews::now());
+}
+
+} // namespace Walk
