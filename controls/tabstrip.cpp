@@ -1,5 +1,6 @@
 #include "controls/tabstrip.h"
 
+#include <QAbstractButton>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMouseEvent>
@@ -190,6 +191,11 @@ void Tab3DKV3::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
+    QRegion room = rect();
+    for (const QWidget *scrollButton : findChildren<QAbstractButton *>(Qt::FindDirectChildrenOnly))
+        if (scrollButton->isVisible())
+            room -= scrollButton->geometry();
+    painter.setClipRegion(room);
     for (int tab = 0; tab < count(); ++tab)
         if (!m_tabs[tab].gap)
             paintTab(painter, tab);

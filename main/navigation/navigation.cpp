@@ -1,7 +1,9 @@
 #include "main/navigation/navigation.h"
 
+#include "engine/scene.h"
 #include "main/core/naviinfo.h"
 #include "main/core/placement.h"
+#include "main/core/sceneobject.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
@@ -109,6 +111,23 @@ void showHouse(const NaviStep &step)
     WallDispModeSelect_CB(inside ? 1 : 0);
 }
 
+/// A camera that takes in the whole site leaves the rooms too small to work in.
+void closeInOnStorey()
+{
+    Box3 whole;
+    if (g_PlacementLayer <= 0 || !RX_MAIN::PartsHasShapes(g_PlacementLayer) || Qmi_GetCurrentBoundary(whole) != 0)
+        return;
+    const Box3 storey = SceneObject::Part(g_PlacementLayer).viewBox();
+    const double share = glm::distance(storey.min, storey.max) / glm::distance(whole.min, whole.max);
+    if (!(share > 0 && share < 1))
+        return;
+    Camera camera = cameraOf();
+    camera.view.distance *= share;
+    camera.extent = {camera.extent.x * share, camera.extent.y * share};
+    camera.view.eye = (storey.min + storey.max) * 0.5 - camera.view.direction * camera.view.distance;
+    setCamera(camera);
+}
+
 /// The rooms of a drawn house may lie under a roof that cannot be taken off, so there the camera stays with the user.
 void moveCamera(const NaviStep &step)
 {
@@ -120,6 +139,8 @@ void moveCamera(const NaviStep &step)
         Mai_FixedViewChange(step.view == StepView::Outside ? LevelDiagonal : DiagonalLeft);
         if (step.view == StepView::Outside || step.view == StepView::High)
             Qmi_ViewWholePerspective(1, 0.7);
+        else
+            closeInOnStorey();
     });
     g_NaviInfoClass.NaviViewChanged = false;
 }
@@ -226,8 +247,11 @@ void Mai_SelectNavi(const QString &code)
     showHouse(*step);
     moveCamera(*step);
 
-    if (step->kind == PaletteKind::SlantCheck)
+    if (step->kind == PaletteKind::SlantCheck) {
         SetShasenCheckMode(true);
+        if (!commandsOfWindow()["DiagMenu(2)"]->isChecked()) // the site has no planes, as the user was told
+            returnToLibraryPalette();
+    }
     if (step->command) {
         commandsOfWindow().run(step->command);
         if (paletteType() == PaletteKind::Walk)

@@ -1,5 +1,6 @@
 #include "main/palette/palettebrowser.h"
 
+#include "controls/pictures.h"
 #include "controls/scrollbar.h"
 #include "controls/tabstrip.h"
 #include "main/foundation/events.h"
@@ -10,8 +11,10 @@
 
 #include <QFileInfo>
 #include <QGridLayout>
+#include <QMenu>
 #include <QRegularExpression>
 #include <QTimer>
+#include <QToolButton>
 
 using namespace Qt::StringLiterals;
 
@@ -51,6 +54,47 @@ QString emptyText(const PaletteTabRecord *tab)
     }
 }
 
+QToolButton *smallButton(const QString &picture, const QString &name)
+{
+    auto *button = new QToolButton;
+    button->setIcon(Pictures::icon(picture));
+    button->setIconSize({16, 16});
+    button->setToolTip(name);
+    button->setAccessibleName(name);
+    button->setAutoRaise(true);
+    button->setFocusPolicy(Qt::NoFocus);
+    button->setFixedSize(24, 24);
+    return button;
+}
+
+/// A thin bar alone would not tell a newcomer that there are more rows.
+QWidget *withArrows(SCL3DKV *bar)
+{
+    auto *side = new QWidget;
+    side->setAutoFillBackground(true);
+    side->setBackgroundRole(QPalette::Window);
+    QToolButton *up = smallButton(u"arrow/up"_s, u"前の段"_s), *down = smallButton(u"arrow/down"_s, u"次の段"_s);
+    auto *column = new QVBoxLayout(side);
+    column->setContentsMargins({});
+    column->setSpacing(0);
+    column->addWidget(up);
+    column->addWidget(bar, 1, Qt::AlignHCenter);
+    column->addWidget(down);
+    bar->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Ignored);
+    for (const auto &[button, action] :
+         {std::pair{up, SCL3DKV::SliderSingleStepSub}, {down, SCL3DKV::SliderSingleStepAdd}}) {
+        button->setAutoRepeat(true);
+        QObject::connect(button, &QToolButton::clicked, bar, [bar, action = action] { bar->triggerAction(action); });
+    }
+    const auto update = [=] {
+        up->setEnabled(bar->value() > 0);
+        down->setEnabled(bar->value() < bar->maximum());
+    };
+    QObject::connect(bar, &SCL3DKV::valueChanged, side, update);
+    QObject::connect(bar, &SCL3DKV::rangeChanged, side, update);
+    return side;
+}
+
 } // namespace
 
 PaletteBrowser::PaletteBrowser() : m_tabs(new Tab3DKV3(Tab3DKV3::Look::Palette)), m_row(new PaletteRow)
@@ -61,21 +105,18 @@ PaletteBrowser::PaletteBrowser() : m_tabs(new Tab3DKV3(Tab3DKV3::Look::Palette))
     auto *line = new QHBoxLayout(ground);
     line->setContentsMargins(4, 0, 0, 0);
     line->setSpacing(0);
-    line->addWidget(m_row);
-    line->addWidget(m_row->scrollBar());
+    line->addWidget(m_row, 1);
+    line->addWidget(withArrows(m_row->scrollBar()));
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(0);
-    column->addWidget(m_tabs);
+    column->addWidget(m_tabLine = makeTabLine());
     column->addWidget(ground);
     m_row->setThumbnailSize({64, 64});
-    setFixedHeight(m_tabs->fontMetrics().height() + 10 + m_row->gridSize().height());
+    setFixedHeight(m_tabLine->minimumHeight() + m_row->gridSize().height());
     m_row->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
 
-    connect(m_tabs, &Tab3DKV3::TabClick, this, [this](int tab) {
-        Pal_SelectTab(tab);
-        emit tabChosen();
-    });
+    connect(m_tabs, &Tab3DKV3::TabClick, this, &PaletteBrowser::chooseTab);
     connect(m_tabs, &Tab3DKV3::SubItemClick, this, &PaletteBrowser::selectPopupItem);
     connect(m_row, &PaletteRow::itemSelected, this, &PaletteBrowser::select);
     connect(m_row, &PaletteRow::turned, this, &PaletteBrowser::rowTurned);
@@ -88,6 +129,36 @@ PaletteBrowser::PaletteBrowser() : m_tabs(new Tab3DKV3(Tab3DKV3::Look::Palette))
     connect(&paletteEvents(), &PaletteEvents::kindShown, this, &PaletteBrowser::showKind);
     connect(&paletteEvents(), &PaletteEvents::libraryChanged, this, &PaletteBrowser::rebuildTabs);
     followScene();
+}
+
+/// The library has more tabs than a window has room for, so a menu at the strip's end lists them all.
+QWidget *PaletteBrowser::makeTabLine()
+{
+    auto *tabLine = new QWidget;
+    tabLine->setFixedHeight(fontMetrics().height() + 10);
+    m_tabs->setFixedHeight(tabLine->minimumHeight());
+    QToolButton *all = smallButton(u"palette/tabs"_s, u"分類の一覧"_s);
+    auto *line = new QHBoxLayout(tabLine);
+    line->setContentsMargins({});
+    line->setSpacing(0);
+    line->addWidget(m_tabs, 1);
+    line->addWidget(all);
+    connect(all, &QToolButton::clicked, this, [this, all] {
+        QMenu menu(this);
+        for (int tab = 0; tab < m_tabs->TabCount(); ++tab) {
+            QAction *entry = menu.addAction(m_tabs->TabCaption(tab), [this, tab] { chooseTab(tab); });
+            entry->setCheckable(tab == m_tabs->SelectedTab());
+            entry->setChecked(entry->isCheckable());
+        }
+        menu.exec(all->mapToGlobal(QPoint(all->width() - menu.sizeHint().width(), -menu.sizeHint().height())));
+    });
+    return tabLine;
+}
+
+void PaletteBrowser::chooseTab(int tab)
+{
+    Pal_SelectTab(tab);
+    emit tabChosen();
 }
 
 /// What is in use is listed again once a step is complete, not under the hands of the command that makes it.
@@ -133,7 +204,7 @@ void PaletteBrowser::showKind()
     }
     const bool large = m_kind == PaletteKind::LightPack && record.tabs.size() == 1;
     const bool square = m_kind == PaletteKind::Color || m_kind == PaletteKind::Texture;
-    m_tabs->setVisible(!large && !record.tabs.empty());
+    m_tabLine->setVisible(!large && !record.tabs.empty());
     m_row->setThumbnailSize(large ? QSize(140, 90) : square ? QSize(64, 64) : QSize(102, 64));
     if (record.tabs.empty())
         showFiles({});

@@ -75,6 +75,8 @@ signals:
     void itemPointed(int item);
 
 private:
+    QWidget *makeTabLine();
+    void chooseTab(int tab);
     void showKind();
     void showFiles(PaletteFiles files);
     void followScene();
@@ -87,6 +89,7 @@ private:
     PaletteFiles m_files;
     Tab3DKV3 *m_tabs;
     PaletteRow *m_row;
+    QWidget *m_tabLine = nullptr;
 };
 
 PaletteBrowser &paletteBrowser();

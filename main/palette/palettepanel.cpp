@@ -25,7 +25,7 @@ using enum PaletteKind;
 namespace
 {
 
-constexpr int BoxWidth = 184, SwitchWidth = 15;
+constexpr int BoxWidth = 216, SmallBoxWidth = 184, SwitchWidth = 15;
 
 struct KindLook {
     PaletteKind kind;
@@ -126,7 +126,8 @@ PalettePanel::PalettePanel(MainWindow &window)
     m_switch->setObjectName(u"PaletteDispSwImage"_s);
     m_switch->setAutoRaise(true);
     m_switch->setIconSize({12, 12});
-    m_switch->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    m_switch->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    m_switch->setFocusPolicy(Qt::TabFocus);
     m_switch->setMinimumSize(SwitchWidth, SwitchWidth);
     connect(m_switch, &QToolButton::clicked, this, [this] { Pal_SetPaletteShown(!GetPalettePlace()); });
 
@@ -203,7 +204,7 @@ PalettePanel::Box &PalettePanel::boxOf(PaletteKind kind)
     if (box.widget)
         return box;
     box = {new QWidget, tight<QHBoxLayout>(nullptr, 2), tight<QVBoxLayout>(nullptr, 2), tight<QHBoxLayout>(nullptr, 6)};
-    box.widget->setFixedWidth(BoxWidth);
+    box.widget->setFixedWidth(g_NaviInfoClass.NaviTypeNo == 1 ? SmallBoxWidth : BoxWidth);
     box.buttons->addStretch();
     box.checks->addStretch();
     auto *column = tight<QVBoxLayout>(box.widget, 2, {8, 2, 8, 4});
@@ -282,6 +283,7 @@ void PalettePanel::showPlace(bool shown)
         left->setFixedWidth(NaviInfoClass::NaviImageWidth - 1 - (withSwitch ? SwitchWidth : 0));
     m_switch->setIcon(Pictures::icon(shown ? u"arrow/down"_s : u"arrow/up"_s));
     m_switch->setToolTip(shown ? u"パレットを閉じる"_s : u"パレットを開く"_s);
+    m_switch->setMaximumSize(shown ? SwitchWidth : QWIDGETSIZE_MAX, shown ? QWIDGETSIZE_MAX : SwitchWidth);
     m_switch->setVisible(withSwitch);
     m_body->setVisible(shown);
     setVisible(shown || withSwitch);
