@@ -1,0 +1,408 @@
+#include "library/houses.h"
+
+#include "HostUtil/extendblocks.h"
+#include "engine/packed.h"
+#include "engine/scene.h"
+#include "engine/session.h"
+#include "library/output.h"
+#include "library/products.h"
+#include "library/scenery.h"
+#include "library/studio.h"
+#include "platform/codepage.h"
+
+#include <QtMath>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+constexpr double Module = 910, Cell = Module / 2;            // plans are given in modules, on a grid of half ones
+constexpr double StoreyHeight = 2900, Ceiling = 2400, Slab = 50; // floors lie at 0, 2900 …
+constexpr double Lining = 60, Shell = 80;                    // of a wall inside a room, and of the outer wall
+constexpr int FromFloorPlan = 0x10000000, Fitting = 8, RoomOfFittingBlock = 324, NorthBlock = 301, Outside = -1;
+enum WorkKind { Interior = 1, RoomKind = 3, Roof = 4, Element = 5, BelowHouse = 6, WholeHouse = 9 };
+
+QByteArray numbers(std::initializer_list<int> values)
+{
+    PackedWriter out;
+    for (const int value : values)
+        out.int32(value);
+    return out.bytes;
+}
+
+struct Room {
+    Line line;
+    QRect cells;
+    int part = -1, ceiling = -1;
+    int zone = 0; // rooms of one zone have no wall between them
+    std::vector<int> lamps;
+};
+struct Hole {
+    Box3 box;
+    int networkId;
+};
+/// A straight piece of wall on the grid: from a point along X or Y, seen from one side.
+struct Run {
+    Vec3 start, along, facing;
+    double from, to;
+};
+
+class HouseBuilder
+{
+public:
+    explicit HouseBuilder(const Line &head) : m_scope(scopeOfStyle(head.word(2), m_dice))
+    {
+        for (const auto &[key, value] : head.options)
+            m_scope.set(key, value);
+        m_house = element(0, head.option(u"kind", u"家"_s), WholeHouse);
+        Qmi_SetWizardEx(m_house, {2, u"間取り"_s, {}}, {});
+        m_target = element(m_house, u"基礎"_s, BelowHouse);
+        PackedWriter north;
+        north.float64(0);
+        Qmi_SetExtendBlockDataEx(0, NorthBlock, north.bytes);
+    }
+
+    void read(const Line &line)
+    {
+        using Reader = void (HouseBuilder::*)(const Line &);
+        static const std::map<QString, Reader> readers = {
+            {u"storey"_s, &HouseBuilder::beginStorey}, {u"room"_s, &HouseBuilder::addRoom},
+            {u"fit"_s, &HouseBuilder::fit},            {u"gap"_s, &HouseBuilder::addGap},
+            {u"put"_s, &HouseBuilder::put},            {u"element"_s, &HouseBuilder::beginElement},
+            {u"roof"_s, &HouseBuilder::beginRoof},     {u"view"_s, &HouseBuilder::addView},
+            {u"walk"_s, &HouseBuilder::walk}};
+        if (const auto reader = readers.find(line.word(0)); reader != readers.end())
+            (this->*reader->second)(line);
+        else
+            m_extras[m_target].add(line, m_scope);
+    }
+
+    /// Gives the viewpoints.
+    std::vector<View> finish()
+    {
+        endStorey();
+        for (const auto &[part, assembly] : m_extras)
+            assembly.build(part, m_finishes);
+        Box3 box;
+        Qmi_GetPartsDefBoundary(m_firstShell, box);
+        Qmi_SetTheCenter((box.min + box.max) / 2.0);
+        Qmi_SetUnitFactor(glm::distance(box.min, box.max) / 3);
+        return m_views;
+    }
+
+private:
+    int identify(int part)
+    {
+        Qmi_SetPartsExtendBlockDataEx(part, PartNetworkIdBlock, numbers({++m_lastId}));
+        return m_lastId;
+    }
+    /// A building element; the floor plan locks them.
+    int element(int parent, const QString &name, WorkKind kind, int flags = 0)
+    {
+        const int part = Qmi_CreateChildParts(parent);
+        Qmi_SetPartsName(part, name);
+        Qmi_SetWorkPartsID(part, FromFloorPlan | m_storey << 16 | kind, flags);
+        Qmi_SetPartsHandleControlSW(part, 0, 0, 0);
+        Qmi_SetPartsLayerDispSW(part, kind == Interior || kind == Roof || kind == BelowHouse);
+        identify(part);
+        return part;
+    }
+    QString storeyName() const { return u"%1階"_s.arg(m_storey); }
+    double floorHeight() const { return std::max(m_storey - 1, 0) * StoreyHeight; }
+    QString finishOf(const Line &line, const QString &key) const { return m_scope.value(line.option(key, key)); }
+    /// "x,y" in modules, or "x,y,z" with the height in millimetres.
+    Vec3 place(const QString &word, double height = 0) const
+    {
+        const std::vector<double> n = m_scope.numbers(word);
+        return {n.at(0) * Module, n.at(1) * Module, n.size() > 2 ? n[2] : height};
+    }
+    Room *roomAt(QPoint cell)
+    {
+        const auto found = std::ranges::find_if(m_rooms, [&](const Room &room) { return room.cells.contains(cell); });
+        return found == m_rooms.end() ? nullptr : &*found;
+    }
+    Room *roomAt(const Vec3 &point) { return roomAt(QPoint(qFloor(point.x / Cell), qFloor(point.y / Cell))); }
+
+    void beginStorey(const Line &)
+    {
+        endStorey();
+        ++m_storey;
+        m_target = m_shell = element(m_house, storeyName() + u"外壁"_s, BelowHouse);
+        m_firstShell = m_storey == 1 ? m_shell : m_firstShell;
+        Qmi_SetPartsOffset(m_shell, {.position = {0, 0, floorHeight()}});
+        m_interior = element(m_shell, storeyName() + u"インテリア"_s, Interior);
+    }
+    void beginElement(const Line &line)
+    {
+        m_target = element(line.has(u"outside") ? m_shell : m_interior, storeyName() + line.word(1), Element);
+    }
+    void beginRoof(const Line &)
+    {
+        m_target = element(m_house, storeyName() + u"屋根"_s, Roof);
+        Qmi_SetPartsOffset(m_target, {.position = {0, 0, floorHeight() + StoreyHeight - Slab}});
+        Qmi_SetPartsDisp(m_target, 0);
+    }
+
+    /// A second line of the same name adds a rectangle to the room; `joins` names a room to which it is open.
+    void addRoom(const Line &line)
+    {
+        const auto cell = [&](int word) { return QPoint(qRound(place(line.word(word)).x / Cell), qRound(place(line.word(word)).y / Cell)); };
+        const auto named = [&](const QString &name) {
+            return std::ranges::find(m_rooms, name, [](const Room &other) { return other.line.word(1); });
+        };
+        Room room{line, QRect(cell(2), cell(3) - QPoint(1, 1)), -1, -1, int(m_rooms.size()), {}};
+        if (const auto same = named(line.word(1)); same != m_rooms.end()) {
+            room = {same->line, room.cells, same->part, same->ceiling, same->zone, {}};
+        } else {
+            const auto joined = named(line.option(u"joins"));
+            room.zone = joined == m_rooms.end() ? room.zone : joined->zone;
+            room.part = element(m_interior, storeyName() + line.word(1), RoomKind, 1 << 24);
+            room.ceiling = element(room.part, storeyName() + u"天井"_s, Element);
+            Qmi_SetPartsDisp(room.ceiling, 0);
+            storeRoomView(room);
+        }
+        m_rooms.push_back(room);
+        const Vec3 low = place(line.word(2)), high = place(line.word(3));
+        const auto slab = [&](int part, const QString &name, const QString &key, double z, double thickness) {
+            if (room.line.option(key) == u"none")
+                return;
+            const Vec3 outline[] = {{low.x, low.y, z}, {high.x, low.y, z}, {high.x, high.y, z}, {low.x, high.y, z}};
+            addShape(part, name, finishOf(room.line, key), Qmi_ExtrudeOutline(outline, {}, {0, 0, 1}, thickness));
+        };
+        // Floors that are named otherwise keep their finish when an interior pack is dropped.
+        slab(room.part, room.line.option(u"floorName", u"床"_s), u"floor"_s, -sunk(room), -Slab);
+        slab(room.ceiling, u"天井"_s, u"ceiling"_s, Ceiling, 20);
+    }
+    static double sunk(const Room &room) { return room.line.option(u"sunk").toDouble(); }
+
+    /// From `eye`, else from a corner, across the room.
+    void storeRoomView(const Room &room)
+    {
+        const Vec3 low = place(room.line.word(2)), high = place(room.line.word(3));
+        const Vec3 eye = room.line.has(u"eye") ? place(room.line.option(u"eye"), 1400) : low + Vec3(300, 300, 1400);
+        const Vec3 target = room.line.has(u"to") ? place(room.line.option(u"to"), 1050) : (low + high) / 2.0 + Vec3(0, 0, 1250);
+        const Vec3 up(0, 0, floorHeight());
+        const View view = viewFrom(eye + up, target + up, 78, room.line.word(1));
+        const QByteArray name = toCp932(view.name);
+        PackedWriter block;
+        block.int32(1);
+        block.float32(view.eye);
+        block.float32(view.direction);
+        block.float32(Vec3(view.fieldOfView, view.bank, view.distance));
+        block.byte(int(name.size()));
+        block.byte(0);
+        Qmi_SetPartsExtendBlockDataEx(room.part, PartsViewBlock, block.bytes + name);
+        if (room.line.has(u"eye"))
+            registerView(view);
+    }
+    void registerView(const View &view)
+    {
+        Qmi_SetView(1, Qmi_CreateView(1), view);
+        m_views.push_back(view);
+    }
+    void addView(const Line &line)
+    {
+        registerView(viewFrom(place(line.word(2)), place(line.word(3)), line.option(u"angle", u"55"_s).toDouble(), line.word(1)));
+    }
+
+    int placeProduct(const Line &line, int parent, const Vec3 &position)
+    {
+        const int part = productNamed(line.word(1)).build(parent, m_finishes);
+        Qmi_SetPartsOffset(part, {position, {0, 0, line.words.value(3).toDouble()}});
+        identify(part);
+        return part;
+    }
+    /// "put name x,y[,z] [turn]". What hangs goes to the ceiling; with `back` the place is that of the wall behind.
+    void put(const Line &line)
+    {
+        Vec3 position = place(line.word(2));
+        const double turn = glm::radians(line.words.value(3).toDouble());
+        const Vec3 ahead(std::sin(turn), -std::cos(turn), 0);
+        Room *room = roomAt(position + ahead);
+        const int part = placeProduct(line, room ? room->part : m_storey > 1 ? m_interior : 0, position);
+        Box3 box;
+        Qmi_GetPartsDefBoundary(part, box);
+        if (box.max.z < 1 && position.z == 0)
+            position.z = Ceiling;
+        if (line.has(u"back"))
+            position += ahead * (box.max.y + (room ? Lining : Shell));
+        Qmi_SetPartsOffset(part, {position, {0, 0, glm::degrees(turn)}});
+        if (PartsLightInfo lamp; Qmi_GetExtendLightInfoEx(part, lamp) == 0) {
+            lamp.on = false; // it is day
+            Qmi_SetExtendLightInfoEx(part, lamp);
+            if (room)
+                room->lamps.push_back(part);
+            else
+                Qmi_AddLightRefParts(part, m_shell);
+        }
+    }
+    /// A door or window in the wall on this grid line; its box is the hole.
+    void fit(const Line &line)
+    {
+        const Vec3 position = place(line.word(2));
+        Room *room = roomAt(position + Vec3(1)), *other = roomAt(position - Vec3(1));
+        if (!room && !other)
+            line.fail(u"no wall here"_s);
+        const int owner = (room ? room : other)->part, part = placeProduct(line, owner, position);
+        Qmi_SetWorkPartsID(part, FromFloorPlan | m_storey << 16 | Element, Fitting);
+        Qmi_SetPartsExtendBlockDataEx(part, RoomOfFittingBlock, numbers({GetPartsNWID(owner)}));
+        Hole &hole = m_holes.emplace_back(Hole{{}, GetPartsNWID(part)});
+        Qmi_GetPartsBoundary(part, BoxFrame::Parent, hole.box);
+        if (line.has(u"id"))
+            m_doors[line.option(u"id")] = part;
+    }
+    /// An opening without a door, between two corners.
+    void addGap(const Line &line) { m_holes.push_back({{place(line.word(1)) - Vec3(1, 1, 0), place(line.word(2)) + Vec3(1, 1, 0)}, -1}); }
+
+    /// "walk eye target seconds"; `opens` names a door that opens on arriving.
+    void walk(const Line &line)
+    {
+        const bool first = m_path < 0;
+        if (first)
+            Qmi_SetLeadType(m_path = Qmi_CreateLead(), 1);
+        const Vec3 eye = place(line.word(1), 1500);
+        Qmi_InsertViewWithTime(m_path, viewFrom(eye, place(line.word(2), eye.z - 200), 75, first ? u"見学コース"_s : QString()),
+                               line.word(3).toDouble());
+        if (double now = 0; line.has(u"opens") && Qmi_GetPathTime(m_path, now) >= 0)
+            Qmi_SetPathAction(m_path, Qmi_CreatePathAction(m_path), now, m_doors.at(line.option(u"opens")));
+    }
+
+    void addShape(int part, const QString &name, const QString &finish, const PolygonMesh &mesh,
+                  const std::map<int, QByteArray> &blocks = {})
+    {
+        const SceneFinishes::Look look = m_finishes.look(finish);
+        if (!mesh.faces.empty())
+            Qmi_AddPolyhedron(modelFor(part), mesh, name, look.color, look.texture, blocks);
+    }
+
+    /// With what the wall display modes go by: on which side it is seen, what lies behind it, what sits in it.
+    void addWall(int part, const QString &name, const QString &finish, const Run &run, double low, double high,
+                 double thickness, int region, int behind)
+    {
+        const auto rectangle = [&](double from, double to, double bottom, double top) {
+            const Vec3 a = run.start + run.along * from, b = run.start + run.along * to, z(0, 0, 1);
+            return std::vector{a + z * bottom, b + z * bottom, b + z * top, a + z * top};
+        };
+        std::vector<std::vector<Vec3>> holes;
+        QByteArray fittings;
+        for (const Hole &hole : m_holes) {
+            const double from = glm::dot(hole.box.min - run.start, run.along), to = glm::dot(hole.box.max - run.start, run.along);
+            const double off = glm::dot((hole.box.min + hole.box.max) / 2.0 - run.start, run.facing);
+            if (std::abs(off) > 100 || to < run.from + 100 || from > run.to - 100)
+                continue;
+            holes.push_back(rectangle(from, to, hole.box.min.z, hole.box.max.z));
+            if (hole.networkId >= 0)
+                fittings += numbers({0, hole.networkId});
+        }
+        constexpr int Head = 56;
+        PackedWriter wall{numbers({Head, 0, 0, 0})};
+        for (int axis = 0; axis < 3; ++axis)
+            wall.float64(run.facing[axis]);
+        wall.bytes += numbers({0, behind, int(fittings.size() / 8), 0}) + fittings;
+        addShape(part, name, finish, Qmi_ExtrudeOutline(rectangle(run.from, run.to, low, high), holes, run.facing, thickness),
+                 {{300, numbers({0, 0, region, 1, 0, 0})}, {301, wall.bytes}});
+    }
+
+    /// One side of a room (0 south, 1 east, 2 north, 3 west), and the outer wall behind it.
+    void buildSide(const Room &room, int side)
+    {
+        const QPoint out = std::array{QPoint(0, -1), QPoint(1, 0), QPoint(0, 1), QPoint(-1, 0)}[side];
+        const QPoint step(std::abs(out.y()), std::abs(out.x()));
+        const QPoint first(side == 1 ? room.cells.right() : room.cells.left(), side == 2 ? room.cells.bottom() : room.cells.top());
+        const int count = side % 2 ? room.cells.height() : room.cells.width();
+        const Vec3 start = Vec3(first.x() + (side == 1), first.y() + (side == 2), 0) * Cell;
+        const Vec3 along(step.x(), step.y(), 0), outwards(out.x(), out.y(), 0);
+        enum Beyond { Open, Inner, Outer };
+        const auto beyond = [&](QPoint cell) {
+            const Room *other = roomAt(cell);
+            return !other ? Outer : other->zone == room.zone ? Open : Inner;
+        };
+        for (int from = 0, to = 0; from < count; from = to) {
+            const Beyond kind = beyond(first + step * from + out);
+            while (to < count && beyond(first + step * to + out) == kind)
+                ++to;
+            if (kind == Open)
+                continue;
+            // Of two walls that meet in a projecting corner, the one along X fills it.
+            const auto inCorner = [&](int i) { return side % 2 == 0 && beyond(first + step * i) == Open && beyond(first + step * i + out) == Open; };
+            const auto outCorner = [&](int i) { return side % 2 == 0 && beyond(first + step * i) == Outer; };
+            const auto run = [&](const Vec3 &facing, auto &&corner, double extra) {
+                return Run{start, along, facing, from * Cell - extra * corner(from - 1), to * Cell + extra * corner(to)};
+            };
+            const int behind = kind == Outer ? Outside : 1;
+            const bool well = room.line.option(u"ceiling") == u"none", bare = room.line.has(u"floorName") || room.line.option(u"floor") == u"none";
+            const QString wall = m_scope.value(room.line.option(u"wall"_s + u"SENW"_s[side], finishOf(room.line, u"wall"_s)));
+            addWall(room.part, u"壁"_s, wall, run(-outwards, inCorner, Lining), -sunk(room) - Slab, well ? StoreyHeight - Slab : Ceiling + 20, Lining, 1, behind);
+            if (!bare)
+                addWall(room.part, u"幅木"_s, finishOf(room.line, u"trim"_s), run(-outwards, inCorner, Lining + 8), 0, 60, Lining + 8, 1, behind);
+            if (kind == Outer)
+                addWall(m_shell, u"外壁"_s, finishOf(room.line, u"siding"_s), run(outwards, outCorner, Shell), -Slab, StoreyHeight - Slab, Shell, Outside, 1);
+        }
+    }
+
+    void endStorey()
+    {
+        for (const Room &room : m_rooms) {
+            for (int side = 0; side < 4; ++side)
+                buildSide(room, side);
+            for (const int lamp : room.lamps)
+                for (const Room &lit : m_rooms)
+                    if (lit.zone == room.zone)
+                        Qmi_AddLightRefParts(lamp, lit.part);
+        }
+        m_rooms.clear();
+        m_holes.clear();
+    }
+
+    Dice m_dice{1};
+    Scope m_scope;
+    SceneFinishes m_finishes;
+    int m_storey = 0, m_lastId = 0;
+    int m_house = -1, m_shell = -1, m_firstShell = -1, m_interior = -1, m_path = -1;
+    int m_target = -1; // gets the bodies and designs that follow
+    std::vector<Room> m_rooms; // of the present storey, like the holes
+    std::vector<Hole> m_holes;
+    std::map<int, Assembly> m_extras;
+    std::map<QString, int> m_doors;
+    std::vector<View> m_views;
+};
+
+void writeHouse(const QList<Line> &lines, const QString &folder, const QString &library, const QString &pictures)
+{
+    const Line &head = lines.front();
+    Qmi_Initialize();
+    lightScene(u"01昼"_s, library);
+    HouseBuilder builder(head);
+    for (const Line &line : lines.mid(1))
+        builder.read(line);
+    const std::vector<View> views = builder.finish();
+    const auto named = [&](QStringView key) {
+        const auto found = std::ranges::find(views, head.option(key), &View::name);
+        if (found == views.end())
+            head.fail(u"a viewpoint is missing"_s);
+        return *found;
+    };
+    if (!pictures.isEmpty())
+        for (const View &view : views)
+            writeFile(u"%1/%2-%3.png"_s.arg(pictures, head.word(1), view.name), encoded(photographScene(view, {800, 500}), "png"));
+    const QImage thumbnail = photographScene(named(u"cover"), {400, 300});
+    View start = named(u"start");
+    start.name = u"現在の視点"_s;
+    Qmi_SetView(0, 0, start);
+    if (!pictures.isEmpty())
+        writeFile(u"%1/%2-start.png"_s.arg(pictures, head.word(1)), encoded(Qmi_RenderPicture(3, {1200, 800}), "png"));
+    writeModel(u"%1/%2.q3d"_s.arg(folder, head.word(1)), 0, head.word(3), thumbnail);
+}
+} // namespace
+
+void writeHouses(const QString &folder, const QString &library, const QString &pictures)
+{
+    QList<QList<Line>> houses;
+    for (const Line &line : readTables(u"house-*"_s)) {
+        if (line.word(0) == u"house" || houses.isEmpty())
+            houses.emplace_back();
+        houses.last() += line;
+    }
+    for (const QList<Line> &lines : houses)
+        writeHouse(lines, folder, library, pictures);
+}

@@ -1,0 +1,22 @@
+#pragma once
+// What all writers of the library share. A file that cannot be written is a LibraryFault.
+
+#include "engine/basics.h"
+
+#include <QImage>
+#include <QStringList>
+
+/// Makes the folders too.
+void writeFile(const QString &path, const QByteArray &content);
+/// In code page 932, with CR LF.
+void writeText(const QString &path, const QStringList &lines);
+/// The picture as a file of 24 bits.
+QByteArray encoded(const QImage &picture, const char *format);
+/// Saves a part of the current engine, or with 0 its whole scene.
+void writeModel(const QString &path, int part, const QString &comment, const QImage &thumbnail);
+
+inline const QString ExamplePrice = QStringLiteral("価格は参考例です。メーカーと製品は架空のものです。");
+/// The same for a name in every version, wherever it stands in the tables.
+QString productNumber(const QString &prefix, const QString &name);
+/// "ベージュ", "グレー": what one would search for.
+QString colourWord(const Color3 &color);

@@ -1,0 +1,19 @@
+#pragma once
+// The parts of the library: tables/products.txt gives each design a name, a style, a price and a folder.
+
+#include "library/assembly.h"
+
+struct Product {
+    QString name, path; // of its file in the library
+    Line line, folder;
+    bool flipped = false; // the right one of twins
+
+    Assembly assemble() const;
+    /// As the program gives it to a part that is dropped from this folder.
+    int displayGroup() const;
+    /// A new part of the current engine, with all that the file carries.
+    int build(int parent, SceneFinishes &finishes) const;
+};
+const Product &productNamed(const QString &name);
+
+void writeProducts(const QString &library);
