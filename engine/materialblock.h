@@ -23,6 +23,12 @@ public:
     /// Picture files that show the material in use, as many as the block counts; a damaged one is empty.
     QList<QByteArray> photos() const;
 
+    /// An empty text is not stored.
+    void setText(const QString &name, const QString &text);
+    void setInteger(const QString &name, int number);
+    /// A picture file that shows the material in use.
+    void addPhoto(const QByteArray &file);
+
     bool isColor() const;
     /// The colour of a colour file; a texture's surface values make one too.
     ColorRecord color() const;

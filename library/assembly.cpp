@@ -11,6 +11,8 @@
 
 using namespace Qt::StringLiterals;
 
+namespace workshop
+{
 namespace
 {
 struct Design {
@@ -402,3 +404,4 @@ int modelFor(int part)
         Qmi_AddModel(part, Qmi_CreateModel());
     return Qmi_GetPartsModelIndex(part);
 }
+} // namespace workshop

@@ -6,6 +6,8 @@
 #include "engine/shapes.h"
 #include "library/finishes.h"
 
+namespace workshop
+{
 /// All bodies of one name and finish make one shape, so that a drop colours all legs of a chair.
 struct Piece {
     QString name, finish;
@@ -47,3 +49,4 @@ Scope scopeOfStyle(const QString &style, Dice &dice);
 
 /// The part's model; a new one if it has none.
 int modelFor(int part);
+} // namespace workshop

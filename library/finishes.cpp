@@ -1,6 +1,6 @@
 #include "library/finishes.h"
 
-#include "engine/materials/materialblock.h"
+#include "engine/materialblock.h"
 #include "library/output.h"
 #include "library/patterns.h"
 
@@ -8,6 +8,8 @@
 
 using namespace Qt::StringLiterals;
 
+namespace workshop
+{
 namespace
 {
 constexpr int MaterialData = 300, Lit = 1, BlackIsTransparent = 2;
@@ -188,3 +190,4 @@ void SceneFinishes::apply(const QString &name, int model, int shape)
     if (own.texture >= 0)
         Qmi_SetShapeTexture(model, shape, own.texture);
 }
+} // namespace workshop

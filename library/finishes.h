@@ -6,6 +6,8 @@
 
 #include <map>
 
+namespace workshop
+{
 struct Finish {
     QString name, path; // of its file in the library; empty for a colour given as "#rrggbb"
     QString substance;  // "天然木"
@@ -32,3 +34,4 @@ public:
 private:
     std::map<QString, Look> m_looks;
 };
+} // namespace workshop

@@ -14,6 +14,8 @@
 
 using namespace Qt::StringLiterals;
 
+namespace workshop
+{
 namespace
 {
 constexpr double Module = 910, Cell = Module / 2;            // plans are given in modules, on a grid of half ones
@@ -406,3 +408,4 @@ void writeHouses(const QString &folder, const QString &library, const QString &p
     for (const QList<Line> &lines : houses)
         writeHouse(lines, folder, library, pictures);
 }
+} // namespace workshop

@@ -1,6 +1,6 @@
 #include "library/interiors.h"
 
-#include "engine/materials/materialblock.h"
+#include "engine/materialblock.h"
 #include "engine/session.h"
 #include "library/assembly.h"
 #include "library/output.h"
@@ -11,6 +11,8 @@
 
 using namespace Qt::StringLiterals;
 
+namespace workshop
+{
 namespace
 {
 QImage roomPicture(const Scope &scope, const QString &library, const QSize &size)
@@ -68,3 +70,4 @@ void writeInteriors(const QString &library)
     }
     writeText(library + u"/family.ini"_s, family);
 }
+} // namespace workshop

@@ -9,6 +9,8 @@
 
 using namespace Qt::StringLiterals;
 
+namespace workshop
+{
 void writeFile(const QString &path, const QByteArray &content)
 {
     QDir().mkpath(QFileInfo(path).path());
@@ -56,3 +58,4 @@ QString colourWord(const Color3 &color)
         return saturation < 110 && value > 170 ? u"ピンク"_s : u"レッド"_s;
     return hue < 36 ? u"オレンジ"_s : hue < 62 ? u"イエロー"_s : hue < 172 ? u"グリーン"_s : hue < 250 ? u"ブルー"_s : u"パープル"_s;
 }
+} // namespace workshop

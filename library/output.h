@@ -6,6 +6,8 @@
 #include <QImage>
 #include <QStringList>
 
+namespace workshop
+{
 /// Makes the folders too.
 void writeFile(const QString &path, const QByteArray &content);
 /// In code page 932, with CR LF.
@@ -20,3 +22,4 @@ inline const QString ExamplePrice = QStringLiteral("価格は参考例です。�
 QString productNumber(const QString &prefix, const QString &name);
 /// "ベージュ", "グレー": what one would search for.
 QString colourWord(const Color3 &color);
+} // namespace workshop

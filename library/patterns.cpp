@@ -5,6 +5,8 @@
 
 using namespace Qt::StringLiterals;
 
+namespace workshop
+{
 namespace
 {
 using Tone = glm::vec3;
@@ -343,3 +345,4 @@ QImage paintReflection(const Line &reflection)
         return glm::mix(gradient(r, p.y), Tone(1), windows * window);
     });
 }
+} // namespace workshop

@@ -13,6 +13,8 @@
 
 using namespace Qt::StringLiterals;
 
+namespace workshop
+{
 namespace
 {
 struct Category {
@@ -176,3 +178,4 @@ void writeProducts(const QString &library)
                u"・水や油がついたときは、すぐに拭き取ってください。"_s, u"・直射日光や冷暖房の風が当たる場所は避けてください。"_s,
                u"・年に一、二度、家具用のオイルを薄く塗ると長持ちします。"_s});
 }
+} // namespace workshop

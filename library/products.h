@@ -3,6 +3,8 @@
 
 #include "library/assembly.h"
 
+namespace workshop
+{
 struct Product {
     QString name, path; // of its file in the library
     Line line, folder;
@@ -17,3 +19,4 @@ struct Product {
 const Product &productNamed(const QString &name);
 
 void writeProducts(const QString &library);
+} // namespace workshop

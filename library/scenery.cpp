@@ -11,6 +11,8 @@
 
 using namespace Qt::StringLiterals;
 
+namespace workshop
+{
 namespace
 {
 const QString PackFolder = u"/LightAndBack/標準/"_s;
@@ -106,3 +108,4 @@ void writeScenery(const QString &library)
     }
     writeText(library + PackFolder + u"stylewith.qwm"_s, pairs);
 }
+} // namespace workshop

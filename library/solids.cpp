@@ -2,7 +2,7 @@
 
 #include <glm/gtc/constants.hpp>
 
-namespace solids
+namespace workshop::solids
 {
 namespace
 {
@@ -341,4 +341,4 @@ void wrap(PolygonMesh &mesh, bool grain)
         }
     }
 }
-} // namespace solids
+} // namespace workshop::solids

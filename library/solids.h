@@ -5,7 +5,7 @@
 #include "engine/shapes.h"
 #include "library/table.h"
 
-namespace solids
+namespace workshop::solids
 {
 /// A level cut through a body: a rectangle with round corners.
 struct Cut {
@@ -42,4 +42,4 @@ std::vector<Vec3> bent(const std::vector<Vec3> &points, double radius, bool clos
 bool crease(PolygonMesh &mesh);
 /// Coordinates as if the texture were folded round a box; with `grain` it runs along the longer side of each face.
 void wrap(PolygonMesh &mesh, bool grain);
-} // namespace solids
+} // namespace workshop::solids

@@ -9,6 +9,8 @@
 
 using namespace Qt::StringLiterals;
 
+namespace workshop
+{
 namespace
 {
 constexpr int Rate = 22050;
@@ -57,3 +59,4 @@ void writeSounds(const QString &library)
     for (const auto &[name, wave] : sounds)
         writeFile(u"%1/sounds/%2.wav"_s.arg(library, name), wave);
 }
+} // namespace workshop

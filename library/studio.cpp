@@ -7,6 +7,8 @@
 
 using namespace Qt::StringLiterals;
 
+namespace workshop
+{
 namespace
 {
 constexpr int Perspective = 3;
@@ -91,3 +93,4 @@ QImage photographPart(int part, double elevation, double direction, const QSize 
     Qmi_DeleteParts(ground);
     return picture;
 }
+} // namespace workshop

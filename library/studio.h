@@ -3,9 +3,12 @@
 
 #include "engine/views.h"
 
+namespace workshop
+{
 /// The part alone on a plain ground, as large as it fits, seen from these angles. Changes lights and camera.
 QImage photographPart(int part, double elevation, double direction, const QSize &size);
 /// The scene as it is lit, with roofs and ceilings.
 QImage photographScene(const View &view, const QSize &size);
 
 View viewFrom(const Vec3 &eye, const Vec3 &target, double fieldOfView, const QString &name = {});
+} // namespace workshop

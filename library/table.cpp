@@ -4,6 +4,8 @@
 
 using namespace Qt::StringLiterals;
 
+namespace workshop
+{
 namespace
 {
 /// Sums, products, remainders, `<`, `>`, brackets, a few functions, and `rnd`: each time another number from 0 to 1.
@@ -175,3 +177,4 @@ Vec3 Scope::point(const QString &formulas) const
         throw LibraryFault(u"three numbers are needed: "_s + formulas);
     return {all[0], all[1], all[2]};
 }
+} // namespace workshop

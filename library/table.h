@@ -9,6 +9,8 @@
 #include <random>
 #include <stdexcept>
 
+namespace workshop
+{
 /// Something is wrong in a table, or a file cannot be written. The text names the place.
 struct LibraryFault : std::runtime_error {
     explicit LibraryFault(const QString &text) : runtime_error(text.toStdString()) {}
@@ -62,3 +64,4 @@ private:
     QHash<QString, QString> m_values;
     Dice *m_dice;
 };
+} // namespace workshop

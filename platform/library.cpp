@@ -1,16 +1,63 @@
 #include "platform/library.h"
 
+#include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/settings.h"
 
-#include <QDir>
-#include <QTemporaryDir>
-#include <filesystem>
+#include <QCryptographicHash>
+#include <QDirIterator>
+#include <QLockFile>
 
 using namespace Qt::StringLiterals;
 
 namespace
 {
+const QString Folder = u"folder"_s; // in place of a digest
+
+QByteArray contentOf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+QString digestOf(const QString &path)
+{
+    return QString::fromLatin1(QCryptographicHash::hash(contentOf(path), QCryptographicHash::Md5).toHex());
+}
+
+/// By path, so that a folder comes before what lies in it.
+using Digests = QMap<QString, QString>;
+
+Digests digestsIn(const QByteArray &list)
+{
+    Digests digests;
+    for (const QString &line : QString::fromUtf8(list).split(u'\n', Qt::SkipEmptyParts))
+        digests[line.section(u' ', 1)] = line.section(u' ', 0, 0);
+    return digests;
+}
+
+QByteArray listOf(const Digests &digests)
+{
+    QString list;
+    for (const auto &[path, digest] : digests.asKeyValueRange())
+        list += digest + u' ' + path + u'\n';
+    return list.toUtf8();
+}
+
+/// Not flushed: a first start would wait for the disk a thousand times, and the installed file is still there.
+bool copyOver(const QString &source, const QString &target)
+{
+    const QString half = target + u".new"_s;
+    QFile file(half);
+    const QByteArray content = contentOf(source);
+    const bool written = !content.isEmpty() && file.open(QIODevice::WriteOnly) &&
+                         file.write(content) == content.size() && file.flush();
+    if (written && std::rename(QFile::encodeName(half).constData(), QFile::encodeName(target).constData()) == 0)
+        return true;
+    file.remove();
+    return false;
+}
+
 QString sharedLibrary()
 {
     QString folder;
@@ -21,29 +68,87 @@ QString sharedLibrary()
     }
     return folder.isEmpty() ? folder : QDir::cleanPath(folder);
 }
-
-QString ownLibrary()
-{
-    const QString own = userDataFolder() + u"/library"_s, samples = dataFolder() + u"/library"_s;
-    if (QDir(own).exists())
-        return own;
-    // Copied beside its place and then renamed, so that no program ever sees half a library.
-    const QTemporaryDir copy(own + u"-XXXXXX"_s);
-    std::error_code error;
-    if (QDir(samples).exists())
-        std::filesystem::copy(samples.toStdU16String(), copy.path().toStdU16String(),
-                              std::filesystem::copy_options::recursive, error);
-    if (error)
-        qWarning("The samples are used where they are: %s", error.message().c_str());
-    return !error && (QDir().rename(copy.path(), own) || QDir(own).exists()) ? own : samples;
-}
 } // namespace
+
+QString generatedFolder()
+{
+    const QString installed = dataFolder() + u"/generated"_s;
+    return QDir(installed).exists() ? installed : QDir::cleanPath(programFolder() + u"/../generated"_s);
+}
+
+QString samplesFolder() { return generatedFolder() + u"/samples"_s; }
+
+bool isSample(const QString &path)
+{
+    const QFileInfo file(path);
+    const QString samples = QDir(samplesFolder()).canonicalPath();
+    const QString real = file.exists() ? file.canonicalFilePath() : file.dir().canonicalPath();
+    return !path.isEmpty() && !samples.isEmpty() && (real == samples || real.startsWith(samples + u'/'));
+}
 
 QString libraryFolder()
 {
     static const QString folder = [] {
         const QString shared = sharedLibrary();
-        return shared.isEmpty() ? ownLibrary() : shared;
+        if (!shared.isEmpty())
+            return shared;
+        const QString own = userDataFolder() + u"/library"_s, installed = generatedFolder() + u"/library"_s;
+        if (!deliverLibrary(installed, contentOf(installed + u".txt"_s), own))
+            qWarning("The library is not complete; the next start tries again.");
+        return own;
     }();
     return folder;
+}
+
+void setDefaultLibraryFolders()
+{
+    const QString library = libraryFolder();
+    const RegKey key = Qmi_RegOpenKey(u"Directories"_s);
+    QString former; // the folders follow when an office moves its library
+    Qmi_RegGetValueString(key, u"DefaultLibDir"_s, former);
+    for (const auto &[name, folder] : {std::pair{u"ColorLibDir0"_s, u"/COLOR"_s},
+                                       {u"TextureLibDir0"_s, u"/TEXTURE"_s},
+                                       {u"PartsLibDir0"_s, u"/PARTS"_s}}) {
+        QString chosen;
+        Qmi_RegGetValueString(key, name, chosen);
+        if (chosen.isEmpty() || (former != library && chosen == former + folder))
+            Qmi_RegSetValueString(key, name, library + folder);
+    }
+    if (former != library)
+        Qmi_RegSetValueString(key, u"DefaultLibDir"_s, library);
+}
+
+QByteArray listOfLibrary(const QString &folder)
+{
+    Digests digests;
+    for (QDirIterator all(folder, QDir::AllEntries | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
+         all.hasNext();) {
+        const QFileInfo file = all.nextFileInfo();
+        digests[QDir(folder).relativeFilePath(file.filePath())] = file.isDir() ? Folder : digestOf(file.filePath());
+    }
+    return listOf(digests);
+}
+
+bool deliverLibrary(const QString &source, const QByteArray &list, const QString &target)
+{
+    const QString recordFile = target + u"/.delivered"_s;
+    QLockFile lock(target + u"/.lock"_s); // two programs of the suite may start at once
+    if (!QDir().mkpath(target) || !lock.lock())
+        return false;
+    const Digests before = digestsIn(contentOf(recordFile)), offered = digestsIn(list);
+    Digests delivered = before;
+    bool complete = true;
+    for (const auto &[path, digest] : offered.asKeyValueRange()) {
+        const QString known = before.value(path);
+        if (known == digest)
+            continue;
+        const QFileInfo own(target + u'/' + path);
+        const bool wanted = known.isEmpty() ? !own.exists() && own.dir().exists()
+                                            : own.isFile() && digestOf(own.filePath()) == known;
+        if (wanted && !(digest == Folder ? QDir().mkdir(own.filePath()) : copyOver(source + u'/' + path, own.filePath())))
+            complete = false;
+        else if (wanted || complete) // after a failure, a missing folder need not be the user's doing
+            delivered[path] = digest;
+    }
+    return (delivered == before || replaceFile(recordFile, listOf(delivered)) == WriteResult::Done) && complete;
 }

@@ -191,6 +191,28 @@ QList<QByteArray> MaterialBlock::photos() const
     return photos;
 }
 
+void MaterialBlock::setText(const QString &name, const QString &text)
+{
+    m_stored.clear();
+    if (text.isEmpty())
+        std::erase_if(m_tags, [&](const Tag &tag) { return tag.kind == Text && tag.name == name; });
+    else
+        set({Product, Text, name, 0, toStoredText(text) + '\0'});
+}
+
+void MaterialBlock::setInteger(const QString &name, int number) { set({Product, Integer, name, number, {}}); }
+
+void MaterialBlock::addPhoto(const QByteArray &file)
+{
+    const QString countTag = QStringLiteral("施工写真の数");
+    const int number = integer(countTag).value_or(0) + 1;
+    PackedWriter photo;
+    photo.int32(!file.startsWith("BM"));
+    photo.int32(int(file.size()));
+    setInteger(countTag, number);
+    set({Product, Binary, QStringLiteral("施工写真%1").arg(number), 0, photo.bytes + file});
+}
+
 bool MaterialBlock::isColor() const { return find(Surface, Binary, ColorTag); }
 QString MaterialBlock::name() const { return text(ColorName).value_or(QString()); }
 
@@ -215,10 +237,7 @@ ColorRecord MaterialBlock::color() const
 
 void MaterialBlock::setColor(const ColorRecord &record, const QString &name)
 {
-    if (name.isEmpty()) // texts are only stored when there are any
-        std::erase_if(m_tags, [](const Tag &tag) { return tag.kind == Text && tag.name == ColorName; });
-    else
-        set({Product, Text, ColorName, 0, toStoredText(name) + '\0'});
+    setText(ColorName, name);
     set({Surface, Binary, ColorTag, 0, packColor(record)});
 }
 

@@ -31,6 +31,7 @@ void setSearchPaths()
     Qmi_ClearSearchPath(0);
     Qmi_SetSearchPath(0, 0, QDir::currentPath());
     Qmi_SetSearchPath(0, 1, libraryFolder());
+    setDefaultLibraryFolders();
     RX_MAIN::LoadSearchPaths();
 }
 

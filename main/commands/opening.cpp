@@ -20,6 +20,7 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
+#include "platform/library.h"
 #include "platform/log.h"
 
 #include <QFileInfo>
@@ -95,9 +96,11 @@ bool openChosen(const QString &path)
 void openByDialog()
 {
     QString path;
-    if (!askToSaveChanges() || !DomivaOpenDialogEx(path, designFolder(), DesignerRegKey))
+    const bool first = RegGetLatestFilePath("DataDir").isEmpty(); // nothing of the user's own to open yet
+    if (!askToSaveChanges() || !DomivaOpenDialogEx(path, first ? samplesFolder() : designFolder(), DesignerRegKey))
         return;
-    RegSetLatestFilePath("DataDir", QFileInfo(path).path());
+    if (!isSample(path))
+        RegSetLatestFilePath("DataDir", QFileInfo(path).path());
     openChosen(path);
 }
 
@@ -136,7 +139,10 @@ bool CommandForm::OpenFile(const QString &path, OpenAs kind)
         LIT_MAIN::ResetLights();
         fitViewsToLevel();
     }
-    showDesign(kind == OpenAs::Document ? path : QString(), comment);
+    const bool sample = isSample(path); // is saved under a name of the user's
+    showDesign(kind == OpenAs::Document && !sample ? path : QString(), comment);
+    if (sample)
+        setSuggestedPath(folderOrDocuments(designFolder()) + u'/' + QFileInfo(path).fileName());
     g_SceneModified = kind == OpenAs::Copy;
     RX_UICTL::ShowStatusMessage(u"読み込みが終了しました"_s);
     DBG_UTIL::PutLog(u"OpenFile 終了"_s);

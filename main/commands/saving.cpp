@@ -9,6 +9,7 @@
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/uictl.h"
+#include "platform/library.h"
 #include "platform/log.h"
 
 #include <QFileInfo>
@@ -46,6 +47,10 @@ int write(const PreparedSave &save, const QString &path)
 
 Outcome saveTo(const QString &path, PreparedSave &save)
 {
+    if (isSample(path)) {
+        const QString text = u"サンプルのフォルダーには保存できません。\n別のフォルダーを選んでください。"_s;
+        return choiceAfterWarning(u"保存確認"_s, text, {OtherName}) == 0 ? Outcome::NeedsName : Outcome::GivenUp;
+    }
     const QString folder = QFileInfo(path).path();
     int code = CommandForm::PrepareSave(save, folder, false);
     if (code == FileTextureMissing) {

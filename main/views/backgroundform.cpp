@@ -7,7 +7,7 @@
 #include "main/mainwindow/panearea.h"
 #include "main/views/background.h"
 #include "main/views/viewdialogs.h"
-#include "platform/folders.h"
+#include "platform/library.h"
 
 #include <QCheckBox>
 #include <QColorDialog>
@@ -126,7 +126,7 @@ void BackgroundForm::listPictures(const QString &other)
 {
     std::vector<ThumbnailGrid::Item> items;
     for (const QFileInfo &file :
-         QDir(dataFolder() + u"/back"_s).entryInfoList(PicturePatterns, QDir::Files, QDir::Name))
+         QDir(libraryFolder() + u"/back"_s).entryInfoList(PicturePatterns, QDir::Files, QDir::Name))
         items.push_back({file.filePath(), {}});
     const auto placeOfOther = [&] { return std::ranges::find(items, other, &ThumbnailGrid::Item::path); };
     if (placeOfOther() == items.end() && QFileInfo(other).isFile())
