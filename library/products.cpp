@@ -166,8 +166,15 @@ const Product &productNamed(const QString &name)
 
 void writeProducts(const QString &library)
 {
+    QStringList faults; // all of them in one run
     for (const Product &product : allProducts())
-        writeProduct(product, library);
+        try {
+            writeProduct(product, library);
+        } catch (const LibraryFault &fault) {
+            faults += QString::fromUtf8(fault.what());
+        }
+    if (!faults.isEmpty())
+        throw LibraryFault(faults.join(u'\n'));
     for (const auto &[folder, category] : categories) {
         writeText(u"%1/PARTS/%2/tabname.txt"_s.arg(library, folder), {category.name});
         if (folder != u"Tenjo")

@@ -193,7 +193,7 @@ PolygonMesh drape(const Vec3 &size, int folds, double gather)
     constexpr int PerFold = 8;
     constexpr double Tie = 0.4;
     const std::vector<double> heights =
-        gather > 0 ? std::vector{0, 0.2, 0.34, Tie, 0.46, 0.55, 0.68, 0.84, 1.0} : std::vector{0, 0.5, 0.9, 1.0};
+        gather > 0 ? std::vector{0.0, 0.2, 0.34, Tie, 0.46, 0.55, 0.68, 0.84, 1.0} : std::vector{0.0, 0.5, 0.9, 1.0};
     const int columns = folds * PerFold + 1;
     std::vector<Ring> rows;
     for (const double v : heights) {

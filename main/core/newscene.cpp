@@ -16,7 +16,7 @@
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
-#include "platform/folders.h"
+#include "platform/library.h"
 #include "platform/log.h"
 
 #include <QFile>
@@ -61,7 +61,7 @@ void setDefaultColor()
 {
     ColorRecord color;
     QString name = u"ﾃﾞﾌｫﾙﾄ色"_s;
-    const QString file = dataFolder() + u'/' + name + u".rxc"_s;
+    const QString file = generatedFolder() + u'/' + name + u".rxc"_s;
     if (!QFile::exists(file) || Qmi_LoadColorFile(file, color, name) < 0)
         color = {.dark = {0.8, 0.8, 0.8}, .base = {0.8, 0.8, 0.8}};
     Qmi_SetColor(0, color, name);
