@@ -137,10 +137,17 @@ const std::map<QString, PolygonMesh (*)(const Call &)> bodies = {
          return solids::tube(c.points(5), diameters.front(), diameters.back(), c.sides(diameters.front() * 0.7));
      }},
     {u"plan"_s, [](const Call &c) { return plate(c, glm::dmat3(1)); }},
-    {u"front"_s, [](const Call &c) { return plate(c, {1, 0, 0, 0, 0, 1, 0, -1, 0}); }},
-    {u"side"_s, [](const Call &c) { return plate(c, {0, 1, 0, 0, 0, 1, 1, 0, 0}); }},
+    {u"front"_s,
+     [](const Call &c) {
+         return plate(c, {1, 0, 0, 0, 0, 1, 0, -1, 0});
+     }},
+    {u"side"_s,
+     [](const Call &c) {
+         return plate(c, {0, 1, 0, 0, 0, 1, 1, 0, 0});
+     }},
     {u"face"_s, [](const Call &c) { return solids::face(c.points(4)); }},
-    {u"drape"_s, [](const Call &c) { return solids::drape(c.size(), int(c.option(u"folds", 6)), c.option(u"gather")); }},
+    {u"drape"_s,
+     [](const Call &c) { return solids::drape(c.size(), int(c.option(u"folds", 6)), c.option(u"gather")); }},
     {u"foliage"_s,
      [](const Call &c) {
          return solids::foliage(c.size(), int(c.option(u"count")), c.option(u"leaf"), c.scope.dice());
@@ -239,7 +246,8 @@ void addLight(Assembly &assembly, const Call &c, const glm::dmat4 &placing)
 
 void addDesign(Assembly &assembly, const QString &name, const Call &c, const glm::dmat4 &placing)
 {
-    static const QStringList placingOptions = u"at turn mirror flip if times rows around scale swing slide"_s.split(u' ');
+    static const QStringList placingOptions =
+        u"at turn mirror flip if times rows around scale swing slide"_s.split(u' ');
     const Design *design = designNamed(c.scope.value(name));
     if (!design)
         c.line.fail(u"unknown design: "_s + name);

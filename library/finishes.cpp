@@ -175,7 +175,8 @@ SceneFinishes::Look SceneFinishes::look(const QString &name)
     if (finish.tile > 0) {
         const MaterialBlock block = blockOf(finish);
         look.texture = Qmi_CreateTexture(packedPicture(finish));
-        Qmi_SetTextureInfo(look.texture, {.method = 7, .a = finish.tile, .b = finish.tile, .flags = block.mapping()->flags});
+        Qmi_SetTextureInfo(look.texture,
+                           {.method = 7, .a = finish.tile, .b = finish.tile, .flags = block.mapping()->flags});
         Qmi_SetTextureTransRefInfo(look.texture, *block.surface());
         Qmi_SetTextureSpecularEmission(look.texture, color.specular, color.emission, color.highlight);
         Qmi_SetTextureExtendBlockData(look.texture, MaterialData, block.bytes());

@@ -18,9 +18,9 @@ namespace workshop
 {
 namespace
 {
-constexpr double Module = 910, Cell = Module / 2;            // plans are given in modules, on a grid of half ones
+constexpr double Module = 910, Cell = Module / 2;                // plans are given in modules, on a grid of half ones
 constexpr double StoreyHeight = 2900, Ceiling = 2400, Slab = 50; // floors lie at 0, 2900 …
-constexpr double Lining = 60, Shell = 80;                    // of a wall inside a room, and of the outer wall
+constexpr double Lining = 60, Shell = 80;                        // of a wall inside a room, and of the outer wall
 constexpr int FromFloorPlan = 0x10000000, Fitting = 8, RoomOfFittingBlock = 324, NorthBlock = 301, Outside = -1;
 enum WorkKind { Interior = 1, RoomKind = 3, Roof = 4, Element = 5, BelowHouse = 6, WholeHouse = 9 };
 
@@ -67,12 +67,15 @@ public:
     void read(const Line &line)
     {
         using Reader = void (HouseBuilder::*)(const Line &);
-        static const std::map<QString, Reader> readers = {
-            {u"storey"_s, &HouseBuilder::beginStorey}, {u"room"_s, &HouseBuilder::addRoom},
-            {u"fit"_s, &HouseBuilder::fit},            {u"gap"_s, &HouseBuilder::addGap},
-            {u"put"_s, &HouseBuilder::put},            {u"element"_s, &HouseBuilder::beginElement},
-            {u"roof"_s, &HouseBuilder::beginRoof},     {u"view"_s, &HouseBuilder::addView},
-            {u"walk"_s, &HouseBuilder::walk}};
+        static const std::map<QString, Reader> readers = {{u"storey"_s, &HouseBuilder::beginStorey},
+                                                          {u"room"_s, &HouseBuilder::addRoom},
+                                                          {u"fit"_s, &HouseBuilder::fit},
+                                                          {u"gap"_s, &HouseBuilder::addGap},
+                                                          {u"put"_s, &HouseBuilder::put},
+                                                          {u"element"_s, &HouseBuilder::beginElement},
+                                                          {u"roof"_s, &HouseBuilder::beginRoof},
+                                                          {u"view"_s, &HouseBuilder::addView},
+                                                          {u"walk"_s, &HouseBuilder::walk}};
         if (const auto reader = readers.find(line.word(0)); reader != readers.end())
             (this->*reader->second)(line);
         else
@@ -148,7 +151,9 @@ private:
     /// A second line of the same name adds a rectangle to the room; `joins` names a room to which it is open.
     void addRoom(const Line &line)
     {
-        const auto cell = [&](int word) { return QPoint(qRound(place(line.word(word)).x / Cell), qRound(place(line.word(word)).y / Cell)); };
+        const auto cell = [&](int word) {
+            return QPoint(qRound(place(line.word(word)).x / Cell), qRound(place(line.word(word)).y / Cell));
+        };
         const auto named = [&](const QString &name) {
             return std::ranges::find(m_rooms, name, [](const Room &other) { return other.line.word(1); });
         };
@@ -182,7 +187,8 @@ private:
     {
         const Vec3 low = place(room.line.word(2)), high = place(room.line.word(3));
         const Vec3 eye = room.line.has(u"eye") ? place(room.line.option(u"eye"), 1400) : low + Vec3(300, 300, 1400);
-        const Vec3 target = room.line.has(u"to") ? place(room.line.option(u"to"), 1050) : (low + high) / 2.0 + Vec3(0, 0, 1250);
+        const Vec3 target =
+            room.line.has(u"to") ? place(room.line.option(u"to"), 1050) : (low + high) / 2.0 + Vec3(0, 0, 1250);
         const Vec3 up(0, 0, floorHeight());
         const View view = viewFrom(eye + up, target + up, 78, room.line.word(1));
         const QByteArray name = toCp932(view.name);
@@ -204,7 +210,8 @@ private:
     }
     void addView(const Line &line)
     {
-        registerView(viewFrom(place(line.word(2)), place(line.word(3)), line.option(u"angle", u"55"_s).toDouble(), line.word(1)));
+        registerView(viewFrom(place(line.word(2)), place(line.word(3)), line.option(u"angle", u"55"_s).toDouble(),
+                              line.word(1)));
     }
 
     int placeProduct(const Line &line, int parent, const Vec3 &position)
@@ -254,7 +261,10 @@ private:
             m_doors[line.option(u"id")] = part;
     }
     /// An opening without a door, between two corners.
-    void addGap(const Line &line) { m_holes.push_back({{place(line.word(1)) - Vec3(1, 1, 0), place(line.word(2)) + Vec3(1, 1, 0)}, -1}); }
+    void addGap(const Line &line)
+    {
+        m_holes.push_back({{place(line.word(1)) - Vec3(1, 1, 0), place(line.word(2)) + Vec3(1, 1, 0)}, -1});
+    }
 
     /// "walk eye target seconds"; `opens` names a door that opens on arriving.
     void walk(const Line &line)
@@ -263,7 +273,8 @@ private:
         if (first)
             Qmi_SetLeadType(m_path = Qmi_CreateLead(), 1);
         const Vec3 eye = place(line.word(1), 1500);
-        Qmi_InsertViewWithTime(m_path, viewFrom(eye, place(line.word(2), eye.z - 200), 75, first ? u"見学コース"_s : QString()),
+        Qmi_InsertViewWithTime(m_path,
+                               viewFrom(eye, place(line.word(2), eye.z - 200), 75, first ? u"見学コース"_s : QString()),
                                line.word(3).toDouble());
         if (double now = 0; line.has(u"opens") && Qmi_GetPathTime(m_path, now) >= 0)
             Qmi_SetPathAction(m_path, Qmi_CreatePathAction(m_path), now, m_doors.at(line.option(u"opens")));
@@ -288,7 +299,8 @@ private:
         std::vector<std::vector<Vec3>> holes;
         QByteArray fittings;
         for (const Hole &hole : m_holes) {
-            const double from = glm::dot(hole.box.min - run.start, run.along), to = glm::dot(hole.box.max - run.start, run.along);
+            const double from = glm::dot(hole.box.min - run.start, run.along),
+                         to = glm::dot(hole.box.max - run.start, run.along);
             const double off = glm::dot((hole.box.min + hole.box.max) / 2.0 - run.start, run.facing);
             if (std::abs(off) > 100 || to < run.from + 100 || from > run.to - 100)
                 continue;
@@ -301,7 +313,8 @@ private:
         for (int axis = 0; axis < 3; ++axis)
             wall.float64(run.facing[axis]);
         wall.bytes += numbers({0, behind, int(fittings.size() / 8), 0}) + fittings;
-        addShape(part, name, finish, Qmi_ExtrudeOutline(rectangle(run.from, run.to, low, high), holes, run.facing, thickness),
+        addShape(part, name, finish,
+                 Qmi_ExtrudeOutline(rectangle(run.from, run.to, low, high), holes, run.facing, thickness),
                  {{300, numbers({0, 0, region, 1, 0, 0})}, {301, wall.bytes}});
     }
 
@@ -310,7 +323,8 @@ private:
     {
         const QPoint out = std::array{QPoint(0, -1), QPoint(1, 0), QPoint(0, 1), QPoint(-1, 0)}[side];
         const QPoint step(std::abs(out.y()), std::abs(out.x()));
-        const QPoint first(side == 1 ? room.cells.right() : room.cells.left(), side == 2 ? room.cells.bottom() : room.cells.top());
+        const QPoint first(side == 1 ? room.cells.right() : room.cells.left(),
+                           side == 2 ? room.cells.bottom() : room.cells.top());
         const int count = side % 2 ? room.cells.height() : room.cells.width();
         const Vec3 start = Vec3(first.x() + (side == 1), first.y() + (side == 2), 0) * Cell;
         const Vec3 along(step.x(), step.y(), 0), outwards(out.x(), out.y(), 0);
@@ -326,19 +340,27 @@ private:
             if (kind == Open)
                 continue;
             // Of two walls that meet in a projecting corner, the one along X fills it.
-            const auto inCorner = [&](int i) { return side % 2 == 0 && beyond(first + step * i) == Open && beyond(first + step * i + out) == Open; };
+            const auto inCorner = [&](int i) {
+                return side % 2 == 0 && beyond(first + step * i) == Open && beyond(first + step * i + out) == Open;
+            };
             const auto outCorner = [&](int i) { return side % 2 == 0 && beyond(first + step * i) == Outer; };
             const auto run = [&](const Vec3 &facing, auto &&corner, double extra) {
-                return Run{start, along, facing, from * Cell - extra * corner(from - 1), to * Cell + extra * corner(to)};
+                return Run{start, along, facing, from * Cell - extra * corner(from - 1),
+                           to * Cell + extra * corner(to)};
             };
             const int behind = kind == Outer ? Outside : 1;
-            const bool well = room.line.option(u"ceiling") == u"none", bare = room.line.has(u"floorName") || room.line.option(u"floor") == u"none";
-            const QString wall = m_scope.value(room.line.option(u"wall"_s + u"SENW"_s[side], finishOf(room.line, u"wall"_s)));
-            addWall(room.part, u"壁"_s, wall, run(-outwards, inCorner, Lining), -sunk(room) - Slab, well ? StoreyHeight - Slab : Ceiling + 20, Lining, 1, behind);
+            const bool well = room.line.option(u"ceiling") == u"none",
+                       bare = room.line.has(u"floorName") || room.line.option(u"floor") == u"none";
+            const QString wall =
+                m_scope.value(room.line.option(u"wall"_s + u"SENW"_s[side], finishOf(room.line, u"wall"_s)));
+            addWall(room.part, u"壁"_s, wall, run(-outwards, inCorner, Lining), -sunk(room) - Slab,
+                    well ? StoreyHeight - Slab : Ceiling + 20, Lining, 1, behind);
             if (!bare)
-                addWall(room.part, u"幅木"_s, finishOf(room.line, u"trim"_s), run(-outwards, inCorner, Lining + 8), 0, 60, Lining + 8, 1, behind);
+                addWall(room.part, u"幅木"_s, finishOf(room.line, u"trim"_s), run(-outwards, inCorner, Lining + 8), 0,
+                        60, Lining + 8, 1, behind);
             if (kind == Outer)
-                addWall(m_shell, u"外壁"_s, finishOf(room.line, u"siding"_s), run(outwards, outCorner, Shell), -Slab, StoreyHeight - Slab, Shell, Outside, 1);
+                addWall(m_shell, u"外壁"_s, finishOf(room.line, u"siding"_s), run(outwards, outCorner, Shell), -Slab,
+                        StoreyHeight - Slab, Shell, Outside, 1);
         }
     }
 
@@ -361,7 +383,7 @@ private:
     SceneFinishes m_finishes;
     int m_storey = 0, m_lastId = 0;
     int m_house = -1, m_shell = -1, m_firstShell = -1, m_interior = -1, m_path = -1;
-    int m_target = -1; // gets the bodies and designs that follow
+    int m_target = -1;         // gets the bodies and designs that follow
     std::vector<Room> m_rooms; // of the present storey, like the holes
     std::vector<Hole> m_holes;
     std::map<int, Assembly> m_extras;
@@ -386,7 +408,8 @@ void writeHouse(const QList<Line> &lines, const QString &folder, const QString &
     };
     if (!pictures.isEmpty())
         for (const View &view : views)
-            writeFile(u"%1/%2-%3.png"_s.arg(pictures, head.word(1), view.name), encoded(photographScene(view, {800, 500}), "png"));
+            writeFile(u"%1/%2-%3.png"_s.arg(pictures, head.word(1), view.name),
+                      encoded(photographScene(view, {800, 500}), "png"));
     const QImage thumbnail = photographScene(named(u"cover"), {400, 300});
     View start = named(u"start");
     start.name = u"現在の視点"_s;

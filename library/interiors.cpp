@@ -54,19 +54,24 @@ void writeInteriors(const QString &library)
                     scope.set(surface, scope.value(surface + u'2'));
             const QString pack = name + (second ? u'B' : u'A');
             QString text = u"[*]\r\n"_s;
-            for (const auto &[shape, variable] : {std::pair{u"床"_s, u"floor"_s}, {u"壁"_s, u"wall"_s},
-                                                  {u"天井"_s, u"ceiling"_s}, {u"幅木"_s, u"trim"_s},
-                                                  {u"建具枠"_s, u"trim"_s}, {u"建具"_s, u"wood"_s}})
+            for (const auto &[shape, variable] : {std::pair{u"床"_s, u"floor"_s},
+                                                  {u"壁"_s, u"wall"_s},
+                                                  {u"天井"_s, u"ceiling"_s},
+                                                  {u"幅木"_s, u"trim"_s},
+                                                  {u"建具枠"_s, u"trim"_s},
+                                                  {u"建具"_s, u"wood"_s}})
                 text += u"%1=../../../%2\r\n"_s.arg(shape, finishNamed(scope.value(variable)).path);
             writeFile(folder + pack + u".ini"_s, text.toUtf8());
             writeFile(folder + pack + u".bmp"_s, encoded(roomPicture(scope, library, {102, 64}), "bmp"));
             pairs += u"%1.bmp, %1.ini"_s.arg(pack);
             if (!second && style.has(u"photo"))
-                addPhoto(library + u'/' + finishNamed(scope.value(u"floor"_s)).path, roomPicture(scope, library, {480, 320}));
+                addPhoto(library + u'/' + finishNamed(scope.value(u"floor"_s)).path,
+                         roomPicture(scope, library, {480, 320}));
         }
         writeText(folder + u"stylewith.qwm"_s, pairs);
         if (&style != &styles().back()) // which passes every filter
-            family += {u"[Family.%1]"_s.arg(QLatin1Char(letter++)), u"StyleNum=1"_s, u"Name="_s + name, u"Style="_s + name};
+            family +=
+                {u"[Family.%1]"_s.arg(QLatin1Char(letter++)), u"StyleNum=1"_s, u"Name="_s + name, u"Style="_s + name};
     }
     writeText(library + u"/family.ini"_s, family);
 }

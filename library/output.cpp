@@ -56,6 +56,10 @@ QString colourWord(const Color3 &color)
         return value > 190 ? u"ベージュ"_s : u"ブラウン"_s;
     if (hue < 14 || hue >= 320)
         return saturation < 110 && value > 170 ? u"ピンク"_s : u"レッド"_s;
-    return hue < 36 ? u"オレンジ"_s : hue < 62 ? u"イエロー"_s : hue < 172 ? u"グリーン"_s : hue < 250 ? u"ブルー"_s : u"パープル"_s;
+    return hue < 36    ? u"オレンジ"_s
+           : hue < 62  ? u"イエロー"_s
+           : hue < 172 ? u"グリーン"_s
+           : hue < 250 ? u"ブルー"_s
+                       : u"パープル"_s;
 }
 } // namespace workshop

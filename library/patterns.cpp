@@ -48,7 +48,10 @@ struct Recipe {
         }
     }
     Tone tone(size_t i) const { return tones[std::min(i, tones.size() - 1)]; }
-    float operator()(QStringView key, float missing) const { return line.has(key) ? line.option(key).toFloat() : missing; }
+    float operator()(QStringView key, float missing) const
+    {
+        return line.has(key) ? line.option(key).toFloat() : missing;
+    }
     int count(QStringView key, int missing) const { return int((*this)(key, float(missing))); }
 
     const Line &line;
@@ -72,17 +75,19 @@ QImage paint(const QSize &size, const Painter &painter)
 /// Grain along X; each board has another.
 Tone grain(Place p, Tone light, Tone dark, int board, int rings = 22)
 {
-    const float ring = glm::fract(p.y * float(rings) + 2.4f * noise(p, 2, 5, 2, board) + 0.12f * noise(p, 9, 40, 1, board));
+    const float ring =
+        glm::fract(p.y * float(rings) + 1.7f * noise(p, 2, 5, 2, board) + 0.12f * noise(p, 9, 40, 1, board));
     const float late = glm::smoothstep(0.35f, 0.9f, ring) * (1 - glm::smoothstep(0.9f, 1.0f, ring));
     return glm::mix(light, dark,
-                    0.3f + 0.36f * late + 0.24f * noise(p, 6, 170, 1, board + 1) + 0.3f * noise(p, 2, 11, 1, board + 2));
+                    0.3f + 0.36f * late + 0.24f * noise(p, 6, 170, 1, board + 1) +
+                        0.2f * noise(p, 2, 11, 1, board + 2));
 }
 float threads(Place p) { return 1 + 0.03f * (noise(p, 16, 128) + noise(p, 128, 16, 1, 1) + noise(p, 128, 128, 1, 2)); }
 
 Painter plain(const Recipe &r)
 {
-    return [&r, cells = r.count(u"cells", 5), rough = r(u"rough", 0.02f)](Place p) {
-        return glm::mix(r.tone(0), r.tone(1), 0.5f + 0.6f * noise(p, cells, cells, 4)) *
+    return [&r, cells = r.count(u"cells", 16), rough = r(u"rough", 0.02f)](Place p) {
+        return glm::mix(r.tone(0), r.tone(1), 0.5f + 0.4f * noise(p, cells, cells, 4)) *
                (1 + rough * (noise(p, 200, 200, 1, 3) + 0.7f * noise(p, 70, 70, 1, 4)));
     };
 }
@@ -107,7 +112,8 @@ Painter planks(const Recipe &r)
         const float along = p.x + float(row * 5 % rows) / float(rows);
         const float joint = std::max(inside(toWhole(p.y * float(rows)) / float(rows) - 0.001f, 0.0012f),
                                      ends * inside(toWhole(along) - 0.0007f, 0.0012f));
-        return grain({along, p.y}, r.tone(0), r.tone(1), row * 3, 46) * (1 + variety * chance(row, 5)) * (1 - gap * joint);
+        return grain({along, p.y}, r.tone(0), r.tone(1), row * 3, 46) * (1 + variety * chance(row, 5)) *
+               (1 - gap * joint);
     };
 }
 Painter herringbone(const Recipe &r)
@@ -117,8 +123,8 @@ Painter herringbone(const Recipe &r)
         const Place q = Place(p.x + p.y, p.y - p.x) * float(2 * Long);
         const int x = int(std::floor(q.x)), y = int(std::floor(q.y)), step = wrapped(x - y, 2 * Long);
         const bool level = step < Long;
-        const Place in = glm::fract(q), board = level ? Place(float(step) + in.x, in.y)
-                                                      : Place(float(2 * Long - step) - 1 + in.y, in.x);
+        const Place in = glm::fract(q),
+                    board = level ? Place(float(step) + in.x, in.y) : Place(float(2 * Long - step) - 1 + in.y, in.x);
         const int a = level ? x - step : x, b = level ? y : y - (2 * Long - 1 - step);
         const int id = wrapped(a + b, 4 * Long) * 40 + wrapped(a - b, 4 * Long);
         const float edge = std::min({board.x, Long - board.x, board.y, 1 - board.y});
@@ -139,8 +145,8 @@ Painter basket(const Recipe &r)
 }
 Tone veined(Place p, Tone ground, Tone vein, int seed)
 {
-    const float wide = toWhole(p.x + p.y + 0.5f * noise(p, 3, 3, 5, seed)),
-                fine = toWhole(2 * p.x - p.y + 0.8f * noise(p, 4, 4, 4, seed + 1));
+    const float wide = toWhole(p.x + p.y + 0.27f * noise(p, 3, 3, 6, seed)),
+                fine = toWhole(2 * p.x - p.y + 0.42f * noise(p, 4, 4, 5, seed + 1));
     return glm::mix(ground, vein,
                     0.5f * std::exp(-wide * 40) + 0.25f * std::exp(-wide * 7) + 0.25f * std::exp(-fine * 45));
 }
@@ -152,8 +158,8 @@ Painter marble(const Recipe &r)
 Painter tiles(const Recipe &r)
 {
     return [&r, n = Place(r(u"columns", 4), r(u"rows", r(u"columns", 4))), stagger = r(u"stagger", 0),
-            joint = r(u"joint", 0.003f), rough = r(u"rough", 0.015f), lap = r(u"lap", 0), checker = r.count(u"checker", 0),
-            veins = r.count(u"veins", 0)](Place p) {
+            joint = r(u"joint", 0.003f), rough = r(u"rough", 0.015f), lap = r(u"lap", 0),
+            checker = r.count(u"checker", 0), veins = r.count(u"veins", 0)](Place p) {
         const int row = int(p.y * n.y);
         const float x = p.x * n.x + stagger * float(row), y = p.y * n.y;
         const int column = wrapped(int(x), int(n.x));
@@ -212,8 +218,8 @@ Painter roofTiles(const Recipe &r)
     return [&r](Place p) {
         constexpr int Count = 6;
         const float angle = p.x * Count * Turn, y = p.y * Count - 0.1f * std::cos(angle), down = glm::fract(y);
-        const Tone tone = glm::mix(r.tone(0), r.tone(1),
-                                   0.5f + 0.5f * chance(int(p.x * Count), wrapped(int(std::floor(y)), Count)));
+        const Tone tone =
+            glm::mix(r.tone(0), r.tone(1), 0.5f + 0.5f * chance(int(p.x * Count), wrapped(int(std::floor(y)), Count)));
         return tone * (0.95f + 0.17f * std::sin(angle + 0.6f * std::sin(angle)) + 0.15f * down) *
                (1 - 0.55f * std::exp(-8 * down)) * (1 + 0.02f * noise(p, 90, 90));
     };
@@ -294,10 +300,19 @@ Painter printed(const Recipe &r, Motif motif)
     };
 }
 
-const std::map<QString, Painter (*)(const Recipe &)> patterns = {
-    {u"plain"_s, plain},   {u"weave"_s, weave},   {u"wood"_s, wood},   {u"planks"_s, planks}, {u"basket"_s, basket},
-    {u"marble"_s, marble}, {u"tiles"_s, tiles},   {u"ribs"_s, ribs},   {u"stones"_s, stones}, {u"tatami"_s, tatami},
-    {u"grass"_s, grass},   {u"roofTiles"_s, roofTiles}, {u"herringbone"_s, herringbone}};
+const std::map<QString, Painter (*)(const Recipe &)> patterns = {{u"plain"_s, plain},
+                                                                 {u"weave"_s, weave},
+                                                                 {u"wood"_s, wood},
+                                                                 {u"planks"_s, planks},
+                                                                 {u"basket"_s, basket},
+                                                                 {u"marble"_s, marble},
+                                                                 {u"tiles"_s, tiles},
+                                                                 {u"ribs"_s, ribs},
+                                                                 {u"stones"_s, stones},
+                                                                 {u"tatami"_s, tatami},
+                                                                 {u"grass"_s, grass},
+                                                                 {u"roofTiles"_s, roofTiles},
+                                                                 {u"herringbone"_s, herringbone}};
 
 Tone gradient(const Recipe &r, float share)
 {
@@ -310,10 +325,11 @@ QImage paintTexture(const Line &texture)
 {
     const Recipe recipe(texture, 3);
     const QString &kind = texture.word(1);
-    const int pixels = texture.word(2).toInt() > 700 ? 512 : 256;
+    const int pixels = texture.word(2).toInt() > 700 && !u"plain ribs grass marble"_s.contains(kind) ? 512 : 256;
     if (!patterns.contains(kind) && !motifs.contains(kind))
         texture.fail(u"unknown pattern"_s);
-    return paint({pixels, pixels}, motifs.contains(kind) ? printed(recipe, motifs.at(kind)) : patterns.at(kind)(recipe));
+    return paint({pixels, pixels},
+                 motifs.contains(kind) ? printed(recipe, motifs.at(kind)) : patterns.at(kind)(recipe));
 }
 
 QImage paintSky(const Line &sky, const QSize &size)
@@ -330,9 +346,9 @@ QImage paintSky(const Line &sky, const QSize &size)
         if (cover <= 0)
             return tone;
         const Place overhead = Place(p.x - 0.5f, 1) / (1.25f - p.y) / 8.0f; // clouds shrink towards the horizon
-        const float dense = noise(overhead, 40, 36, 5, 2) + cover - 0.62f;
-        return glm::mix(tone, cloud * (1 - 0.16f * glm::smoothstep(0.2f, 0.8f, dense)),
-                        glm::smoothstep(0.0f, 0.4f, dense) * (1 - glm::smoothstep(0.55f, 0.95f, p.y)));
+        const float dense = noise(overhead, 64, 110, 5, 2) + cover - 0.62f;
+        return glm::mix(tone, cloud * (1 - 0.07f * glm::smoothstep(0.2f, 0.8f, dense)),
+                        glm::smoothstep(0.0f, 0.7f, dense) * (1 - glm::smoothstep(0.55f, 0.95f, p.y)));
     });
 }
 

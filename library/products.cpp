@@ -21,12 +21,15 @@ struct Category {
     QString name, maker, prefix;
     int displayGroup;
 };
-const std::map<QString, Category> categories = {
-    {u"Kagu"_s, {u"家具"_s, u"ドミバ家具"_s, u"KG"_s, 2}},     {u"Setsubi"_s, {u"設備"_s, u"ドミバ建材"_s, u"ST"_s, 1}},
-    {u"Komono"_s, {u"小物"_s, u"ドミバ家具"_s, u"KM"_s, 3}},   {u"Tenjo"_s, {u"天井"_s, u"ドミバ建材"_s, u"TJ"_s, 4}},
-    {u"Shomei"_s, {u"照明"_s, u"ドミバ照明"_s, u"SM"_s, 0}},   {u"Door"_s, {u"ドア"_s, u"ドミバ建材"_s, u"DR"_s, 0}},
-    {u"Window"_s, {u"窓"_s, u"ドミバ建材"_s, u"WN"_s, 0}},     {u"Stairs"_s, {u"階段"_s, u"ドミバ建材"_s, u"KD"_s, 0}},
-    {u"Exterior"_s, {u"エクステリア"_s, u"ドミバ園芸"_s, u"EX"_s, 5}}};
+const std::map<QString, Category> categories = {{u"Kagu"_s, {u"家具"_s, u"ドミバ家具"_s, u"KG"_s, 2}},
+                                                {u"Setsubi"_s, {u"設備"_s, u"ドミバ建材"_s, u"ST"_s, 1}},
+                                                {u"Komono"_s, {u"小物"_s, u"ドミバ家具"_s, u"KM"_s, 3}},
+                                                {u"Tenjo"_s, {u"天井"_s, u"ドミバ建材"_s, u"TJ"_s, 4}},
+                                                {u"Shomei"_s, {u"照明"_s, u"ドミバ照明"_s, u"SM"_s, 0}},
+                                                {u"Door"_s, {u"ドア"_s, u"ドミバ建材"_s, u"DR"_s, 0}},
+                                                {u"Window"_s, {u"窓"_s, u"ドミバ建材"_s, u"WN"_s, 0}},
+                                                {u"Stairs"_s, {u"階段"_s, u"ドミバ建材"_s, u"KD"_s, 0}},
+                                                {u"Exterior"_s, {u"エクステリア"_s, u"ドミバ園芸"_s, u"EX"_s, 5}}};
 const QString CareSheet = u"documents/お手入れのしかた.txt"_s;
 
 const Category &categoryOf(const Product &product) { return categories.at(product.folder.word(1).section(u'/', 0, 0)); }
@@ -121,9 +124,13 @@ void writeProduct(const Product &product, const QString &library)
     SceneFinishes finishes;
     const int part = product.build(0, finishes);
     if (product.line.has(u"reflects"))
-        Qmi_SetEnvironmentMap(part, Qmi_CreateTexture(u"%1/Environment/%2.bmp"_s.arg(library, product.line.option(u"reflects"))));
+        Qmi_SetEnvironmentMap(
+            part, Qmi_CreateTexture(u"%1/Environment/%2.bmp"_s.arg(library, product.line.option(u"reflects"))));
     const QStringList angles = setting(product, u"view", u"20,-62"_s).split(u',');
-    const QImage thumbnail = photographPart(part, angles.first().toDouble(), angles.last().toDouble(), {204, 128});
+    const Color3 tone = finishNamed(product.assemble().mainFinishes().front()).color.base;
+    const bool pale = std::min({tone.r, tone.g, tone.b}) > 0.72;
+    const QImage thumbnail =
+        photographPart(part, pale, angles.first().toDouble(), angles.last().toDouble(), {204, 128});
     writeModel(library + u'/' + product.path, part, product.name + u'　' + product.line.word(4), thumbnail);
 }
 } // namespace
@@ -180,9 +187,11 @@ void writeProducts(const QString &library)
         if (folder != u"Tenjo")
             QDir(library).mkpath(u"PARTS/%1/99MYPRTS"_s.arg(folder));
     }
-    writeText(library + u'/' + CareSheet,
-              {u"木の家具のお手入れ"_s, {}, u"・ふだんは、やわらかい布でから拭きしてください。"_s,
-               u"・水や油がついたときは、すぐに拭き取ってください。"_s, u"・直射日光や冷暖房の風が当たる場所は避けてください。"_s,
-               u"・年に一、二度、家具用のオイルを薄く塗ると長持ちします。"_s});
+    writeText(library + u'/' + CareSheet, {u"木の家具のお手入れ"_s,
+                                           {},
+                                           u"・ふだんは、やわらかい布でから拭きしてください。"_s,
+                                           u"・水や油がついたときは、すぐに拭き取ってください。"_s,
+                                           u"・直射日光や冷暖房の風が当たる場所は避けてください。"_s,
+                                           u"・年に一、二度、家具用のオイルを薄く塗ると長持ちします。"_s});
 }
 } // namespace workshop

@@ -150,7 +150,8 @@ PolygonMesh tube(const std::vector<Vec3> &path, double diameter, double endDiame
         Ring &ring = rings.emplace_back();
         for (int i = 0; i < sides; ++i) {
             const double angle = 2 * Pi * (i + 0.5) / sides;
-            ring.push_back(path[at] + radius * (across * std::cos(angle) + glm::cross(along, across) * std::sin(angle)));
+            ring.push_back(path[at] +
+                           radius * (across * std::cos(angle) + glm::cross(along, across) * std::sin(angle)));
         }
     }
     return skin(rings, true, true);
@@ -208,8 +209,7 @@ PolygonMesh drape(const Vec3 &size, int folds, double gather)
     PolygonMesh mesh = skin(rows, false, false);
     for (const PolygonFace &quad : mesh.faces)
         for (const int corner : quad.corners)
-            mesh.textureCoordinates.push_back(
-                {1.3 * size.x * (corner % columns) / columns, mesh.vertices[corner].z});
+            mesh.textureCoordinates.push_back({1.3 * size.x * (corner % columns) / columns, mesh.vertices[corner].z});
     return mesh;
 }
 

@@ -29,7 +29,7 @@ void collectPoints(int part, std::vector<Vec3> &points)
 /// Fitted to the surface itself: a box would leave a chair half as large.
 View fitted(const std::vector<Vec3> &points, const Vec3 &back, const QSize &size)
 {
-    constexpr double Angle = 26, Fill = 0.9;
+    constexpr double Angle = 22, Fill = 0.9;
     const Vec3 right = glm::normalize(glm::cross(Vec3(0, 0, 1), back)), up = glm::cross(back, right);
     const double wide = std::tan(glm::radians(Angle / 2)) * Fill, high = wide * size.height() / size.width();
     double toRight = -HUGE_VAL, toLeft = -HUGE_VAL, above = -HUGE_VAL, below = -HUGE_VAL;
@@ -72,20 +72,23 @@ QImage photographScene(const View &view, const QSize &size)
     return picture;
 }
 
-QImage photographPart(int part, double elevation, double direction, const QSize &size)
+QImage photographPart(int part, bool pale, double elevation, double direction, const QSize &size)
 {
     std::vector<Vec3> points;
     collectPoints(part, points);
-    const double up = glm::radians(elevation), round = glm::radians(direction);
-    const View view = fitted(points, {std::cos(up) * std::cos(round), std::cos(up) * std::sin(round), std::sin(up)}, size);
+    const double up = glm::radians(elevation < 0 ? elevation : std::max(elevation, 10.0)),
+                 round = glm::radians(direction);
+    const View view =
+        fitted(points, {std::cos(up) * std::cos(round), std::cos(up) * std::sin(round), std::sin(up)}, size);
 
     Box3 box;
     Qmi_GetPartsBoundary(part, BoxFrame::Parent, box);
-    const int ground = Qmi_CreateChildParts(0), model = modelFor(ground), shape = Qmi_CreateShape(model, ShapeKind::Box);
-    const double reach = 6 * view.distance;
+    const int ground = Qmi_CreateChildParts(0), model = modelFor(ground),
+              shape = Qmi_CreateShape(model, ShapeKind::Box);
+    const double reach = 60 * view.distance;
     const bool hangs = elevation < 0;
     Qmi_SetShapeOffset(model, shape, {{0, 0, hangs ? box.max.z : box.min.z - 10}, {0, 0, 0}, {reach, reach, 10}});
-    SceneFinishes().apply(hangs ? u"#c4c1bd"_s : u"#d2d0cc"_s, model, shape);
+    SceneFinishes().apply(hangs ? u"#b0b4ba"_s : pale ? u"#9da4ac"_s : u"#d4d2ce"_s, model, shape);
     Qmi_SetBackColor(Perspective, QColor(222, 219, 213));
     setLight(0, 0.36, 0.52, hangs ? -35 : 52, direction - 55);
     setLight(Qmi_CreateLight(), 0.2, 0, hangs ? -10 : 10, direction + 20);

@@ -5,8 +5,9 @@
 
 namespace workshop
 {
-/// The part alone on a plain ground, as large as it fits, seen from these angles. Changes lights and camera.
-QImage photographPart(int part, double elevation, double direction, const QSize &size);
+/// The part alone on a plain ground, as large as it fits, seen from these angles. A pale part gets a darker
+/// ground. Changes lights and camera.
+QImage photographPart(int part, bool pale, double elevation, double direction, const QSize &size);
 /// The scene as it is lit, with roofs and ceilings.
 QImage photographScene(const View &view, const QSize &size);
 

@@ -45,13 +45,15 @@ QByteArray listOf(const Digests &digests)
 }
 
 /// Not flushed: a first start would wait for the disk a thousand times, and the installed file is still there.
+/// The time stays, for by it the catalogue knows that its rows hold.
 bool copyOver(const QString &source, const QString &target)
 {
     const QString half = target + u".new"_s;
     QFile file(half);
     const QByteArray content = contentOf(source);
     const bool written = !content.isEmpty() && file.open(QIODevice::WriteOnly) &&
-                         file.write(content) == content.size() && file.flush();
+                         file.write(content) == content.size() && file.flush() &&
+                         file.setFileTime(QFileInfo(source).lastModified(), QFile::FileModificationTime);
     if (written && std::rename(QFile::encodeName(half).constData(), QFile::encodeName(target).constData()) == 0)
         return true;
     file.remove();
@@ -143,9 +145,10 @@ bool deliverLibrary(const QString &source, const QByteArray &list, const QString
         if (known == digest)
             continue;
         const QFileInfo own(target + u'/' + path);
-        const bool wanted = known.isEmpty() ? !own.exists() && own.dir().exists()
-                                            : own.isFile() && digestOf(own.filePath()) == known;
-        if (wanted && !(digest == Folder ? QDir().mkdir(own.filePath()) : copyOver(source + u'/' + path, own.filePath())))
+        const bool wanted =
+            known.isEmpty() ? !own.exists() && own.dir().exists() : own.isFile() && digestOf(own.filePath()) == known;
+        if (wanted &&
+            !(digest == Folder ? QDir().mkdir(own.filePath()) : copyOver(source + u'/' + path, own.filePath())))
             complete = false;
         else if (wanted || complete) // after a failure, a missing folder need not be the user's doing
             delivered[path] = digest;

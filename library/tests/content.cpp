@@ -28,7 +28,8 @@ QStringList filesIn(const QString &folder, const QString &patterns)
 
 bool isStyle(const QString &text)
 {
-    return u"キュート ナチュラル エレガント カジュアル 和 シック アジアン クラシック モダン ニュートラル"_s.split(u' ').contains(text);
+    return u"キュート ナチュラル エレガント カジュアル 和 シック アジアン クラシック モダン ニュートラル"_s.split(u' ')
+        .contains(text);
 }
 
 int trianglesOf(int part)
@@ -143,7 +144,8 @@ TEST_F(Library, TexturesTileAndHaveRealSizesAndColoursTheirNames)
 
 TEST_F(Library, PacksArePairedWithTheirPicturesAndNameFilesThatExist)
 {
-    const QStringList packs = filesIn(inLibrary(u"Changer"_s), u"*.ini"_s) + filesIn(inLibrary(u"LightAndBack"_s), u"*.ini"_s);
+    const QStringList packs =
+        filesIn(inLibrary(u"Changer"_s), u"*.ini"_s) + filesIn(inLibrary(u"LightAndBack"_s), u"*.ini"_s);
     EXPECT_EQ(packs.size(), 23);
     for (const QString &file : packs) {
         SCOPED_TRACE(file.toStdString());
@@ -201,7 +203,8 @@ TEST_F(Library, HousesHaveRoomsWithViewsAndAWalkThatMeetsNoWall)
 TEST_F(Library, AFaultInATableNamesItsLine)
 {
     workshop::Dice dice(1);
-    for (const char *text : {"box a 白 0,0,0 1,2", "box a 無い色 0,0,0 1,2,3", "box a 白 0,0,unknown 1,2,3", "nothing"}) {
+    for (const char *text :
+         {"box a 白 0,0,0 1,2", "box a 無い色 0,0,0 1,2,3", "box a 白 0,0,unknown 1,2,3", "nothing"}) {
         const auto line = workshop::Line::fromText(QString::fromUtf8(text), u"table:7"_s);
         EXPECT_THAT([&] { workshop::Assembly().add(line, workshop::Scope(dice)); },
                     testing::ThrowsMessage<workshop::LibraryFault>(testing::StartsWith("table:7: ")));

@@ -1,6 +1,7 @@
 // make-library FOLDER [PICTURES]: writes the library, the sample houses and the other generated data into the folder,
 // in place of what it held. With a second folder, the houses are photographed from all their viewpoints.
 
+#include "catalog/indexer.h"
 #include "engine/materials.h"
 #include "engine/session.h"
 #include "library/houses.h"
@@ -46,6 +47,8 @@ void writeAll(const QString &data, const QString &pictures)
     writeInteriors(library);
     writeHouses(data + u"/samples"_s, library, pictures);
     writeSmallThings(data, library);
+    if (!indexLibrary(library, library + u"/PARTS/index.mdb"_s))
+        throw LibraryFault(u"The catalogue cannot be written"_s);
     writeFile(data + u"/library.txt"_s, listOfLibrary(library));
 }
 } // namespace
@@ -56,7 +59,8 @@ try {
     const QStringList arguments = application.arguments();
     const QString target = QFileInfo(arguments.value(1)).absoluteFilePath();
     if (arguments.size() < 2 || (!QDir(target).isEmpty() && !QFile::exists(target + u"/library.txt"_s)))
-        throw LibraryFault(u"usage: make-library FOLDER [PICTURES]; the folder is new, or was written by this program"_s);
+        throw LibraryFault(
+            u"usage: make-library FOLDER [PICTURES]; the folder is new, or was written by this program"_s);
     // Written beside its place, so that a failure leaves the former one whole.
     const QTemporaryDir work(target + u"-XXXXXX"_s);
     const QString data = work.filePath(u"data"_s);
