@@ -10,6 +10,7 @@
 #include <QString>
 #include <array>
 #include <memory>
+#include <optional>
 #include <vector>
 
 // Cameras
@@ -65,7 +66,6 @@ public:
     virtual double devicePixelRatio() const = 0;
     virtual void repaint() = 0;                          // leads to a paint event, which calls Qmi_Redraw
     virtual void showPicture(const QImage &picture) = 0; // called by Qmi_Redraw
-    virtual bool isHurried() const { return false; }     // a coarser picture will do; the window asks again later
 
 private:
     friend int Qmi_InitDrawEx(int pane, DrawTarget *target, unsigned flags, int library);
@@ -75,10 +75,21 @@ private:
 int Qmi_InitDrawEx(int pane, DrawTarget *target, unsigned flags, int library);
 int Qmi_GetGraphicLibrary();
 int Qmi_SetClippingVolume(const std::array<QSize, 4> &sizes);
+/// In pane pixels; empty when there is no such pane.
+QSize Qmi_GetScreenSize(int pane);
 int Qmi_SetScreenSize(int pane, int width, int height);
+/// Moves the running motions on and draws: off screen sharp, for a window like Qmi_Redraw, and tells it to repaint.
+/// Gives the number of motions that still run; negative without a draw area.
 int Qmi_Draw(int pane);
+/// For the paint event. After a change it shows a quick picture, and has the window repainted when another thread has
+/// drawn the sharp one.
 void Qmi_Redraw(int pane);
 int Qmi_OutputRenderingImageToFile(int pane, const QString &path);
+/// Whether the pane's last drawing was the sharp one.
+bool Qmi_IsPictureSharp(int pane);
+/// Draws the pane as it is now, sharp, however long that takes.
+void Qmi_FinishPicture(int pane);
+/// The pane's last drawing; a quick one is finished first. Null when there is none.
 QImage Qmi_GetRenderingImage(int pane);
 struct PictureOptions {
     bool transparent = false; // no background
@@ -140,6 +151,9 @@ int Qmi_GetPartsDrawType(int part, int &type);
 int Qmi_SetPartsDrawType(int part, int type);
 /// This pane alone neither draws nor picks these parts and what lies below them; until the next scene.
 void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts);
+/// In pane 2, what lies above this height in mm covers no edges, so that doors and windows show in a storey's plan;
+/// until the next scene.
+void Qmi_SetPlanHeight(std::optional<double> height);
 
 // Section views
 int Qmi_GetClippingMode();
@@ -156,6 +170,8 @@ void Qmi_SetDiagramVisible(int pane, int number, bool visible);
 void Qmi_DeleteDiagram(int pane, int number);
 
 // Grid and axes
+/// The colours of the X, Y and Z axes wherever they are told apart.
+constexpr QRgb AxisColours[] = {0xffe0524d, 0xff3fa34d, 0xff2f74d5};
 int Qmi_GetGridMode();
 void Qmi_SetGridMode(int bits);
 double Qmi_GetGridInterval();

@@ -10,13 +10,6 @@ PaneView::PaneView(int pane, QWidget *parent, Engine *engine) : QWidget(parent),
     setAttribute(Qt::WA_OpaquePaintEvent); // the picture covers everything: nothing is wiped before
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
-    m_calm.setSingleShot(true);
-    m_calm.setInterval(180);
-    connect(&m_calm, &QTimer::timeout, this, [this] {
-        m_rolling = false;
-        m_finishing = true;
-        update();
-    });
 }
 
 PaneView::~PaneView() = default;
@@ -49,26 +42,26 @@ void PaneView::setOverlay(std::function<void(QPainter &)> paint)
 
 void PaneView::showPicture(const QImage &picture)
 {
-    if (m_painter)
-        m_painter->drawImage(rect(), picture);
+    if (m_painter && !picture.isNull())
+        std::exchange(m_painter, nullptr)->drawImage(rect(), picture);
 }
 
-bool PaneView::isHurried() const
+QImage PaneView::sharpPicture()
 {
-    return !m_finishing && (m_rolling || QGuiApplication::mouseButtons() != Qt::NoButton);
+    grab(); // tells the engine a size that was still pending
+    const auto scope = engineScope();
+    Qmi_FinishPicture(m_pane);
+    return grab().toImage();
 }
 
 void PaneView::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.fillRect(rect(), palette().window()); // seen only while the pane has no draw area
     const auto scope = engineScope();
     m_painter = &painter;
     Qmi_Redraw(m_pane);
-    m_painter = nullptr;
-    if (isHurried())
-        m_calm.start();
-    m_finishing = false;
+    if (std::exchange(m_painter, nullptr)) // no picture came: the pane has no draw area
+        painter.fillRect(rect(), palette().window());
     if (m_overlay)
         m_overlay(painter);
 }
@@ -129,7 +122,6 @@ void PaneView::mouseDoubleClickEvent(QMouseEvent *event)
 
 void PaneView::wheelEvent(QWheelEvent *event)
 {
-    m_rolling = event->spontaneous();
     if (event->angleDelta().y() != 0)
         emit wheelTurned(mouse(event), event->angleDelta().y() / 120.0);
     event->accept();
@@ -141,7 +133,6 @@ void PaneView::keyPressEvent(QKeyEvent *event)
         cancelDrag();
         return;
     }
-    m_rolling = event->isAutoRepeat();
     event->accept();
     if (isSignalConnected(QMetaMethod::fromSignal(&PaneView::keyPressed)))
         emit keyPressed(event);

@@ -1,5 +1,6 @@
 #pragma once
 // A 3D pane: shows what the engine draws for it and tells what the mouse and the keys do in it.
+// After any change `update()` is enough: a quick picture comes at once, and the sharp one follows by itself.
 //
 //   auto *view = new PaneView(3, parent);
 //   Qmi_InitDrawEx(3, view, flags, library);
@@ -11,7 +12,6 @@
 #include "engine/views.h"
 
 #include <QMouseEvent>
-#include <QTimer>
 #include <QWidget>
 #include <functional>
 
@@ -60,8 +60,9 @@ public:
     double devicePixelRatio() const override { return devicePixelRatioF(); }
     void repaint() override { update(); }
     void showPicture(const QImage &picture) override;
-    /// While the user drags anything, turns the wheel or holds a key, changes follow each other closely.
-    bool isHurried() const override;
+
+    /// The widget as it will look when its picture has become sharp; waits for that.
+    QImage sharpPicture();
 
 signals:
     void pressed(const PaneMouse &mouse);
@@ -99,8 +100,5 @@ private:
     std::unique_ptr<PaneDrag> m_drag;
     Qt::MouseButton m_dragButton = Qt::NoButton;
     std::function<void(QPainter &)> m_overlay;
-    QPainter *m_painter = nullptr; // during a paint event
-    QTimer m_calm;                 // runs out when nothing has changed for a moment
-    bool m_rolling = false;        // the wheel turns, or a key repeats
-    bool m_finishing = false;      // the next picture makes up for the hurried ones
+    QPainter *m_painter = nullptr; // during a paint event, until the picture has come
 };

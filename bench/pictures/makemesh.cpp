@@ -1,8 +1,10 @@
-// Writes one mesh of a million triangles twice: as a design file and as a binary PLY file for other viewers.
+// Writes one mesh of a million triangles as a design file, as a binary scene script, and as a binary PLY file for
+// other viewers.
 
 #include "engine/files.h"
 #include "engine/packed.h"
 #include "engine/scene.h"
+#include "engine/script/scenescript.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
 #include "platform/files.h"
@@ -51,14 +53,22 @@ int main(int argc, char **argv)
 {
     const QCoreApplication application(argc, argv);
     const QStringList arguments = application.arguments();
-    if (arguments.size() != 3) {
-        fputs("usage: make-mesh DESIGN PLY\n", stderr);
+    if (arguments.size() != 4) {
+        fputs("usage: make-mesh DESIGN PLY SCRIPT\n", stderr);
         return 2;
     }
-    const Engine engine;
+    const Engine own;
     const PolygonMesh mesh = ring(1000, 500);
     const int model = Qmi_CreateModel();
     Qmi_AddModel(0, model);
     Qmi_AddPolyhedron(model, mesh, {}, 0, -1);
-    return Qmi_SaveFile(0, arguments[1], {}) < 0 || replaceFile(arguments[2], plyFile(mesh)) != WriteResult::Done;
+    RXPrimitiveShape shape;
+    shape.parameters = RXPolyhedron{{}, engine::surfaceMesh(mesh)};
+    RXFrame part;
+    part.AddShape(shape);
+    RXScene script;
+    script.unit = 0;
+    script.SetRoot(part);
+    return Qmi_SaveFile(0, arguments[1], {}) < 0 || !script.Save(arguments[3], true) ||
+           replaceFile(arguments[2], plyFile(mesh)) != WriteResult::Done;
 }

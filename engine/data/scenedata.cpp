@@ -2,6 +2,7 @@
 
 #include "engine/pictures.h"
 
+#include <QCache>
 #include <QCryptographicHash>
 
 namespace engine
@@ -46,10 +47,26 @@ Picture::Picture(QString name, QByteArray file)
 {
 }
 
-const QImage &Picture::image() const
+QImage Picture::image() const
 {
-    std::call_once(m_once, [&] { m_image = decodePicture(file); });
-    return m_image;
+    constexpr qsizetype Budget = 128 << 20; // bytes
+    static std::mutex mutex;
+    static auto &decoded = *new QCache<QByteArray, QImage>(Budget); // workers may outlast main()
+    std::unique_lock lock(mutex);
+    if (const QImage *known = decoded.object(digest))
+        return *known;
+    lock.unlock();
+    const QImage image = decodePicture(file);
+    lock.lock();
+    if (!image.isNull())
+        decoded.insert(digest, new QImage(image), image.sizeInBytes());
+    return image;
+}
+
+QSize Picture::size() const
+{
+    std::call_once(m_once, [&] { m_size = image().size(); });
+    return m_size;
 }
 
 } // namespace engine

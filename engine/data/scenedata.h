@@ -194,19 +194,22 @@ struct ColorData {
     Blocks blocks;
 };
 
-/// A picture as it came from a file; decoded once, shared by all who show it.
+/// A picture as it came from a file, shared by all who show it.
 class Picture
 {
 public:
     Picture(QString name, QByteArray file);
-    const QString name;          // file name for display
-    const QByteArray file;       // original bytes
-    const QByteArray digest;     // MD5 of the bytes
-    const QImage &image() const; // null when it cannot be decoded
+    const QString name;      // file name for display
+    const QByteArray file;   // original bytes
+    const QByteArray digest; // MD5 of the bytes
+    /// Null when it cannot be decoded. Only the pictures last asked for are kept decoded.
+    QImage image() const;
+    /// Empty when it cannot be decoded. Only the first call takes time.
+    QSize size() const;
 
 private:
     mutable std::once_flag m_once;
-    mutable QImage m_image;
+    mutable QSize m_size;
 };
 struct TextureData {
     QString name;         // file name for display

@@ -42,7 +42,7 @@ void findPictures(SceneData &scene, const QString &folder)
         if (file.fileName().isEmpty() || !file.open(QIODevice::ReadOnly))
             continue;
         const auto picture = std::make_shared<const Picture>(texture.name, file.readAll());
-        if (!picture->image().isNull())
+        if (!picture->size().isEmpty())
             setPicture(scene, index, picture, file.fileName());
     }
 }

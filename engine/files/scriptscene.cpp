@@ -165,7 +165,7 @@ private:
     {
         const auto kind = ShapeKind(given.index());
         if (const auto *polyhedron = std::get_if<RXPolyhedron>(&given)) {
-            SurfaceMesh mesh = surfaceMesh(polyhedron->mesh);
+            SurfaceMesh mesh = polyhedron->mesh;
             for (Vec3 &vertex : mesh.vertices)
                 vertex *= m_unit;
             shape.body = std::make_shared<ShapeBody>(kind, PolyhedronBody{polyhedron->flags, nullptr});

@@ -43,7 +43,7 @@ QByteArray sampleScript(bool binary)
                            {{{0, 1, 2, 3, 4}, {}, 0}, {{0, 4, 1}, {true, false, true}, 1}},
                            std::vector<Vec2>(8, {1, 2})};
     const RXShapeParameters kinds[] = {
-        RXPolyhedron{{true, true}, mesh},
+        RXPolyhedron{{true, true}, engine::surfaceMesh(mesh)},
         SphereParameter{3, 4, 60, 0, 0, 90},
         RXBox(),
         CylinderParameter{0.5, 4, 0, 90},

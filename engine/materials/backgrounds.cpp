@@ -42,7 +42,7 @@ int Qmi_SetBackImage(const QString &path)
     QFile file(path);
     const QByteArray bytes = QFileInfo(path).isFile() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     const auto picture = std::make_shared<const Picture>(QFileInfo(path).fileName(), bytes);
-    const bool taken = !picture->image().isNull();
+    const bool taken = !picture->size().isEmpty();
     setBackPicture(taken ? picture : nullptr);
     return taken ? 0 : -1;
 }
@@ -52,7 +52,7 @@ void Qmi_ClearBackImage() { setBackPicture(nullptr); }
 QSize Qmi_GetBackImageSize()
 {
     const Ref<Picture> &picture = scene().document->backPicture;
-    return picture && !picture->image().isNull() ? picture->image().size() : QSize();
+    return picture && !picture->size().isEmpty() ? picture->size() : QSize();
 }
 
 BackInfo Qmi_GetBackInfo() { return scene().document->background; }

@@ -25,7 +25,7 @@ void reportDamagedPictures(const DrawArea &area)
     QStringList names;
     for (int i = s.scene.textures.next(0); s.view.textures && i >= 0; i = s.scene.textures.next(i + 1))
         if (const Ref<Picture> &picture = s.scene.textures.get(i)->picture)
-            if (picture->image().isNull() && s.draw.damagedPictures.insert(picture->digest).second)
+            if (picture->size().isEmpty() && s.draw.damagedPictures.insert(picture->digest).second)
                 names << picture->name;
     if (names.isEmpty())
         return;
@@ -41,32 +41,22 @@ void reportDamagedPictures(const DrawArea &area)
     });
 }
 
-/// Fresh memory for each paint event would take longer than all the rest of it.
-void copyInto(QImage &copy, const QImage &picture)
+/// Only a window gets quick pictures, and symbols.
+void draw(int pane, bool sharp = false)
 {
-    if (copy.size() == picture.size() && copy.format() == picture.format() && copy.isDetached())
-        memcpy(copy.bits(), picture.constBits(), size_t(picture.sizeInBytes()));
-    else
-        copy = picture.copy();
-}
-
-void draw(int pane)
-{
+    using enum PanePicture::Haste;
     DrawArea &area = *areaOf(pane);
     const DrawTarget *target = area.target();
+    const bool inWindow = target && !(area.flags & OffScreen);
     PictureFormat format{pane, {}, target ? target->devicePixelRatio() : 1, area.flags, area.library};
     format.size = (state().view.panes[pane].size * format.pixelRatio).expandedTo({1, 1});
-    const bool hurry = target && (state().view.dragMode || target->isHurried());
-    const bool symbols = target && !(area.flags & OffScreen);
-    if (!symbols)
-        area.picture = {};
-    area.scene->update(pictureOrder(format), paneRays(pane), scene(), hurry);
-    if (symbols && !area.scene->image().isNull()) {
-        copyInto(area.picture, area.scene->image());
+    format.forKeeping = !inWindow;
+    const auto haste = sharp || !inWindow ? None : state().view.dragMode ? Moving : Quick;
+    area.scene->update(pictureOrder(format), paneRays(pane), scene(), haste);
+    area.scene->show(area.picture);
+    if (inWindow && !area.picture.isNull()) {
         area.picture.setDevicePixelRatio(format.pixelRatio);
         drawSymbols(area.picture, pane, *area.scene);
-    } else {
-        area.picture = area.scene->image();
     }
     if (pane == 3)
         reportDamagedPictures(area);
@@ -77,6 +67,7 @@ void DrawState::beginScene()
 {
     rays = nullptr;
     std::ranges::fill(leftOut, LeftOut{});
+    planHeight.reset();
     damagedPictures.clear();
 }
 
@@ -92,7 +83,10 @@ int Qmi_InitDrawEx(int pane, DrawTarget *target, unsigned flags, int library)
     DrawArea *area = areaOf(pane);
     if (area) {
         *area = {};
-        area->scene = std::make_shared<PanePicture>();
+        area->scene = std::make_shared<PanePicture>([area] {
+            if (DrawTarget *window = area->target())
+                window->repaint();
+        });
         area->flags = flags;
         area->library = library;
         if (target)
@@ -127,10 +121,30 @@ void Qmi_Redraw(int pane)
         target->showPicture(area->picture);
 }
 
+bool Qmi_IsPictureSharp(int pane)
+{
+    const DrawArea *area = areaOf(pane);
+    return area && area->scene && area->scene->isSharp();
+}
+
+void Qmi_FinishPicture(int pane)
+{
+    const DrawArea *area = areaOf(pane);
+    if (!area || !area->scene)
+        return;
+    draw(pane, true);
+    if (DrawTarget *target = area->target())
+        target->repaint();
+}
+
 QImage Qmi_GetRenderingImage(int pane)
 {
     const DrawArea *area = areaOf(pane);
-    return area ? area->picture : QImage();
+    if (!area || area->picture.isNull())
+        return {};
+    if (!Qmi_IsPictureSharp(pane))
+        Qmi_FinishPicture(pane);
+    return area->picture;
 }
 
 int Qmi_OutputRenderingImageToFile(int pane, const QString &path)
@@ -147,17 +161,4 @@ int Qmi_OutputRenderingImageToFile(int pane, const QString &path)
     return 0;
 }
 
-QImage Qmi_RenderPicture(int pane, const QSize &size, const PictureOptions &options)
-{
-    const DrawArea *area = areaOf(pane);
-    if (!area || size.isEmpty())
-        return {};
-    const PictureFormat format{
-        pane, size, 1, area->flags, area->scene ? area->library : DirectX9c, options.transparent, options.grid, true};
-    const QSize own = std::exchange(state().view.panes[pane].size, size);
-    const PictureOrder order = pictureOrder(format);
-    state().view.panes[pane].size = own;
-    PanePicture picture;
-    picture.update(order, paneRays(pane), scene(), false);
-    return picture.image();
-}
+void Qmi_SetPlanHeight(std::optional<double> height) { state().draw.planHeight = height; }

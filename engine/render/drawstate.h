@@ -3,6 +3,7 @@
 
 #include "engine/views.h"
 
+#include <optional>
 #include <set>
 
 namespace engine
@@ -35,6 +36,7 @@ struct LeftOut {
 struct DrawState {
     DrawArea areas[4];
     LeftOut leftOut[4];
+    std::optional<double> planHeight;     // as in Qmi_SetPlanHeight
     std::shared_ptr<const RayScene> rays; // the scene as it was last drawn or picked
     std::set<QByteArray> damagedPictures; // digests of those that the user was told of
     bool checker = false;                 // behind colour samples

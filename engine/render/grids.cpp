@@ -62,10 +62,12 @@ void drawGroundGrid(QImage &picture, const TraceOrder &order, std::span<const fl
     const float interval = grid.interval > 0 ? float(grid.interval) : 0, reach = interval > 0 ? 30 * interval : 30000;
     forEachRow(picture, [&](int y, std::span<QRgb> row) {
         for (size_t x = 0; x < row.size(); ++x) {
+            if (depth[y * row.size() + x] < Infinite)
+                continue;
             const glm::vec3 from = rays.originAt(float(x) + 0.5f, float(y) + 0.5f);
             const glm::vec3 direction = rays.directionAt(float(x) + 0.5f, float(y) + 0.5f);
-            const float distance = -from.z / direction.z; // a floor at the height of the ground hides the grid
-            if (!(distance > order.near && distance < order.far && distance * 1.001f + 1 < depth[y * row.size() + x]))
+            const float distance = -from.z / direction.z;
+            if (!(distance > order.near && distance < order.far))
                 continue;
             const auto onGround = [&](const glm::vec3 &step) {
                 return glm::vec2(step - direction * (step.z / direction.z));
@@ -73,8 +75,7 @@ void drawGroundGrid(QImage &picture, const TraceOrder &order, std::span<const fl
             const glm::vec2 right = onGround(rays.originX + rays.directionX * distance);
             const glm::vec2 down = onGround(rays.originY + rays.directionY * distance);
             const glm::vec2 point(from + direction * distance), pixel = glm::sqrt(right * right + down * down);
-            const float strength = depth[y * row.size() + x] < Infinite ? 0.4f : 1; // a garden below stays calm
-            if (const float cover = strength * gridCover(point, pixel, interval, width); cover > 0)
+            if (const float cover = gridCover(point, pixel, interval, width); cover > 0)
                 row[x] = mixed(row[x], grid.colour | 0xff000000, quint32(cover * float(qAlpha(grid.colour))));
             for (int axis = 0; axis < 2; ++axis)
                 if (std::abs(point[1 - axis]) < pixel[1 - axis] * (width + 1) && std::abs(point[axis]) < reach) {

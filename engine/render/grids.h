@@ -15,11 +15,8 @@ struct GridOrder {
 
 /// `width` of the lines in pixels.
 void drawPaneGrid(QImage &picture, const Projection &projection, const GridOrder &grid, int width);
-/// Only where the ground lies in front of the depth, which is that of a TracedPicture.
+/// Only where the depth, that of a TracedPicture, tells of no surface: a lawn lies below the ground plane, too.
 void drawGroundGrid(QImage &picture, const TraceOrder &order, std::span<const float> depth, const GridOrder &grid,
                     float width);
-
-/// The colours of the X, Y and Z axes wherever they are told apart.
-constexpr QRgb AxisColours[] = {0xffe0524d, 0xff3fa34d, 0xff2f74d5};
 
 } // namespace engine

@@ -3,7 +3,9 @@
 #include "engine/angles.h"
 #include "engine/lights/scenelights.h"
 #include "engine/render/tones.h"
+#include "engine/scene/tree.h"
 
+#include <unordered_map>
 #include <xmmintrin.h>
 
 namespace engine
@@ -34,14 +36,71 @@ std::vector<bool> reachedParts(const RayScene &rays, const LightReach &reach)
             reached[found - rays.parts.data()] = true;
     return reached;
 }
+
+/// The distance at which a lamp's light becomes less than the darkest level of a picture.
+float rangeOf(const Lighting::Lamp &lamp)
+{
+    constexpr float Unseen = 0.0003f;
+    const glm::vec3 all = lamp.light + lamp.ambient;
+    const float rest = std::max({all.r, all.g, all.b}) / Unseen - lamp.weakening[0];
+    const float linear = lamp.weakening[1], quadratic = lamp.weakening[2];
+    if (linear < 0 || quadratic < 0 || linear + quadratic == 0)
+        return Farthest;
+    return rest > 0 ? 2 * rest / (linear + std::sqrt(linear * linear + 4 * quadratic * rest)) : 0;
+}
+
+Lighting::Lamp lampOf(const LightRecord &record, const LightModes &modes)
+{
+    Lighting::Lamp lamp;
+    lamp.place = record.location;
+    lamp.direction = record.direction;
+    lamp.light = lightOfLamp(record.diffuse);
+    lamp.ambient = lightOfLamp(ambientPart(record));
+    lamp.weakening = Vec3(record.attenuation.constant, record.attenuation.linear, record.attenuation.quadratic);
+    lamp.range = rangeOf(lamp);
+    if (record.kind == LightKind::Spot) {
+        const auto cosine = [&](double share) {
+            return float(cosDegrees(std::clamp(record.spotAngle * share, 0.0, 180.0)));
+        };
+        const bool cone = modes.spots.on && modes.library > 1;
+        lamp.cosFull = cosine(cone ? modes.spots.inner : modes.spots.on ? 0 : 1);
+        lamp.cosNone = cosine(cone ? modes.spots.outer : 1);
+    }
+    return lamp;
+}
+
+/// A ball around a part.
+struct Ball {
+    glm::vec3 middle;
+    float radius;
+
+    explicit Ball(const RayPart &part)
+    {
+        const Box3 box = transformed(part.toScene, part.shapes->box.value_or(Box3()));
+        middle = (box.min + box.max) / 2.0;
+        radius = float(glm::distance(box.min, box.max) / 2);
+    }
+    bool isReachedBy(const Lighting::Lamp &lamp) const
+    {
+        const glm::vec3 way = middle - lamp.place;
+        const float square = glm::dot(way, way);
+        if (square > (lamp.range + radius) * (lamp.range + radius))
+            return false;
+        if (lamp.cosNone <= 0 || lamp.ambient != glm::vec3(0))
+            return true;
+        const float along = glm::dot(way, lamp.direction), aside = std::sqrt(std::max(square - along * along, 0.0f));
+        return aside * lamp.cosNone - along * std::sqrt(1 - lamp.cosNone * lamp.cosNone) <= radius;
+    }
+};
 } // namespace
 
-Lighting::Lighting(const RayScene &rays, const SceneData &scene, const LightModes &modes) : m_modes(modes)
+Lighting::Lighting(const RayScene &rays, const SceneData &scene, const LightModes &modes)
+    : m_cone(modes.library > 1), m_exponent(float(modes.spots.exponents[m_cone ? 2 : 1]))
 {
     struct Source {
-        LightRecord record;
         std::vector<bool> reached;
-        bool sun;
+        int lamp = -1; // or else:
+        FarLight far{};
     };
     std::vector<Source> sources;
     for (int i = scene.lights.next(0); i >= 0; i = scene.lights.next(i + 1)) {
@@ -49,99 +108,125 @@ Lighting::Lighting(const RayScene &rays, const SceneData &scene, const LightMode
         const RayScene::Branch owner = rays.branch(light.part);
         if (!light.on || (light.part >= 0 && !owner.shown))
             continue;
-        const bool sun = i == 0 && light.record.kind == LightKind::Parallel;
-        sources.push_back({withDirection(moved(light.record, owner.toScene)),
-                           reachedParts(rays, lightReach(scene, light, modes.followLayers)), sun});
-        if (sun)
-            m_toSun = -sources.back().record.direction;
+        const LightRecord record = withDirection(moved(light.record, owner.toScene));
+        Source &source = sources.emplace_back();
+        source.reached = reachedParts(rays, lightReach(scene, light, modes.followLayers));
+        if (record.kind == LightKind::Parallel) {
+            source.far = {-record.direction, lightOfLamp(record.diffuse), lightOfLamp(ambientPart(record)), i == 0};
+            if (source.far.sun)
+                m_toSun = source.far.toLight;
+        } else {
+            source.lamp = int(m_lamps.size());
+            Lamp &lamp = m_lamps.emplace_back(lampOf(record, modes));
+            lamp.castsShadows = light.shadowMode == 0;
+            lamp.fixture = owner;
+        }
     }
 
-    std::map<std::vector<bool>, int> known;
+    std::unordered_map<std::vector<bool>, int> known;
     std::vector<bool> lit(sources.size());
     for (size_t place = 0; place < rays.parts.size(); ++place) {
+        const Ball ball(rays.parts[place]);
         for (size_t i = 0; i < sources.size(); ++i)
-            lit[i] = sources[i].reached[place];
+            lit[i] = sources[i].reached[place] && (sources[i].lamp < 0 || ball.isReachedBy(m_lamps[sources[i].lamp]));
         const auto [found, isNew] = known.try_emplace(lit, int(m_groups.size()));
         m_groupOf.push_back(found->second);
         if (!isNew)
             continue;
         Group &group = m_groups.emplace_back();
         for (size_t i = 0; i < sources.size(); ++i)
-            if (lit[i])
-                add(group, sources[i].record, sources[i].sun);
+            if (lit[i] && sources[i].lamp >= 0)
+                addLamp(group, sources[i].lamp);
+            else if (lit[i])
+                group.ambient += group.far.emplace_back(sources[i].far).ambient;
     }
 }
 
-void Lighting::add(Group &group, const LightRecord &record, bool sun) const
+void Lighting::addLamp(Group &group, int number) const
 {
-    const glm::vec3 light = lightOfLamp(record.diffuse), ambient = lightOfLamp(ambientPart(record));
-    if (record.kind == LightKind::Parallel) {
-        group.ambient += ambient;
-        group.far.push_back({-record.direction, light, sun});
-        return;
-    }
-    const int i = group.lampCount++ % 4;
-    FourLamps &lamps = i == 0 ? group.lamps.emplace_back() : group.lamps.back();
+    const Lamp &lamp = m_lamps[number];
+    std::vector<FourLamps> &all = lamp.castsShadows ? group.shadowing : group.plain;
+    FourLamps &lamps = all.empty() || all.back().count == 4 ? all.emplace_back() : all.back();
+    const int i = lamps.count++;
     for (int axis = 0; axis < 3; ++axis) {
-        lamps.position[axis][i] = float(record.location[axis]);
-        lamps.direction[axis][i] = float(record.direction[axis]);
-        lamps.light[axis][i] = light[axis];
-        lamps.ambient[axis][i] = ambient[axis];
+        lamps.position[axis][i] = lamp.place[axis];
+        lamps.direction[axis][i] = lamp.direction[axis];
+        lamps.light[axis][i] = lamp.light[axis];
+        lamps.ambient[axis][i] = lamp.ambient[axis];
     }
-    lamps.constant[i] = float(record.attenuation.constant);
-    lamps.linear[i] = float(record.attenuation.linear);
-    lamps.quadratic[i] = float(record.attenuation.quadratic);
-    if (record.kind == LightKind::Spot) {
-        const SpotFallOff &spots = m_modes.spots;
-        const auto cosine = [&](double share) {
-            return float(cosDegrees(std::clamp(record.spotAngle * share, 0.0, 180.0)));
-        };
-        const bool cone = spots.on && m_modes.library > 1;
-        lamps.cosFull[i] = cosine(cone ? spots.inner : spots.on ? 0 : 1);
-        lamps.cosNone[i] = cosine(cone ? spots.outer : 1);
-    }
+    lamps.constant[i] = lamp.weakening[0];
+    lamps.linear[i] = lamp.weakening[1];
+    lamps.quadratic[i] = lamp.weakening[2];
+    lamps.squareRange[i] = lamp.range * lamp.range;
+    lamps.cosFull[i] = lamp.cosFull;
+    lamps.cosNone[i] = lamp.cosNone;
+    lamps.numbers[i] = number;
 }
 
-/// The same strengths as attenuation() and spotStrength() give, for four lamps at once.
-void Lighting::addLamps(Illumination &sum, const Group &group, const glm::vec3 &point, const glm::vec3 &normal,
-                        const glm::vec3 &mirrored, float root) const
+/// The same strengths as attenuation() and spotStrength() give. False when the point is out of range for all four.
+[[gnu::always_inline]] inline bool Lighting::shine(const FourLamps &lamps, const glm::vec3 &point,
+                                                   const glm::vec3 &normal, FourRays &rays) const
 {
-    const bool cone = m_modes.library > 1;
-    const float exponent = float(m_modes.spots.exponents[cone ? 2 : 1]);
+    Four x = lamps.position[0] - point.x, y = lamps.position[1] - point.y, z = lamps.position[2] - point.z;
+    const Four square = x * x + y * y + z * z + 1e-6f, inRange = _mm_cmplt_ps(square, lamps.squareRange);
+    if (!_mm_movemask_ps(inRange))
+        return false;
+    const Four inverse = 1 / _mm_sqrt_ps(square);
+    x *= inverse;
+    y *= inverse;
+    z *= inverse;
+    const Four weakening = lamps.constant + (lamps.linear * inverse + lamps.quadratic) * square;
+    const Four weakened = _mm_and_ps(inRange, 1 / _mm_max_ps(weakening, _mm_set1_ps(0.1f)));
+    const Four slope = x * normal.x + y * normal.y + z * normal.z;
+    const Four cosine = -(x * lamps.direction[0] + y * lamps.direction[1] + z * lamps.direction[2]);
+    const Four lit = _mm_and_ps(_mm_cmpgt_ps(cosine, lamps.cosNone), _mm_cmpgt_ps(slope, _mm_setzero_ps()));
+    Four strength = _mm_and_ps(lit, weakened);
+    if (const int fading = _mm_movemask_ps(_mm_and_ps(lit, _mm_cmplt_ps(cosine, lamps.cosFull)))) {
+        const Four rim = m_cone ? (cosine - lamps.cosNone) / (lamps.cosFull - lamps.cosNone) : cosine;
+        for (int i = 0; i < 4; ++i)
+            if (const float share = std::max(rim[i], 0.0f); fading >> i & 1)
+                strength[i] *= m_exponent == 0.5f ? std::sqrt(share) : std::pow(share, m_exponent);
+    }
+    rays = {x, y, z, weakened, strength, slope};
+    return true;
+}
+
+/// Gives only ambient, diffuse and highlight.
+Illumination Lighting::lampsAt(const std::vector<FourLamps> &all, const glm::vec3 &point, const glm::vec3 &normal,
+                               const glm::vec3 &mirrored, float root) const
+{
     Four ambient[3] = {}, diffuse[3] = {}, highlight[3] = {};
-    for (const FourLamps &lamps : group.lamps) {
-        Four x = lamps.position[0] - point.x, y = lamps.position[1] - point.y, z = lamps.position[2] - point.z;
-        const Four square = x * x + y * y + z * z + 1e-6f, inverse = 1 / _mm_sqrt_ps(square);
-        x *= inverse;
-        y *= inverse;
-        z *= inverse;
-        Four strength =
-            1 / _mm_max_ps(lamps.constant + (lamps.linear * inverse + lamps.quadratic) * square, _mm_set1_ps(0.1f));
-        for (int c = 0; c < 3; ++c)
-            ambient[c] += lamps.ambient[c] * strength;
-        const Four cosine = -(x * lamps.direction[0] + y * lamps.direction[1] + z * lamps.direction[2]);
-        strength = cosine > lamps.cosNone ? strength : 0;
-        const int fading =
-            _mm_movemask_ps(_mm_and_ps(_mm_cmpgt_ps(cosine, lamps.cosNone), _mm_cmplt_ps(cosine, lamps.cosFull)));
-        if (fading) {
-            const Four rim = cone ? (cosine - lamps.cosNone) / (lamps.cosFull - lamps.cosNone) : cosine;
-            for (int i = 0; i < 4; ++i)
-                if (const float share = std::max(rim[i], 0.0f); fading >> i & 1)
-                    strength[i] *= exponent == 0.5f ? std::sqrt(share) : std::pow(share, exponent);
-        }
-        const Four slope = x * normal.x + y * normal.y + z * normal.z;
-        const Four facing = slope > 0 ? strength : 0, direct = facing * slope;
-        const Four shine = facing * highlightAt(x * mirrored.x + y * mirrored.y + z * mirrored.z, root);
+    for (const FourLamps &lamps : all) {
+        FourRays rays;
+        if (!shine(lamps, point, normal, rays))
+            continue;
+        const Four direct = rays.strength * rays.slope;
+        const Four gleam =
+            rays.strength * highlightAt(rays.x * mirrored.x + rays.y * mirrored.y + rays.z * mirrored.z, root);
         for (int c = 0; c < 3; ++c) {
+            ambient[c] += lamps.ambient[c] * rays.weakened;
             diffuse[c] += lamps.light[c] * direct;
-            highlight[c] += lamps.light[c] * shine;
+            highlight[c] += lamps.light[c] * gleam;
         }
     }
-    const auto total = [](const Four &v) { return v[0] + v[1] + v[2] + v[3]; };
-    for (int c = 0; c < 3; ++c) {
-        sum.ambient[c] += total(ambient[c]);
-        sum.diffuse[c] += total(diffuse[c]);
-        sum.highlight[c] += total(highlight[c]);
+    const auto total = [](const Four *v) {
+        const auto sum = [](const Four &four) { return four[0] + four[1] + four[2] + four[3]; };
+        return glm::vec3(sum(v[0]), sum(v[1]), sum(v[2]));
+    };
+    return {.ambient = total(ambient), .diffuse = total(diffuse), .highlight = total(highlight)};
+}
+
+void Lighting::listLamps(int part, const glm::vec3 &point, const glm::vec3 &normal, std::vector<LampLight> &list) const
+{
+    list.clear();
+    for (const FourLamps &lamps : m_groups[m_groupOf[part]].shadowing) {
+        FourRays rays;
+        if (!shine(lamps, point, normal, rays))
+            continue;
+        const Four direct = rays.strength * rays.slope;
+        for (int i = 0; i < lamps.count; ++i)
+            if (direct[i] > 0)
+                list.push_back({lamps.numbers[i], m_lamps[lamps.numbers[i]].light * direct[i]});
     }
 }
 
@@ -161,8 +246,18 @@ Illumination Lighting::at(int part, const glm::vec3 &point, const glm::vec3 &nor
         (far.sun ? sum.sun : sum.diffuse) += far.light * slope;
         (far.sun ? sum.sunHighlight : sum.highlight) += far.light * shine;
     }
-    if (!group.lamps.empty())
-        addLamps(sum, group, point, normal, mirrored, root);
+    if (!group.plain.empty()) {
+        const Illumination lamps = lampsAt(group.plain, point, normal, mirrored, root);
+        sum.ambient += lamps.ambient;
+        sum.diffuse += lamps.diffuse;
+        sum.highlight += lamps.highlight;
+    }
+    if (!group.shadowing.empty()) {
+        const Illumination lamps = lampsAt(group.shadowing, point, normal, mirrored, root);
+        sum.ambient += lamps.ambient;
+        sum.lamps = lamps.diffuse;
+        sum.lampHighlight = lamps.highlight * root;
+    }
     // As under a sky, what faces up gets more: this tells the sides of a box apart, and makes sunny floors
     // glow.
     const float up = std::max(normal.z, 0.0f);

@@ -8,9 +8,10 @@ namespace engine
 {
 
 struct Illumination {
-    glm::vec3 ambient{0, 0, 0};                     // from all around
-    glm::vec3 diffuse{0, 0, 0}, highlight{0, 0, 0}; // of lights that cast no shadow
-    glm::vec3 sun{0, 0, 0}, sunHighlight{0, 0, 0};  // of the one that does
+    glm::vec3 ambient{0, 0, 0};                       // from all around
+    glm::vec3 diffuse{0, 0, 0}, highlight{0, 0, 0};   // of lights that cast no shadow
+    glm::vec3 sun{0, 0, 0}, sunHighlight{0, 0, 0};    // of light 0
+    glm::vec3 lamps{0, 0, 0}, lampHighlight{0, 0, 0}; // of point and spot lights that cast shadows
 };
 
 struct LightModes {
@@ -23,38 +24,65 @@ struct LightModes {
 class Lighting
 {
 public:
+    /// A point or spot light.
+    struct Lamp {
+        glm::vec3 place, direction, light, ambient;
+        glm::vec3 weakening;              // constant, linear, quadratic
+        float range;                      // mm; farther away its light cannot be seen
+        float cosFull = -2, cosNone = -2; // where a spot light begins to fade and ends
+        bool castsShadows = false;
+        RayScene::Branch fixture; // the part that holds it, which must not keep its light in
+    };
+    struct LampLight {
+        int lamp;
+        glm::vec3 light;
+    };
+
     Lighting(const RayScene &rays, const SceneData &scene, const LightModes &modes);
 
     /// `gloss` 0 to 1 makes highlights smaller and brighter.
     Illumination at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye,
                     float gloss) const;
+    /// Illumination::lamps, lamp by lamp.
+    void listLamps(int part, const glm::vec3 &point, const glm::vec3 &normal, std::vector<LampLight> &list) const;
 
-    /// Nothing when no light casts shadows.
+    /// Nothing when light 0 is off or no parallel light.
     const std::optional<glm::vec3> &toSun() const { return m_toSun; }
+    const Lamp &lamp(int number) const { return m_lamps[number]; }
+    bool hasLampShadows() const { return std::ranges::any_of(m_lamps, &Lamp::castsShadows); }
 
 private:
     using Four = float __attribute__((vector_size(16))); // a house may have a hundred lamps
     struct FourLamps {
         Four position[3], direction[3], light[3], ambient[3];
-        Four constant{1, 1, 1, 1}, linear, quadratic;
-        Four cosFull{-2, -2, -2, -2}, cosNone{-2, -2, -2, -2}; // where a spot light begins to fade and ends
+        Four constant{1, 1, 1, 1}, linear, quadratic, squareRange;
+        Four cosFull{-2, -2, -2, -2}, cosNone{-2, -2, -2, -2};
+        int numbers[4], count = 0;
+    };
+    /// How four lamps stand to a point.
+    struct FourRays {
+        Four x, y, z;            // unit vectors to them
+        Four weakened, strength; // by the distance; by the rim of a spot light too, and 0 from behind
+        Four slope;
     };
     struct FarLight {
-        glm::vec3 toLight, light;
+        glm::vec3 toLight, light, ambient;
         bool sun;
     };
     /// The lights that reach some parts.
     struct Group {
         glm::vec3 ambient{0, 0, 0};
         std::vector<FarLight> far;
-        std::vector<FourLamps> lamps;
-        int lampCount = 0;
+        std::vector<FourLamps> plain, shadowing;
     };
-    void add(Group &group, const LightRecord &light, bool sun) const;
-    void addLamps(Illumination &sum, const Group &group, const glm::vec3 &point, const glm::vec3 &normal,
-                  const glm::vec3 &mirrored, float root) const;
+    void addLamp(Group &group, int number) const;
+    bool shine(const FourLamps &lamps, const glm::vec3 &point, const glm::vec3 &normal, FourRays &rays) const;
+    Illumination lampsAt(const std::vector<FourLamps> &all, const glm::vec3 &point, const glm::vec3 &normal,
+                         const glm::vec3 &mirrored, float root) const;
 
-    const LightModes m_modes;
+    const bool m_cone; // spot lights fade between two cones, not from their axis on
+    const float m_exponent;
+    std::vector<Lamp> m_lamps;
     std::vector<Group> m_groups;
     std::vector<int> m_groupOf; // by place in RayScene::parts
     std::optional<glm::vec3> m_toSun;

@@ -1,8 +1,11 @@
 #include "engine/render/lines.h"
 
+#include "engine/render/covering.h"
 #include "engine/render/parallel.h"
 #include "engine/render/tones.h"
 #include "engine/scene/tree.h"
+
+#include <QtEndian>
 
 namespace engine
 {
@@ -10,6 +13,7 @@ namespace engine
 namespace
 {
 constexpr float Faint = 0.3f;
+constexpr float Shortest = 3; // pixels that an edge must have unless it is a sharp one
 
 /// Where a box appears in a parallel picture, with room for the width of its lines.
 QRect areaOf(const glm::dmat4 &matrix, const Box3 &box, float width)
@@ -41,7 +45,7 @@ public:
             const RayShape &shape = part.shapes->shapes[i];
             if (!(shape.mask & m_order.mask) || shape.mesh->edges.empty())
                 return;
-            const float strength = part.hiddenLevel && m_order.faintHidden ? Faint : 1;
+            const float strength = m_order.strength * (part.hiddenLevel && m_order.faintHidden ? Faint : 1);
             if (m_order.cuts)
                 drawCut(shape, part.toScene * shape.toModel, strength);
             else if (!m_order.projection.parallel ||
@@ -80,6 +84,10 @@ private:
         const glm::dvec4 back(projection.view[0][2], projection.view[1][2], projection.view[2][2], 0);
         const glm::vec4 eye(glm::inverse(toScene) * (projection.parallel ? back : glm::dvec4(projection.eye, 1)));
         const std::vector<MeshEdges::Edge> &edges = shape.edges->list();
+        // Most edges of a fine mesh fade away; a parallel picture can tell so by their length in the mesh.
+        const glm::mat3 rows = glm::transpose(glm::mat3(matrix));
+        const float enlargement = std::max(glm::length(rows[0]), glm::length(rows[1]));
+        const float tooShort = projection.parallel ? Shortest * m_order.width / enlargement : 0;
         tbb::parallel_for(tbb::blocked_range<size_t>(0, edges.size(), 4096), [&](const auto &range) {
             for (size_t i = range.begin(); i < range.end(); ++i) {
                 const MeshEdges::Edge &edge = edges[i];
@@ -87,7 +95,10 @@ private:
                 const bool outline =
                     (glm::dot(glm::vec3(edge.left), toEye) > 0) != (glm::dot(glm::vec3(edge.right), toEye) > 0);
                 const MeshEdges::Kind kind = outline ? MeshEdges::Sharp : edge.kind;
-                if (kind != MeshEdges::Smooth || m_order.divisions)
+                if (kind == MeshEdges::Smooth && !m_order.divisions)
+                    continue;
+                const glm::vec3 way = edge.to - edge.from;
+                if (kind == MeshEdges::Sharp || glm::dot(way, way) > tooShort * tooShort)
                     draw(matrix * glm::vec4(edge.from, 1), matrix * glm::vec4(edge.to, 1), kind, strength);
             }
         });
@@ -105,7 +116,7 @@ private:
         const glm::vec3 a = inPicture(from), b = inPicture(to);
         const float length = std::max(std::abs(b.x - a.x), std::abs(b.y - a.y)) / m_order.width;
         if (kind != MeshEdges::Sharp) // a fine mesh would run into a blot
-            strength *= kind == MeshEdges::Gentle ? std::min((length - 3) / 8, 1.0f)
+            strength *= kind == MeshEdges::Gentle ? std::min((length - Shortest) / 8, 1.0f)
                                                   : Faint * std::min((length - 5) / 20, 1.0f);
         if (strength > 0 && std::isfinite(length))
             stroke(a, b, strength);
@@ -118,8 +129,12 @@ private:
         if (a[along] > b[along])
             std::swap(a, b);
         const float length = b[along] - a[along], half = m_order.width / 2;
-        if (length > 2 && std::abs(b[across] - a[across]) < 0.01f) // upright and level lines are crisp
-            a[across] = b[across] = std::floor(a[across] - half + 0.51f) + half;
+        glm::vec3 shift(0);
+        if (length > 2 && std::abs(b[across] - a[across]) < 0.01f) { // upright and level lines are crisp
+            const float crisp = std::floor(a[across] - half + 0.51f) + half;
+            shift[across] = crisp - a[across];
+            a[across] = b[across] = crisp;
+        }
         const glm::vec3 slope = length > 0 ? (b - a) / length : glm::vec3(0);
         const float steep = 1 / std::sqrt(1 + slope[across] * slope[across]), reach = (half + 0.5f) / steep;
         const float lowest[] = {float(m_area.left()), float(m_area.top())};
@@ -131,12 +146,13 @@ private:
             const glm::vec3 middle = a + slope * (std::clamp(float(step) + 0.5f, a[along], b[along]) - a[along]);
             const float first = std::max(middle[across] - reach + 0.5f, lowest[across]);
             const float last = std::min(middle[across] + reach - 0.5f, highest[across] + 0.99f);
-            if (first > last || (!m_order.depth.empty() && isHidden(middle)))
+            if (first > last)
                 continue;
+            const float shown = isCovered(middle - shift) ? strength * m_order.coveredStrength : strength;
             for (int side = int(first); side <= int(last); ++side) {
                 const float cover = half + 0.5f - std::abs(float(side) + 0.5f - middle[across]) * steep;
                 raise(along == 0 ? m_bits[side * m_stride + step] : m_bits[step * m_stride + side],
-                      uchar(std::clamp(cover, 0.0f, 1.0f) * strength * 255 + 0.5f));
+                      uchar(std::clamp(cover, 0.0f, 1.0f) * shown * 255 + 0.5f));
             }
         }
     }
@@ -150,13 +166,17 @@ private:
     }
 
     /// An edge lies on the border of its surface: the pixels beside it may show that or what is behind.
-    bool isHidden(const glm::vec3 &place) const
+    bool isCovered(const glm::vec3 &place) const
     {
+        if (!m_order.covering && m_order.depth.empty())
+            return false;
         const int x = std::clamp(int(place.x - 0.5f), 0, m_size.width() - 1),
                   right = std::min(x + 1, m_size.width() - 1);
         const int y = std::clamp(int(place.y - 0.5f), 0, m_size.height() - 1),
                   below = std::min(y + 1, m_size.height() - 1);
-        const auto at = [&](int i, int j) { return m_order.depth[size_t(j) * m_size.width() + i]; };
+        const auto at = [&](int i, int j) {
+            return m_order.covering ? m_order.covering->at(i, j) : m_order.depth[size_t(j) * m_size.width() + i];
+        };
         const auto [nearest, farthest] = std::minmax({at(x, y), at(right, y), at(x, below), at(right, below)});
         const float depth = m_order.projection.parallel ? place.z : 1 / place.z;
         const float pixel = m_order.projection.parallel ? m_pixel : m_pixel * depth;
@@ -205,9 +225,13 @@ void paintCover(QImage &picture, const QImage &cover, QRgb colour)
 {
     forEachRow(picture, [&](int y, std::span<QRgb> row) {
         const uchar *shares = cover.constScanLine(y);
-        for (size_t x = 0; x < row.size(); ++x)
-            if (shares[x])
+        for (size_t first = 0; first < row.size(); first += 8) { // most of a drawing is empty
+            const size_t end = std::min(first + 8, row.size());
+            if (end == first + 8 && qFromUnaligned<quint64>(shares + first) == 0)
+                continue;
+            for (size_t x = first; x < end; ++x)
                 row[x] = mixed(row[x], colour | 0xff000000, (shares[x] * (qAlpha(colour) + 2) + 128) >> 8);
+        }
     });
 }
 

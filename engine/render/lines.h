@@ -7,15 +7,21 @@
 namespace engine
 {
 
+class Covering;
+
 struct LineOrder {
     Projection projection;
     float near = -Infinite, far = Infinite; // mm along the line of sight
     float width = 1;                        // pixels
-    quint32 mask = 0;                       // of the shapes and parts to draw
-    bool faintHidden = false;               // hidden levels are paler
-    bool divisions = false;                 // the edges within round surfaces too, pale
-    bool cuts = false;                      // where the near plane cuts the faces, instead of their edges
-    std::span<const float> depth;           // as in TracedPicture: what lies behind is not seen; empty: all is
+    float strength = 1;
+    quint32 mask = 0;         // of the shapes and parts to draw
+    bool faintHidden = false; // hidden levels are paler
+    bool divisions = false;   // the edges within round surfaces too, pale
+    bool cuts = false;        // where the near plane cuts the faces, instead of their edges
+    // What covers edges: depths as in TracedPicture, or found on demand. With neither, nothing does.
+    std::span<const float> depth;
+    const Covering *covering = nullptr;
+    float coveredStrength = 0;
 };
 
 /// Draws into an area of `cover`, a picture of one byte for each pixel that tells how much of it is line.

@@ -2,7 +2,8 @@
 // The picture of the scene in a pane, without the symbols over it. It remembers what it was made from, and is made
 // anew only when that has changed.
 
-#include "engine/render/pictureorder.h"
+#include "engine/render/linepicture.h"
+#include "engine/render/sharpworker.h"
 
 namespace engine
 {
@@ -10,35 +11,47 @@ namespace engine
 class PanePicture
 {
 public:
-    /// In a hurry, a picture that would take long is drawn with fewer pixels; the next calm call makes up for it.
-    void update(const PictureOrder &order, const std::shared_ptr<const RayScene> &rays, const SceneData &scene,
-                bool hurry);
+    enum class Haste {
+        None,   // the sharp picture, however long it takes
+        Quick,  // a quick one; the sharp one follows by itself
+        Moving, // the same, when more changes are known to come
+    };
 
-    /// Null when there is not enough memory.
-    const QImage &image() const { return m_image; }
-    /// Counts the times that the scene was drawn.
+    /// `sharpened` is called from the event loop when update() would find the sharp picture ready.
+    explicit PanePicture(std::function<void()> sharpened) : m_sharpened(std::move(sharpened)) {}
+
+    void update(const PictureOrder &order, const std::shared_ptr<const RayScene> &rays, const SceneData &scene,
+                Haste haste);
+
+    /// Fills the picture, whose memory is used again; it is null when there is not enough.
+    void show(QImage &picture) const;
+    bool isSharp() const { return m_sharp; }
+    /// The pixels that were really drawn.
+    QSize tracedSize() const { return m_eyes.empty() ? m_order.format.size : m_eyes[0].image.size(); }
+    /// Counts the times that the scene was drawn because something had changed.
     int drawings() const { return m_drawings; }
     /// Whether surfaces stand in front of a place (in real pixels) at this depth in mm.
     bool hides(QPointF place, double depth) const;
 
 private:
-    bool showsTheSame(const RayScene &rays, const SceneData &scene) const;
-    void drawLines(const RayScene *before);
-    void drawPerspective(double coarseness);
-    void drawEye(const TraceOrder &order, double pixelRatio, const SurfaceLooks &looks, const Lighting &lighting);
-    void drawOutlines(const TraceOrder &order, double pixelRatio);
-    void addBackground(QImage &image);
+    bool hasSameShapes(const RayScene &rays, const SceneData &scene) const;
+    bool hasSameLooks(const RayScene &rays, const SceneData &scene) const;
+    void drawQuickly(Haste haste);
 
+    const std::function<void()> m_sharpened;
     PictureOrder m_order;
     std::shared_ptr<const RayScene> m_rays;
     SceneData m_scene;
-    QImage m_image;
-    QImage m_cover;      // the lines of an orthographic pane
-    QImage m_background; // with its picture; kept while only the view changes
-    TracedPicture m_traced;
-    double m_coarseness = 1;      // real pixels across each one that was traced
-    double m_secondsPerPixel = 0; // that tracing took lately
+    bool m_sharp = false;
     int m_drawings = 0;
+
+    LinePicture m_lines;
+
+    std::shared_ptr<const LitScene> m_lit; // kept while only the view changes
+    EyePictures m_eyes;
+    QuickDrawing m_quick;
+    std::chrono::steady_clock::time_point m_lastChange;
+    std::optional<SharpWorker> m_worker;
 };
 
 } // namespace engine

@@ -4,7 +4,9 @@
 // Qt's word `emit` is a function's name there.
 #pragma push_macro("emit")
 #undef emit
+#include <tbb/global_control.h>
 #include <tbb/parallel_for.h>
+#include <tbb/task_arena.h>
 #pragma pop_macro("emit")
 
 #include <QImage>
@@ -12,6 +14,12 @@
 
 namespace engine
 {
+
+/// Calls `work` on this thread. Its loops get the other cores only while no other loops want them.
+template <class F> auto inBackground(F &&work)
+{
+    return tbb::task_arena(tbb::task_arena::automatic, 1, tbb::task_arena::priority::low).execute(work);
+}
 
 /// Calls `work(y, pixels)` for all rows of a picture of 32 bits.
 template <class F> void forEachRow(QImage &picture, F &&work)

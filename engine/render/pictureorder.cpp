@@ -64,7 +64,6 @@ void orderLight(TraceOrder &trace, const PictureFormat &format)
     trace.edgeRays = antialiasing >= 5 ? 16 : antialiasing >= 3 || format.best || (format.flags & OffScreen) ? 8 : 4;
     trace.shadowDarkness = shadows && Qmi_GetDrawOption(Shadows) ? share(ShadowDarkness) : 0;
     trace.shadowSoftness = byPixels ? share(ShadowSoftness) : 0;
-    trace.solid = trace.seen & ~(state().selection.hiddenLevels == 1 ? quint32(HiddenLevels) : 0);
     trace.shading = Qmi_GetDrawOption(HiddenCastShadows) ? ShownParts | HiddenLevels | AnyGroup : trace.solid;
 }
 
@@ -89,7 +88,7 @@ void orderPerspective(PictureOrder &order)
         order.backPicture = document.backPicture;
         order.backPictureFitted = document.background.fit != 0;
     }
-    if (order.format.grid && (view.gridMode & 8))
+    if (order.format.grid && (view.gridMode & 8) && !order.backPicture)
         order.grid = {true, view.gridInterval,
                       qGray(order.trace.sky) > 215 ? qRgba(0, 0, 0, 45)
                                                    : qRgba(255, 255, 255, 40 + qGray(order.trace.sky) / 3),
@@ -106,6 +105,7 @@ PictureOrder engine::pictureOrder(const PictureFormat &format)
     order.trace.projection = paneProjection(format.pane);
     order.trace.seen = paneMask(format.pane);
     order.surfaces.translucentHidden = state().selection.hiddenLevels == 1;
+    order.trace.solid = order.trace.seen & ~(order.surfaces.translucentHidden ? quint32(HiddenLevels) : 0);
     order.background = format.transparent ? 0 : scene().document->backColors[format.pane].rgb();
     if (format.pane == 3) {
         orderPerspective(order);
@@ -116,6 +116,9 @@ PictureOrder engine::pictureOrder(const PictureFormat &format)
     order.trace.projection.projection[2][2] = order.trace.projection.projection[3][2] = 0;
     order.trace.projection.eye = Vec3(0);
     order.lineColour = view.lineColor.rgb();
+    order.coveredEdges = !format.forKeeping;
+    if (const std::optional<double> height = state().draw.planHeight; height && format.pane == 2)
+        order.coversFrom = -*height;
     if (format.grid && (view.gridMode & 2))
         order.grid = {true, view.gridInterval, view.gridColor.rgb(), view.axisColor.rgb()};
     return order;

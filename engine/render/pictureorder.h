@@ -18,6 +18,7 @@ struct PictureFormat {
     bool transparent = false; // no background
     bool grid = true;         // as the grid mode says; false: never
     bool best = false;        // shading by pixels, whatever flags and options say
+    bool forKeeping = false;  // for a file or a print, not for a window
     bool operator==(const PictureFormat &) const = default;
 };
 
@@ -40,6 +41,8 @@ struct PictureOrder {
     SurfaceModes surfaces;
     LightModes lights;
     bool outlines = false;
+    bool coveredEdges = false;     // an orthographic pane shows them, pale
+    double coversFrom = -Infinite; // depth before which nothing covers them
     QRgb lineColour = 0, background = 0;
     Ref<Picture> backPicture;
     bool backPictureFitted = false;

@@ -14,6 +14,12 @@ constexpr float Faint = 0.01f;      // a share of a pixel that no one sees
 constexpr float CornerReach = 1000; // mm
 constexpr float SunSpread = 0.025f; // largest radius of the sun at distance 1
 constexpr float OverlayCover = 0.5f;
+constexpr float LampRadius = 60;    // mm, at the softest
+constexpr float LampClearance = 70; // mm before a lamp in which nothing shades it: it may sit in a wall or ceiling
+constexpr float Clear = 0.25f;      // surfaces that keep back less of the light cast no shadow
+
+/// What a surface must keep back to stop a ray of this direction; neighbours together find how much it lets through.
+float thresholdOf(int direction) { return Clear + (1 - Clear) * (float(direction * 7 % 16) + 0.5f) / 16; }
 
 /// Two unit vectors across the normal and the normal itself.
 glm::mat3 frameOf(const glm::vec3 &n)
@@ -49,16 +55,20 @@ glm::vec3 mirroredPicture(const TexturePicture &picture, const glm::vec3 &direct
 }
 } // namespace
 
-Shading::Shading(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting, const TraceOrder &order)
-    : m_scene(scene), m_looks(looks), m_lighting(lighting), m_order(order), m_pixels(order.projection, order.size),
-      m_shadows(order.lit && lighting.toSun() && order.shadowDarkness > 0), m_corners(order.lit && order.corners),
-      m_sunTaken(std::min(2 * order.shadowDarkness, 1.0f)), m_skyTaken(std::max(2 * order.shadowDarkness - 1, 0.0f)),
+Shading::Shading(const LitScene &scene, const TraceOrder &order)
+    : m_scene(*scene.rays), m_looks(scene.looks), m_lighting(scene.lighting), m_order(order),
+      m_pixels(order.projection, order.size), m_shadows(order.lit && m_lighting.toSun() && order.shadowDarkness > 0),
+      m_lampShadows(order.lit && m_lighting.hasLampShadows() && order.shadowDarkness > 0),
+      m_corners(order.lit && order.corners), m_sunTaken(std::min(2 * order.shadowDarkness, 1.0f)),
+      m_skyTaken(std::max(2 * order.shadowDarkness - 1, 0.0f)),
+      m_lampsTaken(std::min(2.2f * order.shadowDarkness, 1.0f)), // at the usual darkness no light comes through walls
       m_sky(lightOf(order.sky))
 {
-    const glm::mat3 sun = frameOf(lighting.toSun().value_or(glm::vec3(0, 0, 1)));
+    const glm::mat3 sun = frameOf(m_lighting.toSun().value_or(glm::vec3(0, 0, 1)));
     for (int i = 0; i < Directions; ++i) {
         const glm::vec2 onSun = spiral(i % 16, (float(i % 16) + 0.5f) / 16) * (SunSpread * order.shadowSoftness);
         m_toSun[i] = sun * glm::vec3(onSun, 1);
+        m_onLamp[i] = glm::vec3(onSun * (LampRadius / SunSpread), 0);
         const int turn = i % 16 * 4 + i / 16;
         const glm::vec2 across = spiral(turn, 0.95f * (float(turn) + 0.5f) / Directions);
         m_around[i] = {across, std::sqrt(1 - glm::dot(across, across))};
@@ -135,6 +145,7 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
             const bool isMain = own > 0.3f && sample.width == 0;
             if (isMain) {
                 sample.width = width;
+                sample.part = hit.part;
                 sample.point = point;
                 sample.normal = surface.normal;
             }
@@ -143,7 +154,9 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
                 return;
             }
             const Illumination light = m_lighting.at(hit.part, point, surface.normal, -unit, material.gloss);
-            const glm::vec3 soft = own * (material.darkColour * light.ambient + material.colour * light.diffuse);
+            glm::vec3 soft = own * (material.darkColour * light.ambient + material.colour * light.diffuse);
+            const glm::vec3 lamps = own * (material.colour * light.lamps + material.specular * light.lampHighlight);
+            (isMain && m_lampShadows ? sample.lamps : soft) += lamps;
             const glm::vec3 sun = own * (material.colour * light.sun + material.specular * light.sunHighlight);
             sample.light += own * (material.emission + material.specular * light.highlight);
             if (isMain) {
@@ -189,6 +202,7 @@ void Shading::lookAtOverlays(RayBundle &rays, Sample *samples) const
             sample.light = glm::mix(sample.light, surface.material.colour, cover);
             sample.soft *= 1 - cover;
             sample.sun *= 1 - cover;
+            sample.lamps *= 1 - cover;
             sample.through *= 1 - cover;
             rays.drop(i);
         });
@@ -212,10 +226,12 @@ void Shading::explore(std::span<const Sample *const> samples, int direction, Arr
         *arrivals[i] = {glm::vec3(1), m_shadows ? 0.0f : 1.0f};
         if (m_shadows && sample.sun != glm::vec3(0))
             toSun.add(i, sample.point, m_toSun[direction]);
-        if (m_corners && sample.soft != glm::vec3(0))
+        if (m_corners && sample.soft + sample.lamps != glm::vec3(0))
             around.add(i, sample.point, frameOf(sample.normal) * m_around[direction], 0, CornerReach);
     }
-    dropShaded(toSun, 0.25f + 0.75f * (float(direction * 7 % 16) + 0.5f) / 16);
+    if (m_lampShadows)
+        tryLamps(samples, direction, arrivals);
+    dropShaded(toSun, thresholdOf(direction));
     toSun.forEach([&](int i) { arrivals[i]->sun = 1; });
     around.advanceRoughly();
     around.forEach([&](int i) {
@@ -225,14 +241,91 @@ void Shading::explore(std::span<const Sample *const> samples, int direction, Arr
     });
 }
 
+/// A lamp that gives much of a pixel's light gets a ray from there, a weaker one from every fourth or sixteenth pixel.
+/// So a hundred lamps take hardly more rays than five.
+void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Arrival *const *arrivals) const
+{
+    thread_local std::vector<Lighting::LampLight> lists[RayBundle::Size];
+    const std::span trials(lists);
+    const auto brightness = [](const glm::vec3 &light) { return light.r + light.g + light.b; };
+    size_t rounds = 0;
+    for (size_t i = 0; i < samples.size(); ++i) {
+        const Sample &sample = *samples[i];
+        trials[i].clear();
+        if (sample.lamps == glm::vec3(0))
+            continue;
+        m_lighting.listLamps(sample.part, sample.point, sample.normal, trials[i]);
+        glm::vec3 all(1e-9f);
+        for (const Lighting::LampLight &trial : trials[i])
+            all += trial.light;
+        const float whole = brightness(all);
+        size_t kept = 0;
+        for (const auto &[lamp, light] : trials[i]) {
+            const int turn = (direction + lamp * 5) % 16;
+            const float own = brightness(light);
+            const int pixels = own * 6 > whole ? 1 : own * 30 > whole ? 4 : 16;
+            if (pixels == 1 || (pixels == 4 ? direction % 16 / 4 == lamp % 4 : turn == 0))
+                arrivals[i]->lampsTried += (trials[i][kept++] = {lamp, light / all * float(pixels)}).light;
+        }
+        trials[i].resize(kept);
+        rounds = std::max(rounds, kept);
+    }
+
+    for (size_t round = 0; round < rounds; ++round) {
+        RayBundle rays(m_scene, m_order.shading);
+        const Lighting::Lamp *lamps[RayBundle::Size];
+        for (size_t i = 0; i < samples.size(); ++i)
+            if (round < trials[i].size()) {
+                lamps[i] = &m_lighting.lamp(trials[i][round].lamp);
+                const glm::vec3 way = lamps[i]->place + m_onLamp[direction] - samples[i]->point;
+                const float length = std::max(glm::length(way), LampClearance);
+                rays.add(int(i), samples[i]->point, way / length, 0, length - LampClearance);
+            }
+        const float threshold = thresholdOf(direction);
+        const auto stops = [&](int lane, const RayHit &hit) {
+            return !lamps[lane]->fixture.holds(hit.part) && m_looks.shade(hit) > threshold;
+        };
+        rays.dropStopped(std::cref(stops));
+        rays.forEach([&](int i) { arrivals[i]->lamps += trials[i][round].light; });
+    }
+}
+
+void Shading::findSun(const Sample *samples, unsigned lanes, Arrival *arrivals) const
+{
+    if (!m_shadows || !lanes)
+        return;
+    RayBundle rays(m_scene, m_order.shading);
+    float passing[RayBundle::Size];
+    for (; lanes; lanes &= lanes - 1) {
+        const int i = std::countr_zero(lanes);
+        arrivals[i].sun = 0;
+        passing[i] = 1;
+        if (samples[i].sun != glm::vec3(0))
+            rays.add(i, samples[i].point, *m_lighting.toSun());
+    }
+    const auto stops = [&](int lane, const RayHit &hit) {
+        passing[lane] = std::min(passing[lane], (1 - m_looks.shade(hit)) / (1 - Clear));
+        return passing[lane] <= 0;
+    };
+    rays.dropStopped(m_looks.hasSeeThrough() ? RayBundle::Obstacle(std::cref(stops)) : nullptr);
+    rays.forEach([&](int i) { arrivals[i].sun = passing[i]; });
+}
+
 glm::vec4 Shading::colour(const Sample &sample, const Arrival &arrival) const
 {
     const float cover = 1 - sample.through;
     if (cover <= 0)
         return glm::vec4(0);
+    glm::vec3 soft = sample.soft;
+    if (m_lampShadows) {
+        const glm::vec3 shaded = (arrival.lampsTried - arrival.lamps) / glm::max(arrival.lampsTried, 0.01f);
+        soft += sample.lamps * (1.0f - m_lampsTaken * shaded);
+    }
     const glm::vec3 light =
-        sample.light + sample.soft * arrival.around * skyShare(arrival.sun) + sample.sun * sunShare(arrival.sun);
-    return {m_order.lit ? exposed(light / cover) * cover : light, cover};
+        sample.light + soft * arrival.around * skyShare(arrival.sun) + sample.sun * sunShare(arrival.sun);
+    if (!m_order.lit)
+        return {light, cover};
+    return {cover == 1 ? exposed(light) : exposed(light / cover) * cover, cover};
 }
 
 } // namespace engine

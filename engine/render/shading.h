@@ -9,19 +9,39 @@ namespace engine
 /// All that is known of a line of sight without asking its neighbours. Its main surface is the one that makes most
 /// of its colour; only this gets soft shadows.
 struct Sample {
-    glm::vec3 light{0, 0, 0};              // all but the following two
-    glm::vec3 soft{0, 0, 0}, sun{0, 0, 0}; // of the main surface, if nothing keeps surroundings and sun from it
-    float through = 0;                     // share of the background
+    glm::vec3 light{0, 0, 0}; // all but the following three
+    // Of the main surface, if nothing keeps surroundings, sun and lamps from it.
+    glm::vec3 soft{0, 0, 0}, sun{0, 0, 0}, lamps{0, 0, 0};
+    float through = 0; // share of the background
     float depth = Infinite;
     quint32 signature = 0; // of all surfaces met
     float width = 0;       // mm that a pixel covers on the main surface; 0: there is none
+    int part = -1;
     glm::vec3 point{0, 0, 0}, normal{0, 0, 0};
 };
+
+/// Whether the main surfaces of two neighbours go on into each other.
+inline bool areJoined(const Sample &a, const Sample &b)
+{
+    return a.width > 0 && b.width > 0 && glm::dot(a.normal, b.normal) > 0.9f &&
+           std::abs(glm::dot(a.normal + b.normal, b.point - a.point)) < 2 * a.width;
+}
 
 /// How much of the light arrives at a main surface.
 struct Arrival {
     glm::vec3 around{1, 1, 1};
     float sun = 1;
+    glm::vec3 lamps{0, 0, 0}, lampsTried{0, 0, 0}; // so much of so much; not every pixel tries every lamp
+};
+
+/// The pixels of a picture before they have colours, row after row. The lists may be longer.
+struct SampleGrid {
+    enum Join : uchar { Right = 1, Below = 2 }; // the neighbours that show the same surface
+    QSize size;
+    std::vector<Sample> samples;
+    std::vector<Arrival> arrivals;
+    std::vector<QRgb> colours;
+    std::vector<uchar> joins;
 };
 
 class Shading
@@ -29,14 +49,17 @@ class Shading
 public:
     static constexpr int Directions = 64; // that neighbours share between them
 
-    Shading(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting, const TraceOrder &order);
+    Shading(const LitScene &scene, const TraceOrder &order);
 
     /// Looks through up to sixteen places of the picture.
     void look(std::span<const glm::vec2> places, Sample *samples) const;
-    /// Sends one ray to the sun and one into the surroundings for up to sixteen samples. Any sixteen directions with
+    /// Sends rays to the sun, to lamps and into the surroundings for up to sixteen samples. Any sixteen directions with
     /// consecutive numbers, and all of them together, are spread evenly.
     void explore(std::span<const Sample *const> samples, int direction, Arrival *const *arrivals) const;
-    bool explores() const { return m_shadows || m_corners; }
+    /// Hard shadows that need no neighbours: sends a ray to the middle of the sun for each sample whose bit is set.
+    void findSun(const Sample *samples, unsigned lanes, Arrival *arrivals) const;
+    bool explores() const { return m_shadows || m_corners || m_lampShadows; }
+    bool hasLampShadows() const { return m_lampShadows; }
     /// Premultiplied with its cover, and exposed.
     glm::vec4 colour(const Sample &sample, const Arrival &arrival) const;
 
@@ -49,6 +72,7 @@ private:
     void lookAtOverlays(RayBundle &rays, Sample *samples) const;
     void addSight(RayBundle &rays, std::span<const glm::vec2> places) const;
     void dropShaded(RayBundle &rays, float threshold) const;
+    void tryLamps(std::span<const Sample *const> samples, int direction, Arrival *const *arrivals) const;
     float sunShare(float sunny) const { return 1 - m_sunTaken * (1 - sunny); }
     float skyShare(float sunny) const { return 1 - m_skyTaken * (1 - sunny); }
 
@@ -57,10 +81,10 @@ private:
     const Lighting &m_lighting;
     const TraceOrder &m_order;
     const PixelRays m_pixels;
-    const bool m_shadows, m_corners;
-    const float m_sunTaken, m_skyTaken; // by a shadow
+    const bool m_shadows, m_lampShadows, m_corners;
+    const float m_sunTaken, m_skyTaken, m_lampsTaken; // by a shadow
     const glm::vec3 m_sky;
-    glm::vec3 m_toSun[Directions], m_around[Directions];
+    glm::vec3 m_toSun[Directions], m_around[Directions], m_onLamp[Directions];
 };
 
 } // namespace engine

@@ -65,10 +65,20 @@ SurfaceLooks::SurfaceLooks(const RayScene &rays, const SceneData &scene, const S
 void SurfaceLooks::readTextures(const SceneData &scene)
 {
     m_textures.resize(scene.textures.size());
+    std::map<std::pair<QByteArray, bool>, const Picture *> different;
+    for (int i = scene.textures.next(0); i >= 0; i = scene.textures.next(i + 1))
+        if (const TextureData &data = *scene.textures.get(i); data.picture)
+            different[{data.picture->digest, data.mapping.flags & BlackIsTransparent}] = data.picture.get();
+    std::vector<const Picture *> pictures;
+    for (const auto &[key, picture] : different)
+        pictures.push_back(picture);
+    std::vector<QSize> sizes(pictures.size());
+    tbb::parallel_for(size_t(0), sizes.size(), [&](size_t i) { sizes[i] = pictures[i]->size(); });
+    const int side = largestTextureSide(sizes);
     tbb::parallel_for(0, scene.textures.size(), [&](int i) {
         if (const TextureData *data = scene.textures.get(i)) {
             const bool cutOut = data->mapping.flags & BlackIsTransparent;
-            m_textures[i] = {texturePicture(data->picture, cutOut), surfaceOf(*data, m_modes.lightAllTextures),
+            m_textures[i] = {texturePicture(data->picture, cutOut, side), surfaceOf(*data, m_modes.lightAllTextures),
                              cutOut && (data->mapping.flags & Sticker)};
         }
     });

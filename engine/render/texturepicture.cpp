@@ -2,6 +2,7 @@
 
 #include "engine/render/tones.h"
 
+#include <QCache>
 #include <QPainter>
 
 namespace engine
@@ -10,6 +11,15 @@ namespace engine
 namespace
 {
 constexpr int LargestSide = 4096; // finer pictures than this show nothing more on a wall
+
+constexpr int SmallestSide = 32;
+
+/// With all smaller copies.
+qint64 bytesOf(QSize size, int largestSide)
+{
+    size = size.expandedTo({1, 1}).boundedTo({largestSide, largestSide});
+    return qint64(size.width()) * size.height() * 4 * 4 / 3;
+}
 
 QImage signOfAbsence()
 {
@@ -26,7 +36,7 @@ QImage signOfAbsence()
 }
 } // namespace
 
-TexturePicture::TexturePicture(const QImage &picture, bool blackIsTransparent)
+TexturePicture::TexturePicture(const QImage &picture, bool blackIsTransparent, int largestSide)
 {
     QImage image = picture;
     if (blackIsTransparent) {
@@ -36,7 +46,7 @@ TexturePicture::TexturePicture(const QImage &picture, bool blackIsTransparent)
                                  0);
     }
     const auto format = image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32;
-    for (QSize size = image.size().boundedTo({LargestSide, LargestSide});;) {
+    for (QSize size = image.size().boundedTo({largestSide, largestSide});;) {
         image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(format);
         if (image.isNull() || image.bytesPerLine() != 4 * image.width())
             image = image.isNull() ? signOfAbsence().scaled(size) : image.copy();
@@ -78,28 +88,41 @@ glm::vec4 TexturePicture::at(glm::vec2 place, float blur) const
     return {lightOf(qUnpremultiply(colour)), float(qAlpha(colour)) / 255};
 }
 
-std::shared_ptr<const TexturePicture> texturePicture(const Ref<Picture> &picture, bool blackIsTransparent)
+int largestTextureSide(std::span<const QSize> sizes)
+{
+    for (int side = LargestSide;; side /= 2) {
+        qint64 bytes = 0;
+        for (const QSize size : sizes)
+            bytes += bytesOf(size, side);
+        if (bytes <= TextureBudget || side == SmallestSide)
+            return side;
+    }
+}
+
+std::shared_ptr<const TexturePicture> texturePicture(const Ref<Picture> &picture, bool blackIsTransparent,
+                                                     int largestSide)
 {
     struct Entry {
-        std::weak_ptr<const Picture> picture;
         std::once_flag once;
         std::shared_ptr<const TexturePicture> result;
     };
+    using Key = std::pair<QByteArray, std::pair<bool, qint64>>;
     static std::mutex mutex;
-    static std::map<std::pair<const Picture *, bool>, std::shared_ptr<Entry>> known;
+    static auto &known = *new QCache<Key, std::shared_ptr<Entry>>(TextureBudget); // workers may outlast main()
     if (!picture)
         return nullptr;
+    const qint64 bytes = bytesOf(picture->size(), largestSide);
+    const Key key{picture->digest, {blackIsTransparent, bytes}};
     std::unique_lock lock(mutex);
-    const std::pair key(picture.get(), blackIsTransparent);
-    if (const auto found = known.find(key); found == known.end() || found->second->picture.expired()) {
-        std::erase_if(known, [](const auto &entry) { return entry.second->picture.expired(); });
-        (known[key] = std::make_shared<Entry>())->picture = picture;
-    }
-    const std::shared_ptr<Entry> entry = known[key];
+    const std::shared_ptr<Entry> *found = known.object(key);
+    const std::shared_ptr<Entry> entry = found ? *found : std::make_shared<Entry>();
+    if (!found)
+        known.insert(key, new std::shared_ptr<Entry>(entry), bytes);
     lock.unlock(); // several pictures are decoded at once
     std::call_once(entry->once, [&] {
-        const QImage &image = picture->image();
-        entry->result = std::make_shared<TexturePicture>(image.isNull() ? signOfAbsence() : image, blackIsTransparent);
+        const QImage image = picture->image();
+        entry->result =
+            std::make_shared<TexturePicture>(image.isNull() ? signOfAbsence() : image, blackIsTransparent, largestSide);
     });
     return entry->result;
 }

@@ -24,6 +24,15 @@ inline QRgb colourOf(const glm::vec3 &light)
     return qRgb(level(light.r), level(light.g), level(light.b));
 }
 
+/// From light that is premultiplied with its cover to a pixel that is.
+inline QRgb pixelOf(const glm::vec4 &light)
+{
+    if (light.a > 0.998f)
+        return colourOf(light);
+    const QRgb own = light.a > 0 ? colourOf(glm::vec3(light) / light.a) : 0;
+    return qPremultiply((own & 0xffffff) | QRgb(light.a * 255 + 0.5f) << 24);
+}
+
 /// `share` of the second colour in 256ths.
 inline QRgb mixed(QRgb a, QRgb b, quint32 share)
 {

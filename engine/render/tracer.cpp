@@ -2,6 +2,7 @@
 
 #include "engine/data/largememory.h"
 #include "engine/render/parallel.h"
+#include "engine/render/resampling.h"
 #include "engine/render/shading.h"
 #include "engine/render/tones.h"
 
@@ -49,21 +50,6 @@ glm::vec2 placeInPixel(int i, int count)
     return (glm::vec2(i, row) + 0.5f) / float(count);
 }
 
-/// Whether the main surfaces of two neighbours go on into each other.
-bool areJoined(const Sample &a, const Sample &b)
-{
-    return a.width > 0 && b.width > 0 && glm::dot(a.normal, b.normal) > 0.9f &&
-           std::abs(glm::dot(a.normal + b.normal, b.point - a.point)) < 2 * a.width;
-}
-
-QRgb pixelOf(const glm::vec4 &colour)
-{
-    if (colour.a > 0.998f)
-        return colourOf(colour);
-    const QRgb own = colour.a > 0 ? colourOf(glm::vec3(colour) / colour.a) : 0;
-    return qPremultiply((own & 0xffffff) | QRgb(colour.a * 255 + 0.5f) << 24);
-}
-
 /// Replaces each value of a run by the mean of a whole period around it, which keeps within the run.
 template <class T> void share(Arrival *run, int count, int stride, int period, T Arrival::*value, std::vector<T> &sums)
 {
@@ -79,37 +65,31 @@ template <class T> void share(Arrival *run, int count, int stride, int period, T
     }
 }
 
-/// The memory of a strip; it is kept, because getting it anew would take longer than a quick picture.
-struct StripMemory {
-    std::vector<Sample> samples;
-    std::vector<Arrival> arrivals;
-    std::vector<QRgb> colours;
-    std::vector<uchar> joins;
-
-    void makeRoom(size_t pixels)
-    {
-        if (pixels <= joins.size())
-            return;
-        *this = {};
-        resizeLarge(samples, pixels);
-        resizeLarge(arrivals, pixels);
-        resizeLarge(colours, pixels);
-        joins.resize(pixels);
+void makeRoom(SampleGrid &grid, QSize size)
+{
+    const size_t pixels = size_t(size.width()) * size.height();
+    if (pixels > grid.joins.size()) {
+        grid = {};
+        resizeLarge(grid.samples, pixels);
+        resizeLarge(grid.arrivals, pixels);
+        resizeLarge(grid.colours, pixels);
+        grid.joins.resize(pixels);
     }
-};
+    grid.size = size;
+}
 
-/// Rows of the picture, with the steps that make them.
+/// Rows of the picture from `top` on, with the steps that make them.
 class Strip
 {
 public:
-    Strip(const Shading &shading, const TraceOrder &order, int top, int bottom, StripMemory &memory)
-        : m_shading(shading), m_order(order), m_width(order.size.width()), m_top(top), m_height(bottom - top),
-          m_samples(memory.samples.data()), m_arrivals(memory.arrivals.data()), m_colours(memory.colours.data()),
-          m_joins(memory.joins.data())
+    Strip(const Shading &shading, const TraceOrder &order, int top, SampleGrid &grid, std::stop_token stop = {})
+        : m_shading(shading), m_order(order), m_stop(std::move(stop)), m_width(grid.size.width()), m_top(top),
+          m_height(grid.size.height()), m_samples(grid.samples.data()), m_arrivals(grid.arrivals.data()),
+          m_colours(grid.colours.data()), m_joins(grid.joins.data())
     {
     }
 
-    void draw(int first, int last, QRgb *pixels, float *depth)
+    void survey()
     {
         forTiles([this](const QRect &tile) {
             look(tile);
@@ -118,6 +98,11 @@ public:
         forRanges(m_height, 8, [this](int from, int to) { join(from, to); });
         if (m_shading.explores())
             forRanges(m_width, 16, [this](int from, int to) { shareAlong(from, to, 1, m_height, m_width, Below); });
+    }
+
+    void draw(int first, int last, QRgb *pixels, float *depth)
+    {
+        survey();
         forRanges(m_height, 8, [this](int from, int to) {
             for (int i = from * m_width; i < to * m_width; ++i)
                 m_colours[i] = pixelOf(m_shading.colour(m_samples[i], m_arrivals[i]));
@@ -129,15 +114,18 @@ public:
     }
 
 private:
-    enum Join : uchar { Right = 1, Below = 2 };
+    using enum SampleGrid::Join;
     static constexpr int Tile = 4 * Pattern;
 
     template <class F> void forRanges(int count, int grain, F &&work)
     {
-        tbb::parallel_for(tbb::blocked_range<int>(0, count, grain), [&](const auto &range) {
+        // Small tasks: a stop is noticed at once, and the cores are soon free for a window.
+        const auto task = [&](const tbb::blocked_range<int> &range) {
             const FastFloats fast;
-            work(range.begin(), range.end());
-        });
+            if (!m_stop.stop_requested())
+                work(range.begin(), range.end());
+        };
+        tbb::parallel_for(tbb::blocked_range<int>(0, count, grain), task, tbb::simple_partitioner());
     }
     template <class F> void forTiles(F &&work)
     {
@@ -200,7 +188,7 @@ private:
     }
 
     /// Lets the pixels of some rows or columns share what they found, as far as their surface reaches.
-    void shareAlong(int from, int to, int lineStride, int length, int stride, Join join)
+    void shareAlong(int from, int to, int lineStride, int length, int stride, SampleGrid::Join join)
     {
         std::vector<glm::vec3> around;
         std::vector<float> sun;
@@ -214,6 +202,9 @@ private:
                 for (int pass = 0; pass < 2; ++pass) // the second one evens out the steps that the first one leaves
                     share(m_arrivals + start, count, stride, Pattern, &Arrival::around, around);
                 share(m_arrivals + start, count, stride, Pattern / 2, &Arrival::sun, sun);
+                if (m_shading.hasLampShadows())
+                    for (const auto value : {&Arrival::lamps, &Arrival::lampsTried})
+                        share(m_arrivals + start, count, stride, Pattern / 2, value, around);
             }
     }
 
@@ -291,6 +282,7 @@ private:
 
     const Shading &m_shading;
     const TraceOrder &m_order;
+    const std::stop_token m_stop;
     const int m_width, m_top, m_height;
     Sample *m_samples;
     Arrival *m_arrivals;
@@ -299,25 +291,38 @@ private:
 };
 } // namespace
 
-void trace(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting, const TraceOrder &order,
-           TracedPicture &picture)
+bool TracedPicture::makeRoom(QSize size)
 {
-    thread_local StripMemory memory;
-    if (picture.image.size() != order.size || !picture.image.isDetached())
-        picture.image = QImage(order.size, QImage::Format_RGB32);
-    if (!picture.image.reinterpretAsFormat(QImage::Format_ARGB32_Premultiplied))
-        return;
+    if (!reuse(image, size, QImage::Format_ARGB32_Premultiplied))
+        return false;
+    resizeLarge(depth, size_t(size.width()) * size.height());
+    return true;
+}
+
+bool trace(const LitScene &scene, const TraceOrder &order, TracedPicture &picture, const Progress &progress)
+{
+    thread_local SampleGrid grid; // getting this memory anew would take as long as a small picture
+    if (!picture.makeRoom(order.size))
+        return false;
     const int width = order.size.width(), height = order.size.height();
-    resizeLarge(picture.depth, size_t(width) * height);
-    const Shading shading(scene, looks, lighting, order);
+    const Shading shading(scene, order);
     const int strips = int((picture.depth.size() + StripPixels - 1) / StripPixels);
     const int rows = std::max((height + strips - 1) / strips, 8 * Margin);
-    memory.makeRoom(size_t(width) * std::min(rows + 2 * Margin, height));
-    for (int top = 0; top < height; top += rows) {
-        const int bottom = std::min(top + rows, height);
-        Strip(shading, order, std::max(top - Margin, 0), std::min(bottom + Margin, height), memory)
+    makeRoom(grid, {width, std::min(rows + 2 * Margin, height)});
+    for (int top = 0; top < height && !progress.isStopped(); top += rows) {
+        const int bottom = std::min(top + rows, height), first = std::max(top - Margin, 0);
+        makeRoom(grid, {width, std::min(bottom + Margin, height) - first});
+        Strip(shading, order, first, grid, progress.stop)
             .draw(top, bottom, reinterpret_cast<QRgb *>(picture.image.bits()), picture.depth.data());
+        progress.reached(double(bottom) / height);
     }
+    return !progress.isStopped();
+}
+
+void survey(const LitScene &scene, const TraceOrder &order, SampleGrid &grid)
+{
+    makeRoom(grid, order.size);
+    Strip(Shading(scene, order), order, 0, grid).survey();
 }
 
 } // namespace engine

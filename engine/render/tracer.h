@@ -1,16 +1,30 @@
 #pragma once
 // Draws the scene by following rays from the eye.
 //
-// Every pixel gets one ray to the scene, one to the sun and one into its surroundings. Neighbours send theirs to
-// different places, and what they find is then shared between those that show the same surface: soft shadows,
-// shaded corners and the glow of near colours at the price of hard shadows. At last the edges get more rays.
+// Every pixel gets one ray to the scene, one to the sun, a few to the lamps and one into its surroundings.
+// Neighbours send theirs to different places, and what they find is then shared between those that show the same
+// surface: soft shadows, shaded corners and the glow of near colours at the price of hard shadows. At last the edges
+// get more rays.
 
 #include "engine/render/lighting.h"
+#include "engine/render/progress.h"
 #include "engine/render/surfacelooks.h"
 #include "engine/views/projection.h"
 
 namespace engine
 {
+
+/// All that is known of a scene before a view is chosen. It never changes, so any thread may draw it.
+struct LitScene {
+    LitScene(std::shared_ptr<const RayScene> rays, const SceneData &scene, const SurfaceModes &surfaces,
+             const LightModes &lights)
+        : rays(std::move(rays)), looks(*this->rays, scene, surfaces), lighting(*this->rays, scene, lights)
+    {
+    }
+    const std::shared_ptr<const RayScene> rays;
+    const SurfaceLooks looks;
+    const Lighting lighting;
+};
 
 struct TraceOrder {
     Projection projection;
@@ -24,18 +38,24 @@ struct TraceOrder {
     float shadowDarkness = 0.47f, shadowSoftness = 0.63f; // 0 to 1; darkness 0: no shadows
     quint32 seen = ShownParts | AnyGroup;                 // by rays from the eye
     quint32 solid = ShownParts | AnyGroup;                // by rays into the surroundings
-    quint32 shading = ShownParts | AnyGroup;              // by rays to the sun
+    quint32 shading = ShownParts | AnyGroup;              // by rays to the sun and the lamps
     bool operator==(const TraceOrder &) const = default;
 };
 
 struct TracedPicture {
     QImage image;             // 32 bits, premultiplied; transparent where the background shows
     std::vector<float> depth; // mm along the line of sight to what hides the rest, line after line; else infinite
+
+    /// Keeps its memory where it can. False, and the image is null, when there is not enough.
+    bool makeRoom(QSize size);
 };
 
-/// Uses the memory of the former picture again. The image is null afterwards when there is not enough.
-void trace(const RayScene &scene, const SurfaceLooks &looks, const Lighting &lighting, const TraceOrder &order,
-           TracedPicture &picture);
+/// False when it was stopped, or when there is not enough memory.
+bool trace(const LitScene &scene, const TraceOrder &order, TracedPicture &picture, const Progress &progress);
+
+struct SampleGrid;
+/// Only finds what each pixel shows and how much light arrives there; for small sizes.
+void survey(const LitScene &scene, const TraceOrder &order, SampleGrid &grid);
 
 /// The lines of sight of a picture: linear in the pixel, and as long as one mm of depth.
 struct PixelRays {

@@ -2,6 +2,7 @@
 // The scene script, item by item, for writing and reading alike: `io` is a ScriptWriter and the objects are
 // constant, or it is a ScriptReader and fills them.
 
+#include "engine/data/largememory.h"
 #include "engine/script/scenescript.h"
 
 namespace scriptformat
@@ -81,39 +82,45 @@ template <class IO> void polyhedron(IO &io, auto &p)
     io.uint32(vertices);
     if constexpr (IO::reading) {
         io.require(vertices * 3ull, 4);
-        mesh.vertices.resize(vertices);
+        engine::resizeLarge(mesh.vertices, vertices);
     }
     for (auto &vertex : mesh.vertices)
         vec(io, vertex);
 
-    quint32 faces = mesh.faces.size(), corners = 0;
+    quint32 faces = mesh.ends.size(), corners = 0;
     io.uint32(faces);
     if constexpr (IO::reading) {
         io.require(faces * 8ull, 2); // at least three corners each
-        mesh.faces.resize(faces);
+        engine::resizeLarge(mesh.ends, faces);
+        engine::resizeLarge(mesh.groups, faces);
+        engine::reserveLarge(mesh.corners, faces * 3ull);
     }
-    for (auto &face : mesh.faces) {
-        quint32 count = face.corners.size();
-        io.uint16(face.group);
+    for (quint32 face = 0; face < faces; ++face) {
+        quint32 count = mesh.ends[face] - corners;
+        io.uint16(mesh.groups[face]);
         io.uint16(count);
         if (count < 3)
             io.refuse(QStringLiteral("多角形の頂点が足りない"));
-        if constexpr (IO::reading) {
-            io.require(count * 2ull, 2);
-            face.corners.resize(count);
-            face.realEdge.resize(count);
-        }
-        for (quint32 i = 0; i < count; ++i) {
-            bool real = i >= face.realEdge.size() || face.realEdge[i];
-            io.uint32(face.corners[i]);
+        for (const quint32 end = corners + count; corners < end; ++corners) {
+            if constexpr (IO::reading)
+                mesh.corners.push_back(0);
+            bool real = corners >= mesh.inner.size() || !mesh.inner[corners];
+            io.uint32(mesh.corners[corners]);
             io.byte(real);
-            if (quint32(face.corners[i]) >= vertices)
+            if (quint32(mesh.corners[corners]) >= vertices)
                 io.refuse(QStringLiteral("頂点番号が不正"));
             if constexpr (IO::reading)
-                face.realEdge[i] = real;
+                if (!real) {
+                    mesh.inner.resize(corners);
+                    mesh.inner.push_back(true);
+                }
         }
-        corners += count;
+        if constexpr (IO::reading)
+            mesh.ends[face] = int(corners);
     }
+    if constexpr (IO::reading)
+        if (!mesh.inner.empty())
+            mesh.inner.resize(corners);
 
     bool mapped = !mesh.textureCoordinates.empty() && mesh.textureCoordinates.size() == corners;
     choice(io, mapped, 'N', 'Y');

@@ -12,6 +12,7 @@
 //
 // Everything is a plain value: what is added is copied, and unnamed objects get a name.
 
+#include "engine/data/surfacemesh.h"
 #include "engine/shapes.h"
 
 #include <map>
@@ -53,7 +54,7 @@ struct RXPartialWrap : RXTextureParam {
 
 struct RXPolyhedron {
     PolygonParameter flags;
-    PolygonMesh mesh; // lengths; the shape's scale is three factors
+    engine::SurfaceMesh mesh; // lengths; the shape's scale is three factors
 };
 struct RXBox {
 };

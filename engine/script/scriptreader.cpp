@@ -19,15 +19,6 @@ void ScriptReader::refuse(const QString &text) const
     fail(place + u": "_s + text);
 }
 
-QByteArrayView ScriptReader::take(quint64 length)
-{
-    if (length > quint64(m_bytes.size() - m_at))
-        refuse(u"途中で終わっている"_s);
-    const QByteArrayView bytes = QByteArrayView(m_bytes).sliced(m_at, length);
-    m_at += length;
-    return bytes;
-}
-
 /// The rest of the line; the last one may lack its end.
 QByteArrayView ScriptReader::line()
 {

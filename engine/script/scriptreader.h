@@ -50,7 +50,13 @@ private:
     template <class T> T lineNumber(); // text form
     double finite(double value) const;
     QByteArrayView line();
-    QByteArrayView take(quint64 length);
+    QByteArrayView take(quint64 length)
+    {
+        if (length > quint64(m_bytes.size() - m_at))
+            refuse(QStringLiteral("途中で終わっている"));
+        m_at += qsizetype(length);
+        return {m_bytes.constData() + m_at - length, qsizetype(length)};
+    }
 
     QByteArray m_bytes; // with line ends of one byte in the text form
     qsizetype m_at = 0;

@@ -33,6 +33,11 @@ protected:
     }
     QImage shown(int pane = 3)
     {
+        Qmi_FinishPicture(pane);
+        return shownAtOnce(pane);
+    }
+    QImage shownAtOnce(int pane = 3)
+    {
         Qmi_Redraw(pane);
         return window.shown;
     }
@@ -331,18 +336,102 @@ TEST_F(Drawing, AVeryFineMeshLooksLikeTheCoarseOneOfTheSameForm)
     EXPECT_TRUE(looksLike(pictureWith(320), pictureWith(2)));
 }
 
-TEST_F(Drawing, ThePictureIsSharpAgainAfterADrag)
+TEST_F(Drawing, AQuickPictureIsAsBrightAsTheSharpOneAndNeverGoesIntoAFile)
 {
     const LivingRoom room;
-    Qmi_SetScreenSize(3, 1280, 720);
-    const QImage sharp = shown();
-    Qmi_SetDragMode(true);
-    for (const bool outlines : {true, false}) {
-        Qmi_SetOutlineFlag(outlines);
-        EXPECT_EQ(shown().size(), sharp.size());
+    Qmi_SetScreenSize(3, 640, 400);
+    const std::function<void()> changes[] = {[] {}, goIn, [&] { room.makeNight(LightKind::Point); }};
+    for (const auto &change : changes) {
+        change();
+        const QImage quick = shownAtOnce();
+        EXPECT_FALSE(Qmi_IsPictureSharp(3));
+        const QImage sharp = Qmi_GetRenderingImage(3);
+        EXPECT_TRUE(Qmi_IsPictureSharp(3));
+        EXPECT_NE(quick, sharp);
+        const auto blurred = [](const QImage &picture) {
+            return picture.scaled(4, 3, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        };
+        const QImage one = blurred(quick), other = blurred(sharp);
+        for (int i = 0; i < 12; ++i)
+            EXPECT_NEAR(qGray(one.pixel(i % 4, i / 4)), qGray(other.pixel(i % 4, i / 4)), 3) << i;
     }
-    Qmi_SetDragMode(false);
-    EXPECT_TRUE(shown() == sharp);
+}
+
+TEST_F(Drawing, LampsCastShadowsWhereTheirSwitchIsOnButTheirOwnShadeDoesNot)
+{
+    cube();
+    Qmi_OffAllLights();
+    const int wall = addPart(), shade = addPart();
+    addBox(wall, {1500, 0, -2000}, {1600, 3000, 3000});
+    addBox(shade, {2800, -200, 300}, {3200, 200, 700});
+    Qmi_SetView2(0, 0, {0, -30, {500, 0, 500}, 90, 0, 1000, {}});
+    std::vector<int> lights;
+    for (const int count : {1, 40}) { // weak lamps among many are tried by some of the pixels only
+        while (int(lights.size()) < count)
+            Qmi_SetLightSwitch(lights.emplace_back(Qmi_CreateLight()), true);
+        LightRecord record;
+        record.kind = LightKind::Point;
+        record.diffuse = {0.5 / count, 0.5 / count, 0.5 / count};
+        record.location = {count == 1 ? 3000 : 2500, 0, 500};
+        for (const int light : lights)
+            Qmi_SetLight(light, record, {}), Qmi_SetShadeModeForRayTrace(light, 1);
+        Qmi_SetLightParts(lights[0], shade);
+        const int lit = colourAt({500, -300, 500}).red();
+        EXPECT_GT(colourAt({500, 300, 500}).red(), 100);
+        for (const int light : lights)
+            Qmi_SetShadeModeForRayTrace(light, 0);
+        EXPECT_NEAR(colourAt({500, -300, 500}).red(), lit, 2);
+        EXPECT_LT(colourAt({500, 300, 500}).red(), 5);
+    }
+}
+
+TEST_F(Drawing, CoveredEdgesArePaleInAPaneAndLeftOutOfItsPicture)
+{
+    const int front = cube();
+    addBox(addPart(), {-250, 2000, 250}, {250, 2500, 750});
+    Qmi_SetTheCenter({0, 0, 500});
+    Qmi_SetUnitFactor(1000);
+    const auto darkest = [](const QImage &picture, int x) {
+        return std::min(
+            {qGray(picture.pixel(x - 1, 76)), qGray(picture.pixel(x, 76)), qGray(picture.pixel(x + 1, 76))});
+    };
+    const int outer = 170, inner = 145;
+    EXPECT_LT(darkest(shown(0), outer), 60);
+    EXPECT_NEAR(darkest(shown(0), inner), 212, 15);
+    EXPECT_LT(darkest(Qmi_RenderPicture(0, {240, 152}), outer), 60);
+    EXPECT_EQ(darkest(Qmi_RenderPicture(0, {240, 152}), inner), 255);
+    Qmi_SetOtherSideViewFlag(0, true);
+    EXPECT_LT(darkest(shown(0), inner), 60);
+
+    addBox(front, {-250, -250, 100}, {250, 250, 200});
+    EXPECT_GT(darkest(shown(2), inner), 190);
+    Qmi_SetPlanHeight(600);
+    EXPECT_LT(darkest(shown(2), inner), 60);
+}
+
+TEST_F(Drawing, TheGroundGridLeavesALawnAndABackgroundPictureAlone)
+{
+    const int lawn = addPart();
+    addBox(lawn, {-9000, -9000, -500}, {9000, 9000, -400});
+    Qmi_SetView2(0, 0, {60, -60, {0, 0, 0}, 30, 0, 9000, {}});
+    const auto showsGrid = [] {
+        return Qmi_RenderPicture(3, {96, 64}, {.grid = true}) != Qmi_RenderPicture(3, {96, 64});
+    };
+    EXPECT_FALSE(showsGrid());
+    Qmi_DeleteParts(lawn);
+    EXPECT_TRUE(showsGrid());
+    Qmi_SetBackImage(pictureFile(u"sky.png"_s, Qt::green));
+    Qmi_SetBackInfo({1, 1, {}});
+    EXPECT_FALSE(showsGrid());
+}
+
+TEST(Textures, TheLargestOnesGiveWayToKeepWithinTheBudget)
+{
+    std::vector<QSize> sizes(200, QSize(256, 256));
+    sizes.resize(202, QSize(6000, 4000));
+    EXPECT_EQ(engine::largestTextureSide(sizes), 4096);
+    sizes.resize(240, QSize(6000, 4000));
+    EXPECT_EQ(engine::largestTextureSide(sizes), 1024);
 }
 
 TEST_F(Drawing, NoNumberEndsTheProgram)
@@ -367,7 +456,7 @@ TEST_F(Drawing, NoNumberEndsTheProgram)
                 Qmi_SetView2(0, 0, {20, -30, {0, 0, 0}, 50, 0, which == 2 ? n : 4000, {}});
                 Qmi_SetUnitFactor(which == 2 ? n : 1000);
                 Qmi_Select(0, {{which == 2 ? n : 3000, 1, 1}, {-1, 0, 0}});
-                EXPECT_FALSE(shown(3).isNull() || shown(2).isNull());
+                EXPECT_FALSE(shownAtOnce(3).isNull() || shown(3).isNull() || shown(2).isNull());
             }
     }
 }

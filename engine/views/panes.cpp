@@ -109,6 +109,8 @@ int Qmi_SetClippingVolume(const std::array<QSize, 4> &sizes)
     return 0;
 }
 
+QSize Qmi_GetScreenSize(int pane) { return pane >= 0 && pane < 4 ? state().view.panes[pane].size : QSize(); }
+
 int Qmi_SetScreenSize(int pane, int width, int height)
 {
     if (!isPane(pane))

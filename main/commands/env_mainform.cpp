@@ -77,6 +77,7 @@ void displayPage(SettingsPage &page, MainWindow &window)
     page.dependOn(shadows, details);
 
     page.group(u"描画"_s);
+    page.check("AxisDisplay", u"座標軸を表示"_s, 1);
     page.check("ForceModulation", u"すべてのテクスチャに光源の明るさを反映する"_s, 0);
     page.number("LODPartsDepth", u"描画するパーツ階層の深さ(&L):"_s, 1000, 1, 1000, u"階層"_s);
 

@@ -176,17 +176,43 @@ void showChosen(int part)
     bar().SelectTab(indexOf(lists.tabs, part));
 }
 
-/// The top view shows the outer walls of one storey only, with the rooms that lie in them.
+/// Adds the ceilings and other hidden levels that lie in the part.
+void listHiddenLevels(int part, std::vector<int> &list)
+{
+    for (int i = 0; i < Qmi_GetChildPartsNum(part); ++i) {
+        const int child = Qmi_GetChildPartsIndex(part, i);
+        if (int display = 1; Qmi_GetPartsDisp(child, display) >= 0 && display == 0)
+            list.push_back(child);
+        else
+            listHiddenLevels(child, list);
+    }
+}
+
+/// The top view shows the outer walls of one storey only, with the rooms that lie in them. Unless its roof is the
+/// chosen part, it looks into the rooms, whatever the other panes show of roofs and ceilings.
 void showOnlyStoreyOf(int part)
 {
+    constexpr double EyeHeight = 1500; // mm; doors and windows reach across it
     std::vector<int> others;
+    std::optional<double> height;
     for (int storey = 0; storey < 5 && part > 0 && g_LayerMode == FloorLayers; ++storey) {
-        const int own = g_ExteriorWallLayers[storey];
-        if (part == own || part == g_RoofLayers[storey] || part == g_InteriorLayers[storey])
-            std::ranges::copy_if(g_ExteriorWallLayers, std::back_inserter(others),
-                                 [own](int walls) { return walls >= 0 && walls != own; });
+        const int own = g_ExteriorWallLayers[storey], interior = g_InteriorLayers[storey];
+        if (part != own && part != interior && part != g_RoofLayers[storey])
+            continue;
+        std::ranges::copy_if(g_ExteriorWallLayers, std::back_inserter(others),
+                             [own](int walls) { return walls >= 0 && walls != own; });
+        std::ranges::copy_if(g_RoofLayers, std::back_inserter(others),
+                             [part](int roof) { return roof >= 0 && roof != part; });
+        if (part == g_RoofLayers[storey])
+            continue;
+        listHiddenLevels(interior, others);
+        if (Box3 box; Qmi_GetPartsBoundary(interior, BoxFrame::Own, box) >= 0) {
+            Qmi_TransferPoints({&box.min, 1}, interior, 0);
+            height = box.min.z + EyeHeight;
+        }
     }
     Qmi_SetPartsLeftOut(PaneTop, others);
+    Qmi_SetPlanHeight(height);
 }
 
 void followStorey()

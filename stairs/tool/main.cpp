@@ -50,9 +50,10 @@ bool saveAsScript(int part, const QString &path)
     for (int i = 0; i < Qmi_GetShapeNum(model); ++i) {
         RXPrimitiveShape shape;
         shape.name = Qmi_GetShapeName(model, i);
-        PolygonMesh &mesh = shape.parameters.emplace<RXPolyhedron>().mesh;
+        PolygonMesh mesh;
         Qmi_GetPrimitivePolygon(model, i, -1, mesh);
         mesh.textureCoordinates.clear();
+        shape.parameters = RXPolyhedron{{}, engine::surfaceMesh(mesh)};
         Qmi_GetShapeExtendBlockData(model, i, FloorPlanDataBlock, shape.blocks[FloorPlanDataBlock]);
         if (const int colour = Qmi_GetShapeColor(model, i); colour >= 0) {
             if (!colours.contains(colour))

@@ -19,9 +19,12 @@ RXScene sceneOf(RXFrame root)
 /// One of everything that a script can hold.
 RXScene fullScene()
 {
-    const PolygonMesh mesh{{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}},
-                           {{{0, 1, 2, 3}, {true, false, true, true}, 2}},
-                           {{0, 0}, {1, 0}, {1, 1}, {0, 0.5}}};
+    const engine::SurfaceMesh mesh{.vertices = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}},
+                                   .corners = {0, 1, 2, 3},
+                                   .ends = {4},
+                                   .groups = {2},
+                                   .inner = {false, true, false, false},
+                                   .textureCoordinates = {{0, 0}, {1, 0}, {1, 1}, {0, 0.5}}};
     const Section section{{{-1, -1}, true}, {{1, -1}, false}, {{0, 1}, false}};
     RXFrame part(u"家\n二階"_s);
     part.placement = {{1, 2, 3}, {10, 20, 240}, {1, 2, 0.5}};

@@ -1,0 +1,51 @@
+#include "engine/render/linepicture.h"
+
+#include "engine/render/lines.h"
+#include "engine/render/parallel.h"
+#include "engine/render/resampling.h"
+
+namespace engine
+{
+
+namespace
+{
+float lineWidth(const PictureOrder &order) { return float(std::max(1.0, std::floor(order.format.pixelRatio))); }
+} // namespace
+
+void LinePicture::draw(const PictureOrder &order, const RayScene &rays, const RayScene *before)
+{
+    const QSize size = order.format.size;
+    if (m_cover.size() != size)
+        before = nullptr;
+    if (!reuse(m_cover, size, QImage::Format_Alpha8))
+        return;
+    LineOrder lines;
+    lines.projection = order.trace.projection;
+    lines.width = lineWidth(order);
+    lines.mask = inAnyForm(order.trace.seen);
+    lines.faintHidden = order.surfaces.translucentHidden;
+    lines.divisions = true;
+    lines.covering = &m_covering;
+    lines.coveredStrength = order.coveredEdges ? 0.2f : 0;
+    const QRect area = before ? changedArea(*before, rays, lines, size) : m_cover.rect();
+    for (int y = area.top(); y <= area.bottom(); ++y)
+        std::fill_n(m_cover.scanLine(y) + area.left(), area.width(), 0);
+    m_covering.begin(rays, toPixels(lines.projection, size), size, order.trace.solid, order.coversFrom);
+    drawEdges(rays, lines, m_cover, area);
+}
+
+void LinePicture::show(const PictureOrder &order, QImage &picture) const
+{
+    const auto format = order.format.transparent ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32;
+    if (m_cover.isNull() || !reuse(picture, m_cover.size(), format)) {
+        picture = {};
+        return;
+    }
+    picture.setDevicePixelRatio(1);
+    forEachRow(picture, [&](int, std::span<QRgb> row) { std::ranges::fill(row, order.background); });
+    if (order.grid.shown)
+        drawPaneGrid(picture, order.trace.projection, order.grid, int(lineWidth(order)));
+    paintCover(picture, m_cover, order.lineColour);
+}
+
+} // namespace engine

@@ -1,0 +1,66 @@
+#include "engine/snapshot.h"
+
+#include "engine/core/state.h"
+#include "engine/render/linepicture.h"
+#include "engine/render/parallel.h"
+#include "engine/render/perspective.h"
+#include "engine/render/shownscene.h"
+
+using namespace engine;
+
+struct PictureSnapshot::Content {
+    PictureOrder order;
+    std::shared_ptr<const RayScene> rays;
+    SceneData scene;
+
+    QImage draw(const Progress &progress) const
+    {
+        QImage picture;
+        if (order.format.pane != 3) {
+            LinePicture lines;
+            lines.draw(order, *rays);
+            lines.show(order, picture);
+            progress.reached(1);
+            return picture;
+        }
+        EyePictures eyes;
+        if (!drawSharp(order, LitScene(rays, scene, order.surfaces, order.lights), eyes, progress))
+            return {};
+        if (eyes.size() == 1 && eyes[0].image.size() == order.format.size)
+            return eyes[0].image;
+        compose(order, eyes, picture);
+        return picture;
+    }
+};
+
+PictureSnapshot::PictureSnapshot(int pane, const QSize &size, const PictureOptions &options)
+{
+    if (pane < 0 || pane > 3 || size.isEmpty())
+        return;
+    const DrawArea &area = state().draw.areas[pane];
+    const PictureFormat format{.pane = pane,
+                               .size = size,
+                               .flags = area.flags,
+                               .library = area.scene ? area.library : DirectX9c,
+                               .transparent = options.transparent,
+                               .grid = options.grid,
+                               .best = true,
+                               .forKeeping = true};
+    const QSize own = std::exchange(state().view.panes[pane].size, size);
+    const PictureOrder order = pictureOrder(format);
+    state().view.panes[pane].size = own;
+    m_content = std::make_shared<Content>(Content{order, paneRays(pane), scene()});
+}
+
+QImage PictureSnapshot::render(std::stop_token stop, const std::function<void(double done)> &progress) const
+{
+    if (!m_content || stop.stop_requested())
+        return {};
+    const QImage picture = inBackground([&] { return m_content->draw({stop, progress}); });
+    return stop.stop_requested() ? QImage() : picture;
+}
+
+QImage Qmi_RenderPicture(int pane, const QSize &size, const PictureOptions &options)
+{
+    return PictureSnapshot(pane, size, options).render();
+}

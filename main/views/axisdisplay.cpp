@@ -1,0 +1,36 @@
+#include "main/views/axisdisplay.h"
+
+#include "main/core/panetool.h"
+#include "main/foundation/events.h"
+#include "main/foundation/grid.h"
+#include "main/foundation/state.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/mainwindow.h"
+#include "panes/axisindicator.h"
+
+bool AxisIndicatorShown = true;
+
+namespace
+{
+class AxisDisplay : public PaneTool
+{
+    void paint(PaneView &view, QPainter &painter) override
+    {
+        constexpr int Room = AxisIndicatorRadius + 2;
+        if (AxisIndicatorShown && std::min(view.width(), view.height()) > 3 * Room)
+            paintAxisIndicator(painter, QPointF(Room + 0.5, view.height() - Room - 0.5), view.pane(),
+                               view.pane() == PanePerspective ? PersAxis : -1);
+    }
+};
+
+void readSetting() { AxisIndicatorShown = settingNumber("Environment", "AxisDisplay", 1) == 1; }
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    addPaneTool(window, PaneTool::Camera, std::make_unique<AxisDisplay>());
+    readSetting();
+    QObject::connect(&events(), &ProgramEvents::settingsChanged, &window, [] {
+        readSetting();
+        RX_MAIN::RedrawAllPanes();
+    });
+});
+} // namespace
