@@ -13,8 +13,9 @@ namespace engine
 
 namespace
 {
-constexpr double QuickTime = 0.024;     // seconds; the rest of a thirtieth is for enlarging and for the screen
+constexpr double QuickTime = 0.027;     // seconds; the rest of a thirtieth is for enlarging and for the screen
 constexpr double FirstGuess = 400e-9;   // seconds that one thread takes for a pixel
+constexpr double SurveyPixels = 14'400; // as far as that is every third to sixth pixel across
 constexpr double FewestPixels = 40'000; // however slow the machine is
 
 TraceOrder traceOrder(const PictureOrder &order, const PictureOrder::Eye &eye, double coarseness)
@@ -156,7 +157,7 @@ double QuickDrawing::coarsenessFor(QSize size, double secondsPerPixel) const
     static constexpr double steps[] = {1, 1.25, 1.5, 1.75, 2, 2.25, 2.5, 3, 3.5, 4, 4.5, 5, 6, 7, 8, 10, 12, 16};
     for (const double coarseness : steps) {
         const double pixels = pixelsOf(size) / (coarseness * coarseness);
-        const double time = coarseness < m_coarseness ? 0.9 * QuickTime : QuickTime; // no going back and forth
+        const double time = coarseness < m_coarseness ? 0.95 * QuickTime : QuickTime; // no going back and forth
         if (pixels <= FewestPixels || pixels * secondsPerPixel <= time)
             return coarseness;
     }
@@ -182,9 +183,10 @@ void QuickDrawing::draw(const PictureOrder &order, const LitScene &scene, EyePic
     clock.start();
 
     const double planned = coarsenessFor(order.format.size, m_secondsPerPixel);
+    const double step = std::clamp(std::sqrt(pixelsOf(order.format.size) / SurveyPixels) / planned, 3.0, 6.0);
     double surveyed = 0;
     for (size_t i = 0; i < eyes.size(); ++i) {
-        survey(scene, traceOrder(order, order.eyes[i], planned * SurveyStep), m_surveys[i]);
+        survey(scene, traceOrder(order, order.eyes[i], planned * step), m_surveys[i]);
         surveyed += pixelsOf(m_surveys[i].size);
     }
     // The survey warns of a scene that has suddenly become slow: lamps switched on, a roof made translucent.
@@ -198,7 +200,8 @@ void QuickDrawing::draw(const PictureOrder &order, const LitScene &scene, EyePic
 
     double traced = 0;
     for (size_t i = 0; i < eyes.size(); ++i) {
-        const TraceOrder one = traceOrder(order, order.eyes[i], m_coarseness);
+        TraceOrder one = traceOrder(order, order.eyes[i], m_coarseness);
+        one.quick = true;
         traceQuickly(scene, one, m_surveys[i], eyes[i]);
         if (eyes[i].image.isNull())
             return;
@@ -210,7 +213,7 @@ void QuickDrawing::draw(const PictureOrder &order, const LitScene &scene, EyePic
         finish(eyes[i], order, one, *scene.rays, m_coarseness);
         traced += pixelsOf(one.size);
     }
-    learn(m_secondsPerPixel, (secondsOf(clock) - surveyTime) / traced + perSurveyed / (SurveyStep * SurveyStep));
+    learn(m_secondsPerPixel, (secondsOf(clock) - surveyTime) / traced + perSurveyed / (step * step));
 }
 
 } // namespace engine

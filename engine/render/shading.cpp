@@ -14,6 +14,7 @@ constexpr float Faint = 0.01f;      // a share of a pixel that no one sees
 constexpr float CornerReach = 1000; // mm
 constexpr float SunSpread = 0.025f; // largest radius of the sun at distance 1
 constexpr float OverlayCover = 0.5f;
+constexpr float SameLight = 30;     // mm within which a quick picture takes the light on a flat surface to be the same
 constexpr float LampRadius = 60;    // mm, at the softest
 constexpr float LampClearance = 70; // mm before a lamp in which nothing shades it: it may sit in a wall or ceiling
 constexpr float Clear = 0.25f;      // surfaces that keep back less of the light cast no shadow
@@ -106,6 +107,11 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
         Path mirroredPaths[RayBundle::Size];
         glm::vec3 sunlight[RayBundle::Size];
         unsigned mirroredLanes = 0;
+        Illumination light;
+        struct {
+            int part = -1, shape = -1;
+            glm::vec3 point, normal;
+        } lit; // where that light falls
         rays.advance();
         rays.forEach([&](int i) {
             Sample &sample = samples[i];
@@ -153,7 +159,12 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
                 sample.light += own * (m_order.lit ? unexposed(material.colour) + material.emission : material.colour);
                 return;
             }
-            const Illumination light = m_lighting.at(hit.part, point, surface.normal, -unit, material.gloss);
+            const glm::vec3 aside = point - lit.point;
+            if (!m_order.quick || hit.part != lit.part || hit.shape != lit.shape || surface.normal != lit.normal ||
+                glm::dot(aside, aside) > SameLight * SameLight) {
+                light = m_lighting.at(hit.part, point, surface.normal, -unit, material.gloss);
+                lit = {hit.part, hit.shape, point, surface.normal};
+            }
             glm::vec3 soft = own * (material.darkColour * light.ambient + material.colour * light.diffuse);
             const glm::vec3 lamps = own * (material.colour * light.lamps + material.specular * light.lampHighlight);
             (isMain && m_lampShadows ? sample.lamps : soft) += lamps;

@@ -4,6 +4,7 @@
 
 #include <QCache>
 #include <QPainter>
+#include <emmintrin.h>
 
 namespace engine
 {
@@ -65,7 +66,17 @@ QRgb TexturePicture::Level::at(glm::vec2 place) const
     const int left = x < 0 ? width - 1 : x >> 8, right = left + 1 < width ? left + 1 : 0;
     const int top = y < 0 ? height - 1 : y >> 8, bottom = top + 1 < height ? top + 1 : 0;
     const QRgb *upper = pixels + top * width, *lower = pixels + bottom * width;
-    return mixed(mixed(upper[left], upper[right], x & 255), mixed(lower[left], lower[right], x & 255), y & 255);
+    // What mixed() does, for both columns at once and then between them.
+    const auto both = [&](const QRgb *row) {
+        return _mm_unpacklo_epi8(_mm_set_epi32(0, 0, int(row[right]), int(row[left])), _mm_setzero_si128());
+    };
+    const auto mix = [](__m128i a, __m128i b, int share) {
+        const __m128i change = _mm_mullo_epi16(_mm_sub_epi16(b, a), _mm_set1_epi16(short(share)));
+        return _mm_srli_epi16(_mm_add_epi16(_mm_add_epi16(_mm_slli_epi16(a, 8), change), _mm_set1_epi16(128)), 8);
+    };
+    const __m128i columns = mix(both(upper), both(lower), y & 255);
+    const __m128i colour = mix(columns, _mm_srli_si128(columns, 8), x & 255);
+    return QRgb(_mm_cvtsi128_si32(_mm_packus_epi16(colour, colour)));
 }
 
 glm::vec4 TexturePicture::at(glm::vec2 place, float blur) const

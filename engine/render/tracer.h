@@ -34,6 +34,7 @@ struct TraceOrder {
     bool lit = true;       // false: plain colours
     bool mirrors = true;
     bool corners = true;                                  // corners are darker
+    bool quick = false;                                   // neighbours on a flat surface share their light
     int edgeRays = 4;                                     // for each pixel on an edge: 0, 4, 8 or 16
     float shadowDarkness = 0.47f, shadowSoftness = 0.63f; // 0 to 1; darkness 0: no shadows
     quint32 seen = ShownParts | AnyGroup;                 // by rays from the eye

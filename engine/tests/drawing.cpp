@@ -353,7 +353,7 @@ TEST_F(Drawing, AQuickPictureIsAsBrightAsTheSharpOneAndNeverGoesIntoAFile)
         };
         const QImage one = blurred(quick), other = blurred(sharp);
         for (int i = 0; i < 12; ++i)
-            EXPECT_NEAR(qGray(one.pixel(i % 4, i / 4)), qGray(other.pixel(i % 4, i / 4)), 3) << i;
+            EXPECT_NEAR(qGray(one.pixel(i % 4, i / 4)), qGray(other.pixel(i % 4, i / 4)), 6) << i;
     }
 }
 

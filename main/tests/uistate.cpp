@@ -163,6 +163,21 @@ TEST_F(UiState, TopViewLeavesOutTheWallsOfOtherStoreys)
     EXPECT_TRUE(shows(PaneTop));
 }
 
+TEST_F(UiState, TopViewLooksIntoTheRoomsOfAStoreyWhileRoofsAndCeilingsAreShown)
+{
+    const QMap<QString, int> house = addHouse();
+    const int rooms = house[u"1階インテリア"_s], roof = house[u"1階屋根"_s];
+    const int ceiling = addBox({0, 0, 2400}, {3000, 3000, 20}, rooms);
+    Qmi_SetPartsDisp(ceiling, 0);
+    Qmi_SetPartsDispMode(0);
+    const auto shows = [](int part, int pane) { return !Qmi_Select(part, {{1, 1, 9000}, {0, 0, -1}}, pane).empty(); };
+    RX_UICTL::SelectPlacementLayer(rooms);
+    EXPECT_FALSE(shows(ceiling, PaneTop) || shows(roof, PaneTop));
+    EXPECT_TRUE(shows(rooms, PaneTop) && shows(ceiling, PanePerspective));
+    RX_UICTL::SelectPlacementLayer(roof);
+    EXPECT_TRUE(shows(roof, PaneTop));
+}
+
 TEST_F(UiState, LayerOfOtherScenesIsALevelThatUndoMayTakeAway)
 {
     g_UndoInfo.BeginRecording(QME_UNDO_PASTE, u"貼り付け"_s);
