@@ -237,7 +237,9 @@ void Mai_SelectNavi(const QString &code)
 
     endWhatRuns();
     makeCurrent(step);
+    const bool movedByUser = g_NaviInfoClass.NaviViewChanged;
     openPalette(*step);
+    g_NaviInfoClass.NaviViewChanged = movedByUser; // a walk that ends there belongs to the former step
     selectFloors(step->floors);
     if (step->mode != ModeWalkThrough && step->mode != g_MainMode) // walking is begun by its page
         RX_UICTL::ChangeMode(step->mode);

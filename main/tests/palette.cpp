@@ -208,6 +208,13 @@ TEST_F(Palette, AroundAPlanHouseStepsSetTheViewUntilTheUserHasMovedIt)
     EXPECT_NE(cameraOf(), own);
     EXPECT_EQ(PartsDispMode, 2);
 
+    const Camera inside = cameraOf();
+    Mai_SelectNavi(u"WALK_WALK"_s);
+    EXPECT_EQ(g_MainMode, ModeWalkThrough);
+    Mai_SelectNavi(u"INMT_WALL"_s);
+    EXPECT_EQ(g_MainMode, ModeSelect);
+    EXPECT_NEAR(cameraOf().view.direction.z, inside.view.direction.z, 1e-6);
+
     RX_UICTL::ChangeMode(ModeShapeDialog);
     EXPECT_FALSE(button(u"INMT_WALL"_s).isEnabled());
     RX_UICTL::ChangeMode(ModeSelect);
