@@ -1,19 +1,7 @@
 #include "HostUtil/extendblocks.h"
 
-#include "HostUtil/blockbytes.h"
+#include "engine/packed.h"
 #include "engine/scene.h"
-
-QByteArray ReadPartsExtendBlock(int part, int id)
-{
-    QByteArray data;
-    return Qmi_GetPartsExtendBlockDataEx(part, id, data) >= 0 ? data : QByteArray();
-}
-
-QByteArray ReadHeaderExtendBlock(int part, int id)
-{
-    QByteArray data;
-    return Qmi_GetExtendBlockDataEx(part, id, data) >= 0 ? data : QByteArray();
-}
 
 bool copyExPartsInfoHeadToPartsEx(int part, int id)
 {
@@ -37,7 +25,7 @@ int copyPartsExtendBlockDataEx(int id, int source, int target)
 
 int GetPartsNWID(int part)
 {
-    BlockReader block(ReadPartsExtendBlock(part, PartNetworkIdBlock));
+    PackedReader block(ReadPartsExtendBlock(part, PartNetworkIdBlock));
     const int id = block.number();
     return block.ok() ? id : -1;
 }

@@ -1,23 +1,7 @@
 #pragma once
-// Data of the program that the engine keeps and saves with a part without looking inside: numbered blocks of bytes.
-// A part has blocks of its own, and header blocks, which are those of the file that it is saved to or was loaded from.
-// docs/hostutil.md lists all numbers.
+// Carries extension blocks between parts and the headers of their files.
 
-#include <QByteArray>
-
-enum PartBlockId {
-    PartNetworkIdBlock = 302,
-    PartsViewBlock = 307,
-    ShasenScriptBlock = 308,
-    PartsInfoBlock = 321,
-    PartsFixedBlock = 322,
-    SunnyInfoBlock = 332,
-    BackImageBlock = 340,
-};
-
-/// Empty when the block is absent.
-QByteArray ReadPartsExtendBlock(int part, int id);
-QByteArray ReadHeaderExtendBlock(int part, int id);
+#include "engine/blocks.h"
 
 // Copies give false, and leave the target's block as it is, when the source has none.
 

@@ -1,7 +1,7 @@
 #include "HostUtil/partsinfo.h"
 
-#include "HostUtil/blockbytes.h"
 #include "HostUtil/extendblocks.h"
+#include "engine/packed.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
 
@@ -15,7 +15,7 @@ QVariant fixedField(const QByteArray &record, int field)
     static constexpr int offsets[] = {0, 8, 16, 24, 32, 64, 72, 104};
     if (record.isEmpty() || field < 1 || field > int(std::size(offsets)))
         return {};
-    BlockReader reader(record, offsets[field - 1]);
+    PackedReader reader(record, offsets[field - 1]);
     if (field == 1)
         return reader.number();
     return field == 5 || field == 7 ? QVariant(reader.text(32).trimmed()) : QVariant(reader.number<double>());
@@ -53,7 +53,7 @@ std::optional<ExtendPartsInfo> ReadExtendPartsInfo(int part)
 {
     ExtendPartsInfo info;
     info.part = part;
-    BlockReader block(ReadPartsExtendBlock(part, PartsInfoBlock), 4);
+    PackedReader block(ReadPartsExtendBlock(part, PartsInfoBlock), 4);
     const int length = block.number();
     while (block.ok() && block.position() < length && info.strings.size() < MostStrings)
         if (const QString text = block.countedText(); block.ok())
@@ -75,7 +75,7 @@ QVariant GetExtendPartsInfoVar(const ExtendPartsInfo &info, int selector) { retu
 
 bool SetExtendPartsInfo(int part, const QStringList &strings)
 {
-    BlockWriter writer;
+    PackedWriter writer;
     for (const QString &text : strings)
         writer.countedText(text);
     return !strings.isEmpty() && Qmi_SetPartsExtendBlockDataEx(part, PartsInfoBlock, writer.block()) >= 0;

@@ -1,8 +1,8 @@
 #include "HostUtil/scenerecords.h"
 
-#include "HostUtil/blockbytes.h"
 #include "HostUtil/extendblocks.h"
 #include "engine/files.h"
+#include "engine/packed.h"
 #include "platform/files.h"
 
 #include <QFile>
@@ -12,7 +12,7 @@ using namespace Qt::StringLiterals;
 
 std::optional<View> GetPartsView(int part)
 {
-    BlockReader block(ReadPartsExtendBlock(part, PartsViewBlock), 4);
+    PackedReader block(ReadPartsExtendBlock(part, PartsViewBlock), 4);
     View view;
     view.eye = block.vector<float>();
     view.direction = block.vector<float>();
@@ -31,14 +31,14 @@ bool LoadExtendShasenScript(int source, int target)
 
 std::optional<SunnyInfo> GetExtendSunnyInfo()
 {
-    BlockReader block(ReadPartsExtendBlock(0, SunnyInfoBlock), 8);
+    PackedReader block(ReadPartsExtendBlock(0, SunnyInfoBlock), 8);
     const SunnyInfo info{block.number(), block.number(), block.number()};
     return block.ok() ? std::optional(info) : std::nullopt;
 }
 
 bool SetExtendSunnyInfo(const SunnyInfo &info)
 {
-    const QByteArray block = BlockWriter().number(info.location).number(info.season).number(info.seconds).block();
+    const QByteArray block = PackedWriter().number(info.location).number(info.season).number(info.seconds).block();
     return Qmi_SetPartsExtendBlockDataEx(0, SunnyInfoBlock, block) >= 0;
 }
 
@@ -51,13 +51,13 @@ bool SetExtendBackImage(const QString &path)
     const QByteArray picture = file.readAll();
     if (picture.size() != info.size())
         return false;
-    const QByteArray block = BlockWriter().countedText(info.fileName()).counted(picture).block();
+    const QByteArray block = PackedWriter().countedText(info.fileName()).counted(picture).block();
     return Qmi_SetPartsExtendBlockDataEx(0, BackImageBlock, block) >= 0;
 }
 
 QString GetExtendBackImage(const QString &folder)
 {
-    BlockReader block(ReadPartsExtendBlock(0, BackImageBlock), 8);
+    PackedReader block(ReadPartsExtendBlock(0, BackImageBlock), 8);
     const QString name = block.countedText().replace(u'\\', u'/').section(u'/', -1);
     const QByteArray picture = block.bytes(block.number());
     if (!block.ok() || name.isEmpty() || name == u"."_s || name == u".."_s)

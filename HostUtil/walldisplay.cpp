@@ -1,7 +1,7 @@
 #include "HostUtil/walldisplay.h"
 
-#include "HostUtil/blockbytes.h"
 #include "HostUtil/extendblocks.h"
+#include "engine/packed.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
@@ -13,7 +13,7 @@ namespace
 {
 
 constexpr quint32 Groups = 0xFF000000;
-constexpr int ShapeInfoBlock = 300, WallBlock = 301, WallRecordLength = 56;
+constexpr int WallRecordLength = 56;
 constexpr int NeverHiddenElement = 12;
 
 struct WallShapeRecord {
@@ -34,13 +34,13 @@ std::optional<WallShapeRecord> wallRecord(int model, int shape)
     const QByteArray block = shapeBlock(model, shape, WallBlock);
     if (block.size() < WallRecordLength)
         return {};
-    const int headLength = std::max(0, BlockReader(block).number());
+    const int headLength = std::max(0, PackedReader(block).number());
     const QByteArray head = block.left(headLength).leftJustified(WallRecordLength, '\0', true);
-    WallShapeRecord wall{BlockReader(head, 16).vector<double>(), BlockReader(head, 44).number(), {}};
-    const qint64 count = BlockReader(head, 48).number();
+    WallShapeRecord wall{PackedReader(head, 16).vector<double>(), PackedReader(head, 44).number(), {}};
+    const qint64 count = PackedReader(head, 48).number();
     if (headLength + 8 * count <= block.size())
         for (qint64 i = 0; i < count; ++i)
-            wall.openings.push_back(BlockReader(block, headLength + 8 * i + 4).number());
+            wall.openings.push_back(PackedReader(block, headLength + 8 * i + 4).number());
     return wall;
 }
 
@@ -177,7 +177,7 @@ std::vector<int> SetDispAttrToWalls(int root, int view, quint32 value, quint32 f
 
 std::optional<DiruvaShapeInfo> HUTIL_GetDiruvaShapeInfo(int model, int shape)
 {
-    BlockReader block(shapeBlock(model, shape, ShapeInfoBlock));
+    PackedReader block(shapeBlock(model, shape, ShapeInfoBlock));
     DiruvaShapeInfo info;
     for (qint32 &value : info.values)
         value = block.number();

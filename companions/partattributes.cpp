@@ -12,7 +12,6 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-constexpr int WideTextsBlock = 621, TextsBlock = 321;
 
 /// In the order of the two blocks.
 const QStringList names = {u"シリーズ"_s,   u"品名"_s,    u"色"_s,   u"価格単位"_s, u"サイズW"_s,
@@ -48,7 +47,7 @@ bool readBlock(ExtendBlockFile &file, int id, PartAttributes &attributes)
         if (length < 0 || length > block.size() - at - 4)
             break;
         const QByteArray bytes = block.mid(at + 4, length);
-        put(attributes, name, id == WideTextsBlock ? wideText(bytes) : fromStoredText(bytes.constData()));
+        put(attributes, name, id == WidePartsInfoBlock ? wideText(bytes) : fromStoredText(bytes.constData()));
         at += 4 + length;
     }
     return true;
@@ -78,9 +77,9 @@ bool ReadPartAttributes(const QString &path, PartAttributes &attributes)
     std::optional<ExtendBlockFile> file = Qmi_OpenExtendBlock(path);
     if (!file)
         return false;
-    if (readBlock(*file, WideTextsBlock, attributes)) {
+    if (readBlock(*file, WidePartsInfoBlock, attributes)) {
         put(attributes, u"コメント"_s, composedComment(attributes));
-    } else if (!readBlock(*file, TextsBlock, attributes)) {
+    } else if (!readBlock(*file, PartsInfoBlock, attributes)) {
         QString maker;
         AttributeText text;
         Qmi_GetFileAttribute(path, maker, text);

@@ -28,17 +28,27 @@ struct OperationTag {
     QString caption;
 };
 
+/// All changes until the end become one step; locks, display switches and the selection don't. Ends an open record.
 int Qmi_BeginRecord(int type, const QString &caption);
+/// Drops what could be redone; -1 when none is open.
 int Qmi_EndRecord();
+/// Takes everything back and leaves no step; -1 when none is open.
 int Qmi_CancelRecord();
 
+/// Off: changes belong to no step, and older steps leave them alone.
 void Qmi_EnableUndo(bool on);
+/// How many steps are kept; negative means 16.
 void Qmi_SetUndoLevel(int steps);
+/// Also drops an open record, without taking it back.
 void Qmi_ClearUndo();
+/// Both give the number of steps done; an open record is ended first.
 int Qmi_Undo(int steps);
 int Qmi_Redo(int steps);
+/// Level 1 is the newest step to undo, -1 the next to redo. Above 0, or -1 without such a step.
 int Qmi_GetLastOperationID(int level);
+/// As given to `Qmi_BeginRecord`.
 bool Qmi_GetOperationTag(int id, OperationTag &tag);
+/// Data of the program that undo with the scene: `get` is asked at both ends of a record, `set` takes them back.
 void Qmi_RegisterAppState(int state, std::function<QByteArray()> get, std::function<void(const QByteArray &)> set);
 
 // Reading and writing scenes
@@ -53,12 +63,20 @@ struct SaveOptions {
     bool force = false; // save although a texture's picture is missing
 };
 
+/// Parent -1: the file becomes the scene, and the result is 0. Else it becomes a new part there, without its lights and
+/// views, and the result is its index. A `FileCode` on failure, which changes nothing.
 int Qmi_LoadFile(int parent, const QString &path, LoadInfo *info = nullptr);
+/// The scene (part 0) or one part, with all pictures. A failure leaves the old file whole.
 int Qmi_SaveFile(int part, const QString &path, const SaveOptions &options);
+/// The same without a thumbnail.
 int Qmi_SaveFileToMemory(int part, QByteArray &out);
+/// Of the file loaded last; below 13 is an old format.
 int Qmi_GetLastFileVersion();
 
 // Scripts
+
+/// Adds the script's parts below the part; -1 is the root, with lights, views and background too. A refused script
+/// leaves nothing behind, and the log names the place.
 int Qmi_LoadScript(int part, const QString &path);
 int Qmi_LoadScriptFromMemory(int part, const QByteArray &script);
 
@@ -67,10 +85,14 @@ struct PictureSize {
     int width = 0, height = 0, bits = 0;
     qint64 length = 0;
 };
+/// Of the picture that a file begins with; `length` is where data behind it begin. This section needs no engine.
 int Qmi_GetBmpSize(const QString &path, PictureSize &size);
 
+/// False when the file has none or can't be read.
 bool Qmi_GetFileComment(const QString &path, QString &comment);
+/// Those of its top part; false without any.
 bool Qmi_GetFileAttribute(const QString &path, QString &maker, AttributeText &text);
+/// Part 0 is the file's top part, -1 its header.
 int Qmi_GetExtendBlock(const QString &path, int part, int id, int &length);
 int Qmi_GetExtendBlockData(const QString &path, int part, int id, QByteArray &data);
 class ExtendBlockFile
@@ -84,15 +106,21 @@ private:
     QString m_name;
     std::map<int, QByteArray> m_blocks, m_headerBlocks;
 };
+/// For several blocks of one file; nothing for a damaged one.
 std::optional<ExtendBlockFile> Qmi_OpenExtendBlock(const QString &path);
 
+/// A bitmap of the file's picture, at most 160 pixels long.
 int Qmi_SaveThumbnail(const QString &source, const QString &target);
 
 // Imports and exports
 struct DxfOptions {
     int face = 1, polyline = 1, mesh = 1, unit = 1;
 };
+/// The drawing's surfaces as a new part with a shape for each layer; gives its index.
 int Qmi_DXFRead(int parent, const QString &path, const DxfOptions &options);
+/// What the perspective shows of the part, as a scene for the ray tracer.
 int Qmi_RaytraceFileOut(int part, const QString &path, int width, int height);
+/// From any picture file; quality 1 to 100.
 int Qmi_ConvertToJpegEx(const QString &source, const QString &target, int quality);
+/// A text file of the tree below the part.
 int Qmi_PartsDirInfFileOut(int part, const QString &path);

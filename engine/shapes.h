@@ -9,41 +9,67 @@
 #include <vector>
 
 // Models
+
+/// Empty, and in no part yet.
 int Qmi_CreateModel();
+/// Takes it out of all its parts, with shapes, motion and attributes.
 int Qmi_DeleteModel(int model);
+/// Several parts may share a model. Fails when the part has another one.
 int Qmi_AddModel(int part, int model);
+/// Takes the model from this part only; it lives on.
 int Qmi_DivorceModel(int part);
+/// -1 for a part without one.
 int Qmi_GetPartsModelIndex(int part);
+/// The n-th part that uses the model; -1 beyond the last.
 int Qmi_GetModelParentPartsIndex(int model, int n);
+/// A name that begins with "インスタンスグループ" marks grouped walls.
 QString Qmi_GetModelName(int model);
 int Qmi_SetModelName(int model, const QString &name);
 
 // Shapes
 enum class ShapeKind { Polyhedron, Sphere, Box, Cylinder, Pole, Ring, Revolve, Pull, Sweep, Wall, Roof, Plugin };
+/// Appends one of 1000 mm each way in the current colour, and gives its number.
 int Qmi_CreateShape(int model, ShapeKind kind);
+/// Gives how many are left; the later ones move down by one.
 int Qmi_DeleteShape(int model, int shape);
+/// Appends it to the target model and gives its new number.
 int Qmi_MoveShape(int model, int shape, int target);
+/// Shapes are numbered from 0 without gaps.
 int Qmi_GetShapeNum(int model);
+/// Its `ShapeKind` as a number.
 int Qmi_GetShapeType(int model, int shape);
+/// Styles find shapes by their exact names: "壁", "床", "天井" …
 QString Qmi_GetShapeName(int model, int shape);
 int Qmi_SetShapeName(int model, int shape, const QString &name);
+/// In its part. The scale is a factor for a polyhedron, and the size in millimetres for every other kind.
 int Qmi_GetShapeOffset(int model, int shape, Placement &placement);
 int Qmi_SetShapeOffset(int model, int shape, const Placement &placement);
+/// After its placement (`Parent`) or before it (`Own`).
 int Qmi_GetShapeBoundary(int model, int shape, BoxFrame frame, Box3 &box);
+/// The top byte holds display groups (`DrawGroups`); 0x10 makes it a translucent overlay.
 int Qmi_GetShapeOption(int model, int shape, quint32 &option);
 int Qmi_SetShapeOption(int model, int shape, quint32 option);
+/// As with parts: all 0 locked, all 7 free.
 int Qmi_GetShapeHandleControlSW(int model, int shape, int &move, int &rotate, int &scale);
 int Qmi_SetShapeHandleControlSW(int model, int shape, int move, int rotate, int scale);
+/// Gives it frame and handles; shape -1 selects nothing.
 int Qmi_SelectShape(int model, int shape);
+/// Ends its editing: it is no longer selected.
 int Qmi_FixShape(int model, int shape);
+/// Shapes have a buffer of their own.
 int Qmi_CopyShapeToBuffer(int model, int shape);
 int Qmi_CutShapeToBuffer(int model, int shape);
+/// Appends a copy and gives its number; -1 when there is none. The buffer stays filled.
 int Qmi_PasteShapeFromBuffer(int model);
+/// Whether there is a shape to paste.
 bool Qmi_CheckShapeBuffer();
+/// Blocks that the floor plan has put on the shape. Gives the length; negative for an absent one.
 int Qmi_GetShapeExtendBlockData(int model, int shape, int id, QByteArray &data);
 int Qmi_GetShapeExtendBlockNum(int model, int shape);
+/// What the shape brought along from a VRML file; -1 for none.
 int Qmi_GetShapeAnchor(int model, int shape, QString &url, QString &description);
 int Qmi_GetShapeInline(int model, int shape, QString &url, int &number);
+/// A mark for the ray tracer's scene; neither recorded nor saved.
 int Qmi_SetShapeAttribute(int model, int shape, quint32 value);
 
 // Parameters of the shape kinds
@@ -119,6 +145,7 @@ struct SweepParameter {
     bool operator==(const SweepParameter &) const = default;
 };
 
+/// The path alone, in the part's coordinates. Setting fails below two points.
 int Qmi_GetSweepPoint(int model, int shape, SweepPath &path);
 int Qmi_SetSweepPoint(int model, int shape, const SweepPath &path);
 struct WallParameter {
@@ -138,6 +165,8 @@ struct RoofParameter {
     bool operator==(const RoofParameter &) const = default;
 };
 
+/// Each pair fails for a shape of another kind. Setting builds the surface anew and keeps placement, colour and
+/// textures; a value out of range counts as its bound. `closed` gives faces to the places where a body is cut open.
 int Qmi_GetPolygonParameter(int model, int shape, PolygonParameter &parameter);
 int Qmi_SetPolygonParameter(int model, int shape, const PolygonParameter &parameter);
 int Qmi_GetSphereParameter(int model, int shape, SphereParameter &parameter);
@@ -159,7 +188,9 @@ int Qmi_SetWallParameter(int model, int shape, const WallParameter &parameter);
 int Qmi_GetRoofParameter(int model, int shape, RoofParameter &parameter);
 int Qmi_SetRoofParameter(int model, int shape, const RoofParameter &parameter);
 
+/// The faces of a kind keep their numbers whatever its parameters are; some may have no polygons.
 int Qmi_GetPrimitiveListNum(int model, int shape);
+/// As shown to the user: "上面", "側面" …
 QString Qmi_GetPrimitiveName(int model, int shape, int face);
 
 // Meshes
@@ -174,19 +205,29 @@ struct PolygonMesh {
     std::vector<Vec2> textureCoordinates; // one for each corner, face after face; empty: computed from the mapping
 };
 
+/// One face, or all with -1, of any kind of shape, in the part's coordinates.
 int Qmi_GetPrimitivePolygon(int model, int shape, int face, PolygonMesh &mesh);
+/// For a polyhedron, in its own coordinates. Polygons may be concave; those without area are left out.
 int Qmi_SetPolygonMesh(int model, int shape, const PolygonMesh &mesh);
 /// Appends a finished polyhedron in one change, for builders of hundreds of them. Colour and texture may be -1.
 int Qmi_AddPolyhedron(int model, const PolygonMesh &mesh, const QString &name, int color, int texture,
                       const std::map<int, QByteArray> &blocks = {});
+/// Does nothing, since light is reckoned for each pixel; gives 0.
 int Qmi_DivideParts(int part, double length);
+/// Turns every polygon inside out.
 int Qmi_ReversPolygonFace(int model, int shape);
+/// The closed solid of a plane outline, pushed along a unit vector. Any winding will do; empty without area.
 PolygonMesh Qmi_ExtrudeOutline(std::span<const Vec3> outline, const std::vector<std::vector<Vec3>> &holes,
                                const Vec3 &direction, double length);
 
 // Geometry helpers
+
+/// The Catmull-Rom curve from b (t = 0) to c (t = 1), which sweeps and walk paths follow.
 Vec3 Qmi_Complete(const Vec3 &a, const Vec3 &b, const Vec3 &c, const Vec3 &d, double t);
+/// The point of the second line that is nearest to the first; negative for parallel lines.
 int Qmi_LineLineIntersect(const Ray &line, const Ray &second, Vec3 &point);
+/// 0 ahead; -1 behind the origin, and given all the same; -1812 none, and the point is the origin.
 int Qmi_LinePlaneIntersect(const Ray &line, const Vec3 &planePoint, int normalAxis, Vec3 &point);
+/// The same for the plane that two directions span.
 int Qmi_LinePlaneIntersectEx(const Ray &line, const Vec3 &planePoint, const Vec3 &axis1, const Vec3 &axis2,
                              Vec3 &point);

@@ -2,6 +2,7 @@
 // Cameras, panes, drawing, picking, draw options, sections, diagrams, grid, stereo, video.
 
 #include "engine/basics.h"
+#include "engine/options.h"
 #include <QColor>
 #include <QImage>
 #include <QLineF>
@@ -31,30 +32,47 @@ struct ViewAngles {                      // by angles around the target
     bool operator==(const ViewAngles &) const = default;
 };
 
+/// The camera, and centre and scale of the orthographic panes, as at the start.
 int Qmi_ViewInitialize();
+/// List 0, index 0 is the camera; list 1 holds the registered viewpoints; 2 and up are the keys of paths, of which key
+/// 0 names its path. Values come back as they were set.
 int Qmi_GetView(int list, int index, View &view);
 int Qmi_SetView(int list, int index, const View &view);
+/// The same views by angles: from the front is direction -90, from the right 0.
 int Qmi_GetView2(int list, int index, ViewAngles &view);
 int Qmi_SetView2(int list, int index, const ViewAngles &view);
+/// Appends a copy of the camera and gives its index.
 int Qmi_CreateView(int list);
+/// Later keys of a path move down; viewpoints keep their indices.
 int Qmi_DeleteView(int list, int index);
 struct ViewName {
     int index;
     QString name;
 };
+/// Kind 0 the camera, 1 the viewpoints, 2 the paths with their list numbers.
 std::vector<ViewName> Qmi_GetViewNames(int kind);
+/// 0 perspective, 1 parallel.
 int Qmi_GetProjectionMode(int list, int index);
 int Qmi_SetProjectionMode(int list, int index, int mode);
+/// The area in millimetres that a parallel view shows; height 0 follows from the picture.
 int Qmi_GetViewExtent(int list, int index, double &width, double &height);
 int Qmi_SetViewExtent(int list, int index, double width, double height);
+/// Fits the current part (scope 1) or the scene (0) into the share `fill` of the picture, from the same direction.
 void Qmi_ViewWholePerspective(int scope, double fill = 1.0);
+/// The same for the orthographic panes.
 void Qmi_ViewWholeOrthogonal(int scope);
+/// The camera becomes `start` turned about the pivot, by the pixels that the pointer has gone since the press.
 void Qmi_RotateViewAgainstSelection(const View &start, const Vec3 &pivot, double dx, double dy);
+/// The same, until it looks at the pivot from these angles.
 void Qmi_RotateViewAgainstSelection2(const View &start, const Vec3 &pivot, double elevation, double direction,
                                      double fieldOfView);
+/// Shows the camera in the orthographic panes.
 void Qmi_SetCameraMode(bool on);
+/// Moves the eye by point - lastPoint within the plane of the pane.
 void Qmi_MoveCamera(int pane, const Vec3 &point, const Vec3 &lastPoint);
+/// The camera becomes `start` turned about the pane's line of sight.
 void Qmi_RotateCamera(int pane, const View &start, double angle);
+/// On while the camera keeps moving: pictures may be coarser.
 void Qmi_SetDragMode(bool on);
 
 // Panes
@@ -72,11 +90,16 @@ private:
     const std::shared_ptr<DrawTarget *const> m_self = std::make_shared<DrawTarget *const>(this); // lets go by itself
 };
 
+/// Gives the pane its window, or none for drawing off screen, and the quality of the flags; -1200 for no such pane.
+/// Flags: 0x100 × 1 to 5 smooth edges, 0x1000 × 1 to 3 shadows, 0x200000 shading by pixels.
 int Qmi_InitDrawEx(int pane, DrawTarget *target, unsigned flags, int library);
+/// Always 1: whatever is asked for, pictures are drawn by rays.
 int Qmi_GetGraphicLibrary();
+/// The sizes of all panes in pixels; 1 × 1 for a hidden one.
 int Qmi_SetClippingVolume(const std::array<QSize, 4> &sizes);
 /// In pane pixels; empty when there is no such pane.
 QSize Qmi_GetScreenSize(int pane);
+/// That of one pane, until either function is called again.
 int Qmi_SetScreenSize(int pane, int width, int height);
 /// Moves the running motions on and draws: off screen sharp, for a window like Qmi_Redraw, and tells it to repaint.
 /// Gives the number of motions that still run; negative without a draw area.
@@ -84,6 +107,7 @@ int Qmi_Draw(int pane);
 /// For the paint event. After a change it shows a quick picture, and has the window repainted when another thread has
 /// drawn the sharp one.
 void Qmi_Redraw(int pane);
+/// The pane's picture as a bitmap of 24 bits, or with the path "<clipboard>" onto the clipboard.
 int Qmi_OutputRenderingImageToFile(int pane, const QString &path);
 /// Whether the pane's last drawing was the sharp one.
 bool Qmi_IsPictureSharp(int pane);
@@ -100,10 +124,14 @@ struct PictureOptions {
 QImage Qmi_RenderPicture(int pane, const QSize &size, const PictureOptions &options = {});
 
 // Orthographic panes
+
+/// The millimetres that 100 pixels show; 0 and less are refused.
 double Qmi_GetUnitFactor();
 void Qmi_SetUnitFactor(double mm);
+/// The point in the middle of all three.
 Vec3 Qmi_GetTheCenter();
 void Qmi_SetTheCenter(const Vec3 &center);
+/// Pane 0 shows the back, pane 1 the left side.
 void Qmi_SetOtherSideViewFlag(int pane, bool otherSide);
 
 // Pane coordinates
@@ -111,8 +139,11 @@ struct PanePoint {
     Vec3 point;
     Ray ray;
 };
+/// The point under a pixel, in front of everything, and the line of sight through it.
 int Qmi_GetVirtualCoordinates(int pane, double x, double y, PanePoint &result);
+/// The pixel of a point, also outside the pane; false behind the eye.
 bool Qmi_GetPosInWindow(int pane, const Vec3 &point, double &x, double &y);
+/// The area in millimetres that an orthographic pane shows.
 int Qmi_GetVirtualWindowSize(int pane, double &width, double &height);
 
 // Picking
@@ -123,30 +154,44 @@ struct PickHit {
     Vec2 texture{};                       // place in the texture's picture: 0, 0 lower left, 1, 1 upper right, repeated
 };
 
+/// What the pane would draw of the part along the ray: one hit for each shape, nearest first.
 std::vector<PickHit> Qmi_Select(int part, const Ray &ray, int pane = 3);
+/// The nearest hit apart from that part and all below it; negative for none.
 int Qmi_SelectWithout(int without, const Ray &ray, PickHit &hit, int pane = 3);
 
 // Draw options
+
+/// Options are those of `DrawOption`; others are kept without effect.
 int Qmi_GetDrawOption(int option);
 void Qmi_SetDrawOption(int option, int value);
 
 // Display modes
+
+/// 0 plain colours, else shaded. Display modes hold for all panes and outlive the scene.
 int Qmi_GetShadingMode();
 void Qmi_SetShadingMode(int mode);
+/// Whether textures are shown.
 bool Qmi_GetTextureMode();
 void Qmi_SetTextureMode(bool on);
+/// Edges over the shaded picture.
 bool Qmi_GetOutlineFlag();
 void Qmi_SetOutlineFlag(bool on);
+/// All materials white.
 bool Qmi_GetWhiteModelFlag();
 void Qmi_SetWhiteModelFlag(bool on);
+/// Textures are lit whatever their mapping says.
 void Qmi_SetForceModulation(bool on);
+/// These three are kept without effect.
 int Qmi_GetLevelOfDetail();
 void Qmi_SetLevelOfDetail(int value);
 void Qmi_UseDrawFactor(int value);
+/// How deep below the current part parts are drawn.
 int Qmi_GetPartsDrawDepth();
 void Qmi_SetPartsDrawDepth(int depth);
+/// Whether the following types count.
 bool Qmi_GetPartsDrawTypeEnabled();
 void Qmi_SetPartsDrawTypeEnabled(bool on);
+/// A `PartsDrawType`, or above 0 the index of a colour, for the part and all below it. Not saved.
 int Qmi_GetPartsDrawType(int part, int &type);
 int Qmi_SetPartsDrawType(int part, int type);
 /// This pane alone neither draws nor picks these parts and what lies below them; until the next scene.
@@ -156,29 +201,41 @@ void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts);
 void Qmi_SetPlanHeight(std::optional<double> height);
 
 // Section views
+
+/// 0 nothing is cut; 1 the perspective shows only what lies between two distances from the eye.
 int Qmi_GetClippingMode();
 void Qmi_SetClippingMode(int mode);
+/// Both switch to mode 1. A far distance that is not beyond the near one is no limit.
 void Qmi_SetFixedNearClip(double distance);
 void Qmi_SetFixedFarClip(double distance);
+/// The distances of that mode.
 double Qmi_GetNearClip(int mode);
 double Qmi_GetFarClip(int mode);
 
 // Diagrams
+
+/// Lines over a pane, in its pixels. Begins an empty, visible one in the place of that with the same number.
 void Qmi_CreateDiagram(int pane, int number);
 void Qmi_AddLineToDiagram(int pane, int number, const QLineF &line, const QColor &colour);
 void Qmi_SetDiagramVisible(int pane, int number, bool visible);
 void Qmi_DeleteDiagram(int pane, int number);
 
 // Grid and axes
+
 /// The colours of the X, Y and Z axes wherever they are told apart.
 constexpr QRgb AxisColours[] = {0xffe0524d, 0xff3fa34d, 0xff2f74d5};
+/// 1 snap, 2 the grid in the orthographic panes, 8 the grid on the ground. Snapping is up to the callers.
 int Qmi_GetGridMode();
 void Qmi_SetGridMode(int bits);
+/// 0 or less draws no grid.
 double Qmi_GetGridInterval();
 void Qmi_SetGridInterval(double interval);
+/// Every coordinate to the nearest multiple.
 Vec3 Qmi_AdjustToGrid(const Vec3 &point, double interval);
+/// The size of new things; in mode 1 the caller keeps it at the grid's interval.
 void Qmi_SetBaseSize(double size);
 void Qmi_SetBaseSizeMode(int mode);
+/// Of grid, axes and lines in the orthographic panes.
 QColor Qmi_GetGridColor();
 QColor Qmi_GetAxisColor();
 QColor Qmi_GetOrthoForeColor();
@@ -187,19 +244,28 @@ void Qmi_SetAxisColor(const QColor &color);
 void Qmi_SetOrthoForeColor(const QColor &color);
 
 // Stereo
+
+/// Sub-view 0 is the ordinary picture, 1 the left eye's, 2 the right eye's.
 void Qmi_SetSubViewVisible(int pane, int subView, bool visible);
+/// Height 0 is that of the pane.
 void Qmi_SetSubViewExtent(int pane, int subView, const QRect &area);
+/// For 0: 33 as the right eye sees it, 34 the left. For the eyes: 1 left half, 2 right half, + 4 squeezed.
 void Qmi_SetSubViewOption(int pane, int subView, int option);
 struct StereoFile {
     QString right, left, rightThumbnail, leftThumbnail, maker, product;
     int quality = 95;
 };
+/// Both pictures in one JPEG file; a failure leaves none.
 int Qmi_ConvertToMPFStereo(const QString &path, const StereoFile &pictures);
 
 // Video
+
+/// Both give a handle, negative when the file can't be begun.
 int Qmi_BeginAVIRecording(const QString &file, int width, int height, int fps);
 int Qmi_BeginWMVRecording(const QString &file, int width, int height, int fps, const QString &profile);
+/// Appends the pane's picture; frames count from 0.
 int Qmi_WriteViewToAVIStream(int handle, int pane, int frame);
+/// Closes the file; a negative or closed handle is harmless.
 int Qmi_EndAVIRecording(int handle);
 int Qmi_WriteViewToWMVStream(int handle, int pane, int frame);
 int Qmi_EndWMVRecording(int handle);

@@ -21,7 +21,7 @@ namespace
 constexpr double Module = 910, Cell = Module / 2;                // plans are given in modules, on a grid of half ones
 constexpr double StoreyHeight = 2900, Ceiling = 2400, Slab = 50; // floors lie at 0, 2900 …
 constexpr double Lining = 60, Shell = 80;                        // of a wall inside a room, and of the outer wall
-constexpr int FromFloorPlan = 0x10000000, Fitting = 8, RoomOfFittingBlock = 324, NorthBlock = 301, Outside = -1;
+constexpr int FromFloorPlan = 0x10000000, Fitting = 8, Outside = -1;
 enum WorkKind { Interior = 1, RoomKind = 3, Roof = 4, Element = 5, BelowHouse = 6, WholeHouse = 9 };
 
 QByteArray numbers(std::initializer_list<int> values)
@@ -61,7 +61,7 @@ public:
         m_target = element(m_house, u"基礎"_s, BelowHouse);
         PackedWriter north;
         north.float64(0);
-        Qmi_SetExtendBlockDataEx(0, NorthBlock, north.bytes);
+        Qmi_SetExtendBlockDataEx(0, NorthDirectionBlock, north.bytes);
     }
 
     void read(const Line &line)

@@ -11,18 +11,7 @@ namespace
 
 enum SymbolKind { Bounds = 1, Polyline = 2, Line = 3, Arc = 4, Text = 5, Colour = 9, Counted = 11 };
 
-QByteArray blockOf(int part, int id)
-{
-    QByteArray data;
-    Qmi_GetPartsExtendBlockDataEx(part, id, data);
-    return data;
-}
-
-std::optional<qint32> networkId(int part)
-{
-    const QByteArray block = blockOf(part, 302);
-    return block.size() == 4 ? std::optional(qFromLittleEndian<qint32>(block.data())) : std::nullopt;
-}
+std::optional<qint32> networkId(int part) { return numberIn<qint32>(ReadPartsExtendBlock(part, PartNetworkIdBlock)); }
 
 void findFloor(int part, CPLSPartsLayout &layout)
 {
@@ -208,7 +197,7 @@ CPLSPartsDefine CPLSPartsInfoCollector::CollectPartsDefine(int part)
     if (Qmi_GetPartsDefInfo(part, define.Data[0]) < 0)
         define.Data[0] = QByteArray(344, '\0');
     for (const quint16 id : {321, 621, 320, 322, 323, 327})
-        if (const QByteArray block = blockOf(part, id); !block.isEmpty())
+        if (const QByteArray block = ReadPartsExtendBlock(part, id); !block.isEmpty())
             define.Data.insert(id, block);
     return define;
 }

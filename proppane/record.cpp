@@ -1,10 +1,10 @@
 #include "proppane/record.h"
 
-#include "HostUtil/blockbytes.h"
 #include "HostUtil/extendblocks.h"
 #include "companions/partattributes.h"
 #include "engine/files.h"
 #include "engine/materialblock.h"
+#include "engine/packed.h"
 
 using namespace Qt::StringLiterals;
 
@@ -12,8 +12,6 @@ namespace proppane
 {
 namespace
 {
-
-constexpr int PhotoBlock = 320;
 
 PartsDetailRecord recordOf(const PartAttributes &texts)
 {
@@ -44,7 +42,7 @@ QByteArray blockOf(ExtendBlockFile &file, int id, Owner first = TopPart)
 void readPower(const QByteArray &bytes, PartsDetailRecord &record)
 {
     constexpr int UnitLength = 32;
-    BlockReader block(bytes, 8);
+    PackedReader block(bytes, 8);
     const auto value = [&] {
         const double number = block.number<double>();
         return std::isfinite(number) ? number : 0;
@@ -60,7 +58,7 @@ void readPower(const QByteArray &bytes, PartsDetailRecord &record)
 
 QByteArray photoOf(const QByteArray &bytes)
 {
-    BlockReader block(bytes);
+    PackedReader block(bytes);
     const int version = block.number();
     block.number();
     const bool present = block.number() != 0;

@@ -1,5 +1,6 @@
 #include "stairs/stairstores.h"
 
+#include "engine/blocks.h"
 #include "engine/materials.h"
 #include "engine/scene.h"
 
@@ -7,7 +8,6 @@
 
 namespace
 {
-constexpr int NetworkIdBlock = 302;
 
 QByteArray blockWith(int value, int offset = 0, int size = 4)
 {
@@ -21,7 +21,7 @@ int partWithNetworkId(int id)
     const QByteArray wanted = blockWith(id);
     QByteArray block;
     for (int part = Qmi_GetTopPartsIndex(); id != 0 && part >= 0; part = Qmi_GetNextPartsIndex(part))
-        if (Qmi_GetPartsExtendBlockDataEx(part, NetworkIdBlock, block) == 0 && block == wanted)
+        if (Qmi_GetPartsExtendBlockDataEx(part, PartNetworkIdBlock, block) == 0 && block == wanted)
             return part;
     return 0;
 }
@@ -128,7 +128,7 @@ int ShapeStore::Ssi_AddParts(const StairsGroup &group)
     Qmi_SetPartsName(part, group.name);
     Qmi_SetPartsOffset(part, {group.placement.position, {0, 0, group.placement.rotation.z}});
     if (group.partsId != 0)
-        Qmi_SetPartsExtendBlockDataEx(part, NetworkIdBlock, blockWith(group.partsId));
+        Qmi_SetPartsExtendBlockDataEx(part, PartNetworkIdBlock, blockWith(group.partsId));
     if (group.value1 != 0 || group.value2 != 0)
         Qmi_SetWorkPartsID(part, group.value1, group.value2);
     m_models[group.partsId] = Qmi_CreateModel();
@@ -142,7 +142,7 @@ int ShapeStore::Ssi_AddShape(int partsId, const StairsShape &shape)
     if (model == m_models.end())
         return -1;
     return Qmi_AddPolyhedron(model->second, shape.mesh, shape.name, shape.colour, textureFor(shape),
-                             {{FloorPlanDataBlock, blockWith(shape.kind, 12, 24)}});
+                             {{ShapeInfoBlock, blockWith(shape.kind, 12, 24)}});
 }
 
 /// A mapping belongs to its texture, so each angle needs a texture of its own; the plan's stays as it is.

@@ -99,9 +99,6 @@ struct StairsGroup {
     Placement placement;
 };
 
-/// The extension block of a shape that keeps its kind, as the element code at byte 12.
-constexpr int FloorPlanDataBlock = 300;
-
 struct StairsShape {
     QString name;
     int kind = KindSide;

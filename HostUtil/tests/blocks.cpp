@@ -1,8 +1,8 @@
-#include "HostUtil/blockbytes.h"
 #include "HostUtil/extendblocks.h"
 #include "HostUtil/partsinfo.h"
 #include "HostUtil/scenerecords.h"
 #include "HostUtil/walldisplay.h"
+#include "engine/packed.h"
 #include "engine/shapes/shapeedit.h"
 #include "platform/files.h"
 
@@ -136,7 +136,7 @@ TEST_F(Blocks, TheBackgroundPictureComesBackInsideTheFolderWhateverItsName)
     const std::pair<QString, QString> names[] = {
         {u"../up"_s, to.filePath(u"up"_s)}, {u"..\\..\\up"_s, to.filePath(u"up"_s)}, {u".."_s, {}}, {u"a/"_s, {}}};
     for (const auto &[stored, path] : names) {
-        Qmi_SetPartsExtendBlockDataEx(0, 340, BlockWriter().countedText(stored).counted("x").block());
+        Qmi_SetPartsExtendBlockDataEx(0, 340, PackedWriter().countedText(stored).counted("x").block());
         EXPECT_EQ(GetExtendBackImage(to.path()), path);
     }
 }

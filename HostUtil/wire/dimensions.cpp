@@ -1,7 +1,7 @@
 // Dimension chains along the four sides of a drawing, and the slope marks of its roofs.
 
-#include "HostUtil/blockbytes.h"
 #include "HostUtil/wire/labels.h"
+#include "engine/packed.h"
 
 namespace
 {
@@ -25,7 +25,7 @@ std::optional<Chains> parse(int viewKind, QByteArrayView block)
     Chains chains = viewKind == WireFromAbove
                         ? Chains{{BottomChain}, {TopChain}, {LeftChain}, {RightChain}}
                         : Chains{{BottomChain}, {TopChain}, {LeftChain}, {LeftSlopes}, {RightChain}, {RightSlopes}};
-    BlockReader reader(block.toByteArray());
+    PackedReader reader(block.toByteArray());
     for (Chain &chain : chains) {
         const qint64 count = qint64(reader.number()) * (chain.isSlopes() ? 3 : 1);
         if (count < 0 || count > block.size() / qint64(sizeof(double)))

@@ -6,7 +6,7 @@
 
 namespace
 {
-constexpr int PerspectivePane = 3, GroupsInPerspective = 20, NotDrawn = -7;
+
 constexpr int Deepest = 1000; // levels of the tree, as in the panes
 
 /// What a part hands down to its children.
@@ -33,7 +33,7 @@ public:
         : m_selection(selection), m_object(object), m_awaited(selection.rootPart == 0 ? selection.startPart : -1)
     {
         if (selection.asShown)
-            m_poses = engine::paneRays(PerspectivePane)->pose.poses;
+            m_poses = engine::paneRays(PanePerspective)->pose.poses;
     }
 
     /// False when the part is not drawn at all.
@@ -45,7 +45,7 @@ public:
             m_awaited = -1;
         const auto switched = m_poses.shown.find(part);
         if (int type = 0;
-            (Qmi_GetPartsDrawType(part, type) >= 0 && type == NotDrawn && Qmi_GetPartsDrawTypeEnabled()) ||
+            (Qmi_GetPartsDrawType(part, type) >= 0 && type == DrawnNot && Qmi_GetPartsDrawTypeEnabled()) ||
             (switched != m_poses.shown.end() && !switched->second))
             return false;
 

@@ -43,7 +43,7 @@ const House &show(Viewpoint viewpoint)
         Qmi_InitDrawEx(pane, &window, pane == 3 ? 0x733022 : 0x2, pane == 3 ? DirectX9c : DirectX);
         Qmi_SetScreenSize(pane, 1280, 720);
     }
-    Qmi_SetDrawOption(33, 2);
+    Qmi_SetDrawOption(ByPixels, 2);
     Qmi_SetDragMode(false);
     Qmi_SetPartsDispMode(viewpoint == Inside ? 0 : 2);
     View view;

@@ -153,7 +153,7 @@ int Qmi_GetExtEnv(int item)
     return found != items.end() ? found->second : 0;
 }
 
-QString Qmi_GetExtEnvString(int item) { return item == 0x10000004 ? state().session.missingPicture : QString(); }
+QString Qmi_GetExtEnvString(int item) { return item == ItemMissingFile ? state().session.missingPicture : QString(); }
 
 // --- Units
 

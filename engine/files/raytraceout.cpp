@@ -14,7 +14,6 @@ using namespace engine;
 
 namespace
 {
-constexpr int WrittenGroups = 13; // setting item
 constexpr double HiddenLevelOpacity = 0.3;
 
 class Flattener
@@ -125,7 +124,7 @@ private:
         const quint32 groups = shape.option & 0xFF000000;
         const glm::dmat4 matrix = inherited.matrix * placementMatrix(shape.placement);
         const glm::dmat3 normals = normalMatrix(matrix);
-        if (groups && !(groups & quint32(Qmi_GetExtEnv(WrittenGroups))))
+        if (groups && !(groups & quint32(Qmi_GetExtEnv(ItemWrittenGroups))))
             return;
         const bool mirrored = glm::determinant(glm::dmat3(matrix)) < 0;
         const Ref<DrawMesh> source = drawMesh(shape);

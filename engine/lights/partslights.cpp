@@ -11,7 +11,6 @@ using namespace engine;
 
 namespace
 {
-enum { LightBlock = 330, ShadowBlock = 331 };
 
 const LightData *lightOf(int part)
 {
@@ -143,14 +142,14 @@ int Qmi_SetLightPartsSwitch(int part, bool on) { return Qmi_SetLightSwitch(Qmi_G
 
 int Qmi_GetExtendLightInfoEx(int part, PartsLightInfo &info)
 {
-    return unpackPartsLight(blockOf(part, LightBlock), info) ? 0 : -1;
+    return unpackPartsLight(blockOf(part, PartLightBlock), info) ? 0 : -1;
 }
 
 int Qmi_SetExtendLightInfoEx(int part, const PartsLightInfo &info)
 {
     if (!isSound(info.light))
         return -1;
-    return editPart(part, [&](PartData &changed) { changed.blocks[LightBlock] = packPartsLight(info); });
+    return editPart(part, [&](PartData &changed) { changed.blocks[PartLightBlock] = packPartsLight(info); });
 }
 
 bool Qmi_GetPartsLightStatus() { return state().view.lightsFollowLayers; }
@@ -184,12 +183,12 @@ std::vector<int> Qmi_GetLinkedPartsLightList(int litPart)
 int Qmi_GetExtendRenderInfoEx(int part, PartsRenderInfo &info)
 {
     info = {};
-    return unpackPartsShadows(blockOf(part, ShadowBlock), info) ? 0 : -1;
+    return unpackPartsShadows(blockOf(part, PartShadowBlock), info) ? 0 : -1;
 }
 
 int Qmi_SetExtendRenderInfoEx(int part, const PartsRenderInfo &info)
 {
-    return editPart(part, [&](PartData &changed) { changed.blocks[ShadowBlock] = packPartsShadows(info); });
+    return editPart(part, [&](PartData &changed) { changed.blocks[PartShadowBlock] = packPartsShadows(info); });
 }
 
 namespace

@@ -92,7 +92,7 @@ bool readLight(PackedReader &reader, LightRecord &light)
     LightRecord stored;
     int kind = 0;
     lightLayout(reader, stored, kind);
-    if (!reader.sound || kind < 0 || kind > int(LightKind::Spot))
+    if (!reader.ok() || kind < 0 || kind > int(LightKind::Spot))
         return false;
     stored.kind = LightKind(kind);
     light = stored;
@@ -135,9 +135,9 @@ bool unpackPartsLight(const QByteArray &block, PartsLightInfo &info)
     reader.int32(layer);
     reader.int32(on);
     reader.int32(shadow);
-    if (reader.sound)
+    if (reader.ok())
         info = {light, layer, on != 0, shadow != 0};
-    return reader.sound;
+    return reader.ok();
 }
 
 QByteArray packPartsShadows(const PartsRenderInfo &info)
@@ -155,7 +155,7 @@ bool unpackPartsShadows(const QByteArray &block, PartsRenderInfo &info)
     reader.int32(version);
     reader.int32(others);
     reader.int32(self);
-    if (!reader.sound || version != 1)
+    if (!reader.ok() || version != 1)
         return false;
     info = {others != 0, self != 0};
     return true;

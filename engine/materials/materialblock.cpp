@@ -223,7 +223,7 @@ ColorRecord MaterialBlock::color() const
         ColorRecord stored;
         PackedReader reader(tag->value);
         colorLayout(reader, stored);
-        return reader.sound ? stored : record;
+        return reader.ok() ? stored : record;
     }
     if (const std::optional<TextureSurface> values = surface()) {
         record.opacity = values->opacity;
@@ -251,7 +251,7 @@ std::optional<TextureFileMapping> MaterialBlock::mapping() const
     PackedReader reader(tag->value);
     mappingLayout(reader, mapping, version, realSize);
     mapping.realSize = realSize != 0;
-    return reader.sound ? std::optional(mapping) : std::nullopt;
+    return reader.ok() ? std::optional(mapping) : std::nullopt;
 }
 
 void MaterialBlock::setMapping(const TextureFileMapping &mapping)
@@ -274,7 +274,7 @@ std::optional<TextureSurface> MaterialBlock::surface() const
     surface.opacity = 1 - transparency / 255.0;
     if (surface.mirror > 1) // older files store percent
         surface.mirror /= 100;
-    return reader.sound ? std::optional(surface) : std::nullopt;
+    return reader.ok() ? std::optional(surface) : std::nullopt;
 }
 
 void MaterialBlock::setSurface(const TextureSurface &surface)
@@ -296,7 +296,7 @@ bool MaterialBlock::highlight(Color3 &specular, Color3 &emission, double &sharpn
     reader.float32(colors[0]);
     reader.float32(colors[1]);
     reader.float32(value);
-    if (!reader.sound)
+    if (!reader.ok())
         return false;
     specular = colors[0];
     emission = colors[1];

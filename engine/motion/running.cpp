@@ -15,7 +15,6 @@ using namespace engine;
 namespace
 {
 enum Sound { ForwardStart, ForwardEnd, BackStart, BackEnd };
-constexpr int MidMotionDisplay = 17; // setting item
 
 void play(const MotionData &motion, Sound slot)
 {
@@ -227,7 +226,7 @@ Poses engine::currentPoses()
     const auto put = [&](int part, const MotionData &motion, double time) {
         poses.matrices[part] = posed(scene().parts.get(part)->placement, keyAt(motion, time));
     };
-    if (Qmi_GetExtEnv(MidMotionDisplay))
+    if (Qmi_GetExtEnv(ItemMidMotionDisplay))
         for (const int flagged : state().history.cache().posed())
             for (const int part : withRoute(flagged)) {
                 const auto switched = now.posesSwitched.find(part);

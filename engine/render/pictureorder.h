@@ -22,13 +22,6 @@ struct PictureFormat {
     bool operator==(const PictureFormat &) const = default;
 };
 
-enum DrawFlag : unsigned {
-    OffScreen = 0x88,
-    Antialiasing = 0xf00,
-    ShadowMaps = 0x3000,
-    PixelShading = 0x200000,
-};
-
 struct PictureOrder {
     struct Eye {
         QRect area;

@@ -32,17 +32,6 @@ constexpr quint32 asWires(quint32 parts) { return (parts & (ShownParts | HiddenL
 /// The mask that meets overlays and wire frames too.
 constexpr quint32 inAnyForm(quint32 mask) { return mask | asOverlays(mask) | asWires(mask); }
 
-/// Above 0: in the colour of this index.
-enum DrawType {
-    DrawnAsItIs = -1,
-    DrawnTranslucent = -2,
-    DrawnGrey = -3,
-    DrawnGlowing = -4,
-    DrawnInverted = -5,
-    DrawnAsWire = -6,
-    DrawnNot = -7
-};
-
 inline glm::vec3 positionOf(const DrawMesh::Vertex &v) { return {v.position[0], v.position[1], v.position[2]}; }
 
 struct RayShape {

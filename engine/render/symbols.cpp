@@ -42,7 +42,7 @@ public:
 
     void lights()
     {
-        const int display = Qmi_GetExtEnv(18); // 2: while the lights are edited
+        const int display = Qmi_GetExtEnv(ItemLightSymbols); // 2: while the lights are edited
         const auto &all = scene().lights;
         for (int i = all.next(0); display != 0 && i >= 0; i = all.next(i + 1)) {
             const LightData &data = *all.get(i);

@@ -255,3 +255,15 @@ QList<PlanSymbolElement> Qmi_GetSymbolBlockHandleEx2(int part)
     return value ? QList<PlanSymbolElement>(value->planSymbol.begin(), value->planSymbol.end())
                  : QList<PlanSymbolElement>();
 }
+
+QByteArray ReadPartsExtendBlock(int part, int id)
+{
+    QByteArray data;
+    return Qmi_GetPartsExtendBlockDataEx(part, id, data) >= 0 ? data : QByteArray();
+}
+
+QByteArray ReadHeaderExtendBlock(int part, int id)
+{
+    QByteArray data;
+    return Qmi_GetExtendBlockDataEx(part, id, data) >= 0 ? data : QByteArray();
+}

@@ -76,7 +76,7 @@ int readPart(int parent, const QString &path)
         Qmi_ClearWizard(part);
     }
     for (const int id : {320, 321, 322, 323}) // what the catalogue says about the part
-        if (const QByteArray block = headerBlock(part, id); !block.isEmpty())
+        if (const QByteArray block = ReadHeaderExtendBlock(part, id); !block.isEmpty())
             Qmi_SetPartsExtendBlockDataEx(part, id, block);
     return part;
 }

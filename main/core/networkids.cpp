@@ -37,8 +37,8 @@ bool qualifies(int part)
 
 void ClearNWIDTree(int part)
 {
-    if (!partBlock(part, BlockNetworkId).isEmpty())
-        Qmi_DeletePartsExtendBlockEx(part, BlockNetworkId);
+    if (!ReadPartsExtendBlock(part, PartNetworkIdBlock).isEmpty())
+        Qmi_DeletePartsExtendBlockEx(part, PartNetworkIdBlock);
     if (GetCopyNWID(part) != -1)
         SetCopyNWID(part, -1);
     forChildren(part, ClearNWIDTree);
@@ -63,14 +63,17 @@ int CommandForm::FindWizardIndex(int wizard)
 
 bool CommandForm::GetNWizID(int part, int &id)
 {
-    const std::optional<qint32> stored = numberIn<qint32>(partBlock(part, BlockNetworkId));
+    const std::optional<qint32> stored = numberIn<qint32>(ReadPartsExtendBlock(part, PartNetworkIdBlock));
     id = stored.value_or(id);
     return stored.has_value();
 }
 
-void CommandForm::SetNWizID(int part, int id) { Qmi_SetPartsExtendBlockDataEx(part, BlockNetworkId, blockOf(id)); }
-int CommandForm::GetCopyNWID(int part) { return numberIn<qint32>(headerBlock(part, BlockCopySource)).value_or(-1); }
-void CommandForm::SetCopyNWID(int part, int id) { Qmi_SetExtendBlockDataEx(part, BlockCopySource, blockOf(id)); }
+void CommandForm::SetNWizID(int part, int id) { Qmi_SetPartsExtendBlockDataEx(part, PartNetworkIdBlock, blockOf(id)); }
+int CommandForm::GetCopyNWID(int part)
+{
+    return numberIn<qint32>(ReadHeaderExtendBlock(part, CopySourceBlock)).value_or(-1);
+}
+void CommandForm::SetCopyNWID(int part, int id) { Qmi_SetExtendBlockDataEx(part, CopySourceBlock, blockOf(id)); }
 
 bool CommandForm::CheckInterior(int part) { return WorkPartsId(part).isKind(1); }
 bool CommandForm::CheckRoof(int part) { return WorkPartsId(part).isKind(4); }
@@ -88,7 +91,7 @@ void CommandForm::SetNewNWID(int part, bool overwrite)
         if (overwrite || !has)
             SetNWizID(part, generator.CreateNWizID());
     } else if (has) {
-        Qmi_DeletePartsExtendBlockEx(part, BlockNetworkId);
+        Qmi_DeletePartsExtendBlockEx(part, PartNetworkIdBlock);
     }
 }
 

@@ -49,9 +49,9 @@ void resetViews()
     Qmi_SetPartsDispMode(PartsDispMode);
     Qmi_SetPartsDrawTypeEnabled(true);
     Qmi_SetOutlineFlag(false);
-    Qmi_SetDrawOption(0x30001, 0);
-    Qmi_SetDrawOption(0x30000, 0);
-    Qmi_SetDrawOption(0x20001, 1);
+    Qmi_SetDrawOption(Cataract, 0);
+    Qmi_SetDrawOption(ColourVision, 0);
+    Qmi_SetDrawOption(PixelEffects, 1);
     ChangeViewModeFlg(PaneFront, g_FrontOrBack);
     ChangeViewModeFlg(PaneSide, g_RightOrLeft);
     fitViewsToLevel();

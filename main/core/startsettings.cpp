@@ -51,10 +51,10 @@ void loadDrawing()
         Qmi_UseDrawFactor(*factor);
     Qmi_SetLevelOfDetail(number("LODLevel", Qmi_GetLevelOfDetail()));
     Qmi_SetPartsDrawDepth(number("LODPartsDepth", Qmi_GetPartsDrawDepth()));
-    Qmi_SetDrawOption(0x10000, number("CastShadow", 1));
-    Qmi_SetDrawOption(0x10001, number("CastInvisiblePartsShadow", 3) == 0 ? 0 : 3);
-    Qmi_SetDrawOption(0x10002, std::min(number("ShadowFactor", 120), 255));
-    Qmi_SetDrawOption(0x10003, number("ShadowBlurFactor", 160));
+    Qmi_SetDrawOption(Shadows, number("CastShadow", 1));
+    Qmi_SetDrawOption(HiddenCastShadows, number("CastInvisiblePartsShadow", 3) == 0 ? 0 : 3);
+    Qmi_SetDrawOption(ShadowDarkness, std::min(number("ShadowFactor", 120), 255));
+    Qmi_SetDrawOption(ShadowSoftness, number("ShadowBlurFactor", 160));
 }
 
 void loadWalking()

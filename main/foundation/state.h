@@ -2,6 +2,7 @@
 // Shared state that no area owns: the document, the selection, the layout of the panes, the view modes. What an area
 // writes alone stands in a header of that area. -1 means none.
 
+#include "engine/options.h"
 #include "main/foundation/modes.h"
 
 #include <QString>
@@ -31,7 +32,6 @@ extern int g_PlacementLayer; // the part that receives new parts
 extern int g_WalkFloorLayer; // the floor that is being walked on
 
 // The panes
-enum ViewPaneId { PaneFront = 0, PaneSide = 1, PaneTop = 2, PanePerspective = 3 };
 enum SplitLayoutId {
     LayoutFront = 0,
     LayoutSide = 1,

@@ -18,7 +18,6 @@ enum : unsigned {
     TrueColor = 0x4,
     QualityGiven = 0x20,
     FixedBuffer = 0x100000,
-    PixelShading = 0x200000,
     PostEffect = 0x400000,
 };
 
@@ -83,8 +82,8 @@ int Mai_InitDrawLibrary(int pane, const DrawLibraryConfig &config)
         const QString more =
             config.library == OpenGL ? u" (NoACCELERATE=%1)"_s.arg(config.flags & NoAcceleration) : QString();
         DBG_UTIL::PutLog(u"グラフィックライブラリ Type=%1"_s.arg(config.library) + more);
-        Qmi_SetDrawOption(33, config.flags & PixelShading ? 2 : 0);
-        Qmi_SetDrawOption(0x20001, config.flags & PixelShading ? 1 : 0);
+        Qmi_SetDrawOption(ByPixels, config.flags & PixelShading ? 2 : 0);
+        Qmi_SetDrawOption(PixelEffects, config.flags & PixelShading ? 1 : 0);
     }
     // The engine asks nothing of the graphics card, so it refuses no quality.
     PaneView *view = MainWindow::instance()->panes().pane(pane);

@@ -27,7 +27,6 @@ WireViewKind RX_PRINT::MapElevationView(PlanElevationView &view, double north)
 
 WireResult RX_PRINT::CreateCurrentViewWire(int &handle)
 {
-    constexpr int UprightLines = 51;
     const QScopedValueRollback busy(g_LinkBusy, true);
     RX_MAIN::SetWallDisplayAttributes();
     const bool upright = Qmi_GetDrawOption(UprightLines) && Qmi_GetClippingMode() == 0; // a section is never corrected

@@ -18,8 +18,6 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-constexpr int DrawnTranslucent = -2;
-
 /// Where the next paste lands: beside its source or the paste before it, wherever that has been moved meanwhile.
 struct PasteOffset {
     SceneObject last;

@@ -12,7 +12,7 @@ namespace
 {
 
 constexpr int Perspective = 3;
-constexpr unsigned OffScreen = 0x8, Antialiased = 0x20 | 0x200;
+constexpr unsigned Antialiased = 0x20 | 0x200;
 constexpr int Margin = 4;
 
 PolygonMesh ownMesh(const EditedShape &shape)

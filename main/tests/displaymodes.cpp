@@ -214,8 +214,8 @@ TEST_F(Showing, VisionSimulationsAreMarkedWhileOneIsOn)
             dialog.done(accepted);
         });
         choose("DispModeMenu(6)");
-        EXPECT_EQ(Qmi_GetDrawOption(0x30000), accepted ? 2 : 0);
-        EXPECT_EQ(Qmi_GetDrawOption(0x30001), accepted ? 51 : 0);
+        EXPECT_EQ(Qmi_GetDrawOption(ColourVision), accepted ? 2 : 0);
+        EXPECT_EQ(Qmi_GetDrawOption(Cataract), accepted ? 51 : 0);
         EXPECT_EQ(window->actions()["DispModeMenu(6)"]->isChecked(), accepted);
     }
 }

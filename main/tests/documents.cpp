@@ -497,8 +497,8 @@ TEST_F(Documents, SettingsAreInForceAtOnceAndCancelStoresNothing)
     choose("EnvMenu(0)");
     EXPECT_EQ(lengthUnit(), LengthUnit::Metre);
     EXPECT_EQ(snapStep(), 227.5);
-    EXPECT_EQ(Qmi_GetDrawOption(0x10000), 0);
-    EXPECT_EQ(Qmi_GetDrawOption(0x10003), 150) << "a value between the choices stays";
+    EXPECT_EQ(Qmi_GetDrawOption(Shadows), 0);
+    EXPECT_EQ(Qmi_GetDrawOption(ShadowSoftness), 150) << "a value between the choices stays";
     EXPECT_EQ(g_LayerMode, FloorLayers);
     EXPECT_EQ(pane(PanePerspective)->width(), 300);
     for (int step = 0; step < 2; ++step) {

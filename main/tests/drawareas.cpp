@@ -8,7 +8,7 @@ TEST_F(Designer, PanesDrawInTheQualityOfTheSettings)
 {
     EXPECT_EQ(g_PaneDrawSetup[PaneTop], (DrawLibraryConfig{2, 0x2}));
     EXPECT_EQ(g_PaneDrawSetup[PanePerspective], (DrawLibraryConfig{3, 0x733022}));
-    EXPECT_EQ(Qmi_GetDrawOption(33), 2);
+    EXPECT_EQ(Qmi_GetDrawOption(ByPixels), 2);
 
     const std::tuple<const char *, int, DrawLibraryConfig> changes[] = {
         {"ShadingMethod", 0, {3, 0x33022}},
@@ -20,7 +20,7 @@ TEST_F(Designer, PanesDrawInTheQualityOfTheSettings)
         setSetting("Environment", name, value);
         emit events().settingsChanged();
         EXPECT_EQ(g_PaneDrawSetup[PanePerspective], config) << name;
-        EXPECT_EQ(Qmi_GetDrawOption(33), 0);
+        EXPECT_EQ(Qmi_GetDrawOption(ByPixels), 0);
     }
 }
 
@@ -33,5 +33,5 @@ TEST_F(Designer, ADesignFromAFileIsDrawnInTheQualityOfThisMachine)
         ASSERT_GE(Qmi_SaveFile(0, folder.filePath(u"a.q3d"_s), {}), 0);
     }
     ASSERT_GE(Qmi_LoadFile(-1, folder.filePath(u"a.q3d"_s)), 0);
-    EXPECT_EQ(Qmi_GetDrawOption(33), 2);
+    EXPECT_EQ(Qmi_GetDrawOption(ByPixels), 2);
 }

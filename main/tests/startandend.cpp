@@ -69,7 +69,7 @@ TEST_F(StartAndEnd, SettingsReachTheEngine)
     EXPECT_EQ(g_SplitMode, LayoutTwo);
     EXPECT_EQ(Qmi_GetGridInterval(), 250);
     EXPECT_EQ(baseSize(), 250);
-    EXPECT_EQ(Qmi_GetDrawOption(0x10002), 255);
+    EXPECT_EQ(Qmi_GetDrawOption(ShadowDarkness), 255);
     EXPECT_EQ(Qmi_GetPartsDispMode(), 2);
     EXPECT_EQ(pane(PanePerspective)->width(), 640);
     EXPECT_EQ(storedNumber("Environment", "GridMode"), 11);

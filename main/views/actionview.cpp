@@ -30,7 +30,6 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-constexpr int ActionViewItem = 17; // of the engine's settings
 constexpr double TimeStep = 0.1;
 
 bool isPosed(int part)
@@ -149,7 +148,7 @@ void ActionView::SwitchActionView(bool on, int part, bool alsoGlobal)
     Qmi_SwitchActionView(part, on);
 }
 
-void ActionView::SetActionViewEnabled(bool on) { Qmi_SetExtEnv(ActionViewItem, on); }
+void ActionView::SetActionViewEnabled(bool on) { Qmi_SetExtEnv(ItemMidMotionDisplay, on); }
 
 void ActionView::ShowActionAtTime(int part, double seconds)
 {

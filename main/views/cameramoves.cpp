@@ -128,7 +128,7 @@ void VIW_MAIN::PanPerspective(const Camera &anchor, const Vec3 &grabbed, QPointF
     Qmi_SetView(CurrentView, 0, view);
     // With upright lines the picture stands upright, and so must the plane for the point to follow exactly.
     const Vec3 level(view.direction.x, view.direction.y, 0);
-    const bool upright = Qmi_GetDrawOption(51) != 0 && !anchor.parallel && glm::length(level) > 0.1;
+    const bool upright = Qmi_GetDrawOption(UprightLines) != 0 && !anchor.parallel && glm::length(level) > 0.1;
     const Vec3 normal = upright ? level : view.direction;
     const auto onPlane = [&](QPointF pixel) {
         const Ray ray = rayAt(PanePerspective, pixel);

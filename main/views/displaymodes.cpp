@@ -19,7 +19,6 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-constexpr int GroupsInPerspective = 20, UprightLines = 51; // draw options
 constexpr quint32 AllGroups = 0xFF000000, HiddenWalls = 0x01000000;
 
 struct ThreeWayMode {
@@ -171,6 +170,6 @@ void UpdateDisplayModeMenus()
     actions.check("ShadingModeMenu", Qmi_GetShadingMode() == 1);
     actions.check("OutlineModeMenu", Qmi_GetOutlineFlag());
     actions.check("WhiteModelModeMenu", Qmi_GetWhiteModelFlag());
-    actions.check("DispModeMenu(6)", Qmi_GetDrawOption(ColourVisionOption) || Qmi_GetDrawOption(CataractOption));
+    actions.check("DispModeMenu(6)", Qmi_GetDrawOption(ColourVision) || Qmi_GetDrawOption(Cataract));
     actions.check("PersModeMenu", Qmi_GetDrawOption(UprightLines));
 }

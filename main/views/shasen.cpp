@@ -21,8 +21,8 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-constexpr int ShasenNetworkId = 0x10000010, ShasenItem = 100;
-constexpr quint32 ShasenOption = 0x2000010, GroupsWithoutShasen = 0xFD000000;
+constexpr int ShasenNetworkId = 0x10000010;
+constexpr quint32 ShasenOption = ShasenGroup | 0x10, GroupsWithoutShasen = AllDrawGroups & ~ShasenGroup;
 constexpr int FromFloorPlan = 0x10000000, HouseKind = 9, FloorPlanKind = 6;
 
 template <class F> int findChild(int parent, F wanted)
@@ -53,7 +53,7 @@ void showPlanes(Actions &actions, bool on)
         shown.reset();
         QMessageBox::information(MainWindow::instance(), ProductTitle, u"敷地の用途地域が設定されていません。"_s);
     }
-    Qmi_SetExtEnv(ShasenItem, shown ? shown->ShasenPartsIndex() : -1);
+    Qmi_SetExtEnv(ItemShasenPart, shown ? shown->ShasenPartsIndex() : -1);
     actions.check("DiagMenu(2)", shown != nullptr);
     RX_MAIN::RedrawAllPanes();
 }
@@ -100,8 +100,8 @@ bool ShasenObject::Load()
         return false;
     }
     SetShapeAttributes(part, -1, ShasenOption, BitOperation::Assign, ~0u, true);
-    for (const int groupsOfPane : {17, 18, 19}) // the planes show in the perspective only
-        Qmi_SetDrawOption(groupsOfPane, int(GroupsWithoutShasen));
+    for (const int pane : {PaneFront, PaneSide, PaneTop}) // the planes show in the perspective only
+        Qmi_SetDrawOption(GroupsOfPane0 + pane, int(GroupsWithoutShasen));
     m_part = part;
     return true;
 }

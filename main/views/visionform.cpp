@@ -25,8 +25,8 @@ constexpr int Strongest = 5, PerStep = 255 / Strongest;
 void simulate(int vision, int cataract)
 {
     const NoChange bookkeeping;
-    Qmi_SetDrawOption(ColourVisionOption, vision);
-    Qmi_SetDrawOption(CataractOption, cataract);
+    Qmi_SetDrawOption(ColourVision, vision);
+    Qmi_SetDrawOption(Cataract, cataract);
     RX_MAIN::RedrawPane(PanePerspective);
 }
 
@@ -51,7 +51,7 @@ QGroupBox *addRow(QBoxLayout &column, const QString &title, bool on, const QStri
 
 bool Env_SimForm::Execute(QWidget *owner)
 {
-    const int vision = Qmi_GetDrawOption(ColourVisionOption), cataract = Qmi_GetDrawOption(CataractOption);
+    const int vision = Qmi_GetDrawOption(ColourVision), cataract = Qmi_GetDrawOption(Cataract);
     QDialog dialog(owner);
     dialog.setWindowTitle(u"色覚・白内障シミュレーション"_s);
     auto *column = new QVBoxLayout(&dialog);

@@ -4,8 +4,6 @@
 class QWidget;
 
 // Draw options
-constexpr int ColourVisionOption = 0x30000; // 0 off, 1 P type, 2 D type
-constexpr int CataractOption = 0x30001;     // 0 off, up to 255
 
 namespace Env_SimForm
 {

@@ -1,9 +1,9 @@
 #include "proppane/window.h"
 
-#include "HostUtil/blockbytes.h"
 #include "HostUtil/partsinfo.h"
 #include "engine/files.h"
 #include "engine/materialblock.h"
+#include "engine/packed.h"
 #include "engine/pictures.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
@@ -76,7 +76,7 @@ protected:
         // Of the second version: a section to skip, then the photo.
         Qmi_SetPartsExtendBlockDataEx(
             part, 320,
-            BlockWriter().number(1).number(0).counted("skip").counted(picture({400, 300}, Qt::red)).block(2));
+            PackedWriter().number(1).number(0).counted("skip").counted(picture({400, 300}, Qt::red)).block(2));
         return save(u"desk.Q3D"_s);
     }
     static QByteArray tiles()

@@ -1,6 +1,7 @@
 #pragma once
 // Stairs that are built in an engine of their own and read back from its scene.
 
+#include "engine/blocks.h"
 #include "engine/materials.h"
 #include "engine/scene.h"
 #include "engine/session.h"
@@ -26,7 +27,7 @@ inline std::vector<Piece> piecesOf(int part)
         Piece &piece = pieces.emplace_back();
         piece.name = Qmi_GetShapeName(model, shape).toStdString();
         QByteArray block;
-        Qmi_GetShapeExtendBlockData(model, shape, FloorPlanDataBlock, block);
+        Qmi_GetShapeExtendBlockData(model, shape, ShapeInfoBlock, block);
         piece.kind = block.size() == 24 ? qFromLittleEndian<int>(block.data() + 12) : -1;
         Qmi_GetPrimitivePolygon(model, shape, -1, piece.mesh);
     }

@@ -111,7 +111,7 @@ TEST_F(Drawings, PartsAreChosenByStartSwitchGroupAndSource)
 
     Qmi_SetPartsDisp(parts[0], 0);
     Qmi_SetShapeOption(modelOf(parts[2]), 0, 0x01000000);
-    Qmi_SetDrawOption(20, int(0xFE000000));
+    Qmi_SetDrawOption(GroupsInPerspective, int(0xFE000000));
     EXPECT_THAT(extentOf(draw(WireFromAbove)), ElementsAre(0, 0, 500, 100));
     EXPECT_THAT(extentOf(draw(WireFromAbove, WireHiddenLevels, WireShownGroupsOnly)), ElementsAre(200, 0, 300, 100));
 
@@ -176,7 +176,7 @@ TEST_F(Drawings, TheCurrentViewsLinesLieOnThePicture)
     for (const auto &[bank, upright, parallel] : cases) {
         Qmi_SetView2(0, 0, {25, -60, {200, 0, 500}, 50, bank, 6000, {}});
         Qmi_SetProjectionMode(0, 0, parallel);
-        Qmi_SetDrawOption(51, upright);
+        Qmi_SetDrawOption(UprightLines, upright);
         const QImage picture = Qmi_RenderPicture(3, size, {.transparent = true});
         QRect filled;
         for (int y = 0; y < size.height(); ++y)

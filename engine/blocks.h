@@ -1,0 +1,37 @@
+#pragma once
+// Extension blocks: bytes that the engine saves and copies with their owner without looking inside. A new kind of data
+// takes a new number here; docs/hostutil.md tells what they hold, packed.h reads and writes them.
+
+#include <QByteArray>
+
+/// Of a part; part 0 holds those of the whole design. Those that tell about a part are in its file's header too.
+enum PartBlockId {
+    PartNetworkIdBlock = 302,
+    PartsViewBlock = 307,
+    ShasenScriptBlock = 308,
+    OutputRangesBlock = 309,
+    FloorIdBlock = 310,
+    PhotoBlock = 320,
+    PartsInfoBlock = 321,
+    PartsFixedBlock = 322,
+    PartsMoreInfoBlock = 323,
+    RoomOfFittingBlock = 324,
+    PartLightBlock = 330,
+    PartShadowBlock = 331,
+    SunnyInfoBlock = 332,
+    BackImageBlock = 340,
+    WidePartsInfoBlock = 621,
+};
+
+/// In the header of the file that a part is saved to or was loaded from.
+enum HeaderBlockId { SaveProductBlock = 4, SaveAppBlock = 300, NorthDirectionBlock = 301, CopySourceBlock = 304 };
+
+/// What the floor plan puts on a shape.
+enum ShapeBlockId { ShapeInfoBlock = 300, WallBlock = 301 };
+
+/// Of a colour or a texture: the data of its material file.
+constexpr int MaterialDataBlock = 300;
+
+/// Empty when the block is absent.
+QByteArray ReadPartsExtendBlock(int part, int id);
+QByteArray ReadHeaderExtendBlock(int part, int id);
