@@ -132,7 +132,7 @@ QImage CQX_Lib::thumbnail(int index)
     if (m_online.isEmpty())
         return {};
     PARTNAME &entry = m_online[nearest(index, m_online)];
-    if (entry.Thumbnail.isNull())
+    if (entry.Thumbnail.isNull() && (entry.ThumbnailPath.isEmpty() || !entry.Thumbnail.load(entry.ThumbnailPath)))
         m_dataCentre.FetchThumbnail(entry);
     return entry.Thumbnail;
 }

@@ -44,7 +44,7 @@ void qdProgressDialog::showState()
     if (isVisible() || m_silent)
         return;
     adjustSize();
-    if (parentWidget())
+    if (parentWidget() && !testAttribute(Qt::WA_Moved))
         move(parentWidget()->window()->frameGeometry().center() - rect().center());
     show();
 }

@@ -7,6 +7,7 @@
 #include "main/foundation/events.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/palette/itemproperties.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/palettepanel.h"
 #include "main/palette/recommendations.h"
@@ -54,6 +55,7 @@ std::optional<PaletteFiles> Pal_ListCatalogueFiles(const CatalogueQuery &query)
 
 void search(QWidget &button, PaletteKind palette)
 {
+    ClosePropPanel();
     const std::optional<SRCH_MAIN::HitCounts> hits = Srch_Dialog(button, searchKindOf(palette));
     if (!hits)
         return;

@@ -27,6 +27,7 @@ protected:
     {
         Designer::TearDown();
         QDir(tab).removeRecursively();
+        QDir().rmdir(libraryFolder() + u"/Changer/内装/05和"_s);
         for (const QString &name : {u"SEARCH.DAT"_s, u"SEARCH_DC.DAT"_s, u"Kagu/99MYPRTS/試験ソファ.q3d"_s})
             QFile::remove(libraryFolder() + u"/PARTS/"_s + name);
     }
