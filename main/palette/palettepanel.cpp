@@ -18,6 +18,7 @@
 #include <QPointer>
 #include <QScrollArea>
 #include <QToolButton>
+#include <span>
 
 using namespace Qt::StringLiterals;
 using enum PaletteKind;
