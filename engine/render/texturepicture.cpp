@@ -90,10 +90,12 @@ glm::vec4 TexturePicture::at(glm::vec2 place, float blur) const
     place = {within(place.x), 1 - within(place.y)};
     // The bits of a float are its logarithm, nearly.
     const int depth = (std::bit_cast<int>(std::max(1.0f, blur * m_side)) - std::bit_cast<int>(1.0f)) >> 15;
-    const int last = int(m_levels.size()) - 1, level = std::min(depth >> 8, last);
+    // Two levels are mixed only halfway between them, which looks the same and saves half of the second look-ups.
+    const int last = int(m_levels.size()) - 1, level = std::min((depth + 64) >> 8, last);
+    const int share = 2 * (depth - level * 256 - 64);
     QRgb colour = m_levels[level].at(place);
-    if (depth > 0 && level < last)
-        colour = mixed(colour, m_levels[level + 1].at(place), depth & 255);
+    if (share > 0 && level < last)
+        colour = mixed(colour, m_levels[level + 1].at(place), quint32(share));
     if (qAlpha(colour) == 255)
         return {lightOf(colour), 1};
     return {lightOf(qUnpremultiply(colour)), float(qAlpha(colour)) / 255};

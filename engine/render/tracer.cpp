@@ -100,6 +100,16 @@ public:
             forRanges(m_width, 16, [this](int from, int to) { shareAlong(from, to, 1, m_height, m_width, Below); });
     }
 
+    /// Columns end at different heights and so leave streaks, which show when a survey is enlarged.
+    void evenOutColumns()
+    {
+        forRanges(m_height, 8, [this](int from, int to) {
+            std::vector<glm::vec3> sums;
+            forRuns(from, to, m_width, m_width, 1, Right,
+                    [&](Arrival *run, int count) { share(run, count, 1, Pattern, &Arrival::around, sums); });
+        });
+    }
+
     void draw(int first, int last, QRgb *pixels, float *depth)
     {
         survey();
@@ -187,25 +197,33 @@ private:
             shareAlong(from, to, m_width, m_width, 1, Right);
     }
 
-    /// Lets the pixels of some rows or columns share what they found, as far as their surface reaches.
-    void shareAlong(int from, int to, int lineStride, int length, int stride, SampleGrid::Join join)
+    /// Calls `work(first, count)` for the runs of pixels in some rows or columns that show one surface.
+    template <class F>
+    void forRuns(int from, int to, int lineStride, int length, int stride, SampleGrid::Join join, F &&work)
     {
-        std::vector<glm::vec3> around;
-        std::vector<float> sun;
         for (int line = from; line < to; ++line)
             for (int first = 0, count = 0; first < length; first += count) {
                 const int start = line * lineStride + first * stride;
                 for (count = 1; m_joins[start + (count - 1) * stride] & join;)
                     ++count;
-                if (count == 1)
-                    continue;
-                for (int pass = 0; pass < 2; ++pass) // the second one evens out the steps that the first one leaves
-                    share(m_arrivals + start, count, stride, Pattern, &Arrival::around, around);
-                share(m_arrivals + start, count, stride, Pattern / 2, &Arrival::sun, sun);
-                if (m_shading.hasLampShadows())
-                    for (const auto value : {&Arrival::lamps, &Arrival::lampsTried})
-                        share(m_arrivals + start, count, stride, Pattern / 2, value, around);
+                if (count > 1)
+                    work(m_arrivals + start, count);
             }
+    }
+
+    /// Lets the pixels of some rows or columns share what they found, as far as their surface reaches.
+    void shareAlong(int from, int to, int lineStride, int length, int stride, SampleGrid::Join join)
+    {
+        std::vector<glm::vec3> colours;
+        std::vector<float> sun;
+        forRuns(from, to, lineStride, length, stride, join, [&](Arrival *run, int count) {
+            for (int pass = 0; pass < 2; ++pass) // the second one evens out the steps that the first one leaves
+                share(run, count, stride, Pattern, &Arrival::around, colours);
+            share(run, count, stride, Pattern / 2, &Arrival::sun, sun);
+            if (m_shading.hasLampShadows())
+                for (const auto value : {&Arrival::lamps, &Arrival::lampsTried})
+                    share(run, count, stride, Pattern / 2, value, colours);
+        });
     }
 
     bool isEdge(int x, int y) const
@@ -322,7 +340,10 @@ bool trace(const LitScene &scene, const TraceOrder &order, TracedPicture &pictur
 void survey(const LitScene &scene, const TraceOrder &order, SampleGrid &grid)
 {
     makeRoom(grid, order.size);
-    Strip(Shading(scene, order), order, 0, grid).survey();
+    const Shading shading(scene, order);
+    Strip whole(shading, order, 0, grid);
+    whole.survey();
+    whole.evenOutColumns();
 }
 
 } // namespace engine
