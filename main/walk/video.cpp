@@ -1,6 +1,6 @@
 #include "main/walk/video.h"
 
-#include "companions/videoprofile/videoprofile.h"
+#include "companions/videoprofile.h"
 #include "engine/motion.h"
 #include "engine/scene.h"
 #include "engine/video.h"

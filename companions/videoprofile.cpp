@@ -1,4 +1,4 @@
-#include "companions/videoprofile/videoprofile.h"
+#include "companions/videoprofile.h"
 
 #include "engine/video.h"
 #include "platform/inifile.h"
