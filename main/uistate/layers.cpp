@@ -257,7 +257,7 @@ void RX_UICTL::FillPartsLayerList()
     } else if (g_PlacementLayer > 0 && Qmi_CheckPartsIndex(g_PlacementLayer) != 0) {
         setPlacementLayer(EditSelection.CurrentParts);
     }
-    showChosen(chosenPart());
+    showChosen(g_WalkFloorLayer >= 0 ? g_WalkFloorLayer : chosenPart());
     followStorey();
 }
 

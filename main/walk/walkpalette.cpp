@@ -64,7 +64,7 @@ public:
     {
         m_content = new QWidget;
         auto *row = new QHBoxLayout(m_content);
-        row->setContentsMargins(8, 2, 8, 2);
+        row->setContentsMargins(8, 4, 8, 6);
         row->setSpacing(8);
         row->addWidget(methods(), 0, Qt::AlignVCenter);
         row->addWidget(line());
@@ -223,21 +223,19 @@ private:
         auto *box = new QWidget;
         auto *pad = new WalkPad;
         pad->setObjectName("WalkJoyBtn");
-        QFont small = m_memo->font();
-        small.setPointSizeF(small.pointSizeF() * 0.9);
-        m_memo->setFont(small);
+        auto *stack = new QStackedWidget; // as wide with either, so that nothing beside it moves
+        stack->addWidget(m_memo);
+        stack->addWidget(pad);
         QToolButton *swap = button(u"WalkSubPalSelect"_s, u"walk/pad"_s, {}, 18);
-        const auto showPad = [=, this](bool shown) {
-            pad->setVisible(shown);
-            m_memo->setVisible(!shown);
+        const auto showPad = [=](bool shown) {
+            stack->setCurrentIndex(shown);
             swap->setIcon(Pictures::icon(shown ? u"walk/memo"_s : u"walk/pad"_s));
             swap->setToolTip(shown ? u"操作方法メモに切り替える"_s : u"コントロールパッドに切り替える"_s);
         };
-        connect(swap, &QToolButton::clicked, this, [=] { showPad(pad->isHidden()); });
+        connect(swap, &QToolButton::clicked, this, [=] { showPad(stack->currentWidget() != pad); });
         QGridLayout *grid = tightGrid(box);
         grid->addWidget(swap, 0, 0, Qt::AlignTop);
-        grid->addWidget(pad, 0, 1);
-        grid->addWidget(m_memo, 0, 2);
+        grid->addWidget(stack, 0, 1);
         showPad(false);
         return box;
     }
