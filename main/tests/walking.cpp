@@ -1,4 +1,5 @@
 #include "bench/house/house.h"
+#include "main/commands/recentfiles.h"
 #include "main/tests/walker.h"
 #include "main/uistate/layers.h"
 #include "main/walk/floors.h"
@@ -228,6 +229,22 @@ TEST_F(HouseWalker, FromTheGardenThroughTheDoorAndUpTheStairs)
     EXPECT_NEAR(eye().z, 1500, 1);
     choose("StopWalkThrough");
     EXPECT_EQ(Qmi_GetActionStatus(house.doors[0]), 0);
+}
+
+TEST_F(HouseWalker, AnAutomaticCopyIsWrittenWithoutDisturbingTheWalk)
+{
+    setSetting("Environment", "AutoSaveInterval", 1);
+    addBox({20000, 0, 0});
+    walkFrom({2600, -4500, 8000});
+    clickAhead();
+    const View view = currentView();
+    const auto before = recentFiles(RecentKind::AutoSaved);
+    QTimerEvent minute(control<QTimer>("MainTimer")->timerId());
+    QApplication::sendEvent(control<QTimer>("MainTimer"), &minute);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return recentFiles(RecentKind::AutoSaved) != before; }, 60000));
+    EXPECT_EQ(g_MainMode, ModeWalkThrough);
+    EXPECT_EQ(currentView(), view);
+    EXPECT_EQ(Qmi_GetActionStatus(house.doors[0]), 2);
 }
 
 TEST_F(HouseWalker, TenMinutesOfRandomKeysPassNoWallAndNoFloor)
