@@ -3,6 +3,7 @@
 #include "companions/videoprofile.h"
 #include "engine/motion.h"
 #include "engine/scene.h"
+#include "engine/snapshot.h"
 #include "engine/video.h"
 #include "main/core/palettepages.h"
 #include "main/core/placement.h"
@@ -91,14 +92,19 @@ public:
 private:
     void drawFrame()
     {
+        if (!isVisible()) // cancelled before the first one
+            return;
         // The panes keep their camera, and so have nothing to draw meanwhile.
         const Camera own = cameraOf();
         Qmi_SetProjectionMode(CurrentView, 0, 0);
         applyPathTime(m_order.lead, m_order.start + double(m_frame) / m_order.framesPerSecond, m_frame == 0);
         RX_MAIN::SetWallDisplayAttributes();
-        const QImage picture = Qmi_RenderPicture(PanePerspective, m_order.size);
+        const PictureSnapshot snapshot(PanePerspective, m_order.size);
         setCamera(own);
-        QTimer::singleShot(0, this, [this, picture] { take(picture); });
+        m_worker = std::jthread([this, snapshot](std::stop_token stop) {
+            const QImage picture = snapshot.render(stop);
+            QMetaObject::invokeMethod(this, [this, picture] { take(picture); }, Qt::QueuedConnection);
+        });
     }
 
     void take(const QImage &picture)
@@ -128,6 +134,7 @@ private:
     QLabel *m_picture = new QLabel, *m_text = new QLabel(u"準備しています"_s);
     QProgressBar *m_progress = new QProgressBar;
     QElapsedTimer m_sinceShown;
+    std::jthread m_worker; // the last member: it is stopped first
 };
 
 void report(MainWindow &window, VideoResult result, const QString &file)
