@@ -76,6 +76,7 @@ public:
         m_progress->setTextVisible(false);
         m_progress->setMinimumWidth(320);
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
+        buttons->button(QDialogButtonBox::Cancel)->setAutoDefault(false); // a second Enter must not end it
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         auto *column = new QVBoxLayout(this);
         column->setSizeConstraint(QLayout::SetFixedSize);
@@ -103,7 +104,8 @@ private:
         setCamera(own);
         m_worker = std::jthread([this, snapshot](std::stop_token stop) {
             const QImage picture = snapshot.render(stop);
-            QMetaObject::invokeMethod(this, [this, picture] { take(picture); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(
+                this, [this, picture] { take(picture); }, Qt::QueuedConnection);
         });
     }
 
