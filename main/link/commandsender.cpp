@@ -1,7 +1,7 @@
 #include "main/link/commandsender.h"
 
-#include "engine/materials.h"
 #include "main/foundation/usersettings.h"
+#include "main/materials/textures.h"
 #include "platform/folders.h"
 
 using namespace Qt::StringLiterals;
@@ -16,11 +16,8 @@ CommandSender::CommandSender(std::function<void(const QString &)> report) : m_re
 void CommandSender::MakeTextureTable()
 {
     QStringList files;
-    for (int texture = 0; texture < Qmi_GetMaxTextureNum(); ++texture)
-        if (QString path;
-            Qmi_GetTextureUsed(texture) && Qmi_GetTextureFilename(texture, path) >= 0 && QFile::exists(path))
-            files.append(path);
-    files.removeDuplicates();
+    for (const RX_MAIN::UsedTexture &used : RX_MAIN::CollectUsedTextures())
+        files.append(used.path);
     m_stream.SetTextureBlock(u"全体"_s, 0, int(files.size()));
     for (const QString &file : files)
         m_stream.SetTexture(file);

@@ -1,6 +1,7 @@
 #include "main/palette/palettemodel.h"
 
 #include "engine/materials.h"
+#include "main/materials/textures.h"
 #include "main/palette/listfiles.h"
 #include "platform/files.h"
 
@@ -111,10 +112,8 @@ PaletteFiles colorsInUse()
 PaletteFiles texturesInUse()
 {
     QStringList paths;
-    for (int texture = 0, count = Qmi_GetMaxTextureNum(); texture < count; ++texture)
-        if (QString path; Qmi_GetTextureUsed(texture) && Qmi_GetTextureFilename(texture, path) >= 0 &&
-                          !paths.contains(path) && QFileInfo::exists(path))
-            paths << path;
+    for (const RX_MAIN::UsedTexture &used : RX_MAIN::CollectUsedTextures())
+        paths << used.path;
     PaletteFiles files = filesOf(paths);
     // A picture that came inside a design has its digest behind its name.
     static const QRegularExpression digest(u"_[0-9a-f]{32}$"_s);

@@ -1,0 +1,49 @@
+#pragma once
+// Gives a part, a shape or a face a colour or a texture, and tells what it wears. These functions open no step of
+// undo, draw nothing and show no message: the caller does.
+//
+//     UndoRecord record(QME_UNDO_SHAPE_TEXTURE, u"テクスチャ設定"_s);
+//     if (applyTextureFile(MaterialTarget::Face(model, shape, face), path))
+//         record.keep();
+
+#include "engine/materials.h"
+
+/// A part with everything below it, a whole shape, or one face of a shape.
+struct MaterialTarget {
+    int part = -1;
+    int model = -1, shape = -1, face = -1;
+
+    static MaterialTarget Part(int part) { return {part, -1, -1, -1}; }
+    static MaterialTarget Shape(int model, int shape) { return {-1, model, shape, -1}; }
+    static MaterialTarget Face(int model, int shape, int face) { return {-1, model, shape, face}; }
+    bool isPart() const { return shape < 0; }
+    bool isFace() const { return face >= 0; }
+    bool operator==(const MaterialTarget &) const = default;
+};
+
+/// The target itself, or every shape of a part's tree.
+std::vector<MaterialTarget> shapesOf(const MaterialTarget &target);
+
+/// Textures, which would hide the colour, are taken off. Faces have no colour of their own: their shape gets it.
+bool applyColor(const MaterialTarget &target, int color);
+
+/// Lays the texture by its mapping; on a part or a whole shape, the faces lose their own. A failure changes nothing.
+bool applyTexture(const MaterialTarget &target, int texture);
+/// The same with a new texture of the file. `mapping` has the picture's own width and height, as for
+/// `SetTextureInfoRotated`; without one, that of the file counts.
+bool applyTextureFile(const MaterialTarget &target, const QString &path,
+                      const std::optional<TextureMapping> &mapping = {});
+/// From a part or a whole shape also those of the faces.
+void removeTexture(const MaterialTarget &target);
+
+/// Only the textures of faces go. The first tells how many there were.
+int RemovePrimitiveTexture(int model, int shape);
+void RemovePrimitiveTextureFromParts(int part);
+
+struct WornMaterial {
+    int color = 0;    // shows where there is no texture
+    int texture = -1; // of the face, else of its shape
+    QString file;     // the texture's picture, a file that exists; empty without one
+};
+/// What is seen on a shape or a face; of a part, on its first shape.
+WornMaterial wornMaterial(const MaterialTarget &target);
