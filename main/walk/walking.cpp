@@ -1,6 +1,7 @@
 #include "main/walk/walking.h"
 
 #include "engine/motion.h"
+#include "engine/options.h"
 #include "engine/scene.h"
 #include "main/core/palettepages.h"
 #include "main/core/placement.h"
@@ -38,7 +39,6 @@ namespace Walk
 namespace
 {
 
-constexpr int ShadowOption = 0x10000;
 constexpr double SameGesture = 0.5; // seconds between two moves of one drag or glide
 
 struct Stay {
@@ -113,8 +113,8 @@ void switchShadows()
     if (off == shadows.has_value())
         return;
     if (off)
-        shadows = Qmi_GetDrawOption(ShadowOption);
-    Qmi_SetDrawOption(ShadowOption, off ? 0 : *std::exchange(shadows, {}));
+        shadows = Qmi_GetDrawOption(DrawOption::Shadows);
+    Qmi_SetDrawOption(DrawOption::Shadows, off ? 0 : *std::exchange(shadows, {}));
 }
 
 void followMode()
