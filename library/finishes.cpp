@@ -111,8 +111,8 @@ MaterialBlock blockOf(const Finish &finish)
         {u"色"_s, colourWord(color.base)},
         {u"価格単位"_s, u"円/㎡"_s},
         {u"サイズW"_s, size},
-        {u"サイズD"_s, size},
-        {u"サイズT"_s, setting(finish, u"thick")},
+        {u"サイズT"_s, size},
+        {u"サイズD"_s, setting(finish, u"thick")},
         {u"特徴"_s, setting(finish, u"words")},
         {u"材質"_s, finish.substance},
         {u"スタイル"_s, finish.tile > 0 ? finish.line.word(4) : u"ニュートラル"_s}};

@@ -1,6 +1,5 @@
 #include "bench/house/furniture.h"
 
-#include "engine/motion.h"
 #include "engine/scene.h"
 
 #include <glm/gtc/constants.hpp>
@@ -9,133 +8,35 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-using Pieces = std::vector<Piece>;
-constexpr ShapeKind Round = ShapeKind::Cylinder, Ball = ShapeKind::Sphere;
-
-Pieces operator+(Pieces a, const Pieces &b)
-{
-    a.insert(a.end(), b.begin(), b.end());
-    return a;
-}
-
-Pieces legs(double x, double y, double height, double thickness = 45)
-{
-    Pieces pieces;
-    for (const double across : {-x, x})
-        for (const double back : {-y, y})
-            pieces.push_back({Wood, {across, back, 0}, {thickness, thickness, height}, Round});
-    return pieces;
-}
-
-Pieces cabinet(Finish finish, const Vec3 &size, int doors)
-{
-    Pieces pieces{{finish, {0, 0, 0}, size}};
-    for (int door = 0; door < doors; ++door) {
-        const double width = size.x / doors, x = (door + 0.5) * width - size.x / 2;
-        pieces.push_back({finish, {x, -size.y / 2 - 9, 60}, {width - 12, 18, size.z - 80}});
-        pieces.push_back({Steel,
-                          {x + (door % 2 ? -0.38 : 0.38) * width, -size.y / 2 - 30, size.z * 0.55},
-                          {14, 14, size.z / 6},
-                          Round});
-    }
-    return pieces;
-}
-
-Pieces shelf()
-{
-    Pieces pieces{{Wood, {-440, 0, 0}, {20, 300, 1800}},
-                  {Wood, {440, 0, 0}, {20, 300, 1800}},
-                  {Wood, {0, 145, 0}, {860, 10, 1800}}};
-    for (int board = 0; board < 6; ++board) {
-        pieces.push_back({Wood, {0, 0, board * 356.0}, {860, 280, 20}});
-        for (int book = 0; board < 5 && book < 4 + board * 7 % 5; ++book)
-            pieces.push_back({std::array{Cloth, Linen, Accent, Dark}[(book * book + board) % 4],
-                              {book * 52.0 - 395, 20, board * 356.0 + 20},
-                              {48, 190, 220.0 + (book * 37 + board * 11) % 70}});
-    }
-    return pieces;
-}
-
-Pieces window(double height)
-{
-    Pieces pieces{{Glass, {WindowWidth / 2, 0, 40}, {WindowWidth - 80, 6, height - 80}}};
-    for (const double x : {20.0, WindowWidth / 2, WindowWidth - 20})
-        pieces.push_back({White, {x, 0, 40}, {40, 90, height - 80}});
-    for (const double z : {0.0, height - 40})
-        pieces.push_back({White, {WindowWidth / 2, 0, z}, {WindowWidth, 160, 40}});
-    return pieces;
-}
-
 struct Design {
     QString name;
     int price, visibleGroup;
-    Pieces pieces;
+    QString lines;
 };
 
 const Design &designOf(Item item)
 {
+    const auto window = [](int height) {
+        return u"fixedWindow at=800,0,0 W=1600 H=%1;bars at=800,-30,24 w=1552 h=%1-48 nx=1 nz=0 b=40 of=sash"_s.arg(height);
+    };
     static const Design designs[] = {
-        {u"ソファ"_s, 128000, 2,
-         legs(880, 340, 120) + Pieces{{Cloth, {0, 0, 120}, {1900, 820, 180}},
-                                      {Cloth, {0, 320, 300}, {1900, 180, 500}},
-                                      {Cloth, {-870, -90, 300}, {160, 640, 280}},
-                                      {Cloth, {870, -90, 300}, {160, 640, 280}},
-                                      {Cloth, {-395, -100, 300}, {775, 650, 130}},
-                                      {Cloth, {395, -100, 300}, {775, 650, 130}},
-                                      {Accent, {-560, 150, 600}, {420, 170, 380}, Ball},
-                                      {Linen, {560, 150, 600}, {420, 170, 380}, Ball}}},
-        {u"ローテーブル"_s, 32000, 2, legs(470, 210, 350) + Pieces{{Wood, {0, 0, 350}, {1100, 550, 30}}}},
-        {u"テレビ"_s, 98000, 2,
-         cabinet(Wood, {1500, 400, 400}, 4) +
-             Pieces{{Dark, {0, 0, 400}, {360, 200, 60}}, {Dark, {0, 0, 460}, {1100, 35, 640}}}},
-        {u"ラグ"_s, 18000, 3, {{Linen, {0, 0, 0}, {2000, 1400, 12}}}},
-        {u"ダイニングテーブル"_s, 76000, 2, legs(660, 350, 690, 60) + Pieces{{Wood, {0, 0, 690}, {1500, 850, 30}}}},
-        {u"チェア"_s, 16000, 2,
-         legs(180, 180, 420, 32) + Pieces{{Cloth, {0, 0, 420}, {420, 420, 40}},
-                                          {Wood, {-180, 190, 460}, {28, 28, 360}, Round},
-                                          {Wood, {180, 190, 460}, {28, 28, 360}, Round},
-                                          {Wood, {0, 190, 660}, {360, 18, 150}}}},
-        {u"食器棚"_s, 84000, 2, cabinet(White, {1200, 420, 1900}, 2)},
-        {u"キッチン"_s, 680000, 1,
-         cabinet(White, {2550, 620, 820}, 6) + Pieces{{Steel, {0, -10, 820}, {2550, 650, 30}},
-                                                      {Dark, {-850, -20, 850}, {590, 480, 8}},
-                                                      {Concrete, {600, -20, 850}, {760, 430, 3}},
-                                                      {Steel, {600, 240, 850}, {28, 28, 260}, Round},
-                                                      {Steel, {600, 150, 1095}, {24, 200, 20}}}},
-        {u"冷蔵庫"_s, 168000, 1, cabinet(Steel, {680, 660, 1820}, 2)},
-        {u"ベッド"_s,
-         92000,
-         2,
-         {{Wood, {0, 0, 0}, {1440, 2020, 250}},
-          {Wood, {0, 1030, 0}, {1440, 40, 850}},
-          {White, {0, 0, 250}, {1400, 1960, 200}},
-          {Cloth, {0, -300, 300}, {1430, 1390, 190}},
-          {Linen, {-340, 720, 490}, {600, 400, 150}, Ball},
-          {Linen, {340, 720, 490}, {600, 400, 150}, Ball}}},
-        {u"ナイトテーブル"_s, 14000, 2, cabinet(Wood, {420, 380, 480}, 1)},
-        {u"ワードローブ"_s, 72000, 2, cabinet(Wood, {1600, 580, 2000}, 4)},
-        {u"デスク"_s, 42000, 2,
-         legs(550, 260, 690) + Pieces{{Wood, {0, 0, 690}, {1200, 600, 30}},
-                                      {Steel, {0, -40, 720}, {320, 220, 12}},
-                                      {Dark, {0, 75, 730}, {320, 8, 210}}}},
-        {u"本棚"_s, 36000, 2, shelf()},
-        {u"花びん"_s,
-         3800,
-         3,
-         {{Accent, {0, 0, 70}, {130, 130, 140}, Ball}, {Accent, {0, 0, 120}, {45, 45, 110}, Round}}},
-        {u"ペンダントライト"_s,
-         24000,
-         4,
-         {{White, {0, 0, -25}, {110, 110, 25}, Round},
-          {Dark, {0, 0, -300}, {8, 8, 275}, Round},
-          {Shade, {0, 0, -440}, {460, 460, 150}, Round}}},
-        {u"ドア"_s,
-         58000,
-         0,
-         {{Wood, {DoorWidth / 2, 0, 5}, {DoorWidth - 10, 36, DoorHeight - 10}},
-          {Steel, {DoorWidth - 70, 0, 950}, {18, 130, 18}},
-          {Steel, {DoorWidth - 120, -58, 950}, {110, 14, 18}},
-          {Steel, {DoorWidth - 120, 58, 950}, {110, 14, 18}}}},
+        {u"ソファ"_s, 128000, 2, u"sofa"_s},
+        {u"ローテーブル"_s, 32000, 2, u"table W=1100 D=550 H=380 apron=0"_s},
+        {u"テレビ"_s, 98000, 2, u"cabinet W=1500 D=400 H=400 foot=0 base=40 grip=0;television at=0,0,400 W=1100"_s},
+        {u"ラグ"_s, 18000, 3, u"carpet"_s},
+        {u"ダイニングテーブル"_s, 76000, 2, u"table"_s},
+        {u"チェア"_s, 16000, 2, u"chair"_s},
+        {u"食器棚"_s, 84000, 2, u"cabinet H=1900 foot=0 nx=2 grip=3 wood=白"_s},
+        {u"キッチン"_s, 680000, 1, u"kitchen uppers=0 grip=0"_s},
+        {u"冷蔵庫"_s, 168000, 1, u"fridge"_s},
+        {u"ベッド"_s, 92000, 2, u"bed W=1400"_s},
+        {u"ナイトテーブル"_s, 14000, 2, u"cabinet W=420 D=380 H=480 foot=0 base=40 nx=1"_s},
+        {u"ワードローブ"_s, 72000, 2, u"cabinet W=1600 D=580 H=2000 foot=0 nx=4 grip=3"_s},
+        {u"デスク"_s, 42000, 2, u"desk;laptop at=0,-40,720"_s},
+        {u"本棚"_s, 36000, 2, u"bookcase W=900"_s},
+        {u"花びん"_s, 3800, 3, u"vase"_s},
+        {u"ペンダントライト"_s, 24000, 4, u"drumPendant scale=0.66 d=700"_s},
+        {u"ドア"_s, 58000, 0, u"doorLeaf at=5,0,5 w=790 h=1990 look=0 grip=0"_s},
         {u"引違い窓"_s, 64000, 0, window(1100)},
         {u"掃き出し窓"_s, 112000, 0, window(2000)},
     };
@@ -143,7 +44,29 @@ const Design &designOf(Item item)
 }
 } // namespace
 
-int addPiece(int model, const Piece &piece, const Finishes &finishes, const QString &name)
+Finishes::Finishes(Dice &dice)
+    : m_style(workshop::scopeOfStyle(std::array{u"ナチュラル"_s, u"シック"_s, u"ニュートラル"_s}[dice.below(3)], dice))
+{
+    m_style.set(u"siding"_s, m_style.value(u"白の横張り|青の横張り|砂色吹付け"_s));
+    m_style.set(u"tiles"_s, m_style.value(u"黒スレート|茶スレート"_s));
+}
+
+void Finishes::apply(Finish finish, int model, int shape)
+{
+    static const QStringList names = u"白 wood ステンレス 青葉 素焼き 土間コン floor 砂色タイル wall siding tiles 芝生"_s.split(u' ');
+    m_inScene.apply(m_style.value(names[finish]), model, shape);
+}
+
+void Finishes::build(int part, const QString &lines)
+{
+    workshop::Assembly assembly;
+    for (const QString &line : lines.split(u';'))
+        assembly.add(workshop::Line::fromText(line), m_style);
+    assembly.light.reset(); // the house gives its lamps their light
+    assembly.build(part, m_inScene);
+}
+
+int addPiece(int model, const Piece &piece, Finishes &finishes, const QString &name)
 {
     const int shape = Qmi_CreateShape(model, piece.kind);
     Qmi_SetShapeOffset(model, shape, {piece.position, {0, 0, 0}, piece.size});
@@ -156,28 +79,24 @@ int addPiece(int model, const Piece &piece, const Finishes &finishes, const QStr
 int Furniture::place(Item item, int parent, const Vec3 &position, double turn)
 {
     const Design &design = designOf(item);
-    const auto [known, isNew] = m_models.try_emplace(item, -1);
-    int &model = known->second;
-    if (isNew) {
-        model = Qmi_CreateModel();
-        Qmi_SetModelName(model, design.name);
-        for (const Piece &piece : design.pieces)
-            addPiece(model, piece, m_finishes);
-        const int attribute = Qmi_CreateAttribute();
-        Qmi_AddAttribute(model, attribute);
-        Qmi_SetAttribute(attribute, {design.name, u"DM-%1"_s.arg(100 + int(item)), QString::number(design.price), {}},
-                         true);
-        if (item == Item::Door) {
-            Qmi_CreateNewAction(model);
-            Qmi_SetActionNum(model, 2);
-            Qmi_SetActionOffset(model, 1, {.time = 1, .rotation = {0, 0, 90}});
-        }
-    }
     const int part = Qmi_CreateChildParts(parent);
     Qmi_SetPartsName(part, design.name);
     Qmi_SetPartsOffset(part, {position, {0, 0, turn}});
     Qmi_SetPartsVisibleGroup(part, design.visibleGroup);
-    Qmi_AddModel(part, model);
+    if (const auto known = m_models.find(item); known != m_models.end()) {
+        Qmi_AddModel(part, known->second);
+        return part;
+    }
+    m_finishes.build(part, design.lines);
+    const int model = m_models[item] = Qmi_GetPartsModelIndex(part), attribute = Qmi_CreateAttribute();
+    Qmi_SetModelName(model, design.name);
+    Qmi_AddAttribute(model, attribute);
+    Qmi_SetAttribute(attribute, {design.name, u"DM-%1"_s.arg(100 + int(item)), QString::number(design.price), {}}, true);
+    if (item == Item::Door) {
+        Qmi_CreateNewAction(model);
+        Qmi_SetActionNum(model, 2);
+        Qmi_SetActionOffset(model, 1, {.time = 1, .rotation = {0, 0, 90}});
+    }
     return part;
 }
 

@@ -132,7 +132,7 @@ private:
             Qmi_AddModel(part, Qmi_CreateModel());
         return Qmi_GetPartsModelIndex(part);
     }
-    int box(int part, const QString &name, Finish finish, const Vec3 &from, const Vec3 &to) const
+    int box(int part, const QString &name, Finish finish, const Vec3 &from, const Vec3 &to)
     {
         return addPiece(modelOf(part), {finish, {(from.x + to.x) / 2, (from.y + to.y) / 2, from.z}, to - from},
                         m_finishes, name);
@@ -395,7 +395,7 @@ private:
 
     const HouseOrder m_order;
     Dice m_dice;
-    const Finishes m_finishes{m_dice};
+    Finishes m_finishes{m_dice};
     Furniture m_furniture{m_finishes};
     int m_storeys = 2, m_columns = 3, m_rows = 2, m_lastId = 0;
     std::vector<std::pair<int, Vec3>> m_shelves; // with their rooms
