@@ -305,6 +305,8 @@ void sumAreas(const Assembly &assembly, std::map<QString, double> &areas)
             for (size_t i = 2; i < face.corners.size(); ++i)
                 areas[piece.finish] += glm::length(glm::cross(at(i - 1) - at(0), at(i) - at(0)));
         }
+    for (const WallPiece &wall : assembly.walls)
+        areas[wall.finish] += 4 * wall.placement.scale.x * wall.placement.scale.z;
     for (const MovingLeaf &leaf : assembly.leaves)
         sumAreas(leaf.body, areas);
 }

@@ -88,7 +88,7 @@ QImage photographPart(int part, bool pale, double elevation, double direction, c
     const double reach = 60 * view.distance;
     const bool hangs = elevation < 0;
     Qmi_SetShapeOffset(model, shape, {{0, 0, hangs ? box.max.z : box.min.z - 10}, {0, 0, 0}, {reach, reach, 10}});
-    SceneFinishes().apply(hangs ? u"#b0b4ba"_s : pale ? u"#9da4ac"_s : u"#d4d2ce"_s, model, shape);
+    SceneFinishes().apply(hangs ? u"#b0b4ba"_s : pale ? u"#aaaeb2"_s : u"#d4d2ce"_s, model, shape);
     Qmi_SetBackColor(Perspective, QColor(222, 219, 213));
     setLight(0, 0.36, 0.52, hangs ? -35 : 52, direction - 55);
     setLight(Qmi_CreateLight(), 0.2, 0, hangs ? -10 : 10, direction + 20);
