@@ -74,6 +74,11 @@ dir3dkv::dir3dkv(QWidget *parent) : QTreeWidget(parent), m_picture(Pictures::ico
 
 QString dir3dkv::folder() const { return pathOf(currentItem()); }
 
+QTreeWidgetItem *dir3dkv::addPlace(const QString &name, const QString &path)
+{
+    return m_places.emplace_back(addNode(invisibleRootItem(), name, path, indexOfTopLevelItem(m_computer)));
+}
+
 void dir3dkv::setFolder(const QString &path)
 {
     const QString full = QDir(path).absolutePath();

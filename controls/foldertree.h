@@ -13,6 +13,8 @@ public:
 
     QString folder() const;
     void setFolder(const QString &path); ///< a folder that doesn't exist changes nothing
+    /// One more place where paths begin, behind the user's own folders.
+    QTreeWidgetItem *addPlace(const QString &name, const QString &path);
 
 signals:
     void SelChange(const QString &folder); ///< another folder was chosen, by the user or by the program

@@ -5,6 +5,7 @@
 #include "controls/thumbnailgrid.h"
 #include "dialogs/renamedialog.h"
 #include "platform/settings.h"
+#include "platform/library.h"
 
 #include <QtConcurrentRun>
 #include <QtWidgets>
@@ -32,6 +33,7 @@ DesignBrowser::DesignBrowser(const QString &folder, const QString &settingsKey, 
     auto *column = new QVBoxLayout(left);
     column->setContentsMargins({});
     column->addWidget(m_tree);
+    m_samples = m_tree->addPlace(u"サンプル"_s, samplesFolder());
     column->addWidget(sizeChoice(settingsKey));
     auto *splitter = new QSplitter;
     splitter->addWidget(left);
@@ -76,6 +78,7 @@ void DesignBrowser::addButton(const QString &picture, const QString &tip, std::f
 
 void DesignBrowser::setForSaving()
 {
+    m_samples->setHidden(true);
     m_saving = true;
     addButton(u"file/folder-new"_s, u"新しいフォルダー"_s, [this] { makeFolder(); });
 }

@@ -11,6 +11,7 @@ class QLabel;
 class QLineEdit;
 class ThumbnailGrid;
 class dir3dkv;
+class QTreeWidgetItem;
 
 /// Folders are read on another thread, so that thousands of files or a slow network keep nobody waiting.
 /// Files are renamed and deleted by their context menu.
@@ -56,6 +57,7 @@ private:
     void deleteFile();
 
     dir3dkv *m_tree;
+    QTreeWidgetItem *m_samples = nullptr;
     QLineEdit *m_path;
     QBoxLayout *m_bar;
     ThumbnailGrid *m_grid;

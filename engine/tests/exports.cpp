@@ -109,7 +109,11 @@ TEST_F(Exports, TheRayTracerGetsWhatTheViewShows)
     const RenderScene withRoof = written();
     EXPECT_EQ(highest(withRoof, 303), box.max.z);
     EXPECT_EQ(withRoof.lights.back().record.location.z, 2900 + 2450 - 520);
-    EXPECT_EQ(withRoof.pictures.size(), 6u);
+    std::set<int> pictures; // each once, however many shapes show it
+    for (int texture = 0; texture < Qmi_GetMaxTextureNum(); ++texture)
+        if (Qmi_GetTextureUsed(texture))
+            pictures.insert(Qmi_GetImageIndex(texture));
+    EXPECT_EQ(withRoof.pictures.size(), pictures.size());
 
     Qmi_SetShapeOption(modelOf(house.roof), 1, 0x01000000);
     Qmi_SetExtEnv(13, int(0xFE000000));

@@ -1,4 +1,5 @@
 #include "bench/house/house.h"
+#include "dialogs/designbrowser.h"
 #include "controls/lengths.h"
 #include "controls/numberedit.h"
 #include "engine/core/state.h"
@@ -18,6 +19,7 @@
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "platform/files.h"
+#include "platform/library.h"
 #include "tests/harness/answers.h"
 
 #include <csignal>
@@ -179,6 +181,23 @@ TEST_F(Documents, EveryChangeCountsButLookingAroundAndWhatWasUndone)
         choose("WriteMenu(0)");
         EXPECT_FALSE(isDocumentModified());
     }
+}
+
+TEST_F(Documents, TheFirstOpenShowsTheSampleHousesAndNoneIsEverOverwritten)
+{
+    RegSetLatestFilePath("DataDir", {});
+    const QString sample = samplesFolder() + u"/平屋の家.q3d"_s, beside = samplesFolder() + u"/わが家.q3d"_s;
+    const QByteArray installed = bytesOf(sample);
+    const Answers user{[](QWidget &dialog) {
+                           EXPECT_EQ(dialog.findChild<DesignBrowser *>()->folder(), samplesFolder());
+                           dialog.close();
+                       },
+                       saveAs(beside), press(u"別の名前", u"サンプル"), saveAs(path())};
+    choose("OpenMenu");
+    ASSERT_TRUE(OpenHandedOverFile(sample));
+    choose("WriteMenu(0)");
+    EXPECT_EQ(g_DocumentPath, path());
+    EXPECT_TRUE(bytesOf(sample) == installed && !QFile::exists(beside));
 }
 
 TEST_F(Documents, WaysOfShowingAHouseAreNoChange)
