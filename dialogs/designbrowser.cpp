@@ -4,8 +4,8 @@
 #include "controls/pictures.h"
 #include "controls/thumbnailgrid.h"
 #include "dialogs/renamedialog.h"
-#include "platform/settings.h"
 #include "platform/library.h"
+#include "platform/settings.h"
 
 #include <QtConcurrentRun>
 #include <QtWidgets>

@@ -38,6 +38,7 @@ struct Room {
     int part = -1, ceiling = -1;
     int zone = 0; // rooms of one zone have no wall between them
     std::vector<int> lamps;
+    std::vector<int> doors; // of the neighbours, which its lamps light too
 };
 struct Hole {
     Box3 box;
@@ -70,7 +71,6 @@ public:
         static const std::map<QString, Reader> readers = {{u"storey"_s, &HouseBuilder::beginStorey},
                                                           {u"room"_s, &HouseBuilder::addRoom},
                                                           {u"fit"_s, &HouseBuilder::fit},
-                                                          {u"gap"_s, &HouseBuilder::addGap},
                                                           {u"put"_s, &HouseBuilder::put},
                                                           {u"element"_s, &HouseBuilder::beginElement},
                                                           {u"roof"_s, &HouseBuilder::beginRoof},
@@ -157,9 +157,9 @@ private:
         const auto named = [&](const QString &name) {
             return std::ranges::find(m_rooms, name, [](const Room &other) { return other.line.word(1); });
         };
-        Room room{line, QRect(cell(2), cell(3) - QPoint(1, 1)), -1, -1, int(m_rooms.size()), {}};
+        Room room{line, QRect(cell(2), cell(3) - QPoint(1, 1)), -1, -1, int(m_rooms.size()), {}, {}};
         if (const auto same = named(line.word(1)); same != m_rooms.end()) {
-            room = {same->line, room.cells, same->part, same->ceiling, same->zone, {}};
+            room = {same->line, room.cells, same->part, same->ceiling, same->zone, {}, {}};
         } else {
             const auto joined = named(line.option(u"joins"));
             room.zone = joined == m_rooms.end() ? room.zone : joined->zone;
@@ -255,15 +255,12 @@ private:
         const int owner = (room ? room : other)->part, part = placeProduct(line, owner, position);
         Qmi_SetWorkPartsID(part, FromFloorPlan | m_storey << 16 | Element, Fitting);
         Qmi_SetPartsExtendBlockDataEx(part, RoomOfFittingBlock, numbers({GetPartsNWID(owner)}));
+        if (room && other)
+            other->doors.push_back(part);
         Hole &hole = m_holes.emplace_back(Hole{{}, GetPartsNWID(part)});
         Qmi_GetPartsBoundary(part, BoxFrame::Parent, hole.box);
         if (line.has(u"id"))
             m_doors[line.option(u"id")] = part;
-    }
-    /// An opening without a door, between two corners.
-    void addGap(const Line &line)
-    {
-        m_holes.push_back({{place(line.word(1)) - Vec3(1, 1, 0), place(line.word(2)) + Vec3(1, 1, 0)}, -1});
     }
 
     /// "walk eye target seconds"; `opens` names a door that opens on arriving.
@@ -305,8 +302,7 @@ private:
             if (std::abs(off) > 100 || to < run.from + 100 || from > run.to - 100)
                 continue;
             holes.push_back(rectangle(from, to, hole.box.min.z, hole.box.max.z));
-            if (hole.networkId >= 0)
-                fittings += numbers({0, hole.networkId});
+            fittings += numbers({0, hole.networkId});
         }
         constexpr int Head = 56;
         PackedWriter wall{numbers({Head, 0, 0, 0})};
@@ -371,8 +367,11 @@ private:
                 buildSide(room, side);
             for (const int lamp : room.lamps)
                 for (const Room &lit : m_rooms)
-                    if (lit.zone == room.zone)
+                    if (lit.zone == room.zone) {
                         Qmi_AddLightRefParts(lamp, lit.part);
+                        for (const int door : lit.doors)
+                            Qmi_AddLightRefParts(lamp, door);
+                    }
         }
         m_rooms.clear();
         m_holes.clear();

@@ -147,10 +147,7 @@ Assembly Product::assemble() const
     return assembly;
 }
 
-int Product::displayGroup() const
-{
-    return folder.has(u"group") ? folder.option(u"group").toInt() : categoryOf(*this).displayGroup;
-}
+int Product::displayGroup() const { return categoryOf(*this).displayGroup; }
 
 int Product::build(int parent, SceneFinishes &finishes) const
 {

@@ -17,7 +17,8 @@ struct Design {
 const Design &designOf(Item item)
 {
     const auto window = [](int height) {
-        return u"fixedWindow at=800,0,0 W=1600 H=%1;bars at=800,-30,24 w=1552 h=%1-48 nx=1 nz=0 b=40 of=sash"_s.arg(height);
+        return u"fixedWindow at=800,0,0 W=1600 H=%1;bars at=800,-30,24 w=1552 h=%1-48 nx=1 nz=0 b=40 of=sash"_s.arg(
+            height);
     };
     static const Design designs[] = {
         {u"ソファ"_s, 128000, 2, u"sofa"_s},
@@ -36,7 +37,7 @@ const Design &designOf(Item item)
         {u"本棚"_s, 36000, 2, u"bookcase W=900"_s},
         {u"花びん"_s, 3800, 3, u"vase"_s},
         {u"ペンダントライト"_s, 24000, 4, u"drumPendant scale=0.66 d=700"_s},
-        {u"ドア"_s, 58000, 0, u"doorLeaf at=5,0,5 w=790 h=1990 look=0 grip=0"_s},
+        {u"ドア"_s, 58000, 0, u"doorLeaf at=5,0,5 w=790 h=1990 look=0 grip=1"_s},
         {u"引違い窓"_s, 64000, 0, window(1100)},
         {u"掃き出し窓"_s, 112000, 0, window(2000)},
     };
@@ -53,7 +54,8 @@ Finishes::Finishes(Dice &dice)
 
 void Finishes::apply(Finish finish, int model, int shape)
 {
-    static const QStringList names = u"白 wood ステンレス 青葉 素焼き 土間コン floor 砂色タイル wall siding tiles 芝生"_s.split(u' ');
+    static const QStringList names =
+        u"白 wood ステンレス 青葉 素焼き 土間コン floor 砂色タイル wall siding tiles 芝生"_s.split(u' ');
     m_inScene.apply(m_style.value(names[finish]), model, shape);
 }
 
@@ -91,7 +93,8 @@ int Furniture::place(Item item, int parent, const Vec3 &position, double turn)
     const int model = m_models[item] = Qmi_GetPartsModelIndex(part), attribute = Qmi_CreateAttribute();
     Qmi_SetModelName(model, design.name);
     Qmi_AddAttribute(model, attribute);
-    Qmi_SetAttribute(attribute, {design.name, u"DM-%1"_s.arg(100 + int(item)), QString::number(design.price), {}}, true);
+    Qmi_SetAttribute(attribute, {design.name, u"DM-%1"_s.arg(100 + int(item)), QString::number(design.price), {}},
+                     true);
     if (item == Item::Door) {
         Qmi_CreateNewAction(model);
         Qmi_SetActionNum(model, 2);

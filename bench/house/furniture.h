@@ -8,8 +8,25 @@
 using workshop::Dice;
 
 enum class Item {
-    Sofa, LowTable, Television, Rug, DiningTable, Chair, Cupboard, Kitchen, Fridge, Bed, NightTable, Wardrobe,
-    Desk, Shelf, Vase, Lamp, Door, Window, TallWindow
+    Sofa,
+    LowTable,
+    Television,
+    Rug,
+    DiningTable,
+    Chair,
+    Cupboard,
+    Kitchen,
+    Fridge,
+    Bed,
+    NightTable,
+    Wardrobe,
+    Desk,
+    Shelf,
+    Vase,
+    Lamp,
+    Door,
+    Window,
+    TallWindow
 };
 constexpr double DoorWidth = 800, DoorHeight = 2000, WindowWidth = 1600;
 

@@ -1,7 +1,7 @@
 #include "bench/house/house.h"
-#include "dialogs/designbrowser.h"
 #include "controls/lengths.h"
 #include "controls/numberedit.h"
+#include "dialogs/designbrowser.h"
 #include "engine/core/state.h"
 #include "engine/files.h"
 #include "engine/lights.h"
