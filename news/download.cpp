@@ -1,0 +1,52 @@
+#include "news/download.h"
+
+#include "platform/secrets.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+constexpr int LongestFeed = 2 << 20, LongestSilence = 200'000;
+
+/// Up to the next "?", or what stands in quotes.
+QString formOf(const QString &query)
+{
+    return query.startsWith(u'"') ? query.section(u'"', 1, 1) : query.section(u'?', 0, 0);
+}
+} // namespace
+
+ConnectionSettings ConnectionSettings::Load(Branch branch, const QString &key)
+{
+    return {branchNumber(branch, key, u"ConnectType"_s),
+            {branchText(branch, key, u"ProxyAddr"_s), branchNumber(branch, key, u"ProxyPort"_s),
+             UnscrambleText(branchText(branch, key, u"ProxyID"_s)), UnscrambleText(branchText(branch, key, u"ProxyPW"_s))}};
+}
+
+FeedHttpClient::FeedHttpClient(const QString &line, const QString &agent, const ConnectionSettings &settings, Done done)
+    : m_done(std::move(done))
+{
+    m_request.url = QUrl(line.section(u'?', 0, 0).trimmed());
+    if (const QString form = formOf(line.section(u'?', 1)); !form.isEmpty())
+        m_request.form = form.toUtf8();
+    m_request.agent = agent.simplified().toUtf8();
+    m_request.longest = LongestFeed;
+    m_request.connectTime = m_request.silence = LongestSilence; // nobody waits for it
+    if (settings.connectType == ConnectionSettings::NamedProxy)
+        m_request.proxy = settings.proxy;
+    else if (settings.connectType == ConnectionSettings::Direct)
+        m_request.proxy = Proxy();
+    Download();
+}
+
+void FeedHttpClient::Download()
+{
+    connect(new HttpTransfer(m_request, this), &HttpTransfer::finished, this, [this](const HttpReply &reply) {
+        using enum HttpReply::Error;
+        const bool hopeless = reply.error == BadAddress || reply.error == TooLong || reply.error == Redirections;
+        if (reply.ok())
+            m_done(reply.body);
+        else if (--m_attemptsLeft > 0 && !hopeless)
+            Download();
+        else
+            m_done({});
+    });
+}

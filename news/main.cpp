@@ -1,0 +1,24 @@
+// The news panel in a window of its own. F5 fetches again.
+
+#include "controls/pictures.h"
+#include "controls/style.h"
+#include "news/newscontrol.h"
+
+#include <QtWidgets>
+
+using namespace Qt::StringLiterals;
+
+int main(int argc, char **argv)
+{
+    QApplication application(argc, argv);
+    applyStyle(application);
+    CQxRSSOcxCtrl news;
+    news.setWindowTitle(u"３Ｄドミバデザイナー お知らせ"_s);
+    news.setWindowIcon(Pictures::icon(u"program"_s));
+    new QShortcut(QKeySequence::Refresh, &news, [&news] { news.FetchNews(); });
+    if (branchText(Branch::Machine, u"Directories"_s, u"CommonDataDir"_s).isEmpty())
+        news.KeyName = Branch::User;
+    news.SetRegName(u"3D Domiva Designer VE 4"_s);
+    news.show();
+    return QCoreApplication::exec();
+}
