@@ -29,3 +29,13 @@ int GetPartsNWID(int part)
     const int id = block.number();
     return block.ok() ? id : -1;
 }
+
+int FindPartsByNWID(int id, int start)
+{
+    if (start < 0 || GetPartsNWID(start) == id)
+        return std::max(start, -1);
+    for (int i = 0; i < Qmi_GetChildPartsNum(start); ++i)
+        if (const int found = FindPartsByNWID(id, Qmi_GetChildPartsIndex(start, i)); found >= 0)
+            return found;
+    return -1;
+}

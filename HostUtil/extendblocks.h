@@ -15,3 +15,5 @@ int copyPartsExtendBlockDataEx(int id, int source, int target);
 
 /// The number by which the floor-plan program knows the part; -1 none.
 int GetPartsNWID(int part);
+/// The first part with this number from `start` down, parents before their children; -1 none.
+int FindPartsByNWID(int id, int start);

@@ -4,7 +4,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 constexpr int LongestFeed = 2 << 20, LongestSilence = 200'000;
 
 /// Up to the next "?", or what stands in quotes.
@@ -18,7 +19,8 @@ ConnectionSettings ConnectionSettings::Load(Branch branch, const QString &key)
 {
     return {branchNumber(branch, key, u"ConnectType"_s),
             {branchText(branch, key, u"ProxyAddr"_s), branchNumber(branch, key, u"ProxyPort"_s),
-             UnscrambleText(branchText(branch, key, u"ProxyID"_s)), UnscrambleText(branchText(branch, key, u"ProxyPW"_s))}};
+             UnscrambleText(branchText(branch, key, u"ProxyID"_s)),
+             UnscrambleText(branchText(branch, key, u"ProxyPW"_s))}};
 }
 
 FeedHttpClient::FeedHttpClient(const QString &line, const QString &agent, const ConnectionSettings &settings, Done done)

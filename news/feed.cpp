@@ -9,7 +9,8 @@
 using namespace Qt::StringLiterals;
 using namespace xercesc;
 
-namespace {
+namespace
+{
 constexpr int LongestText = 1023;
 
 QDateTime moment(int year, int month, int day, const QRegularExpressionMatch &match)
@@ -30,10 +31,7 @@ QString textOf(const DOMElement &parent, const XMLCh *name)
     return text.trimmed().left(LongestText);
 }
 
-QString aboutOf(const DOMElement &element)
-{
-    return QString::fromUtf16(element.getAttribute(u"rdf:about"));
-}
+QString aboutOf(const DOMElement &element) { return QString::fromUtf16(element.getAttribute(u"rdf:about")); }
 
 QString withParameter(QString link, const QString &parameter)
 {

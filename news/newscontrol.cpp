@@ -11,7 +11,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 QByteArray contentOf(const QString &path)
 {
     QFile file(path);

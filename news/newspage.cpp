@@ -4,7 +4,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 struct Entry {
     const NewsFeed *feed;
     const NewsItem *item;

@@ -2,7 +2,8 @@
 
 #include "platform/settings.h"
 
-namespace {
+namespace
+{
 RegKey existingKey(Branch branch, const QString &name)
 {
     Qmi_RegSetDefaultRoot(branch == Branch::User);

@@ -20,19 +20,22 @@ constexpr int MostRedirections = 8;
 class Proxies : public QNetworkProxyFactory
 {
 public:
+    explicit Proxies(const std::optional<Proxy> &own) : m_own(own) {}
+
     QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery &query) override
     {
-        const Proxy &proxy = m_settings.forChannel(query.protocolTag() == "https"_L1);
-        if (m_settings.inUse() && !proxy.host.isEmpty())
+        const Proxy &proxy = m_own ? *m_own : m_settings.forChannel(query.protocolTag() == "https"_L1);
+        if ((m_own || m_settings.inUse()) && !proxy.host.isEmpty())
             return {{QNetworkProxy::HttpProxy, proxy.host, quint16(proxy.port > 0 ? proxy.port : 80), proxy.user,
                      proxy.password}};
         const QString host = query.peerHostName();
-        if (host == "localhost"_L1 || QHostAddress(host).isLoopback())
+        if (m_own || host == "localhost"_L1 || QHostAddress(host).isLoopback())
             return {QNetworkProxy::NoProxy};
         return systemProxyForQuery(query);
     }
 
 private:
+    const std::optional<Proxy> m_own;
     const ProxySettings m_settings = ProxySettings::Load();
 };
 } // namespace
@@ -44,7 +47,7 @@ HttpTransfer::HttpTransfer(const HttpRequest &request, QObject *parent) : QObjec
         return;
     }
     m_network = std::make_unique<QNetworkAccessManager>();
-    m_network->setProxyFactory(new Proxies);
+    m_network->setProxyFactory(new Proxies(request.proxy));
 
     QNetworkRequest asked(request.url);
     asked.setRawHeader("User-Agent", request.agent);

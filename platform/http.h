@@ -6,6 +6,8 @@
 //
 // Several at once, or without waiting: an `HttpTransfer` for each.
 
+#include "platform/proxy.h"
+
 #include <QObject>
 #include <QTimer>
 #include <QUrl>
@@ -25,6 +27,8 @@ struct HttpRequest {
     int connectTime = 3000;    // milliseconds until the request is on its way
     int silence = 20000;       // milliseconds without a byte
     int wholeTime = 600000;    // milliseconds for all of it, against servers that trickle
+    /// In the place of the user's proxy; without a host: no proxy at all.
+    std::optional<Proxy> proxy = {};
 };
 
 struct HttpReply {

@@ -1,11 +1,11 @@
 #include "main/commands/recentfiles.h"
 
+#include "HostUtil/shellservices.h"
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "platform/settings.h"
-#include "platform/system.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -88,8 +88,8 @@ void forgetRecentFile(RecentKind kind, const QString &path) { changeList(kind, {
 void RX_MAIN::SaveRecentFile(RecentKind kind, const QString &path)
 {
     changeList(kind, {path, QDateTime::currentDateTime().toString(u"yyyy/MM/dd HH:mm:ss"_s)});
-    if (kind == RecentKind::Manual && KvzReg_RegisterAppID())
-        KvzReg_AddToRecentDocs(path);
+    if (kind == RecentKind::Manual && HUTIL_RegistJumpList())
+        HUTIL_AddJumpList(path);
 }
 
 void RX_MAIN::LoadRecentFiles()

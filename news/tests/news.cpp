@@ -12,7 +12,8 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
+namespace
+{
 QByteArray item(const QByteArray &title, const QByteArray &date, const QByteArray &link = "http://example.test/a")
 {
     return "<item><title>" + title + "</title><link>" + link + "</link><pubDate>" + date + "</pubDate></item>";
@@ -23,8 +24,9 @@ QByteArray rss2(const QByteArray &items)
     return "<rss version='2.0'><channel><title>二</title>" + items + "</channel></rss>";
 }
 
-const QByteArray rss1 = "<rdf:RDF><channel rdf:about='x'><title>一</title></channel><item><title>中</title>"
-                        "<link>http://example.test/b</link><dc:date>2011-04-02T09:30:00+09:00</dc:date></item></rdf:RDF>";
+const QByteArray rss1 =
+    "<rdf:RDF><channel rdf:about='x'><title>一</title></channel><item><title>中</title>"
+    "<link>http://example.test/b</link><dc:date>2011-04-02T09:30:00+09:00</dc:date></item></rdf:RDF>";
 const QByteArray April1 = "Fri, 01 Apr 2011 09:30:00 GMT", April3 = "Sun, 03 Apr 2011 00:00:00 GMT";
 
 NewsFeed parsed(const QByteArray &document)

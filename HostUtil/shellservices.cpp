@@ -1,0 +1,36 @@
+#include "HostUtil/shellservices.h"
+
+#include "platform/codepage.h"
+#include "platform/files.h"
+#include "platform/system.h"
+
+#include <QDesktopServices>
+#include <QDir>
+#include <QRegularExpression>
+#include <QUrl>
+
+using namespace Qt::StringLiterals;
+
+bool HUTIL_RegistJumpList() { return KvzReg_RegisterAppID(); }
+
+bool HUTIL_AddJumpList(const QString &path) { return !path.isEmpty() && KvzReg_AddToRecentDocs(path); }
+
+bool ShellOpenCommand(const QString &document)
+{
+    const QFileInfo file(document);
+    return file.exists() && QDesktopServices::openUrl(QUrl::fromLocalFile(file.absoluteFilePath()));
+}
+
+QString GetStyleFileName(const QString &folder, const QString &styleFile)
+{
+    static const QRegularExpression separators(u"[, \r\t/]"_s);
+    QFile list(findFile(QDir(folder).filePath(u"stylewith.qwm"_s)));
+    if (!list.exists() || !list.open(QFile::ReadOnly))
+        return {};
+    for (const QString &line : fromStoredText(list.readAll()).split(u'\n')) {
+        const QStringList names = line.split(separators, Qt::SkipEmptyParts);
+        if (!line.startsWith(u'/') && !line.startsWith(u'#') && !names.isEmpty() && names[0] == styleFile)
+            return names.size() > 1 ? QDir(folder).filePath(names[1]) : QString();
+    }
+    return {};
+}
