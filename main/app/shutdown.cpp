@@ -82,7 +82,9 @@ void playClosingSound()
 void release()
 {
     attempt(playClosingSound);
+    RX_MAIN::WriteLog(u"終了サウンド 終了"_s);
     attempt(Qmi_Terminate);
+    RX_MAIN::WriteLog(u"Qmi_Terminate 終了"_s);
     attempt(QXPROPPANE_Terminate);
     attempt(Qmi_ReleaseTempWork);
     attempt([] {
@@ -90,9 +92,12 @@ void release()
                                                   : u"テンポラリファイル削除 失敗"_s);
     });
     attempt(Qmi_ReleaseSynchroObject);
+    RX_MAIN::WriteLog(u"二重起動ロック解除 終了"_s);
     if (const QStringList command = std::exchange(followUp, {}); !command.isEmpty())
         QProcess::startDetached(command.first(), command.mid(1), programFolder());
+    RX_MAIN::WriteLog(u"他アプリ実行 終了"_s);
     RX_MAIN::WriteLog(u"Mai_ExecuteQuit 終了"_s);
+    RX_MAIN::WriteLogRule();
 }
 
 /// Requests to end become an event, so that they are answered between two commands and not in the middle of one.
@@ -220,15 +225,21 @@ void Mai_ExecuteQuit(const QStringList &commandLine)
     MainWindow *window = MainWindow::instance();
     if (!window || window->hasEnded())
         return;
+    RX_MAIN::WriteLog(u"アプリケーション終了処理開始"_s);
+    RX_MAIN::WriteLogRule();
     RX_MAIN::WriteLog(u"Mai_ExecuteQuit 開始"_s);
     followUp = commandLine;
     attempt(RX_MAIN::CloseAllToolWindows);
     attempt([] { emit events().cancelViewInputModes(); });
+    RX_MAIN::WriteLog(u"ウィンドウ位置保存"_s);
     attempt([window] { Mai_SaveWindowPlacement(*window); });
     attempt([window] { storeLayout(*window); });
     attempt([] { setSetting("Environment", "PartsDispMode", PartsDispMode); });
     attempt([] { emit events().ending(); });
+    RX_MAIN::WriteLog(u"レジストリ保存 終了"_s);
+    RX_MAIN::WriteLog(u"連係情報レジストリ更新"_s);
     attempt(RX_REG::ClearExchangeInfo);
+    RX_MAIN::WriteLog(u"正常終了フラグ保存"_s);
     attempt(endDocumentSession);
     window->end();
 }
@@ -236,6 +247,7 @@ void Mai_ExecuteQuit(const QStringList &commandLine)
 void endProgram(std::unique_ptr<MainWindow> window)
 {
     window.reset();
+    RX_MAIN::WriteLog(u"フォーム解放 終了"_s);
     release();
 }
 

@@ -28,11 +28,14 @@ namespace
 
 void setSearchPaths()
 {
+    RX_MAIN::WriteLog(u"パス初期化開始"_s);
     Qmi_ClearSearchPath(0);
     Qmi_SetSearchPath(0, 0, QDir::currentPath());
     Qmi_SetSearchPath(0, 1, libraryFolder());
     setDefaultLibraryFolders();
+    RX_MAIN::WriteLog(u"パス初期化終了"_s);
     RX_MAIN::LoadSearchPaths();
+    RX_MAIN::WriteLog(u"ファイル検索パスを初期化終了"_s);
 }
 
 void noteVersion()
@@ -64,25 +67,36 @@ StartOptions startOptions(const QStringList &arguments)
 std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
 {
     RX_MAIN::WriteLog(u"MainWindow Form_Load"_s);
+    RX_MAIN::WriteLog(u"データ初期化開始"_s);
     resetSharedState();
     g_DevMode = options.developer;
     const int roofs = settingNumber("Environment", "PartsDispMode", 2);
     PartsDispMode = roofs >= 0 && roofs <= 2 ? roofs : 2;
     Mai_CleanupTempDir();
+    RX_MAIN::WriteLog(u"テンポラリディレクトリ初期化終了"_s);
     noteVersion();
     setSearchPaths();
+    RX_MAIN::WriteLog(u"環境初期化開始"_s);
     Mai_LoadSettings(); // the areas find them in force when they connect
+    RX_MAIN::WriteLog(u"環境初期化終了"_s);
 
+    RX_MAIN::WriteLog(u"メニュー設定開始"_s);
     auto window = std::make_unique<MainWindow>();
+    RX_MAIN::WriteLog(u"パレット初期化終了"_s);
     setSetting("Environment", "SystemAbend", 2); // until the orderly end; the areas have seen the former value
+    RX_MAIN::WriteLog(u"アベンドチェック終了"_s);
     listenForHandOver(*window);
     restoreWindowPlacement(*window);
+    RX_MAIN::WriteLog(u"ウインドウ表示位置設定終了"_s);
     restoreLayout(*window);
+    RX_MAIN::WriteLog(u"分割線の位置復元終了"_s);
     if (!options.hidden)
         window->show(); // the panes have their sizes before the views are fitted; nothing is painted yet
     fixPerspectiveSize(*window);
     window->panes().focusPane();
+    RX_MAIN::WriteLog(u"Form Load Mai_NewFile開始"_s);
     FileNew();
+    RX_MAIN::WriteLog(u"Form Load Mai_NewFile終了"_s);
     RX_UICTL::ShowStatusMessage(u"Welcome to "_s + ProductTitle);
     RX_MAIN::WriteLog(u"MainWindow Form_Load 終了"_s);
     return window;
@@ -93,6 +107,7 @@ void openStartDocument(MainWindow &window, const QString &file)
     QObject::connect(&window, &MainWindow::appeared, &window, [file] {
         offerRecovery();
         const QString fromSuite = RX_REG::ReadStartupExchangeInfo();
+        RX_MAIN::WriteLog(u"連携情報レジストリ取得終了"_s);
         if (!file.isEmpty())
             OpenHandedOverFile(file);
         else if (!fromSuite.isEmpty() && OpenHandedOverFile(fromSuite))

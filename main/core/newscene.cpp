@@ -62,8 +62,12 @@ void setDefaultColor()
     ColorRecord color;
     QString name = u"ﾃﾞﾌｫﾙﾄ色"_s;
     const QString file = generatedFolder() + u'/' + name + u".rxc"_s;
-    if (!QFile::exists(file) || Qmi_LoadColorFile(file, color, name) < 0)
+    const bool loaded = QFile::exists(file) && Qmi_LoadColorFile(file, color, name) >= 0;
+    RX_MAIN::WriteLog(file + (loaded ? u" の読み込み成功"_s : u" の読み込み失敗"_s));
+    if (!loaded) {
+        RX_MAIN::WriteLog(u"既定のデフォルト色を適用"_s);
         color = {.dark = {0.8, 0.8, 0.8}, .base = {0.8, 0.8, 0.8}};
+    }
     Qmi_SetColor(0, color, name);
 }
 
@@ -71,6 +75,7 @@ void setDefaultColor()
 
 void Mai_Initialize()
 {
+    RX_MAIN::WriteLogRule();
     RX_MAIN::WriteLog(u"Mai_Initialize 開始"_s);
     DBG_UTIL::PutLogSection(u"Mai_Initialize 開始"_s);
     // Dialogs and drags let go of the former scene while it is still there.
@@ -81,18 +86,34 @@ void Mai_Initialize()
 
     Qmi_SetTempWork(workFolderName);
     Qmi_Initialize();
+    RX_MAIN::WriteLog(u"Zo3z.dll 初期化終了"_s);
     Mai_InitDrawAreas();
+    RX_MAIN::WriteLog(u"描画ウインドウ 初期化終了"_s);
+    DBG_UTIL::PutLog(u"描画ウインドウ 初期化"_s);
     setDefaultColor();
+    RX_MAIN::WriteLog(u"オブジェクトを初期化開始"_s);
     resetEditing();
     g_AppState.Initialize();
     g_UndoInfo.Initialize(true, 32);
+    RX_MAIN::WriteLog(u"環境設定ロード開始"_s);
+    DBG_UTIL::PutLog(u"環境設定ロード開始"_s);
     Mai_LoadSettings();
+    RX_MAIN::WriteLog(u"環境設定ロード終了"_s);
+    DBG_UTIL::PutLog(u"環境設定ロード終了"_s);
+    RX_MAIN::WriteLog(u"視線、視線を初期化開始"_s);
     resetViews();
+    RX_MAIN::WriteLog(u"視点関連パラメータ初期化終了"_s);
     RX_UICTL::FillPartsLayerList();
+    RX_MAIN::WriteLog(u"視点コンボ・フロアタブ初期化終了"_s);
     emit events().sceneInitialized();
     emit events().selectionChanged();
+    RX_MAIN::WriteLog(u"メニューモード設定 開始"_s);
     RX_UICTL::ChangeMode(ModeView);
+    RX_MAIN::WriteLog(u"メニューモード設定 終了"_s);
     g_SceneModified = false;
+    RX_MAIN::WriteLog(u"描画準備開始"_s);
     RX_MAIN::RedrawAllPanes();
+    RX_MAIN::WriteLog(u"Qmi_Initialize 終了"_s);
+    RX_MAIN::WriteLogRule();
     DBG_UTIL::PutLog(u"Mai_Initialize 終了"_s);
 }

@@ -21,3 +21,5 @@ void RX_MAIN::WriteLog(const QString &text, bool always)
     if ((always || isSwitchedOn()) && file.open(QFile::Append))
         file.write((text + QTime::currentTime().toString(u",HH:mm:ss.zzz\n"_s)).toUtf8());
 }
+
+void RX_MAIN::WriteLogRule() { WriteLog(QString(47, u'-')); }
