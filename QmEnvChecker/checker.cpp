@@ -3,7 +3,6 @@
 #include "QmEnvChecker/samples.h"
 #include "controls/pictures.h"
 #include "platform/folders.h"
-#include "platform/library.h"
 
 #include <QtWidgets>
 
@@ -71,7 +70,7 @@ void Checker::startTest()
                         .arg(test.name, test.lookAt));
     offerAnswers(false);
 
-    const QDir samples(generatedFolder() + u"/envcheck"_s);
+    const QDir samples(programFolder() + u"/envcheck"_s);
     const TestPatternIni order{.BmpFile = samples.filePath(test.sampleFile),
                                .Q3dFile = samples.filePath(TestModelFile),
                                .ResultFile = m_folder.filePath(ResultName),
