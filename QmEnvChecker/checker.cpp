@@ -3,6 +3,7 @@
 #include "QmEnvChecker/samples.h"
 #include "controls/pictures.h"
 #include "platform/folders.h"
+#include "platform/library.h"
 
 #include <QtWidgets>
 
@@ -70,7 +71,7 @@ void Checker::startTest()
                         .arg(test.name, test.lookAt));
     offerAnswers(false);
 
-    const QDir samples(programFolder() + u"/envcheck"_s);
+    const QDir samples(generatedFolder() + u"/envcheck"_s);
     const TestPatternIni order{.BmpFile = samples.filePath(test.sampleFile),
                                .Q3dFile = samples.filePath(TestModelFile),
                                .ResultFile = m_folder.filePath(ResultName),

@@ -23,9 +23,9 @@ bool writeModel(const QString &path)
     } things[]{{ShapeKind::Box, {0, 0, -100}, {3000, 3000, 100}, {0.88, 0.84, 0.76}, 0.15},
                {ShapeKind::Box, {-600, 600, 0}, {1200, 1000, 900}, {0.97, 0.96, 0.93}, 0},
                {ShapeKind::Roof, {-600, 600, 900}, {1500, 1300, 500}, {0.75, 0.28, 0.22}, 0},
-               {ShapeKind::Sphere, {650, -600, 0}, {850, 850, 850}, {0.18, 0.45, 0.80}, 0.25},
+               {ShapeKind::Sphere, {650, -600, 425}, {850, 850, 850}, {0.18, 0.45, 0.80}, 0.25},
                {ShapeKind::Cylinder, {850, 800, 0}, {500, 500, 1300}, {0.30, 0.62, 0.35}, 0},
-               {ShapeKind::Ring, {-650, -800, 0}, {850, 850, 220}, {0.95, 0.75, 0.20}, 0}};
+               {ShapeKind::Ring, {-650, -800, 110}, {850, 850, 220}, {0.95, 0.75, 0.20}, 0}};
     const Engine engine;
     Qmi_Initialize();
     const int model = Qmi_CreateModel();
@@ -40,10 +40,10 @@ bool writeModel(const QString &path)
     }
     LightRecord sun;
     Qmi_GetLight(0, sun);
-    sun.elevation = 45;
-    sun.azimuth = -140;
+    sun.elevation = 35;
+    sun.azimuth = -150;
     Qmi_SetLight(0, sun, {});
-    Qmi_SetView2(0, 0, {28, -70, {0, 0, 300}, 35, 0, 6800, {}});
+    Qmi_SetView2(0, 0, {28, -70, {0, 0, 300}, 35, 0, 7600, {}});
     return Qmi_SaveFile(0, path, {}) >= 0;
 }
 } // namespace

@@ -4,6 +4,7 @@
 #include "panes/paneview.h"
 #include "platform/files.h"
 #include "platform/folders.h"
+#include "platform/library.h"
 #include "tests/harness/answers.h"
 #include "tests/harness/lookslike.h"
 
@@ -11,7 +12,7 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-QString sample(const QString &name) { return programFolder() + u"/envcheck/"_s + name; }
+QString sample(const QString &name) { return generatedFolder() + u"/envcheck/"_s + name; }
 } // namespace
 
 TEST(EnvViewer, FlagsBecomeDrawOptions)
