@@ -82,7 +82,7 @@ std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int p
     const int width = std::max(1, state().view.panes[pane].size.width());
     const Vec3 middle = transformed(frame.matrix, (frame.box.min + frame.box.max) * 0.5);
     // The handles of a small or thin object stand away from its middle, so that its body can still be grabbed.
-    const double least = 2 * SelectionHandle::reach * pixelSize(projection, width, middle);
+    const double least = 3 * SelectionHandle::reach * pixelSize(projection, width, middle);
     Vec3 outward[3], half[3];
     for (int axis = 0; axis < 3; ++axis) {
         half[axis] = Vec3(frame.matrix[axis]) * ((frame.box.max[axis] - frame.box.min[axis]) * 0.5);
@@ -111,11 +111,18 @@ std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int p
                 add(2, number, middle + (half[(axis + 1) % 3] + half[(axis + 2) % 3]) * double(side), frame.axes[axis],
                     0);
         }
-    // Seen at a slant, those in front of it and behind it would still cover it.
-    if (std::ranges::all_of(half, [&](const Vec3 &way) { return glm::length(way) < 1.5 * least; })) {
+    // Seen at a slant, those in front of a small object or a thin leg, and behind it, would still cover it.
+    const auto isThin = [&](const Vec3 &way) { return glm::length(way) < 1.5 * least; };
+    if (std::ranges::count_if(half, isThin) >= 2) {
         const Vec3 towards = projection.parallel ? sight : glm::normalize(middle - projection.ray({0, 0}).origin);
+        const auto seen = [&](const Vec3 &way) { return way - towards * glm::dot(way, towards); };
+        const Vec3 *longest = std::ranges::find_if_not(half, isThin);
+        const Vec3 body = longest == std::end(half) ? Vec3(0) : seen(*longest);
+        const double length = glm::dot(body, body);
         std::erase_if(handles, [&](const SelectionHandle &handle) {
-            return glm::length(glm::cross(handle.point - middle, towards)) < 0.8 * least;
+            const Vec3 at = seen(handle.point - middle);
+            const double along = length > 0 ? glm::dot(at, body) / length : 0;
+            return std::abs(along) < 0.99 && glm::length(at - body * along) < 0.55 * least;
         });
     }
     return handles;

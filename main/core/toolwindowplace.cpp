@@ -18,7 +18,7 @@ QPoint placeOnScreen(QSize size, const QRect &mainWindow, QPoint offset, const Q
 void restorePlace(QWidget &toolWindow, const QWidget &mainWindow)
 {
     const RegKey key = Qmi_RegOpenKey(u"Environment"_s);
-    QPoint offset;
+    QPoint offset(-48, -64); // at first clear of the status bar, the title of its own frame counted
     Qmi_RegGetValueLong(key, toolWindow.objectName() + u'X', offset.rx());
     Qmi_RegGetValueLong(key, toolWindow.objectName() + u'Y', offset.ry());
     toolWindow.move(
