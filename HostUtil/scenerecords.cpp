@@ -23,6 +23,16 @@ std::optional<View> GetPartsView(int part)
     return block.ok() ? std::optional(view) : std::nullopt;
 }
 
+void SetPartsView(int part, const View &view)
+{
+    const QByteArray name = toCp932(view.name);
+    PackedWriter block;
+    block.int32(1);
+    for (const Vec3 &numbers : {view.eye, view.direction, Vec3(view.fieldOfView, view.bank, view.distance)})
+        block.float32(numbers);
+    Qmi_SetPartsExtendBlockDataEx(part, PartsViewBlock, block.number<quint16>(quint16(name.size())).bytes + name);
+}
+
 bool LoadExtendShasenScript(int source, int target)
 {
     const QByteArray script = ReadPartsExtendBlock(source, ShasenScriptBlock);

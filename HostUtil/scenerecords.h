@@ -8,6 +8,7 @@
 
 /// In the coordinates of the whole scene.
 std::optional<View> GetPartsView(int part);
+void SetPartsView(int part, const View &view);
 
 /// Builds the planes of the height limits, whose script the source part holds, below the target.
 /// False without a script, or when it is refused.

@@ -85,16 +85,19 @@ macro(_project_code name)
   endif()
 endmacro()
 
-# project_library(NAME [SOURCES file…] [LIBS library…]): a shared library of the folder's .cpp files.
+# project_library(NAME [NOT_INSTALLED] [SOURCES file…] [LIBS library…]): a shared library of the folder's .cpp files.
 # Includes are written from the top of the project: #include "platform/settings.h".
 function(project_library name)
-  cmake_parse_arguments(A "" "" "SOURCES;LIBS" ${ARGN})
+  cmake_parse_arguments(A NOT_INSTALLED "" "SOURCES;LIBS" ${ARGN})
   if(NOT A_SOURCES)
     file(GLOB A_SOURCES CONFIGURE_DEPENDS *.cpp *.h)
   endif()
   add_library(${name} SHARED ${A_SOURCES})
   target_link_libraries(${name} PUBLIC ${A_LIBS})
   _project_code(${name})
+  if(NOT A_NOT_INSTALLED)
+    install(TARGETS ${name} LIBRARY DESTINATION lib/domiva)
+  endif()
 endfunction()
 
 # project_program(NAME [SOURCES file…] [LIBS library…]): a program of the folder's .cpp files.
@@ -124,7 +127,16 @@ function(project_tests name)
 endfunction()
 
 # ./run builds the target "program": the design program, and what it starts or reads while it runs.
+# The programs among these are installed.
 add_custom_target(program)
 function(project_needed_to_run)
   add_dependencies(program ${ARGN})
+  foreach(name IN LISTS ARGN)
+    get_target_property(type ${name} TYPE)
+    if(type STREQUAL EXECUTABLE)
+      install(TARGETS ${name} RUNTIME DESTINATION bin)
+    elseif(type STREQUAL MODULE_LIBRARY)
+      install(TARGETS ${name} LIBRARY DESTINATION lib/domiva)
+    endif()
+  endforeach()
 endfunction()

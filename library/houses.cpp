@@ -1,6 +1,7 @@
 #include "library/houses.h"
 
 #include "HostUtil/extendblocks.h"
+#include "HostUtil/scenerecords.h"
 #include "engine/packed.h"
 #include "engine/scene.h"
 #include "engine/session.h"
@@ -191,15 +192,7 @@ private:
             room.line.has(u"to") ? place(room.line.option(u"to"), 1050) : (low + high) / 2.0 + Vec3(0, 0, 1250);
         const Vec3 up(0, 0, floorHeight());
         const View view = viewFrom(eye + up, target + up, 78, room.line.word(1));
-        const QByteArray name = toCp932(view.name);
-        PackedWriter block;
-        block.int32(1);
-        block.float32(view.eye);
-        block.float32(view.direction);
-        block.float32(Vec3(view.fieldOfView, view.bank, view.distance));
-        block.byte(int(name.size()));
-        block.byte(0);
-        Qmi_SetPartsExtendBlockDataEx(room.part, PartsViewBlock, block.bytes + name);
+        SetPartsView(room.part, view);
         if (room.line.has(u"eye"))
             registerView(view);
     }

@@ -1,5 +1,6 @@
 #include "bench/house/house.h"
 
+#include "HostUtil/scenerecords.h"
 #include "bench/house/furniture.h"
 #include "engine/packed.h"
 #include "engine/placement.h"
@@ -139,7 +140,7 @@ private:
     }
     int identify(int part)
     {
-        Qmi_SetPartsExtendBlockDataEx(part, 302, numbers({++m_lastId}));
+        Qmi_SetPartsExtendBlockDataEx(part, PartNetworkIdBlock, numbers({++m_lastId}));
         return m_lastId;
     }
     /// A building element; the floor plan locks them.
@@ -203,6 +204,8 @@ private:
         const int part =
             element(interior, storeyName + kind.name, Room, cell.storey + 1, cell.corner(), (kindNumber + 1) << 24);
         m_house.rooms.push_back(part);
+        const Vec3 eye = cell.corner() + Vec3(Width - 400, 400, cell.storey * Storey + 1400);
+        SetPartsView(part, {eye, glm::normalize(Vec3(-1, 1, -0.2)), 78, 0, 2500, storeyName + kind.name});
         const int ceiling = element(part, storeyName + u"天井"_s, Element, cell.storey + 1);
         Qmi_SetPartsDisp(ceiling, 0);
         const auto slab = [&](int owner, const QString &name, Finish finish, double low, double high, bool well) {
