@@ -1,0 +1,204 @@
+#include "controls/numberedit.h"
+#include "engine/files.h"
+#include "main/core/placement.h"
+#include "main/tests/designer.h"
+#include "main/timeline/editor.h"
+#include "main/timeline/trackview.h"
+#include "main/walk/paths.h"
+#include "main/walk/playback.h"
+#include "tests/harness/answers.h"
+
+using namespace Timeline;
+using testing::ElementsAre;
+
+namespace
+{
+
+Sheet sheetOf(Track::Kind kind, const std::vector<double> &times, const Cursor &cursor)
+{
+    Sheet sheet;
+    sheet.tracks = {{kind, 7, {}}};
+    for (const double time : times)
+        sheet.tracks[0].keys.push_back({time, int(time * 100)});
+    sheet.cursor = cursor;
+    return sheet;
+}
+
+std::vector<double> timesOf(const Track &track)
+{
+    std::vector<double> times;
+    for (const Key &key : track.keys)
+        times.push_back(key.time);
+    return times;
+}
+
+TEST(TimelineSheet, KeysMoveUpToTheirNeighboursOrCarryTheLaterOnes)
+{
+    const struct {
+        Track::Kind kind;
+        Cursor cursor;
+        int columns;
+        bool carry;
+        std::vector<double> times;
+    } cases[] = {
+        {Track::Motion, {0, 8}, 2, false, {0, 1, 2.5, 3}},   {Track::Motion, {0, 8}, 2, true, {0, 1, 2.5, 3.5}},
+        {Track::Motion, {0, 8}, 40, false, {0, 1, 2.75, 3}}, {Track::Views, {0, 4}, -40, true, {0, 0.25, 1.25, 2.25}},
+        {Track::Views, {0, 0}, 2, false, {0, 1, 2, 3}},      {Track::Views, {0, 9, 3}, 9, false, {0, 1.75, 2.75, 3}},
+        {Track::Starts, {0, 0}, 2, false, {0.5, 1, 2, 3}},   {Track::Starts, {0, 0}, -2, true, {0, 1, 2, 3}},
+    };
+    for (const auto &[kind, cursor, columns, carry, times] : cases) {
+        Sheet sheet = sheetOf(kind, {0, 1, 2, 3}, cursor);
+        sheet.move(columns, carry);
+        EXPECT_EQ(timesOf(sheet.tracks[0]), times) << cursor.column << " by " << columns;
+    }
+}
+
+TEST(TimelineSheet, ARangeIsPastedWithItsSpacingAndReplacesWhatItMeets)
+{
+    Sheet sheet = sheetOf(Track::Motion, {0, 2.5, 3.5, 5.5}, {0, 8, 14});
+    KeyClipboard clipboard;
+    sheet.copy(clipboard);
+    sheet.cursor = {0, 16};
+    sheet.paste(clipboard);
+    EXPECT_THAT(timesOf(sheet.tracks[0]), ElementsAre(0, 2.5, 3.5, 4.5, 5.5));
+    EXPECT_EQ(std::get<int>(sheet.tracks[0].keys.back().value), 350);
+    EXPECT_FALSE(sheetOf(Track::Views, {0, 1}, {0, 4}).canPaste(clipboard));
+    EXPECT_FALSE(sheetOf(Track::Views, {0, 1}, {0, 4}).canRemove());
+}
+
+TEST(TimelineSheet, OfKeysInOneColumnAMotionKeepsTheFirstAndAPathTheLast)
+{
+    for (const auto &[kind, value] : {std::pair(Track::Motion, 0), {Track::Views, 10}}) {
+        Sheet sheet = sheetOf(kind, {0, 0.05, 0.1, 0.3}, {});
+        EXPECT_FALSE(sheet.overlapsAt(20));
+        EXPECT_TRUE(sheet.overlapsAt(4));
+        sheet.setRate(4);
+        EXPECT_THAT(timesOf(sheet.tracks[0]), ElementsAre(0, 0.3));
+        EXPECT_EQ(std::get<int>(sheet.tracks[0].keys[0].value), value);
+    }
+}
+
+class TimelineEditor : public Designer
+{
+protected:
+    void SetUp() override
+    {
+        Designer::SetUp();
+        Qmi_SetClockSource([this] { return now; });
+    }
+    static Editor *editor() { return ToolWindow::shown<Editor>(); }
+    static TrackView *view() { return editor()->findChild<TrackView *>(); }
+    static void clickCell(int row, int column)
+    {
+        QTest::mouseClick(view()->viewport(), Qt::LeftButton, {}, view()->cellRect(row, column).center());
+    }
+    static void run(const char *name) { editor()->findChild<QAction *>(QString::fromLatin1(name))->trigger(); }
+    static void pressButton(const QString &caption)
+    {
+        for (QPushButton *button : editor()->findChildren<QPushButton *>())
+            if (button->isVisible() && button->text().startsWith(caption))
+                return button->click();
+        FAIL() << caption.toStdString();
+    }
+    int pathWithDoor()
+    {
+        door = addBox({0, 0, 0});
+        writeMotion({Track::Motion, door, {{0, MotionKey()}, {1, MotionKey{.rotation = {0, 0, 90}}}}}, {});
+        const int lead = Qmi_CreateLead();
+        writePath(lead, {{Track::Views, -1, {{0, View()}, {2, View()}, {5, View()}, {9, View()}}},
+                         {Track::Starts, door, {{3, door}}}});
+        RX_UICTL::UpdateMenus();
+        return lead;
+    }
+    double now = 100;
+    int door = -1;
+};
+
+TEST_F(TimelineEditor, ANewPathTakesTheCameraAsAKeyAndStaysOnlyAfterOK)
+{
+    for (const bool kept : {false, true}) {
+        choose("LeadMenu(1)");
+        clickCell(0, 20);
+        View moved = currentView();
+        moved.eye.x += 500;
+        Qmi_SetView(CurrentView, 0, moved);
+        showViewChange();
+        pressButton(kept ? u"OK"_s : u"キャンセル"_s);
+        ASSERT_EQ(editablePaths().size(), size_t(kept));
+        EXPECT_EQ(currentView().eye, moved.eye);
+        EXPECT_EQ(g_MainMode, ModeView);
+    }
+    EXPECT_EQ(editablePaths()[0].name, u"新規軌跡"_s);
+    const Track views = readPath(editablePaths()[0].index)[0];
+    EXPECT_THAT(timesOf(views), ElementsAre(0, 2, 5));
+    EXPECT_EQ(std::get<View>(views.keys[2].value).eye, currentView().eye);
+}
+
+TEST_F(TimelineEditor, EveryChangeIsAskedAboutAndNoPutsKeysAndStartsBack)
+{
+    const int lead = pathWithDoor();
+    const std::vector<Track> before = readPath(lead);
+    choose("LeadMenu(2)");
+    clickCell(0, 20);
+    run("CutMenu");
+    EXPECT_THAT(timesOf(readPath(lead)[0]), ElementsAre(0, 2, 9));
+    clickCell(1, 12);
+    run("ShiftMenu");
+    clickCell(1, 24);
+    EXPECT_THAT(timesOf(readPath(lead)[1]), ElementsAre(6));
+    const Answers user{press(QMessageBox::No, u"保存しますか")};
+    run("ClosePanel");
+    EXPECT_EQ(readPath(lead), before);
+    EXPECT_FALSE(g_UndoInfo.IsRecording());
+}
+
+TEST_F(TimelineEditor, APreviewStartsTheDoorAtItsSecondAndChangesNoKey)
+{
+    const int lead = pathWithDoor();
+    const std::vector<Track> before = readPath(lead);
+    choose("LeadMenu(2)");
+    clickCell(0, 8);
+    pressButton(u"プレビュー"_s);
+    EXPECT_EQ(Qmi_GetActionStatus(door), 0);
+    now += 1.5;
+    EXPECT_TRUE(QTest::qWaitFor([this] { return Qmi_GetActionStatus(door) == 1; }, 60000));
+    pressButton(u"ストップ"_s);
+    EXPECT_EQ(readPath(lead), before);
+}
+
+TEST_F(TimelineEditor, ADrawerThatIsDraggedSlidesOutFromWhereItRests)
+{
+    const int drawer = addBox({0, 0, 0});
+    const Placement rest{{1000, 0, 0}, {30, 0, 90}, {1, 1, 1}};
+    Qmi_SetPartsOffset(drawer, rest);
+    PRT_ALOC::SelectPart(drawer);
+    choose("ModelActionMenu");
+    clickCell(0, 4);
+    Qmi_SetPartsOffset(drawer, ToPartsOffset(rest, {.position = {0, -400, 0}}));
+    emit events().placementChanged();
+    pressButton(u"OK"_s);
+
+    EXPECT_EQ(SceneObject::Part(drawer).placement(), rest);
+    const Track motion = readMotion(drawer);
+    ASSERT_THAT(timesOf(motion), ElementsAre(0, 1));
+    EXPECT_NEAR(glm::distance(std::get<MotionKey>(motion.keys[1].value).position, Vec3(0, -400, 0)), 0, 1e-9);
+    EXPECT_EQ(g_MainMode, ModePartSelected);
+    choose("UndoMenu(0)");
+    EXPECT_FALSE(Qmi_CheckAction(Qmi_GetPartsModelIndex(drawer)));
+}
+
+TEST_F(TimelineEditor, APartThatGoesMeanwhileTakesItsRowOrTheWindowAlong)
+{
+    const int lead = pathWithDoor();
+    choose("LeadMenu(2)");
+    run("SetMove");
+    Qmi_DeleteParts(door);
+    emit events().sceneChanged();
+    EXPECT_EQ(g_MainMode, ModePathEdit);
+    Qmi_DeleteLead(lead);
+    emit events().sceneChanged();
+    EXPECT_EQ(editor(), nullptr);
+    EXPECT_NE(Qmi_CheckPartsIndex(door), 0);
+}
+
+} // namespace

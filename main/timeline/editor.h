@@ -1,0 +1,98 @@
+#pragma once
+// The timeline's window. It shows one sheet at a time, a path or a motion, and writes every change into the scene at
+// once, within its step of undo.
+
+#include "main/core/camera.h"
+#include "main/core/toolwindow.h"
+#include "main/parts/wallopenings.h"
+#include "main/timeline/scenekeys.h"
+
+#include <QTimer>
+
+class QMenuBar;
+
+namespace Timeline
+{
+
+class TrackView;
+
+/// The paths that can be edited: all but the one round the house.
+std::vector<ViewName> editablePaths();
+
+class Editor : public ToolWindow
+{
+public:
+    static constexpr int NewPath = -2;
+    /// For a path, or with lead -1 for the motion of the part alone.
+    Editor(int lead, int part);
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    // editorcontrols.cpp
+    QMenuBar *makeMenus();
+    QWidget *makePathRow();
+    QWidget *makeMotionFields();
+    void layOut();
+
+    // editor.cpp
+    void beginStep();
+    void endStep(bool keep);
+    void loadPath();
+    void choosePath(int lead);
+    void showPathPage();
+    void showMotionPage(int part);
+    void leaveMotion();
+    void followScene();
+    void closeAfterQuestion();
+    void closing(bool accepted) override;
+    void closed(bool accepted) override;
+
+    bool onMotionPage() const { return m_sheet.tracks.front().kind == Track::Motion; }
+    int part() const { return m_sheet.tracks.front().part; }
+    /// The key under the cursor, else the next one, else the last.
+    MotionKey shownKey() const;
+    void changed();
+    void showSheet();
+    void showMoment();
+    void cursorMoved();
+    void SetViewParamater();
+    void Prt_SetData();
+
+    void add();
+    void editUnderCursor();
+    void deleteAll();
+    void setRate(int rate);
+    void chooseOtherPart();
+
+    // preview.cpp
+    void startPreview();
+    void previewStep();
+    void stopPreview();
+    double previewTime() const;
+
+    int m_lead;
+    QString m_pathName;
+    Sheet m_sheet;
+    KeyClipboard m_clipboard;
+    std::optional<UndoRecord> m_step;
+    bool m_modified = false, m_routeVisible = true, m_sync = true;
+    Camera m_camera; // as last seen: what differs from it is the user's move
+
+    // While a motion is shown, its part stands as at the cursor's time.
+    MotionOptions m_options;
+    Placement m_base;
+    std::optional<WallOpenings> m_walls;
+    int m_lastPart = -1;
+
+    QTimer m_playTimer;
+    double m_playStart = 0;
+    bool m_playsBack = false;
+
+    TrackView *m_view = nullptr;
+    QComboBox *WalkNameCombo = nullptr;
+};
+
+} // namespace Timeline
