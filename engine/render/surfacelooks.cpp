@@ -23,8 +23,18 @@ Material surfaceOf(const TextureData &texture, bool alwaysLit)
     material.gloss = share(texture.highlight);
     material.opacity = share(texture.surface.opacity);
     material.mirror = share(texture.surface.mirror);
+    material.refraction = float(texture.surface.refraction);
     material.lit = (texture.mapping.flags & Lit) || alwaysLit;
     return material;
+}
+
+/// Rays go straight through glass, so that what is seen behind it can be picked there. Its refraction shows as the
+/// share of light that its surface throws back, most of all at a flat angle.
+float glassMirror(float refraction, float cosine)
+{
+    const float ratio = (refraction - 1) / (refraction + 1), headOn = ratio * ratio;
+    const float flat = 1 - std::min(cosine, 1.0f), square = flat * flat;
+    return share(headOn + square * square * flat * ratio * 2);
 }
 
 void drawAs(int type, Material &material)
@@ -44,7 +54,7 @@ void drawAs(int type, Material &material)
 Material materialOf(const ColorRecord &c)
 {
     return {lightOf(c.base),  lightOf(c.dark), lightOf(c.specular), lightOf(c.emission),
-            share(c.opacity), share(c.mirror), share(c.highlight)};
+            share(c.opacity), share(c.mirror), share(c.highlight), true, float(c.refraction)};
 }
 
 SurfaceLooks::SurfaceLooks(const RayScene &rays, const SceneData &scene, const SurfaceModes &modes)
@@ -143,7 +153,8 @@ void SurfaceLooks::cover(Material &material, int index, glm::vec2 place, float b
                 opacity,
                 glm::mix(material.mirror, over.mirror, part),
                 glm::mix(material.gloss, over.gloss, part),
-                over.lit || part < 0.5f};
+                over.lit || part < 0.5f,
+                glm::mix(material.refraction, over.refraction, part)};
     }
     material = over;
 }
@@ -182,6 +193,9 @@ bool SurfaceLooks::at(const RayHit &hit, const glm::vec3 &direction, float pixel
         const float blur = std::sqrt(inPicture / (area * std::max(0.05f, std::abs(slope)))) * pixel;
         cover(material, surface.texture, texturePlace(mesh, hit), blur);
     }
+    if (material.refraction > 1 && material.opacity < 1)
+        material.mirror =
+            std::max(material.mirror, glassMirror(material.refraction, std::abs(glm::dot(surface.normal, direction))));
     if (m_modes.white)
         material = {ModelWhite, ModelWhite, {}, {}, material.opacity};
     if (part.drawType < DrawnTranslucent)

@@ -21,6 +21,7 @@ struct Material {
     glm::vec3 colour{0, 0, 0}, darkColour{0, 0, 0}, specular{0, 0, 0}, emission{0, 0, 0};
     float opacity = 1, mirror = 0, gloss = 0.3f;
     bool lit = true; // false: shows `colour` as it is
+    float refraction = 1;
 };
 Material materialOf(const ColorRecord &colour);
 

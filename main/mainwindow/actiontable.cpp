@@ -340,6 +340,7 @@ static constexpr ActionRow rows[] = {
       {Cmd, "RootPropertyMenu", "最上層パーツのプロパティ(&P)..."},
     {End},
     {Key, "TouchDownMenu", "着地(&L)", "End"},
+    {Key, "PartsDrawTypeKey", "パーツ描画方法設定", "Ctrl+@"},
     {Key, "FlatViewMenu", "視線を水平に(&H)", "Ctrl+End"},
     {Mark, "SelectButton", "選択"},
     {Tool, "UndoButton", "元に戻す"},

@@ -2,20 +2,26 @@
 
 #include "HostUtil/qtm.h"
 #include "engine/files.h"
+#include "main/core/picturebrowser.h"
 #include "platform/files.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QSet>
 
 using namespace Qt::StringLiterals;
-
-constexpr int LongestSide = 16384;
 
 static TextureMapping turned(TextureMapping mapping)
 {
     if (mapping.rotation == 90 || mapping.rotation == 270)
         std::swap(mapping.a, mapping.b);
     return mapping;
+}
+
+QString pictureName(const QString &path)
+{
+    static const QRegularExpression digest(u"_[0-9a-f]{32}$"_s);
+    return QFileInfo(path).completeBaseName().remove(digest);
 }
 
 QString textureFault(const QString &path)
@@ -26,10 +32,10 @@ QString textureFault(const QString &path)
     PictureSize size;
     if (Qmi_GetBmpSize(found, size) < 0 || IsColor(found))
         return u"「%1」は画像として読み込めません。"_s.arg(name);
-    if (std::max(size.width, size.height) > LongestSide)
+    if (std::max(size.width, size.height) > LongestPictureSide)
         return u"「%3」は大きすぎます（%1×%2）。\n縦横とも%4ピクセルまでの画像を使ってください。"_s.arg(size.width)
             .arg(size.height)
-            .arg(name, QString::number(LongestSide));
+            .arg(name, QString::number(LongestPictureSide));
     return {};
 }
 

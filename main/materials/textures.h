@@ -7,6 +7,9 @@
 enum TextureMethod { ParallelMethod = 0, CylinderMethod = 1, SphereMethod = 2, BoxMethod = 3, ByRealSize = 4 };
 enum TextureFlags { TextureShaded = 1, TextureBlackIsClear = 2, TextureSeal = 4 };
 
+/// Without folder and ending, and without the digest that a picture bears which came inside a design.
+QString pictureName(const QString &path);
+
 /// Why the file can't be a texture, in the user's words: it is gone, damaged, or too large. Empty when it can.
 QString textureFault(const QString &path);
 

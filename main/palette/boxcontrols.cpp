@@ -8,6 +8,7 @@
 #include "main/foundation/events.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/materials/colortable.h"
 #include "main/palette/dropsettings.h"
 #include "main/palette/folderdialog.h"
 #include "main/palette/itemproperties.h"
@@ -74,6 +75,10 @@ void run(ColorCommand command)
 
 void addColorButtons(Actions &actions)
 {
+    g_ColorPaletteCommand = [](ColorCommand command, const QString &folder, const PaletteFileInfo *selected) {
+        const PaletteFileInfo item = selected ? *selected : PaletteFileInfo();
+        COL_MAIN::ColorPaletteCommand(COL_MAIN::Command(command), item.color, folder, item.path.section(u'/', -1));
+    };
     const std::tuple<ColorCommand, const char *, QString, QString> buttons[] = {
         {ColorCommand::Add, "CmdColMak(0)", u"edit/add"_s, u"色を追加"_s},
         {ColorCommand::Edit, "CmdColMak(1)", u"edit/rename"_s, u"色を編集"_s},

@@ -115,10 +115,8 @@ PaletteFiles texturesInUse()
     for (const RX_MAIN::UsedTexture &used : RX_MAIN::CollectUsedTextures())
         paths << used.path;
     PaletteFiles files = filesOf(paths);
-    // A picture that came inside a design has its digest behind its name.
-    static const QRegularExpression digest(u"_[0-9a-f]{32}$"_s);
     for (PaletteFileInfo &file : files)
-        file.caption = QFileInfo(file.path).completeBaseName().remove(digest);
+        file.caption = pictureName(file.path);
     return files;
 }
 

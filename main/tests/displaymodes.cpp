@@ -144,7 +144,10 @@ TEST_F(Showing, MeasuringTakesCornersNearThePointer)
 
 TEST_F(Showing, TheBackgroundIsOneStepAndCanServeNewDesigns)
 {
-    const auto takeFirstPicture = [](QDialog &dialog) { emit dialog.findChild<ThumbnailGrid *>()->itemSelected(0); };
+    const auto takeFirstPicture = [](QDialog &dialog) {
+        auto *grid = dialog.findChild<ThumbnailGrid *>();
+        grid->setCurrentIndex(grid->model()->index(0, 0));
+    };
     answerNextDialog([&](QDialog &dialog) {
         takeFirstPicture(dialog);
         EXPECT_EQ(Qmi_GetBackInfo().kind, 1);

@@ -1,6 +1,5 @@
-#include "controls/thumbnailgrid.h"
 #include "engine/materials.h"
-#include "engine/pictures.h"
+#include "main/core/picturebrowser.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
@@ -12,7 +11,7 @@
 #include <QCheckBox>
 #include <QColorDialog>
 #include <QDialogButtonBox>
-#include <QFileDialog>
+#include <QFileInfo>
 #include <QGridLayout>
 #include <QLabel>
 #include <QMessageBox>
@@ -26,12 +25,6 @@ namespace
 
 const QStringList PicturePatterns = {u"*.jpg"_s, u"*.jpeg"_s, u"*.png"_s, u"*.bmp"_s, u"*.qbp"_s};
 
-QImage backgroundThumbnail(const QString &path, const QSize &size)
-{
-    const QImage quick = loadThumbnail(path, size);
-    return quick.isNull() ? readPicture(path).scaled(size, Qt::KeepAspectRatio, Qt::SmoothTransformation) : quick;
-}
-
 class BackgroundForm : public QDialog
 {
 public:
@@ -41,9 +34,7 @@ public:
 
 private:
     void layOut();
-    void listPictures(const QString &other = {});
     void choosePicture(const QString &path);
-    void browse();
     void chooseColour();
     void preview();
 
@@ -52,7 +43,7 @@ private:
     QString m_loaded = m_opening.path; // the engine holds this picture, whose file may be on another machine
     QRadioButton *m_picture = new QRadioButton(u"画像を背景に使用する(&I):"_s);
     QRadioButton *m_colour = new QRadioButton(u"単色を背景に使用する(&M):"_s);
-    ThumbnailGrid *m_grid = new ThumbnailGrid;
+    PictureBrowser *m_browser = new PictureBrowser(PicturePatterns, {128, 80});
     QLabel *m_name = new QLabel, *m_sample = new QLabel;
     QCheckBox *m_stretch = new QCheckBox(u"画像サイズを自動的に調節する"_s);
     QCheckBox *m_fitPane = new QCheckBox(u"パース図のサイズを背景画像に合わせる(&A)（四面図のときのみ有効）"_s);
@@ -69,25 +60,22 @@ BackgroundForm::BackgroundForm(QWidget *owner) : QDialog(owner)
     m_stretch->setChecked(!picture || m_opening.fit == BackgroundInfo::PictureToPane ||
                           m_opening.fit == BackgroundInfo::KeptInModel);
     m_fitPane->setChecked(picture && m_opening.fit == BackgroundInfo::PaneToPicture);
-    m_grid->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // its coming and going would change the columns
-    m_grid->setLoader(backgroundThumbnail);
-    m_grid->setThumbnailSize({128, 80});
-    listPictures(m_opening.path);
+    m_browser->setFolder(libraryFolder() + u"/back"_s);
+    m_browser->selectFile(m_opening.path);
     preview();
 
-    connect(m_grid, &ThumbnailGrid::itemSelected, this, [this](int item) {
-        if (item >= 0)
-            choosePicture(m_grid->items()[item].path);
+    connect(m_browser, &PictureBrowser::selectionChanged, this, [this] {
+        if (const QString path = m_browser->selectedFile(); !path.isEmpty())
+            choosePicture(path);
     });
-    connect(m_grid, &ThumbnailGrid::itemActivated, m_ok, &QPushButton::click);
+    connect(m_browser, &PictureBrowser::activated, m_ok, &QPushButton::click);
     for (QAbstractButton *button : std::initializer_list<QAbstractButton *>{m_picture, m_stretch, m_fitPane})
         connect(button, &QAbstractButton::toggled, this, &BackgroundForm::preview);
 }
 
 void BackgroundForm::layOut()
 {
-    auto *browse = new QPushButton(u"ほかの画像(&B)..."_s), *change = new QPushButton(u"色の変更(&C)..."_s);
-    connect(browse, &QPushButton::clicked, this, &BackgroundForm::browse);
+    auto *change = new QPushButton(u"色の変更(&C)..."_s);
     connect(change, &QPushButton::clicked, this, &BackgroundForm::chooseColour);
     auto *buttons = new QDialogButtonBox;
     m_ok = buttons->addButton(u"OK"_s, QDialogButtonBox::AcceptRole);
@@ -104,9 +92,8 @@ void BackgroundForm::layOut()
     grid->addWidget(m_sample, 0, 2, Qt::AlignLeft);
     grid->addWidget(change, 0, 3);
     grid->addWidget(m_picture, 1, 0, 1, 2);
-    grid->addWidget(m_name, 1, 2);
-    grid->addWidget(browse, 1, 3);
-    grid->addWidget(m_grid, 2, 1, 1, 3);
+    grid->addWidget(m_name, 1, 2, 1, 2);
+    grid->addWidget(m_browser, 2, 1, 1, 3);
     grid->addWidget(m_stretch, 3, 1, 1, 3);
     grid->addWidget(m_fitPane, 4, 1, 1, 3);
     grid->setRowMinimumHeight(5, 6);
@@ -117,23 +104,8 @@ void BackgroundForm::layOut()
     grid->setColumnMinimumWidth(0, 16);
     grid->setColumnStretch(2, 1);
     m_ok->setDefault(true);
-    resize(600, 480);
+    resize(720, 520);
     placeBesidePerspective(*this);
-}
-
-/// The installed pictures, behind the one from elsewhere.
-void BackgroundForm::listPictures(const QString &other)
-{
-    std::vector<ThumbnailGrid::Item> items;
-    for (const QFileInfo &file :
-         QDir(libraryFolder() + u"/back"_s).entryInfoList(PicturePatterns, QDir::Files, QDir::Name))
-        items.push_back({file.filePath(), {}});
-    const auto placeOfOther = [&] { return std::ranges::find(items, other, &ThumbnailGrid::Item::path); };
-    if (placeOfOther() == items.end() && QFileInfo(other).isFile())
-        items.insert(items.begin(), {other, {}});
-    const int current = placeOfOther() == items.end() ? -1 : int(placeOfOther() - items.begin());
-    m_grid->setItems(std::move(items));
-    m_grid->setCurrentItem(current);
 }
 
 void BackgroundForm::choosePicture(const QString &path)
@@ -146,18 +118,6 @@ void BackgroundForm::choosePicture(const QString &path)
     m_loaded = path;
     m_picture->setChecked(true);
     preview();
-}
-
-void BackgroundForm::browse()
-{
-    const QString patterns = PicturePatterns.join(u' ');
-    const QString path = QFileDialog::getOpenFileName(
-        this, u"背景にする画像"_s, QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
-        u"画像 (%1 %2)"_s.arg(patterns, patterns.toUpper()));
-    if (path.isEmpty())
-        return;
-    choosePicture(path);
-    listPictures(m_loaded);
 }
 
 void BackgroundForm::chooseColour()

@@ -1,0 +1,80 @@
+// The entries of the menus that lead to colours and textures.
+
+#include "main/core/palettepages.h"
+#include "main/foundation/state.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/materials/colortable.h"
+#include "main/materials/materialdialogs.h"
+#include "main/uistate/uictl.h"
+#include "platform/childprocess.h"
+#include "platform/folders.h"
+#include "platform/library.h"
+
+#include <QFileDialog>
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+
+void editSelectedTexture()
+{
+    const EditSelectionState &now = EditSelection;
+    if (now.SelectedShape < 0 && now.SelectedParts < 0)
+        return;
+    RX_MAIN::ShowCommandGuide("SetTexture");
+    Tex_MainForm::Execute(now.SelectedShape >= 0 ? MaterialTarget::Shape(now.SelectedModel, now.SelectedShape)
+                                                 : MaterialTarget::Part(now.SelectedParts));
+}
+
+void makeColorFiles(MainWindow &window)
+{
+    const QString title = u"色ファイルの一括作成"_s, own = libraryFolder() + u"/COLOR/99MYCOL"_s;
+    QDir().mkpath(own);
+    const QString folder = QFileDialog::getExistingDirectory(&window, title, own);
+    if (folder.isEmpty())
+        return;
+    const int count = COL_MAIN::saveColorsInUse(folder);
+    emit paletteEvents().libraryChanged();
+    if (count < 0)
+        QMessageBox::warning(&window, title, u"ファイルを保存できません。保存パスを変更してください。"_s);
+    else
+        RX_UICTL::ShowStatusMessage(u"%1色を色ファイルに保存しました"_s.arg(count));
+}
+
+/// The tool touches only the library, so the design stays open to work on meanwhile.
+void connectPictureTool(Actions &actions, MainWindow &window)
+{
+    constexpr int Job = 10001;
+    const QString program = findProgram(u"wizard/texforge/texforge"_s);
+    auto *tool = new ChildProcess(&window);
+    actions.on("GazouKakouMenu(0)", [=, &actions] {
+        actions.enable("GazouKakouMenu(0)", false);
+        tool->start(Job, program, {});
+    });
+    actions.enable("GazouKakouMenu(0)", !program.isEmpty());
+    QObject::connect(tool, &ChildProcess::ended, &actions, [&actions](int, int exitCode) {
+        actions.enable("GazouKakouMenu(0)", true);
+        emit paletteEvents().libraryChanged();
+        RX_UICTL::ShowStatusMessage(exitCode < 0 ? u"画像加工を実行できませんでした"_s : u"処理を完了しました"_s);
+    });
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    actions.on("EditAttributeSubMenu(1)", [] {
+        if (EditSelection.SelectedShape >= 0)
+            editShapeColor(EditSelection.SelectedModel, EditSelection.SelectedShape);
+    });
+    actions.on("EditAttributeSubMenu(2)", editSelectedTexture);
+    actions.on("EditAttributeSubMenu(4)", [] { EnvMap::EnvMap_ShowDialog(EditSelection.SelectedParts); });
+    actions.on("PartsDrawTypeKey", [] {
+        if (EditSelection.SelectedParts >= 0 && g_MainMode != ModeView)
+            PartsDrawTypeDialog::Execute(EditSelection.SelectedParts);
+    });
+    actions.on("ColorEditMenu", [] { Col_MainForm2::OpenUsingPaletteFromMenu(-1); });
+    actions.on("MakeColorFileMenu", [&window] { makeColorFiles(window); });
+    connectPictureTool(actions, window);
+});
+
+} // namespace

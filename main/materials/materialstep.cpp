@@ -1,0 +1,34 @@
+#include "main/materials/materialstep.h"
+
+#include "main/core/palettepages.h"
+#include "main/foundation/events.h"
+#include "main/uistate/uictl.h"
+#include "main/views/viewdialogs.h"
+
+#include <QDialog>
+
+MaterialStep::MaterialStep(UndoType type, const QString &caption) : m_record(type, caption)
+{
+    if (m_former != ModeWalkThrough)
+        RX_UICTL::ChangeMode(ModeMaterialDialog);
+}
+
+MaterialStep::~MaterialStep()
+{
+    m_record.cancel();
+    RX_UICTL::ChangeMode(m_former);
+    RX_UICTL::ShowStatusMessage({});
+    RX_MAIN::RedrawAllPanes();
+}
+
+bool MaterialStep::run(QDialog &dialog)
+{
+    placeBesidePerspective(dialog);
+    return dialog.exec() == QDialog::Accepted;
+}
+
+void MaterialStep::keep()
+{
+    m_record.keep();
+    emit paletteEvents().libraryChanged(); // the rows of what is in use
+}

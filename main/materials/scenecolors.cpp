@@ -1,0 +1,258 @@
+// The colour editor on the colours of the scene: every change goes to the engine at once.
+
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/materials/coloreditor.h"
+#include "main/materials/colorfiles.h"
+#include "main/materials/colortable.h"
+#include "main/materials/materialdialogs.h"
+#include "main/materials/materialstep.h"
+
+#include <QtWidgets>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+
+class SceneColorEditor : public ColorEditor
+{
+public:
+    SceneColorEditor(const QString &title, int color) : ColorEditor(title) { showColor(color); }
+    void layOutPlainly(bool withUpdate) { layOut(nameBox(), withUpdate); }
+    /// 更新 was pressed, which cancelling doesn't take back.
+    bool hasCommitted() const { return m_committed; }
+
+    void done(int result) override
+    {
+        if (result == Accepted && !checkNumbers(this))
+            return;
+        if (result == Accepted)
+            edited(); // the name
+        else
+            revert();
+        ColorEditor::done(result);
+    }
+
+protected:
+    void showColor(int color)
+    {
+        ColorRecord record;
+        QString name;
+        Qmi_GetColor(m_color = color, record, name);
+        load(record, name);
+    }
+    static void write(int color, const ColorRecord &record, const QString &name)
+    {
+        ColorRecord now;
+        if (QString called; Qmi_GetColor(color, now, called) >= 0 && (now != record || called != name))
+            RX_UTIL::SetColor(color, record, name);
+        RX_MAIN::RedrawAllPanes();
+    }
+    void edited() override { write(m_color, record(), isEdited() ? name() : m_name); }
+    void commit() override
+    {
+        edited();
+        Qmi_SetCurrentColor(m_color);
+        m_committed = true;
+        ColorEditor::commit();
+    }
+
+    int m_color = 0;
+    bool m_committed = false;
+};
+
+/// Many shapes may wear the colour; this one can take a copy of its own.
+class ShapeColorEditor : public SceneColorEditor
+{
+public:
+    ShapeColorEditor(int model, int shape)
+        : SceneColorEditor(u"色設定"_s, std::max(0, Qmi_GetShapeColor(model, shape))), m_model(model), m_shape(shape),
+          m_alone(m_color == 0)
+    {
+        Qmi_GetColor(m_color, m_shared.record, m_shared.name);
+        auto *notes = new QVBoxLayout(new QWidget);
+        notes->setContentsMargins({});
+        if (m_color == 0 || Qmi_GetColorUsedNumEx(m_color, 1) > 1) {
+            m_aloneCheck = m_fields.check(u"この形状だけ変更する(&O)"_s, m_alone, [this] { edited(); });
+            m_aloneCheck->setToolTip(u"外すと、同じ色の形状がすべて変わります"_s);
+            notes->addWidget(m_aloneCheck);
+        }
+        if (Qmi_GetShapeTexture(model, shape) >= 0)
+            notes->addWidget(new QLabel(u"※テクスチャが貼られている面では、色は見えません。"_s));
+        layOut(nameBox(), true, notes->parentWidget());
+    }
+
+private:
+    void edited() override
+    {
+        if (m_alone && isEdited()) {
+            write(m_color, m_shared.record, m_shared.name);
+            if (m_copy < 0)
+                Qmi_SetShapeColor(m_model, m_shape, m_copy = Qmi_CreateColor());
+            write(m_copy, record(), m_color == 0 && name() == m_shared.name ? NewColorName : name());
+            return;
+        }
+        if (m_copy >= 0) {
+            Qmi_SetShapeColor(m_model, m_shape, m_color);
+            Qmi_DelColor(std::exchange(m_copy, -1));
+        }
+        SceneColorEditor::edited();
+    }
+    void commit() override
+    {
+        edited();
+        if (m_copy >= 0) {
+            showColor(std::exchange(m_copy, -1));
+            m_alone = false;
+            m_aloneCheck->hide();
+        }
+        SceneColorEditor::commit();
+        Qmi_GetColor(m_color, m_shared.record, m_shared.name);
+    }
+
+    const int m_model, m_shape;
+    bool m_alone;
+    int m_copy = -1;
+    ColorFile m_shared; // as the others wear it
+    QCheckBox *m_aloneCheck = nullptr;
+};
+
+/// Asks for the name of a new colour; empty when cancelled.
+QString Col_NewForm(QWidget *owner)
+{
+    for (bool accepted = false;;) {
+        const QString name =
+            QInputDialog::getText(owner, u"新規作成"_s, u"新規色名："_s, QLineEdit::Normal, NewColorName, &accepted);
+        if (!accepted || !name.trimmed().isEmpty())
+            return name;
+        QMessageBox::warning(owner, u"エラー"_s, u"新規色名を入力してください"_s);
+    }
+}
+
+/// The colours in use, one after the other.
+class ColorListEditor : public SceneColorEditor
+{
+public:
+    ColorListEditor() : SceneColorEditor(u"色設定"_s, 0)
+    {
+        for (const ColorTableEntry &entry : COL_MAIN::LoadColorList())
+            m_list->addItem(entry.Name, entry.Index);
+        m_list->setEditable(true);
+        m_list->setInsertPolicy(QComboBox::NoInsert);
+        m_list->setDuplicatesEnabled(true);
+        m_list->setCompleter(nullptr);
+        connect(m_list, &QComboBox::currentIndexChanged, this, &ColorListEditor::chooseItem);
+        connect(m_list->lineEdit(), &QLineEdit::textEdited, this, [this](const QString &text) { m_typed = text; });
+        connect(m_list->lineEdit(), &QLineEdit::editingFinished, this, &ColorListEditor::rename);
+        addButton(u"新規(&A)"_s, [this] { addColor(); });
+        layOut(m_list, true);
+    }
+
+    void done(int result) override
+    {
+        if (result == Accepted)
+            rename();
+        m_typed.reset();
+        SceneColorEditor::done(result);
+    }
+
+private:
+    void chooseItem()
+    {
+        m_typed.reset();
+        if (isEdited()) {
+            if (QMessageBox::warning(this, u"色の設定"_s, u"表示中の色は編集されています。更新しますか？"_s,
+                                     QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes)
+                commit();
+            else
+                revert();
+        }
+        showColor(m_list->currentData().toInt());
+    }
+    void revert() override
+    {
+        SceneColorEditor::revert();
+        m_list->setItemText(m_list->findData(m_color), m_name);
+    }
+    void rename()
+    {
+        const std::optional<QString> typed = std::exchange(m_typed, {});
+        if (!typed)
+            return;
+        if (typed->trimmed().isEmpty())
+            QMessageBox::warning(this, u"色名の変更"_s, u"色の名称は省略できません。"_s);
+        else
+            m_name = *typed;
+        m_list->setItemText(m_list->findData(m_color), m_name);
+        m_list->setEditText(m_name);
+        edited();
+        m_fields.show();
+    }
+    void addColor()
+    {
+        const QString called = Col_NewForm(this);
+        if (called.isEmpty())
+            return;
+        m_list->addItem(called, COL_MAIN::CreateNamedColor(called, record()));
+        m_committed = true;
+        revert();
+        m_list->setCurrentIndex(m_list->count() - 1);
+    }
+
+    QComboBox *m_list = new QComboBox;
+    std::optional<QString> m_typed;
+};
+
+UndoType typeBySelection()
+{
+    return EditSelection.SelectedShape >= 0   ? QME_UNDO_SHAPE_COLOR
+           : EditSelection.SelectedParts >= 0 ? QME_UNDO_PARTS_COLOR
+                                              : QME_UNDO_COLOR_OTHER;
+}
+
+bool run(MaterialStep &step, SceneColorEditor &editor)
+{
+    const bool accepted = step.run(editor);
+    if (accepted || editor.hasCommitted())
+        step.keep();
+    return accepted;
+}
+
+} // namespace
+
+bool editShapeColor(int model, int shape)
+{
+    MaterialStep step(QME_UNDO_SHAPE_COLOR, u"色設定"_s);
+    ShapeColorEditor editor(model, shape);
+    return run(step, editor);
+}
+
+bool Col_MainForm2::OpenUsingPaletteFromMenu(int color)
+{
+    MaterialStep step(typeBySelection(), u"色設定"_s);
+    if (color < 0) {
+        ColorListEditor editor;
+        return run(step, editor);
+    }
+    SceneColorEditor editor(u"色設定"_s, color);
+    editor.layOutPlainly(true);
+    return run(step, editor);
+}
+
+bool Col_MainForm2::OpenUsingPalette(OpenType type, int color)
+{
+    const bool isNew = type == OpenType::New;
+    ColorRecord record;
+    if (QString name; Qmi_GetColor(isNew ? 0 : color, record, name) < 0)
+        return false;
+    MaterialStep step(typeBySelection(), u"色設定"_s);
+    if (isNew)
+        color = COL_MAIN::CreateNamedColor(NewColorName, record);
+    SceneColorEditor editor(isNew ? u"色編集 - 新しい色を追加"_s : u"色編集 - 使用中の色を編集"_s, color);
+    editor.layOutPlainly(false);
+    const bool accepted = run(step, editor);
+    if (isNew && !accepted)
+        Qmi_DelColor(color);
+    return accepted;
+}

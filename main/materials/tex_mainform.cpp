@@ -1,0 +1,78 @@
+// The texture dialog of the main window: picture, mapping and product on one page.
+
+#include "main/materials/materialdialogs.h"
+#include "main/materials/texturedialog.h"
+
+#include <QtWidgets>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+
+class MappingDialog : public TextureDialog
+{
+public:
+    explicit MappingDialog(const MaterialTarget &target) : TextureDialog("Tex_MainForm", target)
+    {
+        QWidget *page = mappingPage({u"方法(&M):"_s, u"方向(&D):"_s, u"回転(&T):"_s, u"反転(&R):"_s,
+                                     u"テクスチャに陰影を付ける(&H)"_s, u"黒色を透明にする(&B)"_s, QString(),
+                                     u"サイズ指定(&S)"_s},
+                                    {}, faceRow(), false);
+        page->layout()->setContentsMargins({});
+        auto *content = new QVBoxLayout;
+        content->addWidget(page);
+        content->addWidget(productFrame());
+        layOut(content, false);
+    }
+
+private:
+    QWidget *faceRow()
+    {
+        const auto choose = [this] { m_draft.chooseFace(m_onFace ? m_face : -1); };
+        QCheckBox *check = m_fields.check(u"面に貼る(&A):"_s, m_onFace, choose);
+        QComboBox *faces = m_fields.list(
+            faceNames(), [this] { return m_face; },
+            [=, this](int face) {
+                m_face = face;
+                choose();
+            });
+        faces->setAccessibleName(u"面"_s);
+        check->setEnabled(faces->count() > 0);
+        m_fields.onShow([=, this] { faces->setEnabled(m_onFace); });
+        auto *row = new QHBoxLayout(new QWidget);
+        row->setContentsMargins({});
+        row->addWidget(check);
+        row->addWidget(faces, 1);
+        return row->parentWidget();
+    }
+
+    QWidget *productFrame()
+    {
+        QGridLayout *grid = fieldGrid();
+        QList<QLineEdit *> boxes;
+        for (const QString &caption : {u"メーカー名:"_s, u"名称:"_s, u"型番:"_s, u"金額:"_s, u"備考:"_s}) {
+            boxes << new QLineEdit;
+            boxes.last()->setReadOnly(true);
+            boxes.last()->setFocusPolicy(Qt::ClickFocus);
+            addRow(grid, caption, boxes.last());
+        }
+        m_fields.onShow([=, this] {
+            const QStringList texts{m_product.query.maker, m_product.name(), m_product.query.number, m_product.price,
+                                    m_product.remarks};
+            for (int i = 0; i < boxes.size(); ++i) {
+                boxes[i]->setText(texts[i]);
+                boxes[i]->setCursorPosition(0);
+            }
+        });
+        grid->addWidget(productPageButton(), grid->rowCount(), 1, Qt::AlignRight);
+        return framed(u"製品情報"_s, grid);
+    }
+
+    bool m_onFace = false;
+    int m_face = 0;
+};
+
+} // namespace
+
+bool Tex_MainForm::Execute(const MaterialTarget &target) { return runTextureDialog<MappingDialog>(target); }

@@ -1,0 +1,185 @@
+#include "main/materials/texturedraft.h"
+
+#include "HostUtil/qtm.h"
+#include "controls/lengths.h"
+#include "engine/shapes.h"
+#include "main/foundation/events.h"
+#include "main/materials/textures.h"
+
+static double mean(const Color3 &color) { return (color.r + color.g + color.b) / 3; }
+
+TextureDraft::TextureDraft(const MaterialTarget &whole) : m_target(whole)
+{
+    m_target.face = -1;
+    if (!whole.isPart()) {
+        for (int face = 0, count = Qmi_GetPrimitiveListNum(whole.model, whole.shape); face < count; ++face)
+            m_faceTextures.push_back(Qmi_GetPrimitiveTexture(whole.model, whole.shape, face));
+        m_cameWithCoordinates = texture() >= 0 && Qmi_ChkShapeHoldTCoord(whole.model, whole.shape);
+    }
+    mapping.width = mapping.height = millimetresPerUnit();
+    backUp();
+    read();
+}
+
+TextureDraft::~TextureDraft() { endBackup(!m_kept); }
+
+void TextureDraft::backUp()
+{
+    m_target.isPart() ? Qmi_BackupParts(m_target.part) : Qmi_BackupShape(m_target.model, m_target.shape);
+}
+
+void TextureDraft::endBackup(bool restore)
+{
+    m_target.isPart() ? Qmi_RestoreParts(restore) : Qmi_RestoreShape(restore);
+}
+
+/// The shapes of a part may wear many, so only one that was laid here counts as the part's.
+int TextureDraft::texture() const
+{
+    return m_target.isPart() ? m_own : Qmi_GetTexture(m_target.model, m_target.shape, m_target.face);
+}
+
+void TextureDraft::read()
+{
+    const int now = texture();
+    m_file.clear();
+    Qmi_GetTextureFilename(now, m_file);
+    if (mapping.method == MappingPage::OwnCoordinates)
+        mapping.method = ParallelMethod;
+    if (TextureMapping stored; RX_MAIN::GetTextureInfoRotated(now, stored) >= 0) {
+        mapping.method = stored.method % ByRealSize;
+        mapping.direction = std::clamp(stored.direction, 0, 2);
+        mapping.bySize = stored.method >= ByRealSize;
+        (mapping.bySize ? mapping.width : mapping.across) = stored.a;
+        (mapping.bySize ? mapping.height : mapping.down) = stored.b;
+        Qmi_GetTextureOffset(now, mapping.offsetX, mapping.offsetY);
+        mapping.shaded = stored.flags & TextureShaded;
+        mapping.blackIsClear = stored.flags & TextureBlackIsClear;
+        mapping.seal = stored.flags & TextureSeal;
+        const double turns = stored.rotation / 90;
+        mapping.quarterTurns = turns == 1 || turns == 2 || turns == 3 ? int(turns) : 0;
+        mapping.reverse = stored.reverse & 3;
+        if (mayKeepCoordinates() && Qmi_ChkShapeHoldTCoord(m_target.model, m_target.shape))
+            mapping.method = MappingPage::OwnCoordinates;
+    }
+    m_laid = mapping;
+    readSurface(now);
+}
+
+void TextureDraft::readSurface(int texture)
+{
+    surface = {};
+    TextureSurface stored;
+    if (Color3 specular, emission; Qmi_GetTextureTransRefInfo(texture, stored) >= 0 &&
+                                   Qmi_GetTextureSpecularEmission(texture, specular, emission, surface.highlight) >= 0)
+        surface = {1 - stored.opacity, std::max(1.0, stored.refraction), stored.mirror,
+                   mean(specular),     surface.highlight,                mean(emission)};
+    m_written = surface;
+}
+
+void TextureDraft::writeMapping(int texture)
+{
+    const MappingPage &page = m_laid = mapping;
+    RX_MAIN::SetTextureInfoRotated(
+        texture, {page.method + (page.bySize ? ByRealSize : 0), page.direction, page.bySize ? page.width : page.across,
+                  page.bySize ? page.height : page.down,
+                  page.shaded * TextureShaded + page.blackIsClear * TextureBlackIsClear + page.seal * TextureSeal,
+                  page.reverse, page.quarterTurns * 90.0});
+    Qmi_SetTextureOffset(texture, page.bySize ? page.offsetX : 0, page.bySize ? page.offsetY : 0);
+}
+
+/// A tinted highlight or glow keeps its tint until its own slider is moved.
+void TextureDraft::writeSurface(int texture)
+{
+    Color3 specular, emission;
+    double highlight = 0;
+    Qmi_GetTextureSpecularEmission(texture, specular, emission, highlight);
+    const auto level = [](const Color3 &now, double wanted) { return mean(now) == wanted ? now : Color3{wanted, wanted, wanted}; };
+    Qmi_SetTextureSpecularEmission(texture, level(specular, surface.brightness), level(emission, surface.emission),
+                                   surface.highlight);
+    Qmi_SetTextureTransRefInfo(
+        texture, {surface.mirror > 0 ? 2 : 1, 1 - surface.transparency, surface.refraction, surface.mirror});
+    UpdateQtmTextureExtendInfo(texture);
+    m_written = surface;
+}
+
+/// The copy takes the place of the original with its coordinates.
+int TextureDraft::ownTexture()
+{
+    if (m_own >= 0)
+        return m_own;
+    const auto [part, model, shape, face] = m_target;
+    m_own = Qmi_CopyTexture(texture());
+    const bool held = Qmi_ChkShapeHoldTCoord(model, shape);
+    m_target.isFace() ? Qmi_SetPrimitiveTexture(model, shape, face, m_own) : Qmi_SetShapeTexture(model, shape, m_own);
+    if (held)
+        Qmi_SetShapeHoldTCoord(model, shape);
+    return m_own;
+}
+
+void TextureDraft::apply()
+{
+    if (mapping == m_laid && surface == m_written)
+        return;
+    if (mapping.method == MappingPage::OwnCoordinates && m_laid.method != mapping.method) {
+        const SurfacePage wanted = surface;
+        restore();
+        surface = wanted;
+    }
+    if (texture() < 0)
+        return;
+    if (mapping != m_laid) {
+        writeMapping(ownTexture());
+        applyTexture(m_target, m_own);
+    }
+    if (surface != m_written)
+        writeSurface(ownTexture());
+    RX_MAIN::RedrawAllPanes();
+}
+
+void TextureDraft::chooseFace(int face)
+{
+    m_target.face = face;
+    m_own = -1;
+    read();
+}
+
+bool TextureDraft::setFile(const QString &path)
+{
+    const int made = RX_UTIL::CreateTextureFromFile(path);
+    if (made < 0)
+        return false;
+    if (Vec2 tile; !mapping.bySize && ReadTexture(made, tile) >= 0) { // ready for who turns to sizes
+        mapping.width = tile.x;
+        mapping.height = tile.y;
+    }
+    writeMapping(made);
+    if (!applyTexture(m_target, made)) {
+        Qmi_DeleteTexture(made);
+        return false;
+    }
+    m_own = made;
+    m_file = path;
+    readSurface(made);
+    RX_MAIN::RedrawAllPanes();
+    return true;
+}
+
+void TextureDraft::remove()
+{
+    removeTexture(m_target);
+    chooseFace(m_target.face);
+    RX_MAIN::RedrawAllPanes();
+}
+
+void TextureDraft::restore()
+{
+    if (!m_target.isFace()) {
+        endBackup(true);
+        backUp();
+    } else if (const int former = m_faceTextures[m_target.face]; former != texture()) {
+        former < 0 ? removeTexture(m_target) : void(applyTexture(m_target, former));
+    }
+    chooseFace(m_target.face);
+    RX_MAIN::RedrawAllPanes();
+}

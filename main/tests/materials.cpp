@@ -1,0 +1,373 @@
+#include "HostUtil/qtm.h"
+#include "controls/numberedit.h"
+#include "engine/blocks.h"
+#include "engine/core/state.h"
+#include "engine/files.h"
+#include "engine/pictures.h"
+#include "engine/views.h"
+#include "main/commands/document.h"
+#include "main/core/camera.h"
+#include "main/core/commandform.h"
+#include "main/core/changes.h"
+#include "main/core/picturebrowser.h"
+#include "main/core/placement.h"
+#include "main/materials/colordraft.h"
+#include "main/materials/colorfiles.h"
+#include "main/materials/colortable.h"
+#include "main/materials/fileselectform.h"
+#include "main/materials/materialdialogs.h"
+#include "main/materials/texturedraft.h"
+#include "main/materials/textures.h"
+#include "main/tests/designer.h"
+#include "platform/files.h"
+#include "platform/library.h"
+#include "tests/harness/answers.h"
+
+namespace
+{
+
+/// The field behind a caption.
+template <class W> W *field(QWidget &window, QStringView caption)
+{
+    for (W *widget : window.findChildren<W *>())
+        if (widget->accessibleName().startsWith(caption))
+            return widget;
+    throw std::runtime_error("no field " + caption.toString().toStdString());
+}
+
+void type(QWidget &window, QStringView caption, const QString &text)
+{
+    auto *box = field<QLineEdit>(window, caption);
+    box->selectAll();
+    box->insert(text);
+    if (auto *number = qobject_cast<NumberEdit *>(box))
+        number->check();
+    else
+        emit box->editingFinished();
+}
+
+void pick(QWidget &window, QStringView caption, int entry) { field<QComboBox>(window, caption)->setCurrentIndex(entry); }
+
+Answers::Answer chooseFile(const QString &path)
+{
+    return [path](QWidget &window) {
+        window.findChild<PictureBrowser *>()->selectFile(path);
+        static_cast<QDialog &>(window).accept();
+    };
+}
+
+ColorRecord colorOf(int color)
+{
+    ColorRecord record;
+    QString name;
+    Qmi_GetColor(color, record, name);
+    return record;
+}
+
+class Materials : public Designer
+{
+protected:
+    void SetUp() override
+    {
+        Designer::SetUp();
+        part = addBox({0, 0, 0});
+        model = Qmi_GetPartsModelIndex(part);
+        other = Qmi_GetPartsModelIndex(addBox({2000, 0, 0}));
+        PRT_ALOC::SelectShape(model, 0);
+        before = Qmi_Snapshot();
+    }
+    QString picture(const QString &name, QSize size = {16, 16})
+    {
+        QImage image(size, QImage::Format_RGB32);
+        image.fill(Qt::red);
+        replaceFile(folder.filePath(name), bitmapFile(image));
+        return folder.filePath(name);
+    }
+    bool isAsBefore() { return sameDesign(*before, *Qmi_Snapshot()); }
+    MaterialTarget shape() const { return MaterialTarget::Shape(model, 0); }
+
+    QTemporaryDir folder;
+    int part = -1, model = -1, other = -1;
+    std::shared_ptr<const SceneData> before;
+};
+
+} // namespace
+
+TEST(MaterialsDraft, DarkPartHighlightAndGlowFollowTheBase)
+{
+    ColorDraft draft({.dark = {0.1, 0.2, 0.05}, .base = {0.2, 0.4, 0.1}, .specular = {0.1, 0.2, 0.05}, .mirror = 0.5});
+    EXPECT_TRUE(draft.hasStandardReflection());
+    draft.set(ColorDraft::Emission, 80);
+    draft.setBase({1, 0.5, 0});
+    EXPECT_EQ(draft.record(), (ColorRecord{{0.2, 0.1, 0}, {1, 0.5, 0}, {0.2, 0.1, 0}, {0.8, 0.4, 0}, 1, 1, 0.5, 0.3, 1}));
+
+    draft.set(ColorDraft::Brightness, 0); // the hue outlasts black
+    draft.set(ColorDraft::Brightness, 400);
+    EXPECT_NEAR(draft.get(ColorDraft::Green), 127.5, 0.1);
+}
+
+TEST_F(Materials, AFaceGetsTwoByThreeTilesWhichTurn)
+{
+    const QString chequer = picture(u"chequer.bmp"_s);
+    const Answers user{[&](QWidget &dialog) {
+        clickButton(dialog, u"面に貼る");
+        pick(dialog, u"面", 2);
+        type(dialog, u"ファイル名", chequer);
+        type(dialog, u"横", u"2"_s);
+        type(dialog, u"縦", u"3"_s);
+        pick(dialog, u"回転", 1);
+        clickButton(dialog, u"OK");
+    }};
+    choose("EditAttributeSubMenu(2)");
+
+    TextureMapping mapping;
+    Qmi_GetTextureInfo(Qmi_GetPrimitiveTexture(model, 0, 2), mapping);
+    EXPECT_EQ(mapping, (TextureMapping{ParallelMethod, 0, 3, 2, TextureShaded, 0, 90}));
+    EXPECT_EQ(wornMaterial(MaterialTarget::Face(model, 0, 2)).file, chequer);
+    EXPECT_EQ(wornMaterial(MaterialTarget::Face(model, 0, 1)).texture, -1);
+    EXPECT_EQ(g_MainMode, ModeShapeSelected);
+    g_UndoInfo.Undo();
+    EXPECT_EQ(Qmi_GetPrimitiveTexture(model, 0, 2), -1);
+}
+
+TEST_F(Materials, SurfaceValuesGoToEachEntryAndToNoOtherShape)
+{
+    ASSERT_TRUE(applyTextureFile(shape(), libraryFolder() + u"/TEXTURE/02床材/オーク床.qtb"_s));
+    const int shared = Qmi_GetShapeTexture(model, 0);
+    applyTexture(MaterialTarget::Shape(other, 0), shared);
+    applyTextureFile(MaterialTarget::Face(model, 0, 1), picture(u"face.bmp"_s));
+    const Answers user{[&](QWidget &dialog) {
+        EXPECT_EQ(field<QComboBox>(dialog, u"貼付対象")->currentIndex(), 2);
+        type(dialog, u"反射率", u"90"_s);
+        pick(dialog, u"貼付対象", 0);
+        type(dialog, u"透明度", u"40"_s);
+        clickButton(dialog, u"OK");
+    }};
+    ASSERT_TRUE(Tex_MainProForm::Execute(shape()));
+
+    TextureSurface face, whole, others;
+    Qmi_GetTextureTransRefInfo(Qmi_GetPrimitiveTexture(model, 0, 1), face);
+    Qmi_GetTextureTransRefInfo(Qmi_GetShapeTexture(model, 0), whole);
+    Qmi_GetTextureTransRefInfo(Qmi_GetShapeTexture(other, 0), others);
+    EXPECT_EQ(face, (TextureSurface{2, 1, 1, 0.9}));
+    EXPECT_DOUBLE_EQ(whole.opacity, 0.6);
+    EXPECT_EQ(others.opacity, 1);
+    QtmData now, former;
+    Qmi_GetTextureExtendBlockData(Qmi_GetShapeTexture(model, 0), MaterialDataBlock, now);
+    Qmi_GetTextureExtendBlockData(shared, MaterialDataBlock, former);
+    EXPECT_NE(now, former);
+}
+
+TEST_F(Materials, CancelLeavesTheDesignAsItWas)
+{
+    applyTextureFile(MaterialTarget::Face(model, 0, 0), picture(u"a.bmp"_s));
+    before = Qmi_Snapshot();
+    const Answers user{[&](QWidget &dialog) {
+                           type(dialog, u"ファイル名", picture(u"b.bmp"_s));
+                           EXPECT_EQ(Qmi_GetPrimitiveTexture(model, 0, 0), -1);
+                           dialog.close();
+                       },
+                       [&](QWidget &dialog) {
+                           type(dialog, u"色み", u"80"_s);
+                           EXPECT_FALSE(isAsBefore());
+                           dialog.close();
+                       }};
+    choose("EditAttributeSubMenu(2)");
+    EXPECT_TRUE(isAsBefore());
+    choose("EditAttributeSubMenu(1)");
+    EXPECT_TRUE(isAsBefore());
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+}
+
+TEST_F(Materials, OwnCoordinatesOutlastASurfaceChangeAndATriedMethod)
+{
+    applyTextureFile(shape(), picture(u"a.bmp"_s));
+    Qmi_SetShapeHoldTCoord(model, 0);
+    TextureDraft draft(shape());
+    ASSERT_EQ(draft.mapping.method, MappingPage::OwnCoordinates);
+    draft.surface.emission = 0.5;
+    for (const int method : {MappingPage::OwnCoordinates, int(SphereMethod), MappingPage::OwnCoordinates}) {
+        draft.mapping.method = method;
+        draft.apply();
+        EXPECT_EQ(Qmi_ChkShapeHoldTCoord(model, 0), method != SphereMethod);
+    }
+    draft.chooseFace(-1);
+    EXPECT_EQ(draft.surface.emission, 0.5);
+}
+
+TEST_F(Materials, AShapeTakesAColourOfItsOwnOrChangesTheSharedOne)
+{
+    const ColorRecord grey = colorOf(0);
+    const Answers user{[](QWidget &dialog) {
+                           type(dialog, u"透明度", u"70"_s);
+                           clickButton(dialog, u"OK");
+                       },
+                       [](QWidget &dialog) {
+                           type(dialog, u"発光", u"50"_s);
+                           clickButton(dialog, u"更新");
+                           type(dialog, u"発光", u"90"_s);
+                           dialog.close();
+                       }};
+    choose("EditAttributeSubMenu(1)");
+    const int glass = Qmi_GetShapeColor(model, 0);
+    EXPECT_DOUBLE_EQ(colorOf(glass).opacity, 0.3);
+    EXPECT_EQ(colorOf(0), grey);
+
+    applyColor(MaterialTarget::Shape(other, 0), glass);
+    choose("EditAttributeSubMenu(1)");
+    EXPECT_DOUBLE_EQ(colorOf(Qmi_GetShapeColor(other, 0)).emission.r, 0.5);
+    g_UndoInfo.Undo();
+    EXPECT_EQ(colorOf(glass).emission.r, 0);
+}
+
+TEST_F(Materials, AColourFileComesBackEqualAndOutlastsAFailedSave)
+{
+    using namespace Col_MainForm2;
+    const QString path = folder.filePath(u"空_色.rxc"_s);
+    {
+        const Answers user{[](QWidget &dialog) {
+            type(dialog, u"色名", u"空/色"_s);
+            type(dialog, u"赤", u"51"_s);
+            clickButton(dialog, u"OK");
+        }};
+        ASSERT_TRUE(OpenFilePalette(OpenType::New, folder.path(), {}));
+    }
+    const std::optional<ColorFile> saved = RX_UTIL::LoadColorFile(path);
+    ASSERT_TRUE(saved);
+    EXPECT_FLOAT_EQ(saved->record.base.r, 0.2);
+    {
+        const Answers user{[&](QWidget &dialog) {
+                               type(dialog, u"赤", u"0"_s);
+                               type(dialog, u"保存", folder.filePath(u"gone"_s));
+                               clickButton(dialog, u"OK");
+                               dialog.close();
+                           },
+                           press(QMessageBox::Ok, u"保存できません")};
+        EXPECT_FALSE(OpenFilePalette(OpenType::Edit, folder.path(), u"空_色.rxc"_s));
+    }
+    FileNew();
+    const int color = Mai_GetColorIndexFromFile(path);
+    EXPECT_EQ(colorOf(color), saved->record);
+    EXPECT_EQ(Mai_GetColorIndexFromFile(path), color);
+    EXPECT_EQ(Mai_GetColorIndexFromFile(picture(u"no.rxc"_s)), -1);
+}
+
+TEST_F(Materials, AColourInUseIsNotDeletedAndAllAreSavedSideBySide)
+{
+    const int red = COL_MAIN::CreateNamedColor(u"色"_s, {.base = {1, 0, 0}});
+    applyColor(shape(), red);
+    applyColor(MaterialTarget::Shape(other, 0), COL_MAIN::CreateNamedColor(u"色"_s, {.base = {0, 0, 1}}));
+    for (int round = 0; round < 2; ++round)
+        EXPECT_EQ(COL_MAIN::saveColorsInUse(folder.path()), 3);
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 3);
+
+    const Answers user{press(QMessageBox::Yes), press(QMessageBox::Ok, u"使用中"), press(QMessageBox::Yes)};
+    EXPECT_FALSE(COL_MAIN::DeleteUsedColor(red));
+    applyColor(shape(), 0);
+    EXPECT_TRUE(COL_MAIN::DeleteUsedColor(red));
+}
+
+TEST_F(Materials, TheBrowserRefusesBadPicturesAndConvertsOddSizes)
+{
+    const QString damaged = folder.filePath(u"damaged.bmp"_s), huge = picture(u"huge.bmp"_s, {20000, 2});
+    replaceFile(damaged, "BMxx");
+    const QString odd = picture(u"odd.bmp"_s, {200, 100});
+    EXPECT_TRUE(smallPicture(huge, {64, 64}).isNull());
+    const Answers user{[&](QWidget &window) {
+                           for (const QString &path : {damaged, huge, odd})
+                               chooseFile(path)(window);
+                       },
+                       press(QMessageBox::Ok, u"読み込めません"), press(QMessageBox::Ok, u"大きすぎます"),
+                       press(u"変換して使う", u"200×100")};
+    QString path;
+    ASSERT_TRUE(FileSelectForm::ImgFileSelect(window.get(), path));
+    EXPECT_EQ(path, libraryFolder() + u"/TEXTURE/99MYTX/odd.qtb"_s);
+    EXPECT_EQ(readPicture(path).size(), QSize(256, 128));
+    QFile::remove(path);
+}
+
+TEST_F(Materials, MissingPicturesAreReplacedOrDiscardedInOneStep)
+{
+    for (int face = 0; face < 4; ++face) {
+        ::engine::TextureData lost;
+        lost.name = u"lost%1.bmp"_s.arg(face);
+        Qmi_SetPrimitiveTexture(model, 0, face, ::engine::create(&SceneData::textures, lost));
+    }
+    const QString design = folder.filePath(u"design.q3d"_s), found = picture(u"found.bmp"_s);
+    ASSERT_EQ(Qmi_SaveFile(0, design, {{}, {}, 3, true}), 0);
+    const Answers user{press(u"参照", u"見つかりません"), chooseFile(found), [](QWidget &window) { window.close(); },
+                       press(u"全て破棄")};
+    ASSERT_TRUE(CommandForm::OpenFile(design, OpenAs::Document));
+    ASSERT_TRUE(QTest::qWaitFor([] { return g_UndoInfo.UndoType() == QME_UNDO_TEXTURE_OTHER; }, 60000));
+
+    model = shapesOf(MaterialTarget::Part(0)).at(0).model;
+    EXPECT_EQ(wornMaterial(MaterialTarget::Face(model, 0, 0)).file, found);
+    for (int face = 1; face < 4; ++face)
+        EXPECT_EQ(Qmi_GetPrimitiveTexture(model, 0, face), -1);
+    EXPECT_TRUE(isDocumentModified());
+    g_UndoInfo.Undo();
+    EXPECT_GE(Qmi_GetPrimitiveTexture(model, 0, 3), 0);
+}
+
+TEST_F(Materials, APartGetsAGlossAndLosesItAgain)
+{
+    PRT_ALOC::SelectPart(part);
+    const auto take = [](QStringView sample) {
+        return [sample](QWidget &dialog) {
+            clickButton(dialog, sample);
+            clickButton(dialog, u"OK");
+        };
+    };
+    const Answers user{take(u"光沢（"), take(u"光沢感 ： 強め"), take(u"光沢（")};
+    EnvMap::EnvMap_ShowDialog(part);
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+    EnvMap::EnvMap_ShowDialog(part);
+    EXPECT_EQ(Qmi_GetTextureName(Qmi_GetEnvironmentMap(part)), u"光沢_縦02.bmp"_s);
+    EnvMap::EnvMap_ShowDialog(part);
+    EXPECT_EQ(Qmi_GetEnvironmentMap(part), -1);
+    g_UndoInfo.Undo();
+    EXPECT_GE(Qmi_GetEnvironmentMap(part), 0);
+}
+
+TEST_F(Materials, APartIsDrawnAsWireFrame)
+{
+    PRT_ALOC::SelectPart(part);
+    const Answers user{[](QWidget &dialog) {
+        pick(dialog, u"色の描画方法", 7);
+        clickButton(dialog, u"OK");
+    }};
+    choose("PartsDrawTypeKey");
+    int drawn = 0;
+    Qmi_GetPartsDrawType(part, drawn);
+    EXPECT_EQ(drawn, DrawnAsWire);
+}
+
+TEST_F(Materials, EveryValueShowsInThePicture)
+{
+    QImage pattern(16, 16, QImage::Format_RGB32); // with black in it, and alike in no direction
+    for (int i = 0; i < 256; ++i)
+        pattern.setPixel(i % 16, i / 16, i % 16 < 4 ? qRgb(0, 0, 0) : qRgb(i, 255 - i, i % 16 * 16));
+    replaceFile(folder.filePath(u"pattern.bmp"_s), bitmapFile(pattern));
+    PRT_ALOC::EndAllocation();
+    fitViews();
+    TextureDraft draft(shape());
+    MappingPage &laid = draft.mapping;
+    SurfacePage &surface = draft.surface;
+    laid.width = laid.height = 400;
+    ASSERT_TRUE(draft.setFile(folder.filePath(u"pattern.bmp"_s)));
+    const std::function<void()> changes[] = {
+        [&] { laid.direction = 1; },         [&] { laid.method = BoxMethod; },    [&] { laid.across = 2; },
+        [&] { laid.down = 3; },              [&] { laid.quarterTurns = 1; },      [&] { laid.reverse = 1; },
+        [&] { laid.bySize = true; },         [&] { laid.offsetX = 100; },         [&] { laid.offsetY = 100; },
+        [&] { laid.shaded = false; },        [&] { laid.shaded = true; },         [&] { surface.highlight = 0; },
+        [&] { surface.brightness = 1; },     [&] { surface.emission = 0.3; },     [&] { surface.transparency = 0.5; },
+        [&] { surface.refraction = 2.42; },  [&] { surface.mirror = 0.8; },       [&] { laid.blackIsClear = true; },
+        [&] { laid.seal = true; }};
+    QImage former = pane(PanePerspective)->sharpPicture();
+    for (const auto &change : changes) {
+        change();
+        draft.apply();
+        const QImage now = pane(PanePerspective)->sharpPicture();
+        EXPECT_NE(now, std::exchange(former, now)) << "change " << &change - changes;
+    }
+}

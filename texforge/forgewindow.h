@@ -1,0 +1,44 @@
+#pragma once
+// The picture tool's window: the photograph at the left, its treatment and the result at the right.
+
+#include "controls/fieldset.h"
+#include "texforge/forging.h"
+
+#include <QDialog>
+
+class QLabel;
+
+namespace texforge
+{
+
+class CropView;
+
+class ForgeWindow : public QDialog
+{
+public:
+    /// `inPlace`: it edits the one file that is opened, and ends when that is saved.
+    explicit ForgeWindow(bool inPlace);
+    /// False after a message.
+    bool openPicture(const QString &path);
+
+private:
+    QWidget *controls();
+    QSize resultSize() const;
+    void showResult();
+    void choosePicture();
+    QString askTarget();
+    void save();
+
+    const bool m_inPlace;
+    QString m_source;
+    QImage m_photo, m_draft; // the second is small enough to follow the mouse
+    Treatment m_treatment;
+    bool m_background = false, m_hasRealSize = true;
+    int m_fineness = 2; // the longest side is 256 pixels times 2 to this power
+    double m_width = 910, m_height = 910;
+    FieldSet m_fields;
+    CropView *m_view;
+    QLabel *m_result, *m_pixels, *m_status;
+};
+
+} // namespace texforge

@@ -1,0 +1,20 @@
+// texforge                  makes textures and backgrounds of photographs
+// texforge FILE /texture    edits a texture file in place
+
+#include "controls/style.h"
+#include "texforge/forgewindow.h"
+
+#include <QApplication>
+
+int main(int argc, char **argv)
+{
+    QApplication application(argc, argv);
+    applyStyle(application);
+    const QStringList arguments = QCoreApplication::arguments().mid(1);
+    const bool inPlace = arguments.value(1).compare(u"/texture", Qt::CaseInsensitive) == 0;
+    texforge::ForgeWindow window(inPlace);
+    if (!arguments.isEmpty() && !window.openPicture(arguments.first()) && inPlace)
+        return 1;
+    window.exec();
+    return 0;
+}

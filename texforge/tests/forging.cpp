@@ -1,0 +1,69 @@
+#include "texforge/forging.h"
+
+#include "engine/materialblock.h"
+#include "engine/pictures.h"
+#include "platform/files.h"
+
+#include <QPainter>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+using namespace texforge;
+using namespace Qt::StringLiterals;
+
+/// A floor seen at a slant on green ground: its left half red, its right half blue.
+static QImage slantedFloor(Treatment &treatment)
+{
+    QImage photo(400, 300, QImage::Format_RGB32);
+    photo.fill(Qt::green);
+    QPainter painter(&photo);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(Qt::red);
+    painter.drawPolygon(QPolygon({{120, 60}, {200, 60}, {200, 270}, {40, 270}}));
+    painter.setBrush(Qt::blue);
+    painter.drawPolygon(QPolygon({{200, 60}, {280, 60}, {360, 270}, {200, 270}}));
+    treatment.corners = QPolygonF({{0.3, 0.2}, {0.7, 0.2}, {0.9, 0.9}, {0.1, 0.9}});
+    return photo;
+}
+
+TEST(Forging, ASlantedFloorIsPulledStraightAndTurned)
+{
+    Treatment treatment;
+    const QImage photo = slantedFloor(treatment);
+    const QImage straight = treated(photo, treatment, {64, 64});
+    for (const int y : {4, 60}) {
+        EXPECT_EQ(straight.pixelColor(4, y), QColor(Qt::red));
+        EXPECT_EQ(straight.pixelColor(60, y), QColor(Qt::blue));
+    }
+    treatment.quarterTurns = 1;
+    EXPECT_EQ(treated(photo, treatment, {64, 64}).pixelColor(60, 4), QColor(Qt::red));
+    EXPECT_EQ(textureSize(naturalSize({4000, 1500}, {}), 1024), QSize(1024, 512));
+}
+
+TEST(Forging, AWholePictureKeepsItsEdgesAndGetsBrighter)
+{
+    QImage grey(50, 30, QImage::Format_RGB32);
+    grey.fill(QColor(100, 100, 100));
+    Treatment treatment;
+    for (const QPoint corner : {QPoint(0, 0), QPoint(63, 31)})
+        EXPECT_EQ(treated(grey, treatment, {64, 32}).pixelColor(corner).red(), 100);
+    treatment.brightness = 40;
+    EXPECT_GT(treated(grey, treatment, {64, 32}).pixelColor(9, 9).red(), 120);
+}
+
+TEST(Forging, EditingInPlaceKeepsTheProduct)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"oak.qtb"_s);
+    QImage picture(8, 8, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    MaterialBlock block = MaterialBlock::standard();
+    block.setText(u"型番"_s, u"OK-1"_s);
+    replaceFile(path, bitmapFile(picture) + block.bytes());
+
+    picture.fill(Qt::blue);
+    ASSERT_TRUE(saveTexture(path, picture, QSizeF(600, 300), path));
+    EXPECT_EQ(readPicture(path).pixelColor(1, 1), QColor(Qt::blue));
+    EXPECT_EQ(OpenQTB(path)->block().text(u"型番"_s), u"OK-1"_s);
+    EXPECT_EQ(realSizeOf(path), QSizeF(600, 300));
+}
