@@ -48,7 +48,8 @@ void CropView::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.fillRect(rect(), palette().alternateBase());
     if (m_photo.isNull()) {
-        painter.drawText(rect(), Qt::AlignCenter, QStringLiteral("［画像を開く］で、床や壁、景色の写真を選んでください。"));
+        painter.drawText(rect(), Qt::AlignCenter,
+                         QStringLiteral("［画像を開く］で、床や壁、景色の写真を選んでください。"));
         return;
     }
     painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);

@@ -24,7 +24,8 @@ ForgeWindow::ForgeWindow(bool inPlace)
     if (!inPlace)
         connect(buttons->addButton(u"画像を開く(&O)..."_s, QDialogButtonBox::ResetRole), &QPushButton::clicked, this,
                 &ForgeWindow::choosePicture);
-    QPushButton *save = buttons->addButton(inPlace ? u"上書き保存(&S)"_s : u"保存(&S)..."_s, QDialogButtonBox::AcceptRole);
+    QPushButton *save =
+        buttons->addButton(inPlace ? u"上書き保存(&S)"_s : u"保存(&S)..."_s, QDialogButtonBox::AcceptRole);
     buttons->addButton(inPlace ? u"キャンセル"_s : u"閉じる"_s, QDialogButtonBox::RejectRole);
     connect(buttons, &QDialogButtonBox::accepted, this, &ForgeWindow::save);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -151,8 +152,8 @@ void ForgeWindow::choosePicture()
     const QString patterns = u"*.jpg *.jpeg *.png *.bmp *.gif *.qtb"_s;
     const QString folder = m_source.isEmpty() ? QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)
                                               : QFileInfo(m_source).path();
-    const QString path =
-        QFileDialog::getOpenFileName(this, u"画像を開く"_s, folder, u"画像 (%1 %2)"_s.arg(patterns, patterns.toUpper()));
+    const QString path = QFileDialog::getOpenFileName(this, u"画像を開く"_s, folder,
+                                                      u"画像 (%1 %2)"_s.arg(patterns, patterns.toUpper()));
     if (!path.isEmpty())
         openPicture(path);
 }

@@ -46,10 +46,9 @@ QImage treated(const QImage &photo, const Treatment &treatment, const QSize &siz
     // Pulling straight only samples, so the photograph is first made about as fine as the result.
     const QSize natural = naturalSize(photo.size(), treatment);
     const double scale = std::max(double(size.width()) / natural.width(), double(size.height()) / natural.height());
-    const QImage source =
-        scale < 1 ? photo.scaled((photo.size() * scale).expandedTo({1, 1}), Qt::IgnoreAspectRatio,
-                                 Qt::SmoothTransformation)
-                  : photo;
+    const QImage source = scale < 1 ? photo.scaled((photo.size() * scale).expandedTo({1, 1}), Qt::IgnoreAspectRatio,
+                                                   Qt::SmoothTransformation)
+                                    : photo;
     QPolygonF from = QTransform::fromScale(source.width(), source.height()).map(treatment.corners);
     std::rotate(from.begin(), from.end() - treatment.quarterTurns % 4, from.end());
     QPolygonF to(QRectF({}, size));

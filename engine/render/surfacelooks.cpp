@@ -53,8 +53,9 @@ void drawAs(int type, Material &material)
 
 Material materialOf(const ColorRecord &c)
 {
-    return {lightOf(c.base),  lightOf(c.dark), lightOf(c.specular), lightOf(c.emission),
-            share(c.opacity), share(c.mirror), share(c.highlight), true, float(c.refraction)};
+    return {lightOf(c.base),    lightOf(c.dark), lightOf(c.specular), lightOf(c.emission),
+            share(c.opacity),   share(c.mirror), share(c.highlight),  true,
+            float(c.refraction)};
 }
 
 SurfaceLooks::SurfaceLooks(const RayScene &rays, const SceneData &scene, const SurfaceModes &modes)

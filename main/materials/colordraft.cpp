@@ -27,11 +27,16 @@ ColorDraft::ColorDraft(const ColorRecord &record)
 double ColorDraft::get(Value value) const
 {
     switch (value) {
-    case Transparency: return (1 - m_record.opacity) * 100;
-    case Reflection: return m_reflectionLevel * 100;
-    case Highlight: return m_record.highlight * 100;
-    case Emission: return m_emissionLevel * 100;
-    default: return value <= Blue ? m_record.base.*Channels[value] * 255 : m_hsv[value - Hue];
+    case Transparency:
+        return (1 - m_record.opacity) * 100;
+    case Reflection:
+        return m_reflectionLevel * 100;
+    case Highlight:
+        return m_record.highlight * 100;
+    case Emission:
+        return m_emissionLevel * 100;
+    default:
+        return value <= Blue ? m_record.base.*Channels[value] * 255 : m_hsv[value - Hue];
     }
 }
 

@@ -34,7 +34,7 @@ private:
     void followBase();
 
     ColorRecord m_record;
-    Vec3 m_hsv{0}; // kept, for grey has no hue and black no saturation
+    Vec3 m_hsv{0};                     // kept, for grey has no hue and black no saturation
     std::optional<double> m_darkLevel; // nothing: as the base
     double m_reflectionLevel, m_emissionLevel;
     bool m_standardReflection;

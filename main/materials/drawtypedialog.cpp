@@ -13,9 +13,9 @@ using namespace Qt::StringLiterals;
 bool PartsDrawTypeDialog::Execute(int part)
 {
     constexpr int InOneColor = 1; // the entries behind it are the types from -1 down
-    const QStringList entries{u"親の階層に従う"_s, u"一時的に色を指定"_s, u"通常色を使う"_s,
-                              u"半透明"_s,         u"グレー"_s,           u"発光"_s,
-                              u"反転"_s,           u"ワイヤフレーム表示"_s, u"一時的に非表示にする"_s};
+    const QStringList entries{
+        u"親の階層に従う"_s, u"一時的に色を指定"_s,   u"通常色を使う"_s,        u"半透明"_s, u"グレー"_s, u"発光"_s,
+        u"反転"_s,           u"ワイヤフレーム表示"_s, u"一時的に非表示にする"_s};
     int type = 0;
     Qmi_GetPartsDrawType(part, type);
     bool enabled = Qmi_GetPartsDrawTypeEnabled();

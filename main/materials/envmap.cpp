@@ -95,7 +95,8 @@ QLayout *EnvMapForm::samples()
 {
     const QSize size(180, 130);
     auto *row = new QHBoxLayout;
-    for (int sample = 0; const QString &caption : {u"光沢（映り込み）なし"_s, u"光沢感 ： 弱め"_s, u"光沢感 ： 強め"_s}) {
+    for (int sample = 0;
+         const QString &caption : {u"光沢（映り込み）なし"_s, u"光沢感 ： 弱め"_s, u"光沢感 ： 強め"_s}) {
         auto *button = new QToolButton;
         button->setText(caption);
         button->setIcon(QPixmap::fromImage(smallPicture(samplePath(sample), size * devicePixelRatioF())));

@@ -43,7 +43,8 @@ Answer ShowTexQueryForm(const MissingImage &missing)
             return;
         if (Qmi_ChangeTextureImage(missing.texture, path) >= 0)
             return dialog.done(Replaced);
-        QMessageBox::warning(&dialog, u"確認"_s, u"「%1」は画像として読み込めません。"_s.arg(QFileInfo(path).fileName()));
+        QMessageBox::warning(&dialog, u"確認"_s,
+                             u"「%1」は画像として読み込めません。"_s.arg(QFileInfo(path).fileName()));
     });
     return Answer(dialog.exec());
 }

@@ -25,14 +25,12 @@ TextureProductInfo ReadProductInfo(const QString &path)
         return text(key).isEmpty() ? QString() : word + text(key);
     };
     TextureProductInfo info;
-    info.query = {text(u"メーカー名"_s), text(u"型番"_s), text(u"シリーズ"_s), text(u"品名"_s),
-                  pictureName(path)};
+    info.query = {text(u"メーカー名"_s), text(u"型番"_s), text(u"シリーズ"_s), text(u"品名"_s), pictureName(path)};
     info.color = text(u"色"_s);
     if (const int price = file->block().integer(u"金額"_s).value_or(0); price > 0)
-        info.price =
-            QLocale(QLocale::Japanese).toString(price) + (text(u"価格単位"_s).isEmpty() ? u"円"_s : text(u"価格単位"_s));
-    info.size =
-        joined({side(u"厚さ"_s, u"サイズD"_s), side(u"縦"_s, u"サイズT"_s), side(u"横"_s, u"サイズW"_s)}, u'×');
+        info.price = QLocale(QLocale::Japanese).toString(price) +
+                     (text(u"価格単位"_s).isEmpty() ? u"円"_s : text(u"価格単位"_s));
+    info.size = joined({side(u"厚さ"_s, u"サイズD"_s), side(u"縦"_s, u"サイズT"_s), side(u"横"_s, u"サイズW"_s)}, u'×');
     info.remarks = joined({text(u"特徴"_s), text(u"材質"_s), text(u"備考"_s)}, u' ');
     return info;
 }

@@ -15,10 +15,10 @@ class MappingDialog : public TextureDialog
 public:
     explicit MappingDialog(const MaterialTarget &target) : TextureDialog("Tex_MainForm", target)
     {
-        QWidget *page = mappingPage({u"方法(&M):"_s, u"方向(&D):"_s, u"回転(&T):"_s, u"反転(&R):"_s,
-                                     u"テクスチャに陰影を付ける(&H)"_s, u"黒色を透明にする(&B)"_s, QString(),
-                                     u"サイズ指定(&S)"_s},
-                                    {}, faceRow(), false);
+        QWidget *page =
+            mappingPage({u"方法(&M):"_s, u"方向(&D):"_s, u"回転(&T):"_s, u"反転(&R):"_s,
+                         u"テクスチャに陰影を付ける(&H)"_s, u"黒色を透明にする(&B)"_s, QString(), u"サイズ指定(&S)"_s},
+                        {}, faceRow(), false);
         page->layout()->setContentsMargins({});
         auto *content = new QVBoxLayout;
         content->addWidget(page);

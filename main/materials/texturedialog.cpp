@@ -225,7 +225,8 @@ void TextureDialog::showFile()
     m_fileBox->setCursorPosition(0);
     m_fileBox->setToolTip(path);
     m_pictureName->setText(name.size() > LongestName ? name.left(LongestName) + u"..."_s : name);
-    QImage picture = path.isEmpty() ? QImage() : smallPicture(path, QSize(PictureSide, PictureSide) * devicePixelRatioF());
+    QImage picture =
+        path.isEmpty() ? QImage() : smallPicture(path, QSize(PictureSide, PictureSide) * devicePixelRatioF());
     picture.setDevicePixelRatio(devicePixelRatioF());
     m_picture->setPixmap(QPixmap::fromImage(picture));
     m_product = ReadProductInfo(path);

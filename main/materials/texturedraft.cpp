@@ -72,8 +72,9 @@ void TextureDraft::readSurface(int texture)
     TextureSurface stored;
     if (Color3 specular, emission; Qmi_GetTextureTransRefInfo(texture, stored) >= 0 &&
                                    Qmi_GetTextureSpecularEmission(texture, specular, emission, surface.highlight) >= 0)
-        surface = {1 - stored.opacity, std::max(1.0, stored.refraction), stored.mirror,
-                   mean(specular),     surface.highlight,                mean(emission)};
+        surface = {1 - stored.opacity, std::max(1.0, stored.refraction),
+                   stored.mirror,      mean(specular),
+                   surface.highlight,  mean(emission)};
     m_written = surface;
 }
 
@@ -94,7 +95,9 @@ void TextureDraft::writeSurface(int texture)
     Color3 specular, emission;
     double highlight = 0;
     Qmi_GetTextureSpecularEmission(texture, specular, emission, highlight);
-    const auto level = [](const Color3 &now, double wanted) { return mean(now) == wanted ? now : Color3{wanted, wanted, wanted}; };
+    const auto level = [](const Color3 &now, double wanted) {
+        return mean(now) == wanted ? now : Color3{wanted, wanted, wanted};
+    };
     Qmi_SetTextureSpecularEmission(texture, level(specular, surface.brightness), level(emission, surface.emission),
                                    surface.highlight);
     Qmi_SetTextureTransRefInfo(

@@ -6,8 +6,8 @@
 #include "engine/pictures.h"
 #include "engine/views.h"
 #include "main/commands/document.h"
+#include "main/commands/documentfile.h"
 #include "main/core/camera.h"
-#include "main/core/commandform.h"
 #include "main/core/changes.h"
 #include "main/core/picturebrowser.h"
 #include "main/core/placement.h"
@@ -46,7 +46,10 @@ void type(QWidget &window, QStringView caption, const QString &text)
         emit box->editingFinished();
 }
 
-void pick(QWidget &window, QStringView caption, int entry) { field<QComboBox>(window, caption)->setCurrentIndex(entry); }
+void pick(QWidget &window, QStringView caption, int entry)
+{
+    field<QComboBox>(window, caption)->setCurrentIndex(entry);
+}
 
 Answers::Answer chooseFile(const QString &path)
 {
@@ -99,7 +102,8 @@ TEST(MaterialsDraft, DarkPartHighlightAndGlowFollowTheBase)
     EXPECT_TRUE(draft.hasStandardReflection());
     draft.set(ColorDraft::Emission, 80);
     draft.setBase({1, 0.5, 0});
-    EXPECT_EQ(draft.record(), (ColorRecord{{0.2, 0.1, 0}, {1, 0.5, 0}, {0.2, 0.1, 0}, {0.8, 0.4, 0}, 1, 1, 0.5, 0.3, 1}));
+    EXPECT_EQ(draft.record(),
+              (ColorRecord{{0.2, 0.1, 0}, {1, 0.5, 0}, {0.2, 0.1, 0}, {0.8, 0.4, 0}, 1, 1, 0.5, 0.3, 1}));
 
     draft.set(ColorDraft::Brightness, 0); // the hue outlasts black
     draft.set(ColorDraft::Brightness, 400);
@@ -349,20 +353,33 @@ TEST_F(Materials, EveryValueShowsInThePicture)
         pattern.setPixel(i % 16, i / 16, i % 16 < 4 ? qRgb(0, 0, 0) : qRgb(i, 255 - i, i % 16 * 16));
     replaceFile(folder.filePath(u"pattern.bmp"_s), bitmapFile(pattern));
     PRT_ALOC::EndAllocation();
+    const int ball = Qmi_CreateShape(model, ShapeKind::Sphere); // somewhere on it lies a highlight
+    Qmi_SetShapeOffset(model, ball, {.position = {0, 0, 2000}, .scale = Vec3(2000)});
     fitViews();
-    TextureDraft draft(shape());
+    TextureDraft draft(MaterialTarget::Shape(model, ball));
     MappingPage &laid = draft.mapping;
     SurfacePage &surface = draft.surface;
     laid.width = laid.height = 400;
     ASSERT_TRUE(draft.setFile(folder.filePath(u"pattern.bmp"_s)));
-    const std::function<void()> changes[] = {
-        [&] { laid.direction = 1; },         [&] { laid.method = BoxMethod; },    [&] { laid.across = 2; },
-        [&] { laid.down = 3; },              [&] { laid.quarterTurns = 1; },      [&] { laid.reverse = 1; },
-        [&] { laid.bySize = true; },         [&] { laid.offsetX = 100; },         [&] { laid.offsetY = 100; },
-        [&] { laid.shaded = false; },        [&] { laid.shaded = true; },         [&] { surface.highlight = 0; },
-        [&] { surface.brightness = 1; },     [&] { surface.emission = 0.3; },     [&] { surface.transparency = 0.5; },
-        [&] { surface.refraction = 2.42; },  [&] { surface.mirror = 0.8; },       [&] { laid.blackIsClear = true; },
-        [&] { laid.seal = true; }};
+    const std::function<void()> changes[] = {[&] { laid.direction = 1; },
+                                             [&] { laid.method = BoxMethod; },
+                                             [&] { laid.across = 2; },
+                                             [&] { laid.down = 3; },
+                                             [&] { laid.quarterTurns = 1; },
+                                             [&] { laid.reverse = 1; },
+                                             [&] { laid.bySize = true; },
+                                             [&] { laid.offsetX = 100; },
+                                             [&] { laid.offsetY = 100; },
+                                             [&] { laid.shaded = false; },
+                                             [&] { laid.shaded = true; },
+                                             [&] { surface.highlight = 0; },
+                                             [&] { surface.brightness = 1; },
+                                             [&] { surface.emission = 0.3; },
+                                             [&] { surface.transparency = 0.5; },
+                                             [&] { surface.refraction = 2.42; },
+                                             [&] { surface.mirror = 0.8; },
+                                             [&] { laid.blackIsClear = true; },
+                                             [&] { laid.seal = true; }};
     QImage former = pane(PanePerspective)->sharpPicture();
     for (const auto &change : changes) {
         change();
