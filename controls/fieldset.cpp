@@ -25,7 +25,7 @@ class FieldCaption : public QLabel
 public:
     FieldCaption(const QString &text, QWidget *field) : QLabel(text)
     {
-        setBuddy(field);
+        setBuddy(field->focusProxy() ? field->focusProxy() : field); // a row itself takes no access key
         field->installEventFilter(this);
     }
     bool eventFilter(QObject *, QEvent *event) override

@@ -4,6 +4,7 @@
 #include "bench/house/house.h"
 #include "controls/slider.h"
 #include "controls/style.h"
+#include "engine/session.h"
 #include "main/app/startup.h"
 #include "main/core/camera.h"
 #include "main/core/picturebrowser.h"

@@ -1,6 +1,8 @@
 #include "main/materials/materialstep.h"
 
+#include "engine/scene.h"
 #include "main/core/palettepages.h"
+#include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/uistate/uictl.h"
 #include "main/views/viewdialogs.h"
@@ -11,11 +13,14 @@ MaterialStep::MaterialStep(UndoType type, const QString &caption) : m_record(typ
 {
     if (m_former != ModeWalkThrough)
         RX_UICTL::ChangeMode(ModeMaterialDialog);
+    Qmi_SetHandleControlSW(0, 0, 0); // they would cover what the user wants to judge
+    RX_MAIN::RedrawAllPanes();
 }
 
 MaterialStep::~MaterialStep()
 {
     m_record.cancel();
+    RX_MAIN::SetHandleControl();
     RX_UICTL::ChangeMode(m_former);
     RX_UICTL::ShowStatusMessage({});
     RX_MAIN::RedrawAllPanes();
