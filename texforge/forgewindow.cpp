@@ -25,10 +25,12 @@ ForgeWindow::ForgeWindow(bool inPlace)
         connect(buttons->addButton(u"画像を開く(&O)..."_s, QDialogButtonBox::ResetRole), &QPushButton::clicked, this,
                 &ForgeWindow::choosePicture);
     QPushButton *save =
-        buttons->addButton(inPlace ? u"上書き保存(&S)"_s : u"保存(&S)..."_s, QDialogButtonBox::AcceptRole);
+        buttons->addButton(inPlace ? u"上書き保存(&S)"_s : u"保存(&S)..."_s, QDialogButtonBox::ApplyRole);
     buttons->addButton(inPlace ? u"キャンセル"_s : u"閉じる"_s, QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, &ForgeWindow::save);
+    connect(save, &QPushButton::clicked, this, &ForgeWindow::save);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    for (QPushButton *button : buttons->findChildren<QPushButton *>())
+        button->setAutoDefault(false); // Enter only takes a number
     m_status->setTextFormat(Qt::PlainText);
     m_status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 

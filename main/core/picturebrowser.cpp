@@ -4,6 +4,7 @@
 #include "controls/thumbnailgrid.h"
 #include "engine/files.h"
 #include "engine/pictures.h"
+#include "platform/library.h"
 
 #include <QDir>
 #include <QGridLayout>
@@ -29,6 +30,7 @@ PictureBrowser::PictureBrowser(const QStringList &patterns, const QSize &cell, Q
     : QWidget(parent), m_patterns(patterns), m_tree(new dir3dkv), m_path(new QLabel), m_grid(new ThumbnailGrid)
 {
     m_tree->setFixedWidth(200);
+    m_tree->addPlace(u"ライブラリ"_s, libraryFolder());
     m_path->setTextFormat(Qt::PlainText);
     m_path->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     m_grid->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // its coming and going would change the columns

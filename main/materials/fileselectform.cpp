@@ -203,11 +203,11 @@ QString firstTextureFolder(const QString &file)
     // A picture that came inside a design lies in the work folder, where there is nothing to choose.
     if (QFileInfo::exists(file) && pictureName(file) == QFileInfo(file).completeBaseName())
         return QFileInfo(file).path();
-    // The library's own top folder holds only folders.
+    // The library's own top folder holds nothing to choose from.
     const QDir root(settingText("Directories", "TextureLibDir0", libraryFolder() + u"/TEXTURE"_s));
     const QStringList folders = root.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name);
-    const bool hasOwn = !root.entryList({u"*.qtb"_s, u"*.bmp"_s}, QDir::Files).isEmpty();
-    return hasOwn || folders.isEmpty() ? root.path() : root.filePath(folders.first());
+    return root != QDir(libraryFolder() + u"/TEXTURE"_s) || folders.isEmpty() ? root.path()
+                                                                              : root.filePath(folders.first());
 }
 
 } // namespace

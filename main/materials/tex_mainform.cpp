@@ -13,7 +13,9 @@ namespace
 class MappingDialog : public TextureDialog
 {
 public:
-    explicit MappingDialog(const MaterialTarget &target) : TextureDialog("Tex_MainForm", target)
+    /// `next` receives the shape or face whose surface the user wants to go on with.
+    MappingDialog(const MaterialTarget &target, std::optional<MaterialTarget> &next)
+        : TextureDialog("Tex_MainForm", target)
     {
         QWidget *page =
             mappingPage({u"方法(&M):"_s, u"方向(&D):"_s, u"回転(&T):"_s, u"反転(&R):"_s,
@@ -22,6 +24,7 @@ public:
         page->layout()->setContentsMargins({});
         auto *content = new QVBoxLayout;
         content->addWidget(page);
+        content->addWidget(surfaceButton(next), 0, Qt::AlignRight);
         content->addWidget(productFrame());
         layOut(content, false);
     }
@@ -45,6 +48,20 @@ private:
         row->addWidget(check);
         row->addWidget(faces, 1);
         return row->parentWidget();
+    }
+
+    QWidget *surfaceButton(std::optional<MaterialTarget> &next)
+    {
+        auto *button = new QPushButton(u"透明・鏡面・発光(&G)..."_s);
+        button->setAutoDefault(false);
+        button->setToolTip(u"ここまでの設定を確定して、表面の設定に進みます"_s);
+        m_fields.onShow([=, this] { button->setEnabled(!m_draft.target().isPart() && !m_draft.file().isEmpty()); });
+        connect(button, &QPushButton::clicked, this, [&next, this] {
+            accept();
+            if (result() == Accepted)
+                next = m_draft.target();
+        });
+        return button;
     }
 
     QWidget *productFrame()
@@ -75,4 +92,11 @@ private:
 
 } // namespace
 
-bool Tex_MainForm::Execute(const MaterialTarget &target) { return runTextureDialog<MappingDialog>(target); }
+bool Tex_MainForm::Execute(const MaterialTarget &target)
+{
+    std::optional<MaterialTarget> next;
+    const bool accepted = runTextureDialog<MappingDialog>(target, next);
+    if (next)
+        Tex_MainProForm::Execute(*next);
+    return accepted;
+}

@@ -96,6 +96,7 @@ QWidget *TextureDialog::tileFrame(const QString &bySize)
                                                      {u"幅(&W):"_s, m_fields.length(page.width, smallestLength())},
                                                      {u"高さ(&L):"_s, m_fields.length(page.height, smallestLength())}};
     auto *columns = new QHBoxLayout;
+    columns->setSpacing(16);
     QGroupBox *frame = framed(u"繰り返しサイズ・回数"_s, columns);
     for (const int mode : {0, 1}) {
         QGridLayout *grid = fieldGrid();

@@ -48,11 +48,11 @@ private:
 };
 
 /// Runs one of the two within its step of undo.
-template <class Dialog> bool runTextureDialog(const MaterialTarget &target)
+template <class Dialog> bool runTextureDialog(const MaterialTarget &target, auto &...more)
 {
     MaterialStep step(target.isPart() ? QME_UNDO_PARTS_TEXTURE : QME_UNDO_SHAPE_TEXTURE,
                       QStringLiteral("テクスチャ設定"));
-    Dialog dialog(target);
+    Dialog dialog(target, more...);
     const bool accepted = step.run(dialog);
     if (accepted)
         step.keep();

@@ -313,6 +313,57 @@ TEST_F(Materials, MissingPicturesAreReplacedOrDiscardedInOneStep)
     EXPECT_GE(Qmi_GetPrimitiveTexture(model, 0, 3), 0);
 }
 
+TEST_F(Materials, AMirrorIsTheSameAfterSavingAndOpening)
+{
+    const Answers user{[&](QWidget &dialog) {
+                           type(dialog, u"ファイル名", picture(u"a.bmp"_s));
+                           clickButton(dialog, u"透明・鏡面");
+                       },
+                       [](QWidget &dialog) {
+                           type(dialog, u"反射率", u"75"_s);
+                           type(dialog, u"発光", u"25"_s);
+                           clickButton(dialog, u"OK");
+                       }};
+    choose("EditAttributeSubMenu(2)");
+    ASSERT_EQ(Qmi_SaveFile(0, folder.filePath(u"a.q3d"_s), {}), 0);
+    QFile::remove(folder.filePath(u"a.bmp"_s));
+    ASSERT_TRUE(CommandForm::OpenFile(folder.filePath(u"a.q3d"_s), OpenAs::Document));
+    const TextureDraft opened(shapesOf(MaterialTarget::Part(0)).at(0));
+    EXPECT_EQ(opened.surface.mirror, 0.75);
+    EXPECT_EQ(opened.surface.emission, 0.25);
+    EXPECT_EQ(pictureName(opened.file()), u"a"_s);
+}
+
+TEST_F(Materials, TheListOfColoursAsksBeforeItLeavesAnEditedOne)
+{
+    const int red = COL_MAIN::CreateNamedColor(u"赤"_s, {.base = {1, 0, 0}});
+    applyColor(shape(), red);
+    const Answers user{[](QWidget &dialog) {
+                           type(dialog, u"透明度", u"10"_s);
+                           pick(dialog, u"色名", 1);
+                           type(dialog, u"透明度", u"50"_s);
+                           pick(dialog, u"色名", 0);
+                           dialog.close();
+                       },
+                       press(QMessageBox::No, u"更新しますか"), press(QMessageBox::Yes, u"更新しますか")};
+    Col_MainForm2::OpenUsingPaletteFromMenu(-1);
+    EXPECT_EQ(colorOf(0).opacity, 1);
+    EXPECT_EQ(colorOf(red).opacity, 0.5);
+}
+
+TEST_F(Materials, TheBrowserBesideThePanesHandsOverAModel)
+{
+    const QString sofa = libraryFolder() + u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/3人掛けソファ.q3d"_s;
+    QString handed;
+    ASSERT_TRUE(FileSelectForm::showForDragging(FileSelectForm::Model, {}, true, [&](QString path) { handed = path; }));
+    EXPECT_EQ(g_MainMode, ModeFileBrowser);
+    EXPECT_FALSE(FileSelectForm::ImgFileSelect(window.get(), handed));
+    EXPECT_FALSE(smallPicture(sofa, {64, 64}).isNull());
+    chooseFile(sofa)(*window->findChild<QDialog *>(u"FileSelectForm"_s));
+    EXPECT_EQ(handed, sofa);
+    EXPECT_FALSE(g_FileBrowserOpen);
+}
+
 TEST_F(Materials, APartGetsAGlossAndLosesItAgain)
 {
     PRT_ALOC::SelectPart(part);
