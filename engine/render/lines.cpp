@@ -1,5 +1,6 @@
 #include "engine/render/lines.h"
 
+#include "engine/geometry/wallpieces.h"
 #include "engine/render/covering.h"
 #include "engine/render/parallel.h"
 #include "engine/render/tones.h"
@@ -50,7 +51,7 @@ public:
                 drawCut(shape, part.toScene * shape.toModel, strength);
             else if (!m_order.projection.parallel ||
                      areaOf(m_toPixels * part.toScene, shape.box, m_order.width).intersects(m_area))
-                draw(shape, part.toScene * shape.toModel, strength);
+                draw(shape, *part.shapes->data, part.toScene * shape.toModel, strength);
         });
     }
 
@@ -77,7 +78,7 @@ private:
         }
     }
 
-    void draw(const RayShape &shape, const glm::dmat4 &toScene, float strength) const
+    void draw(const RayShape &shape, const ModelData &model, const glm::dmat4 &toScene, float strength) const
     {
         const Projection &projection = m_order.projection;
         const glm::mat4 matrix(m_toPixels * toScene);
@@ -88,9 +89,14 @@ private:
         const glm::mat3 rows = glm::transpose(glm::mat3(matrix));
         const float enlargement = std::max(glm::length(rows[0]), glm::length(rows[1]));
         const float tooShort = projection.parallel ? Shortest * m_order.width / enlargement : 0;
+        // The pieces of one wall have no line between them.
+        const float leftJoint = neighbourPiece(model, *shape.data, -1) >= 0 ? -0.5f : NAN;
+        const float rightJoint = neighbourPiece(model, *shape.data, 1) >= 0 ? 0.5f : NAN;
         tbb::parallel_for(tbb::blocked_range<size_t>(0, edges.size(), 4096), [&](const auto &range) {
             for (size_t i = range.begin(); i < range.end(); ++i) {
                 const MeshEdges::Edge &edge = edges[i];
+                if ((edge.from.x == leftJoint || edge.from.x == rightJoint) && edge.to.x == edge.from.x)
+                    continue;
                 const glm::vec3 toEye = glm::vec3(eye) - edge.from * eye.w;
                 const bool outline =
                     (glm::dot(glm::vec3(edge.left), toEye) > 0) != (glm::dot(glm::vec3(edge.right), toEye) > 0);

@@ -1,12 +1,12 @@
 #include "main/commands/imports.h"
 
+#include "HostUtil/extendblocks.h"
 #include "dialogs/designfiles.h"
 #include "dialogs/kvzdlg.h"
 #include "engine/loadsave.h"
 #include "engine/session.h"
 #include "main/commands/documentfile.h"
 #include "main/commands/recentfiles.h"
-#include "main/core/blocks.h"
 #include "main/core/commandform.h"
 #include "main/core/networkids.h"
 #include "main/core/placement.h"
@@ -68,23 +68,7 @@ int readPart(int parent, const QString &path)
     SceneFile file;
     if (const int code = CommandForm::ShowCommandFrm([&] { return readModelFile(path, file); }); code < 0)
         return code;
-    const int part = Qmi_TakeFile(parent, std::move(file), QFileInfo(path).path());
-    if (part < 0)
-        return part;
-    if (Qmi_GetWizardID(part) < 1) {
-        Qmi_ClearWizardPartsID(part);
-        Qmi_ClearWizard(part);
-    }
-    for (const int id : {320, 321, 322, 323}) // what the catalogue says about the part
-        if (const QByteArray block = ReadHeaderExtendBlock(part, id); !block.isEmpty())
-            Qmi_SetPartsExtendBlockDataEx(part, id, block);
-    return part;
-}
-
-int readDrawing(int parent, const QString &path)
-{
-    const auto option = [](const char *name) { return settingNumber("Environment", name, 1); };
-    return Qmi_DXFRead(parent, path, {option("DxfFace"), option("DxfPoly"), option("DxfMesh"), option("DxfUnit")});
+    return takePartFile(parent, std::move(file), path);
 }
 
 void importByDialog(const QString &caption)
@@ -118,6 +102,26 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     QObject::connect(&events(), &ProgramEvents::partAdded, &window, [](int part) { CommandForm::SetupNWID(part); });
 });
 } // namespace
+
+int takePartFile(int parent, SceneFile file, const QString &path)
+{
+    const int part = Qmi_TakeFile(parent, std::move(file), QFileInfo(path).path());
+    if (part < 0)
+        return part;
+    if (Qmi_GetWizardID(part) < 1) {
+        Qmi_ClearWizardPartsID(part);
+        Qmi_ClearWizard(part);
+    }
+    for (const int id : {PhotoBlock, PartsInfoBlock, PartsFixedBlock, PartsMoreInfoBlock})
+        copyExPartsInfoHeadToPartsEx(part, id);
+    return part;
+}
+
+int readDrawing(int parent, const QString &path)
+{
+    const auto option = [](const char *name) { return settingNumber("Environment", name, 1); };
+    return Qmi_DXFRead(parent, path, {option("DxfFace"), option("DxfPoly"), option("DxfMesh"), option("DxfUnit")});
+}
 
 int Mai_ReadRxFile(const QString &path)
 {

@@ -9,3 +9,14 @@ int Mai_ReadRxFile(const QString &path);
 
 /// Adds the parts, lights and views of a scene script.
 bool Mai_OpenScript(const QString &path);
+
+// Only the reading, within the caller's step. Both give the new part, or a `FileCode`.
+
+namespace engine
+{
+struct SceneFile;
+}
+/// The part keeps what the catalogue says about it in the head of its file.
+int takePartFile(int parent, engine::SceneFile file, const QString &path);
+/// A DXF drawing, with the options of the settings.
+int readDrawing(int parent, const QString &path);

@@ -103,6 +103,9 @@ void remove(std::vector<SceneObject> objects, UndoType type, const QString &capt
     PRT_ALOC::EndAllocation();
     pasteOffset.last = {};
     UndoRecord record(type, caption);
+    if (std::ranges::none_of(objects, &SceneObject::isShape))
+        for (const SceneObject &object : objects)
+            WallOpenings(object).close();
     std::ranges::sort(objects, std::greater(), &SceneObject::shape); // later shapes move down when one goes
     for (const SceneObject &object : objects)
         object.isShape() ? Qmi_DeleteShape(object.model, object.shape) : Qmi_DeleteParts(object.part);

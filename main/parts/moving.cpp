@@ -16,8 +16,11 @@ Movement::Movement()
             continue;
         m_objects.push_back(object);
         m_start.push_back(object.placement());
-        m_walls.emplace_back(object);
     }
+    // Walls that move along keep their openings, and their numbers.
+    if (std::ranges::none_of(PRT_ALOC::Selected(), &SceneObject::isShape))
+        for (const SceneObject &object : m_objects)
+            m_walls.emplace_back(object);
 }
 
 void Movement::begin(const QString &caption)
@@ -71,7 +74,9 @@ void Movement::place(const Vec3 &way) const
 
 void Movement::placed() const
 {
-    for (const WallOpenings &walls : m_walls)
+    for (WallOpenings &walls : m_walls)
+        walls.close();
+    for (WallOpenings &walls : m_walls)
         walls.AdjustWallShapesForPart();
     emit events().placementChanged();
     RX_MAIN::RedrawAllPanes();
@@ -86,7 +91,8 @@ void Movement::shift(const Vec3 &way) const
 void Movement::shiftOverFloor(const Vec3 &way) const
 {
     place(way);
-    if (g_GravityMode && !g_OpenWindowMode && std::ranges::none_of(m_objects, &SceneObject::isShape)) {
+    if (g_GravityMode && std::ranges::none_of(m_walls, &WallOpenings::cuts) &&
+        std::ranges::none_of(m_objects, &SceneObject::isShape)) {
         const Box3 box = viewBox();
         const Vec3 top((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.max.z);
         const auto down = RX_SELECT::FreeWay({top, {0, 0, -1}}, m_objects);

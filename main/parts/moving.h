@@ -40,7 +40,7 @@ private:
 
     std::vector<SceneObject> m_objects;
     std::vector<Placement> m_start;
-    std::vector<WallOpenings> m_walls;
+    mutable std::vector<WallOpenings> m_walls; // they follow the scene
     bool m_ownRecord = false;
 };
 

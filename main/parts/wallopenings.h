@@ -1,28 +1,35 @@
 #pragma once
-// The wall-opening mode: a door or window that is moved into a wall turns with it and cuts its opening, and the
-// wall that it leaves closes again.
+// A door or window that is moved into a wall turns with it and cuts its opening, and the wall that it leaves closes
+// again. In the wall-opening mode every part does so; outside it, those that sit in an opening of their own size.
 
-#include "engine/shapes.h"
+#include "engine/walls.h"
 #include "main/core/sceneobject.h"
 
-#include <vector>
+#include <optional>
 
 extern bool g_OpenWindowMode;
 
 class WallOpenings
 {
 public:
-    /// Notes the walls beside the object as they are before it moves; none for a shape or outside the mode.
+    /// For a part before it moves.
     explicit WallOpenings(const SceneObject &moving);
+    /// For a part that is new in the scene, and has no opening yet wherever it stands.
+    WallOpenings(const SceneObject &arriving, bool cuts) : m_part(arriving), m_cuts(cuts) {}
 
-    /// After each step of the move.
-    void AdjustWallShapesForPart() const;
+    bool cuts() const { return m_cuts; }
+    /// Closes the part's own openings.
+    void close();
+    /// After each step of the move. Where another opening is in the way, that one stays and the status bar says so.
+    void AdjustWallShapesForPart();
+    bool isBlocked() const { return m_blocked; }
 
 private:
-    struct Wall {
-        SceneObject shape;
-        WallParameter withoutPart;
-    };
     SceneObject m_part;
-    std::vector<Wall> m_walls;
+    bool m_cuts;
+    bool m_blocked = false;
+    std::optional<std::array<Vec3, 8>> m_cutAt; // the part's corners where its openings are
 };
+
+/// The direction of a wall's length, in degrees about Z, as the part's own placement counts them.
+double wallDirection(const WholeWall &wall, const SceneObject &part);

@@ -1,0 +1,124 @@
+#include "main/furnishing/download.h"
+
+#include "HostUtil/download.h"
+#include "companions/archives.h"
+#include "engine/materials.h"
+#include "main/foundation/filekind.h"
+#include "main/foundation/usersettings.h"
+#include "main/foundation/workfolder.h"
+#include "main/furnishing/cargo.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/palette/libraryfolders.h"
+#include "main/palette/srch_main.h"
+#include "main/uistate/uictl.h"
+#include "platform/files.h"
+#include "platform/http.h"
+
+#include <QDir>
+#include <QMessageBox>
+#include <QTemporaryDir>
+
+using namespace Qt::StringLiterals;
+using namespace RX_FileInfo;
+
+namespace Furnishing
+{
+namespace
+{
+bool endsWithOneOf(const QString &name, std::initializer_list<QStringView> endings)
+{
+    return std::ranges::any_of(endings, [&](QStringView ending) { return name.endsWith(ending, Qt::CaseInsensitive); });
+}
+
+bool isPicture(const QString &name) { return IsImageKind(GetFileKind(name)) || endsWithOneOf(name, {u".png"}); }
+bool isArchive(const QString &name) { return endsWithOneOf(name, {u".lzh", u".zip", u".exe"}); }
+
+/// Empty after Cancel or a failure.
+QString download(const QUrl &address, const QString &folder)
+{
+    bool atOnce = settingNumber("Environment", "AutoDownload", 0) == 1;
+    QString name;
+    if (!DownloadProgressDoModal(MainWindow::instance(), u"ダウンロード"_s, address, folder, name, atOnce))
+        return {};
+    setSetting("Environment", "AutoDownload", atOnce);
+    return folder + u'/' + name;
+}
+} // namespace
+
+PaletteKind paletteOfFile(const QString &file)
+{
+    const RxFileKind kind = GetFileKind(file);
+    return kind == FilePart || kind == FileModel    ? PaletteKind::Parts
+           : IsTextureKind(kind) || isPicture(file) ? PaletteKind::Texture
+           : IsColorKind(kind)                      ? PaletteKind::Color
+                                                    : PaletteKind::None;
+}
+
+bool DownloadClass::takes(const QUrl &address)
+{
+    const QString name = address.isLocalFile() ? address.toLocalFile() : plainFileName(address.path());
+    return (address.isLocalFile() || isWebAddress(address)) &&
+           (paletteOfFile(name) != PaletteKind::None || isArchive(name) || endsWithOneOf(name, {u".qtm"}));
+}
+
+bool DownloadClass::CheckTargetFolder() const
+{
+    if (const QFileInfo folder(m_folder); !folder.exists() || folder.isWritable())
+        return true;
+    QMessageBox::warning(MainWindow::instance(), u"確認"_s, u"読み取り専用フォルダにはコピーできません"_s);
+    return false;
+}
+
+void DownloadClass::place(const QString &file)
+{
+    const PaletteKind kind = paletteOfFile(file);
+    const QFileInfo source(file);
+    if (kind == PaletteKind::None || !source.isFile())
+        return;
+    const QString folder =
+        kind == m_kind && !m_folder.isEmpty() ? m_folder : GetSpecialFolder(kind, SpecialFolderType::Favourites);
+    QString target =
+        folder + u'/' + plainFileName(isPicture(file) ? source.completeBaseName() + u".qtb"_s : source.fileName());
+    if (const QString there = findFile(target); !there.isEmpty())
+        target = there;
+    const auto copy = [&] {
+        QFile content(file);
+        return isPicture(file)
+                   ? QXTEXFORGE_CreateTexture(file, target) >= 0
+                   : content.open(QFile::ReadOnly) && replaceFile(target, content.readAll()) == WriteResult::Done;
+    };
+    if (!QDir().mkpath(folder) || (source != QFileInfo(target) && !copy()))
+        return;
+    if (kind != PaletteKind::Color)
+        SRCH_MAIN::AddPartsToDB(target);
+    m_placed += target;
+}
+
+bool DownloadClass::Execute(const QUrl &address)
+{
+    m_placed.clear();
+    if (!takes(address)) {
+        RX_UICTL::ShowStatusMessage(u"パーツ・画像・色のファイルではないため、取り込めません"_s);
+        return false;
+    }
+    if (!CheckTargetFolder())
+        return false;
+    const QTemporaryDir scratch(workFolder() + u"/~lzhfiles"_s);
+    if (!workFolder().isEmpty() && scratch.isValid()) {
+        const QString file = address.isLocalFile() ? address.toLocalFile() : download(address, scratch.path());
+        if (file.isEmpty())
+            return false;
+        QStringList files;
+        if (!isArchive(file))
+            files += file;
+        else if (UnlhaExtract(file, scratch.path(), &files) != 0)
+            files.clear();
+        for (const QString &each : std::as_const(files))
+            place(each);
+    }
+    if (m_placed.isEmpty())
+        tellUnreadable();
+    return !m_placed.isEmpty();
+}
+
+} // namespace Furnishing

@@ -1,0 +1,32 @@
+#pragma once
+// What a texture or a colour that is dropped at a place of a pane goes onto.
+
+#include "engine/views.h"
+#include "main/core/undoinfo.h"
+#include "main/furnishing/cargo.h"
+#include "main/materials/dressing.h"
+
+namespace Furnishing
+{
+
+/// A part with all below it, or one of its own shapes, or one face of that.
+struct DropInfo {
+    int part = -1, shape = -1, face = -1;
+    bool operator==(const DropInfo &) const = default;
+    MaterialTarget material() const;
+};
+
+struct DropTargets {
+    std::vector<DropInfo> targets;  // none: nothing is there
+    UndoType range = QME_UNDO_NONE; // the kind of step, where they are the walls of a room or a storey
+};
+
+/// The surface that the user means: he looks through glass and through translucent roofs, unless nothing is behind.
+std::optional<PickHit> SelectObjectAt(const PaneSpot &spot);
+
+/// `level` is a `DropSettings::Target`. The step of work may widen it to a room, a storey or a roof.
+DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture);
+
+DropTargets selectedTargets();
+
+} // namespace Furnishing

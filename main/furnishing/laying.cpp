@@ -1,0 +1,163 @@
+#include "main/furnishing/laying.h"
+
+#include "engine/scene.h"
+#include "engine/shapes.h"
+#include "engine/walls.h"
+#include "main/furnishing/texturesettings.h"
+#include "main/materials/colorfiles.h"
+#include "main/materials/textures.h"
+#include "main/palette/dropsettings.h"
+#include "main/uistate/tilemode.h"
+#include "main/views/twopoint.h"
+
+namespace Furnishing
+{
+namespace
+{
+template <class F> void forEachShape(const DropInfo &target, F &&work)
+{
+    if (target.shape >= 0)
+        return work(target);
+    for (int shape = 0; shape < Qmi_GetShapeNum(Qmi_GetPartsModelIndex(target.part)); ++shape)
+        work(DropInfo{target.part, shape});
+    for (int i = 0; i < Qmi_GetChildPartsNum(target.part); ++i)
+        forEachShape(DropInfo{Qmi_GetChildPartsIndex(target.part, i)}, work);
+}
+
+/// A texture that lives only in the design has no file that would tell its size, but it has a mapping.
+std::optional<TextureFileMapping> ownMapping(const QString &file)
+{
+    RX_UICTL::SetCurrentQtb(file);
+    if (const auto own = RX_UICTL::CurrentQtbInfo())
+        return own;
+    TextureMapping used;
+    if (Qmi_GetTextureInfo(textureInUse(file), used) < 0 || used.method < 4)
+        return {};
+    return TextureFileMapping{
+        .method = used.method - 4, .realSize = true, .width = used.a, .height = used.b, .flags = used.flags};
+}
+
+/// Lays copies of one new texture.
+class Paperhanger
+{
+public:
+    explicit Paperhanger(const QString &file) : m_sample(RX_UTIL::CreateTextureFromFile(file))
+    {
+        const auto own = ownMapping(file);
+        m_mapping = paletteMapping(own);
+        m_replaces = SetComboStatus(own).method == ReplaceMethod;
+    }
+    ~Paperhanger() { Qmi_DeleteTexture(m_sample); }
+    bool isReady() const { return m_sample >= 0; }
+
+    void dress(const DropInfo &target) const
+    {
+        if (!m_replaces)
+            applyTexture(target.material(), copy(m_mapping));
+        else if (target.face >= 0)
+            replaceOnFace(target);
+        else
+            forEachShape(target, [&](const DropInfo &shape) {
+                const bool bare = RemovePrimitiveTexture(Qmi_GetPartsModelIndex(shape.part), shape.shape) == 0;
+                replaceOnShape(shape, bare || target.shape < 0);
+            });
+    }
+
+private:
+    int copy(const TextureMapping &mapping) const
+    {
+        const int texture = Qmi_CopyTexture(m_sample);
+        RX_UTIL::SetTextureInfo(texture, mapping);
+        return texture;
+    }
+    /// By how much the coordinates that fitted the old picture grow for the new one's real size.
+    static std::optional<QSizeF> growth(int old, int part)
+    {
+        QString file;
+        Qmi_GetTextureFilename(old, file);
+        return Viw_TwoPnt::IsInteriorWorkParts(part) ? std::nullopt : RX_UICTL::GetQtbSize(file);
+    }
+
+    void replaceOnShape(const DropInfo &target, bool mayKeep) const
+    {
+        const int model = Qmi_GetPartsModelIndex(target.part), shape = target.shape;
+        const int old = Qmi_GetShapeTexture(model, shape);
+        const bool held = Qmi_ChkShapeHoldTCoord(model, shape);
+        TextureMapping kept, mapping = m_mapping;
+        const bool keeps = mayKeep && Qmi_GetTextureInfo(old, kept) >= 0;
+        if (keeps && !held && dropSettings().CheckPalTexCheckBox() == DropSettings::Range::Roofs) {
+            // Tiles go on running down the slope, in their own size.
+            mapping.method = (mapping.method & 4) | (kept.method & 3);
+            mapping.direction = kept.direction;
+            mapping.rotation = kept.rotation;
+        } else if (keeps) {
+            const auto factors = growth(old, target.part);
+            Qmi_SetShapeTexture(model, shape, copy(kept));
+            if (held)
+                Qmi_SetShapeHoldTCoord(model, shape);
+            if (factors)
+                Qmi_ResizeShapeTexture(model, shape, factors->width(), factors->height());
+            return;
+        }
+        applyTexture(target.material(), copy(mapping));
+    }
+
+    void replaceOnFace(const DropInfo &target) const
+    {
+        const auto [part, shape, face] = target;
+        const int model = Qmi_GetPartsModelIndex(part), old = Qmi_GetPrimitiveTexture(model, shape, face);
+        if (TextureMapping kept; Qmi_GetTextureInfo(old, kept) >= 0) {
+            const auto factors = growth(old, part);
+            Qmi_SetPrimitiveTexture(model, shape, face, copy(kept));
+            if (factors)
+                Qmi_ResizePrimitiveTexture(model, shape, face, factors->width(), factors->height());
+        } else if (Qmi_ChkShapeHoldTCoord(model, shape) && Qmi_GetShapeTexture(model, shape) >= 0) {
+            dress({part, shape});
+        } else {
+            applyTexture(target.material(), copy(m_mapping));
+        }
+    }
+
+    const int m_sample;
+    TextureMapping m_mapping;
+    bool m_replaces;
+};
+
+/// A wall in several pieces is dressed as the one that it looks like.
+template <class F> void dressEach(std::span<const DropInfo> targets, F &&dress)
+{
+    for (const DropInfo &target : targets) {
+        const WholeWall wall = wholeWall(target.part, target.shape);
+        dress(target);
+        dressWholeWall(wall, target.shape);
+    }
+}
+
+} // namespace
+
+bool Mai_ApplyDroppedTexture(std::span<const DropInfo> targets, const QString &file)
+{
+    const Paperhanger hanger(file);
+    if (hanger.isReady())
+        dressEach(targets, [&](const DropInfo &target) { hanger.dress(target); });
+    return hanger.isReady();
+}
+
+bool Mai_ApplyDroppedColor(std::span<const DropInfo> targets, const Material &material)
+{
+    const int color = material.color >= 0 ? material.color : Mai_GetColorIndexFromFile(material.file);
+    if (color < 0)
+        return false;
+    dressEach(targets, [color](const DropInfo &target) { applyColor(target.material(), color); });
+    return true;
+}
+
+int textureInUse(const QString &file)
+{
+    for (const RX_MAIN::UsedTexture &used : RX_MAIN::CollectUsedTextures())
+        if (used.path == file)
+            return used.texture;
+    return -1;
+}
+
+} // namespace Furnishing

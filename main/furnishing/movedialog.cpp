@@ -1,0 +1,123 @@
+#include "main/furnishing/itemdialogs.h"
+
+#include "controls/fielddialog.h"
+#include "main/palette/palettebrowser.h"
+#include "main/palette/srch_main.h"
+#include "platform/files.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QFileInfo>
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QMessageBox>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace Furnishing
+{
+namespace
+{
+QString shownName(const QString &name) { return name.normalized(QString::NormalizationForm_KC); }
+
+QLabel *plainLabel(const QString &text)
+{
+    auto *label = new QLabel(text);
+    label->setTextFormat(Qt::PlainText);
+    return label;
+}
+
+class MoveDialog : public FieldDialog
+{
+public:
+    MoveDialog(QWidget *parent, bool move, const QString &file)
+        : FieldDialog(parent), m_move(move), m_verb(move ? u"移動"_s : u"コピー"_s), m_source(file)
+    {
+        setWindowTitle((paletteType() == PaletteKind::Color ? u"色"_s : u"テクスチャ"_s) + u"を他の分類へ"_s + m_verb);
+        for (const PaletteTabRecord &tab : paletteBrowser().model().palette(paletteType()).tabs)
+            if (const QString folder = tab.folders().value(0);
+                (tab.source == TabSource::Folders || tab.source == TabSource::Favourites) &&
+                !findFile(folder + u"/tabname.txt"_s).isEmpty() && QFileInfo(folder).isWritable()) {
+                m_big->addItem(shownName(tab.caption), folder);
+                if (file.startsWith(folder + u'/'))
+                    m_big->setCurrentIndex(m_big->count() - 1);
+            }
+        listSmallCategories();
+        connect(m_big, &QComboBox::currentIndexChanged, this, &MoveDialog::listSmallCategories);
+
+        QGridLayout *from = fieldGrid(), *to = fieldGrid();
+        addRow(from, u"大分類："_s, plainLabel(shownName(paletteBrowser().currentTab()->caption)));
+        addRow(from, u"小分類："_s, plainLabel(shownName(ObjForm::GetTabName(m_source.path()))));
+        addRow(from, u"ファイル名："_s, plainLabel(m_source.fileName()));
+        addRow(to, u"大分類："_s, m_big);
+        addRow(to, u"小分類："_s, m_small);
+        m_big->setMinimumWidth(220);
+        auto *column = new QVBoxLayout;
+        column->addWidget(framed(m_verb + u'元', from));
+        column->addWidget(framed(m_verb + u'先', to));
+        setContent(column, true);
+        findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->setEnabled(m_big->count() > 0);
+    }
+
+    void accept() override
+    {
+        const QString folder = (m_small->count() > 0 ? m_small : m_big)->currentData().toString();
+        if (folder == m_source.path() || send(folder))
+            FieldDialog::accept();
+    }
+
+private:
+    void listSmallCategories()
+    {
+        m_small->clear();
+        if (m_big->count() > 0)
+            for (const QString &folder : ObjForm::subFolders(m_big->currentData().toString()))
+                m_small->addItem(shownName(categoryName(folder)), folder);
+        m_small->setCurrentIndex(std::max(m_small->findData(m_source.path()), 0));
+        m_small->setEnabled(m_small->count() > 0);
+    }
+
+    bool send(const QString &folder)
+    {
+        const auto tell = [this](const QString &text) { QMessageBox::warning(this, u"確認"_s, text); };
+        const QString target = freeFileName(folder + u'/' + m_source.fileName());
+        if (target.isEmpty()) {
+            tell(u"同じファイルが大量にあるため、これ以上%1できません"_s.arg(m_verb));
+            return false;
+        }
+        QFile source(m_source.filePath());
+        if (!source.open(QFile::ReadOnly) || replaceFile(target, source.readAll()) != WriteResult::Done) {
+            tell(u"「%1」を%2できませんでした。"_s.arg(m_source.fileName(), m_verb));
+            return false;
+        }
+        if (m_move && (!m_source.isWritable() || !source.remove()))
+            tell(u"「%1」は、\n読み取り専用ファイルのため移動元を削除できません。"_s.arg(m_source.filePath()));
+        if (paletteType() != PaletteKind::Color)
+            SRCH_MAIN::AddPartsToDB(target);
+        return true;
+    }
+
+    const bool m_move;
+    const QString m_verb;
+    const QFileInfo m_source;
+    QComboBox *m_big = new QComboBox, *m_small = new QComboBox;
+};
+} // namespace
+
+void PartsMoveDialog(QWidget *parent, bool move, const QString &file) { MoveDialog(parent, move, file).Execute(); }
+
+QString freeFileName(const QString &path, int lastNumber)
+{
+    const QFileInfo file(path);
+    QString name = path;
+    for (int number = 0; !findFile(name).isEmpty(); ++number) {
+        if (number > lastNumber)
+            return {};
+        name = file.path() + u'/' + file.completeBaseName() + QString::asprintf("_%02d.", number) + file.suffix();
+    }
+    return name;
+}
+
+} // namespace Furnishing

@@ -1,0 +1,224 @@
+#include "main/furnishing/outside.h"
+
+#include "engine/files.h"
+#include "engine/materials.h"
+#include "main/core/currentstep.h"
+#include "main/foundation/filekind.h"
+#include "main/furnishing/download.h"
+#include "main/furnishing/itemdialogs.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
+#include "main/navigation/navigation.h"
+#include "main/palette/favourites.h"
+#include "main/palette/palettebrowser.h"
+#include "main/palette/paletterow.h"
+#include "main/palette/recommendations.h"
+#include "main/palette/srch_main.h"
+#include "main/uistate/uictl.h"
+
+#include <QDir>
+#include <QDropEvent>
+#include <QMessageBox>
+#include <QMimeData>
+#include <QScopedValueRollback>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+
+namespace Furnishing
+{
+namespace
+{
+bool isDrawing(const QUrl &address) { return RX_FileInfo::GetFileKind(address.toLocalFile()) == FileDxf; }
+
+/// Those of one kind only: parts before textures before colours before archives.
+QList<QUrl> Mai_GetDroppedFiles(const QMimeData &data)
+{
+    QList<QUrl> all = data.urls();
+    if (const QString text = data.text().trimmed(); all.isEmpty())
+        all += text.startsWith(u'/') ? QUrl::fromLocalFile(text) : QUrl(text);
+    for (const PaletteKind kind : {PaletteKind::Parts, PaletteKind::Texture, PaletteKind::Color, PaletteKind::None}) {
+        QList<QUrl> kept;
+        for (const QUrl &address : std::as_const(all))
+            if (isDrawing(address) ? kind == PaletteKind::Parts
+                                   : DownloadClass::takes(address) && paletteOfFile(address.path()) == kind)
+                kept += address;
+        if (!kept.isEmpty())
+            return kept;
+    }
+    return {};
+}
+
+void showPalette(PaletteKind kind)
+{
+    if (Mai_IsCurrentNavi({u"EXMT_ALLC"_s, u"INMT_ALLC"_s}))
+        ResetNaviSelection();
+    if (paletteType() != kind)
+        Pal_SelectPalette(kind);
+}
+
+void dropFile(const QString &file, const PaneSpot &spot)
+{
+    const PaletteKind kind = paletteOfFile(file);
+    if (mayFurnish())
+        (kind == PaletteKind::Texture || kind == PaletteKind::Color ? materialCargo(kind, {file}) : partCargo(file))
+            ->drop(spot);
+}
+
+/// Parts and colours of this machine are used where they lie; all else comes into the favourites first.
+void dropOnPane(const QUrl &address, const PaneSpot &spot)
+{
+    const QString local = address.toLocalFile();
+    const PaletteKind kind = isDrawing(address) ? PaletteKind::Parts : paletteOfFile(local);
+    if (kind == PaletteKind::Parts || kind == PaletteKind::Color) {
+        showPalette(kind);
+        return dropFile(local, spot);
+    }
+    DownloadClass download;
+    if (!download.Execute(address))
+        return;
+    showFavourite(download.SavedFileName());
+    if (download.FileNum() == 1)
+        dropFile(download.SavedFileName(), spot);
+    else
+        RX_UICTL::ShowStatusMessage(u"%1個のファイルをお気に入りへコピーしました"_s.arg(download.FileNum()));
+}
+
+/// Of the folders behind the current tab, the one whose category counts most. Empty where the tab takes nothing.
+QString folderForDrops()
+{
+    const PaletteBrowser &browser = paletteBrowser();
+    const PaletteKind kind = paletteType();
+    if ((kind != PaletteKind::Parts && kind != PaletteKind::Texture && kind != PaletteKind::Color) ||
+        (!browser.currentTabIs(TabSource::Folders) && !browser.currentTabIs(TabSource::Favourites) &&
+         !browser.currentTabIs(TabSource::Styles)))
+        return {};
+    if (browser.currentTabIs(TabSource::Favourites) && browser.currentTab()->PopupItemPos == 0)
+        return GetSpecialFolder(kind, SpecialFolderType::Favourites);
+    const QStringList &folders = browser.currentTab()->item().folders;
+    const auto best = std::ranges::max_element(folders, Pal_IsLowerCategoryPriority, Pal_GetPartsCategory);
+    return best == folders.end() ? QString() : *best;
+}
+
+void Pal_DropOnTab(const QUrl &address)
+{
+    const QString folder = folderForDrops();
+    DownloadClass download(paletteType(), folder);
+    if (folder.isEmpty() || !download.Execute(address))
+        return;
+    if (paletteOfFile(download.SavedFileName()) != paletteType())
+        return showFavourite(download.SavedFileName());
+    emit paletteEvents().libraryChanged();
+    Pal_ResetFamilyFilter();
+    paletteBrowser().Mai_SelectPaletteFromFileName(download.SavedFileName());
+}
+
+class OutsideDrops : public QObject
+{
+public:
+    explicit OutsideDrops(MainWindow &window) : QObject(&window)
+    {
+        QList<QWidget *> targets{paletteBrowser().row().viewport()};
+        for (int pane = 0; pane < 4; ++pane)
+            targets += window.panes().pane(pane);
+        for (QWidget *target : std::as_const(targets)) {
+            target->setAcceptDrops(true);
+            target->installEventFilter(this);
+        }
+    }
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() != QEvent::DragEnter && event->type() != QEvent::DragMove && event->type() != QEvent::Drop)
+            return false;
+        auto &drop = static_cast<QDropEvent &>(*event);
+        const auto *view = qobject_cast<PaneView *>(watched);
+        const QList<QUrl> addresses = Mai_GetDroppedFiles(*drop.mimeData());
+        const bool taken =
+            !addresses.isEmpty() && !m_busy && !RX_UICTL::isFrozenByMode() && (view || !folderForDrops().isEmpty());
+        drop.setDropAction(drop.possibleActions() == Qt::LinkAction ? Qt::LinkAction : Qt::CopyAction);
+        drop.setAccepted(taken);
+        // Later, so that the other program doesn't wait for our windows.
+        if (taken && event->type() == QEvent::Drop)
+            QTimer::singleShot(0, this, [this, addresses, spot = PaneSpot{view ? view->pane() : -1, drop.position()}] {
+                take(addresses, spot);
+            });
+        return true;
+    }
+
+private:
+    void take(const QList<QUrl> &addresses, const PaneSpot &spot)
+    {
+        const QScopedValueRollback busy(m_busy, true);
+        RX_MAIN::CancelDragState();
+        MainWindow::instance()->activateWindow();
+        for (const QUrl &address : addresses)
+            spot.pane >= 0 ? dropOnPane(address, spot) : Pal_DropOnTab(address);
+    }
+
+    bool m_busy = false;
+};
+
+class OnlineCargo : public Cargo
+{
+public:
+    explicit OnlineCargo(int item) : m_item(item) {}
+    void drop(const PaneSpot &spot) override
+    {
+        const QString file = SRCH_MAIN::fetchOnlineItem(MainWindow::instance(), m_item);
+        if (DownloadClass download; !file.isEmpty() && download.Execute(QUrl::fromLocalFile(file)))
+            download.FileNum() == 1 ? dropFile(download.SavedFileName(), spot)
+                                    : showFavourite(download.SavedFileName());
+    }
+
+private:
+    const int m_item;
+};
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    new OutsideDrops(window);
+    g_DownloadFavourite = [](const QUrl &address) {
+        if (DownloadClass download; download.Execute(address))
+            showFavourite(download.SavedFileName());
+    };
+});
+} // namespace
+
+std::unique_ptr<Cargo> onlineCargo(int item) { return std::make_unique<OnlineCargo>(item); }
+
+void showFavourite(const QString &file)
+{
+    showPalette(paletteOfFile(file));
+    emit paletteEvents().libraryChanged();
+    Pal_ResetFamilyFilter();
+    paletteBrowser().selectTabOf(TabSource::Favourites);
+    paletteBrowser().selectPopupItem(0);
+    paletteBrowser().Mai_SelectPaletteFromFileName(file);
+}
+
+QString ConvertAndCopyTextureFile(const QString &file)
+{
+    PictureSize size;
+    if (RX_FileInfo::GetFileKind(file) != FileBmp || Qmi_GetBmpSize(file, size) != 0 || size.bits <= 24)
+        return file;
+    const auto tell = [](const QString &text) { QMessageBox::information(MainWindow::instance(), u"確認"_s, text); };
+    const QString folder = GetSpecialFolder(PaletteKind::Texture, SpecialFolderType::Favourites);
+    const QString target = freeFileName(folder + u'/' + QFileInfo(file).completeBaseName() + u".qtb"_s, 100);
+    if (target.isEmpty()) {
+        tell(
+            u"貼り付けできない形式の画像のため変換が必要ですが、\nお気に入りに同名ファイルが大量にあるため、変換できません。\n"
+            u"お気に入りのファイルを整理してください。"_s);
+        return {};
+    }
+    tell(u"貼り付けできない形式の画像のため、変換します。\nお気に入り/%1 に保存します。"_s.arg(
+        QFileInfo(target).fileName()));
+    if (!QDir().mkpath(folder) || QXTEXFORGE_CreateTexture(file, target) < 0) {
+        tellUnreadable();
+        return {};
+    }
+    showFavourite(target);
+    return target;
+}
+
+} // namespace Furnishing

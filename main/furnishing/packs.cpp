@@ -1,0 +1,108 @@
+#include "main/furnishing/packs.h"
+
+#include "HostUtil/shellservices.h"
+#include "engine/materials.h"
+#include "engine/scene.h"
+#include "engine/views.h"
+#include "main/core/undoinfo.h"
+#include "main/foundation/appstate.h"
+#include "main/foundation/events.h"
+#include "main/furnishing/cargo.h"
+#include "main/palette/recommendations.h"
+#include "main/parts/picking.h"
+#include "main/uistate/uictl.h"
+#include "main/views/shasen.h"
+
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+namespace Furnishing
+{
+namespace
+{
+constexpr int WholeHouse = -1;
+
+/// The room of the floor plan under the pointer.
+std::optional<int> SelectNextParent(const PaneSpot &spot)
+{
+    constexpr int FirstRoomKind = 0x1000000;
+    for (const PickHit &hit : Qmi_Select(0, paneRay(spot.pane, spot.position), spot.pane))
+        for (int part = hit.part; part > 0; part = Qmi_GetParentPartsIndex(part))
+            if (int id = -1, flags = 0; Qmi_GetWorkPartsID(part, id, flags) >= 0 && flags >= FirstRoomKind)
+                return part;
+    return {};
+}
+
+bool changeInterior(const QString &picture, const QString &style, int room)
+{
+    const QFileInfo file(picture);
+    if ((room == WholeHouse ? Qmi_SetInterMaterial(file.path(), file.fileName())
+                            : Qmi_SetInterMaterialEx(file.path(), file.fileName(), room)) < 0)
+        return false;
+    g_AppState.SetInteriorStyle(style);
+    return true;
+}
+
+bool changeExterior(const QString &style)
+{
+    g_AppState.SetExteriorStyle(style);
+    return g_ChangeExteriorStyle(style);
+}
+
+bool changeTimeOfDay(const QString &) { return false; }
+
+void apply(PaletteKind kind, const QString &picture, int room)
+{
+    const bool light = kind == PaletteKind::LightPack, inside = kind == PaletteKind::InteriorPack;
+    if (!mayFurnish())
+        return;
+    if (!light && RX_MAIN::FindChildByWorkId(0) < 0)
+        return RX_UICTL::ShowStatusMessage(u"間取りから作成した建物が必要です。"_s);
+    if (!light && !inside && !g_ChangeExteriorStyle)
+        return RX_UICTL::ShowStatusMessage(u"間取り編集プログラムが必要です。"_s);
+    const QString style = GetStyleFileName(QFileInfo(picture).path(), QFileInfo(picture).fileName());
+    UndoRecord record(light ? QME_UNDO_LIGHT_AND_BACK : QME_UNDO_EXCHANGE, light    ? u"昼夕夜設定"_s
+                                                                           : inside ? u"内装一括変更"_s
+                                                                                    : u"外装一括変更"_s);
+    if (style.isEmpty() || !(light    ? changeTimeOfDay(style)
+                             : inside ? changeInterior(picture, style, room)
+                                      : changeExterior(style)))
+        return tellUnreadable();
+    record.keep();
+    emit events().sceneChanged();
+    RX_UICTL::ChangeMode(g_MainMode);
+    RX_MAIN::RedrawAllPanes();
+}
+
+bool goesIntoRoom(PaletteKind kind) { return kind == PaletteKind::InteriorPack && !interiorPackChangesWholeHouse(); }
+
+class PackCargo : public Cargo
+{
+public:
+    PackCargo(PaletteKind kind, const QString &picture) : m_kind(kind), m_picture(picture) {}
+    void drop(const PaneSpot &spot) override
+    {
+        if (const auto room = goesIntoRoom(m_kind) ? SelectNextParent(spot) : WholeHouse)
+            apply(m_kind, m_picture, *room);
+    }
+
+private:
+    const PaletteKind m_kind;
+    const QString m_picture;
+};
+} // namespace
+
+std::unique_ptr<Cargo> packCargo(PaletteKind kind, const QString &file)
+{
+    return std::make_unique<PackCargo>(kind, file);
+}
+
+bool applyPack(PaletteKind kind, const QString &file)
+{
+    if (!goesIntoRoom(kind))
+        apply(kind, file, WholeHouse);
+    return !goesIntoRoom(kind);
+}
+
+} // namespace Furnishing

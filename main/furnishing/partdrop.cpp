@@ -1,0 +1,193 @@
+// A part comes into the scene when the pointer enters a pane, follows it, and stays where it is dropped.
+
+#include "engine/scene.h"
+#include "engine/views.h"
+#include "main/core/currentstep.h"
+#include "main/core/placement.h"
+#include "main/foundation/state.h"
+#include "main/furnishing/partfile.h"
+#include "main/furnishing/partkinds.h"
+#include "main/furnishing/placing.h"
+#include "main/furnishing/propguide.h"
+#include "main/furnishing/trial.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/palette/libraryfolders.h"
+#include "main/palette/listfiles.h"
+#include "main/palette/srch_main.h"
+#include "main/parts/wallopenings.h"
+#include "main/uistate/modeset.h"
+#include "main/uistate/uictl.h"
+
+#include <QFileInfo>
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+
+namespace Furnishing
+{
+namespace
+{
+/// Whether the layer lies in the current level neither turned nor sized.
+bool isStraight(int layer)
+{
+    for (; layer > 0 && layer != EditSelection.CurrentParts; layer = Qmi_GetParentPartsIndex(layer)) {
+        const Placement placement = SceneObject::Part(layer).placement();
+        if (glm::any(
+                glm::greaterThan(glm::max(glm::abs(placement.rotation), glm::abs(placement.scale - 1.0)), Vec3(0.001))))
+            return false;
+    }
+    return true;
+}
+
+int visibleGroupOf(PartsCategory category)
+{
+    using enum PartsCategory;
+    return int(category == None ? Furniture : category >= Door ? Lighting : category);
+}
+
+/// Favourites and files from outside have no telling folder; what hangs lies below its origin.
+Mount mountOf(const SceneObject &part, PartsCategory category)
+{
+    if (category == PartsCategory::Door)
+        return Mount::Door;
+    if (category == PartsCategory::Window || g_OpenWindowMode)
+        return Mount::Window;
+    const Box3 box = part.ownBox();
+    const bool hangs = category == PartsCategory::Ceiling || naviStepEffects().placeKind == NaviPlaceKind::Ceiling ||
+                       (box.max.z < 1 && box.min.z < -1 && category != PartsCategory::Exterior);
+    return hangs ? Mount::Hanging : Mount::Standing;
+}
+
+void showAsSelected(int part)
+{
+    emit events().sceneChanged();
+    if (!inMode(ModePathEdit)) {
+        RX_UICTL::ChangeMode(ModeSelect);
+        PRT_ALOC::SelectPart(part);
+    }
+    RX_MAIN::RedrawAllPanes();
+}
+
+class PartCargo : public Cargo
+{
+public:
+    explicit PartCargo(const QString &file) : m_file(file) {}
+    ~PartCargo() override { PartCargo::withdraw(); }
+
+    bool hover(const PaneSpot &spot) override
+    {
+        if (!isStraight(MDL_MAIN::GetAllocateParts()))
+            return true; // the drop tells why
+        if (!m_trial && !LoadDragDropParts())
+            return false;
+        m_walls->close(); // or the pointer would look through the part's own opening
+        PlaceDraggedParts(spot, m_part, m_mount);
+        m_walls->AdjustWallShapesForPart();
+        RX_MAIN::RedrawAllPanes();
+        return true;
+    }
+
+    void withdraw() override
+    {
+        if (!m_trial)
+            return;
+        Qmi_SetDragMode(false);
+        m_walls->close();
+        Qmi_DeleteParts(m_part.part);
+        m_trial.reset();
+    }
+
+    void drop(const PaneSpot &spot) override
+    {
+        if (!hover(spot))
+            return;
+        if (!m_trial) {
+            QMessageBox::information(
+                MainWindow::instance(), u"パーツ配置"_s,
+                u"目的のパーツ階層は回転または拡大縮小されているため、パーツ配置は行われません。"_s);
+            return;
+        }
+        Qmi_SetDragMode(false);
+        emit events().partAdded(m_part.part);
+        m_trial->keep();
+        m_trial.reset();
+        showAsSelected(m_part.part);
+        if (!m_walls->isBlocked())
+            RX_UICTL::ShowStatusMessage(u"「%1」を配置しました"_s.arg(m_part.name()));
+        Pal_AddHistory(PaletteKind::Parts, m_file);
+        SRCH_MAIN::CountUpUse(m_file);
+        Prt_PropGuide::showOnce();
+    }
+
+private:
+    bool LoadDragDropParts()
+    {
+        PRT_ALOC::EndAllocation();
+        m_trial.emplace(QME_UNDO_PLACE_PARTS, u"パーツ配置"_s);
+        m_part = SceneObject::Part(loadPart(MDL_MAIN::GetAllocateParts(), m_file));
+        if (m_part.part < 0) {
+            m_trial.reset();
+            tellUnreadable();
+            return false;
+        }
+        const PartsCategory category = Pal_GetPartsCategory(QFileInfo(m_file).path());
+        m_mount = mountOf(m_part, category);
+        Qmi_SetPartsVisibleGroup(m_part.part,
+                                 visibleGroupOf(m_mount == Mount::Hanging ? PartsCategory::Ceiling : category));
+        m_walls.emplace(m_part, m_mount == Mount::Door || m_mount == Mount::Window);
+        Qmi_SetDragMode(true);
+        return true;
+    }
+
+    const QString m_file;
+    std::optional<Trial> m_trial; // while the part is in the scene
+    SceneObject m_part;
+    Mount m_mount = Mount::Standing;
+    std::optional<WallOpenings> m_walls;
+};
+
+bool mayRemove(const SceneObject &part)
+{
+    if (!part.isLocked())
+        return true;
+    QMessageBox question(QMessageBox::Question, u"確認"_s, part.name() + u" を削除します、よろしいですか？"_s,
+                         QMessageBox::Yes | QMessageBox::No, MainWindow::instance());
+    question.setTextFormat(Qt::PlainText);
+    question.setDefaultButton(QMessageBox::No);
+    return question.exec() == QMessageBox::Yes;
+}
+} // namespace
+
+std::unique_ptr<Cargo> partCargo(const QString &file) { return std::make_unique<PartCargo>(file); }
+
+bool canChangeParts()
+{
+    const SceneObject part = SceneObject::Part(EditSelection.SelectedParts);
+    return part.part > 0 && mayFurnish() && (!part.isLocked() || isFitting(part.part));
+}
+
+void Mai_ChangeParts(const QString &file)
+{
+    const SceneObject old = SceneObject::Part(EditSelection.SelectedParts);
+    if (!canChangeParts() || !mayRemove(old))
+        return;
+    UndoRecord record(QME_UNDO_EXCHANGE, u"パーツ入れ替え"_s);
+    const SceneObject part = SceneObject::Part(loadPart(old.frame(), file));
+    if (part.part < 0)
+        return tellUnreadable();
+    PRT_ALOC::EndAllocation();
+    part.setPlacement(old.placement());
+    int id = -1, flags = 0;
+    Qmi_GetWorkPartsID(old.part, id, flags);
+    Qmi_SetPartsVisibleGroup(part.part, Qmi_GetPartsVisibleGroup(old.part));
+    WallOpenings opening(old);
+    opening.close();
+    Qmi_DeleteParts(old.part);
+    WallOpenings(part, opening.cuts()).AdjustWallShapesForPart();
+    emit events().partAdded(part.part);
+    Qmi_SetWorkPartsID(part.part, id, flags);
+    record.keep();
+    showAsSelected(part.part);
+}
+
+} // namespace Furnishing

@@ -1,0 +1,52 @@
+#include "main/furnishing/partfile.h"
+
+#include "engine/data/drawmesh.h"
+#include "engine/loadsave.h"
+#include "main/commands/imports.h"
+#include "main/foundation/filekind.h"
+
+#include <QCache>
+#include <QDateTime>
+#include <QFileInfo>
+
+namespace
+{
+constexpr int KeptKilobytes = 16 * 1024; // as the files have them, compressed
+
+struct ReadFile {
+    QDateTime changed;
+    qint64 size;
+    SceneFile content;
+};
+
+/// A textured shape keeps its mesh and hands it to its copies, if it has one by then.
+void makeMeshes(const SceneData &scene)
+{
+    for (int model = scene.models.next(0); model >= 0; model = scene.models.next(model + 1))
+        for (const auto &shape : scene.models.get(model)->shapes)
+            engine::drawMesh(*shape);
+}
+
+int readPart(int parent, const QString &path)
+{
+    static QCache<QString, ReadFile> kept(KeptKilobytes);
+    const QFileInfo info(path);
+    if (const ReadFile *known = kept[path];
+        known && known->changed == info.lastModified() && known->size == info.size())
+        return takePartFile(parent, known->content, path);
+    SceneFile content;
+    if (const int code = readModelFile(path, content); code < 0)
+        return code;
+    makeMeshes(content.scene);
+    kept.insert(path, new ReadFile{info.lastModified(), info.size(), content}, 1 + info.size() / 1024);
+    return takePartFile(parent, std::move(content), path);
+}
+} // namespace
+
+int Furnishing::loadPart(int parent, const QString &file)
+{
+    const int part = (RX_FileInfo::GetFileKind(file) == FileDxf ? readDrawing : readPart)(parent, file);
+    if (part >= 0)
+        Qmi_SetPartsName(part, QFileInfo(file).completeBaseName());
+    return part;
+}

@@ -1,0 +1,18 @@
+#pragma once
+// Part files on their way into the scene, and what the user does with a whole part and a file of the palette.
+
+#include <QString>
+
+namespace Furnishing
+{
+
+/// A new part below `parent`, named after its file; negative when it cannot be read. Files that were read lately are
+/// kept, so all parts of one file share their meshes and pictures.
+int loadPart(int parent, const QString &file);
+
+/// Whether the selected part can be exchanged for another.
+bool canChangeParts();
+/// The part of the file takes the place of the selected one, with its placement, ids and opening, in one step.
+void Mai_ChangeParts(const QString &file);
+
+} // namespace Furnishing

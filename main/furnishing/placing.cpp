@@ -1,0 +1,245 @@
+#include "main/furnishing/placing.h"
+
+#include "engine/angles.h"
+#include "engine/placement.h"
+#include "engine/scene.h"
+#include "engine/shapes.h"
+#include "engine/views.h"
+#include "main/core/currentstep.h"
+#include "main/core/networkids.h"
+#include "main/foundation/grid.h"
+#include "main/foundation/state.h"
+#include "main/furnishing/partkinds.h"
+#include "main/palette/libraryfolders.h"
+#include "main/parts/picking.h"
+#include "main/parts/wallopenings.h"
+
+#include <QScopeGuard>
+#include <algorithm>
+
+namespace Furnishing
+{
+namespace
+{
+constexpr double UsualCeiling = 2400, UsualLintel = 2030; // above the floor
+constexpr double HeadRoom = 1800;                         // what has so much room below it is a ceiling
+constexpr int HiddenLevelsPicked = 1, HiddenLevelsLeftOut = 2;
+constexpr Vec3 Up(0, 0, 1);
+
+bool isWall(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall); }
+bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
+bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
+
+bool isOnLamp(const PickHit &hit)
+{
+    return liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == int(PartsCategory::Ceiling); });
+}
+
+/// Nobody means to put anything there who points down into a room.
+bool isOverRoom(const PickHit &hit)
+{
+    return isOnLamp(hit) || (facesUp(hit) && (isWall(hit) || Qmi_GetShapeName(hit.model, hit.shape).endsWith(u'壁')));
+}
+
+/// All is reckoned in the coordinates of the panes, and for the middle of the part's box.
+class Placer
+{
+public:
+    Placer(const PaneSpot &spot, const SceneObject &part) : m_spot(spot), m_part(part)
+    {
+        m_ray = paneRay(spot.pane, spot.position);
+        m_ray.direction = glm::normalize(m_ray.direction);
+        m_axis = spot.pane == PanePerspective ? 2 - PersAxis : spot.pane == PaneTop ? 2 : 1 - spot.pane;
+        m_base = part.toView(g_BasePlane);
+        measure();
+    }
+
+    void stand();
+    void hang();
+    /// False when no wall is there.
+    bool fitIntoWall(bool onFloor);
+
+private:
+    void measure()
+    {
+        const Box3 box = m_part.viewBox();
+        m_half = (box.max - box.min) / 2.0;
+        m_toOrigin = m_part.toView(m_part.placement().position) - (box.min + m_half);
+    }
+    template <class Test> std::optional<PickHit> first(const Ray &ray, int pane, Test wanted) const
+    {
+        for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, ray, pane))
+            if (!isPartWithin(hit.part, m_part.part) && wanted(hit))
+                return hit;
+        return {};
+    }
+    Vec3 snapped(const Vec3 &middle, int keptAxis) const
+    {
+        return RX_MAIN::SnapToGrid(middle + m_toOrigin, RX_MAIN::Snap::ButAxis, keptAxis) - m_toOrigin;
+    }
+    /// Out of an upright surface, so that it just touches it.
+    Vec3 clearOf(const PickHit &hit, const Vec3 &middle) const
+    {
+        if (facesUp(hit) || facesDown(hit))
+            return middle;
+        const Vec3 out = glm::normalize(Vec3(hit.normal.x, hit.normal.y, 0));
+        return middle + out * (glm::dot(m_half, glm::abs(out)) - glm::dot(middle - hit.point, out));
+    }
+    void moveTo(const Vec3 &middle) const
+    {
+        Placement placement = m_part.placement();
+        placement.position = glm::round(m_part.fromView(middle + m_toOrigin) * 1e6) / 1e6;
+        if (isFinite(placement))
+            m_part.setPlacement(placement);
+    }
+    Vec3 onBasePlane() const;
+    Vec3 onGround() const;
+    double ceilingOver(const Vec3 &place, bool fromAbove) const;
+    std::optional<PickHit> wallUnderPointer() const;
+
+    const PaneSpot m_spot;
+    const SceneObject m_part;
+    Ray m_ray;
+    int m_axis; // along which the pane looks, or across the plane of movement
+    Vec3 m_base, m_half, m_toOrigin;
+};
+
+/// Where the line of sight meets the ground. Near the horizon that is too far away, and an upright plane through the
+/// origin takes its place.
+Vec3 Placer::onGround() const
+{
+    constexpr double Reach = 30000;
+    const double way = (m_base.z - m_ray.origin.z) / m_ray.direction.z;
+    if (std::abs(m_ray.direction.z) >= sinDegrees(15) || (way > 0 && way < Reach))
+        return m_ray.origin + m_ray.direction * std::abs(way);
+    Vec3 point = m_ray.origin;
+    Qmi_LinePlaneIntersectEx(m_ray, Vec3(0), Up, glm::cross(m_ray.direction, Up), point);
+    Box3 all;
+    Qmi_GetCurrentBoundary(all);
+    const Vec3 room = glm::max(2.0 * (all.max - all.min), Vec3(Reach));
+    return glm::clamp(point, all.min - room, all.max + room);
+}
+
+Vec3 Placer::onBasePlane() const
+{
+    const bool perspective = m_spot.pane == PanePerspective;
+    const int axis = perspective ? 2 : m_axis;
+    Vec3 middle = perspective ? onGround() : m_ray.origin;
+    middle[axis] = m_base[axis] + (g_BaseDir[axis] >= 1 ? m_half[axis] : -m_half[axis]);
+    return middle;
+}
+
+void Placer::stand()
+{
+    const auto hit = first(m_ray, m_spot.pane, [](const PickHit &h) { return !isOverRoom(h); });
+    if (!hit || g_AllocateType != 1)
+        return moveTo(snapped(onBasePlane(), m_axis));
+    Vec3 middle = hit->point;
+    const bool upright = m_axis == 2 && !facesUp(*hit) && !facesDown(*hit);
+    middle[m_axis] += upright || m_ray.direction[m_axis] <= 0 ? m_half[m_axis] : -m_half[m_axis];
+    middle = snapped(middle, m_axis);
+    moveTo(upright ? clearOf(*hit, middle) : middle);
+}
+
+/// A room without a ceiling ends with its walls.
+double Placer::ceilingOver(const Vec3 &place, bool fromAbove) const
+{
+    const auto any = [](const PickHit &hit) { return !isOnLamp(hit); };
+    const auto over = [&](const Vec3 &from) {
+        return first({from, Up}, PanePerspective, [&](const PickHit &hit) { return any(hit) && hit.distance > 1; });
+    };
+    if (const auto ceiling = over(place); ceiling && !fromAbove)
+        return ceiling->point.z;
+    // The place may lie on top of the ceiling.
+    const auto floor = first({place - Up * (HeadRoom / 2), -Up}, PanePerspective, any);
+    if (const auto ceiling = over(place - Up * (HeadRoom / 4));
+        ceiling && (fromAbove || (floor && floor->distance > HeadRoom / 2)))
+        return ceiling->point.z;
+    for (const Vec3 &around : {Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-1, 0, 0), Vec3(0, -1, 0)})
+        if (const auto wall = first({place + Up * 100.0, around}, PanePerspective, isWall))
+            return SceneObject::Shape(wall->model, wall->shape).viewBox().max.z;
+    return std::max(m_base.z + UsualCeiling, place.z + 2 * m_half.z);
+}
+
+void Placer::hang()
+{
+    const int shown = Qmi_GetPartsDispMode();
+    const auto restore = qScopeGuard([shown] { Qmi_SetPartsDispMode(shown); });
+    const auto hit = first(m_ray, m_spot.pane,
+                           [](const PickHit &h) { return !isOverRoom(h) && !liesIn(h.part, CommandForm::CheckRoof); });
+    Vec3 middle = hit ? hit->point : onBasePlane();
+    if (!hit)
+        middle.z = m_base.z;
+    middle = hit ? clearOf(*hit, snapped(middle, 2)) : snapped(middle, 2);
+    if (!hit || !facesDown(*hit)) {
+        Qmi_SetPartsDispMode(shown == HiddenLevelsLeftOut ? HiddenLevelsPicked : shown);
+        middle.z = ceilingOver(middle, hit && liesIn(hit->part, isHiddenLevel));
+    }
+    moveTo(middle - Up * m_half.z);
+}
+
+/// In the plan a wall is a few pixels thick, so one near the pointer counts.
+std::optional<PickHit> Placer::wallUnderPointer() const
+{
+    const int reach = m_spot.pane == PaneTop ? 16 : 0;
+    for (double distance = 0; distance <= reach; distance += 0.5)
+        for (const QPointF way : {QPointF(1, 0), QPointF(-1, 0), QPointF(0, 1), QPointF(0, -1)})
+            if (const auto hit = first(paneRay(m_spot.pane, m_spot.position + way * distance), m_spot.pane, isWall))
+                return hit;
+    return {};
+}
+
+bool Placer::fitIntoWall(bool onFloor)
+{
+    const auto hit = wallUnderPointer();
+    if (!hit)
+        return false;
+    const WholeWall wall = wholeWall(hit->part, hit->shape);
+    Placement placement = m_part.placement();
+    placement.rotation.z = cleanAngle(std::remainder(wallDirection(wall, m_part), 180));
+    m_part.setPlacement(placement);
+    measure();
+
+    // The two ends of the wall's foot, in the middle of its thickness, and its top.
+    const double y = (wall.box.min.y + wall.box.max.y) / 2;
+    Vec3 frame[] = {{-0.5, y, 0}, {0.5, y, 0}, {0, y, 1}};
+    for (Vec3 &point : frame)
+        point = transformed(placementMatrix(wall.placement), point);
+    Qmi_TransferPoints(frame, wall.part, EditSelection.CurrentParts);
+    const double length = glm::distance(frame[0], frame[1]);
+    const Vec3 along = (frame[1] - frame[0]) / length, pointed = snapped(hit->point, m_axis);
+    const Box3 own = m_part.ownBox();
+    const double margin = std::min((own.max.x - own.min.x) * std::abs(placement.scale.x), length) / 2;
+    Vec3 middle = frame[0] + along * std::clamp(glm::dot(pointed - frame[0], along), margin, length - margin);
+
+    // A slab may have been drawn around the foot of the wall.
+    double floor = frame[0].z;
+    const Vec3 beside = glm::cross(along, Up) * (std::abs(wall.placement.scale.y) / 2 + 20);
+    for (const Vec3 &side : {beside, -beside})
+        if (const auto slab = first({middle + side + Up * 500.0, -Up}, PanePerspective,
+                                    [&](const PickHit &h) { return h.part == wall.part && !isWall(h); }))
+            floor = std::max(floor, slab->point.z);
+    const double lowest = floor + m_half.z, highest = std::max(lowest, frame[2].z - m_half.z);
+    const bool seenFromAbove = m_spot.pane == PaneTop || facesUp(*hit);
+    const double height = seenFromAbove ? floor + UsualLintel - m_half.z : pointed.z;
+    middle.z = onFloor || 2 * m_half.z >= HeadRoom ? lowest : std::clamp(height, lowest, highest);
+    moveTo(middle);
+    return true;
+}
+} // namespace
+
+void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount mount)
+{
+    const int shown = Qmi_GetPartsDispMode();
+    const auto restore = qScopeGuard([shown] { Qmi_SetPartsDispMode(shown); });
+    if (const NaviPlaceKind step = naviStepEffects().placeKind; step != NaviPlaceKind::Anywhere)
+        Qmi_SetPartsDispMode(step == NaviPlaceKind::Ceiling ? HiddenLevelsPicked : HiddenLevelsLeftOut);
+
+    Placer placer(spot, part);
+    if (mount == Mount::Hanging)
+        placer.hang();
+    else if (mount == Mount::Standing || !placer.fitIntoWall(mount == Mount::Door))
+        placer.stand();
+}
+
+} // namespace Furnishing

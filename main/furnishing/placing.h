@@ -1,0 +1,20 @@
+#pragma once
+// Where a dragged part stands for a place of the pointer.
+
+#include "main/core/sceneobject.h"
+#include "main/furnishing/cargo.h"
+
+namespace Furnishing
+{
+
+enum class Mount {
+    Standing, // on what is under the pointer, or on the base plane
+    Hanging,  // from the ceiling there
+    Door,     // in the wall there, on the floor
+    Window,   // in the wall there, at the pointer's height
+};
+
+/// Moves the part; a door or window also turns with its wall.
+void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount mount);
+
+} // namespace Furnishing

@@ -1,0 +1,319 @@
+// Dragging from the palette into the panes, and drops from outside.
+#include "companions/archives.h"
+#include "engine/data/drawmesh.h"
+#include "engine/files.h"
+#include "engine/materials.h"
+#include "engine/walls.h"
+#include "main/core/changes.h"
+#include "main/core/placement.h"
+#include "main/foundation/grid.h"
+#include "main/furnishing/cargo.h"
+#include "main/furnishing/download.h"
+#include "main/furnishing/ownparts.h"
+#include "main/furnishing/partfile.h"
+#include "main/navigation/navigation.h"
+#include "main/palette/dropsettings.h"
+#include "main/palette/modebuttons.h"
+#include "main/palette/palettebrowser.h"
+#include "main/palette/paletterow.h"
+#include "main/tests/designer.h"
+#include "main/uistate/layers.h"
+#include "platform/library.h"
+#include "tests/harness/answers.h"
+#include "tests/harness/webserver.h"
+
+#include <QBuffer>
+#include <QMimeData>
+#include <QTemporaryDir>
+#include <ranges>
+
+using namespace Furnishing;
+
+namespace
+{
+const QString Sofa = u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/3人掛けソファ.q3d"_s,
+              Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドアL.q3d"_s,
+              Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s,
+              Lamp = u"/PARTS/Shomei/14照明/01天井直付け/丸形シーリング.q3d"_s, Oak = u"/TEXTURE/02床材/オーク床.qtb"_s,
+              Red = u"/COLOR/01基本色/赤.rxc"_s;
+
+class Furnish : public Designer
+{
+protected:
+    void SetUp() override
+    {
+        setSetting("Others", "InputPrompt", 0);
+        setSetting("PropView", "PropView", 0);
+        Designer::SetUp();
+        Qmi_SetGridMode(0);
+        Qmi_SetTheCenter({0, 0, 1000});
+        Qmi_SetUnitFactor(4000);
+    }
+
+    static QWidget *row() { return paletteBrowser().row().viewport(); }
+    static void mouseOnRow(QEvent::Type type, QPoint onScreen)
+    {
+        const Qt::MouseButtons held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+        QMouseEvent event(type, row()->mapFromGlobal(onScreen), onScreen,
+                          type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, held, {});
+        QApplication::sendEvent(row(), &event);
+    }
+    /// Presses on the item, and gives its place on the screen.
+    static QPoint grab(const QString &file)
+    {
+        PaletteBrowser &browser = paletteBrowser();
+        if (paletteType() != paletteOfFile(file))
+            Pal_SelectPalette(paletteOfFile(file));
+        browser.selectTabByFolder(u'*' +
+                                  file.section(u'/', -2 - file.startsWith(u"/PARTS"), -2 - file.startsWith(u"/PARTS")));
+        QApplication::processEvents();
+        browser.Mai_SelectPaletteFromFileName(file);
+        EXPECT_TRUE(browser.selectedFile());
+        const QPoint item = browser.row().itemRect(browser.palSelFile()).center();
+        mouseOnRow(QEvent::MouseButtonPress, item);
+        return item;
+    }
+    QPoint carry(const QString &file, int in, const Vec3 &to)
+    {
+        mouseOnRow(QEvent::MouseMove, grab(file) + QPoint(20, 0));
+        const QPoint place = pane(in)->mapToGlobal(pixel(in, to));
+        mouseOnRow(QEvent::MouseMove, place + QPoint(3, 0));
+        mouseOnRow(QEvent::MouseMove, place);
+        return place;
+    }
+    /// Gives the box of the part that is selected then.
+    Box3 put(const QString &file, int in, const Vec3 &at)
+    {
+        mouseOnRow(QEvent::MouseButtonRelease, carry(file, in, at));
+        return SceneObject::Part(EditSelection.SelectedParts).viewBox();
+    }
+    static int addWall()
+    {
+        if (Qmi_GetPartsModelIndex(0) < 0)
+            Qmi_AddModel(0, Qmi_CreateModel());
+        const int model = Qmi_GetPartsModelIndex(0);
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall), {.scale = {7000, 120, 2400}});
+        return model;
+    }
+    static double tileOf(int model, int shape)
+    {
+        TextureMapping mapping;
+        return Qmi_GetTextureInfo(Qmi_GetShapeTexture(model, shape), mapping) < 0 ? 0 : mapping.a;
+    }
+    /// Where in its picture the wall is met from the front.
+    static Vec2 pictureAt(double x) { return Qmi_Select(0, {{x, -500, 2300}, {0, 1, 0}}).at(0).texture; }
+    static QByteArray png()
+    {
+        QImage picture(30, 20, QImage::Format_RGB32);
+        picture.fill(Qt::green);
+        QBuffer bytes;
+        picture.save(&bytes, "PNG");
+        return bytes.data();
+    }
+    static QString favourite(PaletteKind kind, const QString &name)
+    {
+        return GetSpecialFolder(kind, SpecialFolderType::Favourites) + u'/' + name;
+    }
+};
+
+TEST_F(Furnish, APartStandsOnWhatIsUnderThePointerAndIsOneStep)
+{
+    const double top = SceneObject::Part(addBox({0, 0, 0}, {3000, 3000, 700})).viewBox().max.z;
+    fitViewsToLevel();
+    for (const int in : {PaneTop, PanePerspective}) {
+        const Box3 box = put(Sofa, in, {500, 0, top});
+        EXPECT_NEAR(box.min.z, top, 1e-3);
+        EXPECT_NEAR((box.min.x + box.max.x) / 2, 500, 100);
+        EXPECT_EQ(g_UndoInfo.UndoCaption(), u"パーツ配置"_s);
+        choose("UndoMenu(0)");
+        EXPECT_EQ(Qmi_GetChildPartsNum(0), 1);
+    }
+}
+
+TEST_F(Furnish, AClickedPartIsCarriedToTheNextClick)
+{
+    mouseOnRow(QEvent::MouseButtonRelease, grab(Sofa));
+    moveMouse(PaneTop, pixel(PaneTop, {0, 0, 0}));
+    click(PaneTop, pixel(PaneTop, {1000, 0, 0}));
+    moveMouse(PaneTop, pixel(PaneTop, {0, 0, 0}));
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 1);
+    EXPECT_NEAR(SceneObject::Part(EditSelection.SelectedParts).placement().position.x, 1000, 100);
+}
+
+TEST_F(Furnish, ADragThatIsGivenUpLeavesNothing)
+{
+    addWall();
+    put(Door, PaneTop, {-2000, 0, 0});
+    markDocumentSaved();
+    const auto before = Qmi_Snapshot();
+    carry(Sash, PaneTop, {1000, 0, 0});
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 2);
+    mouseOnRow(QEvent::MouseButtonRelease, window->mapToGlobal(QPoint(2, 2)));
+    EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
+
+    const QPoint place = carry(Sofa, PaneTop, {0, 1000, 0});
+    RX_MAIN::CancelDragState();
+    mouseOnRow(QEvent::MouseButtonRelease, place);
+    partCargo(libraryFolder() + u"/gone.q3d"_s)->drop({PaneTop, {50, 50}});
+    materialCargo(PaletteKind::Texture, {u"/gone.qtb"_s})->drop({PaneFront, pixel(PaneFront, {0, 0, 1000})});
+    EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
+    EXPECT_FALSE(isDocumentModified() || g_UndoInfo.IsRecording());
+}
+
+TEST_F(Furnish, ALampHangsFromTheCeilingOrAtTheTopOfTheWalls)
+{
+    addWall();
+    EXPECT_NEAR(put(Lamp, PaneTop, {2500, 1000, 0}).max.z, 2400, 1e-3);
+    const double underside = SceneObject::Part(addBox({0, 0, 2600}, {3000, 3000, 100})).viewBox().min.z;
+    addBox({0, 0, -100}, {3000, 3000, 100});
+    EXPECT_NEAR(put(Lamp, PaneTop, {0, 1000, 0}).max.z, underside, 1e-3);
+}
+
+TEST_F(Furnish, OneWallTakesADoorAndTwoWindowsAndStillLooksLikeOne)
+{
+    const int model = addWall();
+    put(Oak, PaneFront, {0, 0, 2300});
+    const Vec2 picture = pictureAt(2900);
+    EXPECT_NEAR(put(Door, PaneTop, {-2500, 0, 0}).min.z, 0, 1e-3);
+    EXPECT_NEAR(put(Sash, PaneTop, {2000, 0, 0}).max.z, 2030, 1e-3);
+    put(Sash, PaneFront, {-300, 0, 1300});
+    EXPECT_EQ(wholeWall(0, 0).openings.size(), 3u);
+    EXPECT_NEAR(pictureAt(2900).x, picture.x, 1e-3);
+
+    put(Door, PaneTop, {2000, 0, 0}); // onto a window
+    EXPECT_EQ(wholeWall(0, 0).openings.size(), 3u);
+    choose("UndoMenu(0)");
+    put(Red, PaneFront, {0, 0, 2300});
+    put(Oak, PaneFront, {-3000, 0, 2300});
+    EXPECT_NEAR(pictureAt(2900).x, picture.x, 1e-3);
+
+    const QTemporaryDir folder;
+    ASSERT_GE(Qmi_SaveFile(0, folder.filePath(u"a.q3d"_s), {}), 0);
+    PRT_ALOC::SelectPart(Qmi_GetChildPartsIndex(0, 2));
+    choose("DeleteMenu");
+    EXPECT_EQ(Qmi_GetShapeNum(model), 2);
+    EXPECT_NEAR(wholeWall(0, 0).placement.scale.x, 7000, 1e-6);
+
+    ASSERT_GE(Qmi_LoadFile(-1, folder.filePath(u"a.q3d"_s)), 0);
+    EXPECT_EQ(wholeWall(0, 0).openings.size(), 3u);
+    EXPECT_NEAR(pictureAt(2900).x, picture.x, 1e-3);
+}
+
+TEST_F(Furnish, PartsOfOneFileShareTheirMeshes)
+{
+    const auto meshes = [](int part) {
+        std::vector<const void *> all;
+        for (const auto &shape : Qmi_Snapshot()->models.get(Qmi_GetPartsModelIndex(part))->shapes)
+            all.push_back(engine::drawMesh(*shape).get());
+        return all;
+    };
+    const int first = loadPart(0, libraryFolder() + Sofa), textures = Qmi_GetMaxTextureNum();
+    EXPECT_EQ(meshes(first), meshes(loadPart(0, libraryFolder() + Sofa)));
+    EXPECT_EQ(Qmi_GetMaxTextureNum(), textures);
+}
+
+TEST_F(Furnish, TheSliderSizesTheLastTextureAndTheEyedropperFindsIt)
+{
+    const int model = addWall();
+    put(Oak, PaneFront, {0, 0, 1000});
+    const double tile = tileOf(model, 0);
+    emit dropSettings().tileLevelChosen(dropSettings().Pal_SizeIndex = 5);
+    EXPECT_DOUBLE_EQ(tileOf(model, 0), 2 * tile);
+
+    Pal_SelectPalette(PaletteKind::Color);
+    g_SpuitExecute(true);
+    click(PaneFront, pixel(PaneFront, {0, 0, 1000}));
+    ASSERT_TRUE(paletteBrowser().selectedFile());
+    EXPECT_TRUE(paletteBrowser().selectedFile()->path.contains(u"オーク床"));
+    EXPECT_EQ(g_MainMode, ModeSelect);
+}
+
+TEST_F(Furnish, InTheStepForWallsOneDropCoversTheRoom)
+{
+    const int house = Qmi_CreateChildParts(0), room = addBox({0, 0, 0}, {1, 1, 1}, house);
+    const int model = Qmi_GetPartsModelIndex(room);
+    Qmi_SetWorkPartsID(house, 0x10000009, 0);
+    Qmi_SetPartsName(room, u"1階和室"_s);
+    Qmi_SetModelName(model, u"インスタンスグループ1"_s);
+    for (const QString &name : {u"壁"_s, u"内壁"_s, u"幅木"_s}) {
+        const int shape = Qmi_CreateShape(model, ShapeKind::Box);
+        Qmi_SetShapeName(model, shape, name);
+        Qmi_SetShapeOffset(model, shape, {{0, 0, 3000.0 * (1 - shape)}, Vec3(0), Vec3(2000)});
+    }
+    emit events().documentReplaced();
+    Mai_SelectNavi(u"INMT_WALL"_s);
+    fitViewsToLevel();
+    const Box3 wall = SceneObject::Shape(model, 1).viewBox();
+    put(Oak, PanePerspective, (wall.min + wall.max) / 2.0);
+    const auto papered = [&](int shape) {
+        return std::ranges::count_if(std::views::iota(0, 6),
+                                     [&](int face) { return Qmi_GetTexture(model, shape, face) >= 0; });
+    };
+    EXPECT_EQ(std::tuple(papered(1), papered(2), papered(3)), std::tuple(1, 1, 0));
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_ROOM_TEXTURE);
+}
+
+TEST_F(Furnish, AnExchangedPartKeepsItsPlaceAndAFavouriteCanBeMadeOfIt)
+{
+    put(Sofa, PaneTop, {1000, 500, 0});
+    const Placement place = PRT_ALOC::Selected().at(0).placement();
+    Mai_ChangeParts(libraryFolder() + Door);
+    EXPECT_EQ(PRT_ALOC::Selected().at(0).placement(), place);
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 1);
+
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"own.q3d"_s);
+    ASSERT_TRUE(saveAsPartFile(EditSelection.SelectedParts, file));
+    ASSERT_TRUE(Qmb_SetPartsLighting(libraryFolder() + Lamp, file));
+    PartsLightInfo light;
+    EXPECT_EQ(Qmi_GetExtendLightInfoEx(loadPart(0, file), light), 0);
+}
+
+TEST_F(Furnish, ALinkToAPictureBecomesATextureOnWhatItIsDroppedOn)
+{
+    const int model = addWall();
+    WebServer server;
+    server.serve("/..%2F..%2Fmoss.png", png());
+    QMimeData data;
+    data.setUrls({server.url("/..%2F..%2Fmoss.png?size=2")});
+    const Answers user{press(QMessageBox::Ok, u"ダウンロードしますか？")};
+    const QPoint place = pixel(PaneFront, {0, 0, 1000});
+    QDragEnterEvent enter(place, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QDropEvent drop(place, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QApplication::sendEvent(pane(PaneFront), &enter);
+    QApplication::sendEvent(pane(PaneFront), &drop);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Qmi_GetShapeTexture(model, 0) >= 0; }, 60000));
+    EXPECT_TRUE(QFile::remove(favourite(PaletteKind::Texture, u"moss.qtb"_s)));
+}
+
+TEST_F(Furnish, ArchivesAreSortedIntoTheFavouritesAndNoFavouriteIsLost)
+{
+    const QTemporaryDir folder;
+    const QString archive = folder.filePath(u"set.zip"_s),
+                  sofa = favourite(PaletteKind::Parts, QFileInfo(Sofa).fileName());
+    for (const QString &file : {Sofa, Red, u"/family.ini"_s})
+        ASSERT_EQ(ZipAdd(archive, libraryFolder() + file), 0);
+    DownloadClass download;
+    ASSERT_TRUE(download.Execute(QUrl::fromLocalFile(archive)));
+    EXPECT_EQ(download.FileNum(), 2);
+    EXPECT_TRUE(download.Execute(QUrl::fromLocalFile(sofa)));
+    EXPECT_FALSE(download.Execute(QUrl(u"ftp://127.0.0.1/a.q3d"_s)));
+
+    WebServer server;
+    server.on("/cut/" + QUrl::toPercentEncoding(QFileInfo(Sofa).fileName()),
+              [](auto &) { return WebServer::page("abcdef").chopped(3); });
+    const Answers user{[](QWidget &dialog) {
+        press(QMessageBox::Ok)(dialog);
+        auto *watch = new QTimer(&dialog);
+        watch->callOnTimeout([&dialog] {
+            if (textsOf(dialog).contains(u"中止しました"))
+                dialog.close();
+        });
+        watch->start(5);
+    }};
+    EXPECT_FALSE(download.Execute(server.url("/cut/" + QUrl::toPercentEncoding(QFileInfo(Sofa).fileName()))));
+    EXPECT_EQ(QFileInfo(sofa).size(), QFileInfo(libraryFolder() + Sofa).size());
+    EXPECT_TRUE(QFile::remove(sofa) && QFile::remove(favourite(PaletteKind::Color, u"赤.rxc"_s)));
+}
+
+} // namespace
