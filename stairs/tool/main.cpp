@@ -54,7 +54,7 @@ bool saveAsScript(int part, const QString &path)
         Qmi_GetPrimitivePolygon(model, i, -1, mesh);
         mesh.textureCoordinates.clear();
         shape.parameters = RXPolyhedron{{}, engine::surfaceMesh(mesh)};
-        Qmi_GetShapeExtendBlockData(model, i, ShapeInfoBlock, shape.blocks[FloorPlanDataBlock]);
+        Qmi_GetShapeExtendBlockData(model, i, ShapeInfoBlock, shape.blocks[ShapeInfoBlock]);
         if (const int colour = Qmi_GetShapeColor(model, i); colour >= 0) {
             if (!colours.contains(colour))
                 colours[colour] = scene.AddColor(scriptColour(colour));
