@@ -58,7 +58,7 @@ public:
         column->addWidget(framed(m_verb + u'元', from));
         column->addWidget(framed(m_verb + u'先', to));
         setContent(column, true);
-        findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->setEnabled(m_big->count() > 0);
+        findChild<QDialogButtonBox *>()->buttons().constFirst()->setEnabled(m_big->count() > 0);
     }
 
     void accept() override

@@ -68,7 +68,7 @@ public:
         if (readOnly)
             column->addWidget(new QLabel(u"読み取り専用（名称変更不可）"_s));
         setContent(column, true);
-        findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->setEnabled(!readOnly);
+        findChild<QDialogButtonBox *>()->buttons().constFirst()->setEnabled(!readOnly);
         m_name->setFocus();
         m_name->setSelection(0, int(m_color ? m_old.size() : PathTitle(m_old).size()));
     }

@@ -9,6 +9,7 @@
 #include "main/foundation/grid.h"
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/download.h"
+#include "main/furnishing/itemdialogs.h"
 #include "main/furnishing/ownparts.h"
 #include "main/furnishing/partfile.h"
 #include "main/navigation/navigation.h"
@@ -23,6 +24,8 @@
 #include "tests/harness/webserver.h"
 
 #include <QBuffer>
+#include <QComboBox>
+#include <QLineEdit>
 #include <QMimeData>
 #include <QTemporaryDir>
 #include <ranges>
@@ -267,6 +270,33 @@ TEST_F(Furnish, AnExchangedPartKeepsItsPlaceAndAFavouriteCanBeMadeOfIt)
     ASSERT_TRUE(Qmb_SetPartsLighting(libraryFolder() + Lamp, file));
     PartsLightInfo light;
     EXPECT_EQ(Qmi_GetExtendLightInfoEx(loadPart(0, file), light), 0);
+}
+
+TEST_F(Furnish, AnItemIsCopiedToAnotherCategoryAndRenamed)
+{
+    mouseOnRow(QEvent::MouseButtonRelease, grab(Oak));
+    const QString copy = libraryFolder() + u"/TEXTURE/01壁紙/オーク床.qtb"_s;
+    const auto named = [](const QString &name) {
+        return [name](QWidget &dialog) {
+            dialog.findChild<QLineEdit *>()->setText(name);
+            clickButton(dialog, u"OK");
+        };
+    };
+    const Answers user{[](QWidget &dialog) {
+                           for (QComboBox *list : dialog.findChildren<QComboBox *>())
+                               list->setCurrentText(u"壁紙"_s);
+                           clickButton(dialog, u"OK");
+                       },
+                       [&](QWidget &dialog) {
+                           named(u"../con"_s)(dialog);
+                           named(u"なら"_s)(dialog);
+                       },
+                       press(QMessageBox::Ok, u"使用できません")};
+    PartsMoveDialog(window.get(), false, libraryFolder() + Oak);
+    EXPECT_TRUE(freeFileName(copy).endsWith(u"オーク床_00.qtb"));
+    const QString renamed = PartsReNameForm(window.get(), PaletteKind::Texture, {copy, {}});
+    EXPECT_TRUE(renamed.endsWith(u"/なら.qtb") && QFile::remove(renamed));
+    EXPECT_TRUE(QFile::exists(libraryFolder() + Oak) && !QFile::exists(copy));
 }
 
 TEST_F(Furnish, ALinkToAPictureBecomesATextureOnWhatItIsDroppedOn)
