@@ -152,7 +152,7 @@ bool setWallOpenings(const WholeWall &wall, std::vector<WallOpening> openings)
 
 void dressWholeWall(const WholeWall &wall, int dressedPiece)
 {
-    if (wall.pieces.size() < 2)
+    if (wall.pieces.size() < 2 || std::ranges::count(wall.pieces, dressedPiece) == 0)
         return;
     const ShapeData source = *shapeOf(wall.model, dressedPiece);
     for (const int number : wall.pieces)

@@ -26,7 +26,7 @@ bool Prt_PropGuide::Execute()
     auto *picture = new QLabel;
     picture->setPixmap(Pictures::icon(u"palette/parts"_s).pixmap(56));
     auto *text = new QLabel(u"置いたパーツは、ドラッグで移動、ハンドルで回転できます。\n\n"
-                            u"パーツをダブルクリックすると「パーツプロパティ」が開き、\n"
+                            u"パーツをダブルクリックすると「パーツのプロパティ」が開き、\n"
                             u"位置・向き・大きさを数値で指定できます。"_s);
     auto *hide = new QCheckBox(u"次回からこのメッセージを表示しない(&N)"_s);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok);

@@ -4,6 +4,7 @@
 #include "main/core/palettepages.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
+#include "main/foundation/state.h"
 #include "main/uistate/uictl.h"
 #include "main/views/viewdialogs.h"
 
@@ -11,6 +12,8 @@
 
 MaterialStep::MaterialStep(UndoType type, const QString &caption) : m_record(type, caption)
 {
+    if (const int shape = EditSelection.SelectedShape; shape >= 0)
+        m_wall = wholeWall(SceneObject::Shape(EditSelection.SelectedModel, shape).frame(), shape);
     if (m_former != ModeWalkThrough)
         RX_UICTL::ChangeMode(ModeMaterialDialog);
     Qmi_SetHandleControlSW(0, 0, 0); // they would cover what the user wants to judge
@@ -34,6 +37,7 @@ bool MaterialStep::run(QDialog &dialog)
 
 void MaterialStep::keep()
 {
+    dressWholeWall(m_wall, EditSelection.SelectedShape);
     m_record.keep();
     emit paletteEvents().libraryChanged(); // the rows of what is in use
 }

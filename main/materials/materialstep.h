@@ -1,6 +1,7 @@
 #pragma once
 // What surrounds a material dialog: its main mode, its step of undo, and fresh pictures at the end.
 
+#include "engine/walls.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/modes.h"
 
@@ -19,4 +20,5 @@ public:
 private:
     const MainMode m_former = g_MainMode;
     UndoRecord m_record;
+    WholeWall m_wall; // of which the selected shape is a piece: the others follow it
 };
