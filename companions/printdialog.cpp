@@ -1,0 +1,162 @@
+#include "companions/printdialog.h"
+
+#include "platform/files.h"
+
+#include <QPrinter>
+#include <QPrinterInfo>
+#include <QtWidgets>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+constexpr double Inch = 25.4, PictureDpi = 250;
+constexpr int LongestSide = 4200; // pixels
+constexpr std::pair<const char16_t *, QPageSize::PageSizeId> papers[] = {
+    {u"A3", QPageSize::A3},    {u"A4", QPageSize::A4},    {u"A5", QPageSize::A5},
+    {u"B4", QPageSize::JisB4}, {u"B5", QPageSize::JisB5}, {u"はがき", QPageSize::Postcard}};
+} // namespace
+
+std::optional<PrintDialog::Setup> PrintDialog::s_last;
+
+PrintDialog::PrintDialog(QWidget *owner, const QString &caption, const QImage &preview, const QString &name)
+    : FieldDialog(owner), m_preview(preview), m_name(name),
+      m_setup(s_last ? *s_last : Setup{QPrinterInfo::defaultPrinterName()}),
+      m_landscape(preview.width() > preview.height())
+{
+    setWindowTitle(caption);
+    const QStringList printers = QPrinterInfo::availablePrinterNames() << QString();
+    if (!printers.contains(m_setup.printer))
+        m_setup.printer = printers.first();
+    QStringList paperNames;
+    for (const auto &paper : papers)
+        paperNames << QString::fromUtf16(paper.first);
+
+    QGridLayout *grid = fieldGrid();
+    addRow(grid, u"プリンタ(&N)"_s,
+           m_fields.list(
+               printers.first(printers.size() - 1) << u"PDFファイルに出力"_s,
+               [=, this] { return int(printers.indexOf(m_setup.printer)); },
+               [=, this](int entry) { m_setup.printer = printers[entry]; }));
+    addRow(grid, u"用紙サイズ(&S)"_s,
+           m_fields.list(
+               paperNames, [this] { return m_setup.paper; }, [this](int entry) { m_setup.paper = entry; }));
+    addRow(grid, u"用紙の向き"_s, m_fields.either(u"縦"_s, u"横"_s, m_landscape));
+    NumberEdit *margin = m_fields.count(m_setup.margin, 0, 40), *percent = m_fields.count(m_setup.percent, 10, 100),
+               *copies = m_fields.count(m_copies, 1, 99);
+    margin->setUnitText(u"mm"_s);
+    percent->setUnitText(u"%"_s);
+    addRow(grid, u"余白(&M)"_s, margin);
+    addRow(grid, u"大きさ(&Z)"_s, percent);
+    addRow(grid, u"部数(&C)"_s, copies);
+    grid->setRowStretch(grid->rowCount(), 1);
+
+    auto *shown = new QLabel;
+    shown->setFixedSize(340, 340);
+    shown->setAlignment(Qt::AlignCenter);
+    shown->setBackgroundRole(QPalette::Mid);
+    shown->setAutoFillBackground(true);
+    m_fields.onShow([=, this] {
+        shown->setPixmap(sheet());
+        copies->setEnabled(!m_setup.printer.isEmpty());
+    });
+    auto *row = new QHBoxLayout;
+    row->addWidget(shown);
+    row->addSpacing(8);
+    row->addLayout(grid);
+    auto *content = new QVBoxLayout;
+    content->addLayout(row);
+    setContent(content, true);
+}
+
+QPageLayout PrintDialog::page() const
+{
+    return {QPageSize(papers[m_setup.paper].second), m_landscape ? QPageLayout::Landscape : QPageLayout::Portrait, {}};
+}
+
+QRectF PrintDialog::placeOnPaper() const
+{
+    const QRectF paper = page().fullRect(QPageLayout::Millimeter);
+    const QSizeF room = paper.size() - 2 * QSizeF(m_setup.margin, m_setup.margin);
+    QRectF place({}, QSizeF(m_preview.size()).scaled(room, Qt::KeepAspectRatio) * m_setup.percent / 100);
+    place.moveCenter(paper.center());
+    return place;
+}
+
+QPixmap PrintDialog::sheet() const
+{
+    const QSizeF paper = page().fullRect(QPageLayout::Millimeter).size();
+    const double scale = 316 * devicePixelRatioF() / std::max(paper.width(), paper.height());
+    QPixmap sheet((paper * scale).toSize());
+    sheet.fill(Qt::white);
+    const QRect place = QTransform::fromScale(scale, scale).mapRect(placeOnPaper()).toRect();
+    QPainter(&sheet).drawImage(place, m_preview.scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    sheet.setDevicePixelRatio(devicePixelRatioF());
+    return sheet;
+}
+
+void PrintDialog::done(int result)
+{
+    if (result == Accepted) {
+        if (!checkNumbers(this))
+            return;
+        s_last = m_setup;
+        if (m_setup.printer.isEmpty()) {
+            const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+            QFileDialog dialog(this, u"PDFファイルに出力"_s, (documents.exists() ? documents : QDir::home()).path(),
+                               u"PDFファイル (*.pdf)"_s);
+            dialog.setAcceptMode(QFileDialog::AcceptSave);
+            dialog.setDefaultSuffix(u"pdf"_s);
+            dialog.selectFile(m_name + u".pdf"_s);
+            if (dialog.exec() != Accepted)
+                return;
+            m_file = dialog.selectedFiles().value(0);
+        }
+    }
+    FieldDialog::done(result);
+}
+
+QSize PrintDialog::printSize() const
+{
+    const QSize size = (placeOnPaper().size() * PictureDpi / Inch).toSize();
+    return size.scaled(size.boundedTo({LongestSide, LongestSide}), Qt::KeepAspectRatio).expandedTo({1, 1});
+}
+
+bool PrintDialog::paint(QPagedPaintDevice &device, const QImage &picture) const
+{
+    QPainter painter;
+    if (picture.isNull() || !painter.begin(&device))
+        return false;
+    painter.setRenderHints(QPainter::SmoothPixmapTransform | QPainter::LosslessImageRendering);
+    painter.scale(device.logicalDpiX() / Inch, device.logicalDpiY() / Inch);
+    painter.drawImage(placeOnPaper(), picture);
+    return painter.end();
+}
+
+bool PrintDialog::print(const QImage &picture) const
+{
+    if (m_setup.printer.isEmpty()) {
+        QBuffer file;
+        file.open(QIODevice::WriteOnly);
+        QPdfWriter writer(&file);
+        writer.setTitle(m_name);
+        writer.setPageLayout(page());
+        return paint(writer, picture) && replaceFile(m_file, file.data()) == WriteResult::Done;
+    }
+    const QPrinterInfo chosen = QPrinterInfo::printerInfo(m_setup.printer);
+    if (chosen.isNull())
+        return false;
+    QPrinter printer(chosen, QPrinter::HighResolution);
+    printer.setDocName(m_name);
+    printer.setFullPage(true);
+    printer.setPageSize(page().pageSize());
+    printer.setPageOrientation(page().orientation());
+    printer.setCopyCount(m_copies);
+    return paint(printer, picture) && printer.printerState() != QPrinter::Error;
+}
+
+int Qmi_ShowCommonPrintDialog(QWidget *owner, const QImage &picture, const QString &caption, const QString &name)
+{
+    PrintDialog dialog(owner, caption, picture, name);
+    return !dialog.Execute() ? 0 : dialog.print(picture) ? 1 : -1;
+}
