@@ -5,7 +5,11 @@
 #include <algorithm>
 #include <cmath>
 #include <glm/glm.hpp>
+
+#pragma push_macro("emit") // Qt's keyword is a function's name there
+#undef emit
 #include <tbb/parallel_for.h>
+#pragma pop_macro("emit")
 
 namespace imagefx
 {

@@ -8,10 +8,7 @@ using namespace imagefx;
 namespace
 {
 /// Halfway to the nearest of so many steps: the hand knows few degrees of pressure, but a sky should show no bands.
-float inSteps(float darkness, int tones)
-{
-    return (darkness + std::round(darkness * float(tones)) / float(tones)) / 2;
-}
+float inSteps(float darkness, int tones) { return (darkness + std::round(darkness * float(tones)) / float(tones)) / 2; }
 
 /// Hatching in one direction, from 0 between the strokes to 1 on them.
 float hatching(glm::vec2 at, glm::vec2 direction, float spacing, float width, int seed)

@@ -77,7 +77,8 @@ QImage QMIL_WaterColorPaint(const QImage &picture, int radius)
         const float lost = lightness(wash.at(qRound(inSmall.x), qRound(inSmall.y))) - lightness(sharp);
         colour = glm::mix(colour, sharp, glm::smoothstep(0.05f, 0.3f, lost) * (0.85f - 0.3f * wet));
         const float tooth = Paper::tooth(at), inside = paper.inside(at) + 0.04f * tooth;
-        colour = withDensity(colour, 1 + (0.08f + 0.08f * wet) * tooth + 0.4f * (1 - glm::smoothstep(0.6f, 0.8f, inside)));
+        colour =
+            withDensity(colour, 1 + (0.08f + 0.08f * wet) * tooth + 0.4f * (1 - glm::smoothstep(0.6f, 0.8f, inside)));
         return pixelOf(paper.colour * glm::mix(Colour(1), colour, glm::smoothstep(0.56f, 0.62f, inside)) *
                        (1 + 0.012f * tooth));
     });

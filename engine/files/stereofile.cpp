@@ -92,8 +92,7 @@ QByteArray multiPictureSegment(int viewpoint, const QByteArray &entries = {})
     QByteArray tiff = tiffHead();
     if (!entries.isEmpty())
         addDirectory(tiff, {version, number(0xb001, 2), {0xb002, Bytes, entries}}, true);
-    addDirectory(tiff,
-                 {version, number(0xb101, viewpoint), number(0xb204, 1), {0xb205, SignedRatio, unknown}}, false);
+    addDirectory(tiff, {version, number(0xb101, viewpoint), number(0xb204, 1), {0xb205, SignedRatio, unknown}}, false);
     return segment(0xffe2, QByteArray("MPF\0", 4) + tiff);
 }
 } // namespace

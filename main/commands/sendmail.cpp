@@ -1,0 +1,82 @@
+// A new mail in the user's mail program, with the design attached.
+
+#include "companions/archives.h"
+#include "controls/fielddialog.h"
+#include "main/commands/document.h"
+#include "main/foundation/product.h"
+#include "main/foundation/workfolder.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/output/viewpicture.h"
+#include "platform/branches.h"
+#include "platform/mail.h"
+
+#include <QtWidgets>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+const QString Title = u"メール送信"_s, Ending = u".q3d"_s;
+bool compress = false; // as in the last mail
+
+/// A name without folders, with the ending of designs.
+QString attachmentName(QString typed)
+{
+    static const QRegularExpression unfit(uR"(^.*[/\\]|[\x00-\x1f:*?"<>|,'])"_s);
+    typed = typed.remove(unfit).trimmed();
+    if (typed.endsWith(Ending, Qt::CaseInsensitive))
+        typed.chop(Ending.size());
+    while (typed.startsWith(u'.'))
+        typed.remove(0, 1);
+    return (typed.isEmpty() ? u"名称未設定"_s : typed.left(70)) + Ending;
+}
+
+bool SendMailForm(QWidget *owner, QString &name)
+{
+    FieldDialog dialog(owner);
+    dialog.setWindowTitle(Title);
+    auto *file = new QLineEdit(name);
+    QGridLayout *grid = fieldGrid();
+    addRow(grid, u"添付ファイル名(&N)："_s, file);
+    auto *packing = new QVBoxLayout;
+    packing->addWidget(dialog.fields().either(u"圧縮しない(&F)"_s, u"圧縮する（LZH形式）(&A)"_s, compress));
+    packing->addWidget(new QLabel(u"※1MB以上のファイルは圧縮することをおすすめします。\n"
+                                  "　ただし、受信時に解凍用のソフトが別途必要になります。"_s));
+    auto *content = new QVBoxLayout;
+    content->addWidget(new QLabel(u"編集中のデータを添付したメールを作成します。"_s));
+    content->addLayout(grid);
+    content->addWidget(framed(u"データ（添付ファイル）の圧縮"_s, packing));
+    dialog.setContent(content, true);
+    const bool confirmed = dialog.Execute();
+    name = attachmentName(file->text());
+    return confirmed;
+}
+
+void sendDesign(MainWindow &window)
+{
+    const bool toSupport = QGuiApplication::queryKeyboardModifiers().testFlag(Qt::ShiftModifier);
+    QString name = attachmentName(g_DocumentPath);
+    if (!SendMailForm(&window, name))
+        return;
+    prepareForOutput();
+    // A folder for each mail: the mail program may read the file of an earlier one only when that is sent.
+    QTemporaryDir folder(workFolder() + u"/mail"_s);
+    const QString design = folder.filePath(name), archive = folder.filePath(name.chopped(Ending.size()) + u".lzh"_s);
+    if (!folder.isValid() || !Mai_SaveTempRxmFile(design) || (compress && UnlhaPack(archive, design) != 0)) {
+        QMessageBox::warning(&window, Title, u"添付ファイルを作成できませんでした。"_s);
+        return;
+    }
+    const MailResult result = openMail({toSupport ? installedText(u"Support"_s, u"MailAddress"_s) : QString(),
+                                        ProductTitle + u" ファイル添付"_s,
+                                        ProductTitle + u" ファイルを添付いたします。"_s,
+                                        {compress ? archive : design}});
+    folder.setAutoRemove(result != MailResult::Opened);
+    if (result != MailResult::Opened)
+        QMessageBox::warning(&window, Title,
+                             u"メールソフトを起動できませんでした。\nデータを保存して、メールに添付してください。"_s);
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    actions.on("SendMailMenu", [&window] { sendDesign(window); });
+});
+} // namespace

@@ -1,0 +1,138 @@
+#include "main/output/viewpicture.h"
+
+#include "engine/materials.h"
+#include "engine/pictures.h"
+#include "main/core/changes.h"
+#include "main/core/commandform.h"
+#include "main/core/placement.h"
+#include "main/foundation/events.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
+#include "main/uistate/tilemode.h"
+#include "main/views/displaymodes.h"
+
+#include <QtWidgets>
+#include <thread>
+
+using namespace Qt::StringLiterals;
+
+PaneSideView outputView(int entry)
+{
+    return entry >= 2 ? elevationOfEntry(entry - 2) : PaneSideView{entry == 0 ? PanePerspective : PaneTop};
+}
+
+QSize paneSize(int pane)
+{
+    const QSize size = MainWindow::instance()->panes().pane(pane)->size();
+    return size.width() > 1 && size.height() > 1 ? size : QSize(320, 240);
+}
+
+void prepareForOutput()
+{
+    RX_UICTL::SetTileMode(false);
+    emit events().cancelViewInputModes();
+    PRT_ALOC::EndAllocation();
+}
+
+PictureSnapshot snapshotOf(PaneSideView view, QSize size, Ink ink)
+{
+    const int pane = view.pane;
+    if (pane == PanePerspective) {
+        RX_MAIN::SetWallDisplayAttributes();
+        return {pane, size};
+    }
+    const NoChange bookkeeping;
+    const double scale = Qmi_GetUnitFactor();
+    const QColor ground = Qmi_GetBackColor(pane), lines = Qmi_GetOrthoForeColor();
+    const auto putBack = qScopeGuard([&] {
+        Qmi_SetUnitFactor(scale);
+        Qmi_SetBackColor(pane, ground);
+        Qmi_SetOrthoForeColor(lines);
+        Qmi_SetOtherSideViewFlag(pane, GetViewModeflg(pane));
+    });
+    const QSizeF shown = paneSize(pane);
+    Qmi_SetUnitFactor(scale * std::max(shown.width() / size.width(), shown.height() / size.height()));
+    Qmi_SetOtherSideViewFlag(pane, view.otherSide);
+    if (ink == Ink::ForPaper) {
+        Qmi_SetBackColor(pane, Qt::white);
+        Qmi_SetOrthoForeColor(Qt::black);
+    }
+    return {pane, size};
+}
+
+QImage Job::render(const PictureSnapshot &snapshot, double from, double to) const
+{
+    return snapshot.render(stop, [&](double done) { progress(std::lerp(from, to, done)); });
+}
+
+bool runWithProgress(QWidget *owner, const QString &text, const std::function<void(const Job &)> &work)
+{
+    constexpr int Patience = 400, Steps = 1000;
+    const QScopedValueRollback busy(g_LinkBusy, true);
+    QEventLoop loop;
+    std::atomic<double> share = 0;
+    std::atomic<bool> ended = false;
+    std::jthread worker([&](std::stop_token stop) {
+        work({stop, [&](double done) { share = done; }});
+        ended = true;
+        QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection);
+    });
+    QTimer timer;
+    const auto impatient = timer.callOnTimeout(&loop, &QEventLoop::quit);
+    timer.start(Patience);
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    if (ended)
+        return true;
+
+    QProgressDialog window(text, u"キャンセル"_s, 0, Steps + 1, owner);
+    window.setWindowTitle(owner->window()->windowTitle());
+    window.setWindowModality(Qt::ApplicationModal);
+    QObject::connect(&window, &QProgressDialog::canceled, &loop, [&] { worker.request_stop(); });
+    QObject::connect(&window, &QDialog::rejected, &loop, [&] { worker.request_stop(); });
+    QObject::disconnect(impatient);
+    // The dialog's own setValue would run events inside this loop.
+    auto *bar = window.findChild<QProgressBar *>();
+    timer.callOnTimeout(bar, [&] { bar->setValue(int(share * Steps)); });
+    timer.start(50);
+    window.show();
+    while (!ended && !worker.get_stop_token().stop_requested())
+        loop.processEvents(QEventLoop::WaitForMoreEvents);
+    return !worker.get_stop_token().stop_requested();
+}
+
+std::optional<QImage> renderWithProgress(QWidget *owner, const QString &text, const PictureSnapshot &snapshot)
+{
+    QImage picture;
+    if (!runWithProgress(owner, text, [&](const Job &job) { picture = job.render(snapshot); }))
+        return {};
+    return picture;
+}
+
+QString documentTitle() { return g_DocumentPath.isEmpty() ? u"無題"_s : QFileInfo(g_DocumentPath).completeBaseName(); }
+
+QString imageFolder()
+{
+    for (const QString &folder :
+         {settingText("Directories", "ImageDir"), QStandardPaths::writableLocation(QStandardPaths::PicturesLocation),
+          QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)})
+        if (QFileInfo(folder).isDir())
+            return folder;
+    return QDir::homePath();
+}
+
+QByteArray encodePicture(const QImage &picture, const QString &path)
+{
+    const QString ending = QFileInfo(path).suffix().toLower();
+    if (picture.isNull())
+        return {};
+    if (ending == u"bmp")
+        return bitmapFile(picture);
+    constexpr int BestJpeg = 100, QuickPng = 80;
+    const QImage opaque = picture.convertToFormat(QImage::Format_RGB32);
+    QBuffer file;
+    const bool done = ending == u"png"
+                          ? opaque.save(&file, "PNG", QuickPng)
+                          : (ending == u"jpg" || ending == u"jpeg") && opaque.save(&file, "JPEG", BestJpeg);
+    return done ? file.data() : QByteArray();
+}

@@ -1,0 +1,43 @@
+#pragma once
+// Pictures of the six views for files, prints and the clipboard. They show the design alone, without handles, camera
+// or grid, and are drawn on another thread.
+//
+//     const PictureSnapshot snapshot = snapshotOf(outputView(entry), size);
+//     QImage picture;
+//     if (runWithProgress(owner, text, [&](const Job &job) { picture = job.render(snapshot); })) …
+
+#include "engine/snapshot.h"
+#include "main/mainwindow/layouts.h"
+
+class QWidget;
+
+/// The menus list perspective, top and the four elevations.
+PaneSideView outputView(int entry);
+/// Of the pane; 320 × 240 for one without room.
+QSize paneSize(int pane);
+/// Ends what the user was doing in the panes.
+void prepareForOutput();
+
+enum class Ink { AsOnScreen, ForPaper };
+/// It holds all that an orthographic pane shows, whatever the size. On paper its lines are black on white.
+PictureSnapshot snapshotOf(PaneSideView view, QSize size, Ink ink = Ink::AsOnScreen);
+
+struct Job {
+    std::stop_token stop;
+    std::function<void(double done)> progress;
+
+    /// Takes the progress from `from` to `to`. Null when it was cancelled, or memory is short.
+    QImage render(const PictureSnapshot &snapshot, double from = 0, double to = 1) const;
+};
+/// Does the work on another thread, where it must leave the engine alone. The windows are painted meanwhile, and take
+/// no input; when it lasts, a window shows the progress. False when the user cancelled there.
+bool runWithProgress(QWidget *owner, const QString &text, const std::function<void(const Job &)> &work);
+/// For work that is one picture. Empty when cancelled, a null picture when it failed.
+std::optional<QImage> renderWithProgress(QWidget *owner, const QString &text, const PictureSnapshot &snapshot);
+
+/// The design's name without folder and ending, or "無題".
+QString documentTitle();
+/// Where pictures were saved last, else the user's pictures or documents.
+QString imageFolder();
+/// The content of a ".bmp", ".jpg" or ".png" file; empty for other endings and on failure.
+QByteArray encodePicture(const QImage &picture, const QString &path);
