@@ -46,6 +46,8 @@ public:
             inherited.translucent |= display == 0 && hiddenLevels == 1;
             if (PartsRenderInfo own; Qmi_GetExtendRenderInfoEx(index, own) == 0)
                 inherited.shadows = own;
+            if (Qmi_GetPartsLightIndex(index) >= 0) // a lamp must not keep its light in
+                inherited.shadows.noShadowOnOthers = true;
             if (part.environmentMap >= 0)
                 inherited.reflection = part.environmentMap;
             if (const ModelData *model = scene().models.get(part.model))
@@ -82,6 +84,7 @@ private:
         if (const TextureData *own = scene().textures.get(texture); own && own->picture) {
             material.picture = place(own->picture);
             material.flags = own->mapping.flags;
+            material.opacityBeneath = material.color.opacity * (inherited.translucent ? HiddenLevelOpacity : 1);
             material.color.specular = own->specular;
             material.color.emission = own->emission;
             material.color.highlight = own->highlight;

@@ -14,6 +14,7 @@ struct RenderMaterial {
     int picture = -1;    // of its texture
     int flags = 1;       // of the texture's mapping
     int reflection = -1; // picture that its mirror shows
+    double opacityBeneath = 1; // where the texture is cut out
     bool operator==(const RenderMaterial &) const = default;
 };
 

@@ -49,26 +49,6 @@ float rangeOf(const Lighting::Lamp &lamp)
     return rest > 0 ? 2 * rest / (linear + std::sqrt(linear * linear + 4 * quadratic * rest)) : 0;
 }
 
-Lighting::Lamp lampOf(const LightRecord &record, const LightModes &modes)
-{
-    Lighting::Lamp lamp;
-    lamp.place = record.location;
-    lamp.direction = record.direction;
-    lamp.light = lightOfLamp(record.diffuse);
-    lamp.ambient = lightOfLamp(ambientPart(record));
-    lamp.weakening = Vec3(record.attenuation.constant, record.attenuation.linear, record.attenuation.quadratic);
-    lamp.range = rangeOf(lamp);
-    if (record.kind == LightKind::Spot) {
-        const auto cosine = [&](double share) {
-            return float(cosDegrees(std::clamp(record.spotAngle * share, 0.0, 180.0)));
-        };
-        const bool cone = modes.spots.on && modes.library > 1;
-        lamp.cosFull = cosine(cone ? modes.spots.inner : modes.spots.on ? 0 : 1);
-        lamp.cosNone = cosine(cone ? modes.spots.outer : 1);
-    }
-    return lamp;
-}
-
 /// A ball around a part.
 struct Ball {
     glm::vec3 middle;
@@ -93,6 +73,26 @@ struct Ball {
     }
 };
 } // namespace
+
+Lighting::Lamp lampOf(const LightRecord &record, const LightModes &modes)
+{
+    Lighting::Lamp lamp;
+    lamp.place = record.location;
+    lamp.direction = record.direction;
+    lamp.light = lightOfLamp(record.diffuse);
+    lamp.ambient = lightOfLamp(ambientPart(record));
+    lamp.weakening = Vec3(record.attenuation.constant, record.attenuation.linear, record.attenuation.quadratic);
+    lamp.range = rangeOf(lamp);
+    if (record.kind == LightKind::Spot) {
+        const auto cosine = [&](double share) {
+            return float(cosDegrees(std::clamp(record.spotAngle * share, 0.0, 180.0)));
+        };
+        const bool cone = modes.spots.on && modes.library > 1;
+        lamp.cosFull = cosine(cone ? modes.spots.inner : modes.spots.on ? 0 : 1);
+        lamp.cosNone = cosine(cone ? modes.spots.outer : 1);
+    }
+    return lamp;
+}
 
 Lighting::Lighting(const RayScene &rays, const SceneData &scene, const LightModes &modes)
     : m_cone(modes.library > 1), m_exponent(float(modes.spots.exponents[m_cone ? 2 : 1]))

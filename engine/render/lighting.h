@@ -88,4 +88,7 @@ private:
     std::optional<glm::vec3> m_toSun;
 };
 
+/// A light of any kind in amounts of light.
+Lighting::Lamp lampOf(const LightRecord &record, const LightModes &modes);
+
 } // namespace engine

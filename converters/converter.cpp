@@ -1,0 +1,107 @@
+#include "converters/converter.h"
+
+#include "controls/style.h"
+
+#include <QtWidgets>
+#include <future>
+
+using namespace Qt::StringLiterals;
+
+namespace converters
+{
+
+namespace
+{
+enum ExitCode { Done = 0, BadDesign = 3, NotWritten = 4 };
+
+void tell(const Converter &converter, QMessageBox::Icon icon, const QString &text)
+{
+    if (!qobject_cast<QApplication *>(QCoreApplication::instance())) {
+        fprintf(stderr, "%s\n", qUtf8Printable(text));
+        return;
+    }
+    QMessageBox box(icon, converter.title, text);
+    attachToCaller(box);
+    box.exec();
+}
+
+QString notWritten(const QString &path) { return u"「%1」\nを保存できませんでした。"_s.arg(path); }
+
+bool writeWithWindow(const Converter &converter, const Model &model, const QString &path)
+{
+    QProgressDialog wait(u"書き出しています..."_s, {}, 0, 0);
+    wait.setWindowTitle(converter.title);
+    attachToCaller(wait);
+    wait.show();
+    QEventLoop loop;
+    auto written = std::async(std::launch::async, [&] {
+        const auto wake = qScopeGuard([&] { QMetaObject::invokeMethod(&loop, "quit", Qt::QueuedConnection); });
+        return converter.write(model, path);
+    });
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    return written.get();
+}
+
+void converse(const Converter &converter, const Model &model)
+{
+    if (model.scene.meshes.empty())
+        return tell(converter, QMessageBox::Information, u"書き出す形状がありません。"_s);
+    if (converter.ask && !converter.ask())
+        return;
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    QFileDialog dialog(nullptr, converter.title, QDir(documents).exists() ? documents : QDir::homePath(), converter.filter);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setDefaultSuffix(converter.ending);
+    dialog.selectFile(model.name + u'.' + converter.ending);
+    attachToCaller(dialog);
+    while (dialog.exec() == QDialog::Accepted) {
+        const QString path = dialog.selectedFiles().value(0);
+        if (writeWithWindow(converter, model, path))
+            return tell(converter, QMessageBox::Information, u"「%1」\nを保存しました。\n\n"_s.arg(path) + converter.advice);
+        tell(converter, QMessageBox::Warning, notWritten(path));
+    }
+}
+} // namespace
+
+QString optionValue(const QString &option)
+{
+    const QStringList arguments = QCoreApplication::arguments();
+    return arguments.contains(option) ? arguments.value(arguments.indexOf(option) + 1) : QString();
+}
+
+void attachToCaller(QWidget &dialog)
+{
+    const WId id = QCoreApplication::arguments().value(2).toULongLong();
+    if (id == 0 || QGuiApplication::platformName() != u"xcb")
+        return;
+    static QWindow *const caller = QWindow::fromWinId(id);
+    dialog.adjustSize();
+    dialog.winId();
+    dialog.windowHandle()->setTransientParent(caller);
+}
+
+int run(int argc, char **argv, const Converter &converter)
+{
+    const bool silent = std::find(argv, argv + argc, std::string_view("-o")) != argv + argc;
+    const std::unique_ptr<QCoreApplication> application(silent ? new QCoreApplication(argc, argv)
+                                                               : new QApplication(argc, argv));
+    if (!silent) {
+        applyStyle(*qApp);
+        QApplication::setQuitOnLastWindowClosed(false);
+    }
+    const QString design = QCoreApplication::arguments().value(1), target = optionValue(u"-o"_s);
+    const std::optional<Model> model = readModel(design);
+    if (!model) {
+        tell(converter, QMessageBox::Warning, u"データ「%1」を読み込めません。"_s.arg(design));
+        return BadDesign;
+    }
+    if (!silent) {
+        converse(converter, *model);
+    } else if (!converter.write(*model, target)) {
+        tell(converter, QMessageBox::Warning, notWritten(target));
+        return NotWritten;
+    }
+    return Done;
+}
+
+} // namespace converters

@@ -1,0 +1,176 @@
+#include "converters/model/model.h"
+#include "engine/views/projection.h"
+
+#include <QBuffer>
+#include <QImageReader>
+#include <QSet>
+#include <assimp/Exporter.hpp>
+#include <assimp/scene.h>
+
+using namespace engine;
+using namespace Qt::StringLiterals;
+
+namespace converters
+{
+
+namespace
+{
+constexpr float Metres = 0.001f;
+constexpr int BlackIsTransparent = 2;
+
+aiString textOf(const QString &text) { return aiString(text.left(200).toStdString()); }
+
+/// Hands the objects over to a list of Assimp's, which deletes them.
+template <class T> void handOver(const std::vector<T *> &objects, T **&list, unsigned &count)
+{
+    count = unsigned(objects.size());
+    list = objects.empty() ? nullptr : new T *[count];
+    std::ranges::copy(objects, list);
+}
+
+/// Adds the picture as JPEG or PNG, and gives its path. The name comes from the content, so several models may share
+/// a folder.
+QString addPicture(Files &files, const Picture &picture, bool cutOut)
+{
+    const bool jpeg = !cutOut && picture.file.startsWith("\xff\xd8");
+    const QString path = u"textures/t%1%2"_s.arg(QString::fromLatin1(picture.digest.toHex().left(12)),
+                                                 jpeg     ? u".jpg"_s
+                                                 : cutOut ? u"a.png"_s
+                                                          : u".png"_s);
+    if (std::ranges::count(files, path, &Files::value_type::first))
+        return path;
+    QImage image = picture.image();
+    if (image.isNull())
+        return {};
+    QBuffer buffer;
+    if (cutOut) {
+        image.convertTo(QImage::Format_ARGB32);
+        for (QRgb &pixel : std::span(reinterpret_cast<QRgb *>(image.bits()), size_t(image.width()) * image.height()))
+            pixel = pixel & 0xffffff ? pixel : 0;
+    }
+    if (!jpeg)
+        image.save(&buffer, "png");
+    files.emplace_back(path, jpeg ? picture.file : buffer.data());
+    return path;
+}
+
+aiMaterial *materialOf(const RenderScene &scene, int index, Files &files)
+{
+    const RenderMaterial &source = scene.materials[index];
+    auto *material = new aiMaterial;
+    const auto addColour = [&](const Color3 &c, const char *key, unsigned type, unsigned number) {
+        const aiColor4D colour(float(c.r), float(c.g), float(c.b), 1);
+        material->AddProperty(&colour, 1, key, type, number);
+    };
+    const aiString name = textOf(u"material%1"_s.arg(index));
+    material->AddProperty(&name, AI_MATKEY_NAME);
+    addColour(source.color.base, AI_MATKEY_COLOR_DIFFUSE);
+    addColour(source.color.specular, AI_MATKEY_COLOR_SPECULAR);
+    addColour(source.color.emission, AI_MATKEY_COLOR_EMISSIVE);
+    const float opacity = float(source.color.opacity), shininess = 5 + 120 * float(source.color.highlight);
+    material->AddProperty(&shininess, 1, AI_MATKEY_SHININESS);
+    if (opacity < 1) {
+        addColour({1, 1, 1}, AI_MATKEY_COLOR_TRANSPARENT);
+        material->AddProperty(&opacity, 1, AI_MATKEY_OPACITY);
+    }
+    if (source.picture < 0)
+        return material;
+    const bool cutOut = (source.flags & BlackIsTransparent) && source.opacityBeneath < 1;
+    if (const aiString path = textOf(addPicture(files, *scene.pictures[source.picture], cutOut)); path.length > 0)
+        material->AddProperty(&path, AI_MATKEY_TEXTURE_DIFFUSE(0));
+    return material;
+}
+
+aiMesh *meshOf(const RenderMesh &source, size_t index)
+{
+    auto *mesh = new aiMesh;
+    mesh->mName = textOf(u"mesh%1"_s.arg(index));
+    mesh->mMaterialIndex = source.material;
+    mesh->mPrimitiveTypes = aiPrimitiveType_TRIANGLE;
+    mesh->mNumVertices = unsigned(source.vertices.size());
+    mesh->mNumUVComponents[0] = 2;
+    for (aiVector3D **list : {&mesh->mVertices, &mesh->mNormals, &mesh->mTextureCoords[0]})
+        *list = new aiVector3D[mesh->mNumVertices];
+    for (unsigned i = 0; i < mesh->mNumVertices; ++i) {
+        const auto &[p, n, t] = source.vertices[i];
+        mesh->mVertices[i] = aiVector3D(p[0], p[1], p[2]) * Metres;
+        mesh->mNormals[i] = {n[0], n[1], n[2]};
+        mesh->mTextureCoords[0][i] = {t[0], t[1], 0};
+    }
+    mesh->mNumFaces = unsigned(source.triangles.size() / 3);
+    mesh->mFaces = new aiFace[mesh->mNumFaces];
+    for (size_t i = 0; i < mesh->mNumFaces; ++i) {
+        const quint32 *corners = &source.triangles[3 * i];
+        mesh->mFaces[i].mNumIndices = 3;
+        mesh->mFaces[i].mIndices = new unsigned[3]{corners[0], corners[1], corners[2]};
+    }
+    return mesh;
+}
+
+aiNode *nodeAt(const QString &name, const glm::mat3 &axes = glm::mat3(1), const glm::vec3 &place = glm::vec3(0))
+{
+    auto *node = new aiNode;
+    node->mName = textOf(name);
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 4; ++column)
+            node->mTransformation[row][column] = column < 3 ? axes[column][row] : place[row] * Metres;
+    return node;
+}
+
+void addViews(const Model &model, aiScene &scene, std::vector<aiNode *> &nodes)
+{
+    QSet<QString> names; // a camera finds its node by the name
+    for (const aiNode *node : nodes)
+        names += QString::fromUtf8(node->mName.C_Str());
+    std::vector<aiCamera *> cameras;
+    for (const View &view : model.views) {
+        QString name = view.name.left(100);
+        for (int number = 2; names.contains(name); ++number)
+            name = u"%1 (%2)"_s.arg(view.name.left(100)).arg(number);
+        names += name;
+        const ViewAxes axes = viewAxes(view);
+        nodes.push_back(nodeAt(name, glm::dmat3(axes.right, axes.up, -axes.forward), view.eye));
+        aiCamera &camera = *cameras.emplace_back(new aiCamera);
+        camera.mName = textOf(name);
+        camera.mLookAt = {0, 0, -1};
+        camera.mHorizontalFOV = float(glm::radians(view.fieldOfView));
+        camera.mAspect = 4.0f / 3;
+        camera.mClipPlaneNear = 0.05f;
+    }
+    handOver(cameras, scene.mCameras, scene.mNumCameras);
+}
+} // namespace
+
+Files colladaFiles(const Model &model, const QString &fileName)
+{
+    Files files{{fileName, {}}};
+    aiScene scene;
+    std::vector<aiMaterial *> materials;
+    for (int i = 0; i < int(model.scene.materials.size()); ++i)
+        materials.push_back(materialOf(model.scene, i, files));
+    handOver(materials, scene.mMaterials, scene.mNumMaterials);
+    std::vector<aiMesh *> meshes;
+    for (const RenderMesh &mesh : model.scene.meshes)
+        meshes.push_back(meshOf(mesh, meshes.size()));
+    handOver(meshes, scene.mMeshes, scene.mNumMeshes);
+
+    aiNode *house = nodeAt(u"model"_s);
+    house->mNumMeshes = scene.mNumMeshes;
+    house->mMeshes = new unsigned[scene.mNumMeshes];
+    std::iota(house->mMeshes, house->mMeshes + scene.mNumMeshes, 0u);
+    const float angle = float(glm::radians(model.north)), s = std::sin(angle), c = std::cos(angle);
+    std::vector nodes{house, nodeAt(u"north"_s, {c, -s, 0, s, c, 0, 0, 0, 1})}; // its Y points north
+    addViews(model, scene, nodes);
+    // Assimp's Y is up. From this very turn of the root it writes "Z_UP", and leaves the numbers as they are.
+    scene.mRootNode = nodeAt(u"scene"_s, {1, 0, 0, 0, 0, -1, 0, 1, 0});
+    scene.mRootNode->addChildren(unsigned(nodes.size()), nodes.data());
+
+    Assimp::Exporter exporter;
+    const aiExportDataBlob *blob = meshes.empty() ? nullptr : exporter.ExportToBlob(&scene, "collada");
+    if (!blob)
+        return {};
+    files[0].second = QByteArray(static_cast<const char *>(blob->data), qsizetype(blob->size));
+    return files;
+}
+
+} // namespace converters

@@ -1,0 +1,122 @@
+#include "converters/model/model.h"
+
+#include "companions/archives.h"
+#include "engine/blocks.h"
+#include "engine/files.h"
+#include "engine/files/container.h"
+#include "engine/packed.h"
+#include "engine/scene.h"
+#include "engine/session.h"
+#include "platform/files.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <QXmlStreamWriter>
+
+using namespace engine;
+using namespace Qt::StringLiterals;
+
+namespace converters
+{
+
+namespace
+{
+const QString ModelInKmz = u"model.dae"_s;
+
+/// A globe hides what lies below its ground, and a design's ground often lies below its zero.
+void putOnOrigin(RenderScene &scene)
+{
+    glm::vec3 low(HUGE_VALF), high(-HUGE_VALF);
+    for (const RenderMesh &mesh : scene.meshes)
+        for (const DrawMesh::Vertex &vertex : mesh.vertices) {
+            const glm::vec3 point(vertex.position[0], vertex.position[1], vertex.position[2]);
+            low = glm::min(low, point);
+            high = glm::max(high, point);
+        }
+    const glm::vec3 foot((low.x + high.x) / 2, (low.y + high.y) / 2, low.z);
+    for (RenderMesh &mesh : scene.meshes)
+        for (DrawMesh::Vertex &vertex : mesh.vertices)
+            for (int axis = 0; axis < 3; ++axis)
+                vertex.position[axis] -= foot[axis];
+}
+
+QByteArray kmlOf(const Model &model, const Place &place)
+{
+    QByteArray text;
+    QXmlStreamWriter xml(&text);
+    const auto numbers = [&](const QString &element, std::initializer_list<std::pair<QString, double>> values) {
+        xml.writeStartElement(element);
+        for (const auto &[name, value] : values)
+            xml.writeTextElement(name, QString::number(value, 'g', 12));
+        xml.writeEndElement();
+    };
+    const std::pair longitude(u"longitude"_s, place.longitude), latitude(u"latitude"_s, place.latitude);
+    xml.setAutoFormatting(true);
+    xml.writeStartDocument();
+    xml.writeStartElement(u"kml"_s);
+    xml.writeDefaultNamespace(u"http://www.opengis.net/kml/2.2"_s);
+    xml.writeStartElement(u"Placemark"_s);
+    xml.writeTextElement(u"name"_s, model.name);
+    numbers(u"LookAt"_s, {longitude, latitude, {u"tilt"_s, 60}, {u"range"_s, 50}});
+    xml.writeStartElement(u"Model"_s);
+    xml.writeTextElement(u"altitudeMode"_s, u"relativeToGround"_s);
+    numbers(u"Location"_s, {longitude, latitude, {u"altitude"_s, 0}});
+    // The heading turns the model clockwise.
+    numbers(u"Orientation"_s, {{u"heading"_s, std::fmod(360 - std::remainder(model.north, 360), 360)}});
+    xml.writeStartElement(u"Link"_s);
+    xml.writeTextElement(u"href"_s, ModelInKmz);
+    xml.writeEndDocument();
+    return text;
+}
+} // namespace
+
+std::optional<Model> readModel(const QString &path)
+{
+    Engine engine;
+    const EngineScope scope(engine);
+    const QTemporaryDir folder;
+    QFile flat(folder.filePath(u"model.rxb"_s));
+    if (!folder.isValid() || Qmi_LoadFile(-1, path) < 0)
+        return {};
+    Qmi_SetCurrentDispMode(0);
+    if (Qmi_RaytraceFileOut(0, flat.fileName(), 4, 3) < 0 || !flat.open(QFile::ReadOnly))
+        return {};
+    Model model;
+    try {
+        model.scene = readRenderFile(flat);
+    } catch (const FileFault &) {
+        return {};
+    }
+    model.name = QFileInfo(path).completeBaseName();
+    const double north = numberIn<double>(ReadHeaderExtendBlock(0, NorthDirectionBlock)).value_or(0);
+    model.north = std::isfinite(north) ? north : 0;
+    const auto design = Qmi_Snapshot();
+    for (int i = design->viewpoints.next(0); i >= 0; i = design->viewpoints.next(i + 1))
+        if (const View &view = design->viewpoints.get(i)->view; !view.name.isEmpty())
+            model.views.push_back(view);
+    return model;
+}
+
+bool writeCollada(const Model &model, const QString &path)
+{
+    const QFileInfo target(path);
+    const Files files = colladaFiles(model, target.fileName());
+    // The main file comes last: it never names pictures that are not there.
+    return !files.empty() && std::all_of(files.rbegin(), files.rend(), [&](const auto &file) {
+        const QString own = target.dir().filePath(file.first);
+        return QDir().mkpath(QFileInfo(own).path()) && replaceFile(own, file.second) == WriteResult::Done;
+    });
+}
+
+bool writeKmz(Model model, const Place &place, const QString &path)
+{
+    putOnOrigin(model.scene);
+    model.views.clear();
+    Files files = colladaFiles(model, ModelInKmz);
+    if (files.empty())
+        return false;
+    files.emplace(files.begin(), u"doc.kml"_s, kmlOf(model, place));
+    return ZipPack(path, files) == 0;
+}
+
+} // namespace converters

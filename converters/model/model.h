@@ -1,0 +1,31 @@
+#pragma once
+// A design as other programs take it: COLLADA, and KMZ for globes (docs/rendering.md).
+
+#include "engine/files/renderfile.h"
+
+namespace converters
+{
+
+struct Model {
+    QString name;
+    engine::RenderScene scene;
+    std::vector<View> views; // those that have a name
+    double north = 0;        // degrees, clockwise from +Y as seen from above
+};
+/// All of the design, with its roofs. Nothing when the file cannot be read.
+std::optional<Model> readModel(const QString &path);
+
+/// Contents by their relative paths; the main file is the first.
+using Files = std::vector<std::pair<QString, QByteArray>>;
+/// In metres with Z up, the pictures in the folder "textures". Empty on failure.
+Files colladaFiles(const Model &model, const QString &fileName);
+
+struct Place {
+    double latitude = 35.681236, longitude = 139.767125; // degrees north and east
+};
+
+bool writeCollada(const Model &model, const QString &path);
+/// The model stands on the ground there, with the middle of its plan.
+bool writeKmz(Model model, const Place &place, const QString &path);
+
+} // namespace converters

@@ -1,0 +1,102 @@
+#include "main/commands/modelexport.h"
+
+#include "main/commands/document.h"
+#include "main/core/wholedesign.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/foundation/workfolder.h"
+#include "main/mainwindow/layouts.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/render/externaljob.h"
+#include "main/views/actionview.h"
+#include "main/views/diruvaviews.h"
+#include "main/views/viewlist.h"
+
+#include "engine/scene.h"
+
+#include <QFileInfo>
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+const QString Subject = u"データの書き出し"_s;
+
+/// Gives their indices.
+std::vector<int> registerNamedViews()
+{
+    std::vector<int> views;
+    const auto add = [&](const QString &name) {
+        Camera camera = cameraOf();
+        camera.view.name = name;
+        if (const int view = Qmi_CreateView(RegisteredViews); view >= 0)
+            setRegisteredCamera(views.emplace_back(view), camera);
+    };
+    add({});
+    add(CurrentViewName);
+    const std::vector<ViewEntry> entries = fixedViewEntries(); // from `SavedView` on, the sides by the naming mode
+    const Camera present = cameraOf();
+    for (int id = FromAbove; id <= DiagonalRight; ++id) {
+        const bool byCompass = g_DirectionMode == CompassNames && id >= FromFront && id <= FromRight;
+        Mai_FixedViewChange(FixedViewId(byCompass ? id - FromFront + FromEast : id));
+        add(entries[id - SavedView].name);
+    }
+    setCamera(present);
+    return views;
+}
+
+bool saveWithPoses(const QString &path)
+{
+    const UndoRecord takenBack(QME_UNDO_ACTION_VIEW, Subject);
+    ActionView::ApplyActionViewOffsets();
+    return Mai_SaveTempRxmFile(path);
+}
+
+void convert(MainWindow &window, const QString &converter, bool (*save)(const QString &), const QStringList &options)
+{
+    const QString program = programForJob(window, converter, Subject);
+    if (program.isEmpty())
+        return;
+    RX_MAIN::CloseAllToolWindows();
+    const QFileInfo document(g_DocumentPath);
+    const QString folder = workFolder(), copy = folder + u'/' + (document.isFile() ? document.fileName() : u"無題.q3d"_s);
+    if (folder.isEmpty() || QFileInfo(copy) == document || !save(copy)) {
+        QMessageBox::warning(&window, Subject, u"作業ファイルを作成できませんでした。\nディスクの空き容量を確認してください。"_s);
+        return;
+    }
+    const QStringList arguments = QStringList{copy, QString::number(window.winId())} + options;
+    RunExternalJob(window, {ConverterJob, Subject, program, arguments, false}, [copy](bool) { QFile::remove(copy); });
+}
+
+void ExportKml(MainWindow &window) { convert(window, u"Google Earth/q3d2kml"_s, saveWithPoses, {}); }
+
+void ExportDae(MainWindow &window)
+{
+    convert(window, u"Q3D2DAE/DAELauncher"_s, saveWithNamedViews,
+            {u"/DIR"_s, QString::number(GetDirection(), 'g', 15), u"-R"_s,
+             u"Software\\QUILLMAR\\3D Domiva Designer VE 4"_s});
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    actions.on("ExportDataMenu(6)", [&window] { ExportDae(window); });
+    actions.on("ExportDataMenu(7)", [&window] { ExportKml(window); });
+});
+} // namespace
+
+bool saveWithNamedViews(const QString &path)
+{
+    std::vector<int> views;
+    {
+        const NoChange bookkeeping;
+        const WholeDesignShown whole;
+        views = registerNamedViews();
+        g_DiruvaViews.CreateViews();
+    }
+    const bool saved = saveWithPoses(path);
+    const NoChange bookkeeping;
+    g_DiruvaViews.DeleteViews();
+    for (const int view : views)
+        Qmi_DeleteView(RegisteredViews, view);
+    return saved;
+}
