@@ -140,6 +140,24 @@ bool addToZip(archive *zip, const QString &name, const QByteArray &content, time
     return archive_write_header(zip, entry.get()) >= ARCHIVE_WARN &&
            archive_write_data(zip, content.constData(), content.size()) == content.size();
 }
+/// `fill` adds the entries, and tells whether it could.
+int writeZip(const QString &path, const std::function<bool(archive *)> &fill)
+{
+    const Utf8Locale locale;
+    QByteArray bytes;
+    archive *zip = archive_write_new();
+    const auto freeing = qScopeGuard([zip] { archive_write_free(zip); });
+    archive_write_set_format_zip(zip);
+    archive_write_set_bytes_in_last_block(zip, 1);
+    const auto append = [](archive *, void *target, const void *data, size_t length) {
+        static_cast<QByteArray *>(target)->append(static_cast<const char *>(data), qsizetype(length));
+        return la_ssize_t(length);
+    };
+    const bool done = archive_write_open(zip, &bytes, nullptr, append, nullptr) == ARCHIVE_OK && fill(zip) &&
+                      archive_write_close(zip) == ARCHIVE_OK;
+    return done && replaceFile(path, bytes) == WriteResult::Done ? 0 : -1;
+}
+
 } // namespace
 
 bool UnlhaCheckArchive(const QString &archive) { return Reader(archive).next(); }
@@ -187,27 +205,25 @@ int ZipAdd(const QString &path, const QString &file)
     QFile source(file);
     if (!source.open(QFile::ReadOnly))
         return -1;
-    const Utf8Locale locale;
-    QByteArray bytes;
-    archive *zip = archive_write_new();
-    const auto freeing = qScopeGuard([zip] { archive_write_free(zip); });
-    archive_write_set_format_zip(zip);
-    archive_write_set_bytes_in_last_block(zip, 1);
-    const auto append = [](archive *, void *target, const void *data, size_t length) {
-        static_cast<QByteArray *>(target)->append(static_cast<const char *>(data), qsizetype(length));
-        return la_ssize_t(length);
-    };
-    bool done = archive_write_open(zip, &bytes, nullptr, append, nullptr) == ARCHIVE_OK;
-
     const QFileInfo info(file);
-    if (QFileInfo(path).size() > 0) {
-        Reader old(path);
-        while (done && old.next())
-            if (old.name() != info.fileName())
-                done = addToZip(zip, old.name(), old.content(), old.time());
-        done = done && old.isSound();
-    }
-    done = done && addToZip(zip, info.fileName(), source.readAll(), info.lastModified().toSecsSinceEpoch()) &&
-           archive_write_close(zip) == ARCHIVE_OK;
-    return done && replaceFile(path, bytes) == WriteResult::Done ? 0 : -1;
+    return writeZip(path, [&](archive *zip) {
+        if (QFileInfo(path).size() > 0) {
+            Reader old(path);
+            while (old.next())
+                if (old.name() != info.fileName() && !addToZip(zip, old.name(), old.content(), old.time()))
+                    return false;
+            if (!old.isSound())
+                return false;
+        }
+        return addToZip(zip, info.fileName(), source.readAll(), info.lastModified().toSecsSinceEpoch());
+    });
+}
+
+int ZipPack(const QString &path, const std::vector<std::pair<QString, QByteArray>> &files)
+{
+    return writeZip(path, [&](archive *zip) {
+        return std::ranges::all_of(files, [&](const auto &file) {
+            return addToZip(zip, file.first, file.second, QDateTime::currentSecsSinceEpoch());
+        });
+    });
 }

@@ -15,3 +15,5 @@ int UnlhaPack(const QString &archive, const QString &file);
 
 /// Adds a file under its bare name, in the place of one of that name; makes the archive when it is missing.
 int ZipAdd(const QString &archive, const QString &file);
+/// A new archive of these contents under their relative paths, in this order.
+int ZipPack(const QString &archive, const std::vector<std::pair<QString, QByteArray>> &files);

@@ -49,7 +49,8 @@ void converse(const Converter &converter, const Model &model)
     if (converter.ask && !converter.ask())
         return;
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    QFileDialog dialog(nullptr, converter.title, QDir(documents).exists() ? documents : QDir::homePath(), converter.filter);
+    QFileDialog dialog(nullptr, converter.title, QDir(documents).exists() ? documents : QDir::homePath(),
+                       converter.filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setDefaultSuffix(converter.ending);
     dialog.selectFile(model.name + u'.' + converter.ending);
@@ -57,7 +58,8 @@ void converse(const Converter &converter, const Model &model)
     while (dialog.exec() == QDialog::Accepted) {
         const QString path = dialog.selectedFiles().value(0);
         if (writeWithWindow(converter, model, path))
-            return tell(converter, QMessageBox::Information, u"「%1」\nを保存しました。\n\n"_s.arg(path) + converter.advice);
+            return tell(converter, QMessageBox::Information,
+                        u"「%1」\nを保存しました。\n\n"_s.arg(path) + converter.advice);
         tell(converter, QMessageBox::Warning, notWritten(path));
     }
 }

@@ -25,7 +25,8 @@ Place storedPlace()
 {
     Place place;
     for (const Coordinate &c : coordinates)
-        if (QString text; Qmi_RegGetValueString(Qmi_RegOpenKey(Key), c.setting, text) && std::abs(text.toDouble()) <= c.limit)
+        if (QString text;
+            Qmi_RegGetValueString(Qmi_RegOpenKey(Key), c.setting, text) && std::abs(text.toDouble()) <= c.limit)
             place.*c.value = text.toDouble();
     return place;
 }
@@ -43,7 +44,9 @@ bool askForPlace(Place &place)
         edit->setUnitText(u"度"_s);
         edit->setMinimumWidth(150);
         double &value = place.*c.value;
-        addRow(grid, c.caption, dialog.fields().number(edit, [&value] { return value; }, [&value](double v) { value = v; }));
+        addRow(grid, c.caption,
+               dialog.fields().number(
+                   edit, [&value] { return value; }, [&value](double v) { value = v; }));
     }
     auto *content = new QVBoxLayout;
     content->addWidget(framed(u"建てる場所"_s, grid));
@@ -67,7 +70,8 @@ int main(int argc, char **argv)
                 .ending = u"kmz"_s,
                 .advice = u"Google Earthで開くと、指定した場所に表示されます。"_s,
                 .ask = [&] { return askForPlace(place.emplace(storedPlace())); },
-                .write = [&](Model model, const QString &path) {
-                    return writeKmz(std::move(model), place ? *place : storedPlace(), path);
-                }});
+                .write =
+                    [&](Model model, const QString &path) {
+                        return writeKmz(std::move(model), place ? *place : storedPlace(), path);
+                    }});
 }

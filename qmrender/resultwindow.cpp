@@ -92,9 +92,9 @@ void ResultWindow::work(const Order &order)
     const auto post = [this](auto call) { QMetaObject::invokeMethod(this, call, Qt::QueuedConnection); };
     QImage result;
     try {
-        result = render(m_scene, order, m_stop,
-                        {[&](double done) { post([this, done] { showProgress(done); }); },
-                         [&](const QImage &picture) { post([this, picture] { showPicture(picture); }); }});
+        result = qmrender::render(m_scene, order, m_stop,
+                                  {[&](double done) { post([this, done] { showProgress(done); }); },
+                                   [&](const QImage &picture) { post([this, picture] { showPicture(picture); }); }});
     } catch (const std::bad_alloc &) {
     }
     post([this, result] { finish(result); });

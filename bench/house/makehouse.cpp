@@ -4,6 +4,7 @@
 #include "engine/files.h"
 #include "engine/lights.h"
 #include "engine/materials.h"
+#include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/views.h"
 
@@ -21,6 +22,7 @@ int writeRoom(const House &house, const QString &path, bool night)
     View view;
     Qmi_GetView(RegisteredViews, LivingRoom, view);
     Qmi_SetView(0, 0, view);
+    Qmi_SetCurrentDispMode(0);
     if (night) {
         for (int light = 0; light >= 0; light = Qmi_GetNextLightIndex(light))
             Qmi_SetLightSwitch(light, false);
@@ -37,7 +39,8 @@ int main(int argc, char **argv)
     QCommandLineParser arguments;
     arguments.setApplicationDescription(u"Writes a furnished house as a design file."_s);
     arguments.addHelpOption();
-    arguments.addPositionalArgument(u"file"_s, u"The design to write (.q3d), or its living room for qmrender (.rxb)."_s);
+    arguments.addPositionalArgument(u"file"_s,
+                                    u"The design to write (.q3d), or its living room for qmrender (.rxb)."_s);
     arguments.addOptions({{u"seed"_s, u"Another number gives another house."_s, u"number"_s, u"1"_s},
                           {u"parts"_s, u"Parts in all; a family home without it."_s, u"number"_s},
                           {u"night"_s, u"The living room by lamplight."_s},
@@ -53,8 +56,8 @@ int main(int argc, char **argv)
     SaveOptions options;
     options.comment = u"%1階建て、%2室"_s.arg(house.storeys.size()).arg(house.rooms.size());
     const QString path = arguments.positionalArguments().first();
-    const int result = path.endsWith(u".rxb") ? writeRoom(house, path, arguments.isSet(u"night"_s))
-                                              : Qmi_SaveFile(0, path, options);
+    const int result =
+        path.endsWith(u".rxb") ? writeRoom(house, path, arguments.isSet(u"night"_s)) : Qmi_SaveFile(0, path, options);
     if (result < 0) {
         qCritical("The file could not be written (%d).", result);
         return 1;

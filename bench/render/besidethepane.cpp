@@ -48,6 +48,8 @@ int main(int argc, char **argv)
     }
     Qmi_SetScreenSize(PanePerspective, size.width(), size.height());
     Qmi_SetView(0, 0, view);
+    Qmi_SetPartsDispMode(0);
+    Qmi_SetCurrentDispMode(0);
     if (arguments.contains(u"night"_s))
         makeNight();
     const QTemporaryDir folder;
@@ -56,8 +58,9 @@ int main(int argc, char **argv)
     QImage both(2 * size.width(), size.height(), QImage::Format_RGB32);
     QPainter painter(&both);
     painter.drawImage(0, 0, Qmi_RenderPicture(PanePerspective, size));
-    painter.drawImage(size.width(), 0,
-                      qmrender::render(qmrender::readScene(path).value(), {size, {}, std::max(arguments.value(5).toInt(), 1), 0}));
+    painter.drawImage(
+        size.width(), 0,
+        qmrender::render(qmrender::readScene(path).value(), {size, {}, std::max(arguments.value(5).toInt(), 1), 0}));
     painter.end();
     return both.save(arguments[3]) ? 0 : 1;
 }

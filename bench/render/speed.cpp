@@ -16,8 +16,8 @@ double difference(const QImage &a, const QImage &b)
     double sum = 0;
     for (int y = 0; y < a.height(); ++y)
         for (int x = 0; x < a.width(); ++x)
-            for (const auto level : {qRed, qGreen, qBlue})
-                sum += std::pow(level(a.pixel(x, y)) - level(b.pixel(x, y)), 2);
+            for (const int shift : {0, 8, 16})
+                sum += std::pow(quint8(a.pixel(x, y) >> shift) - quint8(b.pixel(x, y) >> shift), 2);
     return std::sqrt(sum / 3 / a.width() / a.height());
 }
 } // namespace
@@ -36,14 +36,16 @@ int main(int argc, char **argv)
     }
     qint64 first = 0;
     int passes = 1;
-    const QImage picture = render(*scene, order, false,
-                                  {[&](double) { ++passes; }, [&](const QImage &) { first = first ? first : clock.elapsed(); }});
+    const QImage picture =
+        render(*scene, order, false,
+               {[&](double) { ++passes; }, [&](const QImage &) { first = first ? first : clock.elapsed(); }});
     rusage used{};
     getrusage(RUSAGE_SELF, &used);
     printf("first picture after %lld ms; %d passes in %lld ms, %.1f s of processor time; %ld MiB\n", first, passes,
            clock.elapsed(), double(std::clock()) / CLOCKS_PER_SEC, used.ru_maxrss / 1024);
     if (const int times = arguments.value(5).toInt(); times > 1) {
         const double levels = difference(picture, render(*scene, {order.size, {}, passes * times, 0}));
-        printf("against %d passes: %.2f levels of 255, %.1f dB\n", passes * times, levels, 20 * std::log10(255 / levels));
+        printf("against %d passes: %.2f levels of 255, %.1f dB\n", passes * times, levels,
+               20 * std::log10(255 / levels));
     }
 }

@@ -33,10 +33,10 @@ template <class T> void handOver(const std::vector<T *> &objects, T **&list, uns
 QString addPicture(Files &files, const Picture &picture, bool cutOut)
 {
     const bool jpeg = !cutOut && picture.file.startsWith("\xff\xd8");
-    const QString path = u"textures/t%1%2"_s.arg(QString::fromLatin1(picture.digest.toHex().left(12)),
-                                                 jpeg     ? u".jpg"_s
-                                                 : cutOut ? u"a.png"_s
-                                                          : u".png"_s);
+    const QString path =
+        u"textures/t%1%2"_s.arg(QString::fromLatin1(picture.digest.toHex().left(12)), jpeg     ? u".jpg"_s
+                                                                                      : cutOut ? u"a.png"_s
+                                                                                               : u".png"_s);
     if (std::ranges::count(files, path, &Files::value_type::first))
         return path;
     QImage image = picture.image();

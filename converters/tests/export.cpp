@@ -52,7 +52,7 @@ TEST_F(Export, ColladaHasMetresViewsAndPictures)
     ASSERT_TRUE(writeCollada(model, path(u"家.dae"_s)));
 
     const std::string text = content(u"家.dae"_s);
-    for (const char *piece : {"meter=\"1\"", "Z_UP", "玄関 &amp; 庭", ">50</xfov>", " -1.5 ", " -9 "})
+    for (const char *piece : {"meter=\"1\"", "Z_UP", "玄関 &amp; 庭", ">50</xfov>", " 1.5", " -9 "})
         EXPECT_THAT(text, HasSubstr(piece));
     const QString picture = u"textures/"_s + QDir(path(u"textures"_s)).entryList(QDir::Files).value(0);
     EXPECT_THAT(text, HasSubstr(picture.toStdString()));

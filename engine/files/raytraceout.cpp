@@ -4,6 +4,7 @@
 #include "engine/files/renderfile.h"
 #include "engine/lights/scenelights.h"
 #include "engine/motion/poses.h"
+#include "engine/options.h"
 #include "engine/scene/handles.h"
 #include "engine/scene/tree.h"
 #include "engine/views/panes.h"
@@ -42,6 +43,8 @@ public:
             Qmi_GetPartsDisp(index, display);
             if (poses.shown.contains(index) ? !poses.shown.at(index)
                                             : display == 2 || (display == 0 && hiddenLevels == 2))
+                continue;
+            if (std::ranges::count(state().draw.leftOut[PanePerspective].parts, index))
                 continue;
             inherited.translucent |= display == 0 && hiddenLevels == 1;
             if (PartsRenderInfo own; Qmi_GetExtendRenderInfoEx(index, own) == 0)
@@ -88,8 +91,8 @@ private:
             material.color.specular = own->specular;
             material.color.emission = own->emission;
             material.color.highlight = own->highlight;
+            material.color.opacity = own->surface.opacity;
             if (own->surface.mode != 0) {
-                material.color.opacity = own->surface.opacity;
                 material.color.refraction = own->surface.refraction;
                 material.color.mirror = own->surface.mirror;
             }

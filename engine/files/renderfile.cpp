@@ -6,7 +6,10 @@
 namespace engine
 {
 
-template <class IO, Of<RenderMaterial> T> void fields(IO &io, T &m) { io(m.color, m.picture, m.flags, m.reflection, m.opacityBeneath); }
+template <class IO, Of<RenderMaterial> T> void fields(IO &io, T &m)
+{
+    io(m.color, m.picture, m.flags, m.reflection, m.opacityBeneath);
+}
 template <class IO, Of<LightData> T> void fields(IO &io, T &l) { io(l.name, l.on, l.shadowMode, l.record); }
 
 namespace

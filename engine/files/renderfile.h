@@ -10,10 +10,10 @@ namespace engine
 {
 
 struct RenderMaterial {
-    ColorRecord color;   // of a texture: its surface values, and the colour that shows through it
-    int picture = -1;    // of its texture
-    int flags = 1;       // of the texture's mapping
-    int reflection = -1; // picture that its mirror shows
+    ColorRecord color;         // of a texture: its surface values, and the colour that shows through it
+    int picture = -1;          // of its texture
+    int flags = 1;             // of the texture's mapping
+    int reflection = -1;       // picture that its mirror shows
     double opacityBeneath = 1; // where the texture is cut out
     bool operator==(const RenderMaterial &) const = default;
 };

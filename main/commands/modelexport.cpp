@@ -40,7 +40,7 @@ std::vector<int> registerNamedViews()
     for (int id = FromAbove; id <= DiagonalRight; ++id) {
         const bool byCompass = g_DirectionMode == CompassNames && id >= FromFront && id <= FromRight;
         Mai_FixedViewChange(FixedViewId(byCompass ? id - FromFront + FromEast : id));
-        add(entries[id - SavedView].name);
+        add(QString(entries[id - SavedView].name).remove(u' '));
     }
     setCamera(present);
     return views;
@@ -60,9 +60,11 @@ void convert(MainWindow &window, const QString &converter, bool (*save)(const QS
         return;
     RX_MAIN::CloseAllToolWindows();
     const QFileInfo document(g_DocumentPath);
-    const QString folder = workFolder(), copy = folder + u'/' + (document.isFile() ? document.fileName() : u"無題.q3d"_s);
+    const QString folder = workFolder(),
+                  copy = folder + u'/' + (document.isFile() ? document.fileName() : u"無題.q3d"_s);
     if (folder.isEmpty() || QFileInfo(copy) == document || !save(copy)) {
-        QMessageBox::warning(&window, Subject, u"作業ファイルを作成できませんでした。\nディスクの空き容量を確認してください。"_s);
+        QMessageBox::warning(&window, Subject,
+                             u"作業ファイルを作成できませんでした。\nディスクの空き容量を確認してください。"_s);
         return;
     }
     const QStringList arguments = QStringList{copy, QString::number(window.winId())} + options;

@@ -69,7 +69,8 @@ private:
     {
         const int reference[] = {m_reference.width(), m_reference.height()};
         if (keepsRatio && typed(side) > 0)
-            m_sides[1 - side]->setValue(std::clamp(scaled(typed(side), reference[side], reference[1 - side]), 1, 32767));
+            m_sides[1 - side]->setValue(
+                std::clamp(scaled(typed(side), reference[side], reference[1 - side]), 1, 32767));
         takeSize();
     }
 

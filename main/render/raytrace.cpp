@@ -94,7 +94,8 @@ void RunRayTrace(MainWindow &window, const HQOutputForm::Choice &choice)
     QApplication::restoreOverrideCursor();
     if (!written) {
         backTo(mode, {});
-        QMessageBox::warning(&window, Subject, u"作業ファイルを作成できませんでした。\nディスクの空き容量を確認してください。"_s);
+        QMessageBox::warning(&window, Subject,
+                             u"作業ファイルを作成できませんでした。\nディスクの空き容量を確認してください。"_s);
         return;
     }
     RX_UICTL::ShowStatusMessage(Subject + u"結果を表示します"_s);

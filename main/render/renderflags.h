@@ -1,7 +1,7 @@
 #pragma once
 // Marks on the shapes for the ray tracer's scene. They are neither recorded nor saved.
 
-#include "engine/basics.h"
+#include "engine/lights.h"
 
 enum ElementCode : quint32 {
     NoElement = 0,

@@ -27,7 +27,8 @@ protected:
             const glm::vec3 p = middle + size * (glm::vec3(i & 1, i >> 1 & 1, i >> 2) - 0.5f);
             mesh.vertices.push_back({{p.x, p.y, p.z}, {}, {}});
         }
-        mesh.triangles = {0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6, 0, 1, 5, 0, 5, 4, 2, 6, 7, 2, 7, 3, 0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5};
+        mesh.triangles = {0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6, 0, 1, 5, 0, 5, 4,
+                          2, 6, 7, 2, 7, 3, 0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5};
     }
     void addLight(LightKind kind, const Vec3 &place, double ambient = 0)
     {

@@ -10,7 +10,7 @@ namespace qmrender
 
 namespace
 {
-constexpr float Blackest = 0.01f;   // is added to a colour before light is divided by it
+constexpr float Blackest = 0.01f;    // is added to a colour before light is divided by it
 constexpr float BrightestLight = 12; // of one sample; more would stay as a speck
 constexpr float BrightestPlain = 6;  // more is white anyway, and would make its outline jagged
 constexpr int Levels = 5, Reach = 2 * ((1 << Levels) - 1);
@@ -106,6 +106,9 @@ private:
             return;
         }
         const float perDepth = 1 / (3 * float(step) * guide.slope + 0.01f * guide.depth);
+        // A pixel on an edge has a shortened normal, and needs the neighbours of both sides.
+        const float whole = std::min(glm::dot(guide.normal, guide.normal), 1.0f);
+        const float perTurn = 14 * whole * whole * whole * whole;
         Light sum;
         float weights = 0;
         for (int j = 0, row = y - 2 * step; j < 5; ++j, row += step)
@@ -117,7 +120,7 @@ private:
                 const glm::vec3 turn = other.normal - guide.normal;
                 const float gap = (other.depth - guide.depth) * perDepth, tone = other.tone - guide.tone;
                 const float change = brightness(light.light - own.light);
-                const float unlike = 14 * glm::dot(turn, turn) + gap * gap + 20 * tone * tone +
+                const float unlike = perTurn * glm::dot(turn, turn) + gap * gap + 20 * tone * tone +
                                      change * change / (6 * (own.variance + light.variance) + 1e-8f);
                 const float weight = comb[i] * comb[j] * fading(unlike);
                 sum.light += weight * light.light;

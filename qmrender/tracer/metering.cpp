@@ -9,7 +9,7 @@ namespace qmrender
 namespace
 {
 constexpr int Across = 32, Down = 24, PathsPerSpot = 32;
-constexpr float StrongestWindows = 16, StrongestSun = 2, DarkestExposure = 0.25f, StrongestTint = 1.25f;
+constexpr float StrongestWindows = 16, StrongestSun = 2, DarkestExposure = 0.25f, StrongestTint = 1.5f;
 constexpr float FillShare = 0.25f; // of the panes' light from nowhere, that a dark room gets before its windows grow
 
 /// The mean sample of each spot of a coarse grid.
@@ -23,7 +23,8 @@ std::vector<Sample> survey(const Paths &paths, Findings *findings)
                 Sampler sampler(y * Across + x, pass);
                 const glm::vec2 place = (glm::vec2(x, y) + sampler.pair()) / glm::vec2(Across, Down) * 2.0f - 1.0f;
                 const Sample sample = paths.follow(place, 0.02f, sampler, findings ? &rows[y] : nullptr);
-                for (const auto part : {&Sample::plain, &Sample::steady, &Sample::windows, &Sample::fill, &Sample::inPane})
+                for (const auto part : {&Sample::plain, &Sample::steady, &Sample::windows, &Sample::sheer,
+                                        &Sample::fill, &Sample::inPane})
                     if (std::isfinite(brightness(sample.*part)))
                         spots[y * Across + x].*part += sample.*part / float(PathsPerSpot);
             }
@@ -71,9 +72,13 @@ Balance meter(Paths &paths)
     paths.sunBehindGlass = std::min(std::sqrt(balance.windows), StrongestSun);
 
     // Light that has bounced about takes on the colour of floor and walls, which the eye does not notice in the room.
-    glm::vec3 tint = wanted / shown();
-    tint = glm::clamp(tint * tint / brightness(tint * tint), 1 / StrongestTint, StrongestTint);
-    adjust(DarkestExposure, 1.1f, [&](float value) { balance.all = tint * value; });
+    glm::vec3 tint(1);
+    for (int round = 0; round < 2; ++round) { // bright places run into white, so the second corrects the first
+        const glm::vec3 lacking = wanted / shown();
+        tint *= lacking * lacking;
+        tint = glm::clamp(tint / brightness(tint), 1 / StrongestTint, StrongestTint);
+        adjust(DarkestExposure, 1.1f, [&](float value) { balance.all = tint * value; });
+    }
     return balance;
 }
 

@@ -11,7 +11,10 @@ struct Balance {
     float windows = 1, fill = 0; // factors for those parts of a sample
     glm::vec3 all{1};            // exposure and white balance
 
-    glm::vec3 of(const Sample &s) const { return all * (s.steady + windows * s.windows + fill * s.fill); }
+    glm::vec3 of(const Sample &s) const
+    {
+        return all * (s.steady + windows * s.windows + std::min(windows, 2.0f) * s.sheer + fill * s.fill);
+    }
 };
 
 /// Also lets the paths learn which windows and lamps count for this view.

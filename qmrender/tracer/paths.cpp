@@ -18,12 +18,19 @@ constexpr float CornerReach = 1000;  // mm
 constexpr float ThickestGlass = 700; // mm; what has no far side within it is a sheet, and bends no ray
 constexpr float BouncedWidth = 60;   // mm of a texture that are averaged for bounced light
 constexpr float Whitest = 0.85f;     // no real surface gives back more
+constexpr float Sheer = 0.8f;        // less opaque surfaces are looked through
 constexpr float Pi = glm::pi<float>();
 
 float grazing(const Surface &surface, const glm::vec3 &direction)
 {
     const float rest = std::clamp(1 + glm::dot(surface.normal, direction), 0.0f, 1.0f);
     return rest * rest * rest * rest * rest;
+}
+
+float glassMirror(const Surface &surface, const glm::vec3 &direction)
+{
+    const float ratio = (surface.material.refraction - 1) / (surface.material.refraction + 1);
+    return glm::mix(std::max(surface.material.mirror, ratio * ratio), 1.0f, grazing(surface, direction));
 }
 
 /// The share of light that the varnish of a glossy surface mirrors, more or less blurred.
@@ -48,7 +55,8 @@ glm::vec3 leaving(const Surface &surface, const glm::vec3 &direction)
 glm::vec3 highlight(const Surface &surface, const glm::vec3 &direction, const glm::vec3 &toLight)
 {
     const float root = highlightRoot(surface.material.gloss);
-    return surface.material.specular * root * highlightAt(glm::dot(glm::reflect(direction, surface.normal), toLight), root);
+    return surface.material.specular * root *
+           highlightAt(glm::dot(glm::reflect(direction, surface.normal), toLight), root);
 }
 } // namespace
 
@@ -95,10 +103,8 @@ private:
             const float travelled = sight.travelled + hit.distance;
             const Surface surface = m_stage.surface(hit, sight.direction, m_width + m_spread * travelled);
             const Material &material = surface.material;
-            const bool glass = material.opacity < 1 && surface.refraction > 1;
-            const float mirror = glass && surface.outside
-                                     ? glm::mix(material.mirror, 1.0f, grazing(surface, sight.direction))
-                                     : material.mirror;
+            const bool glass = material.opacity < 1 && surface.material.refraction > 1;
+            const float mirror = glass && surface.outside ? glassMirror(surface, sight.direction) : material.mirror;
             if (sight.share * mirror > Faint && sight.reflections < Reflections) {
                 see({.origin = surface.point,
                      .direction = leaving(surface, glm::reflect(sight.direction, surface.normal)),
@@ -124,7 +130,7 @@ private:
         sight.near = 0;
         if (!glass || surface.outside == sight.inGlass)
             return;
-        const float ratio = surface.outside ? 1 / surface.refraction : surface.refraction;
+        const float ratio = surface.outside ? 1 / surface.material.refraction : surface.material.refraction;
         const glm::vec3 bent = glm::refract(sight.direction, surface.normal, ratio);
         if (!(glm::dot(bent, bent) > 0.5f)) { // it cannot leave the glass here
             sight.origin = surface.point;
@@ -169,8 +175,9 @@ private:
                 continue;
             Panes panes;
             const float passing = surface.takesShadows ? m_stage.passing(surface.point, toSun, Endless, panes) : 1;
+            const bool indoors = panes.count > 0 && surface.material.opacity >= Sheer;
             if (passing > 0)
-                sum += sun.light * (passing * slope * (panes.count > 0 ? m_paths.sunBehindGlass : 1)) *
+                sum += sun.light * (passing * slope * (indoors ? m_paths.sunBehindGlass : 1)) *
                        (surface.material.colour + highlight(surface, direction, toSun));
         }
         return sum;
@@ -262,9 +269,12 @@ private:
         const glm::vec2 random = m_sampler.pair();
         float open = 1;
         if (m_sampler.one() < glossy)
-            bounce(surface, leaving(surface, offVarnish(surface, direction, random)), glm::vec3(share * coat / glossy), 0);
+            bounce(surface, leaving(surface, offVarnish(surface, direction, random)), glm::vec3(share * coat / glossy),
+                   0);
         else
             open = 1 - (1 - scatter(surface, random, colour * (share * (1 - coat) / (1 - glossy)))) / (1 - glossy);
+        if (surface.material.opacity < Sheer)
+            std::swap(m_sample.windows, m_sample.sheer);
         m_sample.fill = fill * glm::mix(0.15f, 1.0f, open);
         m_sample.inPane = (fill + share * lamps.direct) * glm::mix(0.45f, 1.0f, open);
     }

@@ -19,8 +19,9 @@ struct Sample {
     // The light that those surfaces send to the eye, by where it comes from
     glm::vec3 steady{0};  // lamps, open sky, bounced sun
     glm::vec3 windows{0}; // the sky behind glass
+    glm::vec3 sheer{0};   // the same on curtains and glass, which must not hide the garden by their glare
     glm::vec3 fill{0};    // the panes' light from nowhere, kept out of corners
-    glm::vec3 inPane{0};  // about what a pane shows in place of these three
+    glm::vec3 inPane{0};  // about what a pane shows in place of these four
 };
 
 /// What paths have found out about the scene.

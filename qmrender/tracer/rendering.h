@@ -21,7 +21,7 @@ struct Order {
 
 /// Both are called on the thread that renders, and may be empty.
 struct Watcher {
-    std::function<void(double done)> progress; // 0 to 1
+    std::function<void(double done)> progress;   // 0 to 1
     std::function<void(const QImage &)> picture; // soon a rough one, then ever better ones
 };
 

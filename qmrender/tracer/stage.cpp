@@ -84,7 +84,6 @@ Stage::Stage(const RenderScene &scene)
         const RenderMaterial &material = scene.materials[i];
         Look &look = m_looks[i];
         look.material = materialOf(material.color);
-        look.refraction = material.color.refraction > 1 ? float(std::min(material.color.refraction, 3.0)) : 1;
         if (material.picture < 0)
             return;
         look.material.lit = material.flags & Lit;
@@ -211,7 +210,6 @@ Surface Stage::surface(const Hit &hit, const glm::vec3 &direction, float width) 
     surface.normal = glm::dot(normal, direction) < 0 ? normal : surface.plane;
 
     surface.material = look.material;
-    surface.refraction = look.refraction;
     surface.takesShadows = !mesh.shadows.noShadowOnSelf;
     if (look.picture && area > 0) {
         const glm::vec4 shown = textureAt(hit, width / std::sqrt(area * std::max(std::abs(slope), 0.2f)));

@@ -21,7 +21,6 @@ struct Surface {
     glm::vec3 point, normal, plane; // on the side that the ray sees; the point lies just above it
     float lift = 0;                 // by so many mm
     engine::Material material;
-    float refraction = 1;
     bool outside = true, takesShadows = true;
 };
 
@@ -58,7 +57,7 @@ private:
     struct Look {
         engine::Material material;
         std::shared_ptr<const engine::TexturePicture> picture;
-        float refraction = 1, opacityBeneath = 1;
+        float opacityBeneath = 1;
         bool cutOut = false, once = false;
         bool isOpaque() const { return material.opacity >= 1 && (!cutOut || opacityBeneath >= 1); }
     };

@@ -1,0 +1,20 @@
+#pragma once
+// The settings for an outside renderer: view, method, roof and size, or several views into files. They go into the
+// settings below `keyPath` and into the ini file, whose views the caller has written; an empty path leaves it out.
+
+#include <QSize>
+#include <QString>
+
+class QWidget;
+
+struct RenderDialogCall {
+    int mode = 0; // 1 asks for the online service, whose login always fails: there is none
+    QSize perspective{1, 1};
+    QString keyPath, iniPath;
+};
+
+/// True after a start; only then is anything written. `roofDisplay`: 0 shown, 1 translucent, 2 hidden.
+bool RenderDialogDoModal(QWidget *parent, const RenderDialogCall &call, int &roofDisplay);
+/// With a sound for the end. `projection`: 0 or 1 perspective, 2 with upright lines.
+bool RenderDialogDoModalEx(QWidget *parent, const RenderDialogCall &call, int &roofDisplay, bool &playSound,
+                           QString &soundPath, int projection);

@@ -1,0 +1,113 @@
+#include "HostUtil/rendersettings.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+/// The values that are both read and written.
+void forEachValue(auto &s, auto &&visit)
+{
+    const auto all = [&](const char *names, auto &...values) {
+        QStringList open = QString::fromLatin1(names).split(u' ');
+        (visit(open.takeFirst(), values), ...);
+    };
+    all("Sizing DPI ZKind Order AntiAliasType Sampling", s.Sizing, s.DPI, s.ZKind, s.Order, s.AntiAliasType,
+        s.Sampling);
+    all("Raycast Mingain PaperSize Portrait", s.Raycast, s.Mingain, s.PaperSize, s.Portrait);
+    all("LMargin RMargin TMargin BMargin UNIT", s.LMargin, s.RMargin, s.TMargin, s.BMargin, s.UNIT);
+    all("PixelSizeType SameRatio Width Height Method", s.PixelSizeType, s.SameRatio, s.Width, s.Height, s.Method);
+    all("TextureBase AntiAliasEps1 AntiAliasEps2", s.TextureBase, s.AntiAliasEps1, s.AntiAliasEps2);
+    all("AntiAliasEps3 AntiAliasFlag TextureAmb", s.AntiAliasEps3, s.AntiAliasFlag, s.TextureAmb);
+    all("TextureSpec TextureShin UseBGLookup", s.TextureSpec, s.TextureShin, s.UseBGLookup);
+}
+
+QSize withinLimits(qint64 width, qint64 height)
+{
+    return {int(std::clamp<qint64>(width, 8, LargestRenderSide)),
+            int(std::clamp<qint64>(height, 8, LargestRenderSide))};
+}
+
+QSize largestLike(qint64 width, qint64 height)
+{
+    const qint64 longer = std::max(width, height);
+    return withinLimits(LargestRenderSide * width / longer, LargestRenderSide * height / longer);
+}
+} // namespace
+
+RegKey openBelow(const QString &keyPath, const QString &name)
+{
+    // This product's keys stand at the top of the store.
+    return Qmi_RegOpenKey(keyPath == u"Software\\QUILLMAR\\3D Domiva Designer VE 4" ? name : keyPath + u'\\' + name);
+}
+
+RenderSettings RenderSettings::read(const QString &keyPath)
+{
+    RenderSettings settings;
+    const RegKey key = openBelow(keyPath, u"Settings"_s);
+    forEachValue(settings, [&]<class T>(const QString &name, T &value) {
+        if (int stored = 0; Qmi_RegGetValueLong(key, name, stored))
+            value = T(std::is_same_v<T, bool> ? stored == 1 : stored);
+    });
+    return settings;
+}
+
+void RenderSettings::write(const QString &keyPath) const
+{
+    const RegKey key = openBelow(keyPath, u"Settings"_s);
+    const auto write = [&](const QString &name, int value) { Qmi_RegSetValueLong(key, name, value); };
+    forEachValue(*this, write);
+    write(u"RenderType"_s, RenderType);
+    write(u"RenderWidth"_s, renderSize().width());
+    write(u"RenderHeight"_s, renderSize().height());
+}
+
+QSize RenderSettings::renderSize() const
+{
+    static constexpr QSize papers[] = {{594, 420}, {515, 364}, {420, 297}, {364, 257},
+                                       {297, 210}, {257, 182}, {210, 148}};
+    qint64 width = Width, height = Height;
+    if (Sizing == 0) {
+        const QSize paper = papers[std::clamp(PaperSize, 0, int(std::size(papers)) - 1)];
+        width = qint64(DPI * (double(paper.width()) - RMargin - LMargin) / 25.4);
+        height = qint64(DPI * (double(paper.height()) - BMargin - TMargin) / 25.4);
+        if (Portrait)
+            std::swap(width, height);
+    }
+    return std::max(width, height) > LargestRenderSide ? largestLike(width, height) : withinLimits(width, height);
+}
+
+void RenderSettings::applySizePreset(QSize perspective)
+{
+    const int w = perspective.width(), h = perspective.height();
+    const QSize presets[] = {
+        largestLike(w, h), {w, h},     {w / 2, h / 2}, {w / 4, h / 4}, {LargestRenderSide, LargestRenderSide},
+        {1024, 768},       {800, 600}, {640, 480},     {Width, Height}};
+    PixelSizeType = std::clamp(PixelSizeType, 0, TypedSize);
+    const QSize size = withinLimits(presets[PixelSizeType].width(), presets[PixelSizeType].height());
+    Width = size.width();
+    Height = size.height();
+    if (PixelSizeType != TypedSize)
+        SameRatio = PixelSizeType <= 3;
+}
+
+void RenderSettings::applyMethod(RenderMethod method)
+{
+    RenderType = 1;
+    Order = TextureBase = 0;
+    Mingain = 10;
+    Raycast = 4;
+    AntiAliasType = method == FineMethod ? GridAverage : NoAntiAlias;
+    if (method == FineMethod)
+        Sampling = 2;
+}
+
+RenderMethod RenderSettings::method() const
+{
+    if (Order != 0 || Raycast != 4 || Mingain != 10 || TextureBase != 0)
+        return CustomMethod;
+    if (AntiAliasType == NoAntiAlias)
+        return NormalMethod;
+    return AntiAliasType == GridAverage && Sampling == 2 ? FineMethod : CustomMethod;
+}
