@@ -8,7 +8,7 @@
 #include <span>
 
 /// The left and right edge are x = -1 and 1; y has the same scale and runs upwards from the middle.
-/// Thickness 0, 1, 2 is 1, 2, 3 thousandths wide, and at least a pixel.
+/// Thickness 0, 1, 2 is 1, 2, 3 thousandths wide, and at least a pixel. Crowded lines are drawn faintly.
 QImage QMIL_DrawLineArrange(const QImage &picture, std::span<const QLineF> lines, QRgb colour, int thickness);
 /// Contrast -64 to 64 halves to doubles the distance from middle grey; brightness is added. 0, 0 changes nothing.
 QImage QMIL_ContrastBrightness(const QImage &picture, int contrast, int brightness);

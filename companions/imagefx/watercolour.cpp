@@ -69,6 +69,7 @@ QImage QMIL_WaterColorPaint(const QImage &picture, int radius)
         return pixelOf(withDensity(colour, 1 + (0.45f + 0.55f * wet) * (0.6f * cloud + layer + rim)));
     }));
 
+    const int reach = std::max(1, qRound(0.7f * paper.unit));
     return paintPixels(picture.size(), [&](int x, int y) {
         const glm::vec2 at = paper.place(x, y), inSmall = (glm::vec2(x, y) + 0.5f) * scale - 0.5f;
         Colour colour = painted.between(inSmall.x, inSmall.y);
@@ -79,6 +80,9 @@ QImage QMIL_WaterColorPaint(const QImage &picture, int radius)
         const float tooth = Paper::tooth(at), inside = paper.inside(at) + 0.04f * tooth;
         colour =
             withDensity(colour, 1 + (0.08f + 0.08f * wet) * tooth + 0.4f * (1 - glm::smoothstep(0.6f, 0.8f, inside)));
+        // The sketch shines through, and keeps white walls apart.
+        const float sketch = glm::smoothstep(0.05f, 0.3f, original.edge(x, y, reach));
+        colour *= 1 - sketch * (0.2f - 0.06f * wet) * (1 + 0.5f * tooth);
         return pixelOf(paper.colour * glm::mix(Colour(1), colour, glm::smoothstep(0.56f, 0.62f, inside)) *
                        (1 + 0.012f * tooth));
     });

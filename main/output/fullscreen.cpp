@@ -227,7 +227,7 @@ void FullScreenDisplay::adjust(int option, int by, int highest, const QString &c
 {
     const int value = std::clamp(Qmi_GetDrawOption(option) + by, 0, highest);
     Qmi_SetDrawOption(option, value);
-    showMessage(caption + QString::number(value));
+    showMessage(u"<font color=red>%1%2</font>"_s.arg(caption).arg(value));
     draw();
 }
 

@@ -50,6 +50,8 @@ public:
             button->setAutoDefault(false);
             button->setDefault(answer == Next);
             row->addWidget(button);
+            if (answer == Next)
+                button->setFocus();
         }
         m_column->addStretch(1);
         m_column->addLayout(row);
@@ -235,7 +237,7 @@ Answer DispModeSettingDlg(Choices &choices)
         if (answer != Next)
             return answer;
         order.speed = Speeds[speed->value() - 1];
-        order.lead = choices.PathIndex < std::ssize(paths) ? paths[choices.PathIndex].index : -1;
+        order.lead = size_t(choices.PathIndex) < paths.size() ? paths[choices.PathIndex].index : -1;
         if (choices.screen)
             showFullScreen(*choices.screen, order);
         if (!choices.screen) {
