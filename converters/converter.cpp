@@ -1,5 +1,6 @@
 #include "converters/converter.h"
 
+#include "controls/pictures.h"
 #include "controls/style.h"
 
 #include <QtWidgets>
@@ -89,6 +90,7 @@ int run(int argc, char **argv, const Converter &converter)
                                                                : new QApplication(argc, argv));
     if (!silent) {
         applyStyle(*qApp);
+        QApplication::setWindowIcon(Pictures::icon(u"program"_s));
         QApplication::setQuitOnLastWindowClosed(false);
     }
     const QString design = QCoreApplication::arguments().value(1), target = optionValue(u"-o"_s);

@@ -1,5 +1,6 @@
 #include "qmrender/resultwindow.h"
 
+#include "controls/pictures.h"
 #include "platform/settings.h"
 #include "platform/system.h"
 #include "qmrender/picturefile.h"
@@ -53,6 +54,7 @@ ResultWindow::ResultWindow(engine::RenderScene scene, const Order &order, const 
       m_stopButton(new QPushButton(u"中止(&A)"_s)), m_saveButton(new QPushButton(u"保存(&S)..."_s))
 {
     setWindowTitle(u"高画質イメージ (%1×%2)"_s.arg(order.size.width()).arg(order.size.height()));
+    setWindowIcon(Pictures::icon(u"program"_s));
     m_progress->setRange(0, ProgressSteps);
     m_progress->setValue(0);
     m_progress->setTextVisible(false);

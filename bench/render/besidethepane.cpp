@@ -33,6 +33,18 @@ void makeNight()
             Qmi_SetLightPartsSwitch(part, true);
         }
 }
+
+/// A registered viewpoint by its number, or eye and direction as "x,y,z,x,y,z".
+bool findView(const QString &text, View &view)
+{
+    const QStringList numbers = text.split(u',');
+    if (numbers.size() != 6)
+        return Qmi_GetView(1, text.toInt(), view) >= 0;
+    for (int i = 0; i < 6; ++i)
+        (i < 3 ? view.eye : view.direction)[i % 3] = numbers[i].toDouble();
+    view.fieldOfView = 85;
+    return true;
+}
 } // namespace
 
 int main(int argc, char **argv)
@@ -42,8 +54,8 @@ int main(int argc, char **argv)
     const QSize size(arguments.value(4).toInt(), arguments.value(4).toInt() * 9 / 16);
     const Engine engine;
     View view;
-    if (size.isEmpty() || Qmi_LoadFile(-1, arguments[1]) < 0 || Qmi_GetView(1, arguments[2].toInt(), view) < 0) {
-        fputs("usage: beside-the-pane DESIGN VIEW-NUMBER PICTURE WIDTH PASSES [night]\n", stderr);
+    if (size.isEmpty() || Qmi_LoadFile(-1, arguments[1]) < 0 || !findView(arguments[2], view)) {
+        fputs("usage: beside-the-pane DESIGN VIEW PICTURE WIDTH PASSES [night]\n", stderr);
         return 2;
     }
     Qmi_SetScreenSize(PanePerspective, size.width(), size.height());

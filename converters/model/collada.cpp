@@ -3,7 +3,6 @@
 
 #include <QBuffer>
 #include <QImageReader>
-#include <QSet>
 #include <assimp/Exporter.hpp>
 #include <assimp/scene.h>
 
@@ -18,7 +17,7 @@ namespace
 constexpr float Metres = 0.001f;
 constexpr int BlackIsTransparent = 2;
 
-aiString textOf(const QString &text) { return aiString(text.left(200).toStdString()); }
+aiString textOf(const QString &text) { return aiString(text.toStdString()); }
 
 /// Hands the objects over to a list of Assimp's, which deletes them.
 template <class T> void handOver(const std::vector<T *> &objects, T **&list, unsigned &count)
@@ -117,17 +116,22 @@ aiNode *nodeAt(const QString &name, const glm::mat3 &axes = glm::mat3(1), const 
     return node;
 }
 
+/// Assimp makes ids of names, and breaks the file with those that are not ASCII. So views get their names afterwards.
+QString viewId(size_t number) { return u"view%1"_s.arg(number); }
+
+void nameViews(QByteArray &text, const std::vector<View> &views)
+{
+    const auto attribute = [](const QString &name) { return u"name=\"%1\""_s.arg(name.toHtmlEscaped()).toUtf8(); };
+    for (size_t i = 0; i < views.size(); ++i)
+        text.replace(attribute(viewId(i)),
+                     attribute(QString(views[i].name).removeIf([](QChar c) { return c < u' '; })));
+}
+
 void addViews(const Model &model, aiScene &scene, std::vector<aiNode *> &nodes)
 {
-    QSet<QString> names; // a camera finds its node by the name
-    for (const aiNode *node : nodes)
-        names += QString::fromUtf8(node->mName.C_Str());
     std::vector<aiCamera *> cameras;
     for (const View &view : model.views) {
-        QString name = view.name.left(100);
-        for (int number = 2; names.contains(name); ++number)
-            name = u"%1 (%2)"_s.arg(view.name.left(100)).arg(number);
-        names += name;
+        const QString name = viewId(cameras.size());
         const ViewAxes axes = viewAxes(view);
         nodes.push_back(nodeAt(name, glm::dmat3(axes.right, axes.up, -axes.forward), view.eye));
         aiCamera &camera = *cameras.emplace_back(new aiCamera);
@@ -170,6 +174,7 @@ Files colladaFiles(const Model &model, const QString &fileName)
     if (!blob)
         return {};
     files[0].second = QByteArray(static_cast<const char *>(blob->data), qsizetype(blob->size));
+    nameViews(files[0].second, model.views);
     return files;
 }
 

@@ -49,11 +49,17 @@ TEST_F(Export, ColladaHasMetresViewsAndPictures)
     red.save(&bitmap, "bmp");
     model.scene.pictures.push_back(std::make_shared<const engine::Picture>(u"赤.bmp"_s, bitmap.data()));
     model.scene.materials[0].picture = 0;
+    for (const QString &name : {u"現在の視点"_s, u"正面から20°"_s, u"斜め左から45°"_s})
+        model.views.emplace_back().name = name;
     ASSERT_TRUE(writeCollada(model, path(u"家.dae"_s)));
 
     const std::string text = content(u"家.dae"_s);
     for (const char *piece : {"meter=\"1\"", "Z_UP", "玄関 &amp; 庭", ">50</xfov>", " 1.5", " -9 "})
         EXPECT_THAT(text, HasSubstr(piece));
+    QXmlStreamReader xml(QByteArray::fromStdString(text));
+    while (!xml.atEnd())
+        xml.readNext();
+    EXPECT_FALSE(xml.hasError());
     const QString picture = u"textures/"_s + QDir(path(u"textures"_s)).entryList(QDir::Files).value(0);
     EXPECT_THAT(text, HasSubstr(picture.toStdString()));
     EXPECT_EQ(QImage(path(picture)).pixel(0, 0), qRgb(255, 0, 0));

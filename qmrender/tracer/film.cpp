@@ -38,8 +38,7 @@ public:
         forAll([&](int x, int y) { read(film, x, y); });
         forAll([&](int x, int y) { survey(x, y); });
         m_lights.swap(m_next);
-        const int levels = film.m_passes.back() < 24 ? Levels : Levels - 1;
-        for (int level = 0; level < levels; ++level) {
+        for (int level = 0; level < Levels; ++level) {
             forAll([&](int x, int y) { smooth(x, y, 1 << level); });
             m_lights.swap(m_next);
         }
@@ -128,7 +127,7 @@ private:
                 weights += weight;
             }
         // Neighbours share their samples more and more, so the noise falls more slowly than their number says.
-        m_next[at(x, y)] = {sum.light / weights, 1.8f * sum.variance / (weights * weights)};
+        m_next[at(x, y)] = {sum.light / weights, 2.4f * sum.variance / (weights * weights)};
     }
 
     const int m_top, m_width, m_height;

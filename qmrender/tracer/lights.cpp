@@ -15,7 +15,8 @@ float Lights::Lamp::weakened(float distance) const
 float Lights::Lamp::beam(const glm::vec3 &toLamp) const
 {
     const float cosine = -glm::dot(toLamp, direction);
-    return cosine >= cosFull ? 1 : cosine <= cosNone ? 0 : glm::smoothstep(cosNone, cosFull, cosine);
+    const float faded = cosine >= cosFull ? 0 : cosine <= cosNone ? 1 : (cosFull - cosine) / (cosFull - cosNone);
+    return 1 - faded * faded;
 }
 
 Lights::Lights(const std::vector<LightData> &lights)

@@ -121,7 +121,7 @@ QImage render(const RenderScene &scene, const Order &order, const std::atomic<bo
             watcher.progress(done);
         if (watcher.picture && passes == nextShown) {
             watcher.picture(exposure.picture(film));
-            nextShown += std::min(passes, 16);
+            nextShown += std::min(3 * passes, 24);
         }
     }
     for (int y = 0; y < order.size.height(); ++y)
