@@ -8,6 +8,7 @@
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/parts/partdetails.h"
 #include "main/uistate/uictl.h"
 
 #include <QCheckBox>
@@ -95,6 +96,10 @@ void Prt_AllocateForm::addFields()
                                 [](bool on) { g_DragSizeTilt = on; });
     SizeChangeCheck->setEnabled(!part.isLocked());
     switches->addStretch();
+    if (!m_several) {
+        m_details = new PartDetails(part.part, *NameText, [this] { RestoreCmd->setEnabled(true); });
+        page->addWidget(m_details);
+    }
 
     addButton(u"プレビュー(&P)"_s, [this] { checkNumbers(this); });
     RestoreCmd = addButton(u"元に戻す(&U)"_s, [this] { restore(); });
@@ -178,6 +183,8 @@ void Prt_AllocateForm::restore()
         m_objects[i].setPlacement(m_atOpening[i]);
     m_walls.AdjustWallShapesForPart();
     NameText->setText(m_nameAtOpening);
+    if (m_details)
+        m_details->RestoreDetail();
     for (NumberEdit *field : findChildren<NumberEdit *>())
         field->setModified(false);
     emit events().placementChanged();
@@ -190,8 +197,10 @@ void Prt_AllocateForm::place() { placeOffSelection(); }
 void Prt_AllocateForm::closing(bool accepted)
 {
     if (!accepted)
-        restore();
-    else if (NameText->text() != m_nameAtOpening)
+        return restore();
+    if (m_details)
+        m_details->SavePowerData();
+    if (NameText->text() != m_nameAtOpening)
         Qmi_SetPartsName(m_objects[0].part, NameText->text());
 }
 

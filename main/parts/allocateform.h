@@ -5,6 +5,7 @@
 #include "main/core/toolwindow.h"
 #include "main/parts/moving.h"
 
+class PartDetails;
 class QLineEdit;
 
 class Prt_AllocateForm : public ToolWindow
@@ -35,4 +36,5 @@ private:
     NumberEdit *LocateText[3] = {}, *RotateText[3] = {}, *sizeText[3] = {};
     QCheckBox *LockCheck = nullptr, *DispCheck = nullptr, *SizeChangeCheck = nullptr;
     QPushButton *RestoreCmd = nullptr;
+    PartDetails *m_details = nullptr; // of a single part
 };

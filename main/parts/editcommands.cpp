@@ -8,6 +8,7 @@
 #include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/parts/clipboard.h"
 #include "main/parts/moving.h"
 #include "main/uistate/uictl.h"
 
@@ -123,16 +124,7 @@ void DeleteSelection(QWidget &window)
 bool copySelection(bool link, bool cut)
 {
     const std::vector<SceneObject> objects = PRT_ALOC::Selected();
-    if (objects.size() != 1)
-        return false;
-    const SceneObject &source = objects[0];
-    if ((source.isShape() ? Qmi_CopyShapeToBuffer(source.model, source.shape)
-                          : Qmi_CopyPartsToBuffer(source.part, link)) < 0)
-        return false;
-    g_ClipKind = source.isShape() ? ClipShape : ClipPart;
-    BeginPasteOffset(source, cut);
-    RX_UICTL::ChangeMode(g_MainMode);
-    return true;
+    return objects.size() == 1 && Clipboard::copy(objects[0], link, cut);
 }
 
 void CutSelection()
@@ -145,20 +137,9 @@ void PasteFromBuffer()
 {
     const int target = pasteReceiver();
     UndoRecord record(QME_UNDO_PASTE, u"貼り付け"_s);
-    SceneObject pasted;
-    if (g_ClipKind == ClipShape) {
-        if (Qmi_GetPartsModelIndex(target) < 0)
-            Qmi_AddModel(target, Qmi_CreateModel());
-        const int model = Qmi_GetPartsModelIndex(target);
-        pasted = SceneObject::Shape(model, Qmi_PasteShapeFromBuffer(model));
-    } else {
-        pasted = SceneObject::Part(Qmi_PastePartsFromBuffer(target));
-    }
+    const SceneObject pasted = Clipboard::pasteInto(target);
     if (!pasted.exists())
         return;
-    ApplyPasteOffset(pasted);
-    if (!pasted.isShape())
-        emit events().partAdded(pasted.part);
     record.keep();
     PRT_ALOC::Select({pasted});
     changed();
@@ -254,3 +235,36 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 });
 
 } // namespace
+
+bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
+{
+    if ((source.isShape() ? Qmi_CopyShapeToBuffer(source.model, source.shape)
+                          : Qmi_CopyPartsToBuffer(source.part, link)) < 0)
+        return false;
+    g_ClipKind = source.isShape() ? ClipShape : ClipPart;
+    BeginPasteOffset(source, inPlace);
+    RX_UICTL::ChangeMode(g_MainMode);
+    return true;
+}
+
+SceneObject Clipboard::pasteInto(int target)
+{
+    pasteOffset.frame = target;
+    SceneObject pasted;
+    if (g_ClipKind == ClipShape) {
+        if (Qmi_GetPartsModelIndex(target) < 0)
+            Qmi_AddModel(target, Qmi_CreateModel());
+        const int model = Qmi_GetPartsModelIndex(target);
+        pasted = SceneObject::Shape(model, Qmi_PasteShapeFromBuffer(model));
+    } else {
+        pasted = SceneObject::Part(Qmi_PastePartsFromBuffer(target));
+    }
+    if (!pasted.exists())
+        return {};
+    ApplyPasteOffset(pasted);
+    if (!pasted.isShape())
+        emit events().partAdded(pasted.part);
+    return pasted;
+}
+
+void Clipboard::discard(const SceneObject &object, UndoType type, const QString &caption) { remove({object}, type, caption); }

@@ -9,3 +9,5 @@ std::unique_ptr<PaneDrag> selectionDrag(int pane, const PaneMouse &press, Handle
 
 /// The axis that stays when something moves in this pane.
 int fixedAxis(int pane);
+/// Of the directions in which things move in this pane, the one that looks most like the arrow.
+Vec3 arrowDirection(QPointF arrow, int pane, const Vec3 &from);

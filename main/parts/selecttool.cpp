@@ -69,27 +69,6 @@ std::optional<QPointF> inPane(int pane, const Vec3 &point)
     return Qmi_GetPosInWindow(pane, point, place.rx(), place.ry()) ? std::optional(place) : std::nullopt;
 }
 
-/// Of the directions in which things move in this pane, the one that looks most like the arrow.
-Vec3 directionOf(QPointF arrow, int pane, const Vec3 &from)
-{
-    Vec3 best(0);
-    double bestLikeness = 0;
-    for (int axis = 0; axis < 3; ++axis)
-        for (const int sign : {1, -1}) {
-            Vec3 direction(0);
-            direction[axis] = sign;
-            const auto a = inPane(pane, from), b = inPane(pane, from + direction);
-            if (axis == fixedAxis(pane) || !a || !b || *a == *b)
-                continue;
-            const double likeness = QPointF::dotProduct(*b - *a, arrow) / QLineF(*a, *b).length();
-            if (likeness > bestLikeness) {
-                best = direction;
-                bestLikeness = likeness;
-            }
-        }
-    return best;
-}
-
 class SelectTool : public PaneTool
 {
 public:
@@ -221,7 +200,7 @@ bool SelectTool::key(PaneView &view, const QKeyEvent &key)
     if (!arrows.contains(key.key()) || movement.isEmpty())
         return false;
     const Box3 box = movement.viewBox();
-    nudge(directionOf(arrows[key.key()], view.pane(), (box.min + box.max) / 2.0), key.isAutoRepeat());
+    nudge(arrowDirection(arrows[key.key()], view.pane(), (box.min + box.max) / 2.0), key.isAutoRepeat());
     return true;
 }
 
@@ -287,4 +266,24 @@ void selectUnderPointer(int pane, QPointF position)
     const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, position);
     if (!hits.empty() && !meantSelection(hits[0].object, pane, position))
         PRT_ALOC::Select({hits[0].object});
+}
+
+Vec3 arrowDirection(QPointF arrow, int pane, const Vec3 &from)
+{
+    Vec3 best(0);
+    double bestLikeness = 0;
+    for (int axis = 0; axis < 3; ++axis)
+        for (const int sign : {1, -1}) {
+            Vec3 direction(0);
+            direction[axis] = sign;
+            const auto a = inPane(pane, from), b = inPane(pane, from + direction);
+            if (axis == fixedAxis(pane) || !a || !b || *a == *b)
+                continue;
+            const double likeness = QPointF::dotProduct(*b - *a, arrow) / QLineF(*a, *b).length();
+            if (likeness > bestLikeness) {
+                best = direction;
+                bestLikeness = likeness;
+            }
+        }
+    return best;
 }

@@ -6,7 +6,6 @@
 #include "engine/shapes.h"
 #include "main/core/camera.h"
 #include "main/foundation/openfile.h"
-#include "main/foundation/product.h"
 #include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
@@ -105,26 +104,6 @@ void startMotion(int part)
     wake();
 }
 
-/// The link may have come with a part from anywhere, so what could be a program is not started unasked.
-void openLinked(const QString &path)
-{
-    const QMimeType type = QMimeDatabase().mimeTypeForFile(path);
-    const bool program = (QFileInfo(path).isFile() && QFileInfo(path).isExecutable()) ||
-                         type.inherits(u"application/x-executable"_s) || type.inherits(u"application/x-desktop"_s) ||
-                         type.inherits(u"application/x-ms-dos-executable"_s) ||
-                         path.endsWith(u".exe", Qt::CaseInsensitive) || path.endsWith(u".jar", Qt::CaseInsensitive);
-    if (program) {
-        QMessageBox question(QMessageBox::Warning, ProductTitle,
-                             u"このパーツはプログラムに関連付けられています。\n%1\n開きますか？"_s.arg(path),
-                             QMessageBox::Yes | QMessageBox::No, MainWindow::instance());
-        question.setTextFormat(Qt::PlainText);
-        question.setDefaultButton(QMessageBox::No);
-        if (question.exec() != QMessageBox::Yes)
-            return;
-    }
-    RX_MAIN::OpenWithAssociatedApp(path);
-}
-
 QStringList linkedDocuments(int part)
 {
     QStringList paths;
@@ -164,7 +143,7 @@ void Ply_ActOnClickedParts(QPointF pixel, Qt::MouseButton button)
         if (standard && isStairs(part) && !isStairs(Qmi_GetParentPartsIndex(part)))
             return mayWalk ? Ply_PassThroughPart(part, ray, hits.front()) : void();
         if (const QStringList paths = linkedDocuments(part); !standard && !paths.isEmpty())
-            return void(std::ranges::for_each(paths, openLinked));
+            return void(std::ranges::for_each(paths, [](const QString &path) { openLinkedFile(path, MainWindow::instance()); }));
     }
     if (mayWalk && right) {
         keepStepBackView();

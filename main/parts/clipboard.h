@@ -1,0 +1,15 @@
+#pragma once
+// Copying, pasting and deleting of an object that need not be selected; the edit menu shares buffers and places.
+
+#include "main/core/sceneobject.h"
+#include "main/core/undoinfo.h"
+
+namespace Clipboard
+{
+/// Each paste lands a step beside the one before; with `inPlace` the first one keeps the source's position.
+bool copy(const SceneObject &source, bool link, bool inPlace);
+/// Within the caller's step. What it gives does not exist when there was nothing to paste.
+SceneObject pasteInto(int target);
+/// Deletes as one step. Nothing stays selected.
+void discard(const SceneObject &object, UndoType type, const QString &caption);
+} // namespace Clipboard

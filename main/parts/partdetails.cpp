@@ -1,0 +1,124 @@
+#include "main/parts/partdetails.h"
+
+#include "HostUtil/partsattributes.h"
+#include "controls/numberedit.h"
+#include "engine/blocks.h"
+
+#include <QCheckBox>
+#include <QFormLayout>
+#include <QPlainTextEdit>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+
+constexpr int powerField(int n) { return PartsAttributeId(PartsFixedBlock, n); }
+constexpr int CountedField = powerField(1), UnitFields[] = {powerField(5), powerField(7)};
+constexpr std::pair<int, const char16_t *> PowerRows[] = {{powerField(2), u"消費電力(春・秋):"}, {powerField(3), u"(夏):"},
+    {powerField(4), u"(冬):"}, {powerField(8), u"待機電力:"}, {powerField(6), u"発電力:"}};
+
+PartsAttributeBlock blockOfPart(int part) { return GetPartsAttributeBlock(part).value_or(PartsAttributeBlock()); }
+
+/// With separators of thousands; what is no number stays as it is.
+QString priceText(const QString &price)
+{
+    bool isNumber = false;
+    const double amount = QString(price).remove(u',').toDouble(&isNumber);
+    return isNumber ? QLocale(QLocale::Japanese).toString(amount, 'f', 0) : price;
+}
+
+} // namespace
+
+PartDetails::PartDetails(int part, const QLineEdit &name, const std::function<void()> &edited)
+    : QGroupBox(u"詳細情報"_s), m_part(part), PowerCheck(new QCheckBox(u"電力集計対象にする(&T)"_s))
+{
+    auto *columns = new QHBoxLayout(this);
+    columns->addLayout(ShowDetailInfo(), 1);
+    columns->addSpacing(8);
+    auto *power = new QFormLayout;
+    power->setLabelAlignment(Qt::AlignRight);
+    columns->addLayout(power);
+    power->addRow(PowerCheck);
+    connect(PowerCheck, &QCheckBox::clicked, this, edited);
+    for (size_t i = 0; i < PowerText.size(); ++i) {
+        NumberEdit *field = PowerText[i] = new NumberEdit;
+        field->setObjectName(u"PowerText(%1)"_s.arg(i));
+        field->setRange(0, 1e7);
+        field->setDecimals(4);
+        field->setUnitText(u"W"_s);
+        power->addRow(QString::fromUtf16(PowerRows[i].second), field);
+        connect(field, &QLineEdit::textEdited, this, edited);
+        connect(field, &NumberEdit::valueEdited, this, edited);
+    }
+    auto *GoCGICmd = new QPushButton(u"メーカー情報ページへ(&O)..."_s);
+    GoCGICmd->setAutoDefault(false);
+    GoCGICmd->setEnabled(!m_product.maker.isEmpty() && hasProductPage());
+    power->addRow(GoCGICmd);
+    connect(GoCGICmd, &QPushButton::clicked, this, [this, &name] {
+        m_product.file = name.text();
+        openProductPage(m_product);
+    });
+    RestoreDetail();
+}
+
+QFormLayout *PartDetails::ShowDetailInfo()
+{
+    enum { Series = ItemName, Name = 2, Colour = 3, PriceNote = 4, Note = 8, Material = 9 };
+    const PartsAttributeBlock block = blockOfPart(m_part);
+    const bool extended = !block.strings.isEmpty();
+    const auto text = [&](int item) { return GetPartsAttributeEx(block, item, extended ? WithoutFallback : 0); };
+    const auto both = [&](int first, int second) { return (text(first) + u' ' + text(second)).trimmed(); };
+    m_product = {text(ItemMaker), text(ItemNumber), extended ? text(Series) : QString(), text(extended ? Name : Series), {}};
+    const QString price = text(PriceNote) == u"生産終了" ? text(PriceNote)
+                          : text(ItemPrice).isEmpty()    ? QString()
+                                                         : priceText(text(ItemPrice)) + text(PriceNote);
+    QPalette readOnly = palette();
+    readOnly.setColor(QPalette::Base, readOnly.color(QPalette::Window));
+    auto *rows = new QFormLayout;
+    const std::pair<QString, QString> lines[] = {{u"メーカー名"_s, m_product.maker}, {u"名称"_s, both(Series, Name)},
+        {u"色・材質"_s, both(Colour, Material)}, {u"型番"_s, m_product.number}, {u"価格"_s, price}};
+    for (const auto &[label, value] : lines) {
+        auto *field = new QLineEdit(value);
+        field->setObjectName(u"URLText(%1)"_s.arg(rows->rowCount()));
+        field->setReadOnly(true);
+        field->setFocusPolicy(Qt::ClickFocus);
+        field->setPalette(readOnly);
+        field->setCursorPosition(0);
+        rows->addRow(label, field);
+    }
+    auto *remarks = new QPlainTextEdit(both(Note, ItemRemarks));
+    remarks->setReadOnly(true);
+    remarks->setFocusPolicy(Qt::ClickFocus);
+    remarks->setPalette(readOnly);
+    remarks->setFixedHeight(fontMetrics().lineSpacing() * 2 + 12);
+    rows->addRow(u"備考"_s, remarks);
+    return rows;
+}
+
+void PartDetails::RestoreDetail()
+{
+    const PartsAttributeBlock block = blockOfPart(m_part);
+    PowerCheck->setChecked(GetPartsAttributeVar(block, CountedField).toInt() != 0);
+    for (size_t i = 0; i < PowerText.size(); ++i) {
+        const double watts = GetPartsAttributeVar(block, PowerRows[i].first).toDouble();
+        PowerText[i]->setValue(watts);
+    }
+}
+
+void PartDetails::SavePowerData() const
+{
+    PartsAttributeBlock block = blockOfPart(m_part);
+    bool changed = PowerCheck->isChecked() != (GetPartsAttributeVar(block, CountedField).toInt() != 0);
+    SetPartsAttributeVar(block, CountedField, int(PowerCheck->isChecked()));
+    for (size_t i = 0; i < PowerText.size(); ++i) {
+        changed |= PowerText[i]->value() != GetPartsAttributeVar(block, PowerRows[i].first).toDouble();
+        SetPartsAttributeVar(block, PowerRows[i].first, PowerText[i]->value());
+    }
+    for (const int unit : UnitFields)
+        if (GetPartsAttribute(block, unit).isEmpty())
+            SetPartsAttribute(block, unit, u"W"_s);
+    if (changed)
+        UpdatePartsAttributeBlock(block, PartsFixedBlock);
+}

@@ -1,0 +1,104 @@
+// The user's own table of the programs that open linked files, laid over that of the desktop.
+#include "main/mainwindow/mainwindow.h"
+#include "main/tree/listbuttons.h"
+#include "main/tree/partdialogs.h"
+#include "main/views/smalldialog.h"
+#include "office/programs.h"
+#include "platform/settings.h"
+
+#include <QtWidgets>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+
+using Table = QMap<QString, QString>;
+
+QString withDot(const QString &typed)
+{
+    const QString ending = typed.trimmed().toLower();
+    return ending.startsWith(u'.') ? ending : u'.' + ending;
+}
+
+/// Gives ending and program; an empty program is none.
+std::optional<std::pair<QString, QString>> Run_ApliRelSetForm(QWidget *owner, const Table &table, const QString &ending)
+{
+    const QList<office::Program> programs = QList<office::Program>{{u"(なし)"_s, {}}} + office::installedPrograms();
+    auto *ExtText = new QLineEdit, *ApliNameText = new QLineEdit;
+    auto *ApliList = new QListWidget;
+    auto *browse = new QPushButton(u"参照"_s);
+    browse->setAutoDefault(false);
+    for (const auto &[description, path] : programs)
+        ApliList->addItem(path.isEmpty() ? description : u"%1   (%2)"_s.arg(description, path));
+    ApliList->setCurrentRow(0);
+    auto *named = new QWidget;
+    auto *row = new QHBoxLayout(named);
+    row->setContentsMargins({});
+    row->addWidget(ApliNameText);
+    row->addWidget(browse);
+    SmallDialog dialog(owner, u"ｱﾌﾟﾘｹｰｼｮﾝの設定"_s,
+                       {new QLabel(u"拡張子"_s), ExtText, new QLabel(u"実行されるｱﾌﾟﾘｹｰｼｮﾝ ﾌﾟﾛｸﾞﾗﾑ"_s), named, ApliList}, u"OK"_s);
+    dialog.resize(460, 420);
+    QObject::connect(ApliList, &QListWidget::currentRowChanged, &dialog,
+                     [&](int chosen) { ApliNameText->setText(programs.value(chosen).path); });
+    QObject::connect(browse, &QPushButton::clicked, &dialog, [&] {
+        if (const QString path = QFileDialog::getOpenFileName(&dialog, u"ファイル選択"_s, u"/usr/bin"_s); !path.isEmpty())
+            ApliNameText->setText(path);
+    });
+    const auto follow = [&] {
+        const QString typed = withDot(ExtText->text());
+        dialog.ok->setEnabled(typed.size() > 1);
+        browse->setEnabled(typed.size() > 1);
+        if (!table.contains(typed))
+            return;
+        const auto known = std::ranges::find(programs, table[typed], &office::Program::path);
+        ApliList->setCurrentRow(known == programs.end() ? -1 : int(known - programs.begin()));
+        ApliNameText->setText(table[typed]);
+    };
+    ExtText->setText(ending);
+    follow();
+    QObject::connect(ExtText, &QLineEdit::textChanged, &dialog, follow);
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
+    return std::pair(withDot(ExtText->text()), ApliNameText->text().trimmed());
+}
+
+} // namespace
+
+void Tree::editAssociations()
+{
+    const RegKey key = Qmi_RegOpenKey(u"RunObject"_s);
+    Table table = office::associations();
+    QString name, value;
+    for (int i = 0; Qmi_RegEnumValueString(key, i, name, value); ++i)
+        table[withDot(name)] = value.trimmed();
+
+    QDialog dialog(MainWindow::instance());
+    dialog.setWindowTitle(u"ファイルの関連付け"_s);
+    ListButtons lines(new QListWidget, {440, 320});
+    lines.list->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    const auto show = [&](const QString &chosen) {
+        table.removeIf([](Table::iterator entry) { return entry->isEmpty(); });
+        lines.list->clear();
+        for (const QString &ending : table.keys())
+            lines.list->addItem(ending.leftJustified(13) + u' ' + table[ending]);
+        lines.list->setCurrentRow(int(table.keys().indexOf(chosen)));
+    };
+    const auto set = [&](const QString &ending, const QString &program) {
+        Qmi_RegSetValueString(key, ending, table[ending] = program);
+        show(ending);
+    };
+    const auto edit = [&](const QString &ending) {
+        if (const auto chosen = Run_ApliRelSetForm(&dialog, table, ending))
+            set(chosen->first, chosen->second);
+    };
+    const auto current = [&] { return table.keys().value(lines.list->currentRow()); };
+    lines.add(u"終了"_s, [&] { dialog.accept(); });
+    lines.add(u"追加(&A)"_s, [&] { edit({}); });
+    lines.addForRow(u"変更(&M)"_s, [&] { edit(current()); });
+    lines.addForRow(u"削除(&D)"_s, [&] { set(current(), {}); });
+    dialog.setLayout(lines.layout);
+    show({});
+    dialog.exec();
+}
