@@ -9,8 +9,7 @@
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/foundation/product.h"
-#include "main/lights/lamps.h"
-#include "main/lights/lightdialogs.h"
+#include "main/mainwindow/mainwindow.h"
 #include "main/materials/materialdialogs.h"
 #include "main/parts/clipboard.h"
 #include "main/timeline/timeline.h"
@@ -137,7 +136,7 @@ void edit(const Node &node)
     case Kind::Texture:
     case Kind::FaceTexture: return void(Tex_MainProForm::Execute(MaterialTarget::Shape(node.model, node.shape)));
     case Kind::Colour: return void(editShapeColor(node.model, node.shape));
-    case Kind::Light: return LIT_MAIN::OpenLightDialog(node.number);
+    case Kind::Light: return MainWindow::instance()->actions().run("LightMenu");
     case Kind::Viewpoint: return void(Viw_EasyForm::editView(node.number));
     case Kind::Path: return ScheduleForm::editLinePath(node.number);
     default: return;
@@ -185,8 +184,7 @@ void toggleFloorTab(int part)
 
 void toggleLight(int light)
 {
-    asStep(QME_UNDO_ONE_LIGHT, u"光源のOn/Off"_s, [light] { LIT_MAIN::SetLightSwitch(light, !Qmi_GetLightSwitch(light)); });
-    emit lightEvents().edited();
+    asStep(QME_UNDO_ONE_LIGHT, u"光源のOn/Off"_s, [light] { Qmi_SetLightSwitch(light, !Qmi_GetLightSwitch(light)); });
 }
 
 void cut(const Node &node)

@@ -3,7 +3,7 @@
 #include "main/furnishing/laying.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/palette/dropsettings.h"
-#include "main/palette/listfiles.h"
+#include "main/furnishing/outside.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
 #include "main/tree/treewindow.h"

@@ -1,0 +1,228 @@
+#include "HostUtil/partsattributes.h"
+#include "engine/motion.h"
+#include "main/core/placement.h"
+#include "main/tests/designer.h"
+#include "main/tree/partslist.h"
+#include "main/tree/treewindow.h"
+#include "platform/codepage.h"
+
+#include <QAbstractItemModelTester>
+
+using namespace Tree;
+
+namespace
+{
+
+class PartsTree : public Designer
+{
+protected:
+    static int addPart(const QString &name, const QString &price = {}, int parent = 0)
+    {
+        const int part = addBox({0, 0, 0}, {1000, 1000, 1000}, parent), attribute = Qmi_CreateAttribute();
+        Qmi_SetPartsName(part, name);
+        Qmi_SetAttribute(attribute, {name, u"A-1"_s, price, {}}, !price.isEmpty());
+        Qmi_AddAttribute(Qmi_GetPartsModelIndex(part), attribute);
+        return part;
+    }
+    void openTree()
+    {
+        choose("PartsLevelViewMenu");
+        tree = ToolWindow::shown<Lev_WindowForm>();
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(tree));
+    }
+    QModelIndex line(int part) { return tree->model().follow(), tree->model().indexOfPart(part); }
+    void run(const QModelIndex &index, const QString &command)
+    {
+        tree->view().setCurrentIndex(index);
+        QAction *action = tree->findChild<QAction *>(command);
+        ASSERT_TRUE(action->isEnabled()) << command.toStdString();
+        action->trigger();
+    }
+    /// Gives what was asked or told, and agrees.
+    QString dragLine(const QModelIndex &from, const QModelIndex &to, Qt::KeyboardModifiers keys = {})
+    {
+        QString said;
+        answerNextDialog([&](QDialog &box) {
+            said = static_cast<QMessageBox &>(box).text();
+            static_cast<QMessageBox &>(box).button(QMessageBox::Ok)->click();
+        });
+        QWidget *area = tree->view().viewport();
+        const QPoint end = tree->view().visualRect(to).center();
+        QTest::mousePress(area, Qt::LeftButton, keys, tree->view().visualRect(from).center());
+        QMouseEvent move(QEvent::MouseMove, end, area->mapToGlobal(end), Qt::NoButton, Qt::LeftButton, keys);
+        QApplication::sendEvent(area, &move);
+        QTest::mouseRelease(area, Qt::LeftButton, keys, end);
+        return said;
+    }
+    static void press(QWidget &dialog, const QString &caption)
+    {
+        for (QAbstractButton *button : dialog.findChildren<QAbstractButton *>())
+            if (button->text() == caption)
+                return button->click();
+        FAIL() << caption.toStdString();
+    }
+    Lev_WindowForm *tree = nullptr;
+};
+
+TEST_F(PartsTree, AChairIsMovedCopiedHiddenAndRenamedAndEachIsUndone)
+{
+    const int chair = addPart(u"椅子"_s), table = addPart(u"机"_s);
+    openTree();
+    QAbstractItemModelTester tester(&tree->model(), QAbstractItemModelTester::FailureReportingMode::Fatal);
+    EXPECT_EQ(dragLine(line(chair), line(table)), u"選択パーツを移動してもよろしいですか？");
+    EXPECT_EQ(line(chair).parent(), line(table));
+    EXPECT_EQ(dragLine(line(table), line(chair)), u"自分の下に移動/コピーはできません");
+    choose("UndoMenu(0)");
+    EXPECT_EQ(line(chair).parent(), line(0));
+
+    dragLine(line(chair), line(table), Qt::ShiftModifier);
+    EXPECT_EQ(line(Qmi_GetChildPartsIndex(table, 0)).data(), u"椅子"_s);
+    EXPECT_EQ(Qmi_GetParentPartsIndex(chair), 0);
+    choose("UndoMenu(0)");
+    EXPECT_EQ(Qmi_GetChildPartsNum(table), 0);
+
+    run(line(chair), u"SetDispMenu"_s);
+    EXPECT_FALSE(isShown(chair));
+    choose("UndoMenu(0)");
+    EXPECT_TRUE(isShown(chair));
+    choose("UndoMenu(1)");
+    EXPECT_FALSE(isShown(chair));
+
+    answerNextDialog([](QDialog &dialog) {
+        dialog.findChild<QLineEdit *>()->setText(u"a|b"_s);
+        dialog.accept();
+    });
+    run(line(chair), u"NameEdit"_s);
+    EXPECT_EQ(line(chair).data(), u"a|b"_s);
+    choose("UndoMenu(0)");
+    EXPECT_EQ(line(chair).data(), u"椅子"_s);
+}
+
+TEST_F(PartsTree, FollowsWhatNobodyTellsAndKeepsWhatIsUnfolded)
+{
+    const int first = addPart(u"棚"_s), model = Qmi_GetPartsModelIndex(first), second = Qmi_CreateChildParts(0);
+    Qmi_AddModel(second, model);
+    openTree();
+    const QPersistentModelIndex unfolded = line(second);
+    tree->view().expand(unfolded);
+    EXPECT_EQ(tree->model().index(0, 0, unfolded).data(), u"リンク[%1]"_s.arg(model));
+    Qmi_DeleteParts(first);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return unfolded.row() == 0; }));
+    EXPECT_TRUE(tree->view().isExpanded(unfolded));
+    EXPECT_EQ(tree->model().node(tree->model().index(0, 0, unfolded)).kind, Kind::Model);
+}
+
+TEST_F(PartsTree, CuttingWhatHoldsTheLevelGoesUpAndPastingBringsItBack)
+{
+    const int room = addPart(u"部屋"_s), inner = addPart(u"棚"_s, {}, room), other = addPart(u"別室"_s);
+    openTree();
+    run(line(inner), u"PartsWindow"_s);
+    run(line(room), u"PartsCut"_s);
+    EXPECT_EQ(EditSelection.CurrentParts, 0);
+    run(line(other), u"Paste"_s);
+    EXPECT_EQ(Qmi_GetPartsName(Qmi_GetChildPartsIndex(other, 0)), u"部屋");
+}
+
+TEST_F(PartsTree, ATurnedAndStretchedPartKeepsItsCornersWhenItsBasePointMoves)
+{
+    const SceneObject part = SceneObject::Part(addPart(u"机"_s));
+    const Placement start{{100, 200, 300}, {10, 20, 70}, {2, 0.5, 3}};
+    part.setPlacement(start);
+    const auto corners = part.corners();
+    PRT_ALOC::Select({part});
+    for (const QString &end : {u"キャンセル"_s, u"OK"_s}) {
+        EXPECT_EQ(part.placement(), start);
+        answerNextDialog([&](QDialog &dialog) {
+            for (const QString &caption : {u"右端(X軸＋)"_s, u"プレビュー(&P)"_s, u"手前(Y軸－)"_s, end})
+                press(dialog, caption);
+        });
+        choose("EditAttributeSubMenu(6)");
+    }
+    EXPECT_NEAR(part.ownBox().max.x, 0, 1e-3);
+    EXPECT_NEAR(part.ownBox().min.y, 0, 1e-3);
+    for (size_t i = 0; i < 8; ++i)
+        EXPECT_NEAR(glm::distance(part.corners()[i], corners[i]), 0, 1e-3);
+}
+
+TEST_F(PartsTree, SensorsAreDraggedAndCancelBringsBackTheFormerOnes)
+{
+    const Sensor former{u"玄関"_s, {0, 0, 0}, {2000, 2000, 2000}};
+    Qmi_AddSensor(0, 0, former);
+    choose("SensorMenu");
+    drag(PaneTop, pixel(PaneTop, {400, 400, 0}), pixel(PaneTop, {400, 400, 0}) + QPoint(60, 0));
+    Sensor now;
+    Qmi_GetSensor(0, 0, now);
+    EXPECT_GT(now.position.x, 0);
+    for (const QString &caption : {u"削除"_s, u"追加"_s, u"追加"_s})
+        press(*window->findChild<QDialog *>(u"SensorDefineForm"_s), caption);
+    EXPECT_EQ(Qmi_GetSensorNum(0), 2);
+    press(*window->findChild<QDialog *>(u"SensorDefineForm"_s), u"キャンセル"_s);
+    EXPECT_EQ(Qmi_GetSensorNum(0), 1);
+    Qmi_GetSensor(0, 0, now);
+    EXPECT_EQ(now, former);
+}
+
+TEST_F(PartsTree, AttributesAndPowerDataStayWithThePart)
+{
+    const int part = Qmi_CreateChildParts(0);
+    PRT_ALOC::SelectPart(part);
+    answerNextDialog([](QDialog &dialog) {
+        dialog.findChild<QLineEdit *>(u"AtrMnyText"_s)->setText(u"12000"_s);
+        dialog.accept();
+    });
+    choose("SetAttributeMenu");
+    choose("EditAttributeSubMenu(0)");
+    EXPECT_EQ(window->findChild<QLineEdit *>(u"URLText(4)"_s)->text(), u"12,000");
+    window->findChild<NumberEdit *>(u"PowerText(4)"_s)->setValue(1.5);
+    window->findChild<QDialog *>(u"Prt_AllocateForm"_s)->accept();
+    PartsAttributeBlock block = *GetPartsAttributeBlock(part);
+    SetPartsAttribute(block, PartsAttributeId(322, 5), QString(20, u'あ'));
+    EXPECT_EQ(GetPartsAttribute(block, PartsAttributeId(322, 5)), QString(15, u'あ'));
+    EXPECT_EQ(GetPartsAttribute(block, PartsAttributeId(322, 6)), u"1.500000");
+}
+
+TEST_F(PartsTree, TheListCountsEqualPartsAndSaysWhenItCannotBeWritten)
+{
+    for (int i = 0; i < 5; ++i)
+        addPart(u"椅子"_s, u"12,800"_s);
+    addPart(u"机"_s, u"50000"_s, addPart(u"数えない"_s));
+    const QTemporaryDir folder;
+    QFile csv(folder.filePath(u"list.csv"_s));
+    QString warning;
+    answerNextDialog([&](QDialog &dialog) {
+        press(dialog, u"CSV形式で出力"_s);
+        dialog.findChild<QLineEdit *>(u"PathText"_s)->setText(folder.filePath(u"none/list.csv"_s));
+        QTimer::singleShot(0, [&] {
+            auto *box = dialog.findChild<QMessageBox *>();
+            warning = box->text();
+            box->accept();
+        });
+        dialog.accept();
+        dialog.findChild<QLineEdit *>(u"PathText"_s)->setText(csv.fileName());
+        dialog.accept();
+    });
+    exportPartsList();
+    EXPECT_TRUE(warning.contains(u"書き込めません"));
+    ASSERT_TRUE(csv.open(QFile::ReadOnly));
+    EXPECT_EQ(csv.readAll(), toCp932(u"名称,品番,金額,数量\r\n椅子,A-1,12800,5\r\n机,A-1,50000,1\r\n"_s));
+
+    const office::Cell total = cellsOf(partsList(0), {}).back();
+    EXPECT_EQ(office::cellAddress(total.row, total.column) + u'=' + total.formula, u"D7=SUM(F10:F11)");
+    EXPECT_EQ(total.number, 114000);
+}
+
+TEST(PartsList, OddNamesBreakNoFile)
+{
+    const PartsList list{{u"=1+1"_s, u"\"a\",b\nc"_s, u"-5"_s, {}, 2}};
+    EXPECT_TRUE(csvOf(list).endsWith("\r\n'=1+1,\"\"\"a\"\" b c\",-5,2\r\n"));
+    EXPECT_EQ(textOf(list).split('\n')[1].indexOf("2\r"), 265);
+
+    const QTemporaryDir folder;
+    QFile form(folder.filePath(u"form.xlsx"_s));
+    ASSERT_TRUE(office::writePartsListForm(form.fileName()) && form.open(QFile::ReadOnly));
+    const QByteArray book = office::filledWorkbook(form.readAll(), cellsOf(list, {}));
+    EXPECT_FALSE(office::filledWorkbook(book, {}).isEmpty()); // it can be read again
+    EXPECT_TRUE(office::filledWorkbook(book.left(300), {}).isEmpty());
+}
+
+} // namespace
