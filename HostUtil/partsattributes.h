@@ -10,7 +10,14 @@ struct PartsAttributeBlock : ExtendPartsInfo {
     int mergedCount = 1; // how many equal parts it stands for
 };
 
-enum PartsAttributeItem { MergedCount = -1, ItemName = 1, ItemMaker = 11, ItemNumber = 13, ItemPrice = 14, ItemRemarks = 15 };
+enum PartsAttributeItem {
+    MergedCount = -1,
+    ItemName = 1,
+    ItemMaker = 11,
+    ItemNumber = 13,
+    ItemPrice = 14,
+    ItemRemarks = 15
+};
 enum CollectFlags { OnlyCounted = 1, MergeIdentical = 2 };
 enum ReadFlags { WithoutStrings = 1, WithoutFallback = 2 };
 
@@ -27,6 +34,9 @@ inline QString GetPartsAttribute(const PartsAttributeBlock &b, int id) { return 
 
 /// False where the selector names nothing that can be set; a block never gains texts.
 bool SetPartsAttributeVar(PartsAttributeBlock &block, int selector, const QVariant &value);
-inline bool SetPartsAttribute(PartsAttributeBlock &b, int id, const QString &text) { return SetPartsAttributeVar(b, id, text); }
+inline bool SetPartsAttribute(PartsAttributeBlock &b, int id, const QString &text)
+{
+    return SetPartsAttributeVar(b, id, text);
+}
 /// `which` is the number of one extension block, or 0 for both. False when the engine refused.
 bool UpdatePartsAttributeBlock(const PartsAttributeBlock &block, int which = 0);

@@ -30,8 +30,11 @@ QString attributeOf(int part, int item)
     bool counted = false;
     Qmi_GetAttribute(attribute, text, counted);
     Qmi_GetMakerAttribute(attribute, maker);
-    const std::pair<int, const QString &> items[] = {{ItemName, text.name}, {ItemMaker, maker},
-        {ItemNumber, text.productNumber}, {ItemPrice, text.price}, {ItemRemarks, text.remarks}};
+    const std::pair<int, const QString &> items[] = {{ItemName, text.name},
+                                                     {ItemMaker, maker},
+                                                     {ItemNumber, text.productNumber},
+                                                     {ItemPrice, text.price},
+                                                     {ItemRemarks, text.remarks}};
     for (const auto &[number, value] : items)
         if (number == item)
             return value.trimmed();

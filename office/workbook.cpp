@@ -239,7 +239,8 @@ bool writePartsListForm(const QString &path)
     worksheet_write_string(sheet, 2, 1, "パーツ集計表", title);
     worksheet_write_string(sheet, 6, 2, "合計金額", head);
     worksheet_write_blank(sheet, 6, 3, total);
-    const std::pair<const char *, double> columns[] = {{"名称", 36}, {"品番", 20}, {"金額", 14}, {"数量", 8}, {"小計", 14}};
+    const std::pair<const char *, double> columns[] = {
+        {"名称", 36}, {"品番", 20}, {"金額", 14}, {"数量", 8}, {"小計", 14}};
     lxw_col_t column = 1;
     for (const auto &[caption, width] : columns) {
         worksheet_set_column(sheet, column, column, width, column >= 3 ? amount : nullptr);

@@ -267,4 +267,7 @@ SceneObject Clipboard::pasteInto(int target)
     return pasted;
 }
 
-void Clipboard::discard(const SceneObject &object, UndoType type, const QString &caption) { remove({object}, type, caption); }
+void Clipboard::discard(const SceneObject &object, UndoType type, const QString &caption)
+{
+    remove({object}, type, caption);
+}

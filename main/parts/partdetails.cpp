@@ -16,8 +16,11 @@ namespace
 
 constexpr int powerField(int n) { return PartsAttributeId(PartsFixedBlock, n); }
 constexpr int CountedField = powerField(1), UnitFields[] = {powerField(5), powerField(7)};
-constexpr std::pair<int, const char16_t *> PowerRows[] = {{powerField(2), u"消費電力(春・秋):"}, {powerField(3), u"(夏):"},
-    {powerField(4), u"(冬):"}, {powerField(8), u"待機電力:"}, {powerField(6), u"発電力:"}};
+constexpr std::pair<int, const char16_t *> PowerRows[] = {{powerField(2), u"消費電力(春・秋):"},
+                                                          {powerField(3), u"(夏):"},
+                                                          {powerField(4), u"(冬):"},
+                                                          {powerField(8), u"待機電力:"},
+                                                          {powerField(6), u"発電力:"}};
 
 PartsAttributeBlock blockOfPart(int part) { return GetPartsAttributeBlock(part).value_or(PartsAttributeBlock()); }
 
@@ -70,15 +73,19 @@ QFormLayout *PartDetails::ShowDetailInfo()
     const bool extended = !block.strings.isEmpty();
     const auto text = [&](int item) { return GetPartsAttributeEx(block, item, extended ? WithoutFallback : 0); };
     const auto both = [&](int first, int second) { return (text(first) + u' ' + text(second)).trimmed(); };
-    m_product = {text(ItemMaker), text(ItemNumber), extended ? text(Series) : QString(), text(extended ? Name : Series), {}};
+    m_product = {
+        text(ItemMaker), text(ItemNumber), extended ? text(Series) : QString(), text(extended ? Name : Series), {}};
     const QString price = text(PriceNote) == u"生産終了" ? text(PriceNote)
                           : text(ItemPrice).isEmpty()    ? QString()
                                                          : priceText(text(ItemPrice)) + text(PriceNote);
     QPalette readOnly = palette();
     readOnly.setColor(QPalette::Base, readOnly.color(QPalette::Window));
     auto *rows = new QFormLayout;
-    const std::pair<QString, QString> lines[] = {{u"メーカー名"_s, m_product.maker}, {u"名称"_s, both(Series, Name)},
-        {u"色・材質"_s, both(Colour, Material)}, {u"型番"_s, m_product.number}, {u"価格"_s, price}};
+    const std::pair<QString, QString> lines[] = {{u"メーカー名"_s, m_product.maker},
+                                                 {u"名称"_s, both(Series, Name)},
+                                                 {u"色・材質"_s, both(Colour, Material)},
+                                                 {u"型番"_s, m_product.number},
+                                                 {u"価格"_s, price}};
     for (const auto &[label, value] : lines) {
         auto *field = new QLineEdit(value);
         field->setObjectName(u"URLText(%1)"_s.arg(rows->rowCount()));

@@ -37,13 +37,15 @@ std::optional<std::pair<QString, QString>> Run_ApliRelSetForm(QWidget *owner, co
     row->setContentsMargins({});
     row->addWidget(ApliNameText);
     row->addWidget(browse);
-    SmallDialog dialog(owner, u"ｱﾌﾟﾘｹｰｼｮﾝの設定"_s,
-                       {new QLabel(u"拡張子"_s), ExtText, new QLabel(u"実行されるｱﾌﾟﾘｹｰｼｮﾝ ﾌﾟﾛｸﾞﾗﾑ"_s), named, ApliList}, u"OK"_s);
+    SmallDialog dialog(
+        owner, u"ｱﾌﾟﾘｹｰｼｮﾝの設定"_s,
+        {new QLabel(u"拡張子"_s), ExtText, new QLabel(u"実行されるｱﾌﾟﾘｹｰｼｮﾝ ﾌﾟﾛｸﾞﾗﾑ"_s), named, ApliList}, u"OK"_s);
     dialog.resize(460, 420);
     QObject::connect(ApliList, &QListWidget::currentRowChanged, &dialog,
                      [&](int chosen) { ApliNameText->setText(programs.value(chosen).path); });
     QObject::connect(browse, &QPushButton::clicked, &dialog, [&] {
-        if (const QString path = QFileDialog::getOpenFileName(&dialog, u"ファイル選択"_s, u"/usr/bin"_s); !path.isEmpty())
+        if (const QString path = QFileDialog::getOpenFileName(&dialog, u"ファイル選択"_s, u"/usr/bin"_s);
+            !path.isEmpty())
             ApliNameText->setText(path);
     });
     const auto follow = [&] {

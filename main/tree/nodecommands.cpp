@@ -53,12 +53,14 @@ void undoDisplaysWithScene()
     constexpr int DisplayState = 8;
     const auto get = [] {
         QByteArray bytes;
-        QDataStream(&bytes, QIODevice::WriteOnly) << displays;
+        QDataStream stream(&bytes, QIODevice::WriteOnly);
+        stream << displays;
         return bytes;
     };
     Qmi_RegisterAppState(DisplayState, get, [](const QByteArray &bytes) {
         QMap<int, int> kept;
-        QDataStream(bytes) >> kept;
+        QDataStream stream(bytes);
+        stream >> kept;
         for (const int part : kept.keys())
             if (displays.value(part, -1) != kept[part])
                 Qmi_SetPartsDisp(part, displays[part] = kept[part]);
@@ -76,7 +78,8 @@ QString refusalOf(const Node &source, const Node &target, bool copy)
 {
     const QString cannot = copy ? u"コピーできません"_s : u"移動できません"_s;
     if (target.is(Kind::Model) && !source.is(Kind::Shape))
-        return (source.is(Kind::Model) ? u"インスタンスグループ"_s : u"パーツ"_s) + u"をインスタンスグループには"_s + cannot;
+        return (source.is(Kind::Model) ? u"インスタンスグループ"_s : u"パーツ"_s) + u"をインスタンスグループには"_s +
+               cannot;
     if (target.is(Kind::Part) && source.is(Kind::Shape))
         return u"形状をパーツには"_s + cannot;
     if (source.is(Kind::Part) && isPartWithin(target.part, source.part))
@@ -122,30 +125,42 @@ bool hasEditor(const Node &node)
 void edit(const Node &node)
 {
     switch (node.kind) {
-    case Kind::Position: return openProperties(node);
+    case Kind::Position:
+        return openProperties(node);
     case Kind::Sensors:
         Mai_DispSelectLevel(node.part);
         return editSensors();
-    case Kind::Routes: return editRoute(node.part);
-    case Kind::Attribute: return Atr_SetForm::Mdl_AttrSetLoad(node.part);
-    case Kind::Files: return editLinkedFiles(node.part);
+    case Kind::Routes:
+        return editRoute(node.part);
+    case Kind::Attribute:
+        return Atr_SetForm::Mdl_AttrSetLoad(node.part);
+    case Kind::Files:
+        return editLinkedFiles(node.part);
     case Kind::Actions:
         select(node);
         RX_MAIN::ShowCommandGuide("ModelAction");
         return ScheduleForm::ActionSet();
     case Kind::Texture:
-    case Kind::FaceTexture: return void(Tex_MainProForm::Execute(MaterialTarget::Shape(node.model, node.shape)));
-    case Kind::Colour: return void(editShapeColor(node.model, node.shape));
-    case Kind::Light: return MainWindow::instance()->actions().run("LightMenu");
-    case Kind::Viewpoint: return void(Viw_EasyForm::editView(node.number));
-    case Kind::Path: return ScheduleForm::editLinePath(node.number);
-    default: return;
+    case Kind::FaceTexture:
+        return void(Tex_MainProForm::Execute(MaterialTarget::Shape(node.model, node.shape)));
+    case Kind::Colour:
+        return void(editShapeColor(node.model, node.shape));
+    case Kind::Light:
+        return MainWindow::instance()->actions().run("LightMenu");
+    case Kind::Viewpoint:
+        return void(Viw_EasyForm::editView(node.number));
+    case Kind::Path:
+        return ScheduleForm::editLinePath(node.number);
+    default:
+        return;
     }
 }
 
 QString nameOf(const Node &node)
 {
-    return node.is(Kind::Path) ? Walk::pathName(node.number) : node.is(Kind::Model) ? Qmi_GetModelName(node.model) : node.object().name();
+    return node.is(Kind::Path)    ? Walk::pathName(node.number)
+           : node.is(Kind::Model) ? Qmi_GetModelName(node.model)
+                                  : node.object().name();
 }
 
 void rename(const Node &node, const QString &name)
@@ -179,7 +194,8 @@ void toggleLock(const Node &node)
 
 void toggleFloorTab(int part)
 {
-    asStep(QME_UNDO_PARTS_PROPERTY, u"階層リスト"_s, [part] { Qmi_SetPartsLayerDispSW(part, !Qmi_GetPartsLayerDispSW(part)); });
+    asStep(QME_UNDO_PARTS_PROPERTY, u"階層リスト"_s,
+           [part] { Qmi_SetPartsLayerDispSW(part, !Qmi_GetPartsLayerDispSW(part)); });
 }
 
 void toggleLight(int light)
@@ -230,7 +246,9 @@ int drop(const Node &source, const Node &target, bool copy, QWidget *owner)
         return -1;
     }
     const QString verb = copy ? u"コピー"_s : u"移動"_s;
-    const QString what = source.is(Kind::Part) ? u"選択パーツ"_s : source.is(Kind::Model) ? u"選択したインスタンスグループ"_s : u"選択した形状"_s;
+    const QString what = source.is(Kind::Part)    ? u"選択パーツ"_s
+                         : source.is(Kind::Model) ? u"選択したインスタンスグループ"_s
+                                                  : u"選択した形状"_s;
     if (QMessageBox::question(owner, ProductTitle, u"%1を%2してもよろしいですか？"_s.arg(what, verb),
                               QMessageBox::Ok | QMessageBox::Cancel) != QMessageBox::Ok)
         return -1;

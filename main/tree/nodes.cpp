@@ -49,15 +49,24 @@ std::vector<Node> texturedFaces(const Node &shape)
 int countOf(const Node &node)
 {
     switch (node.kind) {
-    case Kind::Position: return node.part != 0;
-    case Kind::Sensors: return Qmi_GetSensorNum(node.part);
-    case Kind::Routes: return node.part != 0 ? int(Qmi_GetActionRoute(node.part).size()) : 0;
-    case Kind::Attribute: return attributeName(node.model).has_value();
-    case Kind::Actions: return Qmi_CheckAction(node.model) ? Qmi_GetActionNum(node.model) : 0;
-    case Kind::Files: return Qmi_GetObjectNum(Qmi_GetAttributeIndex(node.model));
-    case Kind::Texture: return Qmi_GetShapeTexture(node.model, node.shape) >= 0 || !texturedFaces(node).empty();
-    case Kind::Colour: return Qmi_GetShapeColor(node.model, node.shape) >= 0;
-    default: return webLink(node).has_value();
+    case Kind::Position:
+        return node.part != 0;
+    case Kind::Sensors:
+        return Qmi_GetSensorNum(node.part);
+    case Kind::Routes:
+        return node.part != 0 ? int(Qmi_GetActionRoute(node.part).size()) : 0;
+    case Kind::Attribute:
+        return attributeName(node.model).has_value();
+    case Kind::Actions:
+        return Qmi_CheckAction(node.model) ? Qmi_GetActionNum(node.model) : 0;
+    case Kind::Files:
+        return Qmi_GetObjectNum(Qmi_GetAttributeIndex(node.model));
+    case Kind::Texture:
+        return Qmi_GetShapeTexture(node.model, node.shape) >= 0 || !texturedFaces(node).empty();
+    case Kind::Colour:
+        return Qmi_GetShapeColor(node.model, node.shape) >= 0;
+    default:
+        return webLink(node).has_value();
     }
 }
 
@@ -65,11 +74,12 @@ constexpr struct {
     Kind owner, kind;
     Item item;
 } Details[] = {
-    {Kind::Part, Kind::Position, PositionItem}, {Kind::Part, Kind::Sensors, SensorItem}, {Kind::Part, Kind::Routes, RouteItem},
-    {Kind::Model, Kind::Attribute, AttributeItem}, {Kind::Model, Kind::Actions, ActionItem},
-    {Kind::Model, Kind::Anchor, AnchorItem}, {Kind::Model, Kind::Inline, InlineItem}, {Kind::Model, Kind::Files, FileItem},
+    {Kind::Part, Kind::Position, PositionItem},   {Kind::Part, Kind::Sensors, SensorItem},
+    {Kind::Part, Kind::Routes, RouteItem},        {Kind::Model, Kind::Attribute, AttributeItem},
+    {Kind::Model, Kind::Actions, ActionItem},     {Kind::Model, Kind::Anchor, AnchorItem},
+    {Kind::Model, Kind::Inline, InlineItem},      {Kind::Model, Kind::Files, FileItem},
     {Kind::Shape, Kind::ShapeAnchor, AnchorItem}, {Kind::Shape, Kind::ShapeInline, InlineItem},
-    {Kind::Shape, Kind::Texture, TextureItem}, {Kind::Shape, Kind::Colour, ColourItem},
+    {Kind::Shape, Kind::Texture, TextureItem},    {Kind::Shape, Kind::Colour, ColourItem},
 };
 
 template <class T> QString nameIn(engine::Table<T> engine::SceneData::*table, int index)
@@ -92,8 +102,11 @@ QString viewName(int viewpoint)
 Look objectLook(const Node &node, const QString &text, const QString &picture)
 {
     const bool part = node.is(Kind::Part);
-    return {text, picture, part && node.part == EditSelection.CurrentParts,
-            std::ranges::count(PRT_ALOC::Selected(), node.object()) > 0, part && !isShown(node.part),
+    return {text,
+            picture,
+            part && node.part == EditSelection.CurrentParts,
+            std::ranges::count(PRT_ALOC::Selected(), node.object()) > 0,
+            part && !isShown(node.part),
             node.object().isLocked()};
 }
 
@@ -125,15 +138,19 @@ std::vector<Node> childrenOf(const Node &node, LevViewItemFlags items)
 {
     std::vector<Node> children;
     for (const auto &[owner, kind, item] : Details)
-        if (const Node detail{kind, node.part, node.model, node.shape}; owner == node.kind && items[item] && countOf(detail) > 0)
+        if (const Node detail{kind, node.part, node.model, node.shape};
+            owner == node.kind && items[item] && countOf(detail) > 0)
             children.push_back(detail);
     const auto addNumbered = [&](Kind kind, int number) { children.push_back({.kind = kind, .number = number}); };
     switch (node.kind) {
-    case Kind::Top: return {Node::ofPart(0), {Kind::Lights}, {Kind::Viewpoints}, {Kind::Paths}};
-    case Kind::Texture: return texturedFaces(node);
+    case Kind::Top:
+        return {Node::ofPart(0), {Kind::Lights}, {Kind::Viewpoints}, {Kind::Paths}};
+    case Kind::Texture:
+        return texturedFaces(node);
     case Kind::Part:
         if (const int model = Qmi_GetPartsModelIndex(node.part); model >= 0)
-            children.push_back({Qmi_GetModelParentPartsIndex(model, 0) == node.part ? Kind::Model : Kind::Link, node.part, model});
+            children.push_back(
+                {Qmi_GetModelParentPartsIndex(model, 0) == node.part ? Kind::Model : Kind::Link, node.part, model});
         for (int i = 0, count = Qmi_GetChildPartsNum(node.part); i < count; ++i)
             children.push_back(Node::ofPart(Qmi_GetChildPartsIndex(node.part, i)));
         break;
@@ -157,33 +174,48 @@ std::vector<Node> childrenOf(const Node &node, LevViewItemFlags items)
             if (path.name != g_TurnAroundPathName)
                 addNumbered(Kind::Path, path.index);
         break;
-    default: break;
+    default:
+        break;
     }
     return children;
 }
 
 Look lookOf(const Node &node)
 {
-    static const QStringList shapes = u"polyhedron sphere box cylinder prism ring revolve extrude sweep wall roof text"_s.split(u' ');
+    static const QStringList shapes =
+        u"polyhedron sphere box cylinder prism ring revolve extrude sweep wall roof text"_s.split(u' ');
     const auto counted = [&](const QString &text) { return text + u"(%1)"_s.arg(countOf(node)); };
     const int model = node.model, shape = node.shape;
     switch (node.kind) {
-    case Kind::Top: break;
+    case Kind::Top:
+        break;
     case Kind::Part:
         return objectLook(node, Qmi_GetPartsName(node.part),
-                          node.part == 0 ? u"file/folder-home"_s : Qmi_GetChildPartsNum(node.part) > 0 ? u"file/folder"_s : u"palette/parts"_s);
-    case Kind::Position: return {u"配置位置"_s, u"view/pan"_s};
-    case Kind::Sensors: return {counted(u"ｾﾝｻｰ"_s), u"view/fit"_s};
-    case Kind::Routes: return {counted(u"ﾙｰﾄ"_s), u"walk/forward"_s};
-    case Kind::Model: return {Qmi_GetModelName(model) + u"[%1]"_s.arg(model), u"display/shaded"_s};
-    case Kind::Link: return {u"リンク[%1]"_s.arg(model), u"file/link"_s};
-    case Kind::Attribute: return {u"属性:"_s + attributeName(model).value_or(QString()), u"edit/properties"_s};
-    case Kind::Actions: return {counted(u"動作"_s), u"walk/play"_s};
+                          node.part == 0                        ? u"file/folder-home"_s
+                          : Qmi_GetChildPartsNum(node.part) > 0 ? u"file/folder"_s
+                                                                : u"palette/parts"_s);
+    case Kind::Position:
+        return {u"配置位置"_s, u"view/pan"_s};
+    case Kind::Sensors:
+        return {counted(u"ｾﾝｻｰ"_s), u"view/fit"_s};
+    case Kind::Routes:
+        return {counted(u"ﾙｰﾄ"_s), u"walk/forward"_s};
+    case Kind::Model:
+        return {Qmi_GetModelName(model) + u"[%1]"_s.arg(model), u"display/shaded"_s};
+    case Kind::Link:
+        return {u"リンク[%1]"_s.arg(model), u"file/link"_s};
+    case Kind::Attribute:
+        return {u"属性:"_s + attributeName(model).value_or(QString()), u"edit/properties"_s};
+    case Kind::Actions:
+        return {counted(u"動作"_s), u"walk/play"_s};
     case Kind::Anchor:
-    case Kind::ShapeAnchor: return {u"ｱﾝｶｰ(%1)"_s.arg(webLink(node).value_or(QString())), u"file/web"_s};
+    case Kind::ShapeAnchor:
+        return {u"ｱﾝｶｰ(%1)"_s.arg(webLink(node).value_or(QString())), u"file/web"_s};
     case Kind::Inline:
-    case Kind::ShapeInline: return {u"ｲﾝﾗｲﾝ(%1)"_s.arg(webLink(node).value_or(QString())), u"file/import"_s};
-    case Kind::Files: return {counted(u"リンクファイル"_s), u"file/link"_s};
+    case Kind::ShapeInline:
+        return {u"ｲﾝﾗｲﾝ(%1)"_s.arg(webLink(node).value_or(QString())), u"file/import"_s};
+    case Kind::Files:
+        return {counted(u"リンクファイル"_s), u"file/link"_s};
     case Kind::Shape:
         return objectLook(node, Qmi_GetShapeName(model, shape) + u"(%1)"_s.arg(shape),
                           u"shape/"_s + shapes.value(Qmi_GetShapeType(model, shape), shapes[0]));
@@ -193,14 +225,22 @@ Look lookOf(const Node &node)
     }
     case Kind::FaceTexture:
         return {u"ﾃｸｽﾁｬ[%1]-%2"_s.arg(Qmi_GetPrimitiveName(model, shape, node.number),
-                                      textureName(Qmi_GetPrimitiveTexture(model, shape, node.number))), u"palette/texture"_s};
-    case Kind::Colour: return {u"色 - "_s + nameIn(&engine::SceneData::colors, Qmi_GetShapeColor(model, shape)), u"palette/colour"_s};
-    case Kind::Lights: return {u"光源"_s, u"light/point"_s};
-    case Kind::Light: return lightLook(node.number);
-    case Kind::Viewpoints: return {u"視点"_s, u"view/eye"_s};
-    case Kind::Viewpoint: return {viewName(node.number), u"view/eye"_s};
-    case Kind::Paths: return {u"軌跡"_s, u"view/path"_s};
-    case Kind::Path: return {Walk::pathName(node.number), u"view/path"_s};
+                                      textureName(Qmi_GetPrimitiveTexture(model, shape, node.number))),
+                u"palette/texture"_s};
+    case Kind::Colour:
+        return {u"色 - "_s + nameIn(&engine::SceneData::colors, Qmi_GetShapeColor(model, shape)), u"palette/colour"_s};
+    case Kind::Lights:
+        return {u"光源"_s, u"light/point"_s};
+    case Kind::Light:
+        return lightLook(node.number);
+    case Kind::Viewpoints:
+        return {u"視点"_s, u"view/eye"_s};
+    case Kind::Viewpoint:
+        return {viewName(node.number), u"view/eye"_s};
+    case Kind::Paths:
+        return {u"軌跡"_s, u"view/path"_s};
+    case Kind::Path:
+        return {Walk::pathName(node.number), u"view/path"_s};
     }
     return {};
 }

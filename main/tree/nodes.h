@@ -11,15 +11,34 @@ namespace Tree
 
 enum class Kind {
     Top, // above the root and the three folders; it has no line
-    Part, Position, Sensors, Routes,
-    Model, Link, Attribute, Actions, Anchor, Inline, Files,
-    Shape, ShapeAnchor, ShapeInline, Texture, FaceTexture, Colour,
-    Lights, Light, Viewpoints, Viewpoint, Paths, Path,
+    Part,
+    Position,
+    Sensors,
+    Routes,
+    Model,
+    Link,
+    Attribute,
+    Actions,
+    Anchor,
+    Inline,
+    Files,
+    Shape,
+    ShapeAnchor,
+    ShapeInline,
+    Texture,
+    FaceTexture,
+    Colour,
+    Lights,
+    Light,
+    Viewpoints,
+    Viewpoint,
+    Paths,
+    Path,
 };
 
 struct Node {
     Kind kind = Kind::Top;
-    int part = -1;   // itself, or the one that holds it
+    int part = -1; // itself, or the one that holds it
     int model = -1, shape = -1;
     int number = -1; // of a face, light, viewpoint or path
     auto operator<=>(const Node &) const = default;
@@ -32,7 +51,19 @@ struct Node {
 };
 
 /// Which details have lines; the numbers are those of the settings.
-enum Item { PositionItem, SensorItem, RouteItem, AttributeItem, ActionItem, AnchorItem, InlineItem, FileItem, TextureItem, ColourItem, ItemCount };
+enum Item {
+    PositionItem,
+    SensorItem,
+    RouteItem,
+    AttributeItem,
+    ActionItem,
+    AnchorItem,
+    InlineItem,
+    FileItem,
+    TextureItem,
+    ColourItem,
+    ItemCount
+};
 using LevViewItemFlags = std::bitset<ItemCount>;
 
 std::vector<Node> childrenOf(const Node &node, LevViewItemFlags items);

@@ -22,8 +22,10 @@ enum Choice { Centre, PlusEnd, MinusEnd, Typed, Unmoved };
 
 double pointOf(const Box3 &box, int axis, int choice)
 {
-    return choice == Centre ? (box.min[axis] + box.max[axis]) / 2 : choice == PlusEnd ? box.max[axis]
-           : choice == MinusEnd ? box.min[axis] : 0;
+    return choice == Centre     ? (box.min[axis] + box.max[axis]) / 2
+           : choice == PlusEnd  ? box.max[axis]
+           : choice == MinusEnd ? box.min[axis]
+                                : 0;
 }
 
 /// The content of a part, and where it stood at first: every shift counts from there.
@@ -130,9 +132,11 @@ int Prt_OriginForm::Execute(int part)
     dialog.setWindowTitle(u"パーツ配置基準点設定"_s);
     QGridLayout *grid = fieldGrid();
     for (int axis = 0; axis < 3; ++axis) {
-        int &type = types[axis] = std::clamp<int>(settingNumber("Environment", settings[axis], Centre), Centre, MinusEnd);
+        int &type = types[axis] =
+            std::clamp<int>(settingNumber("Environment", settings[axis], Centre), Centre, MinusEnd);
         addRow(grid, texts[axis][0],
-               dialog.fields().list(texts[axis].mid(1), [&type] { return type; }, [&type](int to) { type = to; }));
+               dialog.fields().list(
+                   texts[axis].mid(1), [&type] { return type; }, [&type](int to) { type = to; }));
     }
     auto *page = new QVBoxLayout;
     page->addWidget(new QLabel(u"パーツの原点の位置を調整します"_s));
@@ -173,8 +177,9 @@ void Prt_OriginExForm::Execute(Mode mode)
         int &choice = choices[axis];
         while (choice < Typed && std::abs(pointOf(content.box, axis, choice)) >= 0.005)
             ++choice;
-        const auto options = dialog.fields().options({u"中心"_s, texts[axis][1], texts[axis][2], {}, u"動かさない"_s},
-                                                     [&choice] { return choice; }, [&choice](int to) { choice = to; });
+        const auto options = dialog.fields().options(
+            {u"中心"_s, texts[axis][1], texts[axis][2], {}, u"動かさない"_s}, [&choice] { return choice; },
+            [&choice](int to) { choice = to; });
         NumberEdit *value = dialog.fields().length(fromCentre[axis]);
         value->setToolTip(u"中心から原点までの距離"_s);
         dialog.fields().onShow([value, &choice] { value->setEnabled(choice == Typed); });
@@ -186,12 +191,14 @@ void Prt_OriginExForm::Execute(Mode mode)
         columns->addWidget(framed(texts[axis][0], grid));
     }
     auto *page = new QVBoxLayout;
-    page->addWidget(new QLabel(mode == SelectedPart ? u"パーツの原点の位置を調整します。"_s : u"原点位置を調整します。"_s));
+    page->addWidget(
+        new QLabel(mode == SelectedPart ? u"パーツの原点の位置を調整します。"_s : u"原点位置を調整します。"_s));
     page->addLayout(columns);
     run(dialog, page, u"パーツ基準点調整"_s, [&](bool moved) {
         Vec3 point(0);
         for (int axis = 0; moved && axis < 3; ++axis)
-            point[axis] = choices[axis] == Typed ? centre[axis] + fromCentre[axis] : pointOf(content.box, axis, choices[axis]);
+            point[axis] =
+                choices[axis] == Typed ? centre[axis] + fromCentre[axis] : pointOf(content.box, axis, choices[axis]);
         content.shift(point, true);
     });
 }

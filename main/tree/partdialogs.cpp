@@ -153,14 +153,16 @@ void Tree::editRoute(int part)
         if (target < 0)
             return;
         const QString refusal = std::ranges::count(route, target) ? u"すでに登録されています。"_s
-                                : Qmi_checkLoopActionRoute(part, target) ? u"\n動作の伝播がループするので登録できません。"_s
-                                                                         : QString();
+                                : Qmi_checkLoopActionRoute(part, target)
+                                    ? u"\n動作の伝播がループするので登録できません。"_s
+                                    : QString();
         if (refusal.isEmpty()) {
             route.push_back(target);
             return show(int(route.size()));
         }
         QMessageBox box(QMessageBox::Warning, u"動作伝播経路の追加"_s,
-                        u"パーツ%1(%2)は、"_s.arg(target).arg(Qmi_GetPartsName(target)) + refusal, QMessageBox::Ok, &dialog);
+                        u"パーツ%1(%2)は、"_s.arg(target).arg(Qmi_GetPartsName(target)) + refusal, QMessageBox::Ok,
+                        &dialog);
         box.setTextFormat(Qt::PlainText);
         box.exec();
     });
@@ -169,7 +171,8 @@ void Tree::editRoute(int part)
         show(targets.list->currentRow());
     });
     clear = targets.add(u"クリア(&C)"_s, [&] {
-        if (QMessageBox::warning(&dialog, u"動作伝播経路のクリア"_s, u"動作伝播経路を全て削除します。\nよろしいですか。"_s,
+        if (QMessageBox::warning(&dialog, u"動作伝播経路のクリア"_s,
+                                 u"動作伝播経路を全て削除します。\nよろしいですか。"_s,
                                  QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
             return;
         route.clear();

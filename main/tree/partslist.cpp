@@ -72,15 +72,19 @@ private:
 };
 
 constexpr std::pair<const char *, int ListPlaces::*> PlaceSettings[] = {{"StartR", &ListPlaces::StartR},
-    {"StartC", &ListPlaces::StartC}, {"SumR", &ListPlaces::SumR}, {"SumC", &ListPlaces::SumC}};
+                                                                        {"StartC", &ListPlaces::StartC},
+                                                                        {"SumR", &ListPlaces::SumR},
+                                                                        {"SumC", &ListPlaces::SumC}};
 
 ATR_TOTAL::ATR_TOTAL() : FieldDialog(MainWindow::instance())
 {
     setWindowTitle(u"パーツリスト出力"_s);
-    const auto outputs = m_fields.options({u"MS-Excel起動"_s, u"CSV形式で出力"_s, u"テキスト出力"_s},
-        [this] { return m_output; }, [this](int output) { chooseOutput(output); });
-    const auto scopes = m_fields.options({u"全体を集計"_s, u"表示中の階層以下を集計"_s, u"選択中のパーツ以下を集計"_s},
-        [this] { return m_scope; }, [this](int scope) { m_scope = scope; });
+    const auto outputs = m_fields.options(
+        {u"MS-Excel起動"_s, u"CSV形式で出力"_s, u"テキスト出力"_s}, [this] { return m_output; },
+        [this](int output) { chooseOutput(output); });
+    const auto scopes = m_fields.options(
+        {u"全体を集計"_s, u"表示中の階層以下を集計"_s, u"選択中のパーツ以下を集計"_s}, [this] { return m_scope; },
+        [this](int scope) { m_scope = scope; });
     auto *choices = new QHBoxLayout;
     for (const auto &[title, options] : {std::pair(u"出力形式"_s, outputs), {u"集計範囲"_s, scopes}}) {
         auto *column = new QVBoxLayout;
@@ -113,7 +117,9 @@ ATR_TOTAL::ATR_TOTAL() : FieldDialog(MainWindow::instance())
         grid->addWidget(field, i / 2, 1 + i % 2);
         ++i;
     }
-    grid->addWidget(new QLabel(u"帳票マスター(.xlsx)の写しに、開始位置から名称・品番・金額・数量・小計を書き込みます。"_s), 2, 0, 1, 4);
+    grid->addWidget(
+        new QLabel(u"帳票マスター(.xlsx)の写しに、開始位置から名称・品番・金額・数量・小計を書き込みます。"_s), 2, 0, 1,
+        4);
     grid->setColumnStretch(3, 1);
     QGroupBox *settings = framed(u"MS-Excel出力の環境設定"_s, grid);
     m_fields.onShow([=, this] {
@@ -144,7 +150,8 @@ void ATR_TOTAL::browse()
         m_output == Spreadsheet
             ? QFileDialog::getOpenFileName(this, u"帳票マスター選択"_s, path(), u"エクセルファイル (*.xlsx)"_s)
             : QFileDialog::getSaveFileName(this, u"ファイル選択"_s,
-                                           documents + (m_output == Csv ? u"/パーツリスト.csv"_s : u"/パーツリスト.txt"_s),
+                                           documents +
+                                               (m_output == Csv ? u"/パーツリスト.csv"_s : u"/パーツリスト.txt"_s),
                                            {}, nullptr, QFileDialog::DontConfirmOverwrite);
     if (!file.isEmpty())
         PathText->setText(file);
@@ -244,8 +251,11 @@ QByteArray csvOf(const PartsList &list)
 QByteArray textOf(const PartsList &list)
 {
     const auto columns = [](const ListLine &line) {
-        const auto column = [](const QString &text, int width) { return toCp932(oneLine(text)).leftJustified(width) + "  "; };
-        return QByteArray(column(line.name, 48) + column(line.number, 48) + column(line.price, 16) + column(line.remarks, 144));
+        const auto column = [](const QString &text, int width) {
+            return toCp932(oneLine(text)).leftJustified(width) + "  ";
+        };
+        return QByteArray(column(line.name, 48) + column(line.number, 48) + column(line.price, 16) +
+                          column(line.remarks, 144));
     };
     QByteArray text = columns({u"名称"_s, u"品番"_s, u"金額"_s, u"備考"_s, 0}) + toCp932(u"数量\r\n"_s);
     for (const ListLine &line : list)
@@ -270,7 +280,8 @@ std::vector<office::Cell> cellsOf(const PartsList &list, const ListPlaces &place
         if (priced)
             cells.push_back({row, price, {}, each});
         cells.push_back({row, quantity, {}, line.quantity});
-        cells.push_back({row, amount, {}, each * line.quantity, cellAddress(row, price) + u'*' + cellAddress(row, quantity)});
+        cells.push_back(
+            {row, amount, {}, each * line.quantity, cellAddress(row, price) + u'*' + cellAddress(row, quantity)});
         total += each * line.quantity;
         ++row;
     }

@@ -122,7 +122,10 @@ SceneModel::Line &SceneModel::opened(const QModelIndex &index) const
     return found;
 }
 
-QModelIndex SceneModel::indexOf(Line &line) const { return line.parent ? createIndex(line.row, 0, &line) : QModelIndex(); }
+QModelIndex SceneModel::indexOf(Line &line) const
+{
+    return line.parent ? createIndex(line.row, 0, &line) : QModelIndex();
+}
 
 QModelIndex SceneModel::indexOfPart(int part) const
 {

@@ -54,7 +54,8 @@ private:
 };
 
 SensorDefineForm::SensorDefineForm()
-    : ToolWindow({"SensorDefineForm", u"センサーの設定"_s, ModeSensorDialog, QME_UNDO_PARTS_PROPERTY, u"センサー設定"_s})
+    : ToolWindow(
+          {"SensorDefineForm", u"センサーの設定"_s, ModeSensorDialog, QME_UNDO_PARTS_PROPERTY, u"センサー設定"_s})
 {
     for (int i = 0; i < count(); ++i)
         Qmi_GetSensor(m_part, i, m_atOpening.emplace_back());
@@ -82,9 +83,8 @@ QLayout *SensorDefineForm::makeList()
         Sen_SelectList(std::min(m_selected, count() - 1));
     });
     QPushButton *up = sensors.add(u"上へ"_s, [this] { swap(-1); }), *down = sensors.add(u"下へ"_s, [this] { swap(1); });
-    connect(SensorList, &QListWidget::itemSelectionChanged, this, [this] {
-        Sen_SelectList(SensorList->selectionModel()->hasSelection() ? SensorList->currentRow() : -1);
-    });
+    connect(SensorList, &QListWidget::itemSelectionChanged, this,
+            [this] { Sen_SelectList(SensorList->selectionModel()->hasSelection() ? SensorList->currentRow() : -1); });
     m_fields.onShow([=, this] {
         remove->setEnabled(m_selected >= 0);
         up->setEnabled(m_selected > 0);
@@ -120,8 +120,9 @@ QWidget *SensorDefineForm::makeFields()
     column->addLayout(box);
 
     auto *actions = new QHBoxLayout;
-    for (QRadioButton *option : m_fields.options({u"無効"_s, u"動作"_s, u"表示"_s, u"非表示"_s},
-             [this] { return int(m_sensor.action); }, [this](int action) { m_sensor.action = SensorAction(action); }))
+    for (QRadioButton *option : m_fields.options(
+             {u"無効"_s, u"動作"_s, u"表示"_s, u"非表示"_s}, [this] { return int(m_sensor.action); },
+             [this](int action) { m_sensor.action = SensorAction(action); }))
         actions->addWidget(option);
     column->addWidget(framed(u"イベント"_s, actions));
     column->addWidget(makeTarget());
@@ -135,7 +136,8 @@ QWidget *SensorDefineForm::makeFields()
 
 QWidget *SensorDefineForm::makeTarget()
 {
-    const auto options = m_fields.options({u"現在表示中パーツ"_s, u"指定パーツ"_s}, [this] { return int(m_namesTarget); },
+    const auto options = m_fields.options(
+        {u"現在表示中パーツ"_s, u"指定パーツ"_s}, [this] { return int(m_namesTarget); },
         [this](int named) {
             m_namesTarget = named;
             if (!named)
@@ -166,7 +168,7 @@ QWidget *SensorDefineForm::makeTarget()
     });
     auto *grid = new QGridLayout;
     grid->addWidget(options[0], 0, 0, 1, 4);
-    for (int column = 0; QWidget *widget : QList<QWidget *>{options[1], index, name, pick})
+    for (int column = 0; QWidget * widget : QList<QWidget *>{options[1], index, name, pick})
         grid->addWidget(widget, 1, column++);
     return framed(u"対象パーツ"_s, grid);
 }
@@ -222,7 +224,8 @@ void SensorDefineForm::add()
 {
     const Box3 box = SceneObject::Part(m_part).ownBox();
     const int index = m_selected >= 0 ? m_selected : count();
-    Qmi_AddSensor(m_part, index, {u"新規センサー"_s, (box.min + box.max) / 2.0, glm::max(box.max - box.min, smallestLength())});
+    Qmi_AddSensor(m_part, index,
+                  {u"新規センサー"_s, (box.min + box.max) / 2.0, glm::max(box.max - box.min, smallestLength())});
     Sen_SelectList(index);
 }
 
@@ -277,7 +280,8 @@ private:
         const int first = Qmi_LinePlaneIntersect(m_press, m_start.position, fixed, from);
         const int second = Qmi_LinePlaneIntersect(ray, m_start.position, fixed, to);
         if (first == second && first >= -1)
-            form()->placeSensor(RX_MAIN::SnapToGrid(m_start.position + (to - from), RX_MAIN::Snap::ButAxis, fixed), m_start.size);
+            form()->placeSensor(RX_MAIN::SnapToGrid(m_start.position + (to - from), RX_MAIN::Snap::ButAxis, fixed),
+                                m_start.size);
     }
     void pull(const Ray &ray) const
     {
@@ -339,7 +343,8 @@ public:
         if (key.modifiers() & Qt::AltModifier)
             form()->placeSensor(sensor.position, sensor.size * std::pow(2, -arrow.y()));
         else
-            form()->placeSensor(sensor.position + arrowDirection(arrow, view.pane(), sensor.position) * step, sensor.size);
+            form()->placeSensor(sensor.position + arrowDirection(arrow, view.pane(), sensor.position) * step,
+                                sensor.size);
         return true;
     }
 };

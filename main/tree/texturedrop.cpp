@@ -1,9 +1,9 @@
 // A texture that is dragged from the palette onto the parts tree goes to the line that is chosen there.
 #include "main/foundation/events.h"
 #include "main/furnishing/laying.h"
+#include "main/furnishing/outside.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/palette/dropsettings.h"
-#include "main/furnishing/outside.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
 #include "main/tree/treewindow.h"
@@ -34,7 +34,7 @@ void TV_DragDrop(const Node &node, const QString &file)
     if (!target || !Furnishing::mayFurnish())
         return;
     UndoRecord record(target->shape < 0 ? QME_UNDO_PARTS_TEXTURE : QME_UNDO_SHAPE_TEXTURE, u"テクスチャ設定"_s);
-    if (!Furnishing::Mai_ApplyDroppedTexture({&*target, 1}, ConvertAndCopyTextureFile(file)))
+    if (!Furnishing::Mai_ApplyDroppedTexture({&*target, 1}, Furnishing::ConvertAndCopyTextureFile(file)))
         return Furnishing::tellUnreadable();
     record.keep();
     RX_MAIN::RedrawAllPanes();

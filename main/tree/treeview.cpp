@@ -61,8 +61,9 @@ void TreeView::mouseMoveEvent(QMouseEvent *event)
     if (!m_scrolling.isActive())
         return;
     pointAt(event->pos());
-    viewport()->setCursor(!m_target.isValid() ? Qt::ForbiddenCursor
-                          : event->modifiers() == Qt::ShiftModifier ? Qt::DragCopyCursor : Qt::DragMoveCursor);
+    viewport()->setCursor(!m_target.isValid()                       ? Qt::ForbiddenCursor
+                          : event->modifiers() == Qt::ShiftModifier ? Qt::DragCopyCursor
+                                                                    : Qt::DragMoveCursor);
 }
 
 void TreeView::pointAt(QPoint position)

@@ -101,7 +101,8 @@ Lev_WindowForm::Lev_WindowForm()
     bar->addAction(u"表示項目(&D)"_s, this, &Lev_WindowForm::chooseItems)->setObjectName(u"DispItem"_s);
     bar->addAction(u"最新情報(&R)"_s, &m_model, &SceneModel::follow);
     LightPopupMenu = new QMenu(this);
-    addCommands(LightPopupMenu, {{"LightOnOffMenu", u"光源のOn/Off"_s, [](const Node &node) { toggleLight(node.number); }, isA<Kind::Light>}});
+    addCommands(LightPopupMenu, {{"LightOnOffMenu", u"光源のOn/Off"_s,
+                                  [](const Node &node) { toggleLight(node.number); }, isA<Kind::Light>}});
     addActions({MainWindow::instance()->actions()["UndoMenu(0)"], MainWindow::instance()->actions()["UndoMenu(1)"]});
 
     m_partName->setReadOnly(true);
@@ -117,7 +118,8 @@ Lev_WindowForm::Lev_WindowForm()
 
     TV->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(TV, &QWidget::customContextMenuRequested, this, &Lev_WindowForm::showContextMenu);
-    connect(TV, &QTreeView::doubleClicked, findChild<QAction *>(u"PartsAttri"_s), &QAction::trigger, Qt::QueuedConnection);
+    connect(TV, &QTreeView::doubleClicked, findChild<QAction *>(u"PartsAttri"_s), &QAction::trigger,
+            Qt::QueuedConnection);
     connect(TV->selectionModel(), &QItemSelectionModel::currentChanged, this, &Lev_WindowForm::UpdateMenuState);
     connect(&m_model, &SceneModel::dataChanged, this, &Lev_WindowForm::UpdateMenuState);
     connect(&events(), &ProgramEvents::modeChanged, this, &Lev_WindowForm::UpdateMenuState);
@@ -167,18 +169,21 @@ void Lev_WindowForm::addEditMenu(QMenu *menu)
                        {"PartsAttri", u"編集...(&A)"_s, edit, hasEditor, std::not_fn(hasNodeMenu)}});
     PartsAttri2 = menu->addMenu(u"編集...(&A)"_s);
     addNodeMenu();
-    const auto copy = [](bool link) { return [link](const Node &node) { Clipboard::copy(node.object(), link, false); }; };
-    const auto deletable = [](const Node &node) { return isObject(node) || node.is(Kind::Texture, Kind::FaceTexture, Kind::Path); };
+    const auto copy = [](bool link) {
+        return [link](const Node &node) { Clipboard::copy(node.object(), link, false); };
+    };
+    const auto deletable = [](const Node &node) {
+        return isObject(node) || node.is(Kind::Texture, Kind::FaceTexture, Kind::Path);
+    };
     const auto pasteInSight = [this](const Node &node) {
         paste(node);
         TV->expand(TV->currentIndex());
     };
-    addCommands(menu, {
-        {"PartsCut", u"切り取り(&X)"_s, cut, isObject, {}, {}, Qt::CTRL | Qt::Key_X},
-        {"Copy", u"コピー(&C)"_s, copy(false), isObject, {}, {}, Qt::CTRL | Qt::Key_C},
-        {"LInkCopy", u"リンクコピー"_s, copy(true), isObject, never, {}, Qt::CTRL | Qt::Key_D},
-        {"Paste", u"貼り付け(&P)"_s, pasteInSight, mayPaste, {}, {}, Qt::CTRL | Qt::Key_V},
-        {"DeleteMenu", u"削除(&D)"_s, Tree::remove, deletable, {}, {}, Qt::Key_Delete}});
+    addCommands(menu, {{"PartsCut", u"切り取り(&X)"_s, cut, isObject, {}, {}, Qt::CTRL | Qt::Key_X},
+                       {"Copy", u"コピー(&C)"_s, copy(false), isObject, {}, {}, Qt::CTRL | Qt::Key_C},
+                       {"LInkCopy", u"リンクコピー"_s, copy(true), isObject, never, {}, Qt::CTRL | Qt::Key_D},
+                       {"Paste", u"貼り付け(&P)"_s, pasteInSight, mayPaste, {}, {}, Qt::CTRL | Qt::Key_V},
+                       {"DeleteMenu", u"削除(&D)"_s, Tree::remove, deletable, {}, {}, Qt::Key_Delete}});
     menu->addSeparator();
     addCommands(menu, {{"NameEdit", u"名前の編集...(&N)"_s, [this](const Node &node) { editName(node); },
                         isA<Kind::Part, Kind::Model, Kind::Shape, Kind::Path>}});
@@ -189,37 +194,55 @@ void Lev_WindowForm::addEditMenu(QMenu *menu)
 void Lev_WindowForm::addNodeMenu()
 {
     const Test part = isA<Kind::Part>, model = isA<Kind::Model>, shape = isA<Kind::Shape>;
-    addCommands(PartsAttri2, {
-        {"ShapeEdit", u"編集／配置...(&E)"_s, openProperties, isInLevel, shape},
-        {"SetColorMenu", u"色設定...(&M)"_s, editDetail<Kind::Colour>, {}, shape},
-        {"SetTextureMenu", u"テクスチャ設定...(&T)"_s, editDetail<Kind::Texture>, {}, shape},
-        {"SetDispMenu", u"表示"_s, [](const Node &node) { toggleShown(node.part); }, {}, part, [](const Node &node) { return isShown(node.part); }},
-        {"SetPositionMenu", u"配置位置"_s, openProperties, isInLevel, part},
-        {"SetAttributeMenu", u"属性設定"_s, editDetail<Kind::Attribute>, {}, model},
-        {"SetObjectMenu", u"リンクファイルの設定(&O)"_s, editDetail<Kind::Files>, {}, model},
-        {"ModelActionMenu", u"動作設定"_s, editDetail<Kind::Actions>, {}, model},
-        {"RuteMenu", u"動作伝播ルート設定"_s, editDetail<Kind::Routes>, {}, part},
-        {"SenserMenu", u"センサー設定"_s, editDetail<Kind::Sensors>, {}, [](const Node &node) { return node == Node::ofPart(EditSelection.CurrentParts); }},
-        {"AddPartsToListMenu", u"このパーツ階層をフロアタブに表示"_s, [](const Node &node) { toggleFloorTab(node.part); }, {}, part,
-         [](const Node &node) { return Qmi_GetPartsLayerDispSW(node.part); }},
-        {"LockMenu", u"ロック"_s, toggleLock, {}, isA<Kind::Part, Kind::Shape>, [](const Node &node) { return node.object().isLocked(); }}});
+    addCommands(PartsAttri2,
+                {{"ShapeEdit", u"編集／配置...(&E)"_s, openProperties, isInLevel, shape},
+                 {"SetColorMenu", u"色設定...(&M)"_s, editDetail<Kind::Colour>, {}, shape},
+                 {"SetTextureMenu", u"テクスチャ設定...(&T)"_s, editDetail<Kind::Texture>, {}, shape},
+                 {"SetDispMenu",
+                  u"表示"_s,
+                  [](const Node &node) { toggleShown(node.part); },
+                  {},
+                  part,
+                  [](const Node &node) { return isShown(node.part); }},
+                 {"SetPositionMenu", u"配置位置"_s, openProperties, isInLevel, part},
+                 {"SetAttributeMenu", u"属性設定"_s, editDetail<Kind::Attribute>, {}, model},
+                 {"SetObjectMenu", u"リンクファイルの設定(&O)"_s, editDetail<Kind::Files>, {}, model},
+                 {"ModelActionMenu", u"動作設定"_s, editDetail<Kind::Actions>, {}, model},
+                 {"RuteMenu", u"動作伝播ルート設定"_s, editDetail<Kind::Routes>, {}, part},
+                 {"SenserMenu",
+                  u"センサー設定"_s,
+                  editDetail<Kind::Sensors>,
+                  {},
+                  [](const Node &node) { return node == Node::ofPart(EditSelection.CurrentParts); }},
+                 {"AddPartsToListMenu",
+                  u"このパーツ階層をフロアタブに表示"_s,
+                  [](const Node &node) { toggleFloorTab(node.part); },
+                  {},
+                  part,
+                  [](const Node &node) { return Qmi_GetPartsLayerDispSW(node.part); }},
+                 {"LockMenu", u"ロック"_s, toggleLock, {}, isA<Kind::Part, Kind::Shape>, [](const Node &node) {
+                      return node.object().isLocked();
+                  }}});
 }
 
 void Lev_WindowForm::addLevelMenu(QMenu *menu)
 {
     const auto below = [](const Node &) { return EditSelection.CurrentParts != 0; };
-    const auto runs = [](const char *name) { return [name](const Node &) { MainWindow::instance()->actions().run(name); }; };
+    const auto runs = [](const char *name) {
+        return [name](const Node &) { MainWindow::instance()->actions().run(name); };
+    };
     addCommands(menu, {{"CreateChildPartsMenu", u"下層パーツの作成(&H)"_s,
                         [this](const Node &node) {
                             Prt_NameForm::createLevelIn(node.part);
                             TV->expand(TV->currentIndex());
-                        }, isA<Kind::Part>}});
+                        },
+                        isA<Kind::Part>}});
     menu->addSeparator();
-    addCommands(menu, {
-        {"TopWindow", u"最上層のパーツ階層へ移る(&T)"_s, runs("MoveUpMenu(1)"), below},
-        {"MoveUpMenu", u"上のパーツ階層に移る(&J)"_s, runs("MoveUpMenu(0)"), below},
-        {"PartsWindow", u"このパーツ階層に移る(&K)"_s, [](const Node &node) { Mai_DispSelectLevel(node.part); },
-         [](const Node &node) { return node.is(Kind::Part) && node.part != EditSelection.CurrentParts; }}});
+    addCommands(
+        menu, {{"TopWindow", u"最上層のパーツ階層へ移る(&T)"_s, runs("MoveUpMenu(1)"), below},
+               {"MoveUpMenu", u"上のパーツ階層に移る(&J)"_s, runs("MoveUpMenu(0)"), below},
+               {"PartsWindow", u"このパーツ階層に移る(&K)"_s, [](const Node &node) { Mai_DispSelectLevel(node.part); },
+                [](const Node &node) { return node.is(Kind::Part) && node.part != EditSelection.CurrentParts; }}});
 }
 
 void Lev_WindowForm::UpdateMenuState()
@@ -252,7 +275,8 @@ void Lev_WindowForm::showContextMenu(QPoint position)
 void Lev_WindowForm::editName(const Node &node)
 {
     bool accepted = false;
-    const QString name = QInputDialog::getText(this, u"名前の編集"_s, u"名前"_s, QLineEdit::Normal, nameOf(node), &accepted);
+    const QString name =
+        QInputDialog::getText(this, u"名前の編集"_s, u"名前"_s, QLineEdit::Normal, nameOf(node), &accepted);
     if (accepted && name != nameOf(node))
         Tree::rename(node, name);
 }

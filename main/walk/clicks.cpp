@@ -143,7 +143,8 @@ void Ply_ActOnClickedParts(QPointF pixel, Qt::MouseButton button)
         if (standard && isStairs(part) && !isStairs(Qmi_GetParentPartsIndex(part)))
             return mayWalk ? Ply_PassThroughPart(part, ray, hits.front()) : void();
         if (const QStringList paths = linkedDocuments(part); !standard && !paths.isEmpty())
-            return void(std::ranges::for_each(paths, [](const QString &path) { openLinkedFile(path, MainWindow::instance()); }));
+            return void(std::ranges::for_each(
+                paths, [](const QString &path) { openLinkedFile(path, MainWindow::instance()); }));
     }
     if (mayWalk && right) {
         keepStepBackView();
