@@ -32,6 +32,15 @@ QString priceText(const QString &price)
     return isNumber ? QLocale(QLocale::Japanese).toString(amount, 'f', 0) : price;
 }
 
+/// One to four, as many as it needs.
+int decimalsOf(double watts)
+{
+    int decimals = 4;
+    for (QString text = QString::number(watts, 'f', decimals); decimals > 1 && text.endsWith(u'0'); text.chop(1))
+        --decimals;
+    return decimals;
+}
+
 } // namespace
 
 PartDetails::PartDetails(int part, const QLineEdit &name, const std::function<void()> &edited)
@@ -49,11 +58,13 @@ PartDetails::PartDetails(int part, const QLineEdit &name, const std::function<vo
         NumberEdit *field = PowerText[i] = new NumberEdit;
         field->setObjectName(u"PowerText(%1)"_s.arg(i));
         field->setRange(0, 1e7);
-        field->setDecimals(4);
         field->setUnitText(u"W"_s);
         power->addRow(QString::fromUtf16(PowerRows[i].second), field);
         connect(field, &QLineEdit::textEdited, this, edited);
-        connect(field, &NumberEdit::valueEdited, this, edited);
+        connect(field, &NumberEdit::valueEdited, this, [field, edited](double watts) {
+            field->setDecimals(decimalsOf(watts));
+            edited();
+        });
     }
     auto *GoCGICmd = new QPushButton(u"メーカー情報ページへ(&O)..."_s);
     GoCGICmd->setAutoDefault(false);
@@ -110,6 +121,7 @@ void PartDetails::RestoreDetail()
     PowerCheck->setChecked(GetPartsAttributeVar(block, CountedField).toInt() != 0);
     for (size_t i = 0; i < PowerText.size(); ++i) {
         const double watts = GetPartsAttributeVar(block, PowerRows[i].first).toDouble();
+        PowerText[i]->setDecimals(decimalsOf(watts));
         PowerText[i]->setValue(watts);
     }
 }

@@ -181,6 +181,39 @@ TEST_F(PartsTree, AttributesAndPowerDataStayWithThePart)
     EXPECT_EQ(GetPartsAttribute(block, PartsAttributeId(322, 6)), u"1.500000");
 }
 
+TEST_F(PartsTree, ARouteTakesAPickedPartAndALinkedProgramIsAskedAbout)
+{
+    const int door = addPart(u"扉"_s), other = addPart(u"相手"_s);
+    PRT_ALOC::SelectPart(door);
+    answerNextDialog([&](QDialog &dialog) {
+        answerNextDialog([](QDialog &picker) {
+            picker.findChild<QListWidget *>()->setCurrentRow(2);
+            picker.accept();
+        });
+        press(dialog, u"追加(&A)..."_s);
+        dialog.accept();
+    });
+    choose("RouteMenu");
+    EXPECT_EQ(Qmi_GetActionRoute(door), std::vector{other});
+
+    const int attribute = Qmi_GetAttributeIndex(Qmi_GetPartsModelIndex(door));
+    Qmi_SetObject(attribute, 0, u"/bin/true"_s);
+    bool asked = false;
+    answerNextDialog([&](QDialog &dialog) {
+        dialog.findChild<QListWidget *>()->setCurrentRow(0);
+        answerNextDialog([&](QDialog &question) {
+            asked = true;
+            static_cast<QMessageBox &>(question).button(QMessageBox::No)->click();
+        });
+        press(dialog, u"確認"_s);
+        press(dialog, u"削除(&D)"_s);
+        dialog.accept();
+    });
+    choose("SetObjectMenu");
+    EXPECT_TRUE(asked);
+    EXPECT_EQ(Qmi_GetObjectNum(attribute), 0);
+}
+
 TEST_F(PartsTree, TheListCountsEqualPartsAndSaysWhenItCannotBeWritten)
 {
     for (int i = 0; i < 5; ++i)

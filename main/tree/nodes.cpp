@@ -99,6 +99,9 @@ QString viewName(int viewpoint)
     return {};
 }
 
+/// No line stays blank.
+QString named(const QString &name, const QString &missing) { return name.trimmed().isEmpty() ? missing : name; }
+
 Look objectLook(const Node &node, const QString &text, const QString &picture)
 {
     const bool part = node.is(Kind::Part);
@@ -190,7 +193,7 @@ Look lookOf(const Node &node)
     case Kind::Top:
         break;
     case Kind::Part:
-        return objectLook(node, Qmi_GetPartsName(node.part),
+        return objectLook(node, named(Qmi_GetPartsName(node.part), node.part == 0 ? u"最上層"_s : u"(名前なし)"_s),
                           node.part == 0                        ? u"file/folder-home"_s
                           : Qmi_GetChildPartsNum(node.part) > 0 ? u"file/folder"_s
                                                                 : u"palette/parts"_s);
@@ -201,7 +204,7 @@ Look lookOf(const Node &node)
     case Kind::Routes:
         return {counted(u"ﾙｰﾄ"_s), u"walk/forward"_s};
     case Kind::Model:
-        return {Qmi_GetModelName(model) + u"[%1]"_s.arg(model), u"display/shaded"_s};
+        return {named(Qmi_GetModelName(model), u"インスタンスグループ"_s) + u"[%1]"_s.arg(model), u"display/shaded"_s};
     case Kind::Link:
         return {u"リンク[%1]"_s.arg(model), u"file/link"_s};
     case Kind::Attribute:

@@ -256,7 +256,7 @@ void Lev_WindowForm::UpdateMenuState()
     }
     PartsAttri2->menuAction()->setVisible(hasNodeMenu(node));
     PartsAttri2->menuAction()->setEnabled(!node.isRoot());
-    m_partName->setText(Qmi_GetPartsName(node.part).simplified());
+    m_partName->setText(node.part < 0 ? QString() : lookOf(Node::ofPart(node.part)).text.simplified());
 }
 
 void Lev_WindowForm::showContextMenu(QPoint position)
