@@ -4,6 +4,7 @@
 #include "main/tests/designer.h"
 #include "main/tree/partslist.h"
 #include "main/tree/treewindow.h"
+#include "main/views/easyform.h"
 #include "platform/codepage.h"
 
 #include <QAbstractItemModelTester>
@@ -110,6 +111,65 @@ TEST_F(PartsTree, FollowsWhatNobodyTellsAndKeepsWhatIsUnfolded)
     ASSERT_TRUE(QTest::qWaitFor([&] { return unfolded.row() == 0; }));
     EXPECT_TRUE(tree->view().isExpanded(unfolded));
     EXPECT_EQ(tree->model().node(tree->model().index(0, 0, unfolded)).kind, Kind::Model);
+}
+
+TEST_F(PartsTree, ShapesGoIntoModelsAndModelsIntoPartsWithoutOne)
+{
+    const int a = addPart(u"棚"_s), b = addPart(u"机"_s), empty = Qmi_CreateChildParts(0);
+    const int model = Qmi_GetPartsModelIndex(b);
+    openTree();
+    tree->view().expandAll();
+    const auto first = [&](const QModelIndex &parent) { return tree->model().index(0, 0, parent); };
+    EXPECT_EQ(dragLine(first(first(line(a))), line(b)), u"形状をパーツには移動できません");
+    dragLine(first(first(line(a))), first(line(b)));
+    EXPECT_EQ(Qmi_GetShapeNum(Qmi_GetPartsModelIndex(a)), 0);
+    EXPECT_EQ(Qmi_GetShapeNum(model), 2);
+    dragLine(first(line(b)), line(empty));
+    EXPECT_EQ(Qmi_GetPartsModelIndex(empty), model);
+    EXPECT_EQ(Qmi_GetPartsModelIndex(b), -1);
+}
+
+TEST_F(PartsTree, LinesOpenTheirEditorsAndWaitForThem)
+{
+    const int part = addPart(u"棚"_s);
+    openTree();
+    const auto first = [&](const QModelIndex &parent) { return tree->model().index(0, 0, parent); };
+    for (const QString &command : {u"SetColorMenu"_s, u"SetTextureMenu"_s}) {
+        bool opened = false;
+        answerNextDialog([&](QDialog &dialog) {
+            opened = true;
+            dialog.reject();
+        });
+        run(first(first(line(part))), command);
+        EXPECT_TRUE(opened);
+    }
+    const std::pair<QModelIndex, QString> windows[] = {{line(part), u"SetPositionMenu"_s},
+                                                       {first(line(part)), u"ModelActionMenu"_s},
+                                                       {first(first(line(part))), u"ShapeEdit"_s}};
+    for (const auto &[index, command] : windows) {
+        if (command == u"ShapeEdit")
+            run(line(part), u"PartsWindow"_s);
+        run(index, command);
+        EXPECT_FALSE(tree->findChild<QAction *>(u"NameEdit"_s)->isEnabled()) << command.toStdString();
+        for (QDialog *dialog : window->findChildren<QDialog *>(Qt::FindDirectChildrenOnly))
+            if (dialog != tree && dialog->isVisible())
+                dialog->reject();
+    }
+    run(first(tree->model().index(2, 0)), u"PartsAttri"_s);
+    EXPECT_TRUE(ToolWindow::shown<Viw_EasyForm>());
+}
+
+TEST_F(PartsTree, TheSpreadsheetIsACopyOfTheStandardForm)
+{
+    addPart(u"机"_s, u"50000"_s);
+    setSetting("RunObject", ".xlsx", u"/bin/true"_s);
+    answerNextDialog([](QDialog &dialog) {
+        dialog.accept();
+        dialog.accept();
+        dialog.reject();
+    });
+    exportPartsList();
+    EXPECT_EQ(QDir(userDataFolder() + u"/パーツリスト"_s).entryList({u"*.xlsx"_s}).size(), 2);
 }
 
 TEST_F(PartsTree, CuttingWhatHoldsTheLevelGoesUpAndPastingBringsItBack)
