@@ -31,9 +31,11 @@ int main(int argc, char **argv)
     const auto scene = readScene(arguments.value(1));
     Order order{{arguments.value(2).toInt(), arguments.value(3).toInt()}, {}, INT_MAX, arguments.value(4).toDouble()};
     if (!scene || order.size.isEmpty() || order.seconds <= 0) {
-        fputs("usage: render-bench SCENE WIDTH HEIGHT SECONDS [TIMES-AS-LONG]\n", stderr);
+        fputs("usage: render-bench SCENE WIDTH HEIGHT SECONDS [TIMES-AS-LONG [MOST-PASSES]]\n", stderr);
         return 2;
     }
+    if (arguments.size() > 6) // on a busy machine, passes compare better than seconds
+        order.passes = std::max(arguments[6].toInt(), 1);
     qint64 first = 0;
     int passes = 1;
     const QImage picture =

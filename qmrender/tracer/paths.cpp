@@ -19,6 +19,7 @@ constexpr float ThickestGlass = 700; // mm; what has no far side within it is a 
 constexpr float BouncedWidth = 60;   // mm of a texture that are averaged for bounced light
 constexpr float Whitest = 0.85f;     // no real surface gives back more
 constexpr float Sheer = 0.8f;        // less opaque surfaces are looked through
+constexpr float WindowGleam = 0.3f;  // the strengthened windows would turn a varnished table white
 constexpr float Pi = glm::pi<float>();
 
 float grazing(const Surface &surface, const glm::vec3 &direction)
@@ -303,7 +304,8 @@ private:
             firstStep = step == 0 ? hit.distance : firstStep;
             indoors |= panes.anyBefore(hit.distance);
             if (!hit) {
-                addSky(direction, weight, density, panes, indoors);
+                const bool gleam = indoors && step == 0 && density == 0;
+                addSky(direction, gleam ? weight * WindowGleam : weight, density, panes, indoors);
                 break;
             }
             surface = m_stage.surface(hit, direction, BouncedWidth);
