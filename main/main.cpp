@@ -40,7 +40,7 @@ int run(const StartOptions &options)
     Qmi_SetMessageHandler([&window = *window](const QString &text) { window.DelayDispMessage(text); });
     QObject::connect(
         window.get(), &MainWindow::ended, qApp, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
-    openStartDocument(*window, options.file);
+    openStartDocument(*window, options);
     const int result = QCoreApplication::exec();
     Qmi_SetMessageHandler({});
     endProgram(std::move(window));

@@ -5,9 +5,11 @@
 //     command CODE [RESULT]         begins a stream; these add to it:
 //         string TEXT    common NUMBER    window SHOW X Y WIDTH HEIGHT ACTIVE
 //         plan FILE      script FILE      records FILE      bitmap FILE
+//         block TYPE NUMBER…      any block of whole numbers, such as a light table
 //     send menu | plan | designer   waits until that program runs, and sends the stream
 //     expect CODE [RESULT]          waits for the next stream, which must begin with this command
 //     keep FILE                     writes the stream that was expected last
+//     await FILE                    waits until the file is there
 //     die                           ends at once, like a crash
 //
 // It ends with 0 after the last step, and with 1 and the number of the line where the conversation goes wrong.
@@ -66,6 +68,7 @@ private:
     std::map<int, Program> m_programs;
     int m_self = 0;
     DataAnalyzer m_stream;
+    QByteArray m_earlier; // the blocks before those of m_stream
     DataSender m_sender;
     QByteArray m_expected;
 };
@@ -85,7 +88,7 @@ bool Peer::become(int target)
 bool Peer::send(int target)
 {
     const auto found = [&] { return m_sender.SetSendWindow(SuiteTitle.toString(), {}, suiteProperty(target), 1) == 0; };
-    return target && waitUntil(found) && m_sender.SendCommand(m_stream.MakeSendData()) == 0 &&
+    return target && waitUntil(found) && m_sender.SendCommand(m_earlier + m_stream.MakeSendData()) == 0 &&
            m_sender.SendResult() == 1;
 }
 
@@ -108,6 +111,7 @@ bool Peer::take(const QString &step, const QStringList &words)
     const QString word = words.value(0);
     const auto number = [&](int i) { return words.value(i).toInt(); };
     if (step == u"command") {
+        m_earlier.clear();
         m_stream.ClearSendData();
         m_stream.SetCommand({m_sender.CdsData = number(0), m_self, number(1)});
     } else if (step == u"string") {
@@ -116,6 +120,13 @@ bool Peer::take(const QString &step, const QStringList &words)
         m_stream.SetCommoniData(word.toDouble());
     } else if (step == u"window") {
         m_stream.SetWinParam({number(0), number(1), number(2), number(3), number(4), number(5)});
+    } else if (step == u"block") {
+        m_earlier += m_stream.MakeSendData() + streamBytes(int(4 + 4 * words.size()));
+        m_stream.ClearSendData();
+        for (const QString &value : words)
+            m_earlier += streamBytes(value.toInt());
+    } else if (step == u"await") {
+        return waitUntil([&] { return QFile::exists(word); });
     } else if (step == u"keep") {
         QFile file(word);
         return file.open(QIODevice::WriteOnly) && file.write(m_expected) == m_expected.size();

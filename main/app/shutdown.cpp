@@ -9,6 +9,7 @@
 #include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
+#include "main/link/conversations.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/windowplace.h"
@@ -38,6 +39,9 @@ namespace
 const QString saveQuestion = u"終了する前に変更を保存しますか？"_s;
 QStringList followUp;
 bool sessionEnds = false;
+
+/// The program that follows finds the design through the settings, in the temporary folders.
+bool isHandingOver() { return !followUp.isEmpty() && storedNumber("ExchangeInfo", "WizardEditMode") == 1; }
 
 bool attempt(const std::function<void()> &step)
 {
@@ -88,6 +92,8 @@ void release()
     attempt(QXPROPPANE_Terminate);
     attempt(Qmi_ReleaseTempWork);
     attempt([] {
+        if (isHandingOver())
+            return;
         RX_MAIN::WriteLog(Mai_DeleteTempFolders() ? u"テンポラリファイル削除 終了"_s
                                                   : u"テンポラリファイル削除 失敗"_s);
     });
@@ -100,6 +106,14 @@ void release()
     RX_MAIN::WriteLogRule();
 }
 
+/// The menu program hears of it from the system itself.
+void quitBySystem()
+{
+    if (Link::instance())
+        CommandForm::QuitCmd(false);
+    quitWithoutQuestion();
+}
+
 /// Requests to end become an event, so that they are answered between two commands and not in the middle of one.
 void answerEndSignals()
 {
@@ -107,7 +121,11 @@ void answerEndSignals()
     auto *notifier = new QSocketNotifier(wakeUp, QSocketNotifier::Read, qApp);
     QObject::connect(notifier, &QSocketNotifier::activated, qApp, [notifier] {
         notifier->setEnabled(false);
-        quitWithoutQuestion();
+        if (CommandForm::SendEndSave())
+            return quitBySystem();
+        eventfd_t requests = 0;
+        ::eventfd_read(wakeUp, &requests);
+        notifier->setEnabled(true);
     });
     for (const int request : {SIGTERM, SIGINT, SIGHUP})
         std::signal(request, [](int) { ::eventfd_write(wakeUp, 1); });
@@ -169,7 +187,8 @@ private:
         if (receiver != qApp || event->type() != QEvent::Quit)
             return false;
         sessionEnds = true;
-        quitWithoutQuestion();
+        CommandForm::SendEndSave();
+        quitBySystem();
         return true;
     }
 };
@@ -187,6 +206,7 @@ bool quitAfterQuestion()
     };
     if (!(hasWorkToLose() ? mayGiveUpDocument(window) : confirmed()))
         return false;
+    CommandForm::QuitCmd(true);
     Mai_ExecuteQuit();
     return true;
 }
@@ -205,17 +225,18 @@ void quitWithoutQuestion()
     Mai_ExecuteQuit();
 }
 
-void EndSession()
+bool EndSession()
 {
     MainWindow &window = *MainWindow::instance();
     RX_MAIN::ShowCommandGuide("Quit");
     if (hasWorkToLose()) {
         const auto answer = QMessageBox::warning(&window, window.isMinimized() ? ProductTitle : u"保存確認"_s,
                                                  saveQuestion, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
-        if (answer == QMessageBox::Yes && !Mai_WriteRxFile(SaveAs) && keepUnsavedWork())
-            QMessageBox::information(&window, ProductTitle, u"保存されていない変更は、次回の起動時に復元できます。"_s);
+        if (answer == QMessageBox::Yes && !Mai_WriteRxFile(SaveAs))
+            return false;
     }
     Mai_SaveWindowPlacement(window);
+    return true;
 }
 
 bool Mai_GetShutdownMode() { return sessionEnds; }
@@ -238,7 +259,8 @@ void Mai_ExecuteQuit(const QStringList &commandLine)
     attempt([] { emit events().ending(); });
     RX_MAIN::WriteLog(u"レジストリ保存 終了"_s);
     RX_MAIN::WriteLog(u"連係情報レジストリ更新"_s);
-    attempt(RX_REG::ClearExchangeInfo);
+    if (!isHandingOver())
+        attempt(RX_REG::ClearExchangeInfo);
     RX_MAIN::WriteLog(u"正常終了フラグ保存"_s);
     attempt(endDocumentSession);
     window->end();

@@ -10,8 +10,9 @@ class MainWindow;
 bool quitAfterQuestion();
 /// For an end that the user did not ask for. Unsaved work goes into a recovery copy.
 void quitWithoutQuestion();
-/// The suite is about to end the program: asks to save, without a way back, and stores the window's place.
-void EndSession();
+/// The suite is about to end the program: asks to save, and stores the window's place. False when that save has
+/// not come about.
+bool EndSession();
 /// Whether the program ends because the desktop session does.
 bool Mai_GetShutdownMode();
 

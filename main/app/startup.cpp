@@ -2,6 +2,7 @@
 
 #include "engine/session.h"
 #include "main/app/handover.h"
+#include "main/app/shutdown.h"
 #include "main/commands/document.h"
 #include "main/core/exchangeinfo.h"
 #include "main/core/startsettings.h"
@@ -10,6 +11,8 @@
 #include "main/foundation/startlog.h"
 #include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
+#include "main/link/link.h"
+#include "main/link/wizards.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -58,7 +61,11 @@ StartOptions startOptions(const QStringList &arguments)
             options.developer = true;
         else if (argument == u"/coop" || argument == u"/COOP")
             options.hidden = true;
-        else if (argument != u"/direct" && !argument.isEmpty())
+        else if (argument == u"/direct")
+            options.direct = true;
+        else if (argument.toInt() > 0)
+            options.wizard = argument.toInt();
+        else if (!argument.isEmpty())
             options.file = QFileInfo(argument).absoluteFilePath();
     }
     return options;
@@ -97,22 +104,29 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
     RX_MAIN::WriteLog(u"Form Load Mai_NewFile開始"_s);
     FileNew();
     RX_MAIN::WriteLog(u"Form Load Mai_NewFile終了"_s);
+    using enum Link::Start;
+    new Link(*window, {EndSession, Mai_ExecuteQuit, quitWithoutQuestion},
+             options.direct ? Direct : options.hidden ? Hidden : Shown);
     RX_UICTL::ShowStatusMessage(u"Welcome to "_s + ProductTitle);
     RX_MAIN::WriteLog(u"MainWindow Form_Load 終了"_s);
     return window;
 }
 
-void openStartDocument(MainWindow &window, const QString &file)
+void openStartDocument(MainWindow &window, const StartOptions &options)
 {
-    QObject::connect(&window, &MainWindow::appeared, &window, [file] {
+    QObject::connect(&window, &MainWindow::appeared, &window, [file = options.file, wizard = options.wizard] {
         offerRecovery();
         const QString fromSuite = RX_REG::ReadStartupExchangeInfo();
         RX_MAIN::WriteLog(u"連携情報レジストリ取得終了"_s);
+        const bool namesWizard = fromSuite.toInt() > 0; // the menu program's command will start it
         if (!file.isEmpty())
             OpenHandedOverFile(file);
-        else if (!fromSuite.isEmpty() && OpenHandedOverFile(fromSuite))
+        else if (wizard > 0)
+            Link::instance()->later([wizard] { Mai_ExeWizard(wizard); });
+        else if (!fromSuite.isEmpty() && !namesWizard && OpenHandedOverFile(fromSuite))
             g_SceneModified = RX_REG::handedOverChanged();
-        RX_REG::ClearExchangeInfo(); // also after a crash, the next start must not go back to that file
+        if (!namesWizard)
+            RX_REG::ClearExchangeInfo(); // also after a crash, the next start must not go back to that file
         DBG_UTIL::PutLog(u"起動終了"_s);
     });
 }

@@ -12,6 +12,8 @@ namespace CommandForm
 {
 /// A model file in the place of the present design, which stays when the file cannot be read.
 bool OpenFile(const QString &path, OpenAs kind);
+/// The same for a partner of the suite, and for scripts too; a failure is not shown.
+bool openUntold(const QString &path, OpenAs kind);
 } // namespace CommandForm
 
 /// Whether the design has any part or shape.

@@ -8,6 +8,7 @@
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/commands/recentfiles.h"
+#include "main/commands/withfloorplan.h"
 #include "main/core/blocks.h"
 #include "main/core/commandform.h"
 #include "main/core/networkids.h"
@@ -30,6 +31,8 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
+bool untold = false;
+
 void clearDesign()
 {
     Mai_Initialize();
@@ -53,6 +56,8 @@ void showDesign(const QString &path, const QString &comment)
 bool tellFailure(const QString &path, int code)
 {
     RX_UICTL::ShowStatusMessage(u"読み込みに失敗しました"_s);
+    if (untold)
+        return false;
     CommandForm::ErrorProc(u"ファイルのオープンに失敗しました。"_s,
                            u"OpenFile ファイルの読み込みに失敗しました。%1\n%2"_s.arg(path, readFault(code)));
     return false;
@@ -87,6 +92,10 @@ bool openChosen(const QString &path)
         return openCopy(path);
     if (designKind(path) != CFileItem::FloorPlan)
         return CommandForm::OpenFile(path, OpenAs::Document);
+    if (g_OpenFloorPlanFile) {
+        g_OpenFloorPlanFile(path);
+        return true;
+    }
     QMessageBox::warning(
         MainWindow::instance(), u"エラー"_s,
         u"間取りファイルのオープンに失敗しました。\n間取りファイル (QWD) を開くには間取り作成プログラムが必要です。"_s);
@@ -147,6 +156,12 @@ bool CommandForm::OpenFile(const QString &path, OpenAs kind)
     RX_UICTL::ShowStatusMessage(u"読み込みが終了しました"_s);
     DBG_UTIL::PutLog(u"OpenFile 終了"_s);
     return true;
+}
+
+bool CommandForm::openUntold(const QString &path, OpenAs kind)
+{
+    const QScopedValueRollback silence(untold, true);
+    return path.endsWith(".rxs"_L1, Qt::CaseInsensitive) ? openScript(path) : OpenFile(path, kind);
 }
 
 bool OpenHandedOverFile(const QString &path)

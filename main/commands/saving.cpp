@@ -5,6 +5,7 @@
 #include "main/commands/documentfile.h"
 #include "main/commands/filesave.h"
 #include "main/commands/recentfiles.h"
+#include "main/commands/withfloorplan.h"
 #include "main/core/commandform.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
@@ -45,6 +46,20 @@ int write(const PreparedSave &save, const QString &path)
     return code;
 }
 
+/// `FileTextureMissing` when the user won't do without the picture.
+int prepareAndWrite(PreparedSave &save, const QString &path)
+{
+    const QString folder = QFileInfo(path).path();
+    int code = CommandForm::PrepareSave(save, folder, false);
+    if (code == FileTextureMissing &&
+        choiceAfterWarning(u"保存確認"_s, CommandForm::GetTextureNotfoundMsg(), {u"この画像を含めずに保存(&S)"_s}) == 0)
+        code = CommandForm::PrepareSave(save, folder, true);
+    if (code < 0)
+        return code;
+    RX_UICTL::ShowStatusMessage(u"保存中．．．しばらくお待ちください。"_s);
+    return write(save, path);
+}
+
 Outcome saveTo(const QString &path, PreparedSave &save)
 {
     if (isSample(path)) {
@@ -52,17 +67,10 @@ Outcome saveTo(const QString &path, PreparedSave &save)
         return choiceAfterWarning(u"保存確認"_s, text, {OtherName}) == 0 ? Outcome::NeedsName : Outcome::GivenUp;
     }
     const QString folder = QFileInfo(path).path();
-    int code = CommandForm::PrepareSave(save, folder, false);
-    if (code == FileTextureMissing) {
-        if (choiceAfterWarning(u"保存確認"_s, CommandForm::GetTextureNotfoundMsg(), {u"この画像を含めずに保存(&S)"_s}) <
-            0)
-            return Outcome::GivenUp;
-        code = CommandForm::PrepareSave(save, folder, true);
-    }
-    if (code >= 0) {
-        RX_UICTL::ShowStatusMessage(u"保存中．．．しばらくお待ちください。"_s);
-        code = write(save, path);
-    }
+    const auto store = [&] { return prepareAndWrite(save, path); };
+    const int code = g_SaveWithFloorPlan && save.part == 0 ? g_SaveWithFloorPlan(path, save.comment, store) : store();
+    if (code == FileTextureMissing)
+        return Outcome::GivenUp;
     RX_UICTL::ShowStatusMessage(code < 0 ? Failed : u"「%1」を保存しました"_s.arg(QFileInfo(path).fileName()));
     if (code >= 0)
         return Outcome::Saved;

@@ -30,6 +30,9 @@ public:
     /// The files of the textures that the scene shows.
     void MakeTextureTable();
 
+    /// For blocks of other kinds.
+    DataAnalyzer &stream() { return m_stream; }
+
     /// Sends the blocks and forgets them. False when the partner does not have them.
     bool PostCommand(int target, int command);
 

@@ -1,0 +1,122 @@
+#include "main/diagnosis/interiorcheck.h"
+
+#include "engine/materials.h"
+#include "engine/scene.h"
+#include "engine/shapes.h"
+#include "engine/views.h"
+#include "main/core/networkids.h"
+#include "main/core/palettepages.h"
+#include "main/core/panetool.h"
+#include "main/core/placement.h"
+#include "main/foundation/events.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/palette/modebuttons.h"
+#include "main/parts/picking.h"
+#include "main/uistate/uictl.h"
+
+#include <QMessageBox>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+bool isOn() { return g_MainMode == ModeInteriorDiagnosis; }
+
+/// -1 none.
+int roomAt(int pane, QPointF position)
+{
+    constexpr int FirstRoomKind = 0x1000000;
+    for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, paneRay(pane, position), pane))
+        for (int part = hit.part; part > 0; part = Qmi_GetParentPartsIndex(part))
+            if (int id = -1, flags = 0; Qmi_GetWorkPartsID(part, id, flags) >= 0 && flags >= FirstRoomKind)
+                return part;
+    return -1;
+}
+
+void check(int room)
+{
+    QWidget *owner = MainWindow::instance();
+    InteriorQuestion question;
+    if (room < 0 || !CommandForm::GetNWizID(room, question.roomId)) {
+        QMessageBox::information(owner, u"確認"_s, u"部屋を選択してください"_s);
+        return;
+    }
+    const std::optional<QString> person = Diag_ICProfileSelect::Execute(owner);
+    if (!person)
+        return;
+    question.person = *person;
+    question.textures = texturesOf(room);
+    if (!g_CheckInterior)
+        QMessageBox::information(owner, u"インテリア診断"_s, u"間取り編集プログラムが必要です。"_s);
+    else if (const std::optional<InteriorVerdict> verdict = g_CheckInterior(question))
+        Diag_ICResult::Execute(owner, *verdict);
+}
+
+class RoomPick : public PaneTool
+{
+public:
+    bool press(PaneView &, const PaneMouse &mouse) override { return isOn() && mouse.button == Qt::LeftButton; }
+    bool click(PaneView &view, const PaneMouse &mouse) override
+    {
+        if (!press(view, mouse))
+            return false;
+        QTimer::singleShot(0, &view, [room = roomAt(view.pane(), mouse.position)] { check(room); });
+        return true;
+    }
+    bool escape() override
+    {
+        const bool wasOn = isOn();
+        SetInteriorDiagMode(false);
+        return wasOn;
+    }
+    std::optional<QCursor> cursor(PaneView &, const PaneMouse &) override
+    {
+        return isOn() ? std::optional(QCursor(Qt::PointingHandCursor)) : std::nullopt;
+    }
+};
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    g_SetInteriorDiagMode = SetInteriorDiagMode;
+    addPaneTool(window, PaneTool::Input, std::make_unique<RoomPick>());
+    QObject::connect(&paletteEvents(), &PaletteEvents::kindShown, &window, [] {
+        if (paletteType() != PaletteKind::InteriorDiagnosis)
+            SetInteriorDiagMode(false);
+    });
+    QObject::connect(&events(), &ProgramEvents::cancelViewInputModes, &window, [] { SetInteriorDiagMode(false); });
+});
+
+void gatherTextures(int part, std::vector<PlacedTexture> &textures)
+{
+    const int model = Qmi_GetPartsModelIndex(part);
+    for (int shape = 0; model >= 0 && shape < Qmi_GetShapeNum(model); ++shape)
+        for (int face = 0; face < Qmi_GetPrimitiveListNum(model, shape); ++face) {
+            const int own = Qmi_GetPrimitiveTexture(model, shape, face);
+            const int texture = own >= 0 ? own : Qmi_GetShapeTexture(model, shape);
+            if (QString file; texture >= 0 && Qmi_GetTextureFilename(texture, file) >= 0 && !file.isEmpty())
+                textures.push_back({file, Qmi_GetShapeName(model, shape)});
+        }
+    for (int i = 0; i < Qmi_GetChildPartsNum(part); ++i)
+        gatherTextures(Qmi_GetChildPartsIndex(part, i), textures);
+}
+} // namespace
+
+void SetInteriorDiagMode(bool on)
+{
+    if (on == isOn())
+        return;
+    if (on) {
+        emit events().cancelViewInputModes();
+        PRT_ALOC::EndAllocation();
+        Diag_ICGuide::Execute(MainWindow::instance());
+    }
+    RX_UICTL::ChangeMode(on ? ModeInteriorDiagnosis : ModeSelect);
+    RX_UICTL::ShowStatusMessage(on ? u"インテリアコーディネート診断を行う部屋をクリックしてください。"_s : QString());
+}
+
+std::vector<PlacedTexture> texturesOf(int part)
+{
+    std::vector<PlacedTexture> textures;
+    gatherTextures(part, textures);
+    return textures;
+}

@@ -1,0 +1,105 @@
+#include "main/link/linkmenus.h"
+
+#include "engine/files.h"
+#include "main/commands/document.h"
+#include "main/commands/documentfile.h"
+#include "main/commands/withfloorplan.h"
+#include "main/core/exchangeinfo.h"
+#include "main/foundation/events.h"
+#include "main/foundation/usersettings.h"
+#include "main/link/boardprograms.h"
+#include "main/link/conversations.h"
+#include "main/link/planparts.h"
+#include "main/link/rebuild.h"
+#include "main/link/wizards.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/uistate/layers.h"
+#include "main/uistate/uictl.h"
+#include "main/views/displaymodes.h"
+
+using namespace Qt::StringLiterals;
+using namespace CommandForm;
+
+namespace
+{
+/// Holds nothing, so that a hook may be cleared while it runs.
+template <auto conversation>
+constexpr auto onLink = [](const auto &...arguments) { return conversation(*Link::instance(), arguments...); };
+
+void showReturn(Link &link)
+{
+    link.window.actions().enable("DiruvaMenu", !WizListForm::LoadWizardDataList().empty());
+}
+
+/// The user has taken another design: the floor-plan program is to show the same one.
+void followDocument(Link &link)
+{
+    constexpr int FirstWithIds = 13;
+    m_OldFormatFile = !g_DocumentPath.isEmpty() && hasFloorPlan() && Qmi_GetLastFileVersion() < FirstWithIds;
+    notePartsAsKnown();
+    showReturn(link);
+    if (link.isBusy() || !link.window.isVisible() || !link.runs(LinkFloorPlan))
+        return;
+    link.later([&link] {
+        const bool opened = hasContent();
+        const Link::Operation operation(link, opened ? u"ファイルのオープンに失敗しました。"_s
+                                                     : u"新規作成処理に失敗しました。"_s);
+        const Opened outcome =
+            handOverDesign(link, link.GetWinPlace(true), opened ? u"3DOpenFile not find diruva"_s : u"3DFile new"_s);
+        if (outcome == Opened::InPlan)
+            link.giveFront(LinkFloorPlan);
+        if (outcome != Opened::Failed)
+            QueryLightPartsTable(link);
+    });
+}
+} // namespace
+
+void connectLinkMenus(Link &link)
+{
+    Actions &actions = link.window.actions();
+    actions.on("DiruvaMenu", BackToFloorPlanEditing);
+    actions.on("WorkMenu", [&link] {
+        if (!askToSaveChanges())
+            return;
+        RX_REG::ClearExchangeInfo();
+        ReturnMenu(link, link.GetWinPlace(false));
+    });
+    actions.onCheck("ShowWorkMenu", [](bool on) { setSetting("ExchangeInfo", "HideWorkMenu", !on); });
+    actions.check("ShowWorkMenu", storedNumber("ExchangeInfo", "HideWorkMenu") != 1);
+    actions.on("ExecutePNOMenu", [&link] { PNO3D(link); });
+    actions.enable("ExecutePNOMenu", hasBoardProgram());
+    for (const char *entry : {"DiruvaMenu", "WorkMenu", "ShowWorkMenu"})
+        actions.enable(entry, false);
+
+    QObject::connect(&actions, &Actions::starting, &link, [&link](const QString &command) {
+        if (command == u"ExportDataMenu(1)" && hasFloorPlan() && link.runs(LinkFloorPlan)) {
+            const Link::Operation operation(link, u"面積・パーツ集計出力に失敗しました。"_s);
+            SendChangeParts(link);
+        }
+    });
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, &link, [&link] { followDocument(link); });
+    QObject::connect(&events(), &ProgramEvents::sceneChanged, &link, [&link] { showReturn(link); });
+}
+
+void showPartners(Link &link, int partners)
+{
+    forgetPartners();
+    if (partners & LinkFloorPlan) {
+        g_AskForRoom = onLink<IssueRoomInsideCheckCommand>;
+        g_CheckInterior = onLink<IssueInteriorCheckCommand>;
+        g_OpenFloorPlanFile = onLink<FileQWDOpen3D>;
+        g_SaveWithFloorPlan = onLink<FileSave3D>;
+    }
+    for (const char *entry : {"WorkMenu", "ShowWorkMenu"})
+        link.window.actions().enable(entry, partners & LinkMenu);
+    showReturn(link);
+    RX_UICTL::ChangeMode(g_MainMode);
+}
+
+void forgetPartners()
+{
+    g_AskForRoom = {};
+    g_CheckInterior = {};
+    g_OpenFloorPlanFile = {};
+    g_SaveWithFloorPlan = {};
+}

@@ -1,0 +1,50 @@
+#pragma once
+// The parts of a house as the floor-plan program sees them, and its own data, which travel unread inside the design.
+
+#include "main/core/networkids.h"
+#include "main/link/arrival.h"
+
+#include <QHash>
+
+struct WorkParts {
+    explicit WorkParts(int part);
+    bool byUser() const { return id == -1; }
+    bool isFitting() const { return flags & 8; }
+    /// The floor plan places it, but knows nothing of its inside.
+    bool isLeaf() const { return byUser() || isFitting(); }
+
+    int id = -1, flags = 0;
+};
+
+std::vector<int> childrenOf(int part);
+/// By network id; of two with one id, the first.
+QHash<int, int> partsById(const std::vector<CommandForm::IdOfPart> &table);
+
+namespace CommandForm
+{
+constexpr int HouseWorkId = 0x10000009;
+
+/// Among the children; -1 none.
+int FindHouseParts(int parent);
+/// The part that carries the floor plan, else the house, else the root.
+int GetDiruvaTargetParts();
+QByteArray GetDiruvaData();
+/// Without data nothing happens.
+void SetDiruvaData(const QByteArray &data);
+/// For a house that comes without its floor plan.
+QByteArray MakeDummyDiruva();
+void MakeWizIDTable(DataAnalyzer &stream);
+
+/// The layouts of the user's parts; `withWizardParts` adds fittings and the lamps that the floor plan has placed.
+QByteArray RecordPartsInfo(bool withWizardParts);
+/// Gives each lamp the parts that it lights; the first of them is its room.
+void ProcLightParts(const std::vector<IdGroup> &table);
+/// Dresses the fittings of a room, or of all (-1), as the style dresses rooms of that kind.
+void ChangeFittingsByStyle(const QString &styleFile, int room = -1);
+
+/// The design was saved by a version whose ids mean nothing to the floor-plan program.
+inline bool m_OldFormatFile = false;
+} // namespace CommandForm
+
+/// Takes away, as a step of undo, what has strayed so far from the house that the floor plan cannot hold it.
+void DeleteFarPartsAndFarShape();

@@ -1,0 +1,117 @@
+#include "main/link/windowstate.h"
+
+#include "engine/lights.h"
+#include "engine/options.h"
+#include "main/commands/recentfiles.h"
+#include "main/core/currentstep.h"
+#include "main/core/networkids.h"
+#include "main/core/palettepages.h"
+#include "main/core/placement.h"
+#include "main/foundation/events.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/navigation/navigation.h"
+#include "main/uistate/layers.h"
+#include "main/uistate/uictl.h"
+#include "main/views/displaymodes.h"
+#include "main/views/diruvaviews.h"
+#include "main/views/shasen.h"
+#include "main/views/viewlist.h"
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+struct Left {
+    int layerId = -1;
+    MainMode mode = ModeView;
+};
+std::optional<Left> left;
+
+void RestoreLayerState(const Left &state)
+{
+    const QString step = Mai_GetCurrentNavi();
+    const bool outside = step == u"CHCK_EXTR" || step.startsWith(u"EXMT");
+    if (state.layerId != -1 && !RX_UICTL::SelectLayerByWizardId(state.layerId) && !outside)
+        for (const int storey : {1, 2, 3, 4, 0})
+            if (g_InteriorLayers[storey] >= 0) {
+                RX_UICTL::SelectPlacementLayer(g_InteriorLayers[storey]);
+                break;
+            }
+    RX_UICTL::ChangeMode(state.mode);
+}
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] { left.reset(); });
+});
+} // namespace
+
+void Mai_ForceEditCancel()
+{
+    Actions &actions = MainWindow::instance()->actions();
+    emit actions.starting(u"DiruvaMenu"_s);
+    if (g_WalkPlaying)
+        actions.run("ExitPlay");
+    if (g_WalkRecording)
+        actions.run("StopRegister");
+    if (paletteType() == PaletteKind::Walk)
+        Pal_SelectPalette(PaletteKind::Parts);
+    emit events().cancelViewInputModes();
+    RX_MAIN::CloseAllToolWindows();
+    SetShasenCheckMode(false);
+    PRT_ALOC::EndAllocation();
+}
+
+void CommandForm::SaveLayerState()
+{
+    left.reset();
+    if (Mai_GetCurrentNavi().startsWith(u"WALK")) // the walker might come back inside a wall
+        return;
+    left = Left{.mode = g_MainMode == ModeView ? ModeView : ModeSelect};
+    if (g_LayerMode == FloorLayers)
+        GetNWizID(g_PlacementLayer, left->layerId);
+}
+
+void CommandForm::followHouse()
+{
+    Qmi_SetPartsLightStatus(!hasFloorPlan());
+    g_DiruvaViews.CollectViews();
+    RX_MAIN::ResetLayerCombos(hasFloorPlan() ? FloorLayers : PartsLayers);
+    emit events().sceneChanged();
+    RX_UICTL::UpdateMenus();
+    RX_MAIN::RedrawAllPanes();
+}
+
+void CommandForm::UpdateMainWindowState(bool rebuilt)
+{
+    followHouse();
+    const bool turn = storedNumber("ExchangeInfo", "3DTurn").value_or(0) != 0;
+    const bool keep = rebuilt && left && !turn;
+    Mai_ShowNavi(!keep);
+    if (keep) {
+        RestoreLayerState(*left);
+    } else {
+        Qmi_SetGridMode(Qmi_GetGridMode() & ~GridShown);
+        Mai_FixedViewChange(LevelDiagonal);
+        ResetViews();
+        ResetNaviSelection();
+        RX_UICTL::ChangeMode(ModeSelect);
+        OuterNaviSelect(!turn);
+    }
+    RX_UICTL::ShowStatusMessage(u"処理を完了しました"_s);
+}
+
+void CommandForm::ResetViews()
+{
+    Camera camera = cameraOf();
+    camera.view.fieldOfView = 60;
+    setCamera(camera);
+    Qmi_ViewWholeOrthogonal(0);
+    Qmi_ViewWholePerspective(0, 0.7);
+}
+
+void CommandForm::ReloadSettings()
+{
+    RX_MAIN::LoadRecentFiles();
+    emit events().settingsChanged();
+}
