@@ -9,6 +9,7 @@
 #include "main/core/panetool.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
+#include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/palette/modebuttons.h"
 #include "main/parts/picking.h"

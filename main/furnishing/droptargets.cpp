@@ -132,6 +132,19 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
     return {{targetOf(*hit, level)}};
 }
 
+void addFittings(DropTargets &found, const PaneSpot &spot)
+{
+    const std::optional<PickHit> hit =
+        g_AskForFittings && found.range == QME_UNDO_ROOM_TEXTURE ? SelectObjectAt(spot) : std::nullopt;
+    if (!hit)
+        return;
+    const QString name = Qmi_GetShapeName(hit->model, hit->shape);
+    for (const int fitting : g_AskForFittings(hit->part, hit->point, paneRay(spot.pane, spot.position).origin))
+        for (int model = Qmi_GetPartsModelIndex(fitting), shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+            if (Qmi_GetShapeName(model, shape) == name)
+                found.targets.push_back({fitting, shape, found.targets.front().face});
+}
+
 DropTargets selectedTargets()
 {
     DropTargets selected;

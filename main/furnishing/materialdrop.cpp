@@ -72,9 +72,10 @@ public:
     void drop(const PaneSpot &spot) override
     {
         withdraw();
-        const DropTargets found = targetsAt(spot);
+        DropTargets found = targetsAt(spot);
         if (found.targets.empty())
             return;
+        addFittings(found, spot);
         PRT_ALOC::EndAllocation();
         UndoRecord record(typeOf(found), caption());
         if (!apply(found.targets))

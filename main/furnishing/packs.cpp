@@ -4,6 +4,7 @@
 #include "engine/materials.h"
 #include "engine/scene.h"
 #include "engine/views.h"
+#include "main/core/fittingstyle.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/appstate.h"
 #include "main/foundation/events.h"
@@ -40,6 +41,7 @@ bool changeInterior(const QString &picture, const QString &style, int room)
     if ((room == WholeHouse ? Qmi_SetInterMaterial(file.path(), file.fileName())
                             : Qmi_SetInterMaterialEx(file.path(), file.fileName(), room)) < 0)
         return false;
+    CommandForm::ChangeFittingsByStyle(style, room);
     g_AppState.SetInteriorStyle(style);
     return true;
 }

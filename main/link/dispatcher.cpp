@@ -5,6 +5,7 @@
 #include "main/commands/filesave.h"
 #include "main/commands/recentfiles.h"
 #include "main/core/exchangeinfo.h"
+#include "main/core/fittingstyle.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/appstate.h"
 #include "main/foundation/events.h"

@@ -10,7 +10,6 @@
 #include "main/link/waitform.h"
 #include "main/link/windowstate.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/mainwindow/panearea.h"
 #include "main/mainwindow/windowplace.h"
 #include "main/uistate/layers.h"
 #include "platform/folders.h"
@@ -52,7 +51,7 @@ Link *Link::instance() { return theLink; }
 
 Link::Link(MainWindow &window, const ProgramEnds &ends, Start start)
     : QObject(&window), window(window), ends(ends), m_direct(start == Start::Direct),
-      m_ComSender([this](const QString &fault) { ErrorProc(fault); })
+      m_ComSender([this](const QString &fault) { m_sendFault = fault; })
 {
     theLink = this;
     g_WizardOrWorkMenuActive = m_behind = start == Start::Hidden;
@@ -147,9 +146,8 @@ void Link::later(std::function<void()> task)
 
 bool Link::isFree() const
 {
-    for (int pane = 0; pane < 4; ++pane)
-        if (window.panes().pane(pane)->isDragging())
-            return false;
+    if (window.isVisible() && QGuiApplication::mouseButtons() != Qt::NoButton) // whatever is being dragged
+        return false;
     return !m_busy && !g_LinkBusy && !QApplication::activeModalWidget() && !QApplication::activePopupWidget() &&
            (m_behind || !g_WizardOrWorkMenuActive);
 }
@@ -220,7 +218,16 @@ CommandSender &Link::begin(int command, int result)
     return m_ComSender;
 }
 
-bool Link::post(int target) { return runs(target) && m_ComSender.PostCommand(target, m_outgoing); }
+bool Link::post(int target)
+{
+    if (!runs(target) || m_ComSender.PostCommand(target, m_outgoing))
+        return true;
+    QThread::msleep(100); // one that is just ending still seems to listen
+    if (!runs(target))
+        return true;
+    ErrorProc(m_sendFault);
+    return false;
+}
 
 void Link::finish(int target, int result)
 {
@@ -230,9 +237,7 @@ void Link::finish(int target, int result)
 
 std::optional<Arrival> Link::ask(int target, int wait, int milliseconds)
 {
-    if (runs(target) && !m_ComSender.PostCommand(target, m_outgoing))
-        return {};
-    return await(target, wait, milliseconds);
+    return post(target) ? await(target, wait, milliseconds) : std::nullopt;
 }
 
 std::optional<Arrival> Link::await(int target, int waitFor, int milliseconds)
@@ -298,7 +303,7 @@ void Link::SetWndPlace(const std::optional<WinParam> &place, int partner)
 {
     if (!place || place->cmdShow == -1)
         return;
-    constexpr int farthest = 1 << 20;
+    static constexpr int farthest = 1 << 20;
     const auto sane = [](int pixels) { return std::clamp(pixels, -farthest, farthest); };
     if (const QRect wanted(sane(place->x), sane(place->y), sane(place->width), sane(place->height)); wanted.isValid()) {
         const QScreen *screen = QGuiApplication::screenAt(wanted.center());

@@ -56,7 +56,7 @@ public:
 
     /// Starts a stream; the sender takes its further blocks.
     CommandSender &begin(int command, int result = 0);
-    /// Nothing is said when that partner does not run.
+    /// False, with a message, when a partner that runs has not taken it.
     bool post(int target);
     void finish(int target, int result = 0);
     /// Posts and waits. Nothing comes back, and the user has been told why, when the partner ends or speaks out of
@@ -90,7 +90,7 @@ private:
     DataReceiver m_ComRecive;
     CommandSender m_ComSender;
     int m_outgoing = 0;
-    QString m_ErrMessage;
+    QString m_ErrMessage, m_sendFault;
 
     std::deque<Arrival> m_arrived;
     std::deque<std::function<void()>> m_tasks;

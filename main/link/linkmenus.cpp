@@ -4,9 +4,12 @@
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/commands/withfloorplan.h"
+#include "main/core/blocks.h"
 #include "main/core/exchangeinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/usersettings.h"
+#include "main/furnishing/droptargets.h"
+#include "main/furnishing/packs.h"
 #include "main/link/boardprograms.h"
 #include "main/link/conversations.h"
 #include "main/link/planparts.h"
@@ -36,7 +39,10 @@ void followDocument(Link &link)
 {
     constexpr int FirstWithIds = 13;
     m_OldFormatFile = !g_DocumentPath.isEmpty() && hasFloorPlan() && Qmi_GetLastFileVersion() < FirstWithIds;
-    notePartsAsKnown();
+    if (GetSaveApp() == LinkFloorPlan)
+        notePartsAsKnown();
+    else
+        forgetKnownParts();
     showReturn(link);
     if (link.isBusy() || !link.window.isVisible() || !link.runs(LinkFloorPlan))
         return;
@@ -87,6 +93,8 @@ void showPartners(Link &link, int partners)
     if (partners & LinkFloorPlan) {
         g_AskForRoom = onLink<IssueRoomInsideCheckCommand>;
         g_CheckInterior = onLink<IssueInteriorCheckCommand>;
+        Furnishing::g_ChangeExteriorStyle = onLink<SendExteriorChange>;
+        Furnishing::g_AskForFittings = onLink<IssueFurnitureCheckCommand>;
         g_OpenFloorPlanFile = onLink<FileQWDOpen3D>;
         g_SaveWithFloorPlan = onLink<FileSave3D>;
     }
@@ -100,6 +108,8 @@ void forgetPartners()
 {
     g_AskForRoom = {};
     g_CheckInterior = {};
+    Furnishing::g_ChangeExteriorStyle = {};
+    Furnishing::g_AskForFittings = {};
     g_OpenFloorPlanFile = {};
     g_SaveWithFloorPlan = {};
 }

@@ -1,8 +1,6 @@
 #include "main/link/planparts.h"
 
 #include "engine/lights.h"
-#include "engine/materials.h"
-#include "engine/packed.h"
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
@@ -116,21 +114,6 @@ void CommandForm::ProcLightParts(const std::vector<IdGroup> &table)
             Qmi_SetLightName(light, (room < 0 ? QString() : Qmi_GetPartsName(room).trimmed() + u' ') +
                                         Qmi_GetPartsName(lamp));
     }
-}
-
-void CommandForm::ChangeFittingsByStyle(const QString &styleFile, int room)
-{
-    if (styleFile.isEmpty() || Qmi_beginChangeMaterial(styleFile) != 0)
-        return;
-    const std::vector<IdOfPart> table = CollectWizardIdTable(0);
-    const QHash<int, int> parts = partsById(table);
-    for (const IdOfPart &row : table) {
-        const std::optional<qint32> roomId = numberIn<qint32>(ReadPartsExtendBlock(row.part, RoomOfFittingBlock));
-        const int its = roomId && WorkParts(row.part).isFitting() ? parts.value(*roomId, -1) : -1;
-        if (its >= 0 && (room < 0 || its == room))
-            Qmi_ChangeMaterial(row.part, WorkParts(its).flags);
-    }
-    Qmi_endChangeMaterial();
 }
 
 void DeleteFarPartsAndFarShape()

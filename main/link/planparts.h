@@ -39,8 +39,6 @@ void MakeWizIDTable(DataAnalyzer &stream);
 QByteArray RecordPartsInfo(bool withWizardParts);
 /// Gives each lamp the parts that it lights; the first of them is its room.
 void ProcLightParts(const std::vector<IdGroup> &table);
-/// Dresses the fittings of a room, or of all (-1), as the style dresses rooms of that kind.
-void ChangeFittingsByStyle(const QString &styleFile, int room = -1);
 
 /// The design was saved by a version whose ids mean nothing to the floor-plan program.
 inline bool m_OldFormatFile = false;

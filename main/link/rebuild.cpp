@@ -263,9 +263,11 @@ Built CommandForm::ProcScript(const PlanScript &script)
     return again ? Built::Again : Built::Anew;
 }
 
+void CommandForm::forgetKnownParts() { knownIds.clear(); }
+
 void CommandForm::notePartsAsKnown()
 {
-    knownIds.clear();
+    forgetKnownParts();
     for (const IdOfPart &row : idsBelow(0))
         knownIds.insert(row.id);
 }

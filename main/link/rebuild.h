@@ -12,6 +12,7 @@ Built ProcScript(const PlanScript &script);
 /// The floor-plan program knows all parts that are there now. Only these can be missing from its script on purpose;
 /// what is placed later outlives a rebuild.
 void notePartsAsKnown();
+void forgetKnownParts();
 
 /// The outer shapes of the script take the place of those of the same parts. False when it is refused.
 bool ProcExteriorChange(const QByteArray &script);

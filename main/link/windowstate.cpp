@@ -1,14 +1,15 @@
 #include "main/link/windowstate.h"
 
 #include "engine/lights.h"
-#include "engine/options.h"
 #include "main/commands/recentfiles.h"
 #include "main/core/currentstep.h"
 #include "main/core/networkids.h"
 #include "main/core/palettepages.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
+#include "main/foundation/grid.h"
 #include "main/foundation/usersettings.h"
+#include "main/furnishing/cargo.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/navigation/navigation.h"
 #include "main/uistate/layers.h"
@@ -57,6 +58,7 @@ void Mai_ForceEditCancel()
     if (paletteType() == PaletteKind::Walk)
         Pal_SelectPalette(PaletteKind::Parts);
     emit events().cancelViewInputModes();
+    RX_MAIN::CancelDragState();
     RX_MAIN::CloseAllToolWindows();
     SetShasenCheckMode(false);
     PRT_ALOC::EndAllocation();

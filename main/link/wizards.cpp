@@ -6,6 +6,7 @@
 #include "main/core/partmakers.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
+#include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
 #include "main/link/conversations.h"

@@ -1,0 +1,29 @@
+#include "main/core/fittingstyle.h"
+
+#include "engine/materials.h"
+#include "main/core/blocks.h"
+#include "main/core/networkids.h"
+
+static int workFlags(int part)
+{
+    int id = -1, flags = 0;
+    Qmi_GetWorkPartsID(part, id, flags);
+    return flags;
+}
+
+void CommandForm::ChangeFittingsByStyle(const QString &styleFile, int room)
+{
+    constexpr int Fitting = 8;
+    if (styleFile.isEmpty() || Qmi_beginChangeMaterial(styleFile) != 0)
+        return;
+    const std::vector<IdOfPart> table = CollectWizardIdTable(0);
+    for (const IdOfPart &row : table) {
+        const std::optional<qint32> roomId = numberIn<qint32>(ReadPartsExtendBlock(row.part, RoomOfFittingBlock));
+        if (!roomId || !(workFlags(row.part) & Fitting))
+            continue;
+        const auto its = std::ranges::find(table, *roomId, &IdOfPart::id);
+        if (its != table.end() && (room < 0 || its->part == room))
+            Qmi_ChangeMaterial(row.part, workFlags(its->part));
+    }
+    Qmi_endChangeMaterial();
+}
