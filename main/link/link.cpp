@@ -1,6 +1,7 @@
 #include "main/link/link.h"
 
 #include "engine/session.h"
+#include "main/commands/recentfiles.h"
 #include "main/core/commandform.h"
 #include "main/foundation/events.h"
 #include "main/foundation/startlog.h"
@@ -323,7 +324,7 @@ void Link::takeFront()
     m_state.setActive(runningPartners() != 0); // a suite that starts anew begins with any command
     g_WizardOrWorkMenuActive = m_behind = false;
     Qmi_SetMessageSwitch(2);
-    CommandForm::ReloadSettings();
+    RX_MAIN::LoadRecentFiles(); // the partner may have added to them; other settings are read when they are used
     window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.show();
     window.raise();

@@ -1,7 +1,6 @@
 #include "main/link/windowstate.h"
 
 #include "engine/lights.h"
-#include "main/commands/recentfiles.h"
 #include "main/core/currentstep.h"
 #include "main/core/networkids.h"
 #include "main/core/palettepages.h"
@@ -110,10 +109,4 @@ void CommandForm::ResetViews()
     setCamera(camera);
     Qmi_ViewWholeOrthogonal(0);
     Qmi_ViewWholePerspective(0, 0.7);
-}
-
-void CommandForm::ReloadSettings()
-{
-    RX_MAIN::LoadRecentFiles();
-    emit events().settingsChanged();
 }

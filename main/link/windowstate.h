@@ -14,6 +14,4 @@ void followHouse();
 void UpdateMainWindowState(bool rebuilt);
 /// 60 degrees, and the whole design in all panes.
 void ResetViews();
-/// Those that a partner may have changed.
-void ReloadSettings();
 } // namespace CommandForm
