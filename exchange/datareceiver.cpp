@@ -15,11 +15,11 @@ using namespace Qt::StringLiterals;
 
 DataReceiver::~DataReceiver() { Terminate(); }
 
-bool DataReceiver::Initialize(const QString &className, const QString &windowName)
+bool DataReceiver::Initialize(const QString &className, const QString &windowName, const QMap<QString, int> &properties)
 {
     Terminate();
     m_log.line(u"Initialize() - 初期化処理開始");
-    m_identity = {className, windowName, {}};
+    m_identity = {className, windowName, properties};
     const auto answer = [this](quint32 kind, const QByteArray &stream) {
         m_log.line(u"WM_COPYDATA - メッセージ受信");
         if (AddData(int(kind), stream)) {

@@ -16,7 +16,8 @@ public:
     ~DataReceiver() override;
 
     /// Begins to listen, in the place of former names. False when a running program has that class name.
-    bool Initialize(const QString &className, const QString &windowName);
+    /// With its `properties` from the first moment, a program that follows a crashed one is never missed.
+    bool Initialize(const QString &className, const QString &windowName, const QMap<QString, int> &properties = {});
     /// Streams that have not been handed over yet are dropped.
     void Terminate();
 

@@ -82,7 +82,7 @@ bool Peer::become(int target)
     QObject::connect(&program.receiver, &DataReceiver::OnDataArrived,
                      [&program](int, const QByteArray &stream) { program.arrived.append(stream); });
     const QString name = suiteProperty(target);
-    return target && program.receiver.Initialize(name, SuiteTitle.toString()) && program.receiver.SetProperty(name, 1);
+    return target && program.receiver.Initialize(name, SuiteTitle.toString(), {{name, 1}});
 }
 
 bool Peer::send(int target)

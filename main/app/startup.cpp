@@ -106,7 +106,9 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
     RX_MAIN::WriteLog(u"Form Load Mai_NewFile終了"_s);
     using enum Link::Start;
     new Link(*window, {EndSession, Mai_ExecuteQuit, quitWithoutQuestion},
-             options.direct ? Direct : options.hidden ? Hidden : Shown);
+             options.direct   ? Direct
+             : options.hidden ? Hidden
+                              : Shown);
     RX_UICTL::ShowStatusMessage(u"Welcome to "_s + ProductTitle);
     RX_MAIN::WriteLog(u"MainWindow Form_Load 終了"_s);
     return window;

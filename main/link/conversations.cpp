@@ -60,7 +60,8 @@ void CommandForm::takeStyles(Arrival &arrival)
 void CommandForm::takeDimensions(Arrival &arrival)
 {
     constexpr int firstBlock = 13;
-    for (int block = firstBlock; const int view : {PlanView, SouthElevation, NorthElevation, EastElevation, WestElevation})
+    for (int block = firstBlock;
+         const int view : {PlanView, SouthElevation, NorthElevation, EastElevation, WestElevation})
         SetDimensionData(view, arrival.ReadBlock(block++));
 }
 

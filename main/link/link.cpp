@@ -41,6 +41,7 @@ struct Link::Wait {
     WaitForm form;
     std::optional<Arrival> answer;
     QString fault;
+    bool gone = false;
 };
 
 Link::Operation::Operation(Link &link, const QString &failure)
@@ -70,7 +71,7 @@ Link::Link(MainWindow &window, const ProgramEnds &ends, Start start)
     if (settingNumber("Environment", "Logging", 0))
         m_ComRecive.BeginLogging(userDataFolder() + u"/ReceiveLog.txt"_s, 0);
     const QString name = suiteProperty(LinkDesigner);
-    if (!m_ComRecive.Initialize(name, SuiteTitle.toString()) || !m_ComRecive.SetProperty(name, 1))
+    if (!m_ComRecive.Initialize(name, SuiteTitle.toString(), {{name, 1}}))
         qWarning("The suite's programs cannot reach this one");
     if (!m_direct) {
         m_comings.addPath(runtimeFolder());
@@ -221,13 +222,24 @@ CommandSender &Link::begin(int command, int result)
 
 bool Link::post(int target)
 {
-    if (!runs(target) || m_ComSender.PostCommand(target, m_outgoing))
+    m_sendFault.clear();
+    if (!runs(target))
+        return false;
+    if (m_ComSender.PostCommand(target, m_outgoing))
         return true;
     QThread::msleep(100); // one that is just ending still seems to listen
-    if (!runs(target))
-        return true;
-    ErrorProc(m_sendFault);
+    if (runs(target))
+        ErrorProc(m_sendFault);
+    else
+        m_sendFault.clear();
     return false;
+}
+
+void Link::tellEnded(int partner)
+{
+    if (m_behind && (m_front == partner || !runs(m_front)))
+        takeFront();
+    ErrorProc(hasEnded(partner));
 }
 
 void Link::finish(int target, int result)
@@ -238,7 +250,11 @@ void Link::finish(int target, int result)
 
 std::optional<Arrival> Link::ask(int target, int wait, int milliseconds)
 {
-    return post(target) ? await(target, wait, milliseconds) : std::nullopt;
+    if (post(target))
+        return await(target, wait, milliseconds);
+    if (m_sendFault.isEmpty())
+        tellEnded(target);
+    return {};
 }
 
 std::optional<Arrival> Link::await(int target, int waitFor, int milliseconds)
@@ -250,8 +266,7 @@ std::optional<Arrival> Link::await(int target, int waitFor, int milliseconds)
             return;
         QCoreApplication::sendPostedEvents(&m_ComRecive, QEvent::MetaCall); // its last words count
         work();
-        if (!wait.form.isOver())
-            wait.fault = hasEnded(wait.partner);
+        wait.gone |= !wait.form.isOver();
         wait.form.end();
     });
     look.start(100);
@@ -265,11 +280,10 @@ std::optional<Arrival> Link::await(int target, int waitFor, int milliseconds)
     }
     look.stop();
     m_state.SetIdle();
-    if (!wait.fault.isEmpty()) {
-        if (m_behind && !runs(target) && (m_front == target || !runs(m_front)))
-            takeFront();
+    if (wait.gone)
+        tellEnded(target);
+    else if (!wait.fault.isEmpty())
         ErrorProc(wait.fault);
-    }
     return std::move(wait.answer);
 }
 
@@ -297,7 +311,8 @@ void Link::ErrorProc(const QString &detail)
 WinParam Link::GetWinPlace(bool active) const
 {
     const QRect place = window.normalGeometry().isValid() ? window.normalGeometry() : window.geometry();
-    return {window.isMaximized() ? ShowMaximized : ShowNormal, place.x(), place.y(), place.width(), place.height(), active};
+    return {
+        window.isMaximized() ? ShowMaximized : ShowNormal, place.x(), place.y(), place.width(), place.height(), active};
 }
 
 void Link::SetWndPlace(const std::optional<WinParam> &place, int partner)

@@ -13,6 +13,7 @@
 #include "main/link/linkstate.h"
 
 #include <QFileSystemWatcher>
+#include <QScopedValueRollback>
 #include <deque>
 
 class MainWindow;
@@ -56,7 +57,7 @@ public:
 
     /// Starts a stream; the sender takes its further blocks.
     CommandSender &begin(int command, int result = 0);
-    /// False, with a message, when a partner that runs has not taken it.
+    /// False when the partner does not have it; nothing is said about one that does not run.
     bool post(int target);
     void finish(int target, int result = 0);
     /// Posts and waits. Nothing comes back, and the user has been told why, when the partner ends or speaks out of
@@ -79,6 +80,7 @@ private:
     struct Wait;
     int runningPartners() const;
     void followPartners();
+    void tellEnded(int partner);
     void receive(const QByteArray &stream);
     void work();
     bool isFree() const;

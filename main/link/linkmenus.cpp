@@ -29,10 +29,7 @@ namespace
 template <auto conversation>
 constexpr auto onLink = [](const auto &...arguments) { return conversation(*Link::instance(), arguments...); };
 
-void showReturn(Link &link)
-{
-    link.window.actions().enable("DiruvaMenu", !WizListForm::LoadWizardDataList().empty());
-}
+void showReturn(Link &link) { link.window.actions().enable("DiruvaMenu", !WizListForm::LoadWizardDataList().empty()); }
 
 /// The user has taken another design: the floor-plan program is to show the same one.
 void followDocument(Link &link)

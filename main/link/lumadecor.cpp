@@ -22,7 +22,8 @@ void Export3DLMInfo::Update()
     if (const RegKey products = Qmi_RegOpenKey(maker)) {
         QString name;
         for (int i = 0; Qmi_RegEnumKeyString(products, i, name); ++i)
-            if (IsVersionKeyName(name) && Qmi_RegCheckValue(Qmi_RegOpenKey(maker + u'\\' + name), u"InstallDirectory"_s))
+            if (IsVersionKeyName(name) &&
+                Qmi_RegCheckValue(Qmi_RegOpenKey(maker + u'\\' + name), u"InstallDirectory"_s))
                 m_versions += name;
     }
     Qmi_RegSetDefaultRoot(1);
@@ -106,7 +107,8 @@ bool Prt_3DLMParamSetForm::Execute(QWidget *owner, LumadecorParameters &paramete
     content->addWidget(framed(u"各種設定"_s, switches));
     content->addWidget(fields.check(u"光源を持つ(&G)"_s, values.hasLight));
     content->addWidget(light);
-    content->addWidget(new QLabel(u"ここでの設定は、データを変換して３Ｄルマデコールで開いたときにだけ有効になります。"_s));
+    content->addWidget(
+        new QLabel(u"ここでの設定は、データを変換して３Ｄルマデコールで開いたときにだけ有効になります。"_s));
     dialog.setContent(content, true);
     if (!dialog.Execute())
         return false;

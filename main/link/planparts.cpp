@@ -111,8 +111,8 @@ void CommandForm::ProcLightParts(const std::vector<IdGroup> &table)
                 room = lit;
         }
         if (light >= 0)
-            Qmi_SetLightName(light, (room < 0 ? QString() : Qmi_GetPartsName(room).trimmed() + u' ') +
-                                        Qmi_GetPartsName(lamp));
+            Qmi_SetLightName(light,
+                             (room < 0 ? QString() : Qmi_GetPartsName(room).trimmed() + u' ') + Qmi_GetPartsName(lamp));
     }
 }
 

@@ -241,9 +241,10 @@ bool buildAnew(const QByteArray &script, int oldHouse)
 
 void DeleteExteriorShapes(int model, bool onlyCoping)
 {
-    static const QStringList outer = u"外壁上部 外壁 幕板 底板 外壁バルコニー 柱壁 柱断面 天井 屋根 屋根面 軒天 破風 パラペット "
-                                     u"陸屋根 笠木 床 基礎 柱基礎 敷地 敷地側面 壁 階段蹴込板 階段踏み面 階段フレーム 階段パネル "
-                                     u"階段手すり(側桁)"_s.split(u' ');
+    static const QStringList outer =
+        u"外壁上部 外壁 幕板 底板 外壁バルコニー 柱壁 柱断面 天井 屋根 屋根面 軒天 破風 パラペット "
+        u"陸屋根 笠木 床 基礎 柱基礎 敷地 敷地側面 壁 階段蹴込板 階段踏み面 階段フレーム 階段パネル "
+        u"階段手すり(側桁)"_s.split(u' ');
     for (int shape = Qmi_GetShapeNum(model) - 1; shape >= 0; --shape)
         if (const QString name = Qmi_GetShapeName(model, shape); onlyCoping ? name == u"笠木" : outer.contains(name))
             Qmi_DeleteShape(model, shape);

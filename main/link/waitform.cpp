@@ -3,6 +3,7 @@
 #include <QDialog>
 #include <QLabel>
 #include <QProgressBar>
+#include <QScopedValueRollback>
 #include <QTimer>
 #include <QVBoxLayout>
 

@@ -13,8 +13,8 @@
 #include "main/navigation/navigation.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
-#include "main/views/displaymodes.h"
 #include "main/views/diruvaviews.h"
+#include "main/views/displaymodes.h"
 #include "main/views/shasen.h"
 #include "main/views/viewlist.h"
 

@@ -63,10 +63,11 @@ bool Wiz_AskForm::Execute(int part, const QString &header, bool olderData)
 {
     if (!olderData && !settingNumber("Environment", "ShowWizardDeleteDialog", 1))
         return true;
-    const QString text = olderData ? u"を再編集します\n\n注意：\n以前のバージョンで作成したデータの間取り再編集を行って再立体化\n"
-                                     u"すると、外壁、屋根、壁紙、床などの色・模様が最初の状態に戻ります。"_s
-                         : Qmi_GetWizardPartsID(part) ? u"に戻ります"_s
-                                                      : u"を再編集します\n(テクスチャや色情報等は削除されます。)"_s;
+    const QString text =
+        olderData ? u"を再編集します\n\n注意：\n以前のバージョンで作成したデータの間取り再編集を行って再立体化\n"
+                    u"すると、外壁、屋根、壁紙、床などの色・模様が最初の状態に戻ります。"_s
+        : Qmi_GetWizardPartsID(part) ? u"に戻ります"_s
+                                     : u"を再編集します\n(テクスチャや色情報等は削除されます。)"_s;
     QMessageBox box(QMessageBox::Question, u"確認"_s, header + text, QMessageBox::Yes | QMessageBox::No,
                     MainWindow::instance());
     box.setTextFormat(Qt::PlainText);

@@ -42,9 +42,10 @@ TEST(LinkState, TakesOnlyWhatIsInTurn)
         bool active;
         int wait, command;
         LinkState::Verdict verdict;
-    } cases[] = {{false, 0, 102, Obey},        {true, 0, 102, Refuse},  {true, 0, 141, Obey},   {true, 0, 1000, Obey},
-                 {true, 0, 1001, Late},        {true, 0, 132, Late},    {true, 2, 116, Answer}, {true, 2, 1001, Answer},
-                 {true, 2, 111, Refuse},       {true, 7, 111, Answer},  {false, 9, 108, Answer}, {true, 139, 132, Late},
+    } cases[] = {{false, 0, 102, Obey},        {true, 0, 102, Refuse},   {true, 0, 141, Obey},
+                 {true, 0, 1000, Obey},        {true, 0, 1001, Late},    {true, 0, 132, Late},
+                 {true, 2, 116, Answer},       {true, 2, 1001, Answer},  {true, 2, 111, Refuse},
+                 {true, 7, 111, Answer},       {false, 9, 108, Answer},  {true, 139, 132, Late},
                  {true, 1001, 121, Interrupt}, {true, 127, 1001, Refuse}};
     for (const auto &c : cases) {
         LinkState state;
@@ -243,7 +244,8 @@ TEST_F(Suite, ARebuildDropsOnlyWhatThePlanHasDeleted)
         notePartsAsKnown();
         const int untold = place({3, 3, 0}), beside = addBox({}), keptId = GetPartsNWID(kept);
         const int deletedId = GetPartsNWID(deleted);
-        ASSERT_EQ(ProcScript({planScript({.placed = {{keptId, {7, 7, 0}}, {77, {8, 8, 0}}}}), partsOnly}), Built::Again);
+        ASSERT_EQ(ProcScript({planScript({.placed = {{keptId, {7, 7, 0}}, {77, {8, 8, 0}}}}), partsOnly}),
+                  Built::Again);
         EXPECT_EQ(positionOf(kept), Vec3(7, 7, 0));
         EXPECT_EQ(part(deletedId), -1);
         for (const int stays : {kept, untold, part(77)})
@@ -271,8 +273,9 @@ TEST_F(Suite, ARefusedScriptLeavesTheHouse)
 TEST_F(Suite, APartnerThatDiesLeavesAUsableWindow)
 {
     build();
-    for (const QString &last : {u"expect 115"_s, u"expect 115; command 1001; send designer; expect 118"_s,
-                                u"expect 115; command 1001; send designer; expect 118; command 1001; send designer"_s}) {
+    for (const QString &last :
+         {u"expect 115"_s, u"expect 115; command 1001; send designer; expect 118"_s,
+          u"expect 115; command 1001; send designer; expect 118; command 1001; send designer"_s}) {
         bool told = false;
         const Answers user{[&](QWidget &box) {
             press(QMessageBox::Ok, u"間取り編集プログラムが終了しました")(box);
@@ -439,7 +442,8 @@ TEST(SuiteAndProgram, EveryCommandIsAnswered)
             command 103; window 1 0 0 900 700 1; string @家.q3d; send designer
             as plan; expect 104; command 1001; send designer; as menu; expect 1001 0
             as plan; expect 126; command 127; send designer; expect 1001 0;)"_s;
-        const QString few = u"as plan; command 105; window 1 0 0 900 700 0; script @house; send designer; expect 1001 0;"_s;
+        const QString few =
+            u"as plan; command 105; window 1 0 0 900 700 0; script @house; send designer; expect 1001 0;"_s;
         const bool first = end.startsWith(u"command 1000"), bySystem = end.startsWith(u"keep");
         Partners partners;
         partners.write("house", planScript());

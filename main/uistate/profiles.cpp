@@ -79,7 +79,7 @@ void Profile::files() const
     const bool renders = !walk && !tree && !inMode(ModeRendering) && RX_MAIN::PartsHasShapes(level);
     allow(renders, {"RaytraceFileMenu"});
     allow(renders, "ExportDataMenu", {2, 3, 6, 7});
-    allow(!tree && !g_FileBrowserOpen && !inMode(ModeRendering) , {"DiruvaMenu"});
+    allow(!tree && !g_FileBrowserOpen && !inMode(ModeRendering), {"DiruvaMenu"});
 }
 
 /// A view can be saved, printed and copied while its pane is shown.
