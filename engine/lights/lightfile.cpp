@@ -3,6 +3,7 @@
 #include "engine/core/state.h"
 #include "engine/lights/scenelights.h"
 #include "platform/inifile.h"
+#include "engine/lightfile.h"
 
 #include <QFileInfo>
 #include <algorithm>
@@ -127,6 +128,19 @@ void giveToPart(const LightData &light)
     Qmi_SetExtendLightInfoEx(light.part, info);
 }
 } // namespace
+
+std::vector<StoredLight> readLights(const IniFile &file)
+{
+    std::vector<StoredLight> lights;
+    for (int i = 0; i < file.number(Head, u"number"_s); ++i) {
+        const QString section = u"Light"_s + QString::number(i);
+        if (file.keys(section).isEmpty())
+            break;
+        const LightData light = read(file, section, i);
+        lights.push_back({light.name, light.record, light.on, light.shadowMode});
+    }
+    return lights;
+}
 
 int Qmi_SaveLightFile(const QString &path)
 {

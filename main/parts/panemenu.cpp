@@ -43,9 +43,10 @@ void showPaneMenu(MainWindow &window, int pane, QPointF position)
                 caption, [action] { action->trigger(); }, true, action->isChecked());
     };
 
-    for (const char *name :
-         {"EditAttributeSubMenu(0)", "EditAttributeSubMenu(1)", "EditAttributeSubMenu(2)", "EditAttributeSubMenu(3)"})
+    for (const char *name : {"EditAttributeSubMenu(0)", "EditAttributeSubMenu(1)", "EditAttributeSubMenu(2)"})
         add(name);
+    if (actions.isUsable("EditAttributeSubMenu(3)")) // the menu bar hides it
+        addOwn(u"パーツの光源設定(&L)..."_s, [&actions] { actions.run("EditAttributeSubMenu(3)"); });
     add("LockMenu", u"ロック(&G)"_s);
     if (const int part = ActionView::PickActionParts(pane, position); part >= 0)
         addOwn(u"建具を開閉する(動作途中で止める)(&K)..."_s, [part] { ActionViewForm::Execute(part); });

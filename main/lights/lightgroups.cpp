@@ -1,0 +1,53 @@
+#include "main/lights/lightgroups.h"
+
+#include "engine/scene.h"
+#include "main/lights/lamps.h"
+#include "main/uistate/layers.h"
+
+#include <map>
+
+using namespace Qt::StringLiterals;
+using namespace LIT_MAIN;
+
+static void addTo(LightGroup &group, const LightGroup &member)
+{
+    if (member.lights.empty())
+        return;
+    group.lights.insert(group.lights.end(), member.lights.begin(), member.lights.end());
+    group.below.push_back(member);
+}
+
+std::vector<LightGroup> lightGroups()
+{
+    LightGroup general{u"全体光源"_s, {}, {}}, added{u"追加光源"_s, {}, {}}, outside{u"外構"_s, {}, {}};
+    std::map<int, LightGroup> rooms;
+    for (const int light : allLights()) {
+        const int lamp = Qmi_GetLightParts(light), room = GetLightRoom(light);
+        const QString name = lamp < 0 ? shownName(light) : Qmi_GetPartsName(lamp);
+        LightGroup &group = room >= 0                                      ? rooms[room]
+                            : lamp >= 0 && !Qmi_GetPartsLightStatus()      ? outside
+                            : light == 0 || name.startsWith(u"補助光源") ? general
+                                                                           : added;
+        addTo(group, {name, {light}, {}, true});
+    }
+
+    std::vector<LightGroup> storeys;
+    for (size_t storey = 0; storey < g_InteriorLayers.size(); ++storey) {
+        const QString inNames = storey == 0 ? u"地下"_s : u"%1階"_s.arg(storey);
+        storeys.push_back({storey == 0 ? inNames : QChar(char16_t(u'０' + storey)) + u"階"_s, {}, {}});
+        for (const int room : roomsOf(g_InteriorLayers[storey]))
+            if (auto lit = rooms.extract(room)) {
+                lit.mapped().caption = Qmi_GetPartsName(room).remove(inNames).remove(u'　');
+                addTo(storeys.back(), lit.mapped());
+            }
+    }
+    for (const auto &[wall, lit] : rooms) // the floor plan names an outer wall as the room of a lamp on it
+        for (const LightGroup &light : lit.below)
+            addTo(outside, light);
+
+    LightGroup all;
+    storeys.insert(storeys.begin(), {general, added, outside});
+    for (const LightGroup &group : storeys)
+        addTo(all, group);
+    return all.below;
+}

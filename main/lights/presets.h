@@ -1,0 +1,55 @@
+#pragma once
+// Day, evening and night: lights, the switches of lamps and a background, laid over the scene in one go.
+
+#include "engine/lightfile.h"
+#include "main/views/background.h"
+
+#include <memory>
+
+class ScenePreset
+{
+public:
+    enum Mask { Everything = 0, Lights = 1, Background = 2, PartSwitches = 4 };
+
+    /// False, and empty, for what is no preset. "<Aquire>" and "<Apply>" in the path instead keep the scene as it is
+    /// now and put that back; they give false too.
+    bool Load(const QString &path);
+    /// Takes the preset from the scene.
+    bool Aquire(int mask = Everything);
+    void Clear();
+    /// Lights go to those of their names, or with `replace` take the place of all. Of the mask only `Background`
+    /// counts. Makes no step and draws nothing.
+    bool apply(bool replace, int mask = Everything) const;
+
+    bool exists() const { return m_data.has_value(); }
+    QString path() const { return m_path; }
+    int LightsNum() const { return m_data ? int(m_data->lights.size()) : 0; }
+    QString LightName(int index) const;
+    /// The lamps in the rooms of a floor plan get this switch, whatever the preset says.
+    void SetPLSwitch(int on) { m_plSwitch = on; }
+
+    QString Name;
+    double North = 0; // degrees by which the lights are turned; set it after loading
+
+private:
+    enum class Lamps { AsCaptured, Off, OutsideOn, On };
+    struct Data {
+        std::vector<StoredLight> lights;
+        Lamps lamps = Lamps::AsCaptured;
+        std::vector<std::pair<int, bool>> partSwitches;
+        std::optional<BackgroundInfo> background;
+    };
+    void applyLights(bool replace) const;
+    void switchLamps(int part, bool on) const;
+
+    std::optional<Data> m_data;
+    QString m_path;
+    int m_plSwitch = -1;
+    std::shared_ptr<ScenePreset> m_capture;
+};
+
+namespace LIT_MAIN
+{
+/// Lays the preset over the design, turned to its north, as one step of undo. False, and no change, for a damaged one.
+bool applyLightPack(const QString &path, int mask = ScenePreset::Everything);
+} // namespace LIT_MAIN

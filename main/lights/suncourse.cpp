@@ -1,0 +1,84 @@
+#include "main/lights/suncourse.h"
+
+#include "engine/materials.h"
+#include "engine/scene.h"
+#include "engine/views.h"
+#include "main/foundation/state.h"
+#include "main/uistate/layers.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr int MinutesOfDay = 1440;
+constexpr double Obliquity = 23.45, ZoneMeridian = 135;
+
+Vec3 towards(const SunAngles &sun)
+{
+    const double up = glm::radians(sun.elevation), round = glm::radians(sun.azimuth);
+    return {std::cos(up) * std::cos(round), std::cos(up) * std::sin(round), std::sin(up)};
+}
+
+double opacityOf(const PickHit &hit)
+{
+    ColorRecord colour;
+    QString name;
+    Qmi_GetColor(Qmi_GetShapeColor(hit.model, hit.shape), colour, name);
+    return colour.opacity;
+}
+
+} // namespace
+
+int seasonChoice(int season) { return season >= 3 && season <= 8 ? 1 : season >= 15 && season <= 20 ? 2 : 0; }
+
+SunAngles sunAngles(const SunDay &day, double time)
+{
+    const double hour = glm::radians((43200 - time) / 240 - (day.place.Longitude - ZoneMeridian));
+    const double latitude = glm::radians(day.place.Latitude);
+    const double declination = glm::radians(Obliquity) * std::sin(glm::radians(day.season * 15.0));
+    const double meridian = std::cos(declination) * std::cos(hour), east = std::cos(declination) * std::sin(hour);
+    const double up = std::sin(latitude) * std::sin(declination) + std::cos(latitude) * meridian;
+    const double south = std::sin(latitude) * meridian - std::cos(latitude) * std::sin(declination);
+    return {glm::degrees(std::atan2(up, std::hypot(east, south))),
+            std::remainder(glm::degrees(std::atan2(east, south)) - day.north - 90, 360)};
+}
+
+SunCourse openCourse(const SunDay &day)
+{
+    SunCourse course;
+    for (int minute = 0; minute < MinutesOfDay; ++minute)
+        course.push_back(sunAngles(day, minute * 60).elevation > 0 ? 1 : -1);
+    return course;
+}
+
+SunCourse RX_MAIN::PickPartsAlongRay(const SunDay &day, const Vec3 &point, const Vec3 &normal)
+{
+    const int shown = Qmi_GetPartsDispMode();
+    Qmi_SetPartsDispMode(0);
+    Qmi_SetAllocateLayer(0);
+    SunCourse course = openCourse(day);
+    for (int minute = 0; minute < MinutesOfDay; ++minute) {
+        double &share = course[size_t(minute)];
+        if (share < 0)
+            continue;
+        const Vec3 sun = towards(sunAngles(day, minute * 60));
+        share = normal == Vec3(0) ? 1 : std::max(0.0, glm::dot(sun, normal));
+        for (const PickHit &hit : Qmi_Select(0, {point, sun}))
+            share *= 1 - opacityOf(hit);
+    }
+    Qmi_SetAllocateLayer(g_PlacementLayer);
+    Qmi_SetPartsDispMode(shown);
+    return course;
+}
+
+SunHours hoursOf(const SunCourse &course)
+{
+    const auto isNight = [](double share) { return share < 0; };
+    const auto rise = std::find_if_not(course.begin(), course.end(), isNight);
+    const auto set = std::find_if(rise, course.end(), isNight);
+    const auto sunny = std::count_if(rise, set, [](double share) { return share > WeakestSunshine; });
+    return {int(rise - course.begin()) * 60, int(set - course.begin()) * 60, int(sunny) * 60,
+            int(set - rise - sunny) * 60};
+}

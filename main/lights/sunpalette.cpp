@@ -1,0 +1,319 @@
+// The palette's page of the sunlight check. It rests until a season is chosen; from then on light 0 is the sun.
+#include "HostUtil/scenerecords.h"
+#include "engine/options.h"
+#include "engine/session.h"
+#include "main/core/palettepages.h"
+#include "main/core/undoinfo.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/foundation/usersettings.h"
+#include "main/lights/lamps.h"
+#include "main/lights/presets.h"
+#include "main/lights/sungraph.h"
+#include "main/lights/sunspot.h"
+#include "main/mainwindow/layouts.h"
+#include "main/uistate/modeset.h"
+#include "main/uistate/uictl.h"
+#include "main/views/axisdisplay.h"
+#include "platform/library.h"
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QElapsedTimer>
+#include <QLabel>
+#include <QPushButton>
+#include <QSlider>
+#include <QTimer>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+
+constexpr int FirstTime = SunGraph::FirstHour * 3600, LastTime = SunGraph::LastHour * 3600, SliderStep = 600;
+const QString StepName = u"日当たりチェック"_s;
+
+QString timeText(int seconds, const QString &hours = u"時"_s)
+{
+    return u"%1%2%3分"_s.arg(seconds / 3600 % 24).arg(hours).arg(seconds / 60 % 60, 2, 10, QChar(u'0'));
+}
+
+QPushButton *switchButton(const QString &caption)
+{
+    auto *button = new QPushButton(caption);
+    button->setCheckable(true);
+    return button;
+}
+
+class SunnyPaletteControl : public PalettePage
+{
+public:
+    explicit SunnyPaletteControl(MainWindow &);
+    void enter() override;
+    void leave() override;
+
+private:
+    void layOut();
+    bool isActive() const { return m_season >= 0; }
+    SunDay day() const { return {LocationDB::at(m_places->currentIndex()), Seasons[m_season], GetDirection()}; }
+    int time() const { return FirstTime + m_time->value() * SliderStep; }
+
+    void readSettings();
+    void storeSettings() const;
+    void chooseSeason(int season);
+    void restore();
+    void rest();
+    void moveSun(int time);
+    void commit();
+    void UpDateData();
+    void startPlaying();
+    void Play();
+    void Abort();
+
+    int m_season = -1; // of `Seasons`
+    ScenePreset m_formerLights;
+    std::optional<UndoRecord> m_step; // of a drag or a playing
+    QTimer m_ticks;
+    QElapsedTimer m_clock;
+    bool m_hadAxes = false;
+
+    const QList<QPushButton *> m_seasons{switchButton(u"春・秋"_s), switchButton(u"夏"_s), switchButton(u"冬"_s)};
+    QComboBox *m_places = new QComboBox;
+    QCheckBox *m_symbols = new QCheckBox(u"光源を表示"_s);
+    QPushButton *m_restore = new QPushButton(u"光源を元に戻す"_s), *m_play = switchButton(u"再生"_s),
+                *m_repeat = switchButton(u"くり返し"_s), *m_check = switchButton(u"地点指定"_s);
+    QSlider *m_time = new QSlider(Qt::Horizontal);
+    SunGraph *m_graph = new SunGraph;
+    QLabel *m_daylight = new QLabel, *m_now = new QLabel, *m_hours = new QLabel;
+};
+
+SunnyPaletteControl::SunnyPaletteControl(MainWindow &)
+{
+    setObjectName(u"SunnyPalette"_s);
+    m_places->addItems(LocationDB::Names());
+    m_symbols->setChecked(true);
+    m_time->setRange(0, (LastTime - FirstTime) / SliderStep);
+    m_time->setPageStep(3600 / SliderStep);
+    m_ticks.setInterval(30);
+    layOut();
+    readSettings();
+
+    for (int i = 0; i < m_seasons.size(); ++i)
+        connect(m_seasons[i], &QPushButton::clicked, this, [this, i] { chooseSeason(i); });
+    connect(m_places, &QComboBox::activated, this, [this] {
+        commit();
+        UpDateData();
+    });
+    connect(m_time, &QSlider::sliderPressed, this, [this] {
+        Abort();
+        m_step.emplace(QME_UNDO_LIGHT, StepName);
+    });
+    connect(m_time, &QSlider::valueChanged, this, [this] { m_time->isSliderDown() ? moveSun(time()) : commit(); });
+    connect(m_time, &QSlider::sliderReleased, this, &SunnyPaletteControl::commit);
+    connect(m_play, &QPushButton::clicked, this, [this](bool on) { on ? startPlaying() : Abort(); });
+    connect(&m_ticks, &QTimer::timeout, this, &SunnyPaletteControl::Play);
+    connect(m_restore, &QPushButton::clicked, this, &SunnyPaletteControl::restore);
+    connect(m_check, &QPushButton::clicked, &sunSpot(), &SunSpot::SetSunlightCheckMode);
+    connect(m_symbols, &QCheckBox::clicked, this, [](bool on) {
+        Qmi_SetExtEnv(ItemLightSymbols, on);
+        RX_MAIN::RedrawAllPanes();
+    });
+    connect(&sunSpot(), &SunSpot::changed, this, &SunnyPaletteControl::UpDateData);
+    connect(&events(), &ProgramEvents::sceneChanged, this, &SunnyPaletteControl::UpDateData);
+    connect(&events(), &ProgramEvents::cancelViewInputModes, this, &SunnyPaletteControl::Abort);
+    connect(&events(), &ProgramEvents::closeToolWindows, this, &SunnyPaletteControl::Abort);
+    connect(&events(), &ProgramEvents::documentReplaced, this, [this] {
+        rest();
+        readSettings();
+    });
+    connect(&lightEvents(), &LightEvents::sunEdited, this, &SunnyPaletteControl::rest);
+}
+
+void SunnyPaletteControl::layOut()
+{
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(0, 6, 6, 6);
+    row->setSpacing(14);
+    auto *choice = new QGridLayout, *course = new QGridLayout;
+    choice->setSpacing(4);
+    for (int i = 0; i < m_seasons.size(); ++i) {
+        m_seasons[i]->setMinimumWidth(60);
+        choice->addWidget(m_seasons[i], 0, i);
+    }
+    choice->addWidget(new QLabel(u"所在地"_s), 1, 0);
+    choice->addWidget(m_places, 1, 1, 1, 2);
+    choice->addWidget(m_restore, 2, 0, 1, 2);
+    choice->addWidget(m_symbols, 2, 2);
+    course->setSpacing(2);
+    course->addWidget(m_daylight, 0, 0);
+    course->addWidget(m_now, 0, 1, Qt::AlignRight);
+    course->addWidget(m_time, 1, 0, 1, 2);
+    course->addWidget(m_graph, 2, 0, 1, 2);
+    row->addLayout(choice);
+    row->addLayout(course, 1);
+    m_hours->setMinimumWidth(m_hours->fontMetrics().horizontalAdvance(u"日照時間 00時間00分"_s));
+    for (const QWidgetList &controls : {QWidgetList{m_play, m_repeat}, QWidgetList{m_check, m_hours}}) {
+        auto *column = new QVBoxLayout;
+        for (QWidget *control : controls)
+            column->addWidget(control);
+        column->addStretch();
+        row->addLayout(column);
+    }
+}
+
+void SunnyPaletteControl::enter()
+{
+    RX_UICTL::ChangeMode(ModeSunlightCheck);
+    Qmi_SetExtEnv(ItemLightSymbols, m_symbols->isChecked());
+    UpDateData();
+}
+
+void SunnyPaletteControl::leave()
+{
+    Abort();
+    if (inMode(ModeSunlightSetup, ModeSunlightCheck))
+        RX_UICTL::ChangeMode(ModeView);
+    Qmi_SetExtEnv(ItemLightSymbols, 0);
+    RX_MAIN::RedrawAllPanes();
+}
+
+void SunnyPaletteControl::readSettings()
+{
+    const int usual = settingNumber("Environment", "SunDirPrefecture", LocationDB::Tokyo);
+    const SunnyInfo info = GetExtendSunnyInfo().value_or(SunnyInfo{usual + 1, 0, 12 * 3600});
+    const QSignalBlocker quiet(m_time);
+    m_places->setCurrentIndex(LocationDB::validIndex(info.location - 1, 0));
+    m_time->setValue(qRound(double(std::clamp(info.seconds, FirstTime, LastTime) - FirstTime) / SliderStep));
+}
+
+void SunnyPaletteControl::storeSettings() const
+{
+    setSetting("Environment", "SunDirPrefecture", m_places->currentIndex());
+    if (!isActive())
+        return;
+    setSetting("Environment", "SunDirSeason", Seasons[m_season]);
+    setSetting("Environment", "SunDirTime", int(std::nearbyint(time() / 3600.0)));
+    SetExtendSunnyInfo({m_places->currentIndex() + 1, Seasons[m_season], time()});
+}
+
+void SunnyPaletteControl::chooseSeason(int season)
+{
+    UndoRecord record(QME_UNDO_LIGHT, StepName);
+    if (!isActive()) {
+        m_formerLights.Aquire(ScenePreset::Lights | ScenePreset::PartSwitches);
+        LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/01昼.ini"_s, ScenePreset::Lights);
+    }
+    m_season = season;
+    commit();
+    record.keep();
+    UpDateData();
+}
+
+void SunnyPaletteControl::restore()
+{
+    rest();
+    UndoRecord record(QME_UNDO_LIGHT, StepName);
+    m_formerLights.apply(false);
+    record.keep();
+    emit lightEvents().edited();
+    RX_MAIN::RedrawAllPanes();
+}
+
+void SunnyPaletteControl::rest()
+{
+    m_season = -1;
+    Abort();
+    sunSpot().SetSunlightCheckMode(false);
+}
+
+void SunnyPaletteControl::moveSun(int time)
+{
+    if (!isActive())
+        return;
+    const SunAngles sun = sunAngles(day(), time);
+    LightRecord light;
+    QString name;
+    Qmi_GetLight(0, light, &name);
+    light.elevation = sun.elevation;
+    light.azimuth = sun.azimuth;
+    Qmi_SetLight(0, light, name);
+    m_now->setText(timeText(time));
+    RX_MAIN::RedrawAllPanes();
+}
+
+/// What the controls show goes into the design, as one step with the drag or the playing that led to it.
+void SunnyPaletteControl::commit()
+{
+    if (m_ticks.isActive())
+        return;
+    if (!m_step && isActive())
+        m_step.emplace(QME_UNDO_LIGHT, StepName);
+    moveSun(time());
+    storeSettings();
+    if (m_step)
+        m_step->keep();
+    m_step.reset();
+}
+
+void SunnyPaletteControl::UpDateData()
+{
+    if (!g_SunnyPaletteShown)
+        return;
+    for (int i = 0; i < m_seasons.size(); ++i)
+        m_seasons[i]->setChecked(i == m_season);
+    for (QWidget *control : QWidgetList{m_time, m_now, m_restore, m_play, m_repeat})
+        control->setEnabled(isActive());
+    m_play->setChecked(m_ticks.isActive());
+    m_check->setEnabled(isActive() && !m_ticks.isActive());
+    m_check->setChecked(inMode(ModeSunlightSetup));
+
+    const std::optional<Vec3> &spot = sunSpot().point();
+    const SunCourse course = !isActive() ? SunCourse()
+                             : spot      ? RX_MAIN::PickPartsAlongRay(day(), *spot, {0, 0, 1})
+                                         : openCourse(day());
+    const SunHours hours = hoursOf(course);
+    m_graph->setCourse(course);
+    m_daylight->setText(isActive() ? u"日の出 %1　日の入り %2"_s.arg(timeText(hours.sunrise), timeText(hours.sunset))
+                                   : u"季節を選んでください"_s);
+    m_hours->setText(spot ? u"日照時間 %1\n日影時間 %2"_s.arg(timeText(hours.sunshine, u"時間"_s),
+                                                              timeText(hours.shade, u"時間"_s))
+                          : QString());
+}
+
+void SunnyPaletteControl::startPlaying()
+{
+    emit events().cancelViewInputModes();
+    RX_UICTL::ChangeMode(ModeSunlightCheck);
+    m_step.emplace(QME_UNDO_LIGHT, StepName);
+    m_hadAxes = std::exchange(AxisIndicatorShown, false);
+    m_clock.start();
+    m_ticks.start();
+    UpDateData();
+}
+
+void SunnyPaletteControl::Play()
+{
+    const int now = FirstTime + int(m_clock.elapsed() * 3600 / 1000); // an hour a second
+    m_time->setValue(qRound(double(now - FirstTime) / SliderStep));
+    if (now <= LastTime)
+        moveSun(now);
+    else if (m_repeat->isChecked())
+        m_clock.start();
+    else
+        Abort();
+}
+
+void SunnyPaletteControl::Abort()
+{
+    if (!m_ticks.isActive())
+        return;
+    m_ticks.stop();
+    AxisIndicatorShown = m_hadAxes;
+    commit();
+    UpDateData();
+}
+
+const AreaPalettePage page(PaletteKind::Sunlight, makePage<SunnyPaletteControl>);
+
+} // namespace

@@ -1,0 +1,100 @@
+#include "main/core/palettepages.h"
+#include "main/foundation/state.h"
+#include "main/lights/lamps.h"
+#include "main/lights/presets.h"
+#include "main/lights/suncourse.h"
+#include "main/tests/designer.h"
+#include "platform/library.h"
+
+#include <QPushButton>
+
+namespace
+{
+
+LightRecord recordOf(int light)
+{
+    LightRecord record;
+    Qmi_GetLight(light, record);
+    return record;
+}
+
+class Lights : public Designer
+{
+protected:
+    static int addLamp(const Vec3 &position)
+    {
+        const int lamp = addBox(position);
+        PartsLightInfo info;
+        info.light.kind = LightKind::Point;
+        info.light.location = {0, 0, 100};
+        info.on = true;
+        Qmi_SetExtendLightInfoEx(lamp, info);
+        emit events().partAdded(lamp);
+        return lamp;
+    }
+    void press(const QString &caption)
+    {
+        for (QPushButton *button : window->findChildren<QPushButton *>())
+            if (button->text() == caption && button->isVisible())
+                return button->click();
+        FAIL() << caption.toStdString();
+    }
+};
+
+TEST(LightsOfTheSun, StandWhereTheyDoInTokyo)
+{
+    const struct {
+        int season, hour;
+        double north, elevation, azimuth;
+    } cases[] = {{0, 10, 0, 47.33, -50.48}, {0, 10, 30, 47.33, -80.48}, {6, 12, 0, 77.43, -109.09}, {18, 12, 0, 30.99, -94.76}};
+    for (const auto &each : cases) {
+        const SunAngles sun = sunAngles({LocationDB::at(LocationDB::Tokyo), each.season, each.north}, each.hour * 3600);
+        EXPECT_NEAR(sun.elevation, each.elevation, 0.01);
+        EXPECT_NEAR(sun.azimuth, each.azimuth, 0.01);
+    }
+}
+
+TEST_F(Lights, ALampShinesOnceAndAtItsPlace)
+{
+    const size_t before = LIT_MAIN::allLights().size();
+    const int lamp = addLamp({500, 0, 0});
+    emit events().documentReplaced();
+    EXPECT_EQ(LIT_MAIN::allLights().size(), before + 1);
+    EXPECT_TRUE(Qmi_GetLightSwitch(Qmi_GetPartsLightIndex(lamp)));
+    EXPECT_EQ(recordOf(Qmi_GetPartsLightIndex(lamp)).location, Vec3(500, 0, 100));
+}
+
+TEST_F(Lights, NightIsOneStepAndAMissingPackChangesNothing)
+{
+    const double day = recordOf(0).diffuse.r;
+    EXPECT_FALSE(LIT_MAIN::applyLightPack(libraryFolder() + u"/none.ini"_s));
+    EXPECT_EQ(recordOf(0).diffuse.r, day);
+    ASSERT_TRUE(LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/03夜.ini"_s));
+    EXPECT_LT(recordOf(0).diffuse.r, day);
+    g_UndoInfo.Undo();
+    EXPECT_EQ(recordOf(0).diffuse.r, day);
+}
+
+TEST_F(Lights, ASpotNorthOfAWallHasFewerHours)
+{
+    addBox({0, 0, 0}, {8000, 200, 6000});
+    const SunDay winter{LocationDB::at(0), 18, 0};
+    const SunHours south = hoursOf(RX_MAIN::PickPartsAlongRay(winter, {0, -700, 1}, {0, 0, 1}));
+    const SunHours north = hoursOf(RX_MAIN::PickPartsAlongRay(winter, {0, 700, 1}, {0, 0, 1}));
+    EXPECT_NEAR(south.sunshine, 8.8 * 3600, 600);
+    EXPECT_LT(north.sunshine, south.sunshine * 2 / 3);
+    EXPECT_EQ(north.sunshine + north.shade, south.sunset - south.sunrise);
+}
+
+TEST_F(Lights, ASeasonMovesTheSunUntilTheLightsArePutBack)
+{
+    const double before = recordOf(0).elevation;
+    Pal_SelectPalette(PaletteKind::Sunlight);
+    QApplication::processEvents();
+    press(u"冬"_s);
+    EXPECT_NEAR(recordOf(0).elevation, 30.99, 0.01);
+    press(u"光源を元に戻す"_s);
+    EXPECT_EQ(recordOf(0).elevation, before);
+}
+
+} // namespace
