@@ -1,9 +1,9 @@
 // Light settings files. Saving and loading gives exactly the same lights.
 
+#include "engine/lightfile.h"
 #include "engine/core/state.h"
 #include "engine/lights/scenelights.h"
 #include "platform/inifile.h"
-#include "engine/lightfile.h"
 
 #include <QFileInfo>
 #include <algorithm>

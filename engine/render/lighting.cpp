@@ -26,8 +26,38 @@ glm::vec3 lightOfLamp(const Color3 &colour)
     return glm::pow(hue, glm::vec3(1.4f)) * float(largest) * Exposure; // less than the screen's 2.2: eyes adapt
 }
 
-std::vector<bool> reachedParts(const RayScene &rays, const LightReach &reach)
+std::optional<Box3> boxOfTree(const RayScene &rays, int tree)
 {
+    std::optional<Box3> all;
+    for (int i = rays.branch(tree).first; i < rays.branch(tree).end; ++i)
+        if (const RayPart &part = rays.parts[size_t(i)]; part.shapes->box) {
+            const Box3 box = transformed(part.toScene, *part.shapes->box);
+            all = all ? Box3{glm::min(all->min, box.min), glm::max(all->max, box.max)} : box;
+        }
+    return all;
+}
+
+/// What the user has put into a lit room lies beside it in the tree, and shares its light.
+void addFurniture(const RayScene &rays, const SceneData &scene, LightReach &reach)
+{
+    const auto isRoom = [&](int part) { return scene.parts.get(part)->workFlags >= 0x1000000; };
+    for (const int room : std::vector(reach.trees)) {
+        const std::optional<Box3> space = isRoom(room) ? boxOfTree(rays, room) : std::nullopt;
+        const PartData *storey = scene.parts.get(scene.parts.get(room)->parent);
+        if (!space || !storey)
+            continue;
+        for (const int part : storey->children)
+            if (const std::optional<Box3> box = isRoom(part) ? std::nullopt : boxOfTree(rays, part)) {
+                const Vec3 middle = (box->min + box->max) / 2.0;
+                if (glm::clamp(middle, space->min, space->max) == middle)
+                    reach.trees.push_back(part);
+            }
+    }
+}
+
+std::vector<bool> reachedParts(const RayScene &rays, const SceneData &scene, LightReach reach)
+{
+    addFurniture(rays, scene, reach);
     std::vector<bool> reached(rays.parts.size(), reach.everything);
     for (const int tree : reach.trees)
         std::fill(reached.begin() + rays.branch(tree).first, reached.begin() + rays.branch(tree).end, true);
@@ -110,7 +140,7 @@ Lighting::Lighting(const RayScene &rays, const SceneData &scene, const LightMode
             continue;
         const LightRecord record = withDirection(moved(light.record, owner.toScene));
         Source &source = sources.emplace_back();
-        source.reached = reachedParts(rays, lightReach(scene, light, modes.followLayers));
+        source.reached = reachedParts(rays, scene, lightReach(scene, light, modes.followLayers));
         if (record.kind == LightKind::Parallel) {
             source.far = {-record.direction, lightOfLamp(record.diffuse), lightOfLamp(ambientPart(record)), i == 0};
             if (source.far.sun)

@@ -9,6 +9,7 @@
 #include "main/foundation/appstate.h"
 #include "main/foundation/events.h"
 #include "main/furnishing/cargo.h"
+#include "main/lights/presets.h"
 #include "main/palette/recommendations.h"
 #include "main/parts/picking.h"
 #include "main/uistate/uictl.h"
@@ -52,8 +53,6 @@ bool changeExterior(const QString &style)
     return g_ChangeExteriorStyle(style);
 }
 
-bool changeTimeOfDay(const QString &) { return false; }
-
 void apply(PaletteKind kind, const QString &picture, int room)
 {
     const bool light = kind == PaletteKind::LightPack, inside = kind == PaletteKind::InteriorPack;
@@ -67,7 +66,7 @@ void apply(PaletteKind kind, const QString &picture, int room)
     UndoRecord record(light ? QME_UNDO_LIGHT_AND_BACK : QME_UNDO_EXCHANGE, light    ? u"昼夕夜設定"_s
                                                                            : inside ? u"内装一括変更"_s
                                                                                     : u"外装一括変更"_s);
-    if (style.isEmpty() || !(light    ? changeTimeOfDay(style)
+    if (style.isEmpty() || !(light    ? LIT_MAIN::applyLightPack(style)
                              : inside ? changeInterior(picture, style, room)
                                       : changeExterior(style)))
         return tellUnreadable();

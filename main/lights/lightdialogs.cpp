@@ -73,11 +73,13 @@ protected:
             if (const int light = addLight(this); light >= 0)
                 choose(light);
         };
-        return command(caption, [] { return EditSelection.CurrentParts == 0; }, add);
+        return command(
+            caption, [] { return EditSelection.CurrentParts == 0; }, add);
     }
     QPushButton *ownCommand(const QString &caption, void (*work)(QWidget *, int))
     {
-        return command(caption, [this] { return canRemove(m_light.light()); }, [=, this] { work(this, m_light.light()); });
+        return command(
+            caption, [this] { return canRemove(m_light.light()); }, [=, this] { work(this, m_light.light()); });
     }
 
 public:
@@ -180,7 +182,9 @@ private:
             RX_MAIN::RedrawPane(PanePerspective);
         };
         if (settingNumber("Environment", "SpotFallOffCmdVisible", 0) == 1)
-            addRow(other, {}, command(u"FallOff更新"_s, [] { return true; }, readAgain));
+            addRow(other, {},
+                   command(
+                       u"FallOff更新"_s, [] { return true; }, readAgain));
     }
 };
 
@@ -191,8 +195,10 @@ public:
     {
         QGridLayout *grid = fieldGrid();
         addRow(grid, u"光源名(&M):"_s, makeNames());
-        addRow(grid, {}, m_fields.either(u"OFF(&F)"_s, u"ON(&N)"_s, [this] { return Qmi_GetLightSwitch(m_light.light()); },
-                                         [this](bool on) { switchLights(std::array{m_light.light()}, on); }));
+        addRow(grid, {},
+               m_fields.either(
+                   u"OFF(&F)"_s, u"ON(&N)"_s, [this] { return Qmi_GetLightSwitch(m_light.light()); },
+                   [this](bool on) { switchLights(std::array{m_light.light()}, on); }));
         addRow(grid, u"種類(&K):"_s, m_light.kind());
         addRow(grid, u"光の色:"_s, m_light.colour(u"ﾊﾟﾚｯﾄ(&C)..."_s));
         addRow(grid, u"赤(&R):"_s, m_light.level(LightFields::Red));

@@ -137,7 +137,8 @@ double LightFields::levelValue(Level level)
     const LightRecord now = record();
     if (level < Ambient)
         return hsv()[level];
-    return level == Ambient ? now.ambientRatio * 100 : Vec3(now.diffuse.r, now.diffuse.g, now.diffuse.b)[level - Red] * 255;
+    return level == Ambient ? now.ambientRatio * 100
+                            : Vec3(now.diffuse.r, now.diffuse.g, now.diffuse.b)[level - Red] * 255;
 }
 
 void LightFields::setLevel(Level level, double value)
@@ -262,9 +263,11 @@ QWidget *LightFields::dial(double LightRecord::*angle, const QString &caption)
 
 NumberEdit *LightFields::spotAngle()
 {
-    NumberEdit *field = m_fields.angle(
-        [this] { return record().spotAngle; },
-        [this](double degrees) { edit([=](LightRecord &light) { light.spotAngle = std::clamp(degrees, 0.0, 90.0); }); });
+    NumberEdit *field =
+        m_fields.angle([this] { return record().spotAngle; },
+                       [this](double degrees) {
+                           edit([=](LightRecord &light) { light.spotAngle = std::clamp(degrees, 0.0, 90.0); });
+                       });
     field->setRange(-1e10, 1e10);
     enableWhen(field, [](LightKind kind) { return kind == LightKind::Spot; });
     return field;

@@ -24,10 +24,10 @@ std::vector<LightGroup> lightGroups()
     for (const int light : allLights()) {
         const int lamp = Qmi_GetLightParts(light), room = GetLightRoom(light);
         const QString name = lamp < 0 ? shownName(light) : Qmi_GetPartsName(lamp);
-        LightGroup &group = room >= 0                                      ? rooms[room]
-                            : lamp >= 0 && !Qmi_GetPartsLightStatus()      ? outside
+        LightGroup &group = room >= 0                                    ? rooms[room]
+                            : lamp >= 0 && !Qmi_GetPartsLightStatus()    ? outside
                             : light == 0 || name.startsWith(u"補助光源") ? general
-                                                                           : added;
+                                                                         : added;
         addTo(group, {name, {light}, {}, true});
     }
 

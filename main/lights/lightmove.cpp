@@ -1,6 +1,6 @@
 // Dragging the current light in the panes: under the dialogs of lights, and in the palette's light-moving mode.
-#include "engine/shapes.h"
 #include "engine/session.h"
+#include "engine/shapes.h"
 #include "main/core/panetool.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"

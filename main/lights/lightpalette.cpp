@@ -270,7 +270,9 @@ void LightViewControl::showSwitches()
     const QSignalBlocker quiet(m_tree);
     for (GroupItem *item : items()) {
         const auto on = std::ranges::count_if(item->group.lights, Qmi_GetLightSwitch);
-        item->setCheckState(0, on == 0 ? Qt::Unchecked : on == std::ssize(item->group.lights) ? Qt::Checked : Qt::PartiallyChecked);
+        item->setCheckState(0, on == 0                                ? Qt::Unchecked
+                               : on == std::ssize(item->group.lights) ? Qt::Checked
+                                                                      : Qt::PartiallyChecked);
     }
     for (int i = 0; i < m_names->ItemCount(); ++i)
         m_names->item(i)->SetValue(Qmi_GetLightSwitch(m_names->item(i)->UserTag.toInt()));

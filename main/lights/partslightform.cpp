@@ -107,7 +107,8 @@ private:
     QCheckBox *shadowCheck(const QString &caption, bool PartsRenderInfo::*which)
     {
         QCheckBox *box = m_fields.check(caption, m_shadows.*which);
-        for (int above = Qmi_GetParentPartsIndex(m_part); g_DevMode && above >= 0; above = Qmi_GetParentPartsIndex(above))
+        for (int above = Qmi_GetParentPartsIndex(m_part); g_DevMode && above >= 0;
+             above = Qmi_GetParentPartsIndex(above))
             if (PartsRenderInfo its; Qmi_GetExtendRenderInfoEx(above, its) == 0 && its.*which) {
                 box->setAutoFillBackground(true);
                 box->setBackgroundRole(QPalette::ToolTipBase);
@@ -120,8 +121,9 @@ private:
             m_info.effectLayer = 1 - option;
             writeInfo();
         };
-        for (QRadioButton *option : m_fields.options({u"この階層以下に影響(&K)"_s, u"この階層のみ影響(&H)"_s},
-                                                     [this] { return m_info.effectLayer == 1 ? 0 : 1; }, setReach))
+        for (QRadioButton *option : m_fields.options(
+                 {u"この階層以下に影響(&K)"_s, u"この階層のみ影響(&H)"_s},
+                 [this] { return m_info.effectLayer == 1 ? 0 : 1; }, setReach))
             addRow(other, {}, option);
         addRow(other, {}, lightCheck(u"レンダリング時に影を作る(&R)"_s, m_info.castsShadow));
     }

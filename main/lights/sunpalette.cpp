@@ -276,9 +276,9 @@ void SunnyPaletteControl::UpDateData()
     m_graph->setCourse(course);
     m_daylight->setText(isActive() ? u"日の出 %1　日の入り %2"_s.arg(timeText(hours.sunrise), timeText(hours.sunset))
                                    : u"季節を選んでください"_s);
-    m_hours->setText(spot ? u"日照時間 %1\n日影時間 %2"_s.arg(timeText(hours.sunshine, u"時間"_s),
-                                                              timeText(hours.shade, u"時間"_s))
-                          : QString());
+    m_hours->setText(
+        spot ? u"日照時間 %1\n日影時間 %2"_s.arg(timeText(hours.sunshine, u"時間"_s), timeText(hours.shade, u"時間"_s))
+             : QString());
 }
 
 void SunnyPaletteControl::startPlaying()

@@ -33,8 +33,8 @@ bool Diag_SLGuide(QWidget *owner)
     for (const QString &line :
          {u"このウィンドウの [OK] ボタンを押したのち、"_s, u"１．日当たりを調べたい位置を左の上面図上でクリック。"_s,
           u"２．調べたい場所の高さを入力してください。\n　　※初期値では、その場所の床面が入力されています。"_s,
-          u"３．パレットに指定した場所での日照時間・日影時間が表示されます。"_s, u"以上の手順でチェックをしてください。"_s,
-          u"※再計測するときは、再度１からの手順で行ってください。"_s})
+          u"３．パレットに指定した場所での日照時間・日影時間が表示されます。"_s,
+          u"以上の手順でチェックをしてください。"_s, u"※再計測するときは、再度１からの手順で行ってください。"_s})
         content->addWidget(new QLabel(line));
     content->addWidget(dialog.fields().check(u"次回からこのメッセージを表示しない(&N)"_s, noMore));
     dialog.setContent(content, true);

@@ -5,6 +5,7 @@
 #include "controls/slider.h"
 #include "main/core/currentstep.h"
 #include "main/core/placement.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
@@ -222,6 +223,15 @@ void addElementCheck()
                      [check] { check->setEnabled(naviStepEffects().range); });
 }
 
+void addLightPackUndo(Actions &actions)
+{
+    PictureButton *undo = addButton(PaletteKind::LightPack, "LightAndBackUndo", u"edit/undo"_s, u"元に戻す"_s);
+    QObject::connect(undo, &PictureButton::Click, undo, [&actions] { actions.run("UndoMenu(0)"); });
+    const auto UpdateLightAndBackUndo = [undo] { undo->setEnabled(g_UndoInfo.UndoType() == QME_UNDO_LIGHT_AND_BACK); };
+    QObject::connect(&events(), &ProgramEvents::historyChanged, undo, UpdateLightAndBackUndo);
+    undo->setEnabled(false);
+}
+
 const AreaPalettePage colorTarget(PaletteKind::Color, makePage<ColorTarget>);
 const AreaPalettePage tileSize(PaletteKind::Texture, makePage<TileSize>);
 
@@ -229,6 +239,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     addColorButtons(actions);
     addTextureButtons(window);
     addElementCheck();
+    addLightPackUndo(actions);
     addPropertyChecks();
 });
 

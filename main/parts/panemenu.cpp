@@ -8,6 +8,7 @@
 #include "main/mainwindow/panearea.h"
 #include "main/parts/picking.h"
 #include "main/uistate/modeset.h"
+#include "main/uistate/uictl.h"
 #include "main/views/actionview.h"
 #include "main/views/viewlist.h"
 
@@ -45,7 +46,7 @@ void showPaneMenu(MainWindow &window, int pane, QPointF position)
 
     for (const char *name : {"EditAttributeSubMenu(0)", "EditAttributeSubMenu(1)", "EditAttributeSubMenu(2)"})
         add(name);
-    if (actions.isUsable("EditAttributeSubMenu(3)")) // the menu bar hides it
+    if (EditSelection.SelectedParts > 0 && !RX_UICTL::isFrozenByMode()) // the menu bar hides it
         addOwn(u"パーツの光源設定(&L)..."_s, [&actions] { actions.run("EditAttributeSubMenu(3)"); });
     add("LockMenu", u"ロック(&G)"_s);
     if (const int part = ActionView::PickActionParts(pane, position); part >= 0)

@@ -46,7 +46,8 @@ TEST(LightsOfTheSun, StandWhereTheyDoInTokyo)
     const struct {
         int season, hour;
         double north, elevation, azimuth;
-    } cases[] = {{0, 10, 0, 47.33, -50.48}, {0, 10, 30, 47.33, -80.48}, {6, 12, 0, 77.43, -109.09}, {18, 12, 0, 30.99, -94.76}};
+    } cases[] = {
+        {0, 10, 0, 47.33, -50.48}, {0, 10, 30, 47.33, -80.48}, {6, 12, 0, 77.43, -109.09}, {18, 12, 0, 30.99, -94.76}};
     for (const auto &each : cases) {
         const SunAngles sun = sunAngles({LocationDB::at(LocationDB::Tokyo), each.season, each.north}, each.hour * 3600);
         EXPECT_NEAR(sun.elevation, each.elevation, 0.01);

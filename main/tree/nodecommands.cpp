@@ -9,7 +9,8 @@
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/foundation/product.h"
-#include "main/mainwindow/mainwindow.h"
+#include "main/lights/lamps.h"
+#include "main/lights/lightdialogs.h"
 #include "main/materials/materialdialogs.h"
 #include "main/parts/clipboard.h"
 #include "main/timeline/timeline.h"
@@ -146,7 +147,7 @@ void edit(const Node &node)
     case Kind::Colour:
         return void(editShapeColor(node.model, node.shape));
     case Kind::Light:
-        return MainWindow::instance()->actions().run("LightMenu");
+        return LIT_MAIN::OpenLightDialog(node.number);
     case Kind::Viewpoint:
         return void(Viw_EasyForm::editView(node.number));
     case Kind::Path:
@@ -202,7 +203,9 @@ void toggleFloorTab(int part)
 
 void toggleLight(int light)
 {
-    asStep(QME_UNDO_ONE_LIGHT, u"光源のOn/Off"_s, [light] { Qmi_SetLightSwitch(light, !Qmi_GetLightSwitch(light)); });
+    asStep(QME_UNDO_ONE_LIGHT, u"光源のOn/Off"_s,
+           [light] { LIT_MAIN::SetLightSwitch(light, !Qmi_GetLightSwitch(light)); });
+    emit lightEvents().edited();
 }
 
 void cut(const Node &node)
