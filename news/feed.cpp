@@ -1,6 +1,7 @@
 #include "news/feed.h"
 
 #include <QRegularExpression>
+#include <mutex>
 #include <xercesc/dom/DOM.hpp>
 #include <xercesc/framework/MemBufInputSource.hpp>
 #include <xercesc/parsers/XercesDOMParser.hpp>
