@@ -222,7 +222,7 @@ void TextureDialog::showFile()
     const QString name = pictureName(path);
     if (!path.isEmpty())
         m_lastFolder = file.path();
-    m_fileBox->setText(file.fileName());
+    m_fileBox->setText(pictureFileName(path));
     m_fileBox->setCursorPosition(0);
     m_fileBox->setToolTip(path);
     m_pictureName->setText(name.size() > LongestName ? name.left(LongestName) + u"..."_s : name);
@@ -252,7 +252,7 @@ void TextureDialog::refer()
 bool TextureDialog::takeTypedFile(bool quietly)
 {
     const QString typed = m_fileBox->text().trimmed();
-    if (typed.isEmpty() || typed == QFileInfo(m_draft.file()).fileName())
+    if (typed.isEmpty() || typed == pictureFileName(m_draft.file()))
         return true;
     const QString path = QDir(m_lastFolder).filePath(typed), found = findFile(path);
     const QString fault = found.isEmpty()

@@ -24,6 +24,12 @@ QString pictureName(const QString &path)
     return QFileInfo(path).completeBaseName().remove(digest);
 }
 
+QString pictureFileName(const QString &path)
+{
+    const QFileInfo file(path);
+    return pictureName(path) + file.fileName().mid(file.completeBaseName().size());
+}
+
 QString textureFault(const QString &path)
 {
     const QString found = QFileInfo::exists(path) ? path : findFile(path), name = QFileInfo(path).fileName();

@@ -5,6 +5,7 @@
 #include "engine/files.h"
 #include "engine/materials.h"
 #include "engine/pictures.h"
+#include "main/materials/textures.h"
 
 #include <QApplication>
 #include <QFileInfo>
@@ -109,5 +110,5 @@ QString statusText(PaletteKind kind, const PaletteFileInfo &file)
                         .arg(mapping->height);
         }
     }
-    return text + u" ["_s + (file.color >= 0 ? file.caption : QFileInfo(file.path).fileName()) + u']';
+    return text + u" ["_s + (file.color >= 0 ? file.caption : pictureFileName(file.path)) + u']';
 }

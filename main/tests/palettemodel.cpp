@@ -1,6 +1,7 @@
 #include "main/palette/palettemodel.h"
 #include "main/foundation/usersettings.h"
 #include "main/palette/listfiles.h"
+#include "main/palette/thumbnails.h"
 #include "main/tests/palettelibrary.h"
 #include "platform/codepage.h"
 #include "platform/folders.h"
@@ -127,4 +128,9 @@ TEST_F(PaletteModel, TheFolderTellsTheCategoryOfAPart)
     };
     for (const auto &[folder, category] : cases)
         EXPECT_EQ(Pal_GetPartsCategory(library.path(folder)), category) << folder.toStdString();
+}
+
+TEST(PaletteStatus, APictureThatCameInsideADesignIsNamedWithoutItsDigest)
+{
+    EXPECT_EQ(statusText(Texture, {u"/gone/オーク_"_s + QString(32, u'a') + u".bmp"_s, {}}), u" [オーク.bmp]"_s);
 }
