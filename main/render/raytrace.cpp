@@ -25,12 +25,6 @@ namespace
 {
 const QString Subject = u"高画質イメージ"_s;
 
-QSize perspectiveSize(MainWindow &window, QSize whenHidden)
-{
-    const QSize size = window.panes().pane(PanePerspective)->size();
-    return window.panes().isShown(PanePerspective) && size.width() > 2 && size.height() > 2 ? size : whenHidden;
-}
-
 void backTo(MainMode mode, const QString &status)
 {
     Qmi_SetCurrentLight(-1);
@@ -49,6 +43,12 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     });
 });
 } // namespace
+
+QSize perspectiveSize(MainWindow &window, QSize whenHidden)
+{
+    const QSize size = window.panes().pane(PanePerspective)->size();
+    return window.panes().isShown(PanePerspective) && size.width() > 2 && size.height() > 2 ? size : whenHidden;
+}
 
 QStringList rayTracerArguments(const QString &scene, const HQOutputForm::Choice &choice)
 {

@@ -10,6 +10,7 @@ class MainWindow;
 /// Returns when the ray tracer has been started; the main window is hidden until it ends.
 void RunRayTrace(MainWindow &window, const HQOutputForm::Choice &choice);
 
+QSize perspectiveSize(MainWindow &window, QSize whenHidden);
 QStringList rayTracerArguments(const QString &scene, const HQOutputForm::Choice &choice);
 /// What the perspective shows, for a pane of this size. The design stays as it is.
 bool writeRayTraceScene(const QString &path, QSize pane);
