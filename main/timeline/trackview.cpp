@@ -210,7 +210,7 @@ void TrackView::paintRow(QPainter &painter, int row) const
     painter.fillRect(QRect(0, label.bottom(), viewport()->width(), 1), palette().mid());
 
     const Track *track = row < std::ssize(m_sheet.tracks) ? &m_sheet.tracks[size_t(row)] : nullptr;
-    const QString name = !track ? u"ダブルクリックでパーツを追加"_s
+    const QString name = !track ? u"＋ 動かすパーツ"_s
                          : track->kind == Track::Views
                              ? u"視点"_s
                              : u"%1(%2)"_s.arg(Qmi_GetPartsName(track->part), QString::number(track->part));
@@ -219,7 +219,12 @@ void TrackView::paintRow(QPainter &painter, int row) const
                      fontMetrics().elidedText(name, Qt::ElideMiddle, LabelWidth - 10));
     if (!track)
         return;
-    const double runs = track->kind == Track::Starts ? runningTime(track->part) : 0;
+    double runs = 0;
+    if (track->kind == Track::Starts) {
+        runs = runningTime(track->part);
+        for (const int leaf : Qmi_GetActionRoute(track->part))
+            runs = std::max(runs, runningTime(leaf));
+    }
     painter.setPen(Qt::NoPen);
     painter.setBrush(KeyColour);
     for (const Key &key : track->keys) {
