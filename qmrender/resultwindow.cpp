@@ -65,8 +65,10 @@ ResultWindow::ResultWindow(engine::RenderScene scene, const Order &order, const 
     bar->setContentsMargins(10, 2, 10, 8);
     bar->addWidget(m_progress);
     bar->addWidget(m_status, 1);
-    for (QPushButton *button : {m_stopButton, m_saveButton, closeButton})
+    for (QPushButton *button : {m_stopButton, m_saveButton, closeButton}) {
+        button->setAutoDefault(true); // outside a dialog, Enter would not press it
         bar->addWidget(button);
+    }
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(m_canvas);
