@@ -135,6 +135,7 @@ public:
         auto *grid = new QGridLayout;
         grid->addWidget(caption, 0, 0, 1, 3);
         grid->addWidget(list, 1, 0, 1, 3);
+        grid->setRowStretch(1, 1);
         grid->addWidget(ownCommand(u"名称変更(&N)..."_s, renameLight), 2, 0);
         grid->addWidget(addCommand(u"追加(&A)..."_s), 2, 1);
         grid->addWidget(ownCommand(u"削除(&D)..."_s, deleteLight), 2, 2);

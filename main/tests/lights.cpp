@@ -6,6 +6,7 @@
 #include "main/tests/designer.h"
 #include "platform/library.h"
 
+#include <QListWidget>
 #include <QPushButton>
 
 namespace
@@ -63,6 +64,27 @@ TEST_F(Lights, ALampShinesOnceAndAtItsPlace)
     EXPECT_EQ(LIT_MAIN::allLights().size(), before + 1);
     EXPECT_TRUE(Qmi_GetLightSwitch(Qmi_GetPartsLightIndex(lamp)));
     EXPECT_EQ(recordOf(Qmi_GetPartsLightIndex(lamp)).location, Vec3(500, 0, 100));
+}
+
+TEST_F(Lights, CancelPutsBackWhatTheDialogSwitched)
+{
+    const int light = Qmi_GetPartsLightIndex(addLamp({500, 0, 0}));
+    choose("LightMenu");
+    auto *list = window->findChild<QListWidget *>(u"LightList"_s);
+    ASSERT_TRUE(list);
+    list->item(list->count() - 1)->setCheckState(Qt::Unchecked);
+    EXPECT_FALSE(Qmi_GetLightSwitch(light));
+    RX_MAIN::CloseAllToolWindows();
+    EXPECT_TRUE(Qmi_GetLightSwitch(light));
+}
+
+TEST_F(Lights, ALampsOwnDialogOpensThoughTheMenuBarHidesIt)
+{
+    addLamp({500, 0, 0});
+    click(PaneTop, pixel(PaneTop, {600, 100, 0}));
+    window->actions().run("EditAttributeSubMenu(3)");
+    EXPECT_EQ(g_MainMode, ModeLightDialog);
+    RX_MAIN::CloseAllToolWindows();
 }
 
 TEST_F(Lights, NightIsOneStepAndAMissingPackChangesNothing)

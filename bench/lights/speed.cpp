@@ -1,0 +1,73 @@
+// A spot's hours of sun, and the pictures while the sun or one of 100 lamps changes. Runs without a display and with
+// settings of its own.
+
+#include "bench/house/house.h"
+#include "controls/style.h"
+#include "main/app/startup.h"
+#include "main/foundation/events.h"
+#include "main/foundation/usersettings.h"
+#include "main/lights/lamps.h"
+#include "main/lights/suncourse.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
+#include "main/uistate/layers.h"
+
+#include <QApplication>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+static void hoursOfSun(benchmark::State &state)
+{
+    for (auto _ : state)
+        benchmark::DoNotOptimize(
+            RX_MAIN::PickPartsAlongRay({LocationDB::at(LocationDB::Tokyo), 6, 0}, {5000, 1000, 1}, {0, 0, 1}));
+}
+BENCHMARK(hoursOfSun)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+static void turn(benchmark::State &state, int light)
+{
+    LightRecord record;
+    QString name;
+    Qmi_GetLight(light, record, &name);
+    for (auto _ : state) {
+        record.azimuth = std::remainder(record.azimuth + 1, 360);
+        Qmi_SetLight(light, record, name);
+        RX_MAIN::RedrawAllPanes();
+        QApplication::processEvents();
+    }
+}
+
+static void sunMoves(benchmark::State &state) { turn(state, 0); }
+BENCHMARK(sunMoves)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+static void oneOf100LampsTurns(benchmark::State &state)
+{
+    std::vector<int> lamps = LIT_MAIN::allLights();
+    std::erase_if(lamps, [](int light) { return Qmi_GetLightParts(light) < 0; });
+    lamps.resize(std::min<size_t>(lamps.size(), 100));
+    for (const int lamp : lamps)
+        Qmi_SetLightSwitch(lamp, true);
+    state.counters["lamps"] = double(lamps.size());
+    turn(state, lamps.front());
+}
+BENCHMARK(oneOf100LampsTurns)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+int main(int argc, char **argv)
+{
+    QTemporaryDir home;
+    for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
+        qputenv(variable, home.path().toLocal8Bit());
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    benchmark::Initialize(&argc, argv);
+    QApplication application(argc, argv);
+    applyStyle(application);
+    setSetting("Environment", "SplitMode", LayoutFour);
+    Engine engine;
+    const auto window = startProgram({});
+    window->resize(1600, 1000);
+    makeHouse({.parts = 2000});
+    emit events().documentReplaced();
+    fitViewsToLevel();
+    QApplication::processEvents();
+    benchmark::RunSpecifiedBenchmarks();
+}
