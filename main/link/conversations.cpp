@@ -4,6 +4,7 @@
 #include "main/commands/document.h"
 #include "main/core/blocks.h"
 #include "main/foundation/appstate.h"
+#include "main/lights/lamps.h"
 #include "main/link/dispatcher.h"
 #include "main/link/planparts.h"
 #include "main/link/rebuild.h"
@@ -115,6 +116,7 @@ void CommandForm::QueryLightPartsTable(Link &link)
 {
     if (!link.runs(LinkFloorPlan) || !hasFloorPlan() || EditSelection.CurrentParts != 0)
         return;
+    LIT_MAIN::ClearLightPartsTable();
     link.begin(ZVCC_ASKLIGHTS).MakePLSLINK(RecordPartsInfo(true));
     if (std::optional<Arrival> table = link.ask(LinkFloorPlan, ZVCC_TELLLIGHTS))
         CmdProcess(link, *table);

@@ -1,12 +1,12 @@
 #include "main/link/planparts.h"
 
-#include "engine/lights.h"
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
+#include "main/lights/lamps.h"
 #include "platform/log.h"
 #include "plslink/recorder.h"
 
@@ -110,9 +110,7 @@ void CommandForm::ProcLightParts(const std::vector<IdGroup> &table)
             if (&id == &group.members.front())
                 room = lit;
         }
-        if (light >= 0)
-            Qmi_SetLightName(light,
-                             (room < 0 ? QString() : Qmi_GetPartsName(room).trimmed() + u' ') + Qmi_GetPartsName(lamp));
+        LIT_MAIN::NamePartsLight(room, lamp);
     }
 }
 

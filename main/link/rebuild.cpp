@@ -7,6 +7,7 @@
 #include "engine/session.h"
 #include "engine/shapes.h"
 #include "engine/views.h"
+#include "main/lights/lamps.h"
 #include "main/link/planparts.h"
 #include "platform/log.h"
 
@@ -162,6 +163,9 @@ void Rebuild::takeNewParts(int loaded)
         }
         SetCopyNWID(part, -1);
     }
+    for (const IdOfPart &row : m_newTable)
+        if (WorkParts(row.part).isLeaf() && !m_old.contains(row.id))
+            LIT_MAIN::UpdatePartsLights(row.part);
     m_new = partsById(m_newTable);
 }
 
@@ -235,6 +239,7 @@ bool buildAnew(const QByteArray &script, int oldHouse)
     for (const IdOfPart &row : idsBelow(0))
         if (WorkParts(row.part).isLeaf())
             copyExPartsInfoHeadToPartsEx(row.part, PhotoBlock);
+    LIT_MAIN::UpdatePartsLights(0);
     notePartsAsKnown();
     return true;
 }

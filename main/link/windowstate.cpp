@@ -1,6 +1,5 @@
 #include "main/link/windowstate.h"
 
-#include "engine/lights.h"
 #include "main/core/currentstep.h"
 #include "main/core/networkids.h"
 #include "main/core/palettepages.h"
@@ -9,6 +8,7 @@
 #include "main/foundation/grid.h"
 #include "main/foundation/usersettings.h"
 #include "main/furnishing/cargo.h"
+#include "main/lights/lamps.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/navigation/navigation.h"
 #include "main/uistate/layers.h"
@@ -75,10 +75,11 @@ void CommandForm::SaveLayerState()
 
 void CommandForm::followHouse()
 {
-    Qmi_SetPartsLightStatus(!hasFloorPlan());
+    LIT_MAIN::UpdatePartsLightStatus();
     g_DiruvaViews.CollectViews();
     RX_MAIN::ResetLayerCombos(hasFloorPlan() ? FloorLayers : PartsLayers);
     emit events().sceneChanged();
+    emit lightEvents().edited();
     RX_UICTL::UpdateMenus();
     RX_MAIN::RedrawAllPanes();
 }

@@ -13,6 +13,7 @@
 #include "main/core/sceneobject.h"
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/packs.h"
+#include "main/lights/lamps.h"
 #include "main/link/boardprograms.h"
 #include "main/link/conversations.h"
 #include "main/link/lumadecor.h"
@@ -254,6 +255,19 @@ TEST_F(Suite, ARebuildDropsOnlyWhatThePlanHasDeleted)
         EXPECT_THAT(childrenOf(0), testing::ElementsAre(part(PlanOrder::HouseId), beside));
         EXPECT_EQ(GetDiruvaData(), "plan");
     }
+}
+
+TEST_F(Suite, ALampShinesInItsRoomAlsoAfterARebuild)
+{
+    build();
+    const int lamp = place({900, 900, 2000}), id = GetPartsNWID(lamp);
+    Qmi_SetExtendLightInfoEx(lamp, {.light = {}, .on = true});
+    LIT_MAIN::UpdatePartsLights(lamp);
+    build({.placed = {{id, {1000, 900, 2000}}}});
+    ProcLightParts({{12345, {Room}}, {id, {Room, id, 54321}}});
+    const int light = Qmi_GetPartsLightIndex(lamp);
+    EXPECT_EQ(Qmi_GetLinkedPartsLightList(part(Room)), std::vector{light});
+    EXPECT_EQ(LIT_MAIN::GetLightRoom(light), part(Room));
 }
 
 TEST_F(Suite, ARefusedScriptLeavesTheHouse)
