@@ -103,7 +103,9 @@ void startCopy(const DocumentPictures &pictures)
     PreparedSave save{.content = {}, .comment = CurrentDocumentComment, .pictures = pictures};
     const int code = CommandForm::PrepareSave(save, QFileInfo(g_DocumentPath).path(), true);
     state.running = {newCopyPath(), Qmi_Snapshot()};
-    state.result = QtConcurrent::run([=, path = state.running.path] { return code < 0 ? code : save.write(path); });
+    static QThreadPool own; // a crash may come while painting holds the lock of the common one
+    state.result =
+        QtConcurrent::run(&own, [=, path = state.running.path] { return code < 0 ? code : save.write(path); });
 }
 
 void saveInBackground(MainWindow &window)
