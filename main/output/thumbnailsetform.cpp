@@ -53,11 +53,18 @@ int lightPart()
 class ThumbnailSetForm : public QDialog
 {
 public:
-    explicit ThumbnailSetForm(MainWindow &window) : QDialog(&window), m_column(new QVBoxLayout(this))
+    /// Users get the size, the camera and one background; makers of a library also the other background and the lights.
+    enum Audience { Users, Makers };
+
+    ThumbnailSetForm(MainWindow &window, Audience audience) : QDialog(&window), m_column(new QVBoxLayout(this))
     {
-        setWindowTitle(Title);
+        const bool forUsers = audience == Users;
+        setWindowTitle(forUsers ? u"パース図をサムネイルの比率にする"_s : Title);
         m_column->setSizeConstraint(QLayout::SetFixedSize);
-        m_column->addWidget(new QLabel(u"パーツ保存時に、サムネイルをちゃんと撮るための、設定を行います。"_s));
+        m_column->addWidget(new QLabel(forUsers
+                                           ? u"パース図をパレットのサムネイルの比率に切り替えます。\n"
+                                             u"同時にカメラの視点、パース図の背景色も変更できます。"_s
+                                           : u"パーツ保存時に、サムネイルをちゃんと撮るための、設定を行います。"_s));
 
         const QSize size = window.panes().pane(PanePerspective)->size();
         if (window.panes().isShown(PanePerspective))
@@ -80,6 +87,9 @@ public:
         m_partLight =
             addCheck(u"パーツの光源を点灯する"_s, m_lightPart >= 0 && Qmi_GetLightPartsSwitch(m_lightPart) == 1);
         m_partLight->setEnabled(m_lightPart >= 0);
+
+        if (forUsers)
+            simplify();
 
         auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
@@ -122,6 +132,21 @@ private:
         /// -1 when nothing is to change.
         int wanted() const { return on->isChecked() && presets->checkedId() != matched ? presets->checkedId() : -1; }
     };
+
+    /// The hidden controls keep the values that change nothing, but for the size.
+    void simplify()
+    {
+        m_size->setChecked(m_size->isEnabled());
+        for (QCheckBox *box : {m_size, m_resetLights, m_partLight})
+            box->hide();
+        m_camera.on->setText(u"カメラの視点も変更する"_s);
+        for (QAbstractButton *preset : m_camera.presets->buttons())
+            preset->setText(preset->text().section(u"見る"_s, 0, 0));
+        m_background.on->setText(u"背景色も変更する"_s);
+        m_background.on->setChecked(false);
+        m_background.presets->button(0)->setChecked(true);
+        m_background.presets->button(0)->parentWidget()->hide();
+    }
 
     QCheckBox *addCheck(const QString &caption, bool on)
     {
@@ -167,6 +192,7 @@ private:
 };
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
-    actions.on("ThumbnailMenu", [&window] { ThumbnailSetForm(window).Execute(); });
+    actions.on("ThumbnailMenu", [&window] { ThumbnailSetForm(window, ThumbnailSetForm::Makers).Execute(); });
+    actions.on("SplitBMenu(6)", [&window] { ThumbnailSetForm(window, ThumbnailSetForm::Users).Execute(); });
 });
 } // namespace
