@@ -104,7 +104,7 @@ private:
                 if (kind == MeshEdges::Smooth && !m_order.divisions)
                     continue;
                 const glm::vec3 way = edge.to - edge.from;
-                if (kind == MeshEdges::Sharp || glm::dot(way, way) > tooShort * tooShort)
+                if (kind == MeshEdges::Sharp || kind == MeshEdges::Loose || glm::dot(way, way) > tooShort * tooShort)
                     draw(matrix * glm::vec4(edge.from, 1), matrix * glm::vec4(edge.to, 1), kind, strength);
             }
         });
@@ -121,7 +121,9 @@ private:
         };
         const glm::vec3 a = inPicture(from), b = inPicture(to);
         const float length = std::max(std::abs(b.x - a.x), std::abs(b.y - a.y)) / m_order.width;
-        if (kind != MeshEdges::Sharp) // a fine mesh would run into a blot
+        if (kind == MeshEdges::Loose) // pale, but never gone: nothing else shows a crown
+            strength *= std::clamp(length / 30, Faint, 1.0f);
+        else if (kind != MeshEdges::Sharp) // a fine mesh would run into a blot
             strength *= kind == MeshEdges::Gentle ? std::min((length - Shortest) / 8, 1.0f)
                                                   : Faint * std::min((length - 5) / 20, 1.0f);
         if (strength > 0 && std::isfinite(length))

@@ -13,6 +13,7 @@ namespace
 {
 constexpr float SharpBend = 0.85f; // cosine of some 32 degrees
 constexpr float NoBend = 0.99995f;
+constexpr size_t ManyRims = 400;
 
 /// For each vertex the first one that lies at the same place.
 std::vector<quint32> placesOf(const DrawMesh &mesh)
@@ -53,6 +54,7 @@ std::vector<MeshEdges::Edge> sortEdges(const DrawMesh &mesh)
 
     std::vector<MeshEdges::Edge> edges;
     resizeLarge(edges, mesh.edges.size() / 2);
+    size_t rims = 0;
     for (size_t i = 0; i < edges.size(); ++i) {
         MeshEdges::Edge &edge = edges[i];
         quint32 from = places[mesh.edges[2 * i]], to = places[mesh.edges[2 * i + 1]];
@@ -66,6 +68,7 @@ std::vector<MeshEdges::Edge> sortEdges(const DrawMesh &mesh)
             if (placeAt(first) == to || placeAt(first + 1) == to || placeAt(first + 2) == to)
                 sides[count++ % 2] = corners[k];
         }
+        rims += count == 1;
         if (count != 2)
             continue;
         const glm::vec3 left = mesh.plane(sides[0] / 3), right = mesh.plane(sides[1] / 3);
@@ -76,6 +79,9 @@ std::vector<MeshEdges::Edge> sortEdges(const DrawMesh &mesh)
         else if (glm::dot(left, right) > SharpBend)
             edge.kind = MeshEdges::Gentle;
     }
+    if (rims >= ManyRims && rims == edges.size())
+        for (MeshEdges::Edge &edge : edges)
+            edge.kind = MeshEdges::Loose;
     return edges;
 }
 } // namespace

@@ -15,6 +15,7 @@ public:
         Sharp,  // a corner or a rim
         Gentle, // a slight bend between flat faces
         Smooth, // within a round or flat surface
+        Loose,  // the rim of one among hundreds of loose faces, such as the leaves of a tree
     };
     struct Edge {
         glm::vec3 from, to;
