@@ -8,6 +8,7 @@
 #include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
 #include "main/palette/listfiles.h"
 #include "main/palette/palettebrowser.h"
 #include "main/uistate/uictl.h"
@@ -234,6 +235,7 @@ void PalettePanel::showKind()
 {
     const PaletteKind kind = paletteType();
     const KindLook &look = *std::ranges::find(looks, kind, &KindLook::kind);
+    const QPointer<QWidget> focused = isAncestorOf(m_window.focusWidget()) ? m_window.focusWidget() : nullptr;
     for (const auto &[each, button] : m_kindButtons)
         button->setMarked(each == kind);
     m_picture->setPixmap(Pictures::icon(look.picture).pixmap(QSize(40, 40), devicePixelRatioF()));
@@ -258,6 +260,8 @@ void PalettePanel::showKind()
     m_tools->setVisible(!isRowKind(kind));
     showPlace(GetPalettePlace());
     updateEnabled();
+    if (focused && !focused->isVisibleTo(this)) // else the keys would go to whichever button comes next
+        m_window.panes().focusPane();
 }
 
 void PalettePanel::updateEnabled()

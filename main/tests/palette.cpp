@@ -6,6 +6,7 @@
 #include "engine/materials.h"
 #include "main/core/camera.h"
 #include "main/core/naviinfo.h"
+#include "main/mainwindow/panearea.h"
 #include "main/navigation/navigation.h"
 #include "main/navigation/steps.h"
 #include "main/palette/dropsettings.h"
@@ -218,4 +219,13 @@ TEST_F(Palette, AroundAPlanHouseStepsSetTheViewUntilTheUserHasMovedIt)
     RX_UICTL::ChangeMode(ModeShapeDialog);
     EXPECT_FALSE(button(u"INMT_WALL"_s).isEnabled());
     RX_UICTL::ChangeMode(ModeSelect);
+}
+
+TEST_F(Palette, TheKeysReturnToThePanesWhenTheRowGoes)
+{
+    row().setFocus();
+    Pal_SelectPalette(Texture);
+    EXPECT_EQ(window->focusWidget(), &row());
+    Pal_SelectPalette(ExteriorCheck);
+    EXPECT_TRUE(window->panes().isAncestorOf(window->focusWidget()));
 }
