@@ -37,27 +37,67 @@ std::optional<Box3> boxOfTree(const RayScene &rays, int tree)
     return all;
 }
 
-/// What the user has put into a lit room lies beside it in the tree, and shares its light.
-void addFurniture(const RayScene &rays, const SceneData &scene, LightReach &reach)
+/// What the user has put into a lit room shares its light. It lies beside the room in the tree, or on a level above.
+class Furniture
 {
-    const auto isRoom = [&](int part) { return scene.parts.get(part)->workFlags >= 0x1000000; };
-    for (const int room : std::vector(reach.trees)) {
-        const std::optional<Box3> space = isRoom(room) ? boxOfTree(rays, room) : std::nullopt;
-        const PartData *storey = scene.parts.get(scene.parts.get(room)->parent);
-        if (!space || !storey)
-            continue;
-        for (const int part : storey->children)
-            if (const std::optional<Box3> box = isRoom(part) ? std::nullopt : boxOfTree(rays, part)) {
-                const Vec3 middle = (box->min + box->max) / 2.0;
-                if (glm::clamp(middle, space->min, space->max) == middle)
-                    reach.trees.push_back(part);
+public:
+    Furniture(const RayScene &rays, const SceneData &scene) : m_rays(rays), m_scene(scene) {}
+
+    void addTo(LightReach &reach)
+    {
+        for (const int tree : std::vector(reach.trees))
+            if (isRoom(tree)) {
+                const auto [known, isNew] = m_inRoom.try_emplace(tree);
+                if (isNew)
+                    known->second = find(tree);
+                reach.trees.insert(reach.trees.end(), known->second.begin(), known->second.end());
             }
     }
-}
 
-std::vector<bool> reachedParts(const RayScene &rays, const SceneData &scene, LightReach reach)
+private:
+    bool isRoom(int part) const { return m_scene.parts.get(part)->workFlags >= 0x1000000; }
+
+    const std::optional<Box3> &boxOf(int part)
+    {
+        const auto [known, isNew] = m_boxes.try_emplace(part);
+        if (isNew)
+            known->second = boxOfTree(m_rays, part);
+        return known->second;
+    }
+
+    /// Its middle has to be inside, and it may hardly be larger: else it is a storey, a roof or the garden.
+    static bool standsIn(const Box3 &box, const Box3 &room)
+    {
+        constexpr double Spare = 300;
+        const Vec3 middle = (box.min + box.max) / 2.0;
+        return glm::clamp(middle, room.min, room.max) == middle &&
+               glm::all(glm::lessThan(box.max - box.min, room.max - room.min + Spare));
+    }
+
+    std::vector<int> find(int room)
+    {
+        std::vector<int> found;
+        const std::optional<Box3> space = boxOf(room);
+        for (int own = room; space && own > 0; own = m_scene.parts.get(own)->parent) {
+            const PartData *level = m_scene.parts.get(m_scene.parts.get(own)->parent);
+            if (!level)
+                break;
+            for (const int part : level->children)
+                if (part != own && !isRoom(part) && boxOf(part) && standsIn(*boxOf(part), *space))
+                    found.push_back(part);
+        }
+        return found;
+    }
+
+    const RayScene &m_rays;
+    const SceneData &m_scene;
+    std::unordered_map<int, std::optional<Box3>> m_boxes;
+    std::unordered_map<int, std::vector<int>> m_inRoom;
+};
+
+std::vector<bool> reachedParts(const RayScene &rays, Furniture &furniture, LightReach reach)
 {
-    addFurniture(rays, scene, reach);
+    furniture.addTo(reach);
     std::vector<bool> reached(rays.parts.size(), reach.everything);
     for (const int tree : reach.trees)
         std::fill(reached.begin() + rays.branch(tree).first, reached.begin() + rays.branch(tree).end, true);
@@ -133,6 +173,7 @@ Lighting::Lighting(const RayScene &rays, const SceneData &scene, const LightMode
         FarLight far{};
     };
     std::vector<Source> sources;
+    Furniture furniture(rays, scene);
     for (int i = scene.lights.next(0); i >= 0; i = scene.lights.next(i + 1)) {
         const LightData &light = *scene.lights.get(i);
         const RayScene::Branch owner = rays.branch(light.part);
@@ -140,7 +181,7 @@ Lighting::Lighting(const RayScene &rays, const SceneData &scene, const LightMode
             continue;
         const LightRecord record = withDirection(moved(light.record, owner.toScene));
         Source &source = sources.emplace_back();
-        source.reached = reachedParts(rays, scene, lightReach(scene, light, modes.followLayers));
+        source.reached = reachedParts(rays, furniture, lightReach(scene, light, modes.followLayers));
         if (record.kind == LightKind::Parallel) {
             source.far = {-record.direction, lightOfLamp(record.diffuse), lightOfLamp(ambientPart(record)), i == 0};
             if (source.far.sun)

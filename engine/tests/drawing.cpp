@@ -174,6 +174,29 @@ TEST_F(Drawing, ALampLightsOnlyThePartsThatItIsFor)
     EXPECT_EQ(colourAt({500, 0, 500}), Qt::black);
 }
 
+TEST_F(Drawing, ARoomsLampLightsWhatIsPutIntoTheRoomOnAnyLevel)
+{
+    cube();
+    const int outside = addPart(), storey = addPart(), room = addPart(storey), lamp = addPart(room);
+    addBox(outside, {-500, 700, 0}, {500, 1400, 1000});
+    addBox(room, {-1100, -600, 0}, {-1000, 600, 2400});
+    addBox(room, {-1100, -600, -100}, {3500, 600, 0});
+    Qmi_SetWorkPartsID(room, 1, 0x1000000);
+    Qmi_OffAllLights();
+    LightRecord record;
+    record.kind = LightKind::Point;
+    record.diffuse = {1, 1, 1};
+    record.location = {3000, 0, 500};
+    const int light = Qmi_CreateLight();
+    Qmi_SetLight(light, record, {});
+    Qmi_SetLightParts(light, lamp);
+    Qmi_SetLightSwitch(light, true);
+    Qmi_AddEffectiveLightParts(room, lamp);
+    Qmi_SetPartsLightStatus(false);
+    EXPECT_GT(colourAt({500, 0, 500}).red(), 200);
+    EXPECT_EQ(colourAt({500, 1100, 500}), Qt::black);
+}
+
 TEST_F(Drawing, HiddenLevelsCastShadowsOnlyWhenAskedAndGlassNone)
 {
     cube();

@@ -331,7 +331,7 @@ QWidget *LightFields::placePage()
 {
     QGridLayout *place = fieldGrid();
     for (int axis = 0; axis < 3; ++axis)
-        addRow(place, u"&%1:"_s.arg(u"XYZ"[axis]), location(axis));
+        addRow(place, u"&%1:"_s.arg(QChar(u"XYZ"[axis])), location(axis));
     addRow(place, u"角度(&T):"_s, spotAngle());
     auto *page = new QGridLayout(new QWidget);
     page->setHorizontalSpacing(14);
