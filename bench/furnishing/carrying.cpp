@@ -1,6 +1,7 @@
 // A sofa under the pointer in a house of 500,000 triangles, with all the painting in four panes. Runs without a display
 // and with settings of its own.
 
+#include "bench/emptyhome.h"
 #include "bench/house/house.h"
 #include "controls/style.h"
 #include "main/app/startup.h"
@@ -49,10 +50,7 @@ BENCHMARK(firstPicture)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 int main(int argc, char **argv)
 {
-    QTemporaryDir home;
-    for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
-        qputenv(variable, home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const EmptyHome home;
     benchmark::Initialize(&argc, argv);
     QApplication application(argc, argv);
     applyStyle(application);

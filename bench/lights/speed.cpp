@@ -1,6 +1,7 @@
 // A spot's hours of sun, and the pictures while the sun or one of 100 lamps changes. Runs without a display and with
 // settings of its own.
 
+#include "bench/emptyhome.h"
 #include "bench/house/house.h"
 #include "controls/style.h"
 #include "main/app/startup.h"
@@ -13,7 +14,6 @@
 #include "main/uistate/layers.h"
 
 #include <QApplication>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 static void hoursOfSun(benchmark::State &state)
@@ -54,10 +54,7 @@ BENCHMARK(oneOf100LampsTurns)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 int main(int argc, char **argv)
 {
-    QTemporaryDir home;
-    for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
-        qputenv(variable, home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const EmptyHome home;
     benchmark::Initialize(&argc, argv);
     QApplication application(argc, argv);
     applyStyle(application);

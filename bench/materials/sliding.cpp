@@ -1,6 +1,7 @@
 // One step of a slider with all the painting that it causes, in a house of 500,000 triangles shown in two panes, and
 // the opening of a folder of 2,000 photographs. Runs without a display and with settings of its own.
 
+#include "bench/emptyhome.h"
 #include "bench/house/house.h"
 #include "controls/slider.h"
 #include "controls/style.h"
@@ -65,10 +66,7 @@ static void openPhotos(benchmark::State &state)
 
 int main(int argc, char **argv)
 {
-    const QTemporaryDir home;
-    for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
-        qputenv(variable, home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const EmptyHome home;
     using benchmark::RegisterBenchmark;
     for (auto *each : {RegisterBenchmark("slideColour", slide, false), RegisterBenchmark("slideTexture", slide, true),
                        RegisterBenchmark("openPhotos", openPhotos)})

@@ -1,6 +1,7 @@
 // What a change of kind, of tab and of row costs, painting included, with the installed library and a folder of 5,000
 // files. Runs without a display and with settings of its own; window-bench measures the start.
 
+#include "bench/emptyhome.h"
 #include "controls/style.h"
 #include "controls/tabstrip.h"
 #include "engine/session.h"
@@ -60,10 +61,7 @@ static void turnWheel(benchmark::State &state)
 
 int main(int argc, char **argv)
 {
-    const QTemporaryDir home;
-    for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
-        qputenv(variable, home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const EmptyHome home;
     using benchmark::RegisterBenchmark;
     for (auto *each :
          {RegisterBenchmark("changeKind", changeKind), RegisterBenchmark("changeTab", changeTab),

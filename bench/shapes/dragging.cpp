@@ -1,6 +1,7 @@
 // One move of the mouse with all the painting that it causes: while a shape is drawn over four panes, and while a
 // point of a large section is dragged. Runs without a display and with settings of its own.
 
+#include "bench/emptyhome.h"
 #include "controls/style.h"
 #include "main/app/startup.h"
 #include "main/foundation/usersettings.h"
@@ -9,7 +10,6 @@
 #include "main/shapes/sectioneditor.h"
 
 #include <QApplication>
-#include <QTemporaryDir>
 #include <QTest>
 #include <benchmark/benchmark.h>
 
@@ -53,10 +53,7 @@ BENCHMARK(dragSectionPoint)->Arg(500)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char **argv)
 {
-    QTemporaryDir home;
-    for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
-        qputenv(variable, home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const EmptyHome home;
     benchmark::Initialize(&argc, argv);
     QApplication application(argc, argv);
     applyStyle(application);

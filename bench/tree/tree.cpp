@@ -1,5 +1,6 @@
 // The parts tree and the parts list of a house of 5,000 parts. Runs without a display and with settings of its own.
 
+#include "bench/emptyhome.h"
 #include "bench/house/house.h"
 #include "controls/style.h"
 #include "engine/scene.h"
@@ -63,10 +64,7 @@ static void writeList(benchmark::State &state)
 
 int main(int argc, char **argv)
 {
-    const QTemporaryDir home;
-    for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
-        qputenv(variable, home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const EmptyHome home;
     using benchmark::RegisterBenchmark;
     for (auto *each : {RegisterBenchmark("openTree", openTree), RegisterBenchmark("followEdit", followEdit),
                        RegisterBenchmark("writeList", writeList)})

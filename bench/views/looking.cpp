@@ -1,6 +1,7 @@
 // From a move of the mouse to the picture, in a furnished house of 500,000 triangles shown in two panes.
 // Runs without a display and with settings of its own.
 
+#include "bench/emptyhome.h"
 #include "bench/house/house.h"
 #include "controls/style.h"
 #include "main/app/startup.h"
@@ -11,7 +12,6 @@
 #include "main/views/displaymodes.h"
 
 #include <QApplication>
-#include <QTemporaryDir>
 #include <QTest>
 #include <benchmark/benchmark.h>
 
@@ -45,10 +45,7 @@ static void measure(benchmark::State &state)
 
 int main(int argc, char **argv)
 {
-    const QTemporaryDir home;
-    for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
-        qputenv(variable, home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const EmptyHome home;
     using benchmark::RegisterBenchmark;
     for (auto *each : {RegisterBenchmark("orbit", moveMouse, PanePerspective, Qt::RightButton, 0),
                        RegisterBenchmark("orbitWithoutNearWalls", moveMouse, PanePerspective, Qt::RightButton, 1),

@@ -2,6 +2,7 @@
 // Runs without a display and with settings of its own.
 
 #include "main/walk/walking.h"
+#include "bench/emptyhome.h"
 #include "bench/house/house.h"
 #include "controls/style.h"
 #include "main/app/startup.h"
@@ -69,10 +70,7 @@ void film(benchmark::State &state, const char *name)
 
 int main(int argc, char **argv)
 {
-    const QTemporaryDir home;
-    for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
-        qputenv(variable, home.path().toLocal8Bit());
-    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const EmptyHome home;
     using benchmark::RegisterBenchmark;
     for (auto *each : {RegisterBenchmark("walk", holdKey, Qt::Key_7), RegisterBenchmark("stand", holdKey, Qt::Key_5),
                        RegisterBenchmark("filmAvi", film, "tour.avi"), RegisterBenchmark("filmWmv", film, "tour.wmv")})

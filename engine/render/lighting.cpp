@@ -30,10 +30,8 @@ std::optional<Box3> boxOfTree(const RayScene &rays, int tree)
 {
     std::optional<Box3> all;
     for (int i = rays.branch(tree).first; i < rays.branch(tree).end; ++i)
-        if (const RayPart &part = rays.parts[size_t(i)]; part.shapes->box) {
-            const Box3 box = transformed(part.toScene, *part.shapes->box);
-            all = all ? Box3{glm::min(all->min, box.min), glm::max(all->max, box.max)} : box;
-        }
+        if (const RayPart &part = rays.parts[size_t(i)]; part.shapes->box)
+            unite(all, transformed(part.toScene, *part.shapes->box));
     return all;
 }
 

@@ -7,6 +7,7 @@
 #include "main/core/networkids.h"
 #include "main/core/palettepages.h"
 #include "main/core/panetool.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -27,12 +28,7 @@ bool isOn() { return g_MainMode == ModeInteriorDiagnosis; }
 /// -1 none.
 int roomAt(int pane, QPointF position)
 {
-    constexpr int FirstRoomKind = 0x1000000;
-    for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, paneRay(pane, position), pane))
-        for (int part = hit.part; part > 0; part = Qmi_GetParentPartsIndex(part))
-            if (int id = -1, flags = 0; Qmi_GetWorkPartsID(part, id, flags) >= 0 && flags >= FirstRoomKind)
-                return part;
-    return -1;
+    return firstRoomOf(Qmi_Select(EditSelection.CurrentParts, paneRay(pane, position), pane)).value_or(-1);
 }
 
 void check(int room)

@@ -5,6 +5,7 @@
 #include "engine/scene.h"
 #include "engine/views.h"
 #include "main/core/fittingstyle.h"
+#include "main/core/partqueries.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/appstate.h"
 #include "main/foundation/events.h"
@@ -28,12 +29,7 @@ constexpr int WholeHouse = -1;
 /// The room of the floor plan under the pointer.
 std::optional<int> SelectNextParent(const PaneSpot &spot)
 {
-    constexpr int FirstRoomKind = 0x1000000;
-    for (const PickHit &hit : Qmi_Select(0, paneRay(spot.pane, spot.position), spot.pane))
-        for (int part = hit.part; part > 0; part = Qmi_GetParentPartsIndex(part))
-            if (int id = -1, flags = 0; Qmi_GetWorkPartsID(part, id, flags) >= 0 && flags >= FirstRoomKind)
-                return part;
-    return {};
+    return firstRoomOf(Qmi_Select(0, paneRay(spot.pane, spot.position), spot.pane));
 }
 
 bool changeInterior(const QString &picture, const QString &style, int room)

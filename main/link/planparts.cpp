@@ -3,6 +3,7 @@
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -13,14 +14,6 @@
 using namespace Qt::StringLiterals;
 
 WorkParts::WorkParts(int part) { Qmi_GetWorkPartsID(part, id, flags); }
-
-std::vector<int> childrenOf(int part)
-{
-    std::vector<int> children(std::max(Qmi_GetChildPartsNum(part), 0));
-    for (int i = 0; int &child : children)
-        child = Qmi_GetChildPartsIndex(part, i++);
-    return children;
-}
 
 QHash<int, int> partsById(const std::vector<CommandForm::IdOfPart> &table)
 {

@@ -16,7 +16,6 @@ struct WorkParts {
     int id = -1, flags = 0;
 };
 
-std::vector<int> childrenOf(int part);
 /// By network id; of two with one id, the first.
 QHash<int, int> partsById(const std::vector<CommandForm::IdOfPart> &table);
 

@@ -7,6 +7,7 @@
 #include "engine/session.h"
 #include "engine/shapes.h"
 #include "engine/views.h"
+#include "main/core/partqueries.h"
 #include "main/lights/lamps.h"
 #include "main/link/planparts.h"
 #include "platform/log.h"

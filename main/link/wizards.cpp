@@ -4,6 +4,7 @@
 #include "main/commands/document.h"
 #include "main/core/camera.h"
 #include "main/core/partmakers.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"

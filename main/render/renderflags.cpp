@@ -3,20 +3,13 @@
 #include "engine/lights.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/partqueries.h"
 #include "main/foundation/usersettings.h"
 
 #include <map>
 
 namespace
 {
-std::vector<int> childrenOf(int part)
-{
-    std::vector<int> children(std::max(Qmi_GetChildPartsNum(part), 0));
-    for (size_t i = 0; i < children.size(); ++i)
-        children[i] = Qmi_GetChildPartsIndex(part, int(i));
-    return children;
-}
-
 ElementCode codeOfWorkPart(int part, int id, int flags, ElementCode inherited)
 {
     constexpr int DoorOrWindow = 8;

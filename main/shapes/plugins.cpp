@@ -7,6 +7,7 @@
 #include "main/core/camera.h"
 #include "main/core/exchangeinfo.h"
 #include "main/core/partmakers.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -26,14 +27,6 @@ using namespace Qt::StringLiterals;
 namespace
 {
 const Vec3 Upright{90, 0, 0}; // what lay on the ground faces the front
-
-std::vector<int> childrenOf(int part)
-{
-    std::vector<int> children;
-    for (int i = 0; i < Qmi_GetChildPartsNum(part); ++i)
-        children.push_back(Qmi_GetChildPartsIndex(part, i));
-    return children;
-}
 
 Vec3 footOf(const Box3 &box) { return {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z}; }
 

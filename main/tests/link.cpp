@@ -10,6 +10,7 @@
 #include "main/commands/document.h"
 #include "main/core/camera.h"
 #include "main/core/partmakers.h"
+#include "main/core/partqueries.h"
 #include "main/core/sceneobject.h"
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/packs.h"

@@ -1,0 +1,21 @@
+#include "main/core/partqueries.h"
+
+#include "engine/scene.h"
+
+std::vector<int> childrenOf(int part)
+{
+    std::vector<int> children(std::max(Qmi_GetChildPartsNum(part), 0));
+    for (int i = 0; int &child : children)
+        child = Qmi_GetChildPartsIndex(part, i++);
+    return children;
+}
+
+std::optional<int> firstRoomOf(const std::vector<PickHit> &hits)
+{
+    constexpr int FirstRoomKind = 0x1000000;
+    for (const PickHit &hit : hits)
+        for (int part = hit.part; part > 0; part = Qmi_GetParentPartsIndex(part))
+            if (int id = -1, flags = 0; Qmi_GetWorkPartsID(part, id, flags) >= 0 && flags >= FirstRoomKind)
+                return part;
+    return {};
+}
