@@ -93,7 +93,6 @@ bool Qmi_GetFileComment(const QString &path, QString &comment);
 /// Those of its top part; false without any.
 bool Qmi_GetFileAttribute(const QString &path, QString &maker, AttributeText &text);
 /// Part 0 is the file's top part, -1 its header.
-int Qmi_GetExtendBlock(const QString &path, int part, int id, int &length);
 int Qmi_GetExtendBlockData(const QString &path, int part, int id, QByteArray &data);
 class ExtendBlockFile
 { // the head of a file, read once
@@ -109,9 +108,6 @@ private:
 /// For several blocks of one file; nothing for a damaged one.
 std::optional<ExtendBlockFile> Qmi_OpenExtendBlock(const QString &path);
 
-/// A bitmap of the file's picture, at most 160 pixels long.
-int Qmi_SaveThumbnail(const QString &source, const QString &target);
-
 // Imports and exports
 struct DxfOptions {
     int face = 1, polyline = 1, mesh = 1, unit = 1;
@@ -120,7 +116,3 @@ struct DxfOptions {
 int Qmi_DXFRead(int parent, const QString &path, const DxfOptions &options);
 /// What the perspective shows of the part, as a scene for the ray tracer.
 int Qmi_RaytraceFileOut(int part, const QString &path, int width, int height);
-/// From any picture file; quality 1 to 100.
-int Qmi_ConvertToJpegEx(const QString &source, const QString &target, int quality);
-/// A text file of the tree below the part.
-int Qmi_PartsDirInfFileOut(int part, const QString &path);

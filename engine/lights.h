@@ -77,7 +77,6 @@ int Qmi_GetLightView(int light, View &view);
 int Qmi_GetLightParts(int light);
 int Qmi_GetPartsLightIndex(int part);
 int Qmi_SetLightParts(int light, int part);
-int Qmi_SetPartsLightIndex(int part, int light);
 /// Aim and place relative to the part; negative when it owns no light.
 int Qmi_SetPartsLightDirection(int part, double elevation, double azimuth, Vec3 &direction);
 int Qmi_GetPartsLightDirection(int part, Vec3 &direction);
@@ -98,9 +97,8 @@ int Qmi_SetPartsLightEffectLayer(int part, int layer);
 /// Both add to the parts that a lamp is for; mind the order of their arguments.
 int Qmi_AddEffectiveLightParts(int litPart, int lightPart);
 int Qmi_AddLightRefParts(int lightPart, int litPart);
-/// Both empty that list.
+/// Empties that list.
 int Qmi_ClearLightPartsLink(int lightPart);
-int Qmi_ClearLightRefParts(int lightPart);
 /// The lights that are for this very part: the lamps of a room.
 std::vector<int> Qmi_GetLinkedPartsLightList(int litPart);
 

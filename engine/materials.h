@@ -119,8 +119,6 @@ int Qmi_SetTextureTransRefInfo(int texture, const TextureSurface &surface);
 /// `highlight` runs from 0 dull to 1 sharp.
 int Qmi_GetTextureSpecularEmission(int texture, Color3 &specular, Color3 &emission, double &highlight);
 int Qmi_SetTextureSpecularEmission(int texture, const Color3 &specular, const Color3 &emission, double highlight);
-/// Kept from the material file, and not drawn.
-int Qmi_GetTextureBumpInfo(int texture, int &kind, double &value);
 
 // Textures on shapes, faces and parts
 
@@ -149,10 +147,6 @@ int Qmi_RestoreShape(bool restore);
 /// The same for all shapes of a part and below it.
 int Qmi_BackupParts(int part);
 int Qmi_RestoreParts(bool restore);
-/// The same for trying out a texture by a drop.
-int Qmi_BackupShapeTexture(int model, int shape);
-int Qmi_RestoreShapeTexture(int model, int shape, bool restore);
-int Qmi_RestorePartsTexture(int part, bool restore);
 
 // Reflection picture
 
@@ -185,16 +179,9 @@ int Qmi_SetBackInfo(const BackInfo &info);
 /// Reading gives the length, negative for an absent block. Block 300 holds the data of the material file.
 int Qmi_GetColorExtendBlockData(int color, int id, QByteArray &data);
 int Qmi_SetColorExtendBlockData(int color, int id, const QByteArray &data);
-int Qmi_DeleteColorExtendBlock(int color, int id);
-/// How many there are, and the number of the i-th.
-int Qmi_GetColorExtendBlockNum(int color);
-int Qmi_GetColorExtendBlockID(int color, int i);
 /// The same for textures.
 int Qmi_GetTextureExtendBlockData(int texture, int id, QByteArray &data);
 int Qmi_SetTextureExtendBlockData(int texture, int id, const QByteArray &data);
-int Qmi_DeleteTextureExtendBlock(int texture, int id);
-int Qmi_GetTextureExtendBlockNum(int texture);
-int Qmi_GetTextureExtendBlockID(int texture, int i);
 
 // Material files
 class MaterialBlock;

@@ -46,8 +46,6 @@ int Qmi_GetActionOffsetByTime(int model, double time, MotionKey &value);
 int Qmi_QueAction(int part);
 /// The part stays where it is. Part 0 stops all, and puts them back to their start.
 int Qmi_StopAction(int part);
-/// The part is drawn at its own placement until its motion starts again.
-int Qmi_NeglectActionOffset(int part);
 /// -1 no motion, 0 at the start or stopped, 1 running forward, 2 at the end or running back.
 int Qmi_GetActionStatus(int part);
 /// The parts whose motions start together with this one's.
@@ -132,7 +130,6 @@ int Qmi_DeleteLead(int lead);
 /// With "一周まわす", which every design has.
 int Qmi_GetPathNum();
 /// 1 straight lines between the keys; else a smooth curve.
-int Qmi_GetLeadType(int lead);
 int Qmi_SetLeadType(int lead, int type);
 /// The number of keys.
 int Qmi_GetLeadPointNum(int lead);
@@ -141,17 +138,12 @@ int Qmi_GetViewWithTime(int lead, int key, View &view, double &duration);
 int Qmi_SetViewWithTime(int lead, int key, const View &view, double duration);
 /// Appends a key that is reached so many seconds after the last, and gives its index.
 int Qmi_InsertViewWithTime(int lead, const View &view, double sinceLast);
-/// A key with the view at that time, moving no other; gives its index, or that of a key which lies there.
-int Qmi_InsertViewByTime(int lead, double time);
 /// Its length in seconds.
 int Qmi_GetPathTime(int lead, double &total);
 /// Times outside count as the nearer end.
 int Qmi_GetViewByTime(int lead, double time, View &view);
 /// The path whose line the orthographic panes draw; -1 none.
 void Qmi_SetCurrentLead(int lead);
-/// One copy of a path with its actions, for an editor's cancel.
-int Qmi_SavePath(int lead);
-int Qmi_RestorePath(int lead);
 /// Starts a part's motion at a time of the path. Gives its id, which stays when others are deleted.
 int Qmi_CreatePathAction(int lead);
 int Qmi_DeletePathAction(int lead, int id);

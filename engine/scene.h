@@ -28,20 +28,16 @@ int Qmi_GetLastPartsIndex();
 int Qmi_CheckPartsIndex(int part);
 /// Appends an empty, shown, unlocked part and gives its index.
 int Qmi_CreateChildParts(int parent);
-/// Both take the part out with all below it, its lights, and the models that no other part uses. Not the root.
+/// Takes the part out with all below it, its lights, and the models that no other part uses. Not the root.
 int Qmi_DeleteParts(int part);
-int Qmi_HideParts(int part);
-/// The indices of deleted parts, and whether a part is among them.
+/// The indices of deleted parts.
 std::vector<int> Qmi_GetDeletePartsBuffer();
-bool Qmi_DoesContainParts(int part, const std::vector<int> &deleted);
 /// Makes it the last child there. Its placement keeps its numbers, so it may stand elsewhere. Never below itself.
 int Qmi_MoveParts(int part, int newParent);
 /// A copy that shares nothing, as the last child of the same parent; gives its index.
 int Qmi_CopyParts(int part, int mode = 2);
 /// With `link`, what is pasted shares the models of the original.
 int Qmi_CopyPartsToBuffer(int part, bool link);
-/// Copies and deletes.
-int Qmi_CutPartsToBuffer(int part);
 /// Appends a copy with its old placement and gives its index; the buffer stays filled.
 int Qmi_PastePartsFromBuffer(int target);
 /// Whether there is a part to paste.
@@ -158,17 +154,16 @@ int Qmi_GetPartsInline(int part, QString &url, int &number);
 /// (1 interior, 4 roof, 9 house), 16-23 the storey, 28 made by a wizard. Flag 8 is a door or window, a top byte a room.
 int Qmi_GetWorkPartsID(int part, int &id, int &flags);
 int Qmi_SetWorkPartsID(int part, int id, int flags);
+constexpr bool flagsTellRoom(int flags) { return flags >= 0x1000000; }
 
 // Extension blocks
 
 /// Bytes under a number (blocks.h), saved and copied with the part. An absent block is negative; an empty one is
 /// absent.
-int Qmi_GetPartsExtendBlockEx(int part, int id, int &length);
 int Qmi_GetPartsExtendBlockDataEx(int part, int id, QByteArray &data);
 int Qmi_SetPartsExtendBlockDataEx(int part, int id, const QByteArray &data);
 int Qmi_DeletePartsExtendBlockEx(int part, int id);
 /// The same for the blocks in the head of the file that the part is saved to or came from. The two setters are one.
-int Qmi_GetExtendBlockEx(int part, int id, int &length);
 int Qmi_GetExtendBlockDataEx(int part, int id, QByteArray &data);
 int Qmi_SetExtendBlockDataEx(int part, int id, const QByteArray &data);
 int Qmi_SetPartsHeaderExtendBlockDataEx(int part, int id, const QByteArray &data);

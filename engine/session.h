@@ -57,9 +57,6 @@ int Qmi_Initialize();
 void Qmi_Terminate();
 /// Frees the draw areas; harmless when repeated.
 void Qmi_TerminateDraw();
-/// The result of the last `Qmi_InitDrawEx`, until it is cleared.
-int Qmi_GetLastReturnCode();
-void Qmi_ClearLastReturnCode();
 
 // Work folder
 
@@ -98,13 +95,7 @@ void Qmi_SetUnitDegree(double degrees);
 /// Files that a scene names are looked for beside it, then in list 0 (the program's), then in list 1 (the user's).
 /// Inserts at the index. All three are negative for a list or index that does not exist.
 int Qmi_SetSearchPath(int list, int index, const QString &folder);
-int Qmi_DeleteSearchPath(int list, int index);
 int Qmi_ClearSearchPath(int list);
-
-/// The path of a "file" link; empty for any other.
-QString Qmi_GetLocalNameFromURL(const QString &url);
-/// One harmless file name: without separators and control characters, and never "." or "..".
-QString Qmi_UrlDecode(const QString &text);
 
 // Wizards
 struct WizardInfo {
@@ -116,9 +107,6 @@ struct WizardInfo {
 /// What the installation has registered; false and empty for an unknown one. Wizard 2 is the floor-plan program.
 bool Qmi_GetWizardName(int id, QString &name);
 bool Qmi_GetWizardExePathforName(const QString &name, QString &program);
-bool Qmi_GetWizardIconforName(const QString &name, QString &icon);
-bool Qmi_GetPlugInName(int id, QString &name);
-bool Qmi_GetPlugInExePathforName(const QString &name, QString &program);
 
 /// The wizard whose data the part carries, 0 for none.
 int Qmi_GetWizardID(int part);
@@ -131,7 +119,6 @@ bool Qmi_GetWizardEx(int part, WizardInfo &info, QByteArray &data);
 int Qmi_SetWizardEx(int part, const WizardInfo &info, const QByteArray &data);
 /// The part becomes an ordinary one.
 void Qmi_ClearWizard(int part);
-void Qmi_DeleteWizard(int part); // the same
 
 /// How many parts carry data of any wizard, and of this one.
 int Qmi_GetWizardPartsNum();

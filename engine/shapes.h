@@ -12,8 +12,6 @@
 
 /// Empty, and in no part yet.
 int Qmi_CreateModel();
-/// Takes it out of all its parts, with shapes, motion and attributes.
-int Qmi_DeleteModel(int model);
 /// Several parts may share a model. Fails when the part has another one.
 int Qmi_AddModel(int part, int model);
 /// Takes the model from this part only; it lives on.
@@ -58,14 +56,12 @@ int Qmi_SelectShape(int model, int shape);
 int Qmi_FixShape(int model, int shape);
 /// Shapes have a buffer of their own.
 int Qmi_CopyShapeToBuffer(int model, int shape);
-int Qmi_CutShapeToBuffer(int model, int shape);
 /// Appends a copy and gives its number; -1 when there is none. The buffer stays filled.
 int Qmi_PasteShapeFromBuffer(int model);
 /// Whether there is a shape to paste.
 bool Qmi_CheckShapeBuffer();
 /// Blocks that the floor plan has put on the shape. Gives the length; negative for an absent one.
 int Qmi_GetShapeExtendBlockData(int model, int shape, int id, QByteArray &data);
-int Qmi_GetShapeExtendBlockNum(int model, int shape);
 /// What the shape brought along from a VRML file; -1 for none.
 int Qmi_GetShapeAnchor(int model, int shape, QString &url, QString &description);
 int Qmi_GetShapeInline(int model, int shape, QString &url, int &number);

@@ -1,5 +1,5 @@
 #pragma once
-// Cameras, panes, drawing, picking, draw options, sections, diagrams, grid, stereo, video.
+// Cameras, panes, drawing, picking, draw options, sections, grid, stereo, video.
 
 #include "engine/basics.h"
 #include "engine/options.h"
@@ -156,8 +156,6 @@ struct PickHit {
 
 /// What the pane would draw of the part along the ray: one hit for each shape, nearest first.
 std::vector<PickHit> Qmi_Select(int part, const Ray &ray, int pane = 3);
-/// The nearest hit apart from that part and all below it; negative for none.
-int Qmi_SelectWithout(int without, const Ray &ray, PickHit &hit, int pane = 3);
 
 // Draw options
 
@@ -171,7 +169,6 @@ void Qmi_SetDrawOption(int option, int value);
 int Qmi_GetShadingMode();
 void Qmi_SetShadingMode(int mode);
 /// Whether textures are shown.
-bool Qmi_GetTextureMode();
 void Qmi_SetTextureMode(bool on);
 /// Edges over the shaded picture.
 bool Qmi_GetOutlineFlag();
@@ -212,14 +209,6 @@ void Qmi_SetFixedFarClip(double distance);
 double Qmi_GetNearClip(int mode);
 double Qmi_GetFarClip(int mode);
 
-// Diagrams
-
-/// Lines over a pane, in its pixels. Begins an empty, visible one in the place of that with the same number.
-void Qmi_CreateDiagram(int pane, int number);
-void Qmi_AddLineToDiagram(int pane, int number, const QLineF &line, const QColor &colour);
-void Qmi_SetDiagramVisible(int pane, int number, bool visible);
-void Qmi_DeleteDiagram(int pane, int number);
-
 // Grid and axes
 
 /// The colours of the X, Y and Z axes wherever they are told apart.
@@ -235,12 +224,8 @@ Vec3 Qmi_AdjustToGrid(const Vec3 &point, double interval);
 /// The size of new things; in mode 1 the caller keeps it at the grid's interval.
 void Qmi_SetBaseSize(double size);
 void Qmi_SetBaseSizeMode(int mode);
-/// Of grid, axes and lines in the orthographic panes.
-QColor Qmi_GetGridColor();
-QColor Qmi_GetAxisColor();
+/// Of the lines in the orthographic panes.
 QColor Qmi_GetOrthoForeColor();
-void Qmi_SetGridColor(const QColor &color);
-void Qmi_SetAxisColor(const QColor &color);
 void Qmi_SetOrthoForeColor(const QColor &color);
 
 // Stereo
@@ -263,9 +248,6 @@ int Qmi_ConvertToMPFStereo(const QString &path, const StereoFile &pictures);
 /// Both give a handle, negative when the file can't be begun.
 int Qmi_BeginAVIRecording(const QString &file, int width, int height, int fps);
 int Qmi_BeginWMVRecording(const QString &file, int width, int height, int fps, const QString &profile);
-/// Appends the pane's picture; frames count from 0.
-int Qmi_WriteViewToAVIStream(int handle, int pane, int frame);
 /// Closes the file; a negative or closed handle is harmless.
 int Qmi_EndAVIRecording(int handle);
-int Qmi_WriteViewToWMVStream(int handle, int pane, int frame);
 int Qmi_EndWMVRecording(int handle);

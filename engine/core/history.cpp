@@ -151,16 +151,20 @@ void History::close(UndoStep &step)
         step.document = {};
 }
 
+void History::closeRecord()
+{
+    for (auto &[state, bytes] : m_open->appStates) {
+        const auto known = m_appStates.find(state);
+        bytes.second = known != m_appStates.end() ? known->second.get() : bytes.first;
+    }
+    close(*m_open);
+}
+
 int History::end()
 {
     if (!m_open)
         return -1;
-    for (auto &[state, bytes] : m_open->appStates)
-        if (const auto known = m_appStates.find(state); known != m_appStates.end())
-            bytes.second = known->second.get();
-        else
-            bytes.second = bytes.first;
-    close(*m_open);
+    closeRecord();
     m_done.push_back(std::move(m_open));
     drop(m_undone, 0);
     drop(m_done, size_t(m_depth));
@@ -172,12 +176,7 @@ int History::cancel()
 {
     if (!m_open)
         return -1;
-    for (auto &[state, bytes] : m_open->appStates)
-        if (const auto known = m_appStates.find(state); known != m_appStates.end())
-            bytes.second = known->second.get();
-        else
-            bytes.second = bytes.first;
-    close(*m_open);
+    closeRecord();
     auto step = std::move(m_open);
     apply(step, true);
     return 0;
@@ -207,28 +206,19 @@ void History::drop(std::deque<std::unique_ptr<UndoStep>> &steps, size_t keep)
 
 // --- Undo and redo
 
-int History::undo(int steps)
-{
-    end();
-    int done = 0;
-    for (; done < steps && !m_done.empty(); ++done) {
-        auto step = std::move(m_done.back());
-        m_done.pop_back();
-        apply(step, true);
-        m_undone.push_back(std::move(step));
-    }
-    return done;
-}
+int History::undo(int steps) { return travel(steps, true); }
+int History::redo(int steps) { return travel(steps, false); }
 
-int History::redo(int steps)
+int History::travel(int steps, bool back)
 {
     end();
+    auto &from = back ? m_done : m_undone, &to = back ? m_undone : m_done;
     int done = 0;
-    for (; done < steps && !m_undone.empty(); ++done) {
-        auto step = std::move(m_undone.back());
-        m_undone.pop_back();
-        apply(step, false);
-        m_done.push_back(std::move(step));
+    for (; done < steps && !from.empty(); ++done) {
+        auto step = std::move(from.back());
+        from.pop_back();
+        apply(step, back);
+        to.push_back(std::move(step));
     }
     return done;
 }

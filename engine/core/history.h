@@ -125,6 +125,8 @@ private:
 
     std::unique_ptr<UndoStep> newStep(int id, const OperationTag &tag) const;
     void close(UndoStep &step);
+    void closeRecord();
+    int travel(int steps, bool back);
     void apply(std::unique_ptr<UndoStep> &step, bool back);
     void mendTree(const UndoStep &step);
     void drop(std::deque<std::unique_ptr<UndoStep>> &steps, size_t keep);

@@ -95,9 +95,6 @@ void Qmi_Terminate()
 
 void Qmi_TerminateDraw() { state().draw.release(); }
 
-int Qmi_GetLastReturnCode() { return state().session.drawResult; }
-void Qmi_ClearLastReturnCode() { state().session.drawResult = 0; }
-
 // --- Work folder
 
 int Qmi_SetTempWork(const QString &name)
@@ -178,14 +175,6 @@ int Qmi_SetSearchPath(int list, int index, const QString &folder)
     return 0;
 }
 
-int Qmi_DeleteSearchPath(int list, int index)
-{
-    if (list < 0 || list > 1 || index < 0 || index >= state().session.searchPaths[list].size())
-        return -1;
-    state().session.searchPaths[list].removeAt(index);
-    return 0;
-}
-
 int Qmi_ClearSearchPath(int list)
 {
     if (list < 0 || list > 1)
@@ -218,13 +207,4 @@ QString engine::findSceneFile(const QString &stored, const QString &documentFold
                 !found.isEmpty())
                 return found;
     return {};
-}
-
-QString Qmi_GetLocalNameFromURL(const QString &url) { return QUrl(url).toLocalFile(); }
-
-QString Qmi_UrlDecode(const QString &text)
-{
-    QString name = QUrl::fromPercentEncoding(text.toUtf8());
-    name.removeIf([](QChar c) { return c == u'/' || c == u'\\' || c.category() == QChar::Other_Control; });
-    return name == u"."_s || name == u".."_s ? QString() : name;
 }

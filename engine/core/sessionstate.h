@@ -23,7 +23,6 @@ struct SessionState {
     int unit = 0;
     double unitDegree = 15;
     QStringList searchPaths[2];
-    int drawResult = 0; // of the last draw-area initialisation
 };
 
 /// Tells the user about a fault, unless messages are switched off.

@@ -1,4 +1,4 @@
-// Wizards and plug-ins: which ones are installed, and the data with which they can edit their work again.
+// Wizards and plug-ins: which wizards are installed, and the data with which they can edit their work again.
 
 #include "engine/session.h"
 
@@ -20,41 +20,29 @@ constexpr int floorPlan = 2; // always counts as installed, else its data would 
 
 struct Tool {
     int id = 0;
-    QString name, program, icon;
+    QString name, program;
 };
-struct ToolKeys {
-    QString section, id, name, icon;
-};
-const ToolKeys wizardKeys{u"WIZARD"_s, u"WizardID"_s, u"WizardName"_s, u"Icon"_s};
-const ToolKeys pluginKeys{u"PLUGIN"_s, u"PluginID"_s, u"PluginName"_s, u"IconPath"_s};
 
-std::vector<Tool> installed(const ToolKeys &keys)
+std::vector<Tool> installedWizards()
 {
     std::vector<Tool> tools;
     Qmi_RegSetDefaultRoot(0);
-    if (const RegKey section = Qmi_RegOpenKey(keys.section)) {
+    if (const RegKey section = Qmi_RegOpenKey(u"WIZARD"_s)) {
         QString entry;
         for (int i = 0; Qmi_RegEnumKeyString(section, i, entry); ++i) {
-            const RegKey key = Qmi_RegOpenKey(keys.section + u'\\' + entry);
+            const RegKey key = Qmi_RegOpenKey(u"WIZARD\\"_s + entry);
             Tool tool;
-            Qmi_RegGetValueLong(key, keys.id, tool.id);
-            Qmi_RegGetValueString(key, keys.name, tool.name);
+            Qmi_RegGetValueLong(key, u"WizardID"_s, tool.id);
+            Qmi_RegGetValueString(key, u"WizardName"_s, tool.name);
             Qmi_RegGetValueString(key, u"ExePath"_s, tool.program);
-            Qmi_RegGetValueString(key, keys.icon, tool.icon);
             if (tool.id > 0)
                 tools.push_back(tool);
         }
     }
     Qmi_RegSetDefaultRoot(1);
+    if (std::ranges::find(tools, floorPlan, &Tool::id) == tools.end())
+        tools.push_back({floorPlan, u"間取り"_s, {}});
     return tools;
-}
-
-std::vector<Tool> installedWizards()
-{
-    std::vector<Tool> wizards = installed(wizardKeys);
-    if (std::none_of(wizards.begin(), wizards.end(), [](const Tool &tool) { return tool.id == floorPlan; }))
-        wizards.push_back({floorPlan, u"間取り"_s, {}, {}});
-    return wizards;
 }
 
 template <class Key>
@@ -73,18 +61,6 @@ bool Qmi_GetWizardName(int id, QString &name) { return lookUp(installedWizards()
 bool Qmi_GetWizardExePathforName(const QString &name, QString &program)
 {
     return lookUp(installedWizards(), &Tool::name, name, &Tool::program, program);
-}
-bool Qmi_GetWizardIconforName(const QString &name, QString &icon)
-{
-    return lookUp(installedWizards(), &Tool::name, name, &Tool::icon, icon);
-}
-bool Qmi_GetPlugInName(int id, QString &name)
-{
-    return lookUp(installed(pluginKeys), &Tool::id, id, &Tool::name, name);
-}
-bool Qmi_GetPlugInExePathforName(const QString &name, QString &program)
-{
-    return lookUp(installed(pluginKeys), &Tool::name, name, &Tool::program, program);
 }
 
 // --- Their data in the scene
@@ -151,8 +127,6 @@ void Qmi_ClearWizard(int part)
     if (const PartData *value = scene().parts.get(part); value && value->wizard)
         setWizard(part, nullptr);
 }
-
-void Qmi_DeleteWizard(int part) { Qmi_ClearWizard(part); }
 
 // --- Parts that wizards made
 

@@ -134,23 +134,3 @@ int Qmi_GetExtendBlockData(const QString &path, int part, int id, QByteArray &da
     std::optional<ExtendBlockFile> file = Qmi_OpenExtendBlock(path);
     return file ? file->data(part, id, data) : int(FileUnreadable);
 }
-
-int Qmi_GetExtendBlock(const QString &path, int part, int id, int &length)
-{
-    QByteArray data;
-    const int result = Qmi_GetExtendBlockData(path, part, id, data);
-    length = int(data.size());
-    return result;
-}
-
-int Qmi_SaveThumbnail(const QString &source, const QString &target)
-{
-    constexpr int Longest = 160;
-    QImage picture = readPicture(source);
-    if (picture.isNull())
-        return FileUnreadable;
-    if (picture.width() > Longest || picture.height() > Longest)
-        picture = picture.scaled(picture.size().scaled(Longest, Longest, Qt::KeepAspectRatio).expandedTo({1, 1}),
-                                 Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    return writeFile(target, bitmapFile(picture));
-}

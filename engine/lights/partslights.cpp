@@ -86,16 +86,6 @@ int Qmi_SetLightParts(int light, int part)
     return 0;
 }
 
-int Qmi_SetPartsLightIndex(int part, int light)
-{
-    if (!scene().parts.get(part))
-        return -1;
-    if (light != -1)
-        return Qmi_SetLightParts(light, part);
-    const int former = Qmi_GetPartsLightIndex(part);
-    return former < 0 ? 0 : Qmi_SetLightParts(former, -1);
-}
-
 int Qmi_SetPartsLightDirection(int part, double elevation, double azimuth, Vec3 &direction)
 {
     if (!std::isfinite(elevation) || !std::isfinite(azimuth))
@@ -165,7 +155,6 @@ int Qmi_SetPartsLightEffectLayer(int part, int layer)
 int Qmi_AddEffectiveLightParts(int litPart, int lightPart) { return addLitPart(lightPart, litPart); }
 int Qmi_AddLightRefParts(int lightPart, int litPart) { return addLitPart(lightPart, litPart); }
 int Qmi_ClearLightPartsLink(int lightPart) { return clearLitParts(lightPart); }
-int Qmi_ClearLightRefParts(int lightPart) { return clearLitParts(lightPart); }
 
 std::vector<int> Qmi_GetLinkedPartsLightList(int litPart)
 {

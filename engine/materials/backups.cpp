@@ -11,8 +11,6 @@ using namespace engine;
 
 namespace
 {
-enum class Restore { Nothing, Textures, All };
-
 void add(LooksBackup &backup, int model, const Ref<ShapeData> &shape)
 {
     backup.shapes.emplace_back(model, shape);
@@ -23,7 +21,7 @@ void add(LooksBackup &backup, int model, const Ref<ShapeData> &shape)
 }
 
 /// Uses the backup up. Negative when there is none or all its shapes are gone.
-int restore(LooksBackup &kept, Restore what)
+int restore(LooksBackup &kept, bool back)
 {
     const LooksBackup backup = std::exchange(kept, {});
     std::map<int, std::map<quint64, Ref<ShapeData>>> byModel;
@@ -34,19 +32,16 @@ int restore(LooksBackup &kept, Restore what)
     for (auto &[model, shapes] : byModel) {
         const auto wanted = [&, &shapes = shapes](const ShapeData &shape) {
             found = found || shapes.contains(shape.id);
-            return what != Restore::Nothing && shapes.contains(shape.id);
+            return back && shapes.contains(shape.id);
         };
         editShapes(model, wanted, [&, &shapes = shapes](ShapeData &shape) {
-            const int color = shape.color;
             takeLooks(shape, *shapes[shape.id]);
-            if (what == Restore::Textures)
-                shape.color = color;
-            else if (const Ref<ColorData> &gone = backup.scene->colors.ref(shape.color);
-                     !scene().colors.get(shape.color) && gone)
+            if (const Ref<ColorData> &gone = backup.scene->colors.ref(shape.color);
+                !scene().colors.get(shape.color) && gone)
                 history.set(&SceneData::colors, shape.color, gone);
         });
     }
-    if (found && what != Restore::Nothing)
+    if (found && back)
         for (const int texture : backup.textures)
             if (const Ref<TextureData> &value = backup.scene->textures.ref(texture);
                 value != scene().textures.ref(texture))
@@ -78,30 +73,5 @@ int Qmi_BackupParts(int part)
     return 0;
 }
 
-int Qmi_RestoreShape(bool back)
-{
-    return restore(state().materials.shapeBackup, back ? Restore::All : Restore::Nothing);
-}
-int Qmi_RestoreParts(bool back)
-{
-    return restore(state().materials.partsBackup, back ? Restore::All : Restore::Nothing);
-}
-
-int Qmi_BackupShapeTexture(int model, int shape) { return Qmi_BackupShape(model, shape); }
-
-int Qmi_RestoreShapeTexture(int model, int shape, bool back)
-{
-    const ShapeData *value = shapeOf(model, shape);
-    LooksBackup &backup = state().materials.shapeBackup;
-    if (value && backup.scene && backup.shapes.front().second->id == value->id)
-        return restore(backup, back ? Restore::Textures : Restore::Nothing);
-    return value && !back ? 0 : -1;
-}
-
-int Qmi_RestorePartsTexture(int part, bool back)
-{
-    LooksBackup &backup = state().materials.partsBackup;
-    if (backup.scene && backup.part == part)
-        return restore(backup, back ? Restore::Textures : Restore::Nothing);
-    return scene().parts.get(part) && !back ? 0 : -1;
-}
+int Qmi_RestoreShape(bool back) { return restore(state().materials.shapeBackup, back); }
+int Qmi_RestoreParts(bool back) { return restore(state().materials.partsBackup, back); }

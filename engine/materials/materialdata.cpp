@@ -32,12 +32,6 @@ template <class T> int setBlock(Table<T> SceneData::*table, int index, int id, c
     return 0;
 }
 
-template <class T> int blockCount(const T *value) { return value ? int(value->blocks.size()) : 0; }
-
-template <class T> int blockId(const T *value, int i)
-{
-    return i >= 0 && i < blockCount(value) ? std::next(value->blocks.begin(), i)->first : -1;
-}
 } // namespace
 
 int Qmi_GetColorExtendBlockData(int color, int id, QByteArray &data)
@@ -48,9 +42,6 @@ int Qmi_SetColorExtendBlockData(int color, int id, const QByteArray &data)
 {
     return setBlock(&SceneData::colors, color, id, data);
 }
-int Qmi_DeleteColorExtendBlock(int color, int id) { return setBlock(&SceneData::colors, color, id, {}); }
-int Qmi_GetColorExtendBlockNum(int color) { return blockCount(scene().colors.get(color)); }
-int Qmi_GetColorExtendBlockID(int color, int i) { return blockId(scene().colors.get(color), i); }
 
 int Qmi_GetTextureExtendBlockData(int texture, int id, QByteArray &data)
 {
@@ -60,9 +51,6 @@ int Qmi_SetTextureExtendBlockData(int texture, int id, const QByteArray &data)
 {
     return setBlock(&SceneData::textures, texture, id, data);
 }
-int Qmi_DeleteTextureExtendBlock(int texture, int id) { return setBlock(&SceneData::textures, texture, id, {}); }
-int Qmi_GetTextureExtendBlockNum(int texture) { return blockCount(scene().textures.get(texture)); }
-int Qmi_GetTextureExtendBlockID(int texture, int i) { return blockId(scene().textures.get(texture), i); }
 
 QByteArray UpdateQtmTextureData(int texture, const QByteArray &old)
 {

@@ -276,15 +276,6 @@ int Qmi_SetTextureSpecularEmission(int texture, const Color3 &specular, const Co
     });
 }
 
-int Qmi_GetTextureBumpInfo(int texture, int &kind, double &value)
-{
-    if (!textureAt(texture))
-        return -1;
-    kind = textureAt(texture)->bumpKind;
-    value = textureAt(texture)->bumpValue;
-    return 0;
-}
-
 // --- Reflection picture
 
 int Qmi_GetEnvironmentMap(int part)

@@ -64,7 +64,6 @@ int Qmi_DeleteLead(int lead)
 }
 
 int Qmi_GetPathNum() { return int(Qmi_GetViewNames(2).size()); }
-int Qmi_GetLeadType(int lead) { return pathOf(lead) ? pathOf(lead)->type : -1; }
 
 int Qmi_SetLeadType(int lead, int type)
 {
@@ -104,29 +103,6 @@ int Qmi_InsertViewWithTime(int lead, const View &view, double sinceLast)
     return Qmi_GetLeadPointNum(lead) - 1;
 }
 
-int Qmi_InsertViewByTime(int lead, double time)
-{
-    if (!pathOf(lead) || !std::isfinite(time))
-        return -1;
-    if (pathOf(lead)->keys.empty())
-        return Qmi_CreateView(lead);
-    const auto found = keyBefore(*pathOf(lead), time);
-    const size_t key = found.first;
-    const double seconds = found.second;
-    if (seconds == 0)
-        return int(key);
-    editPath(lead, [&](LeadData &path) {
-        const LeadKey &before = *path.keys[key];
-        LeadKey added{withView(before.camera, viewBetween(path, key, seconds)), 1};
-        added.camera.view.name.clear();
-        if (key + 1 < path.keys.size())
-            added.duration = before.duration - seconds;
-        setDuration(path, key, seconds);
-        path.keys.insert(path.keys.begin() + ptrdiff_t(key) + 1, std::make_shared<const LeadKey>(std::move(added)));
-    });
-    return int(key) + 1;
-}
-
 int Qmi_GetPathTime(int lead, double &total)
 {
     const LeadData *path = pathOf(lead);
@@ -150,24 +126,6 @@ int Qmi_GetViewByTime(int lead, double time, View &view)
 }
 
 void Qmi_SetCurrentLead(int lead) { state().view.currentLead = lead; }
-
-int Qmi_SavePath(int lead)
-{
-    if (!pathOf(lead))
-        return -1;
-    state().motion.savedLead = lead;
-    state().motion.savedPath = scene().leads.ref(lead);
-    return 0;
-}
-
-int Qmi_RestorePath(int lead)
-{
-    const MotionState &motion = state().motion;
-    if (!motion.savedPath || motion.savedLead != lead)
-        return -1;
-    state().history.set(&SceneData::leads, lead, motion.savedPath);
-    return 0;
-}
 
 // --- Path actions
 

@@ -198,14 +198,6 @@ int Qmi_StopAction(int part)
     return Qmi_CheckPartsIndex(part);
 }
 
-int Qmi_NeglectActionOffset(int part)
-{
-    auto &runs = state().motion.runs;
-    if (const auto run = runs.find(part); run != runs.end())
-        run->second.neglected = true;
-    return Qmi_CheckPartsIndex(part);
-}
-
 int Qmi_GetActionStatus(int part)
 {
     const MotionData *motion = motionOf(part);

@@ -92,7 +92,7 @@ int Qmi_InitDrawEx(int pane, DrawTarget *target, unsigned flags, int library)
         if (target)
             area->shownBy = target->m_self;
     }
-    return state().session.drawResult = area ? 0 : Refused;
+    return area ? 0 : Refused;
 }
 
 int Qmi_GetGraphicLibrary() { return 1; }

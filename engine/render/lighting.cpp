@@ -3,6 +3,7 @@
 #include "engine/angles.h"
 #include "engine/lights/scenelights.h"
 #include "engine/render/tones.h"
+#include "engine/scene.h"
 #include "engine/scene/tree.h"
 
 #include <unordered_map>
@@ -53,7 +54,7 @@ public:
     }
 
 private:
-    bool isRoom(int part) const { return m_scene.parts.get(part)->workFlags >= 0x1000000; }
+    bool isRoom(int part) const { return flagsTellRoom(m_scene.parts.get(part)->workFlags); }
 
     const std::optional<Box3> &boxOf(int part)
     {

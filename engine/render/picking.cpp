@@ -12,7 +12,7 @@ namespace
 struct Search {
     RTCIntersectContext embree; // first: Embree gives back its address
     const RayScene *rays;
-    RayScene::Branch within, without;
+    RayScene::Branch within;
     glm::vec3 direction;
     std::vector<RayHit> *hits;
 };
@@ -23,8 +23,7 @@ void collect(const RTCFilterFunctionNArguments *arguments)
     const Search &search = *reinterpret_cast<const Search *>(arguments->context);
     const RayHit hit = filteredHit(*arguments, 0);
     arguments->valid[0] = 0;
-    if (hit.distance < Farthest && search.within.holds(hit.part) && !search.without.holds(hit.part) &&
-        !isUnseenSide(*search.rays, hit, search.direction))
+    if (hit.distance < Farthest && search.within.holds(hit.part) && !isUnseenSide(*search.rays, hit, search.direction))
         search.hits->push_back(hit);
 }
 
@@ -64,7 +63,7 @@ PickHit exactHit(const RayScene &rays, const RayHit &hit, const Ray &ray)
             normal,    {place.x, place.y}};
 }
 
-std::vector<PickHit> pick(int part, int without, Ray ray, int pane)
+std::vector<PickHit> pick(int part, Ray ray, int pane)
 {
     const double length = glm::length(ray.direction);
     if (!(length > 0) || !std::isfinite(length) || !(glm::length(ray.origin) < Farthest) || pane < 0 || pane > 3)
@@ -73,9 +72,7 @@ std::vector<PickHit> pick(int part, int without, Ray ray, int pane)
     const auto rays = paneRays(pane);
     const int layer = state().selection.placementLayer;
     std::vector<RayHit> hits;
-    Search search{
-        {},   rays.get(), rays->branch(part == 0 && layer > 0 ? layer : part), rays->branch(without), ray.direction,
-        &hits};
+    Search search{{}, rays.get(), rays->branch(part == 0 && layer > 0 ? layer : part), ray.direction, &hits};
     rtcInitIntersectContext(&search.embree);
     search.embree.filter = collect;
     const glm::vec3 from = ray.origin, to = ray.direction;
@@ -91,13 +88,4 @@ std::vector<PickHit> pick(int part, int without, Ray ray, int pane)
 }
 } // namespace
 
-std::vector<PickHit> Qmi_Select(int part, const Ray &ray, int pane) { return pick(part, -1, ray, pane); }
-
-int Qmi_SelectWithout(int without, const Ray &ray, PickHit &hit, int pane)
-{
-    const std::vector<PickHit> hits = pick(0, without, ray, pane);
-    if (hits.empty())
-        return -1;
-    hit = hits.front();
-    return 0;
-}
+std::vector<PickHit> Qmi_Select(int part, const Ray &ray, int pane) { return pick(part, ray, pane); }

@@ -116,19 +116,6 @@ public:
             handle(each);
     }
 
-    void diagrams()
-    {
-        for (const auto &[number, diagram] : state().view.panes[m_pane].diagrams)
-            for (const Diagram::Line &line : diagram.lines) {
-                if (!diagram.visible)
-                    break;
-                m_painter.setPen(QPen(line.color, 1));
-                const auto end = [](QPointF point) { return glm::dvec4(point.x(), point.y(), 1, 1); };
-                if (const auto shown = within(end(line.line.p1()), end(line.line.p2())))
-                    m_painter.drawLine(*shown);
-            }
-    }
-
 private:
     double depthOf(const Vec3 &point) const { return (m_toPixels * glm::dvec4(point, 1)).z; }
     /// Nothing for a point behind the eye or far outside the pane.
@@ -269,7 +256,6 @@ void drawSymbols(QImage &picture, int pane, const PanePicture &scene)
         }
         symbols.selection();
     }
-    symbols.diagrams();
 }
 
 } // namespace engine

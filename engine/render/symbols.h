@@ -1,6 +1,6 @@
 #pragma once
 // What is drawn over the scene in a window, and never in a picture for keeping: symbols of lights and camera,
-// sensors, the selection's frame and handles, diagrams. They are painted from the engine's state each time.
+// sensors, the selection's frame and handles. They are painted from the engine's state each time.
 
 #include "engine/render/panepicture.h"
 

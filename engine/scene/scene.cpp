@@ -71,8 +71,6 @@ int Qmi_DeleteParts(int part)
     return 0;
 }
 
-int Qmi_HideParts(int part) { return Qmi_DeleteParts(part); }
-
 std::vector<int> Qmi_GetDeletePartsBuffer()
 {
     std::vector<int> deleted;
@@ -80,11 +78,6 @@ std::vector<int> Qmi_GetDeletePartsBuffer()
         if (!scene().parts.get(part))
             deleted.push_back(part);
     return deleted;
-}
-
-bool Qmi_DoesContainParts(int part, const std::vector<int> &deleted)
-{
-    return std::find(deleted.begin(), deleted.end(), part) != deleted.end();
 }
 
 int Qmi_MoveParts(int part, int newParent)
@@ -115,12 +108,6 @@ int Qmi_CopyPartsToBuffer(int part, bool link)
         return -1;
     state().selection.copiedParts = {Qmi_Snapshot(), part, link};
     return 0;
-}
-
-int Qmi_CutPartsToBuffer(int part)
-{
-    const int result = Qmi_CopyPartsToBuffer(part, false);
-    return result < 0 ? result : Qmi_DeleteParts(part);
 }
 
 int Qmi_PastePartsFromBuffer(int target)

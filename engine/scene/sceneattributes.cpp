@@ -194,18 +194,8 @@ int setBlock(int part, Blocks PartData::*store, int id, const QByteArray &data)
     return 0;
 }
 
-int lengthOf(int part, Blocks PartData::*store, int id, int &length)
-{
-    QByteArray data;
-    const int result = blockOf(part, store, id, data);
-    length = int(data.size());
-    return result;
-}
-
 int headerOwner(int part) { return part == -1 ? 0 : part; }
 } // namespace
-
-int Qmi_GetPartsExtendBlockEx(int part, int id, int &length) { return lengthOf(part, &PartData::blocks, id, length); }
 
 int Qmi_GetPartsExtendBlockDataEx(int part, int id, QByteArray &data)
 {
@@ -218,11 +208,6 @@ int Qmi_SetPartsExtendBlockDataEx(int part, int id, const QByteArray &data)
 }
 
 int Qmi_DeletePartsExtendBlockEx(int part, int id) { return setBlock(part, &PartData::blocks, id, {}); }
-
-int Qmi_GetExtendBlockEx(int part, int id, int &length)
-{
-    return lengthOf(headerOwner(part), &PartData::headerBlocks, id, length);
-}
 
 int Qmi_GetExtendBlockDataEx(int part, int id, QByteArray &data)
 {

@@ -7,15 +7,6 @@ using namespace engine;
 
 int Qmi_CreateModel() { return create(&SceneData::models); }
 
-int Qmi_DeleteModel(int model)
-{
-    if (!scene().models.get(model))
-        return -1;
-    removeModel(state().history, model);
-    state().dropLostPointers();
-    return 0;
-}
-
 int Qmi_AddModel(int part, int model)
 {
     const PartData *value = scene().parts.get(part);

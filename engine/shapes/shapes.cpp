@@ -220,11 +220,6 @@ int Qmi_CopyShapeToBuffer(int model, int shape)
     return 0;
 }
 
-int Qmi_CutShapeToBuffer(int model, int shape)
-{
-    return Qmi_CopyShapeToBuffer(model, shape) < 0 ? -1 : Qmi_DeleteShape(model, shape);
-}
-
 int Qmi_PasteShapeFromBuffer(int model)
 {
     const CopiedShape &copied = state().selection.copiedShape;
@@ -245,12 +240,6 @@ int Qmi_GetShapeExtendBlockData(int model, int shape, int id, QByteArray &data)
         return -1;
     data = found->second;
     return int(data.size());
-}
-
-int Qmi_GetShapeExtendBlockNum(int model, int shape)
-{
-    const ShapeData *value = shapeOf(model, shape);
-    return value ? int(value->blocks.size()) : -1;
 }
 
 int Qmi_GetShapeAnchor(int model, int shape, QString &url, QString &description)

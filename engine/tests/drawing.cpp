@@ -134,8 +134,6 @@ TEST_F(Drawing, FourPanesShowOneSceneWithItsSymbols)
     Qmi_SetCameraMode(true);
     Qmi_SetExtEnv(18, 2);
     Qmi_SetCurrentLight(room.makeNight(LightKind::Spot));
-    Qmi_CreateDiagram(2, 3);
-    Qmi_AddLineToDiagram(2, 3, {10, 10, 1e9, 4e8}, Qt::red);
     QImage all(480, 304, QImage::Format_RGB32);
     for (int pane = 0; pane < 4; ++pane)
         QPainter(&all).drawImage(pane % 2 * 240, pane / 2 * 152, shown(pane));
@@ -248,11 +246,6 @@ TEST_F(Drawing, TheSceneIsDrawnAgainOnlyWhereAChangeConcernsIt)
     const int part = cube();
     const std::tuple<const char *, std::function<void()>, int, int> changes[] = {
         {"selection", [&] { Qmi_SelectParts(part), Qmi_SetPartsHandleControlSW(part, 0, 0, 0); }, 0, 0},
-        {"diagram",
-         [] {
-             Qmi_CreateDiagram(3, 3), Qmi_AddLineToDiagram(3, 3, {0, 0, 50, 50}, Qt::red);
-         },
-         0, 0},
         {"camera",
          [] {
              Qmi_SetView2(0, 0, {30, -40, {0, 0, 500}, 50, 0, 4000, {}});

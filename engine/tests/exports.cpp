@@ -37,8 +37,6 @@ TEST_F(Exports, AFileTellsAboutItselfWithoutBeingLoaded)
     EXPECT_TRUE(file->data(0, 321, data) == 0 && data == "part");
     EXPECT_TRUE(file->data(-1, 321, data) == 0 && data == "header");
     EXPECT_TRUE(file->data(0, 322, data) < 0 && data.isEmpty());
-    EXPECT_EQ(Qmi_SaveThumbnail(path, folder.filePath(u"small"_s)), 0);
-    EXPECT_EQ(QImage(folder.filePath(u"small"_s)).size(), QSize(160, 50));
 
     const QString cut = write(u"cut.rxm"_s, contentOf(path).left(50000));
     EXPECT_TRUE(Qmi_GetBmpSize(cut, size) < 0 && size.width == 0);
@@ -62,24 +60,10 @@ TEST_F(Exports, AFileWithoutAThumbnailShowsItsPart)
 
 TEST_F(Exports, PicturesAreToldByTheirContent)
 {
-    const QString picture = write(u"really-png.bmp"_s, contentOf(pictureFile(u"a.png"_s, Qt::red)));
-    const QString jpeg = folder.filePath(u"sky.qbp"_s);
-    ASSERT_EQ(Qmi_ConvertToJpegEx(picture, jpeg, 80), 0);
-    EXPECT_EQ(QImageReader::imageFormat(jpeg), "jpeg");
+    const QString jpeg = write(u"sky.qbp"_s, contentOf(pictureFile(u"a.jpg"_s, Qt::red)));
     PictureSize size;
     EXPECT_EQ(Qmi_GetBmpSize(jpeg, size), 0);
     EXPECT_EQ(std::tuple(size.width, size.length), std::tuple(8, contentOf(jpeg).size()));
-}
-
-TEST_F(Exports, TheLevelFileListsPartsAndModels)
-{
-    const int part = addPart();
-    Qmi_SetPartsName(part, u"棚|%1\n上"_s);
-    addBox(part, {0, 0, 0}, {1, 1, 1});
-    Qmi_CreateChildParts(part);
-    Qmi_PartsDirInfFileOut(0, folder.filePath(u"PLEVEL.DAT"_s));
-    EXPECT_EQ(fromCp932(contentOf(folder.filePath(u"PLEVEL.DAT"_s))).toStdString(),
-              "P-1|P0||1\r\nP0|P1|棚｜%1 上|2\r\nP1|M0||1\r\nP1|P2||0\r\n");
 }
 
 TEST_F(Exports, TheRayTracerGetsWhatTheViewShows)

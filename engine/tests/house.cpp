@@ -108,7 +108,7 @@ void edit(unsigned number, const QString &picture)
         [&] {
             Qmi_AddSensor(part, 0, {{}, Vec3(value), Vec3(100), SensorAction::Show, other});
         },
-        [&] { Qmi_InsertViewByTime(2, value / 50); },
+        [&] { Qmi_InsertViewWithTime(2, {}, value / 50); },
         [&] { Qmi_SetPartsExtendBlockDataEx(part, 302, QByteArray::number(value)); },
     };
     edits[random() % std::size(edits)]();

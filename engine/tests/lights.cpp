@@ -105,7 +105,7 @@ TEST_F(Lights, ALampCarriesItsLightAlong)
     EXPECT_EQ(record(light).elevation, 90);
 
     const int second = Qmi_CreateLight(); // takes the place of the first
-    ASSERT_EQ(Qmi_SetPartsLightIndex(lamp, second), 0);
+    ASSERT_EQ(Qmi_SetLightParts(second, lamp), 0);
     EXPECT_EQ(Qmi_GetLightParts(second), lamp);
     EXPECT_LT(Qmi_GetLight(light, *std::make_unique<LightRecord>()), 0);
     EXPECT_LT(Qmi_SetLightParts(0, lamp), 0);

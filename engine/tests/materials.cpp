@@ -133,7 +133,6 @@ TEST_F(Materials, ABackupBringsDeletedTexturesBackUnderTheirIndices)
         EXPECT_EQ(Qmi_GetShapeColor(model, box), 0);
         EXPECT_LT(whole ? Qmi_RestoreParts(true) : Qmi_RestoreShape(true), 0);
     }
-    EXPECT_EQ(Qmi_RestoreShapeTexture(model, box, false), 0);
 }
 
 TEST_F(Materials, APictureOfALoadedSceneIsWrittenOutUnderItsDigest)

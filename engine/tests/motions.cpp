@@ -173,7 +173,7 @@ TEST_F(Motions, ASensorActsOnceWhenTheEyeEntersItHoweverFast)
     EXPECT_EQ(Qmi_SelectSensor({{0, 9000, 0}, {0, 1, 0}}), -1);
 }
 
-TEST_F(Motions, KeysAreInsertedIntoAPathWithoutMovingTheOthers)
+TEST_F(Motions, APathGivesTheViewsBetweenItsKeys)
 {
     const int lead = Qmi_CreateLead();
     EXPECT_EQ(lead, 2);
@@ -181,11 +181,7 @@ TEST_F(Motions, KeysAreInsertedIntoAPathWithoutMovingTheOthers)
     Qmi_InsertViewWithTime(lead, viewAt({0, 0, 0}), 0);
     Qmi_InsertViewWithTime(lead, viewAt({4000, 0, 0}, {1, 0, 0}), 4);
     Qmi_InsertViewWithTime(lead, viewAt({4000, 900, 0}), 0);
-    Qmi_SavePath(lead);
 
-    EXPECT_EQ(Qmi_InsertViewByTime(lead, 0), 0);
-    EXPECT_EQ(Qmi_InsertViewByTime(lead, 1), 1);
-    EXPECT_EQ(Qmi_InsertViewByTime(lead, 6), 4);
     View view;
     Qmi_GetViewByTime(lead, 2, view);
     EXPECT_THAT(view.eye, isAt({2000, 0, 0}));
@@ -194,10 +190,7 @@ TEST_F(Motions, KeysAreInsertedIntoAPathWithoutMovingTheOthers)
     EXPECT_THAT(view.eye, isAt({4000, 900, 0}));
     double total = 0;
     Qmi_GetPathTime(lead, total);
-    EXPECT_EQ(total, 6);
-
-    EXPECT_LT(Qmi_RestorePath(Qmi_CreateLead()), 0);
-    Qmi_RestorePath(lead);
+    EXPECT_EQ(total, 4);
     EXPECT_EQ(Qmi_GetLeadPointNum(lead), 3);
 }
 

@@ -77,16 +77,12 @@ TEST_F(Picking, MeetsOnlyWhatThePaneShows)
     EXPECT_THAT(parts(0, 2), IsEmpty());
 }
 
-TEST_F(Picking, KeepsToAPartOrThePlacementLayerOrPassesOverAPart)
+TEST_F(Picking, KeepsToAPartOrThePlacementLayer)
 {
     EXPECT_THAT(parts(house), ElementsAre(roof, house));
-    PickHit hit;
-    ASSERT_EQ(Qmi_SelectWithout(house, down, hit), 0);
-    EXPECT_EQ(hit.part, table);
     Qmi_SetAllocateLayer(roof);
     EXPECT_THAT(parts(), ElementsAre(roof));
     EXPECT_THAT(parts(table), ElementsAre(table));
-    EXPECT_LT(Qmi_SelectWithout(roof, down, hit), 0);
 }
 
 TEST_F(Picking, WorksInTheCoordinatesOfTheCurrentPartAndSeesEveryChangeAtOnce)

@@ -35,8 +35,6 @@ TEST_F(Session, AMissingPictureIsLookedForAlongTheSearchPaths)
 
 TEST_F(Session, NoNameLeadsOutOfItsFolder)
 {
-    EXPECT_EQ(Qmi_UrlDecode(u"..%2F%E6%A3%9A%0A.rxm"_s), u"..棚.rxm"_s);
-    EXPECT_EQ(Qmi_UrlDecode(u"%2E%2E"_s), QString());
     EXPECT_LT(Qmi_SetTempWork(u"../work"_s), 0);
 
     Qmi_SetTempWork(u"~own"_s);

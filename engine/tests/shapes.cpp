@@ -171,7 +171,8 @@ TEST_F(Shapes, ShapesMoveDownWhenAnEarlierOneGoes)
         Qmi_CreateShape(model, kind);
     Qmi_SetShapeTexture(model, 0, Qmi_CreateTexture(pictureFile(u"a.png"_s, Qt::red)));
     Qmi_BeginRecord(2, {});
-    EXPECT_EQ(Qmi_CutShapeToBuffer(model, 0), 2);
+    Qmi_CopyShapeToBuffer(model, 0);
+    EXPECT_EQ(Qmi_DeleteShape(model, 0), 2);
     Qmi_ClearUndo(); // nothing but the buffer knows the texture now
     EXPECT_EQ(Qmi_MoveShape(model, 0, other), 0);
     EXPECT_EQ(Qmi_GetShapeType(model, 0), int(ShapeKind::Roof));

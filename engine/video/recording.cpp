@@ -145,16 +145,6 @@ int Qmi_BeginWMVRecording(const QString &file, int width, int height, int fps, c
                   .bitRate = settings.number(u"Video"_s, u"BitRate"_s)});
 }
 
-int Qmi_WriteViewToAVIStream(int handle, int pane, int frame)
-{
-    return writeVideoFrame(handle, Qmi_GetRenderingImage(pane), frame);
-}
-
-int Qmi_WriteViewToWMVStream(int handle, int pane, int frame)
-{
-    return writeVideoFrame(handle, Qmi_GetRenderingImage(pane), frame);
-}
-
 int Qmi_EndAVIRecording(int handle) { return end(handle); }
 
 int Qmi_EndWMVRecording(int handle) { return end(handle); }

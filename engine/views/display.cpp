@@ -1,4 +1,4 @@
-// Draw options, display modes, diagrams, grid and sub-views: what the renderer goes by.
+// Draw options, display modes, grid and sub-views: what the renderer goes by.
 
 #include "engine/core/state.h"
 
@@ -22,14 +22,6 @@ int startOption(int option)
     return found == startOptions.end() ? 0 : found->second;
 }
 
-Diagram *diagram(int pane, int number)
-{
-    if (pane < 0 || pane > 3)
-        return nullptr;
-    auto &diagrams = view().panes[pane].diagrams;
-    const auto found = diagrams.find(number);
-    return found == diagrams.end() ? nullptr : &found->second;
-}
 SubView *subView(int pane, int number)
 {
     return pane >= 0 && pane < 4 && number >= 0 && number < 3 ? &view().panes[pane].subViews[number] : nullptr;
@@ -57,7 +49,6 @@ void Qmi_SetDrawOption(int option, int value)
 
 int Qmi_GetShadingMode() { return view().shading; }
 void Qmi_SetShadingMode(int mode) { view().shading = mode; }
-bool Qmi_GetTextureMode() { return view().textures; }
 void Qmi_SetTextureMode(bool on) { view().textures = on; }
 bool Qmi_GetOutlineFlag() { return view().outlines; }
 void Qmi_SetOutlineFlag(bool on) { view().outlines = on; }
@@ -93,27 +84,6 @@ int Qmi_SetPartsDrawType(int part, int type)
     return 0;
 }
 
-void Qmi_CreateDiagram(int pane, int number)
-{
-    if (pane >= 0 && pane < 4)
-        view().panes[pane].diagrams[number] = {};
-}
-void Qmi_AddLineToDiagram(int pane, int number, const QLineF &line, const QColor &colour)
-{
-    if (Diagram *d = diagram(pane, number))
-        d->lines.push_back({line, colour});
-}
-void Qmi_SetDiagramVisible(int pane, int number, bool visible)
-{
-    if (Diagram *d = diagram(pane, number))
-        d->visible = visible;
-}
-void Qmi_DeleteDiagram(int pane, int number)
-{
-    if (pane >= 0 && pane < 4)
-        view().panes[pane].diagrams.erase(number);
-}
-
 int Qmi_GetGridMode() { return view().gridMode; }
 void Qmi_SetGridMode(int bits) { view().gridMode = bits; }
 double Qmi_GetGridInterval() { return view().gridInterval; }
@@ -129,11 +99,7 @@ Vec3 Qmi_AdjustToGrid(const Vec3 &point, double interval)
 void Qmi_SetBaseSize(double size) { view().baseSize = size; }
 void Qmi_SetBaseSizeMode(int mode) { view().baseSizeMode = mode; }
 
-QColor Qmi_GetGridColor() { return view().gridColor; }
-QColor Qmi_GetAxisColor() { return view().axisColor; }
 QColor Qmi_GetOrthoForeColor() { return view().lineColor; }
-void Qmi_SetGridColor(const QColor &color) { view().gridColor = color; }
-void Qmi_SetAxisColor(const QColor &color) { view().axisColor = color; }
 void Qmi_SetOrthoForeColor(const QColor &color) { view().lineColor = color; }
 
 void Qmi_SetSubViewVisible(int pane, int number, bool visible)

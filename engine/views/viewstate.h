@@ -9,17 +9,6 @@
 namespace engine
 {
 
-/// Lines over a pane, in pane pixels.
-struct Diagram {
-    struct Line {
-        QLineF line;
-        QColor color;
-        bool operator==(const Line &) const = default;
-    };
-    std::vector<Line> lines;
-    bool visible = true;
-    bool operator==(const Diagram &) const = default;
-};
 struct SubView {
     bool visible = false;
     QRect area; // height 0: the pane's height
@@ -29,7 +18,6 @@ struct SubView {
 struct PaneState {
     QSize size{1, 1};       // in pane pixels
     bool otherSide = false; // pane 0 the back, pane 1 the left side
-    std::map<int, Diagram> diagrams;
     SubView subViews[3] = {{true, {}, 0}, {}, {}};
     bool operator==(const PaneState &) const = default;
 };

@@ -12,10 +12,9 @@ std::vector<int> childrenOf(int part)
 
 std::optional<int> firstRoomOf(const std::vector<PickHit> &hits)
 {
-    constexpr int FirstRoomKind = 0x1000000;
     for (const PickHit &hit : hits)
         for (int part = hit.part; part > 0; part = Qmi_GetParentPartsIndex(part))
-            if (int id = -1, flags = 0; Qmi_GetWorkPartsID(part, id, flags) >= 0 && flags >= FirstRoomKind)
+            if (int id = -1, flags = 0; Qmi_GetWorkPartsID(part, id, flags) >= 0 && flagsTellRoom(flags))
                 return part;
     return {};
 }
