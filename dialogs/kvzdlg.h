@@ -3,11 +3,12 @@
 // user confirmed. `regKey` names the calling product, whose settings they use; `folder` is shown first, and where it
 // is empty or gone, the user's documents.
 
+#include "platform/productkey.h"
+
 #include <QImage>
 #include <QString>
 
-inline const QString DesignerRegKey = QStringLiteral("Software\\QUILLMAR\\3D Domiva Designer VE 4");
-inline const QString BuiltInRegKey = QStringLiteral("Software\\QUILLMAR\\3D Domiva Designer XEL 4");
+inline const QString BuiltInRegKey = SuiteRegKey + QStringLiteral("3D Domiva Designer XEL 4");
 
 /// Chooses a design or a floor plan by its picture and comment. The desktop has no dialog that could show these,
 /// so all five lead to the library's own. Cancel leaves the path as it was; only the two with a T empty it.
@@ -52,5 +53,5 @@ bool DomivaAboutDialogEx(const QString &graphicsLibrary, const QString &regKey, 
 /// The name of a product's key in the settings store, where this program's keys stand at the top.
 inline QString productKey(const QString &regKey, const QString &name)
 {
-    return regKey == DesignerRegKey ? name : (regKey.isEmpty() ? BuiltInRegKey : regKey) + u'\\' + name;
+    return storedKey((regKey.isEmpty() ? BuiltInRegKey : regKey) + u'\\' + name);
 }

@@ -6,6 +6,7 @@
 #include "platform/codepage.h"
 #include "platform/files.h"
 #include "platform/folders.h"
+#include "platform/productkey.h"
 
 #include <QtWidgets>
 
@@ -19,10 +20,12 @@ QByteArray contentOf(const QString &path)
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
+QString keyOf(const QString &product, const QString &name) { return storedKey(SuiteRegKey + product + u'\\' + name); }
+
 /// An office's common data may bring news of their own.
-QString newsFolder(Branch branch)
+QString newsFolder(Branch branch, const QString &product)
 {
-    const QString common = branchText(branch, u"Directories"_s, u"CommonDataDir"_s);
+    const QString common = branchText(branch, keyOf(product, u"Directories"_s), u"CommonDataDir"_s);
     const QString own = common.isEmpty() ? QString() : findFile(common + u"/news"_s);
     return own.isEmpty() ? dataFolder() + u"/news"_s : own;
 }
@@ -64,22 +67,22 @@ ConnectionSettings CQxRSSOcxCtrl::connection() const
 {
     switch (ProxyMode) {
     case UpdaterKey:
-        return ConnectionSettings::Load(Branch::Machine, u"Updater"_s);
+        return ConnectionSettings::Load(Branch::Machine, keyOf(m_regName, u"Updater"_s));
     case RssProxyKey:
-        return ConnectionSettings::Load(KeyName, u"RssProxy"_s);
+        return ConnectionSettings::Load(KeyName, keyOf(m_regName, u"RssProxy"_s));
     case NamedKey:
-        return ConnectionSettings::Load(KeyNameProxy, RegNameProxy);
+        return ConnectionSettings::Load(KeyNameProxy, storedKey(RegNameProxy));
     case OwnProperties:
         return {ConnectionSettings::NamedProxy, {ProxyServer, ProxyPort, ProxyUser, ProxyPassword}};
     default:
-        return ConnectionSettings::Load(Branch::Machine, u"RssProxy"_s);
+        return ConnectionSettings::Load(Branch::Machine, keyOf(m_regName, u"RssProxy"_s));
     }
 }
 
 void CQxRSSOcxCtrl::FetchNews()
 {
     m_downloads.clear();
-    m_newsFolder = newsFolder(KeyName);
+    m_newsFolder = newsFolder(KeyName, m_regName);
     if (!m_feeds)
         LoadNewsList();
     m_awaited = int(m_feeds->size());

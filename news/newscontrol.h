@@ -29,10 +29,10 @@ public:
     QString ProxyServer, ProxyUser, ProxyPassword; // for `OwnProperties`
     int ProxyPort = 0;
     Branch KeyNameProxy = Branch::User; // for `NamedKey`
-    QString RegNameProxy;
+    QString RegNameProxy; // a whole path
 
     QString RegName() const { return m_regName; }
-    /// The product that is served: its name goes to the servers and into every link.
+    /// The product that is served: its settings count, and its name goes to the servers and into every link.
     void SetRegName(const QString &name);
     /// Asks all feeds at once and shows what has come as it comes. A fetch that still runs is given up.
     void FetchNews();

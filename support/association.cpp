@@ -10,19 +10,30 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-const QString Designer = u"3dkvVE4"_s, EntryName = u"domiva-designer.desktop"_s;
+const QString Designer = u"3dkvVE4"_s, EntryName = u"domiva-designer.desktop"_s, TypeName = u"domiva-designer.xml"_s;
 
-/// Quoted for the command line, and once more as a value of the entry.
-QString commandLine()
+QString textOf(const QString &path)
 {
-    QString program = findProgram(Designer);
+    QFile file(path);
+    return !path.isEmpty() && file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+}
+
+QString shipped(const QString &name) { return textOf(dataFolder() + u"/desktop/"_s + name); }
+
+/// The shipped entry relies on the desktop's search paths. This one tells where the program and its picture are.
+QString entryWithPaths()
+{
+    QString program = findProgram(Designer); // quoted for the command line, and once more as a value of the entry
     program.replace(QRegularExpression(uR"((["`$\\]))"_s), uR"(\\1)"_s).replace(u'\\', uR"(\\)"_s);
-    return u"Exec=\""_s + program.replace(u'%', "%%"_L1).replace(u'\n', "\\n"_L1) + u"\" %f\n"_s;
+    program.replace(u'%', "%%"_L1).replace(u'\n', "\\n"_L1);
+    return shipped(EntryName)
+        .replace(u"Exec="_s + Designer, u"Exec=\""_s + program + u'"')
+        .replace("Icon=domiva-designer"_L1, u"Icon="_s + dataFolder() + u"/pictures/program.svg"_s);
 }
 
 bool write(const QString &path, const QString &text)
 {
-    return QDir().mkpath(QFileInfo(path).path()) && replaceFile(path, text.toUtf8()) == WriteResult::Done;
+    return !text.isEmpty() && QDir().mkpath(QFileInfo(path).path()) && replaceFile(path, text.toUtf8()) == WriteResult::Done;
 }
 
 bool run(const QString &program, const QStringList &arguments)
@@ -40,8 +51,9 @@ QString AssociatedProgram(const QString &mediaType)
 
 bool designsAreAssociated()
 {
-    QFile entry(QStandardPaths::locate(QStandardPaths::ApplicationsLocation, EntryName));
-    return entry.exists() && entry.open(QFile::ReadOnly) && entry.readAll().contains(commandLine().toUtf8()) &&
+    const QString entry = textOf(QStandardPaths::locate(QStandardPaths::ApplicationsLocation, EntryName));
+    const bool isOnPath = QFileInfo(QStandardPaths::findExecutable(Designer)) == QFileInfo(findProgram(Designer));
+    return (entry == entryWithPaths() || (entry == shipped(EntryName) && isOnPath)) &&
            AssociatedProgram(DesignType) == EntryName;
 }
 
@@ -50,21 +62,10 @@ QString associateDesigns()
     if (findProgram(Designer).isEmpty())
         return Designer;
     const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
-    const QString type = uR"(<?xml version="1.0" encoding="UTF-8"?>
-<mime-info xmlns="http://www.freedesktop.org/standards/shared-mime-info">
-  <mime-type type="%1">
-    <comment>3D Domiva Designer Data File</comment>
-    <glob pattern="*.q3d" weight="80"/>
-  </mime-type>
-</mime-info>
-)"_s.arg(DesignType);
-    const QString entry =
-        u"[Desktop Entry]\nType=Application\nName=３Ｄドミバデザイナー\nCategories=Graphics;\n"
-        "Icon=%1/pictures/program.svg\nMimeType=%2;\n%3"_s.arg(dataFolder(), DesignType, commandLine());
     const QString database = u"update-mime-database"_s, chooser = u"xdg-mime"_s;
-    if (!write(data + u"/mime/packages/domiva-designer.xml"_s, type) || !run(database, {data + u"/mime"_s}))
+    if (!write(data + u"/mime/packages/"_s + TypeName, shipped(TypeName)) || !run(database, {data + u"/mime"_s}))
         return database;
-    if (!write(data + u"/applications/"_s + EntryName, entry) || !run(chooser, {u"default"_s, EntryName, DesignType}))
+    if (!write(data + u"/applications/"_s + EntryName, entryWithPaths()) || !run(chooser, {u"default"_s, EntryName, DesignType}))
         return chooser;
     return {};
 }

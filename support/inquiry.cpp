@@ -44,6 +44,8 @@ QStringList logFiles(const QString &folder)
 }
 } // namespace
 
+QString supportAddress() { return installedText(u"Support"_s, u"MailAddress"_s).trimmed(); }
+
 QImage capturePicture()
 {
     const QImage copied = QGuiApplication::clipboard()->image();
@@ -53,7 +55,7 @@ QImage capturePicture()
 Mail inquiryMail(const Inquiry &inquiry, const QString &folder, const QDateTime &now)
 {
     Mail mail;
-    mail.to = installedText(u"Support"_s, u"MailAddress"_s);
+    mail.to = supportAddress();
     mail.subject = u"【3Dドミバデザイナー】サポート調査依頼"_s + now.toString(u"[yyMMdd-HHmm]");
     mail.text = u"送信日： %1\n製品名： ３ＤドミバデザイナーVE4\nお名前： %2 %3\n%4\n通信欄： %5"_s.arg(
         now.toString(u"yyyy年MM月dd日 HH時mm分ss秒"), inquiry.familyName, inquiry.givenName, inquiry.report,

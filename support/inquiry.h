@@ -12,6 +12,9 @@ struct Inquiry {
     QImage capture; // null: none
 };
 
+/// Empty unless whoever installs the program has set one; the user then enters it in the mail program.
+QString supportAddress();
+
 /// The picture on the clipboard, else the primary screen; null where the desktop gives neither.
 QImage capturePicture();
 

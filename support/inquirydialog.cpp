@@ -12,6 +12,15 @@ namespace
 {
 constexpr int LongestName = 30, LongestMessage = 1000; // bytes in code page 932
 const QString MessageTitle = u"メール送信"_s;
+
+QString whatComesNext()
+{
+    return u"【メールソフト起動】ボタンをクリックすると、Outlookなどのメールソフトが起動しますので、"_s +
+           (supportAddress().isEmpty()
+                ? u"宛先を入力してから【送信】ボタンをクリックしてください。\n"
+                  "※サポートセンターのメールアドレスは登録されていません。宛先は、ご購入元にお問い合わせください。"_s
+                : u"そのまま【送信】ボタンをクリックしてください。"_s);
+}
 } // namespace
 
 CPersonalInfoDialog::CPersonalInfoDialog(const QString &report, bool withLogs, QWidget *parent)
@@ -36,8 +45,7 @@ CPersonalInfoDialog::CPersonalInfoDialog(const QString &report, bool withLogs, Q
     }
     auto *message = new QGroupBox(u"通信欄（※必ず記入してください）"_s);
     (new QVBoxLayout(message))->addWidget(m_message);
-    auto *hint = new QLabel(u"【メールソフト起動】ボタンをクリックすると、Outlookなどのメールソフトが起動しますので、"
-                            "そのまま【送信】ボタンをクリックしてください。"_s);
+    auto *hint = new QLabel(whatComesNext());
     hint->setWordWrap(true);
 
     auto *showLogs = new QPushButton(u"ログの場所を開く"_s);

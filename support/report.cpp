@@ -102,6 +102,11 @@ QStringList installationLines()
                  << u"COMMON_APPDATA : "_s + dataFolder() << u"LOCAL_APPDATA : "_s + userDataFolder();
 }
 
+QString GraphicLibraryName(int code)
+{
+    return orUnknown(QStringList{u"OpenGL"_s, u"DirectX"_s, u"DirectX9.0c"_s, u"OpenGL4"_s}.value(code - 1));
+}
+
 QStringList drawingLines()
 {
     const QScreen &screen = *QGuiApplication::primaryScreen();
@@ -111,7 +116,7 @@ QStringList drawingLines()
     return {u"画面フォントサイズ： %1 (%2フォント)"_s.arg(dots).arg(size),
             u"色ビット数： %1ビット"_s.arg(screen.depth()),
             u"グラフィックスライブラリ： CPU 描画 (グラフィックスチップは使用しません)"_s,
-            u"グラフィックスライブラリの設定： %1"_s.arg(setting(u"GraphicLibrary"_s)),
+            u"グラフィックスライブラリの設定： "_s + GraphicLibraryName(setting(u"GraphicLibrary"_s)),
             u"ShadowMapResolutionLv： %1"_s.arg(setting(u"ShadowMapResolutionLv"_s)),
             u"ShadingMethod %1"_s.arg(setting(u"ShadingMethod"_s)),
             u"PerspectiveViewAntialiasLv %1"_s.arg(setting(u"PerspectiveViewAntialiasLv"_s))};
@@ -162,7 +167,7 @@ QStringList desktopLines()
             u".q3dの関連付け： "_s + association(DesignType),
             u".urlの関連付け： "_s + association(u"x-scheme-handler/https"_s),
             u"データセンターの登録メールアドレス : "_s + branchText(Branch::User, u"DCInfo"_s, u"User"_s),
-            u"レンダリングサービスの登録メールアドレス : "_s + branchText(Branch::User, u"RenderInfo"_s, u"User"_s),
+            u"レンダリングサービスの登録メールアドレス : "_s + branchText(Branch::User, uR"(Rendering Service\QiRender\RenderInfo)"_s, u"User"_s),
             u"インストール日時 : "_s + branchText(Branch::Machine, u"Updater"_s, u"RegistTime"_s)};
 }
 } // namespace

@@ -30,8 +30,11 @@ bool Diag_SLGuide(QWidget *owner)
     FieldDialog dialog(owner);
     dialog.setWindowTitle(u"地点指定"_s);
     auto *content = new QVBoxLayout;
+    const QString firstStep = g_DirectionMode == CompassNames
+                                  ? u"１．左の平面図 上で、日当たりを調べたい位置をクリックしてください。"_s
+                                  : u"１．日当たりを調べたい位置を左の上面図上でクリック。"_s;
     for (const QString &line :
-         {u"このウィンドウの [OK] ボタンを押したのち、"_s, u"１．日当たりを調べたい位置を左の上面図上でクリック。"_s,
+         {u"このウィンドウの [OK] ボタンを押したのち、"_s, firstStep,
           u"２．調べたい場所の高さを入力してください。\n　　※初期値では、その場所の床面が入力されています。"_s,
           u"３．パレットに指定した場所での日照時間・日影時間が表示されます。"_s,
           u"以上の手順でチェックをしてください。"_s, u"※再計測するときは、再度１からの手順で行ってください。"_s})

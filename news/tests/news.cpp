@@ -53,11 +53,10 @@ protected:
         QDir(common.path()).mkdir(u"news"_s);
         replaceFile(common.filePath(u"news/newslist.dat"_s), lines.join("\r\n"));
         replaceFile(common.filePath(u"news/noinfo.html"_s), "<p>なし</p>");
-        Qmi_RegSetValueString(Qmi_RegOpenKey(u"Directories"_s), u"CommonDataDir"_s, common.path());
+        Qmi_RegSetValueString(Qmi_RegOpenKey(uR"(SOFTWARE\Quillmar\A B\Directories)"_s), u"CommonDataDir"_s, common.path());
         panel.KeyName = Branch::User;
         panel.SetRegName(u"A B"_s);
     }
-    void TearDown() override { Qmi_RegDeleteValue(Qmi_RegOpenKey(u"Directories"_s), u"CommonDataDir"_s); }
     bool fetched() { return QSignalSpy(&panel, &CQxRSSOcxCtrl::fetched).wait(60000); }
     QTextBrowser &view() { return *panel.findChild<QTextBrowser *>(); }
     std::string shown() { return view().toPlainText().simplified().toStdString(); }
@@ -150,6 +149,20 @@ TEST_F(NewsPanel, TriesTwiceThroughItsOwnProxyAndThenSaysThatThereIsNothing)
     EXPECT_EQ(shown(), "なし");
     ASSERT_EQ(server.requests.size(), 2);
     EXPECT_EQ(server.requests[0].target, "http://news.invalid/feed");
+}
+
+TEST_F(NewsPanel, FindsAProxyOfThisProductByItsWholePath)
+{
+    const RegKey key = Qmi_RegOpenKey(u"Office"_s);
+    Qmi_RegSetValueLong(key, u"ConnectType"_s, ConnectionSettings::NamedProxy);
+    Qmi_RegSetValueString(key, u"ProxyAddr"_s, u"127.0.0.1"_s);
+    Qmi_RegSetValueLong(key, u"ProxyPort"_s, server.port());
+    panel.ProxyMode = CQxRSSOcxCtrl::NamedKey;
+    panel.RegNameProxy = uR"(SOFTWARE\Quillmar\3D Domiva Designer VE 4\Office)"_s;
+    start({server.address("/feed")});
+    ASSERT_TRUE(fetched());
+    ASSERT_FALSE(server.requests.empty());
+    EXPECT_EQ(server.requests[0].target, server.address("/feed"));
 }
 
 TEST_F(NewsPanel, OpensOnlyWebAndMailLinks)

@@ -4,6 +4,7 @@
 #include "platform/folders.h"
 #include "platform/settings.h"
 #include "platform/tests/helpers.h"
+#include "support/association.h"
 #include "support/inquiry.h"
 #include "support/inquirydialog.h"
 #include "support/report.h"
@@ -86,6 +87,26 @@ TEST(Inquiry, KeepsWhatWasTypedUntilAMailProgramTakesIt)
     EXPECT_TRUE(
         QTest::qWaitFor([&] { return contentOf(mailer + u".got"_s).contains("報告\n通信欄： 困っています"); }, 30000));
     qputenv("PATH", path);
+}
+
+TEST(Inquiry, AsksForTheAddressWhereNoneIsSet)
+{
+    for (const QString &address : {u"help@a.test"_s, u" "_s, QString()}) {
+        Qmi_RegSetValueString(Qmi_RegOpenKey(u"Support"_s), u"MailAddress"_s, address);
+        const CPersonalInfoDialog dialog({}, false);
+        const bool asks = std::ranges::any_of(dialog.findChildren<QLabel *>(),
+                                              [](const QLabel *label) { return label->text().contains(u"宛先を入力"); });
+        EXPECT_EQ(asks, !address.contains(u'@'));
+        EXPECT_EQ(inquiryMail({}, {}, {}).to, address.trimmed());
+    }
+}
+
+TEST(Association, MakesTheDesktopOpenDesignsWithTheProgramBesideIt)
+{
+    EXPECT_EQ(associateDesigns(), QString());
+    EXPECT_TRUE(designsAreAssociated());
+    const QString entry = QStandardPaths::locate(QStandardPaths::ApplicationsLocation, AssociatedProgram(DesignType));
+    EXPECT_THAT(contentOf(entry).toStdString(), HasSubstr("Exec=\"" + findProgram(u"3dkvVE4"_s).toStdString() + "\" %f"));
 }
 
 TEST(SupportDesk, OnlyTheCloseButtonKeepsTheChoiceOfLogging)
