@@ -19,6 +19,8 @@ bool mayWrite(const QString &path)
     return file.isWritable() && file.permission(QFile::WriteOwner);
 }
 
+QString readable(const QString &name) { return name.normalized(QString::NormalizationForm_KC); }
+
 bool isTaken(const QString &path) { return !findFile(path).isEmpty(); }
 } // namespace
 
@@ -50,7 +52,8 @@ QStringList categoriesIn(const QString &folder)
 QString unnumberedName(const QString &folder)
 {
     static const QRegularExpression digits(u"^[0-9]{1,2}"_s);
-    return QFileInfo(folder).fileName().remove(digits);
+    const QString name = QFileInfo(folder).fileName().remove(digits);
+    return name.compare("MYPRTS"_L1, Qt::CaseInsensitive) == 0 ? u"お気に入り"_s : readable(name);
 }
 
 QString shownCategoryName(const QString &folder)
@@ -59,7 +62,7 @@ QString shownCategoryName(const QString &folder)
     if (file.fileName().isEmpty() || !file.open(QIODevice::ReadOnly))
         return unnumberedName(folder);
     static const QRegularExpression lineEnd(u"[\r\n\x1A]"_s);
-    return fromStoredText(file.read(127)).section(lineEnd, 0, 0);
+    return readable(fromStoredText(file.read(127)).section(lineEnd, 0, 0));
 }
 
 QStringList levelsOf(const QString &file, const QStringList &libraries)

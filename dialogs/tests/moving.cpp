@@ -16,8 +16,8 @@ protected:
     {
         Qmi_RegSetValueString(Qmi_RegOpenKey(productKey(BuiltInRegKey, u"Directories"_s)), u"PartsLibDir0"_s,
                               library.path() + u'/');
-        for (const QString &folder : {u"Door"_s, u"EXPIRED"_s, u".hidden"_s, u"Kagu/01居間/01ソファ"_s,
-                                      u"Kagu/01居間/02机"_s, u"Kagu/02寝室"_s})
+        for (const QString &folder : {u"Door"_s, u"EXPIRED"_s, u".hidden"_s, u"Kagu/01居間/01ｿﾌｧ"_s,
+                                      u"Kagu/01居間/02机"_s, u"Kagu/01居間/99MYPRTS"_s, u"Kagu/02寝室"_s})
             QDir(library.path()).mkpath(folder);
         replaceFile(library.filePath(u"Kagu/TABNAME.TXT"_s), toCp932(u"家具\r\n次の行"_s));
     }
@@ -58,11 +58,11 @@ protected:
 TEST_F(Moving, TheListsBeginAtTheSourceAndFollowTheLevelAbove)
 {
     const Answers user{[](QWidget &dialog) {
-        EXPECT_EQ(shown(dialog), u"|Door 家具*|居間* 寝室|ソファ 机*"_s);
+        EXPECT_EQ(shown(dialog), u"|Door 家具*|居間* 寝室|ソファ 机* お気に入り"_s);
         select(dialog, 0, 0);
         EXPECT_EQ(shown(dialog), u"|Door* 家具"_s);
         select(dialog, 0, 1);
-        EXPECT_EQ(shown(dialog), u"|Door 家具*|居間* 寝室|ソファ* 机"_s);
+        EXPECT_EQ(shown(dialog), u"|Door 家具*|居間* 寝室|ソファ* 机 お気に入り"_s);
         select(dialog, 1, 1);
         clickButton(dialog, u"コピー");
     }};
