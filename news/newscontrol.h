@@ -29,7 +29,7 @@ public:
     QString ProxyServer, ProxyUser, ProxyPassword; // for `OwnProperties`
     int ProxyPort = 0;
     Branch KeyNameProxy = Branch::User; // for `NamedKey`
-    QString RegNameProxy; // a whole path
+    QString RegNameProxy;               // a whole path
 
     QString RegName() const { return m_regName; }
     /// The product that is served: its settings count, and its name goes to the servers and into every link.

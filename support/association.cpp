@@ -33,7 +33,8 @@ QString entryWithPaths()
 
 bool write(const QString &path, const QString &text)
 {
-    return !text.isEmpty() && QDir().mkpath(QFileInfo(path).path()) && replaceFile(path, text.toUtf8()) == WriteResult::Done;
+    return !text.isEmpty() && QDir().mkpath(QFileInfo(path).path()) &&
+           replaceFile(path, text.toUtf8()) == WriteResult::Done;
 }
 
 bool run(const QString &program, const QStringList &arguments)
@@ -65,7 +66,8 @@ QString associateDesigns()
     const QString database = u"update-mime-database"_s, chooser = u"xdg-mime"_s;
     if (!write(data + u"/mime/packages/"_s + TypeName, shipped(TypeName)) || !run(database, {data + u"/mime"_s}))
         return database;
-    if (!write(data + u"/applications/"_s + EntryName, entryWithPaths()) || !run(chooser, {u"default"_s, EntryName, DesignType}))
+    if (!write(data + u"/applications/"_s + EntryName, entryWithPaths()) ||
+        !run(chooser, {u"default"_s, EntryName, DesignType}))
         return chooser;
     return {};
 }

@@ -167,7 +167,8 @@ QStringList desktopLines()
             u".q3dの関連付け： "_s + association(DesignType),
             u".urlの関連付け： "_s + association(u"x-scheme-handler/https"_s),
             u"データセンターの登録メールアドレス : "_s + branchText(Branch::User, u"DCInfo"_s, u"User"_s),
-            u"レンダリングサービスの登録メールアドレス : "_s + branchText(Branch::User, uR"(Rendering Service\QiRender\RenderInfo)"_s, u"User"_s),
+            u"レンダリングサービスの登録メールアドレス : "_s +
+                branchText(Branch::User, uR"(Rendering Service\QiRender\RenderInfo)"_s, u"User"_s),
             u"インストール日時 : "_s + branchText(Branch::Machine, u"Updater"_s, u"RegistTime"_s)};
 }
 } // namespace

@@ -53,7 +53,8 @@ protected:
         QDir(common.path()).mkdir(u"news"_s);
         replaceFile(common.filePath(u"news/newslist.dat"_s), lines.join("\r\n"));
         replaceFile(common.filePath(u"news/noinfo.html"_s), "<p>なし</p>");
-        Qmi_RegSetValueString(Qmi_RegOpenKey(uR"(SOFTWARE\Quillmar\A B\Directories)"_s), u"CommonDataDir"_s, common.path());
+        Qmi_RegSetValueString(Qmi_RegOpenKey(uR"(SOFTWARE\Quillmar\A B\Directories)"_s), u"CommonDataDir"_s,
+                              common.path());
         panel.KeyName = Branch::User;
         panel.SetRegName(u"A B"_s);
     }

@@ -94,8 +94,8 @@ TEST(Inquiry, AsksForTheAddressWhereNoneIsSet)
     for (const QString &address : {u"help@a.test"_s, u" "_s, QString()}) {
         Qmi_RegSetValueString(Qmi_RegOpenKey(u"Support"_s), u"MailAddress"_s, address);
         const CPersonalInfoDialog dialog({}, false);
-        const bool asks = std::ranges::any_of(dialog.findChildren<QLabel *>(),
-                                              [](const QLabel *label) { return label->text().contains(u"宛先を入力"); });
+        const bool asks = std::ranges::any_of(
+            dialog.findChildren<QLabel *>(), [](const QLabel *label) { return label->text().contains(u"宛先を入力"); });
         EXPECT_EQ(asks, !address.contains(u'@'));
         EXPECT_EQ(inquiryMail({}, {}, {}).to, address.trimmed());
     }
@@ -106,7 +106,8 @@ TEST(Association, MakesTheDesktopOpenDesignsWithTheProgramBesideIt)
     EXPECT_EQ(associateDesigns(), QString());
     EXPECT_TRUE(designsAreAssociated());
     const QString entry = QStandardPaths::locate(QStandardPaths::ApplicationsLocation, AssociatedProgram(DesignType));
-    EXPECT_THAT(contentOf(entry).toStdString(), HasSubstr("Exec=\"" + findProgram(u"3dkvVE4"_s).toStdString() + "\" %f"));
+    EXPECT_THAT(contentOf(entry).toStdString(),
+                HasSubstr("Exec=\"" + findProgram(u"3dkvVE4"_s).toStdString() + "\" %f"));
 }
 
 TEST(SupportDesk, OnlyTheCloseButtonKeepsTheChoiceOfLogging)
