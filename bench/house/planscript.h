@@ -10,6 +10,7 @@ struct PlanOrder {
     double roomWidth = 3640;
     /// Where the plan has the user's parts on the ground floor, by their network ids.
     std::map<int, Vec3> placed = {};
+    std::map<int, int> copies = {}; // which of those are copies, and of which
 
     static constexpr int HouseId = 900'000;
     static constexpr int interiorId(int storey) { return HouseId + 1000 * storey; }
@@ -59,6 +60,8 @@ inline QByteArray planScript(const PlanOrder &order = {})
             for (const auto &[id, position] : order.placed) {
                 RXFrame stand = part(QStringLiteral("パーツ"), id);
                 stand.placement.position = position;
+                if (order.copies.contains(id))
+                    stand.blocks[CopySourceBlock] = blockOf(qint32(order.copies.at(id)));
                 interior.AddChild(stand);
             }
         house.AddChild(interior);

@@ -71,7 +71,8 @@ bool CommandForm::GetNWizID(int part, int &id)
 void CommandForm::SetNWizID(int part, int id) { Qmi_SetPartsExtendBlockDataEx(part, PartNetworkIdBlock, blockOf(id)); }
 int CommandForm::GetCopyNWID(int part)
 {
-    return numberIn<qint32>(ReadHeaderExtendBlock(part, CopySourceBlock)).value_or(-1);
+    const int ofScript = numberIn<qint32>(ReadPartsExtendBlock(part, CopySourceBlock)).value_or(-1); // it has no others
+    return numberIn<qint32>(ReadHeaderExtendBlock(part, CopySourceBlock)).value_or(ofScript);
 }
 void CommandForm::SetCopyNWID(int part, int id) { Qmi_SetExtendBlockDataEx(part, CopySourceBlock, blockOf(id)); }
 

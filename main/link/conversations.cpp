@@ -6,6 +6,7 @@
 #include "main/foundation/appstate.h"
 #include "main/lights/lamps.h"
 #include "main/link/dispatcher.h"
+#include "main/link/logsection.h"
 #include "main/link/planparts.h"
 #include "main/link/rebuild.h"
 #include "main/link/windowstate.h"
@@ -15,6 +16,7 @@
 #include "main/output/dimensiondata.h"
 #include "main/uistate/layers.h"
 #include "main/views/shasen.h"
+#include "plslink/recorder.h"
 
 using namespace Qt::StringLiterals;
 
@@ -54,8 +56,10 @@ void CommandForm::takeStyles(Arrival &arrival)
     g_AppState.SetExteriorStyle(arrival.ReadString().value_or(g_AppState.ExteriorStyle()));
     g_AppState.SetInteriorStyle(arrival.ReadString().value_or(g_AppState.InteriorStyle()));
     const std::optional<double> split = arrival.ReadCommon();
-    if (split && arrival.command != ZVCC_FILESAVE && arrival.command != ZVCC_FORCESAVE)
+    if (split && arrival.command != ZVCC_FILESAVE && arrival.command != ZVCC_FORCESAVE) {
         m_DividFlg = *split != 0;
+        DBG_UTIL::PutLog(m_DividFlg ? u"躯体の分割は有効"_s : u"躯体の分割は無効"_s);
+    }
 }
 
 void CommandForm::takeDimensions(Arrival &arrival)
@@ -82,6 +86,7 @@ CommandForm::Opened CommandForm::handOverDesign(Link &link, WinParam place, cons
 {
     if (!link.runs(LinkFloorPlan))
         return Opened::Here;
+    const LogSection section(u"ファイルオープン(FinishedProcess:_3D_OPEN)"_s);
     const int carrier = FindWizardIndex(FloorPlanWizard);
     if (carrier < 0 || GetDiruvaData().isEmpty()) {
         if (carrier >= 0) {
@@ -105,6 +110,8 @@ CommandForm::Opened CommandForm::handOverDesign(Link &link, WinParam place, cons
     if (!answer)
         return Opened::Failed;
     const NoChange bookkeeping;
+    if (inPlan)
+        SetSaveProduct(0, ProductCode); // the floor-plan program has brought it up to date
     takeStyles(*answer);
     takeDimensions(*answer);
     ShasenObject::DeleteOldShasenObject();
@@ -112,12 +119,16 @@ CommandForm::Opened CommandForm::handOverDesign(Link &link, WinParam place, cons
     return inPlan ? Opened::InPlan : Opened::Here;
 }
 
-void CommandForm::QueryLightPartsTable(Link &link)
+void CommandForm::QueryLightPartsTable(Link &link, const std::vector<int> &lamps)
 {
     if (!link.runs(LinkFloorPlan) || !hasFloorPlan() || EditSelection.CurrentParts != 0)
         return;
-    LIT_MAIN::ClearLightPartsTable();
-    link.begin(ZVCC_ASKLIGHTS).MakePLSLINK(RecordPartsInfo(true));
+    CPLSRecorder chosen;
+    for (const int lamp : lamps)
+        chosen.AddPartsInfo(lamp);
+    if (lamps.empty())
+        LIT_MAIN::ClearLightPartsTable();
+    link.begin(ZVCC_ASKLIGHTS).MakePLSLINK(lamps.empty() ? RecordPartsInfo(true) : chosen.GetRecordData());
     if (std::optional<Arrival> table = link.ask(LinkFloorPlan, ZVCC_TELLLIGHTS))
         CmdProcess(link, *table);
 }
@@ -141,7 +152,9 @@ int CommandForm::FileSave3D(Link &link, const QString &path, const QString &comm
     if (link.isBusy() || !hasFloorPlan())
         return save();
     const Link::Operation operation(link, u"最新の間取りを受け取れなかったため、これまでの間取りで保存します。"_s);
+    const LogSection section(u"ファイル保存(FileSave3D) 連携あり保存"_s);
     DeleteFarPartsAndFarShape();
+    DBG_UTIL::PutLog(u"遠くにあるパーツとシェイプを削除 終了"_s);
     if (!SendChangeParts(link))
         return save();
     CommandSender &stream = link.begin(ZVCC_FILEREQUESTDIRUVA);
@@ -157,6 +170,7 @@ int CommandForm::FileSave3D(Link &link, const QString &path, const QString &comm
     }
     SetDiruvaData(answer->ReadDiruva());
     const int code = save();
+    DBG_UTIL::PutLog(u"FileSaveの終了 ret=%1"_s.arg(saveResultOf(code)));
     link.finish(LinkFloorPlan, saveResultOf(code));
     return code;
 }
@@ -166,6 +180,7 @@ int CommandForm::FileSave3D(Link &link, const QString &path, const QString &comm
 void CommandForm::ExecDiruva(Link &link)
 {
     const Link::Operation operation(link, u"間取りに戻れませんでした。"_s);
+    const LogSection section(u"間取りに戻る(FinishedProcess:_RET_DIRUVA)"_s);
     SaveLayerState();
     Mai_ForceEditCancel();
     if (!SendChangeParts(link))
@@ -296,11 +311,16 @@ std::vector<int> CommandForm::IssueFurnitureCheckCommand(Link &link, int part, c
     addPoint(stream, point);
     addPoint(stream, eye);
     if (std::optional<Arrival> answer = question(link, ZVCC_TELLFITTINGS, 3000)) {
+        const LogSection section(u"　ProcFurnitureCheck"_s);
         const QHash<int, int> parts = partsById(CollectWizardIdTable(0));
-        for (const IdGroup &room : answer->ReadIdGroups())
+        for (const IdGroup &room : answer->ReadIdGroups()) {
+            DBG_UTIL::PutLog(u"　部屋NWID=%1　所属する建具数=%2"_s.arg(room.id).arg(room.members.size()));
             for (const int fitting : room.members)
                 if (parts.value(fitting) > 0)
                     fittings.push_back(parts[fitting]);
+                else
+                    DBG_UTIL::PutLog(u"　　建具NWID=%1 に対応するPartsIndexがない"_s.arg(fitting));
+        }
     }
     return fittings;
 }

@@ -8,7 +8,7 @@
 
 namespace CommandForm
 {
-/// The floor plan has split the building's frame into single parts.
+/// The floor plan has split the building's frame into single parts. It says so; nothing here depends on it.
 inline bool m_DividFlg = false;
 
 // Blocks that several commands share
@@ -23,7 +23,8 @@ bool clearFloorPlan(Link &link, const QString &reason);
 enum class Opened { Failed, Here, InPlan };
 /// Gives the floor-plan program the plan of a design that was just opened; the one that saved it last is to show it.
 Opened handOverDesign(Link &link, WinParam place, const QString &reasonWithoutPlan);
-void QueryLightPartsTable(Link &link);
+/// Asks which rooms these lamps light; with none, all lamps of the house.
+void QueryLightPartsTable(Link &link, const std::vector<int> &lamps = {});
 void FileQWDOpen3D(Link &link, const QString &path);
 /// Fetches the present floor plan, then lets `save` write; gives its `FileCode`.
 int FileSave3D(Link &link, const QString &path, const QString &comment, const std::function<int()> &save);

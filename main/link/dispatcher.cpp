@@ -9,7 +9,9 @@
 #include "main/core/undoinfo.h"
 #include "main/foundation/appstate.h"
 #include "main/foundation/events.h"
+#include "main/lights/lamps.h"
 #include "main/link/conversations.h"
+#include "main/link/logsection.h"
 #include "main/link/planparts.h"
 #include "main/link/rebuild.h"
 #include "main/link/windowstate.h"
@@ -19,7 +21,6 @@
 #include "main/navigation/navigation.h"
 #include "main/output/board.h"
 #include "main/uistate/uictl.h"
-#include "platform/log.h"
 #include "plslink/requests.h"
 
 #include <QFileInfo>
@@ -101,7 +102,11 @@ void openDesign(Link &link, Arrival &arrival)
     std::optional<WinParam> place = arrival.ReadWndPlace();
     QString path = arrival.ReadString().value_or(QString());
     const bool leftByCrash = path.contains(u"*ABENDAUTOFILE*");
+    const QString kind = leftByCrash                         ? u"異常時ファイル：自動保存ファイルを読み込み"_s
+                         : path.contains(u"*ABENDMANUFILE*") ? u"異常時ファイル：手動保存ファイルを読み込み"_s
+                                                             : u"正常ファイル："_s;
     path.remove(u"*ABENDAUTOFILE*"_s).remove(u"*ABENDMANUFILE*"_s);
+    DBG_UTIL::PutLog(kind + path);
     if (!mayReplaceDesign(link, arrival))
         return;
     const bool found = QFileInfo(path).isFile();
@@ -110,6 +115,7 @@ void openDesign(Link &link, Arrival &arrival)
         return link.ErrorProc(found ? u"OpenFile ファイルの読み込みに失敗しました。"_s + path
                                     : path + u"　が見つかりませんでした。"_s);
     }
+    DBG_UTIL::PutLog(u"ファイルオープンに成功"_s);
     const Opened opened =
         handOverDesign(link, place.value_or(link.GetWinPlace(true)), u"ZVCC_FILEOPEN not found diruva"_s);
     link.finish(arrival.sender, opened == Opened::Failed ? 1 : 0);
@@ -133,9 +139,11 @@ void make3D(Link &link, Arrival &arrival)
     ProcLightParts(arrival.ReadIdGroups());
     takeStyles(arrival);
     ChangeFittingsByStyle(g_AppState.InteriorStyle());
+    DBG_UTIL::PutLog(u"建具一括変更終了"_s);
     takeDimensions(arrival);
     link.SetWndPlace(place, arrival.sender); // the panes have their sizes before the views are fitted
     UpdateMainWindowState(built != Built::Anew);
+    DBG_UTIL::PutLog(u"メインウィンドウの状態を更新"_s);
     g_UndoInfo.Clear();
     markDocumentSaved();
     g_SceneModified = modified;
@@ -246,37 +254,41 @@ void takeLights(Link &link, Arrival &arrival)
         ProcLightParts(arrival.ReadIdGroups());
     }
     link.finish(arrival.sender);
-    followHouse();
+    emit lightEvents().edited();
+    RX_MAIN::RedrawAllPanes();
 }
+
+void saveDesign(Link &link, Arrival &arrival) { saveForPlan(link, arrival); }
 
 void acknowledge(Link &link, Arrival &arrival) { link.finish(arrival.sender); }
 
 struct Command {
     LinkCommand code;
     void (*obey)(Link &, Arrival &);
+    const char16_t *name = u"コマンド"; // in the run log
     const char16_t *failure = u"";
 };
 const Command commands[] = {
-    {ZVCC_FILENEW, newDesign, u"新規作成処理に失敗しました。"},
-    {ZVCC_FILEOPEN, openDesign, u"ファイルのオープンに失敗しました。"},
-    {ZVCC_FILE3D, make3D, u"立体化に失敗しました。"},
+    {ZVCC_FILENEW, newDesign, u"新規作成(_FILENEW)", u"新規作成処理に失敗しました。"},
+    {ZVCC_FILEOPEN, openDesign, u"ファイルオープン(_FILEOPEN)", u"ファイルのオープンに失敗しました。"},
+    {ZVCC_FILE3D, make3D, u"立体化(_FILE3D)", u"立体化に失敗しました。"},
     {ZVCC_ASKDIRUVA, tellFloorPlan},
-    {ZVCC_FILESAVE, [](Link &link, Arrival &arrival) { saveForPlan(link, arrival); },
+    {ZVCC_FILESAVE, saveDesign, u"保存(_FILESAVE)",
      u"ファイルの保存に失敗しました。"},
-    {ZVCC_FORCESAVE, [](Link &link, Arrival &arrival) { saveForPlan(link, arrival); },
+    {ZVCC_FORCESAVE, saveDesign, u"保存(_FILESAVE)",
      u"ファイルの保存に失敗しました。"},
     {ZVCC_INVOKEWIZARD, invokeWizard},
     {ZVCC_FILESENDDIRUVA,
      [](Link &link, Arrival &arrival) { link.finish(arrival.sender, SaveFailed); }}, // no save runs
-    {ZVCC_BOARDFORPLAN, writeBoard, u"プレゼンボードの出力に失敗しました。"},
-    {ZVCC_CLEARALLDATA, clearAll},
+    {ZVCC_BOARDFORPLAN, writeBoard, u"diruvaからのPNO出力", u"プレゼンボードの出力に失敗しました。"},
+    {ZVCC_CLEARALLDATA, clearAll, u"データクリア(_CLEARALLDATA)"},
     {ZVCC_ASKPARTS, tellParts},
-    {ZVCC_FILESAVESNAPSHOT, saveCopy},
+    {ZVCC_FILESAVESNAPSHOT, saveCopy, u"ファイル保存(_FILESAVESNAPSHOT)"},
     {ZVCC_ENDSAVE, endWork},
     {ZVCC_TELLLIGHTS, takeLights},
     {ZVCC_TELLINTERIOR, acknowledge},
     {ZVCC_TELLROOM, acknowledge},
-    {ZVCC_TELLEXTERIOR, [](Link &link, Arrival &arrival) { changeExterior(link, arrival); },
+    {ZVCC_TELLEXTERIOR, [](Link &link, Arrival &arrival) { changeExterior(link, arrival); }, u"外装一括変更",
      u"外装一括変更に失敗しました。"},
     {ZVCC_TELLFITTINGS, acknowledge},
     {ZVCC_BACKTODIRUVA, [](Link &link, Arrival &) { ExecDiruva(link); }},
@@ -303,6 +315,7 @@ void CommandForm::CmdProcess(Link &link, Arrival &arrival)
     const Command *command = std::ranges::find(commands, arrival.command, &Command::code);
     if (command == std::end(commands))
         return;
+    const LogSection section(QString::fromUtf16(command->name));
     DBG_UTIL::PutLog(u"CmdProcess コマンド：%1 送信元：%2"_s.arg(arrival.command).arg(arrival.sender));
     const Link::Operation operation(link, QString::fromUtf16(command->failure));
     command->obey(link, arrival);

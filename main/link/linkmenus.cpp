@@ -29,6 +29,23 @@ namespace
 template <auto conversation>
 constexpr auto onLink = [](const auto &...arguments) { return conversation(*Link::instance(), arguments...); };
 
+QHash<int, Vec3> seenLamps;
+
+/// The floor plan knows the rooms, so it is asked about each lamp that the user has placed, moved or given its light.
+void followLamps(Link &link)
+{
+    const QHash<int, Vec3> former = std::exchange(seenLamps, lampPlaces());
+    std::vector<int> moved;
+    for (const auto &[lamp, place] : seenLamps.asKeyValueRange())
+        if (!former.contains(lamp) || former[lamp] != place)
+            moved.push_back(lamp);
+    if (!moved.empty() && !link.isBusy() && link.runs(LinkFloorPlan))
+        link.later([&link, moved] {
+            const Link::Operation operation(link, u"照明の部屋を調べられませんでした。"_s);
+            QueryLightPartsTable(link, moved);
+        });
+}
+
 void showReturn(Link &link) { link.window.actions().enable("DiruvaMenu", !WizListForm::LoadWizardDataList().empty()); }
 
 /// The user has taken another design: the floor-plan program is to show the same one.
@@ -40,6 +57,7 @@ void followDocument(Link &link)
         notePartsAsKnown();
     else
         forgetKnownParts();
+    seenLamps = lampPlaces();
     showReturn(link);
     if (link.isBusy() || !link.window.isVisible() || !link.runs(LinkFloorPlan))
         return;
@@ -81,6 +99,7 @@ void connectLinkMenus(Link &link)
         }
     });
     QObject::connect(&events(), &ProgramEvents::documentReplaced, &link, [&link] { followDocument(link); });
+    QObject::connect(&events(), &ProgramEvents::historyChanged, &link, [&link] { followLamps(link); });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &link, [&link] { showReturn(link); });
 }
 

@@ -1,6 +1,7 @@
 #include "main/link/lumadecor.h"
 
 #include "controls/fielddialog.h"
+#include "controls/slider.h"
 #include "platform/childprocess.h"
 #include "platform/folders.h"
 #include "platform/settings.h"
@@ -65,6 +66,26 @@ QWidget *colorChoice(FieldDialog &dialog, QColor &color)
     layout->addWidget(palette);
     return row;
 }
+
+QWidget *withSlider(FieldSet &fields, int &value, int most, const QString &unit)
+{
+    NumberEdit *edit = fields.count(value, 0, most);
+    edit->setUnitText(unit);
+    auto *slider = new SliderControl;
+    slider->setRange(0, most);
+    fields.onShow([&value, slider] { slider->setValue(value); });
+    QObject::connect(slider, &SliderControl::Scroll, [&value, &fields, slider] {
+        value = slider->value();
+        fields.show();
+    });
+    auto *row = new QWidget;
+    auto *layout = new QHBoxLayout(row);
+    layout->setContentsMargins({});
+    layout->addWidget(edit);
+    layout->addWidget(slider, 1);
+    row->setFocusProxy(edit);
+    return row;
+}
 } // namespace
 
 bool Prt_3DLMParamSetForm::Execute(QWidget *owner, LumadecorParameters &parameters)
@@ -82,7 +103,7 @@ bool Prt_3DLMParamSetForm::Execute(QWidget *owner, LumadecorParameters &paramete
 
     auto *name = new QLineEdit(values.lightName);
     NumberEdit *length = fields.count(values.length, 0, 10000);
-    NumberEdit *spot = fields.count(values.spotAngle, 0, 180), *cut = fields.count(values.cutAngle, 0, 180);
+    length->setUnitText(u"mm"_s);
     QGridLayout *grid = fieldGrid();
     addRow(grid, u"光源名(&N):"_s, name);
     addRow(grid, u"光源の色(&K):"_s, colorChoice(dialog, values.color));
@@ -92,7 +113,9 @@ bool Prt_3DLMParamSetForm::Execute(QWidget *owner, LumadecorParameters &paramete
                [&](bool line) { values.length = (values.lineLight = line) ? 1000 : 0; }));
     addRow(grid, u"長さ(&M):"_s, length);
     addRow(grid, u"放射種類(&J):"_s, fields.either(u"全方向"_s, u"スポット"_s, values.spot));
-    addRow(grid, u"明るさ(&B):"_s, fields.count(values.brightness, 0, 100000));
+    addRow(grid, u"明るさ(&B):"_s, withSlider(fields, values.brightness, 100000, u"cd"_s));
+    QWidget *spot = withSlider(fields, values.spotAngle, 180, u"度"_s);
+    QWidget *cut = withSlider(fields, values.cutAngle, 180, u"度"_s);
     addRow(grid, u"スポット(&S):"_s, spot);
     addRow(grid, u"カット角(&U):"_s, cut);
     QGroupBox *light = framed(u"光源"_s, grid);

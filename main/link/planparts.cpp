@@ -3,12 +3,13 @@
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
+#include "main/core/blocks.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/lights/lamps.h"
-#include "platform/log.h"
+#include "main/link/logsection.h"
 #include "plslink/recorder.h"
 
 using namespace Qt::StringLiterals;
@@ -55,6 +56,12 @@ void CommandForm::SetDiruvaData(const QByteArray &data)
 
 QByteArray CommandForm::MakeDummyDiruva() { return "\x1E\x1F\x20\x21\x22"_ba; }
 
+bool CommandForm::isOlderDesign()
+{
+    constexpr int LastOlderProduct = 9910;
+    return m_OldFormatFile || (GetSaveProduct() > 0 && GetSaveProduct() <= LastOlderProduct);
+}
+
 void CommandForm::MakeWizIDTable(DataAnalyzer &stream)
 {
     if (!m_OldFormatFile)
@@ -78,8 +85,19 @@ QByteArray CommandForm::RecordPartsInfo(bool withWizardParts)
     return recorder.GetRecordData();
 }
 
+QHash<int, Vec3> CommandForm::lampPlaces()
+{
+    QHash<int, Vec3> places;
+    for (const int light : LIT_MAIN::allLights())
+        if (int id = 0, lamp = Qmi_GetLightParts(light); lamp > 0 && GetNWizID(lamp, id))
+            Qmi_TransferPoints({&places[lamp], 1}, lamp, 0);
+    return places;
+}
+
 void CommandForm::ProcLightParts(const std::vector<IdGroup> &table)
 {
+    const LogSection section(u"　立体化(ProcLightParts)"_s);
+    DBG_UTIL::PutLog(u"　データ取得成功 tbl=%1"_s.arg(table.size()));
     const QHash<int, int> parts = partsById(CollectWizardIdTable(0));
     for (const IdGroup &group : table) {
         const int lamp = parts.value(group.id, -1);

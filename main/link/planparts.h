@@ -1,6 +1,7 @@
 #pragma once
 // The parts of a house as the floor-plan program sees them, and its own data, which travel unread inside the design.
 
+#include "engine/basics.h"
 #include "main/core/networkids.h"
 #include "main/link/arrival.h"
 
@@ -36,11 +37,15 @@ void MakeWizIDTable(DataAnalyzer &stream);
 
 /// The layouts of the user's parts; `withWizardParts` adds fittings and the lamps that the floor plan has placed.
 QByteArray RecordPartsInfo(bool withWizardParts);
+/// The lamps that the floor plan can name, each with its place in the house.
+QHash<int, Vec3> lampPlaces();
 /// Gives each lamp the parts that it lights; the first of them is its room.
 void ProcLightParts(const std::vector<IdGroup> &table);
 
 /// The design was saved by a version whose ids mean nothing to the floor-plan program.
 inline bool m_OldFormatFile = false;
+/// That, or it comes from an older product: the user is warned before it goes back to the floor plan.
+bool isOlderDesign();
 } // namespace CommandForm
 
 /// Takes away, as a step of undo, what has strayed so far from the house that the floor plan cannot hold it.

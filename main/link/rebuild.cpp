@@ -9,8 +9,8 @@
 #include "engine/views.h"
 #include "main/core/partqueries.h"
 #include "main/lights/lamps.h"
+#include "main/link/logsection.h"
 #include "main/link/planparts.h"
-#include "platform/log.h"
 
 #include <QSet>
 
@@ -134,11 +134,13 @@ bool Rebuild::run(const PlanScript &script)
     const LoadedScript loaded(m_parent, script.bytes);
     if (!loaded.isSound || (!script.partsOnly && FindHouseParts(loaded.part) < 0))
         return false;
+    DBG_UTIL::PutLog(script.partsOnly ? u"　パーツ立体化開始"_s : u"　通常立体化開始"_s);
     takeNewParts(loaded.part);
     if (script.partsOnly)
         MergePartsBuild();
     else
         MergeNormalBuild(loaded.part);
+    DBG_UTIL::PutLog(u"　パーツ再配置処理終了"_s);
     for (const IdOfPart &row : m_newTable)
         knownIds.insert(row.id);
     return true;
@@ -259,7 +261,9 @@ void DeleteExteriorShapes(int model, bool onlyCoping)
 
 Built CommandForm::ProcScript(const PlanScript &script)
 {
+    const LogSection section(u"　立体化(ProcScript)"_s);
     const int house = FindWizardIndex(FloorPlanWizard);
+    DBG_UTIL::PutLog(u"　対応パーツ index=%1 size=%2"_s.arg(house).arg(script.bytes.size()));
     const bool again = house > 0 && !m_OldFormatFile;
     if (!(again ? Rebuild(house).run(script) : buildAnew(script.bytes, house)))
         return Built::Refused;

@@ -1,13 +1,28 @@
 #include "main/link/waitform.h"
 
-#include <QDialog>
-#include <QLabel>
-#include <QProgressBar>
-#include <QScopedValueRollback>
-#include <QTimer>
-#include <QVBoxLayout>
+#include "exchange/identity.h"
+
+#include <QtWidgets>
 
 using namespace Qt::StringLiterals;
+
+static std::unique_ptr<QDialog> makeNotice(QWidget &owner, const QString &title, const QString &text)
+{
+    auto notice = std::make_unique<QDialog>(&owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
+    notice->setObjectName(u"WaitForm"_s);
+    notice->setWindowTitle(title);
+    notice->setCursor(Qt::WaitCursor);
+    auto *layout = new QVBoxLayout(notice.get());
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    layout->addWidget(new QLabel(text));
+    return notice;
+}
+
+WaitForm::WaitForm(QWidget &owner) : m_owner(owner), m_label(u"ファイルを読み込んでいます。しばらくお待ちください。"_s)
+{
+}
+
+WaitForm::~WaitForm() = default;
 
 void WaitForm::end()
 {
@@ -32,18 +47,30 @@ bool WaitForm::WaitForEvent(int milliseconds)
     const bool mayShow = milliseconds <= 0 && m_owner.isVisible();
     waitUnseen(mayShow ? unnoticed : milliseconds);
     if (mayShow && !m_over) {
-        QDialog notice(&m_owner, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
-        notice.setObjectName(u"WaitForm"_s);
-        notice.setWindowTitle(u"処理中です。しばらくお待ちください。"_s);
-        notice.setCursor(Qt::WaitCursor);
+        m_notice = makeNotice(m_owner, u"処理中です。しばらくお待ちください。"_s,
+                              u"ほかのプログラムの応答を待っています。Escキーで中止できます。"_s);
         auto *progress = new QProgressBar;
         progress->setRange(0, 0);
-        auto *layout = new QVBoxLayout(&notice);
-        layout->setSizeConstraint(QLayout::SetFixedSize);
-        layout->addWidget(new QLabel(u"ほかのプログラムの応答を待っています。Escキーで中止できます。"_s));
-        layout->addWidget(progress);
-        const QScopedValueRollback shown(m_notice, &notice);
-        notice.exec();
+        m_notice->layout()->addWidget(progress);
+        m_notice->exec();
     }
+    return std::exchange(m_over, true);
+}
+
+void WaitForm::show()
+{
+    m_notice = makeNotice(m_owner, SuiteTitle.toString(), m_label);
+    m_notice->show();
+    for (const QDeadlineTimer patience(200); !m_notice->windowHandle()->isExposed() && !patience.hasExpired();)
+        waitUnseen(5);
+    m_notice->repaint();
+}
+
+bool WaitForm::Execute(int milliseconds)
+{
+    show();
+    if (!m_over)
+        waitUnseen(milliseconds);
+    m_notice.reset();
     return std::exchange(m_over, true);
 }

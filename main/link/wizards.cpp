@@ -12,6 +12,7 @@
 #include "main/foundation/workfolder.h"
 #include "main/link/conversations.h"
 #include "main/link/planparts.h"
+#include "main/link/waitform.h"
 #include "main/link/windowstate.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/uictl.h"
@@ -76,7 +77,11 @@ bool run(const WizardInfo &wizard)
 bool takeResult(const WizardInfo &wizard, int part)
 {
     const std::vector<int> former = childrenOf(part);
-    if (Qmi_LoadScript(part, scriptFile()) < 0)
+    WaitForm notice(*MainWindow::instance());
+    notice.show();
+    const int loaded = Qmi_LoadScript(part, scriptFile());
+    notice.end();
+    if (loaded < 0)
         return tell(wizard, u"が作成したデータを読み込めません。"_s);
     for (const int child : former)
         Qmi_DeleteParts(child);
@@ -235,7 +240,7 @@ void BackToFloorPlanEditing()
         return;
     const bool house = entry->wizard.id == FloorPlanWizard;
     if (!Wiz_AskForm::Execute(entry->part, house ? u"間取り画面"_s : entry->wizard.name + u"で作成されたパーツ"_s,
-                              house && CommandForm::m_OldFormatFile))
+                              house && CommandForm::isOlderDesign()))
         return;
     Link &link = *Link::instance();
     if (house)

@@ -5,9 +5,11 @@
 #include "bench/house/planscript.h"
 #include "companions/families.h"
 #include "engine/files.h"
+#include "engine/materials.h"
 #include "engine/motion.h"
 #include "main/app/shutdown.h"
 #include "main/commands/document.h"
+#include "main/core/blocks.h"
 #include "main/core/camera.h"
 #include "main/core/partmakers.h"
 #include "main/core/partqueries.h"
@@ -20,6 +22,7 @@
 #include "main/link/lumadecor.h"
 #include "main/link/planparts.h"
 #include "main/link/rebuild.h"
+#include "main/link/waitform.h"
 #include "main/link/wizards.h"
 #include "main/mainwindow/layouts.h"
 #include "main/materials/dressing.h"
@@ -128,15 +131,15 @@ protected:
     {
         return QTest::qWaitFor([&] { return window->actions()[entry]->isEnabled(); }, patience);
     }
-    void installWizard(int id, const QByteArray &lines)
+    void installWizard(int id, const QByteArray &lines, const char *key = "WIZARD\\test")
     {
         QDir(folder.path()).mkdir(u"my wizard"_s);
         write("my wizard/run", "#!/bin/sh\n" + lines);
         QFile::setPermissions(file("my wizard/run"), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-        setSetting("WIZARD", "WizardNum", 1);
-        setSetting("WIZARD\\test", "WizardID", id);
-        setSetting("WIZARD\\test", "WizardName", u"キッチン"_s);
-        setSetting("WIZARD\\test", "ExePath", file("my wizard/run"));
+        setSetting("WIZARD", "WizardNum", 2);
+        setSetting(key, "WizardID", id);
+        setSetting(key, "WizardName", u"キッチン"_s);
+        setSetting(key, "ExePath", file("my wizard/run"));
     }
 };
 } // namespace
@@ -271,6 +274,76 @@ TEST_F(Suite, ALampShinesInItsRoomAlsoAfterARebuild)
     EXPECT_EQ(LIT_MAIN::GetLightRoom(light), part(Room));
 }
 
+TEST_F(Suite, ThePlanIsAskedForTheRoomOfALampThatWasMoved)
+{
+    build();
+    const int lamp = place({900, 900, 2000}), nextRoom = PlanOrder::roomId(1, 1);
+    Qmi_SetExtendLightInfoEx(lamp, {.light = {}, .on = true});
+    LIT_MAIN::UpdatePartsLights(lamp);
+    ProcLightParts({{GetPartsNWID(lamp), {Room}}});
+    play(u"as plan; expect 126; keep @asked; command 127; block 9 1 %1 1 %2; send designer; expect 1001 0"_s
+             .arg(GetPartsNWID(lamp))
+             .arg(nextRoom));
+    ASSERT_TRUE(enabled("DiruvaMenu"));
+    UndoRecord record(QME_UNDO_PLACE_PARTS, u"移動"_s);
+    Qmi_SetPartsOffset(lamp, {.position = {5000, 900, 2000}});
+    record.keep();
+    ASSERT_TRUE(finished());
+    EXPECT_TRUE(read("asked").contains(streamBytes(5000.f)));
+    EXPECT_EQ(Qmi_GetLinkedPartsLightList(part(nextRoom)), std::vector{Qmi_GetPartsLightIndex(lamp)});
+    EXPECT_TRUE(Qmi_GetLinkedPartsLightList(part(Room)).empty());
+}
+
+TEST_F(Suite, WhatIsCopiedInThePlanIsACopyOfThePartAsItIsIn3D)
+{
+    build();
+    const int sofa = place({1, 1, 0}), id = GetPartsNWID(sofa);
+    Qmi_SetPartsName(sofa, u"ソファ"_s);
+    build({.placed = {{id, {1, 1, 0}}, {77, {900, 1, 0}}}, .copies = {{77, id}}});
+    EXPECT_EQ(part(id), sofa);
+    EXPECT_EQ(Qmi_GetPartsName(part(77)), u"ソファ"_s);
+    EXPECT_EQ(Qmi_GetShapeNum(Qmi_GetPartsModelIndex(part(77))), 1);
+    EXPECT_EQ(positionOf(part(77)), Vec3(900, 1, 0));
+    EXPECT_EQ(GetCopyNWID(part(77)), -1);
+}
+
+TEST_F(Suite, DoorsTakeTheStyleOfTheirRoom)
+{
+    QImage wood(8, 8, QImage::Format_RGB32);
+    wood.fill(Qt::darkRed);
+    wood.save(file("wood.png"));
+    write("style.ini", "[16777216]\n扉=wood.png\n");
+    play(uR"(as plan; command 105; script @house; plan @plan; common 0; string none; string @style.ini
+             send designer; expect 1001 0)"_s);
+    ASSERT_TRUE(finished());
+    EXPECT_EQ(Qmi_GetTextureName(Qmi_GetShapeTexture(Qmi_GetPartsModelIndex(part(Door)), 0)), u"wood.png"_s);
+}
+
+TEST_F(Suite, AHouseOfAnOldFileIsBuiltAnewAfterAWarning)
+{
+    build();
+    const int oldDoor = part(Door), parts = Qmi_GetPartsNum();
+    Qmi_SetPartsName(oldDoor, u"古いドア"_s);
+    Qmi_SaveFile(0, file("old.q3d"), {});
+    constexpr int VersionOffset = 8;
+    write("old.q3d", read("old.q3d").replace(VersionOffset, 4, streamBytes(12)));
+    markDocumentSaved();
+    ASSERT_TRUE(OpenHandedOverFile(file("old.q3d")));
+    play(uR"(as plan; expect 115; command 1001; send designer; expect 118; command 1001; send designer
+             command 106; send designer; expect 120; keep @told; command 1001; send designer
+             command 105; window 1 20 20 1200 800 1; script @house; plan @plan; send designer; expect 1001 0)"_s);
+    ASSERT_TRUE(enabled("DiruvaMenu"));
+    const Answers user{press(QMessageBox::Yes, u"以前のバージョン")};
+    choose("DiruvaMenu");
+    ASSERT_TRUE(finished());
+    EXPECT_TRUE(read("told").contains(streamBytes(12, int(BlockWizIDTable), 0))); // its ids mean nothing
+    EXPECT_EQ(Qmi_GetPartsName(part(Door)), u"ドア"_s);
+    EXPECT_EQ(Qmi_GetPartsNum(), parts);
+    EXPECT_FALSE(isOlderDesign());
+    SetSaveProduct(0, 9910);
+    EXPECT_TRUE(isOlderDesign());
+}
+
 TEST_F(Suite, ARefusedScriptLeavesTheHouse)
 {
     build();
@@ -375,6 +448,41 @@ TEST_F(Suite, AWizardMakesAPartAndEditsItAgain)
     EXPECT_FALSE(Mai_ExeWizard2(5));
     EXPECT_EQ(Qmi_GetPartsNum(), parts);
     EXPECT_TRUE(window->isVisible());
+}
+
+TEST_F(Suite, OfSeveralWizardsTheUserChoosesOneAndTheMenuProgramStartsOne)
+{
+    const QByteArray script = "cp '" + QFile::encodeName(file("house")) + "' \"$1\"\n";
+    installWizard(5, script);
+    installWizard(6, script, "WIZARD\\other");
+    setSetting("ExchangeInfo", "3DFileName", u"5"_s);
+    play(u"as menu; command 109; window 1 20 20 1200 800 1; send designer; expect 1001 0"_s);
+    ASSERT_TRUE(finished());
+    ASSERT_TRUE(QTest::qWaitFor([] { return FindWizardIndex(5) > 0 && !Link::instance()->isBusy(); }, patience));
+    ASSERT_TRUE(Mai_ExeWizard2(6) && Mai_ExeWizard2(5));
+
+    write("house", planScript({.rooms = 1}));
+    const int parts = Qmi_GetPartsNum(), firstHouse = Qmi_GetChildPartsIndex(FindWizardIndex(5), 0);
+    const Answers user{[](QWidget &dialog) {
+        auto *list = dialog.findChild<QListWidget *>();
+        EXPECT_EQ(list->count(), 2);
+        list->setCurrentRow(1);
+        clickButton(dialog, u"OK");
+    }};
+    choose("DiruvaMenu");
+    EXPECT_EQ(Qmi_GetPartsNum(), parts - 2);
+    EXPECT_EQ(Qmi_GetChildPartsIndex(FindWizardIndex(5), 0), firstHouse);
+}
+
+TEST_F(Designer, ANoticeStandsWhileWorkIsDoneOrUntilItsTimeIsUp)
+{
+    const auto notice = [this] { return window->findChild<QDialog *>(u"WaitForm"_s); };
+    WaitForm form(*window);
+    form.SetLabel(u"作成中です"_s);
+    form.show();
+    EXPECT_TRUE(notice()->isVisible() && textsOf(*notice()).contains(u"作成中です"));
+    EXPECT_FALSE(form.Execute(1));
+    EXPECT_EQ(notice(), nullptr);
 }
 
 TEST_F(Suite, TheMenuProgramAndABoardProgramTakeOver)

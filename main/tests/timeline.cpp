@@ -1,11 +1,15 @@
 #include "controls/numberedit.h"
 #include "engine/files.h"
+#include "main/commands/document.h"
 #include "main/core/placement.h"
 #include "main/tests/designer.h"
 #include "main/timeline/editor.h"
 #include "main/timeline/trackview.h"
+#include "main/walk/floors.h"
+#include "main/walk/frametimer.h"
 #include "main/walk/paths.h"
 #include "main/walk/playback.h"
+#include "main/walk/warp.h"
 #include "tests/harness/answers.h"
 
 using namespace Timeline;
@@ -76,6 +80,14 @@ TEST(TimelineSheet, OfKeysInOneColumnAMotionKeepsTheFirstAndAPathTheLast)
         EXPECT_THAT(timesOf(sheet.tracks[0]), ElementsAre(0, 0.3));
         EXPECT_EQ(std::get<int>(sheet.tracks[0].keys[0].value), value);
     }
+}
+
+TEST(TimelineSheet, ARecordedWalkIsShownOnAGridThatKeepsItsKeysApart)
+{
+    Sheet sheet;
+    sheet.show(sheetOf(Track::Views, {0, 0.2, 0.4}, {}).tracks);
+    EXPECT_EQ(sheet.rate, 10);
+    EXPECT_THAT(timesOf(sheet.tracks[0]), ElementsAre(0, 0.2, 0.4));
 }
 
 class TimelineEditor : public Designer
@@ -185,6 +197,55 @@ TEST_F(TimelineEditor, ADrawerThatIsDraggedSlidesOutFromWhereItRests)
     EXPECT_EQ(g_MainMode, ModePartSelected);
     choose("UndoMenu(0)");
     EXPECT_FALSE(Qmi_CheckAction(Qmi_GetPartsModelIndex(drawer)));
+}
+
+TEST_F(TimelineEditor, ADrawerStillSlidesInTheReopenedDesignWhenAWalkerClicksIt)
+{
+    setSetting("Environment", "WalkSound", 0);
+    PRT_ALOC::SelectPart(addBox({0, 3000, 1000}));
+    choose("ModelActionMenu");
+    clickCell(0, 4);
+    Qmi_SetPartsOffset(EditSelection.SelectedParts, {.position = {0, 2600, 1000}});
+    emit events().placementChanged();
+    pressButton(u"OK"_s);
+    const QTemporaryDir folder;
+    g_DocumentPath = folder.filePath(u"drawer.q3d"_s);
+    ASSERT_TRUE(Mai_WriteRxFile(SaveOverwrite));
+    FileNew();
+    ASSERT_TRUE(OpenHandedOverFile(folder.filePath(u"drawer.q3d"_s)));
+
+    choose("StartWalkThrough");
+    Walk::cancelWarp();
+    View ahead;
+    ahead.eye = {0, 0, 1500};
+    ahead.direction = {0, 1, 0};
+    Walk::moveCamera(ahead);
+    EXPECT_NEAR(Walk::distanceAlong(ahead.eye, ahead.direction).value(), 2500, 1);
+    click(PanePerspective, pane(PanePerspective)->rect().center());
+    now += 2;
+    Walk::tick();
+    EXPECT_NEAR(Walk::distanceAlong(ahead.eye, ahead.direction).value(), 2100, 1);
+}
+
+TEST_F(TimelineEditor, AllOfFiveHundredKeysAreShiftedAndThePathKeepsAUsableName)
+{
+    Track views;
+    for (int i = 0; i < 500; ++i)
+        views.keys.push_back({i * 0.5, View{.eye = {i * 100, 0, 1500}}});
+    const int lead = Qmi_CreateLead();
+    writePath(lead, {views});
+    Walk::setPathName(lead, u"長い散歩"_s);
+    RX_UICTL::UpdateMenus();
+    choose("LeadMenu(2)");
+    clickCell(0, 2);
+    run("ShiftMenu");
+    clickCell(0, 6);
+    emit editor()->findChild<QComboBox *>(u"WalkNameCombo"_s)->lineEdit()->textEdited(u"一周まわす"_s);
+    pressButton(u"OK"_s);
+    Walk::renewRoundPath();
+    EXPECT_EQ(Walk::pathName(lead), u"長い散歩"_s);
+    EXPECT_EQ(Qmi_GetLeadPointNum(lead), 500);
+    EXPECT_DOUBLE_EQ(Walk::pathTime(lead), 250.5);
 }
 
 TEST_F(TimelineEditor, APartThatGoesMeanwhileTakesItsRowOrTheWindowAlong)

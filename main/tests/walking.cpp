@@ -2,11 +2,13 @@
 #include "main/commands/recentfiles.h"
 #include "main/tests/walker.h"
 #include "main/uistate/layers.h"
+#include "main/walk/clicks.h"
 #include "main/walk/floors.h"
 #include "main/walk/headturns.h"
 #include "main/walk/methods.h"
 #include "main/walk/rotation.h"
 #include "main/walk/walkpad.h"
+#include "tests/harness/answers.h"
 
 #include <QLineEdit>
 #include <SDL2/SDL.h>
@@ -112,6 +114,36 @@ TEST_F(Walker, AClickWalksToTheWallOrOntoTheFloor)
     click(PanePerspective, {5, 5}); // the sky
     pass(1.1);
     EXPECT_AT(eye(), 0, 0, 1500, 0.1);
+}
+
+TEST_F(Walker, TheApproachDialogChangesHowNearAClickBringsHim)
+{
+    const QScopedValueRollback standard(g_WalkApproach);
+    addBox({0, 12050, 0}, {20000, 100, 3000});
+    walkFrom({0, 0, 1500});
+    const Answers user{[](QWidget &dialog) {
+        clickButton(dialog, u"目線高さに合わせる");
+        clickButton(dialog, u"OK");
+    }};
+    ShowWalkRangeDialog(window.get());
+    click(PanePerspective, pane(PanePerspective)->rect().center());
+    pass(1.1);
+    EXPECT_NEAR(12000 - eye().y, 1500 / std::tan(glm::radians(currentView().fieldOfView / 2)), 40);
+}
+
+TEST_F(Walker, LandsBesideWhatStandsInTheWay)
+{
+    addBox({0, 0, -100}, {30000, 30000, 100});
+    addBox({0, 0, 650}, {900, 900, 50});     // a table
+    addBox({0, 0, 2100}, {2200, 2200, 200}); // under a parasol
+    addBox({5000, 0, 0}, {100, 4000, 3000});
+    for (const double x : {0, 4900}) {
+        walkFrom({x, 0, 9000});
+        EXPECT_NEAR(eye().z, 1500, 1);
+        EXPECT_LT(eye().x, 4701);
+        EXPECT_LT(glm::distance(eye(), Vec3(x, 0, 1500)), 700);
+        choose("StopWalkThrough");
+    }
 }
 
 TEST_F(Walker, TypedValuesAreClampedAndButtonsGoToRoundOnes)

@@ -87,7 +87,9 @@ void Editor::endStep(bool keep)
     viewGesture().finish();
     const PaneViews views = PaneViews::now();
     if (keep && std::exchange(m_modified, false)) {
-        Walk::setPathName(m_lead, m_pathName);
+        // A path with the name of the round path would be replaced by that.
+        if (!m_pathName.isEmpty() && m_pathName != g_TurnAroundPathName)
+            Walk::setPathName(m_lead, m_pathName);
         m_step->keep();
     }
     m_step.reset();
@@ -128,8 +130,7 @@ void Editor::showPathPage()
 {
     leaveMotion();
     PRT_ALOC::EndAllocation();
-    m_sheet.tracks = readPath(m_lead);
-    m_sheet.cursor = {};
+    m_sheet.show(readPath(m_lead));
     Qmi_SetProjectionMode(CurrentView, 0, 0);
     m_camera = cameraOf();
     RX_UICTL::ChangeMode(ModePathEdit);
@@ -140,8 +141,7 @@ void Editor::showPathPage()
 void Editor::showMotionPage(int part)
 {
     leaveMotion();
-    m_sheet.tracks = {readMotion(m_lastPart = part)};
-    m_sheet.cursor = {};
+    m_sheet.show({readMotion(m_lastPart = part)});
     m_options = readMotionOptions(part);
     Qmi_GetPartsOffset(part, m_base);
     m_walls.emplace(SceneObject::Part(part));

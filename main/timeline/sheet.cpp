@@ -8,6 +8,15 @@ namespace Timeline
 
 int columnOf(double time, int rate) { return int(std::clamp(std::floor(time * rate + 0.001), 0.0, 1e7)); }
 
+void Sheet::show(std::vector<Track> others)
+{
+    tracks = std::move(others);
+    cursor = {};
+    for (const int finer : {10, 20})
+        if (rate < finer && overlapsAt(rate))
+            rate = finer;
+}
+
 const Track *Sheet::track() const
 {
     return cursor.row >= 0 && cursor.row < std::ssize(tracks) ? &tracks[size_t(cursor.row)] : nullptr;

@@ -47,6 +47,9 @@ public:
     Cursor cursor;
     int rate = 4; // columns in a second
 
+    /// Other tracks, without a cursor, on a grid that is fine enough to keep their keys apart.
+    void show(std::vector<Track> others);
+
     /// The keys of the cursor's track from `first` to below `end`.
     struct Span {
         int first = 0, end = 0;

@@ -114,8 +114,6 @@ QStringList linkedDocuments(int part)
     return paths;
 }
 
-bool isStairs(int part) { return Qmi_GetPartsName(part).contains(u"階段"); }
-
 } // namespace
 
 Operation operation()

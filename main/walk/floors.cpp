@@ -59,6 +59,49 @@ int storeyAround(double z)
     return found == all.rend() ? all.front() : *found;
 }
 
+/// Nothing touches the head of one whose eye is there, and nothing hangs just above it.
+bool hasRoom(const Vec3 &eye)
+{
+    constexpr double Beside = 250, Above = 200;
+    const double body = Qmi_GetTall() - 1;
+    if (distanceAlong(eye + Down * body, -Down).value_or(HUGE_VAL) < body + Above)
+        return false;
+    for (int angle = 0; angle < 360; angle += 45)
+        if (distanceAlong(eye, unitVector(0, angle)).value_or(HUGE_VAL) < Beside)
+            return false;
+    return true;
+}
+
+/// The eye of one who lets himself down from this point. Where he would stand on a table, in a wall or in a tree, it is
+/// the nearest free place beside it, if possible on this side of all walls.
+Vec3 standingBelow(const Vec3 &from, double base)
+{
+    constexpr int Stride = 300, Farthest = 3000;
+    constexpr double HighestFloor = 300; // above the base of its storey
+    const bool knowsFloors = !storeys().empty();
+    const auto standAt = [&](Vec3 point, bool &free) {
+        const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, {point, Down});
+        const double floor = hits.empty() ? base : point.z - hits.front().distance;
+        point.z = floor + Qmi_GetTall();
+        free = (!knowsFloors || floor < base + HighestFloor || isStairs(hits.front().part)) && hasRoom(point);
+        return point;
+    };
+    bool free = false;
+    const Vec3 below = standAt(from, free);
+    if (free)
+        return below;
+    std::optional<Vec3> behindWall;
+    for (int way = Stride; way <= Farthest; way += Stride)
+        for (int angle = 0; angle < 360; angle += 30) {
+            const Vec3 aside = unitVector(0, angle), eye = standAt(from + aside * double(way), free);
+            if (free && distanceAlong(from, aside).value_or(HUGE_VAL) > way)
+                return eye;
+            if (free && !behindWall)
+                behindWall = eye;
+        }
+    return behindWall.value_or(below);
+}
+
 void walkOn(int storey)
 {
     const QList<RX_UICTL::Layer> &layers = RX_UICTL::placementLayers();
@@ -91,6 +134,8 @@ std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction)
     return hits.empty() ? std::nullopt : std::optional(hits.front().distance);
 }
 
+bool isStairs(int part) { return Qmi_GetPartsName(part).contains(u"階段"); }
+
 void chooseFirstStorey()
 {
     g_WalkFloorLayer = -1;
@@ -118,8 +163,7 @@ View SetTouchDownPosition(View view)
     // An eye above a hand-drawn house would land on its roof.
     if (!storeys().empty() || view.eye.z > scene.max.z)
         view.eye.z = base + tall;
-    const std::optional<double> depth = distanceAlong(view.eye, Down);
-    view.eye.z = (depth ? view.eye.z - *depth : base) + tall;
+    view.eye = standingBelow(view.eye, base);
     Qmi_SetPanning(0, 0);
     return aimedAfterLanding(view);
 }

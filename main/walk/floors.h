@@ -10,13 +10,16 @@ namespace Walk
 
 /// How far the first surface is; nothing when the ray meets none.
 std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction);
+/// Stairs are known by their name.
+bool isStairs(int part);
 
 /// Takes the storey of the chosen tab, or the one that the eye is in, for a walk that begins.
 void chooseFirstStorey();
 /// The height of the storey that is being walked on; 0 in a house without storeys.
 double walkBaseHeight();
 
-/// The view after landing: at eye height above the floor below, on the storey that is being walked on.
+/// The view after landing: at eye height above the floor below, on the storey that is being walked on, and beside
+/// whatever stands in the way there.
 View SetTouchDownPosition(View from);
 /// Level; but an eye above or below everything looks at the middle of the scene.
 View aimedAfterLanding(View view);
