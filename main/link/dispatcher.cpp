@@ -102,7 +102,7 @@ void openDesign(Link &link, Arrival &arrival)
     std::optional<WinParam> place = arrival.ReadWndPlace();
     QString path = arrival.ReadString().value_or(QString());
     const bool leftByCrash = path.contains(u"*ABENDAUTOFILE*");
-    const QString kind = leftByCrash                         ? u"異常時ファイル：自動保存ファイルを読み込み"_s
+    const QString kind = leftByCrash ? u"異常時ファイル：自動保存ファイルを読み込み"_s
                          : path.contains(u"*ABENDMANUFILE*") ? u"異常時ファイル：手動保存ファイルを読み込み"_s
                                                              : u"正常ファイル："_s;
     path.remove(u"*ABENDAUTOFILE*"_s).remove(u"*ABENDMANUFILE*"_s);
@@ -273,10 +273,8 @@ const Command commands[] = {
     {ZVCC_FILEOPEN, openDesign, u"ファイルオープン(_FILEOPEN)", u"ファイルのオープンに失敗しました。"},
     {ZVCC_FILE3D, make3D, u"立体化(_FILE3D)", u"立体化に失敗しました。"},
     {ZVCC_ASKDIRUVA, tellFloorPlan},
-    {ZVCC_FILESAVE, saveDesign, u"保存(_FILESAVE)",
-     u"ファイルの保存に失敗しました。"},
-    {ZVCC_FORCESAVE, saveDesign, u"保存(_FILESAVE)",
-     u"ファイルの保存に失敗しました。"},
+    {ZVCC_FILESAVE, saveDesign, u"保存(_FILESAVE)", u"ファイルの保存に失敗しました。"},
+    {ZVCC_FORCESAVE, saveDesign, u"保存(_FILESAVE)", u"ファイルの保存に失敗しました。"},
     {ZVCC_INVOKEWIZARD, invokeWizard},
     {ZVCC_FILESENDDIRUVA,
      [](Link &link, Arrival &arrival) { link.finish(arrival.sender, SaveFailed); }}, // no save runs

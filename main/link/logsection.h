@@ -6,7 +6,10 @@
 class LogSection
 {
 public:
-    explicit LogSection(const QString &name) : m_name(name) { DBG_UTIL::PutLogSection(m_name + QStringLiteral("の開始")); }
+    explicit LogSection(const QString &name) : m_name(name)
+    {
+        DBG_UTIL::PutLogSection(m_name + QStringLiteral("の開始"));
+    }
     ~LogSection() { DBG_UTIL::PutLog(m_name + QStringLiteral("の終了")); }
     Q_DISABLE_COPY_MOVE(LogSection)
 

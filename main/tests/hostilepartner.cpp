@@ -76,7 +76,8 @@ protected:
         frame.workId = depth == 0 && !oneIn(8) ? HouseWorkId : oneOf({0, 0, HouseWorkId, 0x10010001, 0x10010004, 7});
         frame.workFlags = oneOf({0, 0, 0, 8, 0x1000000, 0x0A000000, 0x50000, -1});
         frame.layer = oneIn(3);
-        for (const int block : {PartNetworkIdBlock, PartNetworkIdBlock, CopySourceBlock, RoomOfFittingBlock})
+        for (const int block :
+             std::array<int, 4>{PartNetworkIdBlock, PartNetworkIdBlock, CopySourceBlock, RoomOfFittingBlock})
             if (oneIn(2))
                 frame.blocks[block] = blockOf(qint32(anyId()));
         if (RXPrimitiveShape box; oneIn(2)) {
@@ -117,10 +118,10 @@ protected:
         case 'l':
             return block(BlockLightTable, streamBytes(2, anyId(), 2, anyId(), anyId(), anyId(), 1, anyId()));
         case 't':
-            return counted(BlockString, oneOf({QString(), u"a.q3d"_s, folder.filePath(u"none/a.q3d"_s),
-                                               folder.filePath(u"a.q3d"_s), folder.filePath(u"a.q3d"_s),
-                                               u"*ABENDAUTOFILE*"_s + folder.filePath(u"a.q3d"_s)})
-                                            .toLatin1());
+            return counted(BlockString,
+                           oneOf({QString(), u"a.q3d"_s, folder.filePath(u"none/a.q3d"_s), folder.filePath(u"a.q3d"_s),
+                                  folder.filePath(u"a.q3d"_s), u"*ABENDAUTOFILE*"_s + folder.filePath(u"a.q3d"_s)})
+                               .toLatin1());
         case 'r':
             question.AddRequestPartsDefine(anyPart());
             question.AddRequestParts3DData(anyPart());
@@ -156,14 +157,11 @@ protected:
     /// Answers the user's windows, and more or less what the program waits for.
     void meddle()
     {
-        static const std::map<int, int> answers = {{ZVCC_FILEOPEN, ZVCC_CLEARALLDATA},
-                                                   {ZVCC_FILEREQUESTDIRUVA, ZVCC_FILESENDDIRUVA},
-                                                   {ZVCC_CHANGEPARTS, ZVCC_ASKPARTS},
-                                                   {ZVCC_ASKLIGHTS, ZVCC_TELLLIGHTS},
-                                                   {ZVCC_ASKINTERIOR, ZVCC_TELLINTERIOR},
-                                                   {ZVCC_ASKROOM, ZVCC_TELLROOM},
-                                                   {ZVCC_ASKEXTERIOR, ZVCC_TELLEXTERIOR},
-                                                   {ZVCC_ASKFITTINGS, ZVCC_TELLFITTINGS}};
+        static const std::map<int, int> answers = {
+            {ZVCC_FILEOPEN, ZVCC_CLEARALLDATA},    {ZVCC_FILEREQUESTDIRUVA, ZVCC_FILESENDDIRUVA},
+            {ZVCC_CHANGEPARTS, ZVCC_ASKPARTS},     {ZVCC_ASKLIGHTS, ZVCC_TELLLIGHTS},
+            {ZVCC_ASKINTERIOR, ZVCC_TELLINTERIOR}, {ZVCC_ASKROOM, ZVCC_TELLROOM},
+            {ZVCC_ASKEXTERIOR, ZVCC_TELLEXTERIOR}, {ZVCC_ASKFITTINGS, ZVCC_TELLFITTINGS}};
         if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
             QAbstractButton *no = box->button(QMessageBox::No);
             no && !oneIn(4) ? no->click() : void(box->close());
@@ -178,7 +176,8 @@ protected:
             [&] {
                 const std::vector<IdOfPart> known = CollectWizardIdTable(0);
                 UndoRecord record(QME_UNDO_PLACE_PARTS, u"配置"_s);
-                SetNewNWID(addBox({}, {9, 9, 9}, known.empty() ? 0 : known[size_t(below(int(known.size())))].part), true);
+                SetNewNWID(addBox({}, {9, 9, 9}, known.empty() ? 0 : known[size_t(below(int(known.size())))].part),
+                           true);
                 record.keep();
             },
             [&] { g_UndoInfo.Undo(); },

@@ -325,8 +325,7 @@ TEST_F(Suite, AHouseOfAnOldFileIsBuiltAnewAfterAWarning)
     const int oldDoor = part(Door), parts = Qmi_GetPartsNum();
     Qmi_SetPartsName(oldDoor, u"古いドア"_s);
     Qmi_SaveFile(0, file("old.q3d"), {});
-    constexpr int VersionOffset = 8;
-    write("old.q3d", read("old.q3d").replace(VersionOffset, 4, streamBytes(12)));
+    write("old.q3d", read("old.q3d").replace("Q3DSCENE" + streamBytes(13), "Q3DSCENE" + streamBytes(12)));
     markDocumentSaved();
     ASSERT_TRUE(OpenHandedOverFile(file("old.q3d")));
     play(uR"(as plan; expect 115; command 1001; send designer; expect 118; command 1001; send designer
