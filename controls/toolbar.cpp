@@ -89,6 +89,7 @@ int Bar3DKV3::AddListBox(const QString &tip, int width)
     auto *box = new QComboBox(this);
     box->setMinimumWidth(width);
     box->setMaxVisibleItems(20);
+    box->setFocusPolicy(Qt::TabFocus); // as with the buttons: after a click the keys still go to the panes
     const int item = addWidgetItem(box, tip);
     connect(box, &QComboBox::activated, this, [this, item](int entry) { emit ListChange(item, entry); });
     return item;

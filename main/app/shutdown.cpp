@@ -38,7 +38,6 @@ namespace
 
 const QString saveQuestion = u"終了する前に変更を保存しますか？"_s;
 QStringList followUp;
-bool sessionEnds = false;
 
 /// The program that follows finds the design through the settings, in the temporary folders.
 bool isHandingOver() { return !followUp.isEmpty() && storedNumber("ExchangeInfo", "WizardEditMode") == 1; }
@@ -186,7 +185,6 @@ private:
     {
         if (receiver != qApp || event->type() != QEvent::Quit)
             return false;
-        sessionEnds = true;
         CommandForm::SendEndSave();
         quitBySystem();
         return true;
@@ -238,8 +236,6 @@ bool EndSession()
     Mai_SaveWindowPlacement(window);
     return true;
 }
-
-bool Mai_GetShutdownMode() { return sessionEnds; }
 
 void Mai_ExecuteQuit(const QStringList &commandLine)
 {

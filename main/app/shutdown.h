@@ -13,8 +13,6 @@ void quitWithoutQuestion();
 /// The suite is about to end the program: asks to save, and stores the window's place. False when that save has
 /// not come about.
 bool EndSession();
-/// Whether the program ends because the desktop session does.
-bool Mai_GetShutdownMode();
 
 /// Stores the settings and makes the window tell that it has `ended`. The command line, program first, is started
 /// once the lock is free.

@@ -66,15 +66,3 @@ int NaviInfoClass::SetNaviType(int screenHeight)
     }
     return NaviTypeNo;
 }
-
-void NaviInfoClass::InitNaviImageHeight(int count) { NaviImageHeight.fill(33, count); }
-
-QString NaviInfoClass::GetBmpFileName(const QString &entry, int sub, const QString &state) const
-{
-    return GetFixedBmpFileName(u"nv"_s + entry + state + QString::number(sub));
-}
-
-QString NaviInfoClass::GetFixedBmpFileName(const QString &name) const
-{
-    return (NaviTypeNo == 1 ? u"navimini/"_s : u"navi/"_s) + name;
-}

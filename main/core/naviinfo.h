@@ -2,7 +2,6 @@
 // The state of the navigation panel: which step of work is current, whether going to another step may change the
 // layout and the viewpoint, and how large the panel is.
 
-#include <QList>
 #include <QString>
 #include <array>
 
@@ -22,10 +21,6 @@ public:
 
     /// Takes the small panel on a low screen or when the settings ask for it; gives `NaviTypeNo`.
     int SetNaviType(int screenHeight);
-    void InitNaviImageHeight(int count);
-    /// Names for `Pictures::icon`.
-    QString GetBmpFileName(const QString &entry, int sub, const QString &state) const;
-    QString GetFixedBmpFileName(const QString &name) const;
 
     int NaviViewChangeMode = 0;            // 0 the program decides, 1 `LinkWithNavi` does
     std::array<int, 2> LinkWithNavi{1, 1}; // by Change; 1 follows
@@ -33,7 +28,6 @@ public:
 
     int NaviTypeNo = 0; // 0 normal, 1 small
     int SwitchNaviHeight = 31, ToDiruvaHeight = 31, NaviMinWidth = 15;
-    QList<int> NaviImageHeight;
     static constexpr int NaviImageWidth = 138;
 
 private:

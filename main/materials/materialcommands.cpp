@@ -43,19 +43,21 @@ void makeColorFiles(MainWindow &window)
         RX_UICTL::ShowStatusMessage(u"%1色を色ファイルに保存しました"_s.arg(count));
 }
 
-/// The tool touches only the library, so the design stays open to work on meanwhile.
-void connectPictureTool(Actions &actions, MainWindow &window)
+/// These tools touch only the library, so the design stays open to work on meanwhile.
+void connectPictureTool(MainWindow &window, int entry, const QString &name)
 {
     constexpr int Job = 10001;
-    const QString program = findProgram(u"wizard/texforge/texforge"_s);
+    Actions &actions = window.actions();
+    const ActionName command("GazouKakouMenu", entry);
+    const QString program = findProgram(name);
     auto *tool = new ChildProcess(&window);
-    actions.on("GazouKakouMenu(0)", [=, &actions] {
-        actions.enable("GazouKakouMenu(0)", false);
+    actions.on(command, [=, &actions] {
+        actions.enable(command, false);
         tool->start(Job, program, {});
     });
-    actions.enable("GazouKakouMenu(0)", !program.isEmpty());
-    QObject::connect(tool, &ChildProcess::ended, &actions, [&actions](int, int exitCode) {
-        actions.enable("GazouKakouMenu(0)", true);
+    actions.enable(command, !program.isEmpty());
+    QObject::connect(tool, &ChildProcess::ended, &actions, [command, &actions](int, int exitCode) {
+        actions.enable(command, true);
         emit paletteEvents().libraryChanged();
         RX_UICTL::ShowStatusMessage(exitCode < 0 ? u"画像加工を実行できませんでした"_s : u"処理を完了しました"_s);
     });
@@ -74,7 +76,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     });
     actions.on("ColorEditMenu", [] { Col_MainForm2::OpenUsingPaletteFromMenu(-1); });
     actions.on("MakeColorFileMenu", [&window] { makeColorFiles(window); });
-    connectPictureTool(actions, window);
+    connectPictureTool(window, 0, u"wizard/texforge/texforge"_s);
+    connectPictureTool(window, 1, u"wizard/QwPhotoF/QwPhotoF"_s); // photo frames; not part of this product
 });
 
 } // namespace

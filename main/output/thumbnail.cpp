@@ -4,6 +4,7 @@
 #include "engine/views.h"
 #include "main/core/wholedesign.h"
 #include "main/foundation/state.h"
+#include "main/views/section.h"
 
 #include <QPainter>
 
@@ -12,6 +13,7 @@ DocumentPictures RX_Thumb::ComposeThumbnail(int part)
     std::optional<WholeDesignShown> whole;
     if (part == 0)
         whole.emplace();
+    const SectionViewStop uncut; // the file keeps no section
     const QSize size = ThumbnailSize * 2;
     const QImage cutOut = Qmi_RenderPicture(PanePerspective, size, {.transparent = true});
     if (cutOut.isNull())

@@ -14,7 +14,7 @@ TEST_F(Designer, OnlyCommandsThatNeedAnotherProgramOrHaveNoUseHereLackAHandler)
                                                            "ExportDataMenu(4)", "ExportDataMenu(5)",
                                                            "WriteVRMLMenu", // hidden, with nothing behind them
                                                            "PartsDispDrawType", "EditAttributeSubMenu(5)",
-                                                           "GazouKakouMenu(1)", "EnvMenu(1)", "OpenWebPageMenu(10)"));
+                                                           "OpenWebPageMenu(10)"));
 }
 
 TEST_F(Designer, TheUsersThumbnailDialogSizesThePerspectiveAndKeepsTheBackground)

@@ -9,8 +9,10 @@
 #include "engine/script/scenescript.h"
 #include "main/commands/document.h"
 #include "main/core/changes.h"
+#include "main/core/networkids.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/tests/looking.h"
+#include "main/output/thumbnail.h"
 #include "main/views/actionview.h"
 #include "main/views/background.h"
 #include "main/views/renderform.h"
@@ -63,6 +65,23 @@ TEST_F(Showing, TheRoofButtonGoesThroughItsThreeModes)
         choose("PartsDispButton");
         EXPECT_EQ(Qmi_GetPartsDispMode(), mode);
         EXPECT_TRUE((window->actions()[{"PartsDispModeSelect", mode}]->isChecked()));
+        EXPECT_EQ(status().contains(u"隠せる屋根・天井がありません"), mode != 0);
+    }
+    Qmi_SetPartsDisp(box, 0);
+    choose("PartsDispButton");
+    EXPECT_EQ(status(), QString());
+}
+
+TEST_F(Showing, AHouseFromAFloorPlanOpensWhole)
+{
+    for (const bool floorPlan : {false, true}) {
+        choose("PartsDispModeSelect(2)");
+        choose("WallDispModeSubMenu(2)");
+        if (floorPlan)
+            Qmi_SetWizardEx(Qmi_CreateChildParts(0), {.id = FloorPlanWizard, .name = u"間取り"_s, .program = {}}, {});
+        emit events().documentReplaced();
+        EXPECT_EQ(Qmi_GetPartsDispMode(), floorPlan ? 0 : 2);
+        EXPECT_TRUE(window->actions()["WallDispModeSubMenu(0)"]->isChecked());
     }
 }
 
@@ -122,8 +141,13 @@ TEST_F(Showing, ASectionShowsOnlyWhatLiesBetweenItsLines)
     drag(2, at(0, 4000), at(0, -2300));
     EXPECT_EQ(partInTheMiddle(), box);
 
+    drag(2, at(0, -2300), at(0, 4000));
+    const QImage inFile = RX_Thumb::ComposeThumbnail().picture;
+    EXPECT_EQ(partInTheMiddle(), behind);
+
     emit events().cancelViewInputModes();
     EXPECT_EQ(Qmi_GetClippingMode(), 0);
+    EXPECT_EQ(RX_Thumb::ComposeThumbnail().picture, inFile); // a file's picture is never cut
     EXPECT_FALSE(window->actions()["DispModeMenu(5)"]->isChecked());
 }
 

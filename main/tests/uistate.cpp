@@ -82,6 +82,30 @@ TEST_F(UiState, ModeAndAreaMustBothAgreeToACommand)
     EXPECT_FALSE(usable("OpenMenu"));
 }
 
+TEST_F(UiState, EditingMenusCanGoAndComeBack)
+{
+    for (const bool shown : {false, true}) {
+        RX_UICTL::ShowEditingMenus(shown);
+        RX_UICTL::ChangeMode(ModeSelect);
+        EXPECT_EQ(window->actions()["EditMenu"]->isVisible(), shown);
+        for (const char *name : {"InitMenu", "WriteMenu(0)", "ImportDataMenu(0)", "EditModeMenu"})
+            EXPECT_EQ(window->actions()[name]->isEnabled(), shown) << name;
+        EXPECT_TRUE(window->actions()["OpenMenu"]->isEnabled());
+    }
+}
+
+TEST_F(UiState, AWalkLightsTheStoreysAndTheWholeHouse)
+{
+    addHouse();
+    RX_UICTL::ChangeMode(ModeWalkThrough);
+    RX_UICTL::FillPartsLayerList();
+    QStringList lit;
+    for (int tab = 0; tab < window->floorTab().TabCount(); ++tab)
+        if (window->floorTab().TabState(tab) == Tab3DKV3::Lit)
+            lit += window->floorTab().TabCaption(tab).trimmed();
+    EXPECT_EQ(lit.join(u' ').toStdString(), "全体 地下 ２階 １階");
+}
+
 TEST_F(UiState, UndoEntriesNameTheirSteps)
 {
     EXPECT_FALSE(usable("UndoButton"));

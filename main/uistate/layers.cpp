@@ -28,6 +28,7 @@ struct Lists {
     QList<Layer> parts, placements;
     QList<Layer> tabs; // as the bar shows them
     QString litPattern;
+    bool wholeHouseLit = false; // beside those of the pattern
 } lists;
 
 const QList<Layer> &decidingList() { return g_LayerMode == FloorLayers ? lists.placements : lists.parts; }
@@ -122,7 +123,7 @@ bool isLit(const QString &caption, const QString &pattern)
 void lightTabs()
 {
     for (int i = 0; i < lists.tabs.size(); ++i) {
-        const bool lit = g_LayerMode == PartsLayers || isLit(lists.tabs[i].caption, lists.litPattern);
+        const bool lit = g_LayerMode == PartsLayers || (i == 0 && lists.wholeHouseLit) || isLit(lists.tabs[i].caption, lists.litPattern);
         bar().SetTabState(i, lit ? Tab3DKV3::Lit : Tab3DKV3::Plain);
     }
 }
@@ -327,6 +328,7 @@ void RX_UICTL::HighlightFloorGroup(const QString &pattern, bool select)
 {
     if (g_LayerMode == PartsLayers)
         return;
+    lists.wholeHouseLit = false;
     lists.litPattern = pattern == storeys && tabOfGroup(pattern) < 0 ? u"*インテリア*"_s : pattern;
     lightTabs();
     if (const int tab = tabOfGroup(lists.litPattern); select && tab >= 0)
@@ -336,7 +338,8 @@ void RX_UICTL::HighlightFloorGroup(const QString &pattern, bool select)
 void RX_UICTL::HighlightAllStoreys()
 {
     HighlightFloorGroup(storeys, false);
-    bar().SetTabState(0, Tab3DKV3::Lit);
+    lists.wholeHouseLit = true;
+    lightTabs();
 }
 
 void RX_MAIN::ResetLayerCombos(LayerMode mode)
@@ -354,6 +357,7 @@ void connectLayers(MainWindow &window)
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, RX_UICTL::FillPartsLayerList);
     QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] {
         lists.litPattern.clear();
+        lists.wholeHouseLit = false;
         g_LayerMode = hasFloorPlan() ? FloorLayers : PartsLayers;
         RX_UICTL::FillPartsLayerList();
     });
@@ -361,6 +365,8 @@ void connectLayers(MainWindow &window)
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [](MainMode former) {
         if ((former == ModeWalkThrough) != (g_MainMode == ModeWalkThrough))
             followStorey();
+        if (former != ModeWalkThrough && g_MainMode == ModeWalkThrough && hasFloorPlan())
+            RX_UICTL::HighlightAllStoreys(); // the tabs on which one can walk
     });
     window.actions().onEach("LevelMenu", RX_UICTL::SetCurrentLayer);
     connectLevelCommands(window);

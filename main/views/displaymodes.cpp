@@ -12,6 +12,8 @@
 #include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/uistate/layers.h"
+#include "main/uistate/uictl.h"
 #include "main/views/visionform.h"
 
 using namespace Qt::StringLiterals;
@@ -19,7 +21,18 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-constexpr quint32 AllGroups = 0xFF000000, HiddenWalls = 0x01000000;
+/// Only hidden levels follow the choice, and a house that the user has drawn has none at first.
+void chooseRoofs(int mode)
+{
+    PartsDispModeSelect_CB(mode);
+    bool any = false;
+    forEachPart(0, [&any](int part, const glm::dmat4 &) {
+        int display = 1;
+        any |= Qmi_GetPartsDisp(part, display) >= 0 && display == 0;
+    });
+    if (mode != 0 && !any)
+        RX_UICTL::ShowStatusMessage(u"隠せる屋根・天井がありません（パーツ階層図で［表示］を外したパーツが対象です）"_s);
+}
 
 struct ThreeWayMode {
     const char *entries, *button;
@@ -28,7 +41,7 @@ struct ThreeWayMode {
     const char *pictures[3];
 };
 const ThreeWayMode threeWayModes[] = {
-    {"PartsDispModeSelect", "PartsDispButton", PartsDispMode, PartsDispModeSelect_CB, {"htfl", "httl", "htnl"}},
+    {"PartsDispModeSelect", "PartsDispButton", PartsDispMode, chooseRoofs, {"htfl", "httl", "htnl"}},
     {"WallDispModeSubMenu", "WallDispButton", WallDispMode, WallDispModeSelect_CB, {"htfw", "httw", "htnw"}},
 };
 
@@ -69,8 +82,8 @@ void markDrawnWalls(bool all)
         const bool hidden = all || (!throughMiddle && inward * glm::dot(toEye, wall.normal) < 0);
         quint32 option = 0;
         Qmi_GetShapeOption(wall.model, wall.shape, option);
-        if (bool(option & HiddenWalls) != hidden)
-            Qmi_SetShapeOption(wall.model, wall.shape, option ^ HiddenWalls);
+        if (bool(option & HiddenWallGroup) != hidden)
+            Qmi_SetShapeOption(wall.model, wall.shape, option ^ HiddenWallGroup);
     }
 }
 
@@ -106,8 +119,9 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] {
         Qmi_SetShadingMode(1);
         Qmi_SetTextureMode(true);
-        Qmi_SetPartsDispMode(PartsDispMode);
-        modeChanged();
+        // Roofs that were lifted to furnish one house must not be missing from the next one.
+        PartsDispModeSelect_CB(hasFloorPlan() ? 0 : PartsDispMode);
+        WallDispModeSelect_CB(0);
     });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, UpdateDisplayModeMenus);
     QObject::connect(&events(), &ProgramEvents::redraw, &window, [](int panes) {
@@ -146,7 +160,7 @@ void showRoomsWhole()
 
 void RX_MAIN::SetWallDisplayAttributes()
 {
-    const int groups = int(WallDispMode == 0 ? AllGroups : AllGroups & ~HiddenWalls);
+    const int groups = int(WallDispMode == 0 ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup);
     if (Qmi_GetDrawOption(GroupsInPerspective) != groups) {
         const NoChange bookkeeping;
         Qmi_SetDrawOption(GroupsInPerspective, groups);
@@ -156,7 +170,7 @@ void RX_MAIN::SetWallDisplayAttributes()
     const NoChange bookkeeping;
     const quint32 which = WallDispMode == 1 ? FacingWalls : InnerWalls | OuterWalls;
     // Equal windows share one model, so they go as parts: a mark on their shapes would hide all of them or none.
-    Qmi_SetPartsLeftOut(PanePerspective, SetDispAttrToWalls(EditSelection.CurrentParts, -1, HiddenWalls, which));
+    Qmi_SetPartsLeftOut(PanePerspective, SetDispAttrToWalls(EditSelection.CurrentParts, -1, HiddenWallGroup, which));
     markDrawnWalls(WallDispMode == 2);
 }
 

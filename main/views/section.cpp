@@ -148,18 +148,14 @@ constexpr const char *SectionMenu = "DispModeMenu(5)";
 class SectionTool : public PaneTool
 {
 public:
-    explicit SectionTool(Actions &actions) : m_actions(actions) { instance = this; }
-    ~SectionTool() override { instance = nullptr; }
-    static inline SectionTool *instance = nullptr;
-
+    explicit SectionTool(Actions &actions) : m_actions(actions) {}
     void enter();
     bool leave();
     void cut()
     {
-        if (m_cutting && !stopped)
+        if (m_cutting)
             m_cutting->applyClipping();
     }
-    bool stopped = false;
 
     bool press(PaneView &view, const PaneMouse &mouse) override;
     bool move(PaneView &view, const PaneMouse &mouse) override;
@@ -286,8 +282,9 @@ std::optional<QCursor> SectionTool::cursor(PaneView &view, const PaneMouse &mous
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
-    addPaneTool(window, PaneTool::Input, std::make_unique<SectionTool>(actions));
-    SectionTool *tool = SectionTool::instance;
+    auto owned = std::make_unique<SectionTool>(actions);
+    SectionTool *tool = owned.get();
+    addPaneTool(window, PaneTool::Input, std::move(owned));
     actions.onCheck(SectionMenu, [tool](bool on) { on ? tool->enter() : void(tool->leave()); });
     for (const auto ends : {&ProgramEvents::cancelViewInputModes, &ProgramEvents::documentReplaced})
         QObject::connect(&events(), ends, &window, [tool] { tool->leave(); });
@@ -298,14 +295,6 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 } // namespace
 
-void SectionViewStop()
-{
-    SectionTool::instance->stopped = true;
-    Qmi_SetClippingMode(0);
-}
+SectionViewStop::SectionViewStop() : m_clipping(Qmi_GetClippingMode()) { Qmi_SetClippingMode(0); }
 
-void SectionViewReleaseStop()
-{
-    SectionTool::instance->stopped = false;
-    SectionTool::instance->cut();
-}
+SectionViewStop::~SectionViewStop() { Qmi_SetClippingMode(m_clipping); }

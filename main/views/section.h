@@ -41,6 +41,15 @@ private:
     double m_depth = 0;              // from there to the far line, along the normal
 };
 
-/// Suspend the section view around a drawing that wants the whole model.
-void SectionViewStop();
-void SectionViewReleaseStop();
+/// While it lives, the perspective is not cut: for a picture of the whole model.
+class SectionViewStop
+{
+public:
+    SectionViewStop();
+    ~SectionViewStop();
+    SectionViewStop(const SectionViewStop &) = delete;
+    SectionViewStop &operator=(const SectionViewStop &) = delete;
+
+private:
+    const int m_clipping;
+};
