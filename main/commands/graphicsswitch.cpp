@@ -22,7 +22,8 @@ void switchGraphics(MainWindow &window)
         RunExternalJob(window, {ConverterJob, title, program, {}}, [](bool) { emit events().settingsChanged(); });
 }
 
-const AreaCommands commands(
-    [](Actions &actions, MainWindow &window) { actions.on("EnvMenu(1)", [&window] { switchGraphics(window); }); });
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    actions.on("EnvMenu(1)", [&window] { switchGraphics(window); });
+});
 
 } // namespace

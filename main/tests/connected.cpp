@@ -10,11 +10,11 @@ TEST_F(Designer, OnlyCommandsThatNeedAnotherProgramOrHaveNoUseHereLackAHandler)
     for (const ActionRow &row : actionRows())
         if (row.kind != Sub && row.kind != End && row.kind != Line && !window->actions().isConnected(row.name))
             unconnected.push_back(row.name);
-    EXPECT_THAT(unconnected, testing::UnorderedElementsAre("ImportDataMenu(2)", // converters that we don't have
-                                                           "ExportDataMenu(4)", "ExportDataMenu(5)",
-                                                           "WriteVRMLMenu", // hidden, with nothing behind them
-                                                           "PartsDispDrawType", "EditAttributeSubMenu(5)",
-                                                           "OpenWebPageMenu(10)"));
+    EXPECT_THAT(unconnected,
+                testing::UnorderedElementsAre("ImportDataMenu(2)", // converters that we don't have
+                                              "ExportDataMenu(4)", "ExportDataMenu(5)",
+                                              "WriteVRMLMenu", // hidden, with nothing behind them
+                                              "PartsDispDrawType", "EditAttributeSubMenu(5)", "OpenWebPageMenu(10)"));
 }
 
 TEST_F(Designer, TheUsersThumbnailDialogSizesThePerspectiveAndKeepsTheBackground)

@@ -32,7 +32,10 @@ struct BorrowedView {
     {
         Qmi_SetCurrentParts(EditSelection.CurrentParts);
         Qmi_SetPartsDispMode(displayMode);
-        Qmi_SetClippingMode(clipping);
+        if (clipping == 1) {
+            Qmi_SetFixedNearClip(nearClip);
+            Qmi_SetFixedFarClip(farClip);
+        }
         Qmi_SetView(0, 0, view);
         Qmi_SetViewExtent(0, 0, width, 0);
         Qmi_SetProjectionMode(0, 0, projection);
@@ -41,6 +44,7 @@ struct BorrowedView {
     View view;
     double width = 0, height = 0;
     const int projection = Qmi_GetProjectionMode(0, 0), clipping = Qmi_GetClippingMode();
+    const double nearClip = Qmi_GetNearClip(1), farClip = Qmi_GetFarClip(1);
     const int displayMode = Qmi_GetPartsDispMode();
 };
 

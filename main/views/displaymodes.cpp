@@ -31,7 +31,8 @@ void chooseRoofs(int mode)
         any |= Qmi_GetPartsDisp(part, display) >= 0 && display == 0;
     });
     if (mode != 0 && !any)
-        RX_UICTL::ShowStatusMessage(u"隠せる屋根・天井がありません（パーツ階層図で［表示］を外したパーツが対象です）"_s);
+        RX_UICTL::ShowStatusMessage(
+            u"隠せる屋根・天井がありません（パーツ階層図で［表示］を外したパーツが対象です）"_s);
 }
 
 struct ThreeWayMode {

@@ -295,6 +295,17 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 } // namespace
 
-SectionViewStop::SectionViewStop() : m_clipping(Qmi_GetClippingMode()) { Qmi_SetClippingMode(0); }
+SectionViewStop::SectionViewStop()
+{
+    if (Qmi_GetClippingMode() == 1)
+        m_slab = {Qmi_GetNearClip(1), Qmi_GetFarClip(1)};
+    Qmi_SetClippingMode(0);
+}
 
-SectionViewStop::~SectionViewStop() { Qmi_SetClippingMode(m_clipping); }
+SectionViewStop::~SectionViewStop()
+{
+    if (!m_slab)
+        return;
+    Qmi_SetFixedNearClip(m_slab->first);
+    Qmi_SetFixedFarClip(m_slab->second);
+}

@@ -51,5 +51,5 @@ public:
     SectionViewStop &operator=(const SectionViewStop &) = delete;
 
 private:
-    const int m_clipping;
+    std::optional<std::pair<double, double>> m_slab; // near and far
 };
