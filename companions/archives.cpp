@@ -1,5 +1,6 @@
 #include "companions/archives.h"
 
+#include "companions/lhapacking.h"
 #include "platform/codepage.h"
 #include "platform/files.h"
 #include "platform/http.h"
@@ -108,7 +109,7 @@ quint16 lhaChecksum(const QByteArray &bytes)
 }
 
 /// A header of level 2, with the extended headers for its own checksum and for the name.
-QByteArray lhaHeader(const QByteArray &name, const QByteArray &content, const QDateTime &time)
+QByteArray lhaHeader(const QByteArray &name, const QByteArray &content, qsizetype packedSize, const QDateTime &time)
 {
     constexpr int FixedLength = 26, ChecksumLength = 5;
     const int nameLength = int(name.size()) + 3;
@@ -117,8 +118,8 @@ QByteArray lhaHeader(const QByteArray &name, const QByteArray &content, const QD
     QDataStream out(&header, QIODevice::WriteOnly);
     out.setByteOrder(QDataStream::LittleEndian);
     out << quint16(FixedLength + ChecksumLength + nameLength + padding);
-    out.writeRawData("-lh0-", 5);
-    out << quint32(content.size()) << quint32(content.size()) << quint32(time.toSecsSinceEpoch()) << quint8(0x20)
+    out.writeRawData(packedSize < content.size() ? "-lh5-" : "-lh0-", 5);
+    out << quint32(packedSize) << quint32(content.size()) << quint32(time.toSecsSinceEpoch()) << quint8(0x20)
         << quint8(2) << lhaChecksum(content) << quint8('M') << quint16(ChecksumLength) << quint8(0) << quint16(0)
         << quint16(nameLength) << quint8(1);
     out.writeRawData(name.constData(), int(name.size()));
@@ -195,9 +196,10 @@ int UnlhaPack(const QString &archive, const QString &file)
     if (!source.open(QFile::ReadOnly) || source.size() > 0x7FFFFFFF)
         return -1;
     const QFileInfo info(file);
-    const QByteArray content = source.readAll();
-    const QByteArray header = lhaHeader(toCp932(info.fileName()), content, info.lastModified());
-    return replaceFile(archive, header + content + '\0') == WriteResult::Done ? 0 : -1;
+    const QByteArray content = source.readAll(), packed = packLh5(content);
+    const QByteArray &kept = packed.size() < content.size() ? packed : content;
+    const QByteArray header = lhaHeader(toCp932(info.fileName()), content, kept.size(), info.lastModified());
+    return replaceFile(archive, header + kept + '\0') == WriteResult::Done ? 0 : -1;
 }
 
 int ZipAdd(const QString &path, const QString &file)

@@ -10,7 +10,7 @@ bool UnlhaCheckArchive(const QString &archive);
 /// Unpacks all files flat into an existing folder, replacing those of the same name; after a failure none of them.
 /// `files` gets their paths in the archive's order.
 int UnlhaExtract(const QString &archive, const QString &folder, QStringList *files = nullptr);
-/// A new LHA archive of one file. It is stored as it is: designs are compressed already.
+/// A new LHA archive of one file. It is stored as it is where packing would not make it smaller.
 int UnlhaPack(const QString &archive, const QString &file);
 
 /// Adds a file under its bare name, in the place of one of that name; makes the archive when it is missing.

@@ -1,5 +1,6 @@
 #include "controls/sidebutton.h"
 
+#include <QEvent>
 #include <QPainter>
 
 SideButton::SideButton(Look look, const QString &text, const QIcon &icon) : m_look(look)
@@ -26,6 +27,16 @@ void SideButton::setOpen(bool open)
 QSize SideButton::sizeHint() const
 {
     return {fontMetrics().horizontalAdvance(text()) + 40, fontMetrics().height() + 8};
+}
+
+/// Behind a modal dialog a button is not told that the pointer leaves.
+bool SideButton::event(QEvent *event)
+{
+    if (event->type() == QEvent::WindowBlocked || event->type() == QEvent::WindowUnblocked) {
+        setAttribute(Qt::WA_UnderMouse, false);
+        update();
+    }
+    return QAbstractButton::event(event);
 }
 
 void SideButton::paintEvent(QPaintEvent *)

@@ -193,18 +193,14 @@ private:
         const Vec3 up(0, 0, floorHeight());
         const View view = viewFrom(eye + up, target + up, 78, room.line.word(1));
         SetPartsView(room.part, view);
-        if (room.line.has(u"eye"))
-            registerView(view);
-    }
-    void registerView(const View &view)
-    {
-        Qmi_SetView(1, Qmi_CreateView(1), view);
-        m_views.push_back(view);
+        if (room.line.has(u"eye")) // not registered: the program lists the views of rooms by itself
+            m_views.push_back(view);
     }
     void addView(const Line &line)
     {
-        registerView(viewFrom(place(line.word(2)), place(line.word(3)), line.option(u"angle", u"55"_s).toDouble(),
-                              line.word(1)));
+        m_views.push_back(viewFrom(place(line.word(2)), place(line.word(3)), line.option(u"angle", u"55"_s).toDouble(),
+                                   line.word(1)));
+        Qmi_SetView(1, Qmi_CreateView(1), m_views.back());
     }
 
     int placeProduct(const Line &line, int parent, const Vec3 &position)
@@ -388,6 +384,7 @@ void writeHouse(const QList<Line> &lines, const QString &folder, const QString &
     const Line &head = lines.front();
     Qmi_Initialize();
     lightScene(u"01昼"_s, library);
+    Qmi_SetColor(0, DefaultColour, DefaultColourName);
     HouseBuilder builder(head);
     for (const Line &line : lines.mid(1))
         builder.read(line);

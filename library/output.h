@@ -1,7 +1,7 @@
 #pragma once
 // What all writers of the library share. A file that cannot be written is a LibraryFault.
 
-#include "engine/basics.h"
+#include "engine/materials.h"
 
 #include <QImage>
 #include <QStringList>
@@ -17,6 +17,8 @@ QByteArray encoded(const QImage &picture, const char *format);
 /// Saves a part of the current engine, or with 0 its whole scene.
 void writeModel(const QString &path, int part, const QString &comment, const QImage &thumbnail);
 
+inline const ColorRecord DefaultColour{.dark = {0.8, 0.8, 0.8}, .base = {0.8, 0.8, 0.8}};
+inline const QString DefaultColourName = QStringLiteral("ﾃﾞﾌｫﾙﾄ色");
 inline const QString ExamplePrice = QStringLiteral("価格は参考例です。メーカーと製品は架空のものです。");
 /// The same for a name in every version, wherever it stands in the tables.
 QString productNumber(const QString &prefix, const QString &name);

@@ -33,8 +33,9 @@ LoginError logIn(const Account &account, int album, QString &sessionId, const Ht
                                   goOn);
     if (reply.error != HttpReply::Error::None)
         return LoginError::NoConnection;
-    sessionId = elementOf(reply.body, u"sessionid"_s);
-    return elementOf(reply.body, u"result"_s).startsWith(u'1') ? LoginError::None : LoginError::Refused;
+    const std::optional<QString> session = albumSessionOf(reply.body);
+    sessionId = session.value_or(QString());
+    return session ? LoginError::None : LoginError::Refused;
 }
 
 void tellFailure(QWidget *owner, LoginError error)
@@ -46,6 +47,12 @@ void tellFailure(QWidget *owner, LoginError error)
             : u"ログインに失敗しました。メールアドレス、パスワードに誤りがないか、確認してください。"_s);
 }
 } // namespace
+
+std::optional<QString> albumSessionOf(const QByteArray &answer)
+{
+    return elementOf(answer, u"result"_s).startsWith(u'1') ? std::optional(elementOf(answer, u"sessionid"_s))
+                                                           : std::nullopt;
+}
 
 bool LoginAlbum(QWidget *owner)
 {

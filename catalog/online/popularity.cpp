@@ -45,7 +45,8 @@ std::optional<UseCounts> ReadPopularityList(const QByteArray &packed)
 {
     static const QRegularExpression record(u"^([^,]+),([0-9]*)\\s*$"_s);
     const QStringList lines = fromCp932(unpacked(packed)).split(u'\n');
-    const qsizetype count = std::atoi(lines.first().toLatin1().constData());
+    const qsizetype count =
+        std::clamp(std::strtoll(lines.first().toLatin1().constData(), nullptr, 10), 0LL, lines.size());
     if (count <= 0 || lines.value(count + 1).trimmed() != "EOD"_L1)
         return {};
     UseCounts listed;

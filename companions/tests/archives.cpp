@@ -2,8 +2,10 @@
 
 #include "platform/files.h"
 
+#include <QRandomGenerator>
 #include <archive.h>
 #include <archive_entry.h>
+#include <bit>
 
 using namespace Qt::StringLiterals;
 
@@ -61,6 +63,26 @@ TEST_F(Archives, whatIsPackedComesBack)
     QFile::resize(packed, QFileInfo(packed).size() - 4);
     EXPECT_LT(UnlhaExtract(packed, out), 0);
     EXPECT_EQ(unpacked(u"ソファ表.q3d"_s), "a sofa");
+}
+
+TEST_F(Archives, packingShrinksWhatItCan)
+{
+    QRandomGenerator dice(1);
+    QByteArray noise, uneven, everyByte;
+    for (int i = 0; i < 100000; ++i) {
+        noise += char(dice.generate());
+        uneven += char(std::countr_zero(dice.generate()) * 20); // long codes, and gaps between them
+        everyByte += char(i);
+    }
+    const std::pair<QByteArray, int> cases[] = {
+        {"", 0},         {noise, 100000},   {QByteArray(500000, 'a'), 2000},
+        {uneven, 40000}, {everyByte, 2000}, {noise.left(8191).repeated(9), 10000}};
+    for (const auto &[content, mostBytes] : cases) {
+        ASSERT_EQ(UnlhaPack(packed, file(u"a"_s, content)), 0);
+        EXPECT_LT(QFileInfo(packed).size(), mostBytes + 50);
+        EXPECT_EQ(UnlhaExtract(packed, out), 0) << mostBytes;
+        EXPECT_TRUE(unpacked(u"a"_s) == content) << mostBytes;
+    }
 }
 
 TEST_F(Archives, aZipGrows)

@@ -89,7 +89,8 @@ TEST_F(Library, EveryPartCarriesWhatItsReadersNeed)
         const glm::ivec3 size(box.max - box.min);
         const int triangles = trianglesOf(part);
         forms.insert({size.x, size.y, size.z, triangles});
-        const bool large = file.contains(u"/Exterior/") || name.contains(u"セット") || name.contains(u"壁面");
+        const bool large = file.contains(u"/Exterior/") || file.contains(u"/98STYLE/") || name.contains(u"セット") ||
+                           name.contains(u"壁面");
         EXPECT_LT(triangles, large ? 10000 : 5000);
         if (file.contains(u"/Tenjo/") || file.contains(QRegularExpression(u"照明/0[1-4]"_s))) {
             EXPECT_NEAR(box.max.z, 0, 0.5);
@@ -146,7 +147,7 @@ TEST_F(Library, PacksArePairedWithTheirPicturesAndNameFilesThatExist)
 {
     const QStringList packs =
         filesIn(inLibrary(u"Changer"_s), u"*.ini"_s) + filesIn(inLibrary(u"LightAndBack"_s), u"*.ini"_s);
-    EXPECT_EQ(packs.size(), 23);
+    EXPECT_EQ(packs.size(), 43);
     for (const QString &file : packs) {
         SCOPED_TRACE(file.toStdString());
         const QFileInfo pack(file);
@@ -160,7 +161,7 @@ TEST_F(Library, PacksArePairedWithTheirPicturesAndNameFilesThatExist)
         QFile text(file);
         ASSERT_TRUE(text.open(QIODevice::ReadOnly));
         const IniFile style = IniFile::fromText(QString::fromUtf8(text.readAll()));
-        EXPECT_TRUE(style.contains(u"*"_s, u"床"_s));
+        EXPECT_TRUE(style.contains(u"*"_s, file.contains(u"/外装/") ? u"外壁"_s : u"床"_s));
         for (const QString &shape : style.keys(u"*"_s))
             EXPECT_TRUE(pack.dir().exists(style.text(u"*"_s, shape)));
     }
@@ -182,6 +183,9 @@ TEST_F(Library, HousesHaveRoomsWithViewsAndAWalkThatMeetsNoWall)
                 rooms += view->name;
         for (const QString &room : u"玄関 廊下 リビング 浴室 トイレ"_s.split(u' '))
             EXPECT_TRUE(rooms.contains(room)) << room.toStdString();
+
+        for (const ViewName &registered : Qmi_GetViewNames(1))
+            EXPECT_FALSE(rooms.contains(registered.name)) << "listed twice: " << registered.name.toStdString();
 
         constexpr int Path = 2;
         double total = 0;

@@ -5,8 +5,8 @@
 #include "engine/materials.h"
 #include "engine/session.h"
 #include "library/houses.h"
-#include "library/interiors.h"
 #include "library/output.h"
+#include "library/packs.h"
 #include "library/products.h"
 #include "library/scenery.h"
 #include "platform/library.h"
@@ -25,14 +25,15 @@ void writeSmallThings(const QString &data, const QString &library)
     for (const QString &folder : u"COLOR/99MYCOL TEXTURE/99MYTX PARTS/Door/19ﾄﾞｱ/99MYPRTS PARTS/Window/20窓/99MYPRTS "
                                  u"Changer/内装/99MyStyle Changer/外装/99MyStyle"_s.split(u' '))
         QDir(library).mkpath(folder);
+    for (const QString &folder : {u"/COLOR/99MYCOL"_s, u"/TEXTURE/99MYTX"_s}) // so that items can be moved there
+        writeText(library + folder + u"/tabname.txt"_s, {u"お気に入り"_s});
     QImage blank(102, 64, QImage::Format_RGB32); // stands for a hit on the web that has no picture
     blank.fill(QColor(222, 219, 213));
     for (const QString &folder : {u"/TEXTURE"_s, u"/PARTS"_s})
         writeFile(library + folder + u"/-.BMP"_s, encoded(blank, "bmp"));
-    const ColorRecord grey{.dark = {0.8, 0.8, 0.8}, .base = {0.8, 0.8, 0.8}};
-    const QString name = u"ﾃﾞﾌｫﾙﾄ色"_s, path = u"%1/%2.rxc"_s.arg(data, name);
-    writeFile(path, encoded(Qmi_DrawColorSample(grey, {64, 64}, Qt::white), "bmp"));
-    if (Qmi_SaveColorFile(path, grey, name) < 0)
+    const QString path = u"%1/%2.rxc"_s.arg(data, DefaultColourName);
+    writeFile(path, encoded(Qmi_DrawColorSample(DefaultColour, {64, 64}, Qt::white), "bmp"));
+    if (Qmi_SaveColorFile(path, DefaultColour, DefaultColourName) < 0)
         throw LibraryFault(path + u" cannot be written"_s);
 }
 
@@ -44,7 +45,7 @@ void writeAll(const QString &data, const QString &pictures)
     writeScenery(library);
     writeSounds(library);
     writeProducts(library);
-    writeInteriors(library);
+    writePacks(library);
     writeHouses(data + u"/samples"_s, library, pictures);
     writeSmallThings(data, library);
     if (!indexLibrary(library, library + u"/PARTS/index.mdb"_s))

@@ -16,6 +16,7 @@
 
 #include <QDir>
 #include <QMessageBox>
+#include <QStorageInfo>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
@@ -65,7 +66,10 @@ bool DownloadClass::CheckTargetFolder() const
 {
     if (const QFileInfo folder(m_folder); !folder.exists() || folder.isWritable())
         return true;
-    QMessageBox::warning(MainWindow::instance(), u"確認"_s, u"読み取り専用フォルダにはコピーできません"_s);
+    const QByteArray medium = QStorageInfo(m_folder).fileSystemType();
+    QMessageBox::warning(MainWindow::instance(), u"確認"_s,
+                         medium == "iso9660" || medium == "udf" ? u"CD-ROMドライブにはコピーできません"_s
+                                                                : u"読み取り専用フォルダにはコピーできません"_s);
     return false;
 }
 
@@ -77,10 +81,8 @@ void DownloadClass::place(const QString &file)
         return;
     const QString folder =
         kind == m_kind && !m_folder.isEmpty() ? m_folder : GetSpecialFolder(kind, SpecialFolderType::Favourites);
-    QString target =
-        folder + u'/' + plainFileName(isPicture(file) ? source.completeBaseName() + u".qtb"_s : source.fileName());
-    if (const QString there = findFile(target); !there.isEmpty())
-        target = there;
+    const QString target = spelt(
+        folder + u'/' + plainFileName(isPicture(file) ? source.completeBaseName() + u".qtb"_s : source.fileName()));
     const auto copy = [&] {
         QFile content(file);
         return isPicture(file)

@@ -25,6 +25,7 @@ public:
     /// False after Cancel, and after a failure, which the user was told.
     bool Execute(const QUrl &address);
     int FileNum() const { return int(m_placed.size()); }
+    const QStringList &placedFiles() const { return m_placed; }
     /// The last one.
     QString SavedFileName() const { return m_placed.value(m_placed.size() - 1); }
 

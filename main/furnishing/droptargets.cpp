@@ -32,13 +32,6 @@ bool isTransparent(const PickHit &hit)
     return color.opacity < 0.5;
 }
 
-bool isBuildingElement(int part)
-{
-    int id = -1, flags = 0;
-    Qmi_GetWorkPartsID(part, id, flags);
-    return id != -1 && !isFitting(part);
-}
-
 /// One of the floor plan, which keeps the walls of a room or a storey in its model.
 bool holdsWalls(const PickHit &hit)
 {
@@ -57,7 +50,7 @@ std::vector<DropInfo> shapesOfAKind(const PickHit &hit, std::initializer_list<QS
     };
     const auto name = std::ranges::find_if(names, [&](QStringView n) { return isNamed(hit.shape, n); });
     std::vector<DropInfo> shapes;
-    if (name != names.end() && holdsWalls(hit))
+    if (name != names.end() && (holdsWalls(hit) || liesIn(hit.part, CommandForm::CheckRoof)))
         for (int shape = 0; shape < Qmi_GetShapeNum(hit.model); ++shape)
             if (isNamed(shape, *name) && face < Qmi_GetPrimitiveListNum(hit.model, shape))
                 shapes.push_back({hit.part, shape, face});
@@ -74,7 +67,7 @@ DropTargets rangeOf(const PickHit &hit, DropSettings::Range range)
     else if (range == DropSettings::Range::OuterWalls)
         found = {shapesOfAKind(hit, {u"外壁", u"外壁上部", u"幕板", u"外壁バルコニー"}, -1), QME_UNDO_EXTERIOR_TEXTURE};
     else if (range == DropSettings::Range::Roofs && liesIn(hit.part, CommandForm::CheckRoof))
-        found = {{{hit.part}}};
+        found = {shapesOfAKind(hit, {u"屋根", u"屋根面", u"陸屋根", u"軒天", u"破風"}, -1)};
     return found.targets.empty() ? DropTargets{{{hit.part, hit.shape}}} : found;
 }
 

@@ -41,11 +41,17 @@ std::optional<TextureFileMapping> ownMapping(const QString &file)
 class Paperhanger
 {
 public:
-    explicit Paperhanger(const QString &file) : m_sample(RX_UTIL::CreateTextureFromFile(file))
+    enum Manner { AsThePaletteSays, InPlaceOfTheOld };
+    Paperhanger(const QString &file, Manner manner) : m_sample(RX_UTIL::CreateTextureFromFile(file))
     {
         const auto own = ownMapping(file);
-        m_mapping = paletteMapping(own);
-        m_replaces = SetComboStatus(own).method == ReplaceMethod;
+        m_mapping = manner == InPlaceOfTheOld && own && own->realSize
+                        ? TextureMapping{.method = int(BoxMethod) + int(ByRealSize),
+                                         .a = own->width,
+                                         .b = own->height,
+                                         .flags = own->flags}
+                        : paletteMapping(own);
+        m_replaces = manner == InPlaceOfTheOld || SetComboStatus(own).method == ReplaceMethod;
     }
     ~Paperhanger() { Qmi_DeleteTexture(m_sample); }
     bool isReady() const { return m_sample >= 0; }
@@ -75,7 +81,17 @@ private:
     {
         QString file;
         Qmi_GetTextureFilename(old, file);
-        return Viw_TwoPnt::IsInteriorWorkParts(part) ? std::nullopt : RX_UICTL::GetQtbSize(file);
+        if (Viw_TwoPnt::IsInteriorWorkParts(part))
+            return {};
+        if (const auto factors = RX_UICTL::GetQtbSize(file))
+            return factors;
+        // One that lives only in the design tells its size by its mapping.
+        const auto own = RX_UICTL::CurrentQtbInfo();
+        TextureMapping used;
+        if (!own || !own->realSize || !(own->width > 0 && own->height > 0) || Qmi_GetTextureInfo(old, used) < 0 ||
+            used.method < ByRealSize)
+            return {};
+        return QSizeF(used.a / own->width, used.b / own->height);
     }
 
     void replaceOnShape(const DropInfo &target, bool mayKeep) const
@@ -133,14 +149,23 @@ template <class F> void dressEach(std::span<const DropInfo> targets, F &&dress)
     }
 }
 
+bool hang(std::span<const DropInfo> targets, const QString &file, Paperhanger::Manner manner)
+{
+    const Paperhanger hanger(file, manner);
+    if (hanger.isReady())
+        dressEach(targets, [&](const DropInfo &target) { hanger.dress(target); });
+    return hanger.isReady();
+}
 } // namespace
 
 bool Mai_ApplyDroppedTexture(std::span<const DropInfo> targets, const QString &file)
 {
-    const Paperhanger hanger(file);
-    if (hanger.isReady())
-        dressEach(targets, [&](const DropInfo &target) { hanger.dress(target); });
-    return hanger.isReady();
+    return hang(targets, file, Paperhanger::AsThePaletteSays);
+}
+
+bool exchangeTexture(std::span<const DropInfo> targets, const QString &file)
+{
+    return hang(targets, file, Paperhanger::InPlaceOfTheOld);
 }
 
 bool Mai_ApplyDroppedColor(std::span<const DropInfo> targets, const Material &material)

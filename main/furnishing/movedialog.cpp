@@ -1,6 +1,7 @@
 #include "main/furnishing/itemdialogs.h"
 
 #include "controls/fielddialog.h"
+#include "controls/pictures.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/srch_main.h"
 #include "platform/files.h"
@@ -56,6 +57,9 @@ public:
         m_big->setMinimumWidth(220);
         auto *column = new QVBoxLayout;
         column->addWidget(framed(m_verb + u'元', from));
+        auto *arrow = new QLabel;
+        arrow->setPixmap(Pictures::icon(u"arrow/down"_s).pixmap(20));
+        column->addWidget(arrow, 0, Qt::AlignHCenter);
         column->addWidget(framed(m_verb + u'先', to));
         setContent(column, true);
         findChild<QDialogButtonBox *>()->buttons().constFirst()->setEnabled(m_big->count() > 0);
@@ -74,7 +78,7 @@ private:
         m_small->clear();
         if (m_big->count() > 0)
             for (const QString &folder : ObjForm::subFolders(m_big->currentData().toString()))
-                m_small->addItem(shownName(categoryName(folder)), folder);
+                m_small->addItem(shownName(ObjForm::GetTabName(folder)), folder);
         m_small->setCurrentIndex(std::max(m_small->findData(m_source.path()), 0));
         m_small->setEnabled(m_small->count() > 0);
     }

@@ -9,7 +9,6 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/navigation/navigation.h"
-#include "main/palette/favourites.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
 #include "main/palette/recommendations.h"
@@ -30,24 +29,6 @@ namespace Furnishing
 namespace
 {
 bool isDrawing(const QUrl &address) { return RX_FileInfo::GetFileKind(address.toLocalFile()) == FileDxf; }
-
-/// Those of one kind only: parts before textures before colours before archives.
-QList<QUrl> Mai_GetDroppedFiles(const QMimeData &data)
-{
-    QList<QUrl> all = data.urls();
-    if (const QString text = data.text().trimmed(); all.isEmpty())
-        all += text.startsWith(u'/') ? QUrl::fromLocalFile(text) : QUrl(text);
-    for (const PaletteKind kind : {PaletteKind::Parts, PaletteKind::Texture, PaletteKind::Color, PaletteKind::None}) {
-        QList<QUrl> kept;
-        for (const QUrl &address : std::as_const(all))
-            if (isDrawing(address) ? kind == PaletteKind::Parts
-                                   : DownloadClass::takes(address) && paletteOfFile(address.path()) == kind)
-                kept += address;
-        if (!kept.isEmpty())
-            return kept;
-    }
-    return {};
-}
 
 void showPalette(PaletteKind kind)
 {
@@ -74,14 +55,8 @@ void dropOnPane(const QUrl &address, const PaneSpot &spot)
         showPalette(kind);
         return dropFile(local, spot);
     }
-    DownloadClass download;
-    if (!download.Execute(address))
-        return;
-    showFavourite(download.SavedFileName());
-    if (download.FileNum() == 1)
-        dropFile(download.SavedFileName(), spot);
-    else
-        RX_UICTL::ShowStatusMessage(u"%1個のファイルをお気に入りへコピーしました"_s.arg(download.FileNum()));
+    if (const QStringList files = addToFavourites(address); files.size() == 1)
+        dropFile(files.first(), spot);
 }
 
 /// Of the folders behind the current tab, the one whose category counts most. Empty where the tab takes nothing.
@@ -176,14 +151,37 @@ private:
     const int m_item;
 };
 
-const AreaCommands commands([](Actions &, MainWindow &window) {
-    new OutsideDrops(window);
-    g_DownloadFavourite = [](const QUrl &address) {
-        if (DownloadClass download; download.Execute(address))
-            showFavourite(download.SavedFileName());
-    };
-});
+const AreaCommands commands([](Actions &, MainWindow &window) { new OutsideDrops(window); });
 } // namespace
+
+QList<QUrl> Mai_GetDroppedFiles(const QMimeData &data)
+{
+    QList<QUrl> all = data.urls();
+    if (const QString text = data.text().trimmed(); all.isEmpty())
+        all += text.startsWith(u'/') ? QUrl::fromLocalFile(text) : QUrl(text);
+    for (const PaletteKind kind : {PaletteKind::Parts, PaletteKind::Texture, PaletteKind::Color, PaletteKind::None}) {
+        QList<QUrl> kept;
+        for (const QUrl &address : std::as_const(all))
+            if (isDrawing(address) ? kind == PaletteKind::Parts
+                                   : DownloadClass::takes(address) && paletteOfFile(address.path()) == kind)
+                kept += address;
+        if (!kept.isEmpty())
+            return kept;
+    }
+    return {};
+}
+
+QStringList addToFavourites(const QUrl &address)
+{
+    DownloadClass download;
+    if (!download.Execute(address))
+        return {};
+    showFavourite(download.SavedFileName());
+    RX_UICTL::ShowStatusMessage(
+        download.FileNum() == 1 ? QFileInfo(download.SavedFileName()).fileName() + u" をお気に入りへコピーしました"_s
+                                : u"%1個のファイルをお気に入りへコピーしました"_s.arg(download.FileNum()));
+    return download.placedFiles();
+}
 
 std::unique_ptr<Cargo> onlineCargo(int item) { return std::make_unique<OnlineCargo>(item); }
 

@@ -3,8 +3,18 @@
 
 #include "main/furnishing/cargo.h"
 
+#include <QUrl>
+
+class QMimeData;
+
 namespace Furnishing
 {
+/// What the palettes can use of a drop, of one kind only: parts before textures before colours before archives.
+QList<QUrl> Mai_GetDroppedFiles(const QMimeData &data);
+
+/// Brings a file, a link or the content of an archive into the favourites of its kind, and shows it there. Gives the
+/// copies; none after a failure, which the user was told.
+QStringList addToFavourites(const QUrl &address);
 
 /// An item of the tab of internet results. It is downloaded into the favourites when it is dropped.
 std::unique_ptr<Cargo> onlineCargo(int item);

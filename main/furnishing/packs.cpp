@@ -3,6 +3,7 @@
 #include "HostUtil/shellservices.h"
 #include "engine/materials.h"
 #include "engine/scene.h"
+#include "engine/shapes.h"
 #include "engine/views.h"
 #include "main/core/fittingstyle.h"
 #include "main/core/partqueries.h"
@@ -10,12 +11,18 @@
 #include "main/foundation/appstate.h"
 #include "main/foundation/events.h"
 #include "main/furnishing/cargo.h"
+#include "main/furnishing/laying.h"
+#include "main/furnishing/partkinds.h"
 #include "main/lights/presets.h"
 #include "main/palette/recommendations.h"
 #include "main/parts/picking.h"
 #include "main/uistate/uictl.h"
 #include "main/views/shasen.h"
+#include "platform/files.h"
+#include "platform/inifile.h"
 
+#include <QDir>
+#include <QFile>
 #include <QFileInfo>
 
 using namespace Qt::StringLiterals;
@@ -43,10 +50,35 @@ bool changeInterior(const QString &picture, const QString &style, int room)
     return true;
 }
 
+std::vector<DropInfo> shapesOfHouseNamed(const QString &name)
+{
+    std::vector<DropInfo> shapes;
+    for (int part = 0; part >= 0; part = Qmi_GetNextPartsIndex(part))
+        for (int model = Qmi_GetPartsModelIndex(part), shape = 0;
+             isBuildingElement(part) && shape < Qmi_GetShapeNum(model); ++shape)
+            if (Qmi_GetShapeName(model, shape) == name)
+                shapes.push_back({part, shape});
+    return shapes;
+}
+
+/// The style names a material for each name of shapes, as that of an interior pack does.
+bool dressOutside(const QString &path)
+{
+    QFile file(path);
+    const IniFile style = IniFile::fromText(file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString());
+    const QStringList names = style.keys(u"*"_s);
+    return !names.isEmpty() && std::ranges::all_of(names, [&](const QString &name) {
+        const QString material = findFile(QFileInfo(path).path() + u'/' + style.text(u"*"_s, name));
+        const std::vector<DropInfo> shapes = shapesOfHouseNamed(name);
+        return paletteOfFile(material) == PaletteKind::Color ? Mai_ApplyDroppedColor(shapes, {material})
+                                                             : exchangeTexture(shapes, QDir::cleanPath(material));
+    });
+}
+
 bool changeExterior(const QString &style)
 {
     g_AppState.SetExteriorStyle(style);
-    return g_ChangeExteriorStyle(style);
+    return g_ChangeExteriorStyle ? g_ChangeExteriorStyle(style) : dressOutside(style);
 }
 
 void apply(PaletteKind kind, const QString &picture, int room)
@@ -56,8 +88,6 @@ void apply(PaletteKind kind, const QString &picture, int room)
         return;
     if (!light && RX_MAIN::FindChildByWorkId(0) < 0)
         return RX_UICTL::ShowStatusMessage(u"間取りから作成した建物が必要です。"_s);
-    if (!light && !inside && !g_ChangeExteriorStyle)
-        return RX_UICTL::ShowStatusMessage(u"間取り編集プログラムが必要です。"_s);
     const QString style = GetStyleFileName(QFileInfo(picture).path(), QFileInfo(picture).fileName());
     UndoRecord record(light ? QME_UNDO_LIGHT_AND_BACK : QME_UNDO_EXCHANGE, light    ? u"昼夕夜設定"_s
                                                                            : inside ? u"内装一括変更"_s

@@ -8,7 +8,8 @@
 namespace Furnishing
 {
 
-/// Only the floor-plan program can dress the outside. Its link sets this while there is one to ask; the step is open.
+/// The floor-plan program builds the outside anew for a style. Its link sets this while there is one to ask; the step
+/// is open. Without it, walls and roofs only change their materials.
 inline std::function<bool(const QString &styleFile)> g_ChangeExteriorStyle;
 
 } // namespace Furnishing

@@ -31,4 +31,12 @@ inline bool isFitting(int part)
     return flags != -1 && flags & 8;
 }
 
+/// A wall, floor or roof of the floor plan.
+inline bool isBuildingElement(int part)
+{
+    int id = -1, flags = 0;
+    Qmi_GetWorkPartsID(part, id, flags);
+    return id != -1 && !isFitting(part);
+}
+
 } // namespace Furnishing

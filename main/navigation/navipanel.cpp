@@ -129,7 +129,7 @@ void NaviPanel::showState()
     m_column->setEnabled(!RX_UICTL::isFrozenByMode());
     m_unfold->setEnabled(m_column->isEnabled());
     m_return->setEnabled(m_window.actions()["DiruvaMenu"]->isEnabled());
-    m_return->setToolTip(m_return->isEnabled() ? QString() : whatIsLacking(*findStep(u"EXMT_ALLC"_s)));
+    m_return->setToolTip(m_return->isEnabled() ? QString() : whatIsLacking(*findStep(u"DIAG_INTR"_s)));
 
     const bool another = std::exchange(m_marked, Mai_GetCurrentNavi()) != Mai_GetCurrentNavi();
     for (int index = 0; index < int(m_groups.size()); ++index) {

@@ -19,7 +19,7 @@ std::span<const NaviGroup> naviGroups()
              .floors = F::Storey, .panes = P::One, .view = V::Inside, .mode = ModeView}}},
         {u"外装"_s, u"display/roof-shown"_s, {
             {.code = u"EXMT_ALLC"_s, .caption = u"外装一括変更"_s, .kind = K::ExteriorPack,
-             .floors = F::AllLocked, .panes = P::One, .view = V::Outside, .needs = N::HouseAndProgram,
+             .floors = F::AllLocked, .panes = P::One, .view = V::Outside, .needs = N::House,
              .entry = "LookChangeMenu(0)"},
             {.code = u"EXMT_EXTR"_s, .caption = u"外壁"_s, .kind = K::Texture, .tabs = {u"外壁*"_s},
              .floors = F::AllLocked, .panes = P::One, .view = V::Outside, .drop = D::Range},

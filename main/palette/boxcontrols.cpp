@@ -20,6 +20,7 @@
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QLabel>
+#include <QToolTip>
 
 using namespace Qt::StringLiterals;
 
@@ -187,12 +188,11 @@ public:
         m_slider->setRange(0, DropSettings::ManualSize - 1);
         m_slider->setPageStep(1);
         m_slider->setValueTexts(u"0.5倍 0.75倍 自動 1.25倍 1.5倍 2倍 3倍 4倍 5倍"_s.split(u' '));
+        m_line->setSpacing(2);
+        addStep("TexTileLeftImage", u"arrow/left"_s, u"小さく"_s, -1);
         m_line->addWidget(m_slider, 1);
-        connect(m_slider, &SliderControl::Scroll, this, [this] {
-            const int level = dropSettings().Pal_SizeIndex = m_slider->value();
-            emit dropSettings().changed();
-            emit dropSettings().tileLevelChosen(level);
-        });
+        addStep("TexTileRightImage", u"arrow/right"_s, u"大きく"_s, 1);
+        connect(m_slider, &SliderControl::Scroll, this, [this] { choose(m_slider->value()); });
         connect(&dropSettings(), &DropSettings::changed, this, &TileSize::enter);
     }
 
@@ -205,6 +205,27 @@ public:
     }
 
 private:
+    static void choose(int level)
+    {
+        dropSettings().Pal_SizeIndex = level;
+        emit dropSettings().changed();
+        emit dropSettings().tileLevelChosen(level);
+    }
+    void addStep(const char *name, const QString &picture, const QString &text, int step)
+    {
+        auto *button = new PictureButton(picture, text);
+        button->setObjectName(QLatin1String(name));
+        button->setIconSize({12, 12});
+        button->setFixedSize(18, 20);
+        button->setFocusPolicy(Qt::NoFocus); // the slider has the keys
+        m_line->addWidget(button);
+        connect(button, &PictureButton::Click, this, [this, button, step] {
+            if (const int level = dropSettings().Pal_SizeIndex + step; level >= 0 && level <= m_slider->maximum())
+                choose(level);
+            QToolTip::showText(button->mapToGlobal(QPoint(0, -48)), m_slider->textForValue(m_slider->value()), button);
+        });
+    }
+
     SliderControl *m_slider;
 };
 

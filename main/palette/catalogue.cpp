@@ -80,7 +80,12 @@ void addButtons(PaletteKind kind)
     auto *popular = new PictureButton(u"palette/ranking"_s, u"人気順に並べる"_s);
     popular->setObjectName(u"PopularitySortCheck"_s);
     popular->setTwoState(true);
-    const auto Pal_ShowPopularitySort = [popular] { popular->setPressed(Pal_ReadPopularitySort()); };
+    const auto Pal_ShowPopularitySort = [popular] {
+        const bool served = catalogue::hasService(catalogue::Service::Popularity);
+        popular->setPressed(Pal_ReadPopularitySort());
+        popular->setEnabled(served || popular->isPressed());
+        popular->setToolTip(served ? u"人気順に並べる"_s : u"人気順に並べる\n人気ランキングのサーバーが必要です。"_s);
+    };
     QObject::connect(&paletteEvents(), &PaletteEvents::kindShown, popular, Pal_ShowPopularitySort);
     // Queued, for the click comes with the press, and a window may open.
     QObject::connect(

@@ -33,13 +33,6 @@ const RowKind *rowKind(PaletteKind kind)
     return found == std::end(kinds) ? nullptr : found;
 }
 
-/// As it is spelt on the disk, if it is there.
-QString spelt(const QString &path)
-{
-    const QString found = findFile(path);
-    return found.isEmpty() ? path : found;
-}
-
 QString lastName(const QString &path) { return path.sliced(path.lastIndexOf(u'/') + 1); }
 
 PartsCategory lampCategory(const QString &below)
@@ -68,6 +61,13 @@ constexpr CategoryRow categories[] = {
 };
 
 } // namespace
+
+QString spelt(const QString &path)
+{
+    const QString found = findFile(path);
+    const qsizetype name = path.lastIndexOf(u'/');
+    return !found.isEmpty() ? found : name > 0 ? spelt(path.left(name)) + path.sliced(name) : path;
+}
 
 bool isRowKind(PaletteKind kind) { return rowKind(kind); }
 

@@ -41,6 +41,8 @@ PartsCategory Pal_GetPartsCategory(const QString &folder);
 int Pal_GetCategoryPriority(PartsCategory category);
 bool Pal_IsLowerCategoryPriority(PartsCategory a, PartsCategory b);
 
+/// As the disk spells it, as far as it is there.
+QString spelt(const QString &path);
 bool samePath(const QString &a, const QString &b);
 
 namespace ObjForm

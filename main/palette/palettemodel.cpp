@@ -105,7 +105,7 @@ PaletteFiles colorsInUse()
     QString name;
     for (int color = Qmi_GetTopColorIndex(name); color >= 0; color = Qmi_GetNextColorIndex(color, name))
         if (colors.empty() || Qmi_GetColorUsed(color))
-            colors.push_back({{}, name, color});
+            colors.push_back({{}, !name.isEmpty() ? name : color == 0 ? u"ﾃﾞﾌｫﾙﾄ色"_s : u"名称なし"_s, color});
     return colors;
 }
 

@@ -3,6 +3,7 @@
 #include "catalog/qx_lib.h"
 #include "catalog/windows/progressdialog.h"
 #include "main/foundation/product.h"
+#include "main/palette/libraryfolders.h"
 #include "platform/codepage.h"
 #include "platform/files.h"
 #include "platform/library.h"
@@ -27,11 +28,7 @@ QString historyName(SearchKind kind, int position)
            QString::number(position).rightJustified(2, u'0');
 }
 
-QString inSearchFolder(SearchKind kind, const QString &name)
-{
-    const QString path = GetSearchFolder(kind) + u'/' + name, found = findFile(path);
-    return found.isEmpty() ? path : found;
-}
+QString inSearchFolder(SearchKind kind, const QString &name) { return spelt(GetSearchFolder(kind) + u'/' + name); }
 
 /// For an online item without a thumbnail; empty where the library has none.
 QString placeholder(SearchKind kind) { return findFile(GetSearchFolder(kind) + u"/-.BMP"_s); }
@@ -64,11 +61,7 @@ void TermCatalogue()
     QX_Terminate();
 }
 
-QString GetSearchFolder(SearchKind kind)
-{
-    const QString folder = libraryFolder() + u'/' + kindFolder(kind), found = findFile(folder);
-    return found.isEmpty() ? folder : found;
-}
+QString GetSearchFolder(SearchKind kind) { return spelt(libraryFolder() + u'/' + kindFolder(kind)); }
 
 QString GetSearchTitle(SearchKind kind) { return kind == SearchKind::Parts ? u"パーツ検索"_s : u"テクスチャ検索"_s; }
 

@@ -98,6 +98,8 @@ ThumbnailGrid::Loader thumbnailLoader(PaletteKind kind, const PaletteFiles &file
 
 QString statusText(PaletteKind kind, const PaletteFileInfo &file)
 {
+    if (rootSettingStem(kind).isEmpty()) // the file of a pack is only its picture
+        return file.caption;
     QString text;
     if (kind == PaletteKind::Parts && !isDxf(file.path)) {
         Qmi_GetFileComment(file.path, text);

@@ -1,6 +1,6 @@
 #include "catalog/qx_lib.h"
 #include "controls/tabstrip.h"
-#include "main/palette/favourites.h"
+#include "main/furnishing/outside.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
 #include "main/palette/recommendations.h"
@@ -125,7 +125,7 @@ TEST_F(Catalogue, anItemDraggedOntoTheStarIsAFavourite)
 
     const QString favourite = paletteBrowser().selectedFile()->path;
     EXPECT_TRUE(favourite.endsWith(u"/99MYPRTS/試験ソファ.q3d"_s));
-    EXPECT_EQ(addToFavourites(favourite), favourite);
+    EXPECT_EQ(Furnishing::addToFavourites(QUrl::fromLocalFile(favourite)), QStringList{favourite});
     EXPECT_EQ(QFileInfo(favourite).size(), QFileInfo(tab + u"/試験ソファ.q3d"_s).size());
 }
 

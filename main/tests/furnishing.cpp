@@ -12,7 +12,9 @@
 #include "main/furnishing/itemdialogs.h"
 #include "main/furnishing/ownparts.h"
 #include "main/furnishing/partfile.h"
+#include "main/furnishing/partkinds.h"
 #include "main/materials/materialstep.h"
+#include "main/materials/textures.h"
 #include "main/navigation/navigation.h"
 #include "main/palette/dropsettings.h"
 #include "main/palette/modebuttons.h"
@@ -24,6 +26,7 @@
 #include "tests/harness/answers.h"
 #include "tests/harness/webserver.h"
 
+#include <QAbstractButton>
 #include <QBuffer>
 #include <QComboBox>
 #include <QLineEdit>
@@ -231,6 +234,8 @@ TEST_F(Furnish, TheSliderSizesTheLastTextureAndTheEyedropperFindsIt)
     const double tile = tileOf(model, 0);
     emit dropSettings().tileLevelChosen(dropSettings().Pal_SizeIndex = 5);
     EXPECT_DOUBLE_EQ(tileOf(model, 0), 2 * tile);
+    window->findChild<QAbstractButton *>(u"TexTileRightImage"_s)->click();
+    EXPECT_DOUBLE_EQ(tileOf(model, 0), 3 * tile);
 
     Pal_SelectPalette(PaletteKind::Color);
     g_SpuitExecute(true);
@@ -238,6 +243,30 @@ TEST_F(Furnish, TheSliderSizesTheLastTextureAndTheEyedropperFindsIt)
     ASSERT_TRUE(paletteBrowser().selectedFile());
     EXPECT_TRUE(paletteBrowser().selectedFile()->path.contains(u"オーク床"));
     EXPECT_EQ(g_MainMode, ModeSelect);
+}
+
+TEST_F(Furnish, AnExteriorPackDressesWallsAndRoofsOfASampleInTheirRealSizes)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    const auto worn = [](const QString &shapeName) {
+        QSet<QString> found;
+        for (int part = 0; part >= 0; part = Qmi_GetNextPartsIndex(part))
+            for (int model = Qmi_GetPartsModelIndex(part), shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+                if (QString file; Qmi_GetShapeName(model, shape) == shapeName && isBuildingElement(part) &&
+                                  Qmi_GetTextureFilename(Qmi_GetShapeTexture(model, shape), file) >= 0)
+                    found += u"%1 %2"_s.arg(pictureName(file)).arg(qRound(tileOf(model, shape)));
+        return found;
+    };
+    const QSet<QString> walls = worn(u"外壁"_s), inside = worn(u"壁"_s);
+    choose("LookChangeMenu(0)");
+    ASSERT_TRUE(paletteBrowser().selectTabByFolder(u"*ｸﾗｼｯｸ"_s));
+    emit paletteBrowser().itemClicked(0);
+    EXPECT_EQ(worn(u"外壁"_s), QSet{u"赤レンガ 900"_s});
+    EXPECT_EQ(worn(u"屋根"_s), QSet{u"緑スレート 1820"_s});
+    EXPECT_EQ(worn(u"壁"_s), inside);
+    choose("UndoMenu(0)");
+    EXPECT_EQ(worn(u"外壁"_s), walls);
 }
 
 TEST_F(Furnish, InTheStepForWallsOneDropCoversTheRoom)

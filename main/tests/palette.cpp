@@ -10,14 +10,20 @@
 #include "main/navigation/navigation.h"
 #include "main/navigation/steps.h"
 #include "main/palette/dropsettings.h"
+#include "main/palette/folderdialog.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/palettepanel.h"
 #include "main/palette/paletterow.h"
 #include "main/tests/designer.h"
 #include "main/tests/palettelibrary.h"
 #include "main/views/shasen.h"
+#include "platform/settings.h"
+#include "tests/harness/answers.h"
 
+#include <QListWidget>
+#include <QPlainTextEdit>
 #include <QSignalSpy>
+#include <QStackedWidget>
 
 using enum PaletteKind;
 
@@ -228,4 +234,30 @@ TEST_F(Palette, TheKeysReturnToThePanesWhenTheRowGoes)
     EXPECT_EQ(window->focusWidget(), &row());
     Pal_SelectPalette(ExteriorCheck);
     EXPECT_TRUE(window->panes().isAncestorOf(window->focusWidget()));
+}
+
+TEST_F(Palette, RootsAreRenumberedWhenOneIsDeleted)
+{
+    for (const char *name : {"TextureLibDir0", "TextureLibDir1", "TextureLibDir2", "TextureLibDir4"})
+        setSetting("Directories", name, library.path(QLatin1String(name)));
+    const Answers user{[](QWidget &dialog) {
+        static_cast<QListWidget *>(dialog.findChild<QStackedWidget *>()->currentWidget())->setCurrentRow(1);
+        clickButton(dialog, u"削除");
+        clickButton(dialog, u"OK");
+    }};
+    EXPECT_TRUE(Pal_FileForm::SetPaletteDir(window.get(), Texture));
+    EXPECT_EQ(paletteRoots(Texture),
+              (QStringList{library.path(u"TextureLibDir0"_s), library.path(u"TextureLibDir2"_s)}));
+    EXPECT_FALSE(Qmi_RegCheckValue(Qmi_RegOpenKey(u"Directories"_s), u"TextureLibDir4"_s));
+}
+
+TEST_F(Palette, TheCommentWindowGoesWhenTheUserClicksElsewhere)
+{
+    Pal_ComViewForm::ShowText(window.get(), u"麻のカバー"_s);
+    const QPointer comment = window->findChild<QPlainTextEdit *>({}, Qt::FindDirectChildrenOnly);
+    ASSERT_TRUE(comment && comment->isVisible() && comment->isReadOnly());
+    EXPECT_EQ(comment->toPlainText(), u"麻のカバー"_s);
+    QEvent elsewhere(QEvent::WindowDeactivate);
+    QApplication::sendEvent(comment, &elsewhere);
+    EXPECT_TRUE(!comment || !comment->isVisible());
 }
