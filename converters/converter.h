@@ -1,5 +1,5 @@
 #pragma once
-// What both converters do around their format. They are called with a design and the id of the window that waits;
+// What all converters do around their format. They are called with a design and the id of the window that waits;
 // with "-o FILE" they ask nothing and show no window.
 
 #include "converters/model/model.h"

@@ -7,6 +7,7 @@
 #include <QHash>
 #include <QStringList>
 
+class QDataStream;
 class QIODevice;
 class QPainter;
 
@@ -63,6 +64,11 @@ public:
     void SetJwOrigin(const CVector &origin) { m_jwOrigin = origin; }
     /// With this scale a drawing comes back from a jw_cad file in its own size: 1 : 100 on A4.
     static constexpr double jwPaperScale = 297.0 / 518 * 100;
+
+    /// Matrix, blocks and entities with all their values, for this library alone. Reading replaces them; from a
+    /// damaged stream, whose status tells so, it changes nothing.
+    friend QDataStream &operator<<(QDataStream &out, const CDxfFile &drawing);
+    friend QDataStream &operator>>(QDataStream &in, CDxfFile &drawing);
 
     /// Y runs up in a drawing: the painter's transform or the drawing's matrix must turn it over.
     void Draw(QPainter &painter) const;

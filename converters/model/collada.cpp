@@ -1,8 +1,6 @@
-#include "converters/model/model.h"
+#include "converters/model/textures.h"
 #include "engine/views/projection.h"
 
-#include <QBuffer>
-#include <QImageReader>
 #include <assimp/Exporter.hpp>
 #include <assimp/scene.h>
 
@@ -15,7 +13,6 @@ namespace converters
 namespace
 {
 constexpr float Metres = 0.001f;
-constexpr int BlackIsTransparent = 2;
 
 aiString textOf(const QString &text) { return aiString(text.toStdString()); }
 
@@ -25,32 +22,6 @@ template <class T> void handOver(const std::vector<T *> &objects, T **&list, uns
     count = unsigned(objects.size());
     list = objects.empty() ? nullptr : new T *[count];
     std::ranges::copy(objects, list);
-}
-
-/// Adds the picture as JPEG or PNG, and gives its path. The name comes from the content, so several models may share
-/// a folder.
-QString addPicture(Files &files, const Picture &picture, bool cutOut)
-{
-    const bool jpeg = !cutOut && picture.file.startsWith("\xff\xd8");
-    const QString path =
-        u"textures/t%1%2"_s.arg(QString::fromLatin1(picture.digest.toHex().left(12)), jpeg     ? u".jpg"_s
-                                                                                      : cutOut ? u"a.png"_s
-                                                                                               : u".png"_s);
-    if (std::ranges::count(files, path, &Files::value_type::first))
-        return path;
-    QImage image = picture.image();
-    if (image.isNull())
-        return {};
-    QBuffer buffer;
-    if (cutOut) {
-        image.convertTo(QImage::Format_ARGB32);
-        for (QRgb &pixel : std::span(reinterpret_cast<QRgb *>(image.bits()), size_t(image.width()) * image.height()))
-            pixel = pixel & 0xffffff ? pixel : 0;
-    }
-    if (!jpeg)
-        image.save(&buffer, "png");
-    files.emplace_back(path, jpeg ? picture.file : buffer.data());
-    return path;
 }
 
 aiMaterial *materialOf(const RenderScene &scene, int index, Files &files)
@@ -72,11 +43,11 @@ aiMaterial *materialOf(const RenderScene &scene, int index, Files &files)
         addColour({1, 1, 1}, AI_MATKEY_COLOR_TRANSPARENT);
         material->AddProperty(&opacity, 1, AI_MATKEY_OPACITY);
     }
-    if (source.picture < 0)
-        return material;
-    const bool cutOut = (source.flags & BlackIsTransparent) && source.opacityBeneath < 1;
-    if (const aiString path = textOf(addPicture(files, *scene.pictures[source.picture], cutOut)); path.length > 0)
+    if (const aiString path = textOf(addTexture(files, scene, source)); path.length > 0) {
         material->AddProperty(&path, AI_MATKEY_TEXTURE_DIFFUSE(0));
+        if (isCutOut(source))
+            material->AddProperty(&path, AI_MATKEY_TEXTURE_OPACITY(0));
+    }
     return material;
 }
 

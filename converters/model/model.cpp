@@ -68,6 +68,17 @@ QByteArray kmlOf(const Model &model, const Place &place)
     xml.writeEndDocument();
     return text;
 }
+
+bool writeFiles(Files (*format)(const Model &, const QString &), const Model &model, const QString &path)
+{
+    const QFileInfo target(path);
+    const Files files = format(model, target.fileName());
+    // The main file comes last: it never names pictures that are not there.
+    return !files.empty() && std::all_of(files.rbegin(), files.rend(), [&](const auto &file) {
+        const QString own = target.dir().filePath(file.first);
+        return QDir().mkpath(QFileInfo(own).path()) && replaceFile(own, file.second) == WriteResult::Done;
+    });
+}
 } // namespace
 
 std::optional<Model> readModel(const QString &path)
@@ -97,16 +108,9 @@ std::optional<Model> readModel(const QString &path)
     return model;
 }
 
-bool writeCollada(const Model &model, const QString &path)
-{
-    const QFileInfo target(path);
-    const Files files = colladaFiles(model, target.fileName());
-    // The main file comes last: it never names pictures that are not there.
-    return !files.empty() && std::all_of(files.rbegin(), files.rend(), [&](const auto &file) {
-        const QString own = target.dir().filePath(file.first);
-        return QDir().mkpath(QFileInfo(own).path()) && replaceFile(own, file.second) == WriteResult::Done;
-    });
-}
+bool writeCollada(const Model &model, const QString &path) { return writeFiles(colladaFiles, model, path); }
+
+bool writeVrml(const Model &model, const QString &path) { return writeFiles(vrmlFiles, model, path); }
 
 bool writeKmz(Model model, const Place &place, const QString &path)
 {

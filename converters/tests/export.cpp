@@ -1,3 +1,4 @@
+#include "HostUtil/cad/dxffile.h"
 #include "companions/archives.h"
 #include "converters/model/model.h"
 #include "engine/files.h"
@@ -5,7 +6,10 @@
 #include "engine/session.h"
 #include "engine/shapes.h"
 #include "engine/views.h"
+#include "platform/folders.h"
 
+#include <QProcess>
+#include <bit>
 #include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
@@ -48,13 +52,13 @@ TEST_F(Export, ColladaHasMetresViewsAndPictures)
     QBuffer bitmap;
     red.save(&bitmap, "bmp");
     model.scene.pictures.push_back(std::make_shared<const engine::Picture>(u"赤.bmp"_s, bitmap.data()));
-    model.scene.materials[0].picture = 0;
+    model.scene.materials[0] = {.color = {}, .picture = 0, .flags = 2, .opacityBeneath = 0}; // cut out
     for (const QString &name : {u"現在の視点"_s, u"正面から20°"_s, u"斜め左から45°"_s})
         model.views.emplace_back().name = name;
     ASSERT_TRUE(writeCollada(model, path(u"家.dae"_s)));
 
     const std::string text = content(u"家.dae"_s);
-    for (const char *piece : {"meter=\"1\"", "Z_UP", "玄関 &amp; 庭", ">50</xfov>", " 1.5", " -9 "})
+    for (const char *piece : {"meter=\"1\"", "Z_UP", "玄関 &amp; 庭", ">50</xfov>", " 1.5", " -9 ", "<transparent> <texture"})
         EXPECT_THAT(text, HasSubstr(piece));
     QXmlStreamReader xml(QByteArray::fromStdString(text));
     while (!xml.atEnd())
@@ -76,10 +80,47 @@ TEST_F(Export, KmzHasItsPlaceAndTurnsNorthToNorth)
         EXPECT_THAT(content(u"doc.kml"_s), HasSubstr(piece));
 }
 
+TEST_F(Export, ADxfBoxHasTwelveFacesWithoutDiagonalsAndTheNearestColour)
+{
+    model.scene.materials[0].color.base = {0.98, 0.02, 0};
+    ASSERT_TRUE(writeDxf(model, path(u"家.dxf"_s)));
+    CDxfFile drawing;
+    ASSERT_EQ(drawing.LoadDxf(path(u"家.dxf"_s)), CadLoadResult::Read);
+    EXPECT_EQ(drawing.RecalcExtents().GetSize(), CVector(2000, 3000, 4000));
+    EXPECT_EQ(drawing.GetEntities().size(), 12);
+    for (const CDxfEntity &entity : drawing.GetEntities()) {
+        const auto &face = std::get<CDxfFace>(entity);
+        EXPECT_EQ(face.m_color, 1);
+        ASSERT_EQ(std::popcount(unsigned(face.m_hiddenEdges)), 1);
+        const int hidden = std::countr_zero(unsigned(face.m_hiddenEdges));
+        const CVector edge = face.m_corners[hidden] - face.m_corners[(hidden + 1) % 4];
+        EXPECT_EQ((edge.x != 0) + (edge.y != 0) + (edge.z != 0), 2);
+    }
+}
+
+TEST_F(Export, VrmlHasMetresAndViewsWhoseNamesCannotBreakIt)
+{
+    model.views[0].name = u"\"庭\"\n\\"_s;
+    ASSERT_TRUE(writeVrml(model, path(u"家.wrl"_s)));
+    const std::string text = content(u"家.wrl"_s);
+    EXPECT_THAT(text, testing::StartsWith("#VRML V2.0 utf8"));
+    EXPECT_THAT(text, HasSubstr(R"(description "\"庭\"\\" position 0 -9 1.5 orientation 1 0 0 1.5708 )"));
+    EXPECT_EQ(QByteArray::fromStdString(text).count(" -1 ]"), 1);
+}
+
+TEST_F(Export, EveryConverterRunsWithoutAWindow)
+{
+    for (const QString &program : {u"DAELauncher"_s, u"q3d2kml"_s, u"q3d2dxf"_s, u"q3d2vrml"_s}) {
+        EXPECT_EQ(QProcess::execute(findProgram(program), {path(u"家.q3d"_s), u"-o"_s, path(program)}), 0);
+        EXPECT_NE(content(program), "");
+    }
+}
+
 TEST_F(Export, FailuresAreTold)
 {
     EXPECT_FALSE(writeKmz(model, {}, path(u"none/家.kmz"_s)));
     EXPECT_FALSE(writeCollada({}, path(u"empty.dae"_s)));
+    EXPECT_FALSE(writeDxf(model, path(u"none/家.dxf"_s)));
     QFile::resize(path(u"家.q3d"_s), 100);
     EXPECT_FALSE(readModel(path(u"家.q3d"_s)));
 }

@@ -73,6 +73,10 @@ void convert(MainWindow &window, const QString &converter, bool (*save)(const QS
 
 void ExportKml(MainWindow &window) { convert(window, u"Google Earth/q3d2kml"_s, saveWithPoses, {}); }
 
+void ExportDxf3D(MainWindow &window) { convert(window, u"q3d2dxf"_s, saveWithPoses, {}); }
+
+void ExportVrml(MainWindow &window) { convert(window, u"q3d2vrml"_s, saveWithNamedViews, {}); }
+
 void ExportDae(MainWindow &window)
 {
     convert(window, u"Q3D2DAE/DAELauncher"_s, saveWithNamedViews,
@@ -81,6 +85,8 @@ void ExportDae(MainWindow &window)
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    actions.on("WriteVRMLMenu", [&window] { ExportVrml(window); });
+    actions.on("ExportDataMenu(4)", [&window] { ExportDxf3D(window); });
     actions.on("ExportDataMenu(6)", [&window] { ExportDae(window); });
     actions.on("ExportDataMenu(7)", [&window] { ExportKml(window); });
 });

@@ -16,6 +16,7 @@
 #include "main/link/rebuild.h"
 #include "main/link/wizards.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/output/outputrange.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
 #include "main/views/displaymodes.h"
@@ -82,6 +83,7 @@ void connectLinkMenus(Link &link)
     actions.on("WorkMenu", [&link] {
         if (!askToSaveChanges())
             return;
+        outputRange().Reset();
         RX_REG::ClearExchangeInfo();
         ReturnMenu(link, link.GetWinPlace(false));
     });

@@ -10,6 +10,7 @@
 #include "main/furnishing/cargo.h"
 #include "main/lights/lamps.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/output/outputrange.h"
 #include "main/navigation/navigation.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
@@ -60,6 +61,7 @@ void Mai_ForceEditCancel()
     RX_MAIN::CancelDragState();
     RX_MAIN::CloseAllToolWindows();
     SetShasenCheckMode(false);
+    outputRange().Reset();
     PRT_ALOC::EndAllocation();
 }
 

@@ -21,6 +21,7 @@ using namespace Qt::StringLiterals;
 namespace
 {
 constexpr int Pane = PanePerspective;
+constexpr unsigned CardStereoFlags = 0x11;
 constexpr int FrameTime = 16, KeyTime = 100, CursorTime = 500; // ms
 
 class FullScreenDisplay : public RenderForm
@@ -45,6 +46,7 @@ private:
 
     const FullScreenOrder m_order;
     const bool m_playback = m_order.Operation == FullScreenOrder::PathPlayback;
+    const bool m_sideBySide = m_order.Stereogram == FullScreenOrder::SideBySide;
     PlayCtrl m_player;
     std::optional<StayAwake> m_awake;
     QTimer m_frames, m_keyRepeat, m_cursorBack;
@@ -108,17 +110,19 @@ bool FullScreenDisplay::begin()
     DrawLibraryConfig setup = g_PaneDrawSetup[Pane];
     if (m_playback && m_order.smoothnessFirst)
         setup.flags &= ~(PixelShading | ShadowMaps);
+    if (m_order.Stereogram == FullScreenOrder::CardStereo)
+        setup.flags |= CardStereoFlags;
     if (Qmi_InitDrawEx(Pane, &view(), setup.flags, setup.library) < 0)
         return false;
     Qmi_SetScreenSize(Pane, view().width(), view().height());
-    if (m_order.sideBySide) {
+    if (m_order.Stereogram != FullScreenOrder::NoStereo) {
         Qmi_SetDrawOption(EyeDistance, m_order.strength.Parallax);
         Qmi_SetDrawOption(StereoDepth, m_order.strength.depth);
-        showEyes(true);
+        showEyes(m_sideBySide);
     }
     activateWindow();
     view().setFocus();
-    QCursor::setPos(mapToGlobal(QPoint(width() * (m_order.sideBySide ? 3 : 2) / 4, height() / 2)));
+    QCursor::setPos(mapToGlobal(QPoint(width() * (m_sideBySide ? 3 : 2) / 4, height() / 2)));
     showCursor();
     if (m_playback) {
         m_awake.emplace(u"フルスクリーン表示で再生しています"_s);
@@ -143,13 +147,13 @@ void FullScreenDisplay::end()
     ActionView::SwitchActionView(true, 0, true);
 }
 
-/// Each eye gets its half, squeezed; the television stretches it again.
 void FullScreenDisplay::showEyes(bool both)
 {
     constexpr int Squeezed = 4;
     Qmi_SetSubViewVisible(Pane, 0, !both);
     for (int eye : {1, 2}) {
-        Qmi_SetSubViewOption(Pane, eye, eye + Squeezed);
+        const int half = m_order.strength.SwapSide ? 3 - eye : eye;
+        Qmi_SetSubViewOption(Pane, eye, half + (m_order.HrizontalCompression ? Squeezed : 0));
         Qmi_SetSubViewVisible(Pane, eye, both);
     }
 }
@@ -193,7 +197,7 @@ void FullScreenDisplay::move(const PaneMouse &mouse)
 {
     if (!m_drag) {
         // A pointer that changes between the halves would jump from one eye to the other.
-        if (m_order.sideBySide && mouse.position.x() < width() / 2)
+        if (m_sideBySide && mouse.position.x() < width() / 2)
             QCursor::setPos(mapToGlobal(QPoint(width() / 2, int(mouse.position.y()))));
         return;
     }

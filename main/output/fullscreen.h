@@ -8,7 +8,10 @@ class QScreen;
 struct FullScreenOrder {
     enum OperationKind { ViewOperation = 0, PathPlayback = 1 };
     OperationKind Operation = ViewOperation;
-    bool sideBySide = false;
+    /// A window without the graphics card's stereo output shows the ordinary picture, and no page offers that mode.
+    enum StereoMode { NoStereo = 0, SideBySide = 1, CardStereo = 2 };
+    StereoMode Stereogram = NoStereo;
+    bool HrizontalCompression = true; ///< each half is squeezed, and the television stretches it again
     StereoStrength strength{};
     double mouseViewFactor = 0.4; ///< of all drags, turns of the wheel and keys
     int lead = -1;                ///< the path to play

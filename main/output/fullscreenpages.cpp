@@ -124,7 +124,7 @@ Answer DisplaySelectForm(QWidget *owner, Choices &choices)
                                  u"フルスクリーン表示するディスプレイを一覧から選択してください。"_s);
             continue;
         }
-        choices.order.sideBySide = stereo->isChecked();
+        choices.order.Stereogram = stereo->isChecked() ? FullScreenOrder::SideBySide : FullScreenOrder::NoStereo;
         choices.order.Operation = play->isChecked() ? FullScreenOrder::PathPlayback : FullScreenOrder::ViewOperation;
         setSetting(Key, "DisplayIndex", monitors->currentIndex());
         setSetting(Key, "SideBySide", stereo->isChecked());
@@ -218,8 +218,8 @@ Answer DispModeSettingDlg(Choices &choices)
     settings->setVisible(playback);
     fields.show();
     if (!playback)
-        page.add(viewGuide(order.sideBySide));
-    else if (order.sideBySide)
+        page.add(viewGuide(order.Stereogram != FullScreenOrder::NoStereo));
+    else if (order.Stereogram != FullScreenOrder::NoStereo)
         page.addNotes(
             u"＜３Ｄモードで再生する軌跡について＞"_s,
             u"以下のような軌跡は、焦点の調節で目に負担がかかる\nため、3Dモードでの再生には適さないことがあります。\n"
@@ -268,7 +268,7 @@ void RunFullScreen(MainWindow &window)
         }
         if (answer == Cancel)
             return;
-        const int pages = choices.order.sideBySide ? 1 : 2;
+        const int pages = choices.order.Stereogram != FullScreenOrder::NoStereo ? 1 : 2;
         page = choices.screen ? page + (answer == Next ? pages : -pages) : int(MonitorPage);
     }
 }

@@ -40,7 +40,8 @@ EyePair RenderStereoImage(QSize size, StereoStrength strength)
         Qmi_SetSubViewOption(PanePerspective, 0, Ordinary);
         return snapshot;
     };
-    return {through(RightEye), through(LeftEye)};
+    const PictureSnapshot right = through(RightEye), left = through(LeftEye);
+    return strength.SwapSide ? EyePair{left, right} : EyePair{right, left};
 }
 
 Made make(QWidget *owner, const std::function<QByteArray(const Job &)> &work)

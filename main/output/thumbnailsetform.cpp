@@ -20,6 +20,7 @@ namespace
 {
 const QString Title = u"サムネイル用一括設定"_s;
 constexpr double FieldOfView = 40;
+constexpr QSize PictureSize(64, 40);
 
 constexpr struct {
     const char16_t *caption;
@@ -37,6 +38,43 @@ constexpr struct {
     {u"アニメーションなし用 RGB(128,128,255)", QColor(128, 128, 255)},
     {u"アニメーションあり用 RGB(0,128,192)", QColor(0, 128, 192)},
 };
+
+/// A chair as the camera would show it.
+QPixmap cameraPicture(double elevation, double direction, double pixelRatio)
+{
+    const Box3 blocks[] = {{{-4, -4, -1}, {4, 4, 0}},   {{-4, 3, 0}, {4, 4, 8}},  {{-4, -4, -8}, {-3, -3, -1}},
+                               {{3, -4, -8}, {4, -3, -1}}, {{-4, 3, -8}, {-3, 4, -1}}, {{3, 3, -8}, {4, 4, -1}}};
+    const double up = glm::radians(elevation), round = glm::radians(direction);
+    const Vec3 toEye(std::cos(up) * std::cos(round), std::cos(up) * std::sin(round), std::sin(up));
+    const Vec3 right(-std::sin(round), std::cos(round), 0), above = glm::cross(toEye, right);
+    std::multimap<double, std::pair<QPolygonF, int>> faces; // the far ones first, each with the axis that it faces
+    for (const Box3 &block : blocks)
+        for (int axis = 0; axis < 3; ++axis) {
+            const int u = (axis + 1) % 3, v = (axis + 2) % 3;
+            QPolygonF outline;
+            for (int corner = 0; corner < 4; ++corner) {
+                Vec3 point = toEye[axis] > 0 ? block.max : block.min;
+                point[u] = (corner == 1 || corner == 2 ? block.max : block.min)[u];
+                point[v] = (corner >= 2 ? block.max : block.min)[v];
+                outline << QPointF(glm::dot(point, right), -glm::dot(point, above));
+            }
+            faces.insert({(block.min.z + block.max.z) * toEye.z, {outline, axis}});
+        }
+    QPixmap picture(PictureSize * pixelRatio);
+    picture.setDevicePixelRatio(pixelRatio);
+    picture.fill(backgrounds[0].colour);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.translate(PictureSize.width() / 2.0, PictureSize.height() / 2.0);
+    painter.scale(1.8, 1.8);
+    painter.setPen(Qt::NoPen);
+    for (const auto &[depth, face] : faces) {
+        painter.setBrush(QColor(250, 225, 180).darker(160 - 30 * face.second));
+        painter.drawPolygon(face.first);
+    }
+    painter.end();
+    return picture;
+}
 
 /// The selected part, or else the current level, or its first child: whichever owns a light. -1 for none.
 int lightPart()
@@ -140,8 +178,12 @@ private:
         for (QCheckBox *box : {m_size, m_resetLights, m_partLight})
             box->hide();
         m_camera.on->setText(u"カメラの視点も変更する"_s);
-        for (QAbstractButton *preset : m_camera.presets->buttons())
+        for (int number = 0; const auto &camera : cameras) {
+            QAbstractButton *preset = m_camera.presets->button(number++);
             preset->setText(preset->text().section(u"見る"_s, 0, 0));
+            preset->setIcon(cameraPicture(camera.elevation, camera.direction, devicePixelRatioF()));
+            preset->setIconSize(PictureSize);
+        }
         m_background.on->setText(u"背景色も変更する"_s);
         m_background.on->setChecked(false);
         m_background.presets->button(0)->setChecked(true);

@@ -12,9 +12,9 @@ TEST_F(Designer, OnlyCommandsThatNeedAnotherProgramOrHaveNoUseHereLackAHandler)
             unconnected.push_back(row.name);
     EXPECT_THAT(unconnected,
                 testing::UnorderedElementsAre("ImportDataMenu(2)", // converters that we don't have
-                                              "ExportDataMenu(4)", "ExportDataMenu(5)",
-                                              "WriteVRMLMenu", // hidden, with nothing behind them
-                                              "PartsDispDrawType", "EditAttributeSubMenu(5)", "OpenWebPageMenu(10)"));
+                                              "ExportDataMenu(5)",
+                                              "PartsDispDrawType", // hidden, with nothing behind them
+                                              "EditAttributeSubMenu(5)", "OpenWebPageMenu(10)"));
 }
 
 TEST_F(Designer, TheUsersThumbnailDialogSizesThePerspectiveAndKeepsTheBackground)

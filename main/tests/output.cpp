@@ -9,6 +9,9 @@
 #include "main/core/changes.h"
 #include "main/core/palettepages.h"
 #include "main/output/arrange.h"
+#include "main/foundation/workfolder.h"
+#include "main/link/windowstate.h"
+#include "main/output/fullscreen.h"
 #include "main/output/outputsize.h"
 #include "main/output/playctrl.h"
 #include "main/output/viewpicture.h"
@@ -210,6 +213,34 @@ TEST_F(Output, TheFullScreenGivesThePaneItsPictureBack)
     EXPECT_NE(cameraOf().view.eye, before.view.eye);
     setCamera(before);
     EXPECT_EQ(Qmi_RenderPicture(PanePerspective, {200, 150}), picture);
+}
+
+TEST_F(Output, SwappedSidesExchangeTheHalvesAndTheCardsStereoIsOnePicture)
+{
+    const auto shown = [this](const FullScreenOrder &order) {
+        QImage picture;
+        answer({[&](QDialog &dialog) {
+            picture = Qmi_RenderPicture(PanePerspective, {200, 100});
+            dialog.reject();
+        }});
+        showFullScreen(*window->screen(), order);
+        return picture;
+    };
+    const QImage pair = shown({.Stereogram = FullScreenOrder::SideBySide}),
+                 swapped = shown({.Stereogram = FullScreenOrder::SideBySide, .strength = {.SwapSide = true}});
+    EXPECT_NE(pair, swapped);
+    EXPECT_EQ(pair.copy(0, 0, 100, 100), swapped.copy(100, 0, 100, 100));
+    EXPECT_EQ(shown({.Stereogram = FullScreenOrder::CardStereo}), shown({}));
+}
+
+TEST_F(Output, CancellingAllEditsClearsOnlyThePrintPicturesOfTheRange)
+{
+    Mai_ForceEditCancel();
+    const QDir range(workFolder() + u"/RangePreview"_s);
+    for (const QString &name : {u"~PrintImage12.bmp"_s, u"~PreviewImage0.png"_s})
+        ASSERT_EQ(replaceFile(range.filePath(name), "picture"), WriteResult::Done);
+    Mai_ForceEditCancel();
+    EXPECT_EQ(range.entryList(QDir::Files), QStringList{u"~PreviewImage0.png"_s});
 }
 
 TEST_F(Output, APathPlaysByTheClockAndRestsInAPause)

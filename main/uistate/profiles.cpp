@@ -77,8 +77,8 @@ void Profile::files() const
 
     const int level = g_LayerMode == FloorLayers ? std::max(g_PlacementLayer, 0) : EditSelection.CurrentParts;
     const bool renders = !walk && !tree && !inMode(ModeRendering) && RX_MAIN::PartsHasShapes(level);
-    allow(renders, {"RaytraceFileMenu"});
-    allow(renders, "ExportDataMenu", {2, 3, 6, 7});
+    allow(renders, {"RaytraceFileMenu", "WriteVRMLMenu"});
+    allow(renders, "ExportDataMenu", {2, 3, 4, 6, 7});
     allow(!tree && !g_FileBrowserOpen && !inMode(ModeRendering), {"DiruvaMenu"});
 }
 

@@ -1,0 +1,17 @@
+// q3d2vrml DESIGN [WINDOW] [-o FILE]: the design as VRML, with its named views.
+
+#include "converters/converter.h"
+
+using namespace Qt::StringLiterals;
+using namespace converters;
+
+int main(int argc, char **argv)
+{
+    return run(argc, argv,
+               {.title = u"VRML形式で保存"_s,
+                .filter = u"VRML (*.wrl)"_s,
+                .ending = u"wrl"_s,
+                .advice = u"同じ場所の「textures」フォルダと一緒にコピーしてください。"_s,
+                .ask = {},
+                .write = writeVrml});
+}
