@@ -58,7 +58,8 @@ TEST_F(Export, ColladaHasMetresViewsAndPictures)
     ASSERT_TRUE(writeCollada(model, path(u"家.dae"_s)));
 
     const std::string text = content(u"家.dae"_s);
-    for (const char *piece : {"meter=\"1\"", "Z_UP", "玄関 &amp; 庭", ">50</xfov>", " 1.5", " -9 ", "<transparent> <texture"})
+    for (const char *piece :
+         {"meter=\"1\"", "Z_UP", "玄関 &amp; 庭", ">50</xfov>", " 1.5", " -9 ", "<transparent> <texture"})
         EXPECT_THAT(text, HasSubstr(piece));
     QXmlStreamReader xml(QByteArray::fromStdString(text));
     while (!xml.atEnd())

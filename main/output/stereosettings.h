@@ -6,8 +6,8 @@
 class SliderControl;
 
 struct StereoStrength {
-    int Parallax = 65; ///< mm between the eyes
-    int depth = 4;     ///< how far the scene lies behind the screen
+    int Parallax = 65;     ///< mm between the eyes
+    int depth = 4;         ///< how far the scene lies behind the screen
     bool SwapSide = false; ///< each eye gets the other's picture; no page of this edition offers it
 };
 

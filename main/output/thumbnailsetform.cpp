@@ -42,8 +42,8 @@ constexpr struct {
 /// A chair as the camera would show it.
 QPixmap cameraPicture(double elevation, double direction, double pixelRatio)
 {
-    const Box3 blocks[] = {{{-4, -4, -1}, {4, 4, 0}},   {{-4, 3, 0}, {4, 4, 8}},  {{-4, -4, -8}, {-3, -3, -1}},
-                               {{3, -4, -8}, {4, -3, -1}}, {{-4, 3, -8}, {-3, 4, -1}}, {{3, 3, -8}, {4, 4, -1}}};
+    const Box3 blocks[] = {{{-4, -4, -1}, {4, 4, 0}},  {{-4, 3, 0}, {4, 4, 8}},    {{-4, -4, -8}, {-3, -3, -1}},
+                           {{3, -4, -8}, {4, -3, -1}}, {{-4, 3, -8}, {-3, 4, -1}}, {{3, 3, -8}, {4, 4, -1}}};
     const double up = glm::radians(elevation), round = glm::radians(direction);
     const Vec3 toEye(std::cos(up) * std::cos(round), std::cos(up) * std::sin(round), std::sin(up));
     const Vec3 right(-std::sin(round), std::cos(round), 0), above = glm::cross(toEye, right);

@@ -14,12 +14,17 @@ constexpr float Blackest = 0.01f;    // is added to a colour before light is div
 constexpr float BrightestLight = 12; // of one sample; more would stay as a speck
 constexpr float BrightestPlain = 6;  // more is white anyway, and would make its outline jagged
 constexpr int Levels = 5, Reach = 2 * ((1 << Levels) - 1);
+/// From this width on, opposite teeth of a comb count only together. Their mean lies on a gentle slope of light, such
+/// as a ceiling has towards its corners; one by one they would break the slope into blotches.
+constexpr int PairedStep = 8;
 constexpr int StripPixels = 1'200'000;
 
-/// Nearly exp(-x).
+constexpr float Unrelated = 8;
+
+/// Nearly exp(-x); 0 from `Unrelated` on.
 float fading(float x)
 {
-    float value = std::max(1 - x / 8, 0.0f);
+    float value = std::max(1 - x / Unrelated, 0.0f);
     value *= value;
     value *= value;
     return value * value;
@@ -108,24 +113,35 @@ private:
         // A pixel on an edge has a shortened normal, and needs the neighbours of both sides.
         const float whole = std::min(glm::dot(guide.normal, guide.normal), 1.0f);
         const float perTurn = 14 * whole * whole * whole * whole;
-        Light sum;
-        float weights = 0;
-        for (int j = 0, row = y - 2 * step; j < 5; ++j, row += step)
-            for (int i = 0, column = x - 2 * step; i < 5 && row >= 0 && row < m_height; ++i, column += step) {
-                if (column < 0 || column >= m_width)
-                    continue;
-                const Guide &other = m_guides[at(column, row)];
-                const Light &light = m_lights[at(column, row)];
-                const glm::vec3 turn = other.normal - guide.normal;
-                const float gap = (other.depth - guide.depth) * perDepth, tone = other.tone - guide.tone;
-                const float change = brightness(light.light - own.light);
-                const float unlike = perTurn * glm::dot(turn, turn) + gap * gap + 20 * tone * tone +
-                                     change * change / (6 * (own.variance + light.variance) + 1e-8f);
-                const float weight = comb[i] * comb[j] * fading(unlike);
-                sum.light += weight * light.light;
-                sum.variance += weight * weight * light.variance;
-                weights += weight;
+        const auto unlikeness = [&](int column, int row) {
+            if (column < 0 || column >= m_width || row < 0 || row >= m_height)
+                return Unrelated;
+            const Guide &other = m_guides[at(column, row)];
+            const glm::vec3 turn = other.normal - guide.normal;
+            const float gap = (other.depth - guide.depth) * perDepth, tone = other.tone - guide.tone;
+            return perTurn * glm::dot(turn, turn) + gap * gap + 20 * tone * tone;
+        };
+        Light sum = own;
+        float weights = 1;
+        const auto add = [&](const Light &light, float unlike, float share) {
+            const float change = brightness(light.light - own.light);
+            const float weight =
+                share * fading(unlike + change * change / (6 * (own.variance + light.variance) + 1e-8f));
+            sum.light += weight * light.light;
+            sum.variance += weight * weight * light.variance;
+            weights += weight;
+        };
+        for (int tooth = 0; tooth < 5 * 5 / 2; ++tooth) { // each with the one opposite
+            const int i = tooth % 5, j = tooth / 5, dx = (i - 2) * step, dy = (j - 2) * step;
+            const float share = comb[i] * comb[j], one = unlikeness(x + dx, y + dy), other = unlikeness(x - dx, y - dy);
+            const Light &a = m_lights[nearest(x + dx, y + dy)], &b = m_lights[nearest(x - dx, y - dy)];
+            if (step < PairedStep) {
+                add(a, one, share);
+                add(b, other, share);
+            } else {
+                add({(a.light + b.light) / 2.0f, (a.variance + b.variance) / 2}, std::max(one, other), 2 * share);
             }
+        }
         // Neighbours share their samples more and more, so the noise falls more slowly than their number says.
         m_next[at(x, y)] = {sum.light / weights, 2.4f * sum.variance / (weights * weights)};
     }
