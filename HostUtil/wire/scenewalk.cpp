@@ -172,7 +172,7 @@ int GetWorkPartCategory(int part, quint32 &word)
         InShell = 0x20,
         InKind15 = 0x40,
         InOwnPart = 0x10000000,
-        InOwnFitting = 0x20000000,
+        InFitting = 0x20000000,
         Placed = 0x80000000, // no work part, but within the house
     };
     static const std::map<int, quint32> kindsOfFloorPlan = {{1, InInterior}, {4, InRoof},  {6, InShell},
@@ -183,16 +183,18 @@ int GetWorkPartCategory(int part, quint32 &word)
     const int source = id >> 28 & 3;
     if (id == -1)
         word |= word & InHouse ? quint32(Placed) : 0;
-    else if (source == 0)
-        word |= flags & Fitting ? InOwnFitting : InOwnPart;
     else if (const auto kind = kindsOfFloorPlan.find(id & 0xFFFF); source == 1 && kind != kindsOfFloorPlan.end())
         word |= kind->second;
+    else if (flags & Fitting) // whoever made it: its leaves and sashes are no furniture
+        word |= InFitting;
+    else if (source == 0)
+        word |= InOwnPart;
 
     if (word == 0)
         return WirePlacedParts;
     if (!(word & Placed))
         return word & InShell ? WireHouseShell : word & InKind15 ? WireWorkKind15 : word & InHouse ? WireHouse : 0;
-    return word & InOwnFitting ? WireHouse
+    return word & InFitting    ? WireHouse
            : word & InRoof     ? WireOnRoof
            : word & InInterior ? WireInInterior
                                : WirePlacedParts;

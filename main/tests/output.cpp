@@ -220,6 +220,7 @@ TEST_F(Output, SwappedSidesExchangeTheHalvesAndTheCardsStereoIsOnePicture)
     const auto shown = [this](const FullScreenOrder &order) {
         QImage picture;
         answer({[&](QDialog &dialog) {
+            QCoreApplication::processEvents();
             picture = Qmi_RenderPicture(PanePerspective, {200, 100});
             dialog.reject();
         }});

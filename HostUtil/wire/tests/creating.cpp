@@ -136,6 +136,7 @@ TEST_F(Drawings, CategoriesFollowTheFloorPlansTree)
         {{Plan | 1}, 0},
         {{Plan | 9, None, 5}, 1},
         {{Plan | 9, Plan | 1, None}, 4},
+        {{Plan | 9, Plan | 1, Plan | 5, None}, 1}, // the leaf of a door
         {{5}, 0},
     };
     for (const auto &[ids, wanted] : cases) {
