@@ -115,7 +115,7 @@ void Diag_ICResult::Execute(QWidget *owner, const InteriorVerdict &verdict)
     auto *text = new QPlainTextEdit(verdict.text);
     text->setObjectName(u"DiagResultText"_s);
     text->setReadOnly(true);
-    text->setMinimumWidth(440);
+    text->setMinimumSize(440, 150);
     dialog.content->addWidget(text);
     dialog.buttons->addButton(u"閉じる"_s, QDialogButtonBox::AcceptRole)->setDefault(true);
     dialog.exec();
