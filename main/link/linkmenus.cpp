@@ -1,6 +1,7 @@
 #include "main/link/linkmenus.h"
 
 #include "engine/files.h"
+#include "engine/lights.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/commands/withfloorplan.h"
@@ -30,21 +31,31 @@ namespace
 template <auto conversation>
 constexpr auto onLink = [](const auto &...arguments) { return conversation(*Link::instance(), arguments...); };
 
-QHash<int, Vec3> seenLamps;
+std::optional<QHash<int, Vec3>> seenLamps; // nothing while another design is being opened
+int designsSeen = 0;
 
 /// The floor plan knows the rooms, so it is asked about each lamp that the user has placed, moved or given its light.
+/// Without its answer the lamp shines where it hangs, and no longer in the room that it came from.
 void followLamps(Link &link)
 {
-    const QHash<int, Vec3> former = std::exchange(seenLamps, lampPlaces());
+    if (!seenLamps)
+        return;
+    const QHash<int, Vec3> former = std::exchange(*seenLamps, lampPlaces());
     std::vector<int> moved;
-    for (const auto &[lamp, place] : seenLamps.asKeyValueRange())
+    for (const auto &[lamp, place] : seenLamps->asKeyValueRange())
         if (!former.contains(lamp) || former[lamp] != place)
             moved.push_back(lamp);
-    if (!moved.empty() && !link.isBusy() && link.runs(LinkFloorPlan))
-        link.later([&link, moved] {
-            const Link::Operation operation(link, u"照明の部屋を調べられませんでした。"_s);
-            QueryLightPartsTable(link, moved);
-        });
+    if (moved.empty() || link.isBusy())
+        return;
+    link.later([&link, moved, design = designsSeen] {
+        if (design != designsSeen)
+            return;
+        for (const NoChange bookkeeping; const int lamp : moved)
+            Qmi_ClearLightPartsLink(lamp);
+        const Link::Operation operation(link, u"照明の部屋を調べられませんでした。"_s);
+        QueryLightPartsTable(link, moved);
+        RX_MAIN::RedrawAllPanes();
+    });
 }
 
 void showReturn(Link &link) { link.window.actions().enable("DiruvaMenu", !WizListForm::LoadWizardDataList().empty()); }
@@ -101,6 +112,11 @@ void connectLinkMenus(Link &link)
         }
     });
     QObject::connect(&events(), &ProgramEvents::documentReplaced, &link, [&link] { followDocument(link); });
+    seenLamps = lampPlaces();
+    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &link, [] {
+        seenLamps.reset();
+        ++designsSeen;
+    });
     QObject::connect(&events(), &ProgramEvents::historyChanged, &link, [&link] { followLamps(link); });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &link, [&link] { showReturn(link); });
 }

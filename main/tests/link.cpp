@@ -292,6 +292,19 @@ TEST_F(Suite, ThePlanIsAskedForTheRoomOfALampThatWasMoved)
     EXPECT_TRUE(read("asked").contains(streamBytes(5000.f)));
     EXPECT_EQ(Qmi_GetLinkedPartsLightList(part(nextRoom)), std::vector{Qmi_GetPartsLightIndex(lamp)});
     EXPECT_TRUE(Qmi_GetLinkedPartsLightList(part(Room)).empty());
+
+    const int lampId = GetPartsNWID(lamp);
+    Qmi_SaveFile(0, file("lit.q3d"), {});
+    markDocumentSaved();
+    ASSERT_TRUE(OpenHandedOverFile(file("lit.q3d"))); // it keeps its room, until it is moved without a partner
+    bool rested = false;
+    Link::instance()->later([&] { rested = true; });
+    ASSERT_TRUE(QTest::qWaitFor([&] { return rested; }, patience));
+    EXPECT_FALSE(Qmi_GetLinkedPartsLightList(part(nextRoom)).empty());
+    UndoRecord back(QME_UNDO_PLACE_PARTS, u"移動"_s);
+    Qmi_SetPartsOffset(part(lampId), {.position = {900, 900, 2000}});
+    back.keep();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Qmi_GetLinkedPartsLightList(part(nextRoom)).empty(); }, patience));
 }
 
 TEST_F(Suite, WhatIsCopiedInThePlanIsACopyOfThePartAsItIsIn3D)

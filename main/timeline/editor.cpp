@@ -13,6 +13,7 @@
 #include "main/uistate/turnaround.h"
 #include "main/uistate/uictl.h"
 #include "main/views/easyform.h"
+#include "main/walk/floors.h"
 #include "main/walk/linepath.h"
 #include "main/walk/paths.h"
 #include "main/walk/playback.h"
@@ -278,6 +279,7 @@ void Editor::showMoment()
         Qmi_SetPartsOffset(part(), ToPartsOffset(m_base, key));
     } else if (Walk::applyPathTime(m_lead, time, true)) {
         m_camera = cameraOf();
+        Walk::Ply_SelectFloorByHeight(m_camera.view.eye.z);
         showViewChange();
     }
     RX_MAIN::RedrawAllPanes();

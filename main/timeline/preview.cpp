@@ -5,6 +5,7 @@
 #include "main/foundation/events.h"
 #include "main/timeline/editor.h"
 #include "main/timeline/trackview.h"
+#include "main/walk/floors.h"
 #include "main/walk/paths.h"
 #include "main/walk/playback.h"
 
@@ -63,6 +64,7 @@ void Editor::previewStep()
             stopPreview();
     } else {
         Walk::applyPathTime(m_lead, time, false);
+        Walk::Ply_SelectFloorByHeight(currentView().eye.z);
         showViewChange();
         if (time >= Walk::pathTime(m_lead))
             stopPreview();

@@ -219,7 +219,7 @@ void showOnlyStoreyOf(int part)
 
 void followStorey()
 {
-    showOnlyStoreyOf(g_MainMode == ModeWalkThrough && g_WalkFloorLayer >= 0 ? g_WalkFloorLayer : g_PlacementLayer);
+    showOnlyStoreyOf(g_WalkFloorLayer >= 0 ? g_WalkFloorLayer : g_PlacementLayer);
     RX_MAIN::RedrawPane(PaneTop);
 }
 

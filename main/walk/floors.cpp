@@ -10,6 +10,7 @@
 #include "main/walk/headturns.h"
 #include "main/walk/methods.h"
 #include "main/walk/playback.h"
+#include "main/walk/walking.h"
 #include "main/walk/warp.h"
 
 #include <QScopedValueRollback>
@@ -196,7 +197,7 @@ void Mai_ChangeFloorTabByHeight(double eyeZ)
 
 void Ply_SelectFloorByHeight(double z)
 {
-    if (g_MainMode == ModeWalkThrough && walksOnFloors() && !storeys().empty())
+    if (isWalking() && walksOnFloors() && !storeys().empty())
         walkOn(storeyAround(z));
 }
 

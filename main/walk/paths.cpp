@@ -5,6 +5,7 @@
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
 #include "main/uistate/turnaround.h"
 #include "main/uistate/uictl.h"
 #include "main/views/smalldialog.h"
@@ -121,6 +122,8 @@ void Viw_RemoveForm::RemoveWalk(QWidget *owner)
         list->addItem(path.name);
     SmallDialog dialog(owner, u"軌跡削除"_s, {list}, u"削除"_s, u"閉じる"_s);
     dialog.resize(300, 340);
+    if (const PaneView *pane = MainWindow::instance()->panes().pane(PanePerspective); pane->isVisible())
+        dialog.move(pane->mapToGlobal(pane->rect().center()) - dialog.rect().center()); // the plan shows the line
     dialog.ok->setEnabled(!paths.empty());
     QObject::connect(list, &QListWidget::currentRowChanged, &dialog,
                      [&](int row) { Walk::showLine(row >= 0 ? paths[size_t(row)].index : -1); });
