@@ -25,6 +25,7 @@ LinkState::Verdict LinkState::judge(int command) const
     const bool waiting = m_WaitCmd != WaitIdle;
     if (IsAcceptableCommand(awaited(), command))
         return !waiting ? Obey : command == ZVCC_QUIT || command == ZVCC_ENDSAVE ? Interrupt : Answer;
-    const bool toQuestion = command == ZVCC_TELLINTERIOR || command == ZVCC_TELLROOM || command == ZVCC_TELLFITTINGS || command == ZVCC_TELLLIGHTS;
+    const bool toQuestion = command == ZVCC_TELLINTERIOR || command == ZVCC_TELLROOM || command == ZVCC_TELLFITTINGS ||
+                            command == ZVCC_TELLLIGHTS;
     return toQuestion || (command == ZVCC_FINISHED && !waiting) ? Late : Refuse;
 }

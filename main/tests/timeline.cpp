@@ -178,6 +178,17 @@ TEST_F(TimelineEditor, APreviewStartsTheDoorAtItsSecondAndChangesNoKey)
     EXPECT_EQ(readPath(lead), before);
 }
 
+TEST_F(TimelineEditor, TheRowOfADoorLeadsToTheMotionOfItsLeaf)
+{
+    const int lead = pathWithDoor(), frame = addBox({});
+    Qmi_addActionRoute(frame, door);
+    writePath(lead, {readPath(lead).front(), {Track::Starts, frame, {{3, frame}}}});
+    choose("LeadMenu(2)");
+    run("SetMove");
+    EXPECT_EQ(EditSelection.SelectedParts, door);
+    pressButton(u"キャンセル"_s);
+}
+
 TEST_F(TimelineEditor, ADrawerThatIsDraggedSlidesOutFromWhereItRests)
 {
     const int drawer = addBox({0, 0, 0});

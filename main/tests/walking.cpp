@@ -254,6 +254,12 @@ TEST_F(HouseWalker, FromTheGardenThroughTheDoorAndUpTheStairs)
     EXPECT_AT(eye(), 500, 4100, 4400, 100);
     EXPECT_EQ(g_WalkFloorLayer, house.storeys[1]);
 
+    choose("LeadMenu(1)"); // the plan follows the path that is being edited
+    Ply_SelectFloorByHeight(1500);
+    EXPECT_EQ(g_WalkFloorLayer, house.storeys[0]);
+    RX_MAIN::CloseAllToolWindows();
+    Ply_SelectFloorByHeight(eye().z);
+
     const auto &layers = RX_UICTL::placementLayers();
     RX_UICTL::SelectWizardParts(
         int(std::ranges::find(layers, house.storeys[0], &RX_UICTL::Layer::part) - layers.begin()));

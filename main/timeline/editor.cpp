@@ -142,7 +142,7 @@ void Editor::showPathPage()
 void Editor::showMotionPage(int part)
 {
     leaveMotion();
-    m_sheet.show({readMotion(m_lastPart = part)});
+    m_sheet.show({readMotion(part)});
     m_options = readMotionOptions(part);
     Qmi_GetPartsOffset(part, m_base);
     m_walls.emplace(SceneObject::Part(part));
@@ -150,6 +150,13 @@ void Editor::showMotionPage(int part)
     PRT_ALOC::SelectPart(part);
     RX_UICTL::ShowStatusMessage(u"時間をクリックしてからパーツを動かすと、そこにキーができます"_s);
     showSheet();
+}
+
+/// A door that has no motion of its own only passes the start on to its leaf.
+void Editor::showMotionOfRow(int part)
+{
+    const std::vector<int> leaves = Qmi_GetActionRoute(m_lastPart = part);
+    showMotionPage(leaves.empty() || Qmi_CheckAction(Qmi_GetPartsModelIndex(part)) ? part : leaves.front());
 }
 
 void Editor::leaveMotion()
@@ -258,7 +265,7 @@ void Editor::showSheet()
 
 void Editor::cursorMoved()
 {
-    if (m_sheet.track() && m_sheet.track()->part >= 0)
+    if (m_sheet.track() && m_sheet.track()->kind == Track::Starts)
         m_lastPart = m_sheet.track()->part;
     if (m_sync)
         showMoment();
@@ -333,7 +340,7 @@ void Editor::editUnderCursor()
     if (onMotionPage() || !m_sheet.canCopy() || m_sheet.cursor.other >= 0)
         return;
     if (m_sheet.cursor.row > 0)
-        return showMotionPage(m_sheet.track()->part);
+        return showMotionOfRow(m_sheet.track()->part);
     showMoment();
     hide();
     connect(Viw_EasyForm::ShowForm(m_lead, m_sheet.selected().first), &QDialog::finished, this, [this](int result) {

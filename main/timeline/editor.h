@@ -44,6 +44,7 @@ private:
     void choosePath(int lead);
     void showPathPage();
     void showMotionPage(int part);
+    void showMotionOfRow(int part);
     void leaveMotion();
     void followScene();
     void closeAfterQuestion();

@@ -91,7 +91,7 @@ QMenuBar *Editor::makeMenus()
     const Ask twoPages = [this] { return m_lead >= 0 && (onMotionPage() || m_sheet.tracks.size() > 1); };
     const auto showMotion = [this] {
         const bool listed = std::ranges::count(m_sheet.tracks, m_lastPart, &Track::part) > 0 && m_lastPart >= 0;
-        showMotionPage(listed ? m_lastPart : m_sheet.tracks.back().part);
+        showMotionOfRow(listed ? m_lastPart : m_sheet.tracks.back().part);
     };
     entry(
         bar, "SetTrace", u"軌跡設定(&T)!"_s, {}, [this] { showPathPage(); }, motion, {}, twoPages);
