@@ -54,6 +54,10 @@ public:
     }
 
     int rowCount(const QModelIndex &parent) const override { return parent.isValid() ? 0 : int(m_items.size()); }
+    Qt::ItemFlags flags(const QModelIndex &index) const override
+    {
+        return QAbstractListModel::flags(index) | Qt::ItemIsDragEnabled;
+    }
 
     QVariant data(const QModelIndex &index, int role) const override
     {

@@ -20,8 +20,7 @@ struct WholeWall {
     std::vector<WallOpening> openings; // from left to right
 };
 
-/// The wall to which this shape of the part belongs. A piece that was moved, sized or dressed alone is a wall by
-/// itself.
+/// The wall to which this shape of the part belongs. Pieces are one wall while they meet and look alike.
 WholeWall wholeWall(int part, int shape);
 /// Those of the part and of everything below it.
 std::vector<WholeWall> wallsWithin(int part);
@@ -29,6 +28,9 @@ std::vector<WholeWall> wallsWithin(int part);
 /// Divides or joins the pieces so that each holds one of the openings. Later shapes of the model may get lower numbers.
 /// False, and no change, when two openings lie in or above each other.
 bool setWallOpenings(const WholeWall &wall, std::vector<WallOpening> openings);
+
+/// Each piece keeps its share of the length. Nothing happens where a piece would shrink to less than a millimetre.
+void placeWholeWall(const WholeWall &wall, const Placement &placement);
 
 /// All pieces get the colour and the textures that one of them has got since `wall` was asked for.
 void dressWholeWall(const WholeWall &wall, int dressedPiece);

@@ -36,6 +36,31 @@ std::optional<Box3> boxOfTree(const RayScene &rays, int tree)
     return all;
 }
 
+/// Whether a floor, a ceiling or another face of the tree lies straight below or above the point.
+bool spreadsOver(const RayScene &rays, int tree, const Vec3 &point)
+{
+    const auto side = [](const Vec3 &a, const Vec3 &b) { return a.x * b.y - a.y * b.x; };
+    for (int i = rays.branch(tree).first; i < rays.branch(tree).end; ++i) {
+        const RayPart &part = rays.parts[size_t(i)];
+        for (const RayShape &shape : part.shapes->shapes) {
+            const Box3 box = transformed(part.toScene, shape.box);
+            if (!shape.triangles || glm::dvec2(glm::clamp(point, box.min, box.max)) != glm::dvec2(point))
+                continue;
+            const glm::dmat4 matrix = part.toScene * shape.toModel;
+            const auto corner = [&](size_t n) {
+                return transformed(matrix, Vec3(positionOf(shape.mesh->vertices[shape.mesh->triangles[n]]))) - point;
+            };
+            for (size_t n = 0; n + 2 < shape.mesh->triangles.size(); n += 3) {
+                const Vec3 a = corner(n), b = corner(n + 1), c = corner(n + 2);
+                const auto [least, most] = std::minmax({side(a, b), side(b, c), side(c, a)});
+                if ((least >= 0 || most <= 0) && std::max(most, -least) > 1) // not an upright one
+                    return true;
+            }
+        }
+    }
+    return false;
+}
+
 /// What the user has put into a lit room shares its light. It lies beside the room in the tree, or on a level above.
 class Furniture
 {
@@ -64,25 +89,27 @@ private:
         return known->second;
     }
 
-    /// Its middle has to be inside, and it may hardly be larger: else it is a storey, a roof or the garden.
-    static bool standsIn(const Box3 &box, const Box3 &room)
+    /// Its middle has to be inside, and it may hardly be larger: else it is a storey, a roof or the garden. The
+    /// box of an L-shaped room reaches over its neighbour, but its floor does not.
+    bool standsIn(const Box3 &box, int tree)
     {
+        const Box3 &room = *boxOf(tree);
         constexpr double Spare = 300;
         const Vec3 middle = (box.min + box.max) / 2.0;
         return glm::clamp(middle, room.min, room.max) == middle &&
-               glm::all(glm::lessThan(box.max - box.min, room.max - room.min + Spare));
+               glm::all(glm::lessThan(box.max - box.min, room.max - room.min + Spare)) &&
+               spreadsOver(m_rays, tree, middle);
     }
 
     std::vector<int> find(int room)
     {
         std::vector<int> found;
-        const std::optional<Box3> space = boxOf(room);
-        for (int own = room; space && own > 0; own = m_scene.parts.get(own)->parent) {
+        for (int own = room; boxOf(room) && own > 0; own = m_scene.parts.get(own)->parent) {
             const PartData *level = m_scene.parts.get(m_scene.parts.get(own)->parent);
             if (!level)
                 break;
             for (const int part : level->children)
-                if (part != own && !isRoom(part) && boxOf(part) && standsIn(*boxOf(part), *space))
+                if (part != own && !isRoom(part) && boxOf(part) && standsIn(*boxOf(part), room))
                     found.push_back(part);
         }
         return found;

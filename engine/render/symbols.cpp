@@ -204,11 +204,22 @@ private:
         }
     }
 
+    /// A place outside the pane comes towards the pane's middle until it is seen.
+    QPointF broughtIn(QPointF place) const
+    {
+        constexpr double Margin = 16;
+        const QPointF half(m_size.width() / 2.0, m_size.height() / 2.0), way = place - half;
+        return half + way / std::max({1.0, std::abs(way.x()) / std::max(half.x() - Margin, 1.0),
+                                      std::abs(way.y()) / std::max(half.y() - Margin, 1.0)});
+    }
+
     void light(const LightRecord &light, bool on, bool current, bool throughWalls)
     {
         constexpr double LampRoom = 300; // mm; a light within its lamp is seen
         const Vec3 point = lightSymbolPlace(light), direction = lightDirection(light.elevation, light.azimuth);
-        const auto middle = place(point);
+        auto middle = place(point);
+        if (middle && light.kind == LightKind::Parallel)
+            middle = broughtIn(*middle);
         if (!middle || (!throughWalls &&
                         m_scene.hides(*middle * m_painter.device()->devicePixelRatioF(), depthOf(point) - LampRoom)))
             return;

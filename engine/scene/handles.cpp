@@ -4,6 +4,7 @@
 #include "engine/scene/tree.h"
 #include "engine/shapes/shapeedit.h"
 #include "engine/views/projection.h"
+#include "engine/walls.h"
 
 namespace engine
 {
@@ -54,6 +55,8 @@ std::optional<SelectionFrame> selectionFrame()
         const int part = current && current->model == selection.model ? selection.currentPart
                          : users.empty()                              ? 0
                                                                       : users.front();
+        if (const WholeWall wall = wholeWall(part, selection.shape); wall.pieces.size() > 1)
+            return placedFrame(wall.box, wall.placement, viewMatrix(part));
         return placedFrame(shape->body->surface().box, shape->placement, viewMatrix(part));
     }
     return {};

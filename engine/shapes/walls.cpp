@@ -18,6 +18,15 @@ const WallParameter &parameterOf(const ShapeData &wall) { return std::get<WallPa
 
 Vec3 alongOf(const Placement &wall) { return rotationMatrix(wall.rotation)[0]; }
 
+/// The stretch of a wall that begins at the fraction `from` of its length.
+Placement stretchOf(const Placement &wall, double from, double share)
+{
+    Placement piece = wall;
+    piece.scale.x *= share;
+    piece.position += alongOf(wall) * wall.scale.x * (from + share / 2 - 0.5);
+    return piece;
+}
+
 /// A piece with the looks of `source`, whose pictures stay where they lie on the whole wall.
 void continueLooks(ShapeData &piece, const ShapeData &source, const WholeWall &wall, bool alone)
 {
@@ -134,9 +143,7 @@ bool setWallOpenings(const WholeWall &wall, std::vector<WallOpening> openings)
             piece = source;
             piece.id = id;
             piece.body = std::make_shared<const ShapeBody>(ShapeKind::Wall, parameter);
-            piece.placement = wall.placement;
-            piece.placement.scale.x *= share;
-            piece.placement.position += alongOf(wall.placement) * wall.placement.scale.x * (from + share / 2 - 0.5);
+            piece.placement = stretchOf(wall.placement, from, share);
             if (count > 1)
                 piece.blocks[WallPieceBlock] = QByteArray(1, 1);
             else
@@ -148,6 +155,22 @@ bool setWallOpenings(const WholeWall &wall, std::vector<WallOpening> openings)
         });
     }
     return true;
+}
+
+void placeWholeWall(const WholeWall &wall, const Placement &placement)
+{
+    std::vector<Placement> stretches;
+    for (double from = 0; const int piece : wall.pieces) {
+        const double share = shapeOf(wall.model, piece)->placement.scale.x / wall.placement.scale.x;
+        if (!(std::abs(placement.scale.x * share) >= 1))
+            return;
+        stretches.push_back(stretchOf(placement, from, share));
+        from += share;
+    }
+    for (size_t i = 0; i < stretches.size(); ++i)
+        Qmi_SetShapeOffset(wall.model, wall.pieces[i], stretches[i]);
+    if (!stretches.empty() && placement.scale != wall.placement.scale)
+        dressWholeWall(wholeWall(wall.part, wall.pieces.front()), wall.pieces.front());
 }
 
 void dressWholeWall(const WholeWall &wall, int dressedPiece)

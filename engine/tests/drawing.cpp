@@ -193,6 +193,12 @@ TEST_F(Drawing, ARoomsLampLightsWhatIsPutIntoTheRoomOnAnyLevel)
     Qmi_SetPartsLightStatus(false);
     EXPECT_GT(colourAt({500, 0, 500}).red(), 200);
     EXPECT_EQ(colourAt({500, 1100, 500}), Qt::black);
+
+    addBox(room, {2000, 600, -100}, {3500, 2000, 0}); // a wing, around the neighbour's corner
+    EXPECT_GT(colourAt({500, 0, 500}).red(), 200);
+    EXPECT_EQ(colourAt({500, 1100, 500}), Qt::black);
+    addBox(room, {-1100, 600, -100}, {2000, 2000, 0});
+    EXPECT_GT(colourAt({500, 1100, 500}).red(), 100);
 }
 
 TEST_F(Drawing, HiddenLevelsCastShadowsOnlyWhenAskedAndGlassNone)

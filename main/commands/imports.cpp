@@ -15,6 +15,7 @@
 #include "main/foundation/filekind.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/materials/fileselectform.h"
 #include "main/shapes/creationsettings.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
@@ -71,13 +72,24 @@ int readPart(int parent, const QString &path)
     return takePartFile(parent, std::move(file), path);
 }
 
-void importByDialog(const QString &caption)
+void importChosen(const QString &path)
 {
-    QString path;
-    if (!DomivaImportDialog(path, RegGetLatestFilePath("PartsDir"), caption))
-        return;
     RegSetLatestFilePath("PartsDir", QFileInfo(path).path());
     Mai_ReadRxFile(path);
+}
+
+void ImportQ3dParts()
+{
+    FileSelectForm::showForDragging(FileSelectForm::Model, u"Q3Dパーツを読み込む"_s, RegGetLatestFilePath("PartsDir"),
+                                    true, importChosen);
+    RX_UICTL::ShowStatusMessage(u"パーツを選んで［開く］を押すか、図面の置きたい場所へドラッグしてください"_s);
+}
+
+void importDrawingByDialog()
+{
+    QString path;
+    if (DomivaImportDialog(path, RegGetLatestFilePath("PartsDir"), u"3次元DXFを読み込む"_s))
+        importChosen(path);
 }
 
 void openScriptByDialog()
@@ -96,8 +108,8 @@ const QString NoSketchConverter = u"SketchUpファイルの変換プログラム
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.on("OpenScriptMenu", openScriptByDialog);
-    actions.on("ImportDataMenu(0)", [] { importByDialog(u"Q3Dパーツを読み込む"_s); });
-    actions.on("ImportDataMenu(1)", [] { importByDialog(u"3次元DXFを読み込む"_s); });
+    actions.on("ImportDataMenu(0)", ImportQ3dParts);
+    actions.on("ImportDataMenu(1)", importDrawingByDialog);
     // "ImportDataMenu(2)" stays grey: there is no converter for SketchUp files.
     QObject::connect(&events(), &ProgramEvents::partAdded, &window, [](int part) { CommandForm::SetupNWID(part); });
 });

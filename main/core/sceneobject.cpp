@@ -3,6 +3,7 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/dividedwall.h"
 #include "main/foundation/state.h"
 
 bool SceneObject::exists() const { return isShape() ? shape < Qmi_GetShapeNum(model) : Qmi_CheckPartsIndex(part) == 0; }
@@ -11,6 +12,8 @@ QString SceneObject::name() const { return isShape() ? Qmi_GetShapeName(model, s
 
 Placement SceneObject::placement() const
 {
+    if (const auto wall = dividedWall(*this))
+        return wall->placement;
     Placement placement;
     isShape() ? Qmi_GetShapeOffset(model, shape, placement) : Qmi_GetPartsOffset(part, placement);
     return placement;
@@ -18,12 +21,18 @@ Placement SceneObject::placement() const
 
 void SceneObject::setPlacement(const Placement &to) const
 {
-    if (to != placement())
+    if (to == placement())
+        return;
+    if (const auto wall = dividedWall(*this))
+        placeWholeWall(*wall, to);
+    else
         isShape() ? Qmi_SetShapeOffset(model, shape, to) : Qmi_SetPartsOffset(part, to);
 }
 
 Box3 SceneObject::ownBox() const
 {
+    if (const auto wall = dividedWall(*this))
+        return wall->box;
     Box3 box;
     isShape() ? Qmi_GetShapeBoundary(model, shape, BoxFrame::Own, box) : Qmi_GetPartsDefBoundary(part, box);
     return box;
@@ -42,7 +51,9 @@ HandleSwitches SceneObject::handles() const
 void SceneObject::setLocked(bool locked) const
 {
     const int on = locked ? 0 : 7;
-    isShape() ? Qmi_SetShapeHandleControlSW(model, shape, on, on, on) : Qmi_SetPartsHandleControlSW(part, on, on, on);
+    for (const SceneObject &piece : withAllPieces({*this}))
+        isShape() ? Qmi_SetShapeHandleControlSW(model, piece.shape, on, on, on)
+                  : Qmi_SetPartsHandleControlSW(part, on, on, on);
 }
 
 int SceneObject::frame() const

@@ -1,5 +1,6 @@
 #include "main/lights/lightdialogs.h"
 
+#include "controls/commandbutton.h"
 #include "engine/session.h"
 #include "main/core/placement.h"
 #include "main/core/startsettings.h"
@@ -25,7 +26,7 @@ namespace
 class LightsWindow : public ToolWindow
 {
 protected:
-    explicit LightsWindow(const char *name)
+    LightsWindow(const char *name, const QString &loadCaption, const QString &saveCaption)
         : ToolWindow({name, u"光源設定"_s, ModeLightDialog}), m_light(*this, m_fields),
           m_symbols(Qmi_GetExtEnv(ItemLightSymbols))
     {
@@ -38,9 +39,9 @@ protected:
             emit events().sceneChanged();
         });
         addButton(u"プレビュー(&P)"_s, [this] { checkNumbers(this); });
-        QPushButton *load = addButton(u"読み込み(&R)..."_s, [this] { loadLights(this); });
+        QPushButton *load = addButton(loadCaption, [this] { loadLights(this); });
         load->setEnabled(hasLightFiles());
-        addButton(u"登録(&W)..."_s, [=, this] {
+        addButton(saveCaption, [=, this] {
             if (checkNumbers(this))
                 saveLights(this);
             load->setEnabled(hasLightFiles());
@@ -61,9 +62,7 @@ protected:
     }
     QPushButton *command(const QString &caption, std::function<bool()> usable, std::function<void()> work)
     {
-        auto *button = new QPushButton(caption);
-        button->setAutoDefault(false);
-        connect(button, &QPushButton::clicked, this, work);
+        auto *button = commandButton(caption, work);
         m_fields.onShow([=] { button->setEnabled(usable()); });
         return button;
     }
@@ -126,7 +125,7 @@ private:
 class Lit_MainForm2 : public LightsWindow
 {
 public:
-    Lit_MainForm2() : LightsWindow("Lit_MainForm2")
+    Lit_MainForm2() : LightsWindow("Lit_MainForm2", u"読み込み(&R)..."_s, u"登録(&W)..."_s)
     {
         m_light.needsSwitchOn = true;
         auto *caption = new QLabel(u"光源一覧(&L):　☑ で点灯"_s);
@@ -192,7 +191,7 @@ private:
 class Lit_MainForm : public LightsWindow
 {
 public:
-    Lit_MainForm() : LightsWindow("Lit_MainForm")
+    Lit_MainForm() : LightsWindow("Lit_MainForm", u"読込(&L)"_s, u"登録(&S)"_s)
     {
         QGridLayout *grid = fieldGrid();
         addRow(grid, u"光源名(&M):"_s, makeNames());

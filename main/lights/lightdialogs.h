@@ -1,6 +1,8 @@
 #pragma once
 // The windows in which lights are set. The panes follow every change, and a drag in them moves the chosen light.
 
+class QDialog;
+
 namespace LIT_MAIN
 {
 /// All lights of the design, with this one chosen. Within a part, only the sun and its fill light.
@@ -14,6 +16,6 @@ void SetLightEditMode(bool on);
 
 namespace PartsLightForm
 {
-/// Whether the selected part has a light, and which.
-void Execute();
+/// Opens the window that tells whether the part has a light, and which.
+QDialog *Execute(int part);
 } // namespace PartsLightForm

@@ -1,6 +1,7 @@
 #include "main/lights/lightfields.h"
 
 #include "controls/angledial.h"
+#include "controls/commandbutton.h"
 #include "controls/slider.h"
 #include "main/foundation/events.h"
 #include "main/lights/lamps.h"
@@ -284,9 +285,7 @@ NumberEdit *LightFields::location(int axis)
 
 QPushButton *LightFields::sunDirection()
 {
-    auto *button = new QPushButton(u"太陽方向指定(&O)..."_s);
-    button->setAutoDefault(false);
-    QObject::connect(button, &QPushButton::clicked, [this] {
+    auto *button = commandButton(u"太陽方向指定(&O)..."_s, [this] {
         edit([this](LightRecord &light) { Lit_SunDirect::Execute(&m_owner, light.azimuth, light.elevation); });
     });
     enableWhen(button, [](LightKind kind) { return kind == LightKind::Parallel; });
@@ -330,6 +329,9 @@ void LightFields::endViewFromLight()
 QWidget *LightFields::placePage()
 {
     QGridLayout *place = fieldGrid();
+    auto *caption = new QLabel(u"位置:"_s);
+    enableWhen(caption, [](LightKind kind) { return kind != LightKind::Parallel; });
+    place->addWidget(caption, 0, 0, 1, 2);
     for (int axis = 0; axis < 3; ++axis)
         addRow(place, u"&%1:"_s.arg(QChar(u"XYZ"[axis])), location(axis));
     addRow(place, u"角度(&T):"_s, spotAngle());

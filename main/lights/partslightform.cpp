@@ -9,6 +9,7 @@
 #include "main/lights/lightdialogs.h"
 #include "main/lights/lightfields.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/parts/allocateform.h"
 
 #include <QtWidgets>
 
@@ -157,13 +158,13 @@ private:
 };
 
 const AreaCommands commands([](Actions &actions, MainWindow &) {
-    actions.on("EditAttributeSubMenu(3)", PartsLightForm::Execute);
+    Prt_AllocateForm::openLightWindow = PartsLightForm::Execute;
+    actions.on("EditAttributeSubMenu(3)", [] {
+        if (EditSelection.SelectedParts >= 0)
+            PartsLightForm::Execute(EditSelection.SelectedParts);
+    });
 });
 
 } // namespace
 
-void PartsLightForm::Execute()
-{
-    if (EditSelection.SelectedParts >= 0)
-        ToolWindow::open<PartsLightWindow>(EditSelection.SelectedParts);
-}
+QDialog *PartsLightForm::Execute(int part) { return ToolWindow::open<PartsLightWindow>(part); }

@@ -1,5 +1,6 @@
 #include "main/materials/coloreditor.h"
 
+#include "controls/commandbutton.h"
 #include "controls/slider.h"
 #include "engine/options.h"
 #include "main/mainwindow/mainwindow.h"
@@ -121,9 +122,7 @@ QWidget *ColorEditor::basePage()
         models->widget(models->addWidget(new QWidget))->setLayout(grid);
     }
     m_fields.onShow([=, this] { models->setCurrentIndex(m_byHsv); });
-    auto *palette = new QPushButton(u"パレット(&P)..."_s);
-    palette->setAutoDefault(false);
-    connect(palette, &QPushButton::clicked, this, &ColorEditor::choose);
+    auto *palette = commandButton(u"パレット(&P)..."_s, [this] { choose(); });
 
     auto *base = new QGridLayout;
     base->addWidget(m_fields.list(

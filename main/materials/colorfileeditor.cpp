@@ -1,5 +1,6 @@
 // The colour editor on a colour file. The scene is not touched, and the window stays open until the file is written.
 
+#include "controls/commandbutton.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/coloreditor.h"
 #include "main/materials/colorfiles.h"
@@ -37,9 +38,7 @@ ColorFileEditor::ColorFileEditor(const ColorFile &color, const QString &folder, 
     : ColorEditor(file.isEmpty() ? u"色編集 - パレットに色を追加する"_s : u"色編集 - 色ファイルを編集"_s),
       m_folder(folder), m_file(file), m_data(color.data)
 {
-    auto *change = new QPushButton(u"ﾌｫﾙﾀﾞ変更(&C)..."_s);
-    change->setAutoDefault(false);
-    connect(change, &QPushButton::clicked, this, [this] {
+    auto *change = commandButton(u"ﾌｫﾙﾀﾞ変更(&C)..."_s, [this] {
         const QString chosen = QFileDialog::getExistingDirectory(this, u"保存フォルダ"_s, m_folderBox->text());
         if (!chosen.isEmpty())
             m_folderBox->setText(chosen);

@@ -4,6 +4,7 @@
 #include "engine/pictures.h"
 #include "main/core/palettepages.h"
 #include "main/core/picturebrowser.h"
+#include "main/core/toolwindowplace.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
@@ -29,7 +30,7 @@ QString g_LastTextureFolder;
 QStringList fileKinds(ThumbBrowseKind kind)
 {
     if (kind == Model)
-        return {u"すべてのデータ(*.q3d;*.rxm)"_s, u"Q3Dデータ(*.q3d)"_s, u"RXMデータ(*.rxm)"_s};
+        return {u"すべてのデータ(*.q3d;*.rxm)"_s, u"Q3Dデータ(*.q3d)"_s, u"RXMデータ(*.rxm)"_s, u"3次元DXF(*.dxf)"_s};
     return {u"すべてのテクスチャデータ(*.bmp;*.qtb)"_s, u"BMP(*.bmp)"_s, u"QTB(*.qtb)"_s,
             u"写真(*.jpg;*.jpeg;*.png)"_s};
 }
@@ -244,15 +245,17 @@ bool FileSelectForm::RxmFileSelect(QWidget *owner, QString &folder, QString &nam
     return accepted;
 }
 
-bool FileSelectForm::showForDragging(ThumbBrowseKind kind, const QString &folder, bool closeAfterDrop,
-                                     std::function<void(const QString &path)> open)
+bool FileSelectForm::showForDragging(ThumbBrowseKind kind, const QString &caption, const QString &folder,
+                                     bool closeAfterDrop, std::function<void(const QString &path)> open)
 {
     if (BrowserWindow::opened)
         return false;
     auto *window = new BrowserWindow(MainWindow::instance(), kind, folder);
     window->setAttribute(Qt::WA_DeleteOnClose);
+    window->setWindowTitle(caption);
     QObject::connect(&events(), &ProgramEvents::closeToolWindows, window, &QDialog::reject);
     QObject::connect(window, &QDialog::finished, window, [=](int result) {
+        keepPlace(*window, *MainWindow::instance());
         if (g_MainMode == ModeFileBrowser)
             RX_UICTL::ChangeMode(ModeSelect);
         if (result == QDialog::Accepted && open)
@@ -269,6 +272,7 @@ bool FileSelectForm::showForDragging(ThumbBrowseKind kind, const QString &folder
             CloseWindow();
     });
     RX_UICTL::ChangeMode(ModeFileBrowser);
+    restorePlace(*window, *MainWindow::instance()); // at first off the plan, into which files are dragged
     window->show();
     return true;
 }

@@ -18,7 +18,7 @@ bool RxmFileSelect(QWidget *owner, QString &folder, QString &name);
 
 /// Stays open beside the panes, into which its files are dragged like those of a file manager. 開く hands the file to
 /// `open` and closes the window; with `closeAfterDrop`, a drop closes it too.
-bool showForDragging(ThumbBrowseKind kind, const QString &folder, bool closeAfterDrop,
+bool showForDragging(ThumbBrowseKind kind, const QString &caption, const QString &folder, bool closeAfterDrop,
                      std::function<void(const QString &path)> open);
 void CloseWindow();
 } // namespace FileSelectForm

@@ -1,5 +1,6 @@
 #include "main/materials/texturedialog.h"
 
+#include "controls/commandbutton.h"
 #include "engine/shapes.h"
 #include "main/core/picturebrowser.h"
 #include "main/mainwindow/mainwindow.h"
@@ -47,9 +48,7 @@ QStringList TextureDialog::faceNames() const
 
 QWidget *TextureDialog::fileRow()
 {
-    auto *button = new QPushButton(u"参照(&E)..."_s);
-    button->setAutoDefault(false);
-    connect(button, &QPushButton::clicked, this, &TextureDialog::refer);
+    auto *button = commandButton(u"参照(&E)..."_s, [this] { refer(); });
     connect(m_fileBox, &QLineEdit::editingFinished, this, [this] { takeTypedFile(true); });
     auto *row = new QHBoxLayout(new QWidget);
     row->setContentsMargins({});
@@ -190,9 +189,7 @@ QWidget *TextureDialog::mappingPage(const Captions &captions, const QString &tar
 
 QPushButton *TextureDialog::productPageButton()
 {
-    auto *button = new QPushButton(u"製品情報ページを開く(&O)..."_s);
-    button->setAutoDefault(false);
-    connect(button, &QPushButton::clicked, this, [this] { openProductPage(m_product.query); });
+    auto *button = commandButton(u"製品情報ページを開く(&O)..."_s, [this] { openProductPage(m_product.query); });
     m_fields.onShow([=, this] { button->setEnabled(hasProductPage() && !m_product.query.maker.isEmpty()); });
     return button;
 }

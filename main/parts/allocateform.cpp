@@ -14,7 +14,6 @@
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QGroupBox>
-#include <QPointer>
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
@@ -106,6 +105,7 @@ void Prt_AllocateForm::addFields()
     RestoreCmd->setEnabled(false);
     QPushButton *WizardCmd = addButton(u"ウィザード(&I)..."_s, [this] { runWizard(); });
     WizardCmd->setEnabled(!m_several && !g_PartsLevelViewOpen && PartMaker::of(part.part));
+    addButton(u"光源設定(&J)..."_s, [this] { editLight(); })->setEnabled(!m_several && part.part > 0);
     setContent(page, false); // the user looks at the panes and types the next number
 }
 
@@ -124,6 +124,20 @@ void Prt_AllocateForm::runWizard()
     move(place);
     show();
     activateWindow();
+}
+
+/// So does the window of the part's light, whose changes belong to this window's step.
+void Prt_AllocateForm::editLight()
+{
+    if (!checkNumbers(this))
+        return;
+    setGeometry(geometry()); // so that it comes back to this place
+    hide();
+    m_lightWindow = openLightWindow(m_objects[0].part);
+    connect(m_lightWindow, &QDialog::finished, this, [this] {
+        show();
+        activateWindow();
+    });
 }
 
 /// Several objects are placed by the first of them.
@@ -159,11 +173,13 @@ void Prt_AllocateForm::TakeEntries()
     };
     if (m_several) {
         const Vec3 way = typed(LocateText) - position();
+        std::vector<Placement> targets; // all are read first: two pieces of one wall move it once
         for (const SceneObject &object : m_objects) {
-            Placement to = object.placement();
+            Placement &to = targets.emplace_back(object.placement());
             to.position = object.fromView(object.toView(to.position) + way);
-            object.setPlacement(to);
         }
+        for (size_t i = 0; i < m_objects.size(); ++i)
+            m_objects[i].setPlacement(targets[i]);
     } else {
         Placement to{typed(LocateText), typed(RotateText), m_objects[0].placement().scale};
         const Vec3 size = typed(sizeText), whole = extent();
@@ -196,6 +212,8 @@ void Prt_AllocateForm::place() { placeOffSelection(); }
 
 void Prt_AllocateForm::closing(bool accepted)
 {
+    if (m_lightWindow) // its changes lie within this step
+        m_lightWindow->done(accepted ? Accepted : Rejected);
     if (!accepted)
         return restore();
     if (m_details)

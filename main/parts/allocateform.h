@@ -5,6 +5,8 @@
 #include "main/core/toolwindow.h"
 #include "main/parts/moving.h"
 
+#include <QPointer>
+
 class PartDetails;
 class QLineEdit;
 
@@ -13,6 +15,9 @@ class Prt_AllocateForm : public ToolWindow
     Q_OBJECT
 public:
     explicit Prt_AllocateForm(const std::vector<SceneObject> &objects);
+
+    /// Set by the area of lights.
+    static inline QDialog *(*openLightWindow)(int part) = nullptr;
 
 private:
     void place() override;
@@ -23,6 +28,7 @@ private:
     void TakeEntries();
     void restore();
     void runWizard();
+    void editLight();
     Vec3 position() const;
     Vec3 extent() const;
 
@@ -37,4 +43,5 @@ private:
     QCheckBox *LockCheck = nullptr, *DispCheck = nullptr, *SizeChangeCheck = nullptr;
     QPushButton *RestoreCmd = nullptr;
     PartDetails *m_details = nullptr; // of a single part
+    QPointer<QDialog> m_lightWindow;
 };

@@ -2,6 +2,7 @@
 
 #include "engine/shapes.h"
 #include "engine/views.h"
+#include "main/core/dividedwall.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -27,6 +28,9 @@ struct PasteOffset {
     int frame = -1;       // the part in whose coordinates the position is given, while there is one
     int level = -1;       // that was being edited
 } pasteOffset;
+
+/// The engine's buffer holds one piece of it.
+std::optional<WholeWall> copiedWall;
 
 void BeginPasteOffset(const SceneObject &source, bool cut)
 {
@@ -65,9 +69,16 @@ void ApplyPasteOffset(const SceneObject &pasted)
 {
     if (!std::exchange(pasteOffset.inPlace, false))
         pasteOffset.position += pasteOffset.step;
-    Placement placement = pasted.placement();
+    Placement placement = copiedWall ? copiedWall->placement : pasted.placement();
     placement.position = pasteOffset.position;
-    pasted.setPlacement(placement);
+    if (copiedWall) {
+        Qmi_SetShapeOffset(pasted.model, pasted.shape, placement);
+        const WholeWall wall = wholeWall(pasted.frame(), pasted.shape);
+        if (wall.pieces.size() == 1) // else it has become the end of another wall
+            setWallOpenings(wall, copiedWall->openings);
+    } else {
+        pasted.setPlacement(placement);
+    }
     pasteOffset.last = pasted;
 }
 
@@ -99,7 +110,7 @@ bool mayRemove(const std::vector<SceneObject> &objects, QWidget &window)
     return question.exec() == QMessageBox::Yes;
 }
 
-void remove(std::vector<SceneObject> objects, UndoType type, const QString &caption)
+void remove(const std::vector<SceneObject> &objects, UndoType type, const QString &caption)
 {
     PRT_ALOC::EndAllocation();
     pasteOffset.last = {};
@@ -107,8 +118,7 @@ void remove(std::vector<SceneObject> objects, UndoType type, const QString &capt
     if (std::ranges::none_of(objects, &SceneObject::isShape))
         for (const SceneObject &object : objects)
             WallOpenings(object).close();
-    std::ranges::sort(objects, std::greater(), &SceneObject::shape); // later shapes move down when one goes
-    for (const SceneObject &object : objects)
+    for (const SceneObject &object : withAllPieces(objects))
         object.isShape() ? Qmi_DeleteShape(object.model, object.shape) : Qmi_DeleteParts(object.part);
     record.keep();
     changed();
@@ -242,6 +252,7 @@ bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
                           : Qmi_CopyPartsToBuffer(source.part, link)) < 0)
         return false;
     g_ClipKind = source.isShape() ? ClipShape : ClipPart;
+    copiedWall = dividedWall(source);
     BeginPasteOffset(source, inPlace);
     RX_UICTL::ChangeMode(g_MainMode);
     return true;

@@ -1,5 +1,6 @@
 #include "main/shapes/sectioneditor.h"
 
+#include "controls/commandbutton.h"
 #include "controls/fielddialog.h"
 #include "controls/pictures.h"
 #include "controls/slider.h"
@@ -93,14 +94,6 @@ private:
     Question m_question;
     NumberEdit *m_edit;
 };
-
-QPushButton *newButton(const QString &caption, std::function<void()> command)
-{
-    auto *button = new QPushButton(caption);
-    button->setAutoDefault(false);
-    QObject::connect(button, &QPushButton::clicked, command);
-    return button;
-}
 
 } // namespace
 
@@ -363,8 +356,8 @@ QLayout *Mdl_EditForm::sidePanel()
     slider->setPageStep(1);
     connect(slider, &SliderControl::Scroll, this, [=, this] { m_canvas->Shp_SetGridSize(slider->value() / 100.0); });
     auto *zoom = new QHBoxLayout;
-    zoom->addWidget(newButton(u"拡大"_s, [this] { m_canvas->zoom(m_canvas->shownPlace(), 0.5); }));
-    zoom->addWidget(newButton(u"縮小"_s, [this] { m_canvas->zoom(m_canvas->shownPlace(), 2); }));
+    zoom->addWidget(commandButton(u"拡大"_s, [this] { m_canvas->zoom(m_canvas->shownPlace(), 0.5); }));
+    zoom->addWidget(commandButton(u"縮小"_s, [this] { m_canvas->zoom(m_canvas->shownPlace(), 2); }));
     auto *view = new QVBoxLayout;
     view->setSpacing(6);
     view->addWidget(step);
@@ -402,10 +395,10 @@ QWidget *Mdl_EditForm::buttons()
         m_fields.show(true);
     };
     auto *box = new QDialogButtonBox;
-    box->addButton(newButton(u"ﾌﾟﾚﾋﾞｭｰ"_s, preview), QDialogButtonBox::ResetRole);
-    box->addButton(newButton(u"元に戻す"_s, restore), QDialogButtonBox::ResetRole);
-    box->addButton(newButton(u"OK"_s, [this] { accept(); }), QDialogButtonBox::AcceptRole);
-    box->addButton(newButton(u"ｷｬﾝｾﾙ"_s, [this] { reject(); }), QDialogButtonBox::RejectRole);
+    box->addButton(commandButton(u"ﾌﾟﾚﾋﾞｭｰ"_s, preview), QDialogButtonBox::ResetRole);
+    box->addButton(commandButton(u"元に戻す"_s, restore), QDialogButtonBox::ResetRole);
+    box->addButton(commandButton(u"OK"_s, [this] { accept(); }), QDialogButtonBox::AcceptRole);
+    box->addButton(commandButton(u"ｷｬﾝｾﾙ"_s, [this] { reject(); }), QDialogButtonBox::RejectRole);
     return box;
 }
 

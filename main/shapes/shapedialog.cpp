@@ -5,6 +5,7 @@
 #include "controls/pictures.h"
 #include "engine/scene.h"
 #include "main/core/camera.h"
+#include "main/core/placement.h"
 #include "main/core/toolwindow.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -207,7 +208,10 @@ void openShapeDialog()
         if (Qmi_GetShapeType(EditSelection.SelectedModel, EditSelection.SelectedShape) < 0 ||
             Mdl_PluginForm::PluginShowPanel())
             return;
-        ToolWindow::open<ShapeDialog>(EditedShape(EditSelection.SelectedModel, EditSelection.SelectedShape));
+        const EditedShape shape(EditSelection.SelectedModel, EditSelection.SelectedShape);
+        if (shape.shape != EditSelection.SelectedShape)
+            PRT_ALOC::SelectShape(shape.model, shape.shape);
+        ToolWindow::open<ShapeDialog>(shape);
         RX_UICTL::ShowStatusMessage({});
     }
     QDialog *front = Mdl_RouteForm::shown() ? Mdl_RouteForm::shown() : shapeDialog();
@@ -233,7 +237,7 @@ bool MDL_MAIN::IsShapeHandleAllOff()
 void MDL_MAIN::SetShapeHandleSwitch(bool lock)
 {
     const int axes = lock ? 0 : 7;
-    Qmi_SetShapeHandleControlSW(EditSelection.SelectedModel, EditSelection.SelectedShape, axes, axes, axes);
+    SceneObject::Shape(EditSelection.SelectedModel, EditSelection.SelectedShape).setLocked(lock);
     Qmi_SetHandleControlSW(axes, axes, axes);
 }
 

@@ -3,6 +3,7 @@
 #include "main/shapes/shapepage.h"
 
 #include "controls/angledial.h"
+#include "controls/commandbutton.h"
 #include "main/foundation/state.h"
 #include "main/shapes/routeeditor.h"
 #include "main/shapes/sectiondrawing.h"
@@ -88,13 +89,6 @@ void addClosedOption(ShapePage &page, QGridLayout *grid, bool &closed)
     addRow(grid, u"断面"_s, page.fields.either(u"無し"_s, u"有り"_s, closed));
 }
 
-QPushButton *newButton(const QString &caption, std::function<void()> command)
-{
-    auto *button = new QPushButton(caption);
-    QObject::connect(button, &QPushButton::clicked, command);
-    return button;
-}
-
 class SectionPicture : public QWidget
 {
 public:
@@ -146,7 +140,7 @@ QGridLayout *addSection(ShapePage &page, QBoxLayout *band, Section &section, boo
     page.fields.onShow([picture] { picture->update(); });
     QGridLayout *grid = fieldGrid();
     addClosedOption(page, grid, closed);
-    addRow(grid, {}, newButton(u"断面編集"_s, [&] { editSection(page, section); }));
+    addRow(grid, {}, commandButton(u"断面編集"_s, [&] { editSection(page, section); }));
     grid->setColumnStretch(1, 0);
     auto *row = new QHBoxLayout;
     row->setSpacing(12);
@@ -220,7 +214,7 @@ void addFields(ShapePage &page, PolyhedronValues &polyhedron)
     row->addWidget(page.fields.check(u"裏向き面を表示しない"_s, polyhedron.hideBackFaces));
     row->addStretch();
     if (g_DevMode)
-        row->addWidget(newButton(u"面を反転"_s, [&] {
+        row->addWidget(commandButton(u"面を反転"_s, [&] {
             polyhedron.reversed = !polyhedron.reversed;
             page.fields.show();
         }));
@@ -299,5 +293,5 @@ void addFields(ShapePage &page, PullParameter &p) { addSection(page, page.addBan
 void addFields(ShapePage &page, SweepParameter &p)
 {
     QGridLayout *grid = addSection(page, page.addBand(), p.section, p.closed);
-    addRow(grid, {}, newButton(u"経路編集"_s, [&] { editRoute(page, p.path); }));
+    addRow(grid, {}, commandButton(u"経路編集"_s, [&] { editRoute(page, p.path); }));
 }

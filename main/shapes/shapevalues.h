@@ -2,6 +2,7 @@
 // All that a shape's dialog edits, as one value that is read from a shape and written to one.
 
 #include "engine/shapes.h"
+#include "engine/walls.h"
 
 #include <variant>
 
@@ -22,7 +23,8 @@ struct ShapeValues {
     bool operator==(const ShapeValues &) const = default;
 };
 
-/// A shape of the current engine, with the values that it has there.
+/// A shape of the current engine, with the values that it has there. A piece of a divided wall gives the whole wall
+/// with that piece's opening; `shape` is then the piece that stays whatever becomes of the openings.
 class EditedShape
 {
 public:
@@ -31,6 +33,8 @@ public:
     const int model, shape;
     ShapeKind kind() const { return ShapeKind(Qmi_GetShapeType(model, shape)); }
     const ShapeValues &values() const { return m_values; }
+    /// Those of a divided wall beside the one in the values.
+    const std::vector<WallOpening> &otherOpenings() const { return m_otherOpenings; }
 
     /// Only what differs is written, so that an unchanged shape keeps its surface.
     void write(const ShapeValues &values);
@@ -38,8 +42,16 @@ public:
     void readPlacement();
 
 private:
+    void readOpenings(const WholeWall &wall, int piece);
+    void writeOpenings(const WallParameter &parameter) const;
+
     ShapeValues m_values;
+    std::vector<WallOpening> m_otherOpenings;
 };
+
+enum OpeningKind { NoOpening, DoorOpening, WindowOpening };
+/// The opening of a wall that has one.
+WallOpening openingOf(const WallParameter &wall);
 
 /// From a shape's own coordinates into its part's; it can be inverted even for a flattened shape.
 glm::dmat4 shapeMatrix(Placement placement);

@@ -13,15 +13,16 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-enum Opening { NoOpening, Door, Window };
-
-double sillOf(const WallParameter &wall) { return wall.opening == Window ? wall.openingSill : 0; }
+QRectF shareOf(const WallOpening &hole)
+{
+    return {QPointF(hole.left, 1 - hole.head), QPointF(hole.right, 1 - hole.sill)};
+}
 
 /// The opening stays inside the wall when it grows.
 void keepInside(WallParameter &wall)
 {
     wall.openingLeft = std::min(wall.openingLeft, 1 - wall.openingWidth);
-    if (wall.opening == Window)
+    if (wall.opening == WindowOpening)
         wall.openingSill = std::min(wall.openingSill, 1 - wall.openingHeight);
 }
 
@@ -37,12 +38,12 @@ void changeOpening(WallParameter &wall, int opening)
         wall.openingLeft = 0.25;
     }
     if (height <= 0 || height > 1)
-        height = opening == Door ? 2.0 / 3 : 0.5;
-    if (opening == Door && former == Window && sill + height < 1)
+        height = opening == DoorOpening ? 2.0 / 3 : 0.5;
+    if (opening == DoorOpening && former == WindowOpening && sill + height < 1)
         height += sill;
-    if (opening == Window && (sill + height > 1 || sill == 0))
+    if (opening == WindowOpening && (sill + height > 1 || sill == 0))
         sill = (1 - height) / 2;
-    if (opening == Window && former == Door && height > sill)
+    if (opening == WindowOpening && former == DoorOpening && height > sill)
         height -= sill;
     keepInside(wall);
 }
@@ -57,6 +58,19 @@ void dragStretch(double &from, double &length, bool low, bool high, double way)
         length = (high ? qBound(from, to + way, std::max(from, 1.0)) : to) - from;
 }
 
+QString faultOf(const WallParameter &wall, const std::vector<WallOpening> &others)
+{
+    if (wall.opening == NoOpening)
+        return {};
+    if (wall.openingWidth >= 1 - 1e-6 && wall.openingHeight >= 1 - 1e-6)
+        return u"穴の大きさは、壁の大きさと同じにはできません。"_s;
+    const WallOpening own = openingOf(wall);
+    for (const WallOpening &other : others)
+        if (own.right > other.left + 1e-9 && other.right > own.left + 1e-9)
+            return u"開口部は、ほかの開口部と重ねたり、その上下に置いたりできません。"_s;
+    return {};
+}
+
 class WallPicture : public MeasuredPicture
 {
 public:
@@ -68,11 +82,7 @@ protected:
         const Vec3 size = glm::abs(m_page.values.placement.scale);
         return {size.x, size.z};
     }
-    QRectF innerShare() const override
-    {
-        return {m_wall.openingLeft, 1 - sillOf(m_wall) - m_wall.openingHeight, m_wall.openingWidth,
-                m_wall.openingHeight};
-    }
+    QRectF innerShare() const override { return shareOf(openingOf(m_wall)); }
     Qt::Orientations directions() const override
     {
         return m_wall.opening == NoOpening ? Qt::Orientations() : Qt::Horizontal | Qt::Vertical;
@@ -80,7 +90,7 @@ protected:
     Qt::Edges edgesAt(QPointF position) const override
     {
         Qt::Edges edges = MeasuredPicture::edgesAt(position);
-        if (m_wall.opening == Door)
+        if (m_wall.opening == DoorOpening)
             edges.setFlag(Qt::BottomEdge, false);
         return !edges && directions() && inner().contains(position) ? AllEdges : edges;
     }
@@ -89,7 +99,7 @@ protected:
     {
         WallParameter &wall = m_wall = m_atPress;
         dragStretch(wall.openingLeft, wall.openingWidth, edges & Qt::LeftEdge, edges & Qt::RightEdge, way.x());
-        if (wall.opening == Window)
+        if (wall.opening == WindowOpening)
             dragStretch(wall.openingSill, wall.openingHeight, edges & Qt::BottomEdge, edges & Qt::TopEdge, -way.y());
         else if (edges != AllEdges && edges & Qt::TopEdge)
             wall.openingHeight = qBound(0.0, wall.openingHeight - way.y(), 1.0);
@@ -101,10 +111,13 @@ protected:
         painter.setPen(QPen(palette().text(), 1.2));
         painter.setBrush(QBrush(palette().color(QPalette::Mid), Qt::DiagCrossPattern));
         painter.drawRect(outer());
+        painter.setBrush(palette().base());
+        const QTransform toPicture(outer().width(), 0, 0, outer().height(), outer().left(), outer().top());
+        for (const WallOpening &other : m_page.shape.otherOpenings())
+            painter.drawRect(toPicture.mapRect(shareOf(other)));
         if (m_wall.opening == NoOpening)
             return;
         painter.setPen(QPen(palette().highlight(), 1.8, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
-        painter.setBrush(palette().base());
         painter.drawRect(inner());
     }
 
@@ -125,10 +138,10 @@ void addFields(ShapePage &page, WallParameter &wall)
         double WallParameter::*taken; // of the wall's side by the opening itself
         int fromOpening;
     } measures[] = {
-        {u"W"_s, u"開口部の幅"_s, &WallParameter::openingWidth, 0, nullptr, Door},
-        {u"H"_s, u"開口部の高さ"_s, &WallParameter::openingHeight, 2, nullptr, Door},
-        {u"L"_s, u"壁の左端からの距離"_s, &WallParameter::openingLeft, 0, &WallParameter::openingWidth, Door},
-        {u"D"_s, u"壁の下端からの高さ"_s, &WallParameter::openingSill, 2, &WallParameter::openingHeight, Window},
+        {u"W"_s, u"開口部の幅"_s, &WallParameter::openingWidth, 0, nullptr, DoorOpening},
+        {u"H"_s, u"開口部の高さ"_s, &WallParameter::openingHeight, 2, nullptr, DoorOpening},
+        {u"L"_s, u"壁の左端からの距離"_s, &WallParameter::openingLeft, 0, &WallParameter::openingWidth, DoorOpening},
+        {u"D"_s, u"壁の下端からの高さ"_s, &WallParameter::openingSill, 2, &WallParameter::openingHeight, WindowOpening},
     };
     FieldSet &fields = page.fields;
     QGridLayout *grid = fieldGrid();
@@ -161,10 +174,9 @@ void addFields(ShapePage &page, WallParameter &wall)
     fields.onShow([picture] { picture->update(); });
     page.addPicture(u"開口部"_s, grid, picture);
     page.acceptsValues = [&] {
-        if (wall.opening == NoOpening || wall.openingWidth < 1 - 1e-6 || wall.openingHeight < 1 - 1e-6)
-            return true;
-        QMessageBox::warning(page.dialog, page.dialog->windowTitle(),
-                             u"穴の大きさは、壁の大きさと同じにはできません。"_s);
-        return false;
+        const QString fault = faultOf(wall, page.shape.otherOpenings());
+        if (!fault.isEmpty())
+            QMessageBox::warning(page.dialog, page.dialog->windowTitle(), fault);
+        return fault.isEmpty();
     };
 }

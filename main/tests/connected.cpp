@@ -13,8 +13,8 @@ TEST_F(Designer, OnlyCommandsThatNeedAnotherProgramOrHaveNoUseHereLackAHandler)
     EXPECT_THAT(unconnected,
                 testing::UnorderedElementsAre("ImportDataMenu(2)", // converters that we don't have
                                               "ExportDataMenu(5)",
-                                              "PartsDispDrawType", // hidden, with nothing behind them
-                                              "EditAttributeSubMenu(5)", "OpenWebPageMenu(10)"));
+                                              "EditAttributeSubMenu(5)", // hidden, with nothing behind them
+                                              "OpenWebPageMenu(10)"));
 }
 
 TEST_F(Designer, TheUsersThumbnailDialogSizesThePerspectiveAndKeepsTheBackground)

@@ -20,6 +20,8 @@
 #include "main/palette/modebuttons.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
+#include "main/palette/thumbnails.h"
+#include "main/shapes/shapevalues.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "platform/library.h"
@@ -212,6 +214,72 @@ TEST_F(Furnish, OneWallTakesADoorAndTwoWindowsAndStillLooksLikeOne)
     ASSERT_GE(Qmi_LoadFile(-1, folder.filePath(u"a.q3d"_s)), 0);
     EXPECT_EQ(wholeWall(0, 0).openings.size(), 3u);
     EXPECT_NEAR(pictureAt(2900).x, picture.x, 1e-3);
+}
+
+TEST_F(Furnish, AnyPieceOfADividedWallStandsForTheWall)
+{
+    const int model = addWall();
+    const std::vector<WallOpening> holes{{0.1, 0.2, 0, 0.8}, {0.4, 0.5, 0.3, 0.8}, {0.7, 0.9, 0.3, 0.8}};
+    ASSERT_TRUE(setWallOpenings(wholeWall(0, 0), holes));
+    const auto expectWall = [&](int shape, const Placement &placement, size_t openings = 3) {
+        const WholeWall wall = wholeWall(0, shape);
+        ASSERT_EQ(wall.openings.size(), openings);
+        EXPECT_NEAR(wall.openings.back().left, 0.7, 1e-9);
+        EXPECT_LT(glm::distance(wall.placement.position, placement.position), 1e-6);
+        EXPECT_LT(glm::distance(wall.placement.scale, placement.scale), 1e-6);
+    };
+    const Placement to{{500, 300, 0}, {0, 0, 30}, {9000, 150, 2600}};
+    SceneObject::Shape(model, 2).setPlacement(to);
+    expectWall(0, to);
+
+    EditedShape edited(model, 1);
+    const ShapeValues atOpening = edited.values();
+    ShapeValues values = atOpening;
+    EXPECT_NEAR(std::get<WallParameter>(values.parameters).openingLeft, 0.4, 1e-9);
+    std::get<WallParameter>(values.parameters).opening = NoOpening;
+    edited.write(values);
+    expectWall(0, to, 2);
+    edited.write(atOpening);
+    expectWall(0, to);
+
+    PRT_ALOC::SelectShape(model, 1);
+    choose("CutMenu");
+    EXPECT_EQ(Qmi_GetShapeNum(model), 0);
+    choose("PasteMenu");
+    expectWall(0, to);
+    choose("PasteMenu");
+    EXPECT_EQ(wallsWithin(0).size(), 2u);
+    choose("DeleteMenu");
+    EXPECT_EQ(Qmi_GetShapeNum(model), 3);
+}
+
+TEST_F(Furnish, CeilingFixturesCanBeLeftOutOfThePanes)
+{
+    const auto isDrawn = [](int child) {
+        int type = 0;
+        Qmi_GetPartsDrawType(Qmi_GetChildPartsIndex(0, child), type);
+        return type != DrawnNot;
+    };
+    put(Sofa, PaneTop, {0, 0, 0});
+    window->actions().show("PartsDispDrawType", true);
+    choose("PartsDispDrawType");
+    put(Lamp, PaneTop, {2500, 1000, 0});
+    EXPECT_TRUE(isDrawn(0));
+    EXPECT_FALSE(isDrawn(1));
+    choose("PartsDispDrawType");
+    EXPECT_TRUE(isDrawn(1));
+}
+
+TEST_F(Furnish, ARightPressOnATextureMakesItTheCurrentOneAndTellsItsSize)
+{
+    const QPoint place = grab(Oak);
+    mouseOnRow(QEvent::MouseButtonRelease, place);
+    PaletteRow &files = paletteBrowser().row();
+    const int neighbour = files.currentItem() ^ 1;
+    QTest::mousePress(row(), Qt::RightButton, {}, row()->mapFromGlobal(files.itemRect(neighbour).center()));
+    ASSERT_EQ(files.currentItem(), neighbour);
+    EXPECT_FALSE(paletteBrowser().selectedFile()->path.endsWith(Oak));
+    EXPECT_TRUE(statusText(PaletteKind::Texture, *paletteBrowser().selectedFile()).contains(u"サイズ："));
 }
 
 TEST_F(Furnish, PartsOfOneFileShareTheirMeshes)

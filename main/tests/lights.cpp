@@ -1,13 +1,17 @@
 #include "main/core/palettepages.h"
+#include "main/core/placement.h"
 #include "main/foundation/state.h"
 #include "main/lights/lamps.h"
+#include "main/lights/lightdialogs.h"
 #include "main/lights/presets.h"
 #include "main/lights/suncourse.h"
+#include "main/parts/allocateform.h"
 #include "main/tests/designer.h"
 #include "platform/library.h"
 
 #include <QListWidget>
 #include <QPushButton>
+#include <QTemporaryDir>
 
 namespace
 {
@@ -35,7 +39,7 @@ protected:
     }
     void press(const QString &caption)
     {
-        for (QPushButton *button : window->findChildren<QPushButton *>())
+        for (QAbstractButton *button : window->findChildren<QAbstractButton *>())
             if (button->text() == caption && button->isVisible())
                 return button->click();
         FAIL() << caption.toStdString();
@@ -85,6 +89,70 @@ TEST_F(Lights, ALampsOwnDialogOpensThoughTheMenuBarHidesIt)
     window->actions().run("EditAttributeSubMenu(3)");
     EXPECT_EQ(g_MainMode, ModeLightDialog);
     RX_MAIN::CloseAllToolWindows();
+}
+
+TEST_F(Lights, ThePropertyWindowStepsAsideForTheLightAndKeepsItInItsStep)
+{
+    const int part = addBox({});
+    for (const bool kept : {false, true}) {
+        PRT_ALOC::SelectPart(part);
+        choose("EditAttributeSubMenu(0)");
+        QDialog *form = ToolWindow::shown<Prt_AllocateForm>();
+        press(u"光源設定(&J)..."_s);
+        EXPECT_FALSE(form->isVisible());
+        press(u"光源を持つ(&G)"_s);
+        PartsLightForm::Execute(part)->accept();
+        EXPECT_TRUE(form->isVisible());
+        EXPECT_EQ(g_MainMode, ModePartDialog);
+        form->done(kept);
+        EXPECT_EQ(Qmi_GetPartsLightIndex(part) >= 0, kept);
+    }
+    g_UndoInfo.Undo();
+    EXPECT_LT(Qmi_GetPartsLightIndex(part), 0);
+}
+
+TEST_F(Lights, TheSingleListSwitchesTheSunAndTakesThatBack)
+{
+    LIT_MAIN::openSingleListDialog();
+    press(u"OFF(&F)"_s);
+    EXPECT_FALSE(Qmi_GetLightSwitch(0));
+    press(u"元に戻す(&U)"_s);
+    EXPECT_TRUE(Qmi_GetLightSwitch(0));
+    RX_MAIN::CloseAllToolWindows();
+}
+
+TEST_F(Lights, ACaptureBringsLightsAndLampsBack)
+{
+    const int lamp = addLamp({500, 0, 0}), fill = Qmi_GetNextLightIndex(0);
+    ASSERT_TRUE(LIT_MAIN::SwitchFillLight(true));
+    ScenePreset preset;
+    ASSERT_TRUE(preset.Aquire());
+    ASSERT_TRUE(LIT_MAIN::SwitchFillLight(false));
+    EXPECT_FALSE(Qmi_GetLightSwitch(fill));
+    LIT_MAIN::SetLightSwitch(Qmi_GetPartsLightIndex(lamp), false);
+    ASSERT_TRUE(preset.apply(false));
+    EXPECT_TRUE(Qmi_GetLightSwitch(fill));
+    EXPECT_TRUE(Qmi_GetLightSwitch(Qmi_GetPartsLightIndex(lamp)));
+
+    LIT_MAIN::DeletePartsLights(0);
+    EXPECT_LT(Qmi_GetPartsLightIndex(lamp), 0);
+    LIT_MAIN::UpdatePartsLights(0);
+    EXPECT_GE(Qmi_GetPartsLightIndex(lamp), 0) << "its description has stayed";
+}
+
+TEST_F(Lights, ADamagedPackChangesNothing)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"cut.ini"_s);
+    const double day = recordOf(0).diffuse.r;
+    for (const int length : {0, 4, 24}) { // the last one ends within its head
+        QFile::remove(path);
+        ASSERT_TRUE(QFile::copy(libraryFolder() + u"/LightAndBack/標準/03夜.ini"_s, path) &&
+                    QFile::resize(path, length));
+        LIT_MAIN::applyLightPack(path);
+        EXPECT_EQ(recordOf(0).diffuse.r, day);
+        EXPECT_TRUE(Qmi_GetLightSwitch(0));
+    }
 }
 
 TEST_F(Lights, NightIsOneStepAndAMissingPackChangesNothing)

@@ -7,10 +7,12 @@
 #include "engine/views.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
+#include "main/commands/recentfiles.h"
 #include "main/core/camera.h"
 #include "main/core/changes.h"
 #include "main/core/picturebrowser.h"
 #include "main/core/placement.h"
+#include "main/foundation/state.h"
 #include "main/materials/colordraft.h"
 #include "main/materials/colorfiles.h"
 #include "main/materials/colortable.h"
@@ -22,6 +24,9 @@
 #include "platform/files.h"
 #include "platform/library.h"
 #include "tests/harness/answers.h"
+
+#include <QListView>
+#include <QSignalSpy>
 
 namespace
 {
@@ -354,14 +359,50 @@ TEST_F(Materials, TheListOfColoursAsksBeforeItLeavesAnEditedOne)
 TEST_F(Materials, TheBrowserBesideThePanesHandsOverAModel)
 {
     const QString sofa = libraryFolder() + u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/3人掛けソファ.q3d"_s;
-    QString handed;
-    ASSERT_TRUE(FileSelectForm::showForDragging(FileSelectForm::Model, {}, true, [&](QString path) { handed = path; }));
+    QString name, place;
+    choose("ImportDataMenu(0)");
     EXPECT_EQ(g_MainMode, ModeFileBrowser);
-    EXPECT_FALSE(FileSelectForm::ImgFileSelect(window.get(), handed));
+    EXPECT_FALSE(FileSelectForm::ImgFileSelect(window.get(), name));
     EXPECT_FALSE(smallPicture(sofa, {64, 64}).isNull());
     chooseFile(sofa)(*window->findChild<QDialog *>(u"FileSelectForm"_s));
-    EXPECT_EQ(handed, sofa);
+    EXPECT_EQ(Qmi_GetPartsName(EditSelection.SelectedParts), u"3人掛けソファ");
+    EXPECT_EQ(QDir(RegGetLatestFilePath("PartsDir")), QFileInfo(sofa).dir());
     EXPECT_FALSE(g_FileBrowserOpen);
+
+    PictureBrowser browser({u"*.q3d"_s}, {64, 64});
+    browser.selectFile(sofa);
+    browser.show();
+    const QSignalSpy dragged(&browser, &PictureBrowser::dragged);
+    const auto *grid = browser.findChild<QListView *>();
+    const QPoint item = grid->visualRect(grid->currentIndex()).center();
+    QTest::mousePress(grid->viewport(), Qt::LeftButton, {}, item);
+    for (const int way : {2, 25, 30}) {
+        QMouseEvent move(QEvent::MouseMove, item + QPoint(way, 0), QPointF(), Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(grid->viewport(), &move);
+    }
+    QTest::mouseRelease(grid->viewport(), Qt::LeftButton, {}, item);
+    EXPECT_GE(dragged.size(), 1);
+
+    const Answers answers{chooseFile(sofa)};
+    ASSERT_TRUE(FileSelectForm::RxmFileSelect(window.get(), place, name));
+    EXPECT_EQ(QDir(place).filePath(name), sofa);
+}
+
+TEST_F(Materials, AnotherPictureKeepsTheMappingOfTheFormerOne)
+{
+    EXPECT_LT(RX_MAIN::CopyTextureToShape(model, 0, -1, picture(u"a.bmp"_s)), 0) << "there is no former one";
+    const int former = RX_UTIL::CreateTextureFromFile(picture(u"a.bmp"_s));
+    TextureMapping mapping;
+    Qmi_GetTextureInfo(former, mapping);
+    mapping.method = 4; // by real size: the others have no offset
+    Qmi_SetTextureInfo(former, mapping);
+    Qmi_SetTextureOffset(former, 0.25, 0.5);
+    Qmi_SetShapeTexture(model, 0, former);
+    ASSERT_GE(RX_MAIN::CopyTextureToShape(model, 0, -1, picture(u"b.bmp"_s, {32, 32})), 0);
+    Vec2 offset{};
+    Qmi_GetTextureOffset(Qmi_GetTexture(model, 0, -1), offset.x, offset.y);
+    EXPECT_NE(Qmi_GetTexture(model, 0, -1), former);
+    EXPECT_EQ(offset.y, 0.5);
 }
 
 TEST_F(Materials, APartGetsAGlossAndLosesItAgain)

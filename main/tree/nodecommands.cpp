@@ -5,6 +5,7 @@
 #include "engine/motion.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/dividedwall.h"
 #include "main/core/networkids.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
@@ -267,10 +268,12 @@ int drop(const Node &source, const Node &target, bool copy, QWidget *owner)
             Qmi_MoveParts(placed = source.part, target.part);
             CommandForm::SetNewNWID(source.part, false);
         } else if (Clipboard::copy(source.object(), false, true)) {
+            const std::vector<SceneObject> pieces = withAllPieces({source.object()});
             const SceneObject pasted = Clipboard::pasteInto(target.part);
             placed = pasted.part;
             if (!copy && pasted.exists())
-                Qmi_DeleteShape(source.model, source.shape);
+                for (const SceneObject &piece : pieces)
+                    Qmi_DeleteShape(piece.model, piece.shape);
         }
     });
     return placed;

@@ -88,6 +88,20 @@ void markDrawnWalls(bool all)
     }
 }
 
+/// What hangs from a ceiling is left out of the panes; its light stays.
+void showCeilingFixtures(bool shown)
+{
+    constexpr int OnCeilings = 4;
+    forEachPart(0, [shown](int part, const glm::dmat4 &) {
+        int type = 0;
+        Qmi_GetPartsDrawType(part, type);
+        if (Qmi_GetPartsVisibleGroup(part) == OnCeilings && (!shown || type == DrawnNot))
+            Qmi_SetPartsDrawType(part, shown ? 0 : DrawnNot);
+    });
+    if (!shown)
+        Qmi_SetPartsDrawTypeEnabled(true);
+}
+
 void connectSwitches(Actions &actions)
 {
     const std::pair<const char *, void (*)(bool)> switches[] = {
@@ -95,6 +109,7 @@ void connectSwitches(Actions &actions)
         {"OutlineModeMenu", Qmi_SetOutlineFlag},
         {"WhiteModelModeMenu", Qmi_SetWhiteModelFlag},
         {"PersModeMenu", PersModeSelect_CB},
+        {"PartsDispDrawType", showCeilingFixtures},
     };
     for (const auto &entry : switches)
         actions.onCheck(entry.first, [set = entry.second](bool on) {
@@ -112,12 +127,18 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
                 Pictures::icon(u"toolbar/"_s + QLatin1String(mode.pictures[entry])));
     }
     connectSwitches(actions);
+    actions.check("PartsDispDrawType", true);
+    QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, [&actions] {
+        if (!actions["PartsDispDrawType"]->isChecked())
+            showCeilingFixtures(false);
+    });
     actions.on("DispModeMenu(6)", [&window] {
         Env_SimForm::Execute(&window);
         modeChanged();
     });
 
-    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] {
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [&actions] {
+        actions.check("PartsDispDrawType", true);
         Qmi_SetShadingMode(1);
         Qmi_SetTextureMode(true);
         // Roofs that were lifted to furnish one house must not be missing from the next one.

@@ -1,0 +1,22 @@
+#include "main/core/dividedwall.h"
+
+#include <algorithm>
+
+std::optional<WholeWall> dividedWall(const SceneObject &object)
+{
+    if (!object.isShape())
+        return {};
+    const WholeWall wall = wholeWall(object.frame(), object.shape);
+    return wall.pieces.size() > 1 ? std::optional(wall) : std::nullopt;
+}
+
+std::vector<SceneObject> withAllPieces(const std::vector<SceneObject> &objects)
+{
+    std::vector<SceneObject> all = objects;
+    for (const SceneObject &object : objects)
+        for (const int number : dividedWall(object).value_or(WholeWall()).pieces)
+            if (const SceneObject piece = SceneObject::Shape(object.model, number); !std::ranges::count(all, piece))
+                all.push_back(piece);
+    std::ranges::sort(all, std::greater(), &SceneObject::shape); // later shapes move down when one goes
+    return all;
+}

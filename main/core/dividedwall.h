@@ -1,0 +1,13 @@
+#pragma once
+// A wall with several openings is a row of shapes (engine/walls.h). Whichever of them is selected, the user means the
+// wall: a `SceneObject` has the whole wall's placement.
+
+#include "engine/walls.h"
+#include "main/core/sceneobject.h"
+
+#include <optional>
+
+/// Nothing for a part, and for a shape that stands for itself.
+std::optional<WholeWall> dividedWall(const SceneObject &object);
+/// With the other pieces of their walls, each once, in an order in which they can be deleted.
+std::vector<SceneObject> withAllPieces(const std::vector<SceneObject> &objects);
