@@ -91,7 +91,10 @@ int Bar3DKV3::AddListBox(const QString &tip, int width)
     box->setMaxVisibleItems(20);
     box->setFocusPolicy(Qt::TabFocus); // as with the buttons: after a click the keys still go to the panes
     const int item = addWidgetItem(box, tip);
-    connect(box, &QComboBox::activated, this, [this, item](int entry) { emit ListChange(item, entry); });
+    connect(box, &QComboBox::activated, this, [this, box, item](int entry) {
+        box->setAttribute(Qt::WA_UnderMouse, false); // the pointer has left it through the open list
+        emit ListChange(item, entry);
+    });
     return item;
 }
 

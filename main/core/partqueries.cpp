@@ -10,6 +10,13 @@ std::vector<int> childrenOf(int part)
     return children;
 }
 
+bool isHiddenLevel(int part)
+{
+    int display = 1;
+    Qmi_GetPartsDisp(part, display);
+    return display == 0;
+}
+
 std::optional<int> firstRoomOf(const std::vector<PickHit> &hits)
 {
     for (const PickHit &hit : hits)

@@ -5,6 +5,7 @@
 #include "engine/shapes.h"
 #include "main/core/currentstep.h"
 #include "main/core/networkids.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
 #include "main/furnishing/partkinds.h"

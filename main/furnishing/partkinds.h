@@ -15,14 +15,6 @@ template <class Test> bool liesIn(int part, Test test)
     return false;
 }
 
-/// As the floor plan makes roofs and ceilings.
-inline bool isHiddenLevel(int part)
-{
-    int display = 1;
-    Qmi_GetPartsDisp(part, display);
-    return display == 0;
-}
-
 /// A door, a window or another fixture that the floor plan has put in.
 inline bool isFitting(int part)
 {

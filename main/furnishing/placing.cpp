@@ -7,6 +7,7 @@
 #include "engine/views.h"
 #include "main/core/currentstep.h"
 #include "main/core/networkids.h"
+#include "main/core/partqueries.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
 #include "main/furnishing/partkinds.h"

@@ -14,6 +14,7 @@
 
 #include <QCloseEvent>
 #include <QGridLayout>
+#include <QGuiApplication>
 #include <QMenuBar>
 #include <QMessageBox>
 #include <QScreen>
@@ -39,7 +40,7 @@ MainWindow *MainWindow::instance() { return theWindow; }
 MainWindow::MainWindow()
 {
     theWindow = this;
-    setWindowIcon(Pictures::icon(QStringLiteral("program")));
+    QGuiApplication::setWindowIcon(Pictures::icon(QStringLiteral("program"))); // also for windows without an owner
     // A full-HD screen at 200 % is lower than that.
     setMinimumSize(QSize(800, 576).boundedTo(screen()->availableSize() - QSize(0, 30)));
     setContextMenuPolicy(Qt::PreventContextMenu);

@@ -230,6 +230,9 @@ TEST_F(Viewpoints, TheFormFollowsDragsAndCancelLeavesNothing)
 
 TEST_F(Viewpoints, TwoClicksOrADragPutTheEyeAboveTheFloor)
 {
+    const int roof = addBox({middle.x, middle.y, bounds.max.z + 100}, {500, 500, 10});
+    Qmi_SetPartsDisp(roof, 0);
+    Qmi_SetPartsDispMode(0);
     answerNextDialog([](QDialog &dialog) {
         dialog.findChild<QCheckBox *>()->setChecked(true);
         dialog.accept();

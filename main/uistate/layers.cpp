@@ -5,6 +5,7 @@
 #include "engine/session.h"
 #include "engine/views.h"
 #include "main/core/networkids.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
@@ -183,7 +184,7 @@ void listHiddenLevels(int part, std::vector<int> &list)
 {
     for (int i = 0; i < Qmi_GetChildPartsNum(part); ++i) {
         const int child = Qmi_GetChildPartsIndex(part, i);
-        if (int display = 1; Qmi_GetPartsDisp(child, display) >= 0 && display == 0)
+        if (isHiddenLevel(child))
             list.push_back(child);
         else
             listHiddenLevels(child, list);

@@ -8,6 +8,7 @@
 #include "engine/shapes.h"
 #include "main/core/camera.h"
 #include "main/core/changes.h"
+#include "main/core/partqueries.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
@@ -26,10 +27,7 @@ void chooseRoofs(int mode)
 {
     PartsDispModeSelect_CB(mode);
     bool any = false;
-    forEachPart(0, [&any](int part, const glm::dmat4 &) {
-        int display = 1;
-        any |= Qmi_GetPartsDisp(part, display) >= 0 && display == 0;
-    });
+    forEachPart(0, [&any](int part, const glm::dmat4 &) { any |= isHiddenLevel(part); });
     if (mode != 0 && !any)
         RX_UICTL::ShowStatusMessage(
             u"隠せる屋根・天井がありません（パーツ階層図で［表示］を外したパーツが対象です）"_s);

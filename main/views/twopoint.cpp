@@ -6,6 +6,7 @@
 #include "engine/viewmath.h"
 #include "main/core/networkids.h"
 #include "main/core/panetool.h"
+#include "main/core/partqueries.h"
 #include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/layouts.h"
@@ -25,6 +26,15 @@ namespace
 
 constexpr double DeadZone = 7; // pixels around the first click that are no direction yet
 
+/// Roofs and ceilings are hidden levels: who points at a room means its floor, also while they are shown.
+bool isOverhead(int part)
+{
+    for (; part > 0; part = Qmi_GetParentPartsIndex(part))
+        if (isHiddenLevel(part))
+            return true;
+    return false;
+}
+
 /// Eye height above the floor that lies below the place, seen from this height or, on a chosen storey, from there.
 double standingHeight(const Vec3 &place, double from)
 {
@@ -35,7 +45,7 @@ double standingHeight(const Vec3 &place, double from)
         Qmi_TransferPoints({&base, 1}, g_PlacementLayer, EditSelection.CurrentParts);
     const Ray down{{place.x, place.y, onFloor ? base.z + tall : from}, {0, 0, -1}};
     for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, down))
-        if (!onFloor || Viw_TwoPnt::IsInteriorWorkParts(hit.part))
+        if (onFloor ? Viw_TwoPnt::IsInteriorWorkParts(hit.part) : !isOverhead(hit.part))
             return down.origin.z - hit.distance + tall;
     return base.z + tall;
 }
