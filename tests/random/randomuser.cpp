@@ -1,0 +1,267 @@
+// The design program, worked at random until the time is up: random-user EMPTY_FOLDER SEED MINUTES [hidden]
+// The work goes in rounds. Each begins with an empty design, whose memory is noted, and ends when the user has found
+// his way out of all windows and modes. Every action is printed; lines that begin with == are the result.
+
+#include "main/commands/document.h"
+#include "main/commands/documentfile.h"
+#include "main/core/currentstep.h"
+#include "main/foundation/usersettings.h"
+#include "main/mainwindow/actiontable.h"
+#include "main/tests/atrest.h"
+#include "platform/folders.h"
+#include "platform/library.h"
+#include "tests/random/confinement.h"
+#include "tests/random/whims.h"
+
+#include <QtWidgets>
+#include <csignal>
+#include <malloc.h>
+#include <set>
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+extern "C" {
+int __real_main(int argc, char **argv);
+__attribute__((weak)) size_t __sanitizer_get_current_allocated_bytes();
+}
+
+namespace
+{
+
+constexpr int ActionsOfRound = 400;
+constexpr auto Patience = 180s;     // for the program to take input, and for the way out
+constexpr auto TimeToSettle = 30s;  // for what goes on by itself, such as the course of the sun
+constexpr double MostGrowth = 32;   // MiB; caches fill up in the first half of a run
+
+struct Order {
+    quint32 seed = 0;
+    std::chrono::seconds duration{};
+    bool hidden = false; // also the commands that this edition hides
+} order;
+
+void say(const QString &line)
+{
+    std::puts(qUtf8Printable(line));
+    std::fflush(stdout);
+}
+
+[[noreturn]] void fail(const QString &fault)
+{
+    say(u"== FAULT: "_s + fault);
+    for (int number = 0; QWidget *window : QApplication::topLevelWidgets())
+        if (window->isVisible())
+            window->grab().save(QDir::home().filePath(u"window%1.png"_s.arg(++number)));
+    std::_Exit(EXIT_FAILURE);
+}
+
+double heapMiB()
+{
+    const struct mallinfo2 heap = __sanitizer_get_current_allocated_bytes ? decltype(heap){} : ::mallinfo2();
+    const size_t bytes =
+        __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes() : heap.uordblks + heap.hblkhd;
+    return double(bytes) / (1 << 20);
+}
+
+/// The abort makes a sanitizer tell where the program stands.
+void abortUnlessCalledAgain()
+{
+    static const pthread_t mainThread = ::pthread_self();
+    std::signal(SIGALRM, [](int) {
+        constexpr std::string_view text = "== FAULT: the program takes no input any more\n";
+        std::ignore = ::write(STDOUT_FILENO, text.data(), text.size());
+        ::pthread_kill(mainThread, SIGABRT);
+    });
+    ::alarm(Patience.count());
+}
+
+/// Something to choose in the file dialogs.
+void putFilesIntoHome()
+{
+    QImage picture(96, 64, QImage::Format_RGB32);
+    picture.fill(Qt::darkYellow);
+    picture.save(QDir::home().filePath(u"picture.png"_s));
+    picture.save(QDir::home().filePath(u"picture.jpg"_s));
+    if (QFile drawing(QDir::home().filePath(u"plan.dxf"_s)); drawing.open(QFile::WriteOnly))
+        drawing.write(QByteArray("0 SECTION 2 ENTITIES 0 3DFACE 8 0 10 0 20 0 30 0 11 900 21 0 31 0 12 900 22 900 32 "
+                                 "500 13 0 23 900 33 500 0 ENDSEC 0 EOF ")
+                          .replace(' ', '\n'));
+}
+
+class RandomUser : public QObject
+{
+public:
+    explicit RandomUser(MainWindow &window) : QObject(&window), m_window(window), m_whims(window, m_hands, order.seed)
+    {
+        putFilesIntoHome();
+        setSetting("Environment", "AutoSaveInterval", 1);
+        window.actions().enable("QuitMenu", false);
+        for (const ActionRow &row : actionRows())
+            if (order.hidden && row.start == ActionRow::Start::Hidden && row.kind != ActionRow::Kind::Line)
+                window.actions().show(row.name, true);
+        connect(&window, &MainWindow::ended, this, &RandomUser::report);
+        m_clock.start();
+        m_pulse.callOnTimeout(this, &RandomUser::step);
+        m_pulse.start(1);
+    }
+
+private:
+    enum Phase { Working, Leaving, Emptied, Quitting };
+
+    void step();
+    bool hasSettled();
+    void beginRound();
+    void quit();
+    void note(const QString &action);
+    void report();
+
+    MainWindow &m_window;
+    Hands m_hands;
+    Whims m_whims;
+    QTimer m_pulse;
+    QElapsedTimer m_clock;
+    const QDeadlineTimer m_end{order.duration};
+    QDeadlineTimer m_wayOut{Patience};
+    std::optional<QDeadlineTimer> m_settling;
+    Phase m_phase = Leaving;
+    int m_actions = 0, m_endOfRound = 0;
+    std::vector<double> m_heap; // at the start of each round
+    std::set<QString> m_windows, m_steps;
+    std::set<int> m_modes;
+};
+
+void RandomUser::step()
+{
+    if (!m_hands.mayMove())
+        return;
+    abortUnlessCalledAgain();
+    if (m_hands.move() || !hasSettled())
+        return;
+
+    if (m_phase == Working && (m_actions >= m_endOfRound || m_end.hasExpired())) {
+        m_phase = Leaving;
+        m_wayOut.setRemainingTime(Patience);
+    }
+    if (m_phase == Working)
+        return note(m_whims.anything());
+    if (m_wayOut.hasExpired())
+        fail(u"there is no way out of mode %1"_s.arg(g_MainMode));
+    if (!otherWindows().isEmpty() || !m_window.actions()["InitMenu"]->isEnabled())
+        return note(m_whims.wayOut());
+    if (m_end.hasExpired() && m_phase != Leaving)
+        return quit();
+    if (m_phase == Emptied)
+        return beginRound();
+    note(u"new design"_s);
+    m_hands.whenListening(m_window, [this] {
+        FileNew();
+        m_phase = Emptied;
+    });
+    m_hands.rest(500);
+}
+
+bool RandomUser::hasSettled()
+{
+    const QString amiss = otherWindows().isEmpty() ? amissAtRest() : QString();
+    if (amiss.isEmpty()) {
+        m_settling.reset();
+    } else if (!m_settling) {
+        say(u"waiting, because "_s + amiss);
+        m_settling.emplace(TimeToSettle);
+        m_hands.point({*m_window.statusBar(), {5, 5}}); // what hangs on the pointer is on trial while over a pane
+    } else if (m_settling->hasExpired()) {
+        fail(amiss);
+    }
+    return amiss.isEmpty();
+}
+
+void RandomUser::beginRound()
+{
+    m_heap.push_back(heapMiB());
+    say(u"round %1: %2 MiB, %3 widgets, %4 objects"_s.arg(m_heap.size())
+            .arg(m_heap.back(), 0, 'f', 1)
+            .arg(QApplication::allWidgets().size())
+            .arg(m_window.findChildren<QObject *>().size()));
+    m_phase = Working;
+    m_endOfRound = m_actions + ActionsOfRound;
+    const QFileInfoList houses = QDir(samplesFolder()).entryInfoList({u"*.q3d"_s});
+    if (const int house = m_whims.below(int(houses.size()) + 2); house < houses.size()) {
+        note(u"open "_s + houses[house].fileName());
+        m_hands.whenListening(m_window,
+                              [path = houses[house].filePath()] { CommandForm::OpenFile(path, OpenAs::Document); });
+    }
+}
+
+/// The question that follows is answered on the way out, sooner or later with yes.
+void RandomUser::quit()
+{
+    note(u"quit"_s);
+    m_phase = Quitting;
+    m_hands.close(m_window);
+    m_hands.rest(100);
+}
+
+void RandomUser::note(const QString &action)
+{
+    m_modes.insert(g_MainMode);
+    m_steps.insert(Mai_GetCurrentNavi());
+    for (const QWidget *window : otherWindows())
+        if (!qobject_cast<const QMessageBox *>(window))
+            m_windows.insert(window->windowTitle());
+    say(u"%1 %2s mode %3: %4"_s.arg(++m_actions).arg(m_clock.elapsed() / 1000).arg(g_MainMode).arg(action));
+}
+
+void RandomUser::report()
+{
+    m_pulse.stop();
+    if (m_phase != Quitting)
+        fail(u"the program has ended by itself"_s);
+    const auto listed = [](const auto &things) {
+        QString text = QString::number(things.size()) + u':';
+        for (const auto &thing : things)
+            text += u" %1"_s.arg(thing);
+        return text;
+    };
+    say(u"== seed %1: %2 actions in %3 s"_s.arg(order.seed).arg(m_actions).arg(m_clock.elapsed() / 1000));
+    say(u"== modes "_s + listed(m_modes));
+    say(u"== steps "_s + listed(m_steps));
+    say(u"== windows "_s + listed(m_windows));
+    say(u"== commands never chosen "_s + listed(m_whims.unusedCommands()));
+
+    constexpr size_t fewestRounds = 8;
+    if (m_heap.size() < fewestRounds)
+        return;
+    // The least of several rounds, because the clipboard and the last pictures come and go.
+    std::array<double, 4> least;
+    for (size_t quarter = 0; quarter < 4; ++quarter)
+        least[quarter] = *std::min_element(m_heap.begin() + m_heap.size() * quarter / 4,
+                                           m_heap.begin() + m_heap.size() * (quarter + 1) / 4);
+    say(u"== MiB with an empty design, in %1 rounds, by quarters "_s.arg(m_heap.size()) + listed(least));
+    if (least[3] > least[2] + MostGrowth / 2 && least[3] > least[1] + MostGrowth)
+        fail(u"the memory grows"_s);
+}
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    QObject::connect(&window, &MainWindow::appeared, &window, [&window] { new RandomUser(window); });
+});
+
+} // namespace
+
+extern "C" int __wrap_main(int argc, char **argv)
+{
+    const QDir home(argc > 3 ? QFile::decodeName(argv[1]) : QString());
+    if (argc < 4 || !home.exists() || !home.isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot)) {
+        qWarning("usage: random-user EMPTY_FOLDER SEED MINUTES [hidden]");
+        return EXIT_FAILURE;
+    }
+    order = {quint32(std::atoll(argv[2])), std::chrono::seconds(int(std::atof(argv[3]) * 60)), argc > 4};
+    if (!confineTo(home.absolutePath(), {programFolder() + u"/.."_s, dataFolder(), generatedFolder()})) {
+        qWarning("This kernel has no Landlock, and without it nobody should click at random.");
+        return EXIT_FAILURE;
+    }
+    abortUnlessCalledAgain();
+    char developer[] = "/dev";
+    char *arguments[] = {argv[0], order.hidden ? developer : nullptr, nullptr};
+    return __real_main(order.hidden ? 2 : 1, arguments);
+}
