@@ -22,6 +22,8 @@ extern "C" int LLVMFuzzerInitialize(int *, char ***)
             std::puts(reader.name.data());
         std::exit(2);
     }
+    Engine engine;
+    const EngineScope scope(engine);
     writeFile(qEnvironmentVariable("CORPUS") + QStringLiteral("/sample"), chosen->sample());
     return 0;
 }
