@@ -55,9 +55,9 @@ const State states[] = {
     {"MoveDownMenu", ModeSelect, NoWindow, Part},
     {"LightMenu", ModeLightDialog, Window},
     {"BackImageMenu", ModeSelect, Window},
-    {"ViewEasySetMenu", ModeView, Window},
+    {"ViewEasySetMenu", ModeViewpointDialog, Window},
     {"DispModeMenu(6)", ModeSelect, Window},
-    {"DispModeMenu(5)", ModeView},
+    {"DispModeMenu(5)", ModeSelect},
     {"ViewTwoPointMenu click", ModeView},
     {"MeasureMenu click", ModeMeasure},
     {"ModelCreate(4) drag", ModeDragCreate},
@@ -72,9 +72,9 @@ const State states[] = {
     {"StartWalkThrough", ModeWalkThrough},
     {"StartWalkThrough RegisterWalkThrough", ModeWalkThrough},
     {"StartWalkThrough PlayWalkThrough", ModeWalkThrough},
-    {"LeadMenu(0) click", ModePathEdit},
+    {"LeadMenu(0) click", ModeWalkThrough},
     {"LeadMenu(1)", ModePathEdit, Window},
-    {"AVIOutputMenu", ModeSelect, Window},
+    {"AVIOutputMenu", ModeVideoOutput, Window},
     {"FullScreenMenu", ModeSelect, Window},
 };
 
@@ -98,7 +98,8 @@ class Meetings : public Designer
 protected:
     void SetUp() override
     {
-        setSetting("Environment", "WalkSound", 0);
+        for (const char *off : {"WalkSound", "ShowTwoViewDialog", "ShowSectionDialog", "ShowLinePathDialog"})
+            setSetting("Environment", off, 0);
         setSetting("Environment", "AutoSaveInterval", 1);
         setSetting("Others", "InputPrompt", 0);
         Designer::SetUp();
@@ -305,7 +306,7 @@ TEST_F(Meetings, UndoOfWhatIsBeingWorkedOn)
         int steps = 0;
         while (holdsWork() && tryTo("UndoMenu(0)"))
             ++steps;
-        for (QWidget *shown : otherWindows() << window.get())
+        for (QWidget *shown : otherWindows() + QWidgetList{window.get()})
             shown->grab();
         if (steps > 0) {
             EXPECT_EQ(amissAtRest().toStdString(), "");
@@ -336,7 +337,9 @@ TEST_F(Meetings, TheEndOfTheSession)
 TEST_F(Meetings, AnAutoSaveDisturbsNothing)
 {
     inEveryState([this] {
-        const auto now = [] { return std::tuple(g_MainMode, otherWindows(), g_UndoInfo.openRecord(), PRT_ALOC::Selected()); };
+        const auto now = [] {
+            return std::tuple(g_MainMode, otherWindows(), g_UndoInfo.openRecord(), PRT_ALOC::Selected());
+        };
         const auto before = now();
         QMetaObject::invokeMethod(window->findChild<QTimer *>(u"MainTimer"_s), "timeout");
         if (QApplication::mouseButtons()) // it waits for the end of the drag

@@ -64,7 +64,7 @@ void Profile::menuBar() const
     allow(!dialog && !playing, {"ViewMenu"});
     allow(inMode(ModeVideoOutput) || (!dialog && !path && !cameraDialog && !tree), {"WalkThroughMenu"});
     allow(inMode(ModeMaterialDialog) || (!dialog && !path && !recording && !walking), {"ToolMenu"});
-    allow(!dialog && !path && !walk, {"EnvironmentMenu"});
+    allow(!dialog && !path && !walk, {"EnvironmentMenu", "ContentsMenu"});
 }
 
 void Profile::files() const

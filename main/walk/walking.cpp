@@ -236,6 +236,8 @@ void ExitWalkThrough_Click()
     letGo();
     finishWarp();
     viewGesture().finish();
+    if (!stay) // these tell of the mode, and where that is no longer the walk's, `followMode` has ended it
+        return;
     const Stay ended = *std::exchange(stay, {});
     setSetting("Environment", "WalkThroughPanel", 1);
     Qmi_SetPanning(0, 0);

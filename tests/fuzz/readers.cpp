@@ -92,9 +92,9 @@ int boxWithBlocks(const QByteArray &bytes)
     script.SetRoot(part);
     Qmi_LoadScriptFromMemory(-1, *script.Write(true));
     const int loaded = Qmi_GetChildPartsIndex(0, 0);
-    for (const int id : {PartNetworkIdBlock, PartsViewBlock, ShasenScriptBlock, OutputRangesBlock, PhotoBlock,
-                         PartsInfoBlock, PartsFixedBlock, PartLightBlock, PartShadowBlock, SunnyInfoBlock,
-                         BackImageBlock, WidePartsInfoBlock})
+    for (const int id :
+         {PartNetworkIdBlock, PartsViewBlock, ShasenScriptBlock, OutputRangesBlock, PhotoBlock, PartsInfoBlock,
+          PartsFixedBlock, PartLightBlock, PartShadowBlock, SunnyInfoBlock, BackImageBlock, WidePartsInfoBlock})
         for (const int owner : {0, loaded})
             Qmi_SetPartsExtendBlockDataEx(owner, id, bytes);
     return loaded;
@@ -220,16 +220,19 @@ const std::vector<Reader> &readers()
 {
     static const std::vector<Reader> all = {
         {"preset", samplePreset, asFile("preset.ini", readPreset)},
-        {"blocks", [] { return PackedWriter().countedText(u"椅子"_s).counted(QByteArray(400, 1)).block(); }, readBlocks},
+        {"blocks", [] { return PackedWriter().countedText(u"椅子"_s).counted(QByteArray(400, 1)).block(); },
+         readBlocks},
         {"dimensions", sampleDimensions, readDimensions},
         {"picture", written(writePicture), readPicture},
         {"effects", [] { return bytesOf(dataFolder() + u"/Arrange/arrange.ini"_s); }, asFile("input", readEffects)},
         {"workbook", written(office::writePartsListForm),
-         [](const QByteArray &form) { return !office::filledWorkbook(form, {{10, 2, u"椅子"_s}, {7, 4, {}, 1}}).isEmpty(); }},
+         [](const QByteArray &form) {
+             return !office::filledWorkbook(form, {{10, 2, u"椅子"_s}, {7, 4, {}, 1}}).isEmpty();
+         }},
         {"letters", written([](const QString &path) { SaveSettings(path, {}); }),
          asFile("input", [](const QString &path) { return LoadSettings(path).has_value(); })},
         {"lists",
-         text("[Bitmap]\nDefault=a\n\n[Combo.0]\nx=1\ny=2\nWidth=3\nHeight=4\nItem0=a\n\na b\n"
+         text("[Bitmap]\nDefault=a\n\n[Combo.0]\nx=1\ny=2\nWidth=3\nHeight=4\nItems=a,b\n\na b\n"
               "s,1,2,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0\n[Family.0]\nName=花子\nStyle=モダン\nChoice=1,2\n"
               "[RENAME]\nCount=1\nFolder0=a\nRename0=b\n[BG_PNG]\nCount=1\nBackcolor0=1,2,3\n"),
          readLists},

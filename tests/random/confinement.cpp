@@ -3,13 +3,13 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QStandardPaths>
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <linux/landlock.h>
 #include <sys/auxv.h>
 #include <sys/prctl.h>
 #include <sys/syscall.h>
 #include <unistd.h>
-#include <dlfcn.h>
 
 using namespace Qt::StringLiterals;
 

@@ -31,9 +31,9 @@ namespace
 {
 
 constexpr int ActionsOfRound = 400;
-constexpr auto Patience = 180s;     // for the program to take input, and for the way out
-constexpr auto TimeToSettle = 30s;  // for what goes on by itself, such as the course of the sun
-constexpr double MostGrowth = 32;   // MiB; caches fill up in the first half of a run
+constexpr auto Patience = 180s;    // for the program to take input, and for the way out
+constexpr auto TimeToSettle = 30s; // for what goes on by itself, such as the course of the sun
+constexpr double MostGrowth = 32;  // MiB; caches fill up in the first half of a run
 
 struct Order {
     quint32 seed = 0;
@@ -50,7 +50,7 @@ void say(const QString &line)
 [[noreturn]] void fail(const QString &fault)
 {
     say(u"== FAULT: "_s + fault);
-    for (int number = 0; QWidget *window : QApplication::topLevelWidgets())
+    for (int number = 0; QWidget * window : QApplication::topLevelWidgets())
         if (window->isVisible())
             window->grab().save(QDir::home().filePath(u"window%1.png"_s.arg(++number)));
     std::_Exit(EXIT_FAILURE);
@@ -59,8 +59,8 @@ void say(const QString &line)
 double heapMiB()
 {
     const struct mallinfo2 heap = __sanitizer_get_current_allocated_bytes ? decltype(heap){} : ::mallinfo2();
-    const size_t bytes =
-        __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes() : heap.uordblks + heap.hblkhd;
+    const size_t bytes = __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes()
+                                                                 : heap.uordblks + heap.hblkhd;
     return double(bytes) / (1 << 20);
 }
 

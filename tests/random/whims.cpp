@@ -15,13 +15,29 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-const QStringList Keys = u"Esc Esc Return Return Tab Tab Shift+Tab Space Del Backspace Up Down Left Right Up Down Left "
-                         "Right Shift+Up Shift+Left Ctrl+Down Ctrl+Right PgUp PgDown Home End Ctrl+End Ctrl+Z Ctrl+Z "
-                         "Ctrl+Z Ctrl+Y Ctrl+C Ctrl+V Ctrl+X Ctrl+A Ctrl+S Ctrl+T Ctrl+@ F2 Ins 1 2 5 8 A W + -"_s.split(u' ');
-const QStringList Numbers = u"0 1 2 3 5 10 12 45 90 100 180 360 500 910 2400 -1 -90 -1000 0.5 0.001 99999 1e9 １２ x"_s.split(u' ');
-const QStringList Texts = {u""_s,    u" "_s,           u"a"_s,         u"居間"_s,       u"1階"_s,     u"椅子"_s,
-                           u"*"_s,   u"a/b"_s,         u".."_s,        u"%1&<b>"_s,     u"12"_s,      u"家.q3d"_s,
-                           u"𠮷"_s, u"picture.png"_s, u"plan.dxf"_s, u"picture.jpg"_s, QString(300, u'長')};
+const QStringList Keys =
+    u"Esc Esc Return Return Tab Tab Shift+Tab Space Del Backspace Up Down Left Right Up Down Left "
+    "Right Shift+Up Shift+Left Ctrl+Down Ctrl+Right PgUp PgDown Home End Ctrl+End Ctrl+Z Ctrl+Z "
+    "Ctrl+Z Ctrl+Y Ctrl+C Ctrl+V Ctrl+X Ctrl+A Ctrl+S Ctrl+T Ctrl+@ F2 Ins 1 2 5 8 A W + -"_s.split(u' ');
+const QStringList Numbers =
+    u"0 1 2 3 5 10 12 45 90 100 180 360 500 910 2400 -1 -90 -1000 0.5 0.001 99999 1e9 １２ x"_s.split(u' ');
+const QStringList Texts = {u""_s,
+                           u" "_s,
+                           u"a"_s,
+                           u"居間"_s,
+                           u"1階"_s,
+                           u"椅子"_s,
+                           u"*"_s,
+                           u"a/b"_s,
+                           u".."_s,
+                           u"%1&<b>"_s,
+                           u"12"_s,
+                           u"家.q3d"_s,
+                           u"𠮷"_s,
+                           u"picture.png"_s,
+                           u"plan.dxf"_s,
+                           u"picture.jpg"_s,
+                           QString(300, u'長')};
 
 QString captionOf(const QWidget &widget)
 {
@@ -30,7 +46,10 @@ QString captionOf(const QWidget &widget)
     return QString::fromLatin1(widget.metaObject()->className()) + u' ' + widget.objectName() + text.simplified();
 }
 
-QString titleOf(const QWidget &window) { return qobject_cast<const QMainWindow *>(&window) ? u"main"_s : window.windowTitle(); }
+QString titleOf(const QWidget &window)
+{
+    return qobject_cast<const QMainWindow *>(&window) ? u"main"_s : window.windowTitle();
+}
 
 bool isControl(const QWidget &widget)
 {
@@ -50,15 +69,25 @@ bool endsDialog(const QWidget &widget)
     return button && button->text().contains(ending);
 }
 
-bool isUsable(const QWidget &widget) { return widget.isVisible() && widget.isEnabled() && !widget.visibleRegion().isEmpty(); }
+bool isUsable(const QWidget &widget)
+{
+    return widget.isVisible() && widget.isEnabled() && !widget.visibleRegion().isEmpty();
+}
 
-QStringList commandNames()
+/// Without those of hidden menus.
+QStringList commandNames(const Actions &actions)
 {
     using enum ActionRow::Kind;
     QStringList names;
-    for (const ActionRow &row : actionRows())
-        if (row.kind != Sub && row.kind != End && row.kind != Line && row.kind != List)
+    std::vector<bool> shown{true};
+    for (const ActionRow &row : actionRows()) {
+        if (row.kind == Sub)
+            shown.push_back(shown.back() && (!*row.name || actions[row.name]->isVisible()));
+        else if (row.kind == End)
+            shown.pop_back();
+        else if (row.kind != Line && row.kind != List && shown.back())
             names += QString::fromLatin1(row.name);
+    }
     return names;
 }
 
@@ -126,8 +155,8 @@ QString Whims::mouse(const std::function<Spot()> &next)
     const Spot spot = next();
     const Qt::KeyboardModifiers keys = heldKeys();
     const Qt::MouseButton button = percent(80) ? Qt::LeftButton : percent(75) ? Qt::RightButton : Qt::MiddleButton;
-    const QString where = u" %1,%2 button %3 keys %4"_s.arg(spot.onScreen.x()).arg(spot.onScreen.y()).arg(button).arg(
-        keys.toInt() >> 25);
+    const QString where =
+        u" %1,%2 button %3 keys %4"_s.arg(spot.onScreen.x()).arg(spot.onScreen.y()).arg(button).arg(keys.toInt() >> 25);
     const int kind = below(100);
     if (kind < 10) {
         m_hands.point(spot);
@@ -163,7 +192,8 @@ QString Whims::control(QWidget &window)
             continue;
         const QString caption = captionOf(*widget);
         controls += widget;
-        names += u"%1: %2"_s.arg(titleOf(window), caption.endsWith(u' ') ? caption + QString::number(++place) : caption);
+        names +=
+            u"%1: %2"_s.arg(titleOf(window), caption.endsWith(u' ') ? caption + QString::number(++place) : caption);
     }
     if (controls.isEmpty())
         return key(window);
@@ -189,7 +219,8 @@ QString Whims::control(QWidget &window)
         return u"push "_s + names[chosen];
     }
     QString what;
-    for (int times = widget.height() > 100 ? 1 + below(4) : 1; times > 0; --times) // lists and canvases have more to offer
+    for (int times = widget.height() > 100 ? 1 + below(4) : 1; times > 0;
+         --times) // lists and canvases have more to offer
         what += mouse([&] { return somewhereIn(widget); }) + u", "_s;
     return what + u"on "_s + names[chosen];
 }
@@ -205,13 +236,14 @@ QString Whims::run(const QString &command)
 
 QString Whims::command()
 {
-    QStringList usable = commandNames();
+    QStringList usable = commandNames(m_window.actions());
     usable.removeIf([this](const QString &name) { return !m_window.actions()[name]->isEnabled(); });
     // Of a long row of like entries one is as good as another.
     QStringList families;
     for (const QString &name : usable)
-        families += m_window.actions()[name]->actionGroup() && !name.startsWith(u"ModelCreate") ? name.section(u'(', 0, 0)
-                                                                                                 : name;
+        families += m_window.actions()[name]->actionGroup() && !name.startsWith(u"ModelCreate")
+                        ? name.section(u'(', 0, 0)
+                        : name;
     QStringList distinct = families;
     distinct.removeDuplicates();
     const QString family = distinct[leastUsed(distinct)];
@@ -224,7 +256,7 @@ QString Whims::command()
 
 QStringList Whims::unusedCommands() const
 {
-    QStringList names = commandNames();
+    QStringList names = commandNames(m_window.actions());
     names.removeIf([this](const QString &name) {
         return m_used.contains(name) || !m_window.actions()[name]->isVisible() || !m_window.actions().isConnected(name);
     });
