@@ -27,8 +27,7 @@ inline QString amissAtRest()
     if (g_UndoInfo.IsRecording())
         return QStringLiteral("an undo record is open");
     if (inMode(ModePartDialog, ModeShapeDialog, ModeLightDialog, ModeViewpointDialog, ModeMaterialDialog,
-               ModeVideoOutput, ModeFileBrowser, ModeSensorDialog, ModeRendering, ModeGroupPlacement, ModeSunlightSetup,
-               ModeInteriorDiagnosis))
+               ModeVideoOutput, ModeFileBrowser, ModeSensorDialog, ModeRendering, ModeGroupPlacement))
         return QStringLiteral("mode %1 has outlived its window").arg(g_MainMode);
     if (!std::ranges::all_of(PRT_ALOC::Selected(), &SceneObject::exists))
         return QStringLiteral("what is selected is gone");

@@ -141,19 +141,20 @@ protected:
     /// It waits in the link's queue as a partner's does.
     void receive(const DataCommand &command, const QByteArray &script = {})
     {
-        m_awaited = true;
+        awaited = true;
         Link::instance()->later([=, this] {
             DataAnalyzer blocks, read;
             blocks.SetScript(script);
             read.SetData(script.isEmpty() ? QByteArray() : blocks.MakeSendData());
             Arrival arrival(command, read);
             CommandForm::CmdProcess(*Link::instance(), arrival);
-            m_awaited = false;
+            awaited = false;
         });
         if (!QApplication::activeModalWidget() && !QApplication::mouseButtons())
-            waitForLink();
+            waitForOutcome();
     }
 
+    bool awaited = false; // what has happened has not taken effect yet
     QTemporaryDir folder;
     const QString otherDesign = folder.filePath(u"別の家.q3d"_s);
 
@@ -161,6 +162,7 @@ private:
     void makeDesign()
     {
         window->hasEnded() ? start() : FileNew();
+        window->resize(window->minimumSize()); // most of the time goes into painting
         Pal_SelectPalette(PaletteKind::Parts);
         SplitMenu_Click(LayoutTwo);
         ASSERT_NE(CommandForm::ProcScript({planScript()}), CommandForm::Built::Refused);
@@ -226,12 +228,12 @@ private:
         QTest::qWait(0);
         if (QByteArrayView(state.way).endsWith("drag") && !window->hasEnded())
             QTest::mouseRelease(pane(PaneTop), Qt::LeftButton, {}, pixel(PaneTop, {1800, 2000, 0}));
-        waitForLink();
+        waitForOutcome();
     }
 
-    void waitForLink()
+    void waitForOutcome()
     {
-        EXPECT_TRUE(QTest::qWaitFor([this] { return !m_awaited; }, patience));
+        EXPECT_TRUE(QTest::qWaitFor([this] { return !awaited; }, patience));
     }
 
     /// A modal window is the state itself, or else a question, whose answer is no.
@@ -276,7 +278,7 @@ private:
     std::function<void()> m_due;
     QPointer<QWidget> m_own;
     int m_work = -1, m_second = -1;
-    bool m_asked = false, m_awaited = false;
+    bool m_asked = false;
 };
 
 } // namespace
@@ -327,10 +329,10 @@ TEST_F(Meetings, TheCloseBox)
 TEST_F(Meetings, TheEndOfTheSession)
 {
     inEveryState([this] {
-        const bool waits = QApplication::activeModalWidget();
+        awaited = true; // a modal window has to return first
+        QObject::connect(window.get(), &MainWindow::ended, [this] { awaited = false; });
         quitWithoutQuestion();
         EXPECT_TRUE(copyHoldsWork());
-        EXPECT_TRUE(waits || window->hasEnded());
     });
 }
 
