@@ -155,11 +155,9 @@ QList<PARTNAME> CQX_Lib::entriesOf(const QString &root, const QStringList &files
                                    const QString &id)
 {
     QList<PARTNAME> entries;
-    for (const QString &file : files) {
-        const QString found = findFile(root + file);
+    for (const QString &found : existingFiles(root, files)) {
         const qsizetype name = found.lastIndexOf(u'/') + 1;
-        if (!found.isEmpty())
-            entries.append({id, found.mid(name), prefix + found.left(name).mid(root.size())});
+        entries.append({id, found.mid(name), prefix + found.left(name).mid(root.size())});
     }
     return entries;
 }

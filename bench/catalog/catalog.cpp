@@ -3,7 +3,6 @@
 
 #include "catalog/db/queries.h"
 #include "catalog/indexer.h"
-#include "platform/files.h"
 #include "tests/harness/libraryitems.h"
 
 #include <QTemporaryDir>
@@ -59,8 +58,7 @@ void search(benchmark::State &state)
     for (auto _ : state) {
         CQX_DBConnection database(library.database);
         const QStringList files = findFiles(database, searchTermsOf(keywords[state.range(0)]), u"/PARTS/"_s);
-        state.counters["hits"] = double(std::ranges::count_if(
-            files, [&](auto &file) { return !findFile(library.folder.path() + file).isEmpty(); }));
+        state.counters["hits"] = double(existingFiles(library.folder.path(), files).size());
     }
 }
 
@@ -90,7 +88,7 @@ void indexNew(benchmark::State &state)
 }
 } // namespace
 
-BENCHMARK(search)->DenseRange(0, 2)->Unit(benchmark::kMillisecond);
+BENCHMARK(search)->DenseRange(0, 2)->MeasureProcessCPUTime()->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(plainScan)->Arg(0)->Arg(2)->Unit(benchmark::kMillisecond);
 BENCHMARK(unchanged)->Unit(benchmark::kMillisecond);
 BENCHMARK(indexNew)->Iterations(1)->Unit(benchmark::kMillisecond);

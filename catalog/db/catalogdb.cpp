@@ -118,14 +118,15 @@ QString wordsQuery(const QString &text)
 CQX_DBConnection::CQX_DBConnection(const QString &path)
 {
     auto closing = qScopeGuard([this] { close(); });
-    check(sqlite3_open(QFile::encodeName(path).constData(), &m_database), path);
+    check(sqlite3_open_v2(QFile::encodeName(path).constData(), &m_database,
+                          SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_NOMUTEX, nullptr),
+          path);
     sqlite3_busy_timeout(m_database, WaitForOthers);
     check(sqlite3_create_collation(m_database, "names", SQLITE_UTF8, nullptr, compareNames), path);
     check(sqlite3_create_function(m_database, "Instr", 4, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, instr, nullptr,
                                   nullptr),
           path);
     check(addTokenizer(m_database), path);
-    Execute(u"PRAGMA cache_size = -32000"_s);
     prepareTables();
     closing.dismiss();
 }
@@ -185,6 +186,13 @@ Recordset CQX_DBConnection::OpenRecordset(const QString &sql, const QStringList 
 }
 
 QString CQX_DBConnection::lastRowId() const { return QString::number(sqlite3_last_insert_rowid(m_database)); }
+
+void CQX_DBConnection::BeginTransaction()
+{
+    // Only for writing: a query reads most pages once, and is quicker with a small cache that it uses again.
+    Execute(u"PRAGMA cache_size = -32000"_s);
+    Execute(u"BEGIN IMMEDIATE"_s);
+}
 
 void CQX_DBConnection::RollbackTransaction()
 {

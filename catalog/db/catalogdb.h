@@ -32,7 +32,7 @@ public:
     QString lastRowId() const;
 
     /// Waits some seconds for another program that writes.
-    void BeginTransaction() { Execute(QStringLiteral("BEGIN IMMEDIATE")); }
+    void BeginTransaction();
     void CommitTransaction() { Execute(QStringLiteral("COMMIT")); }
     void RollbackTransaction();
 

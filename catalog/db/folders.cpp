@@ -6,6 +6,7 @@
 #include <QDir>
 #include <dirent.h>
 #include <fcntl.h>
+#include <future>
 #include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
@@ -103,6 +104,25 @@ FolderListing listFolder(const QString &folder)
             (S_ISDIR(target.st_mode) ? listing.folders : listing.files) += QFile::decodeName(entry->d_name);
     }
     return listing;
+}
+
+QStringList existingFiles(const QString &root, QStringList files)
+{
+    // Asking the disk takes as long as the search itself, and far longer over a network: so several ask at once.
+    constexpr qsizetype LeastShare = 250, MostThreads = 8;
+    const qsizetype share = std::max(LeastShare, files.size() / MostThreads + 1);
+    const auto find = [&root, all = files.data(), share, size = files.size()](qsizetype first) {
+        for (qsizetype at = first; at < std::min(first + share, size); ++at)
+            all[at] = findFile(root + all[at]);
+    };
+    std::vector<std::future<void>> others;
+    for (qsizetype first = share; first < files.size(); first += share)
+        others.push_back(std::async(std::launch::async, find, first));
+    find(0);
+    for (std::future<void> &other : others)
+        other.get();
+    files.removeAll(QString());
+    return files;
 }
 
 QStringList subFolders(const QString &folder, const QString &alias)

@@ -23,6 +23,9 @@ struct FolderListing {
 };
 FolderListing listFolder(const QString &folder);
 
+/// The full paths, as the disk spells them, of those files below the root that exist; in the same order.
+QStringList existingFiles(const QString &root, QStringList files);
+
 /// The full paths of the first-level folders with this alias.
 QStringList FindTreeFolders(const QString &library, const QString &alias, SearchKind kind);
 /// The full paths of a folder's sub-folders with this alias, or all of them, by name.

@@ -101,13 +101,15 @@ private:
         const bool held = Qmi_ChkShapeHoldTCoord(model, shape);
         TextureMapping kept, mapping = m_mapping;
         const bool keeps = mayKeep && Qmi_GetTextureInfo(old, kept) >= 0;
-        if (keeps && !held && dropSettings().CheckPalTexCheckBox() == DropSettings::Range::Roofs) {
+        const bool roof = dropSettings().CheckPalTexCheckBox() == DropSettings::Range::Roofs;
+        if (keeps && !held && roof) {
             // Tiles go on running down the slope, in their own size.
             mapping.method = (mapping.method & 4) | (kept.method & 3);
             mapping.direction = kept.direction;
             mapping.rotation = kept.rotation;
         } else if (keeps) {
-            const auto factors = growth(old, target.part);
+            const bool sized = roof && kept.method >= ByRealSize && mapping.method >= ByRealSize;
+            const auto factors = sized ? QSizeF(kept.a / mapping.a, kept.b / mapping.b) : growth(old, target.part);
             Qmi_SetShapeTexture(model, shape, copy(kept));
             if (held)
                 Qmi_SetShapeHoldTCoord(model, shape);

@@ -91,6 +91,7 @@ private:
             QComboBox *list = m_fields.list(
                 entries.split(u' '), [shown] { return choices().*shown; }, [&value](int i) { value = i; });
             m_fields.onShow([list, free] { list->setEnabled(choices().*free); });
+            list->setMinimumWidth(220); // or the title would be cut
             addRow(grid, caption, list);
         };
         using C = TextureChoices;

@@ -4,6 +4,7 @@
 #include "main/materials/textures.h"
 #include "main/palette/listfiles.h"
 #include "platform/files.h"
+#include "platform/log.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -61,6 +62,7 @@ std::vector<PaletteTabRecord> specialTabs(PaletteKind kind)
             tabs.back().hint = Pal_ReadSearchHeader(file);
         }
     };
+    DBG_UTIL::PutLog(u"特殊tabを作成"_s);
     addResults(u"検索結果"_s, TabSource::SearchResults, Special::SearchResults);
     addResults(u"ｲﾝﾀｰﾈｯﾄ検索"_s, TabSource::InternetResults, Special::InternetResults);
     tabs.push_back(makeTab(

@@ -313,7 +313,7 @@ TEST_F(Furnish, TheSliderSizesTheLastTextureAndTheEyedropperFindsIt)
     EXPECT_EQ(g_MainMode, ModeSelect);
 }
 
-TEST_F(Furnish, AnExteriorPackDressesWallsAndRoofsOfASampleInTheirRealSizes)
+TEST_F(Furnish, TheOutsideOfASampleIsDressedByAPackOrARoofAtATime)
 {
     ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
     emit events().documentReplaced();
@@ -334,6 +334,13 @@ TEST_F(Furnish, AnExteriorPackDressesWallsAndRoofsOfASampleInTheirRealSizes)
     EXPECT_EQ(worn(u"屋根"_s), QSet{u"緑スレート 1820"_s});
     EXPECT_EQ(worn(u"壁"_s), inside);
     choose("UndoMenu(0)");
+    EXPECT_EQ(worn(u"外壁"_s), walls);
+
+    // One drop covers a roof, not its gable, and the slider sizes it.
+    Mai_SelectNavi(u"EXMT_ROOF"_s);
+    put(u"/TEXTURE/06屋根/南欧の瓦.qtb"_s, PanePerspective, {6825, 3640, 7200});
+    emit dropSettings().tileLevelChosen(dropSettings().Pal_SizeIndex = 5);
+    EXPECT_EQ(worn(u"屋根"_s), (QSet{u"南欧の瓦 3180"_s, u"黒の立平葺 1365"_s}));
     EXPECT_EQ(worn(u"外壁"_s), walls);
 }
 
