@@ -48,7 +48,7 @@ public:
             const LightData &data = *all.get(i);
             const bool current = i == state().view.currentLight;
             if (data.on || current || display == 2)
-                light(lightInViews(data), data.on, current, current || display == 2);
+                light(lightInViews(data), i == 0, data.on, current, current || display == 2);
         }
     }
 
@@ -213,12 +213,13 @@ private:
                                       std::abs(way.y()) / std::max(half.y() - Margin, 1.0)});
     }
 
-    void light(const LightRecord &light, bool on, bool current, bool throughWalls)
+    /// Of the parallel lights only the sun has rays, so that no fill light is taken for it.
+    void light(const LightRecord &light, bool sun, bool on, bool current, bool throughWalls)
     {
         constexpr double LampRoom = 300; // mm; a light within its lamp is seen
         const Vec3 point = lightSymbolPlace(light), direction = lightDirection(light.elevation, light.azimuth);
         auto middle = place(point);
-        if (middle && light.kind == LightKind::Parallel)
+        if (middle && light.kind == LightKind::Parallel && (sun || current))
             middle = broughtIn(*middle);
         if (!middle || (!throughWalls &&
                         m_scene.hides(*middle * m_painter.device()->devicePixelRatioF(), depthOf(point) - LampRoom)))
@@ -232,7 +233,7 @@ private:
             m_painter.setBrush(pale(LampColour, on ? 110 : 0));
             m_painter.drawPolygon(
                 QPolygonF({*middle, *middle + 24 * around(facing - half), *middle + 24 * around(facing + half)}));
-        } else {
+        } else if (sun || light.kind != LightKind::Parallel) {
             for (int i = 0; i < 8; ++i)
                 m_painter.drawLine(*middle + 8 * around(i * glm::quarter_pi<double>()),
                                    *middle + 11 * around(i * glm::quarter_pi<double>()));

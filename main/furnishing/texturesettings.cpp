@@ -62,6 +62,7 @@ public:
         column->addLayout(turning());
         column->addWidget(m_fields.check(u"テクスチャに陰影を付ける(&H)"_s, m_shaded));
         column->addWidget(m_fields.check(u"黒色を透明にする(&B)"_s, m_clear));
+        column->addStrut(fontMetrics().horizontalAdvance(windowTitle()) + 110); // the title between its buttons
         setContent(column, true);
     }
 

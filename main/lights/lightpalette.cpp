@@ -10,6 +10,7 @@
 #include "main/lights/lightfields.h"
 #include "main/lights/lightgroups.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/uistate/uictl.h"
 
 #include <QtWidgets>
 
@@ -197,6 +198,7 @@ void LightViewControl::enter()
     if (Qmi_GetExtEnv(ItemLightSymbols) == 0)
         Qmi_SetExtEnv(ItemLightSymbols, 1);
     UpDateData();
+    RX_UICTL::ShowStatusMessage(u"光源を選び、点灯・明るさ・色・位置・方向を設定します"_s);
 }
 
 void LightViewControl::leave()

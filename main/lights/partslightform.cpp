@@ -10,6 +10,7 @@
 #include "main/lights/lightfields.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/allocateform.h"
+#include "main/uistate/uictl.h"
 
 #include <QtWidgets>
 
@@ -167,4 +168,9 @@ const AreaCommands commands([](Actions &actions, MainWindow &) {
 
 } // namespace
 
-QDialog *PartsLightForm::Execute(int part) { return ToolWindow::open<PartsLightWindow>(part); }
+QDialog *PartsLightForm::Execute(int part)
+{
+    QDialog *window = ToolWindow::open<PartsLightWindow>(part);
+    RX_UICTL::ShowStatusMessage(u"パーツの光源を設定します。図面上をドラッグすると、光源が動きます"_s);
+    return window;
+}

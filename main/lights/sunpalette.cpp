@@ -1,5 +1,6 @@
 // The palette's page of the sunlight check. It rests until a season is chosen; from then on light 0 is the sun.
 #include "HostUtil/scenerecords.h"
+#include "engine/angles.h"
 #include "engine/options.h"
 #include "engine/session.h"
 #include "main/core/palettepages.h"
@@ -167,6 +168,7 @@ void SunnyPaletteControl::enter()
     RX_UICTL::ChangeMode(ModeSunlightCheck);
     Qmi_SetExtEnv(ItemLightSymbols, m_symbols->isChecked());
     UpDateData();
+    RX_UICTL::ShowStatusMessage(u"季節と時刻を選ぶと、そのときの日差しと影がパース図に出ます"_s);
 }
 
 void SunnyPaletteControl::leave()
@@ -227,6 +229,16 @@ void SunnyPaletteControl::rest()
     sunSpot().SetSunlightCheckMode(false);
 }
 
+/// The day pack is made for bright rooms, in which a low sun's patch on the floor would hardly show. Here the sky gives
+/// less, and the sun the more the lower it stands.
+static void makeShadowsClear(LightRecord &sun)
+{
+    constexpr double OnTheFloor = 0.45, Sky = 0.24;
+    const double strength = std::clamp(OnTheFloor / std::max(sinDegrees(sun.elevation), 0.01), 0.55, 1.0);
+    sun.diffuse = {strength, strength * 0.98, strength * 0.94};
+    sun.ambientRatio = Sky;
+}
+
 void SunnyPaletteControl::moveSun(int time)
 {
     if (!isActive())
@@ -237,6 +249,7 @@ void SunnyPaletteControl::moveSun(int time)
     Qmi_GetLight(0, light, &name);
     light.elevation = sun.elevation;
     light.azimuth = sun.azimuth;
+    makeShadowsClear(light);
     Qmi_SetLight(0, light, name);
     m_now->setText(timeText(time));
     RX_MAIN::RedrawAllPanes();
