@@ -206,7 +206,7 @@ void addRow(QGridLayout *grid, const QString &caption, QWidget *field)
         grid->addWidget(field, row, 0, 1, 2);
         return;
     }
-    (field->focusProxy() ? field->focusProxy() : field)->setAccessibleName(caption);
+    (field->focusProxy() ? field->focusProxy() : field)->setAccessibleName(QString(caption).remove(u'&'));
     grid->addWidget(new FieldCaption(caption, field), row, 0);
     grid->addWidget(field, row, 1, qobject_cast<NumberEdit *>(field) ? Qt::AlignLeft : Qt::Alignment());
 }

@@ -62,7 +62,7 @@ void writePack(const Line &line, const QString &library)
     file.set(u"QLT"_s, u"Background"_s, u"1"_s);
     file.set(u"Background"_s, u"Color"_s, u"%1,%2,%3"_s.arg(colour.redF()).arg(colour.greenF()).arg(colour.blueF()));
     file.set(u"Background"_s, u"Filename"_s, skyOf(line));
-    file.set(u"Background"_s, u"DisplayMode"_s, u"1"_s);
+    file.set(u"Background"_s, u"DisplayMode"_s, u"0"_s); // the sky fills the pane
     if (file.save(stem + u".ini"_s) != WriteResult::Done)
         line.fail(u"cannot be written"_s);
 

@@ -30,7 +30,8 @@ TraceOrder traceOrder(const PictureOrder &order, const PictureOrder::Eye &eye, d
 QRect backPictureArea(const PictureOrder &order)
 {
     const QRect pane({0, 0}, order.format.size);
-    QRect area({0, 0}, order.backPictureFitted ? pane.size() : order.backPicture->size() * order.format.pixelRatio);
+    const double scale = order.format.pixelRatio * order.backPictureScale;
+    QRect area({0, 0}, order.backPictureFitted ? pane.size() : (order.backPicture->size() * scale).expandedTo({1, 1}));
     area.moveCenter(pane.center());
     return area;
 }

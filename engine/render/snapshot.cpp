@@ -47,7 +47,9 @@ PictureSnapshot::PictureSnapshot(int pane, const QSize &size, const PictureOptio
                                .best = true,
                                .forKeeping = true};
     const QSize own = std::exchange(state().view.panes[pane].size, size);
-    const PictureOrder order = pictureOrder(format);
+    PictureOrder order = pictureOrder(format);
+    if (area.scene)
+        order.backPictureScale = double(size.width()) / own.width();
     state().view.panes[pane].size = own;
     m_content = std::make_shared<Content>(Content{order, paneRays(pane), scene()});
 }

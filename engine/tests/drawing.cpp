@@ -491,6 +491,9 @@ TEST_F(Drawing, TheBackgroundIsAColourAPictureOrNothing)
     Qmi_SetBackInfo({1, 0, {}});
     EXPECT_EQ(shown().pixelColor(19, 76), QColor(150, 200, 255));
     EXPECT_EQ(shown().pixelColor(20, 76), Qt::green);
+    const QImage print = Qmi_RenderPicture(3, 2 * shown().size());
+    EXPECT_EQ(print.pixelColor(39, 152), QColor(150, 200, 255));
+    EXPECT_EQ(print.pixelColor(40, 152), Qt::green);
     Qmi_SetBackInfo({1, 1, {}});
     EXPECT_EQ(shown().pixelColor(0, 0), Qt::green);
     const QImage alone = Qmi_RenderPicture(3, {64, 64}, {.transparent = true});

@@ -31,6 +31,11 @@ bool isWall(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) 
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
 bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 
+bool isOnDrawnRoof(const PickHit &hit)
+{
+    return !facesDown(hit) && Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof);
+}
+
 bool isOnLamp(const PickHit &hit)
 {
     return liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == int(PartsCategory::Ceiling); });
@@ -132,7 +137,10 @@ Vec3 Placer::onBasePlane() const
 
 void Placer::stand()
 {
-    const auto hit = first(m_ray, m_spot.pane, [](const PickHit &h) { return !isOverRoom(h); });
+    // No switch hides a drawn roof, so the plan reaches the rooms through it.
+    const auto hit = first(m_ray, m_spot.pane, [this](const PickHit &h) {
+        return !isOverRoom(h) && !(m_spot.pane == PaneTop && isOnDrawnRoof(h));
+    });
     if (!hit || g_AllocateType != 1)
         return moveTo(snapped(onBasePlane(), m_axis));
     Vec3 middle = hit->point;
@@ -166,8 +174,9 @@ void Placer::hang()
 {
     const int shown = Qmi_GetPartsDispMode();
     const auto restore = qScopeGuard([shown] { Qmi_SetPartsDispMode(shown); });
-    const auto hit = first(m_ray, m_spot.pane,
-                           [](const PickHit &h) { return !isOverRoom(h) && !liesIn(h.part, CommandForm::CheckRoof); });
+    const auto hit = first(m_ray, m_spot.pane, [](const PickHit &h) {
+        return !isOverRoom(h) && !isOnDrawnRoof(h) && !liesIn(h.part, CommandForm::CheckRoof);
+    });
     Vec3 middle = hit ? hit->point : onBasePlane();
     if (!hit)
         middle.z = m_base.z;

@@ -178,6 +178,15 @@ TEST_F(Furnish, ALampHangsFromTheCeilingOrAtTheTopOfTheWalls)
     EXPECT_NEAR(put(Lamp, PaneTop, {0, 1000, 0}).max.z, underside, 1e-3);
 }
 
+TEST_F(Furnish, ThePlanReachesTheRoomUnderADrawnRoof)
+{
+    const int model = addWall(), roof = Qmi_CreateShape(model, ShapeKind::Roof);
+    Qmi_SetShapeOffset(model, roof, {.position = {0, 0, 2700}, .scale = {7000, 7000, 1200}});
+    const double eaves = SceneObject::Shape(model, roof).viewBox().min.z;
+    EXPECT_NEAR(put(Sofa, PaneTop, {2000, 1000, 0}).min.z, 0, 1e-3);
+    EXPECT_NEAR(put(Lamp, PaneTop, {-2000, 1000, 0}).max.z, eaves, 1e-3);
+}
+
 TEST_F(Furnish, OneWallTakesADoorAndTwoWindowsAndStillLooksLikeOne)
 {
     const int model = addWall();
