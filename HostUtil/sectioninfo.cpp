@@ -3,8 +3,8 @@
 #include "engine/blocks.h"
 #include "engine/scene.h"
 #include "platform/files.h"
+#include "platform/filecontent.h"
 
-#include <QFile>
 #include <QtEndian>
 #include <cstring>
 
@@ -72,9 +72,7 @@ bool HUTIL_SetExtendSectionInfo(int index, const ExtendSectionInfo &record, cons
 {
     if (index < -1 || index >= std::ssize(ranges))
         return false;
-    QFile file(path);
-    const bool readable = !path.isEmpty() && file.open(QIODevice::ReadOnly);
-    (index < 0 ? ranges.emplace_back() : ranges[index]) = {record, readable ? file.readAll() : QByteArray()};
+    (index < 0 ? ranges.emplace_back() : ranges[index]) = {record, contentOf(path)};
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "platform/codepage.h"
 #include "platform/files.h"
 #include "platform/system.h"
+#include "platform/filecontent.h"
 
 #include <QDesktopServices>
 #include <QDir>
@@ -24,10 +25,8 @@ bool ShellOpenCommand(const QString &document)
 QString GetStyleFileName(const QString &folder, const QString &styleFile)
 {
     static const QRegularExpression separators(u"[, \r\t/]"_s);
-    QFile list(findFile(QDir(folder).filePath(u"stylewith.qwm"_s)));
-    if (!list.exists() || !list.open(QFile::ReadOnly))
-        return {};
-    for (const QString &line : fromStoredText(list.readAll()).split(u'\n')) {
+    const QByteArray list = contentOf(findFile(QDir(folder).filePath(u"stylewith.qwm"_s)));
+    for (const QString &line : fromStoredText(list).split(u'\n')) {
         const QStringList names = line.split(separators, Qt::SkipEmptyParts);
         if (!line.startsWith(u'/') && !line.startsWith(u'#') && !names.isEmpty() && names[0] == styleFile)
             return names.size() > 1 ? QDir(folder).filePath(names[1]) : QString();

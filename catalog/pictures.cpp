@@ -2,6 +2,7 @@
 
 #include "engine/materialblock.h"
 #include "platform/files.h"
+#include "platform/filecontent.h"
 
 #include <QApplication>
 #include <QBuffer>
@@ -106,8 +107,7 @@ QImage decodePicture(const QByteArray &bytes, const QString &ending)
 
 bool CDib::Load(const QString &path)
 {
-    QFile file(path);
-    const QByteArray bytes = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    const QByteArray bytes = contentOf(path);
     const QImage loaded = decode(bytes, "bmp");
     if (loaded.isNull())
         return false;

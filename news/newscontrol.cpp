@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/productkey.h"
+#include "platform/filecontent.h"
 
 #include <QtWidgets>
 
@@ -14,11 +15,6 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}
 
 QString keyOf(const QString &product, const QString &name) { return storedKey(SuiteRegKey + product + u'\\' + name); }
 

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/settings.h"
+#include "platform/filecontent.h"
 
 #include <QCryptographicHash>
 #include <QDirIterator>
@@ -14,11 +15,6 @@ namespace
 {
 const QString Folder = u"folder"_s; // in place of a digest
 
-QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
 
 QString digestOf(const QString &path)
 {

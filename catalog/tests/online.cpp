@@ -23,8 +23,7 @@ struct Online : Shelf {
         const gzFile packed = gzopen(qPrintable(path(u"packed"_s)), "wb");
         gzwrite(packed, text.constData(), unsigned(text.size()));
         gzclose(packed);
-        QFile file(path(u"packed"_s));
-        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+        return contentOf(path(u"packed"_s));
     }
 };
 
@@ -208,3 +207,4 @@ TEST_F(Shelf, theFloorPlanProgramIsAskedForTheTally)
 }
 
 #include "online.moc"
+#include "platform/filecontent.h"

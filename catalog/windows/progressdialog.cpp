@@ -1,90 +1,47 @@
 #include "catalog/windows/progressdialog.h"
 
-#include <QtWidgets>
-#include <future>
-
 using namespace Qt::StringLiterals;
 
-namespace
-{
-constexpr int Patience = 300; // milliseconds without a window
-constexpr int TextWidth = 360;
-} // namespace
-
 qdProgressDialog::qdProgressDialog(QWidget *owner, const QString &text, int percent)
-    : QWidget(owner, Qt::Dialog), m_detail(new QLabel), m_text(new QLabel), m_bar(new QProgressBar)
+    : ProgressBox(owner, u"実行中・・・"_s, text)
 {
-    setWindowTitle(u"実行中・・・"_s);
-    setWindowModality(Qt::ApplicationModal);
-    m_text->setMinimumWidth(TextWidth);
-    m_detail->setTextFormat(Qt::PlainText);
-    m_bar->setTextVisible(false);
-    auto *cancel = new QPushButton(u"キャンセル"_s);
-    cancel->setShortcut(Qt::Key_Escape);
-    connect(cancel, &QPushButton::clicked, this, [this] { progress.cancelled = true; });
-
-    auto *layout = new QVBoxLayout(this);
-    layout->addWidget(m_text);
-    layout->addWidget(m_detail);
-    layout->addWidget(m_bar);
-    layout->addWidget(cancel, 0, Qt::AlignRight);
-    layout->setSizeConstraint(QLayout::SetFixedSize);
-    m_detail->hide();
     progress.step(percent, text);
-    m_age.start();
+    onCancel = [this] { progress.cancelled = true; };
 }
 
 void qdProgressDialog::showState()
 {
     const Progress::State state = progress.state();
-    m_text->setText(state.text);
-    m_detail->setText(fontMetrics().elidedText(state.detail, Qt::ElideMiddle, TextWidth));
-    m_bar->setMaximum(state.percent > 0 ? 100 : 0);
-    m_bar->setValue(state.percent);
-    if (isVisible() || m_silent)
-        return;
-    adjustSize();
-    if (parentWidget() && !testAttribute(Qt::WA_Moved))
-        move(parentWidget()->window()->frameGeometry().center() - rect().center());
-    show();
+    setText(state.text);
+    setPercent(state.percent > 0 ? state.percent : -1);
+    if (m_detailed)
+        setDetail(state.detail);
 }
 
 bool qdProgressDialog::goOn()
 {
-    if (isVisible() || m_age.hasExpired(Patience)) {
-        showState();
-        QCoreApplication::processEvents(isVisible() ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
-    }
-    return !progress.cancelled;
+    showState();
+    return ProgressBox::goOn();
 }
 
 void qdProgressDialog::run(const std::function<void()> &work)
 {
-    std::future<void> result = std::async(std::launch::async, work);
-    while (result.wait_for(std::chrono::milliseconds(15)) != std::future_status::ready)
-        goOn();
-    result.get();
+    ProgressBox::run(work, [this] { showState(); });
 }
 
 HttpProgress qdProgressDialog::watchingTransfer()
 {
-    if (m_silent)
+    if (isSilent())
         return {};
     showState();
-    return [this](qint64, qint64) { return !progress.cancelled; };
-}
-
-void qdProgressDialog::closeEvent(QCloseEvent *event)
-{
-    progress.cancelled = true;
-    event->ignore();
+    appear();
+    return [this](qint64, qint64) { return !isCancelled(); };
 }
 
 qdProgressDialog2::qdProgressDialog2(QWidget *owner, const QString &text, int percent)
     : qdProgressDialog(owner, text, percent)
 {
-    m_detail->show();
-    m_detail->setEnabled(!owner);
+    m_detailed = true;
     if (!owner)
         setWindowTitle(u"パーツ・テクスチャ 検索中"_s);
 }

@@ -1,24 +1,16 @@
 #pragma once
 #include "catalog/progress.h"
+#include "controls/progressbox.h"
 #include "platform/http.h"
 
-#include <QElapsedTimer>
-#include <QWidget>
-
-class QLabel;
-class QProgressBar;
-
-/// The window of long work. It appears only when the work is not done at once; until then input waits. Cancel, Esc
-/// and the close box only set `progress.cancelled`.
-class qdProgressDialog : public QWidget
+/// Shows what the catalogue's work tells `progress`, and tells it of Cancel.
+class qdProgressDialog : public ProgressBox
 {
 public:
     qdProgressDialog(QWidget *owner, const QString &text, int percent = 0);
 
     Progress progress;
 
-    /// Never appears.
-    void setSilent(bool silent) { m_silent = silent; }
     /// Does the work on another thread and waits for it; what it throws is thrown here.
     void run(const std::function<void()> &work);
     /// Appears now, and gives the function by which a transfer learns of Cancel.
@@ -27,17 +19,10 @@ public:
     bool goOn();
 
 protected:
-    void closeEvent(QCloseEvent *event) override;
-
-    QLabel *m_detail;
+    bool m_detailed = false;
 
 private:
     void showState();
-
-    QLabel *m_text;
-    QProgressBar *m_bar;
-    QElapsedTimer m_age;
-    bool m_silent = false;
 };
 
 /// With a second line, which tells where the work is.

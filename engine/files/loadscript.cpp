@@ -70,7 +70,7 @@ int load(int part, const QByteArray &bytes, const QString &folder)
     return 0;
 }
 
-std::optional<QByteArray> contentOf(const QString &path)
+std::optional<QByteArray> readIfFile(const QString &path)
 {
     QFile file(path);
     return QFileInfo(path).isFile() && file.open(QIODevice::ReadOnly) ? std::optional(file.readAll()) : std::nullopt;
@@ -129,7 +129,7 @@ struct Merged {
 
 int Qmi_LoadScript(int part, const QString &path)
 {
-    const std::optional<QByteArray> bytes = contentOf(path);
+    const std::optional<QByteArray> bytes = readIfFile(path);
     return bytes ? load(part, *bytes, QFileInfo(path).path()) : int(FileUnreadable);
 }
 
@@ -140,7 +140,7 @@ int Qmi_LoadPluginScript(int model, int shape, const QString &scriptFile)
     const ShapeData *old = shapeOf(model, shape);
     if (!old || old->body->kind != ShapeKind::Plugin)
         return FileFailed;
-    const std::optional<QByteArray> bytes = contentOf(scriptFile);
+    const std::optional<QByteArray> bytes = readIfFile(scriptFile);
     const std::optional<ScriptScene> script = bytes ? scriptScene(*bytes, QFileInfo(scriptFile).path()) : std::nullopt;
     if (!script)
         return bytes ? FileDamaged : FileUnreadable;

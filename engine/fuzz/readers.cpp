@@ -10,6 +10,7 @@
 #include "engine/motion/poses.h"
 #include "engine/pictures.h"
 #include "engine/script/scenescript.h"
+#include "platform/filecontent.h"
 
 #include <QBuffer>
 #include <QTemporaryFile>
@@ -103,8 +104,7 @@ QByteArray writtenBy(auto &&write)
     QTemporaryFile place;
     place.open();
     write(place.fileName());
-    QFile file(place.fileName());
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    return contentOf(place.fileName());
 }
 
 /// For readers that take a path.

@@ -6,6 +6,7 @@
 #include "engine/motion.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
+#include "platform/filecontent.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -57,10 +58,5 @@ protected:
         file.open(QIODevice::WriteOnly);
         file.write(content);
         return file.fileName();
-    }
-    static QByteArray contentOf(const QString &path)
-    {
-        QFile file(path);
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
 };

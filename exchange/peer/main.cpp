@@ -17,6 +17,7 @@
 #include "exchange/dataanalyzer.h"
 #include "exchange/datareceiver.h"
 #include "exchange/datasender.h"
+#include "platform/filecontent.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -49,11 +50,6 @@ bool waitUntil(const std::function<bool()> &done)
     return true;
 }
 
-QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
 
 class Peer
 {

@@ -5,6 +5,7 @@
 #include "platform/folders.h"
 #include "platform/messages.h"
 #include "platform/system.h"
+#include "platform/filecontent.h"
 
 #include <QSignalSpy>
 #include <QTest>
@@ -22,11 +23,6 @@ QString fileWith(const QString &path, const QByteArray &content)
     return path;
 }
 
-QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
 
 QByteArray command(int code) { return streamBytes(20, 0, code, 4, 0); }
 

@@ -11,9 +11,9 @@
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/tilemode.h"
 #include "main/views/displaymodes.h"
+#include "controls/progressbox.h"
 
 #include <QtWidgets>
-#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -68,37 +68,18 @@ QImage Job::render(const PictureSnapshot &snapshot, double from, double to) cons
 
 bool runWithProgress(QWidget *owner, const QString &text, const std::function<void(const Job &)> &work)
 {
-    constexpr int Patience = 400, Steps = 1000;
     const QScopedValueRollback busy(g_LinkBusy, true);
-    QEventLoop loop;
+    std::stop_source stop;
     std::atomic<double> share = 0;
-    std::atomic<bool> ended = false;
-    std::jthread worker([&](std::stop_token stop) {
-        work({stop, [&](double done) { share = done; }});
-        ended = true;
-        QMetaObject::invokeMethod(&loop, &QEventLoop::quit, Qt::QueuedConnection);
-    });
-    QTimer timer;
-    const auto impatient = timer.callOnTimeout(&loop, &QEventLoop::quit);
-    timer.start(Patience);
-    loop.exec(QEventLoop::ExcludeUserInputEvents);
-    if (ended)
-        return true;
-
-    QProgressDialog window(text, u"キャンセル"_s, 0, Steps + 1, owner);
-    window.setWindowTitle(owner->window()->windowTitle());
-    window.setWindowModality(Qt::ApplicationModal);
-    QObject::connect(&window, &QProgressDialog::canceled, &loop, [&] { worker.request_stop(); });
-    QObject::connect(&window, &QDialog::rejected, &loop, [&] { worker.request_stop(); });
-    QObject::disconnect(impatient);
-    // The dialog's own setValue would run events inside this loop.
-    auto *bar = window.findChild<QProgressBar *>();
-    timer.callOnTimeout(bar, [&] { bar->setValue(int(share * Steps)); });
-    timer.start(50);
-    window.show();
-    while (!ended && !worker.get_stop_token().stop_requested())
-        loop.processEvents(QEventLoop::WaitForMoreEvents);
-    return !worker.get_stop_token().stop_requested();
+    ProgressBox window(owner, owner->window()->windowTitle(), text);
+    window.onCancel = [&] { stop.request_stop(); };
+    window.run([&] { work({stop.get_token(), [&](double done) { share = done; }}); },
+               [&] {
+window.setPercent(int(share * 100));
+if (!window.isVisible())
+QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+});
+    return !window.isCancelled();
 }
 
 std::optional<QImage> renderWithProgress(QWidget *owner, const QString &text, const PictureSnapshot &snapshot)

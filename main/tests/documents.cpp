@@ -21,6 +21,7 @@
 #include "platform/files.h"
 #include "platform/library.h"
 #include "tests/harness/answers.h"
+#include "platform/filecontent.h"
 
 #include <csignal>
 #include <linux/capability.h>
@@ -34,11 +35,6 @@ using testing::ElementsAre;
 
 namespace
 {
-QByteArray bytesOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}
 
 /// No file grows beyond 20 kB while it lives.
 auto fullDisk()
@@ -134,7 +130,7 @@ TEST_F(Documents, ADesignIsSavedWithCommentAndPictureAndOpenedFromTheRecentFiles
     EXPECT_FALSE(isDocumentModified());
     EXPECT_TRUE(window->windowTitle().contains(u"わが家 & 庭 🏠"));
 
-    const QByteArray bytes = bytesOf(file);
+    const QByteArray bytes = contentOf(file);
     const QImage cutOut = QImage::fromData(bytes.right(qFromLittleEndian<qint32>(bytes.right(8).data())), "PNG");
     ASSERT_EQ(cutOut.size(), QSize(100, 63));
     EXPECT_EQ(qAlpha(cutOut.pixel(0, 0)), 0);
@@ -187,7 +183,7 @@ TEST_F(Documents, TheFirstOpenShowsTheSampleHousesAndNoneIsEverOverwritten)
 {
     RegSetLatestFilePath("DataDir", {});
     const QString sample = samplesFolder() + u"/平屋の家.q3d"_s, beside = samplesFolder() + u"/わが家.q3d"_s;
-    const QByteArray installed = bytesOf(sample);
+    const QByteArray installed = contentOf(sample);
     const Answers user{[](QWidget &dialog) {
                            EXPECT_EQ(dialog.findChild<DesignBrowser *>()->folder(), samplesFolder());
                            dialog.close();
@@ -197,7 +193,7 @@ TEST_F(Documents, TheFirstOpenShowsTheSampleHousesAndNoneIsEverOverwritten)
     ASSERT_TRUE(OpenHandedOverFile(sample));
     choose("WriteMenu(0)");
     EXPECT_EQ(g_DocumentPath, path());
-    EXPECT_TRUE(bytesOf(sample) == installed && !QFile::exists(beside));
+    EXPECT_TRUE(contentOf(sample) == installed && !QFile::exists(beside));
 }
 
 TEST_F(Documents, WaysOfShowingAHouseAreNoChange)
@@ -240,7 +236,7 @@ TEST_F(Documents, WorkIsGivenUpOnlyAfterNoOrASaveThatSucceeded)
 TEST_F(Documents, AFullDiskOrAReadOnlyFolderLeavesTheOldFileWholeAndTheDesignChanged)
 {
     changeSavedDesign(path());
-    const QByteArray old = bytesOf(path());
+    const QByteArray old = contentOf(path());
     const Answers user{press(QMessageBox::Cancel, u"空き容量"), press(QMessageBox::Cancel, u"読み取り専用")};
     {
         const auto full = fullDisk();
@@ -252,7 +248,7 @@ TEST_F(Documents, AFullDiskOrAReadOnlyFolderLeavesTheOldFileWholeAndTheDesignCha
         EXPECT_FALSE(Mai_WriteRxFile(SaveOverwrite));
         QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     }
-    EXPECT_EQ(bytesOf(path()), old);
+    EXPECT_EQ(contentOf(path()), old);
     EXPECT_THAT(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), ElementsAre(u"家.q3d"_s));
     EXPECT_TRUE(isDocumentModified());
 }
@@ -274,7 +270,7 @@ TEST_F(Documents, AFileThatSomeoneElseHasReplacedIsOverwrittenOnlyOnPurpose)
     replaceFile(path(), "the colleague's work");
     const Answers user{press(QMessageBox::Cancel, u"変更されています"), press(u"上書き")};
     choose("WriteMenu(0)");
-    EXPECT_EQ(bytesOf(path()), "the colleague's work");
+    EXPECT_EQ(contentOf(path()), "the colleague's work");
     EXPECT_TRUE(isDocumentModified());
     choose("WriteMenu(0)");
     EXPECT_FALSE(isDocumentModified());
@@ -285,7 +281,7 @@ TEST_F(Documents, AFileThatCannotBeOpenedLeavesTheDesignAsItWas)
 {
     addBox({0, 0, 0});
     save(path());
-    const QByteArray whole = bytesOf(path());
+    const QByteArray whole = contentOf(path());
     const std::tuple<QString, QByteArray, QString> cases[] = {
         {u"cut.q3d"_s, whole.left(whole.indexOf("Q3DSCENE") + 200), u"壊れて"_s},
         {u"text.q3d"_s, "text", u"形式"_s},
@@ -316,10 +312,10 @@ TEST_F(Documents, FiveRecentFilesAreKeptAndOneThatIsGoneIsForgotten)
 TEST_F(Documents, WhatWasAutoSavedIsOfferedAfterACrashAndKnowsItsFile)
 {
     changeSavedDesign(path());
-    const QByteArray own = bytesOf(path());
+    const QByteArray own = contentOf(path());
     awaitAutoSave();
     EXPECT_TRUE(isDocumentModified());
-    EXPECT_EQ(bytesOf(path()), own);
+    EXPECT_EQ(contentOf(path()), own);
 
     for (int crash = 0; crash < 2; ++crash) {
         start();

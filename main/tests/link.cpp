@@ -35,6 +35,7 @@
 #include "platform/library.h"
 #include "plslink/requests.h"
 #include "tests/harness/answers.h"
+#include "platform/filecontent.h"
 
 #include <csignal>
 
@@ -94,8 +95,7 @@ struct Partners {
     }
     QByteArray read(const char *name) const
     {
-        QFile kept(file(name));
-        return kept.open(QFile::ReadOnly) ? kept.readAll() : QByteArray();
+        return contentOf(file(name));
     }
 
     QTemporaryDir folder;

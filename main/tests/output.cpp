@@ -19,6 +19,7 @@
 #include "main/views/renderform.h"
 #include "main/walk/paths.h"
 #include "platform/files.h"
+#include "platform/filecontent.h"
 
 #include <QtWidgets>
 
@@ -26,11 +27,6 @@ namespace
 {
 using Answer = std::function<void(QDialog &)>;
 
-QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
 
 QAbstractButton *button(const QWidget &window, const QString &caption)
 {
@@ -77,7 +73,7 @@ protected:
         auto *watch = new QTimer(window.get());
         watch->callOnTimeout([=, this] {
             auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-            if (!dialog || qobject_cast<QProgressDialog *>(dialog))
+            if (!dialog)
                 return;
             watch->stop();
             if (answers.size() > 1)

@@ -1,5 +1,6 @@
 #include "HostUtil/cad/dxffile.h"
 #include "main/tests/designer.h"
+#include "platform/filecontent.h"
 
 #include <QFileDialog>
 #include <QLineEdit>
@@ -33,8 +34,7 @@ protected:
     }
     QByteArray written(const QString &name) const
     {
-        QFile file(folder.filePath(name));
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        return contentOf(folder.filePath(name));
     }
     QTemporaryDir folder;
 };

@@ -3,6 +3,7 @@
 #include "main/walk/playback.h"
 #include "main/walk/soundform.h"
 #include "main/walk/video.h"
+#include "platform/filecontent.h"
 
 #include <QLineEdit>
 #include <QProcess>
@@ -51,11 +52,6 @@ protected:
     {
         return output(u"ffprobe"_s, {u"-count_frames"_s, u"-select_streams"_s, stream, u"-show_entries"_s,
                                      u"stream="_s + entries, u"-of"_s, u"csv=p=0"_s, file});
-    }
-    static QByteArray contentOf(const QString &path)
-    {
-        QFile file(path);
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
     QTemporaryDir folder;
 };

@@ -1,4 +1,6 @@
 #pragma once
+#include "platform/filecontent.h"
+
 #include <QFile>
 #include <csignal>
 #include <sys/resource.h>
@@ -52,8 +54,3 @@ private:
     uid_t m_before;
 };
 
-inline QByteArray contentOf(const QString &path)
-{
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}

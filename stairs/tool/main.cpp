@@ -7,6 +7,7 @@
 #include "engine/session.h"
 #include "stairs/description.h"
 #include "stairs/qbustair.h"
+#include "platform/filecontent.h"
 
 #include <QFileInfo>
 #include <QGuiApplication>
@@ -34,8 +35,7 @@ RXTexture scriptTexture(int texture)
 {
     QString path;
     Qmi_GetTextureFilename(texture, path);
-    QFile picture(path);
-    return {Qmi_GetTextureName(texture), picture.open(QIODevice::ReadOnly) ? picture.readAll() : QByteArray(), {}};
+    return {Qmi_GetTextureName(texture), contentOf(path), {}};
 }
 
 bool saveAsScript(int part, const QString &path)

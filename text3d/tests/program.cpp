@@ -3,6 +3,7 @@
 #include "tests/harness/answers.h"
 #include "text3d/textdialog.h"
 #include "text3d/textprogram.h"
+#include "platform/filecontent.h"
 
 using namespace Qt::StringLiterals;
 
@@ -11,11 +12,6 @@ namespace
 class TextProgram : public testing::Test
 {
 protected:
-    static QByteArray bytesOf(const QString &path)
-    {
-        QFile file(path);
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    }
     static void type(QWidget &dialog, const char *field, const QString &text)
     {
         dialog.findChild<QComboBox *>(QLatin1String(field))->setEditText(text);
@@ -35,7 +31,7 @@ TEST_F(TextProgram, ParameterFileHasItsExactBytes)
 {
     const TextSettings settings{.text = u"回"_s, .faceName = u"F"_s, .bold = true};
     ASSERT_TRUE(SaveSettings(parameters, settings));
-    EXPECT_EQ(bytesOf(parameters), QByteArray("Qw3DChr\0"
+    EXPECT_EQ(contentOf(parameters), QByteArray("Qw3DChr\0"
                                               "1002\0\0\0\0",
                                               16) +
                                        numbers + QByteArray::fromHex("02000000 4600 0000 02000000 de56 0000 80000000"));
@@ -54,7 +50,7 @@ TEST_F(TextProgram, LongestTextComesBackAndDamagedFilesDoNot)
     SaveSettings(parameters, longest);
     EXPECT_EQ(LoadSettings(parameters), longest);
 
-    const QByteArray sound = bytesOf(parameters);
+    const QByteArray sound = contentOf(parameters);
     for (const QByteArray &damaged :
          {QByteArray(), sound.first(30), sound.first(100), QByteArray(sound).replace(0, 1, "q"),
           QByteArray(sound).replace(40, 4, "\xff\xff\xff\x7f"), QByteArray(sound).replace(43, 1, "\x80")}) {
@@ -80,7 +76,7 @@ TEST_F(TextProgram, WritesAfterOkAndBeginsThereNextTime)
         QFile::remove(script);
         EXPECT_EQ(run(), 0);
         EXPECT_EQ(LoadSettings(parameters), typed);
-        EXPECT_EQ(readScript(bytesOf(script)).value().root->children.size(), 3u);
+        EXPECT_EQ(readScript(contentOf(script)).value().root->children.size(), 3u);
     }
 }
 
@@ -106,7 +102,7 @@ TEST_F(TextProgram, WithoutArgumentsWritesIntoTheUsersFolder)
 {
     const Answers user{press(u"OK")};
     EXPECT_EQ(CQw3DCharApp::InitInstance(CMyCommandLineInfo(QStringList())), 0);
-    EXPECT_TRUE(isScript(bytesOf(qEnvironmentVariable("XDG_DATA_HOME") + u"/Quillmar/3DKVVE4/qw3dchar.rxs"_s)));
+    EXPECT_TRUE(isScript(contentOf(qEnvironmentVariable("XDG_DATA_HOME") + u"/Quillmar/3DKVVE4/qw3dchar.rxs"_s)));
 }
 
 TEST_F(TextProgram, DialogLimitsTheTextAndShowsTheSampleOfTheCharacterSet)

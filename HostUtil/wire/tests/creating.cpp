@@ -11,11 +11,11 @@ using namespace testing;
 
 namespace
 {
-QDialog *progressWindow()
+QWidget *progressWindow()
 {
     for (QWidget *widget : QApplication::topLevelWidgets())
         if (widget->windowTitle() == u"隠線消去中です…")
-            return qobject_cast<QDialog *>(widget);
+            return widget;
     return nullptr;
 }
 
