@@ -25,9 +25,8 @@ int copyPartsExtendBlockDataEx(int id, int source, int target)
 
 int GetPartsNWID(int part)
 {
-    PackedReader block(ReadPartsExtendBlock(part, PartNetworkIdBlock));
-    const int id = block.number();
-    return block.ok() ? id : -1;
+    const QByteArray block = ReadPartsExtendBlock(part, PartNetworkIdBlock);
+    return block.size() == sizeof(qint32) ? PackedReader(block).number() : -1;
 }
 
 int FindPartsByNWID(int id, int start)

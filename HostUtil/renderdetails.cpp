@@ -2,6 +2,7 @@
 
 #include "controls/fielddialog.h"
 #include "platform/inifile.h"
+#include "catalog/online/renderservice.h"
 
 #include <QtWidgets>
 
@@ -41,7 +42,7 @@ struct RenderViewEntry {
 class CRenderMultiViewDialog : public FieldDialog
 {
 public:
-    CRenderMultiViewDialog(QWidget *parent, const RenderDialogCall &call, int projection)
+    CRenderMultiViewDialog(QWidget *parent, const RenderDialogCall &call, int projection, QSize picture, const RenderService &service)
         : FieldDialog(parent), m_call(call), m_ini(call.iniPath)
     {
         setWindowTitle(u"レンダリング設定　複数視点"_s);
@@ -62,6 +63,10 @@ public:
         content->addLayout(fileFields());
         content->addWidget(new QLabel(u"複数の視点のレンダリング結果は、ファイル名に、連番と視点名がつきます。\n"
                                       "例)1現在の視点.bmp, 2玄関.bmp"_s));
+        if (call.online)
+            content->addWidget(pointsFrame(*this, service, [this, picture] {
+                return std::ranges::count_if(m_views, &RenderViewEntry::render) * picture.width() * picture.height();
+            }));
         setContent(content, true);
     }
 
@@ -119,7 +124,9 @@ private:
         if (QString stored; Qmi_RegGetValueString(openBelow(m_call.keyPath, u"Directories"_s), u"ImageDir"_s, stored))
             folder = stored;
         m_folder->setText(QDir::cleanPath(folder));
-        m_type->addItems({u"ビットマップ(*.bmp)"_s, u"JPEG(*.jpg)"_s});
+        m_type->addItem(u"ビットマップ(*.bmp)"_s);
+ if (!m_call.online)
+ m_type->addItem(u"JPEG(*.jpg)"_s);
         auto *browse = new QPushButton(u"参照..."_s);
         connect(browse, &QPushButton::clicked, this, [this] {
             const QString chosen =
@@ -184,9 +191,51 @@ private:
     QLineEdit *m_folder = new QLineEdit;
     QComboBox *m_type = new QComboBox;
 };
-} // namespace
 
-bool editRenderDetails(QWidget *parent, RenderSettings &settings)
+/// A list of usual values that also takes a typed one.
+QComboBox *numberList(const QStringList &usual, const QString &present)
+{
+    auto *list = new QComboBox;
+    list->setEditable(true);
+    list->setCompleter(nullptr);
+    list->addItems(usual.contains(present) ? usual : usual + QStringList{present});
+    list->setCurrentIndex(list->findText(present));
+    return list;
+}
+
+/// The number that the text begins with, 0 when there is none.
+float numberIn(const QComboBox &list)
+{
+    static const QRegularExpression number(uR"(^\s*(\d+\.?\d*|\.\d+))"_s);
+    return number.match(list.currentText().normalized(QString::NormalizationForm_KC)).captured().toFloat();
+}
+
+bool CRenderDetailDialog(QWidget *parent, RenderSettings &settings)
+{
+    bool reflected = settings.UseBGLookup;
+    const auto [radius, sampling] = settings.spotlight;
+    FieldDialog dialog(parent);
+    dialog.setWindowTitle(u"レンダリング方法詳細設定"_s);
+    auto *background = new QVBoxLayout;
+    background->addWidget(dialog.fields().either(u"映りこまない(&N)"_s, u"パースに映りこむ(&R)"_s, reflected));
+    QComboBox *blurs =
+        numberList({u"なし"_s, u"0.05"_s, u"0.2"_s, u"0.5"_s}, radius == 0 ? u"なし"_s : QString::number(radius));
+    QComboBox *samplings = numberList({u"5"_s, u"15"_s, u"30"_s}, QString::number(sampling));
+    QGridLayout *grid = fieldGrid();
+    addRow(grid, u"ぼかし(&B):"_s, blurs);
+    addRow(grid, u"サンプリング(&S):"_s, samplings);
+    auto *content = new QVBoxLayout;
+    content->addWidget(framed(u"背景画像"_s, background));
+    content->addWidget(framed(u"スポットライト"_s, grid));
+    dialog.setContent(content, true);
+    if (!dialog.Execute())
+        return false;
+    settings.UseBGLookup = reflected;
+    settings.spotlight = {numberIn(*blurs), numberIn(*samplings)};
+    return true;
+}
+
+bool CRenderDetailDialog1(QWidget *parent, RenderSettings &settings)
 {
     RenderSettings s = settings;
     bool textureBase = s.TextureBase != 0;
@@ -231,9 +280,29 @@ bool editRenderDetails(QWidget *parent, RenderSettings &settings)
     return true;
 }
 
-RenderAnswer chooseRenderViews(QWidget *parent, const RenderDialogCall &call, int projection)
+} // namespace
+
+bool editRenderDetails(QWidget *parent, RenderSettings &settings)
 {
-    CRenderMultiViewDialog dialog(parent, call, projection);
+    return (settings.forService ? CRenderDetailDialog : CRenderDetailDialog1)(parent, settings);
+}
+
+QWidget *pointsFrame(FieldDialog &dialog, const RenderService &service, std::function<qint64()> pixels)
+{
+    auto *text = new QLabel(u"残り:\n今回"_s);
+    text->setTextFormat(Qt::PlainText);
+    dialog.fields().onShow([=, &service, asked = qint64(-1)]() mutable {
+        if (const qint64 now = pixels(); std::exchange(asked, now) != now)
+            text->setText(service.points(now).value_or(text->text()));
+    });
+    auto *column = new QVBoxLayout;
+    column->addWidget(text);
+    return framed(u"ポイント"_s, column);
+}
+
+RenderAnswer chooseRenderViews(QWidget *parent, const RenderDialogCall &call, int projection, QSize picture, const RenderService &service)
+{
+    CRenderMultiViewDialog dialog(parent, call, projection, picture, service);
     return runRenderDialog(dialog, u"<<戻る(&B)"_s);
 }
 

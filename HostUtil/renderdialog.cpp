@@ -4,6 +4,7 @@
 #include "controls/fielddialog.h"
 #include "platform/inifile.h"
 #include "platform/system.h"
+#include "catalog/online/renderservice.h"
 
 #include <QtWidgets>
 
@@ -11,8 +12,8 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-constexpr int ServiceMode = 1, RoofHidden = 2;
-const QList<RenderMethod> methods{NormalMethod, FineMethod, CustomMethod}; // as they are listed
+constexpr int RoofHidden = 2;
+constexpr QSize TestSize(400, 300);
 const QList<int> resolutions{125, 72, 200};
 
 struct Sound {
@@ -20,46 +21,79 @@ struct Sound {
     QString path;
 };
 
+/// What lasts from one showing of the dialog to the next.
+struct Choices {
+    int roof;
+    std::optional<Sound> sound;
+    SpotlightSettings spotlight = {};
+};
+
+/// As they are listed.
+QList<RenderMethod> methodsOf(bool online)
+{
+    return online ? QList{ServiceMethod, CustomMethod} : QList{NormalMethod, FineMethod, CustomMethod};
+}
+
 class CRenderSettingDialog : public FieldDialog
 {
 public:
     /// Roof and sound are changed as the user goes.
-    CRenderSettingDialog(QWidget *parent, const RenderDialogCall &call, int &roof, std::optional<Sound> &sound)
+    CRenderSettingDialog(QWidget *parent, const RenderDialogCall &call, Choices &choices, const RenderService &service)
         : FieldDialog(parent), settings(RenderSettings::read(call.keyPath)), m_call(call), m_ini(call.iniPath),
-          m_roof(roof)
+          m_roof(choices.roof)
     {
         setWindowTitle(u"レンダリング設定"_s);
+        settings.forService = call.online;
+        settings.spotlight = choices.spotlight;
         settings.applySizePreset(call.perspective);
         for (int i = 0; i < std::min(m_ini.number(u"RenderView"_s, u"number"_s), 1000); ++i)
             m_views += m_ini.text(u"View%1"_s.arg(i), u"viewname"_s);
         QGridLayout *grid = fieldGrid();
         addRow(grid, u"視点(&V):"_s, list(m_views, m_view));
-        addRow(grid, u"方法(&M):"_s,
-               list({u"通常（ﾚｲﾄﾚ/ｱﾝﾁｴｲﾘｱｽOFF）"_s, u"高精細（ﾚｲﾄﾚ/４点ｱﾝﾁｴｲﾘｱｽ）"_s, u"ユーザー指定..."_s},
-                    settings.Method, [this] { applyMethod(); }));
+        const QString names[] = {u"通常"_s, u"ユーザー指定..."_s, u"通常（ﾚｲﾄﾚ/ｱﾝﾁｴｲﾘｱｽOFF）"_s,
+                                 u"高精細（ﾚｲﾄﾚ/４点ｱﾝﾁｴｲﾘｱｽ）"_s};
+        QStringList methods;
+        for (const RenderMethod method : methodsOf(call.online))
+            methods += names[method];
+        settings.Method = std::clamp(settings.Method, 0, int(methods.size()) - 1); // the other mode's list is longer
+        addRow(grid, u"方法(&M):"_s, list(methods, settings.Method, [this] { applyMethod(); }));
         auto *roofs = new QHBoxLayout;
         for (QRadioButton *option : m_fields.options(
-                 {u"表示"_s, u"半透明"_s, u"非表示"_s}, [&roof] { return roof; },
-                 [&roof](int chosen) { roof = chosen; }))
+                 {u"表示"_s, u"半透明"_s, u"非表示"_s}, [this] { return m_roof; },
+                 [this](int chosen) { m_roof = chosen; }))
             roofs->addWidget(option);
+        auto *left = new QVBoxLayout;
+        left->addLayout(grid);
+        left->addWidget(framed(u"屋根表示"_s, roofs));
+        if (call.online) {
+            left->addWidget(pointsFrame(*this, service, [this] {
+                return qint64(settings.renderSize().width()) * settings.renderSize().height();
+            }));
+            addButton(u"テスト(&T)"_s, [this] {
+                if (checkNumbers(this))
+                    done(int(RenderAnswer::Test));
+            });
+        }
+        if (choices.sound)
+            left->addWidget(framed(u"サウンド"_s, soundFields(*choices.sound)));
+        left->addStretch();
+        auto *columns = new QHBoxLayout;
+        columns->addLayout(left);
+        columns->addWidget(framed(u"出力サイズ"_s, sizeFields()));
         auto *content = new QVBoxLayout;
-        content->addLayout(grid);
-        content->addWidget(framed(u"屋根表示"_s, roofs));
-        content->addWidget(framed(u"出力サイズ"_s, sizeFields()));
-        if (sound)
-            content->addWidget(framed(u"サウンド"_s, soundFields(*sound)));
+        content->addLayout(columns);
         setContent(content, true);
     }
 
-    bool writeIni()
+    bool writeIni(bool test)
     {
         for (int i = 0; i < m_views.size(); ++i) {
             m_ini.set(u"View%1"_s.arg(i), u"renderOn"_s, QString::number(i == m_view));
             m_ini.set(u"View%1"_s.arg(i), u"roofOn"_s, QString::number(m_roof != RoofHidden));
         }
-        m_ini.set(u"RenderView"_s, u"mode"_s, u"0"_s);
-        m_ini.set(u"DispOption"_s, u"SpotlightRadius"_s, u"0.05"_s);
-        m_ini.set(u"DispOption"_s, u"SpotlightSampling"_s, u"5"_s);
+        m_ini.set(u"RenderView"_s, u"mode"_s, QString::number(test));
+        m_ini.set(u"DispOption"_s, u"SpotlightRadius"_s, QString::number(settings.spotlight.radius));
+        m_ini.set(u"DispOption"_s, u"SpotlightSampling"_s, QString::number(settings.spotlight.sampling));
         return m_call.iniPath.isEmpty() || m_ini.save(m_call.iniPath) == WriteResult::Done;
     }
 
@@ -79,6 +113,7 @@ private:
 
     void applyMethod()
     {
+        const QList<RenderMethod> methods = methodsOf(m_call.online);
         if (methods[settings.Method] != CustomMethod)
             return settings.applyMethod(methods[settings.Method]);
         editRenderDetails(this, settings);
@@ -133,7 +168,7 @@ private:
         QGridLayout *grid = fieldGrid();
         addRow(grid, u"サイズ(&Z):"_s,
                list({u"縦横比固定で最大"_s, u"パース図と同じサイズ"_s, u"パース図の50％"_s, u"パース図の25％"_s,
-                     u"最大（%1×%1）"_s.arg(LargestRenderSide), u"大（1024×768）"_s, u"中（800×600）"_s,
+                     u"最大（%1×%1）"_s.arg(settings.largestSide()), u"大（1024×768）"_s, u"中（800×600）"_s,
                      u"小（640×480）"_s, u"数値指定..."_s},
                     settings.PixelSizeType, [this] { settings.applySizePreset(m_call.perspective); }));
         const auto side = [this](int &own, int &other, int ownShown, int otherShown) {
@@ -190,45 +225,52 @@ private:
     int m_view = 0, m_resolution = 0;
 };
 
-bool converse(QWidget *parent, const RenderDialogCall &call, int &roofDisplay, std::optional<Sound> &sound,
-              int projection)
+bool converse(QWidget *parent, RenderDialogCall &call, Choices &choices, int projection)
 {
-    if (call.mode == ServiceMode || call.perspective.isEmpty())
+    RenderService service;
+    QString login = call.login;
+    if (call.perspective.isEmpty() || (call.online && !service.logIn(login)))
         return false;
-    int roof = roofDisplay;
     for (;;) {
-        CRenderSettingDialog dialog(parent, call, roof, sound);
+        CRenderSettingDialog dialog(parent, call, choices, service);
         RenderAnswer answer = runRenderDialog(dialog, u"複数視点(&F)"_s);
+        const bool test = answer == RenderAnswer::Test;
+        const QSize picture = test ? TestSize : dialog.settings.renderSize();
+        choices.spotlight = dialog.settings.spotlight;
         if (answer == RenderAnswer::OtherDialog) {
-            answer = chooseRenderViews(parent, call, projection);
-        } else if (answer == RenderAnswer::Start && !dialog.writeIni()) {
+            answer = chooseRenderViews(parent, call, projection, picture, service);
+        } else if (answer != RenderAnswer::Cancel && !dialog.writeIni(test)) {
             QMessageBox::warning(parent, u"確認"_s, u"設定を保存できませんでした。"_s);
             return false;
         }
         if (answer == RenderAnswer::Cancel)
             return false;
-        if (answer == RenderAnswer::Start) {
-            dialog.settings.write(call.keyPath);
-            roofDisplay = roof;
+        if (answer != RenderAnswer::OtherDialog) {
+            dialog.settings.write(call.keyPath, picture);
+            call.login = login;
             return true;
         }
     }
 }
 } // namespace
 
-bool RenderDialogDoModal(QWidget *parent, const RenderDialogCall &call, int &roofDisplay)
+bool RenderDialogDoModal(QWidget *parent, RenderDialogCall &call, int &roofDisplay)
 {
-    std::optional<Sound> none;
-    return converse(parent, call, roofDisplay, none, -1);
+    Choices choices{roofDisplay, {}};
+    if (!converse(parent, call, choices, -1))
+        return false;
+    roofDisplay = choices.roof;
+    return true;
 }
 
-bool RenderDialogDoModalEx(QWidget *parent, const RenderDialogCall &call, int &roofDisplay, bool &playSound,
+bool RenderDialogDoModalEx(QWidget *parent, RenderDialogCall &call, int &roofDisplay, bool &playSound,
                            QString &soundPath, int projection)
 {
-    std::optional sound = Sound{playSound, soundPath};
-    if (!converse(parent, call, roofDisplay, sound, projection))
+    Choices choices{roofDisplay, Sound{playSound, soundPath}};
+    if (!converse(parent, call, choices, projection))
         return false;
-    playSound = sound->play;
-    soundPath = sound->path;
+    roofDisplay = choices.roof;
+    playSound = choices.sound->play;
+    soundPath = choices.sound->path;
     return true;
 }

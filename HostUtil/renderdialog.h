@@ -8,13 +8,15 @@
 class QWidget;
 
 struct RenderDialogCall {
-    int mode = 0; // 1 asks for the online service, whose login always fails: there is none
+    bool online = false; // for the maker's rendering service, which is logged in to first
     QSize perspective{1, 1};
     QString keyPath, iniPath;
+    QString login = {}; // the service's own text; a start leaves the one to keep here
 };
 
-/// True after a start; only then is anything written. `roofDisplay`: 0 shown, 1 translucent, 2 hidden.
-bool RenderDialogDoModal(QWidget *parent, const RenderDialogCall &call, int &roofDisplay);
+/// True after a start; only then is anything written. False at once when the login fails.
+/// `roofDisplay`: 0 shown, 1 translucent, 2 hidden.
+bool RenderDialogDoModal(QWidget *parent, RenderDialogCall &call, int &roofDisplay);
 /// With a sound for the end. `projection`: 0 or 1 perspective, 2 with upright lines.
-bool RenderDialogDoModalEx(QWidget *parent, const RenderDialogCall &call, int &roofDisplay, bool &playSound,
+bool RenderDialogDoModalEx(QWidget *parent, RenderDialogCall &call, int &roofDisplay, bool &playSound,
                            QString &soundPath, int projection);

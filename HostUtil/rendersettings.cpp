@@ -23,16 +23,15 @@ void forEachValue(auto &s, auto &&visit)
     all("TextureSpec TextureShin UseBGLookup", s.TextureSpec, s.TextureShin, s.UseBGLookup);
 }
 
-QSize withinLimits(qint64 width, qint64 height)
+QSize withinLimits(qint64 width, qint64 height, int limit)
 {
-    return {int(std::clamp<qint64>(width, 8, LargestRenderSide)),
-            int(std::clamp<qint64>(height, 8, LargestRenderSide))};
+    return {int(std::clamp<qint64>(width, 8, limit)), int(std::clamp<qint64>(height, 8, limit))};
 }
 
-QSize largestLike(qint64 width, qint64 height)
+QSize largestLike(qint64 width, qint64 height, int limit)
 {
     const qint64 longer = std::max(width, height);
-    return withinLimits(LargestRenderSide * width / longer, LargestRenderSide * height / longer);
+    return withinLimits(limit * width / longer, limit * height / longer, limit);
 }
 } // namespace
 
@@ -53,14 +52,14 @@ RenderSettings RenderSettings::read(const QString &keyPath)
     return settings;
 }
 
-void RenderSettings::write(const QString &keyPath) const
+void RenderSettings::write(const QString &keyPath, QSize picture) const
 {
     const RegKey key = openBelow(keyPath, u"Settings"_s);
     const auto write = [&](const QString &name, int value) { Qmi_RegSetValueLong(key, name, value); };
     forEachValue(*this, write);
     write(u"RenderType"_s, RenderType);
-    write(u"RenderWidth"_s, renderSize().width());
-    write(u"RenderHeight"_s, renderSize().height());
+    write(u"RenderWidth"_s, picture.width());
+    write(u"RenderHeight"_s, picture.height());
 }
 
 QSize RenderSettings::renderSize() const
@@ -75,17 +74,17 @@ QSize RenderSettings::renderSize() const
         if (Portrait)
             std::swap(width, height);
     }
-    return std::max(width, height) > LargestRenderSide ? largestLike(width, height) : withinLimits(width, height);
+    return (std::max(width, height) > largestSide() ? largestLike : withinLimits)(width, height, largestSide());
 }
 
 void RenderSettings::applySizePreset(QSize perspective)
 {
-    const int w = perspective.width(), h = perspective.height();
+    const int w = perspective.width(), h = perspective.height(), limit = largestSide();
     const QSize presets[] = {
-        largestLike(w, h), {w, h},     {w / 2, h / 2}, {w / 4, h / 4}, {LargestRenderSide, LargestRenderSide},
+        largestLike(w, h, limit), {w, h},     {w / 2, h / 2}, {w / 4, h / 4}, {limit, limit},
         {1024, 768},       {800, 600}, {640, 480},     {Width, Height}};
     PixelSizeType = std::clamp(PixelSizeType, 0, TypedSize);
-    const QSize size = withinLimits(presets[PixelSizeType].width(), presets[PixelSizeType].height());
+    const QSize size = withinLimits(presets[PixelSizeType].width(), presets[PixelSizeType].height(), limit);
     Width = size.width();
     Height = size.height();
     if (PixelSizeType != TypedSize)
@@ -94,7 +93,12 @@ void RenderSettings::applySizePreset(QSize perspective)
 
 void RenderSettings::applyMethod(RenderMethod method)
 {
-    RenderType = 1;
+    if (method == ServiceMethod) {
+        UseBGLookup = false;
+        spotlight = {};
+    } else {
+        RenderType = 1;
+    }
     Order = TextureBase = 0;
     Mingain = 10;
     Raycast = 4;
@@ -105,6 +109,8 @@ void RenderSettings::applyMethod(RenderMethod method)
 
 RenderMethod RenderSettings::method() const
 {
+    if (forService)
+        return spotlight == SpotlightSettings() && !UseBGLookup ? ServiceMethod : CustomMethod;
     if (Order != 0 || Raycast != 4 || Mingain != 10 || TextureBase != 0)
         return CustomMethod;
     if (AntiAliasType == NoAntiAlias)

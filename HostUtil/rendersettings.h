@@ -5,10 +5,14 @@
 
 #include <QSize>
 
-constexpr int LargestRenderSide = 5000;
-
-enum RenderMethod { CustomMethod = 1, NormalMethod = 2, FineMethod = 3 };
+enum RenderMethod { ServiceMethod = 0, CustomMethod = 1, NormalMethod = 2, FineMethod = 3 };
 enum AntiAliasKind { NoAntiAlias = 0, GridAverage = 1, WeightedGrid = 2, RandomPoints = 3 };
+
+/// For the online service; kept in the ini file only.
+struct SpotlightSettings {
+    float radius = 0.05f, sampling = 5;
+    bool operator==(const SpotlightSettings &) const = default;
+};
 
 /// The names are those of the stored values.
 struct RenderSettings {
@@ -30,11 +34,16 @@ struct RenderSettings {
     int TextureAmb = 50, TextureSpec = 50, TextureShin = 64;
     bool UseBGLookup = false;
 
+    // Not stored
+    bool forService = false;
+    SpotlightSettings spotlight = {};
+
     static constexpr int TypedSize = 8; // the last `PixelSizeType`
 
     static RenderSettings read(const QString &keyPath);
-    void write(const QString &keyPath) const;
+    void write(const QString &keyPath, QSize picture) const;
 
+    int largestSide() const { return forService ? 10000 : 5000; }
     /// Of the picture, in pixels.
     QSize renderSize() const;
     void applySizePreset(QSize perspective);

@@ -4,6 +4,7 @@
 #include "platform/files.h"
 #include "platform/system.h"
 #include "platform/filecontent.h"
+#include "platform/mail.h"
 
 #include <QDesktopServices>
 #include <QDir>
@@ -20,6 +21,13 @@ bool ShellOpenCommand(const QString &document)
 {
     const QFileInfo file(document);
     return file.exists() && QDesktopServices::openUrl(QUrl::fromLocalFile(file.absoluteFilePath()));
+}
+
+SendMailResult SendQ3DMail(const QString &address, const QString &subject, const QString &text, const QString &attachment)
+{
+    const MailResult result =
+        openMail({address, subject, text, attachment.isEmpty() ? QStringList() : QStringList{attachment}});
+    return result == MailResult::Opened ? MailHandedOver : result == MailResult::NoMailProgram ? MailUnavailable : MailFailed;
 }
 
 QString GetStyleFileName(const QString &folder, const QString &styleFile)

@@ -37,10 +37,21 @@ bool RenderService::QRLoginEx(QWidget *owner, QString &login)
                              "レンダリングサービスのオンラインアップデートを実行してください。"_s);
         return false;
     }
-    const bool loggedIn = m_login(login);
+    return logIn(login);
+}
+
+bool RenderService::logIn(QString &login)
+{
+    const bool loggedIn = (m_terminate || load()) && m_login(login);
     if (!loggedIn)
         release();
     return loggedIn;
+}
+
+std::optional<QString> RenderService::points(qint64 pixels) const
+{
+    QString first, second, points;
+    return m_terminate && m_points(pixels, first, second, points) == 1 ? std::optional(points) : std::nullopt;
 }
 
 int RenderService::QRGetZanPoint(qint64 pixels, QString &text1, QString &text2, QString &points)

@@ -1,5 +1,4 @@
 // The settings dialog. It only stores values and tells `settingsChanged`; the areas put them into force.
-// Settings of an area whose commands are not connected would do nothing, and are not shown.
 
 #include "controls/numberedit.h"
 #include "main/commands/joystickpage.h"
@@ -37,11 +36,8 @@ void generalPage(SettingsPage &page, MainWindow &)
         RX_MAIN::ResetLayerCombos(mode);
     });
 
-    page.group(u"ファイル"_s);
-    page.number("AutoSaveInterval", u"自動保存の間隔(&S):"_s, 10, 0, 120, u"分"_s);
-    page.note(u"0 にすると自動保存しません。自動保存は元のファイルを書き換えません。"_s);
-    page.choice("LastFolder", u"最初に表示するフォルダー(&F):"_s, 0,
-                {{0, u"前回使ったフォルダー"_s}, {1, u"ドキュメント"_s}});
+    page.group(u"パレット"_s);
+    page.check({"PropView", "PropView"}, u"パーツの詳しいプロパティを表示する"_s, 1);
 
     page.group(u"サポート"_s);
     page.check("Logging", u"起動と終了の記録をログファイルに残す"_s, 0);
@@ -57,24 +53,16 @@ void gridPage(SettingsPage &page, MainWindow &)
     page.number("GridDivideNum", u"間隔の分割数(&D):"_s, 4, 1, 100, u"分割"_s);
     const double angle = settingText("Environment", "UnitDegree", u"15"_s).toDouble();
     page.decimal("UnitDegree", u"回転の単位(&R):"_s, new AngleEdit, angle, 0.1, 90);
-
-    page.group(u"基本サイズ"_s);
-    QCheckBox *own = page.check("BaseSizeMode", u"グリッドの間隔とは別の大きさにする"_s, 1, 0, 1);
-    const double size = settingText("Environment", "BaseSize", u"1000"_s).toDouble();
-    page.dependOn(own, {page.decimal("BaseSize", u"大きさ(&B):"_s, new LengthEdit, size, 1, 100000)});
 }
 
 void displayPage(SettingsPage &page, MainWindow &window)
 {
     page.group(u"影"_s);
     QCheckBox *shadows = page.check("CastShadow", u"パース図に影を表示する(&H)"_s, 1);
-    QList<QWidget *> details{page.slider("ShadowFactor", u"影の濃さ(&D):"_s, 120, 255),
+    page.dependOn(shadows, {page.slider("ShadowFactor", u"影の濃さ(&D):"_s, 120, 255),
                              page.choice("ShadowBlurFactor", u"影のぼかし(&B):"_s, 160,
                                          {{0, u"なし"_s}, {96, u"弱"_s}, {160, u"中"_s}, {255, u"強"_s}}),
-                             page.check("CastInvisiblePartsShadow", u"非表示の屋根・天井も影を落とす"_s, 3, 3)};
-    if (window.actions().isConnected("StartWalkThrough"))
-        details += page.check("DisableShadowInWalking", u"ウォークスルー中も影を表示する"_s, 0, 0, 1);
-    page.dependOn(shadows, details);
+                             page.check("CastInvisiblePartsShadow", u"非表示の屋根・天井も影を落とす"_s, 3, 3), page.check("DisableShadowInWalking", u"ウォークスルー中も影を表示する"_s, 0, 0, 1)});
 
     page.group(u"描画"_s);
     page.check("AxisDisplay", u"座標軸を表示"_s, 1);
@@ -113,41 +101,32 @@ void walkOperation(SettingsPage &page)
     });
 }
 
-void operationPage(SettingsPage &page, MainWindow &window)
+void operationPage(SettingsPage &page, MainWindow &)
 {
-    const auto has = [&window](const char *command) {
-        return window.actions().isConnected(command) && window.actions()[command]->isVisible();
-    };
     page.group(u"操作の説明を表示する"_s);
-    static const struct {
-        const char *command;
-        SettingName setting;
-        QString caption;
-    } guides[] = {
-        {"ViewTwoPointMenu", "ShowTwoViewDialog", u"２点指示視点設定時"_s},
-        {"DispModeMenu(5)", "ShowSectionDialog", u"断面表示時"_s},
-        {"LeadMenu(0)", "ShowLinePathDialog", u"軌跡作成時"_s},
-        {"PaletteShowMenu", {"InputPrompt", "Others"}, u"パーツ配置時"_s},
-    };
-    for (const auto &guide : guides)
-        if (has(guide.command))
-            page.check(guide.setting, guide.caption, 1);
+    page.check("ShowTwoViewDialog", u"２点指示視点設定時"_s, 1);
+    page.check("ShowSectionDialog", u"断面表示時"_s, 1);
+    page.check("ShowLinePathDialog", u"軌跡作成時"_s, 1);
+    page.check({"InputPrompt", "Others"}, u"パーツ配置時"_s, 1);
 
-    if (has("NaviPaletteMenu")) {
-        page.group(u"ナビ"_s);
-        page.dependOn(page.check("NaviViewChangeMode", u"インテリジェンスナビの代わりに固定ナビを使う"_s, 0),
-                      {page.check("LinkWithNavi1", u"ナビ切替と連動してウィンドウ分割状態を変える"_s, 1),
-                       page.check("LinkWithNavi2", u"ナビ切替と連動して視点位置を変える"_s, 1)});
-    }
-    if (has("StartWalkThrough")) {
-        page.group(u"ウォークスルー"_s);
-        walkOperation(page);
-        page.check("WalkSound", u"足音などの効果音を鳴らす"_s, 1);
-    }
-    if (has("PaletteShowMenu")) {
-        page.group(u"パレット"_s);
-        page.check({"PropView", "PropView"}, u"パーツの詳しいプロパティを表示する"_s, 1);
-    }
+    page.group(u"ナビ"_s);
+    page.dependOn(page.check("NaviViewChangeMode", u"インテリジェンスナビの代わりに固定ナビを使う"_s, 0),
+                  {page.check("LinkWithNavi1", u"ナビ切替と連動してウィンドウ分割状態を変える"_s, 1),
+                   page.check("LinkWithNavi2", u"ナビ切替と連動して視点位置を変える"_s, 1)});
+
+    page.group(u"ウォークスルー"_s);
+    walkOperation(page);
+    page.check("WalkSound", u"足音などの効果音を鳴らす"_s, 1);
+}
+
+void filePage(SettingsPage &page, MainWindow &)
+{
+    page.group(u"開く・保存"_s);
+    page.number("AutoSaveInterval", u"自動保存の間隔(&S):"_s, 10, 0, 120, u"分"_s);
+    page.note(u"0 にすると自動保存しません。自動保存は元のファイルを書き換えません。"_s);
+    page.choice("LastFolder", u"最初に表示するフォルダー(&F):"_s, 0,
+                {{0, u"前回使ったフォルダー"_s}, {1, u"ドキュメント"_s}});
+
     page.group(u"3次元DXFの読み込み"_s);
     page.check("DxfFace", u"3D面とソリッドを読み込む"_s, 1);
     page.check("DxfPoly", u"ポリラインを読み込む"_s, 1);
@@ -175,7 +154,7 @@ void folderList(SettingsPage &page, const QString &stem, int most, std::function
     });
 }
 
-void foldersPage(SettingsPage &page, MainWindow &window)
+void foldersPage(SettingsPage &page, MainWindow &)
 {
     page.group(u"ファイルの検索パス"_s);
     page.note(u"データに含まれていない画像を、次のフォルダーから順に探します。"_s);
@@ -183,8 +162,6 @@ void foldersPage(SettingsPage &page, MainWindow &window)
         setSetting("Directories", "SearchPathNum", count);
         RX_MAIN::LoadSearchPaths();
     });
-    if (!window.actions().isConnected("PaletteShowMenu"))
-        return;
     for (const auto &[stem, title] : {std::pair{u"ColorLibDir"_s, u"色"_s},
                                       {u"TextureLibDir"_s, u"テクスチャ"_s},
                                       {u"PartsLibDir"_s, u"パーツ"_s}}) {
@@ -201,7 +178,8 @@ public:
         setWindowTitle(u"環境設定"_s);
         auto *tabs = new QTabWidget;
         for (const auto &[title, fill] : {std::pair{u"全般"_s, &generalPage},
-                                          {u"グリッド"_s, &gridPage},
+                                          {u"ファイル"_s, &filePage},
+{u"グリッド"_s, &gridPage},
                                           {u"表示"_s, &displayPage},
                                           {u"操作"_s, &operationPage},
                                           {u"フォルダー"_s, &foldersPage},

@@ -106,4 +106,5 @@ void joystickPage(SettingsPage &page, MainWindow &)
     page.group(u"ボタンの番号"_s);
     page.row({}, numbers, [] {});
     page.dependOn(own, {ranges, numbers});
+    page.whenStored(Mai_InitJoystick);
 }

@@ -8,7 +8,7 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/output/viewpicture.h"
 #include "platform/branches.h"
-#include "platform/mail.h"
+#include "HostUtil/shellservices.h"
 
 #include <QtWidgets>
 
@@ -66,12 +66,12 @@ void sendDesign(MainWindow &window)
         QMessageBox::warning(&window, Title, u"添付ファイルを作成できませんでした。"_s);
         return;
     }
-    const MailResult result = openMail({toSupport ? installedText(u"Support"_s, u"MailAddress"_s) : QString(),
+    const SendMailResult result = SendQ3DMail(toSupport ? installedText(u"Support"_s, u"MailAddress"_s) : QString(),
                                         ProductTitle + u" ファイル添付"_s,
                                         ProductTitle + u" ファイルを添付いたします。"_s,
-                                        {compress ? archive : design}});
-    folder.setAutoRemove(result != MailResult::Opened);
-    if (result != MailResult::Opened)
+                                        compress ? archive : design);
+    folder.setAutoRemove(result != MailHandedOver);
+    if (result != MailHandedOver)
         QMessageBox::warning(&window, Title,
                              u"メールソフトを起動できませんでした。\nデータを保存して、メールに添付してください。"_s);
 }

@@ -116,7 +116,7 @@ void SettingsPage::folders(const QString &name, const QStringList &present, int 
     list->addItems(present);
     list->setTextElideMode(Qt::ElideMiddle);
     list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    list->setMaximumHeight(110);
+    list->setFixedHeight(62); // four such lists share a page of a small screen
     auto *add = new QPushButton(u"追加..."_s), *remove = new QPushButton(u"削除"_s);
     const auto update = [=] {
         add->setEnabled(list->count() < most);
@@ -138,7 +138,7 @@ void SettingsPage::folders(const QString &name, const QStringList &present, int 
     auto *field = new QWidget;
     auto *grid = new QGridLayout(field);
     grid->setContentsMargins({});
-    grid->addWidget(list, 0, 0, 3, 1);
+    grid->addWidget(list, 0, 0, 2, 1);
     grid->addWidget(add, 0, 1);
     grid->addWidget(remove, 1, 1);
     row({}, field, [list, store, shown = present]() mutable {

@@ -140,6 +140,8 @@ void addPropertyChecks()
         QObject::connect(check, &QCheckBox::clicked, check,
                          [](bool on) { setSetting("PropView", "PropView", int(on)); });
         QObject::connect(check, &QCheckBox::clicked, check, ClosePropPanel);
+        QObject::connect(&events(), &ProgramEvents::settingsChanged, check,
+                         [check] { check->setChecked(GetDetailPropShowMode()); });
         if (former) {
             QObject::connect(former, &QCheckBox::clicked, check, &QCheckBox::setChecked);
             QObject::connect(check, &QCheckBox::clicked, former, &QCheckBox::setChecked);

@@ -3,11 +3,9 @@
 #include "HostUtil/partsattributes.h"
 #include "controls/numberedit.h"
 #include "engine/blocks.h"
+#include "companions/datacentre.h"
 
-#include <QCheckBox>
-#include <QFormLayout>
-#include <QPlainTextEdit>
-#include <QPushButton>
+#include <QtWidgets>
 
 using namespace Qt::StringLiterals;
 
@@ -41,12 +39,40 @@ int decimalsOf(double watts)
     return decimals;
 }
 
+/// The text comes from a service: it shows no pictures, and only its links into the web open.
+QWidget *ShowAdPartsView(const QString &text)
+{
+    class View : public QTextBrowser
+    {
+        QVariant loadResource(int, const QUrl &) override { return QImage(); }
+    };
+    auto *view = new View;
+    view->setObjectName(u"QXAdPartsView1"_s);
+    view->setOpenLinks(false);
+    view->setText(text);
+    view->setFixedHeight(view->fontMetrics().lineSpacing() * 4 + 12);
+    QObject::connect(view, &QTextBrowser::anchorClicked, [](const QUrl &link) {
+        if (link.scheme() == "http"_L1 || link.scheme() == "https"_L1)
+            QDesktopServices::openUrl(link);
+    });
+    return view;
+}
+
+void focusBy(QKeyCombination keys, QWidget *field)
+{
+    QObject::connect(new QShortcut(keys, field), &QShortcut::activated, field, qOverload<>(&QWidget::setFocus));
+}
+
 } // namespace
 
 PartDetails::PartDetails(int part, const QLineEdit &name, const std::function<void()> &edited)
     : QGroupBox(u"詳細情報"_s), m_part(part), PowerCheck(new QCheckBox(u"電力集計対象にする(&T)"_s))
 {
-    auto *columns = new QHBoxLayout(this);
+    auto *page = new QVBoxLayout(this);
+    auto *columns = new QHBoxLayout;
+    page->addLayout(columns);
+    if (const QString advertised = AdvertisedParts(name.text()); !advertised.isEmpty())
+        page->addWidget(ShowAdPartsView(advertised));
     columns->addLayout(ShowDetailInfo(), 1);
     columns->addSpacing(8);
     auto *power = new QFormLayout;
@@ -106,12 +132,14 @@ QFormLayout *PartDetails::ShowDetailInfo()
         field->setCursorPosition(0);
         rows->addRow(label, field);
     }
+    focusBy(Qt::ALT | Qt::Key_1, rows->itemAt(rows->rowCount() - 1, QFormLayout::FieldRole)->widget());
     auto *remarks = new QPlainTextEdit(both(Note, ItemRemarks));
     remarks->setReadOnly(true);
     remarks->setFocusPolicy(Qt::ClickFocus);
     remarks->setPalette(readOnly);
     remarks->setFixedHeight(fontMetrics().lineSpacing() * 2 + 12);
     rows->addRow(u"備考"_s, remarks);
+    focusBy(Qt::ALT | Qt::Key_2, remarks);
     return rows;
 }
 

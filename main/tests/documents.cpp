@@ -501,6 +501,8 @@ TEST_F(Documents, SettingsAreInForceAtOnceAndCancelStoresNothing)
             dialog.findChild<QCheckBox *>(u"CastShadow"_s)->click();
             dialog.findChild<QCheckBox *>(u"PartsLayerCheck"_s)->click();
             dialog.findChild<QCheckBox *>(u"FixPersSize"_s)->click();
+            dialog.findChild<QCheckBox *>(u"PropView"_s)->click();
+            EXPECT_LE(dialog.height(), 660) << "fits 768 pixels, with its frame and a task bar";
             dialog.findChild<NumberEdit *>(u"FixPersWidth"_s)->setValue(300);
             press(button)(dialog);
         };
@@ -516,6 +518,7 @@ TEST_F(Documents, SettingsAreInForceAtOnceAndCancelStoresNothing)
     EXPECT_EQ(Qmi_GetDrawOption(ShadowSoftness), 150) << "a value between the choices stays";
     EXPECT_EQ(g_LayerMode, FloorLayers);
     EXPECT_EQ(pane(PanePerspective)->width(), 300);
+    EXPECT_FALSE(window->findChild<QCheckBox *>(u"PalTexCheck(1)"_s)->isChecked());
     for (int step = 0; step < 2; ++step) {
         g_UndoInfo.BeginRecording(QME_UNDO_MOVE, {});
         g_UndoInfo.EndRecording();

@@ -6,6 +6,10 @@
 #include "main/tree/treewindow.h"
 #include "main/views/easyform.h"
 #include "platform/codepage.h"
+#include "main/lights/lamps.h"
+#include "companions/datacentre.h"
+#include "main/tree/partdialogs.h"
+#include "main/foundation/events.h"
 
 #include <QAbstractItemModelTester>
 
@@ -183,12 +187,24 @@ TEST_F(PartsTree, CuttingWhatHoldsTheLevelGoesUpAndPastingBringsItBack)
     EXPECT_EQ(Qmi_GetPartsName(Qmi_GetChildPartsIndex(other, 0)), u"部屋");
 }
 
-TEST_F(PartsTree, ATurnedAndStretchedPartKeepsItsCornersWhenItsBasePointMoves)
+TEST_F(PartsTree, ATurnedAndStretchedPartKeepsItsCornersAndItsLightWhenItsBasePointMoves)
 {
     const SceneObject part = SceneObject::Part(addPart(u"机"_s));
     const Placement start{{100, 200, 300}, {10, 20, 70}, {2, 0.5, 3}};
     part.setPlacement(start);
     const auto corners = part.corners();
+    PartsLightInfo lamp;
+    lamp.light.kind = LightKind::Point;
+    lamp.light.location = {30, 40, 50};
+    Qmi_SetExtendLightInfoEx(part.part, lamp);
+    const auto lightPlace = [&](bool madeAgain) {
+        if (madeAgain)
+            LIT_MAIN::UpdatePartsLights(part.part);
+        LightRecord record;
+        Qmi_GetLight(Qmi_GetPartsLightIndex(part.part), record);
+        return record.location;
+    };
+    const Vec3 light = lightPlace(true);
     PRT_ALOC::Select({part});
     for (const QString &end : {u"キャンセル"_s, u"OK"_s}) {
         EXPECT_EQ(part.placement(), start);
@@ -202,6 +218,8 @@ TEST_F(PartsTree, ATurnedAndStretchedPartKeepsItsCornersWhenItsBasePointMoves)
     EXPECT_NEAR(part.ownBox().min.y, 0, 1e-3);
     for (size_t i = 0; i < 8; ++i)
         EXPECT_NEAR(glm::distance(part.corners()[i], corners[i]), 0, 1e-3);
+    for (const bool madeAgain : {false, true})
+        EXPECT_NEAR(glm::distance(lightPlace(madeAgain), light), 0, 1e-3);
 }
 
 TEST_F(PartsTree, SensorsAreDraggedAndCancelBringsBackTheFormerOnes)
@@ -319,3 +337,31 @@ TEST(PartsList, OddNamesBreakNoFile)
 }
 
 } // namespace
+
+TEST_F(PartsTree, TheOriginGoesToTheChosenSidesWhileThePartStays)
+{
+    const SceneObject part = SceneObject::Part(addPart(u"机"_s, {100, 200, 0}));
+    const Placement start = part.placement();
+    answerNextDialog([](QDialog &dialog) {
+        for (QComboBox *side : dialog.findChildren<QComboBox *>())
+            side->setCurrentIndex(1);
+        dialog.accept();
+    });
+    EXPECT_EQ(Prt_OriginForm::Execute(part.part), 1);
+    EXPECT_NEAR(glm::length(part.ownBox().max), 0, 1e-3);
+    EXPECT_EQ(part.placement().position, start.position);
+}
+
+// Takes the place of the library's switched-off client in this program.
+QString AdvertisedParts(const QString &name) { return name == u"広告の椅子" ? u"おすすめの机"_s : QString(); }
+
+TEST_F(PartsTree, AdvertisedPartsAreShownOnlyWhereThereAreAny)
+{
+    for (const QString &name : {u"椅子"_s, u"広告の椅子"_s}) {
+        PRT_ALOC::SelectPart(addPart(name));
+        choose("EditAttributeSubMenu(0)");
+        const auto *view = window->findChild<QTextBrowser *>(u"QXAdPartsView1"_s);
+        EXPECT_EQ(view ? view->toPlainText() : QString(), AdvertisedParts(name));
+        RX_MAIN::CloseAllToolWindows();
+    }
+}

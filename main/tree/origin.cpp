@@ -10,6 +10,7 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/wallopenings.h"
 #include "main/tree/partdialogs.h"
+#include "engine/lights.h"
 
 #include <QtWidgets>
 
@@ -45,6 +46,10 @@ public:
                 note(m_inner, SceneObject::Part(Qmi_GetChildPartsIndex(owner, i)));
             for (int i = 0; i < Qmi_GetSensorNum(owner); ++i)
                 Qmi_GetSensor(owner, i, m_sensors[{owner, i}]);
+            if (PartsLightInfo info; Qmi_GetExtendLightInfoEx(owner, info) == 0)
+                m_descriptions[owner] = info;
+            if (Vec3 place; Qmi_GetPartsLightLocation(owner, place) >= 0)
+                m_lights[owner] = place;
         }
     }
 
@@ -67,6 +72,12 @@ public:
             sensor.position -= point;
             Qmi_SetSensor(place.first, place.second, sensor);
         }
+        for (auto [lamp, info] : m_descriptions) {
+            info.light.location -= point;
+            Qmi_SetExtendLightInfoEx(lamp, info);
+        }
+        for (const auto &[lamp, place] : m_lights)
+            Qmi_SetPartsLightLocation(lamp, place - point);
     }
 
     const Box3 box;
@@ -76,6 +87,8 @@ private:
     static void note(Placed &list, const SceneObject &object) { list.emplace_back(object, object.placement()); }
     Placed m_inner, m_owners;
     std::map<std::pair<int, int>, Sensor> m_sensors;
+    std::map<int, Vec3> m_lights;                 // by lamp: where its light is
+    std::map<int, PartsLightInfo> m_descriptions; // from which the light is made again after opening
 };
 
 /// Preview, restore, OK and cancel within one step. `place(false)` puts everything back.

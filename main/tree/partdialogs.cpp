@@ -14,6 +14,7 @@
 #include "main/tree/listbuttons.h"
 #include "main/tree/partslist.h"
 #include "main/uistate/uictl.h"
+#include "main/tree/anyfile.h"
 
 #include <QtWidgets>
 
@@ -107,7 +108,7 @@ void Tree::editLinkedFiles(int part)
     ListButtons files(new QListWidget, {420, 200});
     files.list->addItems(former);
     files.add(u"追加(&A)"_s, [&] {
-        const QString path = QFileDialog::getOpenFileName(&dialog, u"ファイル選択"_s);
+        const QString path = Etc_File::ShowOpenAnyFileDialog(&dialog);
         if (!path.isEmpty() && files.list->findItems(path, Qt::MatchExactly).isEmpty())
             files.list->addItem(path);
     });
@@ -183,6 +184,10 @@ void Tree::editRoute(int part)
     page->addWidget(new QLabel(u"ダブルクリック時に動作が伝播するパーツ"_s));
     page->addLayout(targets.layout);
     dialog.setContent(page, true);
+    for (QPushButton *button : dialog.findChildren<QPushButton *>()) // its letter alone leads to it, and doesn't press it
+        if (const QKeySequence key = QKeySequence::mnemonic(button->text()); !key.isEmpty())
+            QObject::connect(new QShortcut(key[0].key(), button), &QShortcut::activated, button,
+                             qOverload<>(&QWidget::setFocus));
 
     const bool accepted = dialog.Execute();
     RX_UICTL::ShowStatusMessage({});

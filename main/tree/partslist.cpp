@@ -12,6 +12,7 @@
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/settings.h"
+#include "main/tree/anyfile.h"
 
 #include <QtWidgets>
 
@@ -145,14 +146,10 @@ void ATR_TOTAL::chooseOutput(int output)
 
 void ATR_TOTAL::browse()
 {
-    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     const QString file =
         m_output == Spreadsheet
             ? QFileDialog::getOpenFileName(this, u"帳票マスター選択"_s, path(), u"エクセルファイル (*.xlsx)"_s)
-            : QFileDialog::getSaveFileName(this, u"ファイル選択"_s,
-                                           documents +
-                                               (m_output == Csv ? u"/パーツリスト.csv"_s : u"/パーツリスト.txt"_s),
-                                           {}, nullptr, QFileDialog::DontConfirmOverwrite);
+            : Etc_File::ShowSaveAnyFileDialog(this, m_output == Csv ? u"パーツリスト.csv"_s : u"パーツリスト.txt"_s);
     if (!file.isEmpty())
         PathText->setText(file);
 }

@@ -14,6 +14,10 @@ TreeView::TreeView(SceneModel &model, std::function<void(Node, Node, bool)> drop
     setUniformRowHeights(true);
     setIndentation(16);
     setModel(&model);
+    // Deep lines are scrolled to, not cut off. Only those in sight are measured.
+    header()->setStretchLastSection(false);
+    header()->setResizeContentsPrecision(0);
+    header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     const auto begin = [this] {
         scheduleDelayedItemsLayout(); // else every unfolding lays out
         unfoldParts(m_model.index(0, 0));
@@ -37,6 +41,11 @@ void TreeView::unfoldParts(const QModelIndex &index)
     expand(index);
     for (int row = 0, count = m_model.rowCount(index); row < count; ++row)
         unfoldParts(m_model.index(row, 0, index));
+}
+
+int TreeView::sizeHintForColumn(int column) const
+{
+    return std::max(QTreeView::sizeHintForColumn(column), viewport()->width());
 }
 
 void TreeView::mousePressEvent(QMouseEvent *event)
@@ -79,8 +88,11 @@ void TreeView::scrollAtEdges()
     constexpr int Band = 32;
     if (!viewport()->rect().contains(m_pointer))
         return;
-    const int step = (m_pointer.y() > viewport()->height() - Band) - (m_pointer.y() < Band);
-    verticalScrollBar()->setValue(verticalScrollBar()->value() + step);
+    const auto scroll = [](QScrollBar *bar, int at, int length) {
+        bar->setValue(bar->value() + bar->singleStep() * ((at > length - Band) - (at < Band)));
+    };
+    scroll(verticalScrollBar(), m_pointer.y(), viewport()->height());
+    scroll(horizontalScrollBar(), m_pointer.x(), viewport()->width());
     pointAt(m_pointer);
 }
 

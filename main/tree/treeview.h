@@ -17,6 +17,7 @@ public:
     Node currentNode() const { return m_model.node(currentIndex()); }
 
 protected:
+    int sizeHintForColumn(int column) const override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
