@@ -93,15 +93,20 @@ void Mai_InitializeSpotLightSetting()
     Qmi_SetSpotLightCone(decimal("SpotDXSpotThetaFact", u"0.5"_s), decimal("SpotDXSpotPhiFact", u"1.1"_s));
 }
 
-void Mai_LoadSettings()
+void applyChosenSettings()
 {
-    Mai_InitializeSpotLightSetting();
     Qmi_SetUnit(number("Unit", 0));
     setLengthUnit(LengthUnit(Qmi_GetUnit()));
     const int undoSteps = storedNumber("Environment", "MaxUndoLv").value_or(32);
     Qmi_SetUndoLevel(undoSteps < 0 ? 16 : undoSteps);
     loadGrid();
     loadDrawing();
+}
+
+void Mai_LoadSettings()
+{
+    Mai_InitializeSpotLightSetting();
+    applyChosenSettings();
     loadWalking();
     writeOtherDefaults();
 }

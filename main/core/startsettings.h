@@ -3,6 +3,8 @@
 
 /// Gives the stored settings to the engine and the program; missing ones are written with their defaults.
 void Mai_LoadSettings();
+/// The part of it that the settings dialog can change; the way of walking stays as the user has it.
+void applyChosenSettings();
 /// The part of it that tells how spot lights fall off.
 void Mai_InitializeSpotLightSetting();
 

@@ -22,6 +22,7 @@
 #include "platform/library.h"
 #include "tests/harness/answers.h"
 #include "platform/filecontent.h"
+#include "engine/motion.h"
 
 #include <csignal>
 #include <linux/capability.h>
@@ -508,6 +509,7 @@ TEST_F(Documents, SettingsAreInForceAtOnceAndCancelStoresNothing)
         };
     };
     setSetting("Environment", "ShadowBlurFactor", 150);
+    Qmi_SetTall(800);
     const Answers user{change(QMessageBox::Cancel), change(QMessageBox::Ok)};
     choose("EnvMenu(0)");
     EXPECT_EQ(settingNumber("Environment", "Unit", 0), 0);
@@ -516,6 +518,7 @@ TEST_F(Documents, SettingsAreInForceAtOnceAndCancelStoresNothing)
     EXPECT_EQ(snapStep(), 227.5);
     EXPECT_EQ(Qmi_GetDrawOption(Shadows), 0);
     EXPECT_EQ(Qmi_GetDrawOption(ShadowSoftness), 150) << "a value between the choices stays";
+    EXPECT_EQ(Qmi_GetTall(), 800) << "who walks as a child stays one";
     EXPECT_EQ(g_LayerMode, FloorLayers);
     EXPECT_EQ(pane(PanePerspective)->width(), 300);
     EXPECT_FALSE(window->findChild<QCheckBox *>(u"PalTexCheck(1)"_s)->isChecked());

@@ -107,7 +107,7 @@ void connectUiState(MainWindow &window)
             window.status().setText(StatusPanel::Message, {});
     });
     QObject::connect(&events(), &ProgramEvents::settingsChanged, &window, [] {
-        Mai_LoadSettings();
+        applyChosenSettings();
         RX_UICTL::ChangeMode(g_MainMode);
         RX_MAIN::RedrawAllPanes();
     });

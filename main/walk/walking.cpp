@@ -48,7 +48,7 @@ struct Stay {
     double lastOutsideMove = -HUGE_VAL;
 };
 std::optional<Stay> stay;
-std::optional<int> shadows; // as they were, while the walk has them off
+bool withoutShadows = false;
 bool landsAtEntry = true;
 
 Actions &actions() { return MainWindow::instance()->actions(); }
@@ -110,11 +110,8 @@ void followViews()
 void switchShadows()
 {
     const bool off = g_MainMode == ModeWalkThrough && settingNumber("Environment", "DisableShadowInWalking", 0) != 0;
-    if (off == shadows.has_value())
-        return;
-    if (off)
-        shadows = Qmi_GetDrawOption(DrawOption::Shadows);
-    Qmi_SetDrawOption(DrawOption::Shadows, off ? 0 : *std::exchange(shadows, {}));
+    if (std::exchange(withoutShadows, off) || off) // again and again: the settings dialog may have switched them on
+        Qmi_SetDrawOption(DrawOption::Shadows, off ? 0 : settingNumber("Environment", "CastShadow", 1));
 }
 
 void followMode()
@@ -139,7 +136,7 @@ void forgetWalk()
 {
     letGo();
     cancelWarp();
-    shadows.reset();
+    withoutShadows = false;
     if (std::exchange(stay, {}) && paletteType() == PaletteKind::Walk)
         returnToLibraryPalette();
 }
@@ -161,7 +158,7 @@ void prepareWindow()
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     stay.reset();
-    shadows.reset();
+    withoutShadows = false;
     actions.on("StartWalkThrough", [] { startWalking(); });
     actions.on("StopWalkThrough", stopWalking);
     actions.on("WalkUndoMenu", stepBack);
