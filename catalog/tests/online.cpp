@@ -2,6 +2,7 @@
 #include "catalog/tests/shelf.h"
 #include "catalog/windows/tally.h"
 #include "exchange/identity.h"
+#include "platform/filecontent.h"
 #include "platform/messages.h"
 #include "platform/system.h"
 #include "tests/harness/servicesserver.h"
@@ -207,4 +208,3 @@ TEST_F(Shelf, theFloorPlanProgramIsAskedForTheTally)
 }
 
 #include "online.moc"
-#include "platform/filecontent.h"
