@@ -340,7 +340,7 @@ TEST(PartsList, OddNamesBreakNoFile)
 
 TEST_F(PartsTree, TheOriginGoesToTheChosenSidesWhileThePartStays)
 {
-    const SceneObject part = SceneObject::Part(addPart(u"机"_s, {100, 200, 0}));
+    const SceneObject part = SceneObject::Part(addPart(u"机"_s));
     const Placement start = part.placement();
     answerNextDialog([](QDialog &dialog) {
         for (QComboBox *side : dialog.findChildren<QComboBox *>())
