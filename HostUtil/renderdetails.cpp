@@ -1,8 +1,8 @@
 #include "HostUtil/renderdetails.h"
 
+#include "catalog/online/renderservice.h"
 #include "controls/fielddialog.h"
 #include "platform/inifile.h"
-#include "catalog/online/renderservice.h"
 
 #include <QtWidgets>
 
@@ -42,7 +42,8 @@ struct RenderViewEntry {
 class CRenderMultiViewDialog : public FieldDialog
 {
 public:
-    CRenderMultiViewDialog(QWidget *parent, const RenderDialogCall &call, int projection, QSize picture, const RenderService &service)
+    CRenderMultiViewDialog(QWidget *parent, const RenderDialogCall &call, int projection, QSize picture,
+                           const RenderService &service)
         : FieldDialog(parent), m_call(call), m_ini(call.iniPath)
     {
         setWindowTitle(u"レンダリング設定　複数視点"_s);
@@ -125,8 +126,8 @@ private:
             folder = stored;
         m_folder->setText(QDir::cleanPath(folder));
         m_type->addItem(u"ビットマップ(*.bmp)"_s);
- if (!m_call.online)
- m_type->addItem(u"JPEG(*.jpg)"_s);
+        if (!m_call.online)
+            m_type->addItem(u"JPEG(*.jpg)"_s);
         auto *browse = new QPushButton(u"参照..."_s);
         connect(browse, &QPushButton::clicked, this, [this] {
             const QString chosen =
@@ -300,7 +301,8 @@ QWidget *pointsFrame(FieldDialog &dialog, const RenderService &service, std::fun
     return framed(u"ポイント"_s, column);
 }
 
-RenderAnswer chooseRenderViews(QWidget *parent, const RenderDialogCall &call, int projection, QSize picture, const RenderService &service)
+RenderAnswer chooseRenderViews(QWidget *parent, const RenderDialogCall &call, int projection, QSize picture,
+                               const RenderService &service)
 {
     CRenderMultiViewDialog dialog(parent, call, projection, picture, service);
     return runRenderDialog(dialog, u"<<戻る(&B)"_s);

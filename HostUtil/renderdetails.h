@@ -14,7 +14,8 @@ bool editRenderDetails(QWidget *parent, RenderSettings &settings);
 
 enum class RenderAnswer { Cancel, Start, OtherDialog, Test };
 /// Several views, each into a file. After a start the choices are in the ini file.
-RenderAnswer chooseRenderViews(QWidget *parent, const RenderDialogCall &call, int projection, QSize picture, const RenderService &service);
+RenderAnswer chooseRenderViews(QWidget *parent, const RenderDialogCall &call, int projection, QSize picture,
+                               const RenderService &service);
 
 /// The frame that tells the service's points for the pixels, and follows the dialog's fields.
 QWidget *pointsFrame(FieldDialog &dialog, const RenderService &service, std::function<qint64()> pixels);

@@ -1,10 +1,10 @@
 #include "HostUtil/renderdialog.h"
 
 #include "HostUtil/renderdetails.h"
+#include "catalog/online/renderservice.h"
 #include "controls/fielddialog.h"
 #include "platform/inifile.h"
 #include "platform/system.h"
-#include "catalog/online/renderservice.h"
 
 #include <QtWidgets>
 

@@ -80,9 +80,9 @@ QSize RenderSettings::renderSize() const
 void RenderSettings::applySizePreset(QSize perspective)
 {
     const int w = perspective.width(), h = perspective.height(), limit = largestSide();
-    const QSize presets[] = {
-        largestLike(w, h, limit), {w, h},     {w / 2, h / 2}, {w / 4, h / 4}, {limit, limit},
-        {1024, 768},       {800, 600}, {640, 480},     {Width, Height}};
+    const QSize presets[] = {largestLike(w, h, limit), {w, h},      {w / 2, h / 2}, {w / 4, h / 4},
+                             {limit, limit},           {1024, 768}, {800, 600},     {640, 480},
+                             {Width, Height}};
     PixelSizeType = std::clamp(PixelSizeType, 0, TypedSize);
     const QSize size = withinLimits(presets[PixelSizeType].width(), presets[PixelSizeType].height(), limit);
     Width = size.width();

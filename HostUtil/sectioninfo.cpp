@@ -2,8 +2,8 @@
 
 #include "engine/blocks.h"
 #include "engine/scene.h"
-#include "platform/files.h"
 #include "platform/filecontent.h"
+#include "platform/files.h"
 
 #include <QtEndian>
 #include <cstring>

@@ -1,10 +1,10 @@
 #include "HostUtil/shellservices.h"
 
 #include "platform/codepage.h"
-#include "platform/files.h"
-#include "platform/system.h"
 #include "platform/filecontent.h"
+#include "platform/files.h"
 #include "platform/mail.h"
+#include "platform/system.h"
 
 #include <QDesktopServices>
 #include <QDir>
@@ -23,11 +23,14 @@ bool ShellOpenCommand(const QString &document)
     return file.exists() && QDesktopServices::openUrl(QUrl::fromLocalFile(file.absoluteFilePath()));
 }
 
-SendMailResult SendQ3DMail(const QString &address, const QString &subject, const QString &text, const QString &attachment)
+SendMailResult SendQ3DMail(const QString &address, const QString &subject, const QString &text,
+                           const QString &attachment)
 {
     const MailResult result =
         openMail({address, subject, text, attachment.isEmpty() ? QStringList() : QStringList{attachment}});
-    return result == MailResult::Opened ? MailHandedOver : result == MailResult::NoMailProgram ? MailUnavailable : MailFailed;
+    return result == MailResult::Opened          ? MailHandedOver
+           : result == MailResult::NoMailProgram ? MailUnavailable
+                                                 : MailFailed;
 }
 
 QString GetStyleFileName(const QString &folder, const QString &styleFile)

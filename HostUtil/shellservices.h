@@ -12,7 +12,8 @@ bool ShellOpenCommand(const QString &document);
 
 enum SendMailResult { MailHandedOver = 0, MailUnavailable = -3, MailFailed = -5 };
 /// Opens a new mail in the user's mail program. Address and attachment may be empty; the file must outlast the mail.
-SendMailResult SendQ3DMail(const QString &address, const QString &subject, const QString &text, const QString &attachment);
+SendMailResult SendQ3DMail(const QString &address, const QString &subject, const QString &text,
+                           const QString &attachment);
 
 /// The path of the file that the folder's list "stylewith.qwm" pairs with a style file; empty when there is none.
 QString GetStyleFileName(const QString &folder, const QString &styleFile);

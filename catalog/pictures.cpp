@@ -1,8 +1,8 @@
 #include "catalog/pictures.h"
 
 #include "engine/materialblock.h"
-#include "platform/files.h"
 #include "platform/filecontent.h"
+#include "platform/files.h"
 
 #include <QApplication>
 #include <QBuffer>

@@ -418,3 +418,10 @@ void applyStyle(QApplication &application)
     font.setPixelSize(13);
     application.setFont(font);
 }
+
+QFont fixedPitchFont()
+{
+    QFont font = QApplication::font();
+    font.setFamilies({u"Noto Sans Mono CJK JP"_s, u"monospace"_s});
+    return font;
+}

@@ -4,10 +4,10 @@
 #include "news/htmlview.h"
 #include "news/newspage.h"
 #include "platform/codepage.h"
+#include "platform/filecontent.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/productkey.h"
-#include "platform/filecontent.h"
 
 #include <QtWidgets>
 

@@ -1,9 +1,9 @@
 #include "platform/library.h"
 
+#include "platform/filecontent.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/settings.h"
-#include "platform/filecontent.h"
 
 #include <QCryptographicHash>
 #include <QDirIterator>
@@ -14,7 +14,6 @@ using namespace Qt::StringLiterals;
 namespace
 {
 const QString Folder = u"folder"_s; // in place of a digest
-
 
 QString digestOf(const QString &path)
 {

@@ -26,7 +26,8 @@ TEST(RenderSettings, SizesFollowPaperAndPresets)
 TEST(RenderDialog, WritesOnlyAfterAStart)
 {
     const QTemporaryDir folder;
-    RenderDialogCall call{false, {800, 600}, u"Software\\QUILLMAR\\3D Domiva Designer VE 4"_s, folder.filePath(u"a.ini"_s)};
+    RenderDialogCall call{
+        false, {800, 600}, u"Software\\QUILLMAR\\3D Domiva Designer VE 4"_s, folder.filePath(u"a.ini"_s)};
     IniFile::fromText(
         u"[RenderView]\nnumber=2\nsavePath=%1/new/deep\n[View0]\nviewname=現在の視点\n[View1]\nviewname=玄関\n"_s.arg(
             folder.path()))

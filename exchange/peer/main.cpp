@@ -50,7 +50,6 @@ bool waitUntil(const std::function<bool()> &done)
     return true;
 }
 
-
 class Peer
 {
 public:

@@ -2,10 +2,10 @@
 #include "exchange/datareceiver.h"
 #include "exchange/datasender.h"
 #include "platform/codepage.h"
+#include "platform/filecontent.h"
 #include "platform/folders.h"
 #include "platform/messages.h"
 #include "platform/system.h"
-#include "platform/filecontent.h"
 
 #include <QSignalSpy>
 #include <QTest>
@@ -22,7 +22,6 @@ QString fileWith(const QString &path, const QByteArray &content)
     EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
     return path;
 }
-
 
 QByteArray command(int code) { return streamBytes(20, 0, code, 4, 0); }
 

@@ -60,9 +60,10 @@ void displayPage(SettingsPage &page, MainWindow &window)
     page.group(u"影"_s);
     QCheckBox *shadows = page.check("CastShadow", u"パース図に影を表示する(&H)"_s, 1);
     page.dependOn(shadows, {page.slider("ShadowFactor", u"影の濃さ(&D):"_s, 120, 255),
-                             page.choice("ShadowBlurFactor", u"影のぼかし(&B):"_s, 160,
-                                         {{0, u"なし"_s}, {96, u"弱"_s}, {160, u"中"_s}, {255, u"強"_s}}),
-                             page.check("CastInvisiblePartsShadow", u"非表示の屋根・天井も影を落とす"_s, 3, 3), page.check("DisableShadowInWalking", u"ウォークスルー中も影を表示する"_s, 0, 0, 1)});
+                            page.choice("ShadowBlurFactor", u"影のぼかし(&B):"_s, 160,
+                                        {{0, u"なし"_s}, {96, u"弱"_s}, {160, u"中"_s}, {255, u"強"_s}}),
+                            page.check("CastInvisiblePartsShadow", u"非表示の屋根・天井も影を落とす"_s, 3, 3),
+                            page.check("DisableShadowInWalking", u"ウォークスルー中も影を表示する"_s, 0, 0, 1)});
 
     page.group(u"描画"_s);
     page.check("AxisDisplay", u"座標軸を表示"_s, 1);
@@ -179,7 +180,7 @@ public:
         auto *tabs = new QTabWidget;
         for (const auto &[title, fill] : {std::pair{u"全般"_s, &generalPage},
                                           {u"ファイル"_s, &filePage},
-{u"グリッド"_s, &gridPage},
+                                          {u"グリッド"_s, &gridPage},
                                           {u"表示"_s, &displayPage},
                                           {u"操作"_s, &operationPage},
                                           {u"フォルダー"_s, &foldersPage},

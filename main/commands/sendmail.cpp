@@ -1,5 +1,6 @@
 // A new mail in the user's mail program, with the design attached.
 
+#include "HostUtil/shellservices.h"
 #include "companions/archives.h"
 #include "controls/fielddialog.h"
 #include "main/commands/document.h"
@@ -8,7 +9,6 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/output/viewpicture.h"
 #include "platform/branches.h"
-#include "HostUtil/shellservices.h"
 
 #include <QtWidgets>
 
@@ -66,10 +66,9 @@ void sendDesign(MainWindow &window)
         QMessageBox::warning(&window, Title, u"添付ファイルを作成できませんでした。"_s);
         return;
     }
-    const SendMailResult result = SendQ3DMail(toSupport ? installedText(u"Support"_s, u"MailAddress"_s) : QString(),
-                                        ProductTitle + u" ファイル添付"_s,
-                                        ProductTitle + u" ファイルを添付いたします。"_s,
-                                        compress ? archive : design);
+    const SendMailResult result = SendQ3DMail(
+        toSupport ? installedText(u"Support"_s, u"MailAddress"_s) : QString(), ProductTitle + u" ファイル添付"_s,
+        ProductTitle + u" ファイルを添付いたします。"_s, compress ? archive : design);
     folder.setAutoRemove(result != MailHandedOver);
     if (result != MailHandedOver)
         QMessageBox::warning(&window, Title,

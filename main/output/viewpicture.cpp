@@ -1,5 +1,6 @@
 #include "main/output/viewpicture.h"
 
+#include "controls/progressbox.h"
 #include "engine/materials.h"
 #include "engine/pictures.h"
 #include "main/core/changes.h"
@@ -11,7 +12,6 @@
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/tilemode.h"
 #include "main/views/displaymodes.h"
-#include "controls/progressbox.h"
 
 #include <QtWidgets>
 
@@ -73,12 +73,15 @@ bool runWithProgress(QWidget *owner, const QString &text, const std::function<vo
     std::atomic<double> share = 0;
     ProgressBox window(owner, owner->window()->windowTitle(), text);
     window.onCancel = [&] { stop.request_stop(); };
-    window.run([&] { work({stop.get_token(), [&](double done) { share = done; }}); },
-               [&] {
-window.setPercent(int(share * 100));
-if (!window.isVisible())
-QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
-});
+    window.run(
+        [&] {
+            work({stop.get_token(), [&](double done) { share = done; }});
+        },
+        [&] {
+            window.setPercent(int(share * 100));
+            if (!window.isVisible())
+                QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        });
     return !window.isCancelled();
 }
 

@@ -1,9 +1,9 @@
 #include "main/parts/partdetails.h"
 
 #include "HostUtil/partsattributes.h"
+#include "companions/datacentre.h"
 #include "controls/numberedit.h"
 #include "engine/blocks.h"
-#include "companions/datacentre.h"
 
 #include <QtWidgets>
 

@@ -1,9 +1,9 @@
 #include "main/parts/partslistform.h"
 
+#include "controls/style.h"
 #include "engine/scene.h"
 #include "main/views/smalldialog.h"
 
-#include <QFontDatabase>
 #include <QListWidget>
 
 using namespace Qt::StringLiterals;
@@ -11,10 +11,11 @@ using namespace Qt::StringLiterals;
 static int pickPart(QWidget *owner, int first)
 {
     auto *list = new QListWidget;
-    list->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont)); // the numbers line up
+    list->setFont(fixedPitchFont()); // the numbers line up
     list->setUniformItemSizes(true);
     for (int part = first; part >= 0; part = Qmi_GetNextPartsIndex(part)) {
-        const QString text = u"%1 | "_s.arg(part, 4) + Qmi_GetPartsName(part).simplified();
+        const QString name = Qmi_GetPartsName(part).simplified();
+        const QString text = u"%1 | "_s.arg(part, 4) + (part == 0 && name.isEmpty() ? u"最上層"_s : name);
         (new QListWidgetItem(text, list))->setData(Qt::UserRole, part);
     }
     SmallDialog dialog(owner, u"パーツ選択"_s, {list}, u"OK"_s);

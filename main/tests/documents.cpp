@@ -6,6 +6,7 @@
 #include "engine/files.h"
 #include "engine/lights.h"
 #include "engine/materials.h"
+#include "engine/motion.h"
 #include "engine/script/scenescript.h"
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
@@ -18,11 +19,10 @@
 #include "main/mainwindow/layouts.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
+#include "platform/filecontent.h"
 #include "platform/files.h"
 #include "platform/library.h"
 #include "tests/harness/answers.h"
-#include "platform/filecontent.h"
-#include "engine/motion.h"
 
 #include <csignal>
 #include <linux/capability.h>

@@ -31,11 +31,11 @@
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "main/views/displaymodes.h"
+#include "platform/filecontent.h"
 #include "platform/files.h"
 #include "platform/library.h"
 #include "plslink/requests.h"
 #include "tests/harness/answers.h"
-#include "platform/filecontent.h"
 
 #include <csignal>
 
@@ -93,10 +93,7 @@ struct Partners {
                                patience) &&
                QFile::exists(file(name));
     }
-    QByteArray read(const char *name) const
-    {
-        return contentOf(file(name));
-    }
+    QByteArray read(const char *name) const { return contentOf(file(name)); }
 
     QTemporaryDir folder;
     QProcess peer;

@@ -18,15 +18,14 @@
 #include "main/tests/designer.h"
 #include "main/views/renderform.h"
 #include "main/walk/paths.h"
-#include "platform/files.h"
 #include "platform/filecontent.h"
+#include "platform/files.h"
 
 #include <QtWidgets>
 
 namespace
 {
 using Answer = std::function<void(QDialog &)>;
-
 
 QAbstractButton *button(const QWidget &window, const QString &caption)
 {

@@ -1,15 +1,15 @@
 #include "HostUtil/partsattributes.h"
+#include "companions/datacentre.h"
 #include "engine/motion.h"
 #include "main/core/placement.h"
+#include "main/foundation/events.h"
+#include "main/lights/lamps.h"
 #include "main/tests/designer.h"
+#include "main/tree/partdialogs.h"
 #include "main/tree/partslist.h"
 #include "main/tree/treewindow.h"
 #include "main/views/easyform.h"
 #include "platform/codepage.h"
-#include "main/lights/lamps.h"
-#include "companions/datacentre.h"
-#include "main/tree/partdialogs.h"
-#include "main/foundation/events.h"
 
 #include <QAbstractItemModelTester>
 

@@ -32,10 +32,7 @@ protected:
         user.start(1);
         choose(command);
     }
-    QByteArray written(const QString &name) const
-    {
-        return contentOf(folder.filePath(name));
-    }
+    QByteArray written(const QString &name) const { return contentOf(folder.filePath(name)); }
     QTemporaryDir folder;
 };
 

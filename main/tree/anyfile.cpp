@@ -1,7 +1,8 @@
 #include "main/tree/anyfile.h"
 
+#include "dialogs/designfiles.h"
+
 #include <QFileDialog>
-#include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
 
@@ -9,8 +10,8 @@ namespace
 {
 QString chosenIn(QFileDialog &dialog)
 {
-    static QString folder = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    dialog.setDirectory(folder);
+    static QString folder;
+    dialog.setDirectory(folderOrDocuments(folder));
     dialog.setNameFilter(u"すべてのファイル (*)"_s);
     if (dialog.exec() != QDialog::Accepted)
         return {};

@@ -1,4 +1,5 @@
 // The user's own table of the programs that open linked files, laid over that of the desktop.
+#include "controls/style.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/tree/listbuttons.h"
 #include "main/tree/partdialogs.h"
@@ -79,7 +80,7 @@ void Tree::editAssociations()
     QDialog dialog(MainWindow::instance());
     dialog.setWindowTitle(u"ファイルの関連付け"_s);
     ListButtons lines(new QListWidget, {440, 320});
-    lines.list->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    lines.list->setFont(fixedPitchFont());
     const auto show = [&](const QString &chosen) {
         table.removeIf([](Table::iterator entry) { return entry->isEmpty(); });
         lines.list->clear();

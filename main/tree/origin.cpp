@@ -1,5 +1,6 @@
 // The two dialogs that move a part's content against its origin.
 #include "controls/fielddialog.h"
+#include "engine/lights.h"
 #include "engine/motion.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
@@ -10,7 +11,6 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/wallopenings.h"
 #include "main/tree/partdialogs.h"
-#include "engine/lights.h"
 
 #include <QtWidgets>
 

@@ -2,6 +2,7 @@
 #include "main/tree/partdialogs.h"
 
 #include "controls/fielddialog.h"
+#include "controls/style.h"
 #include "engine/motion.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
@@ -11,10 +12,10 @@
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/partslistform.h"
+#include "main/tree/anyfile.h"
 #include "main/tree/listbuttons.h"
 #include "main/tree/partslist.h"
 #include "main/uistate/uictl.h"
-#include "main/tree/anyfile.h"
 
 #include <QtWidgets>
 
@@ -140,7 +141,7 @@ void Tree::editRoute(int part)
     FieldDialog dialog(MainWindow::instance());
     dialog.setWindowTitle(u"動作伝播ルートの設定"_s);
     ListButtons targets(new QListWidget, {320, 220});
-    targets.list->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    targets.list->setFont(fixedPitchFont());
     QPushButton *clear = nullptr;
     const auto show = [&](int row) {
         targets.list->clear();
@@ -184,7 +185,8 @@ void Tree::editRoute(int part)
     page->addWidget(new QLabel(u"ダブルクリック時に動作が伝播するパーツ"_s));
     page->addLayout(targets.layout);
     dialog.setContent(page, true);
-    for (QPushButton *button : dialog.findChildren<QPushButton *>()) // its letter alone leads to it, and doesn't press it
+    for (QPushButton *button :
+         dialog.findChildren<QPushButton *>()) // its letter alone leads to it, and doesn't press it
         if (const QKeySequence key = QKeySequence::mnemonic(button->text()); !key.isEmpty())
             QObject::connect(new QShortcut(key[0].key(), button), &QShortcut::activated, button,
                              qOverload<>(&QWidget::setFocus));

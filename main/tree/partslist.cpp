@@ -7,12 +7,12 @@
 #include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/tree/anyfile.h"
 #include "office/programs.h"
 #include "platform/codepage.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/settings.h"
-#include "main/tree/anyfile.h"
 
 #include <QtWidgets>
 

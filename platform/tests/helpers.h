@@ -53,4 +53,3 @@ public:
 private:
     uid_t m_before;
 };
-

@@ -5,9 +5,9 @@
 #include "engine/materials.h"
 #include "engine/script/scenescript.h"
 #include "engine/session.h"
+#include "platform/filecontent.h"
 #include "stairs/description.h"
 #include "stairs/qbustair.h"
-#include "platform/filecontent.h"
 
 #include <QFileInfo>
 #include <QGuiApplication>

@@ -1,9 +1,9 @@
 #include "engine/script/scenescript.h"
+#include "platform/filecontent.h"
 #include "platform/files.h"
 #include "tests/harness/answers.h"
 #include "text3d/textdialog.h"
 #include "text3d/textprogram.h"
-#include "platform/filecontent.h"
 
 using namespace Qt::StringLiterals;
 
@@ -32,9 +32,10 @@ TEST_F(TextProgram, ParameterFileHasItsExactBytes)
     const TextSettings settings{.text = u"回"_s, .faceName = u"F"_s, .bold = true};
     ASSERT_TRUE(SaveSettings(parameters, settings));
     EXPECT_EQ(contentOf(parameters), QByteArray("Qw3DChr\0"
-                                              "1002\0\0\0\0",
-                                              16) +
-                                       numbers + QByteArray::fromHex("02000000 4600 0000 02000000 de56 0000 80000000"));
+                                                "1002\0\0\0\0",
+                                                16) +
+                                         numbers +
+                                         QByteArray::fromHex("02000000 4600 0000 02000000 de56 0000 80000000"));
 
     replaceFile(parameters, QByteArray("Qw3DChr\0"
                                        "1001\0\0\0\0",
