@@ -165,7 +165,12 @@ TEST_F(Output, AViewIsCopiedAndPrintedIntoAPdfFile)
 
 TEST_F(Output, LongWorkCanBeCancelled)
 {
-    answerNextDialog(press(u"キャンセル"_s));
+    QTimer user;
+    user.callOnTimeout([] {
+        if (QWidget *progress = QApplication::activeModalWidget())
+            progress->findChild<QPushButton *>()->click();
+    });
+    user.start(5);
     EXPECT_FALSE(runWithProgress(window.get(), {}, [](const Job &job) {
         while (!job.stop.stop_requested())
             QThread::msleep(5);

@@ -290,5 +290,8 @@ void Lev_WindowForm::chooseItems()
 }
 
 static const AreaCommands commands([](Actions &actions, MainWindow &) {
-    actions.on("PartsLevelViewMenu", [] { ToolWindow::open<Lev_WindowForm>(); });
+    actions.on("PartsLevelViewMenu", [] {
+        ToolWindow::open<Lev_WindowForm>();
+        RX_MAIN::ShowCommandGuide("PartsLevelView");
+    });
 });
