@@ -28,3 +28,18 @@ TEST_F(Designer, TheUsersThumbnailDialogSizesThePerspectiveAndKeepsTheBackground
     EXPECT_EQ(size, QSize(100, 63) * (size.width() / 100));
     EXPECT_EQ(Qmi_GetBackColor(PanePerspective), background);
 }
+
+TEST_F(Designer, ToolsOfTheSuiteThatAreMissingAreGreyOrSaySo)
+{
+    for (const char *name : {"GazouKakouMenu(1)", "EnvMenu(1)"})
+        window->actions().show(name, true);
+    EXPECT_FALSE(window->actions()["GazouKakouMenu(1)"]->isEnabled());
+    QString told;
+    answerNextDialog([&](QDialog &dialog) {
+        told = dialog.windowTitle();
+        dialog.accept();
+    });
+    choose("EnvMenu(1)");
+    EXPECT_EQ(told, u"グラフィックスライブラリ切替"_s);
+    EXPECT_TRUE(window->isVisible());
+}

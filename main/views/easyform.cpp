@@ -5,12 +5,14 @@
 #include "engine/angles.h"
 #include "engine/viewmath.h"
 #include "main/core/placement.h"
+#include "main/core/toolwindowplace.h"
 #include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/uictl.h"
 #include "main/views/cameratool.h"
+#include "main/views/marks.h"
 #include "main/views/viewdialogs.h"
 #include "main/views/viewlist.h"
 
@@ -292,6 +294,18 @@ void Viw_EasyForm::deleteViewpoint()
     FillViewNameCombo(m_viewpoints->itemData(m_viewpoints->currentIndex() - 1).toInt());
     chooseViewpoint();
     VIW_MAIN::FillViewNameList();
+}
+
+/// Clear of the camera in the plan, which the user may want to drag.
+void Viw_EasyForm::place()
+{
+    ToolWindow::place();
+    const PaneView *plan = MainWindow::instance()->panes().pane(PaneTop);
+    const auto eye = pixelOf(PaneTop, currentView().eye);
+    if (!eye || !plan->isVisible())
+        return;
+    const QRect symbol = QRect(plan->mapToGlobal(eye->toPoint()), QSize(1, 1)).adjusted(-15, -15, 15, 15);
+    move(leastCovering({pos(), size()}, symbol, parentWidget()->geometry()));
 }
 
 void Viw_EasyForm::closing(bool accepted)

@@ -21,6 +21,7 @@ private:
     friend ToolWindow;
     enum Field { Elevation, Direction, TargetX, TargetY, TargetZ, Distance, ViewAngle, Bank, FieldCount };
     Viw_EasyForm(int lead, int key);
+    void place() override;
     void closing(bool accepted) override;
     void closed(bool accepted) override;
     void addAngles(QBoxLayout &row);
