@@ -241,8 +241,8 @@ TEST_F(TimelineEditor, ADrawerStillSlidesInTheReopenedDesignWhenAWalkerClicksIt)
 TEST_F(TimelineEditor, AllOfFiveHundredKeysAreShiftedAndThePathKeepsAUsableName)
 {
     Track views;
-    for (int i = 0; i < 500; ++i)
-        views.keys.push_back({i * 0.5, View{.eye = {i * 100, 0, 1500}}});
+    for (View view; views.keys.size() < 500; view.eye.x += 100)
+        views.keys.push_back({double(views.keys.size()) / 2, view});
     const int lead = Qmi_CreateLead();
     writePath(lead, {views});
     Walk::setPathName(lead, u"長い散歩"_s);
