@@ -4,11 +4,9 @@
 #include "platform/filecontent.h"
 #include "platform/files.h"
 
-#include <QApplication>
 #include <QBuffer>
 #include <QFile>
 #include <QImageReader>
-#include <QMessageBox>
 #include <QtEndian>
 #include <deque>
 
@@ -118,13 +116,6 @@ bool CDib::Load(const QString &path)
 
 bool CDib::LoadPackedDib(const QByteArray &bytes)
 {
-    const auto side = [&](int at) {
-        return bytes.size() < at + 4 ? 0 : qFromLittleEndian<qint32>(bytes.constData() + at);
-    };
-    if (std::max(side(4), side(8)) > LongestSide) {
-        QMessageBox::warning(QApplication::activeWindow(), u"エラー"_s, u"4096x4096より大きいサイズは扱えません。"_s);
-        return false;
-    }
     const QImage loaded = decode(bytes, "dib");
     if (!loaded.isNull())
         *this = {loaded};

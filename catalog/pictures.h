@@ -13,7 +13,7 @@ struct CDib {
 
     /// False, and no change, when there is no picture. A block that is not sound is left out.
     bool Load(const QString &path);
-    /// A bitmap without its file header, as clipboards hand it over. The user is told when it is too large.
+    /// A bitmap without its file header, as clipboards hand it over.
     bool LoadPackedDib(const QByteArray &bytes);
     /// With 24 bits, or with 8 and the palette of `Quantize`.
     bool Save(const QString &path, bool eightBits = false) const;

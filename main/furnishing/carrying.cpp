@@ -186,8 +186,6 @@ void Carrier::take(int item, bool held)
                                                       : u"palette/texture"_s;
     if (m_held)
         paletteBrowser().row().viewport()->setCursor(paneCursor(m_picture));
-    else if (paletteType() == PaletteKind::InteriorPack)
-        RX_UICTL::ShowStatusMessage(u"内装を変える部屋をクリックしてください"_s);
 }
 
 /// What a cargo does to the scene may itself call for the end of the drag; that has to wait for it.

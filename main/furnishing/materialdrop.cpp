@@ -74,7 +74,8 @@ public:
         withdraw();
         DropTargets found = targetsAt(spot);
         if (found.targets.empty())
-            return;
+            return RX_UICTL::ShowStatusMessage(
+                u"そこには対象がありません。ほかの階や敷地は、上のタブで選んでください"_s);
         addFittings(found, spot);
         PRT_ALOC::EndAllocation();
         UndoRecord record(typeOf(found), caption());

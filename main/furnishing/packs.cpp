@@ -14,6 +14,7 @@
 #include "main/furnishing/laying.h"
 #include "main/furnishing/partkinds.h"
 #include "main/lights/presets.h"
+#include "main/palette/libraryfolders.h"
 #include "main/palette/recommendations.h"
 #include "main/parts/picking.h"
 #include "main/uistate/uictl.h"
@@ -100,6 +101,8 @@ void apply(PaletteKind kind, const QString &picture, int room)
     emit events().sceneChanged();
     RX_UICTL::ChangeMode(g_MainMode);
     RX_MAIN::RedrawAllPanes();
+    RX_UICTL::ShowStatusMessage(
+        u"「%1」に変更しました"_s.arg(ObjForm::GetTabName(QFileInfo(picture).completeBaseName())));
 }
 
 bool goesIntoRoom(PaletteKind kind) { return kind == PaletteKind::InteriorPack && !interiorPackChangesWholeHouse(); }
@@ -107,16 +110,29 @@ bool goesIntoRoom(PaletteKind kind) { return kind == PaletteKind::InteriorPack &
 class PackCargo : public Cargo
 {
 public:
-    PackCargo(PaletteKind kind, const QString &picture) : m_kind(kind), m_picture(picture) {}
+    PackCargo(PaletteKind kind, const QString &picture) : m_kind(kind), m_picture(picture), m_asking(goesIntoRoom(kind))
+    {
+        if (m_asking)
+            RX_UICTL::ShowStatusMessage(u"内装を変える部屋を選んでください"_s);
+    }
+    ~PackCargo() override
+    {
+        if (m_asking)
+            RX_UICTL::ShowStatusMessage({});
+    }
     void drop(const PaneSpot &spot) override
     {
+        m_asking = false;
         if (const auto room = goesIntoRoom(m_kind) ? SelectNextParent(spot) : WholeHouse)
             apply(m_kind, m_picture, *room);
+        else
+            RX_UICTL::ShowStatusMessage(u"そこには部屋がありません"_s);
     }
 
 private:
     const PaletteKind m_kind;
     const QString m_picture;
+    bool m_asking; // the status bar asks for a room
 };
 } // namespace
 
