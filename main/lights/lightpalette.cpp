@@ -207,6 +207,7 @@ void LightViewControl::leave()
     m_light.endViewFromLight();
     Qmi_SetCurrentLight(-1);
     Qmi_SetExtEnv(ItemLightSymbols, 0);
+    RX_UICTL::ShowStatusMessage({});
     RX_MAIN::RedrawAllPanes();
 }
 

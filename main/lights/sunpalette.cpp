@@ -177,6 +177,7 @@ void SunnyPaletteControl::leave()
     if (inMode(ModeSunlightSetup, ModeSunlightCheck))
         RX_UICTL::ChangeMode(ModeView);
     Qmi_SetExtEnv(ItemLightSymbols, 0);
+    RX_UICTL::ShowStatusMessage({});
     RX_MAIN::RedrawAllPanes();
 }
 
@@ -233,7 +234,7 @@ void SunnyPaletteControl::rest()
 /// less, and the sun the more the lower it stands.
 static void makeShadowsClear(LightRecord &sun)
 {
-    constexpr double OnTheFloor = 0.45, Sky = 0.24;
+    constexpr double OnTheFloor = 0.45, Sky = 0.27;
     const double strength = std::clamp(OnTheFloor / std::max(sinDegrees(sun.elevation), 0.01), 0.55, 1.0);
     sun.diffuse = {strength, strength * 0.98, strength * 0.94};
     sun.ambientRatio = Sky;

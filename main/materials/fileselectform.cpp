@@ -53,7 +53,7 @@ class BrowserWindow : public QDialog
 {
 public:
     BrowserWindow(QWidget *owner, ThumbBrowseKind kind, const QString &folder);
-    ~BrowserWindow() override { g_FileBrowserOpen = false; }
+    ~BrowserWindow() override { g_FileBrowserOpen = opened && opened != this; } // the next one may be open already
     void done(int result) override;
 
     static inline QPointer<BrowserWindow> opened;

@@ -76,6 +76,7 @@ const State states[] = {
     {"LeadMenu(1)", ModePathEdit, Window},
     {"AVIOutputMenu", ModeVideoOutput, Window},
     {"FullScreenMenu", ModeSelect, Window},
+    {"ImportDataMenu(0)", ModeFileBrowser, Window},
 };
 
 bool holdsWork()
@@ -263,7 +264,7 @@ private:
         for (const QPointer<QWidget> &other : QList<QPointer<QWidget>>(others.begin(), others.end()))
             if (auto *dialog = qobject_cast<QDialog *>(other)) {
                 dialog->grab();
-                dialog->accept();
+                g_FileBrowserOpen ? dialog->reject() : dialog->accept(); // the browser has nothing chosen
             }
         for (const char *stop : {"StopRegister", "ExitPlay", "StopWalkThrough"})
             tryTo(stop);
