@@ -8,6 +8,7 @@
 #include "main/foundation/workfolder.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/output/viewpicture.h"
+#include "main/uistate/uictl.h"
 #include "platform/branches.h"
 
 #include <QtWidgets>
@@ -70,7 +71,9 @@ void sendDesign(MainWindow &window)
         toSupport ? installedText(u"Support"_s, u"MailAddress"_s) : QString(), ProductTitle + u" ファイル添付"_s,
         ProductTitle + u" ファイルを添付いたします。"_s, compress ? archive : design);
     folder.setAutoRemove(result != MailHandedOver);
-    if (result != MailHandedOver)
+    if (result == MailHandedOver) // some mail programs drop an attachment that they are handed
+        RX_UICTL::ShowStatusMessage(u"メールを作成しました。ファイルが添付されていることを確かめて送信してください"_s);
+    else
         QMessageBox::warning(&window, Title,
                              u"メールソフトを起動できませんでした。\nデータを保存して、メールに添付してください。"_s);
 }

@@ -61,6 +61,8 @@ private:
     int time() const { return FirstTime + m_time->value() * SliderStep; }
 
     void readSettings();
+    void showSettings(const SunnyInfo &info);
+    void followDesign();
     void storeSettings() const;
     void chooseSeason(int season);
     void restore();
@@ -121,7 +123,7 @@ SunnyPaletteControl::SunnyPaletteControl(MainWindow &)
         RX_MAIN::RedrawAllPanes();
     });
     connect(&sunSpot(), &SunSpot::changed, this, &SunnyPaletteControl::UpDateData);
-    connect(&events(), &ProgramEvents::sceneChanged, this, &SunnyPaletteControl::UpDateData);
+    connect(&events(), &ProgramEvents::sceneChanged, this, &SunnyPaletteControl::followDesign);
     connect(&events(), &ProgramEvents::cancelViewInputModes, this, &SunnyPaletteControl::Abort);
     connect(&events(), &ProgramEvents::closeToolWindows, this, &SunnyPaletteControl::Abort);
     connect(&events(), &ProgramEvents::documentReplaced, this, [this] {
@@ -184,10 +186,29 @@ void SunnyPaletteControl::leave()
 void SunnyPaletteControl::readSettings()
 {
     const int usual = settingNumber("Environment", "SunDirPrefecture", LocationDB::Tokyo);
-    const SunnyInfo info = GetExtendSunnyInfo().value_or(SunnyInfo{usual + 1, 0, 12 * 3600});
+    showSettings(GetExtendSunnyInfo().value_or(SunnyInfo{usual + 1, 0, 12 * 3600}));
+}
+
+void SunnyPaletteControl::showSettings(const SunnyInfo &info)
+{
     const QSignalBlocker quiet(m_time);
     m_places->setCurrentIndex(LocationDB::validIndex(info.location - 1, 0));
     m_time->setValue(qRound(double(std::clamp(info.seconds, FirstTime, LastTime) - FirstTime) / SliderStep));
+}
+
+/// Undo and redo move the sun; the controls go with it.
+void SunnyPaletteControl::followDesign()
+{
+    if (isActive() && !m_step) {
+        if (const std::optional<SunnyInfo> info = GetExtendSunnyInfo()) {
+            m_season = seasonChoice(info->season);
+            showSettings(*info);
+            m_now->setText(timeText(time()));
+        } else {
+            rest();
+        }
+    }
+    UpDateData();
 }
 
 void SunnyPaletteControl::storeSettings() const

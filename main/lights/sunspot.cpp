@@ -116,8 +116,10 @@ private:
 const AreaCommands commands([](Actions &, MainWindow &window) {
     addPaneTool(window, PaneTool::Input, std::make_unique<SpotTool>());
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [](MainMode former) {
-        if (former == ModeSunlightSetup && !inMode(ModeSunlightSetup))
+        if (former == ModeSunlightSetup && !inMode(ModeSunlightSetup)) {
             sunSpot().setPoint({});
+            RX_UICTL::ShowStatusMessage({});
+        }
     });
 });
 
@@ -131,10 +133,12 @@ SunSpot &sunSpot()
 
 void SunSpot::SetSunlightCheckMode(bool on)
 {
-    if (on && Diag_SLGuide(MainWindow::instance()))
+    if (on && Diag_SLGuide(MainWindow::instance())) {
         RX_UICTL::ChangeMode(ModeSunlightSetup);
-    else if (inMode(ModeSunlightSetup))
+        RX_UICTL::ShowStatusMessage(u"日当たりを調べたい位置を、平面図でクリックしてください（Escキーで終了）"_s);
+    } else if (inMode(ModeSunlightSetup)) {
         RX_UICTL::ChangeMode(ModeSunlightCheck);
+    }
     emit changed();
 }
 

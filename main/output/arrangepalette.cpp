@@ -73,7 +73,12 @@ class ArrangePaletteControl : public PalettePage
 {
 public:
     explicit ArrangePaletteControl(MainWindow &window);
-    void enter() override { UpdatePersSize(); }
+    void enter() override
+    {
+        UpdatePersSize();
+        RX_UICTL::ShowStatusMessage(u"効果とサイズを選んで、［アレンジ開始］を押してください"_s);
+    }
+    void leave() override { RX_UICTL::ShowStatusMessage({}); }
 
 private:
     QLayout *artControls();
@@ -288,8 +293,8 @@ QLayout *ArrangePaletteControl::startControls()
 void ArrangePaletteControl::UpdatePersSize()
 {
     if (m_window.panes().isShown(PanePerspective)) {
-        m_size.PersWidth = paneSize(PanePerspective).width();
-        m_size.PersHeight = paneSize(PanePerspective).height();
+        m_size.PersWidth = panePixels(PanePerspective).width();
+        m_size.PersHeight = panePixels(PanePerspective).height();
     }
     if (m_size.SizeByPixel < 4)
         m_size.ChangeSizeByPixel();

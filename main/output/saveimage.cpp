@@ -124,12 +124,12 @@ void saveView(MainWindow &window, PaneSideView view)
 {
     RX_MAIN::ShowCommandGuide("ImageWrite");
     prepareForOutput();
-    ImageOrder order{QDir(imageFolder()).filePath(documentTitle() + u".bmp"_s), paneSize(view.pane)};
+    ImageOrder order{QDir(imageFolder()).filePath(documentTitle() + u".bmp"_s), panePixels(view.pane)};
     const auto preview = renderWithProgress(&window, Waiting, snapshotOf(view, order.size));
     while (preview && Etc_File::ShowSaveImageDialog(&window, *preview, view.pane == PanePerspective, order)) {
         const Made made = mayWrite(&window, order.path) ? makeFile(&window, view, order) : Made{Made::AskAgain};
         if (made.way == Made::GiveUp)
-            return;
+            break;
         if (made.way == Made::AskAgain)
             continue;
         if (!made.content.isEmpty() && replaceFile(order.path, made.content) == WriteResult::Done)
@@ -141,6 +141,7 @@ void saveView(MainWindow &window, PaneSideView view)
                 : u"保存できませんでした。ディスクがいっぱいか、書き込み禁止になっています。\n"
                   "約%1MBの空き領域が必要です。"_s.arg(double(made.content.size()) / 1024 / 1024, 0, 'f', 1));
     }
+    RX_UICTL::ShowStatusMessage({});
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {

@@ -28,6 +28,8 @@ QSize paneSize(int pane)
     return size.width() > 1 && size.height() > 1 ? size : QSize(320, 240);
 }
 
+QSize panePixels(int pane) { return paneSize(pane) * MainWindow::instance()->devicePixelRatioF(); }
+
 void prepareForOutput()
 {
     RX_UICTL::SetTileMode(false);

@@ -15,6 +15,8 @@ class QWidget;
 PaneSideView outputView(int entry);
 /// Of the pane; 320 × 240 for one without room.
 QSize paneSize(int pane);
+/// The same in the screen's own pixels, for pictures that are to be as sharp as the pane.
+QSize panePixels(int pane);
 /// Ends what the user was doing in the panes.
 void prepareForOutput();
 

@@ -9,6 +9,7 @@
 #include "main/tests/designer.h"
 #include "platform/library.h"
 
+#include <QSlider>
 #include <QListWidget>
 #include <QPushButton>
 #include <QTemporaryDir>
@@ -186,6 +187,20 @@ TEST_F(Lights, ASeasonMovesTheSunUntilTheLightsArePutBack)
     EXPECT_NEAR(recordOf(0).elevation, 30.99, 0.01);
     press(u"光源を元に戻す"_s);
     EXPECT_EQ(recordOf(0).elevation, before);
+}
+
+TEST_F(Lights, TheSunlightPageFollowsUndo)
+{
+    Pal_SelectPalette(PaletteKind::Sunlight);
+    QApplication::processEvents();
+    press(u"冬"_s);
+    auto *time = window->findChild<QWidget *>(u"SunnyPalette"_s)->findChild<QSlider *>();
+    const int noon = time->value();
+    time->setValue(noon - 12);
+    choose("UndoMenu(0)");
+    EXPECT_EQ(time->value(), noon);
+    choose("UndoMenu(0)");
+    EXPECT_FALSE(time->isEnabled());
 }
 
 } // namespace
