@@ -55,7 +55,8 @@ void copyView(MainWindow &window, PaneSideView view)
 {
     const QString waiting = u"クリップボードにコピー処理中です"_s;
     RX_UICTL::ShowStatusMessage(waiting);
-    const QImage picture = renderWithProgress(&window, waiting, snapshotOf(view, panePixels(view.pane))).value_or(QImage());
+    const QImage picture =
+        renderWithProgress(&window, waiting, snapshotOf(view, panePixels(view.pane))).value_or(QImage());
     if (picture.isNull())
         return RX_UICTL::ShowStatusMessage(u"クリップボードにコピーできませんでした"_s);
     QGuiApplication::clipboard()->setImage(picture);

@@ -9,9 +9,9 @@
 #include "main/tests/designer.h"
 #include "platform/library.h"
 
-#include <QSlider>
 #include <QListWidget>
 #include <QPushButton>
+#include <QSlider>
 #include <QTemporaryDir>
 
 namespace

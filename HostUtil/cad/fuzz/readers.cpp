@@ -1,8 +1,9 @@
-// Gives any bytes to both readers, and what they make of them to the writers and the painter. See `run`.
+// Gives any bytes to the readers, and what they make of them to the writers and the painter. See `run`.
 
 #include "HostUtil/cad/dxffile.h"
 
 #include <QBuffer>
+#include <QDataStream>
 #include <QGuiApplication>
 #include <QImage>
 #include <QPainter>
@@ -20,6 +21,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     CDxfFile drawing;
     if (drawing.ParseJwCad(bytes) != CadLoadResult::Read)
         drawing.ParseDxf(bytes);
+    CDxfFile streamed;
+    QDataStream stream(bytes.toByteArray());
+    stream >> streamed;
     // What follows takes far longer than reading.
     if (drawing.GetEntities().isEmpty() || size % 16 != 0)
         return 0;
