@@ -272,6 +272,24 @@ QString Whims::select()
     return u"select at %1,%2"_s.arg(spot.onScreen.x()).arg(spot.onScreen.y());
 }
 
+/// Chance alone seldom gets as far as the dialogs of a new shape.
+QString Whims::drawShape()
+{
+    constexpr int Kinds = 11;
+    const QString what = run(ActionName("ModelCreate", below(Kinds)).text);
+    const Spot from = somewhereInPanes();
+    const QPoint to = from.onScreen + QPoint{20 + below(80), 20 + below(60)};
+    m_hands.press(from, Qt::LeftButton);
+    m_hands.dragTo((from.onScreen + to) / 2);
+    m_hands.dragTo(to);
+    m_hands.release();
+    run(u"EditModeMenu"_s);
+    Spot middle = from;
+    middle.onScreen = (from.onScreen + to) / 2;
+    m_hands.click(middle);
+    return what + u", drag, select, "_s + run(ActionName("EditAttributeSubMenu", std::max(0, below(6) - 3)).text);
+}
+
 QString Whims::carry()
 {
     const QWidget &row = *paletteBrowser().row().viewport();
@@ -296,6 +314,8 @@ QString Whims::inMainWindow()
         return command();
     if (kind < 46)
         return control(m_window);
+    if (kind < 49 && m_window.actions()["ModelCreate(0)"]->isEnabled())
+        return drawShape();
     if (kind < 72)
         return mouse([this] { return somewhereInPanes(); }) + u" in the panes"_s;
     if (kind < 80)

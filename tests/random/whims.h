@@ -39,6 +39,7 @@ private:
     QString command();
     QString run(const QString &command);
     QString select();
+    QString drawShape();
     QString carry();
     QString control(QWidget &window);
     QString mouse(const std::function<Spot()> &next);
