@@ -1,6 +1,7 @@
 #include "engine/data/scenedata.h"
 
 #include "engine/pictures.h"
+#include "engine/render/keptpictures.h"
 
 #include <QCache>
 #include <QCryptographicHash>
@@ -47,11 +48,18 @@ Picture::Picture(QString name, QByteArray file)
 {
 }
 
+static constexpr qsizetype DecodedBudget = 128 << 20; // bytes
+static std::mutex mutex;
+static auto &decoded = *new QCache<QByteArray, QImage>(DecodedBudget); // workers may outlast main()
+
+void forgetDecodedPictures()
+{
+    const std::lock_guard lock(mutex);
+    decoded.clear();
+}
+
 QImage Picture::image() const
 {
-    constexpr qsizetype Budget = 128 << 20; // bytes
-    static std::mutex mutex;
-    static auto &decoded = *new QCache<QByteArray, QImage>(Budget); // workers may outlast main()
     std::unique_lock lock(mutex);
     if (const QImage *known = decoded.object(digest))
         return *known;

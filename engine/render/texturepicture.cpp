@@ -2,6 +2,8 @@
 
 #include "engine/render/tones.h"
 
+#include "engine/render/keptpictures.h"
+
 #include <QCache>
 #include <QPainter>
 #include <emmintrin.h>
@@ -112,16 +114,26 @@ int largestTextureSide(std::span<const QSize> sizes)
     }
 }
 
+namespace
+{
+struct Entry {
+    std::once_flag once;
+    std::shared_ptr<const TexturePicture> result;
+};
+using Key = std::pair<QByteArray, std::pair<bool, qint64>>;
+std::mutex mutex;
+auto &known = *new QCache<Key, std::shared_ptr<Entry>>(TextureBudget); // workers may outlast main()
+} // namespace
+
+void forgetTexturePictures()
+{
+    const std::lock_guard lock(mutex);
+    known.clear();
+}
+
 std::shared_ptr<const TexturePicture> texturePicture(const Ref<Picture> &picture, bool blackIsTransparent,
                                                      int largestSide)
 {
-    struct Entry {
-        std::once_flag once;
-        std::shared_ptr<const TexturePicture> result;
-    };
-    using Key = std::pair<QByteArray, std::pair<bool, qint64>>;
-    static std::mutex mutex;
-    static auto &known = *new QCache<Key, std::shared_ptr<Entry>>(TextureBudget); // workers may outlast main()
     if (!picture)
         return nullptr;
     const qint64 bytes = bytesOf(picture->size(), largestSide);

@@ -2,6 +2,7 @@
 // The work goes in rounds. Each begins with an empty design, whose memory is noted, and ends when the user has found
 // his way out of all windows and modes. Every action is printed; lines that begin with == are the result.
 
+#include "engine/render/keptpictures.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/core/currentstep.h"
@@ -40,6 +41,7 @@ struct Order {
     std::chrono::seconds duration{};
     bool hidden = false; // also the commands that this edition hides
 } order;
+bool memoryGrows = false; // the program still ends as usual then, so that the leak check can tell why
 
 void say(const QString &line)
 {
@@ -178,6 +180,9 @@ bool RandomUser::hasSettled()
 
 void RandomUser::beginRound()
 {
+    engine::forgetDecodedPictures();
+    engine::forgetTexturePictures();
+    QPixmapCache::clear();
     m_heap.push_back(heapMiB());
     say(u"round %1: %2 MiB, %3 widgets, %4 objects"_s.arg(m_heap.size())
             .arg(m_heap.back(), 0, 'f', 1)
@@ -238,8 +243,9 @@ void RandomUser::report()
         least[quarter] = *std::min_element(m_heap.begin() + m_heap.size() * quarter / 4,
                                            m_heap.begin() + m_heap.size() * (quarter + 1) / 4);
     say(u"== MiB with an empty design, in %1 rounds, by quarters "_s.arg(m_heap.size()) + listed(least));
-    if (least[3] > least[2] + MostGrowth / 2 && least[3] > least[1] + MostGrowth)
-        fail(u"the memory grows"_s);
+    memoryGrows = least[3] > least[2] + MostGrowth / 2 && least[3] > least[1] + MostGrowth;
+    if (memoryGrows)
+        say(u"== FAULT: the memory grows"_s);
 }
 
 const AreaCommands commands([](Actions &, MainWindow &window) {
@@ -263,5 +269,6 @@ extern "C" int __wrap_main(int argc, char **argv)
     abortUnlessCalledAgain();
     char developer[] = "/dev";
     char *arguments[] = {argv[0], order.hidden ? developer : nullptr, nullptr};
-    return __real_main(order.hidden ? 2 : 1, arguments);
+    const int result = __real_main(order.hidden ? 2 : 1, arguments);
+    return memoryGrows ? EXIT_FAILURE : result;
 }
