@@ -169,7 +169,7 @@ void walk(RayScene &rays, RayPart entry, int level)
         below.toScene *= posed != rays.pose.poses.matrices.end()
                              ? posed->second
                              : placementMatrix(rays.source.parts.get(child)->placement);
-        below.hiddenLevel |= display == 0;
+        below.hiddenLevel |= display == 0 || std::ranges::count(rays.pose.lifted, child) > 0;
         walk(rays, below, level + 1);
     }
     branch.end = int(rays.parts.size());

@@ -80,6 +80,7 @@ struct ScenePose {
     int depth = 1000; // levels drawn below the root
     Poses poses;
     std::map<int, int> drawTypes;
+    std::vector<int> lifted; // parts that count as hidden levels whatever their display switch says
     bool operator==(const ScenePose &) const = default;
 };
 

@@ -23,10 +23,15 @@ std::shared_ptr<const RayScene> engine::paneRays(int pane)
     LeftOut &leftOut = state().draw.leftOut[pane];
     if (leftOut.parts.empty())
         return whole;
-    if (std::exchange(leftOut.whole, whole) != whole) {
+    // What is taken off together with the roofs keeps its shadow as they do.
+    const bool lifted = pane == PanePerspective && state().selection.hiddenLevels == 2;
+    if (std::exchange(leftOut.whole, whole) != whole || leftOut.rest->pose.lifted.empty() == lifted) {
         ScenePose pose = whole->pose;
-        for (const int part : leftOut.parts)
-            pose.poses.shown[part] = false;
+        if (lifted)
+            pose.lifted = leftOut.parts;
+        else
+            for (const int part : leftOut.parts)
+                pose.poses.shown[part] = false;
         leftOut.rest = makeRayScene(scene(), pose, whole);
     }
     return leftOut.rest;

@@ -1,5 +1,6 @@
 #include "main/navigation/navigation.h"
 
+#include "controls/tabstrip.h"
 #include "engine/scene.h"
 #include "main/core/naviinfo.h"
 #include "main/core/placement.h"
@@ -145,6 +146,32 @@ void moveCamera(const NaviStep &step)
     g_NaviInfoClass.NaviViewChanged = false;
 }
 
+/// The step's camera goes along to another storey, unless the user has taken it over.
+void followFloorTab()
+{
+    const NaviStep *step = findStep(Mai_GetCurrentNavi());
+    if (step && step->floors == NaviStep::Floors::Storey && !g_NaviInfoClass.NaviViewChanged &&
+        g_MainMode != ModeWalkThrough && std::ranges::count(g_InteriorLayers, g_PlacementLayer) > 0)
+        moveCamera(*step);
+}
+
+/// For the steps whose page is only pictures; the other pages explain themselves.
+QString hintOf(const NaviStep &step)
+{
+    switch (step.kind) {
+    case PaletteKind::Texture:
+        return u"パレットの柄を、パース図の貼りたい場所までドラッグします"_s;
+    case PaletteKind::Parts:
+        return u"パレットのパーツを、図面の置きたい場所までドラッグします"_s;
+    case PaletteKind::ExteriorPack:
+    case PaletteKind::InteriorPack:
+    case PaletteKind::LightPack:
+        return u"パレットから好きな絵をクリックします"_s;
+    default:
+        return {};
+    }
+}
+
 void endWhatRuns()
 {
     if (g_WalkRecording)
@@ -198,6 +225,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         if (Mai_GetCurrentNavi() == u"PRTS_FLOR" && paletteType() == PaletteKind::Parts)
             m_FloorNaviTabCaption = paletteBrowser().currentTab()->caption;
     });
+    // Queued: the tab has to become the placement layer first.
+    QObject::connect(&window.floorTab(), &Tab3DKV3::TabClick, panel, followFloorTab, Qt::QueuedConnection);
     QObject::connect(&events(), &ProgramEvents::documentReplaced, panel, ResetNaviSelection);
     QObject::connect(&events(), &ProgramEvents::sceneChanged, panel, showState);
     QObject::connect(&events(), &ProgramEvents::modeChanged, panel, showState);
@@ -236,6 +265,7 @@ void Mai_SelectNavi(const QString &code)
         return commandsOfWindow().run(step->command);
 
     endWhatRuns();
+    RX_UICTL::ShowStatusMessage({});
     makeCurrent(step);
     const bool movedByUser = g_NaviInfoClass.NaviViewChanged;
     openPalette(*step);
@@ -248,6 +278,8 @@ void Mai_SelectNavi(const QString &code)
         SplitMenu_Click(layout);
     showHouse(*step);
     moveCamera(*step);
+    if (const QString hint = hintOf(*step); !hint.isEmpty())
+        RX_UICTL::ShowStatusMessage(hint);
 
     if (step->kind == PaletteKind::SlantCheck) {
         SetShasenCheckMode(true);

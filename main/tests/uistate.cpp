@@ -187,6 +187,21 @@ TEST_F(UiState, TopViewLeavesOutTheWallsOfOtherStoreys)
     EXPECT_TRUE(shows(PaneTop));
 }
 
+TEST_F(UiState, StoreysAboveTheChosenOneGoWithTheRoofs)
+{
+    const QMap<QString, int> house = addHouse();
+    const int lower = house[u"1階インテリア"_s], upper = house[u"2階インテリア"_s];
+    const auto shows = [](int part) { return !Qmi_Select(part, {{1, 1, 9000}, {0, 0, -1}}, PanePerspective).empty(); };
+    RX_UICTL::SelectPlacementLayer(lower);
+    for (const int roofs : {2, 1, 0, 2}) {
+        choose(qPrintable(u"PartsDispModeSelect(%1)"_s.arg(roofs)));
+        EXPECT_EQ(shows(upper), roofs == 0) << roofs;
+        EXPECT_TRUE(shows(lower));
+    }
+    RX_UICTL::SelectPlacementLayer(upper);
+    EXPECT_TRUE(shows(upper) && shows(lower));
+}
+
 TEST_F(UiState, TopViewLooksIntoTheRoomsOfAStoreyWhileRoofsAndCeilingsAreShown)
 {
     const QMap<QString, int> house = addHouse();

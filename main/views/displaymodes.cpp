@@ -50,6 +50,19 @@ void modeChanged()
     RX_MAIN::RedrawAllPanes();
 }
 
+/// Who takes off the roofs and chooses a storey wants to look into its rooms: the storeys above go as well.
+std::vector<int> storeysInTheWay()
+{
+    std::vector<int> above;
+    if (PartsDispMode == 0 || g_LayerMode != FloorLayers || g_PlacementLayer <= 0 || g_MainMode == ModeWalkThrough)
+        return above;
+    const auto chosen = std::ranges::find(g_InteriorLayers, g_PlacementLayer);
+    for (size_t storey = size_t(chosen - g_InteriorLayers.begin()) + 1; storey < g_InteriorLayers.size(); ++storey)
+        above.insert(above.end(), {g_InteriorLayers[storey], g_ExteriorWallLayers[storey], g_RoofLayers[storey]});
+    std::erase(above, -1);
+    return above;
+}
+
 /// Walls that the user has drawn don't know their room. One of them is in front when it parts the eye from the middle
 /// of all such walls.
 void markDrawnWalls(bool all)
@@ -185,12 +198,15 @@ void RX_MAIN::SetWallDisplayAttributes()
         const NoChange bookkeeping;
         Qmi_SetDrawOption(GroupsInPerspective, groups);
     }
+    std::vector<int> leftOut = storeysInTheWay();
     if (WallDispMode == 0)
-        return Qmi_SetPartsLeftOut(PanePerspective, {});
+        return Qmi_SetPartsLeftOut(PanePerspective, leftOut);
     const NoChange bookkeeping;
     const quint32 which = WallDispMode == 1 ? FacingWalls : InnerWalls | OuterWalls;
     // Equal windows share one model, so they go as parts: a mark on their shapes would hide all of them or none.
-    Qmi_SetPartsLeftOut(PanePerspective, SetDispAttrToWalls(EditSelection.CurrentParts, -1, HiddenWallGroup, which));
+    std::ranges::copy(SetDispAttrToWalls(EditSelection.CurrentParts, -1, HiddenWallGroup, which),
+                      std::back_inserter(leftOut));
+    Qmi_SetPartsLeftOut(PanePerspective, leftOut);
     markDrawnWalls(WallDispMode == 2);
 }
 
