@@ -81,7 +81,7 @@ void Indexer::compareAll()
     compare(m_library + u"/PARTS"_s, SearchKind::Parts);
     m_progress.step(50, u"テクスチャデータ読み込み中…"_s);
     compare(m_library + u"/TEXTURE"_s, SearchKind::Textures);
-    m_progress.step(90, u"データベース更新中…"_s);
+    m_progress.step(80, u"データ照合…"_s);
 }
 
 void Indexer::compare(const QString &folder, SearchKind kind)
@@ -145,6 +145,7 @@ bool Indexer::write()
 {
     if (m_progress.cancelled || (m_fresh.isEmpty() && m_gone.isEmpty()))
         return !m_progress.cancelled;
+    m_progress.step(90, u"データベース更新中…"_s);
     m_database.BeginTransaction();
     try {
         for (const QString &key : std::as_const(m_gone))

@@ -7,6 +7,7 @@
 #include <QBuffer>
 #include <QFile>
 #include <QImageReader>
+#include <QMessageBox>
 #include <QtEndian>
 #include <deque>
 
@@ -16,15 +17,17 @@ namespace
 {
 constexpr int LongestSide = 4096, MostColours = 236;
 
-QImage decode(QByteArray bytes, const QByteArray &format)
+QImage decode(QByteArray bytes, const QByteArray &format, bool warn = false)
 {
     QBuffer buffer(&bytes);
     QImageReader reader(&buffer, format);
     reader.setAutoDetectImageFormat(false);
     const QSize size = reader.size();
-    return size.width() > LongestSide || size.height() > LongestSide
-               ? QImage()
-               : reader.read().convertToFormat(QImage::Format_RGB32);
+    if (size.width() <= LongestSide && size.height() <= LongestSide)
+        return reader.read().convertToFormat(QImage::Format_RGB32);
+    if (warn)
+        QMessageBox::warning(nullptr, u"エラー"_s, u"4096x4096より大きいサイズは扱えません。"_s);
+    return {};
 }
 
 class Octree
@@ -114,9 +117,9 @@ bool CDib::Load(const QString &path)
     return true;
 }
 
-bool CDib::LoadPackedDib(const QByteArray &bytes)
+bool CDib::LoadPackedDib(const QByteArray &bytes, bool warn)
 {
-    const QImage loaded = decode(bytes, "dib");
+    const QImage loaded = decode(bytes, "dib", warn);
     if (!loaded.isNull())
         *this = {loaded};
     return !loaded.isNull();

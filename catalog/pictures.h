@@ -13,8 +13,8 @@ struct CDib {
 
     /// False, and no change, when there is no picture. A block that is not sound is left out.
     bool Load(const QString &path);
-    /// A bitmap without its file header, as clipboards hand it over.
-    bool LoadPackedDib(const QByteArray &bytes);
+    /// A bitmap without its file header, as clipboards hand it over. `warn`: the user is told when it is too large.
+    bool LoadPackedDib(const QByteArray &bytes, bool warn = true);
     /// With 24 bits, or with 8 and the palette of `Quantize`.
     bool Save(const QString &path, bool eightBits = false) const;
     /// At most 236 colours that stand for the picture's, by an octree; black is added where there is room.

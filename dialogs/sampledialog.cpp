@@ -7,6 +7,7 @@
 #include "dialogs/picturecombo.h"
 #include "dialogs/samples.h"
 #include "platform/files.h"
+#include "platform/library.h"
 #include "platform/settings.h"
 
 #include <QtWidgets>
@@ -51,7 +52,7 @@ public:
         setWindowTitle(u"間取りサンプルを開く"_s);
         QString sampleFolder = ReadInstallFolder(regKey, u"SampleDir"_s);
         if (sampleFolder.isEmpty())
-            sampleFolder = m_searchFolder;
+            sampleFolder = findFile(m_searchFolder + u"/Sample.csv"_s).isEmpty() ? samplesFolder() : m_searchFolder;
         m_records = LoadSampleList(sampleFolder);
         m_pages->addTab(conditionsPage(), u"広さと向きで選ぶ"_s);
         m_pages->addTab(questionsPage(LoadComboLayout(sampleFolder), ReadInstallFolder(regKey, u"ProgramDir"_s)),

@@ -6,6 +6,7 @@
 #include "library/output.h"
 #include "library/scenery.h"
 #include "library/studio.h"
+#include "platform/filecontent.h"
 
 #include <QDir>
 
@@ -76,8 +77,7 @@ void writePacksOfStyle(const PackKind &kind, const Line &style, const QString &l
 
 void addPhoto(const QString &path, const QImage &photo)
 {
-    QFile file(path);
-    const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    const QByteArray bytes = contentOf(path);
     const qsizetype picture = bytes.size() > 6 ? qFromLittleEndian<quint32>(bytes.constData() + 2) : 0;
     std::optional<MaterialBlock> block = MaterialBlock::read(bytes.mid(picture));
     if (!block)

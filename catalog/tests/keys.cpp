@@ -1,6 +1,7 @@
 #include "catalog/pictures.h"
 #include "catalog/tests/shelf.h"
 #include "engine/materials.h"
+#include "tests/harness/answers.h"
 
 TEST(Keys, splitIntoThreeColumns)
 {
@@ -47,4 +48,9 @@ TEST(Bitmaps, keepTheirBlockAndFindAPalette)
     EXPECT_TRUE(loaded.LoadPackedDib(file.readAll().mid(14)));
     EXPECT_EQ(loaded.picture.pixel(1, 2), qRgb(4, 8, 99));
     EXPECT_FALSE(loaded.LoadPackedDib("short"));
+
+    QBuffer wide;
+    loaded.picture.scaled(4097, 1).save(&wide, "BMP");
+    const Answers user{press(QMessageBox::Ok, u"4096x4096より大きい")};
+    EXPECT_FALSE(loaded.LoadPackedDib(wide.data().mid(14)));
 }

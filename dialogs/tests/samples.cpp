@@ -41,6 +41,20 @@ protected:
 };
 } // namespace
 
+TEST_F(Samples, WithoutAListOfTheCallerTheInstalledHousesAreOffered)
+{
+    QFile::remove(folder.filePath(u"Sample.csv"_s));
+    const Answers user{[](QWidget &dialog) {
+        EXPECT_TRUE(says(dialog, u"3件の間取り"));
+        for (QComboBox *list : dialog.findChildren<QComboBox *>())
+            list->setCurrentText(u"和室：あり"_s);
+        EXPECT_TRUE(says(dialog, u"1件の間取り"));
+        clickButton(dialog, u"開く");
+    }};
+    EXPECT_TRUE(pick());
+    EXPECT_TRUE(chosen.endsWith(u"/samples/平屋の家.q3d"));
+}
+
 TEST_F(Samples, AnswersLeaveTheSampleThatFits)
 {
     const Answers user{[](QWidget &dialog) {

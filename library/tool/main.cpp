@@ -8,6 +8,7 @@
 #include "library/output.h"
 #include "library/packs.h"
 #include "library/products.h"
+#include "library/samplelist.h"
 #include "library/scenery.h"
 #include "platform/library.h"
 
@@ -47,6 +48,7 @@ void writeAll(const QString &data, const QString &pictures)
     writeProducts(library);
     writePacks(library);
     writeHouses(data + u"/samples"_s, library, pictures);
+    writeSampleList(data + u"/samples"_s);
     writeSmallThings(data, library);
     if (!indexLibrary(library, library + u"/PARTS/index.mdb"_s))
         throw LibraryFault(u"The catalogue cannot be written"_s);

@@ -3,10 +3,21 @@
 #include "HostUtil/qtm.h"
 #include "controls/lengths.h"
 #include "engine/shapes.h"
+#include "main/core/sceneobject.h"
 #include "main/foundation/events.h"
 #include "main/materials/textures.h"
 
 static double mean(const Color3 &color) { return (color.r + color.g + color.b) / 3; }
+
+/// A projection from above would only streak what stands.
+static bool liesFlat(const MaterialTarget &target)
+{
+    const SceneObject object =
+        target.isPart() ? SceneObject::Part(target.part) : SceneObject::Shape(target.model, target.shape);
+    const Box3 box = object.ownBox();
+    const Vec3 size = (box.max - box.min) * glm::abs(object.placement().scale);
+    return size.z * 4 <= std::min(size.x, size.y);
+}
 
 TextureDraft::TextureDraft(const MaterialTarget &whole) : m_target(whole)
 {
@@ -16,6 +27,7 @@ TextureDraft::TextureDraft(const MaterialTarget &whole) : m_target(whole)
             m_faceTextures.push_back(Qmi_GetPrimitiveTexture(whole.model, whole.shape, face));
         m_cameWithCoordinates = texture() >= 0 && Qmi_ChkShapeHoldTCoord(whole.model, whole.shape);
     }
+    mapping.method = liesFlat(m_target) ? ParallelMethod : BoxMethod;
     mapping.width = mapping.height = millimetresPerUnit();
     backUp();
     read();

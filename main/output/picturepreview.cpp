@@ -3,6 +3,7 @@
 #include "companions/printdialog.h"
 #include "controls/pictures.h"
 #include "main/foundation/product.h"
+#include "main/foundation/startlog.h"
 #include "main/foundation/usersettings.h"
 #include "main/output/viewpicture.h"
 #include "main/uistate/uictl.h"
@@ -105,6 +106,7 @@ void PrintImage(const QImage &picture, QWidget *owner)
     const QString text = result > 0    ? u"印刷を終了しました"_s
                          : result == 0 ? u"印刷をキャンセルしました"_s
                                        : u"印刷できませんでした"_s;
+    RX_MAIN::WriteLog(u"画像印刷 %1 ret=%2"_s.arg(text).arg(result));
     RX_UICTL::ShowStatusMessage(text);
     if (result < 0) // the window may cover the status bar
         QMessageBox::warning(owner, ProductTitle, text);

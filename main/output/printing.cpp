@@ -29,13 +29,18 @@ QString printView(MainWindow &window, PaneSideView view)
     const QString waiting = u"画面イメージを取得中．．．しばらくお待ちください"_s;
     RX_UICTL::ShowStatusMessage(waiting);
     const auto preview = renderWithProgress(&window, waiting, snapshotOf(view, paneSize(view.pane), Ink::ForPaper));
+    if (preview && preview->isNull())
+        RX_MAIN::WriteLog(u"印刷エラー：イメージファイルの生成に失敗"_s);
     if (!preview || preview->isNull())
         return preview ? Failed : Cancelled;
     RX_UICTL::ShowStatusMessage(u"印刷ダイアログを開いています"_s);
     PrintDialog dialog(&window, u"印刷"_s, *preview, documentTitle());
+    RX_MAIN::WriteLog(u"印刷ダイアログを開く w=%1 h=%2"_s.arg(preview->width()).arg(preview->height()));
     if (!dialog.Execute())
         return Cancelled;
-    const auto picture = renderWithProgress(&window, waiting, snapshotOf(view, dialog.printSize(), Ink::ForPaper));
+    const QSize size = dialog.printSize();
+    RX_MAIN::WriteLog(u"印刷ダイアログを閉じる ret=1 ow=%1 oh=%2"_s.arg(size.width()).arg(size.height()));
+    const auto picture = renderWithProgress(&window, waiting, snapshotOf(view, size, Ink::ForPaper));
     return !picture ? Cancelled : dialog.print(*picture) ? u"印刷を終了しました"_s : Failed;
 }
 

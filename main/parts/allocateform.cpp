@@ -166,6 +166,14 @@ void Prt_AllocateForm::Prt_SetData()
                 field->setValue(value);
 }
 
+static void placeAll(const std::vector<SceneObject> &objects, const std::vector<Placement> &placements)
+{
+    const WallFittings fittings(objects);
+    for (size_t i = 0; i < objects.size(); ++i)
+        objects[i].setPlacement(placements[i]);
+    fittings.follow();
+}
+
 void Prt_AllocateForm::TakeEntries()
 {
     const auto typed = [](NumberEdit *const *fields) {
@@ -178,8 +186,7 @@ void Prt_AllocateForm::TakeEntries()
             Placement &to = targets.emplace_back(object.placement());
             to.position = object.fromView(object.toView(to.position) + way);
         }
-        for (size_t i = 0; i < m_objects.size(); ++i)
-            m_objects[i].setPlacement(targets[i]);
+        placeAll(m_objects, targets);
     } else {
         Placement to{typed(LocateText), typed(RotateText), m_objects[0].placement().scale};
         const Vec3 size = typed(sizeText), whole = extent();
@@ -195,8 +202,7 @@ void Prt_AllocateForm::TakeEntries()
 
 void Prt_AllocateForm::restore()
 {
-    for (size_t i = 0; i < m_objects.size(); ++i)
-        m_objects[i].setPlacement(m_atOpening[i]);
+    placeAll(m_objects, m_atOpening);
     m_walls.AdjustWallShapesForPart();
     NameText->setText(m_nameAtOpening);
     if (m_details)

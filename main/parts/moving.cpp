@@ -21,6 +21,7 @@ Movement::Movement()
     if (std::ranges::none_of(PRT_ALOC::Selected(), &SceneObject::isShape))
         for (const SceneObject &object : m_objects)
             m_walls.emplace_back(object);
+    m_fittings = WallFittings(m_objects);
 }
 
 void Movement::begin(const QString &caption)
@@ -78,6 +79,7 @@ void Movement::placed() const
         walls.close();
     for (WallOpenings &walls : m_walls)
         walls.AdjustWallShapesForPart();
+    m_fittings.follow();
     emit events().placementChanged();
     RX_MAIN::RedrawAllPanes();
 }
@@ -143,6 +145,8 @@ void Movement::resize(int handle, const Vec3 &target) const
     Qmi_RelocateBySize(from.position, from.scale, axis, m_objects[0].ownBox(), handle, m_objects[0].fromView(target),
                        snapStep(), to.position, to.scale);
     m_objects[0].setPlacement(to);
+    if (m_ownRecord) // an open dialog holds the openings as shares of the wall
+        m_fittings.keepOpenings();
     placed();
 }
 

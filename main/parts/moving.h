@@ -41,6 +41,7 @@ private:
     std::vector<SceneObject> m_objects;
     std::vector<Placement> m_start;
     mutable std::vector<WallOpenings> m_walls; // they follow the scene
+    WallFittings m_fittings;
     bool m_ownRecord = false;
 };
 

@@ -3,7 +3,9 @@
 #include "engine/angles.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
+#include "main/core/partqueries.h"
 #include "main/foundation/state.h"
+#include "main/parts/moving.h"
 #include "main/uistate/uictl.h"
 
 #include <algorithm>
@@ -64,7 +66,123 @@ std::vector<WholeWall> wallsAround(const SceneObject &part)
     std::erase_if(walls, [&](const WholeWall &wall) { return isPartWithin(wall.part, part.part); });
     return walls;
 }
+
+/// From the middle of an opening, in its width and height and in mm across the wall, to the coordinates of a part.
+glm::dmat4 openingMatrix(const WholeWall &wall, const WallOpening &hole, int frame)
+{
+    const glm::dmat4 matrix = placementMatrix(wall.placement);
+    const Vec3 middle = wall.box.min + Vec3(hole.left + hole.right, 1, hole.sill + hole.head) / 2.0;
+    const Vec3 origin = transformed(matrix, middle);
+    Vec3 points[] = {origin + Vec3(matrix[0]) * (hole.right - hole.left), origin + glm::normalize(Vec3(matrix[1])),
+                     origin + Vec3(matrix[2]) * (hole.head - hole.sill), origin};
+    Qmi_TransferPoints(points, wall.part, frame);
+    return {glm::dvec4(points[0] - points[3], 0), glm::dvec4(points[1] - points[3], 0),
+            glm::dvec4(points[2] - points[3], 0), glm::dvec4(points[3], 1)};
+}
+
+/// Values that the change leaves alone stay to the last digit.
+Placement carried(const Placement &start, const glm::dmat4 &change)
+{
+    const auto cleaned = [](const Vec3 &to, const Vec3 &from, double digits) {
+        return glm::mix(glm::round(to * digits) / digits, from, glm::lessThan(glm::abs(to - from), Vec3(1 / digits)));
+    };
+    const glm::dmat3 before = rotationMatrix(start.rotation);
+    glm::dmat3 axes = glm::dmat3(change) * before;
+    Vec3 stretch(glm::length(axes[0]), glm::length(axes[1]), glm::length(axes[2]));
+    if (glm::determinant(axes) < 0)
+        stretch.x = -stretch.x;
+    double turned = 0;
+    for (int axis = 0; axis < 3; ++axis)
+        turned += glm::distance(axes[axis] /= stretch[axis], before[axis]);
+    return {cleaned(transformed(change, start.position), start.position, 1e6),
+            turned < 1e-9 ? start.rotation : anglesOf(axes), cleaned(start.scale * stretch, start.scale, 1e9)};
+}
+
+/// What has become of an opening. One that was typed anew may have passed its neighbours.
+std::optional<WallOpening> successor(const WholeWall &before, int opening, const WholeWall &now)
+{
+    const auto among = [](const WholeWall &wall) {
+        return [&wall](const WallOpening &a) {
+            return std::ranges::any_of(wall.openings, [&](const WallOpening &b) {
+                return glm::length(glm::dvec4(a.left - b.left, a.right - b.right, a.sill - b.sill, a.head - b.head)) <
+                       1e-9;
+            });
+        };
+    };
+    if (among(now)(before.openings[opening]))
+        return before.openings[opening];
+    if (now.openings.size() != before.openings.size())
+        return {};
+    if (std::ranges::count_if(now.openings, among(before)) == std::ssize(now.openings) - 1)
+        return *std::ranges::find_if_not(now.openings, among(before));
+    return now.openings[opening];
+}
+
+/// The piece of the lowest number is there as long as the wall is.
+WholeWall wallNow(const WholeWall &before) { return wholeWall(before.part, std::ranges::min(before.pieces)); }
 } // namespace
+
+WallFittings::WallFittings(const std::vector<SceneObject> &changing)
+{
+    for (const SceneObject &object : changing) {
+        const WholeWall wall = object.isShape() ? wholeWall(object.frame(), object.shape) : WholeWall();
+        const auto isKnown = [&](const FittedWall &known) {
+            return known.start.model == wall.model && known.start.pieces == wall.pieces;
+        };
+        if (!wall.openings.empty() && std::ranges::none_of(m_walls, isKnown))
+            m_walls.push_back({wall, {}});
+    }
+    if (m_walls.empty())
+        return;
+    for (std::vector<int> waiting = childrenOf(EditSelection.CurrentParts); !waiting.empty();) {
+        const SceneObject part = SceneObject::Part(waiting.back());
+        waiting.pop_back();
+        if (std::ranges::count(changing, part))
+            continue;
+        const Corners corners = part.corners();
+        const auto fits = [&](const FittedWall &wall) {
+            return !isPartWithin(wall.start.part, part.part) && ownOpening(corners, wall.start) >= 0;
+        };
+        if (const auto wall = std::ranges::find_if(m_walls, fits); wall != m_walls.end())
+            wall->fittings.push_back({part, part.placement(), ownOpening(corners, wall->start)});
+        else
+            std::ranges::copy(childrenOf(part.part), std::back_inserter(waiting));
+    }
+    std::erase_if(m_walls, [](const FittedWall &wall) { return wall.fittings.empty(); });
+}
+
+void WallFittings::keepOpenings() const
+{
+    for (const auto &[start, fittings] : m_walls) {
+        const WholeWall now = wallNow(start);
+        const glm::dmat4 toNow = glm::inverse(placementMatrix(now.placement)) * placementMatrix(start.placement);
+        std::vector<WallOpening> openings = start.openings;
+        bool room = true;
+        for (const Fitting &fitting : fittings) {
+            const WallOpening &was = start.openings[fitting.opening];
+            const Vec3 low = transformed(toNow, start.box.min + Vec3(was.left, 0, was.sill)) - now.box.min;
+            const Vec3 high = transformed(toNow, start.box.min + Vec3(was.right, 0, was.head)) - now.box.min;
+            room = room && std::min(low.x, low.z) > -1e-9 && std::max(high.x, high.z) < 1 + 1e-9 && low.x < high.x;
+            openings[fitting.opening] = openingFor({low, high});
+        }
+        if (!room || !std::ranges::is_sorted(openings, {}, &WallOpening::left) || !setWallOpenings(now, openings))
+            setWallOpenings(now, start.openings);
+    }
+}
+
+void WallFittings::follow() const
+{
+    for (const auto &[start, fittings] : m_walls) {
+        const WholeWall now = wallNow(start);
+        for (const auto &[part, placement, opening] : fittings)
+            if (const auto hole = successor(start, opening, now)) {
+                const glm::dmat4 from = openingMatrix(start, start.openings[opening], part.frame());
+                const Placement to = carried(placement, openingMatrix(now, *hole, part.frame()) * glm::inverse(from));
+                if (isFinite(to))
+                    part.setPlacement(to);
+            }
+    }
+}
 
 double wallDirection(const WholeWall &wall, const SceneObject &part)
 {

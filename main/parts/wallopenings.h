@@ -31,5 +31,31 @@ private:
     std::optional<std::array<Vec3, 8>> m_cutAt; // the part's corners where its openings are
 };
 
+/// The other way round: the doors and windows that sit in the openings of walls go where their openings go.
+class WallFittings
+{
+public:
+    WallFittings() = default;
+    /// Before the objects change. Only wall shapes count, and no part that is among the objects itself.
+    explicit WallFittings(const std::vector<SceneObject> &changing);
+
+    /// After a wall was lengthened or raised: its fitted openings get back their place and size, while there is room.
+    void keepOpenings() const;
+    /// After each step. A part whose opening is gone stays.
+    void follow() const;
+
+private:
+    struct Fitting {
+        SceneObject part;
+        Placement start;
+        int opening;
+    };
+    struct FittedWall {
+        WholeWall start;
+        std::vector<Fitting> fittings;
+    };
+    std::vector<FittedWall> m_walls;
+};
+
 /// The direction of a wall's length, in degrees about Z, as the part's own placement counts them.
 double wallDirection(const WholeWall &wall, const SceneObject &part);

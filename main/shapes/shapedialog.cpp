@@ -1,6 +1,7 @@
 // The frame that the dialogs of all kinds share: name, lock, position, rotation, size, the sample and the buttons.
 
 #include "main/shapes/shapedialog.h"
+#include "main/parts/wallopenings.h"
 
 #include "controls/pictures.h"
 #include "engine/scene.h"
@@ -176,7 +177,11 @@ bool ShapeDialog::takeInputs(bool closing)
 
 void ShapeDialog::writeValues()
 {
-    asOneStep(QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s, [this] { m_shape.write(m_values); });
+    asOneStep(QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s, [this] {
+        const WallFittings fittings({SceneObject::Shape(m_shape.model, m_shape.shape)});
+        m_shape.write(m_values);
+        fittings.follow();
+    });
     RX_MAIN::RedrawAllPanes();
 }
 

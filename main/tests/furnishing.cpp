@@ -1,5 +1,6 @@
 // Dragging from the palette into the panes, and drops from outside.
 #include "companions/archives.h"
+#include "controls/numberedit.h"
 #include "engine/data/drawmesh.h"
 #include "engine/files.h"
 #include "engine/materials.h"
@@ -21,6 +22,8 @@
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
 #include "main/palette/thumbnails.h"
+#include "main/parts/moving.h"
+#include "main/shapes/shapedialog.h"
 #include "main/shapes/shapevalues.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
@@ -260,6 +263,51 @@ TEST_F(Furnish, AnyPieceOfADividedWallStandsForTheWall)
     EXPECT_EQ(wallsWithin(0).size(), 2u);
     choose("DeleteMenu");
     EXPECT_EQ(Qmi_GetShapeNum(model), 3);
+}
+
+TEST_F(Furnish, DoorsAndWindowsGoWithTheirWallInOneStep)
+{
+    const int model = addWall();
+    put(Door, PaneTop, {-2500, 0, 0});
+    put(Sash, PaneTop, {2000, 0, 0});
+    put(Sofa, PaneTop, {0, 1500, 0});
+    const auto child = [](int i) { return SceneObject::Part(Qmi_GetChildPartsIndex(0, i)); };
+    const Placement door = child(0).placement(), sofa = child(2).placement();
+    const auto before = Qmi_Snapshot();
+    const auto expectFittedAndUndo = [&] {
+        EXPECT_TRUE(WallOpenings(child(0)).cuts());
+        EXPECT_TRUE(WallOpenings(child(1)).cuts());
+        EXPECT_EQ(child(2).placement(), sofa);
+        choose("UndoMenu(0)");
+        EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
+    };
+    const auto moved = [&](auto move) {
+        PRT_ALOC::SelectShape(model, 1);
+        Movement movement;
+        movement.begin(u"移動"_s);
+        move(movement);
+        movement.commit();
+        return child(0).placement();
+    };
+
+    const Vec3 way(500, -900, 0);
+    EXPECT_LT(glm::distance(moved([&](Movement &wall) { wall.shift(way); }).position, door.position + way), 1e-5);
+    expectFittedAndUndo();
+    EXPECT_EQ(moved([](Movement &wall) { wall.turn(2, 30); }).rotation, Vec3(0, 0, 30));
+    expectFittedAndUndo();
+    EXPECT_EQ(moved([](Movement &wall) { wall.resize(1, {6000, 0, 0}); }), door);
+    expectFittedAndUndo();
+    EXPECT_LT(moved([](Movement &wall) { wall.resize(1, {1000, 0, 0}); }).scale.x, 1); // no room for the window
+    expectFittedAndUndo();
+
+    PRT_ALOC::SelectShape(model, 0);
+    openShapeDialog();
+    NumberEdit *x = shapeDialog()->findChild<LengthEdit *>();
+    x->selectAll();
+    QTest::keyClicks(x, u"1200"_s);
+    shapeDialog()->accept();
+    EXPECT_NEAR(child(0).placement().position.x, door.position.x + 1200, 1e-5);
+    expectFittedAndUndo();
 }
 
 TEST_F(Furnish, CeilingFixturesCanBeLeftOutOfThePanes)

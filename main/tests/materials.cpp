@@ -131,7 +131,7 @@ TEST_F(Materials, AFaceGetsTwoByThreeTilesWhichTurn)
 
     TextureMapping mapping;
     Qmi_GetTextureInfo(Qmi_GetPrimitiveTexture(model, 0, 2), mapping);
-    EXPECT_EQ(mapping, (TextureMapping{ParallelMethod, 0, 3, 2, TextureShaded, 0, 90}));
+    EXPECT_EQ(mapping, (TextureMapping{BoxMethod, 0, 3, 2, TextureShaded, 0, 90}));
     EXPECT_EQ(wornMaterial(MaterialTarget::Face(model, 0, 2)).file, chequer);
     EXPECT_EQ(wornMaterial(MaterialTarget::Face(model, 0, 1)).texture, -1);
     EXPECT_EQ(g_MainMode, ModeShapeSelected);
@@ -186,6 +186,15 @@ TEST_F(Materials, CancelLeavesTheDesignAsItWas)
     choose("EditAttributeSubMenu(1)");
     EXPECT_TRUE(isAsBefore());
     EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+}
+
+TEST_F(Materials, OnlyWhatLiesFlatGetsItsFirstPictureFromAbove)
+{
+    for (const auto &[size, method] :
+         {std::pair(Vec3(4000, 120, 2400), BoxMethod), {Vec3(4000, 3000, 100), ParallelMethod}}) {
+        Qmi_SetShapeOffset(model, 0, {.scale = size});
+        EXPECT_EQ(TextureDraft(shape()).mapping.method, method);
+    }
 }
 
 TEST_F(Materials, OwnCoordinatesOutlastASurfaceChangeAndATriedMethod)
@@ -452,6 +461,7 @@ TEST_F(Materials, EveryValueShowsInThePicture)
     MappingPage &laid = draft.mapping;
     SurfacePage &surface = draft.surface;
     laid.width = laid.height = 400;
+    laid.method = ParallelMethod;
     ASSERT_TRUE(draft.setFile(folder.filePath(u"pattern.bmp"_s)));
     const std::function<void()> changes[] = {[&] { laid.direction = 1; },
                                              [&] { laid.method = BoxMethod; },

@@ -81,8 +81,11 @@ bool Bak_Image::Bak_SetBackData(const BackgroundInfo &background, bool storeInMo
         return false;
     }
     const bool kept = picture && path.endsWith(u".qbp", Qt::CaseInsensitive);
-    if (storeInModel && !(kept && SetExtendBackImage(path)))
+    if (storeInModel && !(kept && SetExtendBackImage(path))) {
+        if (kept)
+            DBG_UTIL::PutLog(u"Bak_SetExtBackImage:"_s + path + u" をモデルに保存できません"_s);
         ClearExtendBackImage();
+    }
     if (picture && Qmi_SetBackImage(path) == 0) {
         Qmi_SetBackInfo({1, kept ? BackgroundInfo::KeptInModel : background.fit, path});
     } else {

@@ -178,7 +178,7 @@ bool readPicture(const QByteArray &bytes)
     HUTIL_GetPNGThumbImage(fileOf(bytes), inFolder("trailer.png"), value);
     proppane::readPictureDetails(fileOf(bytes, "picture.qtb"));
     CDib dib;
-    dib.LoadPackedDib(bytes.mid(14));
+    dib.LoadPackedDib(bytes.mid(14), false);
     return dib.Load(fileOf(bytes)) && !dib.Quantize().isEmpty();
 }
 
