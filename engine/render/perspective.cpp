@@ -13,7 +13,7 @@ namespace engine
 
 namespace
 {
-constexpr double QuickTime = 0.029;     // seconds; the rest of a thirtieth is for enlarging and for the screen
+constexpr double QuickTime = 0.031;     // seconds; the rest of a thirtieth is for enlarging and for the screen
 constexpr double FirstGuess = 400e-9;   // seconds that one thread takes for a pixel
 constexpr double SurveyPixels = 14'400; // as far as that is every third to sixth pixel across
 constexpr double FewestPixels = 40'000; // however slow the machine is

@@ -24,6 +24,7 @@ public:
 
     void draw(const QRect &tile) const
     {
+        Sample samples[RayBundle::Size];
         for (int top = tile.top(); top <= tile.bottom(); top += Block)
             for (int left = tile.left(); left <= tile.right(); left += Block) {
                 glm::vec2 places[RayBundle::Size];
@@ -31,14 +32,13 @@ public:
                 for (int y = top; y < top + Block && y <= tile.bottom(); ++y)
                     for (int x = left; x < left + Block && x <= tile.right(); ++x)
                         places[count++] = glm::vec2(x, y) + 0.5f;
-                draw({places, count});
+                draw({places, count}, samples);
             }
     }
 
 private:
-    void draw(std::span<const glm::vec2> places) const
+    void draw(std::span<const glm::vec2> places, Sample *samples) const
     {
-        Sample samples[RayBundle::Size];
         Arrival arrivals[RayBundle::Size];
         unsigned unsure = 0;
         m_shading.look(places, samples);

@@ -113,15 +113,27 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
             glm::vec3 point, normal;
         } lit; // where that light falls
         rays.advance();
+        // The surfaces come first, in a short loop: the processor then works on several look-ups at once.
+        SurfacePoint surfaces[RayBundle::Size];
+        glm::vec3 units[RayBundle::Size];
+        SurfaceLooks::Facet facet;
+        unsigned drawn = 0;
+        const auto widthAt = [&](float travelled) { return m_pixels.width + m_pixels.spread * travelled; };
+        rays.forEach([&](int i) { units[i] = glm::normalize(rays.direction(i)); });
         rays.forEach([&](int i) {
+            const RayHit hit = rays.hit(i);
+            drawn |= unsigned(m_looks.at(hit, units[i], widthAt(paths[i].travelled + hit.distance), facet, surfaces[i]))
+                     << i;
+        });
+        rays.forEach([&](int i) {
+            if (!(drawn >> i & 1))
+                return;
             Sample &sample = samples[i];
             Path &path = paths[i];
             const RayHit hit = rays.hit(i);
-            const glm::vec3 unit = glm::normalize(rays.direction(i));
-            const float travelled = path.travelled + hit.distance, width = m_pixels.width + m_pixels.spread * travelled;
-            SurfacePoint surface;
-            if (!m_looks.at(hit, unit, width, surface))
-                return;
+            const glm::vec3 &unit = units[i];
+            const SurfacePoint &surface = surfaces[i];
+            const float travelled = path.travelled + hit.distance;
             sign(sample, hit, surface);
             const Material &material = surface.material;
             const glm::vec3 point =
@@ -150,7 +162,7 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
 
             const bool isMain = own > 0.3f && sample.width == 0;
             if (isMain) {
-                sample.width = width;
+                sample.width = widthAt(travelled);
                 sample.part = hit.part;
                 sample.point = point;
                 sample.normal = surface.normal;
@@ -200,12 +212,13 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
 
 void Shading::lookAtOverlays(RayBundle &rays, Sample *samples) const
 {
+    SurfaceLooks::Facet facet;
     for (rays.advance(); !rays.isEmpty(); rays.advance())
         rays.forEach([&](int i) {
             const RayHit hit = rays.hit(i);
             SurfacePoint surface;
             if (!m_looks.at(hit, glm::normalize(rays.direction(i)), m_pixels.width + m_pixels.spread * hit.distance,
-                            surface))
+                            facet, surface))
                 return;
             Sample &sample = samples[i];
             sign(sample, hit, surface);

@@ -149,18 +149,6 @@ void RayBundle::advanceRoughly()
     forEach([&](int i) { m_found[i].distance = m_rays.ray.tfar[i]; });
 }
 
-RayHit RayBundle::hit(int i) const
-{
-    const RTCHit16 &h = m_rays.hit;
-    return {int(h.instID[0][i]),
-            int(h.geomID[i]),
-            int(h.primID[i]),
-            h.u[i],
-            h.v[i],
-            m_found[i].distance,
-            {h.Ng_x[i], h.Ng_y[i], h.Ng_z[i]}};
-}
-
 void RayBundle::askObstacle(const RTCFilterFunctionNArguments *arguments)
 {
     const Obstacle &stops = *reinterpret_cast<const Context *>(arguments->context)->stops;

@@ -56,7 +56,17 @@ public:
     void advance();
     /// Quicker, where only the first surface counts and it does not matter which of several in one plane.
     void advanceRoughly();
-    RayHit hit(int lane) const;
+    RayHit hit(int i) const
+    {
+        const RTCHit16 &h = m_rays.hit;
+        return {int(h.instID[0][i]),
+                int(h.geomID[i]),
+                int(h.primID[i]),
+                h.u[i],
+                h.v[i],
+                m_found[i].distance,
+                {h.Ng_x[i], h.Ng_y[i], h.Ng_z[i]}};
+    }
 
     /// Drops the rays that something stops. With a test, only the surfaces do for which it says so.
     using Obstacle = std::function<bool(int lane, const RayHit &hit)>;

@@ -13,6 +13,9 @@ constexpr glm::vec3 ModelWhite(0.7f);                           // looks white, 
 
 enum MappingFlag { Lit = 1, BlackIsTransparent = 2, Sticker = 4 };
 
+constexpr auto normalOf = [](const DrawMesh::Vertex &v) { return glm::vec3(v.normal[0], v.normal[1], v.normal[2]); };
+constexpr auto placeOf = [](const DrawMesh::Vertex &v) { return glm::vec2(v.texture[0], v.texture[1]); };
+
 float share(double value) { return value > 0 ? std::min(float(value), 1.0f) : 0; }
 
 Material surfaceOf(const TextureData &texture, bool alwaysLit)
@@ -160,39 +163,58 @@ void SurfaceLooks::cover(Material &material, int index, glm::vec2 place, float b
     material = over;
 }
 
-bool SurfaceLooks::at(const RayHit &hit, const glm::vec3 &direction, float pixel, SurfacePoint &surface) const
+SurfaceLooks::Facet SurfaceLooks::facetAt(const RayHit &hit) const
 {
     const RayPart &part = m_rays.parts[hit.part];
-    const RayShape &rayShape = part.shapes->shapes[hit.shape];
-    const DrawMesh &mesh = *rayShape.mesh;
-
+    const DrawMesh &mesh = *part.shapes->shapes[hit.shape].mesh;
+    Facet facet;
+    facet.part = hit.part;
+    facet.shape = hit.shape;
+    facet.triangle = hit.triangle;
     const glm::vec3 plane = part.normalsToScene * hit.normal;
     const float area = glm::length(plane);
-    if (!(area > 0) || (mesh.hideBackFaces && isUnseenSide(m_rays, hit, direction)))
-        return false;
-    const float slope = glm::dot(plane, direction) / area;
-    surface.plane = plane * ((slope > 0 ? -1 : 1) / area);
+    if (!(area > 0))
+        return facet;
+    facet.plane = plane / area;
+    for (size_t i = 0; i < 3; ++i)
+        facet.corners[i] = &mesh.vertices[mesh.triangles[size_t(hit.triangle) * 3 + i]];
+    const DrawMesh::Vertex &a = *facet.corners[0], &b = *facet.corners[1], &c = *facet.corners[2];
+    facet.flat = normalOf(a) == normalOf(b) && normalOf(a) == normalOf(c);
+    facet.colour = part.drawType > 0 ? &colour(part.drawType) : shapeAt(hit).colour;
+    facet.texture = part.drawType > 0 ? -1 : textureAt(hit);
+    const glm::vec2 toB = placeOf(b) - placeOf(a), toC = placeOf(c) - placeOf(a);
+    facet.density = std::abs(toB.x * toC.y - toB.y * toC.x) / area;
+    return facet;
+}
 
-    const quint32 *corners = &mesh.triangles[size_t(hit.triangle) * 3];
-    const DrawMesh::Vertex &a = mesh.vertices[corners[0]], &b = mesh.vertices[corners[1]],
-                           &c = mesh.vertices[corners[2]];
-    const auto normalOf = [](const DrawMesh::Vertex &v) { return glm::vec3(v.normal[0], v.normal[1], v.normal[2]); };
-    surface.normal = surface.plane;
-    if (normalOf(a) != normalOf(b) || normalOf(a) != normalOf(c)) {
-        const glm::vec3 own = normalOf(a) * (1 - hit.u - hit.v) + normalOf(b) * hit.u + normalOf(c) * hit.v;
-        const glm::vec3 normal = part.normalsToScene * (rayShape.normalsToModel * own);
+bool SurfaceLooks::at(const RayHit &hit, const glm::vec3 &direction, float pixel, Facet &last,
+                      SurfacePoint &surface) const
+{
+    if (hit.triangle != last.triangle || hit.shape != last.shape || hit.part != last.part)
+        last = facetAt(hit);
+    const RayPart &part = m_rays.parts[hit.part];
+    const RayShape &rayShape = part.shapes->shapes[hit.shape];
+    const float slope = glm::dot(last.plane, direction);
+    if (!last.colour || (rayShape.mesh->hideBackFaces && (slope > 0) != rayShape.mirrored))
+        return false;
+    const auto between = [&](auto valueOf) {
+        return valueOf(*last.corners[0]) * (1 - hit.u - hit.v) + valueOf(*last.corners[1]) * hit.u +
+               valueOf(*last.corners[2]) * hit.v;
+    };
+
+    surface.normal = surface.plane = slope > 0 ? -last.plane : last.plane;
+    if (!last.flat) {
+        const glm::vec3 normal = part.normalsToScene * (rayShape.normalsToModel * between(normalOf));
         if (const float length = glm::length(normal); length > 0)
             surface.normal = normal * ((glm::dot(normal, surface.plane) < 0 ? -1 : 1) / length);
     }
 
     Material &material = surface.material;
-    material = part.drawType > 0 ? colour(part.drawType) : *shapeAt(hit).colour;
-    surface.texture = part.drawType > 0 ? -1 : textureAt(hit);
-    if (surface.texture >= 0) {
-        const float inPicture = std::abs((b.texture[0] - a.texture[0]) * (c.texture[1] - a.texture[1]) -
-                                         (b.texture[1] - a.texture[1]) * (c.texture[0] - a.texture[0]));
-        const float blur = std::sqrt(inPicture / (area * std::max(0.05f, std::abs(slope)))) * pixel;
-        cover(material, surface.texture, texturePlace(mesh, hit), blur);
+    material = *last.colour;
+    surface.texture = last.texture;
+    if (last.texture >= 0) {
+        const float blur = std::sqrt(last.density / std::max(0.05f, std::abs(slope))) * pixel;
+        cover(material, last.texture, between(placeOf), blur);
     }
     if (material.refraction > 1 && material.opacity < 1)
         material.mirror =

@@ -37,9 +37,22 @@ class SurfaceLooks
 public:
     SurfaceLooks(const RayScene &rays, const SceneData &scene, const SurfaceModes &modes);
 
+    /// What all points of a triangle share. Neighbouring rays mostly meet the same one.
+    class Facet
+    {
+        friend SurfaceLooks;
+        int part = -1, shape = -1, triangle = -1;
+        const DrawMesh::Vertex *corners[3] = {};
+        const Material *colour = nullptr;
+        glm::vec3 plane{0, 0, 0}; // a unit vector, or none for a triangle without area
+        float density = 0;        // share of the texture's picture on a square millimetre
+        int texture = -1;
+        bool flat = true;
+    };
+
     /// False where nothing is drawn, as on a face that is not drawn from behind. `pixel` is the width in mm that a
-    /// pixel of the picture covers there.
-    bool at(const RayHit &hit, const glm::vec3 &direction, float pixel, SurfacePoint &surface) const;
+    /// pixel of the picture covers there. `last` is kept by the caller from one hit to the next.
+    bool at(const RayHit &hit, const glm::vec3 &direction, float pixel, Facet &last, SurfacePoint &surface) const;
     /// How much light a surface keeps back, for shadows.
     float shade(const RayHit &hit) const;
     bool hasSeeThrough() const { return m_seeThrough; }
@@ -64,6 +77,7 @@ private:
     Shape lookOf(const RayShape &shape) const;
     const Material &colour(int index) const;
     const Shape &shapeAt(const RayHit &hit) const { return m_shapes[m_rays.parts[hit.part].model][hit.shape]; }
+    Facet facetAt(const RayHit &hit) const;
     int textureAt(const RayHit &hit) const;
     void cover(Material &material, int texture, glm::vec2 place, float blur) const;
 

@@ -5,6 +5,8 @@
 
 #include <QRgb>
 #include <array>
+#include <bit>
+#include <emmintrin.h>
 
 namespace engine
 {
@@ -20,8 +22,11 @@ inline glm::vec3 lightOf(QRgb c) { return {lightOfLevel[qRed(c)], lightOfLevel[q
 /// Opaque.
 inline QRgb colourOf(const glm::vec3 &light)
 {
-    const auto level = [](float l) { return levelOfLight[l > 0 ? int(std::min(l, 1.0f) * LightSteps + 0.5f) : 0]; };
-    return qRgb(level(light.r), level(light.g), level(light.b));
+    // Without branches, and what is not a number is black.
+    const __m128 shown =
+        _mm_min_ps(_mm_max_ps(_mm_setr_ps(light.r, light.g, light.b, 0), _mm_setzero_ps()), _mm_set1_ps(1));
+    const auto steps = std::bit_cast<std::array<int, 4>>(_mm_cvttps_epi32(shown * float(LightSteps) + 0.5f));
+    return qRgb(levelOfLight[steps[0]], levelOfLight[steps[1]], levelOfLight[steps[2]]);
 }
 
 /// From light that is premultiplied with its cover to a pixel that is.
