@@ -133,7 +133,8 @@ int QX_SelectFile(const QString &listFile, SearchKind kind, bool popular, const 
 bool QX_SelectFolder(QWidget *owner, QString &path, const QString &title, const QString &caption,
                      const QString &initial)
 {
-    QFileDialog dialog(owner, caption, initial);
+    // With a folder that is gone, the dialog would open on a name that it refuses.
+    QFileDialog dialog(owner, caption, QFileInfo(initial).isDir() ? initial : QDir::homePath());
     dialog.setFileMode(QFileDialog::Directory);
     dialog.setOptions(QFileDialog::ShowDirsOnly | QFileDialog::DontUseNativeDialog); // which has no room for the title
     if (auto *grid = qobject_cast<QGridLayout *>(dialog.layout()); grid && !title.isEmpty())

@@ -48,14 +48,19 @@ EnvMapForm::EnvMapForm(const QString &current) : QDialog(MainWindow::instance())
     setObjectName(u"EnvMapForm"_s);
     setWindowTitle(u"映り込み設定"_s);
     auto *buttons = new QDialogButtonBox;
+    QPushButton *refer = buttons->addButton(u"　参照(&C) >>"_s, QDialogButtonBox::ResetRole);
     m_ok = buttons->addButton(u"OK"_s, QDialogButtonBox::AcceptRole);
     buttons->addButton(u"キャンセル"_s, QDialogButtonBox::RejectRole);
-    QPushButton *refer = buttons->addButton(u"　参照(&C) >>"_s, QDialogButtonBox::ResetRole);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(refer, &QPushButton::clicked, this, [=, this] {
         m_browser->setVisible(m_browser->isHidden());
         refer->setText(m_browser->isHidden() ? u"　参照(&C) >>"_s : u"　参照(&C) <<"_s);
+        if (isVisible()) { // it grows downwards, and the buttons must stay on the screen
+            layout()->activate();
+            const int beyond = frameGeometry().bottom() - screen()->availableGeometry().bottom();
+            move(x(), std::max(y() - std::max(beyond, 0), screen()->availableGeometry().top()));
+        }
     });
 
     auto *column = new QVBoxLayout(this);

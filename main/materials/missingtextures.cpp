@@ -22,6 +22,7 @@ Answer ShowTexQueryForm(const MissingImage &missing)
     dialog.setWindowTitle(u"テクスチャ"_s);
     auto *name = new QLineEdit(missing.file);
     name->setReadOnly(true);
+    name->setMinimumWidth(460);
     name->setAccessibleName(u"ファイル名"_s);
     auto *discard = new QPushButton(u"破棄"_s), *all = new QPushButton(u"全て破棄"_s);
     auto *refer = new QPushButton(u"参照..."_s);

@@ -334,7 +334,9 @@ TEST_F(Furnish, ARightPressOnATextureMakesItTheCurrentOneAndTellsItsSize)
     PaletteRow &files = paletteBrowser().row();
     const int neighbour = files.currentItem() ^ 1;
     QTest::mousePress(row(), Qt::RightButton, {}, row()->mapFromGlobal(files.itemRect(neighbour).center()));
-    ASSERT_EQ(files.currentItem(), neighbour);
+    const int current = files.currentItem();
+    QTest::mouseRelease(row(), Qt::RightButton); // a button that stays down would hold up the cases after this one
+    ASSERT_EQ(current, neighbour);
     EXPECT_FALSE(paletteBrowser().selectedFile()->path.endsWith(Oak));
     EXPECT_TRUE(statusText(PaletteKind::Texture, *paletteBrowser().selectedFile()).contains(u"サイズ："));
 }

@@ -83,6 +83,7 @@ bool askForMoment(int part, double first, double last)
         auto *arrow = new QToolButton;
         arrow->setIcon(Pictures::icon(step < 0 ? u"arrow/left"_s : u"arrow/right"_s));
         arrow->setAutoRepeat(true);
+        arrow->setFocusPolicy(Qt::NoFocus); // the slider takes the arrow keys
         QObject::connect(arrow, &QToolButton::clicked, &dialog,
                          [&, step] { show((slider->value() + step) * TimeStep); });
         row->addWidget(arrow);
