@@ -1,15 +1,13 @@
 # What every folder of the project uses: packages, compiler settings, and short ways to make
 # a library, a program and a set of tests.
 
-find_package(Qt6 6.4 REQUIRED COMPONENTS Core Concurrent DBus Gui Widgets PrintSupport Network Sql Svg SvgWidgets Test)
+find_package(Qt6 6.4 REQUIRED COMPONENTS Core Concurrent DBus Gui Widgets PrintSupport Network Sql Svg Test)
 find_package(glm REQUIRED)
 find_package(nlohmann_json REQUIRED)
 find_package(embree 3 REQUIRED)
-find_package(meshoptimizer REQUIRED)
 find_package(GTest REQUIRED)
 find_package(benchmark REQUIRED)
 find_package(ZLIB REQUIRED)
-find_package(JPEG REQUIRED)
 find_package(Threads REQUIRED)
 find_package(PkgConfig REQUIRED)
 pkg_check_modules(zstd REQUIRED IMPORTED_TARGET libzstd)

@@ -3,6 +3,7 @@
 #include "engine/angles.h"
 #include "engine/core/state.h"
 #include "engine/packed.h"
+#include "engine/scene/handles.h"
 #include "engine/scene/tree.h"
 #include "engine/views/panes.h"
 
@@ -16,14 +17,7 @@ LightRecord lightInScene(const SceneData &scene, const LightData &light)
     return light.part < 0 ? light.record : moved(light.record, worldMatrix(scene, light.part));
 }
 
-glm::dmat4 partToViews(int part)
-{
-    const int current = state().selection.currentPart;
-    part = std::max(part, 0);
-    if (part == current)
-        return glm::dmat4(1.0);
-    return glm::inverse(worldMatrix(scene(), current)) * worldMatrix(scene(), part);
-}
+glm::dmat4 partToViews(int part) { return viewMatrix(std::max(part, 0)); }
 
 LightRecord lightInViews(const LightData &light) { return moved(light.record, partToViews(light.part)); }
 

@@ -97,7 +97,7 @@ private:
         const QString path = findFile(m_folder + u'/' + file);
         ColorData color;
         if (const auto block = OpenQTB(path); block && GetRXCData(*block, color.record, color.name) == 0) {
-            color.blocks[300] = GetQtmData(*block);
+            color.blocks[MaterialDataBlock] = GetQtmData(*block);
             known->second.color = placeOf(&SceneData::colors, color);
         } else if (const std::optional<TextureData> texture = readTexture(path)) {
             known->second.texture = placeOf(&SceneData::textures, *texture);

@@ -62,13 +62,14 @@ PickHit exactHit(const RayScene &rays, const RayHit &hit, const Ray &ray)
             distance,  ray.origin + ray.direction * distance,
             normal,    {place.x, place.y}};
 }
+} // namespace
 
-std::vector<PickHit> pick(int part, Ray ray, int pane)
+std::vector<PickHit> Qmi_Select(int part, const Ray &given, int pane)
 {
-    const double length = glm::length(ray.direction);
-    if (!(length > 0) || !std::isfinite(length) || !(glm::length(ray.origin) < Farthest) || pane < 0 || pane > 3)
+    const double length = glm::length(given.direction);
+    if (!(length > 0) || !std::isfinite(length) || !(glm::length(given.origin) < Farthest) || pane < 0 || pane > 3)
         return {};
-    ray.direction /= length;
+    const Ray ray{given.origin, given.direction / length};
     const auto rays = paneRays(pane);
     const int layer = state().selection.placementLayer;
     std::vector<RayHit> hits;
@@ -86,6 +87,3 @@ std::vector<PickHit> pick(int part, Ray ray, int pane)
         result.push_back(exactHit(*rays, hit, ray));
     return result;
 }
-} // namespace
-
-std::vector<PickHit> Qmi_Select(int part, const Ray &ray, int pane) { return pick(part, ray, pane); }
