@@ -2,16 +2,19 @@
 
 #include <QTemporaryDir>
 
-/// For benchmarks that start the program: settings and library of their own, and no screen. Make it before the
+/// For benchmarks that start the program: settings, library and work folders of their own. Make it before the
 /// application.
 class EmptyHome
 {
 public:
-    EmptyHome()
+    enum Screen { NoScreen, OnScreen };
+
+    explicit EmptyHome(Screen screen = NoScreen)
     {
-        for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
+        for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "TMPDIR"})
             qputenv(variable, m_folder.path().toLocal8Bit());
-        qputenv("QT_QPA_PLATFORM", "offscreen");
+        if (screen == NoScreen)
+            qputenv("QT_QPA_PLATFORM", "offscreen");
     }
 
 private:

@@ -1,6 +1,5 @@
 #include "panes/paneview.h"
 
-#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMetaMethod>
 #include <QPainter>

@@ -1,5 +1,6 @@
 // What the user waits for when a design of 5,000 parts is opened and saved. Needs a display.
 
+#include "bench/emptyhome.h"
 #include "bench/house/house.h"
 #include "dialogs/designfiles.h"
 #include "engine/files.h"
@@ -71,9 +72,7 @@ BENCHMARK(listFolderOf5000Designs)->Unit(benchmark::kMillisecond)->UseRealTime()
 
 int main(int argc, char **argv)
 {
-    const QTemporaryDir home;
-    for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "TMPDIR"})
-        qputenv(variable, home.path().toLocal8Bit());
+    const EmptyHome home(EmptyHome::OnScreen);
     benchmark::Initialize(&argc, argv);
     QApplication application(argc, argv);
     Engine engine;

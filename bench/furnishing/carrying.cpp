@@ -1,10 +1,8 @@
 // A sofa under the pointer in a house of 500,000 triangles, with all the painting in four panes. Runs without a display
 // and with settings of its own.
 
-#include "bench/emptyhome.h"
 #include "bench/house/house.h"
-#include "controls/style.h"
-#include "main/app/startup.h"
+#include "bench/runningprogram.h"
 #include "main/foundation/events.h"
 #include "main/foundation/usersettings.h"
 #include "main/furnishing/cargo.h"
@@ -50,14 +48,8 @@ BENCHMARK(firstPicture)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 int main(int argc, char **argv)
 {
-    const EmptyHome home;
     benchmark::Initialize(&argc, argv);
-    QApplication application(argc, argv);
-    applyStyle(application);
-    setSetting("Environment", "SplitMode", LayoutFour);
-    Engine engine;
-    const auto window = startProgram({});
-    window->resize(1600, 1000);
+    const RunningProgram program(argc, argv, {{"SplitMode", LayoutFour}});
     makeHouse({.triangles = 500000});
     emit events().documentReplaced();
     fitViewsToLevel();

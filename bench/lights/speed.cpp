@@ -1,10 +1,8 @@
 // A spot's hours of sun, and the pictures while the sun or one of 100 lamps changes. Runs without a display and with
 // settings of its own.
 
-#include "bench/emptyhome.h"
 #include "bench/house/house.h"
-#include "controls/style.h"
-#include "main/app/startup.h"
+#include "bench/runningprogram.h"
 #include "main/foundation/events.h"
 #include "main/foundation/usersettings.h"
 #include "main/lights/lamps.h"
@@ -54,14 +52,8 @@ BENCHMARK(oneOf100LampsTurns)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 int main(int argc, char **argv)
 {
-    const EmptyHome home;
     benchmark::Initialize(&argc, argv);
-    QApplication application(argc, argv);
-    applyStyle(application);
-    setSetting("Environment", "SplitMode", LayoutFour);
-    Engine engine;
-    const auto window = startProgram({});
-    window->resize(1600, 1000);
+    const RunningProgram program(argc, argv, {{"SplitMode", LayoutFour}});
     makeHouse({.parts = 2000});
     emit events().documentReplaced();
     fitViewsToLevel();

@@ -1,5 +1,6 @@
 // From the floor-plan program's command to the house in the window. Needs a display.
 
+#include "bench/emptyhome.h"
 #include "bench/house/furniture.h"
 #include "bench/house/planscript.h"
 #include "engine/scene.h"
@@ -11,7 +12,6 @@
 #include "main/mainwindow/mainwindow.h"
 
 #include <QApplication>
-#include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
 namespace
@@ -67,9 +67,7 @@ BENCHMARK(rebuildWith500Parts)->Unit(benchmark::kMillisecond)->UseRealTime()->It
 
 int main(int argc, char **argv)
 {
-    const QTemporaryDir home;
-    for (const char *variable : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "TMPDIR"})
-        qputenv(variable, home.path().toLocal8Bit());
+    const EmptyHome home(EmptyHome::OnScreen);
     benchmark::Initialize(&argc, argv);
     QApplication application(argc, argv);
     Engine engine;

@@ -1,12 +1,10 @@
 // One step of a slider with all the painting that it causes, in a house of 500,000 triangles shown in two panes, and
 // the opening of a folder of 2,000 photographs. Runs without a display and with settings of its own.
 
-#include "bench/emptyhome.h"
 #include "bench/house/house.h"
+#include "bench/runningprogram.h"
 #include "controls/slider.h"
-#include "controls/style.h"
 #include "engine/session.h"
-#include "main/app/startup.h"
 #include "main/core/camera.h"
 #include "main/core/picturebrowser.h"
 #include "main/foundation/events.h"
@@ -66,18 +64,13 @@ static void openPhotos(benchmark::State &state)
 
 int main(int argc, char **argv)
 {
-    const EmptyHome home;
     using benchmark::RegisterBenchmark;
     for (auto *each : {RegisterBenchmark("slideColour", slide, false), RegisterBenchmark("slideTexture", slide, true),
                        RegisterBenchmark("openPhotos", openPhotos)})
         each->Unit(benchmark::kMillisecond)->Iterations(40)->UseRealTime()->MeasureProcessCPUTime();
     benchmark::Initialize(&argc, argv);
 
-    QApplication application(argc, argv);
-    applyStyle(application);
-    Engine engine;
-    const auto window = startProgram({});
-    window->resize(1600, 1000);
+    const RunningProgram program(argc, argv);
     makeHouse({.parts = 1000, .triangles = 500000});
     emit events().documentReplaced();
     fitViews();

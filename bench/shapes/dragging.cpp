@@ -1,9 +1,7 @@
 // One move of the mouse with all the painting that it causes: while a shape is drawn over four panes, and while a
 // point of a large section is dragged. Runs without a display and with settings of its own.
 
-#include "bench/emptyhome.h"
-#include "controls/style.h"
-#include "main/app/startup.h"
+#include "bench/runningprogram.h"
 #include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -53,13 +51,7 @@ BENCHMARK(dragSectionPoint)->Arg(500)->Unit(benchmark::kMillisecond);
 
 int main(int argc, char **argv)
 {
-    const EmptyHome home;
     benchmark::Initialize(&argc, argv);
-    QApplication application(argc, argv);
-    applyStyle(application);
-    setSetting("Environment", "SplitMode", LayoutFour);
-    Engine engine;
-    const auto window = startProgram({});
-    window->resize(1600, 1000);
+    const RunningProgram program(argc, argv, {{"SplitMode", LayoutFour}});
     benchmark::RunSpecifiedBenchmarks();
 }

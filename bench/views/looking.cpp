@@ -1,10 +1,8 @@
 // From a move of the mouse to the picture, in a furnished house of 500,000 triangles shown in two panes.
 // Runs without a display and with settings of its own.
 
-#include "bench/emptyhome.h"
 #include "bench/house/house.h"
-#include "controls/style.h"
-#include "main/app/startup.h"
+#include "bench/runningprogram.h"
 #include "main/core/camera.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
@@ -45,7 +43,6 @@ static void measure(benchmark::State &state)
 
 int main(int argc, char **argv)
 {
-    const EmptyHome home;
     using benchmark::RegisterBenchmark;
     for (auto *each : {RegisterBenchmark("orbit", moveMouse, PanePerspective, Qt::RightButton, 0),
                        RegisterBenchmark("orbitWithoutNearWalls", moveMouse, PanePerspective, Qt::RightButton, 1),
@@ -55,11 +52,7 @@ int main(int argc, char **argv)
         each->Unit(benchmark::kMillisecond)->Iterations(120)->UseRealTime()->MeasureProcessCPUTime();
     benchmark::Initialize(&argc, argv);
 
-    QApplication application(argc, argv);
-    applyStyle(application);
-    Engine engine;
-    const auto window = startProgram({});
-    window->resize(1600, 1000);
+    const RunningProgram program(argc, argv);
     makeHouse({.parts = 1000, .triangles = 500000});
     emit events().documentReplaced();
     benchmark::RunSpecifiedBenchmarks();

@@ -2,10 +2,8 @@
 // Runs without a display and with settings of its own.
 
 #include "main/walk/walking.h"
-#include "bench/emptyhome.h"
 #include "bench/house/house.h"
-#include "controls/style.h"
-#include "main/app/startup.h"
+#include "bench/runningprogram.h"
 #include "main/core/camera.h"
 #include "main/foundation/events.h"
 #include "main/foundation/usersettings.h"
@@ -70,19 +68,13 @@ void film(benchmark::State &state, const char *name)
 
 int main(int argc, char **argv)
 {
-    const EmptyHome home;
     using benchmark::RegisterBenchmark;
     for (auto *each : {RegisterBenchmark("walk", holdKey, Qt::Key_7), RegisterBenchmark("stand", holdKey, Qt::Key_5),
                        RegisterBenchmark("filmAvi", film, "tour.avi"), RegisterBenchmark("filmWmv", film, "tour.wmv")})
         each->Unit(benchmark::kSecond)->Iterations(1)->UseRealTime()->MeasureProcessCPUTime();
     benchmark::Initialize(&argc, argv);
 
-    QApplication application(argc, argv);
-    applyStyle(application);
-    setSetting("Environment", "WalkSound", 0);
-    Engine engine;
-    const auto window = startProgram({});
-    window->resize(1600, 1000);
+    const RunningProgram program(argc, argv, {{"WalkSound", 0}});
     tour = makeHouse({.parts = 1000, .triangles = 500000}).path;
     emit events().documentReplaced();
     Walk::startWalking();

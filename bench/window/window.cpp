@@ -1,4 +1,5 @@
 // How long the program takes to start, and what its menus and tabs cost with a large house. Needs a display.
+#include "bench/emptyhome.h"
 #include "bench/house/house.h"
 #include "controls/style.h"
 #include "engine/session.h"
@@ -53,9 +54,7 @@ BENCHMARK_CAPTURE(withLargeHouse, sceneChanged, [] { emit events().sceneChanged(
 
 int main(int argc, char **argv)
 {
-    const QTemporaryDir home;
-    for (const char *variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR", "TMPDIR"})
-        qputenv(variable, home.path().toLocal8Bit());
+    const EmptyHome home(EmptyHome::OnScreen);
     benchmark::Initialize(&argc, argv);
     QApplication application(argc, argv);
     applyStyle(application);

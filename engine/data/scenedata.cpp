@@ -1,5 +1,6 @@
 #include "engine/data/scenedata.h"
 
+#include "engine/lights/lightmath.h"
 #include "engine/pictures.h"
 #include "engine/render/keptpictures.h"
 
@@ -24,9 +25,7 @@ SceneData newScene()
     light.record.ambientRatio = 0.5;
     light.record.elevation = 35;
     light.record.azimuth = -65;
-    const double elevation = glm::radians(light.record.elevation), azimuth = glm::radians(light.record.azimuth);
-    light.record.direction =
-        -Vec3(std::cos(elevation) * std::cos(azimuth), std::cos(elevation) * std::sin(azimuth), std::sin(elevation));
+    light.record = withDirection(light.record);
     light.on = true;
 
     DocumentData document;

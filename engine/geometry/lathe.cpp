@@ -87,4 +87,20 @@ void Lathe::disc(int row, int centre, bool up, int face)
     m_surface.flat(corners, face);
 }
 
+void Lathe::closeEnds(const std::vector<int> &rows, int face, std::optional<int> centre)
+{
+    if (m_turn.whole)
+        return;
+    for (int division : {0, m_divisions}) {
+        std::vector<int> corners;
+        if (centre)
+            corners.push_back(*centre);
+        for (int row : rows)
+            corners.push_back(at(row, division));
+        if (division > 0)
+            std::reverse(corners.begin(), corners.end());
+        m_surface.flat(corners, face);
+    }
+}
+
 } // namespace engine

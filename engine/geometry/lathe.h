@@ -3,6 +3,8 @@
 
 #include "engine/geometry/surfaces.h"
 
+#include <optional>
+
 namespace engine
 {
 
@@ -31,6 +33,8 @@ public:
     void band(int from, int to, Vec2 normalFrom, Vec2 normalTo, int face, bool smooth = true);
     /// A flat disc, or its kept sector, inside a row; `centre` is the vertex on the axis.
     void disc(int row, int centre, bool up, int face);
+    /// The flat faces at both ends of a partial turn, through these rows and a vertex on the axis, if one is given.
+    void closeEnds(const std::vector<int> &rows, int face, std::optional<int> centre = {});
 
 private:
     struct Row {

@@ -33,15 +33,7 @@ void build(SurfaceBuilder &surface, const RingParameter &p)
         const Vec2 normal{height * (std::sin(to) - std::sin(from)), width * (std::cos(from) - std::cos(to))};
         lathe.band(rows.back(), rows.front(), normal, normal, Cut);
     }
-    if (!turn.whole)
-        for (int division : {0, lathe.divisions()}) {
-            std::vector<int> corners;
-            for (int row : rows)
-                corners.push_back(lathe.at(row, division));
-            if (division > 0)
-                std::reverse(corners.begin(), corners.end());
-            surface.flat(corners, Cut);
-        }
+    lathe.closeEnds(rows, Cut);
 }
 
 } // namespace engine

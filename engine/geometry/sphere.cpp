@@ -46,15 +46,7 @@ void build(SurfaceBuilder &surface, const SphereParameter &p)
         closeTowardsCentre(rows.back(), high, true);
     if (low > -90)
         closeTowardsCentre(rows.front(), low, false);
-    if (!turn.whole)
-        for (int division : {0, lathe.divisions()}) {
-            std::vector<int> corners{centre};
-            for (int row : rows)
-                corners.push_back(lathe.at(row, division));
-            if (division > 0)
-                std::reverse(corners.begin(), corners.end());
-            surface.flat(corners, Cut);
-        }
+    lathe.closeEnds(rows, Cut, centre);
 }
 
 } // namespace engine
