@@ -75,6 +75,18 @@ TEST_F(WalkPaths, ARecordedWalkEndsWhereTheCameraStoppedAndPlaysAgain)
     EXPECT_AT(eye(), 0, 3500, 1500, 40);
 }
 
+TEST_F(WalkPaths, AnotherModeEndsRecordingAndWalkOnce)
+{
+    walkFrom({0, 0, 1500});
+    choose("RegisterWalkThrough");
+    hold(Qt::Key_Up, 1);
+    nameNextPath(u"散歩"_s);
+    RX_UICTL::ChangeMode(ModeSelect);
+    EXPECT_FALSE(g_WalkRecording || isWalking());
+    EXPECT_EQ(g_UndoInfo.UndoType(1), QME_UNDO_NAVI_VIEW);
+    EXPECT_NE(g_UndoInfo.UndoType(2), QME_UNDO_NAVI_VIEW);
+}
+
 TEST_F(WalkPaths, ARecordingKeepsItsMotionsAndGoesWithoutAName)
 {
     const int door = addDoor({0, 3000, 0});
