@@ -13,6 +13,7 @@
 #include "main/lights/sungraph.h"
 #include "main/lights/sunspot.h"
 #include "main/mainwindow/layouts.h"
+#include "main/mainwindow/mainwindow.h"
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 #include "main/views/axisdisplay.h"
@@ -91,7 +92,7 @@ private:
     QLabel *m_daylight = new QLabel, *m_now = new QLabel, *m_hours = new QLabel;
 };
 
-SunnyPaletteControl::SunnyPaletteControl(MainWindow &)
+SunnyPaletteControl::SunnyPaletteControl(MainWindow &window)
 {
     setObjectName(u"SunnyPalette"_s);
     m_places->addItems(LocationDB::Names());
@@ -126,6 +127,12 @@ SunnyPaletteControl::SunnyPaletteControl(MainWindow &)
     connect(&events(), &ProgramEvents::sceneChanged, this, &SunnyPaletteControl::followDesign);
     connect(&events(), &ProgramEvents::cancelViewInputModes, this, &SunnyPaletteControl::Abort);
     connect(&events(), &ProgramEvents::closeToolWindows, this, &SunnyPaletteControl::Abort);
+    // Whatever the user did meanwhile would become part of the playing's step of undo.
+    connect(&window.actions(), &Actions::starting, this, &SunnyPaletteControl::Abort);
+    connect(&events(), &ProgramEvents::modeChanged, this, [this] {
+        if (!inMode(ModeSunlightCheck))
+            Abort();
+    });
     connect(&events(), &ProgramEvents::documentReplaced, this, [this] {
         rest();
         readSettings();

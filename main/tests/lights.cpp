@@ -8,6 +8,7 @@
 #include "main/parts/allocateform.h"
 #include "main/tests/designer.h"
 #include "platform/library.h"
+#include "tests/harness/answers.h"
 
 #include <QListWidget>
 #include <QPushButton>
@@ -187,6 +188,20 @@ TEST_F(Lights, ASeasonMovesTheSunUntilTheLightsArePutBack)
     EXPECT_NEAR(recordOf(0).elevation, 30.99, 0.01);
     press(u"光源を元に戻す"_s);
     EXPECT_EQ(recordOf(0).elevation, before);
+}
+
+TEST_F(Lights, ThePlayingSunTakesNoOtherWorkIntoItsStep)
+{
+    Pal_SelectPalette(PaletteKind::Sunlight);
+    QWidget &page = *window->findChild<QWidget *>(u"SunnyPalette"_s);
+    for (const auto &other : std::initializer_list<std::function<void()>>{[this] { choose("GridModeMenu"); },
+                                                                          [] { RX_UICTL::ChangeMode(ModeSelect); }}) {
+        clickButton(page, u"夏");
+        clickButton(page, u"再生");
+        ASSERT_TRUE(g_UndoInfo.IsRecording());
+        other();
+        EXPECT_FALSE(g_UndoInfo.IsRecording());
+    }
 }
 
 TEST_F(Lights, TheSunlightPageFollowsUndo)

@@ -30,7 +30,7 @@ const QString Work = u"作業"_s;
 
 enum Selected { Nothing, Part, Shape, Group };
 struct State {
-    const char *way; // commands, steps of the navigation and gestures, one after the other
+    const char *way; // commands, steps of the navigation, buttons of the sun and gestures, one after the other
     MainMode mode;
     enum { NoWindow, Window } window = NoWindow;
     Selected selected = Nothing;
@@ -67,6 +67,7 @@ const State states[] = {
     {"INMT_WALL eyedropper", ModeEyedropper},
     {"CHCK_EXTR", ModeView},
     {"DIAG_SUNY", ModeSunlightCheck},
+    {"DIAG_SUNY 夏 くり返し 再生", ModeSunlightCheck},
     {"IMAG_LIGT LightMoveButton", ModeLightEdit},
     {"IMAG_ARNG", ModeSelect},
     {"StartWalkThrough", ModeWalkThrough},
@@ -197,6 +198,8 @@ private:
             moveMouse(in, pixel(in, {1800, 2000, 0}));
         } else if (step == u"eyedropper") {
             g_SpuitExecute(true);
+        } else if (step[0].unicode() > 0x7f) {
+            clickButton(*window->findChild<QWidget *>(u"SunnyPalette"_s), step);
         } else if (step == step.toUpper()) {
             Mai_SelectNavi(step);
         } else {
@@ -222,7 +225,7 @@ private:
             if (QDialog *own = qobject_cast<QDialog *>(std::exchange(m_own, nullptr)))
                 own->reject();
         };
-        for (const QString &step : QString::fromLatin1(state.way).split(u' ', Qt::SkipEmptyParts))
+        for (const QString &step : QString::fromUtf8(state.way).split(u' ', Qt::SkipEmptyParts))
             take(step);
         if (const auto due = std::exchange(m_due, {}))
             due();

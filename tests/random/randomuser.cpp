@@ -33,7 +33,7 @@ namespace
 
 constexpr int ActionsOfRound = 400;
 constexpr auto Patience = 180s;    // for the program to take input, and for the way out
-constexpr auto TimeToSettle = 30s; // for what goes on by itself, such as the course of the sun
+constexpr auto TimeToSettle = 30s; // for what ends by itself
 constexpr double MostGrowth = 32;  // MiB; caches fill up in the first half of a run
 
 struct Order {
@@ -76,6 +76,15 @@ void abortUnlessCalledAgain()
         ::pthread_kill(mainThread, SIGABRT);
     });
     ::alarm(Patience.count());
+}
+
+/// It may do so for ever, as one step of undo.
+bool sunPlays(const MainWindow &window)
+{
+    const auto *page = window.findChild<QWidget *>(u"SunnyPalette"_s);
+    return page && inMode(ModeSunlightCheck) &&
+           std::ranges::any_of(page->findChildren<QPushButton *>(),
+                               [](auto *button) { return button->isChecked() && button->text() == u"再生"; });
 }
 
 /// Something to choose in the file dialogs.
@@ -165,7 +174,7 @@ void RandomUser::step()
 
 bool RandomUser::hasSettled()
 {
-    const QString amiss = otherWindows().isEmpty() ? amissAtRest() : QString();
+    const QString amiss = otherWindows().isEmpty() && !sunPlays(m_window) ? amissAtRest() : QString();
     if (amiss.isEmpty()) {
         m_settling.reset();
     } else if (!m_settling) {
