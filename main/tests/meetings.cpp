@@ -95,6 +95,12 @@ bool copyHoldsWork()
     return Qmi_LoadFile(-1, settingText("Files", "RecoveryFile")) >= 0 && holdsWork();
 }
 
+/// Where the display's own pointer happens to be must not count.
+class StayingPointer : public QObject
+{
+    bool eventFilter(QObject *, QEvent *event) override { return event->type() == QEvent::Leave; }
+};
+
 class Meetings : public Designer
 {
 protected:
@@ -165,6 +171,7 @@ private:
     {
         window->hasEnded() ? start() : FileNew();
         window->resize(window->minimumSize()); // most of the time goes into painting
+        window->panes().installEventFilter(&m_pointer);
         Pal_SelectPalette(PaletteKind::Parts);
         SplitMenu_Click(LayoutTwo);
         ASSERT_NE(CommandForm::ProcScript({planScript()}), CommandForm::Built::Refused);
@@ -278,6 +285,7 @@ private:
         EXPECT_TRUE(window->mayClose());
     }
 
+    StayingPointer m_pointer;
     QTimer m_answering;
     std::function<void()> m_due;
     QPointer<QWidget> m_own;
