@@ -155,7 +155,7 @@ void followFloorTab()
         moveCamera(*step);
 }
 
-/// For the steps whose page is only pictures; the other pages explain themselves.
+/// For the steps whose page doesn't tell what to do.
 QString hintOf(const NaviStep &step)
 {
     switch (step.kind) {
@@ -167,6 +167,8 @@ QString hintOf(const NaviStep &step)
     case PaletteKind::InteriorPack:
     case PaletteKind::LightPack:
         return u"パレットから好きな絵をクリックします"_s;
+    case PaletteKind::Arrange:
+        return u"描き方を選んで［アレンジ開始］を押します"_s;
     default:
         return {};
     }
