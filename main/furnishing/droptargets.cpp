@@ -3,6 +3,7 @@
 #include "engine/materials.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "engine/walls.h"
 #include "main/core/currentstep.h"
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
@@ -58,6 +59,19 @@ std::vector<DropInfo> shapesOfAKind(const PickHit &hit, std::initializer_list<QS
     return shapes;
 }
 
+/// A drawn wall is one shape for the room and for the street. Its siding goes round the ends, which show at corners.
+std::vector<DropInfo> sideOfWall(const PickHit &hit, bool outside)
+{
+    constexpr int Front = 0, Back = 1;
+    if (!outside || (hit.face != Front && hit.face != Back))
+        return {{hit.part, hit.shape, hit.face}};
+    std::vector<DropInfo> faces;
+    for (int face = 0; face < Qmi_GetPrimitiveListNum(hit.model, hit.shape); ++face)
+        if (face != (hit.face == Front ? Back : Front))
+            faces.push_back({hit.part, hit.shape, face});
+    return faces;
+}
+
 /// What lies outside the rule of the step gets the texture alone: its part may hold a whole storey.
 DropTargets rangeOf(const PickHit &hit, DropSettings::Range range)
 {
@@ -69,7 +83,12 @@ DropTargets rangeOf(const PickHit &hit, DropSettings::Range range)
         found = {shapesOfAKind(hit, {u"外壁", u"外壁上部", u"幕板", u"外壁バルコニー"}, -1), QME_UNDO_EXTERIOR_TEXTURE};
     else if (range == DropSettings::Range::Roofs && liesIn(hit.part, CommandForm::CheckRoof))
         found = {shapesOfAKind(hit, {u"屋根", u"屋根面", u"陸屋根", u"軒天", u"破風"}, -1)};
-    return found.targets.empty() ? DropTargets{{{hit.part, hit.shape}}} : found;
+    if (!found.targets.empty())
+        return found;
+    const bool outside = range == DropSettings::Range::OuterWalls;
+    if ((outside || range == DropSettings::Range::InnerWalls) && !wholeWall(hit.part, hit.shape).pieces.empty())
+        return {sideOfWall(hit, outside)};
+    return {{{hit.part, hit.shape}}};
 }
 
 DropInfo targetOf(const PickHit &hit, int level)

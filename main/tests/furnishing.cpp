@@ -428,6 +428,24 @@ TEST_F(Furnish, InTheStepForWallsOneDropCoversTheRoom)
     EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_ROOM_TEXTURE);
 }
 
+TEST_F(Furnish, InTheStepsForWallsADrawnWallIsPaperedOnOneSide)
+{
+    const int model = addWall();
+    ASSERT_TRUE(setWallOpenings(wholeWall(0, 0), {{0.1, 0.2, 0, 0.8}, {0.7, 0.9, 0.3, 0.8}}));
+    emit events().documentReplaced();
+    for (const bool outside : {false, true}) {
+        Mai_SelectNavi(outside ? u"EXMT_EXTR"_s : u"INMT_WALL"_s);
+        fitViewsToLevel();
+        put(Oak, PanePerspective, {0, 0, 1200});
+        for (const int piece : {0, 1}) {
+            const auto papered = [&](int face) { return Qmi_GetTexture(model, piece, face) >= 0; };
+            EXPECT_NE(papered(0), papered(1));
+            EXPECT_EQ(papered(2), outside);
+        }
+        choose("UndoMenu(0)");
+    }
+}
+
 TEST_F(Furnish, AnExchangedPartKeepsItsPlaceAndAFavouriteCanBeMadeOfIt)
 {
     put(Sofa, PaneTop, {1000, 500, 0});
