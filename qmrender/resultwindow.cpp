@@ -79,7 +79,8 @@ ResultWindow::ResultWindow(engine::RenderScene scene, const Order &order, const 
     connect(m_saveButton, &QPushButton::clicked, this, &ResultWindow::save);
     connect(closeButton, &QPushButton::clicked, this, &QWidget::close);
     new QShortcut(QKeySequence::Save, this, [this] { m_saveButton->click(); });
-    new QShortcut(QKeySequence::Cancel, this, [this] { m_stopButton->click(); });
+    new QShortcut(QKeySequence::Cancel, this,
+                  [=, this] { (m_stopButton->isEnabled() ? m_stopButton : closeButton)->click(); });
     m_clock.start();
     m_worker = std::thread(&ResultWindow::work, this, order);
 }
@@ -153,6 +154,7 @@ bool ResultWindow::save()
         if (savePicture(m_canvas->picture, path)) {
             Qmi_RegSetValueString(folders, u"ImageDir"_s, QFileInfo(path).path());
             m_unsaved = false;
+            m_status->setText(u"保存しました"_s);
             return true;
         }
         QMessageBox::warning(this, u"イメージの保存"_s, u"「%1」\nを保存できませんでした。"_s.arg(path));

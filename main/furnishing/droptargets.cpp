@@ -3,7 +3,6 @@
 #include "engine/materials.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
-#include "engine/walls.h"
 #include "main/core/currentstep.h"
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
@@ -83,12 +82,7 @@ DropTargets rangeOf(const PickHit &hit, DropSettings::Range range)
         found = {shapesOfAKind(hit, {u"外壁", u"外壁上部", u"幕板", u"外壁バルコニー"}, -1), QME_UNDO_EXTERIOR_TEXTURE};
     else if (range == DropSettings::Range::Roofs && liesIn(hit.part, CommandForm::CheckRoof))
         found = {shapesOfAKind(hit, {u"屋根", u"屋根面", u"陸屋根", u"軒天", u"破風"}, -1)};
-    if (!found.targets.empty())
-        return found;
-    const bool outside = range == DropSettings::Range::OuterWalls;
-    if ((outside || range == DropSettings::Range::InnerWalls) && !wholeWall(hit.part, hit.shape).pieces.empty())
-        return {sideOfWall(hit, outside)};
-    return {{{hit.part, hit.shape}}};
+    return found.targets.empty() ? DropTargets{{{hit.part, hit.shape}}} : found;
 }
 
 DropInfo targetOf(const PickHit &hit, int level)
@@ -132,6 +126,10 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
     const std::optional<PickHit> hit = SelectObjectAt(spot);
     if (!hit)
         return {};
+    if (const int step = Mai_IsCurrentNavi({u"EXMT_EXTR"_s, u"INMT_WALL"_s});
+        step > 0 && texture && Qmi_GetShapeType(hit->model, hit->shape) == int(ShapeKind::Wall) && !holdsWalls(*hit) &&
+        (level == DropSettings::Shape || naviStepEffects().range))
+        return {sideOfWall(*hit, step == 1)};
     const DropSettings &settings = dropSettings();
     if (const DropSettings::Range range = settings.CheckPalTexCheckBox();
         range != DropSettings::Range::NotApplicable && texture)

@@ -43,7 +43,7 @@ const KindLook looks[] = {
     {ExteriorCheck, u"外観の確認"_s, u"display/roof-shown"_s,
      u"パース図をドラッグして、建物をいろいろな方向から眺めてみましょう。\nマウスのホイールで、近づいたり離れたりできます。"_s},
     {InteriorCheck, u"内観の確認"_s, u"display/walls-far"_s,
-     u"屋根と手前の壁を外して、部屋の中を表示しています。\nパース図をドラッグすると向きが、上のタブで階が変わります。"_s},
+     u"手前の壁と、間取りから作った屋根を外して、部屋の中を表示しています。\nパース図をドラッグすると向きが、上のタブで階が変わります。"_s},
     {ExteriorPack, u"外装一括変更"_s, u"display/roof-shown"_s},
     {InteriorPack, u"内装一括変更"_s, u"navi/interior"_s},
     {Light, u"光源"_s, u"light/point"_s},

@@ -14,6 +14,7 @@
 #include "main/furnishing/ownparts.h"
 #include "main/furnishing/partfile.h"
 #include "main/furnishing/partkinds.h"
+#include "main/materials/dressing.h"
 #include "main/materials/materialstep.h"
 #include "main/materials/textures.h"
 #include "main/navigation/navigation.h"
@@ -438,7 +439,9 @@ TEST_F(Furnish, InTheStepsForWallsADrawnWallIsPaperedOnOneSide)
         fitViewsToLevel();
         put(Oak, PanePerspective, {0, 0, 1200});
         for (const int piece : {0, 1}) {
-            const auto papered = [&](int face) { return Qmi_GetTexture(model, piece, face) >= 0; };
+            const auto papered = [&](int face) {
+                return wornMaterial(MaterialTarget::Face(model, piece, face)).texture >= 0;
+            };
             EXPECT_NE(papered(0), papered(1));
             EXPECT_EQ(papered(2), outside);
         }
