@@ -3,15 +3,21 @@
 
 #include <cmath>
 #include <glm/glm.hpp>
+#include <utility>
 
-inline double sinDegrees(double degrees)
+/// Quarter turns are exact, so that what is parallel to an axis stays so.
+inline std::pair<double, double> sineAndCosine(double degrees)
 {
-    const double turn = std::remainder(degrees, 360); // -180 to 180
-    if (std::remainder(turn, 90) == 0)
-        return turn == 90 ? 1 : turn == -90 ? -1 : 0;
-    return std::sin(glm::radians(turn));
+    const double quarters = degrees / 90;
+    if (quarters == std::floor(quarters) && std::abs(quarters) < 1e9) {
+        static constexpr double sines[] = {0, 1, 0, -1};
+        return {sines[int(quarters) & 3], sines[(int(quarters) + 1) & 3]};
+    }
+    return {std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees))};
 }
-inline double cosDegrees(double degrees) { return sinDegrees(std::remainder(degrees, 360) + 90); }
+/// Angles that lie whole turns apart give the same numbers.
+inline double sinDegrees(double degrees) { return sineAndCosine(std::remainder(degrees, 360)).first; }
+inline double cosDegrees(double degrees) { return sineAndCosine(std::remainder(degrees, 360)).second; }
 
 /// An angle that comes out of a calculation, without the dirt behind the ninth decimal.
 inline double cleanAngle(double degrees)

@@ -213,15 +213,11 @@ struct TextureFileMapping {
 
 /// The mapping that the file carries for itself.
 int GetTextureData(const QtbFile &file, TextureFileMapping &mapping);
-/// 0 when the file has such values.
-int Qci_QTBGetRefInfoFromFile(const QString &path, TextureSurface &surface);
-int Qci_QTBGetSpecularInfoFromFile(const QString &path, Color3 &specular, Color3 &emission, double &highlight);
 /// Fails for a texture.
 int GetRXCData(const QtbFile &file, ColorRecord &record, QString &name);
 /// The bytes for block 300 of a colour or texture.
 QByteArray GetQtmData(const QtbFile &file);
 bool IsColor(const QString &path);
-bool IsTexture(const QString &path);
 /// The old data with the present values; empty when they are damaged.
 QByteArray UpdateQtmColorData(const ColorRecord &record, const QString &name, const QByteArray &old);
 QByteArray UpdateQtmTextureData(int texture, const QByteArray &old);
@@ -234,7 +230,6 @@ int Qmi_LoadColorFile(const QString &path, ColorRecord &record, QString &name);
 int Qmi_SaveColorFile(const QString &path, const ColorRecord &record, const QString &name);
 /// A texture file of any picture, both sides scaled to powers of two.
 int QXTEXFORGE_CreateTexture(const QString &source, const QString &target);
-int QXTEXFORGE_Jpeg2Bmp(const QString &source, const QString &target);
 
 // Material styles
 

@@ -2,22 +2,10 @@
 // Placements as matrices, for column vectors: scale first, then the turns about the fixed X, Y and Z axes,
 // then the position.
 
+#include "engine/angles.h"
 #include "engine/basics.h"
 
 #include <cmath>
-#include <utility>
-
-/// Quarter turns are exact, so that what is parallel to an axis stays so.
-inline std::pair<double, double> sineAndCosine(double degrees)
-{
-    const double quarters = degrees / 90;
-    if (quarters == std::floor(quarters)) {
-        static constexpr double sines[] = {0, 1, 0, -1};
-        const int turn = int(std::fmod(std::fmod(quarters, 4) + 4, 4));
-        return {sines[turn], sines[(turn + 1) % 4]};
-    }
-    return {std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees))};
-}
 
 inline glm::dmat3 rotationMatrix(const Vec3 &degrees)
 {

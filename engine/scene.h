@@ -30,8 +30,6 @@ int Qmi_CheckPartsIndex(int part);
 int Qmi_CreateChildParts(int parent);
 /// Takes the part out with all below it, its lights, and the models that no other part uses. Not the root.
 int Qmi_DeleteParts(int part);
-/// The indices of deleted parts.
-std::vector<int> Qmi_GetDeletePartsBuffer();
 /// Makes it the last child there. Its placement keeps its numbers, so it may stand elsewhere. Never below itself.
 int Qmi_MoveParts(int part, int newParent);
 /// A copy that shares nothing, as the last child of the same parent; gives its index.

@@ -87,13 +87,11 @@ void Qmi_SetUnit(int unit);
 int Qmi_GetUnit();
 /// In millimetres.
 double Qmi_UnitLength(int unit);
-/// The step in which objects are turned by hand; 0 for none.
-void Qmi_SetUnitDegree(double degrees);
 
 // Search paths
 
 /// Files that a scene names are looked for beside it, then in list 0 (the program's), then in list 1 (the user's).
-/// Inserts at the index. All three are negative for a list or index that does not exist.
+/// Inserts at the index. Both are negative for a list or index that does not exist.
 int Qmi_SetSearchPath(int list, int index, const QString &folder);
 int Qmi_ClearSearchPath(int list);
 

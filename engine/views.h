@@ -5,8 +5,6 @@
 #include "engine/options.h"
 #include <QColor>
 #include <QImage>
-#include <QLineF>
-#include <QRect>
 #include <QSize>
 #include <QString>
 #include <array>
@@ -57,7 +55,8 @@ int Qmi_SetProjectionMode(int list, int index, int mode);
 /// The area in millimetres that a parallel view shows; height 0 follows from the picture.
 int Qmi_GetViewExtent(int list, int index, double &width, double &height);
 int Qmi_SetViewExtent(int list, int index, double width, double height);
-/// Fits the current part (scope 1) or the scene (0) into the share `fill` of the picture, from the same direction.
+/// Fits the scene (scope 0), the current part (1) or the selection (2) into the share `fill` of the picture, from the
+/// same direction.
 void Qmi_ViewWholePerspective(int scope, double fill = 1.0);
 /// The same for the orthographic panes.
 void Qmi_ViewWholeOrthogonal(int scope);
@@ -95,13 +94,11 @@ private:
 int Qmi_InitDrawEx(int pane, DrawTarget *target, unsigned flags, int library);
 /// Always 1: whatever is asked for, pictures are drawn by rays.
 int Qmi_GetGraphicLibrary();
-/// The sizes of all panes in pixels; 1 × 1 for a hidden one.
-int Qmi_SetClippingVolume(const std::array<QSize, 4> &sizes);
 /// In pane pixels; empty when there is no such pane.
 QSize Qmi_GetScreenSize(int pane);
-/// That of one pane, until either function is called again.
+/// Less than 1 counts as 1.
 int Qmi_SetScreenSize(int pane, int width, int height);
-/// Moves the running motions on and draws: off screen sharp, for a window like Qmi_Redraw, and tells it to repaint.
+/// Draws: off screen sharp, for a window like Qmi_Redraw, and tells it to repaint.
 /// Gives the number of motions that still run; negative without a draw area.
 int Qmi_Draw(int pane);
 /// For the paint event. After a change it shows a quick picture, and has the window repainted when another thread has
@@ -178,10 +175,6 @@ bool Qmi_GetWhiteModelFlag();
 void Qmi_SetWhiteModelFlag(bool on);
 /// Textures are lit whatever their mapping says.
 void Qmi_SetForceModulation(bool on);
-/// These three are kept without effect.
-int Qmi_GetLevelOfDetail();
-void Qmi_SetLevelOfDetail(int value);
-void Qmi_UseDrawFactor(int value);
 /// How deep below the current part parts are drawn.
 int Qmi_GetPartsDrawDepth();
 void Qmi_SetPartsDrawDepth(int depth);
@@ -221,9 +214,6 @@ double Qmi_GetGridInterval();
 void Qmi_SetGridInterval(double interval);
 /// Every coordinate to the nearest multiple.
 Vec3 Qmi_AdjustToGrid(const Vec3 &point, double interval);
-/// The size of new things; in mode 1 the caller keeps it at the grid's interval.
-void Qmi_SetBaseSize(double size);
-void Qmi_SetBaseSizeMode(int mode);
 /// Of the lines in the orthographic panes.
 QColor Qmi_GetOrthoForeColor();
 void Qmi_SetOrthoForeColor(const QColor &color);
@@ -232,8 +222,6 @@ void Qmi_SetOrthoForeColor(const QColor &color);
 
 /// Sub-view 0 is the ordinary picture, 1 the left eye's, 2 the right eye's.
 void Qmi_SetSubViewVisible(int pane, int subView, bool visible);
-/// Height 0 is that of the pane.
-void Qmi_SetSubViewExtent(int pane, int subView, const QRect &area);
 /// For 0: 33 as the right eye sees it, 34 the left. For the eyes: 1 left half, 2 right half, + 4 squeezed.
 void Qmi_SetSubViewOption(int pane, int subView, int option);
 struct StereoFile {

@@ -93,13 +93,11 @@ void History::setDocument(Ref<DocumentData> document)
         m_open->document.before = merged<DocumentData>(m_open->document.before, m_scene.document, kept);
     }
     m_scene.document = std::move(document);
-    ++m_revision;
 }
 
 void History::setSwitches(int part, const PartSwitches &switches)
 {
     m_scene.switches.set(part, std::make_shared<PartSwitches>(switches));
-    ++m_revision;
 }
 
 void History::replace(SceneData scene)
@@ -109,7 +107,6 @@ void History::replace(SceneData scene)
     m_looseTextures.clear();
     m_cache.forget();
     countIndices();
-    ++m_revision;
 }
 
 // --- Records
@@ -270,7 +267,6 @@ void History::apply(std::unique_ptr<UndoStep> &step, bool back)
         std::apply([&](auto &...changes) { (turn(changes), ...); }, step->changes);
         std::swap(step->document.before, step->document.after);
     }
-    ++m_revision;
     if (m_settled)
         m_settled();
 

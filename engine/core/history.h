@@ -54,7 +54,6 @@ public:
         m_cache.changed(index, old.get(), value.get());
         auto &top = std::get<Indices<T>>(m_indices).top;
         top = std::max(top, index + 1);
-        ++m_revision;
     }
     void setDocument(Ref<DocumentData> document);
     /// Display and handle switches belong to no record.
@@ -76,15 +75,11 @@ public:
     /// Takes another scene in the place of this one; the history is then empty.
     void replace(SceneData scene);
 
-    /// Rises with every change of the scene, display switches included.
-    quint64 revision() const { return m_revision; }
-
     int begin(int type, const QString &caption);
     int end();
     int cancel();
     void enable(bool on) { m_enabled = on; }
     bool enabled() const { return m_enabled; }
-    bool recording() const { return m_open && m_enabled; }
     void setDepth(int steps);
     void clear();
     int undo(int steps);
@@ -145,7 +140,6 @@ private:
     std::set<int> m_looseTextures; // something stopped showing them
     bool m_enabled = true;
     int m_depth = 32, m_lastId = 0;
-    quint64 m_revision = 0;
 };
 
 } // namespace engine

@@ -7,7 +7,6 @@
 
 #include <QDir>
 #include <QFileInfo>
-#include <QUrl>
 
 using namespace engine;
 using namespace Qt::StringLiterals;
@@ -56,7 +55,7 @@ void Engine::State::open(SceneData scene)
 {
     history.replace(std::move(scene));
     selection = {};
-    session.items[100] = -1;
+    session.items[ItemShasenPart] = -1;
     session.unloadedTextures.clear();
     session.shapeMarks.clear();
     materials = {};
@@ -76,8 +75,8 @@ void Engine::State::dropLostPointers()
     if (const ModelData *model = scene.models.get(selection.model);
         !model || selection.shape >= int(model->shapes.size()))
         selection.model = selection.shape = -1;
-    if (!scene.parts.get(session.items[100]))
-        session.items[100] = -1;
+    if (!scene.parts.get(session.items[ItemShasenPart]))
+        session.items[ItemShasenPart] = -1;
 }
 
 int Qmi_Initialize()
@@ -162,8 +161,6 @@ double Qmi_UnitLength(int unit)
     static constexpr double lengths[] = {1, 10, 1000, 25.4};
     return lengths[unit >= 0 && unit <= 3 ? unit : 0];
 }
-
-void Qmi_SetUnitDegree(double degrees) { state().session.unitDegree = degrees; }
 
 // --- Search paths
 

@@ -1,6 +1,8 @@
 #pragma once
 // Settings of an engine that outlive its scenes.
 
+#include "engine/options.h"
+
 #include <QString>
 #include <QStringList>
 #include <functional>
@@ -15,13 +17,12 @@ struct SessionState {
     QStringList ownFiles; // of the engine in it
     int messages = 2;     // 0 silent
     std::function<void(const QString &)> messageHandler;
-    std::map<int, int> items{{13, int(0xFF000000)}, {17, 1}, {18, 0}, {100, -1}}; // setting items
-    QString missingPicture;                                                       // that made the last save fail
+    std::map<int, int> items{{ItemWrittenGroups, int(AllDrawGroups)}, {ItemMidMotionDisplay, 1}, {ItemShasenPart, -1}};
+    QString missingPicture;                // that made the last save fail
     std::vector<int> unloadedTextures;     // whose pictures were not found when files were read
     std::map<quint64, quint32> shapeMarks; // for the ray tracer, by the shapes' ids
     int fileVersion = 0;                   // of the scene file read last
     int unit = 0;
-    double unitDegree = 15;
     QStringList searchPaths[2];
 };
 

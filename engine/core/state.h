@@ -46,6 +46,8 @@ template <class T, class F> bool edit(Table<T> SceneData::*table, int index, F &
     s.history.set(table, index, Ref<T>(std::move(value)));
     return true;
 }
+/// The same for a part, with the result of a `Qmi_` function.
+int editPart(int part, auto &&change) { return edit(&SceneData::parts, part, change) ? 0 : -1; }
 /// Adds a value to the scene and gives its index, -1 when the table is full.
 template <class T> int create(Table<T> SceneData::*table, T value = {})
 {

@@ -85,7 +85,7 @@ Ref<PluginData> take(const WizardInfo &info, const QString &parameterFile)
 
 int setWizard(int part, Ref<PluginData> data)
 {
-    return edit(&SceneData::parts, part, [&](PartData &value) { value.wizard = std::move(data); }) ? 0 : -1;
+    return editPart(part, [&](PartData &value) { value.wizard = std::move(data); });
 }
 } // namespace
 

@@ -1,5 +1,5 @@
 #pragma once
-// The triangles of a shape as the graphics card and the ray tracer take them.
+// The triangles of a shape for all who draw, pick or measure it.
 
 #include "engine/data/scenedata.h"
 

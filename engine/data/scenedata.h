@@ -4,7 +4,7 @@
 // Every object is immutable: a change puts a new value in the place of the old one. So a copy of
 // SceneData is a snapshot that costs next to nothing and may be read on any thread, a step of the undo
 // history keeps just the values that it touched, and whatever is computed from a value (surfaces,
-// boxes, buffers on the card) can be kept with the value and never goes stale.
+// boxes, triangles) can be kept with the value and never goes stale.
 
 #include "engine/basics.h"
 #include "engine/data/surfacemesh.h"

@@ -49,27 +49,6 @@ LightRecord moved(const LightRecord &light, const glm::dmat4 &matrix)
     return result;
 }
 
-double spotStrength(const SpotFallOff &fallOff, int library, double spotAngle, double angle)
-{
-    if (!fallOff.on)
-        return angle <= spotAngle ? 1 : 0;
-    if (library <= 1)
-        return angle <= spotAngle ? std::pow(std::max(cosDegrees(angle), 0.0), fallOff.exponents[1]) : 0;
-    const double inner = fallOff.inner * spotAngle, outer = std::min(fallOff.outer * spotAngle, 180.0);
-    if (angle <= inner)
-        return 1;
-    if (angle >= outer)
-        return 0;
-    return std::pow((cosDegrees(angle) - cosDegrees(outer)) / (cosDegrees(inner) - cosDegrees(outer)),
-                    fallOff.exponents[2]);
-}
-
-double attenuation(const Attenuation &a, double distance)
-{
-    const double weakening = a.constant + a.linear * distance + a.quadratic * distance * distance;
-    return weakening > 0.1 ? 1 / weakening : 10;
-}
-
 Color3 ambientPart(const LightRecord &light)
 {
     const double largest = std::max({light.diffuse.r, light.diffuse.g, light.diffuse.b});

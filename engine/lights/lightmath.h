@@ -26,11 +26,6 @@ struct SpotFallOff {
     double inner = 0.5, outer = 1.1;      // where the cone begins to fade and ends, in shares of the spot angle
     bool operator==(const SpotFallOff &) const = default;
 };
-/// Strength of a spot light at an angle from its axis, both in degrees, 0 to 1.
-double spotStrength(const SpotFallOff &fallOff, int library, double spotAngle, double angle);
-
-/// Strength of a point or spot light at a distance in mm.
-double attenuation(const Attenuation &attenuation, double distance);
 
 /// The light that a light adds to its surroundings, before attenuation.
 Color3 ambientPart(const LightRecord &light);

@@ -28,15 +28,6 @@ template <class F> int editRecord(int part, F &&change)
     return 0;
 }
 
-int editPart(int part, auto &&change) { return edit(&SceneData::parts, part, change) ? 0 : -1; }
-
-QByteArray blockOf(int part, int id)
-{
-    const PartData *data = scene().parts.get(part);
-    const auto found = data ? data->blocks.find(id) : Blocks::const_iterator();
-    return data && found != data->blocks.end() ? found->second : QByteArray();
-}
-
 int addLitPart(int lightPart, int litPart)
 {
     const PartData *owner = scene().parts.get(lightPart);
@@ -47,10 +38,6 @@ int addLitPart(int lightPart, int litPart)
     return editPart(lightPart, [&](PartData &part) { part.litParts.push_back(litPart); });
 }
 
-int clearLitParts(int lightPart)
-{
-    return editPart(lightPart, [](PartData &part) { part.litParts.clear(); });
-}
 } // namespace
 
 int Qmi_GetLightParts(int light)
@@ -132,7 +119,7 @@ int Qmi_SetLightPartsSwitch(int part, bool on) { return Qmi_SetLightSwitch(Qmi_G
 
 int Qmi_GetExtendLightInfoEx(int part, PartsLightInfo &info)
 {
-    return unpackPartsLight(blockOf(part, PartLightBlock), info) ? 0 : -1;
+    return unpackPartsLight(ReadPartsExtendBlock(part, PartLightBlock), info) ? 0 : -1;
 }
 
 int Qmi_SetExtendLightInfoEx(int part, const PartsLightInfo &info)
@@ -154,7 +141,10 @@ int Qmi_SetPartsLightEffectLayer(int part, int layer)
 
 int Qmi_AddEffectiveLightParts(int litPart, int lightPart) { return addLitPart(lightPart, litPart); }
 int Qmi_AddLightRefParts(int lightPart, int litPart) { return addLitPart(lightPart, litPart); }
-int Qmi_ClearLightPartsLink(int lightPart) { return clearLitParts(lightPart); }
+int Qmi_ClearLightPartsLink(int lightPart)
+{
+    return editPart(lightPart, [](PartData &part) { part.litParts.clear(); });
+}
 
 std::vector<int> Qmi_GetLinkedPartsLightList(int litPart)
 {
@@ -172,7 +162,7 @@ std::vector<int> Qmi_GetLinkedPartsLightList(int litPart)
 int Qmi_GetExtendRenderInfoEx(int part, PartsRenderInfo &info)
 {
     info = {};
-    return unpackPartsShadows(blockOf(part, PartShadowBlock), info) ? 0 : -1;
+    return unpackPartsShadows(ReadPartsExtendBlock(part, PartShadowBlock), info) ? 0 : -1;
 }
 
 int Qmi_SetExtendRenderInfoEx(int part, const PartsRenderInfo &info)

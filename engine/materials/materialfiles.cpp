@@ -106,21 +106,6 @@ int GetTextureData(const QtbFile &file, TextureFileMapping &mapping)
     return found ? 0 : -1;
 }
 
-int Qci_QTBGetRefInfoFromFile(const QString &path, TextureSurface &surface)
-{
-    const std::optional<MaterialBlock> block = readBlock(path);
-    const std::optional<TextureSurface> found = block ? block->surface() : std::nullopt;
-    if (found)
-        surface = *found;
-    return found ? 0 : -1;
-}
-
-int Qci_QTBGetSpecularInfoFromFile(const QString &path, Color3 &specular, Color3 &emission, double &highlight)
-{
-    const std::optional<MaterialBlock> block = readBlock(path);
-    return block && block->highlight(specular, emission, highlight) ? 0 : -1;
-}
-
 int GetRXCData(const QtbFile &file, ColorRecord &record, QString &name)
 {
     if (!file.block().isColor())
@@ -136,12 +121,6 @@ bool IsColor(const QString &path)
 {
     const std::optional<MaterialBlock> block = readBlock(path);
     return block && block->isColor();
-}
-
-bool IsTexture(const QString &path)
-{
-    const std::optional<MaterialBlock> block = readBlock(path);
-    return block && !block->isColor();
 }
 
 QByteArray UpdateQtmColorData(const ColorRecord &record, const QString &name, const QByteArray &old)
@@ -195,10 +174,4 @@ int QXTEXFORGE_CreateTexture(const QString &source, const QString &target)
     MaterialBlock block = MaterialBlock::standard();
     block.setMapping({});
     return write(target, bitmapFile(picture) + block.bytes());
-}
-
-int QXTEXFORGE_Jpeg2Bmp(const QString &source, const QString &target)
-{
-    const QImage picture = readPicture(source);
-    return picture.isNull() ? -1 : write(target, bitmapFile(picture));
 }

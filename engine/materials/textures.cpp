@@ -18,7 +18,6 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-constexpr int MaterialData = 300;
 
 const TextureData *textureAt(int texture) { return scene().textures.get(texture); }
 int change(int texture, auto &&how) { return edit(&SceneData::textures, texture, how) ? 0 : -1; }
@@ -65,7 +64,7 @@ TextureData engine::textureOf(Ref<Picture> picture, const QByteArray &materialDa
     }
     texture.surface = block->surface().value_or(TextureSurface());
     block->highlight(texture.specular, texture.emission, texture.highlight);
-    texture.blocks[MaterialData] = block->bytes();
+    texture.blocks[MaterialDataBlock] = block->bytes();
     return texture;
 }
 
@@ -288,5 +287,5 @@ int Qmi_SetEnvironmentMap(int part, int texture)
 {
     if (texture != -1 && !textureAt(texture))
         return -1;
-    return edit(&SceneData::parts, part, [&](PartData &value) { value.environmentMap = texture; }) ? 0 : -1;
+    return editPart(part, [&](PartData &value) { value.environmentMap = texture; });
 }

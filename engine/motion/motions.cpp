@@ -26,7 +26,6 @@ int editMotion(int model, auto &&change)
     return 0;
 }
 
-int editPart(int part, auto &&change) { return edit(&SceneData::parts, part, change) ? 0 : -1; }
 bool hasKey(int model, int key) { return key >= 0 && key < Qmi_GetActionNum(model); }
 bool isSlot(int slot) { return slot >= 0 && slot < 4; }
 } // namespace

@@ -17,7 +17,7 @@ struct Poses {
 
 /// Running and ended motions, and the mid-motion display of parts at rest. Cheap when nothing moves.
 Poses currentPoses();
-/// Brings the motions to the times that were set last, and gives the number of those that still run.
-int advanceMotions();
+/// How many still run at the times that were set last.
+int runningMotions();
 
 } // namespace engine

@@ -160,9 +160,8 @@ void engine::moveMotions(TimeLine line, double time)
             move(*motion, run, time);
 }
 
-int engine::advanceMotions()
+int engine::runningMotions()
 {
-    // Setting a time has moved them already.
     const auto &runs = state().motion.runs;
     return int(std::count_if(runs.begin(), runs.end(),
                              [](const auto &run) { return run.second.running && motionOf(run.first); }));

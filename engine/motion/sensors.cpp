@@ -12,7 +12,7 @@ bool hasSensor(int part, int index) { return index >= 0 && index < Qmi_GetSensor
 
 int editSensors(int part, auto &&change)
 {
-    return edit(&SceneData::parts, part, [&](PartData &value) { change(value.sensors); }) ? 0 : -1;
+    return editPart(part, [&](PartData &value) { change(value.sensors); });
 }
 
 /// Where the line from `from` through `to` enters and leaves the sensor, `to` being 1. Nothing when it misses.

@@ -103,7 +103,7 @@ int Qmi_Draw(int pane)
     if (!area || !area->scene)
         return -1;
     DrawTarget *target = area->target();
-    const int running = advanceMotions();
+    const int running = runningMotions();
     draw(pane);
     if (target)
         target->repaint();

@@ -260,7 +260,8 @@ void Lighting::addLamp(Group &group, int number) const
     lamps.numbers[i] = number;
 }
 
-/// The same strengths as attenuation() and spotStrength() give. False when the point is out of range for all four.
+/// Weakened by distance (made at most ten times as strong) and towards the rim of a cone. False when the point is out
+/// of range for all four.
 [[gnu::always_inline]] inline bool Lighting::shine(const FourLamps &lamps, const glm::vec3 &point,
                                                    const glm::vec3 &normal, FourRays &rays) const
 {

@@ -35,18 +35,11 @@ std::vector<PictureOrder::Eye> eyesOf(const PictureFormat &format, const Project
                                    : projection});
     for (int i = 1; i <= 2; ++i) {
         const SubView &view = views[i];
-        const auto real = [&](int pixels) { return qRound(pixels * format.pixelRatio); };
-        QRect area(real(view.area.x()), real(view.area.y()), real(view.area.width()), real(view.area.height()));
-        if (area.width() <= 0)
-            area = QRect(view.option & RightHalf ? whole.width() / 2 : 0, 0, whole.width() / 2, 0);
-        if (area.height() <= 0)
-            area.setHeight(whole.height());
-        area &= whole;
+        const QRect area(view.option & RightHalf ? whole.width() / 2 : 0, 0, whole.width() / 2, whole.height());
         if (!view.visible || area.isEmpty())
             continue;
         Projection eye = fromEye(projection, i == 1 ? -1 : 1);
-        const Vec3 enlargement(view.option & Compressed ? 1 : double(whole.width()) / area.width(),
-                               double(whole.height()) / area.height(), 1);
+        const Vec3 enlargement(view.option & Compressed ? 1 : double(whole.width()) / area.width(), 1, 1);
         eye.projection = glm::scale(glm::dmat4(1), enlargement) * eye.projection;
         eyes.push_back({area, eye});
     }

@@ -71,15 +71,6 @@ int Qmi_DeleteParts(int part)
     return 0;
 }
 
-std::vector<int> Qmi_GetDeletePartsBuffer()
-{
-    std::vector<int> deleted;
-    for (int part = 0; part < state().history.top<PartData>(); ++part)
-        if (!scene().parts.get(part))
-            deleted.push_back(part);
-    return deleted;
-}
-
 int Qmi_MoveParts(int part, int newParent)
 {
     if (part <= 0 || !scene().parts.get(part) || !scene().parts.get(newParent) || isWithin(scene(), newParent, part))
@@ -131,7 +122,7 @@ QString Qmi_GetPartsName(int part)
 
 int Qmi_SetPartsName(int part, const QString &name)
 {
-    return edit(&SceneData::parts, part, [&](PartData &value) { value.name = name; }) ? 0 : -1;
+    return editPart(part, [&](PartData &value) { value.name = name; });
 }
 
 int Qmi_GetParentPartsNum(int model) { return int(state().history.cache().users(model).size()); }

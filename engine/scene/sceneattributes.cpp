@@ -151,13 +151,10 @@ int Qmi_GetWorkPartsID(int part, int &id, int &flags)
 
 int Qmi_SetWorkPartsID(int part, int id, int flags)
 {
-    return edit(&SceneData::parts, part,
-                [&](PartData &value) {
-                    value.workId = id;
-                    value.workFlags = flags;
-                })
-               ? 0
-               : -1;
+    return editPart(part, [&](PartData &value) {
+        value.workId = id;
+        value.workFlags = flags;
+    });
 }
 
 // --- Extension blocks

@@ -62,7 +62,7 @@ int Qmi_GetPartsVisibleGroup(int part)
 
 int Qmi_SetPartsVisibleGroup(int part, int group)
 {
-    return edit(&SceneData::parts, part, [&](PartData &value) { value.visibleGroup = group; }) ? 0 : -1;
+    return editPart(part, [&](PartData &value) { value.visibleGroup = group; });
 }
 
 bool Qmi_GetPartsLayerDispSW(int part)
@@ -73,7 +73,7 @@ bool Qmi_GetPartsLayerDispSW(int part)
 
 int Qmi_SetPartsLayerDispSW(int part, bool listed)
 {
-    return edit(&SceneData::parts, part, [&](PartData &value) { value.layer = listed; }) ? 0 : -1;
+    return editPart(part, [&](PartData &value) { value.layer = listed; });
 }
 
 int Qmi_SetCurrentParts(int part)

@@ -22,7 +22,7 @@ int Qmi_SetPartsOffset(int part, const Placement &placement)
     auto &runs = state().motion.runs;
     if (const auto run = runs.find(part); run != runs.end() && !run->second.running)
         run->second.neglected = true;
-    return edit(&SceneData::parts, part, [&](PartData &value) { value.placement = placement; }) ? 0 : -1;
+    return editPart(part, [&](PartData &value) { value.placement = placement; });
 }
 
 int Qmi_GetPartsBoundary(int part, BoxFrame frame, Box3 &box)

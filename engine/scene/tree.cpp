@@ -60,6 +60,16 @@ void appendChild(History &history, int parent, int child)
     value->children.push_back(child);
     history.set<PartData>(&SceneData::parts, parent, std::move(value));
 }
+
+void removeModel(History &history, int model)
+{
+    const SceneData &scene = history.scene();
+    if (!scene.models.get(model))
+        return;
+    if (const int attribute = scene.models.get(model)->attribute; scene.attributes.get(attribute))
+        history.set<AttributeData>(&SceneData::attributes, attribute, nullptr);
+    history.set<ModelData>(&SceneData::models, model, nullptr);
+}
 } // namespace
 
 int addPart(History &history, int parent, PartData part)
@@ -94,21 +104,6 @@ void removeTree(History &history, int part)
         if (history.cache().users(model).empty())
             removeModel(history, model);
     }
-}
-
-void removeModel(History &history, int model)
-{
-    const SceneData &scene = history.scene();
-    if (!scene.models.get(model))
-        return;
-    for (const int part : std::vector<int>(history.cache().users(model))) {
-        auto value = std::make_shared<PartData>(*scene.parts.get(part));
-        value->model = -1;
-        history.set<PartData>(&SceneData::parts, part, std::move(value));
-    }
-    if (const int attribute = scene.models.get(model)->attribute; scene.attributes.get(attribute))
-        history.set<AttributeData>(&SceneData::attributes, attribute, nullptr);
-    history.set<ModelData>(&SceneData::models, model, nullptr);
 }
 
 // --- Copies

@@ -25,7 +25,6 @@ bool isWithin(const SceneData &scene, int part, int top);
 int addPart(History &history, int parent, PartData part = {});
 /// Takes the part out with everything below it, its lights and the models that no other part uses.
 void removeTree(History &history, int part);
-void removeModel(History &history, int model);
 
 enum class Copies {
     Own,        // colours, textures and models of their own

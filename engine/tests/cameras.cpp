@@ -14,7 +14,9 @@ protected:
     Cameras()
     {
         Qmi_ViewInitialize();
-        Qmi_SetClippingVolume({QSize(400, 200), QSize(400, 200), QSize(400, 200), QSize(800, 400)});
+        for (const int pane : {PaneFront, PaneSide, PaneTop})
+            Qmi_SetScreenSize(pane, 400, 200);
+        Qmi_SetScreenSize(PanePerspective, 800, 400);
     }
     Engine engine;
 

@@ -522,10 +522,8 @@ TEST_F(Drawing, EachEyeOfAStereoPairSeesNearThingsFartherToTheOtherSide)
     EXPECT_LT(right, middle - 5);
 
     Qmi_SetSubViewVisible(3, 0, false);
-    for (const int eye : {1, 2}) {
+    for (const int eye : {1, 2})
         Qmi_SetSubViewVisible(3, eye, true);
-        Qmi_SetSubViewExtent(3, eye, {(eye - 1) * 120, 0, 120, 0});
-    }
     Qmi_SetSubViewOption(3, 1, 1);
     Qmi_SetSubViewOption(3, 2, 2 + 4);
     EXPECT_NEAR(leftEnd(0), left - 60, 1);

@@ -225,7 +225,7 @@ TEST(History, BringsDeletedPartsBackWithEverythingThatLedToThem)
     EXPECT_FALSE(scene().models.get(model) || scene().lights.get(light));
     EXPECT_EQ(state().selection.part, -1);
     EXPECT_EQ(state().selection.placementLayer, 0);
-    EXPECT_EQ(Qmi_GetDeletePartsBuffer(), (std::vector{lamp, shade}));
+    EXPECT_FALSE(scene().parts.get(lamp) || scene().parts.get(shade));
     EXPECT_NE(Qmi_CreateChildParts(0), lamp);
 
     Qmi_Undo(1);

@@ -60,23 +60,8 @@ TEST_F(Lights, AnglesDecideAndComeBack)
     EXPECT_LT(Qmi_SetLight(-1, r, {}), 0);
 }
 
-TEST_F(Lights, AttenuationAndConeWeakenALight)
+TEST_F(Lights, TheAmbientShareHasTheColourOfTheLight)
 {
-    EXPECT_EQ(attenuation({}, 5000), 1);
-    EXPECT_NEAR(attenuation({0.1, 0.0005, 0.0000001}, 1000), 1 / 0.7, 1e-12);
-    EXPECT_EQ(attenuation({0, 0.002, 0}, 0), 10);
-    struct {
-        int library;
-        double angle, strength;
-    } const cases[] = {{3, 14, 1},
-                       {3, 33.1, 0},
-                       {3, 20,
-                        std::sqrt((cos(glm::radians(20.0)) - cos(glm::radians(33.0))) /
-                                  (cos(glm::radians(15.0)) - cos(glm::radians(33.0))))},
-                       {1, 30.1, 0},
-                       {1, 10, std::pow(cos(glm::radians(10.0)), 12)}};
-    for (const auto &c : cases)
-        EXPECT_NEAR(spotStrength({}, c.library, 30, c.angle), c.strength, 1e-9) << c.library << ' ' << c.angle;
     LightRecord r;
     r.diffuse = {0.4, 0.2, 0};
     r.ambientRatio = 0.5;

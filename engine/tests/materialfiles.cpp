@@ -1,3 +1,4 @@
+#include "engine/materialblock.h"
 #include "engine/materials.h"
 #include "engine/pictures.h"
 
@@ -75,7 +76,6 @@ QByteArray textureBlock()
 TEST_F(MaterialFiles, ATextureFileTellsItsProductMappingAndSurface)
 {
     const QString file = write("a.qtb", sample() + textureBlock());
-    EXPECT_TRUE(IsTexture(file));
     EXPECT_FALSE(IsColor(file));
     const auto qtb = OpenQTB(file);
     ASSERT_TRUE(qtb);
@@ -102,8 +102,7 @@ TEST_F(MaterialFiles, ATextureFileTellsItsProductMappingAndSurface)
     EXPECT_EQ(mapping.rotation, 90);
     EXPECT_EQ(mapping.bumpValue, 0.25);
 
-    TextureSurface surface;
-    ASSERT_EQ(Qci_QTBGetRefInfoFromFile(file, surface), 0);
+    const TextureSurface surface = qtb->block().surface().value();
     EXPECT_EQ(surface.opacity, 0.8);
     EXPECT_EQ(surface.refraction, 1.5);
     EXPECT_EQ(surface.mirror, 0.4) << "an older file's percent";
@@ -179,11 +178,8 @@ TEST_F(MaterialFiles, AnyPictureBecomesATexture)
     photo.fill(Qt::red);
     ASSERT_TRUE(photo.save(path("photo.jpg")));
     ASSERT_EQ(QXTEXFORGE_CreateTexture(path("photo.jpg"), path("photo.qtb")), 0);
-    EXPECT_TRUE(IsTexture(path("photo.qtb")));
+    EXPECT_TRUE(OpenQTB(path("photo.qtb")) && !IsColor(path("photo.qtb")));
     EXPECT_EQ(readPicture(path("photo.qtb")).size(), QSize(256, 128));
-    ASSERT_EQ(QXTEXFORGE_Jpeg2Bmp(path("photo.jpg"), path("photo.bmp")), 0);
-    EXPECT_TRUE(read(path("photo.bmp")).startsWith("BM"));
-    EXPECT_EQ(readPicture(path("photo.bmp")).size(), photo.size());
     EXPECT_LT(QXTEXFORGE_CreateTexture(write("no.jpg", "no picture"), path("no.qtb")), 0);
     EXPECT_FALSE(QFile::exists(path("no.qtb")));
 }

@@ -93,9 +93,9 @@ TEST_F(Motions, AMotionComesOnTopOfThePlacementUntilThePartIsPlacedAnew)
 {
     const int part = slider(MotionEnd::Stay, 1, {{10, 0, 0}, {0, 0, 90}});
     Qmi_QueAction(part);
-    EXPECT_EQ(advanceMotions(), 1);
+    EXPECT_EQ(runningMotions(), 1);
     wait(5);
-    EXPECT_EQ(advanceMotions(), 0);
+    EXPECT_EQ(runningMotions(), 0);
     EXPECT_THAT(placeOf(part), isAt({10, 1000, 0}));
     Qmi_SetPartsOffset(part, {{20, 0, 0}});
     EXPECT_THAT(placeOf(part), isAt({20, 0, 0}));

@@ -39,7 +39,7 @@ TEST_F(Tree, PartsAreWalkedDepthFirstAndMovedToTheEnd)
     Qmi_DeleteParts(b);
     EXPECT_EQ(Qmi_SetCurrentParts(0), 1) << "the root is the current part again";
     EXPECT_EQ(Qmi_SetCurrentParts(deep), -2);
-    EXPECT_THAT(Qmi_GetDeletePartsBuffer(), ElementsAre(b, deep));
+    EXPECT_THAT(allParts(), ElementsAre(0, a, inA));
     EXPECT_EQ(Qmi_GetLastPartsIndex(), inA);
 }
 

@@ -10,10 +10,20 @@ namespace
 {
 ViewState &view() { return state().view; }
 
-constexpr int AllGroups = int(0xFF000000);
+constexpr int AllGroups = int(AllDrawGroups);
 const std::map<int, int> startOptions = {
-    {4, 1},  {17, AllGroups}, {18, AllGroups}, {19, AllGroups}, {20, AllGroups}, {48, 65},
-    {49, 4}, {0x10000, 1},    {0x10001, 3},    {0x10002, 120},  {0x10003, 160},  {0x20001, 1},
+    {SymbolsInPerspective, 1},
+    {GroupsOfPane0, AllGroups},
+    {GroupsOfPane0 + 1, AllGroups},
+    {GroupsOfPane0 + 2, AllGroups},
+    {GroupsInPerspective, AllGroups},
+    {EyeDistance, 65},
+    {StereoDepth, 4},
+    {Shadows, 1},
+    {HiddenCastShadows, 3},
+    {ShadowDarkness, 120},
+    {ShadowSoftness, 160},
+    {PixelEffects, 1},
 };
 
 int startOption(int option)
@@ -55,9 +65,6 @@ void Qmi_SetOutlineFlag(bool on) { view().outlines = on; }
 bool Qmi_GetWhiteModelFlag() { return view().whiteModel; }
 void Qmi_SetWhiteModelFlag(bool on) { view().whiteModel = on; }
 void Qmi_SetForceModulation(bool on) { view().forceModulation = on; }
-int Qmi_GetLevelOfDetail() { return view().levelOfDetail; }
-void Qmi_SetLevelOfDetail(int value) { view().levelOfDetail = value; }
-void Qmi_UseDrawFactor(int value) { view().drawFactor = value; }
 int Qmi_GetPartsDrawDepth() { return view().drawDepth; }
 void Qmi_SetPartsDrawDepth(int depth) { view().drawDepth = depth; }
 
@@ -75,7 +82,7 @@ int Qmi_GetPartsDrawType(int part, int &type)
 
 int Qmi_SetPartsDrawType(int part, int type)
 {
-    if (!scene().parts.get(part) || type < -7)
+    if (!scene().parts.get(part) || type < DrawnNot)
         return -1;
     if (type == 0)
         view().drawTypes.erase(part);
@@ -96,9 +103,6 @@ Vec3 Qmi_AdjustToGrid(const Vec3 &point, double interval)
     return glm::round(point / interval) * interval + 0.0; // never a negative zero
 }
 
-void Qmi_SetBaseSize(double size) { view().baseSize = size; }
-void Qmi_SetBaseSizeMode(int mode) { view().baseSizeMode = mode; }
-
 QColor Qmi_GetOrthoForeColor() { return view().lineColor; }
 void Qmi_SetOrthoForeColor(const QColor &color) { view().lineColor = color; }
 
@@ -106,11 +110,6 @@ void Qmi_SetSubViewVisible(int pane, int number, bool visible)
 {
     if (SubView *s = subView(pane, number))
         s->visible = visible;
-}
-void Qmi_SetSubViewExtent(int pane, int number, const QRect &area)
-{
-    if (SubView *s = subView(pane, number))
-        s->area = area;
 }
 void Qmi_SetSubViewOption(int pane, int number, int option)
 {

@@ -102,14 +102,7 @@ Projection engine::paneProjection(int pane)
     return cameraProjection(camera, paneProportions(3), cameraRange(camera), upright);
 }
 
-int Qmi_SetClippingVolume(const std::array<QSize, 4> &sizes)
-{
-    for (int pane = 0; pane < 4; ++pane)
-        state().view.panes[pane].size = sizes[pane].expandedTo({1, 1});
-    return 0;
-}
-
-QSize Qmi_GetScreenSize(int pane) { return pane >= 0 && pane < 4 ? state().view.panes[pane].size : QSize(); }
+QSize Qmi_GetScreenSize(int pane) { return isPane(pane) ? state().view.panes[pane].size : QSize(); }
 
 int Qmi_SetScreenSize(int pane, int width, int height)
 {

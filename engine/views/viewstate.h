@@ -11,14 +11,13 @@ namespace engine
 
 struct SubView {
     bool visible = false;
-    QRect area; // height 0: the pane's height
     int option = 0;
     bool operator==(const SubView &) const = default;
 };
 struct PaneState {
     QSize size{1, 1};       // in pane pixels
     bool otherSide = false; // pane 0 the back, pane 1 the left side
-    SubView subViews[3] = {{true, {}, 0}, {}, {}};
+    SubView subViews[3] = {{true, 0}, {}, {}};
     bool operator==(const PaneState &) const = default;
 };
 
@@ -32,7 +31,6 @@ struct ViewState {
 
     int shading = 1; // 1 shaded, 0 plain colours
     bool textures = true, outlines = false, whiteModel = false, forceModulation = false;
-    int levelOfDetail = 0, drawFactor = 0;
     int drawDepth = 1000; // of the parts tree, from the current part
     bool drawTypesOn = false;
     std::map<int, int> drawTypes; // by part; 0 where none stands
@@ -47,8 +45,6 @@ struct ViewState {
 
     int gridMode = 11; // 1 snap, 2 grid in the orthographic panes, 8 guide grid on the ground of pane 3
     double gridInterval = 1000;
-    double baseSize = 1000;
-    int baseSizeMode = 1;
     QColor gridColor{224, 228, 234}, axisColor{150, 162, 190}, lineColor{38, 44, 52};
 
     bool operator==(const ViewState &) const = default;

@@ -45,7 +45,6 @@ void resetViews()
     ZoomClickMode = 0;
     OrthoDragMode = 1;
     PersDragMode = 8;
-    g_ViewpointCameraDrag = 0;
     Qmi_SetPartsDispMode(PartsDispMode);
     Qmi_SetPartsDrawTypeEnabled(true);
     Qmi_SetOutlineFlag(false);

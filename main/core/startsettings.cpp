@@ -38,18 +38,12 @@ void loadGrid()
     Qmi_SetGridMode(number("GridMode", 11) & (GridSnaps | GridShown | GuideGridShown));
     g_GridDivision = number("GridDivideNum", 4);
     g_GravityMode = number("GravityMode", 0) != 0;
-    Qmi_SetBaseSizeMode(number("BaseSizeMode", 1));
     Qmi_SetGridInterval(leadingNumber("GridInterval", u"1000"_s));
-    Qmi_SetBaseSize(baseSize());
-    Qmi_SetUnitDegree(leadingNumber("UnitDegree", u"15"_s));
 }
 
 void loadDrawing()
 {
     Qmi_SetForceModulation(number("ForceModulation", 0) != 0);
-    if (const auto factor = storedNumber("Environment", "UseDrawFactor"))
-        Qmi_UseDrawFactor(*factor);
-    Qmi_SetLevelOfDetail(number("LODLevel", Qmi_GetLevelOfDetail()));
     Qmi_SetPartsDrawDepth(number("LODPartsDepth", Qmi_GetPartsDrawDepth()));
     Qmi_SetDrawOption(Shadows, number("CastShadow", 1));
     Qmi_SetDrawOption(HiddenCastShadows, number("CastInvisiblePartsShadow", 3) == 0 ? 0 : 3);
@@ -70,9 +64,18 @@ void loadWalking()
 void writeOtherDefaults()
 {
     static constexpr std::pair<const char *, int> defaults[] = {
-        {"Shading", 4},       {"DisplayViewArea", 1}, {"DisableShadowInDragging", 1}, {"DisableShadowInWalking", 0},
-        {"WalkClickMode", 1}, {"WalkOperateMode", 1}, {"WalkThroughPanel", 1},        {"VRMLTextureFormat", 0},
-        {"DrawLinesMode", 1}, {"FixPersSize", 0},
+        {"Shading", 4},
+        {"DisplayViewArea", 1},
+        {"DisableShadowInDragging", 1},
+        {"DisableShadowInWalking", 0},
+        {"WalkClickMode", 1},
+        {"WalkOperateMode", 1},
+        {"WalkThroughPanel", 1},
+        {"VRMLTextureFormat", 0},
+        {"DrawLinesMode", 1},
+        {"FixPersSize", 0},
+        {"LODLevel", 0},
+        {"BaseSizeMode", 1},
     };
     for (const auto &[name, value] : defaults)
         number(name, value);

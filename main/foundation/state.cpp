@@ -31,7 +31,6 @@ bool g_PartsLevelViewOpen = false;
 bool g_NaviShown = false;
 bool g_LightPaletteShown = false, g_SunnyPaletteShown = false;
 bool g_WalkRecording = false, g_WalkPlaying = false;
-int g_ViewpointCameraDrag = 0;
 bool g_FileBrowserOpen = false;
 bool g_WizardOrWorkMenuActive = false;
 bool g_GravityMode = false;
@@ -44,8 +43,8 @@ const auto everything =
     std::tie(g_MainMode, g_DocumentPath, g_SceneModified, EditSelection, g_ClipKind, g_DragCreateKind, g_LayerMode,
              g_PlacementLayer, g_WalkFloorLayer, g_SplitMode, g_FrontOrBack, g_RightOrLeft, g_DirectionMode,
              ZoomClickMode, OrthoDragMode, PersDragMode, PartsDispMode, WallDispMode, g_PartsLevelViewOpen, g_NaviShown,
-             g_LightPaletteShown, g_SunnyPaletteShown, g_WalkRecording, g_WalkPlaying, g_ViewpointCameraDrag,
-             g_FileBrowserOpen, g_WizardOrWorkMenuActive, g_GravityMode, g_DevMode);
+             g_LightPaletteShown, g_SunnyPaletteShown, g_WalkRecording, g_WalkPlaying, g_FileBrowserOpen,
+             g_WizardOrWorkMenuActive, g_GravityMode, g_DevMode);
 const auto atStart = std::apply([](auto... values) { return std::tuple(values...); }, everything);
 
 } // namespace

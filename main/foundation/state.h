@@ -62,7 +62,6 @@ extern bool g_PartsLevelViewOpen; // the window of the parts tree
 extern bool g_NaviShown;          // the navigation panel
 extern bool g_LightPaletteShown, g_SunnyPaletteShown;
 extern bool g_WalkRecording, g_WalkPlaying;
-extern int g_ViewpointCameraDrag;     // the viewpoint dialog whose camera is being dragged; 0 none
 extern bool g_FileBrowserOpen;        // the thumbnail browser
 extern bool g_WizardOrWorkMenuActive; // another program of the suite is at work for this one
 extern bool g_GravityMode;

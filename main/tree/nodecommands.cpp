@@ -95,7 +95,7 @@ QString refusalOf(const Node &source, const Node &target, bool copy)
 
 bool CanOpenEditDialog()
 {
-    return !g_UndoInfo.IsRecording() && g_ViewpointCameraDrag == 0 &&
+    return !g_UndoInfo.IsRecording() &&
            inMode(ModeView, ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected, ModeDragCreate);
 }
 

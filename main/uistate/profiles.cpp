@@ -39,7 +39,6 @@ struct Profile {
     const bool recording = walk && g_WalkRecording;
     const bool playing = walk && !recording && g_WalkPlaying;
     const bool walking = walk && !recording && !playing;
-    const bool cameraDialog = inMode(ModeView) && g_ViewpointCameraDrag != 0;
     const bool tree = g_PartsLevelViewOpen;
 
     void menuBar() const;
@@ -55,14 +54,14 @@ struct Profile {
 
 void Profile::menuBar() const
 {
-    const bool filing = !dialog && !path && !cameraDialog && !recording;
+    const bool filing = !dialog && !path && !recording;
     allow(filing && !inMode(ModeDragCreate), {"FileMenu"});
     // A shape's tool stays in hand after its use, and who presses Ctrl+S then believes the work saved.
     allow(filing && !walk && !tree, {"WriteMenu(0)"});
-    allow(!dialog && !path && !cameraDialog && !walk, {"EditMenu"});
+    allow(!dialog && !path && !walk, {"EditMenu"});
     allow(!busy && !recording && !playing, {"DispMenu"});
     allow(!dialog && !playing, {"ViewMenu"});
-    allow(inMode(ModeVideoOutput) || (!dialog && !path && !cameraDialog && !tree), {"WalkThroughMenu"});
+    allow(inMode(ModeVideoOutput) || (!dialog && !path && !tree), {"WalkThroughMenu"});
     allow(inMode(ModeMaterialDialog) || (!dialog && !path && !recording && !walking), {"ToolMenu"});
     allow(!dialog && !path && !walk, {"EnvironmentMenu", "ContentsMenu"});
 }
