@@ -22,8 +22,9 @@ MailResult openMail(const Mail &mail)
     for (const QString &file : mail.attachments)
         add(u"--attach"_s, file);
 
-    // Some mail programs let the command wait until they are closed; those that fail do so at once.
-    constexpr int longEnough = 3000, nothingToOpenWith = 3;
+    // Some mail programs let the command wait until they are closed; those that fail do so soon, even on a busy
+    // machine.
+    constexpr int longEnough = 8000, nothingToOpenWith = 3;
     switch (runAndWait(program, arguments, longEnough)) {
     case 0:
         return MailResult::Opened;
