@@ -61,6 +61,8 @@ public:
 
     QVariant data(const QModelIndex &index, int role) const override
     {
+        if (!index.isValid()) // Ctrl+C asks for the current item, also when there is none
+            return {};
         const Item &item = m_items.at(index.row());
         if (role == Qt::DisplayRole)
             return item.caption.isEmpty() ? QFileInfo(item.path).completeBaseName() : item.caption;

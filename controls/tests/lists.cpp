@@ -212,6 +212,12 @@ TEST(Combo, ReportsTheEntrysOwnNumber)
     EXPECT_EQ(changed, (QList<QVariantList>{{1}, {5}}));
 }
 
+TEST(ThumbnailGrid, CopyingWithoutACurrentItemDoesNothing)
+{
+    ThumbnailGrid grid;
+    EXPECT_NO_THROW(QTest::keyClick(&grid, Qt::Key_C, Qt::ControlModifier));
+}
+
 TEST(ThumbnailGrid, LoadsOnlyWhatIsOnTheScreen)
 {
     std::atomic<int> loaded = 0;
