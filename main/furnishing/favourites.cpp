@@ -94,7 +94,7 @@ private:
 
 const AreaCommands commands([](Actions &, MainWindow &) {
     for (const PaletteKind kind : {PaletteKind::Parts, PaletteKind::Texture})
-        palettePanel().addButton(kind, new FavoriteCmd);
+        palettePanel().addButton(kind, new FavoriteCmd, true);
 });
 } // namespace
 } // namespace Furnishing

@@ -219,10 +219,10 @@ PalettePanel::Box &PalettePanel::boxOf(PaletteKind kind)
     return box;
 }
 
-void PalettePanel::addButton(PaletteKind kind, QWidget *button)
+void PalettePanel::addButton(PaletteKind kind, QWidget *button, bool last)
 {
-    QBoxLayout *line = boxOf(kind).buttons;
-    line->insertWidget(line->count() - 1, button);
+    Box &box = boxOf(kind);
+    box.buttons->insertWidget(last ? box.buttons->count() - 1 : box.leadingButtons++, button);
 }
 
 void PalettePanel::addCheck(PaletteKind kind, QWidget *check)

@@ -24,8 +24,9 @@ public:
 
     PaletteBrowser &browser() { return *m_browser; }
 
-    /// Into the box of a kind with a row; each line has room for five buttons or two short checks.
-    void addButton(PaletteKind kind, QWidget *button);
+    /// Into the box of a kind with a row; each line has room for five buttons or two short checks. The one
+    /// button that is `last` stays behind those that come later.
+    void addButton(PaletteKind kind, QWidget *button, bool last = false);
     void addCheck(PaletteKind kind, QWidget *check);
 
     /// The user's choice, which is stored.
@@ -36,6 +37,7 @@ private:
     struct Box {
         QWidget *widget = nullptr;
         QBoxLayout *buttons = nullptr, *pages = nullptr, *checks = nullptr;
+        int leadingButtons = 0;
     };
     Box &boxOf(PaletteKind kind);
     QWidget *makeKindTabs();
