@@ -13,7 +13,7 @@ namespace engine
 
 namespace
 {
-constexpr double QuickTime = 0.031;     // seconds; the rest of a thirtieth is for enlarging and for the screen
+constexpr double QuickTime = 0.032;     // seconds; the rest of a thirtieth is for enlarging and for the screen
 constexpr double FirstGuess = 400e-9;   // seconds that one thread takes for a pixel
 constexpr double SurveyPixels = 14'400; // as far as that is every third to sixth pixel across
 constexpr double FewestPixels = 40'000; // however slow the machine is
@@ -158,7 +158,7 @@ double QuickDrawing::coarsenessFor(QSize size, double secondsPerPixel) const
     static constexpr double steps[] = {1, 1.25, 1.5, 1.75, 2, 2.25, 2.5, 3, 3.5, 4, 4.5, 5, 6, 7, 8, 10, 12, 16};
     for (const double coarseness : steps) {
         const double pixels = pixelsOf(size) / (coarseness * coarseness);
-        const double time = coarseness < m_coarseness ? 0.95 * QuickTime : QuickTime; // no going back and forth
+        const double time = coarseness < m_coarseness ? 0.97 * QuickTime : QuickTime; // no going back and forth
         if (pixels <= FewestPixels || pixels * secondsPerPixel <= time)
             return coarseness;
     }
