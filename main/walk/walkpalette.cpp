@@ -206,7 +206,7 @@ private:
             grid->addWidget(step, 2 - direction, 1);
         }
         m_shows.push_back([=] {
-            const int now = qRound(value(which));
+            const int now = qRound(qBound(-1e9, value(which), 1e9)); // a flying eye may be anywhere
             const QSignalBlocker quiet(slider);
             slider->setRange(sliderRange(which).first, sliderRange(which).second);
             if (!slider->isSliderDown())
