@@ -11,6 +11,7 @@
 #include "main/foundation/state.h"
 #include "main/parts/moving.h"
 #include "main/shapes/creationsettings.h"
+#include "main/shapes/wallcorners.h"
 
 #include <cmath>
 #include <numbers>
@@ -94,7 +95,15 @@ Placement inReceiver(const Placement &placement)
     return {points[0], anglesOf({along, across, up}), placement.scale * stretch};
 }
 
-void place(const ShapeDraft &draft, int model, int shape)
+/// The walls that the new one may meet.
+std::vector<WholeWall> otherWalls(int part, int shape)
+{
+    std::vector<WholeWall> walls = wallsWithin(part);
+    std::erase_if(walls, [&](const WholeWall &wall) { return wall.part != part || wall.pieces.front() == shape; });
+    return walls;
+}
+
+void place(const ShapeDraft &draft, int part, int model, int shape)
 {
     Placement placement = posture(draft);
     Box3 box;
@@ -103,7 +112,8 @@ void place(const ShapeDraft &draft, int model, int shape)
     Vec3 middle = (draft.start + draft.end) / 2.0;
     middle[paneAxes(draft.plane).across] += draft.height() / 2;
     placement.position = middle - (box.min + box.max) / 2.0;
-    Qmi_SetShapeOffset(model, shape, inReceiver(placement));
+    placement = inReceiver(placement);
+    Qmi_SetShapeOffset(model, shape, isWall(draft) ? closingCorners(placement, otherWalls(part, shape)) : placement);
 }
 
 void setParameters(const ShapeDraft &draft, int model, int shape)
@@ -239,7 +249,7 @@ bool MDL_MAIN::createShape(const ShapeDraft &draft)
     const int shape = Qmi_CreateShape(model, draft.kind->shape());
     if (isSlab(draft))
         Qmi_SetShapeName(model, shape, u"床／天井"_s);
-    place(draft, model, shape);
+    place(draft, part, model, shape);
     setParameters(draft, model, shape);
     record.keep();
     emit events().sceneChanged();

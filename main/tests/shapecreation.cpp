@@ -111,6 +111,27 @@ TEST_F(ShapeCreation, WallsAndSlabsTakeTheirDefaults)
     EXPECT_EQ(Qmi_GetShapeName(EditSelection.SelectedModel, EditSelection.SelectedShape), u"床／天井"_s);
 }
 
+TEST_F(ShapeCreation, WallsReachOverToCloseTheCornersWhereTheyMeet)
+{
+    draw(Wall, PaneTop, {0, 0, 0}, {4000, 0, 0});
+    g_CreationDefaults.WallDefaultThickness = 200;
+    draw(Wall, PaneTop, {4000, 0, 0}, {4000, 3000, 0});
+    expectBox({3900, -50, 0}, {4100, 3000, 2700});
+    draw(Wall, PaneTop, {4000, 3000, 0}, {0, 3000, 0});
+    expectBox({0, 2900, 0}, {4100, 3100, 2700});
+    draw(Wall, PaneTop, {0, 3000, 0}, {0, 0, 0});
+    expectBox({-100, -50, 0}, {100, 3100, 2700});
+
+    // Neither from the middle of a wall, nor in its direction, nor above it.
+    draw(Wall, PaneTop, {2000, 0, 0}, {2000, 3000, 0});
+    expectBox({1900, 0, 0}, {2100, 3000, 2700});
+    draw(Wall, PaneTop, {4000, 3000, 0}, {6000, 3000, 0});
+    expectBox({3900, 2900, 0}, {6000, 3100, 2700});
+    g_BasePlane.z = 2700;
+    draw(Wall, PaneTop, {4000, 0, 0}, {4000, 3000, 0});
+    expectBox({3900, 0, 2700}, {4100, 3000, 5400});
+}
+
 TEST_F(ShapeCreation, InPerspectiveHeightAndTopFollowTheBase)
 {
     draw(Cylinder, PanePerspective, {-2000, -2000, 0}, {2000, 2000, 0});
