@@ -252,9 +252,7 @@ void addHalfTurn(const qdStairs &s, Emitter &out)
     const int code = zone.turnCode;
     const double inset = s.sides[Left].inset(), n = s.nosing, far = zone.landingEndY - inset;
     const double entry = zone.firstFlightLength - n;
-    const double exit = code == 4 || code == 7                 ? zone.firstFlightLength
-                        : code == 1 || code == 9 || code == 10 ? entry
-                                                               : zone.secondFlightLength;
+    const double exit = zone.secondFlightLength - (code == 1 || code == 9 || code == 10 ? n : 0);
     const struct {
         const SideLine &line;
         double from, to;

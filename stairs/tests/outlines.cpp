@@ -313,6 +313,8 @@ TEST(Outlines, UStairs)
         {code(2, "skirtingMode=3"), Skirting, 7, {Y(2275, 2285, box(1253.22, 1585, 1800, 1900)), Y(2275, 2285, box(326.78, 1253.22, 1600, 1700))}},
         {code(5, "skirtingMode=3"), Skirting, 11, {X(1575, 1585, box(2170.334, 2070.334, 2000, 2300)), X(1575, 1585, box(2070.334, 1500, 2200, 2300))}},
         {with("skirtingMode=1"), Skirting, 55, {X(815, 825, {{1500, 1600}, {1250, 1600}, {1350, 1700}, {1500, 1700}})}},
+        // On the outer side it ends where the second flight begins, however short the first one is.
+        {code(7, "skirtingMode=3", 4, 7), Skirting, 6, {X(1575, 1585, box(2285, 1500, 1200, 1300))}},
         {with("coping1On"), Coping, 5, {X(1585, 1600, cap({2285, 2300}, {1550, 2300}))}},
         {code(0, "coping2On endCoping2On", 8, 6), Coping, 3, {X(785, 800, cap({-50, 1050}, {0, 1090}))}},
         {with("undersideMode=2 stringer#On"), Wall, 11,
