@@ -51,6 +51,7 @@ CQmEnvViewerDlg::CQmEnvViewerDlg()
     setWindowIcon(Pictures::icon(u"program"_s));
     setAttribute(Qt::WA_ShowWithoutActivating); // the checker asks the question
     setBackgroundRole(QPalette::WindowText);    // seen as the line between the pictures
+    setAutoFillBackground(true);
     m_sample->setScaledContents(true);
     addCaption(m_sample, u"見本"_s);
     addCaption(m_pane.get(), u"このコンピュータでの表示"_s);

@@ -93,8 +93,10 @@ void CPersonalInfoDialog::accept()
     if (m_withCapture->isChecked())
         inquiry.capture = capturePicture();
     const QString folder = newMailFolder();
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor); // a mail program can take seconds to start
     const MailResult result =
         folder.isEmpty() ? MailResult::Failed : openMail(inquiryMail(inquiry, folder, QDateTime::currentDateTime()));
+    QGuiApplication::restoreOverrideCursor();
     if (result == MailResult::Opened)
         return QDialog::accept();
     if (!folder.isEmpty())

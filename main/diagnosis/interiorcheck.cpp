@@ -87,12 +87,12 @@ void gatherTextures(int part, std::vector<PlacedTexture> &textures)
 {
     const int model = Qmi_GetPartsModelIndex(part);
     for (int shape = 0; model >= 0 && shape < Qmi_GetShapeNum(model); ++shape)
-        for (int face = 0; face < Qmi_GetPrimitiveListNum(model, shape); ++face) {
-            const int own = Qmi_GetPrimitiveTexture(model, shape, face);
-            const int texture = own >= 0 ? own : Qmi_GetShapeTexture(model, shape);
-            if (QString file; texture >= 0 && Qmi_GetTextureFilename(texture, file) >= 0 && !file.isEmpty())
-                textures.push_back({file, Qmi_GetShapeName(model, shape)});
-        }
+        for (int face = 0; face < Qmi_GetPrimitiveListNum(model, shape); ++face)
+            for (const int texture : {Qmi_GetPrimitiveTexture(model, shape, face), Qmi_GetShapeTexture(model, shape)})
+                if (QString file; texture >= 0 && Qmi_GetTextureFilename(texture, file) >= 0 && !file.isEmpty()) {
+                    textures.push_back({file, Qmi_GetShapeName(model, shape)});
+                    break;
+                }
     for (int i = 0; i < Qmi_GetChildPartsNum(part); ++i)
         gatherTextures(Qmi_GetChildPartsIndex(part, i), textures);
 }
