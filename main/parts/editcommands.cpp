@@ -260,6 +260,8 @@ bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
 
 SceneObject Clipboard::pasteInto(int target)
 {
+    if (pasteOffset.frame >= 0)
+        Qmi_TransferPoints({&pasteOffset.position, 1}, pasteOffset.frame, target);
     pasteOffset.frame = target;
     SceneObject pasted;
     if (g_ClipKind == ClipShape) {

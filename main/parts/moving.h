@@ -49,3 +49,5 @@ private:
 Vec3 anglesOf(const glm::dmat3 &rotation);
 /// The angles of a placement after a turn about one of its own axes.
 Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees);
+/// The same place in the scene, from the coordinates of one part in those of another, which may be turned or scaled.
+Placement placementIn(const Placement &placement, int from, int to);

@@ -2,7 +2,6 @@
 
 #include "controls/lengths.h"
 #include "controls/numberedit.h"
-#include "engine/placement.h"
 #include "engine/scene.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
@@ -80,21 +79,6 @@ Placement posture(const ShapeDraft &draft)
     return {.rotation = rotations[draft.plane], .scale = {base, std::abs(draft.height())}};
 }
 
-/// From the coordinates of the views into those of the receiving storey, which may be turned or scaled with its house.
-Placement inReceiver(const Placement &placement)
-{
-    const glm::dmat3 turn = rotationMatrix(placement.rotation);
-    const Vec3 &origin = placement.position;
-    Vec3 points[] = {origin, origin + turn[0], origin + turn[1], origin + turn[2]};
-    Qmi_TransferPoints(points, EditSelection.CurrentParts, MDL_MAIN::GetAllocateParts());
-    const Vec3 x = points[1] - points[0], y = points[2] - points[0], z = points[3] - points[0];
-    if (glm::distance(x, turn[0]) + glm::distance(y, turn[1]) + glm::distance(z, turn[2]) < 1e-7)
-        return {points[0], placement.rotation, placement.scale};
-    const Vec3 along = glm::normalize(x), up = glm::normalize(glm::cross(x, y)), across = glm::cross(up, along);
-    const Vec3 stretch(glm::dot(x, along), glm::dot(y, across), glm::dot(z, up));
-    return {points[0], anglesOf({along, across, up}), placement.scale * stretch};
-}
-
 /// The walls that the new one may meet.
 std::vector<WholeWall> otherWalls(int part, int shape)
 {
@@ -112,7 +96,7 @@ void place(const ShapeDraft &draft, int part, int model, int shape)
     Vec3 middle = (draft.start + draft.end) / 2.0;
     middle[paneAxes(draft.plane).across] += draft.height() / 2;
     placement.position = middle - (box.min + box.max) / 2.0;
-    placement = inReceiver(placement);
+    placement = placementIn(placement, EditSelection.CurrentParts, part);
     Qmi_SetShapeOffset(model, shape, isWall(draft) ? closingCorners(placement, otherWalls(part, shape)) : placement);
 }
 

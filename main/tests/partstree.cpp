@@ -103,6 +103,36 @@ TEST_F(PartsTree, AChairIsMovedCopiedHiddenAndRenamedAndEachIsUndone)
     EXPECT_EQ(line(chair).data(), u"椅子"_s);
 }
 
+TEST_F(PartsTree, WhatGoesToAnotherParentStaysWhereItStands)
+{
+    const int chair = addPart(u"椅子"_s), group = Qmi_CreateChildParts(0), other = addPart(u"机"_s, {}, group);
+    Qmi_SetPartsOffset(chair, {.position = {3000, 500, 0}, .rotation = {0, 0, 30}});
+    Qmi_SetPartsOffset(group, {.position = {700, -400, 900}, .rotation = {0, 0, 90}, .scale = Vec3(2)});
+    openTree();
+    tree->view().expandAll();
+    const Box3 place = SceneObject::Part(chair).viewBox();
+    const auto standsThere = [&](const SceneObject &object) {
+        const Box3 now = object.viewBox();
+        return glm::distance(now.min, place.min) + glm::distance(now.max, place.max) < 1e-6;
+    };
+    dragLine(line(chair), line(group));
+    EXPECT_EQ(Qmi_GetParentPartsIndex(chair), group);
+    EXPECT_TRUE(standsThere(SceneObject::Part(chair)));
+    dragLine(line(chair), line(0), Qt::ShiftModifier);
+    EXPECT_TRUE(standsThere(SceneObject::Part(Qmi_GetChildPartsIndex(0, Qmi_GetChildPartsNum(0) - 1))));
+
+    const auto modelOf = [&](int part) { return tree->model().index(0, 0, line(part)); };
+    tree->view().expandAll();
+    dragLine(tree->model().index(0, 0, modelOf(chair)), modelOf(other));
+    EXPECT_TRUE(standsThere(SceneObject::Shape(Qmi_GetPartsModelIndex(other), 1)));
+
+    const Vec3 start = SceneObject::Part(other).toView(SceneObject::Part(other).placement().position);
+    run(line(other), u"PartsCut"_s);
+    run(line(0), u"Paste"_s);
+    const int pasted = Qmi_GetChildPartsIndex(0, Qmi_GetChildPartsNum(0) - 1);
+    EXPECT_LT(glm::distance(SceneObject::Part(pasted).placement().position, start), 1e-6);
+}
+
 TEST_F(PartsTree, FollowsWhatNobodyTellsAndKeepsWhatIsUnfolded)
 {
     const int first = addPart(u"棚"_s), model = Qmi_GetPartsModelIndex(first), second = Qmi_CreateChildParts(0);

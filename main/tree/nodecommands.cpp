@@ -14,6 +14,7 @@
 #include "main/lights/lightdialogs.h"
 #include "main/materials/materialdialogs.h"
 #include "main/parts/clipboard.h"
+#include "main/parts/moving.h"
 #include "main/timeline/timeline.h"
 #include "main/tree/partdialogs.h"
 #include "main/uistate/layers.h"
@@ -259,6 +260,7 @@ int drop(const Node &source, const Node &target, bool copy, QWidget *owner)
                               QMessageBox::Ok | QMessageBox::Cancel) != QMessageBox::Ok)
         return -1;
     PRT_ALOC::EndAllocation();
+    const Placement stays = placementIn(source.object().placement(), levelOf(source), target.part);
     int placed = -1;
     asStep(copy ? QME_UNDO_TREE_PASTE : QME_UNDO_MOVE, verb, [&] {
         if (source.is(Kind::Model)) {
@@ -266,11 +268,14 @@ int drop(const Node &source, const Node &target, bool copy, QWidget *owner)
                 Qmi_DivorceModel(source.part);
         } else if (source.is(Kind::Part) && !copy) {
             Qmi_MoveParts(placed = source.part, target.part);
+            source.object().setPlacement(stays);
             CommandForm::SetNewNWID(source.part, false);
         } else if (Clipboard::copy(source.object(), false, true)) {
             const std::vector<SceneObject> pieces = withAllPieces({source.object()});
             const SceneObject pasted = Clipboard::pasteInto(target.part);
             placed = pasted.part;
+            if (pasted.exists())
+                pasted.setPlacement(stays);
             if (!copy && pasted.exists())
                 for (const SceneObject &piece : pieces)
                     Qmi_DeleteShape(piece.model, piece.shape);
