@@ -1,6 +1,6 @@
 #include "main/core/partqueries.h"
 
-#include "engine/scene.h"
+#include "engine/shapes.h"
 
 std::vector<int> childrenOf(int part)
 {
@@ -24,4 +24,35 @@ std::optional<int> firstRoomOf(const std::vector<PickHit> &hits)
             if (int id = -1, flags = 0; Qmi_GetWorkPartsID(part, id, flags) >= 0 && flagsTellRoom(flags))
                 return part;
     return {};
+}
+
+bool isFitting(int part)
+{
+    int id = -1, flags = 0;
+    Qmi_GetWorkPartsID(part, id, flags);
+    return flags != -1 && flags & 8;
+}
+
+bool isBuildingElement(int part)
+{
+    int id = -1, flags = 0;
+    Qmi_GetWorkPartsID(part, id, flags);
+    return id != -1 && !isFitting(part);
+}
+
+bool isTopOfWall(const PickHit &hit)
+{
+    return hit.normal.z > 0.5 && (Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall) ||
+                                  Qmi_GetShapeName(hit.model, hit.shape).endsWith(u'壁'));
+}
+
+bool isOnDrawnRoof(const PickHit &hit)
+{
+    return hit.normal.z >= -0.5 && Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof);
+}
+
+bool isOnCeilingLamp(const PickHit &hit)
+{
+    constexpr int OnCeilings = 4;
+    return liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == OnCeilings; });
 }

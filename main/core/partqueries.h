@@ -1,6 +1,7 @@
 #pragma once
 // Questions about the tree of parts that several areas ask.
 
+#include "engine/scene.h"
 #include "engine/views.h"
 
 /// A copy, so the tree may be changed while going through it.
@@ -9,3 +10,21 @@ std::vector<int> childrenOf(int part);
 bool isHiddenLevel(int part);
 /// The floor plan's room that holds the nearest of the hits which lie in one.
 std::optional<int> firstRoomOf(const std::vector<PickHit> &hits);
+
+/// Whether the test holds for the part or for one above it.
+template <class Test> bool liesIn(int part, Test test)
+{
+    for (; part > 0; part = Qmi_GetParentPartsIndex(part))
+        if (test(part))
+            return true;
+    return false;
+}
+
+/// A door, a window or another fixture that the floor plan has put in.
+bool isFitting(int part);
+/// A wall, floor or roof of the floor plan.
+bool isBuildingElement(int part);
+/// Pointing at it, nobody means to put anything there who works on a room: the top of a wall.
+bool isTopOfWall(const PickHit &hit);
+bool isOnDrawnRoof(const PickHit &hit);
+bool isOnCeilingLamp(const PickHit &hit);

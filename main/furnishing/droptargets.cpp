@@ -8,7 +8,6 @@
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
-#include "main/furnishing/partkinds.h"
 #include "main/palette/dropsettings.h"
 #include "main/parts/picking.h"
 #include "main/uistate/layers.h"

@@ -12,7 +12,6 @@
 #include "main/foundation/events.h"
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/laying.h"
-#include "main/furnishing/partkinds.h"
 #include "main/lights/presets.h"
 #include "main/palette/libraryfolders.h"
 #include "main/palette/recommendations.h"

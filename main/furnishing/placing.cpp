@@ -10,7 +10,6 @@
 #include "main/core/partqueries.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
-#include "main/furnishing/partkinds.h"
 #include "main/palette/libraryfolders.h"
 #include "main/parts/picking.h"
 #include "main/parts/wallopenings.h"
@@ -31,21 +30,8 @@ bool isWall(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) 
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
 bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 
-bool isOnDrawnRoof(const PickHit &hit)
-{
-    return !facesDown(hit) && Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof);
-}
-
-bool isOnLamp(const PickHit &hit)
-{
-    return liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == int(PartsCategory::Ceiling); });
-}
-
 /// Nobody means to put anything there who points down into a room.
-bool isOverRoom(const PickHit &hit)
-{
-    return isOnLamp(hit) || (facesUp(hit) && (isWall(hit) || Qmi_GetShapeName(hit.model, hit.shape).endsWith(u'壁')));
-}
+bool isOverRoom(const PickHit &hit) { return isOnCeilingLamp(hit) || isTopOfWall(hit); }
 
 /// All is reckoned in the coordinates of the panes, and for the middle of the part's box.
 class Placer
@@ -153,7 +139,7 @@ void Placer::stand()
 /// A room without a ceiling ends with its walls.
 double Placer::ceilingOver(const Vec3 &place, bool fromAbove) const
 {
-    const auto any = [](const PickHit &hit) { return !isOnLamp(hit); };
+    const auto any = [](const PickHit &hit) { return !isOnCeilingLamp(hit); };
     const auto over = [&](const Vec3 &from) {
         return first({from, Up}, PanePerspective, [&](const PickHit &hit) { return any(hit) && hit.distance > 1; });
     };

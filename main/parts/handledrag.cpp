@@ -59,6 +59,7 @@ private:
     Vec3 m_point;         // that is dragged, or turned about
     Vec3 m_axis{0, 0, 1}; // of the handle
     double m_angleStep = 0;
+    double m_lift = 0; // of an object that has come onto another floor
     bool m_begun = false;
 };
 
@@ -105,11 +106,19 @@ void SelectionDrag::slide(const Ray &ray)
     const int fixed = fixedAxis(m_pane);
     Vec3 normal(0);
     normal[fixed] = 1;
-    const auto from = onPlane(m_pressRay, m_point, normal), to = onPlane(ray, m_point, normal);
-    if (!from || !to)
-        return;
-    const Vec3 way = m_movement.snapped(*to - *from);
-    fixed == 2 ? m_movement.shiftOverFloor(way) : m_movement.shift(way);
+    const auto from = onPlane(m_pressRay, m_point, normal);
+    // Where the object changes its height, it stays under the pointer.
+    for (int tries = 0; tries < 2; ++tries) {
+        const Vec3 lift = normal * m_lift;
+        const auto to = onPlane(ray, m_point + lift, normal);
+        if (!from || !to)
+            return;
+        const Vec3 way = m_movement.snapped(*to - lift - *from);
+        if (fixed != 2)
+            return m_movement.shift(way);
+        if (std::exchange(m_lift, m_movement.shiftOverFloor(way)) == m_lift)
+            return;
+    }
 }
 
 std::optional<double> SelectionDrag::wayAlongAxis(const Ray &ray) const
@@ -129,10 +138,12 @@ void SelectionDrag::moveAlongAxis(double way)
 {
     const bool alongGrid = std::max({std::abs(m_axis.x), std::abs(m_axis.y), std::abs(m_axis.z)}) > 1 - 1e-9;
     const double step = snapStep();
-    if (alongGrid || step == 0)
-        m_movement.shift(m_movement.snapped(m_axis * way));
+    const Vec3 shift =
+        alongGrid || step == 0 ? m_movement.snapped(m_axis * way) : m_axis * (std::round(way / step) * step);
+    if (fixedAxis(m_pane) == 2 && std::abs(m_axis.z) < 1e-9)
+        m_movement.shiftOverFloor(shift);
     else
-        m_movement.shift(m_axis * (std::round(way / step) * step));
+        m_movement.shift(shift);
 }
 
 void SelectionDrag::turn(const Ray &ray, const PaneMouse &mouse)

@@ -22,6 +22,7 @@ Movement::Movement()
         for (const SceneObject &object : m_objects)
             m_walls.emplace_back(object);
     m_fittings = WallFittings(m_objects);
+    m_footing = Footing(m_objects);
 }
 
 void Movement::begin(const QString &caption)
@@ -64,13 +65,17 @@ static Vec3 cleaned(const Vec3 &to, const Vec3 &from)
     return glm::mix(glm::round(to * 1e6) / 1e6, from, glm::lessThan(glm::abs(to - from), Vec3(1e-6)));
 }
 
+void Movement::placeOne(size_t i, const Vec3 &way) const
+{
+    Placement to = m_start[i];
+    to.position = cleaned(m_objects[i].fromView(m_objects[i].toView(to.position) + way), to.position);
+    m_objects[i].setPlacement(to);
+}
+
 void Movement::place(const Vec3 &way) const
 {
-    for (size_t i = 0; i < m_objects.size(); ++i) {
-        Placement to = m_start[i];
-        to.position = cleaned(m_objects[i].fromView(m_objects[i].toView(to.position) + way), to.position);
-        m_objects[i].setPlacement(to);
-    }
+    for (size_t i = 0; i < m_objects.size(); ++i)
+        placeOne(i, way);
 }
 
 void Movement::placed() const
@@ -90,18 +95,24 @@ void Movement::shift(const Vec3 &way) const
     placed();
 }
 
-void Movement::shiftOverFloor(const Vec3 &way) const
+double Movement::shiftOverFloor(const Vec3 &way) const
 {
     place(way);
-    if (g_GravityMode && std::ranges::none_of(m_walls, &WallOpenings::cuts) &&
-        std::ranges::none_of(m_objects, &SceneObject::isShape)) {
+    const double before = m_objects[0].viewBox().min.z;
+    const bool cutting = std::ranges::any_of(m_walls, &WallOpenings::cuts);
+    if (g_GravityMode && !cutting && std::ranges::none_of(m_objects, &SceneObject::isShape)) {
         const Box3 box = viewBox();
         const Vec3 top((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.max.z);
         const auto down = RX_SELECT::FreeWay({top, {0, 0, -1}}, m_objects);
         const double floor = down ? std::round((top.z - *down) * 100) / 100 : std::min(g_BasePlane.z, box.min.z);
         place(way + Vec3(0, 0, floor - box.min.z));
+    } else if (!cutting) {
+        const std::vector<double> lifts = m_footing.lifts();
+        for (size_t i = 0; i < lifts.size(); ++i)
+            placeOne(i, way + Vec3(0, 0, lifts[i]));
     }
     placed();
+    return m_objects[0].viewBox().min.z - before;
 }
 
 Vec3 anglesOf(const glm::dmat3 &m)

@@ -3,6 +3,7 @@
 // never adds up.
 
 #include "engine/scene.h"
+#include "main/parts/footing.h"
 #include "main/parts/wallopenings.h"
 
 #include <span>
@@ -23,8 +24,9 @@ public:
     /// The way, in the coordinates of the panes, changed so that the first object lands on the grid.
     Vec3 snapped(const Vec3 &way) const;
     void shift(const Vec3 &way) const;
-    /// Shifts, and lets parts come to rest on what is below them while gravity is on.
-    void shiftOverFloor(const Vec3 &way) const;
+    /// Over the plan: parts that stood on something or hung from a ceiling do so there too. While gravity is on, all
+    /// come to rest on what is below them. Gives the first object's way up.
+    double shiftOverFloor(const Vec3 &way) const;
     /// About one of the first object's own axes, through the middle of its box.
     void turn(int axis, double degrees) const;
     /// The side that the handle's number names comes to the target.
@@ -36,12 +38,14 @@ public:
 
 private:
     void place(const Vec3 &way) const;
+    void placeOne(size_t object, const Vec3 &way) const;
     void placed() const;
 
     std::vector<SceneObject> m_objects;
     std::vector<Placement> m_start;
     mutable std::vector<WallOpenings> m_walls; // they follow the scene
     WallFittings m_fittings;
+    Footing m_footing;
     bool m_ownRecord = false;
 };
 

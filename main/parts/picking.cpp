@@ -13,8 +13,9 @@ Ray paneRay(int pane, QPointF position)
     return under.ray;
 }
 
-static SceneObject objectOf(const PickHit &hit, int level)
+SceneObject RX_SELECT::ObjectOf(const PickHit &hit)
 {
+    const int level = EditSelection.CurrentParts;
     if (hit.part == level || Qmi_GetPartsLayerDispSW(hit.part))
         return SceneObject::Shape(hit.model, hit.shape);
     int part = hit.part;
@@ -34,7 +35,7 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
             objects.push_back({object, ray.origin + ray.direction * hit.distance});
     };
     for (const PickHit &hit : hits)
-        add(objectOf(hit, level), hit);
+        add(RX_SELECT::ObjectOf(hit), hit);
     if (g_PlacementLayer <= 0 || g_PlacementLayer == level) // with one storey chosen, only its content is worked on
         for (const PickHit &hit : hits)
             for (int part = hit.part; part > 0 && part != level; part = Qmi_GetParentPartsIndex(part))
@@ -72,15 +73,15 @@ std::optional<ObjectHit> RX_SELECT::FindNear(int pane, QPointF position, std::sp
     return {};
 }
 
+bool RX_SELECT::IsOf(const SceneObject &object, const PickHit &hit)
+{
+    return object.isShape() ? object == SceneObject::Shape(hit.model, hit.shape) : isPartWithin(hit.part, object.part);
+}
+
 std::optional<double> RX_SELECT::FreeWay(const Ray &ray, std::span<const SceneObject> without)
 {
-    for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, ray)) {
-        const auto owns = [&](const SceneObject &object) {
-            return object.isShape() ? object == SceneObject::Shape(hit.model, hit.shape)
-                                    : isPartWithin(hit.part, object.part);
-        };
-        if (std::ranges::none_of(without, owns))
+    for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, ray))
+        if (std::ranges::none_of(without, [&](const SceneObject &object) { return IsOf(object, hit); }))
             return hit.distance;
-    }
     return {};
 }

@@ -1,6 +1,7 @@
 #pragma once
 // What lies under the mouse, and what lies in the way of things that move.
 
+#include "engine/views.h"
 #include "main/core/sceneobject.h"
 
 #include <QPointF>
@@ -22,6 +23,10 @@ namespace RX_SELECT
 std::vector<ObjectHit> SelectAt(int pane, QPointF position);
 /// One of these objects there or within a few pixels, whatever lies in front of it.
 std::optional<ObjectHit> FindNear(int pane, QPointF position, std::span<const SceneObject> objects);
+
+/// What a click on the hit selects first.
+SceneObject ObjectOf(const PickHit &hit);
+bool IsOf(const SceneObject &object, const PickHit &hit);
 
 /// How far the ray goes until it meets something that belongs to none of these objects.
 std::optional<double> FreeWay(const Ray &ray, std::span<const SceneObject> without);

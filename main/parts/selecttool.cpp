@@ -84,7 +84,7 @@ public:
 private:
     void selectNext(int pane, QPointF position);
     void toggle(const SceneObject &object);
-    void nudge(const Vec3 &direction, bool held);
+    void nudge(const Vec3 &direction, bool overFloor, bool held);
 
     enum class Click {
         Nothing,
@@ -200,11 +200,12 @@ bool SelectTool::key(PaneView &view, const QKeyEvent &key)
     if (!arrows.contains(key.key()) || movement.isEmpty())
         return false;
     const Box3 box = movement.viewBox();
-    nudge(arrowDirection(arrows[key.key()], view.pane(), (box.min + box.max) / 2.0), key.isAutoRepeat());
+    const Vec3 direction = arrowDirection(arrows[key.key()], view.pane(), (box.min + box.max) / 2.0);
+    nudge(direction, fixedAxis(view.pane()) == 2, key.isAutoRepeat());
     return true;
 }
 
-void SelectTool::nudge(const Vec3 &direction, bool held)
+void SelectTool::nudge(const Vec3 &direction, bool overFloor, bool held)
 {
     // A key that is held makes one step of undo, however far it goes.
     if (held && !g_UndoInfo.IsRecording() && m_nudgeStep > 0 && Qmi_GetLastOperationID(1) == m_nudgeStep)
@@ -215,7 +216,7 @@ void SelectTool::nudge(const Vec3 &direction, bool held)
     const int before = Qmi_GetLastOperationID(1);
     Movement movement;
     movement.begin(u"移動"_s);
-    movement.shift(m_nudged);
+    overFloor ? void(movement.shiftOverFloor(m_nudged)) : movement.shift(m_nudged);
     movement.commit();
     m_nudgeStep = Qmi_GetLastOperationID(1) != before ? Qmi_GetLastOperationID(1) : -1;
 }

@@ -7,6 +7,7 @@
 #include "main/foundation/grid.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/parts/allocateform.h"
+#include "main/parts/moving.h"
 
 using namespace engine;
 
@@ -48,6 +49,51 @@ protected:
         QTest::keyClicks(edit, QString::fromLatin1(text));
         if (qobject_cast<NumberEdit *>(edit))
             QTest::keyClick(edit, Qt::Key_Return);
+    }
+};
+
+/// A house with a floor 550 above the garden, a room 3000 high, and a chair, a table and a vase.
+class MovingFurniture : public Selecting
+{
+protected:
+    void SetUp() override
+    {
+        Selecting::SetUp();
+        const int model = Qmi_CreateModel();
+        Qmi_AddModel(0, model);
+        for (const double top : {550, 3650}) {
+            const SceneObject slab = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Box));
+            slab.setPlacement({.position = {3000, 0, 0}, .scale = {4000, 6000, 100}});
+            raise(slab, top - 100);
+        }
+        Qmi_SetView2(0, 0, {.elevation = 20, .direction = -90, .distance = 15000, .name = {}});
+    }
+    static void raise(const SceneObject &object, double bottom)
+    {
+        Placement placement = object.placement();
+        placement.position.z += bottom - object.viewBox().min.z;
+        object.setPlacement(placement);
+    }
+    static SceneObject thing(const Vec3 &foot, const Vec3 &size)
+    {
+        const SceneObject part = SceneObject::Part(addBox({foot.x, foot.y, 0}, size));
+        raise(part, foot.z);
+        return part;
+    }
+    /// Its new height after a move over the plan, which one step takes back.
+    double heightAfter(const std::vector<SceneObject> &moving, const Vec3 &way)
+    {
+        PRT_ALOC::Select(moving);
+        const Box3 before = moving[0].viewBox();
+        Movement movement;
+        movement.begin(u"配置"_s);
+        movement.shiftOverFloor(way * 0.5);
+        movement.shiftOverFloor(way);
+        movement.commit();
+        const double height = moving.back().viewBox().min.z;
+        choose("UndoMenu(0)");
+        EXPECT_EQ(moving[0].viewBox().min, before.min);
+        return height;
     }
 };
 
@@ -270,6 +316,43 @@ TEST_F(Selecting, AHeldArrowKeyMakesOneStep)
     EXPECT_EQ(positionOf(part), Vec3(0, 300, 0));
     choose("UndoMenu(0)");
     EXPECT_EQ(positionOf(part), Vec3(0));
+}
+
+TEST_F(MovingFurniture, StandsOnWhatIsThereAndKeepsAHeightOfItsOwn)
+{
+    const Vec3 chair(500, 500, 900), vase(200, 200, 300), intoHouse(4000, 0, 0), ontoTable(1000, 1000, 0);
+    const SceneObject table = thing({4000, 1000, 550}, {1500, 900, 700});
+    const struct {
+        const char *what;
+        Vec3 foot, size, way;
+        double height;
+    } cases[] = {
+        {"a chair from the garden", {-1000, -1000, 0}, chair, intoHouse, 550},
+        {"a low bench from the garden", {-1000, -1000, 0}, {1200, 400, 400}, intoHouse, 550},
+        {"a chair to the garden", {3000, -1000, 550}, chair, -intoHouse, 0},
+        {"a shelf on a wall", {3000, -1000, 1800}, chair, -intoHouse, 1800},
+        {"a chair under the table", {3000, 0, 550}, chair, ontoTable, 550},
+        {"a vase from the table to the floor", {4000, 1000, 1250}, vase, {-1000, -2000, 0}, 550},
+        {"a vase along the table", {4000, 1000, 1250}, vase, {300, 0, 0}, 1250},
+        {"a lamp on the ceiling", {3000, 0, 3350}, {400, 400, 200}, {1000, -1000, 0}, 3350},
+    };
+    for (const auto &[what, foot, size, way, height] : cases) {
+        const SceneObject part = thing(foot, size);
+        EXPECT_DOUBLE_EQ(heightAfter({part}, way), height) << what;
+        Qmi_DeleteParts(part.part);
+    }
+    const SceneObject outside = thing({-1000, 1000, 0}, {1500, 900, 700}), lamp = thing({-1000, 1000, 700}, vase);
+    EXPECT_DOUBLE_EQ(heightAfter({outside, lamp}, {3000, -2000, 0}), 1250) << "a table with what stands on it";
+    EXPECT_DOUBLE_EQ(heightAfter({lamp}, table.viewBox().min - outside.viewBox().min - Vec3(0, 0, 550)), 1250);
+}
+
+TEST_F(MovingFurniture, StaysUnderThePointerWhileItClimbsTheFloor)
+{
+    const SceneObject chair = thing({0, -500, 0}, {500, 500, 900});
+    const Vec3 grabbed = chair.viewBox().min + Vec3(200, 0, 400);
+    dragFromTo(PanePerspective, grabbed, grabbed + Vec3(3000, 0, 550));
+    EXPECT_EQ(chair.viewBox().min.z, 550);
+    EXPECT_NEAR(chair.viewBox().min.x, 2750, 101);
 }
 
 TEST_F(Selecting, AligningMovesUpToTheNeighbourAndGravityDropsOntoIt)

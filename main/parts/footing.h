@@ -1,0 +1,31 @@
+#pragma once
+// Furniture that stands on something, and lamps that hang from a ceiling, still do so after a move over the plan. What
+// the user has put at a height of its own keeps that.
+
+#include "main/core/sceneobject.h"
+
+#include <span>
+#include <vector>
+
+class Footing
+{
+public:
+    Footing() = default;
+    /// For objects that are going to move together.
+    explicit Footing(std::span<const SceneObject> moving);
+
+    /// How far each of them has to go up or down from where it is now, at its old height.
+    std::vector<double> lifts() const;
+
+private:
+    enum class Hold { None, Floor, Furniture, Ceiling, Companion };
+    struct Rest {
+        Hold hold = Hold::None;
+        size_t companion = 0; // the one of them that it stands on
+    };
+    Rest restOf(const SceneObject &object) const;
+    double lift(size_t object) const;
+
+    std::vector<SceneObject> m_objects;
+    std::vector<Rest> m_rests;
+};
