@@ -154,9 +154,11 @@ int ShapeStore::textureFor(const StairsShape &shape)
         m_textures.try_emplace({shape.texture, shape.tileWidth, shape.tileHeight, shape.textureAngle});
     if (isNew) {
         constexpr int BoxWithRealSizes = 7;
+        // The angles are for a grain that runs up the picture; in the library's woods it runs across.
+        const double rotation = std::max(shape.textureAngle - 90, 0.0);
         TextureMapping mapping{
-            .method = BoxWithRealSizes, .a = shape.tileWidth, .b = shape.tileHeight, .rotation = shape.textureAngle};
-        if (shape.textureAngle == 90 || shape.textureAngle == 270)
+            .method = BoxWithRealSizes, .a = shape.tileWidth, .b = shape.tileHeight, .rotation = rotation};
+        if (rotation == 90)
             std::swap(mapping.a, mapping.b);
         copy->second = Qmi_CopyTexture(shape.texture);
         Qmi_SetTextureInfo(copy->second, mapping);

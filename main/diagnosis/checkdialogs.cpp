@@ -63,7 +63,7 @@ void Diag_ICGuide::Execute(QWidget *owner)
     dialog.content->addWidget(new QLabel(
         u"このウィンドウの[OK]ボタンを押したのち、\nインテリアコーディネート診断を行う部屋を\nクリックしてください。"_s));
     dialog.content->addWidget(noMore);
-    dialog.buttons->addButton(QDialogButtonBox::Ok);
+    dialog.buttons->addButton(QDialogButtonBox::Ok)->setFocus();
     if (dialog.exec() == QDialog::Accepted)
         setSetting("Environment", "ICDiagGuideNoMoreShow", noMore->isChecked());
 }

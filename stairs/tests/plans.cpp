@@ -155,7 +155,7 @@ TEST_F(Plan, TheGrainFollowsTheTreads)
     for (const int direction : {1, 0}) {
         stairs.stairs.direction = direction;
         const int model = Qmi_GetPartsModelIndex(build());
-        for (const auto &[tread, angle, width] : {std::tuple(0, 90, 300), {5, 180, 900}, {9, 270, 300}}) {
+        for (const auto &[tread, angle, width] : {std::tuple(0, 0, 900), {5, 90, 300}, {9, 180, 900}}) {
             TextureMapping mapping;
             Qmi_GetTextureInfo(Qmi_GetShapeTexture(model, tread), mapping);
             EXPECT_TRUE(mapping == TextureMapping(7, 0, width, 1200 - width, 1, 0, angle)) << tread;
@@ -206,7 +206,7 @@ TEST_F(Plan, TheToolWritesDesignsAndScripts)
         EXPECT_GT(colourOf(part, "階段手すり(側桁)"), 0);
         TextureMapping mapping;
         Qmi_GetTextureInfo(Qmi_GetShapeTexture(Qmi_GetPartsModelIndex(part), 0), mapping);
-        EXPECT_TRUE(mapping == TextureMapping(7, 0, 1000, 1000, 1, 0, 90));
+        EXPECT_TRUE(mapping == TextureMapping(7, 0, 1000, 1000, 1, 0, 0));
     }
 }
 
