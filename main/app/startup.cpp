@@ -117,11 +117,14 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
 void openStartDocument(MainWindow &window, const StartOptions &options)
 {
     QObject::connect(&window, &MainWindow::appeared, &window, [file = options.file, wizard = options.wizard] {
-        offerRecovery();
+        const bool restored = offerRecovery();
+        const QFileInfo origin(settingText("Files", "RecoveryOrigin"));
         const QString fromSuite = RX_REG::ReadStartupExchangeInfo();
         RX_MAIN::WriteLog(u"連携情報レジストリ取得終了"_s);
         const bool namesWizard = fromSuite.toInt() > 0; // the menu program's command will start it
-        if (!file.isEmpty())
+        if (restored && QFileInfo(file) == origin)
+            DBG_UTIL::PutLog(file + u"は復元されています"_s); // with the changes that it lacks itself
+        else if (!file.isEmpty())
             OpenHandedOverFile(file);
         else if (wizard > 0)
             Link::instance()->later([wizard] { Mai_ExeWizard(wizard); });

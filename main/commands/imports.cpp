@@ -1,6 +1,7 @@
 #include "main/commands/imports.h"
 
 #include "HostUtil/extendblocks.h"
+#include "HostUtil/scenerecords.h"
 #include "dialogs/designfiles.h"
 #include "dialogs/kvzdlg.h"
 #include "engine/loadsave.h"
@@ -126,6 +127,7 @@ int takePartFile(int parent, SceneFile file, const QString &path)
     }
     for (const int id : {PhotoBlock, PartsInfoBlock, PartsFixedBlock, PartsMoreInfoBlock})
         copyExPartsInfoHeadToPartsEx(part, id);
+    ClearExtendBackImage(part); // it belongs to the design that the part comes from
     return part;
 }
 

@@ -55,10 +55,10 @@ void collectKnown(int part, bool withChildren, std::vector<int> &parts)
 
 int CommandForm::FindWizardIndex(int wizard)
 {
-    for (int part = Qmi_GetTopPartsIndex(); part >= 0; part = Qmi_GetNextPartsIndex(part))
-        if (Qmi_GetWizardID(part) == wizard)
-            return part;
-    return -1;
+    std::vector<int> parts;
+    collectKnown(0, true, parts);
+    const auto found = std::ranges::find(parts, wizard, Qmi_GetWizardID);
+    return found != parts.end() ? *found : -1;
 }
 
 bool CommandForm::GetNWizID(int part, int &id)

@@ -9,7 +9,8 @@ constexpr int FloorPlanWizard = 2;
 
 namespace CommandForm
 {
-/// The first part that this wizard has made, -1 when there is none.
+/// The first part that this wizard has made, -1 when there is none. A house that the user has placed like furniture
+/// does not count.
 int FindWizardIndex(int wizard);
 
 bool GetNWizID(int part, int &id);

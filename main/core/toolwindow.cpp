@@ -33,6 +33,8 @@ void ToolWindow::comeForward()
             RX_UICTL::ChangeMode(*m_mode);
         if (!testAttribute(Qt::WA_Resized))
             adjustSize();
+        // One that grows only when it shows is put by its inside, not by its frame, and wanders.
+        resize(size().expandedTo(minimumSizeHint()));
         place();
     }
     show();

@@ -64,7 +64,7 @@ bool CommandForm::PNO3D(Link &link)
     if (!board)
         return false;
     const bool itself = board->application == LaysOutItself;
-    if (PNOOutput(board->folder, {-1, -1, -1, BoardOrder::Pictures | (itself ? 0 : BoardOrder::Drawings)})) {
+    if (PNOOutput(board->folder, {-1, -1, -1, BoardOrder::Pictures | (itself ? 0 : BoardOrder::Drawings), false})) {
         const QString planName = itself ? QFileInfo(g_DocumentPath).completeBaseName() : QString();
         if (hasFloorPlan() && link.runs(LinkFloorPlan) && !handOverBoard(link, board->application, planName))
             return false;

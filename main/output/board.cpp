@@ -117,9 +117,11 @@ bool writePictures(const QString &folder, const BoardOrder &order)
     Box3 box;
     if (Qmi_GetCurrentBoundary(box) < 0)
         return false;
-    Qmi_SetProjectionMode(CurrentView, 0, 0);
-    Mai_FixedViewChange(LevelDiagonal);
-    Qmi_ViewWholePerspective(0, 1.0);
+    if (order.wholeDesign) {
+        Qmi_SetProjectionMode(CurrentView, 0, 0);
+        Mai_FixedViewChange(LevelDiagonal);
+        Qmi_ViewWholePerspective(0, 1.0);
+    }
     bool written = savePicture(folder + u'/' + Perspective + u".bmp"_s);
 
     Qmi_SetOutlineFlag(true);

@@ -12,6 +12,7 @@ struct BoardOrder {
     // For the pictures only; -1 leaves it as it is.
     int TargetParts = 0, TargetLayer = 0, PartsDrawMode = 0;
     int nOutputFlags = Pictures | Drawings;
+    bool wholeDesign = true; ///< in the perspective picture; else it shows what the user sees
 };
 
 /// Empties the folder "パース図" in `dataPath` and fills it. True when all files that were asked for are written.

@@ -64,6 +64,16 @@ TEST_F(Board, ShowsEachSideUnderItsNameAndLeavesAllAsItWas)
     EXPECT_EQ(Qmi_GetNearClip(1), 3000);
     EXPECT_FALSE(Qmi_GetOutlineFlag());
     EXPECT_FALSE(isDocumentModified());
+
+    const auto perspective = [this](bool wholeDesign) {
+        EXPECT_TRUE(PNOOutput(base.path(), {.nOutputFlags = BoardOrder::Pictures, .wholeDesign = wholeDesign}));
+        return QImage(folder.filePath(u"パース図.bmp"_s));
+    };
+    Camera looksAway = camera;
+    looksAway.view.direction = {0, 0, 1};
+    setCamera(looksAway);
+    EXPECT_EQ(perspective(false).pixelColor(500, 375), perspective(false).pixelColor(10, 10));
+    EXPECT_NE(perspective(true).pixelColor(500, 375), perspective(true).pixelColor(10, 10));
 }
 
 TEST_F(Board, FollowsTheCompassAndAddsDimensionsOnRequest)

@@ -8,6 +8,7 @@
 #include "engine/motion.h"
 #include "engine/script/scenescript.h"
 #include "main/commands/document.h"
+#include "main/commands/imports.h"
 #include "main/core/changes.h"
 #include "main/core/networkids.h"
 #include "main/mainwindow/statusbar.h"
@@ -228,6 +229,9 @@ TEST_F(Showing, APictureKeptInTheModelComesBackWithoutItsFile)
     EXPECT_EQ(Qmi_GetBackInfo().kind, 1);
     EXPECT_EQ(Qmi_GetBackImageSize(), QSize(40, 30));
     EXPECT_FALSE(isDocumentModified());
+    const int placed = Mai_ReadRxFile(design);
+    ASSERT_GT(placed, 0);
+    EXPECT_TRUE(ReadPartsExtendBlock(placed, BackImageBlock).isEmpty()) << "a part brings no background";
     Bak_Image::Bak_SetBackData({BackgroundInfo::Colour, Qt::white, {}});
     EXPECT_TRUE(ReadPartsExtendBlock(0, BackImageBlock).isEmpty());
 }

@@ -237,6 +237,15 @@ TEST_F(Suite, AHouseFromItsFirstPlanToTheEnd)
     EXPECT_EQ(GetDiruvaData(), "last plan");
 }
 
+TEST_F(Suite, AHouseThatWasPlacedLikeFurnitureIsNoneOfThePlans)
+{
+    const int copy = addBox({}), neighbour = addBox({}, {9, 9, 9}, copy);
+    Qmi_SetWizardEx(neighbour, {FloorPlanWizard, u"間取り"_s, {}}, "other plan");
+    ASSERT_EQ(ProcScript({planScript()}), Built::Anew);
+    EXPECT_EQ(Qmi_GetParentPartsIndex(part(PlanOrder::HouseId)), 0);
+    EXPECT_EQ(Qmi_GetParentPartsIndex(neighbour), copy);
+}
+
 TEST_F(Suite, ARebuildDropsOnlyWhatThePlanHasDeleted)
 {
     for (const bool partsOnly : {false, true}) {

@@ -8,6 +8,7 @@
 #include "main/mainwindow/windowplace.h"
 #include "main/tests/designer.h"
 #include "platform/messages.h"
+#include "tests/harness/answers.h"
 
 #include <QMessageBox>
 #include <QPushButton>
@@ -120,6 +121,18 @@ TEST_F(StartAndEnd, ChangesAreSavedBeforeTheEnd)
     start();
     ASSERT_TRUE(OpenHandedOverFile(path));
     EXPECT_EQ(Qmi_GetChildPartsNum(0), 2);
+}
+
+TEST_F(StartAndEnd, ARestoredDesignIsNotReplacedByTheFileThatItComesFrom)
+{
+    const QString path = savedDesign();
+    ASSERT_TRUE(OpenHandedOverFile(path));
+    addBox({2000, 0, 0});
+    ASSERT_TRUE(saveRecoveryCopy());
+    start();
+    openStartDocument(*window, {.file = path});
+    const Answers user{press(u"復元する")};
+    EXPECT_TRUE(QTest::qWaitFor([] { return Qmi_GetChildPartsNum(0) == 2; }, 60000));
 }
 
 TEST_F(StartAndEnd, ARequestToEndWaitsUntilAModalDialogHasReturned)

@@ -164,6 +164,19 @@ TEST_F(TimelineEditor, EveryChangeIsAskedAboutAndNoPutsKeysAndStartsBack)
     EXPECT_FALSE(g_UndoInfo.IsRecording());
 }
 
+TEST_F(TimelineEditor, ACellOfAnEmptiedRangeCanBeChosenAtOnce)
+{
+    const int lead = pathWithDoor();
+    choose("LeadMenu(2)");
+    clickCell(0, 6);
+    QTest::mouseClick(view()->viewport(), Qt::LeftButton, Qt::ShiftModifier, view()->cellRect(0, 10).center());
+    run("DeleteMenu");
+    clickCell(0, 7);
+    run("AddMenu");
+    EXPECT_THAT(timesOf(readPath(lead)[0]), ElementsAre(0, 1.75, 5, 9));
+    pressButton(u"OK"_s);
+}
+
 TEST_F(TimelineEditor, APreviewStartsTheDoorAtItsSecondAndChangesNoKey)
 {
     const int lead = pathWithDoor();

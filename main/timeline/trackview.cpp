@@ -121,7 +121,8 @@ void TrackView::mousePressEvent(QMouseEvent *event)
     std::optional<Cursor> range;
     if (event->modifiers() & Qt::ShiftModifier && before.column >= 0 && before.column != column)
         range = {before.row, before.column, column};
-    if (row != before.row || before.other < 0 || column < before.from() || column > before.to())
+    const bool holdsKeys = before.other >= 0 && !m_sheet.selected().isEmpty();
+    if (row != before.row || !holdsKeys || column < before.from() || column > before.to())
         m_sheet.cursor = {row, column};
     if (m_sheet.canMove())
         m_drag = {column, range};
