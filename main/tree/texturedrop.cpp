@@ -7,6 +7,7 @@
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
 #include "main/tree/treewindow.h"
+#include "main/uistate/uictl.h"
 
 #include <QMouseEvent>
 
@@ -31,7 +32,10 @@ std::optional<Furnishing::DropInfo> targetOf(const Node &node)
 void TV_DragDrop(const Node &node, const QString &file)
 {
     const auto target = targetOf(node);
-    if (!target || !Furnishing::mayFurnish())
+    if (!target)
+        return RX_UICTL::ShowStatusMessage(
+            u"階層図で形状の行を選んでから貼るか、テクスチャの設定で［対象］を変えてください"_s);
+    if (!Furnishing::mayFurnish())
         return;
     UndoRecord record(target->shape < 0 ? QME_UNDO_PARTS_TEXTURE : QME_UNDO_SHAPE_TEXTURE, u"テクスチャ設定"_s);
     if (!Furnishing::Mai_ApplyDroppedTexture({&*target, 1}, Furnishing::ConvertAndCopyTextureFile(file)))
