@@ -7,10 +7,20 @@
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/uictl.h"
 
+#include <QScopedValueRollback>
+
 QList<ToolWindow *> &ToolWindow::all()
 {
     static QList<ToolWindow *> windows;
     return windows;
+}
+
+static bool closingEditors = false;
+
+void ToolWindow::closeEditors()
+{
+    const QScopedValueRollback editorsOnly(closingEditors, true);
+    RX_MAIN::CloseAllToolWindows();
 }
 
 ToolWindow::ToolWindow(const Setup &setup) : FieldDialog(MainWindow::instance()), m_mode(setup.mode)
@@ -21,7 +31,10 @@ ToolWindow::ToolWindow(const Setup &setup) : FieldDialog(MainWindow::instance())
     if (setup.type != QME_UNDO_NONE)
         m_record.emplace(setup.type, setup.step, setup.step + u':' + objectName());
     all().append(this);
-    connect(&events(), &ProgramEvents::closeToolWindows, this, &QDialog::reject);
+    connect(&events(), &ProgramEvents::closeToolWindows, this, [this] {
+        if (m_mode || !closingEditors)
+            reject();
+    });
 }
 
 ToolWindow::~ToolWindow() { all().removeOne(this); }

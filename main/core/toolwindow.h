@@ -34,6 +34,9 @@ public:
         return window;
     }
 
+    /// Before another editor opens. Windows without a mode of their own, like the parts tree, stay.
+    static void closeEditors();
+
     void done(int result) final;
 
 protected:

@@ -244,7 +244,7 @@ private:
 template <class Window> void openLights(int light)
 {
     if (!ToolWindow::shown<Window>()) {
-        RX_MAIN::CloseAllToolWindows();
+        ToolWindow::closeEditors();
         emit events().cancelViewInputModes();
         PRT_ALOC::EndAllocation();
     }

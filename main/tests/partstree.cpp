@@ -8,7 +8,6 @@
 #include "main/tree/partdialogs.h"
 #include "main/tree/partslist.h"
 #include "main/tree/treewindow.h"
-#include "main/views/easyform.h"
 #include "platform/codepage.h"
 
 #include <QAbstractItemModelTester>
@@ -179,18 +178,19 @@ TEST_F(PartsTree, LinesOpenTheirEditorsAndWaitForThem)
     }
     const std::pair<QModelIndex, QString> windows[] = {{line(part), u"SetPositionMenu"_s},
                                                        {first(line(part)), u"ModelActionMenu"_s},
-                                                       {first(first(line(part))), u"ShapeEdit"_s}};
+                                                       {first(first(line(part))), u"ShapeEdit"_s},
+                                                       {first(tree->model().index(1, 0)), u"PartsAttri"_s},
+                                                       {first(tree->model().index(2, 0)), u"PartsAttri"_s}};
     for (const auto &[index, command] : windows) {
         if (command == u"ShapeEdit")
             run(line(part), u"PartsWindow"_s);
         run(index, command);
+        ASSERT_TRUE(ToolWindow::shown<Lev_WindowForm>());
         EXPECT_FALSE(tree->findChild<QAction *>(u"NameEdit"_s)->isEnabled()) << command.toStdString();
         for (QDialog *dialog : window->findChildren<QDialog *>(Qt::FindDirectChildrenOnly))
             if (dialog != tree && dialog->isVisible())
                 dialog->reject();
     }
-    run(first(tree->model().index(2, 0)), u"PartsAttri"_s);
-    EXPECT_TRUE(ToolWindow::shown<Viw_EasyForm>());
 }
 
 TEST_F(PartsTree, TheSpreadsheetIsACopyOfTheStandardForm)

@@ -48,7 +48,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &) {
 Viw_EasyForm *Viw_EasyForm::editView(int viewpoint)
 {
     if (!shown<Viw_EasyForm>()) {
-        RX_MAIN::CloseAllToolWindows();
+        ToolWindow::closeEditors();
         PRT_ALOC::EndAllocation();
     }
     auto *form = open<Viw_EasyForm>(-1, -1);
