@@ -12,8 +12,6 @@
 
 MaterialStep::MaterialStep(UndoType type, const QString &caption) : m_record(type, caption)
 {
-    if (const int shape = EditSelection.SelectedShape; shape >= 0)
-        m_wall = wholeWall(SceneObject::Shape(EditSelection.SelectedModel, shape).frame(), shape);
     if (m_former != ModeWalkThrough)
         RX_UICTL::ChangeMode(ModeMaterialDialog);
     Qmi_SetHandleControlSW(0, 0, 0); // they would cover what the user wants to judge
@@ -37,7 +35,6 @@ bool MaterialStep::run(QDialog &dialog)
 
 void MaterialStep::keep()
 {
-    dressWholeWall(m_wall, EditSelection.SelectedShape);
     m_record.keep();
     emit paletteEvents().libraryChanged(); // the rows of what is in use
 }

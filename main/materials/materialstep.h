@@ -1,7 +1,6 @@
 #pragma once
 // What surrounds a material dialog: its main mode, its step of undo, and fresh pictures at the end.
 
-#include "engine/walls.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/modes.h"
 
@@ -20,5 +19,4 @@ public:
 private:
     const MainMode m_former = g_MainMode;
     UndoRecord m_record;
-    WholeWall m_wall; // of which the selected shape is a piece: the others follow it
 };

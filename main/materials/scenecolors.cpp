@@ -1,5 +1,7 @@
 // The colour editor on the colours of the scene: every change goes to the engine at once.
 
+#include "engine/walls.h"
+#include "main/core/sceneobject.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/materials/coloreditor.h"
@@ -68,12 +70,12 @@ class ShapeColorEditor : public SceneColorEditor
 public:
     ShapeColorEditor(int model, int shape)
         : SceneColorEditor(u"色設定"_s, std::max(0, Qmi_GetShapeColor(model, shape))), m_model(model), m_shape(shape),
-          m_alone(m_color == 0)
+          m_wall(wholeWall(SceneObject::Shape(model, shape).frame(), shape)), m_alone(m_color == 0)
     {
         Qmi_GetColor(m_color, m_shared.record, m_shared.name);
         auto *notes = new QVBoxLayout(new QWidget);
         notes->setContentsMargins({});
-        if (m_color == 0 || Qmi_GetColorUsedNumEx(m_color, 1) > 1) {
+        if (m_color == 0 || Qmi_GetColorUsedNumEx(m_color, 1) > std::max(1, int(m_wall.pieces.size()))) {
             m_aloneCheck = m_fields.check(u"この形状だけ変更する(&O)"_s, m_alone, [this] { edited(); });
             m_aloneCheck->setToolTip(u"外すと、同じ色の形状がすべて変わります"_s);
             notes->addWidget(m_aloneCheck);
@@ -89,12 +91,12 @@ private:
         if (m_alone && isEdited()) {
             write(m_color, m_shared.record, m_shared.name);
             if (m_copy < 0)
-                Qmi_SetShapeColor(m_model, m_shape, m_copy = Qmi_CreateColor());
+                wear(m_copy = Qmi_CreateColor());
             write(m_copy, record(), m_color == 0 && name() == m_shared.name ? NewColorName : name());
             return;
         }
         if (m_copy >= 0) {
-            Qmi_SetShapeColor(m_model, m_shape, m_color);
+            wear(m_color);
             Qmi_DelColor(std::exchange(m_copy, -1));
         }
         SceneColorEditor::edited();
@@ -111,7 +113,14 @@ private:
         Qmi_GetColor(m_color, m_shared.record, m_shared.name);
     }
 
+    void wear(int color)
+    {
+        Qmi_SetShapeColor(m_model, m_shape, color);
+        dressWholeWall(m_wall, m_shape);
+    }
+
     const int m_model, m_shape;
+    const WholeWall m_wall; // of which the shape may be a piece
     bool m_alone;
     int m_copy = -1;
     ColorFile m_shared; // as the others wear it

@@ -26,6 +26,7 @@ TextureDraft::TextureDraft(const MaterialTarget &whole) : m_target(whole)
         for (int face = 0, count = Qmi_GetPrimitiveListNum(whole.model, whole.shape); face < count; ++face)
             m_faceTextures.push_back(Qmi_GetPrimitiveTexture(whole.model, whole.shape, face));
         m_cameWithCoordinates = texture() >= 0 && Qmi_ChkShapeHoldTCoord(whole.model, whole.shape);
+        m_wall = wholeWall(SceneObject::Shape(whole.model, whole.shape).frame(), whole.shape);
     }
     mapping.method = liesFlat(m_target) ? ParallelMethod : BoxMethod;
     mapping.width = mapping.height = millimetresPerUnit();
@@ -33,7 +34,12 @@ TextureDraft::TextureDraft(const MaterialTarget &whole) : m_target(whole)
     read();
 }
 
-TextureDraft::~TextureDraft() { endBackup(!m_kept); }
+TextureDraft::~TextureDraft()
+{
+    endBackup(!m_kept);
+    if (!m_kept)
+        dressWholeWall(m_wall, m_target.shape);
+}
 
 void TextureDraft::backUp()
 {
@@ -43,6 +49,12 @@ void TextureDraft::backUp()
 void TextureDraft::endBackup(bool restore)
 {
     m_target.isPart() ? Qmi_RestoreParts(restore) : Qmi_RestoreShape(restore);
+}
+
+void TextureDraft::show() const
+{
+    dressWholeWall(m_wall, m_target.shape);
+    RX_MAIN::RedrawAllPanes();
 }
 
 /// The shapes of a part may wear many, so only one that was laid here counts as the part's.
@@ -149,7 +161,7 @@ void TextureDraft::apply()
     }
     if (surface != m_written)
         writeSurface(ownTexture());
-    RX_MAIN::RedrawAllPanes();
+    show();
 }
 
 void TextureDraft::chooseFace(int face)
@@ -176,7 +188,7 @@ bool TextureDraft::setFile(const QString &path)
     m_own = made;
     m_file = path;
     readSurface(made);
-    RX_MAIN::RedrawAllPanes();
+    show();
     return true;
 }
 
@@ -184,7 +196,7 @@ void TextureDraft::remove()
 {
     removeTexture(m_target);
     chooseFace(m_target.face);
-    RX_MAIN::RedrawAllPanes();
+    show();
 }
 
 void TextureDraft::restore()
@@ -196,5 +208,5 @@ void TextureDraft::restore()
         former < 0 ? removeTexture(m_target) : void(applyTexture(m_target, former));
     }
     chooseFace(m_target.face);
-    RX_MAIN::RedrawAllPanes();
+    show();
 }

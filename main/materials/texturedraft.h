@@ -2,6 +2,7 @@
 // The texture of a part, a shape or one of its faces while a dialog edits it. The dialog writes the two pages of values
 // and calls `apply`; the scene is the only store.
 
+#include "engine/walls.h"
 #include "main/materials/dressing.h"
 
 struct MappingPage {
@@ -58,8 +59,10 @@ private:
     int ownTexture();
     void backUp();
     void endBackup(bool restore);
+    void show() const;
 
     MaterialTarget m_target;
+    WholeWall m_wall;                // of which the shape may be a piece: the others follow it
     std::vector<int> m_faceTextures; // at the beginning
     bool m_cameWithCoordinates = false, m_kept = false;
     int m_own = -1; // made here for what is chosen

@@ -15,7 +15,6 @@
 #include "main/furnishing/ownparts.h"
 #include "main/furnishing/partfile.h"
 #include "main/materials/dressing.h"
-#include "main/materials/materialstep.h"
 #include "main/materials/textures.h"
 #include "main/navigation/navigation.h"
 #include "main/palette/dropsettings.h"
@@ -208,14 +207,6 @@ TEST_F(Furnish, OneWallTakesADoorAndTwoWindowsAndStillLooksLikeOne)
     put(Red, PaneFront, {0, 0, 2300});
     put(Oak, PaneFront, {-3000, 0, 2300});
     EXPECT_NEAR(pictureAt(2900).x, picture.x, 1e-3);
-
-    PRT_ALOC::SelectShape(model, 1);
-    {
-        MaterialStep dialog(QME_UNDO_SHAPE_COLOR, u"色設定"_s);
-        Qmi_SetShapeColor(model, 1, 0);
-        dialog.keep();
-    }
-    EXPECT_EQ(wholeWall(0, 0).pieces.size(), 3u);
 
     const QTemporaryDir folder;
     ASSERT_GE(Qmi_SaveFile(0, folder.filePath(u"a.q3d"_s), {}), 0);

@@ -188,6 +188,30 @@ TEST_F(Materials, CancelLeavesTheDesignAsItWas)
     EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
 }
 
+TEST_F(Materials, AWallWithSeveralOpeningsChangesAsAWholeWhileTheDialogIsOpen)
+{
+    const int wall = Qmi_CreateShape(model, ShapeKind::Wall);
+    Qmi_SetShapeOffset(model, wall, {.scale = {7000, 120, 2400}});
+    ASSERT_TRUE(setWallOpenings(wholeWall(part, wall), {{0.1, 0.2, 0, 0.8}, {0.7, 0.9, 0.3, 0.8}}));
+    PRT_ALOC::SelectShape(model, wall + 1);
+    before = Qmi_Snapshot();
+    const auto isWhole = [&] { return wholeWall(part, wall).pieces.size() == 2; };
+    const Answers user{[&](QWidget &dialog) {
+                           type(dialog, u"ファイル名", picture(u"a.bmp"_s));
+                           EXPECT_TRUE(isWhole() && Qmi_GetShapeTexture(model, wall) >= 0);
+                           dialog.close();
+                       },
+                       [&](QWidget &dialog) {
+                           type(dialog, u"色み", u"80"_s);
+                           EXPECT_TRUE(isWhole() && Qmi_GetShapeColor(model, wall) > 0);
+                           clickButton(dialog, u"OK");
+                       }};
+    choose("EditAttributeSubMenu(2)");
+    EXPECT_TRUE(isAsBefore());
+    choose("EditAttributeSubMenu(1)");
+    EXPECT_TRUE(isWhole() && Qmi_GetShapeColor(model, wall) > 0);
+}
+
 TEST_F(Materials, OnlyWhatLiesFlatGetsItsFirstPictureFromAbove)
 {
     for (const auto &[size, method] :
