@@ -118,12 +118,18 @@ TEST_F(PartsTree, WhatGoesToAnotherParentStaysWhereItStands)
     EXPECT_EQ(Qmi_GetParentPartsIndex(chair), group);
     EXPECT_TRUE(standsThere(SceneObject::Part(chair)));
     dragLine(line(chair), line(0), Qt::ShiftModifier);
-    EXPECT_TRUE(standsThere(SceneObject::Part(Qmi_GetChildPartsIndex(0, Qmi_GetChildPartsNum(0) - 1))));
+    EXPECT_EQ(EditSelection.SelectedParts, Qmi_GetChildPartsIndex(0, Qmi_GetChildPartsNum(0) - 1));
+    EXPECT_TRUE(standsThere(SceneObject::Part(EditSelection.SelectedParts)));
 
     const auto modelOf = [&](int part) { return tree->model().index(0, 0, line(part)); };
     tree->view().expandAll();
     dragLine(tree->model().index(0, 0, modelOf(chair)), modelOf(other));
     EXPECT_TRUE(standsThere(SceneObject::Shape(Qmi_GetPartsModelIndex(other), 1)));
+
+    const int empty = Qmi_CreateChildParts(0), model = Qmi_GetPartsModelIndex(other);
+    dragLine(modelOf(other), line(empty));
+    EXPECT_EQ(Qmi_GetPartsModelIndex(empty), model);
+    EXPECT_TRUE(standsThere(SceneObject::Shape(model, 1)));
 
     const Vec3 start = SceneObject::Part(other).toView(SceneObject::Part(other).placement().position);
     run(line(other), u"PartsCut"_s);

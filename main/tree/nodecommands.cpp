@@ -77,6 +77,16 @@ void discard(const Node &node, UndoType type, const QString &caption)
     Clipboard::discard(node.object(), type, caption);
 }
 
+/// A model that other parts show too stays as they need it.
+void carryShapes(int model, int from, int to)
+{
+    if (Qmi_GetParentPartsNum(model) > 1)
+        return;
+    for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+        if (Placement placement; Qmi_GetShapeOffset(model, shape, placement) >= 0)
+            Qmi_SetShapeOffset(model, shape, placementIn(placement, from, to));
+}
+
 QString refusalOf(const Node &source, const Node &target, bool copy)
 {
     const QString cannot = copy ? u"コピーできません"_s : u"移動できません"_s;
@@ -264,8 +274,10 @@ int drop(const Node &source, const Node &target, bool copy, QWidget *owner)
     int placed = -1;
     asStep(copy ? QME_UNDO_TREE_PASTE : QME_UNDO_MOVE, verb, [&] {
         if (source.is(Kind::Model)) {
-            if (Qmi_AddModel(target.part, source.model) >= 0 && !copy)
+            if (Qmi_AddModel(target.part, source.model) >= 0 && !copy) {
                 Qmi_DivorceModel(source.part);
+                carryShapes(source.model, source.part, target.part);
+            }
         } else if (source.is(Kind::Part) && !copy) {
             Qmi_MoveParts(placed = source.part, target.part);
             source.object().setPlacement(stays);
@@ -281,6 +293,8 @@ int drop(const Node &source, const Node &target, bool copy, QWidget *owner)
                     Qmi_DeleteShape(piece.model, piece.shape);
         }
     });
+    if (copy && placed >= 0 && target.part == EditSelection.CurrentParts)
+        select(Node::ofPart(placed)); // it stands where its source does
     return placed;
 }
 
