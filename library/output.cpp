@@ -48,7 +48,8 @@ QString colourWord(const Color3 &color)
 {
     const QColor colour = QColor::fromRgbF(float(color.r), float(color.g), float(color.b));
     const int hue = colour.hsvHue(), value = colour.value(), saturation = colour.hsvSaturation();
-    if (value < 60)
+    const int chroma = value * saturation / 255;
+    if (value < 60 || (value < 90 && chroma < 24))
         return u"ブラック"_s;
     if (saturation < 26)
         return value > 220 ? u"ホワイト"_s : u"グレー"_s;

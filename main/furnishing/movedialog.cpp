@@ -49,8 +49,10 @@ public:
         connect(m_big, &QComboBox::currentIndexChanged, this, &MoveDialog::listSmallCategories);
 
         QGridLayout *from = fieldGrid(), *to = fieldGrid();
-        addRow(from, u"大分類："_s, plainLabel(shownName(paletteBrowser().currentTab()->caption)));
-        addRow(from, u"小分類："_s, plainLabel(shownName(ObjForm::GetTabName(m_source.path()))));
+        const PaletteTabRecord &tab = *paletteBrowser().currentTab();
+        const bool inTab = tab.folders().contains(m_source.path()); // whose folder may have a technical name
+        addRow(from, u"大分類："_s, plainLabel(shownName(tab.caption)));
+        addRow(from, u"小分類："_s, plainLabel(shownName(inTab ? tab.caption : ObjForm::GetTabName(m_source.path()))));
         addRow(from, u"ファイル名："_s, plainLabel(m_source.fileName()));
         addRow(to, u"大分類："_s, m_big);
         addRow(to, u"小分類："_s, m_small);

@@ -157,6 +157,7 @@ QWidget *PaletteBrowser::makeTabLine()
 
 void PaletteBrowser::chooseTab(int tab)
 {
+    RX_UICTL::ShowStatusMessage({}); // what it says of the former tab
     Pal_SelectTab(tab);
     emit tabChosen();
 }

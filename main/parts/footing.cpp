@@ -133,9 +133,9 @@ Footing::Footing(Objects moving) : m_objects(moving.begin(), moving.end())
 
 Footing::Rest Footing::restOf(const SceneObject &object) const
 {
-    if (object.isShape() || Qmi_GetPartsLayerDispSW(object.part) || isBuildingElement(object.part))
-        return {};
     const Box3 box = object.viewBox();
+    if (object.isShape() || Qmi_GetPartsLayerDispSW(object.part) || isBuildingElement(object.part))
+        return {box};
     for (const Vec3 &foot : pointsOf(box, box.min.z)) {
         const auto below = touching(foot, -Up, {&object, 1});
         if (!below && std::abs(foot.z - g_BasePlane.z) > Touch)
@@ -143,23 +143,23 @@ Footing::Rest Footing::restOf(const SceneObject &object) const
         const auto bearer = std::ranges::find_if(
             m_objects, [&](const SceneObject &other) { return below && RX_SELECT::IsOf(other, *below); });
         if (bearer != m_objects.end() && bearer->viewBox().min.z < box.min.z)
-            return {Hold::Companion, size_t(bearer - m_objects.begin())};
+            return {box, Hold::Companion, size_t(bearer - m_objects.begin())};
         const bool onFloor = foot.z <= floorAmong(surfacesAt(foot, m_objects), foot.z) + Rug;
-        return {onFloor ? Hold::Floor : Hold::Furniture};
+        return {box, onFloor ? Hold::Floor : Hold::Furniture};
     }
     const auto restore = withCeilings();
     const auto above = touching(pointsOf(box, box.max.z)[0], Up, m_objects);
-    return {above && isOfBuilding(*above) ? Hold::Ceiling : Hold::None};
+    return {box, above && isOfBuilding(*above) ? Hold::Ceiling : Hold::None};
 }
 
-double Footing::lift(size_t index) const
+double Footing::lift(size_t object, const Vec3 &way) const
 {
-    const auto [hold, companion] = m_rests[index];
+    const auto &[start, hold, companion] = m_rests[object];
     if (hold == Hold::None)
         return 0;
     if (hold == Hold::Companion)
-        return lift(companion);
-    const Box3 box = m_objects[index].viewBox();
+        return lift(companion, way);
+    const Box3 box{start.min + way, start.max + way};
     double lift = 0;
     if (hold == Hold::Ceiling) {
         const Vec3 top = pointsOf(box, box.max.z)[0];
@@ -172,12 +172,4 @@ double Footing::lift(size_t index) const
             lift = std::max(lift, std::min(0.0, height(feet[i], m_objects) - box.min.z));
     }
     return std::abs(lift) <= Touch ? 0 : std::round(lift * 100) / 100;
-}
-
-std::vector<double> Footing::lifts() const
-{
-    std::vector<double> all(m_objects.size());
-    for (size_t i = 0; i < all.size(); ++i)
-        all[i] = lift(i);
-    return all;
 }

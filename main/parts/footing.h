@@ -14,17 +14,17 @@ public:
     /// For objects that are going to move together.
     explicit Footing(std::span<const SceneObject> moving);
 
-    /// How far each of them has to go up or down from where it is now, at its old height.
-    std::vector<double> lifts() const;
+    /// How far the object of that number has to go up or down after this way over the plan.
+    double lift(size_t object, const Vec3 &way) const;
 
 private:
     enum class Hold { None, Floor, Furniture, Ceiling, Companion };
     struct Rest {
+        Box3 box;
         Hold hold = Hold::None;
         size_t companion = 0; // the one of them that it stands on
     };
     Rest restOf(const SceneObject &object) const;
-    double lift(size_t object) const;
 
     std::vector<SceneObject> m_objects;
     std::vector<Rest> m_rests;

@@ -59,7 +59,6 @@ private:
     Vec3 m_point;         // that is dragged, or turned about
     Vec3 m_axis{0, 0, 1}; // of the handle
     double m_angleStep = 0;
-    double m_lift = 0; // of an object that has come onto another floor
     bool m_begun = false;
 };
 
@@ -107,18 +106,22 @@ void SelectionDrag::slide(const Ray &ray)
     Vec3 normal(0);
     normal[fixed] = 1;
     const auto from = onPlane(m_pressRay, m_point, normal);
-    // Where the object changes its height, it stays under the pointer.
-    for (int tries = 0; tries < 2; ++tries) {
-        const Vec3 lift = normal * m_lift;
-        const auto to = onPlane(ray, m_point + lift, normal);
-        if (!from || !to)
-            return;
-        const Vec3 way = m_movement.snapped(*to - lift - *from);
-        if (fixed != 2)
-            return m_movement.shift(way);
-        if (std::exchange(m_lift, m_movement.shiftOverFloor(way)) == m_lift)
-            return;
-    }
+    const auto wayAt = [&](double lift) {
+        const auto to = onPlane(ray, m_point + normal * lift, normal);
+        return from && to ? std::optional(m_movement.snapped(*to - normal * lift - *from)) : std::nullopt;
+    };
+    std::optional<Vec3> way = wayAt(0);
+    // Down the line of sight, so that the object stays under the pointer on the first thing that takes it.
+    constexpr double Highest = 1520, Lowest = -4000, Step = 80;
+    for (double lift = Highest; m_pane == PanePerspective && fixed == 2 && lift >= Lowest; lift -= Step)
+        if (const auto there = wayAt(lift))
+            if (const double rest = m_movement.liftAfter(*there); rest >= lift) {
+                const auto exact = wayAt(rest);
+                way = exact && m_movement.liftAfter(*exact) == rest ? exact : there;
+                break;
+            }
+    if (way)
+        fixed == 2 ? m_movement.shiftOverFloor(*way) : m_movement.shift(*way);
 }
 
 std::optional<double> SelectionDrag::wayAlongAxis(const Ray &ray) const

@@ -95,24 +95,24 @@ void Movement::shift(const Vec3 &way) const
     placed();
 }
 
-double Movement::shiftOverFloor(const Vec3 &way) const
+bool Movement::cutsWalls() const { return std::ranges::any_of(m_walls, &WallOpenings::cuts); }
+
+double Movement::liftAfter(const Vec3 &way) const { return g_GravityMode || cutsWalls() ? 0 : m_footing.lift(0, way); }
+
+void Movement::shiftOverFloor(const Vec3 &way) const
 {
     place(way);
-    const double before = m_objects[0].viewBox().min.z;
-    const bool cutting = std::ranges::any_of(m_walls, &WallOpenings::cuts);
-    if (g_GravityMode && !cutting && std::ranges::none_of(m_objects, &SceneObject::isShape)) {
+    if (g_GravityMode && !cutsWalls() && std::ranges::none_of(m_objects, &SceneObject::isShape)) {
         const Box3 box = viewBox();
         const Vec3 top((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.max.z);
         const auto down = RX_SELECT::FreeWay({top, {0, 0, -1}}, m_objects);
         const double floor = down ? std::round((top.z - *down) * 100) / 100 : std::min(g_BasePlane.z, box.min.z);
         place(way + Vec3(0, 0, floor - box.min.z));
-    } else if (!cutting) {
-        const std::vector<double> lifts = m_footing.lifts();
-        for (size_t i = 0; i < lifts.size(); ++i)
-            placeOne(i, way + Vec3(0, 0, lifts[i]));
+    } else if (!cutsWalls()) {
+        for (size_t i = 0; i < m_objects.size(); ++i)
+            placeOne(i, way + Vec3(0, 0, m_footing.lift(i, way)));
     }
     placed();
-    return m_objects[0].viewBox().min.z - before;
 }
 
 Vec3 anglesOf(const glm::dmat3 &m)

@@ -25,8 +25,10 @@ public:
     Vec3 snapped(const Vec3 &way) const;
     void shift(const Vec3 &way) const;
     /// Over the plan: parts that stood on something or hung from a ceiling do so there too. While gravity is on, all
-    /// come to rest on what is below them. Gives the first object's way up.
-    double shiftOverFloor(const Vec3 &way) const;
+    /// come to rest on what is below them.
+    void shiftOverFloor(const Vec3 &way) const;
+    /// How far up the first object would go then.
+    double liftAfter(const Vec3 &way) const;
     /// About one of the first object's own axes, through the middle of its box.
     void turn(int axis, double degrees) const;
     /// The side that the handle's number names comes to the target.
@@ -37,6 +39,7 @@ public:
     Box3 viewBox() const;
 
 private:
+    bool cutsWalls() const;
     void place(const Vec3 &way) const;
     void placeOne(size_t object, const Vec3 &way) const;
     void placed() const;

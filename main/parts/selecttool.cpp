@@ -216,7 +216,7 @@ void SelectTool::nudge(const Vec3 &direction, bool overFloor, bool held)
     const int before = Qmi_GetLastOperationID(1);
     Movement movement;
     movement.begin(u"移動"_s);
-    overFloor ? void(movement.shiftOverFloor(m_nudged)) : movement.shift(m_nudged);
+    overFloor ? movement.shiftOverFloor(m_nudged) : movement.shift(m_nudged);
     movement.commit();
     m_nudgeStep = Qmi_GetLastOperationID(1) != before ? Qmi_GetLastOperationID(1) : -1;
 }

@@ -346,13 +346,20 @@ TEST_F(MovingFurniture, StandsOnWhatIsThereAndKeepsAHeightOfItsOwn)
     EXPECT_DOUBLE_EQ(heightAfter({lamp}, table.viewBox().min - outside.viewBox().min - Vec3(0, 0, 550)), 1250);
 }
 
-TEST_F(MovingFurniture, StaysUnderThePointerWhileItClimbsTheFloor)
+TEST_F(MovingFurniture, StaysUnderThePointerWhereItClimbs)
 {
     const SceneObject chair = thing({0, -500, 0}, {500, 500, 900});
     const Vec3 grabbed = chair.viewBox().min + Vec3(200, 0, 400);
     dragFromTo(PanePerspective, grabbed, grabbed + Vec3(3000, 0, 550));
     EXPECT_EQ(chair.viewBox().min.z, 550);
     EXPECT_NEAR(chair.viewBox().min.x, 2750, 101);
+
+    thing({2500, -2000, 550}, {600, 600, 700});
+    thing({4000, -2000, 550}, {600, 600, 1000});
+    const SceneObject vase = thing({2500, -2000, 1250}, {200, 200, 300});
+    dragFromTo(PanePerspective, {2500, -2100, 1400}, {4000, -2100, 1700});
+    EXPECT_EQ(vase.viewBox().min.z, 1550);
+    EXPECT_NEAR(vase.viewBox().min.x, 3900, 101);
 }
 
 TEST_F(Selecting, AligningMovesUpToTheNeighbourAndGravityDropsOntoIt)
