@@ -79,14 +79,6 @@ Placement posture(const ShapeDraft &draft)
     return {.rotation = rotations[draft.plane], .scale = {base, std::abs(draft.height())}};
 }
 
-/// The walls that the new one may meet.
-std::vector<WholeWall> otherWalls(int part, int shape)
-{
-    std::vector<WholeWall> walls = wallsWithin(part);
-    std::erase_if(walls, [&](const WholeWall &wall) { return wall.part != part || wall.pieces.front() == shape; });
-    return walls;
-}
-
 void place(const ShapeDraft &draft, int part, int model, int shape)
 {
     Placement placement = posture(draft);
@@ -96,8 +88,7 @@ void place(const ShapeDraft &draft, int part, int model, int shape)
     Vec3 middle = (draft.start + draft.end) / 2.0;
     middle[paneAxes(draft.plane).across] += draft.height() / 2;
     placement.position = middle - (box.min + box.max) / 2.0;
-    placement = placementIn(placement, EditSelection.CurrentParts, part);
-    Qmi_SetShapeOffset(model, shape, isWall(draft) ? closingCorners(placement, otherWalls(part, shape)) : placement);
+    Qmi_SetShapeOffset(model, shape, placementIn(placement, EditSelection.CurrentParts, part));
 }
 
 void setParameters(const ShapeDraft &draft, int model, int shape)
@@ -235,6 +226,8 @@ bool MDL_MAIN::createShape(const ShapeDraft &draft)
         Qmi_SetShapeName(model, shape, u"床／天井"_s);
     place(draft, part, model, shape);
     setParameters(draft, model, shape);
+    if (isWall(draft))
+        closeCorners(part, shape);
     record.keep();
     emit events().sceneChanged();
     PRT_ALOC::SelectShape(model, shape);

@@ -1,6 +1,10 @@
 #include "main/shapes/wallcorners.h"
 
 #include "engine/placement.h"
+#include "engine/shapes.h"
+#include "engine/walls.h"
+#include "main/core/sceneobject.h"
+#include "main/parts/wallopenings.h"
 
 #include <cmath>
 
@@ -29,17 +33,42 @@ double reachOver(const Placement &wall, const Vec3 &end, const Vec3 &outwards, c
     return std::max(0.0, (toFarSide - std::abs(slant) * thickness / 2) / std::abs(across));
 }
 
-} // namespace
-
-Placement closingCorners(Placement wall, const std::vector<WholeWall> &others)
+/// The placement of the wall when it has reached over at both ends.
+Placement reachingOver(const WholeWall &wall, const std::vector<WholeWall> &others)
 {
-    const Vec3 along = rotationMatrix(wall.rotation)[0], half = along * (wall.scale.x / 2);
+    Placement placement = wall.placement;
+    const Vec3 along = rotationMatrix(placement.rotation)[0], half = along * (placement.scale.x / 2);
     double before = 0, behind = 0;
     for (const WholeWall &other : others) {
-        before = std::max(before, reachOver(wall, wall.position - half, -along, other));
-        behind = std::max(behind, reachOver(wall, wall.position + half, along, other));
+        before = std::max(before, reachOver(placement, wall.placement.position - half, -along, other));
+        behind = std::max(behind, reachOver(placement, wall.placement.position + half, along, other));
     }
-    wall.position += along * ((behind - before) / 2);
-    wall.scale.x += before + behind;
-    return wall;
+    placement.position += along * ((behind - before) / 2);
+    placement.scale.x += before + behind;
+    return placement;
+}
+
+bool isOblique(const WholeWall &one, const WholeWall &other)
+{
+    const Vec3 along = rotationMatrix(one.placement.rotation)[0];
+    return std::abs(glm::dot(along, rotationMatrix(other.placement.rotation)[0])) > 0.01;
+}
+
+} // namespace
+
+void closeCorners(int part, int newWall)
+{
+    const WholeWall drawn = wholeWall(part, newWall);
+    std::vector<WholeWall> others = wallsWithin(part);
+    std::erase_if(others, [&](const WholeWall &wall) { return wall.part != part || wall.pieces == drawn.pieces; });
+    Qmi_SetShapeOffset(drawn.model, newWall, reachingOver(drawn, others));
+    for (const WholeWall &other : others) {
+        const Placement longer = reachingOver(other, {drawn});
+        if (!isOblique(drawn, other) || longer == other.placement)
+            continue;
+        const SceneObject wall = SceneObject::Shape(other.model, other.pieces.front());
+        const WallFittings fittings({wall});
+        wall.setPlacement(longer);
+        fittings.keepOpenings();
+    }
 }

@@ -130,6 +130,17 @@ TEST_F(ShapeCreation, WallsReachOverToCloseTheCornersWhereTheyMeet)
     g_BasePlane.z = 2700;
     draw(Wall, PaneTop, {4000, 0, 0}, {4000, 3000, 0});
     expectBox({3900, 0, 2700}, {4100, 3000, 5400});
+
+    // An oblique corner is closed by both.
+    draw(Wall, PaneTop, {-4000, -2000, 0}, {-2000, -2000, 0});
+    const int first = EditSelection.SelectedShape;
+    draw(Wall, PaneTop, {-2000, -2000, 0}, {0, 0, 0});
+    for (const int shape : {first, EditSelection.SelectedShape}) {
+        Placement wall;
+        Qmi_GetShapeOffset(EditSelection.SelectedModel, shape, wall);
+        EXPECT_NEAR(wall.scale.x, (shape == first ? 2000 : 2000 * std::sqrt(2)) + 100 * std::tan(glm::radians(22.5)),
+                    1e-6);
+    }
 }
 
 TEST_F(ShapeCreation, InPerspectiveHeightAndTopFollowTheBase)
