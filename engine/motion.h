@@ -48,6 +48,14 @@ int Qmi_QueAction(int part);
 int Qmi_StopAction(int part);
 /// -1 no motion, 0 at the start or stopped, 1 running forward, 2 at the end or running back.
 int Qmi_GetActionStatus(int part);
+/// A motion that has begun and not come back to its start: a door that stands open, a fan that turns.
+struct BegunMotion {
+    int part = -1;
+    double way = 0; // seconds that it has run
+    bool running = false, back = false;
+    bool operator==(const BegunMotion &) const = default;
+};
+std::vector<BegunMotion> Qmi_GetBegunMotions();
 /// The parts whose motions start together with this one's.
 std::vector<int> Qmi_GetActionRoute(int part);
 int Qmi_clearActionRoute(int part);
@@ -151,9 +159,12 @@ int Qmi_DeletePathAction(int lead, int id);
 int Qmi_GetPathActionNum(int lead);
 int Qmi_GetPathAction(int lead, int id, double &time, int &part);
 int Qmi_SetPathAction(int lead, int id, double time, int part);
-/// Removes the actions of deleted parts from all paths.
+/// The motions that have begun before the path does; else its parts begin at rest.
+std::vector<BegunMotion> Qmi_GetPathBeginning(int lead);
+int Qmi_SetPathBeginning(int lead, std::vector<BegunMotion> motions);
+/// Removes the motions of deleted parts from all paths.
 int Qmi_DeleteNonPartsID_inLead();
-/// After a jump of the time: all actions are ready again, their parts at the start.
+/// After a jump of the time: all actions are ready again, the parts as at the path's beginning.
 int Qmi_SetupPathAction(int lead);
 /// Starts those that are due, each as if begun at its own time.
 int Qmi_DealWithPathAction(int lead, double time);

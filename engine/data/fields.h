@@ -68,8 +68,8 @@ auto fields(Is<CameraData> auto &value)
 }
 auto fields(Is<LeadData> auto &value)
 {
-    auto &[type, keys, actions] = value;
-    return std::tie(type, keys, actions);
+    auto &[type, keys, actions, begun] = value;
+    return std::tie(type, keys, actions, begun);
 }
 auto fields(Is<DocumentData> auto &value)
 {

@@ -42,6 +42,8 @@ void visitLinks(Is<LeadData> auto &lead, auto &&visit)
 {
     for (auto &action : lead.actions)
         visit(Link::Part, action.part);
+    for (auto &motion : lead.begun)
+        visit(Link::Part, motion.part);
 }
 void visitLinks(Is<DocumentData> auto &document, auto &&visit) { visit(Link::Color, document.currentColor); }
 void visitLinks(auto &, auto &&) {}

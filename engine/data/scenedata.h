@@ -254,6 +254,7 @@ struct LeadData {
     int type = 0;
     std::vector<Ref<LeadKey>> keys;
     std::vector<PathAction> actions;
+    std::vector<BegunMotion> begun;
 };
 
 /// What belongs to the document as a whole and to its undo steps.

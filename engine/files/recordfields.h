@@ -118,6 +118,7 @@ template <class IO, Of<CameraData> T> void fields(IO &io, T &c)
     io(c.view, c.angles, c.anglesKnown, c.projection, c.width, c.height);
 }
 template <class IO, Of<PathAction> T> void fields(IO &io, T &a) { io(a.time, a.part); }
+template <class IO, Of<BegunMotion> T> void fields(IO &io, T &m) { io(m.part, m.way, m.running, m.back); }
 template <class IO, Of<BackInfo> T> void fields(IO &io, T &b) { io(b.kind, b.fit, b.path); }
 
 } // namespace engine

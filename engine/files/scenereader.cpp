@@ -1,3 +1,4 @@
+#include "engine/data/links.h"
 #include "engine/files/meshcode.h"
 #include "engine/files/recordfields.h"
 #include "engine/files/scenecode.h"
@@ -326,8 +327,7 @@ void SceneReader::checkParts() const
             checked(sensor.target, m_parts);
     }
     for (int index = m_scene->leads.next(0); index >= 0; index = m_scene->leads.next(index + 1))
-        for (const PathAction &action : m_scene->leads.get(index)->actions)
-            checked(action.part, m_parts);
+        visitLinks(*m_scene->leads.get(index), [&](Link, int part) { checked(part, m_parts); });
 }
 
 void SceneReader::light(Record record)
@@ -340,7 +340,7 @@ void SceneReader::light(Record record)
 void SceneReader::lead(Record record)
 {
     LeadData lead;
-    record(lead.type, lead.actions);
+    record(lead.type, lead.actions, lead.begun);
     for (Record inner; record.next(inner);)
         if (inner.is("VIEW")) {
             LeadKey key;

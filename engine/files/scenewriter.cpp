@@ -244,7 +244,10 @@ void SceneWriter::document()
         std::vector<PathAction> actions = lead.actions;
         for (PathAction &action : actions)
             action.part = m_contents.parts.of(action.part);
-        m_out(lead.type, actions);
+        std::vector<BegunMotion> begun = lead.begun;
+        for (BegunMotion &motion : begun)
+            motion.part = m_contents.parts.of(motion.part);
+        m_out(lead.type, actions, begun);
         for (const Ref<LeadKey> &key : lead.keys) {
             m_out.begin("VIEW");
             m_out(key->duration, key->camera);

@@ -154,12 +154,29 @@ int Qmi_SetPathAction(int lead, int id, double time, int part)
     return editPath(lead, [&](LeadData &path) { path.actions[size_t(id)] = {time, part}; });
 }
 
+std::vector<BegunMotion> Qmi_GetPathBeginning(int lead)
+{
+    return pathOf(lead) ? pathOf(lead)->begun : std::vector<BegunMotion>();
+}
+
+int Qmi_SetPathBeginning(int lead, std::vector<BegunMotion> motions)
+{
+    if (!pathOf(lead))
+        return -1;
+    return motions == pathOf(lead)->begun ? 0
+                                          : editPath(lead, [&](LeadData &path) { path.begun = std::move(motions); });
+}
+
 int Qmi_DeleteNonPartsID_inLead()
 {
-    for (int lead = scene().leads.next(0); lead >= 0; lead = scene().leads.next(lead + 1))
+    for (int lead = scene().leads.next(0); lead >= 0; lead = scene().leads.next(lead + 1)) {
         for (int id = 0; id < Qmi_GetPathActionNum(lead); ++id)
             if (const int part = pathOf(lead)->actions[size_t(id)].part; part >= 0 && !scene().parts.get(part))
                 Qmi_DeletePathAction(lead, id);
+        std::vector<BegunMotion> begun = pathOf(lead)->begun;
+        std::erase_if(begun, [](const BegunMotion &motion) { return !scene().parts.get(motion.part); });
+        Qmi_SetPathBeginning(lead, std::move(begun));
+    }
     return 0;
 }
 
@@ -172,6 +189,13 @@ int Qmi_SetupPathAction(int lead)
     for (const PathAction &action : pathOf(lead)->actions)
         for (const int part : withRoute(action.part))
             motion.runs.erase(part);
+    for (const BegunMotion &begun : pathOf(lead)->begun)
+        motion.runs[begun.part] = {.started = begun.running,
+                                   .running = begun.running,
+                                   .back = begun.back,
+                                   .line = DisplayLine,
+                                   .startWay = begun.way,
+                                   .way = begun.way};
     return 0;
 }
 

@@ -209,6 +209,16 @@ int Qmi_GetActionStatus(int part)
     return motion->end == MotionEnd::Stay && run.way > 0 && run.way >= lengthOf(*motion) ? 2 : 0;
 }
 
+std::vector<BegunMotion> Qmi_GetBegunMotions()
+{
+    std::vector<BegunMotion> begun;
+    for (const auto &[part, run] : state().motion.runs)
+        if (const MotionData *motion = motionOf(part);
+            motion && !run.neglected && (run.running || keyTime(*motion, run) > 0))
+            begun.push_back({part, run.way, run.running, run.back});
+    return begun;
+}
+
 Poses engine::currentPoses()
 {
     const MotionState &now = state().motion;

@@ -63,15 +63,33 @@ private:
             if (glm::length(stride) < Tolerance)
                 return false;
         }
-        const Vec3 next = m_eye + stride;
-        if (m_manner.onFloors && m_settings.collision && floorBelow(next, -HUGE_VAL) > atStepHeight(next).z) {
+        if (m_manner.onFloors && m_settings.collision && isTooHigh(m_eye + stride)) {
             m_stopped = true;
-            return false;
+            const std::optional<Vec3> past = m_manner.sliding ? wayPast(stride) : std::nullopt;
+            if (!past)
+                return false;
+            stride = *past;
         }
-        m_eye = next;
+        m_eye += stride;
         if (m_manner.onFloors)
-            standOn(floorBelow(atStepHeight(next)));
+            standOn(floorBelow(atStepHeight(m_eye)));
         return true;
+    }
+
+    /// Whether something stands there that the walker cannot step on.
+    bool isTooHigh(const Vec3 &eye) const { return floorBelow(eye, -HUGE_VAL) > atStepHeight(eye).z; }
+
+    /// Along the banister of a flight, or the edge of treads with nothing below: no ray ahead tells how these run.
+    std::optional<Vec3> wayPast(const Vec3 &stride) const
+    {
+        const Vec3 left(-stride.y, stride.x, 0);
+        for (const double angle : {5, 10, 20, 30, 45, 60, 75, 85})
+            for (const double sense : {1, -1}) {
+                const Vec3 way = (stride * cosDegrees(angle) + left * (sense * sinDegrees(angle))) * cosDegrees(angle);
+                if (!isTooHigh(m_eye + way) && !firstLimit(way))
+                    return way;
+            }
+        return {};
     }
 
     /// The surface that allows the smallest share of the stride, with that share.
@@ -95,8 +113,10 @@ private:
                 const std::optional<Obstacle> met = meet(m_eye, direction, Clearance + length);
                 if (!met)
                     continue;
-                // The nearest point of a wall lies straight across; beside a doorway there is none.
-                const Obstacle nearest = meet(m_eye, -met->normal, Clearance + length).value_or(*met);
+                // The nearest point of a wall lies straight across. Where there is none, as beside a doorway, it is on
+                // a corner, which turns the walker away from itself.
+                const Obstacle corner{met->point, spread == 0 ? met->normal : glm::normalize(m_eye - met->point)};
+                const Obstacle nearest = meet(m_eye, -met->normal, Clearance + length).value_or(corner);
                 if (spread == 0 || glm::distance(nearest.point, m_eye + stride) < Clearance + length / 2)
                     keepOff(m_eye, nearest, Clearance);
             }

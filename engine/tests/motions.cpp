@@ -153,6 +153,33 @@ TEST_F(Motions, WhatAPathStartsFollowsItsTimeAndNotTheClock)
     EXPECT_THAT(placeOf(door), isAt({500, 0, 0}));
 }
 
+TEST_F(Motions, APathBeginsWithWhatHadBegunBeforeIt)
+{
+    const int open = slider(), closing = slider(), turning = slider(MotionEnd::BackToStart, 0), shut = slider();
+    for (const int part : {open, closing, shut, shut})
+        Qmi_QueAction(part), wait(2);
+    Qmi_QueAction(closing);
+    Qmi_QueAction(turning);
+    wait(0.5);
+    const int lead = Qmi_CreateLead();
+    Qmi_SetPathBeginning(lead, Qmi_GetBegunMotions());
+    Qmi_SetPathAction(lead, Qmi_CreatePathAction(lead), 3, open);
+
+    for (const double time : {1.0, 4.0, 1.0}) {
+        Qmi_StopAction(0);
+        Qmi_SetupPathAction(lead);
+        Qmi_SetDisplayTime(time);
+        Qmi_DealWithPathAction(lead, time);
+        EXPECT_THAT(placeOf(open), isAt({time == 1 ? 1000.0 : 500.0, 0, 0}));
+        EXPECT_THAT(placeOf(closing), isAt({time == 1 ? 250.0 : 0.0, 0, 0}));
+        EXPECT_THAT(placeOf(turning), isAt({time == 1 ? 750.0 : 250.0, 0, 0}));
+        EXPECT_THAT(placeOf(shut), isAt({0, 0, 0}));
+    }
+    Qmi_DeleteParts(open);
+    Qmi_DeleteNonPartsID_inLead();
+    EXPECT_EQ(Qmi_GetPathBeginning(lead).size(), 2);
+}
+
 TEST_F(Motions, ASensorActsOnceWhenTheEyeEntersItHoweverFast)
 {
     const int door = slider(MotionEnd::Stay, 1, {{0, 5000, 0}}), lamp = addPart();
@@ -272,6 +299,23 @@ TEST_F(Walking, StairsAreClimbedAndTablesAreNot)
     standAt({0, 0, 1500});
     EXPECT_TRUE(walk(2));
     EXPECT_EQ(camera().eye.z, 1500);
+}
+
+TEST_F(Walking, AStairsSideAndACornerLeadPastAsAWallDoes)
+{
+    for (int step = 1; step <= 6; ++step) // treads without risers
+        addBox(house, {0, 500 * step, 200 * step - 36}, {900, 500 * step + 530, 200 * step});
+    for (const double towards : {0.02, 0.3, 1.0}) {
+        standAt({-150, 3400, 1500}, glm::normalize(Vec3(towards, -1, 0)));
+        walk(1.2);
+        EXPECT_LT(camera().eye.x, 0) << towards;
+        EXPECT_LT(camera().eye.y, 3400 - 1200 / std::hypot(1, towards) * 0.9) << towards;
+        EXPECT_EQ(camera().eye.z, 1500);
+    }
+    addBox(house, {-9000, -3000, 0}, {0, -2000, 2400});
+    standAt({150, -4000, 1500});
+    walk(3);
+    EXPECT_THAT(camera().eye, isAt({200, -1000, 1500}, 80));
 }
 
 TEST_F(Walking, ThePictureFollowsThePointer)

@@ -85,13 +85,18 @@ void CopyPartsActions(int source, int target)
 void RedirectPathActions(const QHash<int, int> &successors)
 {
     constexpr int WalkPaths = 2;
-    for (const ViewName &path : Qmi_GetViewNames(WalkPaths))
+    for (const ViewName &path : Qmi_GetViewNames(WalkPaths)) {
+        std::vector<BegunMotion> begun = Qmi_GetPathBeginning(path.index);
+        for (BegunMotion &motion : begun)
+            motion.part = successors.value(motion.part, motion.part);
+        Qmi_SetPathBeginning(path.index, std::move(begun));
         for (int action = 0; action < Qmi_GetPathActionNum(path.index); ++action) {
             double time = 0;
             int part = -1;
             if (Qmi_GetPathAction(path.index, action, time, part) >= 0 && successors.contains(part))
                 Qmi_SetPathAction(path.index, action, time, successors[part]);
         }
+    }
 }
 
 void MovePartsToPosition(int part, int parent, size_t position)

@@ -109,6 +109,23 @@ TEST_F(WalkPaths, ARecordingKeepsItsMotionsAndGoesWithoutAName)
     EXPECT_EQ(Qmi_GetActionStatus(door), 1);
 }
 
+TEST_F(WalkPaths, ADoorThatStoodOpenIsOpenInTheRecording)
+{
+    const int door = addDoor({0, 3000, 0});
+    walkFrom({0, 0, 1500});
+    click(PanePerspective, pixel(PanePerspective, {0, 2980, 1500}));
+    pass(2);
+    choose("RegisterWalkThrough");
+    hold(Qt::Key_Up, 1);
+    pass(2);
+    nameNextPath(u"開いた扉"_s);
+    choose("StopRegister");
+    EXPECT_NEAR(pathTime(currentPath()), 1.1, 0.15);
+    Qmi_StopAction(0);
+    choose("PlayWalkThrough");
+    EXPECT_EQ(Qmi_GetActionStatus(door), 2);
+}
+
 TEST_F(WalkPaths, ADrawnPathTakesTwoSecondsAMetre)
 {
     setSetting("Environment", "ShowLinePathDialog", 0);

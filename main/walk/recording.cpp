@@ -103,6 +103,7 @@ void startRecording()
     startTime = Qmi_GetCurrentTime();
     lastKey = 0;
     addKey();
+    Qmi_SetPathBeginning(g_RecordLead, Qmi_GetBegunMotions());
     setPathName(g_RecordLead, u"記録中の軌跡"_s); // an automatic copy may be written meanwhile
     RefreshCombBox();
     showState(u"ウォークスルーを記録中．．．"_s);
