@@ -24,10 +24,10 @@ bool ShellOpenCommand(const QString &document)
 }
 
 SendMailResult SendQ3DMail(const QString &address, const QString &subject, const QString &text,
-                           const QString &attachment)
+                           const QString &attachment, const std::function<void()> &failedLater)
 {
     const MailResult result =
-        openMail({address, subject, text, attachment.isEmpty() ? QStringList() : QStringList{attachment}});
+        openMail({address, subject, text, attachment.isEmpty() ? QStringList() : QStringList{attachment}}, failedLater);
     return result == MailResult::Opened          ? MailHandedOver
            : result == MailResult::NoMailProgram ? MailUnavailable
                                                  : MailFailed;

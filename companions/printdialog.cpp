@@ -1,5 +1,6 @@
 #include "companions/printdialog.h"
 
+#include "controls/savefiledialog.h"
 #include "platform/files.h"
 
 #include <QPrinter>
@@ -103,14 +104,10 @@ void PrintDialog::done(int result)
         s_last = m_setup;
         if (m_setup.printer.isEmpty()) {
             const QDir documents(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-            QFileDialog dialog(this, u"PDFファイルに出力"_s, (documents.exists() ? documents : QDir::home()).path(),
-                               u"PDFファイル (*.pdf)"_s);
-            dialog.setAcceptMode(QFileDialog::AcceptSave);
-            dialog.setDefaultSuffix(u"pdf"_s);
-            dialog.selectFile(m_name + u".pdf"_s);
-            if (dialog.exec() != Accepted)
+            const QString proposed = (documents.exists() ? documents : QDir::home()).filePath(m_name + u".pdf"_s);
+            m_file = SaveFileDialog(this, u"PDFファイルに出力"_s, proposed, {u"PDFファイル (*.pdf)"_s}).ask();
+            if (m_file.isEmpty())
                 return;
-            m_file = dialog.selectedFiles().value(0);
         }
     }
     FieldDialog::done(result);

@@ -3,6 +3,8 @@
 #include "controls/pictures.h"
 
 #include <QApplication>
+#include <QFileDialog>
+#include <QHeaderView>
 #include <QIcon>
 #include <QLibraryInfo>
 #include <QLocale>
@@ -13,6 +15,7 @@
 #include <QStyleFactory>
 #include <QStyleOption>
 #include <QTranslator>
+#include <QTreeView>
 
 using namespace Qt::StringLiterals;
 
@@ -86,6 +89,17 @@ public:
     Look() : QProxyStyle(QStyleFactory::create(u"Fusion"_s)) {}
 
     QPalette standardPalette() const override { return lightPalette(); }
+
+    using QProxyStyle::polish;
+    void polish(QWidget *widget) override
+    {
+        QProxyStyle::polish(widget);
+        // Qt's file dialog cuts sizes and dates off.
+        if (const auto *list = qobject_cast<QTreeView *>(widget); list && qobject_cast<QFileDialog *>(list->window()))
+            for (int column = 0; column < list->header()->count(); ++column)
+                list->header()->setSectionResizeMode(column,
+                                                     column ? QHeaderView::ResizeToContents : QHeaderView::Stretch);
+    }
 
     QIcon standardIcon(StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const override
     {

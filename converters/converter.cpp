@@ -1,6 +1,7 @@
 #include "converters/converter.h"
 
 #include "controls/pictures.h"
+#include "controls/savefiledialog.h"
 #include "controls/style.h"
 
 #include <QtWidgets>
@@ -50,14 +51,11 @@ void converse(const Converter &converter, const Model &model)
     if (converter.ask && !converter.ask())
         return;
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    QFileDialog dialog(nullptr, converter.title, QDir(documents).exists() ? documents : QDir::homePath(),
-                       converter.filter);
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(converter.ending);
-    dialog.selectFile(model.name + u'.' + converter.ending);
+    const QDir folder(QDir(documents).exists() ? documents : QDir::homePath());
+    SaveFileDialog dialog(nullptr, converter.title, folder.filePath(model.name + u'.' + converter.ending),
+                          {converter.filter});
     attachToCaller(dialog);
-    while (dialog.exec() == QDialog::Accepted) {
-        const QString path = dialog.selectedFiles().value(0);
+    for (QString path; !(path = dialog.ask()).isEmpty();) {
         if (writeWithWindow(converter, model, path))
             return tell(converter, QMessageBox::Information,
                         u"「%1」\nを保存しました。\n\n"_s.arg(path) + converter.advice);

@@ -2,6 +2,7 @@
 
 #include "platform/folders.h"
 
+#include <QCoreApplication>
 #include <QEventLoop>
 #include <QProcess>
 #include <QTimer>
@@ -33,13 +34,22 @@ void ChildProcess::start(int job, const QString &program, const QStringList &arg
     process->start(program, arguments);
 }
 
-int runAndWait(const QString &program, const QStringList &arguments, int milliseconds)
+int runAndWait(const QString &program, const QStringList &arguments, int milliseconds,
+               const std::function<void(int)> &endedLater)
 {
-    ChildProcess process;
+    auto *const process = new ChildProcess(qApp);
+    QObject::connect(process, &ChildProcess::ended, process, &QObject::deleteLater);
     QEventLoop loop;
-    QObject::connect(&process, &ChildProcess::ended, &loop, [&loop](int, int exitCode) { loop.exit(exitCode); });
+    std::optional<int> result;
+    QObject::connect(process, &ChildProcess::ended, &loop, [&](int, int exitCode) {
+        result = exitCode;
+        loop.quit();
+    });
     if (milliseconds >= 0)
         QTimer::singleShot(milliseconds, &loop, &QEventLoop::quit);
-    process.start(0, program, arguments);
-    return loop.exec(QEventLoop::ExcludeUserInputEvents);
+    process->start(0, program, arguments);
+    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    if (!result && endedLater)
+        QObject::connect(process, &ChildProcess::ended, process, [endedLater](int, int code) { endedLater(code); });
+    return result.value_or(0);
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <QObject>
 #include <QStringList>
+#include <functional>
 
 /// Starts programs of the suite and tells when they have ended. Their current folder is the program folder.
 class ChildProcess : public QObject
@@ -17,5 +18,7 @@ signals:
 };
 
 /// Starts a program and returns its exit code (as above) when it has ended. Meanwhile windows are painted, but take
-/// no input. A program that runs longer than the given time goes on by itself and counts as a success.
-int runAndWait(const QString &program, const QStringList &arguments, int milliseconds = -1);
+/// no input. A program that runs longer than the given time goes on by itself and counts as a success; `endedLater`
+/// still gets its exit code, while this program lives.
+int runAndWait(const QString &program, const QStringList &arguments, int milliseconds = -1,
+               const std::function<void(int exitCode)> &endedLater = {});

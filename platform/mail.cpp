@@ -6,7 +6,7 @@
 
 using namespace Qt::StringLiterals;
 
-MailResult openMail(const Mail &mail)
+MailResult openMail(const Mail &mail, const std::function<void()> &failedLater)
 {
     const QString program = QStandardPaths::findExecutable(u"xdg-email"_s);
     if (program.isEmpty())
@@ -22,10 +22,11 @@ MailResult openMail(const Mail &mail)
     for (const QString &file : mail.attachments)
         add(u"--attach"_s, file);
 
-    // Some mail programs let the command wait until they are closed; those that fail do so soon, even on a busy
-    // machine.
-    constexpr int longEnough = 8000, nothingToOpenWith = 3;
-    switch (runAndWait(program, arguments, longEnough)) {
+    constexpr int aMoment = 3000, nothingToOpenWith = 3;
+    switch (runAndWait(program, arguments, aMoment, [failedLater](int exitCode) {
+        if (exitCode != 0 && failedLater)
+            failedLater();
+    })) {
     case 0:
         return MailResult::Opened;
     case nothingToOpenWith:

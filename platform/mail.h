@@ -1,5 +1,6 @@
 #pragma once
 #include <QStringList>
+#include <functional>
 
 struct Mail {
     QString to; // may be empty
@@ -9,5 +10,6 @@ struct Mail {
 
 enum class MailResult { Opened, NoMailProgram, Failed };
 
-/// Opens the mail in the user's mail program, where he checks and sends it.
-MailResult openMail(const Mail &mail);
+/// Opens the mail in the user's mail program, where he checks and sends it. Some mail programs let the command wait
+/// until they are closed, so after a moment it counts as opened; `failedLater` is called should it fail after all.
+MailResult openMail(const Mail &mail, const std::function<void()> &failedLater = {});

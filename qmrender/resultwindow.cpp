@@ -1,6 +1,7 @@
 #include "qmrender/resultwindow.h"
 
 #include "controls/pictures.h"
+#include "controls/savefiledialog.h"
 #include "platform/settings.h"
 #include "platform/system.h"
 #include "qmrender/picturefile.h"
@@ -143,14 +144,9 @@ bool ResultWindow::save()
     QString folder;
     if (!Qmi_RegGetValueString(folders, u"ImageDir"_s, folder) || !QFileInfo(folder).isDir())
         folder = QDir::homePath();
-    QFileDialog dialog(this, u"イメージの保存"_s, folder, u"PNG (*.png);;JPEG (*.jpg);;ビットマップ (*.bmp)"_s);
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(u"png"_s);
-    dialog.selectFile(u"高画質イメージ"_s);
-    connect(&dialog, &QFileDialog::filterSelected,
-            [&](const QString &filter) { dialog.setDefaultSuffix(filter.chopped(1).right(3)); });
-    while (dialog.exec() == QDialog::Accepted) {
-        const QString path = dialog.selectedFiles().value(0);
+    SaveFileDialog dialog(this, u"イメージの保存"_s, folder + u"/高画質イメージ.png"_s,
+                          {u"PNG (*.png)"_s, u"JPEG (*.jpg)"_s, u"ビットマップ (*.bmp)"_s});
+    for (QString path; !(path = dialog.ask()).isEmpty();) {
         if (savePicture(m_canvas->picture, path)) {
             Qmi_RegSetValueString(folders, u"ImageDir"_s, QFileInfo(path).path());
             m_unsaved = false;

@@ -93,9 +93,13 @@ void CPersonalInfoDialog::accept()
     if (m_withCapture->isChecked())
         inquiry.capture = capturePicture();
     const QString folder = newMailFolder();
+    const auto failedLater = [] {
+        QMessageBox::warning(QApplication::activeWindow(), MessageTitle, u"メールの送信に失敗しました。"_s);
+    };
     QGuiApplication::setOverrideCursor(Qt::WaitCursor); // a mail program can take seconds to start
-    const MailResult result =
-        folder.isEmpty() ? MailResult::Failed : openMail(inquiryMail(inquiry, folder, QDateTime::currentDateTime()));
+    const MailResult result = folder.isEmpty()
+                                  ? MailResult::Failed
+                                  : openMail(inquiryMail(inquiry, folder, QDateTime::currentDateTime()), failedLater);
     QGuiApplication::restoreOverrideCursor();
     if (result == MailResult::Opened)
         return QDialog::accept();

@@ -1,5 +1,6 @@
 #include "texforge/forgewindow.h"
 
+#include "controls/savefiledialog.h"
 #include "controls/slider.h"
 #include "engine/files.h"
 #include "engine/pictures.h"
@@ -164,13 +165,11 @@ void ForgeWindow::choosePicture()
 QString ForgeWindow::askTarget()
 {
     const QString folder = libraryFolder() + (m_background ? u"/back"_s : u"/TEXTURE/99MYTX"_s);
-    const QString ending = m_background ? u"jpg"_s : u"qtb"_s;
+    const QString name = QFileInfo(m_source).completeBaseName() + (m_background ? u".jpg"_s : u".qtb"_s);
     QDir().mkpath(folder);
-    QFileDialog dialog(this, u"保存"_s, folder, m_background ? u"背景 (*.jpg)"_s : u"テクスチャ (*.qtb)"_s);
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(ending);
-    dialog.selectFile(QFileInfo(m_source).completeBaseName() + u'.' + ending);
-    return dialog.exec() == Accepted ? dialog.selectedFiles().value(0) : QString();
+    return SaveFileDialog(this, u"保存"_s, folder + u'/' + name,
+                          {m_background ? u"背景 (*.jpg)"_s : u"テクスチャ (*.qtb)"_s})
+        .ask();
 }
 
 void ForgeWindow::save()

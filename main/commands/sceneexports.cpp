@@ -1,5 +1,6 @@
 // The design as a file for other programs: a scene for the ray tracer, and a plan or an elevation for CAD.
 #include "controls/fielddialog.h"
+#include "controls/savefiledialog.h"
 #include "dialogs/designfiles.h"
 #include "engine/scene.h"
 #include "main/commands/recentfiles.h"
@@ -11,7 +12,6 @@
 #include "main/uistate/uictl.h"
 
 #include <QComboBox>
-#include <QFileDialog>
 #include <QGridLayout>
 #include <QMessageBox>
 
@@ -22,14 +22,10 @@ namespace
 /// Empty when the user has cancelled.
 QString askForFile(MainWindow &window, const QString &title, const QString &type, const QString &ending)
 {
-    QFileDialog dialog(&window, title, folderOrDocuments(RegGetLatestFilePath("ExportDir")),
-                       u"%1 (*.%2)"_s.arg(type, ending));
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(ending);
-    if (dialog.exec() != QDialog::Accepted)
-        return {};
-    const QString path = dialog.selectedFiles().value(0);
-    RegSetLatestFilePath("ExportDir", QFileInfo(path).path());
+    const QString folder = folderOrDocuments(RegGetLatestFilePath("ExportDir")) + u'/';
+    const QString path = SaveFileDialog(&window, title, folder, {u"%1 (*.%2)"_s.arg(type, ending)}).ask();
+    if (!path.isEmpty())
+        RegSetLatestFilePath("ExportDir", QFileInfo(path).path());
     return path;
 }
 

@@ -53,6 +53,19 @@ bool SendMailForm(QWidget *owner, QString &name)
     return confirmed;
 }
 
+/// The user may be at work again, or may have sent the mail long ago.
+void tellOfLateFailure(MainWindow &window)
+{
+    auto *notice = new QMessageBox(QMessageBox::Warning, Title,
+                                   u"メールソフトがエラーで終了しました。\n"
+                                   "メールを送信できていないときは、\nデータを保存して、メールに添付してください。"_s,
+                                   QMessageBox::Ok, &window);
+    notice->setAttribute(Qt::WA_DeleteOnClose);
+    notice->setAttribute(Qt::WA_ShowWithoutActivating);
+    notice->setModal(false);
+    notice->show();
+}
+
 void sendDesign(MainWindow &window)
 {
     const bool toSupport = QGuiApplication::queryKeyboardModifiers().testFlag(Qt::ShiftModifier);
@@ -67,9 +80,14 @@ void sendDesign(MainWindow &window)
         QMessageBox::warning(&window, Title, u"添付ファイルを作成できませんでした。"_s);
         return;
     }
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor); // a mail program can take seconds to start
     const SendMailResult result = SendQ3DMail(
         toSupport ? installedText(u"Support"_s, u"MailAddress"_s) : QString(), ProductTitle + u" ファイル添付"_s,
-        ProductTitle + u" ファイルを添付いたします。"_s, compress ? archive : design);
+        ProductTitle + u" ファイルを添付いたします。"_s, compress ? archive : design, [owner = QPointer(&window)] {
+            if (owner)
+                tellOfLateFailure(*owner);
+        });
+    QGuiApplication::restoreOverrideCursor();
     folder.setAutoRemove(result != MailHandedOver);
     if (result == MailHandedOver) // some mail programs drop an attachment that they are handed
         RX_UICTL::ShowStatusMessage(u"メールを作成しました。ファイルが添付されていることを確かめて送信してください"_s);

@@ -1,5 +1,6 @@
 #include "main/lights/lightcommands.h"
 
+#include "controls/savefiledialog.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/lights/lamps.h"
@@ -110,13 +111,10 @@ void loadLights(QWidget *owner)
 
 void saveLights(QWidget *owner)
 {
-    QFileDialog dialog(owner, u"光源設定の登録"_s, lightFolder(), Filter);
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setDefaultSuffix(u"qlt"_s);
-    dialog.selectFile(u"ユーザー.qlt"_s);
-    if (dialog.exec() != QDialog::Accepted)
-        return;
-    if (const QString path = dialog.selectedFiles().first(); Qmi_SaveLightFile(path) < 0)
+    const QString path = SaveFileDialog(owner, u"光源設定の登録"_s, lightFolder() + u"/ユーザー.qlt"_s,
+                                        {u"光源設定記録ファイル (*.qlt)"_s})
+                             .ask();
+    if (!path.isEmpty() && Qmi_SaveLightFile(path) < 0)
         QMessageBox::warning(owner, u"エラー"_s, u"光源設定を保存できません。\n"_s + path);
 }
 

@@ -2,6 +2,7 @@
 
 #include "companions/printdialog.h"
 #include "controls/pictures.h"
+#include "controls/savefiledialog.h"
 #include "main/foundation/product.h"
 #include "main/foundation/startlog.h"
 #include "main/foundation/usersettings.h"
@@ -77,19 +78,12 @@ private:
 void SaveImage(const QImage &picture, QWidget *owner)
 {
     const QStringList endings{u"bmp"_s, u"jpg"_s, u"png"_s},
-        filters{u"ビットマップファイル (*.bmp)"_s, u"JPEGファイル(*.jpg)"_s, u"PNGファイル(*.png)"_s};
+        types{u"ビットマップファイル (*.bmp)"_s, u"JPEGファイル(*.jpg)"_s, u"PNGファイル(*.png)"_s};
     const int type = std::clamp(settingNumber("Environment", "fileFilterInd", 1), 1, 3) - 1;
-    QFileDialog dialog(owner, u"画像出力"_s, imageFolder());
-    dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setNameFilters(filters);
-    dialog.selectNameFilter(filters[type]);
-    dialog.setDefaultSuffix(endings[type]);
-    dialog.selectFile(documentTitle() + u'.' + endings[type]);
-    QObject::connect(&dialog, &QFileDialog::filterSelected,
-                     [&](const QString &filter) { dialog.setDefaultSuffix(endings.value(filters.indexOf(filter))); });
-    if (dialog.exec() != QDialog::Accepted)
+    const QString proposed = imageFolder() + u'/' + documentTitle() + u'.' + endings[type];
+    const QFileInfo file(SaveFileDialog(owner, u"画像出力"_s, proposed, types, type).ask());
+    if (file.filePath().isEmpty())
         return;
-    const QFileInfo file(dialog.selectedFiles().value(0));
     if (const int chosen = int(endings.indexOf(file.suffix().toLower())); chosen >= 0)
         setSetting("Environment", "fileFilterInd", chosen + 1);
     QByteArray content;

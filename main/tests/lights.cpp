@@ -10,6 +10,7 @@
 #include "platform/library.h"
 #include "tests/harness/answers.h"
 
+#include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
 #include <QSlider>
@@ -177,6 +178,22 @@ TEST_F(Lights, ASpotNorthOfAWallHasFewerHours)
     EXPECT_NEAR(south.sunshine, 8.8 * 3600, 600);
     EXPECT_LT(north.sunshine, south.sunshine * 2 / 3);
     EXPECT_EQ(north.sunshine + north.shade, south.sunset - south.sunrise);
+}
+
+TEST_F(Lights, ASpotStandsOnWhateverLiesThereAndNotOnlyOnTheChosenStorey)
+{
+    const int storey = addBox({0, 0, 0});
+    addBox({2000, 0, 0}, {1000, 1000, 400});
+    const QScopedValueRollback chosen(g_PlacementLayer, storey);
+    Qmi_SetAllocateLayer(storey);
+    RX_UICTL::ChangeMode(ModeSunlightSetup);
+    QString height;
+    answerNextDialog([&](QDialog &dialog) {
+        height = dialog.findChild<QLineEdit *>()->text();
+        dialog.reject();
+    });
+    click(PaneTop, pixel(PaneTop, {2100, 100, 0}));
+    EXPECT_EQ(height, u"400"_s);
 }
 
 TEST_F(Lights, ASeasonMovesTheSunUntilTheLightsArePutBack)

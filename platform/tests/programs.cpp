@@ -19,14 +19,14 @@ using namespace Qt::StringLiterals;
 namespace
 {
 /// Puts a script in front of all other programs of that name; it writes its arguments into the returned file.
-QString standIn(const QString &program, int exitCode = 0)
+QString standIn(const QString &program, int exitCode = 0, const QByteArray &seconds = "0")
 {
     const QString folder = Qmi_GetTempFolder() + u"/bin"_s, record = folder + u'/' + program + u".txt"_s;
     QDir().mkpath(folder);
     QFile script(folder + u'/' + program);
     if (script.open(QFile::WriteOnly))
-        script.write("#!/bin/sh\nprintf '%s|' \"$@\" > " + record.toUtf8() + "\nexit " + QByteArray::number(exitCode) +
-                     '\n');
+        script.write("#!/bin/sh\nprintf '%s|' \"$@\" > " + record.toUtf8() + "\nsleep " + seconds + "\nexit " +
+                     QByteArray::number(exitCode) + '\n');
     script.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     if (const QByteArray path = qgetenv("PATH"); !path.startsWith(folder.toUtf8()))
         qputenv("PATH", folder.toUtf8() + ':' + path);
@@ -133,6 +133,10 @@ TEST(Mail, IsHandedToTheMailProgramAsItIs)
     EXPECT_EQ(openMail({}), MailResult::NoMailProgram);
     standIn(u"xdg-email"_s, 4);
     EXPECT_EQ(openMail({}), MailResult::Failed);
+    standIn(u"xdg-email"_s, 4, "3.5");
+    bool failed = false;
+    EXPECT_EQ(openMail({}, [&] { failed = true; }), MailResult::Opened);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return failed; }, 60'000));
 }
 
 TEST(Sound, OnlyWaveFilesArePlayed)

@@ -1,0 +1,41 @@
+#include "controls/savefiledialog.h"
+
+#include <QMessageBox>
+
+using namespace Qt::StringLiterals;
+
+static QString endingOf(const QString &type) { return type.section(u'*', -1).chopped(1); }
+
+static bool hasEndingOf(const QString &type, const QString &path)
+{
+    const QString ending = endingOf(type);
+    return path.endsWith(ending, Qt::CaseInsensitive) ||
+           (ending == ".jpg"_L1 && path.endsWith(".jpeg"_L1, Qt::CaseInsensitive));
+}
+
+SaveFileDialog::SaveFileDialog(QWidget *owner, const QString &title, const QString &proposed, const QStringList &types,
+                               int type)
+    : QFileDialog(owner, title, QFileInfo(proposed).path(), types.join(u";;"_s)), m_types(types)
+{
+    setAcceptMode(AcceptSave);
+    setOption(DontConfirmOverwrite); // the name is not whole yet when it would ask
+    selectNameFilter(types[type]);
+    selectFile(QFileInfo(proposed).fileName());
+}
+
+QString SaveFileDialog::ask()
+{
+    while (exec() == Accepted) {
+        QString path = selectedFiles().value(0);
+        if (std::ranges::none_of(m_types, [&](const QString &type) { return hasEndingOf(type, path); }))
+            path += endingOf(selectedNameFilter());
+        const QFileInfo file(path);
+        if (!file.exists() ||
+            QMessageBox::warning(this, windowTitle(),
+                                 u"「%1」はすでにあります。\n上書きしますか？"_s.arg(file.fileName()),
+                                 QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes)
+            return path;
+        selectFile(path);
+    }
+    return {};
+}
