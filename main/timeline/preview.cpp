@@ -27,6 +27,7 @@ void Editor::startPreview()
         Qmi_SetPartsOffset(part(), m_base);
         Qmi_SetCurrentTime();
         Qmi_QueAction(part());
+        Qmi_SelectParts(-1); // its frame would stay behind
     } else {
         if (m_sheet.cursorTime() < Walk::pathTime(m_lead))
             m_playStart -= m_sheet.cursorTime();
@@ -78,6 +79,7 @@ void Editor::stopPreview()
     m_playTimer.stop();
     m_view->showPlayTime(-1);
     if (onMotionPage()) {
+        Qmi_SelectParts(part());
         m_sheet.cursor = {0, columnOf(previewTime(), m_sheet.rate)};
         showMoment();
     } else {
