@@ -276,6 +276,19 @@ TEST_F(PartsTree, SensorsAreDraggedAndCancelBringsBackTheFormerOnes)
     EXPECT_EQ(now, former);
 }
 
+TEST_F(PartsTree, ATallSensorFollowsThePointerInThePerspective)
+{
+    const Sensor tall{u"塔"_s, {0, 0, 20000}, {2000, 2000, 40000}};
+    Qmi_AddSensor(0, 0, tall);
+    choose("SensorMenu");
+    const QPoint foot = pixel(PanePerspective, {0, 0, 500});
+    drag(PanePerspective, foot, foot + QPoint(40, 0));
+    Sensor now;
+    Qmi_GetSensor(0, 0, now);
+    EXPECT_GT(pixel(PanePerspective, {now.position.x, now.position.y, 500}).x(), foot.x() + 20);
+    EXPECT_EQ(now.position.z, tall.position.z);
+}
+
 TEST_F(PartsTree, AttributesAndPowerDataStayWithThePart)
 {
     const int part = Qmi_CreateChildParts(0);

@@ -276,9 +276,11 @@ private:
     void slide(const Ray &ray) const
     {
         const int fixed = fixedAxis(m_pane);
-        Vec3 from, to;
-        const int first = Qmi_LinePlaneIntersect(m_press, m_start.position, fixed, from);
-        const int second = Qmi_LinePlaneIntersect(ray, m_start.position, fixed, to);
+        Vec3 from, to, level = m_start.position;
+        if (Qmi_LinePlaneIntersect(m_press, level, fixed, from) == -1 && m_pane == PanePerspective)
+            level[fixed] += std::copysign(m_start.size[fixed] / 2, m_press.direction[fixed]); // the side looked towards
+        const int first = Qmi_LinePlaneIntersect(m_press, level, fixed, from);
+        const int second = Qmi_LinePlaneIntersect(ray, level, fixed, to);
         if (first == second && first >= -1)
             form()->placeSensor(RX_MAIN::SnapToGrid(m_start.position + (to - from), RX_MAIN::Snap::ButAxis, fixed),
                                 m_start.size);
