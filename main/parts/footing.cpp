@@ -22,10 +22,10 @@ constexpr Vec3 Up(0, 0, 1);
 
 using Objects = std::span<const SceneObject>;
 
-/// What the ray meets besides the objects, the nearest first.
+/// What the ray meets besides the objects, the nearest first. The perspective may leave out walls, the plan never does.
 std::vector<PickHit> hitsWithout(Objects objects, const Vec3 &from, const Vec3 &direction)
 {
-    std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, {from, direction});
+    std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, {from, direction}, PaneTop);
     std::erase_if(hits, [&](const PickHit &hit) {
         return std::ranges::any_of(objects, [&](const SceneObject &object) { return RX_SELECT::IsOf(object, hit); });
     });
@@ -45,6 +45,8 @@ std::vector<Surface> surfacesAt(const Vec3 &place, Objects without)
 {
     std::vector<Surface> surfaces;
     for (const PickHit &hit : hitsWithout(without, place + Up * Reach, -Up)) {
+        if (isTopOfWall(hit) && hit.point.z > place.z + Touch)
+            surfaces.push_back({place.z, true, place.z}); // in a wall, as doors are, every height is as good
         if (hit.normal.z < 0.5 || isTopOfWall(hit) || isOnDrawnRoof(hit) || isOnCeilingLamp(hit) ||
             liesIn(hit.part, isHiddenLevel))
             continue;
@@ -134,7 +136,8 @@ Footing::Footing(Objects moving) : m_objects(moving.begin(), moving.end())
 Footing::Rest Footing::restOf(const SceneObject &object) const
 {
     const Box3 box = object.viewBox();
-    if (object.isShape() || Qmi_GetPartsLayerDispSW(object.part) || isBuildingElement(object.part))
+    if (object.isShape() || Qmi_GetPartsLayerDispSW(object.part) || isBuildingElement(object.part) ||
+        isFitting(object.part))
         return {box};
     for (const Vec3 &foot : pointsOf(box, box.min.z)) {
         const auto below = touching(foot, -Up, {&object, 1});

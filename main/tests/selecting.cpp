@@ -61,11 +61,16 @@ protected:
         Selecting::SetUp();
         const int model = Qmi_CreateModel();
         Qmi_AddModel(0, model);
-        for (const double top : {550, 3650}) {
-            const SceneObject slab = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Box));
-            slab.setPlacement({.position = {3000, 0, 0}, .scale = {4000, 6000, 100}});
-            raise(slab, top - 100);
-        }
+        const auto build = [model](const char *name, const Vec3 &foot, const Vec3 &size) {
+            const int shape = Qmi_CreateShape(model, ShapeKind::Box);
+            Qmi_SetShapeName(model, shape, QString::fromUtf8(name));
+            SceneObject::Shape(model, shape).setPlacement({.position = foot, .scale = size});
+            raise(SceneObject::Shape(model, shape), foot.z);
+        };
+        build("床", {3000, 0, 450}, {4000, 6000, 100});
+        build("床", {3000, 0, 3550}, {4000, 6000, 100});
+        build("基礎", {-3000, 0, -200}, {150, 4000, 100});
+        build("外壁", {-3000, 0, -100}, {150, 4000, 3000});
         Qmi_SetView2(0, 0, {.elevation = 20, .direction = -90, .distance = 15000, .name = {}});
     }
     static void raise(const SceneObject &object, double bottom)
@@ -334,6 +339,7 @@ TEST_F(MovingFurniture, StandsOnWhatIsThereAndKeepsAHeightOfItsOwn)
         {"a chair under the table", {3000, 0, 550}, chair, ontoTable, 550},
         {"a vase from the table to the floor", {4000, 1000, 1250}, vase, {-1000, -2000, 0}, 550},
         {"a vase along the table", {4000, 1000, 1250}, vase, {300, 0, 0}, 1250},
+        {"a door along a wall", {-3000, -1500, 0}, {150, 800, 2000}, {0, 500, 0}, 0},
         {"a lamp on the ceiling", {3000, 0, 3350}, {400, 400, 200}, {1000, -1000, 0}, 3350},
     };
     for (const auto &[what, foot, size, way, height] : cases) {
