@@ -1,4 +1,5 @@
 #include "bench/house/house.h"
+#include "main/commands/document.h"
 #include "main/commands/recentfiles.h"
 #include "main/tests/walker.h"
 #include "main/uistate/layers.h"
@@ -177,6 +178,18 @@ TEST_F(Walker, TheCustomMethodOutlivesTheProgram)
     emit events().ending();
     start();
     EXPECT_EQ(eyeHeightOf(Method::Custom), 1230);
+}
+
+TEST_F(Walker, ANewSceneIsWalkedAtTheMiddleSpeed)
+{
+    const QString caption = window->actions()["SpeedMenu"]->text();
+    walkFrom({0, 0, 1500});
+    choose("SpeedSelectMenu(1)");
+    EXPECT_LT(walkControl().WalkingSpeed, -500);
+    FileNew();
+    EXPECT_EQ(walkControl().WalkingSpeed, -500);
+    EXPECT_EQ(window->actions()["SpeedMenu"]->text(), caption);
+    EXPECT_TRUE(window->actions()["SpeedSelectMenu(6)"]->isChecked());
 }
 
 TEST_F(Walker, AControllerWalksTurnsOnceAPressAndMayBePulledOut)

@@ -75,6 +75,7 @@ void Ply_SyncWalkOptions()
                                     : Method::Adult;
     state.climbable = seated ? rowOf(Method::BarrierFree).climbable
                              : settingText("Environment", "Threshold", u"450"_s).toDouble() / 10;
+    resetSpeed();
     UpdateWalkMethodMenu();
 }
 
@@ -101,7 +102,6 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     state = {};
     for (const auto &[name, field] : CustomSettings)
         state.custom.*field = settingNumber("WalkParam", name, state.custom.*field);
-    actions.check({"SpeedSelectMenu", 11 - FirstSpeedLevel});
 
     actions.onEach("MethodCheck", [](int index) { SetWalkThroughHeight(Method(index)); });
     actions.onCheck("PollingCheck", setPassesWalls);
