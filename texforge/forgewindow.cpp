@@ -1,5 +1,6 @@
 #include "texforge/forgewindow.h"
 
+#include "controls/pictures.h"
 #include "controls/savefiledialog.h"
 #include "controls/slider.h"
 #include "engine/files.h"
@@ -18,9 +19,10 @@ constexpr int ResultSide = 200, DraftSide = 900, LongestPhoto = 16384, LongestBa
 
 ForgeWindow::ForgeWindow(bool inPlace)
     : m_inPlace(inPlace), m_view(new CropView(m_treatment.corners, [this] { m_fields.show(); })), m_result(new QLabel),
-      m_pixels(new QLabel), m_status(new QLabel(u"四隅の丸をドラッグして、使う範囲に合わせます。"_s))
+      m_pixels(new QLabel), m_status(new QLabel)
 {
     setWindowTitle(inPlace ? u"テクスチャ加工"_s : u"テクスチャ・背景作成"_s);
+    setWindowIcon(Pictures::icon(u"program"_s));
     auto *buttons = new QDialogButtonBox;
     if (!inPlace)
         connect(buttons->addButton(u"画像を開く(&O)..."_s, QDialogButtonBox::ResetRole), &QPushButton::clicked, this,
@@ -146,6 +148,7 @@ bool ForgeWindow::openPicture(const QString &path)
     if (m_inPlace)
         m_fineness = 3;
     m_view->setPhoto(m_draft);
+    m_status->setText(u"四隅の丸をドラッグして、使う範囲に合わせます。"_s);
     m_fields.show(true);
     return true;
 }

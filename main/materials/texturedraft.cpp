@@ -9,14 +9,14 @@
 
 static double mean(const Color3 &color) { return (color.r + color.g + color.b) / 3; }
 
-/// A projection from above would only streak what stands.
-static bool liesFlat(const MaterialTarget &target)
+/// For a first picture: a projection from above would only streak what stands.
+static int usualMethod(const MaterialTarget &target)
 {
     const SceneObject object =
         target.isPart() ? SceneObject::Part(target.part) : SceneObject::Shape(target.model, target.shape);
     const Box3 box = object.ownBox();
     const Vec3 size = (box.max - box.min) * glm::abs(object.placement().scale);
-    return size.z * 4 <= std::min(size.x, size.y);
+    return size.z * 4 <= std::min(size.x, size.y) ? ParallelMethod : BoxMethod;
 }
 
 TextureDraft::TextureDraft(const MaterialTarget &whole) : m_target(whole)
@@ -28,7 +28,7 @@ TextureDraft::TextureDraft(const MaterialTarget &whole) : m_target(whole)
         m_cameWithCoordinates = texture() >= 0 && Qmi_ChkShapeHoldTCoord(whole.model, whole.shape);
         m_wall = wholeWall(SceneObject::Shape(whole.model, whole.shape).frame(), whole.shape);
     }
-    mapping.method = liesFlat(m_target) ? ParallelMethod : BoxMethod;
+    mapping.method = usualMethod(m_target);
     mapping.width = mapping.height = millimetresPerUnit();
     backUp();
     read();
@@ -69,7 +69,7 @@ void TextureDraft::read()
     m_file.clear();
     Qmi_GetTextureFilename(now, m_file);
     if (mapping.method == MappingPage::OwnCoordinates)
-        mapping.method = ParallelMethod;
+        mapping.method = usualMethod(m_target);
     if (TextureMapping stored; RX_MAIN::GetTextureInfoRotated(now, stored) >= 0) {
         mapping.method = stored.method % ByRealSize;
         mapping.direction = std::clamp(stored.direction, 0, 2);
