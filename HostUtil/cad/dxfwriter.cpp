@@ -1,6 +1,7 @@
 // Writes a drawing as a DXF text file in code page 932, in the plain form that every CAD program reads.
 
 #include "HostUtil/cad/output.h"
+#include "HostUtil/cad/styles.h"
 #include "platform/codepage.h"
 
 #include <charconv>
@@ -39,6 +40,15 @@ constexpr struct {
     {"PHANTOM2", "___ _ _ ___ _ _ ___ _ _ ___ _ _ ___ _ _ ___ _ _", "0.50", "0.63 -0.13 0.13 -0.13 0.13 -0.13"},
     {"PHANTOMX2", "____________    ____    ____    ____________   ", "2.00", "2.50 -0.50 0.50 -0.50 0.50 -0.50"},
 };
+
+/// Other programs refuse a file that uses a line type without defining it.
+QByteArray definedLineType(const QString &name)
+{
+    const bool defined = name == u"BYBLOCK" || std::ranges::any_of(lineTypes, [&](const auto &type) {
+                             return name.compare(QLatin1String(type.name), Qt::CaseInsensitive) == 0;
+                         });
+    return (defined ? name : DxfLineTypeName(LineTypeToPenStyle(name))).toLatin1();
+}
 
 /// Characters that the code page lacks stand as "\U+00E9"; a line break would end the value.
 QByteArray encoded(const QString &text)
@@ -129,6 +139,8 @@ public:
     }
 
 private:
+    static constexpr int LineTypeCode = 6;
+
     static char *endLine(char *at) { return std::copy_n("\r\n", 2, at); }
     static char *putCode(char *at, int code)
     {
@@ -151,9 +163,10 @@ private:
     }
     void name(int code, const QString &value)
     {
-        auto known = m_names.constFind(value);
-        if (known == m_names.constEnd())
-            known = m_names.insert(value, encoded(value));
+        QHash<QString, QByteArray> &names = code == LineTypeCode ? m_lineTypes : m_names;
+        auto known = names.constFind(value);
+        if (known == names.constEnd())
+            known = names.insert(value, code == LineTypeCode ? definedLineType(value) : encoded(value));
         word(code, *known);
     }
     void integer(int code, int value, int width = 6)
@@ -276,7 +289,7 @@ private:
         if (entity.m_handle >= 0)
             integer(5, entity.m_handle, 0);
         if (entity.m_lineType != u"BYLAYER")
-            name(6, entity.m_lineType);
+            name(LineTypeCode, entity.m_lineType);
         if (entity.m_lineTypeScale != 1)
             number(48, entity.m_lineTypeScale);
         if (entity.m_color != 0 || entity.m_colorByBlock)
@@ -393,7 +406,7 @@ private:
     }
 
     Output m_out;
-    QHash<QString, QByteArray> m_names; // of layers, line types and blocks, as they are written
+    QHash<QString, QByteArray> m_names, m_lineTypes; // of layers and blocks, and of line types, as they are written
 };
 
 } // namespace

@@ -117,6 +117,18 @@ TEST_F(Walker, AClickWalksToTheWallOrOntoTheFloor)
     EXPECT_AT(eye(), 0, 0, 1500, 0.1);
 }
 
+TEST_F(Walker, AClickOnStairsKeepsHimOffTheWallBesideThem)
+{
+    addBox({0, 0, -100}, {20000, 20000, 100});
+    Qmi_SetPartsName(addBox({0, 4000, 0}, {2000, 2000, 1000}), u"階段"_s);
+    addBox({1100, 4000, 0}, {100, 9000, 3000});
+    walkFrom({0, 0, 1500});
+    click(PanePerspective, pixel(PanePerspective, {950, 3000, 900}));
+    pass(2.5);
+    EXPECT_GT(eye().y, 2000);
+    EXPECT_LT(eye().x, 800);
+}
+
 TEST_F(Walker, TheApproachDialogChangesHowNearAClickBringsHim)
 {
     const QScopedValueRollback standard(g_WalkApproach);

@@ -72,13 +72,14 @@ double Ply_GetPartsTotalTurn(int part)
 /// Goes round the point until the walker stands square before the face that has this direction in the plan.
 void Ply_PassSecondLeg(const Vec3 &hinge, double faceAngle)
 {
+    constexpr double ArmsLength = 300; // from a wall in the way, else he would see nothing but that
     View view = currentView();
     const Vec3 fromHinge = (view.eye - hinge) * Level;
     const double bearing = atan2Degrees(fromHinge.y, fromHinge.x);
     const double square = bearing + std::remainder(faceAngle + 90 - bearing, 180);
     Vec3 way = unitVector(0, square) * glm::length(fromHinge) - fromHinge;
     if (const double length = glm::length(way); length > 1e-6)
-        way *= std::min(1.0, 0.99 * distanceAlong(view.eye, way / length).value_or(HUGE_VAL) / length);
+        way *= std::clamp((distanceAlong(view.eye, way / length).value_or(HUGE_VAL) - ArmsLength) / length, 0.0, 1.0);
     view.eye += way;
     Ply_StartWarp(lookingAt(view, {hinge.x, hinge.y, view.eye.z}));
 }

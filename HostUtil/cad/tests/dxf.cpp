@@ -70,9 +70,12 @@ TEST(Dxf, EntitiesWriteOnlyWhatIsNotUsual)
     CDxfPrimitive marked = onLayer(u"L"_s, 3);
     marked.m_handle = 255;
     marked.m_matrix = std::make_shared<CMatrix>(translation({9, 9, 9}));
+    CDxfPrimitive solid; // as jw_cad drawings come in
+    solid.m_lineType = u"SOLID"_s;
     const QByteArray origin = "| 10|0.000000| 20|0.000000| 30|0.000000";
     const std::pair<CDxfEntity, QByteArray> cases[] = {
         {CDxfPoint{}, "  0|POINT" + origin},
+        {CDxfPoint{solid}, "  0|POINT|  6|CONTINUOUS" + origin},
         {CDxfPoint{marked}, "  0|POINT|  8|L|  5|255| 62|3" + origin},
         {CDxfText{{}, {}, {}, 2, 0.000005, -1, 0, u"a\nb"_s}, "  0|TEXT" + origin + "| 40|2.000000|  1|a b| 72|    -1"},
         {CDxfInsert{{{}, u"B"_s}, {}, {1.1, 1.000001, 1}}, "  0|INSERT|  2|B" + origin + "| 41|1.100000"},
