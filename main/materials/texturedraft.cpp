@@ -83,11 +83,22 @@ void TextureDraft::read()
         const double turns = stored.rotation / 90;
         mapping.quarterTurns = turns == 1 || turns == 2 || turns == 3 ? int(turns) : 0;
         mapping.reverse = stored.reverse & 3;
+        proposeSizeOf(m_file);
         if (mayKeepCoordinates() && Qmi_ChkShapeHoldTCoord(m_target.model, m_target.shape))
             mapping.method = MappingPage::OwnCoordinates;
     }
     m_laid = mapping;
     readSurface(now);
+}
+
+/// Ready for who turns from repeat counts to sizes.
+void TextureDraft::proposeSizeOf(const QString &picture)
+{
+    const std::optional<QtbFile> file = mapping.bySize ? std::nullopt : OpenQTB(picture);
+    if (TextureFileMapping own; file && GetTextureData(*file, own) >= 0 && own.realSize) {
+        mapping.width = own.width;
+        mapping.height = own.height;
+    }
 }
 
 void TextureDraft::readSurface(int texture)
@@ -176,10 +187,7 @@ bool TextureDraft::setFile(const QString &path)
     const int made = RX_UTIL::CreateTextureFromFile(path);
     if (made < 0)
         return false;
-    if (Vec2 tile; !mapping.bySize && ReadTexture(made, tile) >= 0) { // ready for who turns to sizes
-        mapping.width = tile.x;
-        mapping.height = tile.y;
-    }
+    proposeSizeOf(path);
     writeMapping(made);
     if (!applyTexture(m_target, made)) {
         Qmi_DeleteTexture(made);

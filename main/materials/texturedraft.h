@@ -53,6 +53,7 @@ public:
 private:
     int texture() const;
     void read();
+    void proposeSizeOf(const QString &picture);
     void readSurface(int texture);
     void writeMapping(int texture);
     void writeSurface(int texture);

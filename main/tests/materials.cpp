@@ -212,6 +212,14 @@ TEST_F(Materials, AWallWithSeveralOpeningsChangesAsAWholeWhileTheDialogIsOpen)
     EXPECT_TRUE(isWhole() && Qmi_GetShapeColor(model, wall) > 0);
 }
 
+TEST_F(Materials, ATextureLaidByCountsStillOffersItsRealSize)
+{
+    const QString oak = libraryFolder() + u"/TEXTURE/02床材/オーク床.qtb"_s;
+    ASSERT_TRUE(applyTextureFile(shape(), oak, TextureMapping{BoxMethod, 0, 2, 2, TextureShaded}));
+    const MappingPage page = TextureDraft(shape()).mapping;
+    EXPECT_TRUE(!page.bySize && page.across == 2 && page.width > 100 && page.height > 100);
+}
+
 TEST_F(Materials, OnlyWhatLiesFlatGetsItsFirstPictureFromAbove)
 {
     for (const auto &[size, method] :
