@@ -97,9 +97,7 @@ private:
         addRow(mirror, u"反射率(&M):"_s, m_fields.percent(page.mirror));
         for (QGridLayout *grid : {glass, mirror})
             grid->setColumnMinimumWidth(0, CaptionWidth);
-        return pageOf({framed(u"透明"_s, glass), framed(u"鏡面体"_s, mirror),
-                       new QLabel(u"※鏡面の設定は、フォンシェーディングを有効に\n"
-                                  u"　している時と、レンダリング時のみ有効です。"_s)});
+        return pageOf({framed(u"透明"_s, glass), framed(u"鏡面体"_s, mirror)});
     }
 
     QWidget *productPage()
