@@ -39,6 +39,7 @@ void resetAll(MainWindow &window)
     if (!g_NaviShown)
         actions.run("NaviPaletteMenu");
     actions.run("PartsDispModeSelect(0)");
+    actions.run("WallDispModeSubMenu(0)");
     for (const char *name : {"ShadingModeMenu", "GridModeMenu"})
         if (!actions[name]->isChecked())
             actions.run(name);

@@ -107,6 +107,15 @@ TEST_F(Showing, NearWallsStepOutOfTheWayWithoutChangingTheDesign)
     EXPECT_FALSE(isDocumentModified());
 }
 
+TEST_F(Showing, ResettingTheScreenBringsRoofsAndWallsBack)
+{
+    choose("PartsDispModeSelect(2)");
+    choose("WallDispModeSubMenu(2)");
+    choose("ResetAllMenu");
+    EXPECT_EQ(PartsDispMode, 0);
+    EXPECT_EQ(WallDispMode, 0);
+}
+
 TEST_F(Showing, WindowsGoWithTheirOwnWallAlthoughTheyShareAModel)
 {
     const House house = makeHouse();

@@ -144,6 +144,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
             showCeilingFixtures(false);
     });
     actions.on("DispModeMenu(6)", [&window] {
+        UpdateDisplayModeMenus(); // the press has turned the check over
         Env_SimForm::Execute(&window);
         modeChanged();
     });
