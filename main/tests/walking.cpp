@@ -294,6 +294,20 @@ TEST_F(HouseWalker, FromTheGardenThroughTheDoorAndUpTheStairs)
     EXPECT_EQ(Qmi_GetActionStatus(house.doors[0]), 0);
 }
 
+TEST_F(HouseWalker, APathDrawnOverACupboardStaysOnTheFloor)
+{
+    setSetting("Environment", "ShowLinePathDialog", 0);
+    addBox({5500, 1000, 0}, {900, 600, 1200});
+    choose("AllViewMenu(0)");
+    walkFrom({2600, -4500, 8000});
+    choose("LeadMenu(0)");
+    for (const Vec3 &point : {Vec3(4500, 1000, 0), Vec3(5500, 1000, 0), Vec3(6500, 1000, 0)}) {
+        click(PaneTop, pixel(PaneTop, point));
+        EXPECT_NEAR(eye().z, 1500, 50) << point.x;
+    }
+    choose("StopWalkThrough");
+}
+
 TEST_F(HouseWalker, AnAutomaticCopyIsWrittenWithoutDisturbingTheWalk)
 {
     setSetting("Environment", "AutoSaveInterval", 1);

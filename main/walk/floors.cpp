@@ -20,7 +20,8 @@ namespace Walk
 namespace
 {
 
-constexpr double OnTheFloor = 100; // a finished floor lies a little above or below the base of its storey
+constexpr double OnTheFloor = 100;   // a finished floor lies a little above or below the base of its storey
+constexpr double HighestFloor = 300; // above the base of its storey
 constexpr double SteepestLook = 80;
 const Vec3 Down(0, 0, -1);
 
@@ -78,7 +79,6 @@ bool hasRoom(const Vec3 &eye)
 Vec3 standingBelow(const Vec3 &from, double base)
 {
     constexpr int Stride = 300, Farthest = 3000;
-    constexpr double HighestFloor = 300; // above the base of its storey
     const bool knowsFloors = !storeys().empty();
     const auto standAt = [&](Vec3 point, bool &free) {
         const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, {point, Down});
@@ -136,6 +136,15 @@ std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction)
 }
 
 bool isStairs(int part) { return Qmi_GetPartsName(part).contains(u"階段"); }
+
+bool mayBeFloor(double z, int part)
+{
+    constexpr double LowestFloor = 200; // of a balcony, below the base of its storey
+    const std::vector<int> all = storeys();
+    return all.empty() || isStairs(part) || z < baseOf(groundFloor()) + HighestFloor ||
+           std::ranges::any_of(
+               all, [z](int storey) { return z > baseOf(storey) - LowestFloor && z < baseOf(storey) + HighestFloor; });
+}
 
 void chooseFirstStorey()
 {

@@ -12,6 +12,9 @@ namespace Walk
 std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction);
 /// Stairs are known by their name.
 bool isStairs(int part);
+/// Whether a surface of the part at this height can be the floor of a storey, stairs or the garden; always without
+/// storeys.
+bool mayBeFloor(double z, int part);
 
 /// Takes the storey of the chosen tab, or the one that the eye is in, for a walk that begins.
 void chooseFirstStorey();

@@ -36,9 +36,11 @@ constexpr double DeadZone = 7; // pixels around a point that are no new one
 constexpr double Pace = 500;   // mm in a second
 constexpr int StraightLines = 1;
 
-/// Walls and the railings of balconies carry nobody.
-bool carries(const PickHit &hit)
+/// Walls and the railings of balconies carry nobody, nor do furniture and ceilings.
+bool carries(const PickHit &hit, double height)
 {
+    if (!mayBeFloor(height, hit.part))
+        return false;
     const QString part = Qmi_GetPartsName(hit.part), shape = Qmi_GetShapeName(hit.model, hit.shape);
     return !part.contains(u'壁') && !shape.contains(u'壁') && (!part.contains(u"バルコニー") || shape.contains(u'床'));
 }
@@ -49,7 +51,8 @@ Vec3 eyeAt(QPointF pixel)
     Vec3 eye = pointUnder(PaneTop, pixel);
     eye.z = currentView().eye.z;
     const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, {eye, {0, 0, -1}});
-    const auto floor = std::ranges::find_if(hits, carries);
+    const auto floor =
+        std::ranges::find_if(hits, [&](const PickHit &hit) { return carries(hit, eye.z - hit.distance); });
     eye.z = (floor == hits.end() ? walkBaseHeight() : eye.z - floor->distance) + Qmi_GetTall();
     return eye;
 }
