@@ -64,8 +64,8 @@ void SideButton::paintEvent(QPaintEvent *)
         icon().paint(&painter, QRect(qRound(room.left()), (height() - side) / 2, side, side), Qt::AlignCenter,
                      isEnabled() ? QIcon::Normal : QIcon::Disabled);
         room.setLeft(room.left() + side + (m_look == Head ? 8 : 4));
-    } else if (m_look == Step) { // below the text of its head, as far as its length allows
-        room.setLeft(room.left() + std::clamp(room.width() - fontMetrics().horizontalAdvance(text()), 0.0, 23.0));
+    } else if (m_look == Step) { // below the text of its head, and to the very edge
+        room.adjust(23, 0, 2, 0);
     }
     if (m_look == Head) {
         const QPointF at(all.right() - 12, all.center().y());

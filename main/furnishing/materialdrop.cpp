@@ -12,6 +12,7 @@
 #include "main/palette/listfiles.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/srch_main.h"
+#include "main/uistate/layers.h"
 #include "main/uistate/tilemode.h"
 #include "main/uistate/uictl.h"
 
@@ -75,7 +76,8 @@ public:
         DropTargets found = targetsAt(spot);
         if (found.targets.empty())
             return RX_UICTL::ShowStatusMessage(
-                u"そこには対象がありません。ほかの階や敷地は、上のタブで選んでください"_s);
+                hasFloorPlan() ? u"そこには対象がありません。ほかの階や敷地は、上のタブで選んでください"_s
+                               : u"そこには対象がありません。地面に貼るときは、先に［床・天井］で形を作ってください"_s);
         addFittings(found, spot);
         PRT_ALOC::EndAllocation();
         UndoRecord record(typeOf(found), caption());

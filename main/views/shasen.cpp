@@ -51,7 +51,9 @@ void showPlanes(Actions &actions, bool on)
     shown = on ? std::make_unique<ShasenObject>() : nullptr;
     if (on && !shown->Load()) {
         shown.reset();
-        QMessageBox::information(MainWindow::instance(), ProductTitle, u"敷地の用途地域が設定されていません。"_s);
+        QMessageBox::information(MainWindow::instance(), ProductTitle,
+                                 u"敷地の用途地域が設定されていません。\n"
+                                 "間取り編集プログラムで設定すると、斜線を表示できます。"_s);
     }
     Qmi_SetExtEnv(ItemShasenPart, shown ? shown->ShasenPartsIndex() : -1);
     actions.check("DiagMenu(2)", shown != nullptr);
