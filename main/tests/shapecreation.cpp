@@ -131,16 +131,21 @@ TEST_F(ShapeCreation, WallsReachOverToCloseTheCornersWhereTheyMeet)
     draw(Wall, PaneTop, {4000, 0, 0}, {4000, 3000, 0});
     expectBox({3900, 0, 2700}, {4100, 3000, 5400});
 
-    // An oblique corner is closed by both.
-    draw(Wall, PaneTop, {-4000, -2000, 0}, {-2000, -2000, 0});
-    const int first = EditSelection.SelectedShape;
-    draw(Wall, PaneTop, {-2000, -2000, 0}, {0, 0, 0});
-    for (const int shape : {first, EditSelection.SelectedShape}) {
+    // An oblique corner is closed by both, in one step.
+    const auto lengthOf = [](int shape) {
         Placement wall;
         Qmi_GetShapeOffset(EditSelection.SelectedModel, shape, wall);
-        EXPECT_NEAR(wall.scale.x, (shape == first ? 2000 : 2000 * std::sqrt(2)) + 100 * std::tan(glm::radians(22.5)),
-                    1e-6);
-    }
+        return wall.scale.x;
+    };
+    draw(Wall, PaneTop, {-4000, -2000, 0}, {-2000, -2000, 0});
+    const int first = EditSelection.SelectedShape, model = EditSelection.SelectedModel;
+    draw(Wall, PaneTop, {-2000, -2000, 0}, {0, 0, 0});
+    const double over = 100 * std::tan(glm::radians(22.5));
+    EXPECT_NEAR(lengthOf(first), 2000 + over, 1e-6);
+    EXPECT_NEAR(lengthOf(EditSelection.SelectedShape), 2000 * std::sqrt(2) + over, 1e-6);
+    g_UndoInfo.Undo();
+    PRT_ALOC::SelectShape(model, first);
+    EXPECT_NEAR(lengthOf(first), 2000, 1e-6);
 }
 
 TEST_F(ShapeCreation, InPerspectiveHeightAndTopFollowTheBase)
