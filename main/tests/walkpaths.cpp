@@ -7,6 +7,7 @@
 
 #include <QLineEdit>
 #include <QProcess>
+#include <QSlider>
 #include <QTemporaryDir>
 #include <csignal>
 #include <sys/resource.h>
@@ -171,6 +172,17 @@ TEST_F(WalkPaths, ThePlayerPausesWindsAndRepeats)
     EXPECT_AT(eye(), 0, 1000, 1000, 15);
     choose("ExitPlay");
     EXPECT_AT(eye(), 0, 0, 1000, 0.1);
+}
+
+TEST_F(WalkPaths, APressOnThePlayersBarGoesThere)
+{
+    addPath();
+    choose("StartWalkThrough");
+    pass(1.1);
+    auto *bar = control<QSlider>("WalkPlaySlider");
+    QTest::mouseClick(bar, Qt::LeftButton, {}, {bar->width() * 3 / 4, bar->height() / 2});
+    EXPECT_NEAR(playPosition(), 7.5, 0.4);
+    EXPECT_AT(eye(), 0, 3750, 1500, 200);
 }
 
 TEST_F(WalkPaths, APathOfOneKeyShowsItAndEndsEvenWithRepeat)

@@ -39,6 +39,25 @@ QToolButton *button(const QString &name, const QString &picture, const QString &
     return button;
 }
 
+/// A press beside the thumb brings it there, as in other players.
+class PositionSlider : public QSlider
+{
+public:
+    PositionSlider() : QSlider(Qt::Horizontal) {}
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        QStyleOptionSlider option;
+        initStyleOption(&option);
+        const QRect thumb = style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this);
+        if (event->button() == Qt::LeftButton && !thumb.contains(event->pos()))
+            setValue(QStyle::sliderValueFromPosition(minimum(), maximum(), event->pos().x() - thumb.width() / 2,
+                                                     width() - thumb.width()));
+        QSlider::mousePressEvent(event);
+    }
+};
+
 QGridLayout *tightGrid(QWidget *of)
 {
     auto *grid = new QGridLayout(of);
@@ -289,12 +308,11 @@ private:
         for (QToolButton *each : {record, rewind, play, forward, stop, repeat, video})
             buttons->addWidget(each);
 
-        auto *position = new QSlider(Qt::Horizontal);
+        auto *position = new PositionSlider;
         auto *time = new QLabel;
         position->setObjectName("WalkPlaySlider");
         position->setFocusPolicy(Qt::NoFocus);
         position->setRange(0, PositionSteps);
-        position->setPageStep(PositionSteps / 10);
         time->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         time->setFixedWidth(time->fontMetrics().horizontalAdvance(u"00:00 / 00:00"_s));
         connect(position, &QSlider::sliderPressed, this, [] { holdPosition(true); });
