@@ -14,6 +14,7 @@
 #include <QProxyStyle>
 #include <QStyleFactory>
 #include <QStyleOption>
+#include <QTimer>
 #include <QTranslator>
 #include <QTreeView>
 
@@ -94,11 +95,12 @@ public:
     void polish(QWidget *widget) override
     {
         QProxyStyle::polish(widget);
-        // Qt's file dialog cuts sizes and dates off.
-        if (const auto *list = qobject_cast<QTreeView *>(widget); list && qobject_cast<QFileDialog *>(list->window()))
-            for (int column = 0; column < list->header()->count(); ++column)
-                list->header()->setSectionResizeMode(column,
-                                                     column ? QHeaderView::ResizeToContents : QHeaderView::Stretch);
+        // Qt's file dialog cuts types and dates off. It has no columns yet, and restores its former widths first.
+        if (auto *list = qobject_cast<QTreeView *>(widget); list && qobject_cast<QFileDialog *>(list->window()))
+            QTimer::singleShot(0, list->header(), [header = list->header()] {
+                for (int column = 0; column < header->count(); ++column)
+                    header->setSectionResizeMode(column, column ? QHeaderView::ResizeToContents : QHeaderView::Stretch);
+            });
     }
 
     QIcon standardIcon(StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const override
@@ -416,12 +418,25 @@ public:
     }
 };
 
+/// Qt's own texts, and one that its Japanese ones lack.
+class QtTexts : public QTranslator
+{
+public:
+    using QTranslator::QTranslator;
+    QString translate(const char *context, const char *text, const char *meaning, int number) const override
+    {
+        if (qstrcmp(context, "QAbstractFileIconProvider") == 0 && qstrcmp(text, "Folder") == 0)
+            return u"フォルダー"_s;
+        return QTranslator::translate(context, text, meaning, number);
+    }
+};
+
 } // namespace
 
 void applyStyle(QApplication &application)
 {
     QLocale::setDefault(QLocale(QLocale::Japanese, QLocale::Japan));
-    auto *texts = new QTranslator(&application);
+    auto *texts = new QtTexts(&application);
     if (texts->load(u"qtbase_ja"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         application.installTranslator(texts);
 
