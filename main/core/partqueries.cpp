@@ -1,6 +1,7 @@
 #include "main/core/partqueries.h"
 
 #include "engine/shapes.h"
+#include "main/foundation/state.h"
 
 std::vector<int> childrenOf(int part)
 {
@@ -15,6 +16,14 @@ bool isHiddenLevel(int part)
     int display = 1;
     Qmi_GetPartsDisp(part, display);
     return display == 0;
+}
+
+std::vector<PickHit> pickEverywhere(const Ray &ray, int pane)
+{
+    Qmi_SetAllocateLayer(0);
+    std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray, pane);
+    Qmi_SetAllocateLayer(g_PlacementLayer);
+    return hits;
 }
 
 std::optional<int> firstRoomOf(const std::vector<PickHit> &hits)

@@ -8,6 +8,8 @@
 std::vector<int> childrenOf(int part);
 /// A part that is drawn as the choice for roofs and ceilings says; the floor plan makes those so.
 bool isHiddenLevel(int part);
+/// What lies along the ray, also outside the chosen storey: the garden, a terrace, a balcony.
+std::vector<PickHit> pickEverywhere(const Ray &ray, int pane = PanePerspective);
 /// The floor plan's room that holds the nearest of the hits which lie in one.
 std::optional<int> firstRoomOf(const std::vector<PickHit> &hits);
 

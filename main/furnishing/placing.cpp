@@ -58,12 +58,16 @@ private:
         m_half = (box.max - box.min) / 2.0;
         m_toOrigin = m_part.toView(m_part.placement().position) - (box.min + m_half);
     }
-    template <class Test> std::optional<PickHit> first(const Ray &ray, int pane, Test wanted) const
+    template <class Test> std::optional<PickHit> first(const std::vector<PickHit> &hits, Test wanted) const
     {
-        for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, ray, pane))
+        for (const PickHit &hit : hits)
             if (!isPartWithin(hit.part, m_part.part) && wanted(hit))
                 return hit;
         return {};
+    }
+    template <class Test> std::optional<PickHit> first(const Ray &ray, int pane, Test wanted) const
+    {
+        return first(Qmi_Select(EditSelection.CurrentParts, ray, pane), wanted);
     }
     Vec3 snapped(const Vec3 &middle, int keptAxis) const
     {
@@ -124,9 +128,12 @@ Vec3 Placer::onBasePlane() const
 void Placer::stand()
 {
     // No switch hides a drawn roof, so the plan reaches the rooms through it.
-    const auto hit = first(m_ray, m_spot.pane, [this](const PickHit &h) {
+    const auto bears = [this](const PickHit &h) {
         return !isOverRoom(h) && !(m_spot.pane == PaneTop && isOnDrawnRoof(h));
-    });
+    };
+    auto hit = first(m_ray, m_spot.pane, bears);
+    if (!hit) // beside the chosen storey
+        hit = first(pickEverywhere(m_ray, m_spot.pane), bears);
     if (!hit || g_AllocateType != 1)
         return moveTo(snapped(onBasePlane(), m_axis));
     Vec3 middle = hit->point;

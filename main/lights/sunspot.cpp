@@ -1,9 +1,9 @@
 #include "main/lights/sunspot.h"
 
 #include "controls/fielddialog.h"
-#include "engine/scene.h"
 #include "engine/views.h"
 #include "main/core/panetool.h"
+#include "main/core/partqueries.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/foundation/usersettings.h"
@@ -78,9 +78,7 @@ public:
         if (mouse.button != Qt::LeftButton || !takes(view))
             return false;
         const Ray ray = paneRay(PaneTop, mouse.position);
-        Qmi_SetAllocateLayer(0); // balcony and terrace belong to other levels than the rooms
-        const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray, PaneTop);
-        Qmi_SetAllocateLayer(g_PlacementLayer);
+        const std::vector<PickHit> hits = pickEverywhere(ray, PaneTop);
         int height = hits.empty() ? 0 : int(std::nearbyint(hits.front().point.z));
         if (Diag_SLSetUp(view.window(), height))
             sunSpot().setPoint(Vec3(ray.origin.x, ray.origin.y, height + 1)); // clear of the floor

@@ -22,10 +22,10 @@ constexpr Vec3 Up(0, 0, 1);
 
 using Objects = std::span<const SceneObject>;
 
-/// What the ray meets besides the objects, the nearest first. The perspective may leave out walls, the plan never does.
+/// What the ray meets besides the objects, the nearest first. Unlike the others, elevations leave out no storeys.
 std::vector<PickHit> hitsWithout(Objects objects, const Vec3 &from, const Vec3 &direction)
 {
-    std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, {from, direction}, PaneTop);
+    std::vector<PickHit> hits = pickEverywhere({from, direction}, PaneFront);
     std::erase_if(hits, [&](const PickHit &hit) {
         return std::ranges::any_of(objects, [&](const SceneObject &object) { return RX_SELECT::IsOf(object, hit); });
     });
@@ -33,11 +33,16 @@ std::vector<PickHit> hitsWithout(Objects objects, const Vec3 &from, const Vec3 &
 }
 
 bool isOfBuilding(const PickHit &hit) { return RX_SELECT::ObjectOf(hit).isShape() || isBuildingElement(hit.part); }
+bool isOfChosenStorey(const PickHit &hit)
+{
+    return isOfBuilding(hit) && liesIn(hit.part, [](int part) { return part == g_PlacementLayer; });
+}
 
 struct Surface {
     double height;
-    bool wide;  // part of the building, or as good as that
-    double top; // of the whole thing
+    bool wide;   // part of the building, or as good as that
+    double top;  // of the whole thing
+    bool chosen; // of the storey that the user works on
 };
 
 /// On which something could stand at this place of the plan, the highest first.
@@ -46,14 +51,18 @@ std::vector<Surface> surfacesAt(const Vec3 &place, Objects without)
     std::vector<Surface> surfaces;
     for (const PickHit &hit : hitsWithout(without, place + Up * Reach, -Up)) {
         if (isTopOfWall(hit) && hit.point.z > place.z + Touch)
-            surfaces.push_back({place.z, true, place.z}); // in a wall, as doors are, every height is as good
+            surfaces.push_back({place.z, true, place.z, isOfChosenStorey(hit)}); // in a wall every height is as good
         if (hit.normal.z < 0.5 || isTopOfWall(hit) || isOnDrawnRoof(hit) || isOnCeilingLamp(hit) ||
             liesIn(hit.part, isHiddenLevel))
             continue;
         const Box3 box = RX_SELECT::ObjectOf(hit).viewBox();
         const Vec3 size = box.max - box.min;
-        surfaces.push_back({hit.point.z, isOfBuilding(hit) || std::min(size.x, size.y) > Terrace, box.max.z});
+        const bool wide = isOfBuilding(hit) || std::min(size.x, size.y) > Terrace;
+        surfaces.push_back({hit.point.z, wide, box.max.z, isOfChosenStorey(hit)});
     }
+    if (std::ranges::any_of(surfaces, &Surface::chosen))
+        for (Surface &surface : surfaces)
+            surface.wide = surface.chosen;
     return surfaces;
 }
 

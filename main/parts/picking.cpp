@@ -2,6 +2,7 @@
 
 #include "engine/scene.h"
 #include "engine/views.h"
+#include "main/core/partqueries.h"
 #include "main/foundation/state.h"
 
 #include <algorithm>
@@ -80,7 +81,7 @@ bool RX_SELECT::IsOf(const SceneObject &object, const PickHit &hit)
 
 std::optional<double> RX_SELECT::FreeWay(const Ray &ray, std::span<const SceneObject> without)
 {
-    for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, ray))
+    for (const PickHit &hit : pickEverywhere(ray))
         if (std::ranges::none_of(without, [&](const SceneObject &object) { return IsOf(object, hit); }))
             return hit.distance;
     return {};

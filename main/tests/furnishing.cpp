@@ -142,6 +142,19 @@ TEST_F(Furnish, APartStandsOnWhatIsUnderThePointerAndIsOneStep)
     }
 }
 
+TEST_F(Furnish, APartStandsInTheGardenWhileAStoreyIsChosen)
+{
+    const double garden = SceneObject::Part(addBox({0, 0, -400}, {3000, 3000, 100})).viewBox().max.z;
+    const int storey = addBox({5000, 0, 0});
+    fitViewsToLevel();
+    const QScopedValueRollback chosen(g_PlacementLayer, storey);
+    Qmi_SetAllocateLayer(storey);
+    for (const int in : {PaneTop, PanePerspective}) {
+        EXPECT_NEAR(put(Sofa, in, {500, 0, garden}).min.z, garden, 1e-3);
+        choose("UndoMenu(0)");
+    }
+}
+
 TEST_F(Furnish, AClickedPartIsCarriedToTheNextClick)
 {
     mouseOnRow(QEvent::MouseButtonRelease, grab(Sofa));
