@@ -132,8 +132,14 @@ void Placer::stand()
         return !isOverRoom(h) && !(m_spot.pane == PaneTop && isOnDrawnRoof(h));
     };
     auto hit = first(m_ray, m_spot.pane, bears);
-    if (!hit) // beside the chosen storey
-        hit = first(pickEverywhere(m_ray, m_spot.pane), bears);
+    // A chosen storey does not hold the garden, nor a table that was put into its rooms from outside.
+    const auto isNearer = [&hit](const PickHit &h) {
+        return !hit ||
+               (h.distance < hit->distance && h.point.z < hit->point.z + HeadRoom && !RX_SELECT::IsOfBuilding(h));
+    };
+    if (const auto other =
+            first(pickEverywhere(m_ray, m_spot.pane), [&](const PickHit &h) { return bears(h) && isNearer(h); }))
+        hit = other;
     if (!hit || g_AllocateType != 1)
         return moveTo(snapped(onBasePlane(), m_axis));
     Vec3 middle = hit->point;

@@ -32,10 +32,9 @@ std::vector<PickHit> hitsWithout(Objects objects, const Vec3 &from, const Vec3 &
     return hits;
 }
 
-bool isOfBuilding(const PickHit &hit) { return RX_SELECT::ObjectOf(hit).isShape() || isBuildingElement(hit.part); }
 bool isOfChosenStorey(const PickHit &hit)
 {
-    return isOfBuilding(hit) && liesIn(hit.part, [](int part) { return part == g_PlacementLayer; });
+    return RX_SELECT::IsOfBuilding(hit) && liesIn(hit.part, [](int part) { return part == g_PlacementLayer; });
 }
 
 struct Surface {
@@ -57,7 +56,7 @@ std::vector<Surface> surfacesAt(const Vec3 &place, Objects without)
             continue;
         const Box3 box = RX_SELECT::ObjectOf(hit).viewBox();
         const Vec3 size = box.max - box.min;
-        const bool wide = isOfBuilding(hit) || std::min(size.x, size.y) > Terrace;
+        const bool wide = RX_SELECT::IsOfBuilding(hit) || std::min(size.x, size.y) > Terrace;
         surfaces.push_back({hit.point.z, wide, box.max.z, isOfChosenStorey(hit)});
     }
     if (std::ranges::any_of(surfaces, &Surface::chosen))
@@ -130,7 +129,7 @@ std::optional<double> ceilingHeight(const Vec3 &place, Objects without)
 {
     const auto restore = withCeilings();
     for (const PickHit &hit : hitsWithout(without, place - Up * (HeadRoom / 2), Up))
-        if (isOfBuilding(hit) && !isOnCeilingLamp(hit))
+        if (RX_SELECT::IsOfBuilding(hit) && !isOnCeilingLamp(hit))
             return hit.point.z;
     return {};
 }
@@ -161,7 +160,7 @@ Footing::Rest Footing::restOf(const SceneObject &object) const
     }
     const auto restore = withCeilings();
     const auto above = touching(pointsOf(box, box.max.z)[0], Up, m_objects);
-    return {box, above && isOfBuilding(*above) ? Hold::Ceiling : Hold::None};
+    return {box, above && RX_SELECT::IsOfBuilding(*above) ? Hold::Ceiling : Hold::None};
 }
 
 double Footing::lift(size_t object, const Vec3 &way) const

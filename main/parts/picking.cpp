@@ -79,6 +79,8 @@ bool RX_SELECT::IsOf(const SceneObject &object, const PickHit &hit)
     return object.isShape() ? object == SceneObject::Shape(hit.model, hit.shape) : isPartWithin(hit.part, object.part);
 }
 
+bool RX_SELECT::IsOfBuilding(const PickHit &hit) { return ObjectOf(hit).isShape() || isBuildingElement(hit.part); }
+
 std::optional<double> RX_SELECT::FreeWay(const Ray &ray, std::span<const SceneObject> without)
 {
     for (const PickHit &hit : pickEverywhere(ray))

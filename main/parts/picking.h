@@ -27,6 +27,8 @@ std::optional<ObjectHit> FindNear(int pane, QPointF position, std::span<const Sc
 /// What a click on the hit selects first.
 SceneObject ObjectOf(const PickHit &hit);
 bool IsOf(const SceneObject &object, const PickHit &hit);
+/// Walls, floors and drawn shapes, unlike furniture.
+bool IsOfBuilding(const PickHit &hit);
 
 /// How far the ray goes until it meets something that belongs to none of these objects.
 std::optional<double> FreeWay(const Ray &ray, std::span<const SceneObject> without);

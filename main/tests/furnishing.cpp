@@ -142,17 +142,19 @@ TEST_F(Furnish, APartStandsOnWhatIsUnderThePointerAndIsOneStep)
     }
 }
 
-TEST_F(Furnish, APartStandsInTheGardenWhileAStoreyIsChosen)
+TEST_F(Furnish, APartStandsOnWhatIsThereThoughAStoreyIsChosen)
 {
     const double garden = SceneObject::Part(addBox({0, 0, -400}, {3000, 3000, 100})).viewBox().max.z;
-    const int storey = addBox({5000, 0, 0});
+    const int storey = addBox({5000, 0, 0}, {4000, 4000, 100});
+    const double table = SceneObject::Part(addBox({5000, 0, 100}, {2000, 2000, 700})).viewBox().max.z;
     fitViewsToLevel();
     const QScopedValueRollback chosen(g_PlacementLayer, storey);
     Qmi_SetAllocateLayer(storey);
-    for (const int in : {PaneTop, PanePerspective}) {
-        EXPECT_NEAR(put(Sofa, in, {500, 0, garden}).min.z, garden, 1e-3);
-        choose("UndoMenu(0)");
-    }
+    for (const int in : {PaneTop, PanePerspective})
+        for (const Vec3 &place : {Vec3(500, 0, garden), Vec3(5500, 0, table)}) {
+            EXPECT_NEAR(put(Sofa, in, place).min.z, place.z, 1e-3);
+            choose("UndoMenu(0)");
+        }
 }
 
 TEST_F(Furnish, AClickedPartIsCarriedToTheNextClick)
