@@ -19,12 +19,14 @@ TEST(SaveFileDialog, GivesNamesAnEndingAndAsksBeforeItReplaces)
     };
     for (const auto &[names, written] : cases) {
         SaveFileDialog dialog(nullptr, {}, folder.filePath(u"無題.png"_s), {u"PNG (*.png)"_s, u"JPEG (*.jpg)"_s});
+        int refused = 0;
         QTimer user;
-        user.callOnTimeout([&dialog, typed = names]() mutable {
-            if (auto *question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget()))
+        user.callOnTimeout([&] {
+            if (auto *question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
                 question->button(QMessageBox::No)->click();
-            else if (dialog.isVisible() && !typed.isEmpty()) {
-                dialog.findChild<QLineEdit *>(u"fileNameEdit"_s)->setText(typed.takeFirst());
+                ++refused;
+            } else if (dialog.isVisible()) {
+                dialog.findChild<QLineEdit *>(u"fileNameEdit"_s)->setText(names.value(refused));
                 static_cast<QDialog &>(dialog).accept();
             }
         });
