@@ -49,6 +49,7 @@ private:
     /// False when there is no way on.
     bool take(Vec3 stride)
     {
+        const Vec3 wanted = stride;
         for (int attempt = 0; m_settings.collision; ++attempt) {
             const std::optional<std::pair<Vec3, double>> limit = firstLimit(stride);
             if (!limit)
@@ -57,11 +58,11 @@ private:
             const auto [normal, share] = *limit;
             const Vec3 across = m_manner.onFloors ? Vec3(normal.x, normal.y, 0) : normal;
             if (attempt == 3 || glm::length(across) < 1e-6)
-                return false;
+                return stepAside(wanted);
             const Vec3 away = glm::normalize(across);
             stride = m_manner.sliding ? stride - away * glm::dot(stride, away) * (1 - share) : stride * share;
             if (glm::length(stride) < Tolerance)
-                return false;
+                return stepAside(wanted);
         }
         if (m_manner.onFloors && m_settings.collision && isTooHigh(m_eye + stride)) {
             m_stopped = true;
@@ -70,10 +71,52 @@ private:
                 return false;
             stride = *past;
         }
+        if (m_manner.onFloors && m_settings.collision && fallsIntoGap(stride)) {
+            m_stopped = true;
+            return false;
+        }
         m_eye += stride;
         if (m_manner.onFloors)
             standOn(floorBelow(atStepHeight(m_eye)));
         return true;
+    }
+
+    /// As from the back of a chair down between it and a wall, where nothing would lead out again.
+    bool fallsIntoGap(const Vec3 &stride) const
+    {
+        const Vec3 eye = m_eye + stride + glm::normalize(stride); // clear of the edge itself
+        const double floor = floorBelow(atStepHeight(eye));
+        if (floor >= *m_settings.floor - m_settings.threshold)
+            return false;
+        const Vec3 landed(eye.x, eye.y, floor + m_settings.tall), low(eye.x, eye.y, floor + m_settings.threshold);
+        for (int angle = 0; angle < 360; angle += 45)
+            if (meet(landed, unitVector(0, angle), Clearance) && meet(low, -unitVector(0, angle), Clearance))
+                return true;
+        return false;
+    }
+
+    /// Where only a corner is in the way, he makes room for it. False when there is more.
+    bool stepAside(const Vec3 &stride)
+    {
+        constexpr int MostAside = 60, Steps = 10;
+        if (!m_manner.onFloors || !m_manner.sliding)
+            return false;
+        const Vec3 start = m_eye, left = glm::normalize(Vec3(-stride.y, stride.x, 0));
+        for (int aside = Steps; aside <= MostAside; aside += Steps)
+            for (const double sense : {1, -1}) {
+                const Vec3 way = left * (sense * aside);
+                if (isTooHigh(start + way) || firstLimit(way))
+                    continue;
+                m_eye = start + way;
+                const bool isOpen = !isTooHigh(m_eye + stride) && !firstLimit(stride);
+                m_eye = start;
+                if (!isOpen)
+                    continue;
+                m_eye += way * std::min(glm::length(stride) / aside, 1.0);
+                standOn(floorBelow(atStepHeight(m_eye)));
+                return true;
+            }
+        return false;
     }
 
     /// Whether something stands there that the walker cannot step on.
@@ -113,10 +156,8 @@ private:
                 const std::optional<Obstacle> met = meet(m_eye, direction, Clearance + length);
                 if (!met)
                     continue;
-                // The nearest point of a wall lies straight across. Where there is none, as beside a doorway, it is on
-                // a corner, which turns the walker away from itself.
-                const Obstacle corner{met->point, spread == 0 ? met->normal : glm::normalize(m_eye - met->point)};
-                const Obstacle nearest = meet(m_eye, -met->normal, Clearance + length).value_or(corner);
+                // The nearest point of a wall lies straight across; beside a doorway there is none.
+                const Obstacle nearest = meet(m_eye, -met->normal, Clearance + length).value_or(*met);
                 if (spread == 0 || glm::distance(nearest.point, m_eye + stride) < Clearance + length / 2)
                     keepOff(m_eye, nearest, Clearance);
             }

@@ -301,6 +301,16 @@ TEST_F(Walking, StairsAreClimbedAndTablesAreNot)
     EXPECT_EQ(camera().eye.z, 1500);
 }
 
+TEST_F(Walking, NobodyFallsBehindAChair)
+{
+    addBox(house, {0, 1000, 0}, {1000, 1500, 400});
+    addBox(house, {0, 1500, 0}, {1000, 1600, 750});
+    addBox(house, {0, 1770, 0}, {1000, 1800, 2000}); // a shelf that he looks over from up there
+    standAt({500, 0, 1500});
+    EXPECT_TRUE(walk(2));
+    EXPECT_EQ(camera().eye.z, 2250);
+}
+
 TEST_F(Walking, AStairsSideAndACornerLeadPastAsAWallDoes)
 {
     for (int step = 1; step <= 6; ++step) // treads without risers
