@@ -137,9 +137,18 @@ void Placer::stand()
         return !hit ||
                (h.distance < hit->distance && h.point.z < hit->point.z + HeadRoom && !RX_SELECT::IsOfBuilding(h));
     };
-    if (const auto other =
-            first(pickEverywhere(m_ray, m_spot.pane), [&](const PickHit &h) { return bears(h) && isNearer(h); }))
+    const std::vector<PickHit> all = pickEverywhere(m_ray, m_spot.pane);
+    if (const auto other = first(all, [&](const PickHit &h) { return bears(h) && isNearer(h); }))
         hit = other;
+    // In the plan a car goes under the carport, a bench under the tree.
+    const auto hasRoom = [&](const PickHit &h) {
+        if (!bears(h) || !facesUp(h) || h.point.z > hit->point.z - HeadRoom)
+            return false;
+        const auto over = first(pickEverywhere({h.point + Up, Up}, PaneTop), [](const PickHit &) { return true; });
+        return over && over->distance > 2 * m_half.z && RX_SELECT::IsOf(RX_SELECT::ObjectOf(*hit), *over);
+    };
+    if (hit && m_spot.pane == PaneTop && !RX_SELECT::IsOfBuilding(*hit))
+        hit = first(all, hasRoom).value_or(*hit);
     if (!hit || g_AllocateType != 1)
         return moveTo(snapped(onBasePlane(), m_axis));
     Vec3 middle = hit->point;

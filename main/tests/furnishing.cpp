@@ -142,6 +142,21 @@ TEST_F(Furnish, APartStandsOnWhatIsUnderThePointerAndIsOneStep)
     }
 }
 
+TEST_F(Furnish, InThePlanAPartGoesUnderATreeButOntoAWardrobe)
+{
+    addBox({0, 0, 2000}, {3000, 3000, 500});
+    addBox({0, 0, -100}, {9000, 4000, 100});
+    const int wardrobe = addBox({5000, 0, 0}, {3000, 3000, 2200});
+    fitViewsToLevel();
+    EXPECT_NEAR(put(Sofa, PaneTop, {500, 0, 0}).min.z, 0, 1e-3);
+    const double top = SceneObject::Part(wardrobe).viewBox().max.z;
+    EXPECT_NEAR(put(Sofa, PaneTop, {5500, 0, 0}).min.z, top, 1e-3);
+
+    addBox({0, 0, 2900}, {3000, 3000, 100});
+    const double upstairs = SceneObject::Part(addBox({0, 0, 3000}, {3000, 3000, 500})).viewBox().max.z;
+    EXPECT_NEAR(put(Sofa, PaneTop, {500, 0, 0}).min.z, upstairs, 1e-3);
+}
+
 TEST_F(Furnish, APartStandsOnWhatIsThereThoughAStoreyIsChosen)
 {
     const double garden = SceneObject::Part(addBox({0, 0, -400}, {3000, 3000, 100})).viewBox().max.z;
