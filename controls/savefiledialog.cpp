@@ -26,9 +26,7 @@ SaveFileDialog::SaveFileDialog(QWidget *owner, const QString &title, const QStri
 QString SaveFileDialog::ask()
 {
     while (exec() == Accepted) {
-        QString path = selectedFiles().value(0);
-        if (std::ranges::none_of(m_types, [&](const QString &type) { return hasEndingOf(type, path); }))
-            path += endingOf(selectedNameFilter());
+        const QString path = withEnding(selectedFiles().value(0), m_types, selectedNameFilter());
         const QFileInfo file(path);
         if (!file.exists() ||
             QMessageBox::warning(this, windowTitle(),
@@ -38,4 +36,10 @@ QString SaveFileDialog::ask()
         selectFile(path);
     }
     return {};
+}
+
+QString withEnding(const QString &path, const QStringList &types, const QString &chosen)
+{
+    const bool has = std::ranges::any_of(types, [&](const QString &type) { return hasEndingOf(type, path); });
+    return has ? path : path + endingOf(chosen);
 }
