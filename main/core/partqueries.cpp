@@ -59,9 +59,3 @@ bool isOnDrawnRoof(const PickHit &hit)
 {
     return hit.normal.z >= -0.5 && Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof);
 }
-
-bool isOnCeilingLamp(const PickHit &hit)
-{
-    constexpr int OnCeilings = 4;
-    return liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == OnCeilings; });
-}

@@ -29,4 +29,3 @@ bool isBuildingElement(int part);
 /// Pointing at it, nobody means to put anything there who works on a room: the top of a wall.
 bool isTopOfWall(const PickHit &hit);
 bool isOnDrawnRoof(const PickHit &hit);
-bool isOnCeilingLamp(const PickHit &hit);

@@ -31,7 +31,7 @@ bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
 bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 
 /// Nobody means to put anything there who points down into a room.
-bool isOverRoom(const PickHit &hit) { return isOnCeilingLamp(hit) || isTopOfWall(hit); }
+bool isOverRoom(const PickHit &hit) { return RX_SELECT::IsOnCeilingLamp(hit) || isTopOfWall(hit); }
 
 /// All is reckoned in the coordinates of the panes, and for the middle of the part's box.
 class Placer
@@ -161,7 +161,7 @@ void Placer::stand()
 /// A room without a ceiling ends with its walls.
 double Placer::ceilingOver(const Vec3 &place, bool fromAbove) const
 {
-    const auto any = [](const PickHit &hit) { return !isOnCeilingLamp(hit); };
+    const auto any = [](const PickHit &hit) { return !RX_SELECT::IsOnCeilingLamp(hit); };
     const auto over = [&](const Vec3 &from) {
         return first({from, Up}, PanePerspective, [&](const PickHit &hit) { return any(hit) && hit.distance > 1; });
     };

@@ -51,7 +51,7 @@ std::vector<Surface> surfacesAt(const Vec3 &place, Objects without)
     for (const PickHit &hit : hitsWithout(without, place + Up * Reach, -Up)) {
         if (isTopOfWall(hit) && hit.point.z > place.z + Touch)
             surfaces.push_back({place.z, true, place.z, isOfChosenStorey(hit)}); // in a wall every height is as good
-        if (hit.normal.z < 0.5 || isTopOfWall(hit) || isOnDrawnRoof(hit) || isOnCeilingLamp(hit) ||
+        if (hit.normal.z < 0.5 || isTopOfWall(hit) || isOnDrawnRoof(hit) || RX_SELECT::IsOnCeilingLamp(hit) ||
             liesIn(hit.part, isHiddenLevel))
             continue;
         const Box3 box = RX_SELECT::ObjectOf(hit).viewBox();
@@ -129,7 +129,7 @@ std::optional<double> ceilingHeight(const Vec3 &place, Objects without)
 {
     const auto restore = withCeilings();
     for (const PickHit &hit : hitsWithout(without, place - Up * (HeadRoom / 2), Up))
-        if (RX_SELECT::IsOfBuilding(hit) && !isOnCeilingLamp(hit))
+        if (RX_SELECT::IsOfBuilding(hit) && !RX_SELECT::IsOnCeilingLamp(hit))
             return hit.point.z;
     return {};
 }

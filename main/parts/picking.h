@@ -29,6 +29,7 @@ SceneObject ObjectOf(const PickHit &hit);
 bool IsOf(const SceneObject &object, const PickHit &hit);
 /// Walls, floors and drawn shapes, unlike furniture.
 bool IsOfBuilding(const PickHit &hit);
+bool IsOnCeilingLamp(const PickHit &hit);
 
 /// How far the ray goes until it meets something that belongs to none of these objects.
 std::optional<double> FreeWay(const Ray &ray, std::span<const SceneObject> without);
