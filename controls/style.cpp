@@ -11,12 +11,14 @@
 #include <QMenu>
 #include <QPainter>
 #include <QPainterPath>
+#include <QPointer>
 #include <QProxyStyle>
 #include <QStyleFactory>
 #include <QStyleOption>
 #include <QTimer>
 #include <QTranslator>
 #include <QTreeView>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -431,6 +433,29 @@ public:
     }
 };
 
+/// When two dialogs close at once, the desktop may give the keys to the one that is just going, and they reach no one.
+void passKeysOn(QWindow *focused)
+{
+    static QMetaObject::Connection hiding;
+    QObject::disconnect(hiding);
+    QList<QPointer<QWindow>> owners;
+    for (QWindow *owner = focused; owner; owner = owner->transientParent())
+        owners += owner;
+    if (owners.size() < 2)
+        return;
+    hiding = QObject::connect(focused, &QWindow::visibleChanged, qApp, [owners](bool visible) {
+        if (visible)
+            return;
+        QTimer::singleShot(200, qApp, [owners] {
+            const auto next = std::ranges::find_if(owners, [](QWindow *owner) { return owner && owner->isVisible(); });
+            if (QWindow *dialog = QGuiApplication::modalWindow(); !QGuiApplication::focusWindow() && dialog)
+                dialog->requestActivate();
+            else if (!QGuiApplication::focusWindow() && next != owners.end())
+                (*next)->requestActivate();
+        });
+    });
+}
+
 } // namespace
 
 void applyStyle(QApplication &application)
@@ -439,6 +464,8 @@ void applyStyle(QApplication &application)
     auto *texts = new QtTexts(&application);
     if (texts->load(u"qtbase_ja"_s, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         application.installTranslator(texts);
+
+    QObject::connect(&application, &QGuiApplication::focusWindowChanged, &application, passKeysOn);
 
     QIcon::setThemeName(u"breeze"_s);
     application.setStyle(new Look);

@@ -53,7 +53,8 @@ void Mai_ExecPrint(MainWindow &window, PaneSideView view)
     RX_UICTL::ShowStatusMessage(outcome);
     RX_MAIN::WriteLog(u"印刷処理終了 "_s + outcome);
     if (outcome == Failed)
-        QMessageBox::warning(&window, ProductTitle, Failed);
+        QMessageBox::warning(&window, ProductTitle,
+                             Failed + u"。\nプリンターの状態か、PDFファイルの保存先を確認してください。"_s);
 }
 
 void copyView(MainWindow &window, PaneSideView view)
