@@ -84,15 +84,7 @@ bool RX_SELECT::IsOfBuilding(const PickHit &hit) { return ObjectOf(hit).isShape(
 bool RX_SELECT::IsOnCeilingLamp(const PickHit &hit)
 {
     constexpr int OnCeilings = 4;
-    if (liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == OnCeilings; }))
-        return true;
-    // The lamps of the samples bear no such mark, but lie below their origin.
-    const SceneObject object = ObjectOf(hit);
-    if (object.isShape() || Qmi_GetPartsVisibleGroup(object.part) != 0 || isBuildingElement(object.part))
-        return false;
-    constexpr double WidestLamp = 1500;
-    const Box3 box = object.ownBox();
-    return box.max.z < 1 && box.min.z < -1 && std::min(box.max.x - box.min.x, box.max.y - box.min.y) < WidestLamp;
+    return liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == OnCeilings; });
 }
 
 std::optional<double> RX_SELECT::FreeWay(const Ray &ray, std::span<const SceneObject> without)
