@@ -26,6 +26,7 @@ using namespace std::chrono_literals;
 extern "C" {
 int __real_main(int argc, char **argv);
 __attribute__((weak)) size_t __sanitizer_get_current_allocated_bytes();
+__attribute__((weak)) void __sanitizer_print_memory_profile(size_t, size_t);
 }
 
 namespace
@@ -253,8 +254,11 @@ void RandomUser::report()
                                            m_heap.begin() + m_heap.size() * (quarter + 1) / 4);
     say(u"== MiB with an empty design, in %1 rounds, by quarters "_s.arg(m_heap.size()) + listed(least));
     memoryGrows = least[3] > least[2] + MostGrowth / 2 && least[3] > least[1] + MostGrowth;
-    if (memoryGrows)
-        say(u"== FAULT: the memory grows"_s);
+    if (!memoryGrows)
+        return;
+    say(u"== FAULT: the memory grows"_s);
+    if (__sanitizer_print_memory_profile)
+        __sanitizer_print_memory_profile(80, 24); // who holds it
 }
 
 const AreaCommands commands([](Actions &, MainWindow &window) {
