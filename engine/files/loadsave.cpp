@@ -70,6 +70,7 @@ SceneData wholeScene(SceneFile file, const SceneData &present)
     SceneData scene = std::move(file.scene);
     DocumentData document = file.whole ? *scene.document : *present.document;
     document.drawOptions = present.document->drawOptions;
+    document.currentColor = 0; // the numbers stand for other colours now
     scene.document = std::make_shared<const DocumentData>(std::move(document));
     if (scene.lights.next(0) != 0)
         scene.lights = newScene().lights;

@@ -124,8 +124,9 @@ public:
         const std::vector<int> parts = subtree(m_source, part);
         if (parts.empty() || !m_history.scene().parts.get(parent))
             return -1;
+        const auto reserved = std::make_shared<const PartData>(); // until all links between the copies are known
         for (const int p : parts)
-            m_parts[p] = m_history.freeIndex<PartData>();
+            m_parts[p] = m_history.add(&SceneData::parts, reserved);
         for (const int p : parts) {
             auto value = std::make_shared<PartData>(*m_source.parts.get(p));
             value->model = model(value->model);

@@ -61,7 +61,8 @@ Ref<ShapeData> engine::makeShape(ShapeKind kind)
     shape->body = std::make_shared<ShapeBody>(kind, std::move(parameters), sweep ? Vec3(1000) : Vec3(1));
     if (!isMesh(*shape))
         shape->placement.scale = Vec3(1000);
-    shape->color = scene().document->currentColor;
+    const int current = scene().document->currentColor;
+    shape->color = scene().colors.get(current) ? current : 0;
     return shape;
 }
 

@@ -87,10 +87,12 @@ TEST_F(Cameras, UnusableValuesKeepTheOldOnes)
 {
     View view = camera();
     const Vec3 direction = view.direction;
-    view.direction = {0, 0, 0};
     view.fieldOfView = 0;
-    ASSERT_EQ(Qmi_SetView(0, 0, view), 0);
-    EXPECT_EQ(camera().direction, direction);
+    for (const double length : {0.0, 1e200}) {
+        view.direction = {length, 0, 0};
+        ASSERT_EQ(Qmi_SetView(0, 0, view), 0);
+        EXPECT_EQ(camera().direction, direction);
+    }
     EXPECT_EQ(camera().fieldOfView, 60);
     view.eye.x = std::nan("");
     EXPECT_LT(Qmi_SetView(0, 0, view), 0);

@@ -379,6 +379,17 @@ TEST(History, NumbersOfObjectsAreNotUsedUp)
     }
 }
 
+TEST(History, ACopyIsWholeWhenNumbersAreFoundAnewOnTheWay)
+{
+    Engine engine;
+    const int top = Qmi_CreateChildParts(0);
+    for (int i = 0; i < 3000; ++i)
+        Qmi_CreateChildParts(top);
+    const int copy = Qmi_CopyParts(top);
+    EXPECT_EQ(subtree(scene(), copy).size(), 3001u);
+    EXPECT_EQ(Qmi_GetPartsNum(), 1 + 2 * 3001);
+}
+
 TEST(Engine, EachThreadWorksOnItsOwnSceneAndMayReadSnapshots)
 {
     Engine engine;

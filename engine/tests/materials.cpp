@@ -51,6 +51,13 @@ TEST_F(Materials, ADeletedColourGivesWayToTheDefaultOneAndComesBack)
     EXPECT_EQ(Qmi_GetNextColorIndex(blue, name), -1);
     Qmi_Undo(1);
     EXPECT_EQ(Qmi_GetShapeColor(model, box), red);
+
+    Qmi_BeginRecord(33, {});
+    const int green = Qmi_CreateColor();
+    Qmi_EndRecord();
+    Qmi_SetCurrentColor(green);
+    Qmi_Undo(1);
+    EXPECT_EQ(Qmi_GetShapeColor(model, addBox(part, {0, 0, 0}, {1, 1, 1})), 0);
 }
 
 TEST_F(Materials, AMappingCountsFromTheNextComputationAndFollowsTheSize)

@@ -52,7 +52,7 @@ CameraData engine::withView(const CameraData &old, View view)
     if (!(view.fieldOfView > 0))
         view.fieldOfView = old.view.fieldOfView;
     const double length = glm::length(view.direction);
-    if (!(length > 0))
+    if (!(length > 0 && std::isfinite(length)))
         view.direction = old.view.direction;
     else if (std::abs(length - 1) > 1e-12) // a unit vector comes back with the same numbers
         view.direction /= length;
