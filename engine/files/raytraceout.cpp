@@ -76,6 +76,12 @@ public:
     }
 
 private:
+    static bool hasPicture(int texture)
+    {
+        const TextureData *value = scene().textures.get(texture);
+        return value && value->picture;
+    }
+
     int material(int color, int texture, const Inherited &inherited)
     {
         const auto [known, isNew] =
@@ -92,10 +98,8 @@ private:
             material.color.emission = own->emission;
             material.color.highlight = own->highlight;
             material.color.opacity = own->surface.opacity;
-            if (own->surface.mode != 0) {
-                material.color.refraction = own->surface.refraction;
-                material.color.mirror = own->surface.mirror;
-            }
+            material.color.refraction = own->surface.refraction;
+            material.color.mirror = own->surface.mirror;
         }
         if (const TextureData *reflected = scene().textures.get(inherited.reflection);
             reflected && material.color.mirror > 0)
@@ -116,8 +120,8 @@ private:
         }
         const quint32 mark = s.session.shapeMarks.contains(shape.id) ? s.session.shapeMarks.at(shape.id) : 0;
         const auto own = shape.faceTextures.find(face);
-        const int look =
-            material(shape.color, (own != shape.faceTextures.end() ? own->second : shape.texture).texture, inherited);
+        const bool covered = own != shape.faceTextures.end() && hasPicture(own->second.texture);
+        const int look = material(shape.color, (covered ? own->second : shape.texture).texture, inherited);
         const auto [known, isNew] =
             m_meshes.try_emplace({look, mark, shadows.noShadowOnOthers, shadows.noShadowOnSelf}, result.meshes.size());
         if (isNew)

@@ -1,4 +1,5 @@
 #include "bench/house/house.h"
+#include "engine/core/state.h"
 #include "engine/files/renderfile.h"
 #include "engine/tests/inengine.h"
 #include "platform/codepage.h"
@@ -64,6 +65,21 @@ TEST_F(Exports, PicturesAreToldByTheirContent)
     PictureSize size;
     EXPECT_EQ(Qmi_GetBmpSize(jpeg, size), 0);
     EXPECT_EQ(std::tuple(size.width, size.length), std::tuple(8, contentOf(jpeg).size()));
+}
+
+TEST_F(Exports, APaperedMirrorIsDullForTheRayTracerToo)
+{
+    const int part = addPart(), model = modelOf(part), box = addBox(part, {0, 0, 0}, {1, 1, 1});
+    Qmi_SetColor(0, {.mirror = 0.5}, {});
+    Qmi_SetShapeTexture(model, box, Qmi_CreateTexture(pictureFile(u"paper.png"_s, Qt::white)));
+    const int lost = create(&SceneData::textures); // its picture was not found: the shape's shows instead
+    Qmi_SetPrimitiveTexture(model, box, 0, lost);
+    QFile file(folder.filePath(u"a.rxb"_s));
+    ASSERT_EQ(Qmi_RaytraceFileOut(0, file.fileName(), 640, 480), 0);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const RenderScene written = readRenderFile(file);
+    ASSERT_EQ(written.materials.size(), 1u);
+    EXPECT_EQ(written.materials[0].color.mirror, 0);
 }
 
 TEST_F(Exports, TheRayTracerGetsWhatTheViewShows)
