@@ -277,7 +277,7 @@ std::vector<int> SceneWriter::partPlaces(const std::vector<int> &parts) const
 
 int SceneWriter::place(const SurfaceMesh *mesh)
 {
-    if (!mesh)
+    if (!mesh || mesh->vertices.empty())
         return -1;
     const auto [found, isNew] = m_meshPlaces.try_emplace(mesh, int(m_meshes.size()));
     if (isNew)

@@ -27,7 +27,7 @@ TEST_F(Houses, ASeedAlwaysGivesTheSameHouseAndItsFileGivesItBack)
 {
     const auto fileOf = [](const HouseOrder &order) {
         Qmi_Initialize();
-        makeHouse(order);
+        Qmi_CreateShape(modelOf(makeHouse(order).roof), ShapeKind::Polyhedron); // still without a mesh
         return saved();
     };
     const QByteArray other = fileOf({2, 300, 20000}), first = fileOf({1, 300, 20000});
