@@ -173,6 +173,13 @@ void NumberEdit::keyPressEvent(QKeyEvent *event)
     QLineEdit::keyPressEvent(event);
 }
 
+/// A word ends at the minus sign, which would stay in front of what the user types next.
+void NumberEdit::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    QLineEdit::mouseDoubleClickEvent(event);
+    selectAll();
+}
+
 void NumberEdit::paintEvent(QPaintEvent *event)
 {
     QLineEdit::paintEvent(event);

@@ -115,6 +115,17 @@ TEST_F(LengthFields, WarnOnceAndTakeTheNearestBound)
     EXPECT_EQ(edit->value(), 6000);
 }
 
+TEST(Numbers, ADoubleClickSelectsTheMinusToo)
+{
+    NumberEdit edit;
+    edit.setValue(-910);
+    edit.show();
+    QTest::mouseDClick(&edit, Qt::LeftButton, {}, {edit.width() - 20, edit.height() / 2});
+    QTest::keyClicks(&edit, u"-1820"_s);
+    EXPECT_TRUE(edit.check());
+    EXPECT_EQ(edit.value(), -1820);
+}
+
 TEST(Numbers, WholeOnesAreRounded)
 {
     NumberEdit edit;

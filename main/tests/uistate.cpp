@@ -143,9 +143,13 @@ TEST_F(UiState, StatusBarFollowsSelectionLevelAndUnit)
 
 TEST_F(UiState, NewLevelBecomesTheCurrentOne)
 {
+    Qmi_SetTheCenter({1234, -567, 1350});
     answerNextDialog([](QDialog &dialog) { dialog.accept(); });
     choose("CreateChildPartsMenu");
     EXPECT_EQ(Qmi_GetPartsName(EditSelection.CurrentParts), u"新規パーツ");
+    Placement place;
+    Qmi_GetPartsOffset(EditSelection.CurrentParts, place);
+    EXPECT_EQ(place.position, Vec3(1000, -1000, 0)) << "its grid lies on the grid of the level above";
     EXPECT_EQ(Qmi_GetParentPartsIndex(EditSelection.CurrentParts), 0);
     choose("MoveUpMenu(1)");
     EXPECT_EQ(EditSelection.CurrentParts, 0);

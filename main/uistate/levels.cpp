@@ -99,6 +99,10 @@ void Prt_NameForm::createLevelIn(int parent)
     PRT_ALOC::EndAllocation();
     Vec3 centre = Qmi_GetTheCenter();
     Qmi_TransferPoints({&centre, 1}, EditSelection.CurrentParts, parent);
+    // A storey drawn in the new level has to meet the walls below it: both grids coincide, and the level starts on the
+    // ground, not at the height that the elevations happen to show.
+    centre = Qmi_AdjustToGrid(centre, Qmi_GetGridInterval());
+    centre.z = 0;
     const int part = Qmi_CreateChildParts(parent);
     CommandForm::SetNewNWID(part, true);
     Qmi_SetPartsVisibleGroup(part, 2);
