@@ -2,6 +2,8 @@
 
 #include "engine/data/links.h"
 
+#include <set>
+
 namespace engine
 {
 
@@ -23,9 +25,6 @@ SceneContents contentsOf(const SceneData &scene, int part)
     SceneContents contents;
     contents.whole = part == 0;
     contents.colors.add(0); // the default colour, also for shapes without one
-    if (contents.whole)
-        for (int color = scene.colors.next(0); color >= 0; color = scene.colors.next(color + 1))
-            contents.colors.add(color);
     const auto addTexture = [&](int texture) {
         if (scene.textures.get(texture))
             contents.textures.add(texture);
@@ -44,13 +43,16 @@ SceneContents contentsOf(const SceneData &scene, int part)
             contents.models.add(data->model);
         open.insert(open.end(), data->children.rbegin(), data->children.rend());
     }
+    std::set<int> listed; // a whole scene keeps the order of its colours, but not those of copies that are gone
     for (const int model : contents.models.indices())
         visitLinks(*scene.models.get(model), [&](Link kind, int index) {
-            if (kind == Link::Color && scene.colors.get(index))
-                contents.colors.add(index);
-            else if (kind == Link::Texture)
+            if (kind == Link::Texture)
                 addTexture(index);
+            else if (kind == Link::Color && scene.colors.get(index))
+                contents.whole ? void(listed.insert(index)) : void(contents.colors.add(index));
         });
+    for (const int color : listed)
+        contents.colors.add(color);
     return contents;
 }
 

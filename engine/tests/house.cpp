@@ -35,6 +35,8 @@ TEST_F(Houses, ASeedAlwaysGivesTheSameHouseAndItsFileGivesItBack)
     ASSERT_EQ(Qmi_LoadFile(-1, write(u"家.q3d"_s, first)), 0);
     EXPECT_EQ(Qmi_GetPartsNum(), 300);
     EXPECT_TRUE(saved() == first);
+    Qmi_DeleteParts(Qmi_CopyParts(1));
+    EXPECT_TRUE(saved() == first) << "nothing is left of a copy, its colours neither";
 }
 
 TEST_F(Houses, InstancesShareTheirMeshesAlsoAfterOpening)
