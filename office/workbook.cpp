@@ -112,6 +112,26 @@ int columnOf(const QString &address)
     return column;
 }
 
+/// What a formula becomes when it is filled so far down and to the right.
+QString filledOn(const QString &formula, int rows, int columns)
+{
+    static const QRegularExpression reference(
+        u"\"[^\"]*\"|'[^']*'|(?<![\\w.$])(\\$?)([A-Z]{1,3})(\\$?)([0-9]+)(?![\\w.(!])"_s,
+        QRegularExpression::UseUnicodePropertiesOption);
+    QString result;
+    qsizetype end = 0;
+    for (const QRegularExpressionMatch &match : reference.globalMatch(formula)) {
+        if (match.capturedLength(4) == 0) // a text, or the name of a sheet
+            continue;
+        const int column = columnOf(match.captured(2)) + (match.capturedLength(1) ? 0 : columns);
+        const int row = match.captured(4).toInt() + (match.capturedLength(3) ? 0 : rows);
+        result += formula.mid(end, match.capturedStart() - end) + match.captured(1) +
+                  cellAddress(1, column).chopped(1) + match.captured(3) + QString::number(row);
+        end = match.capturedEnd();
+    }
+    return result + formula.mid(end);
+}
+
 class Sheet
 {
 public:
@@ -140,6 +160,7 @@ public:
     void set(const Cell &cell)
     {
         QDomElement &place = m_rows[cell.row].cells[cell.column];
+        handOnFormula(place, cell.row, cell.column);
         QDomElement element = m_document.createElement(u"c"_s);
         element.setAttribute(u"s"_s, place.isNull() ? columnStyle(cell.column) : place.attribute(u"s"_s, u"0"_s));
         place.parentNode().removeChild(place);
@@ -176,6 +197,22 @@ private:
         QDomElement element;
         std::map<int, QDomElement> cells;
     };
+    /// A formula that was filled into many cells stands only in the first. Before that one goes, the others get theirs.
+    void handOnFormula(const QDomElement &first, int firstRow, int firstColumn)
+    {
+        const QDomElement shared = first.firstChildElement(u"f"_s);
+        if (shared.attribute(u"t"_s) != u"shared" || shared.text().isEmpty())
+            return;
+        for (auto &[row, line] : m_rows)
+            for (auto &[column, cell] : line.cells) {
+                const QDomElement formula = cell.firstChildElement(u"f"_s);
+                if (formula == shared || formula.attribute(u"t"_s) != u"shared" ||
+                    formula.attribute(u"si"_s) != shared.attribute(u"si"_s))
+                    continue;
+                cell.removeChild(formula);
+                add(cell, u"f"_s, filledOn(shared.text(), row - firstRow, column - firstColumn));
+            }
+    }
     void add(QDomNode parent, const QString &tag, const QString &text)
     {
         parent.appendChild(m_document.createElement(tag)).appendChild(m_document.createTextNode(text));

@@ -1,4 +1,5 @@
 #include "HostUtil/partsattributes.h"
+#include "companions/archives.h"
 #include "companions/datacentre.h"
 #include "engine/motion.h"
 #include "main/core/placement.h"
@@ -383,6 +384,28 @@ TEST(PartsList, OddNamesBreakNoFile)
     const QByteArray book = office::filledWorkbook(form.readAll(), cellsOf(list, {}));
     EXPECT_FALSE(office::filledWorkbook(book, {}).isEmpty()); // it can be read again
     EXPECT_TRUE(office::filledWorkbook(book.left(300), {}).isEmpty());
+}
+
+TEST(PartsList, AFormKeepsTheFormulasThatTheListDoesNotReach)
+{
+    const QTemporaryDir folder;
+    QFile form(folder.filePath(u"form.xlsx"_s));
+    ASSERT_EQ(
+        ZipPack(form.fileName(), {{u"xl/workbook.xml"_s, R"(<workbook><sheets><sheet r:id="a"/></sheets></workbook>)"},
+                                  {u"xl/_rels/workbook.xml.rels"_s, R"(<R><R Id="a" Target="sheet.xml"/></R>)"},
+                                  {u"xl/sheet.xml"_s, R"(<worksheet><sheetData>
+                            <row r="9"><c r="F9"><f t="shared" ref="F9:F10" si="0">D9*E$2+LOG10(D9)&amp;"D9"</f></c></row>
+                            <row r="10"><c r="F10"><f t="shared" si="0"/><v>7</v></c></row>
+                            </sheetData></worksheet>)"}}),
+        0);
+    ASSERT_TRUE(form.open(QFile::ReadOnly));
+    const QByteArray book = office::filledWorkbook(form.readAll(), {{9, 6, {}, 1}});
+    QFile filled(folder.filePath(u"filled.xlsx"_s)), sheet(folder.filePath(u"sheet.xml"_s));
+    ASSERT_TRUE(filled.open(QFile::WriteOnly) && filled.write(book) == book.size() && filled.flush());
+    ASSERT_EQ(UnlhaExtract(filled.fileName(), folder.path()), 0);
+    ASSERT_TRUE(sheet.open(QFile::ReadOnly));
+    EXPECT_THAT(sheet.readAll().toStdString(),
+                testing::HasSubstr(R"(<c r="F10"><f>D10*E$2+LOG10(D10)&amp;"D9"</f></c>)"));
 }
 
 } // namespace
