@@ -92,10 +92,13 @@ QString viewId(size_t number) { return u"view%1"_s.arg(number); }
 
 void nameViews(QByteArray &text, const std::vector<View> &views)
 {
-    const auto attribute = [](const QString &name) { return u"name=\"%1\""_s.arg(name.toHtmlEscaped()).toUtf8(); };
-    for (size_t i = 0; i < views.size(); ++i)
-        text.replace(attribute(viewId(i)),
-                     attribute(QString(views[i].name).removeIf([](QChar c) { return c < u' '; })));
+    for (size_t i = 0; i < views.size(); ++i) {
+        const QString name = QString(views[i].name).removeIf([](QChar c) { return c < u' '; });
+        for (const char *ending : {"", "-camera"}) { // found by the id, for a view may be called like another one's
+            const QByteArray id = viewId(i).toLatin1(), before = "id=\"" + id + ending + "\" name=\"";
+            text.replace(before + id + '"', before + name.toHtmlEscaped().toUtf8() + '"');
+        }
+    }
 }
 
 void addViews(const Model &model, aiScene &scene, std::vector<aiNode *> &nodes)

@@ -70,6 +70,17 @@ TEST_F(Export, ColladaHasMetresViewsAndPictures)
     EXPECT_EQ(QImage(path(picture)).pixel(0, 0), qRgb(255, 0, 0));
 }
 
+TEST_F(Export, ColladaViewsKeepTheirNamesApart)
+{
+    model.views.resize(2);
+    model.views[0].name = u"view1"_s;
+    model.views[1].name = u"居間"_s;
+    ASSERT_TRUE(writeCollada(model, path(u"家.dae"_s)));
+    for (const char *piece : {"id=\"view0\" name=\"view1\"", "id=\"view1\" name=\"居間\"",
+                              "id=\"view0-camera\" name=\"view1\"", "id=\"view1-camera\" name=\"居間\""})
+        EXPECT_THAT(content(u"家.dae"_s), HasSubstr(piece));
+}
+
 TEST_F(Export, KmzHasItsPlaceAndTurnsNorthToNorth)
 {
     model.north = 90;
