@@ -49,6 +49,14 @@ LightRecord moved(const LightRecord &light, const glm::dmat4 &matrix)
     return result;
 }
 
+LightRecord movedInto(const glm::dmat4 &owner, const LightRecord &light, const Vec3 &otherwise)
+{
+    LightRecord result = moved(light, glm::inverse(owner));
+    if (!isSound(result))
+        result.location = otherwise;
+    return result;
+}
+
 Color3 ambientPart(const LightRecord &light)
 {
     const double largest = std::max({light.diffuse.r, light.diffuse.g, light.diffuse.b});

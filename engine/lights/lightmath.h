@@ -18,6 +18,8 @@ bool isSound(const LightRecord &light);
 
 /// The light as it stands after the matrix. Angles that stay the same keep their numbers.
 LightRecord moved(const LightRecord &light, const glm::dmat4 &matrix);
+/// The light as its owner sees it. No place can be found in an owner without height: there it is the one given.
+LightRecord movedInto(const glm::dmat4 &owner, const LightRecord &light, const Vec3 &otherwise);
 
 /// How spot lights fall off towards the rim of their cone.
 struct SpotFallOff {

@@ -68,9 +68,9 @@ int Qmi_SetLight(int index, const LightRecord &record, const QString &name)
     const LightData *found = light(index);
     if (!found || !isSound(record))
         return -1;
-    const glm::dmat4 toOwner = glm::inverse(partToViews(found->part));
+    const glm::dmat4 owner = partToViews(found->part);
     edit(&SceneData::lights, index, [&](LightData &changed) {
-        changed.record = moved(withDirection(record), toOwner);
+        changed.record = movedInto(owner, withDirection(record), changed.record.location);
         changed.name = name;
     });
     return 0;

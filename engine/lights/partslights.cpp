@@ -67,7 +67,7 @@ int Qmi_SetLightParts(int light, int part)
         erase(&SceneData::lights, former);
     const LightRecord inScene = lightInScene(scene(), *found);
     edit(&SceneData::lights, light, [&](LightData &changed) {
-        changed.record = part < 0 ? inScene : moved(inScene, glm::inverse(worldMatrix(scene(), part)));
+        changed.record = part < 0 ? inScene : movedInto(worldMatrix(scene(), part), inScene, Vec3(0));
         changed.part = part;
     });
     return 0;

@@ -108,6 +108,17 @@ TEST_F(Lights, ALampCarriesItsLightAlong)
     EXPECT_EQ(Qmi_GetPartsLightIndex(lamp), second);
 }
 
+TEST_F(Lights, AFlattenedLampDoesNotLoseItsLight)
+{
+    const int lamp = addPartAt(0, {{500, 0, 0}, {}, {1, 1, 0}}), light = addLight(LightKind::Point, {}, 0, 0);
+    EXPECT_EQ(Qmi_SetLightParts(light, lamp), 0);
+    expectNear(record(light).location, {500, 0, 0});
+    EXPECT_EQ(Qmi_SetPartsLightLocation(lamp, {10, 20, 30}), 0);
+    EXPECT_EQ(Qmi_SetLight(light, record(light), {}), 0);
+    editPart(lamp, [](PartData &part) { part.placement = {}; });
+    expectNear(record(light).location, {10, 20, 30});
+}
+
 TEST_F(Lights, APartsLightReachesItsLevelOrItsLitParts)
 {
     const int floor = addPartAt(0, {}), room = addPartAt(floor, {}), lamp = addPartAt(room, {}),
