@@ -186,7 +186,7 @@ RenderScene flattened(int part, int width, int height)
     result.camera = document.camera;
     result.width = width;
     result.height = height;
-    result.upright = Qmi_GetDrawOption(UprightLines) != 0;
+    result.upright = keepsUpright();
     if (s.view.fixedClip) {
         result.nearClip = s.view.nearClip;
         result.farClip = s.view.farClip > s.view.nearClip ? s.view.farClip : 0;

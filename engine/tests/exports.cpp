@@ -102,6 +102,11 @@ TEST_F(Exports, TheRayTracerGetsWhatTheViewShows)
     EXPECT_EQ(highest(written(), 303), 0);
     EXPECT_EQ(written().lights.size(), 2u);
 
+    Qmi_SetDrawOption(UprightLines, 1);
+    EXPECT_TRUE(written().upright);
+    Qmi_SetClippingMode(1);
+    EXPECT_FALSE(written().upright);
+
     Qmi_SetCurrentDispMode(1);
     lightLamps(house);
     Box3 box;

@@ -62,8 +62,7 @@ int Qmi_ViewInitialize()
 void Qmi_ViewWholePerspective(int scope, double fill)
 {
     const CameraData &now = scene().document->camera;
-    const bool upright = Qmi_GetDrawOption(UprightLines) != 0;
-    CameraData whole = fitted(now, fitBox(scope), paneProportions(3), std::clamp(fill, 0.01, 1.0), upright);
+    CameraData whole = fitted(now, fitBox(scope), paneProportions(3), std::clamp(fill, 0.01, 1.0), keepsUpright());
     if (now.anglesKnown) { // the direction has not changed, only the distance
         whole.angles.target = whole.view.eye + whole.view.distance * whole.view.direction;
         whole.angles.distance = whole.view.distance;

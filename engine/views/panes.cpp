@@ -91,6 +91,8 @@ double engine::paneProportions(int pane)
     return double(size.width()) / size.height();
 }
 
+bool engine::keepsUpright() { return Qmi_GetDrawOption(UprightLines) != 0 && !state().view.fixedClip; }
+
 int engine::depthAxis(int pane) { return pane == 0 ? 1 : pane == 1 ? 0 : 2; }
 
 Projection engine::paneProjection(int pane)
@@ -98,8 +100,7 @@ Projection engine::paneProjection(int pane)
     if (isOrthographic(pane))
         return orthographic(pane);
     const CameraData camera = lookingAside(scene().document->camera);
-    const bool upright = Qmi_GetDrawOption(UprightLines) != 0 && !state().view.fixedClip; // a section cuts exactly
-    return cameraProjection(camera, paneProportions(3), cameraRange(camera), upright);
+    return cameraProjection(camera, paneProportions(3), cameraRange(camera), keepsUpright());
 }
 
 QSize Qmi_GetScreenSize(int pane) { return isPane(pane) ? state().view.panes[pane].size : QSize(); }

@@ -13,6 +13,9 @@ double paneProportions(int pane);
 /// The axis across an orthographic pane: 0 X, 1 Y, 2 Z.
 int depthAxis(int pane);
 
+/// Whether the perspective keeps upright lines upright. A section never does: it cuts exactly.
+bool keepsUpright();
+
 /// What the views show, and the whole scene, both in the coordinates of the views; nothing for empty content.
 std::optional<Box3> shownBox();
 std::optional<Box3> sceneBox();
