@@ -17,6 +17,16 @@ namespace
 {
 constexpr double HiddenLevelOpacity = 0.3;
 
+/// As the panes draw the part, whatever its materials.
+int drawTypeOf(int part)
+{
+    const ViewState &view = state().view;
+    for (; view.drawTypesOn && scene().parts.get(part); part = scene().parts.get(part)->parent)
+        if (const auto type = view.drawTypes.find(part); type != view.drawTypes.end())
+            return type->second;
+    return DrawnAsItIs;
+}
+
 class Flattener
 {
 public:
@@ -28,13 +38,26 @@ public:
         bool translucent = false;
         PartsRenderInfo shadows;
         int reflection = -1; // texture
+        int onlyColor = -1;  // in the place of all colours and textures
     };
+
+    /// The part's own shapes.
+    void addModel(const PartData &part, int drawType, Inherited look)
+    {
+        const ModelData *model = scene().models.get(part.model);
+        if (!model || drawType == DrawnNot)
+            return;
+        look.translucent |= drawType == DrawnTranslucent;
+        look.onlyColor = std::max(drawType, -1);
+        for (const Ref<ShapeData> &shape : model->shapes)
+            addShape(*shape, look);
+    }
 
     void addTree(int top)
     {
         const Poses poses = currentPoses();
         const int hiddenLevels = state().selection.hiddenLevelsSeen;
-        std::vector<std::pair<int, Inherited>> open{{top, {viewMatrix(top), false, {}, -1}}};
+        std::vector<std::pair<int, Inherited>> open{{top, {.matrix = viewMatrix(top)}}};
         while (!open.empty()) {
             auto [index, inherited] = open.back();
             open.pop_back();
@@ -53,9 +76,7 @@ public:
                 inherited.shadows.noShadowOnOthers = true;
             if (part.environmentMap >= 0)
                 inherited.reflection = part.environmentMap;
-            if (const ModelData *model = scene().models.get(part.model))
-                for (const Ref<ShapeData> &shape : model->shapes)
-                    addShape(*shape, inherited);
+            addModel(part, drawTypeOf(index), inherited);
             for (const int child : part.children) {
                 const auto posed = poses.matrices.find(child);
                 open.emplace_back(child, inherited).second.matrix *=
@@ -121,7 +142,9 @@ private:
         const quint32 mark = s.session.shapeMarks.contains(shape.id) ? s.session.shapeMarks.at(shape.id) : 0;
         const auto own = shape.faceTextures.find(face);
         const bool covered = own != shape.faceTextures.end() && hasPicture(own->second.texture);
-        const int look = material(shape.color, (covered ? own->second : shape.texture).texture, inherited);
+        const int texture = (covered ? own->second : shape.texture).texture;
+        const int look = inherited.onlyColor >= 0 ? material(inherited.onlyColor, -1, inherited)
+                                                  : material(shape.color, texture, inherited);
         const auto [known, isNew] =
             m_meshes.try_emplace({look, mark, shadows.noShadowOnOthers, shadows.noShadowOnSelf}, result.meshes.size());
         if (isNew)

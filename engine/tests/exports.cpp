@@ -120,6 +120,19 @@ TEST_F(Exports, TheRayTracerGetsWhatTheViewShows)
             pictures.insert(Qmi_GetImageIndex(texture));
     EXPECT_EQ(withRoof.pictures.size(), pictures.size());
 
+    Qmi_SetCurrentDispMode(0);
+    Qmi_SetPartsDrawTypeEnabled(true);
+    const auto roofDrawn = [&](int type) { // its opacity, 0 when it is absent
+        Qmi_SetPartsDrawType(house.roof, type);
+        const RenderScene scene = written();
+        const auto mesh = std::ranges::find(scene.meshes, 303u, &RenderMesh::mark);
+        return mesh == scene.meshes.end() ? 0 : scene.materials[mesh->material].color.opacity;
+    };
+    EXPECT_EQ(roofDrawn(DrawnAsItIs), 1);
+    EXPECT_EQ(roofDrawn(DrawnTranslucent), 0.3);
+    EXPECT_EQ(roofDrawn(DrawnNot), 0);
+    Qmi_SetPartsDrawType(house.roof, 0);
+
     Qmi_SetShapeOption(modelOf(house.roof), 1, 0x01000000);
     Qmi_SetExtEnv(13, int(0xFE000000));
     EXPECT_EQ(highest(written(), 303), 0);
