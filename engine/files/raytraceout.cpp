@@ -36,7 +36,7 @@ public:
     struct Inherited {
         glm::dmat4 matrix{1.0};
         bool translucent = false;
-        PartsRenderInfo shadows;
+        PartsRenderInfo shadows{};
         int reflection = -1; // texture
         int onlyColor = -1;  // in the place of all colours and textures
     };
