@@ -23,8 +23,11 @@ QColor colourOf(const RenderScene &scene, const RenderMaterial &material)
 
 quint8 nearestNumber(const QColor &colour)
 {
+    constexpr quint8 BlackOnPaper = 7; // and white on a dark screen
     const auto distance = [&](quint8 number) {
         const QRgb other = IndexedColor(number);
+        if (number == BlackOnPaper)
+            return HUGE_VAL;
         return glm::length(
             Vec3(qRed(other) - colour.red(), qGreen(other) - colour.green(), qBlue(other) - colour.blue()));
     };

@@ -110,6 +110,15 @@ TEST_F(Export, ADxfBoxHasTwelveFacesWithoutDiagonalsAndTheNearestColour)
     }
 }
 
+TEST_F(Export, WhiteInADxfFileIsNotTheColourThatPaperTurnsBlack)
+{
+    model.scene.materials[0].color.base = {1, 1, 1};
+    ASSERT_TRUE(writeDxf(model, path(u"家.dxf"_s)));
+    CDxfFile drawing;
+    ASSERT_EQ(drawing.LoadDxf(path(u"家.dxf"_s)), CadLoadResult::Read);
+    EXPECT_EQ(std::get<CDxfFace>(drawing.GetEntities()[0]).m_color, 255);
+}
+
 TEST_F(Export, VrmlHasMetresAndViewsWhoseNamesCannotBreakIt)
 {
     model.views[0].name = u"\"庭\"\n\\"_s;
