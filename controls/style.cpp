@@ -6,7 +6,9 @@
 #include <QFileDialog>
 #include <QHeaderView>
 #include <QIcon>
+#include <QInputDialog>
 #include <QLibraryInfo>
+#include <QLineEdit>
 #include <QLocale>
 #include <QMenu>
 #include <QPainter>
@@ -103,6 +105,9 @@ public:
                 for (int column = 0; column < header->count(); ++column)
                     header->setSectionResizeMode(column, column ? QHeaderView::ResizeToContents : QHeaderView::Stretch);
             });
+        // Qt makes the question for a name so narrow that its title is cut off.
+        if (auto *edit = qobject_cast<QLineEdit *>(widget); edit && qobject_cast<QInputDialog *>(edit->parent()))
+            edit->setMinimumWidth(320);
     }
 
     QIcon standardIcon(StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const override

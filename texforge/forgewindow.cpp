@@ -52,6 +52,16 @@ ForgeWindow::ForgeWindow(bool inPlace)
     m_fields.show();
 }
 
+/// Enter presses the button that has the focus, though none is pressed from the fields.
+void ForgeWindow::keyPressEvent(QKeyEvent *event)
+{
+    auto *button = qobject_cast<QPushButton *>(focusWidget());
+    if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        button->click();
+    else
+        QDialog::keyPressEvent(event);
+}
+
 QWidget *ForgeWindow::controls()
 {
     auto *brightness = new SliderControl;
@@ -156,8 +166,10 @@ bool ForgeWindow::openPicture(const QString &path)
 void ForgeWindow::choosePicture()
 {
     const QString patterns = u"*.jpg *.jpeg *.png *.bmp *.gif *.qtb"_s;
-    const QString folder = m_source.isEmpty() ? QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)
-                                              : QFileInfo(m_source).path();
+    QString folder = m_source.isEmpty() ? QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)
+                                        : QFileInfo(m_source).path();
+    if (!QFileInfo(folder).isDir())
+        folder = QDir::homePath(); // else its name would stand there as that of a file
     const QString path = QFileDialog::getOpenFileName(this, u"画像を開く"_s, folder,
                                                       u"画像 (%1 %2)"_s.arg(patterns, patterns.toUpper()));
     if (!path.isEmpty())

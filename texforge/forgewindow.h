@@ -21,6 +21,9 @@ public:
     /// False after a message.
     bool openPicture(const QString &path);
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     QWidget *controls();
     QSize resultSize() const;

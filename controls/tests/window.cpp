@@ -3,9 +3,11 @@
 #include "controls/contextmenu.h"
 #include "controls/pictures.h"
 #include "controls/split.h"
+#include "controls/style.h"
 #include "controls/tabstrip.h"
 #include "controls/toolbar.h"
 
+#include <QInputDialog>
 #include <QMenu>
 #include <QSignalSpy>
 #include <QTest>
@@ -162,6 +164,17 @@ TEST(ContextMenu, ReportsTheChosenItemWithItsValues)
     EXPECT_EQ(menu.Parameter(2, 1), 20);
     EXPECT_FALSE(menu.Parameter(2, 2).isValid());
     EXPECT_EQ(menu.ParameterCount(9), -1);
+}
+
+TEST(Questions, ANameIsAskedForBelowAWholeTitle)
+{
+    applyStyle(*qApp);
+    constexpr int FrameButtons = 130;
+    QInputDialog question;
+    question.setWindowTitle(u"お気に入りのパーツに登録"_s);
+    question.setLabelText(u"名前"_s);
+    question.show();
+    EXPECT_GE(question.width(), question.fontMetrics().horizontalAdvance(question.windowTitle()) + FrameButtons);
 }
 
 TEST(Pictures, NoButtonIsBlank)

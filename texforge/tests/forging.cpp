@@ -3,9 +3,12 @@
 #include "engine/materialblock.h"
 #include "engine/pictures.h"
 #include "platform/files.h"
+#include "texforge/forgewindow.h"
 
 #include <QPainter>
+#include <QPushButton>
 #include <QTemporaryDir>
+#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace texforge;
@@ -66,4 +69,16 @@ TEST(Forging, EditingInPlaceKeepsTheProduct)
     EXPECT_EQ(readPicture(path).pixelColor(1, 1), QColor(Qt::blue));
     EXPECT_EQ(OpenQTB(path)->block().text(u"型番"_s), u"OK-1"_s);
     EXPECT_EQ(realSizeOf(path), QSizeF(600, 300));
+}
+
+TEST(ForgeWindow, EnterPressesTheFocusedButton)
+{
+    ForgeWindow window(false);
+    window.show();
+    for (auto *button : window.findChildren<QPushButton *>())
+        if (button->text() == u"閉じる"_s) {
+            button->setFocus();
+            QTest::keyClick(button, Qt::Key_Return);
+        }
+    EXPECT_FALSE(window.isVisible());
 }
