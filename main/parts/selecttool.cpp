@@ -46,11 +46,34 @@ bool isAtLastClick(int pane, QPointF position)
     return lastClick.pane == pane && (lastClick.position - position).manhattanLength() <= 4;
 }
 
+/// A selected part in whose frame the pointer is, though it meets only the larger floor there: within the bend of a
+/// staircase or between the legs of a table.
+std::optional<ObjectHit> selectedAround(const SceneObject &nearest, int pane, QPointF position)
+{
+    if (pane == PanePerspective || !nearest.isShape())
+        return {};
+    const int depth = fixedAxis(pane), u = (depth + 1) % 3, v = (depth + 2) % 3;
+    const auto area = [&](const Box3 &box) { return (box.max[u] - box.min[u]) * (box.max[v] - box.min[v]); };
+    const Vec3 under = paneRay(pane, position).origin;
+    for (const SceneObject &object : PRT_ALOC::Selected()) {
+        const Box3 box = object.viewBox();
+        const auto within = [&](int axis) { return box.min[axis] <= under[axis] && under[axis] <= box.max[axis]; };
+        if (!object.isShape() && within(u) && within(v) && area(box) <= area(nearest.viewBox())) {
+            Vec3 point = under;
+            point[depth] = (box.min[depth] + box.max[depth]) / 2;
+            return ObjectHit{object, point};
+        }
+    }
+    return {};
+}
+
 /// The selected object under the pointer, if the user means it and not the nearest one: a window also through its
 /// wall, but a floor through a chair only where repeated clicks have gone down to it.
 std::optional<ObjectHit> meantSelection(const SceneObject &nearest, int pane, QPointF position)
 {
     const auto selected = RX_SELECT::FindNear(pane, position, PRT_ALOC::Selected());
+    if (!selected)
+        return selectedAround(nearest, pane, position);
     const bool meant = selected && (isAtLastClick(pane, position) || sizeOf(selected->object) <= sizeOf(nearest));
     return meant ? selected : std::nullopt;
 }

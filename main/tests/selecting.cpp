@@ -139,6 +139,20 @@ TEST_F(Selecting, APieceStandsForItsWholePartAlsoOnAStorey)
     EXPECT_EQ(EditSelection.SelectedParts, table);
 }
 
+TEST_F(MovingFurniture, ASelectedPartIsDraggedByItsGapsWhereTheFloorShows)
+{
+    const int stairs = Qmi_CreateChildParts(0);
+    addBox({2000, 0, 4000}, {500, 2000, 1000}, stairs);
+    addBox({4900, 0, 4000}, {500, 2000, 1000}, stairs); // stands out over the floor's side
+    clickAt({2000, 500, 0});
+    ASSERT_EQ(EditSelection.SelectedParts, stairs);
+    dragFromTo(PaneTop, {3000, 500, 0}, {3500, 500, 0});
+    EXPECT_EQ(positionOf(stairs).x, 500);
+    EXPECT_EQ(EditSelection.SelectedParts, stairs);
+    clickAt({3500, 500, 0});
+    EXPECT_EQ(g_MainMode, ModeShapeSelected) << "a click still takes the floor";
+}
+
 TEST_F(Selecting, ADraggedPartLandsOnTheGridAndOneUndoBringsItBackExactly)
 {
     const Vec3 start{12.345, -6.7, 33};
