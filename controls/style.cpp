@@ -99,8 +99,6 @@ public:
     void polish(QWidget *widget) override
     {
         QProxyStyle::polish(widget);
-        if (qobject_cast<QLineEdit *>(widget) && qobject_cast<QInputDialog *>(widget->window()))
-            widget->setMinimumWidth(300); // room for the title beside the window's buttons
         // Qt's file dialog cuts types and dates off. It has no columns yet, and restores its former widths first.
         if (auto *list = qobject_cast<QTreeView *>(widget); list && qobject_cast<QFileDialog *>(list->window()))
             QTimer::singleShot(0, list->header(), [header = list->header()] {
