@@ -104,6 +104,20 @@ TEST_F(Output, EveryViewIsSavedInTheTypeOfItsNameAndLeavesNoTrace)
     EXPECT_FALSE(isDocumentModified());
 }
 
+TEST_F(Output, EachViewOffersANameOfItsOwn)
+{
+    QStringList names;
+    const Answer note = [&](QDialog &dialog) {
+        names << QFileInfo(dialog.findChild<QLineEdit *>()->text()).completeBaseName();
+        dialog.reject();
+    };
+    for (int entry : {0, 1, 3}) {
+        answer({note});
+        choose({"ImageWriteMenu", entry});
+    }
+    EXPECT_EQ(names, QStringList({u"無題"_s, u"無題_上面図"_s, u"無題_背面図"_s}));
+}
+
 TEST_F(Output, ALargerPlanShowsTheSameArea)
 {
     const auto leftEdge = [](int factor) {
