@@ -1,10 +1,12 @@
 // texforge                  makes textures and backgrounds of photographs
 // texforge FILE /texture    edits a texture file in place
 
+#include "controls/ownerwindow.h"
 #include "controls/style.h"
 #include "texforge/forgewindow.h"
 
 #include <QApplication>
+#include <QWindow>
 
 int main(int argc, char **argv)
 {
@@ -15,6 +17,8 @@ int main(int argc, char **argv)
     texforge::ForgeWindow window(inPlace);
     if (!arguments.isEmpty() && !window.openPicture(arguments.first()) && inPlace)
         return 1;
-    window.exec();
-    return 0;
+    const auto owner = stayAboveOwner(window);
+    QObject::connect(&window, &QDialog::finished, &application, &QCoreApplication::quit);
+    window.show(); // not modal: the design can be worked on meanwhile
+    return QApplication::exec();
 }

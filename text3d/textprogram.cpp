@@ -1,5 +1,6 @@
 #include "text3d/textprogram.h"
 
+#include "controls/ownerwindow.h"
 #include "text3d/textdialog.h"
 #include "text3d/textsolid.h"
 
@@ -21,19 +22,6 @@ QString defaultScriptPath()
         QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + u"/Quillmar/3DKVVE4"_s;
     QDir().mkpath(folder);
     return folder + u"/qw3dchar.rxs"_s;
-}
-
-/// The design program names its window, so that the dialog does not get lost behind it.
-std::unique_ptr<QWindow> stayAboveOwner(QDialog &dialog)
-{
-    const WId id = qEnvironmentVariable("DOMIVA_OWNER_WINDOW").toULongLong();
-    std::unique_ptr<QWindow> owner(id && QGuiApplication::platformName() == "xcb"_L1 ? QWindow::fromWinId(id)
-                                                                                     : nullptr);
-    if (owner) {
-        dialog.winId();
-        dialog.windowHandle()->setTransientParent(owner.get());
-    }
-    return owner;
 }
 } // namespace
 

@@ -101,6 +101,7 @@ void ItemMenu::addFileEntries(int item)
     addChange(u"名称変更(&N)..."_s, own || (color && inUse), [this] { rename(); });
     if (const QString tool = findProgram(u"wizard/texforge/texforge"_s); m_kind == PaletteKind::Texture)
         addChange(u"テクスチャ加工(&W)..."_s, writable && !tool.isEmpty(), [this, tool] {
+            qputenv("DOMIVA_OWNER_WINDOW", QByteArray::number(m_window.winId())); // it stays above this
             runAndWait(tool, {m_item.path, u"/texture"_s});
         });
     if (color)

@@ -51,8 +51,9 @@ void connectPictureTool(MainWindow &window, int entry, const QString &name)
     const ActionName command("GazouKakouMenu", entry);
     const QString program = findProgram(name);
     auto *tool = new ChildProcess(&window);
-    actions.on(command, [=, &actions] {
+    actions.on(command, [=, &actions, &window] {
         actions.enable(command, false);
+        qputenv("DOMIVA_OWNER_WINDOW", QByteArray::number(window.winId())); // the tool stays above it
         tool->start(Job, program, {});
     });
     actions.enable(command, !program.isEmpty());
