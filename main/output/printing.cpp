@@ -24,8 +24,9 @@ bool CheckPrintTarget(MainWindow &window)
 }
 
 /// Gives the text for the status bar.
-QString printView(MainWindow &window, PaneSideView view)
+QString printView(MainWindow &window, int entry)
 {
+    const PaneSideView view = outputView(entry);
     const QString waiting = u"画面イメージを取得中．．．しばらくお待ちください"_s;
     RX_UICTL::ShowStatusMessage(waiting);
     const auto preview = renderWithProgress(&window, waiting, snapshotOf(view, paneSize(view.pane), Ink::ForPaper));
@@ -34,7 +35,7 @@ QString printView(MainWindow &window, PaneSideView view)
     if (!preview || preview->isNull())
         return preview ? Failed : Cancelled;
     RX_UICTL::ShowStatusMessage(u"印刷ダイアログを開いています"_s);
-    PrintDialog dialog(&window, u"印刷"_s, *preview, documentTitle());
+    PrintDialog dialog(&window, u"印刷"_s, *preview, viewTitle(entry));
     RX_MAIN::WriteLog(u"印刷ダイアログを開く w=%1 h=%2"_s.arg(preview->width()).arg(preview->height()));
     if (!dialog.Execute())
         return Cancelled;
@@ -44,12 +45,13 @@ QString printView(MainWindow &window, PaneSideView view)
     return !picture ? Cancelled : dialog.print(*picture) ? u"印刷を終了しました"_s : Failed;
 }
 
-void Mai_ExecPrint(MainWindow &window, PaneSideView view)
+void Mai_ExecPrint(MainWindow &window, int entry)
 {
+    const PaneSideView view = outputView(entry);
     RX_MAIN::WriteLog(u"印刷処理開始 index=%1"_s.arg(view.pane));
     prepareForOutput();
     const QString outcome =
-        view.pane == PanePerspective || CheckPrintTarget(window) ? printView(window, view) : Cancelled;
+        view.pane == PanePerspective || CheckPrintTarget(window) ? printView(window, entry) : Cancelled;
     RX_UICTL::ShowStatusMessage(outcome);
     RX_MAIN::WriteLog(u"印刷処理終了 "_s + outcome);
     if (outcome == Failed)
@@ -70,8 +72,8 @@ void copyView(MainWindow &window, PaneSideView view)
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
-    actions.on("PrintPersMenu", [&window] { Mai_ExecPrint(window, outputView(0)); });
-    actions.onEach("PrintOrthoMenu", [&window](int entry) { Mai_ExecPrint(window, outputView(entry + 1)); });
+    actions.on("PrintPersMenu", [&window] { Mai_ExecPrint(window, 0); });
+    actions.onEach("PrintOrthoMenu", [&window](int entry) { Mai_ExecPrint(window, entry + 1); });
     actions.onEach("CopyClipboard", [&window](int entry) { copyView(window, outputView(entry)); });
 });
 } // namespace

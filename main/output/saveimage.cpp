@@ -120,19 +120,12 @@ bool mayWrite(QWidget *owner, const QString &path)
                                 QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
 }
 
-/// The plan and the elevations carry their names, as in "家_正面図", so that one view doesn't ask to replace another.
-QString fileNameOf(MainWindow &window, int entry)
-{
-    const QString view = window.actions()[{"ImageWriteMenu", entry}]->text().section(u'(', 0, 0);
-    return documentTitle() + (entry > 0 ? u'_' + view : QString()) + u".bmp"_s;
-}
-
 void saveView(MainWindow &window, int entry)
 {
     const PaneSideView view = outputView(entry);
     RX_MAIN::ShowCommandGuide("ImageWrite");
     prepareForOutput();
-    ImageOrder order{QDir(imageFolder()).filePath(fileNameOf(window, entry)), panePixels(view.pane)};
+    ImageOrder order{QDir(imageFolder()).filePath(viewTitle(entry) + u".bmp"_s), panePixels(view.pane)};
     const auto preview = renderWithProgress(&window, Waiting, snapshotOf(view, order.size));
     while (preview && Etc_File::ShowSaveImageDialog(&window, *preview, view.pane == PanePerspective, order)) {
         const Made made = mayWrite(&window, order.path) ? makeFile(&window, view, order) : Made{Made::AskAgain};

@@ -97,6 +97,12 @@ std::optional<QImage> renderWithProgress(QWidget *owner, const QString &text, co
 
 QString documentTitle() { return g_DocumentPath.isEmpty() ? u"無題"_s : QFileInfo(g_DocumentPath).completeBaseName(); }
 
+QString viewTitle(int entry)
+{
+    const QString view = MainWindow::instance()->actions()[{"ImageWriteMenu", entry}]->text().section(u'(', 0, 0);
+    return documentTitle() + (entry > 0 ? u'_' + view : QString());
+}
+
 QString imageFolder()
 {
     for (const QString &folder :

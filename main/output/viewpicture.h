@@ -39,6 +39,8 @@ std::optional<QImage> renderWithProgress(QWidget *owner, const QString &text, co
 
 /// The design's name without folder and ending, or "無題".
 QString documentTitle();
+/// The same with the name of the plan or elevation, as in "家_正面図": one view's file doesn't replace another's.
+QString viewTitle(int entry);
 /// Where pictures were saved last, else the user's pictures or documents.
 QString imageFolder();
 /// The content of a ".bmp", ".jpg" or ".png" file; empty for other endings and on failure.
