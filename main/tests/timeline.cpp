@@ -164,6 +164,16 @@ TEST_F(TimelineEditor, EveryChangeIsAskedAboutAndNoPutsKeysAndStartsBack)
     EXPECT_FALSE(g_UndoInfo.IsRecording());
 }
 
+TEST_F(TimelineEditor, TheCloseBoxLeavesNoWindowBehind)
+{
+    pathWithDoor();
+    choose("LeadMenu(2)");
+    const QPointer<Editor> window = editor();
+    window->close();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(window);
+}
+
 TEST_F(TimelineEditor, ACellOfAnEmptiedRangeCanBeChosenAtOnce)
 {
     const int lead = pathWithDoor();

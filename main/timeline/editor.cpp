@@ -197,8 +197,8 @@ void Editor::closeAfterQuestion()
 
 void Editor::closeEvent(QCloseEvent *event)
 {
-    event->ignore();
     closeAfterQuestion();
+    event->setAccepted(!isVisible()); // else Qt would keep the closed window for ever
 }
 
 void Editor::keyPressEvent(QKeyEvent *event)
