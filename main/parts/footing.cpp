@@ -79,32 +79,22 @@ double floorAmong(const std::vector<Surface> &surfaces, double height)
     return floor.value_or(g_BasePlane.z);
 }
 
-double floorHeight(const Vec3 &place, Objects without)
-{
-    const std::vector<Surface> surfaces = surfacesAt(place, without);
-    const double floor = floorAmong(surfaces, place.z);
-    double height = floor;
-    for (const Surface &surface : surfaces)
-        if (surface.top <= floor + Rug)
-            height = std::max(height, surface.height);
-    return height;
-}
-
 std::optional<PickHit> touching(const Vec3 &place, const Vec3 &direction, Objects without)
 {
     const std::vector<PickHit> hits = hitsWithout(without, place - direction * Touch, direction);
     return !hits.empty() && hits[0].distance <= 2 * Touch ? std::optional(hits[0]) : std::nullopt;
 }
 
-double furnitureHeight(const Vec3 &place, Objects without)
+/// What stands on the floor may come to stand on a rug; what stands on furniture, on other furniture too.
+double standingHeight(const Vec3 &place, bool onFurniture, Objects without)
 {
-    if (touching(place, -Up, without))
+    if (onFurniture && touching(place, -Up, without))
         return place.z;
     const std::vector<Surface> surfaces = surfacesAt(place, without);
     const double floor = floorAmong(surfaces, place.z);
     double height = floor;
     for (const Surface &surface : surfaces)
-        if (surface.height <= floor + HeadRoom)
+        if (onFurniture ? surface.height <= floor + HeadRoom : surface.top <= floor + Rug)
             height = std::max(height, surface.height);
     return height;
 }
@@ -176,11 +166,13 @@ double Footing::lift(size_t object, const Vec3 &way) const
         const Vec3 top = pointsOf(box, box.max.z)[0];
         lift = ceilingHeight(top, m_objects).value_or(top.z) - top.z;
     } else {
-        const auto height = hold == Hold::Floor ? floorHeight : furnitureHeight;
+        const auto riseTo = [&, onFurniture = hold == Hold::Furniture](const Vec3 &foot) {
+            return standingHeight(foot, onFurniture, m_objects) - box.min.z;
+        };
         const auto feet = pointsOf(box, box.min.z);
-        lift = height(feet[0], m_objects) - box.min.z;
+        lift = riseTo(feet[0]);
         for (size_t i = 1; i < feet.size() && lift < -Touch; ++i) // it falls only when nothing holds it any more
-            lift = std::max(lift, std::min(0.0, height(feet[i], m_objects) - box.min.z));
+            lift = std::max(lift, std::min(0.0, riseTo(feet[i])));
     }
     return std::abs(lift) <= Touch ? 0 : std::round(lift * 100) / 100;
 }
