@@ -408,8 +408,8 @@ void writeHouse(const QList<Line> &lines, const QString &folder, const QString &
     Qmi_SetView(0, 0, start);
     if (!pictures.isEmpty())
         writeFile(u"%1/%2-start.png"_s.arg(pictures, head.word(1)), encoded(Qmi_RenderPicture(3, {1200, 800}), "png"));
-    for (int pane = 0; pane < 3; ++pane) // plan and elevations show the whole site in a small window too
-        Qmi_SetScreenSize(pane, 540, 230);
+    for (int pane = 0; pane < 3; ++pane) // fills the plan beside the perspective; four panes still show the whole house
+        Qmi_SetScreenSize(pane, 540, 340);
     Qmi_ViewWholeOrthogonal(0);
     writeModel(u"%1/%2.q3d"_s.arg(folder, head.word(1)), 0, head.word(3), thumbnail);
 }
