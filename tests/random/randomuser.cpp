@@ -67,6 +67,13 @@ double heapMiB()
     return double(bytes) / (1 << 20);
 }
 
+void emptyPictureCaches()
+{
+    engine::forgetDecodedPictures();
+    engine::forgetTexturePictures();
+    QPixmapCache::clear();
+}
+
 /// The abort makes a sanitizer tell where the program stands.
 void abortUnlessCalledAgain()
 {
@@ -190,9 +197,7 @@ bool RandomUser::hasSettled()
 
 void RandomUser::beginRound()
 {
-    engine::forgetDecodedPictures();
-    engine::forgetTexturePictures();
-    QPixmapCache::clear();
+    emptyPictureCaches();
     m_heap.push_back(heapMiB());
     say(u"round %1: %2 MiB, %3 widgets, %4 objects"_s.arg(m_heap.size())
             .arg(m_heap.back(), 0, 'f', 1)
@@ -247,16 +252,20 @@ void RandomUser::report()
     constexpr size_t fewestRounds = 8;
     if (m_heap.size() < fewestRounds)
         return;
-    // The least of several rounds, because the clipboard and the last pictures come and go.
-    std::array<double, 4> least;
-    for (size_t quarter = 0; quarter < 4; ++quarter)
-        least[quarter] = *std::min_element(m_heap.begin() + m_heap.size() * quarter / 4,
-                                           m_heap.begin() + m_heap.size() * (quarter + 1) / 4);
-    say(u"== MiB with an empty design, in %1 rounds, by quarters "_s.arg(m_heap.size()) + listed(least));
-    memoryGrows = least[3] > least[2] + MostGrowth / 2 && least[3] > least[1] + MostGrowth;
+    // The middle of several rounds, because buffers for drawing follow the size of the panes.
+    std::array<double, 4> usual;
+    for (size_t quarter = 0; quarter < 4; ++quarter) {
+        std::vector<double> rounds(m_heap.begin() + m_heap.size() * quarter / 4,
+                                   m_heap.begin() + m_heap.size() * (quarter + 1) / 4);
+        std::ranges::sort(rounds);
+        usual[quarter] = rounds[rounds.size() / 2];
+    }
+    say(u"== MiB with an empty design, in %1 rounds, by quarters "_s.arg(m_heap.size()) + listed(usual));
+    memoryGrows = usual[3] > usual[2] + MostGrowth / 2 && usual[3] > usual[1] + MostGrowth;
     if (!memoryGrows)
         return;
     say(u"== FAULT: the memory grows"_s);
+    emptyPictureCaches();
     if (__sanitizer_print_memory_profile)
         __sanitizer_print_memory_profile(80, 24); // who holds it
 }
