@@ -18,10 +18,7 @@ pkg_check_modules(glu REQUIRED IMPORTED_TARGET glu)
 
 find_program(CCACHE ccache)
 if(CCACHE)
-  # Relative paths, so that several checkouts on one machine share what was compiled.
-  set(CMAKE_CXX_COMPILER_LAUNCHER
-      ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_SOURCE_DIR}/scripts/compile)
   set_property(TARGET Qt6::Test PROPERTY INTERFACE_COMPILE_DEFINITIONS QT_TESTLIB_LIB) # without those of paths
 endif()
 
@@ -32,7 +29,10 @@ target_compile_options(project_settings INTERFACE
   -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual $<$<BOOL:${WARNINGS_ARE_ERRORS}>:-Werror>
   $<$<AND:$<BOOL:${CCACHE}>,$<CXX_COMPILER_ID:GNU>>:-fpch-preprocess>
   "$<$<CXX_COMPILER_ID:Clang>:SHELL:-Xclang -fno-pch-timestamp>")
-target_link_options(project_settings INTERFACE $<$<CONFIG:Quick>:-fuse-ld=mold>)
+find_program(MOLD mold)
+if(MOLD)
+  target_link_options(project_settings INTERFACE -fuse-ld=mold)
+endif()
 target_compile_definitions(project_settings INTERFACE QT_NO_CAST_FROM_ASCII QT_NO_FOREACH GLM_FORCE_CTOR_INIT)
 target_include_directories(project_settings INTERFACE ${CMAKE_SOURCE_DIR})
 
@@ -62,8 +62,6 @@ endfunction()
 _precompiled(core-headers HEADERS <QtCore> LIBS Qt6::Core)
 _precompiled(window-headers HEADERS <QtWidgets> LIBS Qt6::Widgets)
 _precompiled(test-headers HEADERS <QtWidgets> <gmock/gmock.h> LIBS Qt6::Widgets GTest::gtest GTest::gmock)
-# The preset "quick" optimises only the code without windows, which does the computing.
-target_compile_options(core-headers PRIVATE $<$<CONFIG:Quick>:-O2>)
 # What tests run is in the libraries; optimising the tests themselves would only double the time of the build.
 target_compile_options(test-headers PRIVATE -O0)
 
@@ -79,7 +77,6 @@ macro(_project_code name)
     _project_target(${name} window-headers)
   else()
     _project_target(${name} core-headers)
-    target_compile_options(${name} PRIVATE $<$<CONFIG:Quick>:-O2>)
   endif()
 endmacro()
 
@@ -109,10 +106,11 @@ function(project_program name)
   _project_code(${name})
 endfunction()
 
-# project_tests(NAME [SOURCES file…] [LIBS library…]): GoogleTest cases of the folder tests/ beside the library.
-# All cases run in one process, which has a settings folder and a temporary folder of its own.
+# project_tests(NAME [SHARDS n] [SOURCES file…] [LIBS library…]): GoogleTest cases of the folder tests/ beside the
+# library. They run in one process, or in several that share the cases; each has a settings folder and a temporary
+# folder of its own.
 function(project_tests name)
-  cmake_parse_arguments(A "" "" "SOURCES;LIBS" ${ARGN})
+  cmake_parse_arguments(A "" "SHARDS" "SOURCES;LIBS" ${ARGN})
   if(NOT A_SOURCES)
     file(GLOB A_SOURCES CONFIGURE_DEPENDS tests/*.cpp tests/*.h)
   endif()
@@ -120,8 +118,19 @@ function(project_tests name)
   target_link_libraries(${name} PRIVATE ${A_LIBS} testing)
   target_compile_options(${name} PRIVATE -O0)
   _project_target(${name} test-headers)
-  add_test(NAME ${name} COMMAND ${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-  set_tests_properties(${name} PROPERTIES TIMEOUT 600)
+  if(NOT A_SHARDS)
+    set(A_SHARDS 1)
+  endif()
+  foreach(shard RANGE 1 ${A_SHARDS})
+    set(test ${name})
+    if(A_SHARDS GREATER 1)
+      string(APPEND test -${shard})
+    endif()
+    math(EXPR index "${shard} - 1")
+    add_test(NAME ${test} COMMAND ${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    set_tests_properties(${test} PROPERTIES TIMEOUT 600
+                         ENVIRONMENT "GTEST_TOTAL_SHARDS=${A_SHARDS};GTEST_SHARD_INDEX=${index}")
+  endforeach()
 endfunction()
 
 # ./run builds the target "program": the design program, and what it starts or reads while it runs.

@@ -42,6 +42,7 @@ TEST_F(Looking, EscapeTakesADragBack)
     EXPECT_NE(PaneViews::now(), before);
     pane(3)->cancelDrag();
     EXPECT_EQ(PaneViews::now(), before);
+    QTest::mouseRelease(pane(3), Qt::RightButton, {}, {150, 80});
     EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
 }
 
