@@ -6,7 +6,7 @@
 #include "engine/scene.h"
 #include "platform/codepage.h"
 #include "platform/files.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -23,10 +23,9 @@ QString historyName(int position) { return QString::asprintf("HISTORY%02d", posi
 
 QStringList loadHistory()
 {
-    const RegKey key = Qmi_RegOpenKey(HistoryKey);
     QStringList words;
     for (int position = 0; position < HistoryLength; ++position)
-        if (QString word; Qmi_RegGetValueString(key, historyName(position), word))
+        if (const QString word = storedText(HistoryKey, historyName(position)); !word.isNull())
             words += word;
     return words;
 }
@@ -36,9 +35,9 @@ void addToHistory(const QString &word)
     QStringList words = loadHistory();
     words.removeOne(word);
     words.prepend(word);
-    const RegKey key = Qmi_RegOpenKey(HistoryKey);
+    const SettingsTogether together;
     for (int position = 0; position < words.size() && position < HistoryLength; ++position)
-        Qmi_RegSetValueString(key, historyName(position), words[position]);
+        setSetting(HistoryKey, historyName(position), words[position]);
 }
 
 void standOn(QWidget &window, int x, int y)

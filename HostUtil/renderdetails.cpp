@@ -3,6 +3,8 @@
 #include "catalog/online/renderservice.h"
 #include "controls/fielddialog.h"
 #include "platform/inifile.h"
+#include "platform/productkey.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -122,7 +124,8 @@ private:
     QLayout *fileFields()
     {
         QString folder = m_ini.text(Section, u"savePath"_s);
-        if (QString stored; Qmi_RegGetValueString(openBelow(m_call.keyPath, u"Directories"_s), u"ImageDir"_s, stored))
+        if (const QString stored = storedText(storedKey(m_call.keyPath + u"\\Directories"_s), "ImageDir");
+            !stored.isNull())
             folder = stored;
         m_folder->setText(QDir::cleanPath(folder));
         m_type->addItem(u"ビットマップ(*.bmp)"_s);
@@ -175,7 +178,7 @@ private:
 
     bool store()
     {
-        Qmi_RegSetValueString(openBelow(m_call.keyPath, u"Directories"_s), u"ImageDir"_s, m_folder->text());
+        setSetting(storedKey(m_call.keyPath + u"\\Directories"_s), "ImageDir", m_folder->text());
         m_ini.set(Section, u"savePath"_s, m_folder->text());
         for (size_t i = 0; i < m_views.size(); ++i) {
             m_ini.set(u"View%1"_s.arg(i), u"renderOn"_s, QString::number(m_views[i].render));

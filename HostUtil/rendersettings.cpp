@@ -1,5 +1,8 @@
 #include "HostUtil/rendersettings.h"
 
+#include "platform/productkey.h"
+#include "platform/usersettings.h"
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -35,27 +38,22 @@ QSize largestLike(qint64 width, qint64 height, int limit)
 }
 } // namespace
 
-RegKey openBelow(const QString &keyPath, const QString &name)
-{
-    // This product's keys stand at the top of the store.
-    return Qmi_RegOpenKey(keyPath == u"Software\\QUILLMAR\\3D Domiva Designer VE 4" ? name : keyPath + u'\\' + name);
-}
-
 RenderSettings RenderSettings::read(const QString &keyPath)
 {
     RenderSettings settings;
-    const RegKey key = openBelow(keyPath, u"Settings"_s);
+    const QString key = storedKey(keyPath + u"\\Settings"_s);
     forEachValue(settings, [&]<class T>(const QString &name, T &value) {
-        if (int stored = 0; Qmi_RegGetValueLong(key, name, stored))
-            value = T(std::is_same_v<T, bool> ? stored == 1 : stored);
+        if (const std::optional<int> stored = storedNumber(key, name))
+            value = T(std::is_same_v<T, bool> ? *stored == 1 : *stored);
     });
     return settings;
 }
 
 void RenderSettings::write(const QString &keyPath, QSize picture) const
 {
-    const RegKey key = openBelow(keyPath, u"Settings"_s);
-    const auto write = [&](const QString &name, int value) { Qmi_RegSetValueLong(key, name, value); };
+    const SettingsTogether together;
+    const QString key = storedKey(keyPath + u"\\Settings"_s);
+    const auto write = [&](const QString &name, int value) { setSetting(key, name, value); };
     forEachValue(*this, write);
     write(u"RenderType"_s, RenderType);
     write(u"RenderWidth"_s, picture.width());

@@ -1,8 +1,6 @@
 #pragma once
 // What the render settings dialog keeps for an outside renderer, and the rules between these values.
 
-#include "platform/settings.h"
-
 #include <QSize>
 
 enum RenderMethod { ServiceMethod = 0, CustomMethod = 1, NormalMethod = 2, FineMethod = 3 };
@@ -51,6 +49,3 @@ struct RenderSettings {
     /// The preset that the values equal.
     RenderMethod method() const;
 };
-
-/// A key below that of a product.
-RegKey openBelow(const QString &keyPath, const QString &name);

@@ -4,8 +4,8 @@
 #include "controls/style.h"
 #include "engine/session.h"
 #include "main/app/startup.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
+#include "platform/usersettings.h"
 
 #include <QApplication>
 

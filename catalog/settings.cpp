@@ -4,7 +4,7 @@
 #include "platform/folders.h"
 #include "platform/http.h"
 #include "platform/inifile.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QDir>
 #include <QStandardPaths>
@@ -32,34 +32,15 @@ const CProductSetting &productSetting()
 
 namespace catalogue
 {
-namespace
-{
-template <class T>
-T stored(const QString &key, const QString &name, T value, bool (*read)(const RegKey &, const QString &, T &))
-{
-    for (const int root : {0, 1}) {
-        Qmi_RegSetDefaultRoot(root);
-        if (Qmi_RegCheckKey(key))
-            read(Qmi_RegOpenKey(key), name, value);
-    }
-    return value;
-}
-} // namespace
-
 int number(const QString &key, const QString &name, int missing)
 {
-    return stored(key, name, missing, Qmi_RegGetValueLong);
-}
-QString text(const QString &key, const QString &name) { return stored(key, name, QString(), Qmi_RegGetValueString); }
-
-void store(const QString &key, const QString &name, int value)
-{
-    Qmi_RegSetValueLong(Qmi_RegOpenKey(key), name, value);
+    return storedNumber(key, name).value_or(storedNumber(key, name, Branch::Machine).value_or(missing));
 }
 
-void store(const QString &key, const QString &name, const QString &value)
+QString text(const QString &key, const QString &name)
 {
-    Qmi_RegSetValueString(Qmi_RegOpenKey(key), name, value);
+    const QString own = storedText(key, name);
+    return own.isNull() ? storedText(key, name, Branch::Machine) : own;
 }
 
 bool IsWithinInterval(const QString &timeName, int code)
@@ -70,7 +51,7 @@ bool IsWithinInterval(const QString &timeName, int code)
 
 void storeTime(const QString &timeName, const QDateTime &time)
 {
-    store(u"Environment"_s, timeName, time.toString(Qt::ISODate));
+    setSetting("Environment", timeName, time.toString(Qt::ISODate));
 }
 
 QUrl serviceUrl(Service service, const QString &path)

@@ -19,8 +19,6 @@ namespace catalogue
 /// The user's value, else the installation's, else `missing`. Nothing is written by asking.
 int number(const QString &key, const QString &name, int missing = 0);
 QString text(const QString &key, const QString &name);
-void store(const QString &key, const QString &name, int value);
-void store(const QString &key, const QString &name, const QString &value);
 
 /// Whether work that was done at the time of this value of "Environment" need not be done again yet.
 /// Codes 1 to 5 mean 1, 3, 7, 14 and 30 days, all others 7.

@@ -2,7 +2,7 @@
 
 #include "companions/families.h"
 #include "platform/library.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -47,11 +47,8 @@ QIcon swatch(const Mood &mood, QSize size)
 
 void followName(const QString &former, const QString &name)
 {
-    const RegKey key = Qmi_RegOpenKey(u"Others"_s);
-    QString selected;
-    Qmi_RegGetValueString(key, u"SelectedFamily"_s, selected);
-    if (former.isEmpty() || selected == former)
-        Qmi_RegSetValueString(key, u"SelectedFamily"_s, name);
+    if (former.isEmpty() || storedText("Others", "SelectedFamily") == former)
+        setSetting("Others", "SelectedFamily", name);
 }
 
 /// Changes the file as it is now, for another program may share it. Without a former name the person is new; without

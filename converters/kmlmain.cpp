@@ -2,7 +2,7 @@
 
 #include "controls/fielddialog.h"
 #include "converters/converter.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -25,8 +25,7 @@ Place storedPlace()
 {
     Place place;
     for (const Coordinate &c : coordinates)
-        if (QString text;
-            Qmi_RegGetValueString(Qmi_RegOpenKey(Key), c.setting, text) && std::abs(text.toDouble()) <= c.limit)
+        if (const QString text = storedText(Key, c.setting); !text.isNull() && std::abs(text.toDouble()) <= c.limit)
             place.*c.value = text.toDouble();
     return place;
 }
@@ -55,8 +54,9 @@ bool askForPlace(Place &place)
     attachToCaller(dialog);
     if (!dialog.Execute())
         return false;
+    const SettingsTogether together;
     for (const Coordinate &c : coordinates)
-        Qmi_RegSetValueString(Qmi_RegOpenKey(Key), c.setting, QString::number(place.*c.value, 'f', 6));
+        setSetting(Key, c.setting, QString::number(place.*c.value, 'f', 6));
     return true;
 }
 } // namespace

@@ -1,7 +1,7 @@
 #include "controls/pictures.h"
 #include "dialogs/kvzdlg.h"
 #include "dialogs/owner.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -11,11 +11,7 @@ namespace
 {
 QString installedVersion(const QString &regKey)
 {
-    QString version;
-    Qmi_RegSetDefaultRoot(0);
-    Qmi_RegGetValueString(Qmi_RegOpenKey(productKey(regKey, u"VersionInfo"_s)), u"CurrentVersion"_s, version);
-    Qmi_RegSetDefaultRoot(1);
-    return version;
+    return storedText(productKey(regKey, u"VersionInfo"_s), "CurrentVersion", Branch::Machine);
 }
 
 QLabel *text(const QString &content)

@@ -4,7 +4,7 @@
 #include "platform/codepage.h"
 #include "platform/files.h"
 #include "platform/library.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -27,10 +27,10 @@ bool isTaken(const QString &path) { return !findFile(path).isEmpty(); }
 QStringList partsLibraries(const QString &regKey)
 {
     constexpr int MostLibraries = 10;
-    const RegKey key = Qmi_RegOpenKey(productKey(regKey, u"Directories"_s));
+    const QString key = productKey(regKey, u"Directories"_s);
     QStringList libraries;
     for (QString folder; libraries.size() < MostLibraries; libraries += QDir::cleanPath(folder))
-        if (!Qmi_RegGetValueString(key, u"PartsLibDir%1"_s.arg(libraries.size()), folder) || folder.isEmpty())
+        if ((folder = storedText(key, u"PartsLibDir%1"_s.arg(libraries.size()))).isEmpty())
             break;
     if (libraries.isEmpty() && regKey == DesignerRegKey)
         libraries += libraryFolder() + u"/PARTS"_s;

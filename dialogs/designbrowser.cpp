@@ -5,7 +5,7 @@
 #include "controls/thumbnailgrid.h"
 #include "dialogs/renamedialog.h"
 #include "platform/library.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QtConcurrentRun>
 #include <QtWidgets>
@@ -85,9 +85,9 @@ void DesignBrowser::setForSaving()
 
 QWidget *DesignBrowser::sizeChoice(const QString &settingsKey)
 {
-    static const QString setting = u"DlgThumbnailSize"_s;
-    int chosen = 2;
-    if (!Qmi_RegGetValueLong(Qmi_RegOpenKey(settingsKey), setting, chosen) || chosen < 0 || chosen > 2)
+    static constexpr const char *setting = "DlgThumbnailSize";
+    int chosen = storedNumber(settingsKey, setting).value_or(2);
+    if (chosen < 0 || chosen > 2)
         chosen = 2;
     auto *group = new QGroupBox(u"表示"_s);
     auto *row = new QHBoxLayout(group);
@@ -95,7 +95,7 @@ QWidget *DesignBrowser::sizeChoice(const QString &settingsKey)
         auto *button = new QRadioButton(caption);
         button->setChecked(size == chosen);
         connect(button, &QRadioButton::clicked, this, [this, settingsKey, size] {
-            Qmi_RegSetValueLong(Qmi_RegOpenKey(settingsKey), setting, size);
+            setSetting(settingsKey, setting, size);
             setPictureSize(64 + 32 * size);
         });
         row->addWidget(button);

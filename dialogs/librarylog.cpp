@@ -2,7 +2,7 @@
 
 #include "dialogs/kvzdlg.h"
 #include "platform/folders.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QDateTime>
 #include <QFile>
@@ -11,8 +11,7 @@ using namespace Qt::StringLiterals;
 
 void WriteLog(const QString &regKey, const QString &text)
 {
-    int logging = 0;
-    if (!Qmi_RegGetValueLong(Qmi_RegOpenKey(productKey(regKey, u"Environment"_s)), u"Logging"_s, logging) || !logging)
+    if (storedNumber(productKey(regKey, u"Environment"_s), "Logging").value_or(0) == 0)
         return;
     const QDateTime now = QDateTime::currentDateTime();
     const QDate day = now.date();

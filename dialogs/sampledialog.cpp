@@ -8,7 +8,7 @@
 #include "dialogs/samples.h"
 #include "platform/files.h"
 #include "platform/library.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -34,12 +34,7 @@ constexpr int TwoRooms = 1; // may be kept in the settings, but is not offered
 
 QString ReadInstallFolder(const QString &regKey, const QString &name)
 {
-    Qmi_RegSetDefaultRoot(0);
-    const RegKey key = Qmi_RegOpenKey(productKey(regKey, u"Directories"_s));
-    Qmi_RegSetDefaultRoot(1);
-    QString folder;
-    Qmi_RegGetValueString(key, name, folder);
-    return folder;
+    return storedText(productKey(regKey, u"Directories"_s), name, Branch::Machine);
 }
 
 class CSampleDiruvaDlg : public QDialog
@@ -226,22 +221,19 @@ private:
 
     void LoadSettings()
     {
-        const RegKey key = Qmi_RegOpenKey(m_settingsKey);
         for (int choice = 0; choice < ChoiceCount; ++choice) {
-            int &number = m_chosen[choice];
-            if (!Qmi_RegGetValueLong(key, choices[choice].setting, number) || number < 0 ||
-                number >= choices[choice].texts.size())
-                number = 0;
+            const int number = storedNumber(m_settingsKey, choices[choice].setting).value_or(0);
+            m_chosen[choice] = number > 0 && number < choices[choice].texts.size() ? number : 0;
         }
     }
 
     void SaveSettings() const
     {
         constexpr int LargePictures = 2;
-        const RegKey key = Qmi_RegOpenKey(m_settingsKey);
+        const SettingsTogether together;
         for (int choice = 0; choice < ChoiceCount; ++choice)
-            Qmi_RegSetValueLong(key, choices[choice].setting, m_chosen[choice]);
-        Qmi_RegSetValueLong(key, u"DlgThumbnailSize"_s, LargePictures);
+            setSetting(m_settingsKey, choices[choice].setting, m_chosen[choice]);
+        setSetting(m_settingsKey, "DlgThumbnailSize", LargePictures);
     }
 
     const QString m_searchFolder, m_settingsKey;

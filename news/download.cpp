@@ -17,10 +17,9 @@ QString formOf(const QString &query)
 
 ConnectionSettings ConnectionSettings::Load(Branch branch, const QString &key)
 {
-    return {branchNumber(branch, key, u"ConnectType"_s),
-            {branchText(branch, key, u"ProxyAddr"_s), branchNumber(branch, key, u"ProxyPort"_s),
-             UnscrambleText(branchText(branch, key, u"ProxyID"_s)),
-             UnscrambleText(branchText(branch, key, u"ProxyPW"_s))}};
+    return {storedNumber(key, "ConnectType", branch).value_or(0),
+            {storedText(key, "ProxyAddr", branch), storedNumber(key, "ProxyPort", branch).value_or(0),
+             UnscrambleText(storedText(key, "ProxyID", branch)), UnscrambleText(storedText(key, "ProxyPW", branch))}};
 }
 
 FeedHttpClient::FeedHttpClient(const QString &line, const QString &agent, const ConnectionSettings &settings, Done done)

@@ -1,9 +1,9 @@
 #pragma once
 // Fetching one feed, and the settings that tell by which way.
 
-#include "platform/branches.h"
 #include "platform/http.h"
 #include "platform/proxy.h"
+#include "platform/usersettings.h"
 
 struct ConnectionSettings {
     enum ConnectType { AsTheSystem = 0, Direct = 1, NamedProxy = 2 };

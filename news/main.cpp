@@ -16,7 +16,7 @@ int main(int argc, char **argv)
     news.setWindowTitle(u"３Ｄドミバデザイナー お知らせ"_s);
     news.setWindowIcon(Pictures::icon(u"program"_s));
     new QShortcut(QKeySequence::Refresh, &news, [&news] { news.FetchNews(); });
-    if (branchText(Branch::Machine, u"Directories"_s, u"CommonDataDir"_s).isEmpty())
+    if (storedText("Directories", "CommonDataDir", Branch::Machine).isEmpty())
         news.KeyName = Branch::User;
     news.SetRegName(u"3D Domiva Designer VE 4"_s);
     news.show();

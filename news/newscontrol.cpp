@@ -21,7 +21,7 @@ QString keyOf(const QString &product, const QString &name) { return storedKey(Su
 /// An office's common data may bring news of their own.
 QString newsFolder(Branch branch, const QString &product)
 {
-    const QString common = branchText(branch, keyOf(product, u"Directories"_s), u"CommonDataDir"_s);
+    const QString common = storedText(keyOf(product, u"Directories"_s), "CommonDataDir", branch);
     const QString own = common.isEmpty() ? QString() : findFile(common + u"/news"_s);
     return own.isEmpty() ? dataFolder() + u"/news"_s : own;
 }

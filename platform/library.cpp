@@ -3,7 +3,7 @@
 #include "platform/filecontent.h"
 #include "platform/files.h"
 #include "platform/folders.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QCryptographicHash>
 #include <QDirIterator>
@@ -57,12 +57,7 @@ bool copyOver(const QString &source, const QString &target)
 
 QString sharedLibrary()
 {
-    QString folder;
-    for (const int root : {0, 1}) {
-        Qmi_RegSetDefaultRoot(root);
-        if (folder.isEmpty())
-            Qmi_RegGetValueString(Qmi_RegOpenKey(u"Directories"_s), u"CommonDataDir"_s, folder);
-    }
+    const QString folder = installedText("Directories", "CommonDataDir");
     return folder.isEmpty() ? folder : QDir::cleanPath(folder);
 }
 } // namespace
@@ -100,19 +95,16 @@ QString libraryFolder()
 void setDefaultLibraryFolders()
 {
     const QString library = libraryFolder();
-    const RegKey key = Qmi_RegOpenKey(u"Directories"_s);
-    QString former; // the folders follow when an office moves its library
-    Qmi_RegGetValueString(key, u"DefaultLibDir"_s, former);
-    for (const auto &[name, folder] : {std::pair{u"ColorLibDir0"_s, u"/COLOR"_s},
-                                       {u"TextureLibDir0"_s, u"/TEXTURE"_s},
-                                       {u"PartsLibDir0"_s, u"/PARTS"_s}}) {
-        QString chosen;
-        Qmi_RegGetValueString(key, name, chosen);
+    const SettingsTogether together;
+    const QString former = storedText("Directories", "DefaultLibDir"); // they follow when an office moves its library
+    for (const auto &[name, folder] :
+         {std::pair{"ColorLibDir0", u"/COLOR"_s}, {"TextureLibDir0", u"/TEXTURE"_s}, {"PartsLibDir0", u"/PARTS"_s}}) {
+        const QString chosen = storedText("Directories", name);
         if (chosen.isEmpty() || (former != library && chosen == former + folder))
-            Qmi_RegSetValueString(key, name, library + folder);
+            setSetting("Directories", name, library + folder);
     }
     if (former != library)
-        Qmi_RegSetValueString(key, u"DefaultLibDir"_s, library);
+        setSetting("Directories", "DefaultLibDir", library);
 }
 
 QByteArray listOfLibrary(const QString &folder)

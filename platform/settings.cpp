@@ -26,20 +26,27 @@ RegKey &RegKey::operator=(RegKey &&other) noexcept
 RegKey::~RegKey()
 {
     if (m_data)
-        m_data->file->save();
+        m_data->file->saveChanges();
+}
+
+// Never destroyed: keys may still close while the process ends.
+SettingsFile &userSettings()
+{
+    static auto *const user = new SettingsFile(configFolder() + u"/settings.json"_s, SettingsFile::Access::ReadWrite);
+    return *user;
+}
+
+SettingsFile &machineSettings()
+{
+    static auto *const machine = new SettingsFile(dataFolder() + u"/settings.json"_s, SettingsFile::Access::ReadOnly);
+    return *machine;
 }
 
 namespace
 {
 std::atomic<int> root = 1;
 
-/// Never destroyed: keys may still close while the process ends.
-SettingsFile &currentBranch()
-{
-    static auto *const machine = new SettingsFile(dataFolder() + u"/settings.json"_s, SettingsFile::Access::ReadOnly);
-    static auto *const user = new SettingsFile(configFolder() + u"/settings.json"_s, SettingsFile::Access::ReadWrite);
-    return root == 0 ? *machine : *user;
-}
+SettingsFile &currentBranch() { return root == 0 ? machineSettings() : userSettings(); }
 
 template <typename T> bool read(const RegKey &key, const QString &name, T &value)
 {

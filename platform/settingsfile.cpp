@@ -50,6 +50,29 @@ Json jsonOf(const SettingsValue &value)
     return text ? Json(text->toStdString()) : Json(std::get<int>(value));
 }
 
+std::optional<SettingsValue> valueIn(const Json &all, const QString &key, const QString &name)
+{
+    const Json *const values = member(all, key);
+    if (!values)
+        return {};
+    const auto found = find(*values, name);
+    return found == values->end() ? std::nullopt : valueOf(*found);
+}
+
+void setValueIn(Json &all, const QString &key, const QString &name, const std::optional<SettingsValue> &value)
+{
+    Json *values = member(all, key);
+    if (!values)
+        values = &(all[key.toStdString()] = Json::object());
+    const auto found = find(*values, name);
+    if (value && found != values->end())
+        *found = jsonOf(*value);
+    else if (value)
+        (*values)[name.toStdString()] = jsonOf(*value);
+    else if (found != values->end())
+        values->erase(found);
+}
+
 /// The first name behind `key` in a longer key, or an empty text when that is no part of it.
 QString nameBelow(const QString &key, const std::string &longer)
 {
@@ -91,11 +114,19 @@ QStringList SettingsFile::subKeys(const QString &key)
 std::optional<SettingsValue> SettingsFile::value(const QString &key, const QString &name)
 {
     const QMutexLocker lock(&m_mutex);
-    const Json *const values = member(current(), key);
-    if (!values)
-        return {};
-    const auto found = find(*values, name);
-    return found == values->end() ? std::nullopt : valueOf(*found);
+    return valueIn(current(), key, name);
+}
+
+SettingsValue SettingsFile::valueOr(const QString &key, const QString &name, const SettingsValue &missing)
+{
+    const QMutexLocker lock(&m_mutex);
+    if (const std::optional<SettingsValue> found = value(key, name))
+        return *found;
+    change([key, name, missing](Json &all) {
+        if (!valueIn(all, key, name))
+            setValueIn(all, key, name, missing);
+    });
+    return missing;
 }
 
 QList<std::pair<QString, QString>> SettingsFile::texts(const QString &key)
@@ -114,21 +145,12 @@ bool SettingsFile::setValue(const QString &key, const QString &name, const std::
     const QMutexLocker lock(&m_mutex);
     if (m_access == Access::ReadOnly)
         return false;
-    const std::optional<SettingsValue> old = value(key, name);
-    if (old == newValue)
+    if (value(key, name) == newValue) {
+        m_changed |= !m_unsaved.empty(); // so far it may be a default only, which another program does not see
         return newValue.has_value();
-    change([key, name, newValue](Json &all) {
-        Json *values = member(all, key);
-        if (!values)
-            values = &(all[key.toStdString()] = Json::object());
-        const auto found = find(*values, name);
-        if (newValue && found != values->end())
-            *found = jsonOf(*newValue);
-        else if (newValue)
-            (*values)[name.toStdString()] = jsonOf(*newValue);
-        else if (found != values->end())
-            values->erase(found);
-    });
+    }
+    change([key, name, newValue](Json &all) { setValueIn(all, key, name, newValue); });
+    m_changed = true;
     return true;
 }
 
@@ -158,8 +180,29 @@ bool SettingsFile::save()
         return false;
     }
     m_unsaved.clear();
+    m_changed = false;
     m_stamp = stamp();
     return true;
+}
+
+void SettingsFile::saveChanges()
+{
+    const QMutexLocker lock(&m_mutex);
+    if (m_changed && m_holders == 0)
+        save();
+}
+
+void SettingsFile::holdBack()
+{
+    const QMutexLocker lock(&m_mutex);
+    ++m_holders;
+}
+
+void SettingsFile::letGo()
+{
+    const QMutexLocker lock(&m_mutex);
+    --m_holders;
+    saveChanges();
 }
 
 /// What the file holds now with the changes of this process.

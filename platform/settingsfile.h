@@ -13,7 +13,8 @@
 using SettingsValue = std::variant<int, QString>;
 
 /// Changes are seen at once by all readers of this process and reach the file with `save`. Until then they are
-/// kept as steps, which are done again on whatever another program has written meanwhile.
+/// kept as steps, which are done again on whatever another program has written meanwhile. New keys and defaults come
+/// from mere reading: they are no reason to save, and never replace what another program has written.
 class SettingsFile
 {
 public:
@@ -26,11 +27,17 @@ public:
 
     std::optional<SettingsValue> value(const QString &key, const QString &name);
     QList<std::pair<QString, QString>> texts(const QString &key);
+    /// A missing value is there from now on, as this default.
+    SettingsValue valueOr(const QString &key, const QString &name, const SettingsValue &missing);
     /// Without a value it is deleted; false when there was none.
     bool setValue(const QString &key, const QString &name, const std::optional<SettingsValue> &value);
 
     /// False when the file cannot be written now; the changes are kept and tried again with the next save.
     bool save();
+    /// Saves when there is a reason, and nobody holds it back.
+    void saveChanges();
+    void holdBack();
+    void letGo();
 
 private:
     using Json = nlohmann::ordered_json; // keeps the order in which keys and values were first written
@@ -48,4 +55,9 @@ private:
     Json m_content = Json::object();
     QByteArray m_stamp;
     std::vector<Change> m_unsaved;
+    bool m_changed = false; // by more than defaults
+    int m_holders = 0;
 };
+
+SettingsFile &userSettings();
+SettingsFile &machineSettings(); // only read

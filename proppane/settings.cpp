@@ -2,7 +2,7 @@
 
 #include "platform/folders.h"
 #include "platform/inifile.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 
@@ -18,16 +18,9 @@ CProductSetting CProductSetting::read()
     setting.PropPaneAutoCloseTime = file.number(section, u"PropPaneAutoCloseTime"_s, setting.PropPaneAutoCloseTime);
     setting.TempFolderName = file.text(section, u"TempFolderName"_s);
 
-    Qmi_RegSetDefaultRoot(0);
-    const RegKey environment = Qmi_RegOpenKey(u"Environment"_s), updater = Qmi_RegOpenKey(u"Updater"_s);
-    Qmi_RegSetDefaultRoot(1);
-    const auto isOn = [&](const QString &name) {
-        int value = 0;
-        return Qmi_RegGetValueLong(environment, name, value) && value != 0;
-    };
-    setting.Debug = isOn(u"Debug"_s);
-    setting.IgnoreCursor = isOn(u"IgnoreCursor"_s);
-    Qmi_RegGetValueString(updater, u"ProductType"_s, setting.ProductType);
+    setting.Debug = storedNumber("Environment", "Debug", Branch::Machine).value_or(0) != 0;
+    setting.IgnoreCursor = storedNumber("Environment", "IgnoreCursor", Branch::Machine).value_or(0) != 0;
+    setting.ProductType = storedText("Updater", "ProductType", Branch::Machine);
     return setting;
 }
 

@@ -2,8 +2,8 @@
 
 #include "controls/pictures.h"
 #include "controls/savefiledialog.h"
-#include "platform/settings.h"
 #include "platform/system.h"
+#include "platform/usersettings.h"
 #include "qmrender/picturefile.h"
 
 #include <QtWidgets>
@@ -140,15 +140,14 @@ void ResultWindow::finish(const QImage &picture)
 
 bool ResultWindow::save()
 {
-    const RegKey folders = Qmi_RegOpenKey(u"Directories"_s);
-    QString folder;
-    if (!Qmi_RegGetValueString(folders, u"ImageDir"_s, folder) || !QFileInfo(folder).isDir())
+    QString folder = storedText("Directories", "ImageDir");
+    if (!QFileInfo(folder).isDir())
         folder = QDir::homePath();
     SaveFileDialog dialog(this, u"イメージの保存"_s, folder + u"/高画質イメージ.png"_s,
                           {u"PNG (*.png)"_s, u"JPEG (*.jpg)"_s, u"ビットマップ (*.bmp)"_s});
     for (QString path; !(path = dialog.ask()).isEmpty();) {
         if (savePicture(m_canvas->picture, path)) {
-            Qmi_RegSetValueString(folders, u"ImageDir"_s, QFileInfo(path).path());
+            setSetting("Directories", "ImageDir", QFileInfo(path).path());
             m_unsaved = false;
             m_status->setText(u"保存しました"_s);
             return true;

@@ -1,9 +1,9 @@
 #include "support/inquiry.h"
 
 #include "companions/archives.h"
-#include "platform/branches.h"
 #include "platform/folders.h"
 #include "platform/system.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -44,7 +44,7 @@ QStringList logFiles(const QString &folder)
 }
 } // namespace
 
-QString supportAddress() { return installedText(u"Support"_s, u"MailAddress"_s).trimmed(); }
+QString supportAddress() { return installedText("Support", "MailAddress").trimmed(); }
 
 QImage capturePicture()
 {

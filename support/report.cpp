@@ -1,9 +1,9 @@
 #include "support/report.h"
 
-#include "platform/branches.h"
 #include "platform/folders.h"
 #include "platform/hardware.h"
 #include "platform/system.h"
+#include "platform/usersettings.h"
 #include "support/association.h"
 
 #include <QPrinterInfo>
@@ -80,7 +80,7 @@ QString folderLine(const QString &label, const QString &folder)
 
 QString installedFolder(const QString &name, const QString &otherwise)
 {
-    const QString folder = installedText(u"Directories"_s, name);
+    const QString folder = installedText("Directories", name);
     return folder.isEmpty() ? otherwise : folder;
 }
 
@@ -90,7 +90,7 @@ QStringList installationLines()
     const QString data = installedFolder(u"CommonDataDir"_s, userDataFolder());
     const QString documents = place(QStandardPaths::DocumentsLocation), temporary = QDir::tempPath();
     QStringList lines{u"インストール情報： "_s + (findProgram(u"3dkvVE4"_s).isEmpty() ? u"なし"_s : u"あり"_s),
-                      u"製品バージョン： "_s + branchText(Branch::Machine, u"VersionInfo"_s, u"CurrentVersion"_s),
+                      u"製品バージョン： "_s + storedText("VersionInfo", "CurrentVersion", Branch::Machine),
                       folderLine(u"インストールフォルダ"_s, install), folderLine(u"データフォルダ"_s, data)};
     if (!QStorageInfo(install).isRoot())
         lines += driveLine(u"システム"_s, QStorageInfo::root());
@@ -112,7 +112,7 @@ QStringList drawingLines()
     const QScreen &screen = *QGuiApplication::primaryScreen();
     const int dots = qRound(screen.logicalDotsPerInchY() * screen.devicePixelRatio());
     const QString size = dots == 96 ? u"普通の"_s : dots < 96 ? u"小さい"_s : u"大きい"_s;
-    const auto setting = [](const QString &name) { return branchNumber(Branch::User, u"Environment"_s, name); };
+    const auto setting = [](const QString &name) { return storedNumber("Environment", name).value_or(0); };
     return {u"画面フォントサイズ： %1 (%2フォント)"_s.arg(dots).arg(size),
             u"色ビット数： %1ビット"_s.arg(screen.depth()),
             u"グラフィックスライブラリ： CPU 描画 (グラフィックスチップは使用しません)"_s,
@@ -166,10 +166,10 @@ QStringList desktopLines()
             u"プリンタ： "_s + DefaultPrinterText(),
             u".q3dの関連付け： "_s + association(DesignType),
             u".urlの関連付け： "_s + association(u"x-scheme-handler/https"_s),
-            u"データセンターの登録メールアドレス : "_s + branchText(Branch::User, u"DCInfo"_s, u"User"_s),
+            u"データセンターの登録メールアドレス : "_s + storedText("DCInfo", "User"),
             u"レンダリングサービスの登録メールアドレス : "_s +
-                branchText(Branch::User, uR"(Rendering Service\QiRender\RenderInfo)"_s, u"User"_s),
-            u"インストール日時 : "_s + branchText(Branch::Machine, u"Updater"_s, u"RegistTime"_s)};
+                storedText(R"(Rendering Service\QiRender\RenderInfo)", "User"),
+            u"インストール日時 : "_s + storedText("Updater", "RegistTime", Branch::Machine)};
 }
 } // namespace
 

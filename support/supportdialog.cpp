@@ -1,9 +1,8 @@
 #include "support/supportdialog.h"
 
 #include "controls/pictures.h"
-#include "platform/branches.h"
 #include "platform/folders.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 #include "support/association.h"
 #include "support/inquirydialog.h"
 #include "support/report.h"
@@ -18,7 +17,7 @@ CSupportDeskDlg::CSupportDeskDlg() : m_report(new QPlainTextEdit), m_logging(new
     setWindowIcon(Pictures::icon(u"program"_s));
     m_report->setReadOnly(true);
     m_report->setTextInteractionFlags(Qt::TextBrowserInteraction);
-    m_logging->setChecked(branchNumber(Branch::User, u"Environment"_s, u"Logging"_s));
+    m_logging->setChecked(storedNumber("Environment", "Logging").value_or(0));
 
     auto *side = new QVBoxLayout;
     const auto button = [this, side](const QString &caption, void (CSupportDeskDlg::*action)()) {
@@ -58,7 +57,7 @@ void CSupportDeskDlg::showReport()
 
 void CSupportDeskDlg::accept()
 {
-    Qmi_RegSetValueLong(Qmi_RegOpenKey(u"Environment"_s), u"Logging"_s, m_logging->isChecked());
+    setSetting("Environment", "Logging", m_logging->isChecked());
     QDialog::accept();
 }
 

@@ -1,10 +1,10 @@
 // The real program as a process of its own.
 #include "engine/files.h"
 #include "engine/session.h"
-#include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
 #include "platform/folders.h"
 #include "platform/system.h"
+#include "platform/usersettings.h"
 
 #include <QProcess>
 #include <QTemporaryDir>

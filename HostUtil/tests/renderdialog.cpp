@@ -2,6 +2,8 @@
 
 #include "HostUtil/rendersettings.h"
 #include "platform/inifile.h"
+#include "platform/settings.h"
+#include "platform/usersettings.h"
 #include "tests/harness/answers.h"
 
 using namespace Qt::StringLiterals;
@@ -102,8 +104,6 @@ TEST(RenderDialog, TheOnlineServiceIsLoggedInToAndTellsItsPoints)
     EXPECT_EQ(call.login, u"member, known");
     EXPECT_EQ(IniFile(call.iniPath).number(u"RenderView"_s, u"mode"_s), 1);
     EXPECT_EQ(IniFile(call.iniPath).text(u"DispOption"_s, u"SpotlightRadius"_s), u"0.1");
-    int width = 0;
-    Qmi_RegGetValueLong(openBelow(call.keyPath, u"Settings"_s), u"RenderWidth"_s, width);
-    EXPECT_EQ(width, 400);
+    EXPECT_EQ(storedNumber("Settings", "RenderWidth"), 400);
     Qmi_RegDeleteValue(service, u"InstallPath"_s);
 }

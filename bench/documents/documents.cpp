@@ -10,9 +10,9 @@
 #include "main/commands/document.h"
 #include "main/core/camera.h"
 #include "main/core/changes.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 #include <benchmark/benchmark.h>

@@ -4,12 +4,12 @@
 #include "bench/house/house.h"
 #include "bench/runningprogram.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/lights/lamps.h"
 #include "main/lights/suncourse.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/layers.h"
+#include "platform/usersettings.h"
 
 #include <QApplication>
 #include <benchmark/benchmark.h>

@@ -2,10 +2,10 @@
 // point of a large section is dragged. Runs without a display and with settings of its own.
 
 #include "bench/runningprogram.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/shapes/sectioneditor.h"
+#include "platform/usersettings.h"
 
 #include <QApplication>
 #include <QTest>

@@ -6,12 +6,12 @@
 #include "bench/runningprogram.h"
 #include "main/core/camera.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/walk/paths.h"
 #include "main/walk/playback.h"
 #include "main/walk/video.h"
+#include "platform/usersettings.h"
 
 #include <QApplication>
 #include <QTemporaryDir>

@@ -3,6 +3,7 @@
 #include "catalog/settings.h"
 #include "catalog/windows/progressdialog.h"
 #include "platform/secrets.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -97,10 +98,11 @@ Account Account::stored(const QString &key)
 void Account::store(const QString &key) const
 {
     unstoredPasswords()[key] = password;
-    catalogue::store(key, u"User"_s, mail);
-    catalogue::store(key, u"Save"_s, remember);
-    catalogue::store(key, u"Password"_s, remember ? ScrambleText(password) : QString());
-    catalogue::store(key, u"LoginTime"_s, ScrambleText(QString::number(QDateTime::currentSecsSinceEpoch())));
+    const SettingsTogether together;
+    setSetting(key, "User", mail);
+    setSetting(key, "Save", remember);
+    setSetting(key, "Password", remember ? ScrambleText(password) : QString());
+    setSetting(key, "LoginTime", ScrambleText(QString::number(QDateTime::currentSecsSinceEpoch())));
 }
 
 qdLoginDialog::qdLoginDialog(QWidget *owner, const LoginService &service)

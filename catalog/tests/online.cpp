@@ -127,7 +127,7 @@ TEST_F(Online, usesAreCountedRankedAndUploaded)
     EXPECT_EQ(server.requests.size(), 5);
 
     EXPECT_FALSE(QX_UploadPopularity());
-    catalogue::store(u"Services"_s, u"PopularitySign"_s, u"signed"_s);
+    setSetting("Services", "PopularitySign", u"signed"_s);
     EXPECT_TRUE(QX_UploadPopularity());
     EXPECT_EQ(server.requests.last().body,
               "version=20&key=265&num=1&n0=%A5%A4%A5%B9_01%2EQ3D&c0=2&eod=1&sign=B69B975AF379916EF92D66C5393A09B8");
@@ -194,7 +194,7 @@ TEST_F(Shelf, theFloorPlanProgramIsAskedForTheTally)
     });
     plan.publish();
     write(u"parts.csv"_s, {});
-    catalogue::store(u"Sekisan"_s, u"Path"_s, path({}));
+    setSetting("Sekisan", "Path", path({}));
     const Answers user{[](QWidget &chooser) { static_cast<QDialog &>(chooser).accept(); },
                        press(QMessageBox::Yes, u"・　parts.csv"),
                        [](QWidget &dialog) {

@@ -5,6 +5,7 @@
 #include "catalog/settings.h"
 #include "platform/codepage.h"
 #include "platform/files.h"
+#include "platform/usersettings.h"
 #include "tests/harness/answers.h"
 #include "tests/harness/libraryitems.h"
 
@@ -17,7 +18,7 @@ class Shelf : public testing::Test
 protected:
     Shelf()
     {
-        catalogue::store(u"Shelf\\Directories"_s, u"CommonDataDir"_s, m_folder.path());
+        setSetting("Shelf\\Directories", "CommonDataDir", m_folder.path());
         QDir().mkpath(parts);
         QX_InitEx(u"265"_s, database, nullptr, u"Shelf"_s);
     }

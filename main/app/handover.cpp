@@ -3,10 +3,10 @@
 #include "main/commands/document.h"
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "platform/messages.h"
 #include "platform/system.h"
+#include "platform/usersettings.h"
 
 #include <QApplication>
 #include <QDeadlineTimer>

@@ -7,7 +7,6 @@
 #include "main/foundation/product.h"
 #include "main/foundation/startlog.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
 #include "main/link/conversations.h"
 #include "main/mainwindow/layouts.h"
@@ -17,6 +16,7 @@
 #include "platform/folders.h"
 #include "platform/log.h"
 #include "platform/system.h"
+#include "platform/usersettings.h"
 #include "proppane/proppane.h"
 
 #include <QApplication>
@@ -59,6 +59,7 @@ bool keepUnsavedWork()
 {
     bool kept = false;
     attempt([&] { kept = saveRecoveryCopy(); });
+    saveSettings(); // a crash may have interrupted what held them back
     if (!kept)
         DBG_UTIL::PutLog(u"復元用ファイルを保存できませんでした"_s);
     return kept;
@@ -246,6 +247,7 @@ void Mai_ExecuteQuit(const QStringList &commandLine)
     RX_MAIN::WriteLogRule();
     RX_MAIN::WriteLog(u"Mai_ExecuteQuit 開始"_s);
     followUp = commandLine;
+    const SettingsTogether together;
     attempt(RX_MAIN::CloseAllToolWindows);
     attempt([] { emit events().cancelViewInputModes(); });
     RX_MAIN::WriteLog(u"ウィンドウ位置保存"_s);
@@ -259,6 +261,7 @@ void Mai_ExecuteQuit(const QStringList &commandLine)
         attempt(RX_REG::ClearExchangeInfo);
     RX_MAIN::WriteLog(u"正常終了フラグ保存"_s);
     attempt(endDocumentSession);
+    saveSettings(); // before other programs hear of the end
     window->end();
 }
 

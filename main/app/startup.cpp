@@ -9,7 +9,6 @@
 #include "main/foundation/events.h"
 #include "main/foundation/product.h"
 #include "main/foundation/startlog.h"
-#include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
 #include "main/link/link.h"
 #include "main/link/wizards.h"
@@ -20,7 +19,7 @@
 #include "main/uistate/uictl.h"
 #include "platform/library.h"
 #include "platform/log.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QDir>
 
@@ -43,12 +42,8 @@ void setSearchPaths()
 
 void noteVersion()
 {
-    Qmi_RegSetDefaultRoot(0);
-    QString installed;
-    Qmi_RegGetValueString(Qmi_RegOpenKey(u"VersionInfo"_s), u"CurrentVersion"_s, installed);
-    Qmi_RegSetDefaultRoot(1);
     if (settingText("VersionInfo", "Version").isEmpty())
-        setSetting("VersionInfo", "Version", installed);
+        setSetting("VersionInfo", "Version", storedText("VersionInfo", "CurrentVersion", Branch::Machine));
 }
 
 } // namespace
@@ -73,6 +68,7 @@ StartOptions startOptions(const QStringList &arguments)
 
 std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
 {
+    const SettingsTogether together;
     RX_MAIN::WriteLog(u"MainWindow Form_Load"_s);
     RX_MAIN::WriteLog(u"データ初期化開始"_s);
     resetSharedState();

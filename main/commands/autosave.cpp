@@ -9,11 +9,11 @@
 #include "main/core/commandform.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/statusbar.h"
 #include "platform/folders.h"
 #include "platform/log.h"
+#include "platform/usersettings.h"
 
 #include <QtConcurrentRun>
 #include <QtWidgets>
@@ -43,6 +43,7 @@ struct AutoSave {
 /// The copy that the next start offers, and the file that it stands for.
 void noteRecovery(const QString &copy)
 {
+    const SettingsTogether together;
     setSetting("Files", "RecoveryOrigin", copy.isEmpty() ? QString() : suggestedPath());
     setSetting("Files", "RecoveryFile", copy);
 }
@@ -60,9 +61,12 @@ void keepCopy(const Copy &copy)
 {
     state.newest = copy;
     state.warned = false;
-    noteRecovery(copy.path);
     const QStringList before = recentFiles(RecentKind::AutoSaved);
-    RX_MAIN::SaveRecentFile(RecentKind::AutoSaved, copy.path);
+    {
+        const SettingsTogether together;
+        noteRecovery(copy.path);
+        RX_MAIN::SaveRecentFile(RecentKind::AutoSaved, copy.path);
+    }
     const QStringList kept = recentFiles(RecentKind::AutoSaved);
     for (const QString &old : before)
         if (!kept.contains(old) && QFileInfo(old).path() == autoSaveFolder())
@@ -212,7 +216,8 @@ bool offerRecovery()
 {
     const QFileInfo copy(settingText("Files", "RecoveryFile"));
     if (!copy.isFile()) {
-        noteRecovery({});
+        if (!copy.filePath().isEmpty())
+            noteRecovery({});
         return false;
     }
     const QString origin = QFileInfo(settingText("Files", "RecoveryOrigin")).fileName();

@@ -5,12 +5,12 @@
 #include "main/commands/settingspage.h"
 #include "main/core/startsettings.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/layers.h"
 #include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -138,10 +138,9 @@ void filePage(SettingsPage &page, MainWindow &)
 /// A list that stands in the key "Directories" as STEM0, STEM1 …
 void folderList(SettingsPage &page, const QString &stem, int most, std::function<void(int count)> stored = {})
 {
-    const RegKey key = Qmi_RegOpenKey(u"Directories"_s);
     QStringList present;
-    for (QString folder;
-         Qmi_RegGetValueString(key, stem + QString::number(present.size()), folder) && present.size() < most;)
+    for (QString folder; present.size() < most &&
+                         !(folder = storedText("Directories", stem + QString::number(present.size()))).isNull();)
         present += folder;
     page.folders(stem, present, most, [=](const QStringList &folders) {
         const RegKey key = Qmi_RegOpenKey(u"Directories"_s);
@@ -209,8 +208,11 @@ private:
     {
         if (!checkNumbers(this))
             return false;
-        for (const SettingsPage *page : std::as_const(m_pages))
-            page->store();
+        {
+            const SettingsTogether together;
+            for (const SettingsPage *page : std::as_const(m_pages))
+                page->store();
+        }
         emit events().settingsChanged();
         return true;
     }

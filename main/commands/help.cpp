@@ -6,7 +6,7 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/uictl.h"
 #include "platform/folders.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -80,11 +80,7 @@ void showManual(MainWindow &window, const QString &path)
 /// The installation names the pages under the key "WebPages"; empty where it has none.
 QUrl webPage(const char *name)
 {
-    QString text;
-    Qmi_RegSetDefaultRoot(0);
-    Qmi_RegGetValueString(Qmi_RegOpenKey(u"WebPages"_s), QString::fromLatin1(name), text);
-    Qmi_RegSetDefaultRoot(1);
-    const QUrl address(text.trimmed());
+    const QUrl address(storedText("WebPages", name, Branch::Machine).trimmed());
     return address.scheme() == "https"_L1 || address.scheme() == "http"_L1 ? address : QUrl();
 }
 

@@ -14,12 +14,12 @@
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/filekind.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/fileselectform.h"
 #include "main/shapes/creationsettings.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
+#include "platform/usersettings.h"
 
 #include <QFileDialog>
 #include <QGuiApplication>

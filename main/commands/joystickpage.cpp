@@ -3,8 +3,8 @@
 #include "controls/numberedit.h"
 #include "engine/motion.h"
 #include "main/commands/settingspage.h"
-#include "main/foundation/usersettings.h"
 #include "main/walk/controller.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

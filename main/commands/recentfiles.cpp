@@ -3,9 +3,8 @@
 #include "HostUtil/shellservices.h"
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -44,10 +43,10 @@ void changeList(RecentKind kind, const RecentFile &file)
     if (!file.date.isEmpty())
         list.prepend(file);
     list.resize(Kept);
-    const RegKey key = Qmi_RegOpenKey(u"Files"_s); // one key is one write: each of them waits for the disk
+    const SettingsTogether together;
     for (int place = 0; place < Kept; ++place) {
-        Qmi_RegSetValueString(key, QString::fromLatin1(valueName(kind, "File", place)), list[place].path);
-        Qmi_RegSetValueString(key, QString::fromLatin1(valueName(kind, "Date", place)), list[place].date);
+        setSetting("Files", valueName(kind, "File", place), list[place].path);
+        setSetting("Files", valueName(kind, "Date", place), list[place].date);
     }
     RX_MAIN::LoadRecentFiles();
 }

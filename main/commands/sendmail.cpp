@@ -9,7 +9,7 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/output/viewpicture.h"
 #include "main/uistate/uictl.h"
-#include "platform/branches.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -82,7 +82,7 @@ void sendDesign(MainWindow &window)
     }
     QGuiApplication::setOverrideCursor(Qt::WaitCursor); // a mail program can take seconds to start
     const SendMailResult result = SendQ3DMail(
-        toSupport ? installedText(u"Support"_s, u"MailAddress"_s) : QString(), ProductTitle + u" ファイル添付"_s,
+        toSupport ? installedText("Support", "MailAddress") : QString(), ProductTitle + u" ファイル添付"_s,
         ProductTitle + u" ファイルを添付いたします。"_s, compress ? archive : design, [owner = QPointer(&window)] {
             if (owner)
                 tellOfLateFailure(*owner);

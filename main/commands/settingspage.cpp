@@ -2,7 +2,7 @@
 
 #include "controls/numberedit.h"
 #include "controls/slider.h"
-#include "main/foundation/usersettings.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

@@ -1,7 +1,6 @@
 #include "main/core/exchangeinfo.h"
 
-#include "main/foundation/usersettings.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 
@@ -18,20 +17,15 @@ bool RX_REG::handedOverChanged() { return settingNumber(key, "3DEditFlg", 0) == 
 
 void RX_REG::ClearExchangeInfo()
 {
+    // What was never there only gets its default, which is no reason to write the file.
+    const SettingsTogether together;
     for (const char *name : {"3DFileName", "3DOption", "PreserveFileName", "WizardName", "WizardExeName",
                              "ScriptFileName", "ParamFileName", "WizardOption"})
-        setSetting(key, name, QString());
+        if (!settingText(key, name).isEmpty())
+            setSetting(key, name, QString());
     for (const char *name : {"WizardID", "TargetParts", "CurrentParts", "WizardEditMode", "3DEditFlg"})
-        setSetting(key, name, 0);
-}
-
-static int installedCount(const QString &list, const QString &name)
-{
-    int count = 0;
-    Qmi_RegSetDefaultRoot(0);
-    Qmi_RegGetValueLong(Qmi_RegOpenKey(list), name, count);
-    Qmi_RegSetDefaultRoot(1);
-    return count;
+        if (settingNumber(key, name, 0) != 0)
+            setSetting(key, name, 0);
 }
 
 static bool menuSwitch(const char *name, bool possible)
@@ -43,6 +37,6 @@ static bool menuSwitch(const char *name, bool possible)
 
 RX_WIZ::MenuSwitches RX_WIZ::InitWizardMenuSwitches()
 {
-    return {menuSwitch("WizardMenuShow", installedCount(u"WIZARD"_s, u"WizardNum"_s) >= 0),
-            menuSwitch("PluginMenuShow", installedCount(u"PLUGIN"_s, u"PluginNum"_s) > 0)};
+    return {menuSwitch("WizardMenuShow", storedNumber("WIZARD", "WizardNum", Branch::Machine).value_or(0) >= 0),
+            menuSwitch("PluginMenuShow", storedNumber("PLUGIN", "PluginNum", Branch::Machine).value_or(0) > 0)};
 }

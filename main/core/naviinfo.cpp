@@ -1,9 +1,8 @@
 #include "main/core/naviinfo.h"
 
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QScreen>
 
@@ -58,9 +57,7 @@ void NaviInfoClass::LoadSettings()
 
 int NaviInfoClass::SetNaviType(int screenHeight)
 {
-    int forced = 0;
-    Qmi_RegGetValueLong(Qmi_RegOpenKey(u"Environment"_s), u"ForceNaviTypeNo"_s, forced);
-    if (forced == 1 || screenHeight <= 700) {
+    if (storedNumber("Environment", "ForceNaviTypeNo") == 1 || screenHeight <= 700) {
         NaviTypeNo = 1;
         SwitchNaviHeight = ToDiruvaHeight = 26;
     }

@@ -7,8 +7,7 @@
 #include "engine/session.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QRegularExpression>
 
@@ -117,9 +116,8 @@ void Mai_LoadSettings()
 void RX_MAIN::LoadSearchPaths()
 {
     Qmi_ClearSearchPath(1);
-    const RegKey key = Qmi_RegOpenKey(u"Directories"_s);
     const int count = std::min(settingNumber("Directories", "SearchPathNum", 0), 1000);
     for (int i = 0, next = 0; i < count; ++i)
-        if (QString path; Qmi_RegGetValueString(key, u"SearchPath%1"_s.arg(i), path) && !path.trimmed().isEmpty())
-            Qmi_SetSearchPath(1, next++, path.trimmed());
+        if (const QString path = storedText("Directories", u"SearchPath%1"_s.arg(i)).trimmed(); !path.isEmpty())
+            Qmi_SetSearchPath(1, next++, path);
 }

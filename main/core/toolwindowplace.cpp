@@ -1,6 +1,6 @@
 #include "main/core/toolwindowplace.h"
 
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QScreen>
 #include <QWidget>
@@ -17,22 +17,21 @@ QPoint placeOnScreen(QSize size, const QRect &mainWindow, QPoint offset, const Q
 
 void restorePlace(QWidget &toolWindow, const QWidget &mainWindow)
 {
-    const RegKey key = Qmi_RegOpenKey(u"Environment"_s);
-    QPoint offset(-48, -64); // at first clear of the status bar, the title of its own frame counted
-    Qmi_RegGetValueLong(key, toolWindow.objectName() + u'X', offset.rx());
-    Qmi_RegGetValueLong(key, toolWindow.objectName() + u'Y', offset.ry());
+    // At first clear of the status bar, the title of its own frame counted.
+    const QPoint offset(storedNumber("Environment", toolWindow.objectName() + u'X').value_or(-48),
+                        storedNumber("Environment", toolWindow.objectName() + u'Y').value_or(-64));
     toolWindow.move(
         placeOnScreen(toolWindow.size(), mainWindow.frameGeometry(), offset, mainWindow.screen()->availableGeometry()));
 }
 
 void keepPlace(const QWidget &toolWindow, const QWidget &mainWindow)
 {
-    const RegKey key = Qmi_RegOpenKey(u"Environment"_s);
+    const SettingsTogether together;
     // Not by its frame, whose size is unknown when it is placed: the window would wander by the height of its title.
     const QPoint offset =
         QRect(toolWindow.pos(), toolWindow.size()).bottomRight() - mainWindow.frameGeometry().bottomRight();
-    Qmi_RegSetValueLong(key, toolWindow.objectName() + u'X', offset.x());
-    Qmi_RegSetValueLong(key, toolWindow.objectName() + u'Y', offset.y());
+    setSetting("Environment", toolWindow.objectName() + u'X', offset.x());
+    setSetting("Environment", toolWindow.objectName() + u'Y', offset.y());
 }
 
 QPoint leastCovering(const QRect &window, const QRect &object, const QRect &room)

@@ -2,8 +2,7 @@
 
 #include "companions/preferencedb.h"
 #include "main/diagnosis/interiorcheck.h"
-#include "main/foundation/usersettings.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -40,8 +39,7 @@ QString entryText(const PreferenceDB &family, int person)
 
 void fill(QListWidget &list, PreferenceDB &family)
 {
-    QString remembered;
-    Qmi_RegGetValueString(Qmi_RegOpenKey(u"Others"_s), u"SelectedFamily"_s, remembered);
+    const QString remembered = storedText("Others", "SelectedFamily");
     family.Load();
     list.clear();
     int chosen = -1;

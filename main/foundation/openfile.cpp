@@ -1,7 +1,7 @@
 #include "main/foundation/openfile.h"
 
 #include "main/foundation/product.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QDesktopServices>
 #include <QFileInfo>
@@ -14,9 +14,7 @@ using namespace Qt::StringLiterals;
 
 static bool open(const QString &path)
 {
-    QString program;
-    Qmi_RegGetValueString(Qmi_RegOpenKey(u"RunObject"_s), u'.' + QFileInfo(path).suffix(), program);
-    program = program.trimmed();
+    const QString program = storedText("RunObject", u'.' + QFileInfo(path).suffix()).trimmed();
     return program.isEmpty() ? QDesktopServices::openUrl(QUrl::fromLocalFile(path))
                              : QProcess::startDetached(program, {path});
 }

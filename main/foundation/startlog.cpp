@@ -1,19 +1,14 @@
 #include "main/foundation/startlog.h"
 
 #include "platform/folders.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QFile>
 #include <QTime>
 
 using namespace Qt::StringLiterals;
 
-static bool isSwitchedOn()
-{
-    int on = 0;
-    Qmi_RegGetValueLong(Qmi_RegOpenKey(u"Environment"_s), u"Logging"_s, on);
-    return on != 0;
-}
+static bool isSwitchedOn() { return storedNumber("Environment", "Logging").value_or(0) != 0; }
 
 void RX_MAIN::WriteLog(const QString &text, bool always)
 {

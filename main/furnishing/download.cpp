@@ -4,7 +4,6 @@
 #include "companions/archives.h"
 #include "engine/materials.h"
 #include "main/foundation/filekind.h"
-#include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
 #include "main/furnishing/cargo.h"
 #include "main/mainwindow/mainwindow.h"
@@ -13,6 +12,7 @@
 #include "main/uistate/uictl.h"
 #include "platform/files.h"
 #include "platform/http.h"
+#include "platform/usersettings.h"
 
 #include <QDir>
 #include <QMessageBox>

@@ -1,8 +1,8 @@
 #include "main/furnishing/propguide.h"
 
 #include "controls/pictures.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
+#include "platform/usersettings.h"
 
 #include <QCheckBox>
 #include <QDialog>

@@ -3,13 +3,13 @@
 #include "controls/fielddialog.h"
 #include "engine/session.h"
 #include "main/core/currentstep.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/textures.h"
 #include "main/palette/boxcontrols.h"
 #include "main/palette/dropsettings.h"
 #include "main/palette/palettebrowser.h"
 #include "main/uistate/tilemode.h"
+#include "platform/usersettings.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -180,6 +180,7 @@ PaletteTextureSettings PaletteTextureSettings::PaletteRegGet()
 
 void PaletteTextureSettings::PaletteRegSet() const
 {
+    const SettingsTogether together;
     setSetting(Key, "method", Pal_method);
     setSetting(Key, "rotate", Pal_rotate);
     setSetting(Key, "reverse", Pal_reverse);

@@ -7,12 +7,12 @@
 #include "main/core/toolwindow.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/lights/lamps.h"
 #include "main/lights/lightcommands.h"
 #include "main/lights/lightfields.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/uictl.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

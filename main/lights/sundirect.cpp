@@ -1,9 +1,9 @@
 #include "main/lights/sundirect.h"
 
 #include "controls/fielddialog.h"
-#include "main/foundation/usersettings.h"
 #include "main/lights/suncourse.h"
 #include "main/mainwindow/layouts.h"
+#include "platform/usersettings.h"
 
 #include <QBoxLayout>
 #include <QComboBox>

@@ -7,7 +7,6 @@
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/lights/lamps.h"
 #include "main/lights/presets.h"
 #include "main/lights/sungraph.h"
@@ -18,6 +17,7 @@
 #include "main/uistate/uictl.h"
 #include "main/views/axisdisplay.h"
 #include "platform/library.h"
+#include "platform/usersettings.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>
@@ -220,6 +220,7 @@ void SunnyPaletteControl::followDesign()
 
 void SunnyPaletteControl::storeSettings() const
 {
+    const SettingsTogether together;
     setSetting("Environment", "SunDirPrefecture", m_places->currentIndex());
     if (!isActive())
         return;

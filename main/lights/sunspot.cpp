@@ -6,11 +6,11 @@
 #include "main/core/partqueries.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/picking.h"
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
+#include "platform/usersettings.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>

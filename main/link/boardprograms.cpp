@@ -5,7 +5,7 @@
 #include "main/output/board.h"
 #include "main/uistate/layers.h"
 #include "platform/folders.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QFileInfo>
 #include <QInputDialog>
@@ -26,15 +26,11 @@ struct BoardProgram {
 QList<BoardProgram> boardPrograms()
 {
     QList<BoardProgram> programs;
-    if (!Qmi_RegCheckKey(u"PNO"_s))
-        return programs;
-    const RegKey key = Qmi_RegOpenKey(u"PNO"_s);
     for (int i = 0; i <= LaysOutItself; ++i) {
-        BoardProgram entry{i, {}, {}, userDataFolder()};
-        Qmi_RegGetValueString(key, u"ExePath%1"_s.arg(i), entry.program);
+        BoardProgram entry{i, {}, storedText("PNO", u"ExePath%1"_s.arg(i)), userDataFolder()};
         entry.name = QFileInfo(entry.program).fileName();
         for (const auto &[name, value] : {std::pair(u"Name%1"_s, &entry.name), {u"DataFolder%1"_s, &entry.folder}})
-            if (QString stored; Qmi_RegGetValueString(key, name.arg(i), stored))
+            if (const QString stored = storedText("PNO", name.arg(i)); !stored.isNull())
                 *value = stored;
         if (QFileInfo(entry.program).isExecutable())
             programs += entry;

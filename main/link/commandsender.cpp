@@ -1,8 +1,8 @@
 #include "main/link/commandsender.h"
 
-#include "main/foundation/usersettings.h"
 #include "main/materials/textures.h"
 #include "platform/folders.h"
+#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 

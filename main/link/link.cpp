@@ -5,7 +5,6 @@
 #include "main/core/commandform.h"
 #include "main/foundation/events.h"
 #include "main/foundation/startlog.h"
-#include "main/foundation/usersettings.h"
 #include "main/link/dispatcher.h"
 #include "main/link/linkmenus.h"
 #include "main/link/waitform.h"
@@ -16,6 +15,7 @@
 #include "platform/folders.h"
 #include "platform/log.h"
 #include "platform/messages.h"
+#include "platform/usersettings.h"
 
 #include <QApplication>
 #include <QMessageBox>

@@ -8,7 +8,6 @@
 #include "main/core/blocks.h"
 #include "main/core/exchangeinfo.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/furnishing/droptargets.h"
 #include "main/furnishing/packs.h"
 #include "main/link/boardprograms.h"
@@ -21,6 +20,7 @@
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
 #include "main/views/displaymodes.h"
+#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 using namespace CommandForm;

@@ -6,7 +6,6 @@
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
-#include "main/foundation/usersettings.h"
 #include "main/furnishing/cargo.h"
 #include "main/lights/lamps.h"
 #include "main/mainwindow/mainwindow.h"
@@ -18,6 +17,7 @@
 #include "main/views/displaymodes.h"
 #include "main/views/shasen.h"
 #include "main/views/viewlist.h"
+#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 

@@ -2,10 +2,10 @@
 
 #include "engine/scene.h"
 #include "main/core/networkids.h"
-#include "main/foundation/usersettings.h"
 #include "main/link/link.h"
 #include "main/link/wizards.h"
 #include "main/mainwindow/mainwindow.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

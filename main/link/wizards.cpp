@@ -8,7 +8,6 @@
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
 #include "main/link/conversations.h"
 #include "main/link/planparts.h"
@@ -20,6 +19,7 @@
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QDir>
 #include <QEventLoop>
@@ -136,6 +136,7 @@ void WriteExchangeInfo(const WizardDataEntry &entry, const QString &copy)
         {"WizardEditMode", 1},
         {"3DEditFlg", isDocumentModified() ? 2 : 1},
     };
+    const SettingsTogether together;
     for (const auto &[name, text] : texts)
         setSetting("ExchangeInfo", name, text);
     for (const auto &[name, number] : numbers)

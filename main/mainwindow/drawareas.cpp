@@ -1,10 +1,10 @@
 #include "main/mainwindow/drawareas.h"
 
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "platform/log.h"
+#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 

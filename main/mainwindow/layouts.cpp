@@ -2,11 +2,11 @@
 
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/mainwindow/toolbars.h"
 #include "main/uistate/uictl.h"
+#include "platform/usersettings.h"
 
 #include <QScreen>
 

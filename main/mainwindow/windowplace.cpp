@@ -1,6 +1,6 @@
 #include "main/mainwindow/windowplace.h"
 
-#include "main/foundation/usersettings.h"
+#include "platform/usersettings.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -54,6 +54,7 @@ void restoreWindowPlacement(QWidget &window)
 
 void Mai_SaveWindowPlacement(const QWidget &window)
 {
+    const SettingsTogether together;
     const QRect inside = window.normalGeometry().isValid() ? window.normalGeometry() : window.geometry();
     const QPoint corner = inside.topLeft() + (window.frameGeometry().topLeft() - window.geometry().topLeft());
     setSetting(key, "MainWindowTop", corner.y());

@@ -7,13 +7,13 @@
 #include "main/core/toolwindowplace.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/productinfo.h"
 #include "main/materials/textures.h"
 #include "main/uistate/uictl.h"
 #include "platform/files.h"
 #include "platform/library.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 #include <bit>

@@ -7,7 +7,6 @@
 #include "main/core/commandform.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -17,6 +16,7 @@
 #include "main/views/displaymodes.h"
 #include "main/views/viewlist.h"
 #include "platform/files.h"
+#include "platform/usersettings.h"
 
 #include <QDir>
 #include <QScopedValueRollback>

@@ -4,13 +4,13 @@
 #include "controls/pictures.h"
 #include "controls/slider.h"
 #include "main/foundation/product.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/output/fullscreen.h"
 #include "main/output/viewpicture.h"
 #include "main/walk/paths.h"
 #include "main/walk/playback.h"
 #include "main/walk/rotation.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

@@ -5,10 +5,10 @@
 #include "controls/savefiledialog.h"
 #include "main/foundation/product.h"
 #include "main/foundation/startlog.h"
-#include "main/foundation/usersettings.h"
 #include "main/output/viewpicture.h"
 #include "main/uistate/uictl.h"
 #include "platform/files.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

@@ -1,8 +1,8 @@
 #include "main/output/saveimagedialog.h"
 
 #include "controls/fielddialog.h"
-#include "main/foundation/usersettings.h"
 #include "main/output/viewpicture.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

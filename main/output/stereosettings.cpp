@@ -3,7 +3,7 @@
 #include "companions/imagefx/imagefx.h"
 #include "controls/fielddialog.h"
 #include "controls/slider.h"
-#include "main/foundation/usersettings.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

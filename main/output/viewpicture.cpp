@@ -7,11 +7,11 @@
 #include "main/core/commandform.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/tilemode.h"
 #include "main/views/displaymodes.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

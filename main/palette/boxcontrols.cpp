@@ -7,7 +7,6 @@
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/colortable.h"
 #include "main/palette/dropsettings.h"
@@ -16,6 +15,7 @@
 #include "main/palette/palettebrowser.h"
 #include "main/palette/palettepanel.h"
 #include "main/uistate/uictl.h"
+#include "platform/usersettings.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>

@@ -5,7 +5,6 @@
 #include "catalog/settings.h"
 #include "controls/picturebutton.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/palette/itemproperties.h"
 #include "main/palette/palettebrowser.h"
@@ -14,6 +13,7 @@
 #include "main/palette/srch_main.h"
 #include "main/uistate/uictl.h"
 #include "platform/log.h"
+#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 using SRCH_MAIN::ItemSource;

@@ -2,8 +2,8 @@
 
 #include "main/core/currentstep.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
+#include "platform/usersettings.h"
 
 #include <QPointer>
 

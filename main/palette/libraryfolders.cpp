@@ -3,7 +3,7 @@
 #include "platform/codepage.h"
 #include "platform/files.h"
 #include "platform/library.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QDirIterator>
 
@@ -85,16 +85,11 @@ QStringList paletteRoots(PaletteKind kind)
     const QString stem = rootSettingStem(kind);
     if (stem.isEmpty())
         return {libraryRoot(kind)};
-    QString seed;
-    Qmi_RegSetDefaultRoot(0);
-    Qmi_RegGetValueString(Qmi_RegOpenKey(u"Directories"_s), stem + u'0', seed);
-    Qmi_RegSetDefaultRoot(1);
-    const RegKey key = Qmi_RegOpenKey(u"Directories"_s);
-    if (!seed.isEmpty() && !Qmi_RegCheckValue(key, stem + u'0'))
-        Qmi_RegSetValueString(key, stem + u'0', seed);
+    if (const QString seed = storedText("Directories", stem + u'0', Branch::Machine); !seed.isEmpty())
+        settingText("Directories", stem + u'0', seed);
 
     QStringList roots;
-    for (QString root; Qmi_RegGetValueString(key, stem + QString::number(roots.size()), root);)
+    for (QString root; !(root = storedText("Directories", stem + QString::number(roots.size()))).isNull();)
         roots << spelt(QDir::cleanPath(root));
     return roots.isEmpty() ? QStringList{libraryRoot(kind)} : roots;
 }

@@ -6,12 +6,12 @@
 #include "main/core/panetool.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/palette/listfiles.h"
 #include "main/palette/palettebrowser.h"
 #include "main/uistate/uictl.h"
+#include "platform/usersettings.h"
 
 #include <QBoxLayout>
 #include <QKeyEvent>

@@ -3,11 +3,11 @@
 #include "catalog/db/folders.h"
 #include "companions/preferencedb.h"
 #include "controls/tabstrip.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/srch_main.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

@@ -7,8 +7,8 @@
 #include "platform/codepage.h"
 #include "platform/files.h"
 #include "platform/library.h"
-#include "platform/settings.h"
 #include "platform/system.h"
+#include "platform/usersettings.h"
 
 #include <QDir>
 #include <QMessageBox>
@@ -57,6 +57,7 @@ void InitCatalogue(QWidget *window) { QX_Init(u"265"_s, libraryFolder() + u"/PAR
 
 void TermCatalogue()
 {
+    saveSettings(); // the upload may ask and wait
     QX_UploadPopularity();
     QX_Terminate();
 }
@@ -67,14 +68,10 @@ QString GetSearchTitle(SearchKind kind) { return kind == SearchKind::Parts ? u"ã
 
 SearchHistory LoadSearchHistory(SearchKind kind)
 {
-    const RegKey key = Qmi_RegOpenKey(u"Search"_s);
-    int internet = 0;
-    if (!Qmi_RegGetValueLong(key, kindFolder(kind) + u"DcCheck"_s, internet))
-        Qmi_RegSetValueLong(key, kindFolder(kind) + u"DcCheck"_s, 0);
-    SearchHistory history{{}, internet == 1};
+    SearchHistory history{{}, settingNumber("Search", kindFolder(kind) + u"DcCheck"_s, 0) == 1};
     QString word;
-    for (int position = 0; position < HistoryLength && Qmi_RegGetValueString(key, historyName(kind, position), word);
-         ++position)
+    for (int position = 0;
+         position < HistoryLength && !(word = storedText("Search", historyName(kind, position))).isNull(); ++position)
         if (!word.isEmpty())
             history.words += word;
     return history;
@@ -82,10 +79,10 @@ SearchHistory LoadSearchHistory(SearchKind kind)
 
 void SaveSearchHistory(SearchKind kind, const SearchHistory &history)
 {
-    const RegKey key = Qmi_RegOpenKey(u"Search"_s);
-    Qmi_RegSetValueLong(key, kindFolder(kind) + u"DcCheck"_s, history.internet);
+    const SettingsTogether together;
+    setSetting("Search", kindFolder(kind) + u"DcCheck"_s, history.internet);
     for (int position = 0; position < history.words.size(); ++position)
-        Qmi_RegSetValueString(key, historyName(kind, position), history.words[position]);
+        setSetting("Search", historyName(kind, position), history.words[position]);
 }
 
 HitCounts RunSearch(QWidget *owner, SearchKind kind, const QString &word, bool internet)

@@ -7,11 +7,11 @@
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/clipboard.h"
 #include "main/parts/moving.h"
 #include "main/uistate/uictl.h"
+#include "platform/usersettings.h"
 
 #include <QMessageBox>
 

@@ -6,10 +6,10 @@
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/parts/moving.h"
 #include "main/parts/picking.h"
 #include "main/uistate/uictl.h"
+#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 

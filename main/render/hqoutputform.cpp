@@ -1,9 +1,9 @@
 #include "main/render/hqoutputform.h"
 
 #include "controls/fielddialog.h"
-#include "main/foundation/usersettings.h"
 #include "platform/library.h"
 #include "platform/system.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

@@ -4,7 +4,7 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/partqueries.h"
-#include "main/foundation/usersettings.h"
+#include "platform/usersettings.h"
 
 #include <map>
 

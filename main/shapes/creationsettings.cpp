@@ -3,7 +3,7 @@
 #include "main/foundation/grid.h"
 #include "main/foundation/startlog.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
+#include "platform/usersettings.h"
 
 #include <cmath>
 
@@ -30,7 +30,7 @@ constexpr const char *perspectiveNames[] = {"UseDefaultOnPerse0", "UseDefaultOnP
 constexpr const char *planeNames[] = {"BasePlaneX", "BasePlaneY", "BasePlaneZ"};
 constexpr const char *sideNames[] = {"BaseDir0", "BaseDir1", "BaseDir2"};
 
-QString storedText(double value) { return QString::number(value, 'g', 12); }
+QString decimalText(double value) { return QString::number(value, 'g', 12); }
 
 } // namespace
 
@@ -40,7 +40,7 @@ double MDL_MAIN::StringToFloat(const QString &text, double fallback)
     const double number = text.toDouble(&isNumber);
     if (isNumber && std::isfinite(number))
         return number;
-    RX_MAIN::WriteLog(u"Error StringToFloat() : 数値ではありません, %1, %2"_s.arg(text, storedText(fallback)));
+    RX_MAIN::WriteLog(u"Error StringToFloat() : 数値ではありません, %1, %2"_s.arg(text, decimalText(fallback)));
     return fallback;
 }
 
@@ -65,10 +65,11 @@ void MDL_MAIN::LoadCreationDefaults()
 
 void MDL_MAIN::SaveCreationDefaults()
 {
+    const SettingsTogether together;
     setSetting(Key, "ModelCreateMethod", MethodByDragging);
     setSetting(Key, "ModelDefaultHeightSW", int(g_CreationDefaults.ModelDefaultHeightSW));
     for (const auto &[name, value] : lengths)
-        setSetting(Key, name, storedText(g_CreationDefaults.*value / 1000));
+        setSetting(Key, name, decimalText(g_CreationDefaults.*value / 1000));
     for (int i = 0; i < 2; ++i)
         setSetting(Key, perspectiveNames[i], int(g_CreationDefaults.UseDefaultOnPerse[i]));
 }
@@ -79,15 +80,16 @@ void MDL_MAIN::LoadAllocateBase()
     for (int axis = 0; axis < 3; ++axis) {
         g_BasePlane[axis] = StringToFloat(settingText(Key, planeNames[axis], u"0.0"_s), 0);
         const int usual = axis == 1 ? -1 : 1;
-        g_BaseDir[axis] = StringToFloat(settingText(Key, sideNames[axis], storedText(usual)), usual) > 0 ? 1 : -1;
+        g_BaseDir[axis] = StringToFloat(settingText(Key, sideNames[axis], decimalText(usual)), usual) > 0 ? 1 : -1;
     }
 }
 
 void MDL_MAIN::SaveAllocateBase()
 {
+    const SettingsTogether together;
     setSetting(Key, "AllocateType", g_AllocateType);
     for (int axis = 0; axis < 3; ++axis) {
-        setSetting(Key, planeNames[axis], storedText(g_BasePlane[axis]));
-        setSetting(Key, sideNames[axis], storedText(g_BaseDir[axis]));
+        setSetting(Key, planeNames[axis], decimalText(g_BasePlane[axis]));
+        setSetting(Key, sideNames[axis], decimalText(g_BaseDir[axis]));
     }
 }

@@ -5,8 +5,8 @@
 #include "controls/pictures.h"
 #include "controls/slider.h"
 #include "controls/toolbar.h"
-#include "main/foundation/usersettings.h"
 #include "main/shapes/creationsettings.h"
+#include "platform/usersettings.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>
@@ -50,6 +50,7 @@ SectionOptions loadOptions()
 
 void saveOptions(const SectionOptions &options)
 {
+    const SettingsTogether together;
     for (const auto &[name, option] : storedSwitches)
         setSetting(Key, name, int(options.*option));
     setSetting(Key, "ShpRadius", QString::number(options.radius));

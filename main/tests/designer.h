@@ -9,11 +9,11 @@
 #include "main/core/startsettings.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/uictl.h"
 #include "platform/folders.h"
+#include "platform/usersettings.h"
 
 #include <QDialog>
 #include <QTest>
@@ -35,6 +35,7 @@ protected:
     void TearDown() override
     {
         window.reset();
+        saveSettings();
         QFile::remove(configFolder() + u"/settings.json"_s);
     }
 

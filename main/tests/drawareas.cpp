@@ -1,8 +1,8 @@
 #include "main/mainwindow/drawareas.h"
 
 #include "engine/files.h"
-#include "main/foundation/usersettings.h"
 #include "main/tests/designer.h"
+#include "platform/usersettings.h"
 
 TEST_F(Designer, PanesDrawInTheQualityOfTheSettings)
 {

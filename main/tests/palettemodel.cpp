@@ -1,10 +1,10 @@
 #include "main/palette/palettemodel.h"
-#include "main/foundation/usersettings.h"
 #include "main/palette/listfiles.h"
 #include "main/palette/thumbnails.h"
 #include "main/tests/palettelibrary.h"
 #include "platform/codepage.h"
 #include "platform/folders.h"
+#include "platform/usersettings.h"
 
 #include <gmock/gmock.h>
 

@@ -2,11 +2,11 @@
 #include "engine/scene/handles.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/shapes/creationsettings.h"
 #include "main/shapes/shapedraft.h"
 #include "main/tests/designer.h"
+#include "platform/usersettings.h"
 
 namespace
 {

@@ -13,6 +13,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QTemporaryDir>
+#include <sys/inotify.h>
 
 class StartAndEnd : public Designer
 {
@@ -34,6 +35,18 @@ protected:
         EXPECT_GE(Qmi_SaveFile(0, path, {}), 0);
         FileNew();
         return path;
+    }
+
+    /// How often the settings are written meanwhile; each time waits for the disk.
+    static int writesOfSettings(const std::function<void()> &act)
+    {
+        const int watch = ::inotify_init1(IN_NONBLOCK);
+        ::inotify_add_watch(watch, QFile::encodeName(configFolder()).constData(), IN_MOVED_TO);
+        act();
+        QByteArray events(1 << 16, 0);
+        events.resize(qMax<qsizetype>(::read(watch, events.data(), events.size()), 0));
+        ::close(watch);
+        return int(events.count("settings.json"));
     }
 
     QString asked;
@@ -100,6 +113,19 @@ TEST_F(StartAndEnd, WindowComesBackAsItWasLeft)
     EXPECT_EQ(paneTitle(PaneFront), u"背面図");
     EXPECT_FALSE(window->actions()["GridModeMenu"]->isChecked());
     EXPECT_FALSE(window->actions()["AlignToGridMenu"]->isChecked());
+}
+
+TEST_F(StartAndEnd, TheSettingsAreWrittenOnceAtAStartAndOnceAtTheEnd)
+{
+    QFile::remove(configFolder() + u"/settings.json"_s); // a new user
+    EXPECT_EQ(writesOfSettings([this] {
+                  start();
+                  openStartDocument(*window, {});
+                  QTest::qWait(200);
+              }),
+              1);
+    EXPECT_EQ(writesOfSettings([] { Mai_ExecuteQuit(); }), 1);
+    EXPECT_EQ(storedNumber("Environment", "SystemAbend"), 0);
 }
 
 TEST_F(StartAndEnd, ChangesAreSavedBeforeTheEnd)

@@ -7,10 +7,10 @@
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/wallopenings.h"
 #include "main/tree/partdialogs.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

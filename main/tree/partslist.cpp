@@ -5,14 +5,13 @@
 #include "main/foundation/openfile.h"
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/tree/anyfile.h"
 #include "office/programs.h"
 #include "platform/codepage.h"
 #include "platform/files.h"
 #include "platform/folders.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -40,8 +39,7 @@ QString standardForm() { return userDataFolder() + u"/SAMPLE/集計表.xlsx"_s; 
 
 QString Qmb_GetExcelPath()
 {
-    QString own;
-    Qmi_RegGetValueString(Qmi_RegOpenKey(u"RunObject"_s), u".xlsx"_s, own);
+    const QString own = storedText("RunObject", ".xlsx");
     return own.isEmpty() ? office::programFor(standardForm()) : own;
 }
 
@@ -138,9 +136,7 @@ ATR_TOTAL::ATR_TOTAL() : FieldDialog(MainWindow::instance())
 void ATR_TOTAL::chooseOutput(int output)
 {
     m_output = output;
-    QString form;
-    if (Qmi_RegCheckKey(u"ExcelLink"_s))
-        Qmi_RegGetValueString(Qmi_RegOpenKey(u"ExcelLink"_s), u"File"_s, form);
+    const QString form = storedText("ExcelLink", "File");
     PathText->setText(output != Spreadsheet ? QString() : form.isEmpty() ? standardForm() : form);
 }
 

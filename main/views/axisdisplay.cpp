@@ -4,9 +4,9 @@
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "panes/axisindicator.h"
+#include "platform/usersettings.h"
 
 bool AxisIndicatorShown = true;
 

@@ -5,13 +5,12 @@
 #include "engine/pictures.h"
 #include "main/core/changes.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/foundation/workfolder.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "platform/files.h"
 #include "platform/log.h"
-#include "platform/settings.h"
+#include "platform/usersettings.h"
 
 #include <QFileInfo>
 
@@ -27,16 +26,11 @@ int toStored(const QColor &colour)
     return colour.isValid() ? colour.red() | colour.green() << 8 | colour.blue() << 16 : -1;
 }
 
-std::optional<BackgroundInfo> LoadBackSettings(int root)
+std::optional<BackgroundInfo> LoadBackSettings(Branch branch)
 {
-    int type = -1, colour = -1;
-    QString path;
-    Qmi_RegSetDefaultRoot(root);
-    const RegKey key = Qmi_RegOpenKey(u"Environment"_s);
-    Qmi_RegGetValueLong(key, u"BGType"_s, type);
-    Qmi_RegGetValueLong(key, u"BGColor"_s, colour);
-    Qmi_RegGetValueString(key, u"BGImage"_s, path);
-    Qmi_RegSetDefaultRoot(1);
+    const int type = storedNumber("Environment", "BGType", branch).value_or(-1);
+    const int colour = storedNumber("Environment", "BGColor", branch).value_or(-1);
+    const QString path = storedText("Environment", "BGImage", branch);
     if (type == BackgroundInfo::Picture ? !QFileInfo(path).isFile() : type != BackgroundInfo::Colour || colour < 0)
         return {};
     return BackgroundInfo{BackgroundInfo::Type(type), fromStored(colour), path};
@@ -113,9 +107,9 @@ QString Bak_Image::GetOriginalImageName(QString name)
 
 BackgroundInfo Bak_Image::InitBackSettings()
 {
-    if (const auto own = LoadBackSettings(1))
+    if (const auto own = LoadBackSettings(Branch::User))
         return *own;
-    const auto installed = LoadBackSettings(0);
+    const auto installed = LoadBackSettings(Branch::Machine);
     if (installed)
         SaveBackSettings(*installed);
     return installed.value_or(BackgroundInfo{BackgroundInfo::Colour, QColor(150, 200, 255), {}});
@@ -123,6 +117,7 @@ BackgroundInfo Bak_Image::InitBackSettings()
 
 void Bak_Image::SaveBackSettings(const BackgroundInfo &background)
 {
+    const SettingsTogether together;
     setSetting("Environment", "BGType", background.type);
     setSetting("Environment", "BGImage", background.path);
     setSetting("Environment", "BGColor", toStored(background.colour));

@@ -2,11 +2,11 @@
 
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/views/smalldialog.h"
 #include "main/views/viewlist.h"
+#include "platform/usersettings.h"
 
 #include <QCheckBox>
 #include <QLabel>

@@ -7,7 +7,6 @@
 #include "main/core/camera.h"
 #include "main/foundation/openfile.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/walk/floors.h"
 #include "main/walk/frametimer.h"
@@ -16,6 +15,7 @@
 #include "main/walk/recording.h"
 #include "main/walk/walking.h"
 #include "main/walk/warp.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

@@ -1,11 +1,11 @@
 #include "main/walk/controller.h"
 
 #include "engine/motion.h"
-#include "main/foundation/usersettings.h"
 #include "main/walk/clicks.h"
 #include "main/walk/headturns.h"
 #include "main/walk/steps.h"
 #include "main/walk/warp.h"
+#include "platform/usersettings.h"
 
 #include <QApplication>
 

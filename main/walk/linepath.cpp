@@ -6,7 +6,6 @@
 #include "engine/shapes.h"
 #include "main/core/panetool.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -23,6 +22,7 @@
 #include "main/walk/walkevents.h"
 #include "main/walk/walking.h"
 #include "main/walk/warp.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

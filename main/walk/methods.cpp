@@ -4,7 +4,6 @@
 #include "main/core/camera.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/walk/floors.h"
 #include "main/walk/frametimer.h"
@@ -12,6 +11,7 @@
 #include "main/walk/playback.h"
 #include "main/walk/walkevents.h"
 #include "main/walk/warp.h"
+#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 

@@ -1,10 +1,10 @@
 #include "main/walk/sounds.h"
 
 #include "engine/motion.h"
-#include "main/foundation/usersettings.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/system.h"
+#include "platform/usersettings.h"
 
 #include <QDataStream>
 #include <QDir>

@@ -1,11 +1,11 @@
 #include "controls/fielddialog.h"
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
-#include "main/foundation/usersettings.h"
 #include "main/walk/paths.h"
 #include "main/walk/video.h"
 #include "platform/folders.h"
 #include "platform/inifile.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 

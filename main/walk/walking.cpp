@@ -7,7 +7,6 @@
 #include "main/core/placement.h"
 #include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -29,6 +28,7 @@
 #include "main/walk/sounds.h"
 #include "main/walk/steps.h"
 #include "main/walk/warp.h"
+#include "platform/usersettings.h"
 
 #include <QScopedValueRollback>
 

@@ -2,6 +2,7 @@
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/tests/helpers.h"
+#include "platform/usersettings.h"
 
 #include <QDir>
 #include <QFile>
@@ -43,6 +44,45 @@ TEST(Settings, KeepKindAndOrderOfWhatWasWritten)
     EXPECT_FALSE(Qmi_RegCheckValue(key, u"Zoom"_s));
     EXPECT_TRUE(Qmi_RegCheckKey(u"Palette\\light"_s));
     EXPECT_FALSE(Qmi_RegCheckKey(u"Pal"_s));
+    EXPECT_FALSE(storedText("Palette", "棚").isNull());
+    EXPECT_TRUE(storedText("Palette", "Zoom").isNull());
+}
+
+static QByteArray settingsInFile() { return contentOf(configFolder() + u"/settings.json"_s); }
+
+TEST(Settings, ThatAreOnlyDefaultsWaitForAChangeAndGiveWayToAnotherProgram)
+{
+    EXPECT_EQ(settingNumber("Defaults", "Depth", 7), 7);
+    EXPECT_EQ(settingText("Defaults", "Name", u"plan"_s), u"plan");
+    EXPECT_FALSE(settingsInFile().contains("Defaults"));
+
+    ::waitpid(inChild([] { setSetting("Defaults", "Depth", 3); }), nullptr, 0);
+    EXPECT_EQ(settingNumber("Defaults", "Depth", 7), 3);
+    setSetting("Defaults", "Width", 1);
+    EXPECT_TRUE(settingsInFile().contains("\"Depth\": 3"));
+    EXPECT_TRUE(settingsInFile().contains("\"Name\": \"plan\""));
+
+    EXPECT_EQ(settingNumber("Defaults", "Shown", 1), 1);
+    setSetting("Defaults", "Shown", 1); // the same, but now by the user
+    EXPECT_TRUE(settingsInFile().contains("\"Shown\": 1"));
+}
+
+TEST(Settings, SetTogetherAreWrittenAtTheEnd)
+{
+    {
+        const SettingsTogether together;
+        setSetting("Together", "First", 1);
+        {
+            const SettingsTogether inner;
+            Qmi_RegSetValueLong(Qmi_RegOpenKey(u"Together"_s), u"Second"_s, 2);
+        }
+        EXPECT_EQ(storedNumber("Together", "Second"), 2);
+        EXPECT_FALSE(settingsInFile().contains("Together"));
+        saveSettings();
+        EXPECT_TRUE(settingsInFile().contains("\"Second\": 2"));
+        setSetting("Together", "Third", 3);
+    }
+    EXPECT_TRUE(settingsInFile().contains("\"Third\": 3"));
 }
 
 TEST(Settings, OfProgramsThatWriteAtTheSameTimeAreAllKept)

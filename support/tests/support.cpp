@@ -1,9 +1,9 @@
 #include "companions/archives.h"
-#include "platform/branches.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/settings.h"
 #include "platform/tests/helpers.h"
+#include "platform/usersettings.h"
 #include "support/association.h"
 #include "support/inquiry.h"
 #include "support/inquirydialog.h"
@@ -115,7 +115,7 @@ TEST(SupportDesk, OnlyTheCloseButtonKeepsTheChoiceOfLogging)
     CSupportDeskDlg dialog;
     clickButton(dialog, u"ログ取得");
     dialog.reject();
-    EXPECT_EQ(branchNumber(Branch::User, u"Environment"_s, u"Logging"_s), 0);
+    EXPECT_EQ(storedNumber("Environment", "Logging").value_or(0), 0);
     clickButton(dialog, u"閉じる");
-    EXPECT_EQ(branchNumber(Branch::User, u"Environment"_s, u"Logging"_s), 1);
+    EXPECT_EQ(storedNumber("Environment", "Logging").value_or(0), 1);
 }

@@ -3,6 +3,7 @@
 
 #include "catalog/settings.h"
 #include "platform/codepage.h"
+#include "platform/usersettings.h"
 #include "tests/harness/answers.h"
 #include "tests/harness/webserver.h"
 
@@ -52,10 +53,10 @@ private:
     {
         using namespace Qt::StringLiterals;
         for (const QString &service : {u"DataCenterHost"_s, u"AlbumHost"_s, u"PopularityHost"_s})
-            catalogue::store(u"Services"_s, service, host);
+            setSetting("Services", service, host);
         for (const QString &account : {u"DCInfo"_s, u"AlbumInfo"_s})
-            catalogue::store(account, u"LoginTime"_s, QString());
-        catalogue::store(u"Environment"_s, u"UploadConfirmation"_s, 0);
-        catalogue::store(u"Environment"_s, u"DownloadDateTime"_s, QString());
+            setSetting(account, "LoginTime", QString());
+        setSetting("Environment", "UploadConfirmation", 0);
+        setSetting("Environment", "DownloadDateTime", QString());
     }
 };

@@ -6,11 +6,11 @@
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/core/currentstep.h"
-#include "main/foundation/usersettings.h"
 #include "main/mainwindow/actiontable.h"
 #include "main/tests/atrest.h"
 #include "platform/folders.h"
 #include "platform/library.h"
+#include "platform/usersettings.h"
 #include "tests/random/confinement.h"
 #include "tests/random/whims.h"
 
