@@ -10,9 +10,9 @@ enum class OpenAs {
 
 namespace CommandForm
 {
-/// A model file in the place of the present design, which stays when the file cannot be read.
+/// A model file or a scene script in the place of the present design, which stays when the file cannot be read.
 bool OpenFile(const QString &path, OpenAs kind);
-/// The same for a partner of the suite, and for scripts too; a failure is not shown.
+/// The same for a partner of the suite: no window tells of a failure.
 bool openUntold(const QString &path, OpenAs kind);
 } // namespace CommandForm
 

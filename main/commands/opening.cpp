@@ -31,8 +31,6 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-bool untold = false;
-
 void clearDesign()
 {
     Mai_Initialize();
@@ -53,18 +51,10 @@ void showDesign(const QString &path, const QString &comment)
     RX_MAIN::RedrawAllPanes();
 }
 
-bool tellFailure(const QString &path, int code)
-{
-    RX_UICTL::ShowStatusMessage(u"読み込みに失敗しました"_s);
-    if (untold)
-        return false;
-    CommandForm::ErrorProc(u"ファイルのオープンに失敗しました。"_s,
-                           u"OpenFile ファイルの読み込みに失敗しました。%1\n%2"_s.arg(path, readFault(code)));
-    return false;
-}
+bool isScript(const QString &path) { return path.endsWith(".rxs"_L1, Qt::CaseInsensitive); }
 
 /// The script is no place to save to: the design that it builds has no name yet.
-bool openScript(const QString &path)
+int loadScript(const QString &path)
 {
     const int trial = [&] {
         Engine other;
@@ -72,7 +62,7 @@ bool openScript(const QString &path)
         return Qmi_LoadScript(-1, path);
     }();
     if (trial < 0)
-        return tellFailure(path, trial);
+        return trial;
     clearDesign();
     LIT_MAIN::ResetLights();
     Qmi_LoadScript(-1, path);
@@ -80,14 +70,13 @@ bool openScript(const QString &path)
     showDesign({}, {});
     setSuggestedPath(path);
     g_SceneModified = true;
-    RX_UICTL::ShowStatusMessage(u"読み込みが終了しました"_s);
-    return true;
+    return trial;
 }
 
 bool openChosen(const QString &path)
 {
-    if (path.endsWith(".rxs"_L1, Qt::CaseInsensitive))
-        return openScript(path);
+    if (isScript(path))
+        return CommandForm::OpenFile(path, OpenAs::Document);
     if (QFileInfo(path).dir() == QDir(autoSaveFolder()))
         return openCopy(path);
     if (designKind(path) != CFileItem::FloorPlan)
@@ -129,20 +118,21 @@ void FileNew()
     showDesign({}, {});
 }
 
-bool CommandForm::OpenFile(const QString &path, OpenAs kind)
+static int loadModel(const QString &path, OpenAs kind)
 {
     DBG_UTIL::PutLog(u"OpenFile 開始"_s);
     RX_UICTL::ShowStatusMessage(u"データ読み込み中．．．しばらくお待ち下さい"_s);
     SceneFile file;
-    if (const int code = ShowCommandFrm([&] { return readModelFile(path, file); }); code < 0)
-        return tellFailure(path, code);
+    if (const int code = CommandForm::ShowCommandFrm([&] { return readModelFile(path, file); }); code < 0)
+        return code;
 
     const QString comment = file.head.comment;
     const bool isPart = !file.whole;
     clearDesign();
-    if (const int code = Qmi_TakeFile(-1, std::move(file), QFileInfo(path).path()); code < 0) {
+    const int code = Qmi_TakeFile(-1, std::move(file), QFileInfo(path).path());
+    if (code < 0) {
         FileNew();
-        return tellFailure(path, code);
+        return code;
     }
     if (isPart) {
         LIT_MAIN::ResetLights();
@@ -153,16 +143,28 @@ bool CommandForm::OpenFile(const QString &path, OpenAs kind)
     if (sample)
         setSuggestedPath(folderOrDocuments(designFolder()) + u'/' + QFileInfo(path).fileName());
     g_SceneModified = kind == OpenAs::Copy;
-    RX_UICTL::ShowStatusMessage(u"読み込みが終了しました"_s);
     DBG_UTIL::PutLog(u"OpenFile 終了"_s);
-    return true;
+    return code;
 }
 
-bool CommandForm::openUntold(const QString &path, OpenAs kind)
+/// Gives a `FileCode`; a failure is only in the status bar.
+static int load(const QString &path, OpenAs kind)
 {
-    const QScopedValueRollback silence(untold, true);
-    return path.endsWith(".rxs"_L1, Qt::CaseInsensitive) ? openScript(path) : OpenFile(path, kind);
+    const int code = isScript(path) ? loadScript(path) : loadModel(path, kind);
+    RX_UICTL::ShowStatusMessage(code < 0 ? u"読み込みに失敗しました"_s : u"読み込みが終了しました"_s);
+    return code;
 }
+
+bool CommandForm::OpenFile(const QString &path, OpenAs kind)
+{
+    const int code = load(path, kind);
+    if (code < 0)
+        ErrorProc(u"ファイルのオープンに失敗しました。"_s,
+                  u"OpenFile ファイルの読み込みに失敗しました。%1\n%2"_s.arg(path, readFault(code)));
+    return code >= 0;
+}
+
+bool CommandForm::openUntold(const QString &path, OpenAs kind) { return load(path, kind) >= 0; }
 
 bool OpenHandedOverFile(const QString &path)
 {

@@ -7,21 +7,13 @@
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/uictl.h"
 
-#include <QScopedValueRollback>
-
 QList<ToolWindow *> &ToolWindow::all()
 {
     static QList<ToolWindow *> windows;
     return windows;
 }
 
-static bool closingEditors = false;
-
-void ToolWindow::closeEditors()
-{
-    const QScopedValueRollback editorsOnly(closingEditors, true);
-    RX_MAIN::CloseAllToolWindows();
-}
+void ToolWindow::closeEditors() { emit events().closeToolWindows(true); }
 
 ToolWindow::ToolWindow(const Setup &setup) : FieldDialog(MainWindow::instance()), m_mode(setup.mode)
 {
@@ -31,8 +23,8 @@ ToolWindow::ToolWindow(const Setup &setup) : FieldDialog(MainWindow::instance())
     if (setup.type != QME_UNDO_NONE)
         m_record.emplace(setup.type, setup.step, setup.step + u':' + objectName());
     all().append(this);
-    connect(&events(), &ProgramEvents::closeToolWindows, this, [this] {
-        if (m_mode || !closingEditors)
+    connect(&events(), &ProgramEvents::closeToolWindows, this, [this](bool editorsOnly) {
+        if (m_mode || !editorsOnly)
             reject();
     });
 }

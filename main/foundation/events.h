@@ -44,8 +44,9 @@ signals:
     /// The program ends: whoever keeps settings stores them now.
     void ending();
 
-    /// Every open tool window closes as by its cancel button.
-    void closeToolWindows();
+    /// Every open tool window closes as by its cancel button; with `editorsOnly` those without a mode of their own
+    /// stay.
+    void closeToolWindows(bool editorsOnly);
     /// Inputs that take several clicks in a pane end: two-point viewpoint, section, measuring, drawing a shape.
     void cancelViewInputModes();
     /// A right click in a pane that no tool took and that moved no view; the position is in pane pixels.

@@ -148,9 +148,10 @@ Carrier::Carrier(MainWindow &window) : m_window(window)
     connect(&paletteEvents(), &PaletteEvents::kindShown, this, &Carrier::cancel);
     connect(&window.actions(), &Actions::starting, this, &Carrier::cancel);
     connect(&window, &MainWindow::closeAsked, this, &Carrier::cancel);
-    for (const auto event : {&ProgramEvents::cancelViewInputModes, &ProgramEvents::closeToolWindows,
-                             &ProgramEvents::sceneInitialized, &ProgramEvents::layerChanged, &ProgramEvents::ending})
+    for (const auto event : {&ProgramEvents::cancelViewInputModes, &ProgramEvents::sceneInitialized,
+                             &ProgramEvents::layerChanged, &ProgramEvents::ending})
         connect(&events(), event, this, &Carrier::cancel);
+    connect(&events(), &ProgramEvents::closeToolWindows, this, &Carrier::cancel);
     connect(&events(), &ProgramEvents::contextMenuAsked, this, &Carrier::cancel);
     browser->row().viewport()->installEventFilter(this);
     window.panes().installEventFilter(this);
