@@ -12,7 +12,6 @@
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/palette/modebuttons.h"
 #include "main/parts/picking.h"
 #include "main/uistate/uictl.h"
 
@@ -74,7 +73,6 @@ public:
 };
 
 const AreaCommands commands([](Actions &, MainWindow &window) {
-    g_SetInteriorDiagMode = SetInteriorDiagMode;
     addPaneTool(window, PaneTool::Input, std::make_unique<RoomPick>());
     QObject::connect(&paletteEvents(), &PaletteEvents::kindShown, &window, [] {
         if (paletteType() != PaletteKind::InteriorDiagnosis)

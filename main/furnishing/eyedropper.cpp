@@ -1,5 +1,6 @@
 // The eyedropper: a click on a surface finds its texture or colour among those in use, ready to be dragged elsewhere.
 
+#include "controls/picturebutton.h"
 #include "main/core/panetool.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
@@ -7,6 +8,7 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/palette/modebuttons.h"
 #include "main/palette/palettebrowser.h"
+#include "main/palette/palettepanel.h"
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 #include "main/views/cursors.h"
@@ -69,8 +71,15 @@ class Eyedropper : public PaneTool
 };
 
 const AreaCommands commands([](Actions &, MainWindow &window) {
-    g_SpuitExecute = Mai_SpuitExecute;
     addPaneTool(window, PaneTool::Input, std::make_unique<Eyedropper>());
+    for (const PaletteKind kind : {PaletteKind::Color, PaletteKind::Texture}) {
+        auto *button = new PictureButton(u"palette/eyedropper"_s, u"スポイト"_s);
+        button->setObjectName(u"WebExecCmd"_s);
+        button->setTwoState(true);
+        followMode(*button, ModeEyedropper);
+        QObject::connect(button, &PictureButton::Click, button, [] { Mai_SpuitExecute(!inMode(ModeEyedropper)); });
+        palettePanel().addButton(kind, button, PalettePanel::Pick);
+    }
 });
 } // namespace
 } // namespace Furnishing

@@ -94,7 +94,7 @@ private:
 
 const AreaCommands commands([](Actions &, MainWindow &) {
     for (const PaletteKind kind : {PaletteKind::Parts, PaletteKind::Texture})
-        palettePanel().addButton(kind, new FavoriteCmd, true);
+        palettePanel().addButton(kind, new FavoriteCmd, PalettePanel::Keep);
 });
 } // namespace
 } // namespace Furnishing

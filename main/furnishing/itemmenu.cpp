@@ -66,7 +66,6 @@ private:
     void send(MoveMode mode);
     void rename();
     void remove();
-    void editColor(ColorCommand command) { g_ColorPaletteCommand(command, m_item.path.section(u'/', 0, -2), &m_item); }
     void warn(const QString &text) { QMessageBox::warning(&m_window, u"確認"_s, text); }
     bool isTextureInUse() const { return m_kind == PaletteKind::Texture && textureInUse(m_item.path) >= 0; }
 
@@ -105,7 +104,7 @@ void ItemMenu::addFileEntries(int item)
             runAndWait(tool, {m_item.path, u"/texture"_s});
         });
     if (color)
-        addChange(u"プロパティ(&P)..."_s, bool(g_ColorPaletteCommand), [this] { editColor(ColorCommand::Edit); });
+        addChange(u"プロパティ(&P)..."_s, true, [this] { changePaletteColor(COL_MAIN::Command::Edit, m_item); });
     else
         add(u"プロパティ(&P)..."_s, true, [item] { Pal_ShowItemProperties(item); });
     addSeparator();
@@ -120,7 +119,7 @@ void ItemMenu::addFileEntries(int item)
     if (browser.currentTabIs(TabSource::History))
         addChange(u"履歴から削除(&D)"_s, true, [this] { Pal_RemoveHistory(m_kind, m_item.path); });
     else if (color)
-        addChange(u"削除(&D)"_s, own && g_ColorPaletteCommand, [this] { editColor(ColorCommand::Delete); });
+        addChange(u"削除(&D)"_s, own, [this] { changePaletteColor(COL_MAIN::Command::Delete, m_item); });
     else
         addChange(u"削除(&D)"_s, own && !browser.currentTabIs(TabSource::SearchResults), [this] { remove(); });
     addSeparator();

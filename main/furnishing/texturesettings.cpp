@@ -1,15 +1,19 @@
 #include "main/furnishing/texturesettings.h"
 
 #include "controls/fielddialog.h"
+#include "controls/picturebutton.h"
 #include "engine/session.h"
 #include "main/core/currentstep.h"
+#include "main/core/placement.h"
+#include "main/foundation/events.h"
+#include "platform/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/textures.h"
-#include "main/palette/boxcontrols.h"
 #include "main/palette/dropsettings.h"
 #include "main/palette/palettebrowser.h"
+#include "main/palette/palettepanel.h"
 #include "main/uistate/tilemode.h"
-#include "platform/usersettings.h"
+#include "main/uistate/uictl.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -151,14 +155,29 @@ private:
     double m_across = 1, m_up = 1, m_width = 1000, m_height = 1000;
 };
 
-const AreaCommands commands([](Actions &, MainWindow &window) {
-    g_EditTextureSettings = [](QWidget *parent) {
-        Pal_TexForm form(parent);
-        const bool accepted = form.Execute();
-        if (accepted)
-            form.store();
-        return accepted;
+void editTextureSettings(QWidget *parent)
+{
+    DropSettings &now = dropSettings();
+    const auto choices = [&now] {
+        return std::tie(now.Pal_SizeIndex, now.Pal_ObjectIndex, now.Pal_MethodIndex, now.Pal_DirectionIndex);
     };
+    const std::tuple<int, int, int, int> before = choices();
+    if (Pal_TexForm form(parent); form.Execute())
+        form.store();
+    else
+        choices() = before;
+    emit now.changed();
+    PRT_ALOC::EndAllocation();
+    RX_MAIN::RedrawAllPanes();
+}
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    auto *settings = new PictureButton(u"edit/settings"_s, u"テクスチャの貼り方"_s);
+    settings->setObjectName(u"CmdPathSet(0)"_s);
+    palettePanel().addButton(PaletteKind::Texture, settings);
+    QObject::connect(settings, &PictureButton::Click, settings, [&window] { editTextureSettings(&window); });
+    QObject::connect(&events(), &ProgramEvents::modeChanged, settings,
+                     [settings] { settings->setEnabled(!RX_UICTL::isFrozenByMode()); });
     QObject::connect(&paletteBrowser(), &PaletteBrowser::selectionChanged, &window, SetQtbParam);
 });
 } // namespace

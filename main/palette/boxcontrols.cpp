@@ -8,7 +8,6 @@
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/materials/colortable.h"
 #include "main/palette/dropsettings.h"
 #include "main/palette/folderdialog.h"
 #include "main/palette/itemproperties.h"
@@ -48,27 +47,25 @@ void afterDialog()
     RX_MAIN::RedrawAllPanes();
 }
 
-bool canRun(ColorCommand command)
+bool canRun(COL_MAIN::Command command)
 {
     const PaletteBrowser &browser = paletteBrowser();
-    if (!g_ColorPaletteCommand || !browser.currentTab() || RX_UICTL::isFrozenByMode())
+    if (!browser.currentTab() || RX_UICTL::isFrozenByMode())
         return false;
     const bool inUse = browser.currentTabIs(TabSource::InUse);
-    if (command == ColorCommand::Add)
+    if (command == COL_MAIN::Command::New)
         return !inUse;
-    return browser.selectedFile() && (inUse ? command == ColorCommand::Edit : g_MainMode != ModeWalkThrough);
+    return browser.selectedFile() && (inUse ? command == COL_MAIN::Command::Edit : g_MainMode != ModeWalkThrough);
 }
 
-void run(ColorCommand command)
+void run(COL_MAIN::Command command)
 {
     PaletteBrowser &browser = paletteBrowser();
-    if (command == ColorCommand::Add) {
-        g_ColorPaletteCommand(command, browser.currentTab()->item().folders.value(0), nullptr);
-    } else {
-        const PaletteFileInfo file = *browser.selectedFile(); // the row may be listed again meanwhile
-        g_ColorPaletteCommand(command, file.path.section(u'/', 0, -2), &file);
-    }
-    if (command == ColorCommand::Delete)
+    if (command == COL_MAIN::Command::New)
+        COL_MAIN::ColorPaletteCommand(command, -1, browser.currentTab()->item().folders.value(0), {});
+    else
+        changePaletteColor(command, *browser.selectedFile());
+    if (command == COL_MAIN::Command::Delete)
         browser.deselect();
     browser.relist();
     RX_UICTL::ChangeMode(g_MainMode);
@@ -77,14 +74,10 @@ void run(ColorCommand command)
 
 void addColorButtons(Actions &actions)
 {
-    g_ColorPaletteCommand = [](ColorCommand command, const QString &folder, const PaletteFileInfo *selected) {
-        const PaletteFileInfo item = selected ? *selected : PaletteFileInfo();
-        COL_MAIN::ColorPaletteCommand(COL_MAIN::Command(command), item.color, folder, item.path.section(u'/', -1));
-    };
-    const std::tuple<ColorCommand, const char *, QString, QString> buttons[] = {
-        {ColorCommand::Add, "CmdColMak(0)", u"edit/add"_s, u"色を追加"_s},
-        {ColorCommand::Edit, "CmdColMak(1)", u"edit/rename"_s, u"色を編集"_s},
-        {ColorCommand::Delete, "CmdColMak(2)", u"edit/delete"_s, u"色を削除"_s},
+    const std::tuple<COL_MAIN::Command, const char *, QString, QString> buttons[] = {
+        {COL_MAIN::Command::New, "CmdColMak(0)", u"edit/add"_s, u"色を追加"_s},
+        {COL_MAIN::Command::Edit, "CmdColMak(1)", u"edit/rename"_s, u"色を編集"_s},
+        {COL_MAIN::Command::Delete, "CmdColMak(2)", u"edit/delete"_s, u"色を削除"_s},
     };
     for (const auto &[command, name, picture, text] : buttons) {
         PictureButton *button = addButton(PaletteKind::Color, name, picture, text);
@@ -97,28 +90,9 @@ void addColorButtons(Actions &actions)
     });
 }
 
-void editTextureSettings(QWidget *parent)
+/// The settings dialog has the same lists.
+void addFolderButton(MainWindow &window)
 {
-    DropSettings &now = dropSettings();
-    const auto choices = [&now] {
-        return std::tie(now.Pal_SizeIndex, now.Pal_ObjectIndex, now.Pal_MethodIndex, now.Pal_DirectionIndex);
-    };
-    const std::tuple<int, int, int, int> before = choices();
-    if (!g_EditTextureSettings(parent))
-        choices() = before;
-    emit now.changed();
-    afterDialog();
-}
-
-void addTextureButtons(MainWindow &window)
-{
-    PictureButton *settings =
-        addButton(PaletteKind::Texture, "CmdPathSet(0)", u"edit/settings"_s, u"テクスチャの貼り方"_s);
-    QObject::connect(settings, &PictureButton::Click, settings, [&window] { editTextureSettings(&window); });
-    followSelection(settings,
-                    [settings] { settings->setEnabled(g_EditTextureSettings && !RX_UICTL::isFrozenByMode()); });
-
-    // The settings dialog has the same lists.
     PictureButton *folders = addButton(PaletteKind::Texture, "CmdPathSet(1)", u"file/folder"_s, u"パレット設定"_s);
     folders->hide();
     QObject::connect(folders, &PictureButton::Click, folders, [&window] {
@@ -260,12 +234,17 @@ const AreaPalettePage tileSize(PaletteKind::Texture, makePage<TileSize>);
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     addColorButtons(actions);
-    addTextureButtons(window);
+    addFolderButton(window);
     addElementCheck();
     addLightPackUndo(actions);
     addPropertyChecks();
 });
 
 } // namespace
+
+void changePaletteColor(COL_MAIN::Command command, const PaletteFileInfo &color)
+{
+    COL_MAIN::ColorPaletteCommand(command, color.color, color.path.section(u'/', 0, -2), color.path.section(u'/', -1));
+}
 
 bool GetDetailPropShowMode() { return settingNumber("PropView", "PropView", 1) == 1; }

@@ -30,29 +30,6 @@ SearchKind searchKindOf(PaletteKind kind)
 
 bool Pal_ReadPopularitySort() { return settingNumber("Others", "PopularitySort", 0) != 0; }
 
-std::optional<PaletteFiles> Pal_ListCatalogueFiles(const CatalogueQuery &query)
-{
-    const SearchKind kind = searchKindOf(query.kind);
-    const QString taste = GetFamilyNameText();
-    const bool popular = Pal_ReadPopularitySort(), narrowed = taste != EverythingName;
-    if ((popular || narrowed) && !upToDate.contains(kind)) {
-        upToDate += kind;
-        QX_UpdateDB(SRCH_MAIN::GetSearchFolder(kind), kind);
-    }
-    const ItemSource source = query.source == TabSource::InternetResults ? ItemSource::InternetResults
-                              : query.source == TabSource::SearchResults ? ItemSource::SearchResults
-                                                                         : ItemSource::Folders;
-    PaletteFiles files;
-    for (const PARTNAME &entry : SRCH_MAIN::SelectItems(query.tabName, query.itemName, kind, popular, taste, source))
-        if (source == ItemSource::InternetResults)
-            files.push_back({entry.ThumbnailPath, entry.FileName.trimmed()});
-        else
-            files.push_back({entry.Folder + entry.FileName, {}});
-    if (files.empty() && !narrowed && source == ItemSource::Folders)
-        return {}; // such as a category that the catalogue does not know
-    return files;
-}
-
 void search(QWidget &button, PaletteKind palette)
 {
     ClosePropPanel();
@@ -75,7 +52,7 @@ void addButtons(PaletteKind kind)
     auto *searching = new PictureButton(u"palette/search"_s, SRCH_MAIN::GetSearchTitle(searchKindOf(kind)));
     searching->setObjectName(u"SearchCmd"_s);
     QObject::connect(searching, &PictureButton::Click, searching, [=] { search(*searching, kind); });
-    palettePanel().addButton(kind, searching);
+    palettePanel().addButton(kind, searching, PalettePanel::Find);
 
     auto *popular = new PictureButton(u"palette/ranking"_s, u"人気順に並べる"_s);
     popular->setObjectName(u"PopularitySortCheck"_s);
@@ -99,7 +76,7 @@ void addButtons(PaletteKind kind)
         },
         Qt::QueuedConnection);
     Pal_ShowPopularitySort();
-    palettePanel().addButton(kind, popular);
+    palettePanel().addButton(kind, popular, PalettePanel::Find);
 }
 
 void describeOnlineItem()
@@ -120,7 +97,6 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
     upToDate.clear();
     QObject::connect(&paletteEvents(), &PaletteEvents::libraryChanged, &window, [] { upToDate.clear(); });
-    g_ListCatalogueFiles = Pal_ListCatalogueFiles;
     for (const PaletteKind kind : {PaletteKind::Parts, PaletteKind::Texture})
         addButtons(kind);
     QObject::connect(&paletteBrowser(), &PaletteBrowser::selectionChanged, &window, describeOnlineItem,
@@ -131,3 +107,26 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.on("ExportDataMenu(1)", [&window] { QX_EstOut(&window); });
 });
 } // namespace
+
+std::optional<PaletteFiles> Pal_ListCatalogueFiles(const CatalogueQuery &query)
+{
+    const SearchKind kind = searchKindOf(query.kind);
+    const QString taste = GetFamilyNameText();
+    const bool popular = Pal_ReadPopularitySort(), narrowed = taste != EverythingName;
+    if ((popular || narrowed) && !upToDate.contains(kind)) {
+        upToDate += kind;
+        QX_UpdateDB(SRCH_MAIN::GetSearchFolder(kind), kind);
+    }
+    const ItemSource source = query.source == TabSource::InternetResults ? ItemSource::InternetResults
+                              : query.source == TabSource::SearchResults ? ItemSource::SearchResults
+                                                                         : ItemSource::Folders;
+    PaletteFiles files;
+    for (const PARTNAME &entry : SRCH_MAIN::SelectItems(query.tabName, query.itemName, kind, popular, taste, source))
+        if (source == ItemSource::InternetResults)
+            files.push_back({entry.ThumbnailPath, entry.FileName.trimmed()});
+        else
+            files.push_back({entry.Folder + entry.FileName, {}});
+    if (files.empty() && !narrowed && source == ItemSource::Folders)
+        return {}; // such as a category that the catalogue does not know
+    return files;
+}

@@ -202,8 +202,8 @@ PaletteFiles PaletteClass::Pal_ListItemFiles(PaletteKind kind, const PaletteTabR
     if (tab.source == TabSource::History)
         return filesOf(Pal_ListFilesFromListFile(tab.folders().first()));
     const bool results = tab.source == TabSource::SearchResults || tab.source == TabSource::InternetResults;
-    if (g_ListCatalogueFiles && kind != PaletteKind::Color && (results || tab.UseDB))
-        if (auto files = g_ListCatalogueFiles(
+    if (kind != PaletteKind::Color && (results || tab.UseDB))
+        if (auto files = Pal_ListCatalogueFiles(
                 {kind, tab.source, Pal_Custom::GetTabNameForFolder(m_custom, tab.caption), tab.item().caption}))
             return *files;
     return filesInFolders(kind, tab);

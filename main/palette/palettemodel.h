@@ -53,9 +53,8 @@ struct CatalogueQuery {
     QString tabName;  // the standard name, also of a tab that was renamed
     QString itemName; // "すべて" or the caption of a sub-folder
 };
-/// The catalogue sets this. It is asked for search results and for tabs with `UseDB`; where it gives nothing, the
-/// tab's folders are listed.
-inline std::function<std::optional<PaletteFiles>(const CatalogueQuery &)> g_ListCatalogueFiles;
+/// For search results and for tabs with `UseDB`. Where the catalogue gives nothing, the tab's folders are listed.
+std::optional<PaletteFiles> Pal_ListCatalogueFiles(const CatalogueQuery &query);
 
 class PaletteClass
 {

@@ -219,10 +219,13 @@ PalettePanel::Box &PalettePanel::boxOf(PaletteKind kind)
     return box;
 }
 
-void PalettePanel::addButton(PaletteKind kind, QWidget *button, bool last)
+void PalettePanel::addButton(PaletteKind kind, QWidget *button, ButtonPlace place)
 {
     Box &box = boxOf(kind);
-    box.buttons->insertWidget(last ? box.buttons->count() - 1 : box.leadingButtons++, button);
+    const auto behind = box.places.insert(std::ranges::upper_bound(box.places, place), place);
+    box.buttons->insertWidget(int(behind - box.places.begin()), button);
+    for (int i = 1; i < int(box.places.size()); ++i) // the Tab key follows the line
+        setTabOrder(box.buttons->itemAt(i - 1)->widget(), box.buttons->itemAt(i)->widget());
 }
 
 void PalettePanel::addCheck(PaletteKind kind, QWidget *check)

@@ -24,9 +24,10 @@ public:
 
     PaletteBrowser &browser() { return *m_browser; }
 
-    /// Into the box of a kind with a row; each line has room for five buttons or two short checks. The one
-    /// button that is `last` stays behind those that come later.
-    void addButton(PaletteKind kind, QWidget *button, bool last = false);
+    /// The order of the buttons, whichever area adds its own first.
+    enum ButtonPlace { Edit, Find, Pick, Keep };
+    /// Into the box of a kind with a row; each line has room for five buttons or two short checks.
+    void addButton(PaletteKind kind, QWidget *button, ButtonPlace place = Edit);
     void addCheck(PaletteKind kind, QWidget *check);
 
     /// The user's choice, which is stored.
@@ -37,7 +38,7 @@ private:
     struct Box {
         QWidget *widget = nullptr;
         QBoxLayout *buttons = nullptr, *pages = nullptr, *checks = nullptr;
-        int leadingButtons = 0;
+        std::vector<ButtonPlace> places = {}; // of the buttons
     };
     Box &boxOf(PaletteKind kind);
     QWidget *makeKindTabs();

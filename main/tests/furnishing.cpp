@@ -18,7 +18,6 @@
 #include "main/materials/textures.h"
 #include "main/navigation/navigation.h"
 #include "main/palette/dropsettings.h"
-#include "main/palette/modebuttons.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
 #include "main/palette/thumbnails.h"
@@ -387,7 +386,7 @@ TEST_F(Furnish, TheSliderSizesTheLastTextureAndTheEyedropperFindsIt)
     EXPECT_DOUBLE_EQ(tileOf(model, 0), 3 * tile);
 
     Pal_SelectPalette(PaletteKind::Color);
-    g_SpuitExecute(true);
+    window->findChild<QAbstractButton *>(u"WebExecCmd"_s)->click();
     click(PaneFront, pixel(PaneFront, {0, 0, 1000}));
     ASSERT_TRUE(paletteBrowser().selectedFile());
     EXPECT_TRUE(paletteBrowser().selectedFile()->path.contains(u"オーク床"));

@@ -13,7 +13,6 @@
 #include "main/link/windowstate.h"
 #include "main/mainwindow/layouts.h"
 #include "main/navigation/navigation.h"
-#include "main/palette/modebuttons.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
 #include "main/tests/atrest.h"
@@ -204,7 +203,7 @@ private:
             const int in = pane(PaneTop)->isVisible() ? PaneTop : PanePerspective;
             moveMouse(in, pixel(in, {1800, 2000, 0}));
         } else if (step == u"eyedropper") {
-            g_SpuitExecute(true);
+            window->findChild<QAbstractButton *>(u"WebExecCmd"_s)->click();
         } else if (step[0].unicode() > 0x7f) {
             clickButton(*window->findChild<QWidget *>(u"SunnyPalette"_s), step);
         } else if (step == step.toUpper()) {

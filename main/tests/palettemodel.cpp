@@ -1,10 +1,12 @@
 #include "main/palette/palettemodel.h"
+#include "catalog/qx_lib.h"
+#include "platform/usersettings.h"
 #include "main/palette/listfiles.h"
+#include "main/palette/srch_main.h"
 #include "main/palette/thumbnails.h"
 #include "main/tests/palettelibrary.h"
 #include "platform/codepage.h"
 #include "platform/folders.h"
-#include "platform/usersettings.h"
 
 #include <gmock/gmock.h>
 
@@ -88,14 +90,13 @@ TEST_F(PaletteModel, AMissingRootIsSkippedAndAGapEndsTheRoots)
 TEST_F(PaletteModel, AnInstallationRenamesTabsAndTheCatalogueIsAskedForTheStandardName)
 {
     library.write(u"PARTS/Kagu/01家具/a.q3d"_s);
+    library.write(u"PARTS/Kagu/01家具/b.dxf"_s);
     library.write(u"PARTS/tabxfer.ini"_s, toCp932(u"[RENAME]\nCount=1\nFolder0=\\01家具\nRename0=Furniture\n"
                                                   "[BG_PNG]\nCount=999999999\nBackcolor0=red"_s));
+    EXPECT_EQ(files(Parts, u"Furniture"_s), "a.q3d b.dxf");
+    SRCH_MAIN::InitCatalogue(nullptr); // which lists no drawings
     EXPECT_EQ(files(Parts, u"Furniture"_s), "a.q3d");
-    const auto catalogue = std::exchange(g_ListCatalogueFiles, [](const CatalogueQuery &query) {
-        return PaletteFiles{{query.tabName + u'-' + query.itemName, {}}};
-    });
-    EXPECT_EQ(files(Parts, u"Furniture"_s), "家具-すべて");
-    g_ListCatalogueFiles = catalogue;
+    QX_Terminate();
 }
 
 TEST_F(PaletteModel, TheHistoryKeepsTheLastThirtyAndSurvivesDamage)
