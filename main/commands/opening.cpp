@@ -8,9 +8,9 @@
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/commands/recentfiles.h"
-#include "main/commands/withfloorplan.h"
 #include "main/core/blocks.h"
 #include "main/core/commandform.h"
+#include "main/core/floorplanprogram.h"
 #include "main/core/networkids.h"
 #include "main/core/newscene.h"
 #include "main/core/undoinfo.h"
@@ -81,8 +81,8 @@ bool openChosen(const QString &path)
         return openCopy(path);
     if (designKind(path) != CFileItem::FloorPlan)
         return CommandForm::OpenFile(path, OpenAs::Document);
-    if (g_OpenFloorPlanFile) {
-        g_OpenFloorPlanFile(path);
+    if (FloorPlanProgram *plan = FloorPlanProgram::running) {
+        plan->open(path);
         return true;
     }
     QMessageBox::warning(

@@ -5,8 +5,8 @@
 #include "main/commands/documentfile.h"
 #include "main/commands/filesave.h"
 #include "main/commands/recentfiles.h"
-#include "main/commands/withfloorplan.h"
 #include "main/core/commandform.h"
+#include "main/core/floorplanprogram.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/uictl.h"
@@ -68,7 +68,8 @@ Outcome saveTo(const QString &path, PreparedSave &save)
     }
     const QString folder = QFileInfo(path).path();
     const auto store = [&] { return prepareAndWrite(save, path); };
-    const int code = g_SaveWithFloorPlan && save.part == 0 ? g_SaveWithFloorPlan(path, save.comment, store) : store();
+    FloorPlanProgram *plan = FloorPlanProgram::running;
+    const int code = plan && save.part == 0 ? plan->save(path, save.comment, store) : store();
     if (code == FileTextureMissing)
         return Outcome::GivenUp;
     RX_UICTL::ShowStatusMessage(code < 0 ? Failed : u"「%1」を保存しました"_s.arg(QFileInfo(path).fileName()));

@@ -43,9 +43,10 @@ void check(int room)
         return;
     question.person = *person;
     question.textures = texturesOf(room);
-    if (!g_CheckInterior)
+    FloorPlanProgram *plan = FloorPlanProgram::running;
+    if (!plan)
         QMessageBox::information(owner, u"インテリア診断"_s, u"間取り編集プログラムが必要です。"_s);
-    else if (const std::optional<InteriorVerdict> verdict = g_CheckInterior(question))
+    else if (const std::optional<InteriorVerdict> verdict = plan->checkInterior(question))
         Diag_ICResult::Execute(owner, *verdict);
 }
 

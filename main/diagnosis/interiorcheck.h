@@ -2,29 +2,9 @@
 // The interior check: the user clicks a room and names a member of the family, and the floor-plan program judges
 // whether the room's textures suit that person's taste.
 
-#include <QImage>
-#include <functional>
-#include <optional>
-#include <vector>
+#include "main/core/floorplanprogram.h"
 
 class QWidget;
-
-struct PlacedTexture {
-    QString file, place; // the name of the shape that carries it
-    bool operator==(const PlacedTexture &) const = default;
-};
-struct InteriorQuestion {
-    int roomId = -1;
-    QString person;
-    std::vector<PlacedTexture> textures;
-};
-struct InteriorVerdict {
-    QString text;
-    QImage picture; // may be null
-};
-
-/// The link sets this while there is a floor-plan program. Nothing: the user has been told why.
-inline std::function<std::optional<InteriorVerdict>(const InteriorQuestion &)> g_CheckInterior;
 
 /// In this mode a click on a room begins its check.
 void SetInteriorDiagMode(bool on);

@@ -4,6 +4,7 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/currentstep.h"
+#include "main/core/floorplanprogram.h"
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -144,12 +145,13 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
 
 void addFittings(DropTargets &found, const PaneSpot &spot)
 {
+    FloorPlanProgram *plan = FloorPlanProgram::running;
     const std::optional<PickHit> hit =
-        g_AskForFittings && found.range == QME_UNDO_ROOM_TEXTURE ? SelectObjectAt(spot) : std::nullopt;
+        plan && found.range == QME_UNDO_ROOM_TEXTURE ? SelectObjectAt(spot) : std::nullopt;
     if (!hit)
         return;
     const QString name = Qmi_GetShapeName(hit->model, hit->shape);
-    for (const int fitting : g_AskForFittings(hit->part, hit->point, paneRay(spot.pane, spot.position).origin))
+    for (const int fitting : plan->fittingsAt(hit->part, hit->point, paneRay(spot.pane, spot.position).origin))
         for (int model = Qmi_GetPartsModelIndex(fitting), shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
             if (Qmi_GetShapeName(model, shape) == name)
                 found.targets.push_back({fitting, shape, found.targets.front().face});

@@ -29,8 +29,6 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture);
 
 DropTargets selectedTargets();
 
-/// The doors and windows of the room at a point of the part. The link sets this while the floor-plan program runs.
-inline std::function<std::vector<int>(int part, const Vec3 &point, const Vec3 &eye)> g_AskForFittings;
 /// Doors and windows bring pieces of wall along, which are papered with their room.
 void addFittings(DropTargets &found, const PaneSpot &spot);
 

@@ -1,4 +1,5 @@
-#include "main/furnishing/packs.h"
+// Packs change much at once: the inside of the house or of one room, its outside, or the time of day. A pack is a
+// picture, and the file that the list "stylewith.qwm" beside it pairs with that.
 
 #include "HostUtil/shellservices.h"
 #include "engine/materials.h"
@@ -6,6 +7,7 @@
 #include "engine/shapes.h"
 #include "engine/views.h"
 #include "main/core/fittingstyle.h"
+#include "main/core/floorplanprogram.h"
 #include "main/core/partqueries.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/appstate.h"
@@ -78,7 +80,8 @@ bool dressOutside(const QString &path)
 bool changeExterior(const QString &style)
 {
     g_AppState.SetExteriorStyle(style);
-    return g_ChangeExteriorStyle ? g_ChangeExteriorStyle(style) : dressOutside(style);
+    FloorPlanProgram *plan = FloorPlanProgram::running;
+    return plan ? plan->changeExterior(style) : dressOutside(style);
 }
 
 void apply(PaletteKind kind, const QString &picture, int room)

@@ -2,8 +2,7 @@
 // What this program asks of its partners. Each function returns when the conversation is over, and has told the user
 // of a failure.
 
-#include "engine/basics.h"
-#include "main/diagnosis/interiorcheck.h"
+#include "main/core/floorplanprogram.h"
 #include "main/link/link.h"
 
 namespace CommandForm

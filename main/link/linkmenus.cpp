@@ -4,12 +4,11 @@
 #include "engine/lights.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
-#include "main/commands/withfloorplan.h"
 #include "main/core/blocks.h"
 #include "main/core/exchangeinfo.h"
+#include "main/core/floorplanprogram.h"
 #include "main/foundation/events.h"
-#include "main/furnishing/droptargets.h"
-#include "main/furnishing/packs.h"
+#include "platform/usersettings.h"
 #include "main/link/boardprograms.h"
 #include "main/link/conversations.h"
 #include "main/link/planparts.h"
@@ -19,17 +18,31 @@
 #include "main/output/outputrange.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
-#include "main/views/displaymodes.h"
-#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 using namespace CommandForm;
 
 namespace
 {
-/// Holds nothing, so that a hook may be cleared while it runs.
-template <auto conversation>
-constexpr auto onLink = [](const auto &...arguments) { return conversation(*Link::instance(), arguments...); };
+class LinkedFloorPlan : public FloorPlanProgram
+{
+    static Link &link() { return *Link::instance(); }
+    void open(const QString &floorPlan) override { FileQWDOpen3D(link(), floorPlan); }
+    int save(const QString &path, const QString &comment, const std::function<int()> &write) override
+    {
+        return FileSave3D(link(), path, comment, write);
+    }
+    int roomAt(const Vec3 &point) override { return IssueRoomInsideCheckCommand(link(), point); }
+    std::vector<int> fittingsAt(int part, const Vec3 &point, const Vec3 &eye) override
+    {
+        return IssueFurnitureCheckCommand(link(), part, point, eye);
+    }
+    bool changeExterior(const QString &styleFile) override { return SendExteriorChange(link(), styleFile); }
+    std::optional<InteriorVerdict> checkInterior(const InteriorQuestion &question) override
+    {
+        return IssueInteriorCheckCommand(link(), question);
+    }
+};
 
 std::optional<QHash<int, Vec3>> seenLamps; // nothing while another design is being opened
 int designsSeen = 0;
@@ -123,27 +136,12 @@ void connectLinkMenus(Link &link)
 
 void showPartners(Link &link, int partners)
 {
-    forgetPartners();
-    if (partners & LinkFloorPlan) {
-        g_AskForRoom = onLink<IssueRoomInsideCheckCommand>;
-        g_CheckInterior = onLink<IssueInteriorCheckCommand>;
-        Furnishing::g_ChangeExteriorStyle = onLink<SendExteriorChange>;
-        Furnishing::g_AskForFittings = onLink<IssueFurnitureCheckCommand>;
-        g_OpenFloorPlanFile = onLink<FileQWDOpen3D>;
-        g_SaveWithFloorPlan = onLink<FileSave3D>;
-    }
+    static LinkedFloorPlan floorPlan;
+    FloorPlanProgram::running = partners & LinkFloorPlan ? &floorPlan : nullptr;
     for (const char *entry : {"WorkMenu", "ShowWorkMenu"})
         link.window.actions().enable(entry, partners & LinkMenu);
     showReturn(link);
     RX_UICTL::ChangeMode(g_MainMode);
 }
 
-void forgetPartners()
-{
-    g_AskForRoom = {};
-    g_CheckInterior = {};
-    Furnishing::g_ChangeExteriorStyle = {};
-    Furnishing::g_AskForFittings = {};
-    g_OpenFloorPlanFile = {};
-    g_SaveWithFloorPlan = {};
-}
+void forgetPartners() { FloorPlanProgram::running = nullptr; }

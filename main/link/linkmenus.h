@@ -1,5 +1,5 @@
 #pragma once
-// The commands and hooks of the program that need a partner. Without one they are grey or empty.
+// What needs a partner: the commands, which are grey without one, and the `FloorPlanProgram` for the areas below.
 
 class Link;
 

@@ -2,6 +2,7 @@
 
 #include "controls/tabstrip.h"
 #include "engine/scene.h"
+#include "main/core/floorplanprogram.h"
 #include "main/core/naviinfo.h"
 #include "main/core/placement.h"
 #include "main/core/sceneobject.h"
@@ -238,7 +239,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 QString whatIsLacking(const NaviStep &step)
 {
-    if (step.needs == NaviStep::Needs::HouseAndProgram && !g_AskForRoom)
+    if (step.needs == NaviStep::Needs::HouseAndProgram && !FloorPlanProgram::running)
         return u"間取り編集プログラムが必要です。"_s;
     if (step.needs != NaviStep::Needs::Nothing && !hasHouse())
         return u"間取りから作成した建物が必要です。"_s;

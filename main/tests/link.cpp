@@ -11,11 +11,11 @@
 #include "main/commands/document.h"
 #include "main/core/blocks.h"
 #include "main/core/camera.h"
+#include "main/core/floorplanprogram.h"
 #include "main/core/partmakers.h"
 #include "main/core/partqueries.h"
 #include "main/core/sceneobject.h"
 #include "main/furnishing/cargo.h"
-#include "main/furnishing/packs.h"
 #include "main/lights/lamps.h"
 #include "main/link/boardprograms.h"
 #include "main/link/conversations.h"
@@ -30,7 +30,6 @@
 #include "main/output/dimensiondata.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
-#include "main/views/displaymodes.h"
 #include "platform/filecontent.h"
 #include "platform/files.h"
 #include "platform/library.h"
@@ -437,7 +436,7 @@ TEST_F(Suite, ThePlanIsAskedAboutRoomsFittingsAndTheOutside)
     EXPECT_EQ(IssueRoomInsideCheckCommand(*Link::instance(), {1, 2, 3}), 3);
     EXPECT_EQ(IssueFurnitureCheckCommand(*Link::instance(), part(Room), {}, {}), std::vector{part(Door)});
     const int model = Qmi_GetPartsModelIndex(part(Room));
-    EXPECT_TRUE(Furnishing::g_ChangeExteriorStyle(u"style.ini"_s));
+    EXPECT_TRUE(FloorPlanProgram::running->changeExterior(u"style.ini"_s));
     EXPECT_EQ(Qmi_GetShapeNum(model), 3);
     EXPECT_EQ(SceneObject::Shape(model, 0).placement().scale.x, 5000);
     EXPECT_EQ(Qmi_GetShapeNum(Qmi_GetPartsModelIndex(part(Door))), 1);

@@ -4,6 +4,7 @@
 #include "engine/files.h"
 #include "engine/motion.h"
 #include "main/commands/document.h"
+#include "main/core/floorplanprogram.h"
 #include "main/core/naviinfo.h"
 #include "main/core/networkids.h"
 #include "main/mainwindow/layouts.h"
@@ -21,6 +22,15 @@
 
 namespace
 {
+
+struct OneRoom : FloorPlanProgram {
+    void open(const QString &) override {}
+    int save(const QString &, const QString &, const std::function<int()> &) override { return 0; }
+    int roomAt(const Vec3 &) override { return 3; }
+    std::vector<int> fittingsAt(int, const Vec3 &, const Vec3 &) override { return {}; }
+    bool changeExterior(const QString &) override { return false; }
+    std::optional<InteriorVerdict> checkInterior(const InteriorQuestion &) override { return {}; }
+};
 
 class Viewpoints : public Looking
 {
@@ -249,10 +259,11 @@ TEST_F(Viewpoints, TwoClicksOrADragPutTheEyeAboveTheFloor)
     EXPECT_LT(glm::distance(currentView().direction, Vec3(1, 0, 0)), 1e-9);
 
     g_UndoInfo.Clear();
-    g_AskForRoom = [](const Vec3 &) { return 3; };
+    OneRoom plan;
+    FloorPlanProgram::running = &plan;
     choose("ViewTwoPointMenu"); // without the explanation
     drag(2, {2, 200}, {2, 100});
-    g_AskForRoom = {};
+    FloorPlanProgram::running = nullptr;
     arrive();
     EXPECT_EQ(currentView().eye.z, 1500);
     EXPECT_LT(glm::distance(currentView().direction, Vec3(0, 1, 0)), 1e-9);

@@ -2,10 +2,6 @@
 // How the house is shown: roofs and ceilings, walls, shading, and the other switches of the display menu.
 // None of them changes the design.
 
-#include "engine/basics.h"
-
-#include <functional>
-
 /// Roofs and ceilings: 0 shown, 1 translucent, 2 hidden.
 void PartsDispModeSelect_CB(int mode);
 /// Walls in the perspective: 0 shown, 1 those in front of the rooms hidden, 2 all hidden.
@@ -17,11 +13,6 @@ void showRoomsWhole();
 
 /// The marks of the display menu show what the engine holds.
 void UpdateDisplayModeMenus();
-
-/// Only the floor-plan program knows its rooms. Its link sets this while there is one to ask: the number of the room
-/// around a point, 0 for none.
-inline std::function<int(const Vec3 &point)> g_AskForRoom;
-inline int CheckRoomInside(const Vec3 &point) { return g_AskForRoom ? g_AskForRoom(point) : 0; }
 
 namespace RX_MAIN
 {

@@ -4,6 +4,7 @@
 #include "engine/motion.h"
 #include "engine/scene.h"
 #include "engine/viewmath.h"
+#include "main/core/floorplanprogram.h"
 #include "main/core/networkids.h"
 #include "main/core/panetool.h"
 #include "main/core/partqueries.h"

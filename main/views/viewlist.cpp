@@ -3,6 +3,7 @@
 #include "HostUtil/extendblocks.h"
 #include "controls/toolbar.h"
 #include "engine/scene.h"
+#include "main/core/floorplanprogram.h"
 #include "main/core/viewgesture.h"
 #include "main/core/wholedesign.h"
 #include "main/foundation/events.h"
