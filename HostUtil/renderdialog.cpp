@@ -3,6 +3,7 @@
 #include "HostUtil/renderdetails.h"
 #include "catalog/online/renderservice.h"
 #include "controls/fielddialog.h"
+#include "engine/options.h"
 #include "platform/inifile.h"
 #include "platform/system.h"
 
@@ -12,7 +13,6 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-constexpr int RoofHidden = 2;
 constexpr QSize TestSize(400, 300);
 const QList<int> resolutions{125, 72, 200};
 
@@ -89,7 +89,7 @@ public:
     {
         for (int i = 0; i < m_views.size(); ++i) {
             m_ini.set(u"View%1"_s.arg(i), u"renderOn"_s, QString::number(i == m_view));
-            m_ini.set(u"View%1"_s.arg(i), u"roofOn"_s, QString::number(m_roof != RoofHidden));
+            m_ini.set(u"View%1"_s.arg(i), u"roofOn"_s, QString::number(m_roof != HiddenLevelsLeftOut));
         }
         m_ini.set(u"RenderView"_s, u"mode"_s, QString::number(test));
         m_ini.set(u"DispOption"_s, u"SpotlightRadius"_s, QString::number(settings.spotlight.radius));

@@ -15,7 +15,7 @@ struct RenderDialogCall {
 };
 
 /// True after a start; only then is anything written. False at once when the login fails.
-/// `roofDisplay`: 0 shown, 1 translucent, 2 hidden.
+/// `roofDisplay`: a `HiddenLevelsMode`.
 bool RenderDialogDoModal(QWidget *parent, RenderDialogCall &call, int &roofDisplay);
 /// With a sound for the end. `projection`: 0 or 1 perspective, 2 with upright lines.
 bool RenderDialogDoModalEx(QWidget *parent, RenderDialogCall &call, int &roofDisplay, bool &playSound,

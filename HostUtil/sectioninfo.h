@@ -2,6 +2,8 @@
 // The named output ranges that a design may carry in a block of its root, each with a small picture.
 // The functions work on one list, which stands for the design between a load and the next load or clear.
 
+#include "engine/options.h"
+
 #include <QString>
 #include <array>
 
@@ -13,7 +15,8 @@ struct ExtendSectionInfo {
     qint32 nameLength = 0;
     char name[260]{}; ///< code page 932
     Point sectionLines[2][2]{};
-    qint32 wallDispMode = 1, partsDispMode = 2;
+    qint32 wallDispMode = 1;                    ///< 0 shown, 1 near ones hidden, 2 hidden
+    qint32 partsDispMode = HiddenLevelsLeftOut; ///< a `HiddenLevelsMode`
 };
 static_assert(sizeof(ExtendSectionInfo) == 388);
 

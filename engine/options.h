@@ -1,5 +1,6 @@
 #pragma once
-// The names of panes, draw options, draw flags, draw types and setting items. Their numbers are stored in files.
+// The names of panes, draw options, draw flags, display modes, draw types and setting items. Their numbers are stored
+// in files.
 
 enum ViewPaneId { PaneFront = 0, PaneSide = 1, PaneTop = 2, PanePerspective = 3 };
 
@@ -30,6 +31,13 @@ enum DrawFlag : unsigned {
     Antialiasing = 0xf00, // a level from 1 to 5
     ShadowMaps = 0x3000,  // a level from 1 to 3
     PixelShading = 0x200000,
+};
+
+/// For `Qmi_SetPartsDispMode`: how hidden levels, such as roofs and ceilings, are shown.
+enum HiddenLevelsMode {
+    HiddenLevelsDrawn = 0,
+    HiddenLevelsTranslucent = 1,
+    HiddenLevelsLeftOut = 2, // neither drawn nor picked
 };
 
 /// For `Qmi_SetPartsDrawType`; 0 is as the parent part.

@@ -3,6 +3,7 @@
 
 #include "engine/basics.h"
 #include "engine/blocks.h"
+#include "engine/options.h"
 #include <QByteArray>
 #include <QList>
 #include <QPolygonF>
@@ -71,7 +72,7 @@ void Qmi_GetRotatedVector(const Vec3 &rotation, Vec3 &vector, bool inverse = fal
 /// sensors have shown and hidden.
 int Qmi_GetPartsDisp(int part, int &display);
 int Qmi_SetPartsDisp(int part, int display);
-/// Hidden levels (roofs, ceilings) are 0 drawn, 1 drawn translucent, 2 neither drawn nor picked.
+/// A `HiddenLevelsMode`.
 int Qmi_GetPartsDispMode();
 int Qmi_SetPartsDispMode(int mode);
 /// That mode for the scene that is written for the ray tracer.

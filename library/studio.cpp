@@ -65,7 +65,7 @@ View viewFrom(const Vec3 &eye, const Vec3 &target, double fieldOfView, const QSt
 QImage photographScene(const View &view, const QSize &size)
 {
     const int mode = Qmi_GetPartsDispMode();
-    Qmi_SetPartsDispMode(0);
+    Qmi_SetPartsDispMode(HiddenLevelsDrawn);
     Qmi_SetView(0, 0, view);
     const QImage picture = Qmi_RenderPicture(Perspective, size).convertToFormat(QImage::Format_RGB32);
     Qmi_SetPartsDispMode(mode);

@@ -22,7 +22,7 @@ int writeRoom(const House &house, const QString &path, bool night)
     View view;
     Qmi_GetView(RegisteredViews, LivingRoom, view);
     Qmi_SetView(0, 0, view);
-    Qmi_SetCurrentDispMode(0);
+    Qmi_SetCurrentDispMode(HiddenLevelsDrawn);
     if (night) {
         for (int light = 0; light >= 0; light = Qmi_GetNextLightIndex(light))
             Qmi_SetLightSwitch(light, false);

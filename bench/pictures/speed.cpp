@@ -45,7 +45,7 @@ const House &show(Viewpoint viewpoint)
     }
     Qmi_SetDrawOption(ByPixels, 2);
     Qmi_SetDragMode(false);
-    Qmi_SetPartsDispMode(viewpoint == Inside ? 0 : 2);
+    Qmi_SetPartsDispMode(viewpoint == Inside ? HiddenLevelsDrawn : HiddenLevelsLeftOut);
     View view;
     Qmi_GetView(1, viewpoint, view);
     Qmi_SetView(0, 0, view);
@@ -138,7 +138,7 @@ void moveOnFourThreads(benchmark::State &state, QSize size, Burden burden)
     std::optional<HundredLamps> lamps;
     if (burden == Lamps)
         lamps.emplace(true);
-    Qmi_SetPartsDispMode(burden == Translucent ? 1 : 0);
+    Qmi_SetPartsDispMode(burden == Translucent ? HiddenLevelsTranslucent : HiddenLevelsDrawn);
     turn(state, Qmi_Redraw);
 }
 

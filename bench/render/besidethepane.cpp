@@ -60,8 +60,8 @@ int main(int argc, char **argv)
     }
     Qmi_SetScreenSize(PanePerspective, size.width(), size.height());
     Qmi_SetView(0, 0, view);
-    Qmi_SetPartsDispMode(0);
-    Qmi_SetCurrentDispMode(0);
+    Qmi_SetPartsDispMode(HiddenLevelsDrawn);
+    Qmi_SetCurrentDispMode(HiddenLevelsDrawn);
     if (arguments.contains(u"night"_s))
         makeNight();
     const QTemporaryDir folder;

@@ -13,7 +13,7 @@
 #include <QTest>
 #include <benchmark/benchmark.h>
 
-static void moveMouse(benchmark::State &state, int pane, Qt::MouseButton button, int walls)
+static void moveMouse(benchmark::State &state, int pane, Qt::MouseButton button, WallMode walls)
 {
     WallDispModeSelect_CB(walls);
     fitViews();
@@ -37,18 +37,19 @@ static void moveMouse(benchmark::State &state, int pane, Qt::MouseButton button,
 static void measure(benchmark::State &state)
 {
     MainWindow::instance()->actions().run("MeasureMenu");
-    moveMouse(state, PaneTop, Qt::NoButton, 0);
+    moveMouse(state, PaneTop, Qt::NoButton, WallsShown);
     MainWindow::instance()->actions().run("MeasureMenu");
 }
 
 int main(int argc, char **argv)
 {
     using benchmark::RegisterBenchmark;
-    for (auto *each : {RegisterBenchmark("orbit", moveMouse, PanePerspective, Qt::RightButton, 0),
-                       RegisterBenchmark("orbitWithoutNearWalls", moveMouse, PanePerspective, Qt::RightButton, 1),
-                       RegisterBenchmark("pan", moveMouse, PanePerspective, Qt::MiddleButton, 0),
-                       RegisterBenchmark("scrollPlan", moveMouse, PaneTop, Qt::MiddleButton, 0),
-                       RegisterBenchmark("measure", measure)})
+    for (auto *each :
+         {RegisterBenchmark("orbit", moveMouse, PanePerspective, Qt::RightButton, WallsShown),
+          RegisterBenchmark("orbitWithoutNearWalls", moveMouse, PanePerspective, Qt::RightButton, NearWallsHidden),
+          RegisterBenchmark("pan", moveMouse, PanePerspective, Qt::MiddleButton, WallsShown),
+          RegisterBenchmark("scrollPlan", moveMouse, PaneTop, Qt::MiddleButton, WallsShown),
+          RegisterBenchmark("measure", measure)})
         each->Unit(benchmark::kMillisecond)->Iterations(120)->UseRealTime()->MeasureProcessCPUTime();
     benchmark::Initialize(&argc, argv);
 

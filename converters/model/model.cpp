@@ -89,7 +89,7 @@ std::optional<Model> readModel(const QString &path)
     QFile flat(folder.filePath(u"model.rxb"_s));
     if (!folder.isValid() || Qmi_LoadFile(-1, path) < 0)
         return {};
-    Qmi_SetCurrentDispMode(0);
+    Qmi_SetCurrentDispMode(HiddenLevelsDrawn);
     if (Qmi_RaytraceFileOut(0, flat.fileName(), 4, 3) < 0 || !flat.open(QFile::ReadOnly))
         return {};
     Model model;

@@ -65,11 +65,11 @@ public:
             int display = 1;
             Qmi_GetPartsDisp(index, display);
             if (poses.shown.contains(index) ? !poses.shown.at(index)
-                                            : display == 2 || (display == 0 && hiddenLevels == 2))
+                                            : display == 2 || (display == 0 && hiddenLevels == HiddenLevelsLeftOut))
                 continue;
             if (std::ranges::count(state().draw.leftOut[PanePerspective].parts, index))
                 continue;
-            inherited.translucent |= display == 0 && hiddenLevels == 1;
+            inherited.translucent |= display == 0 && hiddenLevels == HiddenLevelsTranslucent;
             if (PartsRenderInfo own; Qmi_GetExtendRenderInfoEx(index, own) == 0)
                 inherited.shadows = own;
             if (Qmi_GetPartsLightIndex(index) >= 0) // a lamp must not keep its light in

@@ -24,7 +24,7 @@ std::shared_ptr<const RayScene> engine::paneRays(int pane)
     if (leftOut.parts.empty())
         return whole;
     // What is taken off together with the roofs keeps its shadow as they do.
-    const bool lifted = pane == PanePerspective && state().selection.hiddenLevels == 2;
+    const bool lifted = pane == PanePerspective && state().selection.hiddenLevels == HiddenLevelsLeftOut;
     if (std::exchange(leftOut.whole, whole) != whole || leftOut.rest->pose.lifted.empty() == lifted) {
         ScenePose pose = whole->pose;
         if (lifted)
@@ -46,5 +46,5 @@ void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts)
 quint32 engine::paneMask(int pane)
 {
     const quint32 groups = quint32(Qmi_GetDrawOption(GroupsOfPane0 + pane)) >> 24 | NoGroup;
-    return groups | ShownParts | (state().selection.hiddenLevels != 2 ? quint32(HiddenLevels) : 0);
+    return groups | ShownParts | (state().selection.hiddenLevels != HiddenLevelsLeftOut ? quint32(HiddenLevels) : 0);
 }

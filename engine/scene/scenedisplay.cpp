@@ -40,7 +40,7 @@ int Qmi_GetPartsDispMode() { return state().selection.hiddenLevels; }
 
 int Qmi_SetPartsDispMode(int mode)
 {
-    if (mode < 0 || mode > 2)
+    if (mode < HiddenLevelsDrawn || mode > HiddenLevelsLeftOut)
         return -1;
     state().selection.hiddenLevels = mode;
     return 0;
@@ -48,7 +48,7 @@ int Qmi_SetPartsDispMode(int mode)
 
 int Qmi_SetCurrentDispMode(int mode)
 {
-    if (mode < 0 || mode > 2)
+    if (mode < HiddenLevelsDrawn || mode > HiddenLevelsLeftOut)
         return -1;
     state().selection.hiddenLevelsSeen = mode;
     return 0;

@@ -2,6 +2,7 @@
 // What steers the work in the scene without being part of it: levels, selection, handles, copy buffers.
 
 #include "engine/data/scenedata.h"
+#include "engine/options.h"
 
 namespace engine
 {
@@ -19,12 +20,12 @@ struct CopiedShape {
 };
 
 struct SelectionState {
-    int currentPart = 0;        // the level that the views show
-    int placementLayer = -1;    // where new parts go; limits picks while above 0
-    int hiddenLevels = 2;       // parts with display 0: 0 drawn like others, 1 translucent, 2 not at all
-    int hiddenLevelsSeen = 2;   // the same as the user has it, for the scene written for the ray tracer
-    int part = -1;              // selected part, or
-    int model = -1, shape = -1; // selected shape
+    int currentPart = 0;                        // the level that the views show
+    int placementLayer = -1;                    // where new parts go; limits picks while above 0
+    int hiddenLevels = HiddenLevelsLeftOut;     // a `HiddenLevelsMode`
+    int hiddenLevelsSeen = HiddenLevelsLeftOut; // the same as the user has it, for the scene written for the ray tracer
+    int part = -1;                              // selected part, or
+    int model = -1, shape = -1;                 // selected shape
     bool sensors = false; // the sensors of the current part are being defined, and the selected one has the handles
     int sensor = -1;
     int handles[3] = {7, 7, 0}; // axes that the selected object may be moved along, turned about, resized along

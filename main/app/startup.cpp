@@ -73,8 +73,9 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
     RX_MAIN::WriteLog(u"データ初期化開始"_s);
     resetSharedState();
     g_DevMode = options.developer;
-    const int roofs = settingNumber("Environment", "PartsDispMode", 2);
-    PartsDispMode = roofs >= 0 && roofs <= 2 ? roofs : 2;
+    const int roofs = settingNumber("Environment", "PartsDispMode", HiddenLevelsLeftOut);
+    const bool known = roofs >= HiddenLevelsDrawn && roofs <= HiddenLevelsLeftOut;
+    PartsDispMode = known ? HiddenLevelsMode(roofs) : HiddenLevelsLeftOut;
     Mai_CleanupTempDir();
     RX_MAIN::WriteLog(u"テンポラリディレクトリ初期化終了"_s);
     noteVersion();

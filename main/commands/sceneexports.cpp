@@ -73,12 +73,13 @@ void exportCadDrawing(MainWindow &window)
         return;
 
     int drawing = 0;
-    WireResult result = RX_PRINT::CreatePlanElevationWire({.part = EditSelection.CurrentParts,
-                                                           .layer = -1,
-                                                           .view = PlanElevationView(view),
-                                                           .excluded = Qmi_GetPartsDispMode() ? WireHiddenLevels : 0,
-                                                           .progress = true},
-                                                          drawing);
+    WireResult result = RX_PRINT::CreatePlanElevationWire(
+        {.part = EditSelection.CurrentParts,
+         .layer = -1,
+         .view = PlanElevationView(view),
+         .excluded = Qmi_GetPartsDispMode() != HiddenLevelsDrawn ? WireHiddenLevels : 0,
+         .progress = true},
+        drawing);
     if (result == WireDone)
         result = OutputWireDataToDXF(drawing, path, {.format = jwCad ? WireDxfOptions::JwCad : WireDxfOptions::Dxf});
     RX_PRINT::DeleteWire(drawing);

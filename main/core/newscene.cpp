@@ -42,9 +42,9 @@ void resetEditing()
 
 void resetViews()
 {
-    ZoomClickMode = 0;
-    OrthoDragMode = 1;
-    PersDragMode = 8;
+    ZoomClickMode = ZoomOff;
+    OrthoDragMode = DragScroll;
+    PersDragMode = DragOrbit;
     Qmi_SetPartsDispMode(PartsDispMode);
     Qmi_SetPartsDrawTypeEnabled(true);
     Qmi_SetOutlineFlag(false);

@@ -20,12 +20,12 @@ bool g_FrontOrBack = false;
 bool g_RightOrLeft = false;
 DirectionMode g_DirectionMode = FrontBackNames;
 
-int ZoomClickMode = 0;
-int OrthoDragMode = 1;
-int PersDragMode = 8;
+ZoomClick ZoomClickMode = ZoomOff;
+OrthoDrag OrthoDragMode = DragScroll;
+PersDrag PersDragMode = DragOrbit;
 
-int PartsDispMode = 2;
-int WallDispMode = 0;
+HiddenLevelsMode PartsDispMode = HiddenLevelsLeftOut;
+WallMode WallDispMode = WallsShown;
 
 bool g_PartsLevelViewOpen = false;
 bool g_NaviShown = false;

@@ -48,14 +48,29 @@ extern bool g_RightOrLeft; // pane 1 shows the left side
 enum DirectionMode { FrontBackNames = 1, CompassNames = 2 };
 extern DirectionMode g_DirectionMode;
 
-// What a drag in a pane does
-extern int ZoomClickMode; // 0 none, 1 zoom in, 2 zoom out
-extern int OrthoDragMode; // number of the OrthogonalViewChange entry
-extern int PersDragMode;  // number of the PerspectiveViewChange entry
+// What clicks and drags in a pane do; the numbers are those of the entries `BothViewChange`, `OrthogonalViewChange` and
+// `PerspectiveViewChange`.
+enum ZoomClick { ZoomOff = 0, ZoomIn = 1, ZoomOut = 2 };
+extern ZoomClick ZoomClickMode;
+enum OrthoDrag { DragScroll = 1, DragCamera = 2, DragSection = 3 };
+extern OrthoDrag OrthoDragMode;
+enum PersDrag {
+    DragPan = 0,
+    DragLevel = 1,
+    DragUpright = 2,
+    DragAroundTarget = 3,
+    DragZoom = 4,
+    DragLookAround = 5,
+    DragFieldOfView = 6,
+    DragBank = 7,
+    DragOrbit = 8,
+};
+extern PersDrag PersDragMode;
 
 // How things are shown
-extern int PartsDispMode; // roofs and ceilings: 0 shown, 1 translucent, 2 hidden
-extern int WallDispMode;  // walls: 0 shown, 1 near ones hidden, 2 hidden
+extern HiddenLevelsMode PartsDispMode; // roofs and ceilings
+enum WallMode { WallsShown = 0, NearWallsHidden = 1, WallsHidden = 2 };
+extern WallMode WallDispMode; // in the perspective
 
 // What is open or running
 extern bool g_PartsLevelViewOpen; // the window of the parts tree

@@ -110,7 +110,7 @@ std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
     const bool onBuilding = naviStepEffects().range || naviStepEffects().preview;
     const bool interiorOnly = spot.pane != PanePerspective && IsPartsNaviCurrent() && hasFloorPlan();
     const auto isMeant = [&](const PickHit &hit) {
-        const bool translucent = Qmi_GetPartsDispMode() == 1 && liesIn(hit.part, isHiddenLevel);
+        const bool translucent = Qmi_GetPartsDispMode() == HiddenLevelsTranslucent && liesIn(hit.part, isHiddenLevel);
         return !isTransparent(hit) && !(translucent && (!ceilings || liesIn(hit.part, CommandForm::CheckRoof))) &&
                !(onBuilding && liesIn(hit.part, isFitting)) &&
                (!interiorOnly || Viw_TwoPnt::IsInteriorWorkParts(hit.part));

@@ -23,7 +23,6 @@ namespace
 {
 constexpr double UsualCeiling = 2400, UsualLintel = 2030; // above the floor
 constexpr double HeadRoom = 1800;                         // what has so much room below it is a ceiling
-constexpr int HiddenLevelsPicked = 1, HiddenLevelsLeftOut = 2;
 constexpr Vec3 Up(0, 0, 1);
 
 bool isWall(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall); }
@@ -190,7 +189,7 @@ void Placer::hang()
         middle.z = m_base.z;
     middle = hit ? clearOf(*hit, snapped(middle, 2)) : snapped(middle, 2);
     if (!hit || !facesDown(*hit)) {
-        Qmi_SetPartsDispMode(shown == HiddenLevelsLeftOut ? HiddenLevelsPicked : shown);
+        Qmi_SetPartsDispMode(shown == HiddenLevelsLeftOut ? HiddenLevelsTranslucent : shown);
         middle.z = ceilingOver(middle, hit && liesIn(hit->part, isHiddenLevel));
     }
     moveTo(middle - Up * m_half.z);
@@ -251,7 +250,7 @@ void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount moun
     const int shown = Qmi_GetPartsDispMode();
     const auto restore = qScopeGuard([shown] { Qmi_SetPartsDispMode(shown); });
     if (const NaviPlaceKind step = naviStepEffects().placeKind; step != NaviPlaceKind::Anywhere)
-        Qmi_SetPartsDispMode(step == NaviPlaceKind::Ceiling ? HiddenLevelsPicked : HiddenLevelsLeftOut);
+        Qmi_SetPartsDispMode(step == NaviPlaceKind::Ceiling ? HiddenLevelsTranslucent : HiddenLevelsLeftOut);
 
     Placer placer(spot, part);
     if (mount == Mount::Hanging)

@@ -56,7 +56,7 @@ SunCourse openCourse(const SunDay &day)
 SunCourse RX_MAIN::PickPartsAlongRay(const SunDay &day, const Vec3 &point, const Vec3 &normal)
 {
     const int shown = Qmi_GetPartsDispMode();
-    Qmi_SetPartsDispMode(0);
+    Qmi_SetPartsDispMode(HiddenLevelsDrawn);
     Qmi_SetAllocateLayer(0);
     SunCourse course = openCourse(day);
     for (int minute = 0; minute < MinutesOfDay; ++minute) {

@@ -38,8 +38,8 @@ void resetAll(MainWindow &window)
     window.panes().centerLines();
     if (!g_NaviShown)
         actions.run("NaviPaletteMenu");
-    actions.run("PartsDispModeSelect(0)");
-    actions.run("WallDispModeSubMenu(0)");
+    actions.run({"PartsDispModeSelect", HiddenLevelsDrawn});
+    actions.run({"WallDispModeSubMenu", WallsShown});
     for (const char *name : {"ShadingModeMenu", "GridModeMenu"})
         if (!actions[name]->isChecked())
             actions.run(name);

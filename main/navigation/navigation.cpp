@@ -105,12 +105,14 @@ void selectFloors(NaviStep::Floors floors)
 void showHouse(const NaviStep &step)
 {
     if (step.kind == PaletteKind::Walk)
-        return WallDispModeSelect_CB(0);
+        return WallDispModeSelect_CB(WallsShown);
     if (step.view == StepView::Keep)
         return;
     const bool inside = step.view == StepView::Inside || step.view == StepView::Ceiling;
-    PartsDispModeSelect_CB(step.view == StepView::Inside ? 2 : step.view == StepView::Ceiling ? 1 : 0);
-    WallDispModeSelect_CB(inside ? 1 : 0);
+    PartsDispModeSelect_CB(step.view == StepView::Inside    ? HiddenLevelsLeftOut
+                           : step.view == StepView::Ceiling ? HiddenLevelsTranslucent
+                                                            : HiddenLevelsDrawn);
+    WallDispModeSelect_CB(inside ? NearWallsHidden : WallsShown);
 }
 
 /// A camera that takes in the whole site leaves the rooms too small to work in.
@@ -303,7 +305,7 @@ void Mai_SelectWalkNavi() { makeCurrent(findStep(u"WALK_WALK"_s)); }
 void OuterNaviSelect(bool lap)
 {
     Mai_SelectNavi(u"CHCK_EXTR"_s);
-    commandsOfWindow().run("PerspectiveViewChange(8)");
+    commandsOfWindow().run({"PerspectiveViewChange", DragOrbit});
     if (lap)
         Walk::startRotation();
 }

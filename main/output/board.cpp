@@ -81,7 +81,7 @@ public:
 
 private:
     const NoChange m_bookkeeping;
-    const QScopedValueRollback<int> m_walls{WallDispMode, 0};
+    const QScopedValueRollback<WallMode> m_walls{WallDispMode, WallsShown};
     const Camera m_camera = cameraOf();
     const int m_partsMode = Qmi_GetPartsDispMode();
     const bool m_outlines = Qmi_GetOutlineFlag(), m_section = Qmi_GetClippingMode() == 1;

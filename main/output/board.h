@@ -3,6 +3,7 @@
 // four sides and the top both as pictures of one scale and as line drawings.
 
 #include "HostUtil/wire/wire.h"
+#include "engine/options.h"
 
 #include <QStringList>
 
@@ -10,7 +11,7 @@
 struct BoardOrder {
     enum Content { Pictures = 1, Drawings = 2 };
     // For the pictures only; -1 leaves it as it is.
-    int TargetParts = 0, TargetLayer = 0, PartsDrawMode = 0;
+    int TargetParts = 0, TargetLayer = 0, PartsDrawMode = HiddenLevelsDrawn;
     int nOutputFlags = Pictures | Drawings;
     bool wholeDesign = true; ///< in the perspective picture; else it shows what the user sees
 };

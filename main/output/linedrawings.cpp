@@ -30,10 +30,11 @@ WireResult RX_PRINT::CreateCurrentViewWire(int &handle)
     const QScopedValueRollback busy(g_LinkBusy, true);
     RX_MAIN::SetWallDisplayAttributes();
     const bool upright = Qmi_GetDrawOption(UprightLines) && Qmi_GetClippingMode() == 0; // a section is never corrected
-    return CreateWireData(
-        EditSelection.CurrentParts, -1, WireCurrentView, Qmi_GetPartsDispMode() ? WireHiddenLevels : 0,
-        WireShowProgress | WireBlackIsTransparent | WireShownGroupsOnly | (upright ? WireUpright : WireSection),
-        handle);
+    return CreateWireData(EditSelection.CurrentParts, -1, WireCurrentView,
+                          Qmi_GetPartsDispMode() != HiddenLevelsDrawn ? WireHiddenLevels : 0,
+                          WireShowProgress | WireBlackIsTransparent | WireShownGroupsOnly |
+                              (upright ? WireUpright : WireSection),
+                          handle);
 }
 
 WireResult RX_PRINT::GetWireLines(int handle, std::span<const WireLine> &lines)

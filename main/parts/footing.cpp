@@ -17,7 +17,6 @@ constexpr double Stair = 800;     // from the garden up to the floor of a house
 constexpr double Rug = 150;       // a thing so thin is stood upon like the floor,
 constexpr double Terrace = 1700;  // and a wider one too, unless it is higher than a stair
 constexpr double HeadRoom = 1800; // over a floor; what is higher is looked through
-constexpr int CeilingsHidden = 2, CeilingsPicked = 1;
 constexpr Vec3 Up(0, 0, 1);
 
 using Objects = std::span<const SceneObject>;
@@ -111,7 +110,7 @@ std::array<Vec3, 5> pointsOf(const Box3 &box, double height)
 auto withCeilings()
 {
     const int shown = Qmi_GetPartsDispMode();
-    Qmi_SetPartsDispMode(shown == CeilingsHidden ? CeilingsPicked : shown);
+    Qmi_SetPartsDispMode(shown == HiddenLevelsLeftOut ? HiddenLevelsTranslucent : shown);
     return qScopeGuard([shown] { Qmi_SetPartsDispMode(shown); });
 }
 

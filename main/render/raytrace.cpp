@@ -71,7 +71,8 @@ bool writeRayTraceScene(const QString &path, QSize pane)
     SetNoLightShield(0);
     Qmi_SetCurrentDispMode(PartsDispMode);
     RX_MAIN::FindHouseStructureParts(false);
-    Qmi_SetExtEnv(ItemWrittenGroups, int(WallDispMode == 0 ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup));
+    Qmi_SetExtEnv(ItemWrittenGroups,
+                  int(WallDispMode == WallsShown ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup));
     const int result = Qmi_RaytraceFileOut(EditSelection.CurrentParts, path, pane.width(), pane.height());
     Qmi_SetExtEnv(ItemWrittenGroups, int(AllDrawGroups));
     RX_MAIN::FindHouseStructureParts(true);

@@ -147,11 +147,11 @@ TEST_F(Designer, OutlinesFollowWhatThePerspectiveShows)
         RX_PRINT::DeleteWire(drawing);
         return lines.size();
     };
-    PartsDispModeSelect_CB(0);
+    PartsDispModeSelect_CB(HiddenLevelsDrawn);
     const size_t closed = count();
-    PartsDispModeSelect_CB(2);
+    PartsDispModeSelect_CB(HiddenLevelsLeftOut);
     const size_t open = count();
-    WallDispModeSelect_CB(2);
+    WallDispModeSelect_CB(WallsHidden);
     EXPECT_GT(open, closed);
     EXPECT_GT(count(), open);
 }

@@ -60,12 +60,12 @@ TEST_F(Rendering, AHiddenRoofStaysHiddenAndShapesAreMarked)
 {
     makeHouse();
     markDocumentSaved();
-    PartsDispModeSelect_CB(0);
+    PartsDispModeSelect_CB(HiddenLevelsDrawn);
     const engine::RenderScene whole = written();
     for (const quint32 mark : {quint32(RoofElement), quint32(FittingElement), NoWorkPartMark})
         EXPECT_TRUE(std::ranges::any_of(whole.meshes, [&](auto &mesh) { return (mesh.mark & ~NotShownMark) == mark; }))
             << mark;
-    PartsDispModeSelect_CB(2);
+    PartsDispModeSelect_CB(HiddenLevelsLeftOut);
     EXPECT_LT(top(written()), top(whole) - 500);
     EXPECT_FALSE(isDocumentModified());
 }

@@ -196,7 +196,7 @@ void toggleShown(int part)
     undoDisplaysWithScene();
     Qmi_GetPartsDisp(part, displays[part]);
     asStep(QME_UNDO_PARTS_PROPERTY, u"表示"_s, [part] { Qmi_SetPartsDisp(part, displays[part] = !isShown(part)); });
-    if (constexpr int NotDrawn = 2; !isShown(part) && PartsDispMode != NotDrawn)
+    if (!isShown(part) && PartsDispMode != HiddenLevelsLeftOut)
         RX_UICTL::ShowStatusMessage(u"このパーツは、屋根・天井を非表示にしたときに隠れます"_s);
 }
 

@@ -3,23 +3,9 @@
 // A drag passes the camera at the press and the whole way since, so rounding never adds up.
 
 #include "main/core/camera.h"
+#include "main/foundation/state.h"
 
 #include <QPointF>
-
-/// What a drag does in the perspective pane; the numbers are those of the entries `PerspectiveViewChange`.
-enum PersDrag {
-    DragPan = 0,
-    DragLevel = 1,
-    DragUpright = 2,
-    DragAroundTarget = 3,
-    DragZoom = 4,
-    DragLookAround = 5,
-    DragFieldOfView = 6,
-    DragBank = 7,
-    DragOrbit = 8,
-};
-/// The same for the other panes and `OrthogonalViewChange`.
-enum OrthoDrag { DragScroll = 1, DragCamera = 2, DragSection = 3 };
 
 namespace VIW_MAIN
 {

@@ -21,7 +21,6 @@ namespace
 constexpr double ClickReach = 4; // pixels that a click may slip
 constexpr double WheelZoom = 1.15, KeyZoom = 1.07, ClickZoom = 2;
 constexpr double KeyScroll = 30, KeyOrbit = 10; // as a drag of so many pixels
-enum { ZoomOff, ZoomIn, ZoomOut };
 
 UndoType undoTypeOf(int pane) { return pane == PanePerspective ? QME_UNDO_VIEW_PERS : QME_UNDO_VIEW_ORTHO; }
 QPointF middleOf(const PaneView &view) { return QRectF(view.rect()).center(); }
@@ -40,7 +39,7 @@ PersDrag persDragOf(Qt::MouseButton button, Qt::KeyboardModifiers keys)
 {
     const bool shift = keys.testFlag(Qt::ShiftModifier);
     if (button == Qt::LeftButton)
-        return PersDrag(PersDragMode);
+        return PersDragMode;
     return (button == Qt::MiddleButton) == shift ? DragOrbit : DragPan;
 }
 
@@ -292,7 +291,7 @@ std::optional<QCursor> CameraTool::cursor(PaneView &view, const PaneMouse &mouse
         return IsOnCamera(pane, mouse.position) ? Qt::SizeAllCursor : paneCursor(u"view/camera-drag"_s);
     if (!isLookingAround() && g_MainMode != ModeViewpointDialog)
         return {};
-    return cursorOf(pane == PanePerspective ? PersDrag(PersDragMode) : DragPan);
+    return cursorOf(pane == PanePerspective ? PersDragMode : DragPan);
 }
 
 void CameraTool::paint(PaneView &view, QPainter &painter)
@@ -312,7 +311,7 @@ bool isGivingPoints(const Actions &actions)
 }
 
 /// Under a dialog and during a walk the main mode stays.
-void lookAround(int zoomMode)
+void lookAround(ZoomClick zoomMode)
 {
     static constexpr MainMode tools[] = {ModeSelect,        ModePartSelected, ModeShapeSelected,
                                          ModeGroupSelected, ModeDragCreate,   ModeMeasure};
@@ -335,7 +334,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.onEach("AllViewMenu", [](int entry) {
         fitViews(entry == 0 ? QME_UNDO_VIEW_ALL : entry == 1 ? QME_UNDO_VIEW_PERS : QME_UNDO_VIEW_ORTHO);
     });
-    actions.onEach("BothViewChange", [](int mode) { mode == ZoomClickMode ? backToSelecting() : lookAround(mode); });
+    actions.onEach("BothViewChange",
+                   [](int mode) { mode == ZoomClickMode ? backToSelecting() : lookAround(ZoomClick(mode)); });
     actions.onEach("OrthogonalViewChange", [&actions](int mode) {
         if (isGivingPoints(actions))
             emit events().cancelViewInputModes();
@@ -343,7 +343,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         RX_MAIN::ShowCommandGuide(mode == DragScroll ? "Scroll" : "CameraDrag");
     });
     actions.onEach("PerspectiveViewChange",
-                   [](int mode) { Mai_PerspectiveViewChange(PersDrag(mode <= DragOrbit ? mode : PersDragMode)); });
+                   [](int mode) { Mai_PerspectiveViewChange(mode <= DragOrbit ? PersDrag(mode) : PersDragMode); });
     actions.onEach("PerspectiveViewChange2",
                    [](int entry) { Mai_PerspectiveViewChange(PersDrag(DragLookAround + entry)); });
     actions.onCheck("ScrollButton", [&](bool on) {

@@ -11,11 +11,11 @@
 #include "main/core/partqueries.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
+#include "platform/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
 #include "main/views/visionform.h"
-#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 
@@ -25,23 +25,28 @@ namespace
 /// Only hidden levels follow the choice, and a house that the user has drawn has none at first.
 void chooseRoofs(int mode)
 {
-    PartsDispModeSelect_CB(mode);
+    PartsDispModeSelect_CB(HiddenLevelsMode(mode));
     bool any = false;
     forEachPart(0, [&any](int part, const glm::dmat4 &) { any |= isHiddenLevel(part); });
-    if (mode != 0 && !any)
+    if (mode != HiddenLevelsDrawn && !any)
         RX_UICTL::ShowStatusMessage(
             u"隠せる屋根・天井がありません（パーツ階層図で［表示］を外したパーツが対象です）"_s);
 }
 
+void chooseWalls(int mode) { WallDispModeSelect_CB(WallMode(mode)); }
+
+int presentRoofs() { return PartsDispMode; }
+int presentWalls() { return WallDispMode; }
+
 struct ThreeWayMode {
     const char *entries, *button;
-    const int &value;
+    int (*value)();
     void (*select)(int);
     const char *pictures[3];
 };
 const ThreeWayMode threeWayModes[] = {
-    {"PartsDispModeSelect", "PartsDispButton", PartsDispMode, chooseRoofs, {"htfl", "httl", "htnl"}},
-    {"WallDispModeSubMenu", "WallDispButton", WallDispMode, WallDispModeSelect_CB, {"htfw", "httw", "htnw"}},
+    {"PartsDispModeSelect", "PartsDispButton", presentRoofs, chooseRoofs, {"htfl", "httl", "htnl"}},
+    {"WallDispModeSubMenu", "WallDispButton", presentWalls, chooseWalls, {"htfw", "httw", "htnw"}},
 };
 
 void modeChanged()
@@ -54,7 +59,8 @@ void modeChanged()
 std::vector<int> storeysInTheWay()
 {
     std::vector<int> above;
-    if (PartsDispMode == 0 || g_LayerMode != FloorLayers || g_PlacementLayer <= 0 || g_MainMode == ModeWalkThrough)
+    if (PartsDispMode == HiddenLevelsDrawn || g_LayerMode != FloorLayers || g_PlacementLayer <= 0 ||
+        g_MainMode == ModeWalkThrough)
         return above;
     const auto chosen = std::ranges::find(g_InteriorLayers, g_PlacementLayer);
     for (size_t storey = size_t(chosen - g_InteriorLayers.begin()) + 1; storey < g_InteriorLayers.size(); ++storey)
@@ -132,7 +138,7 @@ void connectSwitches(Actions &actions)
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     for (const ThreeWayMode &mode : threeWayModes) {
         actions.onEach(mode.entries, mode.select);
-        actions.on(mode.button, [&mode] { mode.select((mode.value + 2) % 3); });
+        actions.on(mode.button, [&mode] { mode.select((mode.value() + 2) % 3); });
         for (int entry = 0; entry < 3; ++entry)
             actions[{mode.entries, entry}]->setIcon(
                 Pictures::icon(u"toolbar/"_s + QLatin1String(mode.pictures[entry])));
@@ -154,8 +160,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         Qmi_SetShadingMode(1);
         Qmi_SetTextureMode(true);
         // Roofs that were lifted to furnish one house must not be missing from the next one.
-        PartsDispModeSelect_CB(hasFloorPlan() ? 0 : PartsDispMode);
-        WallDispModeSelect_CB(0);
+        PartsDispModeSelect_CB(hasFloorPlan() ? HiddenLevelsDrawn : PartsDispMode);
+        WallDispModeSelect_CB(WallsShown);
     });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, UpdateDisplayModeMenus);
     QObject::connect(&events(), &ProgramEvents::redraw, &window, [](int panes) {
@@ -166,13 +172,13 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 } // namespace
 
-void PartsDispModeSelect_CB(int mode)
+void PartsDispModeSelect_CB(HiddenLevelsMode mode)
 {
     Qmi_SetPartsDispMode(PartsDispMode = mode);
     modeChanged();
 }
 
-void WallDispModeSelect_CB(int mode)
+void WallDispModeSelect_CB(WallMode mode)
 {
     WallDispMode = mode;
     modeChanged();
@@ -188,35 +194,35 @@ void PersModeSelect_CB(bool on)
 
 void showRoomsWhole()
 {
-    PartsDispModeSelect_CB(0);
-    WallDispModeSelect_CB(0);
+    PartsDispModeSelect_CB(HiddenLevelsDrawn);
+    WallDispModeSelect_CB(WallsShown);
 }
 
 void RX_MAIN::SetWallDisplayAttributes()
 {
-    const int groups = int(WallDispMode == 0 ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup);
+    const int groups = int(WallDispMode == WallsShown ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup);
     if (Qmi_GetDrawOption(GroupsInPerspective) != groups) {
         const NoChange bookkeeping;
         Qmi_SetDrawOption(GroupsInPerspective, groups);
     }
     std::vector<int> leftOut = storeysInTheWay();
-    if (WallDispMode == 0)
+    if (WallDispMode == WallsShown)
         return Qmi_SetPartsLeftOut(PanePerspective, leftOut);
     const NoChange bookkeeping;
-    const quint32 which = WallDispMode == 1 ? FacingWalls : InnerWalls | OuterWalls;
+    const quint32 which = WallDispMode == NearWallsHidden ? FacingWalls : InnerWalls | OuterWalls;
     // Equal windows share one model, so they go as parts: a mark on their shapes would hide all of them or none.
     std::ranges::copy(SetDispAttrToWalls(EditSelection.CurrentParts, -1, HiddenWallGroup, which),
                       std::back_inserter(leftOut));
     Qmi_SetPartsLeftOut(PanePerspective, leftOut);
-    markDrawnWalls(WallDispMode == 2);
+    markDrawnWalls(WallDispMode == WallsHidden);
 }
 
 void UpdateDisplayModeMenus()
 {
     Actions &actions = MainWindow::instance()->actions();
     for (const ThreeWayMode &mode : threeWayModes) {
-        actions.check({mode.entries, mode.value});
-        actions[mode.button]->setIcon(actions[{mode.entries, mode.value}]->icon());
+        actions.check({mode.entries, mode.value()});
+        actions[mode.button]->setIcon(actions[{mode.entries, mode.value()}]->icon());
     }
     actions.check("ShadingModeMenu", Qmi_GetShadingMode() == 1);
     actions.check("OutlineModeMenu", Qmi_GetOutlineFlag());

@@ -2,10 +2,12 @@
 // How the house is shown: roofs and ceilings, walls, shading, and the other switches of the display menu.
 // None of them changes the design.
 
-/// Roofs and ceilings: 0 shown, 1 translucent, 2 hidden.
-void PartsDispModeSelect_CB(int mode);
-/// Walls in the perspective: 0 shown, 1 those in front of the rooms hidden, 2 all hidden.
-void WallDispModeSelect_CB(int mode);
+#include "main/foundation/state.h"
+
+/// Roofs and ceilings.
+void PartsDispModeSelect_CB(HiddenLevelsMode mode);
+/// Walls in the perspective; near ones are those in front of the rooms.
+void WallDispModeSelect_CB(WallMode mode);
 /// Upright lines stay upright in the perspective; one step of undo.
 void PersModeSelect_CB(bool on);
 /// Roofs, ceilings and all walls: a room as one sees it from inside.

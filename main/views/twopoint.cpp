@@ -192,7 +192,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     for (const auto ends : {&ProgramEvents::cancelViewInputModes, &ProgramEvents::documentReplaced})
         QObject::connect(&events(), ends, &window, [tool] { tool->leave(); });
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [tool](MainMode former) {
-        if (g_MainMode != former || ZoomClickMode != 0)
+        if (g_MainMode != former || ZoomClickMode != ZoomOff)
             tool->leave();
     });
 });

@@ -43,7 +43,7 @@ constexpr double SameGesture = 0.5; // seconds between two moves of one drag or 
 
 struct Stay {
     PaneViews before; // the walk
-    int orthoDragMode = DragScroll;
+    OrthoDrag orthoDragMode = DragScroll;
     PaneViews stepBack{}, seen{};
     double lastOutsideMove = -HUGE_VAL;
 };
