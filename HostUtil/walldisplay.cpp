@@ -143,7 +143,7 @@ std::vector<int> SetDispAttrToWalls(int root, int view, quint32 value, quint32 f
     Viewer viewer;
     if (flags == 0 || Qmi_GetView(list, index, viewer.view) < 0)
         return {};
-    viewer.parallel = Qmi_GetProjectionMode(list, index) == 1;
+    viewer.parallel = Qmi_GetProjectionMode(list, index) == ParallelView;
 
     std::map<int, bool> openings; // by network id; the wall that is met first decides
     std::map<int, int> parts;     // by network id

@@ -107,7 +107,11 @@ int Qmi_CheckSensor(int part, const Vec3 &eye, bool jumped);
 
 // Walking
 
-/// Kind: 1 on the floors, 0 flying, -1 level at its height.
+enum WalkKind {
+    WalkLevel = -1, // at the present height
+    WalkFlying = 0,
+    WalkOnFloors = 1,
+};
 void Qmi_SetWalkThroughMode(bool collision, int kind);
 void Qmi_GetWalkThroughMode(bool &collision, int &kind);
 /// Of the eye above the floor. None of these four moves the camera.

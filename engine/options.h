@@ -40,8 +40,9 @@ enum HiddenLevelsMode {
     HiddenLevelsLeftOut = 2, // neither drawn nor picked
 };
 
-/// For `Qmi_SetPartsDrawType`; 0 is as the parent part.
+/// For `Qmi_SetPartsDrawType`.
 enum PartsDrawType {
+    DrawnAsParent = 0,
     DrawnAsItIs = -1,
     DrawnTranslucent = -2,
     DrawnGrey = -3,
@@ -51,11 +52,21 @@ enum PartsDrawType {
     DrawnNot = -7,
 };
 
+/// The bits for `Qmi_SetGridMode`. Snapping is up to the callers.
+enum GridBits {
+    GridSnaps = 1,
+    GridShown = 2,      // in the orthographic panes
+    GuideGridShown = 8, // on the ground of the perspective
+};
+
+/// For `ItemLightSymbols`.
+enum LightSymbols { LightSymbolsHidden = 0, LightSymbolsShown = 1, LightSymbolsDragged = 2 };
+
 /// For `Qmi_SetExtEnv`.
 enum SettingItem {
     ItemWrittenGroups = 13,       // the `DrawGroups` in the scene for the ray tracer
     ItemMidMotionDisplay = 17,    // parts are shown in their chosen poses
-    ItemLightSymbols = 18,        // 0 hidden, 1 shown, 2 to be dragged
+    ItemLightSymbols = 18,        // a `LightSymbols`
     ItemShasenPart = 100,         // the part of the height limits; -1 none
     ItemMissingFile = 0x10000004, // a text: the picture for lack of which the last save failed
 };

@@ -77,7 +77,15 @@ int Qmi_GetPartsDispMode();
 int Qmi_SetPartsDispMode(int mode);
 /// That mode for the scene that is written for the ray tracer.
 int Qmi_SetCurrentDispMode(int mode);
-/// 0 doors, windows, stairs, lamps; 1 equipment; 2 furniture; 3 small things; 4 on ceilings; 5 exterior; 6 symbols.
+enum VisibleGroup {
+    GroupBuilding = 0, // doors, windows, stairs, lamps
+    GroupEquipment = 1,
+    GroupFurniture = 2,
+    GroupSmallThings = 3,
+    GroupOnCeilings = 4,
+    GroupExterior = 5,
+    GroupSymbols = 6,
+};
 int Qmi_GetPartsVisibleGroup(int part);
 int Qmi_SetPartsVisibleGroup(int part, int group);
 /// Whether it is listed in the floor tabs and the level menu.
@@ -99,10 +107,12 @@ void Qmi_SetHandleSW(bool on);
 /// Such masks, kept with the part and only stored: all 0 is a locked part, all 7 a free one.
 int Qmi_GetPartsHandleControlSW(int part, int &move, int &rotate, int &scale);
 int Qmi_SetPartsHandleControlSW(int part, int move, int rotate, int scale);
+enum HandleKind { HandleBody = 0, HandleResize = 1, HandleTurn = 2, HandleMove = 3 };
 struct HandleHit {
-    int kind = 0, number = 0;
+    int kind = HandleBody;
+    int number = 0; // side and axis, ±1 to ±3
 };
-/// 0 when the ray hits the selection. Kind: 0 its body, 1 resize, 2 turn, 3 move; number: side and axis, ±1 to ±3.
+/// 0 when the ray hits the selection.
 int Qmi_SelectHandle(const Ray &ray, HandleHit &hit);
 struct HandleInfo {
     Box3 frame;
@@ -150,9 +160,11 @@ int Qmi_GetPartsInline(int part, QString &url, int &number);
 // Work-parts id
 
 /// What the floor plan and wizards mark their parts with; (-1, 0) for the user's own. Bits 0-15 of the id are the kind
-/// (1 interior, 4 roof, 9 house), 16-23 the storey, 28 made by a wizard. Flag 8 is a door or window, a top byte a room.
+/// (1 interior, 4 roof, 9 house), 16-23 the storey, 28 made by a wizard.
 int Qmi_GetWorkPartsID(int part, int &id, int &flags);
 int Qmi_SetWorkPartsID(int part, int id, int flags);
+constexpr int HouseWorkId = 0x10000009;
+constexpr int FittingFlag = 8; // a door or window
 constexpr bool flagsTellRoom(int flags) { return flags >= 0x1000000; }
 
 // Extension blocks

@@ -32,8 +32,10 @@ struct ViewAngles {                      // by angles around the target
 
 /// The camera, and centre and scale of the orthographic panes, as at the start.
 int Qmi_ViewInitialize();
-/// List 0, index 0 is the camera; list 1 holds the registered viewpoints; 2 and up are the keys of paths, of which key
-/// 0 names its path. Values come back as they were set.
+/// Index 0 of the first list is the camera. From `ViewPaths` on, each list holds the keys of a path, of which key 0
+/// names the path.
+enum ViewList { CurrentView = 0, RegisteredViews = 1, ViewPaths = 2 };
+/// Values come back as they were set.
 int Qmi_GetView(int list, int index, View &view);
 int Qmi_SetView(int list, int index, const View &view);
 /// The same views by angles: from the front is direction -90, from the right 0.
@@ -47,16 +49,16 @@ struct ViewName {
     int index;
     QString name;
 };
-/// Kind 0 the camera, 1 the viewpoints, 2 the paths with their list numbers.
-std::vector<ViewName> Qmi_GetViewNames(int kind);
-/// 0 perspective, 1 parallel.
+/// For `ViewPaths`, all paths with their list numbers.
+std::vector<ViewName> Qmi_GetViewNames(int list);
+enum ProjectionMode { PerspectiveView = 0, ParallelView = 1 };
 int Qmi_GetProjectionMode(int list, int index);
 int Qmi_SetProjectionMode(int list, int index, int mode);
 /// The area in millimetres that a parallel view shows; height 0 follows from the picture.
 int Qmi_GetViewExtent(int list, int index, double &width, double &height);
 int Qmi_SetViewExtent(int list, int index, double width, double height);
-/// Fits the scene (scope 0), the current part (1) or the selection (2) into the share `fill` of the picture, from the
-/// same direction.
+enum ViewScope { WholeScene = 0, WholeLevel = 1, WholeSelection = 2 };
+/// Fits it into the share `fill` of the picture, from the same direction.
 void Qmi_ViewWholePerspective(int scope, double fill = 1.0);
 /// The same for the orthographic panes.
 void Qmi_ViewWholeOrthogonal(int scope);
@@ -206,7 +208,7 @@ double Qmi_GetFarClip(int mode);
 
 /// The colours of the X, Y and Z axes wherever they are told apart.
 constexpr QRgb AxisColours[] = {0xffe0524d, 0xff3fa34d, 0xff2f74d5};
-/// 1 snap, 2 the grid in the orthographic panes, 8 the grid on the ground. Snapping is up to the callers.
+/// `GridBits`.
 int Qmi_GetGridMode();
 void Qmi_SetGridMode(int bits);
 /// 0 or less draws no grid.
@@ -222,7 +224,8 @@ void Qmi_SetOrthoForeColor(const QColor &color);
 
 /// Sub-view 0 is the ordinary picture, 1 the left eye's, 2 the right eye's.
 void Qmi_SetSubViewVisible(int pane, int subView, bool visible);
-/// For 0: 33 as the right eye sees it, 34 the left. For the eyes: 1 left half, 2 right half, + 4 squeezed.
+/// The ordinary picture may be as one eye sees it; those of the eyes lie in the halves of the pane, squeezed or cut.
+enum SubViewOption { NoEye = 0, LeftHalf = 1, RightHalf = 2, Squeezed = 4, RightEye = 33, LeftEye = 34 };
 void Qmi_SetSubViewOption(int pane, int subView, int option);
 struct StereoFile {
     QString right, left, rightThumbnail, leftThumbnail, maker, product;

@@ -19,8 +19,7 @@ namespace workshop
 {
 namespace
 {
-constexpr double Module = 910, Cell = Module / 2; // plans are given in modules, on a grid of half ones
-constexpr int OnCeilings = 4;                     // the display group that the program gives to what hangs
+constexpr double Module = 910, Cell = Module / 2;                // plans are given in modules, on a grid of half ones
 constexpr double StoreyHeight = 2900, Ceiling = 2400, Slab = 50; // floors lie at 0, 2900 …
 constexpr double Lining = 60, Shell = 80;                        // of a wall inside a room, and of the outer wall
 constexpr int FromFloorPlan = 0x10000000, Fitting = 8, Outside = -1;
@@ -222,7 +221,7 @@ private:
         Box3 box;
         Qmi_GetPartsDefBoundary(part, box);
         if (box.max.z < 1) {
-            Qmi_SetPartsVisibleGroup(part, OnCeilings);
+            Qmi_SetPartsVisibleGroup(part, GroupOnCeilings);
             position.z = position.z == 0 ? Ceiling : position.z;
         }
         if (line.has(u"back"))

@@ -83,7 +83,7 @@ bool lightScene(const QString &pack, const QString &library)
             setLights(line);
             Qmi_SetBackColor(3, QColor(u'#' + line.option(u"colour")));
             Qmi_SetBackImage(library + u'/' + skyOf(line));
-            Qmi_SetBackInfo({1, 1, skyOf(line)});
+            Qmi_SetBackInfo({BackInfo::Picture, BackInfo::PictureToPane, skyOf(line)});
             return line.has(u"lamps");
         }
     throw LibraryFault(u"unknown light pack: "_s + pack);

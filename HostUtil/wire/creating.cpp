@@ -49,7 +49,7 @@ std::optional<WireViewSpec> engineView(int kind, const WireSelection &selection)
     WireViewSpec view{camera.eye,         camera.direction,    engine::viewAxes(camera).up,
                       camera.fieldOfView, PerspectiveHalfSize, PerspectiveHalfSize,
                       UsualNear};
-    if (double width = 1, height = 1; Qmi_GetProjectionMode(list, index) == 1) {
+    if (double width = 1, height = 1; Qmi_GetProjectionMode(list, index) == ParallelView) {
         Qmi_GetViewExtent(list, index, width, height);
         view.angle = 0;
         view.halfWidth = width / 2;

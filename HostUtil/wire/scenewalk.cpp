@@ -150,9 +150,8 @@ bool IsShapeGroupDrawn(int model, int shape)
 
 bool IsTextureBlackTransparent(int texture)
 {
-    constexpr int BlackIsTransparent = 2;
     TextureMapping mapping;
-    return Qmi_GetTextureInfo(texture, mapping) >= 0 && (mapping.flags & BlackIsTransparent);
+    return Qmi_GetTextureInfo(texture, mapping) >= 0 && (mapping.flags & TextureBlackIsClear);
 }
 
 int GetHiddenCategory(int part, quint32 &word)
@@ -177,7 +176,6 @@ int GetWorkPartCategory(int part, quint32 &word)
     };
     static const std::map<int, quint32> kindsOfFloorPlan = {{1, InInterior}, {4, InRoof},  {6, InShell},
                                                             {7, InKind7},    {9, InHouse}, {15, InKind15}};
-    constexpr int Fitting = 8;
     int id = -1, flags = -1;
     Qmi_GetWorkPartsID(part, id, flags);
     const int source = id >> 28 & 3;
@@ -185,7 +183,7 @@ int GetWorkPartCategory(int part, quint32 &word)
         word |= word & InHouse ? quint32(Placed) : 0;
     else if (const auto kind = kindsOfFloorPlan.find(id & 0xFFFF); source == 1 && kind != kindsOfFloorPlan.end())
         word |= kind->second;
-    else if (flags & Fitting) // whoever made it: its leaves and sashes are no furniture
+    else if (flags & FittingFlag) // whoever made it: its leaves and sashes are no furniture
         word |= InFitting;
     else if (source == 0)
         word |= InOwnPart;

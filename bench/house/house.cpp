@@ -338,7 +338,7 @@ private:
         const int part = Qmi_CreateChildParts(parent), model = modelOf(part);
         Qmi_SetPartsName(part, name);
         Qmi_SetPartsOffset(part, {position});
-        Qmi_SetPartsVisibleGroup(part, height > 2000 ? 5 : 3);
+        Qmi_SetPartsVisibleGroup(part, height > 2000 ? GroupExterior : GroupSmallThings);
         const int leaves =
             addPiece(model, {Leaves, {0, 0, height * 0.7}, Vec3(0.52, 0.52, 0.7) * height, ShapeKind::Polyhedron},
                      m_finishes, u"葉"_s);

@@ -18,7 +18,7 @@ namespace
 /// The living room as a scene for the ray tracer.
 int writeRoom(const House &house, const QString &path, bool night)
 {
-    constexpr int RegisteredViews = 1, LivingRoom = 1;
+    constexpr int LivingRoom = 1;
     View view;
     Qmi_GetView(RegisteredViews, LivingRoom, view);
     Qmi_SetView(0, 0, view);

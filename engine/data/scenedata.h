@@ -237,7 +237,7 @@ struct CameraData {
     View view;
     ViewAngles angles;        // as they were set
     bool anglesKnown = false; // false: computed from the view
-    int projection = 0;       // 1 parallel
+    int projection = PerspectiveView;
     double width = 0, height = 0;
     bool operator==(const CameraData &) const = default;
 };

@@ -285,7 +285,7 @@ private:
         CameraData camera =
             withView({}, {view.eye * m_unit, view.direction, view.angle, view.bank, view.distance * m_unit, view.name});
         if (view.angle == 0) {
-            camera.projection = 1;
+            camera.projection = ParallelView;
             camera.width = std::max(m_script.viewWidth, 0.0) * m_unit;
             camera.height = std::max(m_script.viewHeight, 0.0) * m_unit;
         }

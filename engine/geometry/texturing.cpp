@@ -15,7 +15,7 @@ class Mapper
 {
 public:
     Mapper(const TextureCoordinates &how, const Box3 &extent)
-        : m_how(how), m_method(how.mapping.method & 3), m_realSize(how.mapping.method >= 4), m_extent(extent)
+        : m_how(how), m_method(how.mapping.method & 3), m_realSize(how.mapping.method >= ByRealSize), m_extent(extent)
     {
         // The two axes across the direction and the direction itself, as a right-handed frame.
         m_along = how.mapping.direction == 1 ? 1 : how.mapping.direction == 2 ? 0 : 2;
@@ -26,7 +26,7 @@ public:
 
     void map(std::span<const Vec3> points, const Vec3 &normal, std::span<Vec2> result) const
     {
-        if (m_method == 3)
+        if (m_method == BoxMethod)
             flat(points, nearestAxis(normal), normal, result);
         else if (m_method == 0 || !round(points, normal, result))
             flat(points, m_along, Vec3(m_along == 1 ? -1 : 1), result);

@@ -41,7 +41,7 @@ void putOn(TextureUse &use, int texture)
 
 void resize(TextureMapping &mapping, double across, double up)
 {
-    const bool sizes = mapping.method >= 4;
+    const bool sizes = mapping.method >= ByRealSize;
     mapping.a = sizes ? mapping.a / across : mapping.a * across;
     mapping.b = sizes ? mapping.b / up : mapping.b * up;
 }

@@ -60,7 +60,7 @@ QByteArray UpdateQtmTextureData(int texture, const QByteArray &old)
         return {};
     TextureFileMapping mapping = block->mapping().value_or(TextureFileMapping());
     mapping.method = value->mapping.method & 3;
-    mapping.realSize = value->mapping.method >= 4;
+    mapping.realSize = value->mapping.method >= ByRealSize;
     mapping.direction = value->mapping.direction;
     mapping.width = value->mapping.a;
     mapping.height = value->mapping.b;

@@ -56,7 +56,7 @@ TextureData engine::textureOf(Ref<Picture> picture, const QByteArray &materialDa
     if (!block)
         return texture;
     if (const std::optional<TextureFileMapping> file = block->mapping()) {
-        const int method = std::clamp(file->method, 0, 3) + (file->realSize ? 4 : 0);
+        const int method = std::clamp(file->method, 0, int(BoxMethod)) + (file->realSize ? ByRealSize : 0);
         texture.mapping = {method,      file->direction, file->width,   file->height,
                            file->flags, file->reverse,   file->rotation};
         texture.bumpKind = file->bumpKind;
@@ -218,7 +218,7 @@ int Qmi_GetTextureOffset(int texture, double &x, double &y)
     const TextureData *value = textureAt(texture);
     if (!value)
         return -1;
-    const Vec2 offset = value->mapping.method >= 4 ? value->offset : Vec2();
+    const Vec2 offset = value->mapping.method >= ByRealSize ? value->offset : Vec2();
     x = offset.x;
     y = offset.y;
     return 0;
@@ -232,7 +232,7 @@ int Qmi_SetTextureOffset(int texture, double x, double y)
 int ReadTexture(int texture, Vec2 &tile)
 {
     const TextureData *value = textureAt(texture);
-    const bool sized = value && value->mapping.method >= 4;
+    const bool sized = value && value->mapping.method >= ByRealSize;
     tile = sized ? Vec2{value->mapping.a, value->mapping.b} : Vec2();
     return sized ? 0 : -1;
 }

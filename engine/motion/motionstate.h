@@ -45,7 +45,7 @@ struct MotionState : SceneMotion {
     bool silent = false;                                // while what happened long ago is caught up with
 
     bool collision = true;
-    int walkKind = 1; // 1 on the floors, 0 flying, -1 bird view
+    int walkKind = WalkOnFloors;
     double tall = 1500, threshold = 450, ground = 0;
 
     void beginScene() { static_cast<SceneMotion &>(*this) = {}; }

@@ -12,7 +12,6 @@ using namespace engine;
 namespace
 {
 enum Mode { Lift = -2, Slide, Walk, MoveLevel, MoveUpright, Orbit, Approach, LookAround, Zoom, Lean };
-enum Kind { BirdView = -1, Flying, OnFloors };
 constexpr double MillimetresPerAmount = 5, DegreesPerAmount = 0.3; // in a second
 constexpr double OrbitPerPixel = 0.3, AnglePerPixel = 0.2, Steepest = 89;
 const Vec3 Up(0, 0, 1);
@@ -33,8 +32,9 @@ Vec3 levelRight(const View &view) { return glm::cross(levelAhead(view), Up); }
 double pixelAtTarget(const View &view)
 {
     const CameraData &camera = scene().document->camera;
-    const double width = camera.projection == 1 ? shownExtent(camera, paneProportions(3)).x
-                                                : 2 * view.distance * std::tan(glm::radians(view.fieldOfView) / 2);
+    const double width = camera.projection == ParallelView
+                             ? shownExtent(camera, paneProportions(3)).x
+                             : 2 * view.distance * std::tan(glm::radians(view.fieldOfView) / 2);
     return width / std::max(state().view.panes[3].size.width(), 1);
 }
 
@@ -74,19 +74,19 @@ bool orbit(View &view, double up, double left)
 bool move(View &view, Mode mode, double dx, double dy)
 {
     const int kind = state().motion.walkKind;
-    const WalkManner stepping{kind == OnFloors, true};
+    const WalkManner stepping{kind == WalkOnFloors, true};
     const double seconds = mode <= Walk ? stepSeconds(mode) : 0, length = dy * MillimetresPerAmount * seconds;
     const double pixel = pixelAtTarget(view);
     switch (mode) {
     case Walk:
         view = turned(view, view.eye, 0, dx * DegreesPerAmount * seconds);
-        return moveEye(view, (kind == Flying ? view.direction : levelAhead(view)) * -length, stepping);
+        return moveEye(view, (kind == WalkFlying ? view.direction : levelAhead(view)) * -length, stepping);
     case Slide:
         return moveEye(view, levelRight(view) * -length, stepping);
     case Lift:
         return moveEye(view, Up * -length);
     case MoveLevel:
-        return moveEye(view, (levelAhead(view) * dy - levelRight(view) * dx) * 2.0 * pixel, {kind == OnFloors});
+        return moveEye(view, (levelAhead(view) * dy - levelRight(view) * dx) * 2.0 * pixel, {kind == WalkOnFloors});
     case MoveUpright: {
         // Looking straight down, going up would not move the picture at all.
         const Vec3 up = std::abs(view.direction.z) > 0.99 ? glm::cross(levelRight(view), view.direction) : Up;
@@ -150,7 +150,7 @@ int Qmi_WalkOrthogonal(int pane, const Vec3 &from, const Vec3 &to)
         return -1;
     View view = scene().document->camera.view;
     view.eye = from;
-    const bool stopped = moveEye(view, to - from, {state().motion.walkKind == OnFloors, true});
+    const bool stopped = moveEye(view, to - from, {state().motion.walkKind == WalkOnFloors, true});
     return Qmi_SetView(0, 0, view) < 0 ? -1 : stopped;
 }
 

@@ -25,7 +25,6 @@ Projection fromEye(Projection projection, int side)
 
 std::vector<PictureOrder::Eye> eyesOf(const PictureFormat &format, const Projection &projection)
 {
-    enum { RightHalf = 2, Compressed = 4, RightEye = 33, LeftEye = 34 };
     const SubView *views = state().view.panes[3].subViews;
     const QRect whole({0, 0}, format.size);
     std::vector<PictureOrder::Eye> eyes;
@@ -39,7 +38,7 @@ std::vector<PictureOrder::Eye> eyesOf(const PictureFormat &format, const Project
         if (!view.visible || area.isEmpty())
             continue;
         Projection eye = fromEye(projection, i == 1 ? -1 : 1);
-        const Vec3 enlargement(view.option & Compressed ? 1 : double(whole.width()) / area.width(), 1, 1);
+        const Vec3 enlargement(view.option & Squeezed ? 1 : double(whole.width()) / area.width(), 1, 1);
         eye.projection = glm::scale(glm::dmat4(1), enlargement) * eye.projection;
         eyes.push_back({area, eye});
     }
@@ -81,7 +80,7 @@ void orderPerspective(PictureOrder &order)
         order.backPicture = document.backPicture;
         order.backPictureFitted = document.background.fit != 0;
     }
-    if (order.format.grid && (view.gridMode & 8) && !order.backPicture)
+    if (order.format.grid && (view.gridMode & GuideGridShown) && !order.backPicture)
         order.grid = {true, view.gridInterval,
                       qGray(order.trace.sky) > 215 ? qRgba(0, 0, 0, 45)
                                                    : qRgba(255, 255, 255, 40 + qGray(order.trace.sky) / 3),
@@ -112,7 +111,7 @@ PictureOrder engine::pictureOrder(const PictureFormat &format)
     order.coveredEdges = !format.forKeeping;
     if (const std::optional<double> height = state().draw.planHeight; height && format.pane == 2)
         order.coversFrom = -*height;
-    if (format.grid && (view.gridMode & 2))
+    if (format.grid && (view.gridMode & GridShown))
         order.grid = {true, view.gridInterval, view.gridColor.rgb(), view.axisColor.rgb()};
     return order;
 }

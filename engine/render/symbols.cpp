@@ -42,13 +42,13 @@ public:
 
     void lights()
     {
-        const int display = Qmi_GetExtEnv(ItemLightSymbols); // 2: while the lights are edited
+        const int display = Qmi_GetExtEnv(ItemLightSymbols);
         const auto &all = scene().lights;
-        for (int i = all.next(0); display != 0 && i >= 0; i = all.next(i + 1)) {
+        for (int i = all.next(0); display != LightSymbolsHidden && i >= 0; i = all.next(i + 1)) {
             const LightData &data = *all.get(i);
             const bool current = i == state().view.currentLight;
-            if (data.on || current || display == 2)
-                light(lightInViews(data), i == 0, data.on, current, current || display == 2);
+            if (data.on || current || display == LightSymbolsDragged)
+                light(lightInViews(data), i == 0, data.on, current, current || display == LightSymbolsDragged);
         }
     }
 
@@ -185,11 +185,11 @@ private:
         if (!middle)
             return;
         const QColor colour(AxisColours[std::abs(handle.hit.number) - 1]);
-        if (handle.hit.kind == 1) {
+        if (handle.hit.kind == HandleResize) {
             m_painter.setPen(QPen(colour, 1.5, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
             m_painter.setBrush(Qt::white);
             m_painter.drawRect(QRectF(middle->toPoint() - QPointF(4.25, 4.25), QSizeF(8.5, 8.5)));
-        } else if (handle.hit.kind == 2) {
+        } else if (handle.hit.kind == HandleTurn) {
             dot(*middle, 6, colour, Halo);
             dot(*middle, 2.5, Qt::white, Qt::transparent);
         } else if (const QPointF ahead = unit(way(handle.point, handle.direction)); ahead.isNull()) {

@@ -107,12 +107,12 @@ std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int p
             const Vec3 face = middle + half[axis] * double(side), outwards = outward[axis] * double(side);
             const bool resize = slides && selection.handles[2] >> axis & 1;
             if (resize)
-                add(1, number, face, outwards, 0);
+                add(HandleResize, number, face, outwards, 0);
             if (slides && selection.handles[0] >> axis & 1)
-                add(3, number, face, outwards, resize ? 40 : 24);
+                add(HandleMove, number, face, outwards, resize ? 40 : 24);
             if (turns && selection.handles[1] >> axis & 1) // in the middle of an edge that runs along the axis
-                add(2, number, middle + (half[(axis + 1) % 3] + half[(axis + 2) % 3]) * double(side), frame.axes[axis],
-                    0);
+                add(HandleTurn, number, middle + (half[(axis + 1) % 3] + half[(axis + 2) % 3]) * double(side),
+                    frame.axes[axis], 0);
         }
     // Seen at a slant, those in front of a small object or a thin leg, and behind it, would still cover it.
     const auto isThin = [&](const Vec3 &way) { return glm::length(way) < 1.5 * least; };

@@ -2,7 +2,6 @@
 // What steers the work in the scene without being part of it: levels, selection, handles, copy buffers.
 
 #include "engine/data/scenedata.h"
-#include "engine/options.h"
 
 namespace engine
 {

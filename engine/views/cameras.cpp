@@ -10,7 +10,6 @@ using namespace engine;
 
 namespace
 {
-enum { CurrentCamera = 0, Viewpoints = 1, FirstLead = 2 };
 
 bool finite(const Vec3 &v) { return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z); }
 bool finite(double fieldOfView, double bank, double distance)
@@ -22,9 +21,9 @@ bool finite(double fieldOfView, double bank, double distance)
 const CameraData *engine::camera(int list, int index)
 {
     const SceneData &s = scene();
-    if (list == CurrentCamera)
+    if (list == CurrentView)
         return index == 0 ? &s.document->camera : nullptr;
-    if (list == Viewpoints)
+    if (list == RegisteredViews)
         return s.viewpoints.get(index);
     const LeadData *lead = s.leads.get(list);
     return lead && index >= 0 && index < int(lead->keys.size()) ? &lead->keys[index]->camera : nullptr;
@@ -34,9 +33,9 @@ bool engine::setCamera(int list, int index, const CameraData &value)
 {
     if (!camera(list, index))
         return false;
-    if (list == CurrentCamera)
+    if (list == CurrentView)
         editDocument([&](DocumentData &document) { document.camera = value; });
-    else if (list == Viewpoints)
+    else if (list == RegisteredViews)
         edit(&SceneData::viewpoints, index, [&](CameraData &viewpoint) { viewpoint = value; });
     else
         edit(&SceneData::leads, list, [&](LeadData &lead) {
@@ -123,10 +122,10 @@ int Qmi_CreateView(int list)
 {
     CameraData view = scene().document->camera;
     view.view.name.clear();
-    if (list == Viewpoints)
+    if (list == RegisteredViews)
         return create(&SceneData::viewpoints, std::move(view));
     int key = -1;
-    if (list >= FirstLead)
+    if (list >= ViewPaths)
         edit(&SceneData::leads, list, [&](LeadData &lead) {
             key = int(lead.keys.size());
             lead.keys.push_back(std::make_shared<const LeadKey>(LeadKey{std::move(view), 1}));
@@ -136,26 +135,26 @@ int Qmi_CreateView(int list)
 
 int Qmi_DeleteView(int list, int index)
 {
-    if (list == CurrentCamera || !camera(list, index))
+    if (list == CurrentView || !camera(list, index))
         return -1;
-    if (list == Viewpoints)
+    if (list == RegisteredViews)
         erase(&SceneData::viewpoints, index);
     else
         edit(&SceneData::leads, list, [&](LeadData &lead) { lead.keys.erase(lead.keys.begin() + index); });
     return 0;
 }
 
-std::vector<ViewName> Qmi_GetViewNames(int kind)
+std::vector<ViewName> Qmi_GetViewNames(int list)
 {
     const SceneData &s = scene();
     std::vector<ViewName> names;
-    if (kind == CurrentCamera)
+    if (list == CurrentView)
         names.push_back({0, s.document->camera.view.name});
-    else if (kind == Viewpoints)
+    else if (list == RegisteredViews)
         for (int i = s.viewpoints.next(0); i >= 0; i = s.viewpoints.next(i + 1))
             names.push_back({i, s.viewpoints.get(i)->view.name});
-    else if (kind == FirstLead)
-        for (int i = s.leads.next(FirstLead); i >= 0; i = s.leads.next(i + 1)) {
+    else if (list == ViewPaths)
+        for (int i = s.leads.next(ViewPaths); i >= 0; i = s.leads.next(i + 1)) {
             const auto &keys = s.leads.get(i)->keys;
             names.push_back({i, keys.empty() ? QString() : keys[0]->camera.view.name});
         }
@@ -171,12 +170,13 @@ int Qmi_GetProjectionMode(int list, int index)
 int Qmi_SetProjectionMode(int list, int index, int mode)
 {
     const CameraData *old = camera(list, index);
-    if (!old || mode < 0 || mode > 1)
+    if (!old || mode < PerspectiveView || mode > ParallelView)
         return -1;
     CameraData changed = *old;
-    if (mode == 1 && !(changed.width > 0)) // things at the target keep their size, also when the camera moves on
+    // Things at the target keep their size, also when the camera moves on.
+    if (mode == ParallelView && !(changed.width > 0))
         changed.width = shownExtent(changed, 1).x;
-    else if (mode == 0 && old->projection == 1)
+    else if (mode == PerspectiveView && old->projection == ParallelView)
         changed.width = changed.height = 0;
     changed.projection = mode;
     setCamera(list, index, changed);

@@ -31,9 +31,9 @@ std::optional<Box3> selectedBox()
 /// What a view is fitted to, never without an extent.
 Box3 fitBox(int scope)
 {
-    std::optional<Box3> content = scope == 2 ? selectedBox() : std::nullopt;
+    std::optional<Box3> content = scope == WholeSelection ? selectedBox() : std::nullopt;
     if (!content)
-        content = scope == 0 ? sceneBox() : shownBox();
+        content = scope == WholeScene ? sceneBox() : shownBox();
     const Vec3 size = content ? content->max - content->min : Vec3(0);
     const double longest = std::max({size.x, size.y, size.z});
     if (!(longest > 0))

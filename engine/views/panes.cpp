@@ -58,7 +58,7 @@ DepthRange automaticRange(const CameraData &camera)
         farthest = std::max(farthest, depth);
     }
     const double far = 2 * farthest + 1e6;
-    if (camera.projection == 1)
+    if (camera.projection == ParallelView)
         return {0, far};
     return {std::max(nearest / 4, std::clamp(farthest / 5000, 1.0, 50.0)), far};
 }
@@ -68,7 +68,7 @@ DepthRange cameraRange(const CameraData &camera)
     const ViewState &view = state().view;
     DepthRange range = automaticRange(camera);
     if (view.fixedClip) {
-        range.near = camera.projection == 1 ? view.nearClip : std::max(view.nearClip, 0.1);
+        range.near = camera.projection == ParallelView ? view.nearClip : std::max(view.nearClip, 0.1);
         range.far = view.farClip > range.near ? view.farClip : std::max(range.far, 2 * range.near);
     }
     return range;

@@ -111,7 +111,7 @@ Projection cameraProjection(const CameraData &camera, double proportions, const 
 {
     Projection result;
     result.eye = camera.view.eye;
-    result.parallel = camera.projection == 1;
+    result.parallel = camera.projection == ParallelView;
     ViewAxes axes = viewAxes(camera.view);
     if (result.parallel) {
         const Vec2 extent = shownExtent(camera, proportions);

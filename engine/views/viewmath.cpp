@@ -91,7 +91,7 @@ CameraData engine::fitted(const CameraData &camera, const Box3 &box, double prop
         CameraData result = camera;
         result.view.distance = distance;
         result.view.eye = middle - forward * distance;
-        result.projection = 0;
+        result.projection = PerspectiveView;
         return result;
     };
     double near = 0, far = std::max(1.0, glm::distance(box.min, box.max));
@@ -103,7 +103,7 @@ CameraData engine::fitted(const CameraData &camera, const Box3 &box, double prop
     }
     CameraData result = from(far);
     result.projection = camera.projection;
-    if (result.projection == 1) {
+    if (result.projection == ParallelView) {
         const ViewAxes axes = viewAxes(result.view);
         result.width = result.height = 0;
         for (const Vec3 &point : points) {

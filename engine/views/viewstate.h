@@ -43,7 +43,7 @@ struct ViewState {
     int currentLight = -1;          // its symbol is marked
     std::map<quint64, PartsRenderInfo> shapeShadows; // for the ray tracer, by the shapes' ids
 
-    int gridMode = 11; // 1 snap, 2 grid in the orthographic panes, 8 guide grid on the ground of pane 3
+    int gridMode = GridSnaps | GridShown | GuideGridShown;
     double gridInterval = 1000;
     QColor gridColor{224, 228, 234}, axisColor{150, 162, 190}, lineColor{38, 44, 52};
 

@@ -34,7 +34,7 @@ int CommandForm::PrepareSave(PreparedSave &save, const QString &folder, bool for
 
 QString CommandForm::GetTextureNotfoundMsg()
 {
-    const QString name = Qmi_GetExtEnvString(0x10000004);
+    const QString name = Qmi_GetExtEnvString(ItemMissingFile);
     DBG_UTIL::PutLog(u"エラー処理：保存に失敗した参照ファイル："_s + name);
     return u"「%1」\nが参照できない為、保存に失敗しました。"_s.arg(name);
 }

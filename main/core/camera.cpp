@@ -70,7 +70,7 @@ Camera cameraOf(ViewList list, int index)
     Qmi_GetView(list, index, camera.view);
     if (list == RegisteredViews)
         camera.view = inCurrentLevel(camera.view);
-    camera.parallel = Qmi_GetProjectionMode(list, index) == 1;
+    camera.parallel = Qmi_GetProjectionMode(list, index) == ParallelView;
     if (camera.parallel)
         Qmi_GetViewExtent(list, index, camera.extent.x, camera.extent.y);
     return camera;
@@ -171,13 +171,12 @@ void showViewChange(UndoType type)
 
 void fitViews(UndoType which)
 {
-    constexpr int Selection = 2;
     const bool selected = EditSelection.SelectedParts >= 0 || EditSelection.SelectedShape >= 0;
     changeView(which, [&] {
         if (which != QME_UNDO_VIEW_ORTHO)
-            Qmi_ViewWholePerspective(Selection, selected ? 0.7 : 0.95); // room for the handles
+            Qmi_ViewWholePerspective(WholeSelection, selected ? 0.7 : 0.95); // room for the handles
         if (which != QME_UNDO_VIEW_PERS) {
-            Qmi_ViewWholeOrthogonal(Selection);
+            Qmi_ViewWholeOrthogonal(WholeSelection);
             if (selected)
                 Qmi_SetUnitFactor(Qmi_GetUnitFactor() / 0.75);
         }

@@ -16,7 +16,6 @@ struct Camera {
     bool operator==(const Camera &) const = default;
 };
 
-enum ViewList { CurrentView = 0, RegisteredViews = 1 };
 inline const QString CurrentViewName = QStringLiteral("現在の視点");
 
 View currentView();

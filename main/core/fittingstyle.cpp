@@ -13,13 +13,12 @@ static int workFlags(int part)
 
 void CommandForm::ChangeFittingsByStyle(const QString &styleFile, int room)
 {
-    constexpr int Fitting = 8;
     if (styleFile.isEmpty() || Qmi_beginChangeMaterial(styleFile) != 0)
         return;
     const std::vector<IdOfPart> table = CollectWizardIdTable(0);
     for (const IdOfPart &row : table) {
         const std::optional<qint32> roomId = numberIn<qint32>(ReadPartsExtendBlock(row.part, RoomOfFittingBlock));
-        if (!roomId || !(workFlags(row.part) & Fitting))
+        if (!roomId || !(workFlags(row.part) & FittingFlag))
             continue;
         const auto its = std::ranges::find(table, *roomId, &IdOfPart::id);
         if (its != table.end() && (room < 0 || its->part == room))

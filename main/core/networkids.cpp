@@ -18,7 +18,7 @@ struct WorkPartsId {
     bool byUser() const { return id == -1; }
     bool isKind(int kind) const { return (id & 0xFFFF) == kind && (id & 0x10000000); }
     /// The floor plan knows its children one by one.
-    bool isOpen() const { return !byUser() && !(flags & 8); }
+    bool isOpen() const { return !byUser() && !(flags & FittingFlag); }
 
     int id = -1, flags = 0;
 };

@@ -39,7 +39,7 @@ bool isFitting(int part)
 {
     int id = -1, flags = 0;
     Qmi_GetWorkPartsID(part, id, flags);
-    return flags != -1 && flags & 8;
+    return flags != -1 && flags & FittingFlag;
 }
 
 bool isBuildingElement(int part)

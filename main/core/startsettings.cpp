@@ -34,7 +34,8 @@ double decimal(const char *name, const QString &missing)
 
 void loadGrid()
 {
-    Qmi_SetGridMode(number("GridMode", 11) & (GridSnaps | GridShown | GuideGridShown));
+    Qmi_SetGridMode(number("GridMode", GridSnaps | GridShown | GuideGridShown) &
+                    (GridSnaps | GridShown | GuideGridShown));
     g_GridDivision = number("GridDivideNum", 4);
     g_GravityMode = number("GravityMode", 0) != 0;
     Qmi_SetGridInterval(leadingNumber("GridInterval", u"1000"_s));
@@ -52,7 +53,7 @@ void loadDrawing()
 
 void loadWalking()
 {
-    Qmi_SetWalkThroughMode(number("Polling", 1) != 0, number("WalkThroughMode", 1));
+    Qmi_SetWalkThroughMode(number("Polling", 1) != 0, number("WalkThroughMode", WalkOnFloors));
     const bool seated = number("WalkThroughMode2", 0) != 0;
     const double eyeHeight = leadingNumber("Tall", u"1500"_s), step = leadingNumber("Threshold", u"450"_s);
     Qmi_SetTall(seated ? 1000 : eyeHeight);

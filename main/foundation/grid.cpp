@@ -5,11 +5,11 @@
 int g_GridDivision = 10;
 Vec3 g_BasePlane{0, 0, 0};
 glm::ivec3 g_BaseDir{1, -1, 1};
-int g_AllocateType = 1;
+AllocateType g_AllocateType = OnObjects;
 int PersAxis = 0;
 bool g_DragSizeTilt = false;
 
-double snapStep() { return Qmi_GetGridMode() & 1 ? Qmi_GetGridInterval() / std::max(1, g_GridDivision) : 0; }
+double snapStep() { return Qmi_GetGridMode() & GridSnaps ? Qmi_GetGridInterval() / std::max(1, g_GridDivision) : 0; }
 
 Vec3 RX_MAIN::SnapToGrid(const Vec3 &point, Snap which, int axis)
 {

@@ -104,7 +104,7 @@ private:
         const bool roof = dropSettings().CheckPalTexCheckBox() == DropSettings::Range::Roofs;
         if (keeps && !held && roof) {
             // Tiles go on running down the slope, in their own size.
-            mapping.method = (mapping.method & 4) | (kept.method & 3);
+            mapping.method = (mapping.method & ByRealSize) | (kept.method & ~ByRealSize);
             mapping.direction = kept.direction;
             mapping.rotation = kept.rotation;
         } else if (keeps) {

@@ -52,8 +52,8 @@ QImage photograph()
 {
     const QSize size = ThumbnailSize * 2;
     Qmi_SetScreenSize(PanePerspective, size.width(), size.height());
-    Qmi_SetView2(0, 0, {.elevation = 20, .direction = -62, .fieldOfView = 25, .name = {}});
-    Qmi_ViewWholePerspective(0);
+    Qmi_SetView2(CurrentView, 0, {.elevation = 20, .direction = -62, .fieldOfView = 25, .name = {}});
+    Qmi_ViewWholePerspective(WholeScene);
     Qmi_SetBackColor(PanePerspective, QColor(222, 219, 213));
     return Qmi_RenderPicture(PanePerspective, size);
 }

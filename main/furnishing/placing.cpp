@@ -148,7 +148,7 @@ void Placer::stand()
     };
     if (hit && m_spot.pane == PaneTop && !RX_SELECT::IsOfBuilding(*hit))
         hit = first(all, hasRoom).value_or(*hit);
-    if (!hit || g_AllocateType != 1)
+    if (!hit || g_AllocateType != OnObjects)
         return moveTo(snapped(onBasePlane(), m_axis));
     Vec3 middle = hit->point;
     const bool upright = m_axis == 2 && !facesUp(*hit) && !facesDown(*hit);

@@ -31,7 +31,7 @@ protected:
           m_symbols(Qmi_GetExtEnv(ItemLightSymbols))
     {
         m_step.emplace(QME_UNDO_LIGHT, windowTitle());
-        Qmi_SetExtEnv(ItemLightSymbols, 1);
+        Qmi_SetExtEnv(ItemLightSymbols, LightSymbolsShown);
         connect(&events(), &ProgramEvents::sceneChanged, this, [this] { choose(m_light.light()); });
         addButton(u"元に戻す(&U)"_s, [this] {
             takeBack();

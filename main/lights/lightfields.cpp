@@ -313,7 +313,7 @@ void LightFields::followWithView()
     setCamera(*m_ownView);
     if (View view = m_ownView->view; Qmi_GetLightView(m_light, view) >= 0) {
         Qmi_SetView(CurrentView, 0, view);
-        Qmi_ViewWholePerspective(1);
+        Qmi_ViewWholePerspective(WholeLevel);
     }
     showViewChange();
 }

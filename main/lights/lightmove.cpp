@@ -108,7 +108,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [](MainMode former) {
         if ((former == ModeLightEdit) == inMode(ModeLightEdit))
             return;
-        Qmi_SetExtEnv(ItemLightSymbols, inMode(ModeLightEdit) ? 2 : g_LightPaletteShown);
+        Qmi_SetExtEnv(ItemLightSymbols, inMode(ModeLightEdit) ? int(LightSymbolsDragged) : g_LightPaletteShown);
         RX_MAIN::RedrawAllPanes();
     });
 });

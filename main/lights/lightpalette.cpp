@@ -195,8 +195,8 @@ QWidget *LightViewControl::makePlacePage()
 
 void LightViewControl::enter()
 {
-    if (Qmi_GetExtEnv(ItemLightSymbols) == 0)
-        Qmi_SetExtEnv(ItemLightSymbols, 1);
+    if (Qmi_GetExtEnv(ItemLightSymbols) == LightSymbolsHidden)
+        Qmi_SetExtEnv(ItemLightSymbols, LightSymbolsShown);
     UpDateData();
     RX_UICTL::ShowStatusMessage(u"光源を選び、点灯・明るさ・色・位置・方向を設定します"_s);
 }
@@ -206,7 +206,7 @@ void LightViewControl::leave()
     SetLightEditMode(false);
     m_light.endViewFromLight();
     Qmi_SetCurrentLight(-1);
-    Qmi_SetExtEnv(ItemLightSymbols, 0);
+    Qmi_SetExtEnv(ItemLightSymbols, LightSymbolsHidden);
     RX_UICTL::ShowStatusMessage({});
     RX_MAIN::RedrawAllPanes();
 }

@@ -47,7 +47,7 @@ public:
         if (m_has)
             m_infoAtOpening = m_info;
         Qmi_GetExtendRenderInfoEx(part, m_shadows);
-        Qmi_SetExtEnv(ItemLightSymbols, 1);
+        Qmi_SetExtEnv(ItemLightSymbols, LightSymbolsShown);
 
         auto *switches = new QHBoxLayout;
         switches->addWidget(m_fields.check(u"光源を持つ(&G)"_s, m_has, [this] { giveOrTakeLight(); }));

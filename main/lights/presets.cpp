@@ -17,7 +17,7 @@ using namespace LIT_MAIN;
 namespace
 {
 
-constexpr int HouseId = 0x10000009, FloorPlanId = 0x10000001;
+constexpr int FloorPlanId = 0x10000001;
 const QString Head = u"QLT"_s;
 
 std::optional<BackgroundInfo> readBackground(const IniFile &file)
@@ -124,7 +124,7 @@ void ScenePreset::switchLamps(int part, bool on) const
 {
     int id = -1, flags = 0;
     Qmi_GetWorkPartsID(part, id, flags);
-    if (id != -1 && (id & HouseId) == HouseId)
+    if (id != -1 && (id & HouseWorkId) == HouseWorkId)
         on = m_data->lamps != Lamps::Off;
     else if (id != -1 && (id & FloorPlanId) == FloorPlanId)
         on = m_plSwitch != -1 ? m_plSwitch != 0 : m_data->lamps == Lamps::On;

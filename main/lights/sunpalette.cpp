@@ -185,7 +185,7 @@ void SunnyPaletteControl::leave()
     Abort();
     if (inMode(ModeSunlightSetup, ModeSunlightCheck))
         RX_UICTL::ChangeMode(ModeView);
-    Qmi_SetExtEnv(ItemLightSymbols, 0);
+    Qmi_SetExtEnv(ItemLightSymbols, LightSymbolsHidden);
     RX_UICTL::ShowStatusMessage({});
     RX_MAIN::RedrawAllPanes();
 }

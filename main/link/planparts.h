@@ -1,7 +1,7 @@
 #pragma once
 // The parts of a house as the floor-plan program sees them, and its own data, which travel unread inside the design.
 
-#include "engine/basics.h"
+#include "engine/scene.h"
 #include "main/core/networkids.h"
 #include "main/link/arrival.h"
 
@@ -10,7 +10,7 @@
 struct WorkParts {
     explicit WorkParts(int part);
     bool byUser() const { return id == -1; }
-    bool isFitting() const { return flags & 8; }
+    bool isFitting() const { return flags & FittingFlag; }
     /// The floor plan places it, but knows nothing of its inside.
     bool isLeaf() const { return byUser() || isFitting(); }
 
@@ -22,8 +22,6 @@ QHash<int, int> partsById(const std::vector<CommandForm::IdOfPart> &table);
 
 namespace CommandForm
 {
-constexpr int HouseWorkId = 0x10000009;
-
 /// Among the children; -1 none.
 int FindHouseParts(int parent);
 /// The part that carries the floor plan, else the house, else the root.

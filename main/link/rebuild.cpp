@@ -84,8 +84,7 @@ void CopyPartsActions(int source, int target)
 
 void RedirectPathActions(const QHash<int, int> &successors)
 {
-    constexpr int WalkPaths = 2;
-    for (const ViewName &path : Qmi_GetViewNames(WalkPaths)) {
+    for (const ViewName &path : Qmi_GetViewNames(ViewPaths)) {
         std::vector<BegunMotion> begun = Qmi_GetPathBeginning(path.index);
         for (BegunMotion &motion : begun)
             motion.part = successors.value(motion.part, motion.part);

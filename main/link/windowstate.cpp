@@ -110,6 +110,6 @@ void CommandForm::ResetViews()
     Camera camera = cameraOf();
     camera.view.fieldOfView = 60;
     setCamera(camera);
-    Qmi_ViewWholeOrthogonal(0);
-    Qmi_ViewWholePerspective(0, 0.7);
+    Qmi_ViewWholeOrthogonal(WholeScene);
+    Qmi_ViewWholePerspective(WholeScene, 0.7);
 }

@@ -104,15 +104,15 @@ int entryOfLayout()
 {
     switch (g_SplitMode) {
     case LayoutTwo:
-        return 0;
+        return TwoPanesEntry;
     case LayoutFour:
-        return 1;
+        return FourPanesEntry;
     case LayoutPerspective:
-        return 2;
+        return PerspectiveEntry;
     case LayoutTop:
-        return 3;
+        return TopEntry;
     default:
-        return 4 + entryOfElevation({g_SplitMode, GetViewModeflg(g_SplitMode)});
+        return ElevationEntries + entryOfElevation({g_SplitMode, GetViewModeflg(g_SplitMode)});
     }
 }
 

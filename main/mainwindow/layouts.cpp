@@ -16,7 +16,6 @@ namespace
 {
 
 constexpr const char *key = "Environment";
-constexpr int firstElevationEntry = 4;
 
 void showSide(PaneSideView side)
 {
@@ -34,7 +33,7 @@ void switchGrid(int bits, bool on)
 void resetAll(MainWindow &window)
 {
     Actions &actions = window.actions();
-    SplitAMenu_CB(0);
+    SplitAMenu_CB(TwoPanesEntry);
     window.panes().centerLines();
     if (!g_NaviShown)
         actions.run("NaviPaletteMenu");
@@ -81,8 +80,8 @@ void SplitAMenu_CB(int entry)
         {"LeftSideView", "NorthView"},
     };
     SplitLayoutId layout = entries[entry].layout;
-    if (entry >= firstElevationEntry) {
-        const PaneSideView side = elevationOfEntry(entry - firstElevationEntry);
+    if (entry >= ElevationEntries) {
+        const PaneSideView side = elevationOfEntry(entry - ElevationEntries);
         ChangeViewModeFlg(side.pane, side.otherSide);
         layout = SplitLayoutId(side.pane);
     }
@@ -99,7 +98,7 @@ bool ReSizeDrawArea()
     PaneArea &area = window.panes();
     const bool sizable = !window.isMaximized() && !window.isMinimized();
     if (!sizable && g_SplitMode != LayoutFour)
-        SplitAMenu_CB(1);
+        SplitAMenu_CB(FourPanesEntry);
 
     const auto units = [&](QSize size) { return QSize(size.width() / unit.width(), size.height() / unit.height()); };
     const QSize around = window.size() - area.size();
@@ -123,7 +122,7 @@ bool ReSizeDrawArea()
         area.setPerspectiveSize(target);
     } else {
         if (g_SplitMode == LayoutFour || g_SplitMode == LayoutTwo)
-            SplitAMenu_CB(2);
+            SplitAMenu_CB(PerspectiveEntry);
         window.resize(around + target);
     }
     if (const QSize size = area.pane(PanePerspective)->size(); area.isShown(PanePerspective))
@@ -139,7 +138,7 @@ void connectLayouts(MainWindow &window)
     for (const int entry : {0, 1, 3, 4})
         actions.on({"SplitBMenu", entry}, [entry] {
             showSide(sideOfFourPanes(entry));
-            SplitAMenu_CB(1);
+            SplitAMenu_CB(FourPanesEntry);
         });
     actions.onEach("FrontBackButton", [](int button) { showSide(sideOfButton(PaneFront, button)); });
     actions.onEach("LeftRightButton", [](int button) { showSide(sideOfButton(PaneSide, button)); });

@@ -6,6 +6,7 @@
 class MainWindow;
 
 void SplitMenu_Click(SplitLayoutId layout);
+enum LayoutEntry { TwoPanesEntry = 0, FourPanesEntry = 1, PerspectiveEntry = 2, TopEntry = 3, ElevationEntries = 4 };
 /// As the entry of the layout menu with this number does it.
 void SplitAMenu_CB(int entry);
 

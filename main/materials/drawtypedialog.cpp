@@ -16,7 +16,7 @@ bool PartsDrawTypeDialog::Execute(int part)
     const QStringList entries{
         u"親の階層に従う"_s, u"一時的に色を指定"_s,   u"通常色を使う"_s,        u"半透明"_s, u"グレー"_s, u"発光"_s,
         u"反転"_s,           u"ワイヤフレーム表示"_s, u"一時的に非表示にする"_s};
-    int type = 0;
+    int type = DrawnAsParent;
     Qmi_GetPartsDrawType(part, type);
     bool enabled = Qmi_GetPartsDrawTypeEnabled();
     int entry = type > 0 ? InOneColor : type < 0 && type >= DrawnNot ? 1 - type : 0;
@@ -38,7 +38,7 @@ bool PartsDrawTypeDialog::Execute(int part)
     if (!dialog.Execute())
         return false;
     Qmi_SetPartsDrawTypeEnabled(enabled);
-    Qmi_SetPartsDrawType(part, entry == InOneColor ? color : entry == 0 ? 0 : 1 - entry);
+    Qmi_SetPartsDrawType(part, entry == InOneColor ? color : entry == 0 ? int(DrawnAsParent) : 1 - entry);
     RX_MAIN::RedrawAllPanes();
     return true;
 }

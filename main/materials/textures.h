@@ -3,10 +3,6 @@
 
 #include "engine/materials.h"
 
-/// The values of `TextureMapping::method`, and the bits of its `flags`.
-enum TextureMethod { ParallelMethod = 0, CylinderMethod = 1, SphereMethod = 2, BoxMethod = 3, ByRealSize = 4 };
-enum TextureFlags { TextureShaded = 1, TextureBlackIsClear = 2, TextureSeal = 4 };
-
 /// Without folder and ending, and without the digest that a picture bears which came inside a design.
 QString pictureName(const QString &path);
 /// The same with its ending.

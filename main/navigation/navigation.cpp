@@ -142,7 +142,7 @@ void moveCamera(const NaviStep &step)
     changeView(QME_UNDO_VIEW_PERS, [&step] {
         Mai_FixedViewChange(step.view == StepView::Outside ? LevelDiagonal : DiagonalLeft);
         if (step.view == StepView::Outside || step.view == StepView::High)
-            Qmi_ViewWholePerspective(1, step.view == StepView::High ? 1 : 0.7); // a site fills less from above
+            Qmi_ViewWholePerspective(WholeLevel, step.view == StepView::High ? 1 : 0.7); // a site fills less from above
         else
             closeInOnStorey();
     });

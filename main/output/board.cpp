@@ -107,7 +107,7 @@ void lookFrom(WireViewKind kind, const Box3 &box)
     // One scale, at which the model fits from every side.
     constexpr double Proportions = double(PictureSize.width()) / PictureSize.height(), Room = 1.2;
     const double width = Room * 2 * std::max(half.x, Proportions * std::max(half.y, half.z));
-    Qmi_SetProjectionMode(CurrentView, 0, 1);
+    Qmi_SetProjectionMode(CurrentView, 0, ParallelView);
     Qmi_SetViewExtent(CurrentView, 0, width, width / Proportions);
 }
 
@@ -118,9 +118,9 @@ bool writePictures(const QString &folder, const BoardOrder &order)
     if (Qmi_GetCurrentBoundary(box) < 0)
         return false;
     if (order.wholeDesign) {
-        Qmi_SetProjectionMode(CurrentView, 0, 0);
+        Qmi_SetProjectionMode(CurrentView, 0, PerspectiveView);
         Mai_FixedViewChange(LevelDiagonal);
-        Qmi_ViewWholePerspective(0, 1.0);
+        Qmi_ViewWholePerspective(WholeScene, 1.0);
     }
     bool written = savePicture(folder + u'/' + Perspective + u".bmp"_s);
 

@@ -86,7 +86,7 @@ FullScreenDisplay::FullScreenDisplay(QScreen &screen, const FullScreenOrder &ord
         if (m_playback)
             return press(mouse);
         showCursor(u"view/fit"_s, true);
-        Qmi_ViewWholePerspective(0, 0.7);
+        Qmi_ViewWholePerspective(WholeScene, 0.7);
         draw();
     });
     connect(pane, &PaneView::wheelTurned, this, [this](const PaneMouse &, double notches) {
@@ -149,7 +149,6 @@ void FullScreenDisplay::end()
 
 void FullScreenDisplay::showEyes(bool both)
 {
-    constexpr int Squeezed = 4;
     Qmi_SetSubViewVisible(Pane, 0, !both);
     for (int eye : {1, 2}) {
         const int half = m_order.strength.SwapSide ? 3 - eye : eye;

@@ -31,13 +31,12 @@ struct EyePair {
 };
 EyePair RenderStereoImage(QSize size, StereoStrength strength)
 {
-    enum { Ordinary = 0, RightEye = 33, LeftEye = 34 };
     Qmi_SetDrawOption(EyeDistance, strength.Parallax);
     Qmi_SetDrawOption(StereoDepth, strength.depth);
     const auto through = [size](int eye) {
         Qmi_SetSubViewOption(PanePerspective, 0, eye);
         const PictureSnapshot snapshot = snapshotOf({PanePerspective}, size);
-        Qmi_SetSubViewOption(PanePerspective, 0, Ordinary);
+        Qmi_SetSubViewOption(PanePerspective, 0, NoEye);
         return snapshot;
     };
     const PictureSnapshot right = through(RightEye), left = through(LeftEye);

@@ -19,7 +19,8 @@ DocumentPictures RX_Thumb::ComposeThumbnail(int part)
     if (cutOut.isNull())
         return {};
     QImage picture(size, QImage::Format_RGB32);
-    if (Qmi_GetBackInfo().kind == 0) { // a plain colour is not worth a second drawing: an auto-save waits for this
+    // A plain colour is not worth a second drawing: an auto-save waits for this.
+    if (Qmi_GetBackInfo().kind == BackInfo::Colour) {
         picture.fill(Qmi_GetBackColor(PanePerspective));
         QPainter(&picture).drawImage(0, 0, cutOut);
     } else {

@@ -118,7 +118,7 @@ public:
                    1e-6;
         });
         m_background = addChoice(u"背景色を変更する"_s, backgrounds, [](const auto &preset) {
-            return Qmi_GetBackInfo().kind == 0 && Qmi_GetBackColor(PanePerspective) == preset.colour;
+            return Qmi_GetBackInfo().kind == BackInfo::Colour && Qmi_GetBackColor(PanePerspective) == preset.colour;
         });
 
         m_resetLights = addCheck(u"光源を初期化する"_s, false);
@@ -146,7 +146,7 @@ public:
             turnCamera(cameras[preset].elevation, cameras[preset].direction);
         if (const int preset = m_background.wanted(); preset >= 0) {
             BackInfo plain = Qmi_GetBackInfo();
-            plain.kind = 0;
+            plain.kind = BackInfo::Colour;
             Qmi_SetBackInfo(plain);
             Qmi_SetBackColor(PanePerspective, backgrounds[preset].colour);
         }

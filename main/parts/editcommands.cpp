@@ -183,7 +183,7 @@ void lockSelection(bool locked)
 void drawTranslucent(bool on)
 {
     Qmi_SetPartsDrawTypeEnabled(true);
-    Qmi_SetPartsDrawType(EditSelection.SelectedParts, on ? DrawnTranslucent : 0);
+    Qmi_SetPartsDrawType(EditSelection.SelectedParts, on ? DrawnTranslucent : DrawnAsParent);
     RX_MAIN::RedrawAllPanes();
 }
 
@@ -199,7 +199,7 @@ void showChecks(Actions &actions)
 {
     const std::vector<SceneObject> selected = PRT_ALOC::Selected();
     actions.check("LockMenu", selected.size() == 1 && selected[0].isLocked());
-    int drawType = 0;
+    int drawType = DrawnAsParent;
     Qmi_GetPartsDrawType(EditSelection.SelectedParts, drawType);
     actions.check("SetTransparentToPartsMenu", drawType == DrawnTranslucent);
     g_OpenWindowMode = actions["OpenWindowMode"]->isChecked(); // other tools switch it off

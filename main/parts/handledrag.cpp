@@ -18,8 +18,6 @@ int fixedAxis(int pane) { return pane == PaneFront ? 1 : pane == PaneSide ? 0 : 
 namespace
 {
 
-enum HandleKind { Body = 0, Resize = 1, Turn = 2, Move = 3 };
-
 /// Nothing where the ray runs so flat that a pixel would throw the object far away.
 std::optional<Vec3> onPlane(const Ray &ray, const Vec3 &point, const Vec3 &normal)
 {
@@ -67,13 +65,13 @@ SelectionDrag::SelectionDrag(Movement movement, int pane, const PaneMouse &press
       m_point(grabbed)
 {
     HandleInfo info;
-    if (handle.kind == Body || Qmi_GetHandleInfo(info) < 0)
+    if (handle.kind == HandleBody || Qmi_GetHandleInfo(info) < 0)
         return;
     const int axis = std::abs(handle.number) - 1;
     m_axis = info.axes[axis];
     const auto corners = m_movement.objects()[0].corners();
     m_point = (corners[0] + corners[7]) / 2.0;
-    if (handle.kind == Turn)
+    if (handle.kind == HandleTurn)
         m_angleStep = snapStep() > 0 ? settingText("Environment", "UnitDegree", u"15"_s).toDouble() : 0;
     else
         m_point += (corners[1 << axis] - corners[0]) * (handle.number > 0 ? 0.5 : -0.5);
@@ -89,11 +87,11 @@ void SelectionDrag::move(const PaneMouse &mouse)
         Qmi_SetDragMode(true);
     }
     const Ray ray = paneRay(m_pane, mouse.position);
-    if (m_handle.kind == Body)
+    if (m_handle.kind == HandleBody)
         slide(ray);
-    else if (m_handle.kind == Turn)
+    else if (m_handle.kind == HandleTurn)
         turn(ray, mouse);
-    else if (const auto way = wayAlongAxis(ray); way && m_handle.kind == Move)
+    else if (const auto way = wayAlongAxis(ray); way && m_handle.kind == HandleMove)
         moveAlongAxis(*way);
     else if (way)
         m_movement.resize(m_handle.number, m_point + m_axis * *way);
@@ -169,10 +167,10 @@ void SelectionDrag::showValues() const
     const SceneObject &object = m_movement.objects()[0];
     const Placement now = object.placement();
     const Box3 box = object.ownBox();
-    if (m_handle.kind == Turn)
+    if (m_handle.kind == HandleTurn)
         RX_UICTL::ShowStatusMessage(u"回転  RX: %1°  RY: %2°  RZ: %3°"_s.arg(
             numberText(now.rotation.x, 2), numberText(now.rotation.y, 2), numberText(now.rotation.z, 2)));
-    else if (m_handle.kind == Resize)
+    else if (m_handle.kind == HandleResize)
         RX_UICTL::ShowStatusMessage(
             lengthsText(u"サイズ  幅: %1  奥行: %2  高さ: %3 %4"_s, glm::abs(now.scale) * (box.max - box.min)));
     else

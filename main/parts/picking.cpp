@@ -83,8 +83,7 @@ bool RX_SELECT::IsOfBuilding(const PickHit &hit) { return ObjectOf(hit).isShape(
 
 bool RX_SELECT::IsOnCeilingLamp(const PickHit &hit)
 {
-    constexpr int OnCeilings = 4;
-    return liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == OnCeilings; });
+    return liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == GroupOnCeilings; });
 }
 
 std::optional<double> RX_SELECT::FreeWay(const Ray &ray, std::span<const SceneObject> without)

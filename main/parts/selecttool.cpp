@@ -81,7 +81,7 @@ std::optional<ObjectHit> meantSelection(const SceneObject &nearest, int pane, QP
 std::optional<HandleHit> handleAt(const PaneView &view, const PaneMouse &mouse)
 {
     HandleHit handle;
-    if (Qmi_SelectHandle(paneRay(view.pane(), mouse.position), handle) < 0 || handle.kind == 0)
+    if (Qmi_SelectHandle(paneRay(view.pane(), mouse.position), handle) < 0 || handle.kind == HandleBody)
         return {};
     return handle;
 }
@@ -257,7 +257,7 @@ std::optional<QCursor> SelectTool::cursor(PaneView &view, const PaneMouse &mouse
     if (!isPlacing())
         return {};
     const auto handle = handleAt(view, mouse);
-    return !handle ? Qt::ArrowCursor : handle->kind == 3 ? Qt::SizeAllCursor : Qt::PointingHandCursor;
+    return !handle ? Qt::ArrowCursor : handle->kind == HandleMove ? Qt::SizeAllCursor : Qt::PointingHandCursor;
 }
 
 /// The engine frames a single object; here each of several gets its box, in the same colour.

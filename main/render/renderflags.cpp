@@ -12,13 +12,12 @@ namespace
 {
 ElementCode codeOfWorkPart(int part, int id, int flags, ElementCode inherited)
 {
-    constexpr int DoorOrWindow = 8;
     static const std::map<int, ElementCode> byKind{
         {1, InteriorElement}, {3, RoomElement},  {4, RoofElement},  {5, HouseElement}, {6, BelowHouseElement},
         {7, ElementOfKind7},  {9, HouseElement}, {10, RoofElement}, {11, RoofElement}, {12, RoofElement},
         {13, RoofElement},    {14, RoofElement}, {26, RoofElement}};
     const int category = id >> 28 & 3;
-    if (flags & DoorOrWindow)
+    if (flags & FittingFlag)
         return FittingElement;
     if (category == 1 && byKind.contains(id & 0xFFFF))
         return byKind.at(id & 0xFFFF);

@@ -76,7 +76,7 @@ void MDL_MAIN::SaveCreationDefaults()
 
 void MDL_MAIN::LoadAllocateBase()
 {
-    g_AllocateType = settingNumber(Key, "AllocateType", 1) != 0;
+    g_AllocateType = settingNumber(Key, "AllocateType", OnObjects) == OnBasePlane ? OnBasePlane : OnObjects;
     for (int axis = 0; axis < 3; ++axis) {
         g_BasePlane[axis] = StringToFloat(settingText(Key, planeNames[axis], u"0.0"_s), 0);
         const int usual = axis == 1 ? -1 : 1;

@@ -65,7 +65,7 @@ void showAllocateBaseForm(QWidget *owner)
     dialog.setContent(content, false);
     if (!dialog.Execute())
         return;
-    g_AllocateType = type;
+    g_AllocateType = AllocateType(type);
     g_BasePlane = base;
     g_BaseDir = sides;
     MDL_MAIN::SaveAllocateBase();

@@ -73,8 +73,8 @@ void ShapeSample::paintEvent(QPaintEvent *)
         const EngineScope scope(m_engine);
         m_shape->write(m_values);
         Qmi_SetScreenSize(Perspective, pixels.width(), pixels.height());
-        Qmi_SetView2(0, 0, {.elevation = 25, .direction = -60, .fieldOfView = 20, .name = {}});
-        Qmi_ViewWholePerspective(0, 0.94);
+        Qmi_SetView2(CurrentView, 0, {.elevation = 25, .direction = -60, .fieldOfView = 20, .name = {}});
+        Qmi_ViewWholePerspective(WholeScene, 0.94);
         Qmi_Draw(Perspective);
         m_picture = Qmi_GetRenderingImage(Perspective);
     }

@@ -132,7 +132,7 @@ void Editor::showPathPage()
     leaveMotion();
     PRT_ALOC::EndAllocation();
     m_sheet.show(readPath(m_lead));
-    Qmi_SetProjectionMode(CurrentView, 0, 0);
+    Qmi_SetProjectionMode(CurrentView, 0, PerspectiveView);
     m_camera = cameraOf();
     RX_UICTL::ChangeMode(ModePathEdit);
     RX_UICTL::ShowStatusMessage(u"時間をクリックしてから視点を動かすと、そこにキーができます"_s);

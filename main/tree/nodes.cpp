@@ -13,8 +13,6 @@ namespace Tree
 namespace
 {
 
-enum ViewList { CameraList, ViewpointList, PathList };
-
 /// Anchors and inlines, which came with a VRML file.
 std::optional<QString> webLink(const Node &node)
 {
@@ -93,7 +91,7 @@ QString textureName(int texture) { return nameIn(&engine::SceneData::textures, t
 
 QString viewName(int viewpoint)
 {
-    for (const ViewName &view : Qmi_GetViewNames(viewpoint < 0 ? CameraList : ViewpointList))
+    for (const ViewName &view : Qmi_GetViewNames(viewpoint < 0 ? CurrentView : RegisteredViews))
         if (viewpoint < 0 || view.index == viewpoint)
             return view.name.isEmpty() && viewpoint < 0 ? u"現在の視点"_s : view.name;
     return {};
@@ -169,11 +167,11 @@ std::vector<Node> childrenOf(const Node &node, LevViewItemFlags items)
     }
     case Kind::Viewpoints:
         addNumbered(Kind::Viewpoint, -1);
-        for (const ViewName &view : Qmi_GetViewNames(ViewpointList))
+        for (const ViewName &view : Qmi_GetViewNames(RegisteredViews))
             addNumbered(Kind::Viewpoint, view.index);
         break;
     case Kind::Paths:
-        for (const ViewName &path : Qmi_GetViewNames(PathList))
+        for (const ViewName &path : Qmi_GetViewNames(ViewPaths))
             if (path.name != g_TurnAroundPathName)
                 addNumbered(Kind::Path, path.index);
         break;

@@ -251,8 +251,6 @@ void SensorDefineForm::closing(bool accepted)
 
 SensorDefineForm *form() { return ToolWindow::shown<SensorDefineForm>(); }
 
-enum HandleKind { Body = 0, Resize = 1 };
-
 class SensorDrag : public PaneDrag
 {
 public:
@@ -264,7 +262,8 @@ public:
     {
         m_begun = m_begun || mouse.hasLeftPress();
         if (m_begun && form())
-            m_handle.kind == Body ? slide(paneRay(m_pane, mouse.position)) : pull(paneRay(m_pane, mouse.position));
+            m_handle.kind == HandleBody ? slide(paneRay(m_pane, mouse.position))
+                                        : pull(paneRay(m_pane, mouse.position));
     }
     void cancel() override
     {
@@ -294,7 +293,7 @@ private:
             Qmi_LineLineIntersect(ray, {position, direction}, to) < 0)
             return;
         const Vec3 face = position + direction * (size[axis] * (m_handle.number > 0 ? 0.5 : -0.5));
-        if (m_handle.kind == Resize)
+        if (m_handle.kind == HandleResize)
             Qmi_RelocateBySize(m_start.position, m_start.size, direction, {Vec3(-0.5), Vec3(0.5)}, m_handle.number,
                                face + (to - from), snapStep(), position, size);
         else
@@ -318,7 +317,7 @@ public:
             return false;
         const Ray ray = paneRay(view.pane(), mouse.position);
         HandleHit handle;
-        if (form()->selected() < 0 || Qmi_SelectHandle(ray, handle) < 0 || handle.kind == Body) {
+        if (form()->selected() < 0 || Qmi_SelectHandle(ray, handle) < 0 || handle.kind == HandleBody) {
             handle = {};
             form()->Sen_SelectList(Qmi_SelectSensor(ray));
         }

@@ -60,8 +60,8 @@ WholeDesignShown::~WholeDesignShown()
 void fitViewsToLevel()
 {
     Qmi_ViewInitialize();
-    Qmi_ViewWholeOrthogonal(1);
-    Qmi_ViewWholePerspective(1);
+    Qmi_ViewWholeOrthogonal(WholeLevel);
+    Qmi_ViewWholePerspective(WholeLevel);
 }
 
 void Mai_DispSelectLevel(int part)
@@ -105,7 +105,7 @@ void Prt_NameForm::createLevelIn(int parent)
     centre.z = 0;
     const int part = Qmi_CreateChildParts(parent);
     CommandForm::SetNewNWID(part, true);
-    Qmi_SetPartsVisibleGroup(part, 2);
+    Qmi_SetPartsVisibleGroup(part, GroupFurniture);
     Qmi_SetPartsName(part, name);
     Qmi_SetPartsOffset(part, {.position = centre});
     g_SceneModified = true;

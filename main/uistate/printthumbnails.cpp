@@ -25,8 +25,8 @@ struct BorrowedView {
     BorrowedView()
     {
         g_UndoInfo.EnterNoRecording();
-        Qmi_GetView(0, 0, view);
-        Qmi_GetViewExtent(0, 0, width, height);
+        Qmi_GetView(CurrentView, 0, view);
+        Qmi_GetViewExtent(CurrentView, 0, width, height);
     }
     ~BorrowedView()
     {
@@ -36,14 +36,14 @@ struct BorrowedView {
             Qmi_SetFixedNearClip(nearClip);
             Qmi_SetFixedFarClip(farClip);
         }
-        Qmi_SetView(0, 0, view);
-        Qmi_SetViewExtent(0, 0, width, 0);
-        Qmi_SetProjectionMode(0, 0, projection);
+        Qmi_SetView(CurrentView, 0, view);
+        Qmi_SetViewExtent(CurrentView, 0, width, 0);
+        Qmi_SetProjectionMode(CurrentView, 0, projection);
         g_UndoInfo.ExitNoRecording();
     }
     View view;
     double width = 0, height = 0;
-    const int projection = Qmi_GetProjectionMode(0, 0), clipping = Qmi_GetClippingMode();
+    const int projection = Qmi_GetProjectionMode(CurrentView, 0), clipping = Qmi_GetClippingMode();
     const double nearClip = Qmi_GetNearClip(1), farClip = Qmi_GetFarClip(1);
     const int displayMode = Qmi_GetPartsDispMode();
 };
@@ -59,9 +59,10 @@ PrintThumbnailSet::Picture measured(const Box3 &box, const Side &side, double sc
 bool draw(const Box3 &box, const Side &side, const PrintThumbnailSet::Picture &picture)
 {
     const double depth = (box.max - box.min)[3 - side.across - side.up];
-    Qmi_SetView2(0, 0, {side.elevation, side.direction, (box.min + box.max) / 2.0, 60, 0, depth / 2 + clearance, {}});
-    Qmi_SetProjectionMode(0, 0, 1);
-    Qmi_SetViewExtent(0, 0, picture.millimetres.width(), picture.millimetres.height());
+    Qmi_SetView2(CurrentView, 0,
+                 {side.elevation, side.direction, (box.min + box.max) / 2.0, 60, 0, depth / 2 + clearance, {}});
+    Qmi_SetProjectionMode(CurrentView, 0, ParallelView);
+    Qmi_SetViewExtent(CurrentView, 0, picture.millimetres.width(), picture.millimetres.height());
     return Qmi_RenderPicture(PanePerspective, picture.pixels).save(picture.path, "BMP");
 }
 

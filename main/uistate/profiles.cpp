@@ -130,12 +130,13 @@ void Profile::views() const
     allow(!dialog && !playing, {"ScrollButton", "CameraDragButton"});
     allow(!property && !path && !lighting, {"DispModeMenu(5)"});
     allow(!walk, {"PersModeMenu", "PerspectiveViewChange2(2)"});
-    allow(!walk && !inMode(ModeLightEdit) && Qmi_GetProjectionMode(0, 0) != 1, {"PerspectiveViewChange2(1)"});
+    allow(!walk && !inMode(ModeLightEdit) && Qmi_GetProjectionMode(CurrentView, 0) != ParallelView,
+          {"PerspectiveViewChange2(1)"});
     allow(!walk, "PerspectiveViewChange", {0, 1, 2, 4, 5, 6, 8});
     allow(!walk && !path, {"FovySelectMenuA(0)"});
     allow(!walk && !lighting, {"ViewEasySetMenu"});
     allow(!inMode(ModeMeasure), {"ViewDatabase", "RegisterView"});
-    allow(!walking && !Qmi_GetViewNames(1).empty(), {"DeleteViewMenu"});
+    allow(!walking && !Qmi_GetViewNames(RegisteredViews).empty(), {"DeleteViewMenu"});
 }
 
 bool Profile::viewList() const

@@ -28,22 +28,22 @@ double fillFor(const View &fitted)
 View startView()
 {
     View camera, view;
-    Qmi_GetView(0, 0, camera);
-    const int projection = Qmi_GetProjectionMode(0, 0);
+    Qmi_GetView(CurrentView, 0, camera);
+    const int projection = Qmi_GetProjectionMode(CurrentView, 0);
     double width = 0, height = 0;
-    Qmi_GetViewExtent(0, 0, width, height);
+    Qmi_GetViewExtent(CurrentView, 0, width, height);
 
-    Qmi_SetProjectionMode(0, 0, 0);
-    Qmi_SetView2(0, 0, {.direction = -135, .fieldOfView = camera.fieldOfView, .name = camera.name});
-    Qmi_ViewWholePerspective(0);
-    Qmi_GetView(0, 0, view);
-    Qmi_ViewWholePerspective(0, fillFor(view));
-    Qmi_GetView(0, 0, view);
+    Qmi_SetProjectionMode(CurrentView, 0, PerspectiveView);
+    Qmi_SetView2(CurrentView, 0, {.direction = -135, .fieldOfView = camera.fieldOfView, .name = camera.name});
+    Qmi_ViewWholePerspective(WholeScene);
+    Qmi_GetView(CurrentView, 0, view);
+    Qmi_ViewWholePerspective(WholeScene, fillFor(view));
+    Qmi_GetView(CurrentView, 0, view);
 
-    Qmi_SetView(0, 0, camera);
-    Qmi_SetProjectionMode(0, 0, projection);
-    if (projection == 1)
-        Qmi_SetViewExtent(0, 0, width, 0);
+    Qmi_SetView(CurrentView, 0, camera);
+    Qmi_SetProjectionMode(CurrentView, 0, projection);
+    if (projection == ParallelView)
+        Qmi_SetViewExtent(CurrentView, 0, width, 0);
     return view;
 }
 
@@ -59,7 +59,7 @@ const AreaCommands commands([](Actions &, MainWindow &window) {
 
 int RX_UICTL::FindTurnAroundPath()
 {
-    const std::vector<ViewName> paths = Qmi_GetViewNames(2);
+    const std::vector<ViewName> paths = Qmi_GetViewNames(ViewPaths);
     const auto found = std::ranges::find(paths, g_TurnAroundPathName, &ViewName::name);
     return found == paths.end() ? -1 : found->index;
 }

@@ -39,7 +39,7 @@ std::optional<BackgroundInfo> LoadBackSettings(Branch branch)
 /// A design may bring its picture in the extension block only, or only name its file.
 void findPictureOfDesign()
 {
-    if (Qmi_GetBackInfo().kind == 1 && Qmi_GetBackImageSize().isValid())
+    if (Qmi_GetBackInfo().kind == BackInfo::Picture && Qmi_GetBackImageSize().isValid())
         return;
     const NoChange bookkeeping;
     BackgroundInfo named = Bak_Image::current();
@@ -60,7 +60,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 BackgroundInfo Bak_Image::current()
 {
     const BackInfo info = Qmi_GetBackInfo();
-    const bool picture = info.kind == 1 && info.path != u"NONAME.BMP";
+    const bool picture = info.kind == BackInfo::Picture && info.path != u"NONAME.BMP";
     return {picture ? BackgroundInfo::Picture : BackgroundInfo::Colour, Qmi_GetBackColor(PanePerspective),
             picture ? GetOriginalImageName(info.path) : QString(), BackgroundInfo::Fit(std::clamp(info.fit, 0, 3))};
 }
@@ -81,7 +81,7 @@ bool Bak_Image::Bak_SetBackData(const BackgroundInfo &background, bool storeInMo
         ClearExtendBackImage();
     }
     if (picture && Qmi_SetBackImage(path) == 0) {
-        Qmi_SetBackInfo({1, kept ? BackgroundInfo::KeptInModel : background.fit, path});
+        Qmi_SetBackInfo({BackInfo::Picture, kept ? BackgroundInfo::KeptInModel : background.fit, path});
     } else {
         Qmi_ClearBackImage();
         Qmi_SetBackInfo({});

@@ -2,6 +2,8 @@
 // What lies behind the scene in the perspective: a colour or a picture. The engine keeps it in its undo steps and in
 // the design's file, picture included, so it needs neither converting nor a copy beside the scene.
 
+#include "engine/materials.h"
+
 #include <QColor>
 #include <QString>
 #include <optional>
@@ -9,13 +11,11 @@
 class QWidget;
 
 struct BackgroundInfo {
-    enum Type { Colour = 0, Picture = 1 };
-    enum Fit {
-        Unchanged = 0,
-        PictureToPane = 1,
-        PaneToPicture = 2,
-        KeptInModel = 3, // a ".qbp" picture, which other programs of the suite find in an extension block
-    };
+    using Type = BackInfo::Kind;
+    using Fit = BackInfo::Fit;
+    using enum BackInfo::Kind;
+    using enum BackInfo::Fit;
+
     Type type = Colour;
     QColor colour; // invalid: it stays
     QString path;

@@ -19,13 +19,13 @@ public:
     FreeFlight()
     {
         Qmi_GetWalkThroughMode(m_collision, m_kind);
-        Qmi_SetWalkThroughMode(false, 0);
+        Qmi_SetWalkThroughMode(false, WalkFlying);
     }
     ~FreeFlight() { Qmi_SetWalkThroughMode(m_collision, m_kind); }
 
 private:
     bool m_collision = true;
-    int m_kind = 1;
+    int m_kind = WalkOnFloors;
 };
 
 /// The part of a way that an orthographic pane shows.

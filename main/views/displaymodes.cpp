@@ -108,12 +108,11 @@ void markDrawnWalls(bool all)
 /// What hangs from a ceiling is left out of the panes; its light stays.
 void showCeilingFixtures(bool shown)
 {
-    constexpr int OnCeilings = 4;
     forEachPart(0, [shown](int part, const glm::dmat4 &) {
-        int type = 0;
+        int type = DrawnAsParent;
         Qmi_GetPartsDrawType(part, type);
-        if (Qmi_GetPartsVisibleGroup(part) == OnCeilings && (!shown || type == DrawnNot))
-            Qmi_SetPartsDrawType(part, shown ? 0 : DrawnNot);
+        if (Qmi_GetPartsVisibleGroup(part) == GroupOnCeilings && (!shown || type == DrawnNot))
+            Qmi_SetPartsDrawType(part, shown ? DrawnAsParent : DrawnNot);
     });
     if (!shown)
         Qmi_SetPartsDrawTypeEnabled(true);

@@ -253,7 +253,7 @@ void Viw_EasyForm::apply()
 void Viw_EasyForm::showCameraInPlans()
 {
     constexpr double Margin = 50; // pixels, below the buttons of a pane
-    Qmi_ViewWholeOrthogonal(1);
+    Qmi_ViewWholeOrthogonal(WholeLevel);
     const PaneArea &panes = MainWindow::instance()->panes();
     double factor = 1;
     for (const int pane : {PaneFront, PaneSide, PaneTop}) {

@@ -82,7 +82,7 @@ std::optional<Spot> spotAt(int pane, QPointF pixel)
         spot = Spot{pane == PanePerspective ? point : pointUnder(pane, *at), true};
     };
     std::ranges::for_each(cornersAround(pane, pixel), offer);
-    if (pane != PanePerspective && !spot->snapped && Qmi_GetGridMode() & 1)
+    if (pane != PanePerspective && !spot->snapped && Qmi_GetGridMode() & GridSnaps)
         offer(Qmi_AdjustToGrid(spot->point, Qmi_GetGridInterval()));
     return spot;
 }

@@ -192,7 +192,7 @@ void SectionTool::enter()
     if (!wanted)
         return;
     if (g_SplitMode != LayoutFour && g_SplitMode != LayoutTwo)
-        SplitAMenu_CB(0);
+        SplitAMenu_CB(TwoPanesEntry);
     m_section.emplace();
     guide();
 }

@@ -23,7 +23,7 @@ namespace
 
 constexpr int ShasenNetworkId = 0x10000010;
 constexpr quint32 ShasenOption = ShasenGroup | 0x10, GroupsWithoutShasen = AllDrawGroups & ~ShasenGroup;
-constexpr int FromFloorPlan = 0x10000000, HouseKind = 9, FloorPlanKind = 6;
+constexpr int FromFloorPlan = 0x10000000, FloorPlanKind = 6;
 
 template <class F> int findChild(int parent, F wanted)
 {
@@ -37,7 +37,7 @@ bool isDiruvaPart(int part)
 {
     int id = -1, flags = 0;
     Qmi_GetWorkPartsID(part, id, flags);
-    return (id & 0x3000FFFF) == (FromFloorPlan | FloorPlanKind) && !(flags & 8);
+    return (id & 0x3000FFFF) == (FromFloorPlan | FloorPlanKind) && !(flags & FittingFlag);
 }
 
 bool isShasenPart(int part) { return GetPartsNWID(part) == ShasenNetworkId; }
@@ -82,7 +82,7 @@ int RX_MAIN::FindChildByWorkId(int parent)
     return findChild(parent, [](int child) {
         int id = -1, flags = 0;
         Qmi_GetWorkPartsID(child, id, flags);
-        return (id & (FromFloorPlan | 0xFFFF)) == (FromFloorPlan | HouseKind);
+        return (id & 0x1000FFFF) == HouseWorkId;
     });
 }
 

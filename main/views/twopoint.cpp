@@ -102,7 +102,7 @@ void TwoPointTool::enter()
                        "ShowTwoViewDialog"))
         return;
     if (!MainWindow::instance()->panes().isShown(PaneTop))
-        SplitAMenu_CB(0);
+        SplitAMenu_CB(TwoPanesEntry);
     m_actions.check("ViewTwoPointMenu");
     VIW_MAIN::Mai_OrthogonalViewChange(DragCamera);
     m_on = true;
@@ -221,7 +221,7 @@ bool Viw_TwoPnt::IsInteriorWorkParts(int part)
         if (CommandForm::CheckInterior(parent)) {
             int id = -1, flags = 0;
             Qmi_GetWorkPartsID(part, id, flags);
-            return id != -1 && !(flags & 8);
+            return id != -1 && !(flags & FittingFlag);
         }
     return false;
 }

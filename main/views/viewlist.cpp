@@ -138,7 +138,7 @@ void Mai_FixedViewChange(FixedViewId view)
     std::tie(angles.elevation, angles.direction) = elevationAndDirection.at(view >= FromEast ? sideFacing(view) : view);
     angles.bank = 0;
     Qmi_SetView2(CurrentView, 0, angles);
-    Qmi_ViewWholePerspective(1, 0.95);
+    Qmi_ViewWholePerspective(WholeLevel, 0.95);
 }
 
 std::vector<ViewEntry> fixedViewEntries()

@@ -188,7 +188,7 @@ void LinePathTool::enter()
                        "ShowLinePathDialog"))
         return;
     if (!m_window.panes().isShown(PaneTop) || !m_window.panes().isShown(PanePerspective))
-        SplitAMenu_CB(0);
+        SplitAMenu_CB(TwoPanesEntry);
     if (!isWalking() && !startWalking())
         return;
     if (!walksOnFloors())

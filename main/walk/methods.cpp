@@ -20,15 +20,13 @@ namespace Walk
 namespace
 {
 
-enum Kind { Bird = -1, Flying = 0, OnFloors = 1 }; // of the engine
-
 struct MethodRow {
-    Kind kind;
+    WalkKind kind;
     int eyeHeight, pitch, fieldOfView, climbable; // mm, degrees, degrees, cm
 };
 constexpr MethodRow WalkMethodTable[] = {
-    {OnFloors, 1500, 0, 60, 45}, {OnFloors, 1000, 0, 60, 2}, {Flying, 5000, 0, 60, 0},
-    {Bird, 5000, 0, 60, 0},      {OnFloors, 800, 0, 60, 15}, {OnFloors, 400, 0, 60, 10},
+    {WalkOnFloors, 1500, 0, 60, 45}, {WalkOnFloors, 1000, 0, 60, 2}, {WalkFlying, 5000, 0, 60, 0},
+    {WalkLevel, 5000, 0, 60, 0},     {WalkOnFloors, 800, 0, 60, 15}, {WalkOnFloors, 400, 0, 60, 10},
 };
 constexpr std::pair<const char *, int MethodRow::*> CustomSettings[] = {{"Heiht", &MethodRow::eyeHeight},
                                                                         {"direct", &MethodRow::pitch},
@@ -69,10 +67,10 @@ void Ply_SyncWalkOptions()
 {
     const int kind = engineMode().second;
     const bool seated = settingNumber("Environment", "WalkThroughMode2", 0) != 0;
-    state.method = kind == Bird     ? Method::BirdView
-                   : kind == Flying ? Method::Fly
-                   : seated         ? Method::BarrierFree
-                                    : Method::Adult;
+    state.method = kind == WalkLevel    ? Method::BirdView
+                   : kind == WalkFlying ? Method::Fly
+                   : seated             ? Method::BarrierFree
+                                        : Method::Adult;
     state.climbable = seated ? rowOf(Method::BarrierFree).climbable
                              : settingText("Environment", "Threshold", u"450"_s).toDouble() / 10;
     resetSpeed();
@@ -121,7 +119,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 Method method() { return state.method; }
 
-bool walksOnFloors() { return rowOf(state.method).kind == OnFloors; }
+bool walksOnFloors() { return rowOf(state.method).kind == WalkOnFloors; }
 
 double eyeHeightOf(Method method) { return inRange(EyeHeight, rowOf(method).eyeHeight / 10.0) * 10; }
 

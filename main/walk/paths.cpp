@@ -24,7 +24,6 @@ namespace Walk
 namespace
 {
 
-constexpr int PathNames = 2; // the engine's kind of list
 int current = -1;
 
 void showLine(int lead)
@@ -47,7 +46,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 std::vector<ViewName> paths()
 {
-    std::vector<ViewName> all = Qmi_GetViewNames(PathNames);
+    std::vector<ViewName> all = Qmi_GetViewNames(ViewPaths);
     std::erase_if(all, [](const ViewName &path) { return path.index == g_RecordLead; });
     return all;
 }

@@ -97,7 +97,7 @@ private:
             return;
         // The panes keep their camera, and so have nothing to draw meanwhile.
         const Camera own = cameraOf();
-        Qmi_SetProjectionMode(CurrentView, 0, 0);
+        Qmi_SetProjectionMode(CurrentView, 0, PerspectiveView);
         applyPathTime(m_order.lead, m_order.start + double(m_frame) / m_order.framesPerSecond, m_frame == 0);
         RX_MAIN::SetWallDisplayAttributes();
         const PictureSnapshot snapshot(PanePerspective, m_order.size);

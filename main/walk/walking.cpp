@@ -150,7 +150,7 @@ void prepareWindow()
     if (EditSelection.CurrentParts != 0)
         RX_UICTL::SetCurrentLayer(0);
     if (!MainWindow::instance()->panes().isShown(PanePerspective))
-        SplitAMenu_CB(0);
+        SplitAMenu_CB(TwoPanesEntry);
     showRoomsWhole();
     PersModeSelect_CB(false);
     ActionView::SwitchActionView(false, 0, true);
@@ -204,7 +204,7 @@ void WalkThrough_Click(bool touchDown)
         prepareWindow();
         stay = Stay{PaneViews::now(), std::exchange(OrthoDragMode, DragCamera)};
         actions().enable("WalkUndoMenu", false);
-        Qmi_SetProjectionMode(CurrentView, 0, 0);
+        Qmi_SetProjectionMode(CurrentView, 0, PerspectiveView);
         VIW_MAIN::SaveCurrentView();
         renewRoundPath();
         Mai_InitJoystick();
