@@ -5,8 +5,15 @@
 #include <QByteArray>
 #include <QString>
 #include <map>
+#include <memory>
 #include <span>
+#include <variant>
 #include <vector>
+
+namespace engine
+{
+struct SurfaceMesh;
+}
 
 // Models
 
@@ -26,6 +33,7 @@ int Qmi_SetModelName(int model, const QString &name);
 
 // Shapes
 enum class ShapeKind { Polyhedron, Sphere, Box, Cylinder, Pole, Ring, Revolve, Pull, Sweep, Wall, Roof, Plugin };
+constexpr ShapeKind LastShapeKind = ShapeKind::Plugin; // the numbers are stored: a new kind follows it
 /// Appends one of 1000 mm each way in the current colour, and gives its number.
 int Qmi_CreateShape(int model, ShapeKind kind);
 /// Gives how many are left; the later ones move down by one.
@@ -160,6 +168,26 @@ struct RoofParameter {
     bool direction = false;          // gable: ridge parallel to Y instead of X
     bool operator==(const RoofParameter &) const = default;
 };
+
+/// Also what a plug-in makes. Two are equal when they share one mesh.
+struct PolyhedronParameter {
+    PolygonParameter flags;
+    std::shared_ptr<const engine::SurfaceMesh> mesh; // null: empty
+    bool operator==(const PolyhedronParameter &) const = default;
+};
+struct BoxParameter {
+    bool operator==(const BoxParameter &) const = default;
+};
+
+/// What a shape is made of: the same in the scene, in scene scripts and in the dialogs.
+using ShapeParameters =
+    std::variant<PolyhedronParameter, SphereParameter, BoxParameter, CylinderParameter, PoleParameter, RingParameter,
+                 RevolveParameter, PullParameter, SweepParameter, WallParameter, RoofParameter>;
+
+/// Those of any kind. A sweep's path is in the shape's own coordinates here, so that it goes with any placement.
+/// Setting leaves a polyhedron its mesh; else it does what the pairs below do.
+int Qmi_GetShapeParameters(int model, int shape, ShapeParameters &parameters);
+int Qmi_SetShapeParameters(int model, int shape, const ShapeParameters &parameters);
 
 /// Each pair fails for a shape of another kind. Setting builds the surface anew and keeps placement, colour and
 /// textures; a value out of range counts as its bound. `closed` gives faces to the places where a body is cut open.

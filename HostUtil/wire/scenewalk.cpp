@@ -22,7 +22,7 @@ std::shared_ptr<const engine::Surface> surfaceOf(const std::shared_ptr<const eng
         return {body, &body->surface()};
     // Its normals would tell nothing new, and those of a large mesh take long to compute.
     auto bare = std::make_shared<engine::Surface>();
-    bare->mesh = std::get<engine::PolyhedronBody>(body->parameters).mesh;
+    bare->mesh = std::get<PolyhedronParameter>(body->parameters).mesh;
     return bare;
 }
 

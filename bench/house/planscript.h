@@ -31,7 +31,7 @@ inline QByteArray planScript(const PlanOrder &order = {})
         RXPrimitiveShape box;
         box.name = QString::fromUtf8(name);
         box.placement = {.position = position, .scale = size};
-        box.parameters = RXBox();
+        box.parameters = BoxParameter();
         frame.AddShape(box);
     };
     const double width = order.roomWidth, depth = 4550, height = 2400;

@@ -63,7 +63,7 @@ int main(int argc, char **argv)
     Qmi_AddModel(0, model);
     Qmi_AddPolyhedron(model, mesh, {}, 0, -1);
     RXPrimitiveShape shape;
-    shape.parameters = RXPolyhedron{{}, engine::surfaceMesh(mesh)};
+    shape.parameters = PolyhedronParameter{{}, std::make_shared<engine::SurfaceMesh>(engine::surfaceMesh(mesh))};
     RXFrame part;
     part.AddShape(shape);
     RXScene script;

@@ -21,25 +21,12 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <variant>
 
 namespace engine
 {
 
 template <class T> using Ref = std::shared_ptr<const T>;
 using Blocks = std::map<int, QByteArray>; // extension blocks by their numbers
-
-/// What a polyhedron or the result of a plug-in is made of.
-struct PolyhedronBody {
-    PolygonParameter flags;
-    Ref<SurfaceMesh> mesh;
-};
-struct BoxBody {
-};
-/// The parameters of a shape; a sweep's path is kept relative to the shape's placement.
-using ShapeParameters =
-    std::variant<PolyhedronBody, SphereParameter, BoxBody, CylinderParameter, PoleParameter, RingParameter,
-                 RevolveParameter, PullParameter, SweepParameter, WallParameter, RoofParameter>;
 
 /// The surface of a shape before its placement: a pure function of the body's parameters.
 struct Surface {
@@ -58,9 +45,9 @@ class ShapeBody
 public:
     ShapeBody(ShapeKind kind, ShapeParameters parameters, Vec3 size = {1, 1, 1});
     const ShapeKind kind;
-    const ShapeParameters parameters;
-    const Vec3 size;                // of the shape; only a sweep's surface depends on it, other bodies keep 1, 1, 1
-    const Surface &surface() const; // computed at the first call, on any thread
+    const ShapeParameters parameters; // a sweep's path is relative to the shape's placement
+    const Vec3 size;                  // of the shape; only a sweep's surface depends on it, other bodies keep 1, 1, 1
+    const Surface &surface() const;   // computed at the first call, on any thread
 
 private:
     friend Ref<DrawMesh> drawMesh(const ShapeData &shape);

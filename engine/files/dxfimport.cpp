@@ -206,7 +206,7 @@ int Qmi_DXFRead(int parent, const QString &path, const DxfOptions &options)
         auto shape = std::make_shared<ShapeData>();
         shape->name = layer.name;
         shape->color = sceneColor(layer.color());
-        const PolyhedronBody body{{}, std::make_shared<SurfaceMesh>(std::move(layer.mesh))};
+        const PolyhedronParameter body{{}, std::make_shared<SurfaceMesh>(std::move(layer.mesh))};
         shape->body = std::make_shared<ShapeBody>(ShapeKind::Polyhedron, body);
         model.shapes.push_back(std::move(shape));
     }

@@ -159,7 +159,7 @@ int Qmi_LoadPluginScript(int model, int shape, const QString &scriptFile)
     if (colored)
         value.texture = {};
     value.faceTextures.clear();
-    value.body = std::make_shared<ShapeBody>(ShapeKind::Plugin, PolyhedronBody{{merged.smooth, false}, nullptr});
+    value.body = std::make_shared<ShapeBody>(ShapeKind::Plugin, PolyhedronParameter{{merged.smooth, false}, nullptr});
     setMesh(value, std::move(merged.mesh));
     bool hasColor = false;
     for (int face = 0; face < int(merged.looks.size()); ++face) {

@@ -13,7 +13,7 @@ constexpr SensorAction lastChoice(SensorAction) { return SensorAction::Hide; }
 constexpr LightKind firstChoice(LightKind) { return LightKind::Parallel; }
 constexpr LightKind lastChoice(LightKind) { return LightKind::Spot; }
 constexpr ShapeKind firstChoice(ShapeKind) { return ShapeKind::Polyhedron; }
-constexpr ShapeKind lastChoice(ShapeKind) { return ShapeKind::Plugin; }
+constexpr ShapeKind lastChoice(ShapeKind) { return LastShapeKind; }
 
 namespace engine
 {
@@ -35,7 +35,7 @@ template <class IO, Of<SphereParameter> T> void fields(IO &io, T &p)
     io(p.verticalDivisions, p.horizontalDivisions, p.verticalStart, p.verticalEnd, p.horizontalStart, p.horizontalEnd,
        p.closed);
 }
-template <class IO, Of<BoxBody> T> void fields(IO &, T &) {}
+template <class IO, Of<BoxParameter> T> void fields(IO &, T &) {}
 template <class IO, Of<CylinderParameter> T> void fields(IO &io, T &p)
 {
     io(p.topRatio, p.divisions, p.start, p.end, p.closed);

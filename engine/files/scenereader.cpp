@@ -1,4 +1,5 @@
 #include "engine/data/links.h"
+#include "engine/data/shapekinds.h"
 #include "engine/files/meshcode.h"
 #include "engine/files/recordfields.h"
 #include "engine/files/scenecode.h"
@@ -192,13 +193,6 @@ Ref<ShapeData> SceneReader::shape(Record record)
     return shared(std::move(shape));
 }
 
-template <size_t... I> ShapeParameters startParameters(size_t kind, std::index_sequence<I...>)
-{
-    ShapeParameters parameters;
-    ((kind == I ? void(parameters.emplace<I>()) : void()), ...);
-    return parameters;
-}
-
 Ref<ShapeBody> SceneReader::body(Record record)
 {
     Ref<ShapeBody> &known = m_bodies[record.fixed()];
@@ -207,10 +201,10 @@ Ref<ShapeBody> SceneReader::body(Record record)
     ShapeKind kind = ShapeKind::Polyhedron;
     Vec3 size;
     record(kind, size);
-    // The kinds are numbered like the parameters; a plug-in's result is a mesh.
-    ShapeParameters parameters = startParameters(kind == ShapeKind::Plugin ? 0 : size_t(kind),
-                                                 std::make_index_sequence<std::variant_size_v<ShapeParameters>>());
-    if (auto *polyhedron = std::get_if<PolyhedronBody>(&parameters)) {
+    // Not those of a new shape: what a file lacks stays empty.
+    ShapeParameters parameters =
+        std::visit([]<class P>(const P &) { return ShapeParameters(P()); }, rowOf(kind).parameters);
+    if (auto *polyhedron = std::get_if<PolyhedronParameter>(&parameters)) {
         int mesh = -1;
         record(polyhedron->flags.smooth, polyhedron->flags.hideBackFaces, mesh);
         polyhedron->mesh = at(meshes, mesh);
@@ -219,7 +213,7 @@ Ref<ShapeBody> SceneReader::body(Record record)
     } else
         std::visit(
             [&](auto &values) {
-                if constexpr (!std::is_same_v<std::decay_t<decltype(values)>, PolyhedronBody>)
+                if constexpr (!std::is_same_v<std::decay_t<decltype(values)>, PolyhedronParameter>)
                     record(values);
             },
             parameters);

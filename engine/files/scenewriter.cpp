@@ -149,12 +149,12 @@ void SceneWriter::body(const ShapeBody &body)
 {
     m_out.begin("BODY");
     m_out(body.kind, body.size);
-    if (const auto *polyhedron = std::get_if<PolyhedronBody>(&body.parameters))
+    if (const auto *polyhedron = std::get_if<PolyhedronParameter>(&body.parameters))
         m_out(polyhedron->flags.smooth, polyhedron->flags.hideBackFaces, place(polyhedron->mesh.get()));
     else
         std::visit(
             [&](const auto &parameters) {
-                if constexpr (!std::is_same_v<std::decay_t<decltype(parameters)>, PolyhedronBody>)
+                if constexpr (!std::is_same_v<std::decay_t<decltype(parameters)>, PolyhedronParameter>)
                     m_out(parameters);
             },
             body.parameters);

@@ -1,5 +1,6 @@
 #include "engine/files/scriptscene.h"
 
+#include "engine/data/shapekinds.h"
 #include "engine/lights/scenelights.h"
 #include "engine/materials/looks.h"
 #include "engine/script/scenescript.h"
@@ -161,24 +162,17 @@ private:
 
     // --- Parts
 
-    void body(ShapeData &shape, const RXShapeParameters &given) const
+    void body(ShapeData &shape, ShapeParameters parameters) const
     {
-        const auto kind = ShapeKind(given.index());
-        if (const auto *polyhedron = std::get_if<RXPolyhedron>(&given)) {
-            SurfaceMesh mesh = polyhedron->mesh;
+        const ShapeKind kind = kindOf(parameters);
+        if (const auto *polyhedron = std::get_if<PolyhedronParameter>(&parameters)) {
+            SurfaceMesh mesh = *polyhedron->mesh;
             for (Vec3 &vertex : mesh.vertices)
                 vertex *= m_unit;
-            shape.body = std::make_shared<ShapeBody>(kind, PolyhedronBody{polyhedron->flags, nullptr});
+            shape.body = std::make_shared<ShapeBody>(kind, PolyhedronParameter{polyhedron->flags, nullptr});
             return setMesh(shape, std::move(mesh));
         }
         shape.placement.scale *= m_unit;
-        ShapeParameters parameters = BoxBody();
-        std::visit(
-            [&](const auto &values) {
-                if constexpr (std::is_constructible_v<ShapeParameters, decltype(values)>)
-                    parameters = values;
-            },
-            given);
         auto *sweep = std::get_if<SweepParameter>(&parameters);
         if (sweep) {
             for (PathPoint &point : sweep->path)

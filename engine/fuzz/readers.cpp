@@ -43,10 +43,10 @@ QByteArray sampleScript(bool binary)
     const PolygonMesh mesh{{{0, 0, 0}, {2, 0, 0}, {1, 1, 0}, {2, 2, 0}, {0, 2, 1}},
                            {{{0, 1, 2, 3, 4}, {}, 0}, {{0, 4, 1}, {true, false, true}, 1}},
                            std::vector<Vec2>(8, {1, 2})};
-    const RXShapeParameters kinds[] = {
-        RXPolyhedron{{true, true}, engine::surfaceMesh(mesh)},
+    const ShapeParameters kinds[] = {
+        PolyhedronParameter{{true, true}, std::make_shared<engine::SurfaceMesh>(engine::surfaceMesh(mesh))},
         SphereParameter{3, 4, 60, 0, 0, 90},
-        RXBox(),
+        BoxParameter(),
         CylinderParameter{0.5, 4, 0, 90},
         PoleParameter(),
         RingParameter{0.5, 3, 3, 0, 180, 0, 90},
@@ -59,7 +59,7 @@ QByteArray sampleScript(bool binary)
     script.AddColor({});
     script.AddTexture({u"a.bmp"_s, bitmapFile(smallPicture()), materialBlock()});
     RXFrame part(u"家"_s), child;
-    for (const RXShapeParameters &parameters : kinds) {
+    for (const ShapeParameters &parameters : kinds) {
         RXPrimitiveShape &shape = part.shapes.emplace_back();
         shape.parameters = parameters;
         shape.color = shape.texture = 0;

@@ -9,7 +9,7 @@ ShapeBody::ShapeBody(ShapeKind kind, ShapeParameters parameters, Vec3 size)
 {
 }
 
-static Surface surfaceOf(const PolyhedronBody &body, ShapeKind kind)
+static Surface surfaceOf(const PolyhedronParameter &body, ShapeKind kind)
 {
     static const auto empty = std::make_shared<const SurfaceMesh>();
     Surface surface;

@@ -3,7 +3,7 @@
 namespace engine
 {
 
-void build(SurfaceBuilder &surface, const BoxBody &)
+void build(SurfaceBuilder &surface, const BoxParameter &)
 {
     for (int i = 0; i < 8; ++i)
         surface.vertex({i & 1 ? 0.5 : -0.5, i & 2 ? 0.5 : -0.5, i & 4 ? 1 : 0});

@@ -44,7 +44,7 @@ private:
 };
 
 void build(SurfaceBuilder &, const SphereParameter &);
-void build(SurfaceBuilder &, const BoxBody &);
+void build(SurfaceBuilder &, const BoxParameter &);
 void build(SurfaceBuilder &, const CylinderParameter &);
 void build(SurfaceBuilder &, const PoleParameter &);
 void build(SurfaceBuilder &, const RingParameter &);

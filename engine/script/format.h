@@ -10,10 +10,10 @@ namespace scriptformat
 
 constexpr int Version = 9, DeepestPart = 500, MostLights = 16;
 
-/// In the order of RXShapeParameters.
+/// In the order of ShapeParameters.
 constexpr const char *Keywords[] = {"POLY", "SPHR", "CUBE", "CYLN", "POLE", "RING",
                                     "REVL", "PULL", "SWEP", "WALL", "ROOF"};
-static_assert(std::size(Keywords) == std::variant_size_v<RXShapeParameters>);
+static_assert(std::size(Keywords) == std::variant_size_v<ShapeParameters>);
 
 template <class IO> void reals(IO &io, auto &...values) { (io.real(values), ...); }
 template <class IO> void vec(IO &io, auto &v) { reals(io, v.x, v.y, v.z); }
@@ -73,11 +73,8 @@ template <class IO> void section(IO &io, auto &closed, auto &points)
         io.refuse(QStringLiteral("断面パラメータが未設定"));
 }
 
-template <class IO> void polyhedron(IO &io, auto &p)
+template <class IO> void mesh(IO &io, auto &mesh)
 {
-    auto &mesh = p.mesh;
-    io.int32(p.flags.smooth);
-    io.int32(p.flags.hideBackFaces);
     quint32 vertices = mesh.vertices.size();
     io.uint32(vertices);
     if constexpr (IO::reading) {
@@ -137,9 +134,18 @@ template <class IO> void polyhedron(IO &io, auto &p)
 template <class IO> void parameters(IO &io, auto &p)
 {
     using P = std::remove_const_t<std::remove_reference_t<decltype(p)>>;
-    if constexpr (std::is_same_v<P, RXPolyhedron>)
-        polyhedron(io, p);
-    else if constexpr (std::is_same_v<P, SphereParameter>) {
+    if constexpr (std::is_same_v<P, PolyhedronParameter>) {
+        io.int32(p.flags.smooth);
+        io.int32(p.flags.hideBackFaces);
+        if constexpr (IO::reading) {
+            auto read = std::make_shared<engine::SurfaceMesh>();
+            mesh(io, *read);
+            p.mesh = std::move(read);
+        } else {
+            const engine::SurfaceMesh none;
+            mesh(io, p.mesh ? *p.mesh : none);
+        }
+    } else if constexpr (std::is_same_v<P, SphereParameter>) {
         io.int32(p.verticalDivisions);
         io.int32(p.horizontalDivisions);
         reals(io, p.verticalStart, p.verticalEnd, p.horizontalStart, p.horizontalEnd);
@@ -184,7 +190,7 @@ template <class IO> void parameters(IO &io, auto &p)
         reals(io, p.ridgeX, p.ridgeY, p.thickness);
         io.int32(p.direction);
     } else
-        static_assert(std::is_same_v<P, RXBox>);
+        static_assert(std::is_same_v<P, BoxParameter>);
 }
 
 template <class IO> void mapping(IO &io, auto &wrap)
@@ -213,7 +219,7 @@ template <class IO> void partialWrap(IO &io, auto &wrap)
     mapping(io, wrap);
 }
 
-template <size_t... I> void emplace(RXShapeParameters &parameters, size_t kind, std::index_sequence<I...>)
+template <size_t... I> void emplace(ShapeParameters &parameters, size_t kind, std::index_sequence<I...>)
 {
     ((kind == I ? void(parameters.emplace<I>()) : void()), ...);
 }

@@ -17,7 +17,6 @@
 
 #include <map>
 #include <optional>
-#include <variant>
 
 /// Data of programs kept with an object, by number.
 using ExtensionData = std::map<quint32, QByteArray>;
@@ -52,17 +51,6 @@ struct RXPartialWrap : RXTextureParam {
     int face = 0;
 };
 
-struct RXPolyhedron {
-    PolygonParameter flags;
-    engine::SurfaceMesh mesh; // lengths; the shape's scale is three factors
-};
-struct RXBox {
-};
-/// In the order of ShapeKind.
-using RXShapeParameters =
-    std::variant<RXPolyhedron, SphereParameter, RXBox, CylinderParameter, PoleParameter, RingParameter,
-                 RevolveParameter, PullParameter, SweepParameter, WallParameter, RoofParameter>;
-
 struct RXPrimitiveShape {
     QString name;
     Placement placement;
@@ -71,7 +59,7 @@ struct RXPrimitiveShape {
     std::vector<RXPartialWrap> partialWraps; // in place of the texture
     int locks[3] = {7, 7, 7};                // handle switches: move, rotate, size
     ExtensionData blocks;
-    RXShapeParameters parameters;
+    ShapeParameters parameters; // lengths; a sweep's path lies in the part
 
     void AddPartialWrap(const RXPartialWrap &wrap) { partialWraps.push_back(wrap); }
 };

@@ -12,15 +12,16 @@ using namespace engine;
 
 namespace
 {
-const PolyhedronBody *polyhedronOf(const ShapeData *shape)
+const PolyhedronParameter *polyhedronOf(const ShapeData *shape)
 {
-    return shape ? std::get_if<PolyhedronBody>(&shape->body->parameters) : nullptr;
+    return shape ? std::get_if<PolyhedronParameter>(&shape->body->parameters) : nullptr;
 }
 
 Ref<ShapeBody> withMesh(const ShapeData &shape, SurfaceMesh mesh)
 {
     return std::make_shared<ShapeBody>(
-        shape.body->kind, PolyhedronBody{polyhedronOf(&shape)->flags, std::make_shared<SurfaceMesh>(std::move(mesh))});
+        shape.body->kind,
+        PolyhedronParameter{polyhedronOf(&shape)->flags, std::make_shared<SurfaceMesh>(std::move(mesh))});
 }
 
 /// Turns a list with an entry for each corner round, polygon by polygon. The first corners stay the first.

@@ -19,20 +19,27 @@ template <class Parameter> int get(int model, int shape, Parameter &parameter)
     return 0;
 }
 
-template <class Parameter> int set(int model, int shape, const Parameter &parameter)
-{
-    const ShapeData *value = shapeOf(model, shape);
-    if (!value || !std::holds_alternative<Parameter>(value->body->parameters))
-        return -1;
-    setBody(model, shape, std::make_shared<ShapeBody>(value->body->kind, parameter, value->body->size));
-    return 0;
-}
-
 /// Two points must differ to make an outline.
 bool isOutline(const Section &section)
 {
     return std::any_of(section.begin(), section.end(),
                        [&](const SectionPoint &point) { return !(point.point == section.front().point); });
+}
+
+bool isPath(const SweepPath &path) { return path.size() >= 2 && path.size() <= 32767; }
+
+bool canBuild(const auto &) { return true; }
+bool canBuild(const RevolveParameter &p) { return isOutline(p.section); }
+bool canBuild(const PullParameter &p) { return isOutline(p.section); }
+bool canBuild(const SweepParameter &p) { return isOutline(p.section) && isPath(p.path); }
+
+template <class Parameter> int set(int model, int shape, const Parameter &parameter)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    if (!value || !std::holds_alternative<Parameter>(value->body->parameters) || !canBuild(parameter))
+        return -1;
+    setBody(model, shape, std::make_shared<ShapeBody>(value->body->kind, parameter, value->body->size));
+    return 0;
 }
 
 /// From the coordinates in which a sweep keeps its path into those of the part. A size of 0 would lose points.
@@ -58,8 +65,6 @@ SweepPath rounded(SweepPath path)
         point.point = glm::round(point.point * 1e8) / 1e8;
     return path;
 }
-
-bool isPath(const SweepPath &path) { return path.size() >= 2 && path.size() <= 32767; }
 } // namespace
 
 SweepParameter engine::relativeSweep(SweepParameter sweep, const Placement &placement)
@@ -68,9 +73,25 @@ SweepParameter engine::relativeSweep(SweepParameter sweep, const Placement &plac
     return sweep;
 }
 
+int Qmi_GetShapeParameters(int model, int shape, ShapeParameters &parameters)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    if (!value)
+        return -1;
+    parameters = value->body->parameters;
+    return 0;
+}
+
+int Qmi_SetShapeParameters(int model, int shape, const ShapeParameters &parameters)
+{
+    if (const auto *polyhedron = std::get_if<PolyhedronParameter>(&parameters))
+        return Qmi_SetPolygonParameter(model, shape, polyhedron->flags);
+    return std::visit([&](const auto &given) { return set(model, shape, given); }, parameters);
+}
+
 int Qmi_GetPolygonParameter(int model, int shape, PolygonParameter &parameter)
 {
-    PolyhedronBody body;
+    PolyhedronParameter body;
     if (get(model, shape, body) < 0)
         return -1;
     parameter = body.flags;
@@ -79,7 +100,7 @@ int Qmi_GetPolygonParameter(int model, int shape, PolygonParameter &parameter)
 
 int Qmi_SetPolygonParameter(int model, int shape, const PolygonParameter &parameter)
 {
-    PolyhedronBody body;
+    PolyhedronParameter body;
     if (get(model, shape, body) < 0)
         return -1;
     body.flags = parameter;
@@ -111,13 +132,10 @@ int Qmi_SetRoofParameter(int model, int shape, const RoofParameter &parameter) {
 int Qmi_GetRevolveParameter(int model, int shape, RevolveParameter &parameter) { return get(model, shape, parameter); }
 int Qmi_SetRevolveParameter(int model, int shape, const RevolveParameter &parameter)
 {
-    return isOutline(parameter.section) ? set(model, shape, parameter) : -1;
+    return set(model, shape, parameter);
 }
 int Qmi_GetPullParameter(int model, int shape, PullParameter &parameter) { return get(model, shape, parameter); }
-int Qmi_SetPullParameter(int model, int shape, const PullParameter &parameter)
-{
-    return isOutline(parameter.section) ? set(model, shape, parameter) : -1;
-}
+int Qmi_SetPullParameter(int model, int shape, const PullParameter &parameter) { return set(model, shape, parameter); }
 
 int Qmi_GetSweepParameter(int model, int shape, SweepParameter &parameter)
 {
@@ -130,9 +148,7 @@ int Qmi_GetSweepParameter(int model, int shape, SweepParameter &parameter)
 int Qmi_SetSweepParameter(int model, int shape, const SweepParameter &parameter)
 {
     const ShapeData *value = shapeOf(model, shape);
-    if (!value || !isOutline(parameter.section) || !isPath(parameter.path))
-        return -1;
-    return set(model, shape, relativeSweep(parameter, value->placement));
+    return value ? set(model, shape, relativeSweep(parameter, value->placement)) : -1;
 }
 
 int Qmi_GetSweepPoint(int model, int shape, SweepPath &path)

@@ -2,6 +2,7 @@
 
 #include "engine/shapes.h"
 
+#include "engine/data/shapekinds.h"
 #include "engine/materials/looks.h"
 #include "engine/scene/tree.h"
 #include "engine/shapes/shapeedit.h"
@@ -10,55 +11,16 @@ using namespace engine;
 
 namespace
 {
-struct NewShape {
-    const char *name;
-    ShapeParameters parameters;
-};
-
-const Section square{{{-1, -1}, false}, {{1, -1}, false}, {{1, 1}, false}, {{-1, 1}, false}};
-const Section rectangle{{{0, -1}, false}, {{1, -1}, false}, {{1, 1}, false}, {{0, 1}, false}};
-const SweepPath upright{{{0, 0, -0.5}, false}, {{0, 0, 0.5}, false}};
-
-NewShape newShape(ShapeKind kind)
-{
-    switch (kind) {
-    case ShapeKind::Sphere:
-        return {"球", SphereParameter{}};
-    case ShapeKind::Box:
-        return {"直方体", BoxBody{}};
-    case ShapeKind::Cylinder:
-        return {"円柱", CylinderParameter{}};
-    case ShapeKind::Pole:
-        return {"角柱", PoleParameter{}};
-    case ShapeKind::Ring:
-        return {"輪", RingParameter{}};
-    case ShapeKind::Revolve:
-        return {"回転体", RevolveParameter{.section = rectangle}};
-    case ShapeKind::Pull:
-        return {"押し出し", PullParameter{.section = square}};
-    case ShapeKind::Sweep:
-        return {"掃引体", SweepParameter{.path = upright, .section = square}};
-    case ShapeKind::Wall:
-        return {"壁", WallParameter{}};
-    case ShapeKind::Roof:
-        return {"屋根", RoofParameter{}};
-    case ShapeKind::Polyhedron:
-    case ShapeKind::Plugin:
-        break;
-    }
-    return {"多面体", PolyhedronBody{}};
-}
-
-bool isMesh(const ShapeData &shape) { return std::holds_alternative<PolyhedronBody>(shape.body->parameters); }
+bool isMesh(const ShapeData &shape) { return std::holds_alternative<PolyhedronParameter>(shape.body->parameters); }
 } // namespace
 
 Ref<ShapeData> engine::makeShape(ShapeKind kind)
 {
-    auto [name, parameters] = newShape(kind);
+    const KindRow &row = rowOf(kind);
     auto shape = std::make_shared<ShapeData>();
-    shape->name = QString::fromUtf8(name);
+    shape->name = QString::fromUtf8(row.name);
     const bool sweep = kind == ShapeKind::Sweep;
-    shape->body = std::make_shared<ShapeBody>(kind, std::move(parameters), sweep ? Vec3(1000) : Vec3(1));
+    shape->body = std::make_shared<ShapeBody>(kind, row.parameters, sweep ? Vec3(1000) : Vec3(1));
     if (!isMesh(*shape))
         shape->placement.scale = Vec3(1000);
     const int current = scene().document->currentColor;
@@ -77,7 +39,7 @@ bool engine::setBody(int model, int shape, Ref<ShapeBody> body)
 int Qmi_CreateShape(int model, ShapeKind kind)
 {
     const ModelData *value = scene().models.get(model);
-    if (!value || kind < ShapeKind::Polyhedron || kind > ShapeKind::Plugin)
+    if (!value || kind < ShapeKind::Polyhedron || kind > LastShapeKind)
         return -1;
     const int number = int(value->shapes.size());
     edit(&SceneData::models, model, [&](ModelData &changed) { changed.shapes.push_back(makeShape(kind)); });

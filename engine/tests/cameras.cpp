@@ -40,7 +40,7 @@ protected:
     {
         ShapeData shape;
         shape.placement = {position, {}, size};
-        shape.body = std::make_shared<ShapeBody>(ShapeKind::Box, BoxBody());
+        shape.body = std::make_shared<ShapeBody>(ShapeKind::Box, BoxParameter());
         PartData part;
         part.model = create(&SceneData::models, ModelData{{}, {std::make_shared<ShapeData>(shape)}, {}, -1});
         addPart(state().history, 0, part);

@@ -31,11 +31,11 @@ struct Deep {
                std::visit([&](const auto &x) { return equal(x, std::get<std::decay_t<decltype(x)>>(b.parameters)); },
                           a.parameters);
     }
-    static bool equal(const PolyhedronBody &a, const PolyhedronBody &b)
+    static bool equal(const PolyhedronParameter &a, const PolyhedronParameter &b)
     {
         return a.flags == b.flags && equal(a.mesh, b.mesh);
     }
-    static bool equal(const BoxBody &, const BoxBody &) { return true; }
+    static bool equal(const BoxParameter &, const BoxParameter &) { return true; }
     static bool equal(const Picture &a, const Picture &b) { return a.name == b.name && a.file == b.file; }
     static bool equal(const TextureUse &a, const TextureUse &b)
     {
@@ -133,9 +133,9 @@ SceneData fullScene()
     mesh.textureCoordinates = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}, {0.3, 0}, {0, 0.5}};
     const Section section{{{-1, -1}, true}, {{1, -1}, false}, {{0, 1}, false}};
     const std::pair<ShapeKind, ShapeParameters> bodies[] = {
-        {ShapeKind::Polyhedron, PolyhedronBody{{true, true}, ref(mesh)}},
+        {ShapeKind::Polyhedron, PolyhedronParameter{{true, true}, ref(mesh)}},
         {ShapeKind::Sphere, SphereParameter{3, 4, 80, -70, 10, 20, false}},
-        {ShapeKind::Box, BoxBody()},
+        {ShapeKind::Box, BoxParameter()},
         {ShapeKind::Cylinder, CylinderParameter{0.5, 5, 1, 2, false}},
         {ShapeKind::Pole, PoleParameter{0.25, 6, false}},
         {ShapeKind::Ring, RingParameter{0.75, 3, 4, 5, 6, 7, 8, false}},
@@ -144,7 +144,7 @@ SceneData fullScene()
         {ShapeKind::Sweep, SweepParameter{false, {{{0, 0, 0}, true}, {{0, 0, 9}, false}}, section}},
         {ShapeKind::Wall, WallParameter{2, 0.5, 0.25, 0.125, 0.75, false, true}},
         {ShapeKind::Roof, RoofParameter{1, 0.5, 0.25, 0.125, true}},
-        {ShapeKind::Plugin, PolyhedronBody{{}, ref(mesh)}},
+        {ShapeKind::Plugin, PolyhedronParameter{{}, ref(mesh)}},
     };
     ModelData model;
     model.name = u"インスタンスグループ1"_s;

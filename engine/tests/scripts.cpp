@@ -15,7 +15,7 @@ protected:
     static RXPrimitiveShape box(const Placement &placement, int color = -1)
     {
         RXPrimitiveShape shape;
-        shape.parameters = RXBox();
+        shape.parameters = BoxParameter();
         shape.placement = placement;
         shape.color = color;
         return shape;

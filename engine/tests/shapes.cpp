@@ -120,6 +120,19 @@ TEST_F(Shapes, ParametersBeyondTheirLimitsComeBackButBuildTheNearestBound)
     EXPECT_LT(Qmi_SetPullParameter(model, Qmi_CreateShape(model, ShapeKind::Pull), {true, {{{1, 1}}, {{1, 1}}}}), 0);
 }
 
+TEST_F(Shapes, ParametersOfAnyKindFitNoOther)
+{
+    for (int kind = 0; kind <= int(LastShapeKind); ++kind) {
+        SCOPED_TRACE(kind);
+        const int shape = Qmi_CreateShape(model, ShapeKind(kind));
+        const int other = Qmi_CreateShape(model, kind == int(ShapeKind::Box) ? ShapeKind::Wall : ShapeKind::Box);
+        ShapeParameters parameters;
+        EXPECT_EQ(Qmi_GetShapeParameters(model, shape, parameters), 0);
+        EXPECT_EQ(Qmi_SetShapeParameters(model, shape, parameters), 0);
+        EXPECT_LT(Qmi_SetShapeParameters(model, other, parameters), 0);
+    }
+}
+
 TEST_F(Shapes, ASweepsPathLiesInThePartAndGoesWithThePlacement)
 {
     const int shape = Qmi_CreateShape(model, ShapeKind::Sweep);
@@ -127,9 +140,13 @@ TEST_F(Shapes, ASweepsPathLiesInThePartAndGoesWithThePlacement)
     SweepPath path{{{100, 0, 0}}, {{1100, 0, 0}}};
     Qmi_SetSweepPoint(model, shape, path);
     EXPECT_NEAR(volume(shape), 20 * 20 * 1000, 1e-3);
+    ShapeParameters before, after;
+    Qmi_GetShapeParameters(model, shape, before);
     Qmi_SetShapeOffset(model, shape, {{0, 0, 0}, {0, 0, 90}, {20, 20, 3}});
     Qmi_GetSweepPoint(model, shape, path);
     EXPECT_EQ(path.back().point, Vec3(0, 1000, 0));
+    Qmi_GetShapeParameters(model, shape, after);
+    EXPECT_TRUE(before == after);
     EXPECT_LT(Qmi_SetSweepPoint(model, shape, {path[0]}), 0);
 }
 

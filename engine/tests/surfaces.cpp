@@ -101,7 +101,7 @@ const SweepPath loop{
 const SweepPath curve{{{0, 0, 0}, true}, {{3, 0, 2}, true}, {{5, 4, 0}, true}, {{9, 3, 3}, true}};
 
 const Solid solids[] = {
-    {"box", ShapeKind::Box, BoxBody{}, 1, standing},
+    {"box", ShapeKind::Box, BoxParameter{}, 1, standing},
     {"sphere", ShapeKind::Sphere, SphereParameter{}, 0, centred},
     {"coarsest sphere", ShapeKind::Sphere, SphereParameter{2, 3}, 0, {}},
     {"piece of a sphere", ShapeKind::Sphere, SphereParameter{12, 24, 60, -30, 20, 250}, 0, {}},
@@ -187,7 +187,7 @@ TEST(Surfaces, BodiesAreClosedAndFaceOutwards)
 
 TEST(Surfaces, ABoxHasSixSidesTwelveTrianglesAndTwelveEdges)
 {
-    const auto mesh = drawMesh(shapeOf(ShapeKind::Box, BoxBody{}));
+    const auto mesh = drawMesh(shapeOf(ShapeKind::Box, BoxParameter{}));
     EXPECT_EQ(mesh->triangles.size(), 12 * 3u);
     EXPECT_EQ(mesh->edges.size(), 12 * 2u);
     EXPECT_EQ(mesh->vertices.size(), 24u);

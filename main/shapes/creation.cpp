@@ -50,7 +50,7 @@ QCursor drawingCursor(const CreationKind &kind, double pixelRatio)
     painter.setPen(Qt::NoPen);
     painter.setBrush(QColor(255, 255, 255, 220));
     painter.drawRoundedRect(QRect(15, 15, 21, 21), 4, 4);
-    Pictures::icon(QString::fromLatin1(kind.picture)).paint(&painter, QRect(16, 16, 19, 19));
+    Pictures::icon(RX_UICTL::shapePicture(kind.number)).paint(&painter, QRect(16, 16, 19, 19));
     painter.end();
     return QCursor(picture, 9, 9);
 }
@@ -355,9 +355,8 @@ void connectCreation(Actions &actions, MainWindow &window)
     auto owned = std::make_unique<ShapeCreation>();
     ShapeCreation *tool = owned.get();
     addPaneTool(window, PaneTool::Creation, std::move(owned));
-    const auto kinds = creationKinds();
-    for (int i = 0; i < int(kinds.size()); ++i)
-        actions.on({"ModelCreate", i}, [=, &window] { tool->arm(kinds[i], window.devicePixelRatioF()); });
+    for (const CreationKind &kind : creationKinds())
+        actions.on({"ModelCreate", kind.command}, [=, &kind, &window] { tool->arm(kind, window.devicePixelRatioF()); });
 
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [=, &actions](MainMode former) {
         if (g_MainMode != ModeDragCreate)
@@ -366,8 +365,9 @@ void connectCreation(Actions &actions, MainWindow &window)
             Qmi_SetHandleSW(g_MainMode != ModeDragCreate);
             RX_MAIN::RedrawAllPanes();
         }
-        for (int i = 0; i < int(kinds.size()); ++i)
-            actions.check({"ModelCreate", i}, g_MainMode == ModeDragCreate && kinds[i].number == g_DragCreateKind);
+        for (const CreationKind &kind : creationKinds())
+            actions.check({"ModelCreate", kind.command},
+                          g_MainMode == ModeDragCreate && kind.number == g_DragCreateKind);
     });
     for (const auto event : {&ProgramEvents::cancelViewInputModes, &ProgramEvents::documentReplaced})
         QObject::connect(&events(), event, &window, [tool] { tool->drop(); });

@@ -31,23 +31,23 @@ namespace
 
 struct KindRow {
     ShapeKind kind;
-    const char *name, *caption, *picture;
+    const char *name, *caption;
     std::array<const char *, 3> sizes;
     bool enterCloses; // else Enter in a number field only takes the number
 };
 constexpr std::array sides = {"幅", "奥行", "高さ"}, diameters = {"X直径", "Y直径", "高さ"};
 constexpr KindRow kindRows[] = {
-    {ShapeKind::Polyhedron, "Mdl_PolygonForm", "多面体プロパティ", "shape/polyhedron", sides, false},
-    {ShapeKind::Sphere, "Mdl_SphereForm", "球プロパティ", "shape/sphere", {"X直径", "Y直径", "Z直径"}, false},
-    {ShapeKind::Box, "Mdl_CubeForm", "直方体プロパティ", "shape/box", sides, false},
-    {ShapeKind::Cylinder, "Mdl_CylinderForm", "円柱/円錐プロパティ", "shape/cylinder", diameters, false},
-    {ShapeKind::Pole, "Mdl_PoleForm", "角柱/角錐プロパティ", "shape/prism", sides, true},
-    {ShapeKind::Ring, "Mdl_RingForm", "輪プロパティ", "shape/ring", diameters, true},
-    {ShapeKind::Revolve, "Mdl_RevolveForm", "回転体プロパティ", "shape/revolve", diameters, false},
-    {ShapeKind::Pull, "Mdl_PullForm", "押し出しプロパティ", "shape/extrude", sides, false},
-    {ShapeKind::Sweep, "Mdl_SweepForm", "掃引体プロパティ", "shape/sweep", sides, false},
-    {ShapeKind::Wall, "Mdl_WallForm", "壁プロパティ", "shape/wall", sides, true},
-    {ShapeKind::Roof, "Mdl_RoofForm", "屋根プロパティ", "shape/roof", sides, true},
+    {ShapeKind::Polyhedron, "Mdl_PolygonForm", "多面体プロパティ", sides, false},
+    {ShapeKind::Sphere, "Mdl_SphereForm", "球プロパティ", {"X直径", "Y直径", "Z直径"}, false},
+    {ShapeKind::Box, "Mdl_CubeForm", "直方体プロパティ", sides, false},
+    {ShapeKind::Cylinder, "Mdl_CylinderForm", "円柱/円錐プロパティ", diameters, false},
+    {ShapeKind::Pole, "Mdl_PoleForm", "角柱/角錐プロパティ", sides, true},
+    {ShapeKind::Ring, "Mdl_RingForm", "輪プロパティ", diameters, true},
+    {ShapeKind::Revolve, "Mdl_RevolveForm", "回転体プロパティ", diameters, false},
+    {ShapeKind::Pull, "Mdl_PullForm", "押し出しプロパティ", sides, false},
+    {ShapeKind::Sweep, "Mdl_SweepForm", "掃引体プロパティ", sides, false},
+    {ShapeKind::Wall, "Mdl_WallForm", "壁プロパティ", sides, true},
+    {ShapeKind::Roof, "Mdl_RoofForm", "屋根プロパティ", sides, true},
 };
 
 /// A plug-in's shape without its parameters is a polyhedron for this dialog.
@@ -88,7 +88,7 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
       m_values(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
       m_locked(MDL_MAIN::IsShapeHandleAllOff())
 {
-    setWindowIcon(Pictures::icon(QString::fromLatin1(m_kind.picture)));
+    setWindowIcon(Pictures::icon(RX_UICTL::shapePicture(int(m_kind.kind))));
     auto *sample = new ShapeSample(m_shape, m_values);
     m_fields.onShow([sample] { sample->update(); });
     auto *head = new QGridLayout;
@@ -140,7 +140,7 @@ QLayout *ShapeDialog::nameRow()
 NumberEdit *ShapeDialog::sizeField(int axis)
 {
     Box3 mesh{{0, 0, 0}, {1, 1, 1}};
-    if (std::holds_alternative<PolyhedronValues>(m_values.parameters))
+    if (std::holds_alternative<PolyhedronParameter>(m_values.parameters))
         Qmi_GetShapeBoundary(m_shape.model, m_shape.shape, BoxFrame::Own, mesh);
     const double extent = mesh.max[axis] - mesh.min[axis];
     double &scale = m_values.placement.scale[axis];

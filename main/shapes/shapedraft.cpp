@@ -110,17 +110,17 @@ void setParameters(const ShapeDraft &draft, int model, int shape)
 std::span<const CreationKind> creationKinds()
 {
     static constexpr CreationKind kinds[] = {
-        {CreationKind::Slab, "FloorDrag", "shape/floor"},
-        {int(ShapeKind::Wall), "WallDrag", "shape/wall"},
-        {int(ShapeKind::Roof), "RoofDrag", "shape/roof"},
-        {int(ShapeKind::Sphere), "SphereDrag", "shape/sphere", 24},
-        {int(ShapeKind::Box), "CubeDrag", "shape/box"},
-        {int(ShapeKind::Cylinder), "CylinderDrag", "shape/cylinder", 24, true},
-        {int(ShapeKind::Pole), "PoleDrag", "shape/prism", 8, true},
-        {int(ShapeKind::Ring), "RingDrag", "shape/ring", 24},
-        {int(ShapeKind::Revolve), "RevolveDrag", "shape/revolve", 24},
-        {int(ShapeKind::Pull), "PullDrag", "shape/extrude"},
-        {int(ShapeKind::Sweep), "SweepDrag", "shape/sweep"},
+        {0, CreationKind::Slab, "FloorDrag"},
+        {1, int(ShapeKind::Wall), "WallDrag"},
+        {2, int(ShapeKind::Roof), "RoofDrag"},
+        {3, int(ShapeKind::Sphere), "SphereDrag", 24},
+        {4, int(ShapeKind::Box), "CubeDrag"},
+        {5, int(ShapeKind::Cylinder), "CylinderDrag", 24, true},
+        {6, int(ShapeKind::Pole), "PoleDrag", 8, true},
+        {7, int(ShapeKind::Ring), "RingDrag", 24},
+        {8, int(ShapeKind::Revolve), "RevolveDrag", 24},
+        {9, int(ShapeKind::Pull), "PullDrag"},
+        {10, int(ShapeKind::Sweep), "SweepDrag"},
     };
     return kinds;
 }

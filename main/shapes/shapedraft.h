@@ -6,12 +6,13 @@
 
 #include <span>
 
-/// What one of the commands ModelCreate(0) to (10) draws.
+/// What one of the commands ModelCreate(0), (1) … draws.
 struct CreationKind {
     static constexpr int Slab = 99; // a floor or ceiling: a box with a name and a thickness of its own
 
-    int number; // a ShapeKind, or Slab
-    const char *guide, *picture;
+    int command; // 11 belongs to the plug-ins
+    int number;  // a ShapeKind, or Slab
+    const char *guide;
     int corners = 0; // of a round outline; 0: the dragged rectangle or the band of a wall
     bool hasTopRatio = false;
 

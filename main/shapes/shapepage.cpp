@@ -206,16 +206,16 @@ void NormalizeVerticalAngles(double &start, double &end)
     end = std::max(end, -90.0);
 }
 
-void addFields(ShapePage &page, PolyhedronValues &polyhedron)
+void addFields(ShapePage &page, PolyhedronParameter &polyhedron)
 {
     auto *row = new QHBoxLayout;
     row->setSpacing(16);
-    row->addWidget(page.fields.check(u"スムーズ化"_s, polyhedron.smooth));
-    row->addWidget(page.fields.check(u"裏向き面を表示しない"_s, polyhedron.hideBackFaces));
+    row->addWidget(page.fields.check(u"スムーズ化"_s, polyhedron.flags.smooth));
+    row->addWidget(page.fields.check(u"裏向き面を表示しない"_s, polyhedron.flags.hideBackFaces));
     row->addStretch();
     if (g_DevMode)
         row->addWidget(commandButton(u"面を反転"_s, [&] {
-            polyhedron.reversed = !polyhedron.reversed;
+            page.values.turnedInsideOut = !page.values.turnedInsideOut;
             page.fields.show();
         }));
     page.addBand()->addWidget(framed(u"面"_s, row));

@@ -10,7 +10,7 @@ class QVBoxLayout;
 struct ShapePage {
     QWidget *dialog;
     FieldSet &fields;
-    const ShapeValues &values;
+    ShapeValues &values;
     const EditedShape &shape;
     QVBoxLayout *layout;
     /// Writes the values to the scene.
@@ -26,8 +26,8 @@ struct ShapePage {
     void addPicture(const QString &title, QGridLayout *grid, QWidget *picture);
 };
 
-inline void addFields(ShapePage &, std::monostate &) {}
-void addFields(ShapePage &page, PolyhedronValues &polyhedron);
+inline void addFields(ShapePage &, BoxParameter &) {}
+void addFields(ShapePage &page, PolyhedronParameter &polyhedron);
 void addFields(ShapePage &page, SphereParameter &sphere);
 void addFields(ShapePage &page, CylinderParameter &cylinder);
 void addFields(ShapePage &page, PoleParameter &pole);

@@ -48,7 +48,7 @@ ShapeSample::ShapeSample(const EditedShape &original, const ShapeValues &values)
     setFixedWidth(156);
     setAccessibleName(tr("形状の見本"));
     const ShapeKind kind = original.kind();
-    const bool isMesh = std::holds_alternative<PolyhedronValues>(values.parameters);
+    const bool isMesh = std::holds_alternative<PolyhedronParameter>(values.parameters);
     const PolygonMesh mesh = isMesh ? ownMesh(original) : PolygonMesh();
 
     const EngineScope scope(m_engine);

@@ -4,22 +4,11 @@
 #include "engine/shapes.h"
 #include "engine/walls.h"
 
-#include <variant>
-
-struct PolyhedronValues : PolygonParameter {
-    bool reversed = false; // against the faces as they were read
-    bool operator==(const PolyhedronValues &) const = default;
-};
-
-/// A box has none. A sweep's path is in the shape's own coordinates here, so that it goes with any placement.
-using KindValues =
-    std::variant<std::monostate, PolyhedronValues, SphereParameter, CylinderParameter, PoleParameter, RingParameter,
-                 RevolveParameter, PullParameter, SweepParameter, WallParameter, RoofParameter>;
-
 struct ShapeValues {
     QString name;
     Placement placement;
-    KindValues parameters;
+    ShapeParameters parameters;
+    bool turnedInsideOut = false; // a polyhedron, against its faces as they were read
     bool operator==(const ShapeValues &) const = default;
 };
 

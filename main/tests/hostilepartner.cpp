@@ -82,7 +82,7 @@ protected:
                 frame.blocks[block] = blockOf(qint32(anyId()));
         if (RXPrimitiveShape box; oneIn(2)) {
             box.name = u"壁"_s;
-            box.parameters = RXBox();
+            box.parameters = BoxParameter();
             frame.AddShape(box);
         }
         for (int children = depth < 3 ? below(4) : 0; children > 0; --children)

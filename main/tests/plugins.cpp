@@ -34,7 +34,7 @@ protected:
         RXFrame root(u"板"_s);
         for (int i = 0; i < count; ++i) {
             RXFrame board;
-            board.shapes.emplace_back().parameters = RXBox();
+            board.shapes.emplace_back().parameters = BoxParameter();
             board.shapes[0].placement = {.position = {400.0 * i, 0, 0}, .scale = {400, 200, 50}};
             root.AddChild(board);
         }

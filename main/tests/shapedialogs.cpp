@@ -219,7 +219,7 @@ TEST_F(ShapeDialogs, APolyhedronShowsItsRealSize)
     press(u"スムーズ化"_s);
     press(u"OK"_s);
     EXPECT_EQ(values().placement.scale, Vec3(1.5, 1, 1));
-    EXPECT_TRUE(stored<PolyhedronValues>().smooth);
+    EXPECT_TRUE(stored<PolyhedronParameter>().flags.smooth);
 }
 
 TEST_F(ShapeDialogs, AWallsOpeningIsTypedInLengthsAndKeptInShares)

@@ -4,6 +4,7 @@
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
 #include "main/uistate/turnaround.h"
+#include "main/uistate/uictl.h"
 #include "main/walk/paths.h"
 
 using namespace Qt::StringLiterals;
@@ -183,8 +184,6 @@ std::vector<Node> childrenOf(const Node &node, LevViewItemFlags items)
 
 Look lookOf(const Node &node)
 {
-    static const QStringList shapes =
-        u"polyhedron sphere box cylinder prism ring revolve extrude sweep wall roof text"_s.split(u' ');
     const auto counted = [&](const QString &text) { return text + u"(%1)"_s.arg(countOf(node)); };
     const int model = node.model, shape = node.shape;
     switch (node.kind) {
@@ -217,9 +216,11 @@ Look lookOf(const Node &node)
         return {u"ｲﾝﾗｲﾝ(%1)"_s.arg(webLink(node).value_or(QString())), u"file/import"_s};
     case Kind::Files:
         return {counted(u"リンクファイル"_s), u"file/link"_s};
-    case Kind::Shape:
+    case Kind::Shape: {
+        const int kind = Qmi_GetShapeType(model, shape);
         return objectLook(node, Qmi_GetShapeName(model, shape) + u"(%1)"_s.arg(shape),
-                          u"shape/"_s + shapes.value(Qmi_GetShapeType(model, shape), shapes[0]));
+                          kind == int(ShapeKind::Plugin) ? u"shape/text"_s : RX_UICTL::shapePicture(kind));
+    }
     case Kind::Texture: {
         const int texture = Qmi_GetShapeTexture(model, shape);
         return {texture < 0 ? u"ﾃｸｽﾁｬ"_s : u"ﾃｸｽﾁｬ - "_s + textureName(texture), u"palette/texture"_s};

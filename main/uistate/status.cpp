@@ -70,15 +70,6 @@ QString partText(int part)
     return u"(%1)"_s.arg(part) + (part == 0 && name.isEmpty() ? u"最上層"_s : name);
 }
 
-QString shapePicture(int kind)
-{
-    constexpr int floorKind = 99;
-    constexpr const char *pictures[] = {"polyhedron", "sphere",  "box",   "cylinder", "prism", "ring",
-                                        "revolve",    "extrude", "sweep", "wall",     "roof"};
-    const bool listed = kind >= 0 && kind < int(std::size(pictures));
-    return u"shape/"_s + QLatin1String(kind == floorKind ? "floor" : pictures[listed ? kind : 0]);
-}
-
 void showLength(StatusPanel panel, const QString &label, double millimetres)
 {
     show(panel, u"%1 %2 %3"_s.arg(label, lengthText(millimetres), unitName()));
@@ -97,6 +88,15 @@ void RX_MAIN::ShowCommandGuide(const char *key)
 {
     const auto guide = std::ranges::find(guides, key, [](const auto &entry) { return entry.first; });
     show(StatusPanel::Message, guide == std::end(guides) ? QString() : QString::fromUtf16(guide->second));
+}
+
+QString RX_UICTL::shapePicture(int kind)
+{
+    constexpr int floorKind = 99;
+    constexpr const char *pictures[] = {"polyhedron", "sphere",  "box",   "cylinder", "prism", "ring",
+                                        "revolve",    "extrude", "sweep", "wall",     "roof"};
+    const bool listed = kind >= 0 && kind < int(std::size(pictures));
+    return u"shape/"_s + QLatin1String(kind == floorKind ? "floor" : pictures[listed ? kind : 0]);
 }
 
 void RX_UICTL::Qmb_ChangeStatusbar()

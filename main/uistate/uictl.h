@@ -25,6 +25,8 @@ void ShowEditingMenus(bool shown);
 void ShowStatusMessage(const QString &text);
 /// The panels for the current level and the selection.
 void Qmb_ChangeStatusbar();
+/// Of a `ShapeKind`, or of a floor or ceiling that is being drawn (99).
+QString shapePicture(int kind);
 } // namespace RX_UICTL
 
 namespace RX_MAIN

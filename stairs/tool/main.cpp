@@ -53,7 +53,7 @@ bool saveAsScript(int part, const QString &path)
         PolygonMesh mesh;
         Qmi_GetPrimitivePolygon(model, i, -1, mesh);
         mesh.textureCoordinates.clear();
-        shape.parameters = RXPolyhedron{{}, engine::surfaceMesh(mesh)};
+        shape.parameters = PolyhedronParameter{{}, std::make_shared<engine::SurfaceMesh>(engine::surfaceMesh(mesh))};
         Qmi_GetShapeExtendBlockData(model, i, ShapeInfoBlock, shape.blocks[ShapeInfoBlock]);
         if (const int colour = Qmi_GetShapeColor(model, i); colour >= 0) {
             if (!colours.contains(colour))

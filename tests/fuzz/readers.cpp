@@ -86,7 +86,7 @@ int boxWithBlocks(const QByteArray &bytes)
 {
     RXFrame part(u"壁"_s);
     RXPrimitiveShape &box = part.shapes.emplace_back();
-    box.parameters = RXBox();
+    box.parameters = BoxParameter();
     box.blocks[ShapeInfoBlock] = box.blocks[WallBlock] = bytes;
     RXScene script;
     script.SetRoot(part);

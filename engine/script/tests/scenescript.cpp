@@ -19,17 +19,18 @@ RXScene sceneOf(RXFrame root)
 /// One of everything that a script can hold.
 RXScene fullScene()
 {
-    const engine::SurfaceMesh mesh{.vertices = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}},
-                                   .corners = {0, 1, 2, 3},
-                                   .ends = {4},
-                                   .groups = {2},
-                                   .inner = {false, true, false, false},
-                                   .textureCoordinates = {{0, 0}, {1, 0}, {1, 1}, {0, 0.5}}};
+    const auto mesh = std::make_shared<engine::SurfaceMesh>(
+        engine::SurfaceMesh{.vertices = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}},
+                            .corners = {0, 1, 2, 3},
+                            .ends = {4},
+                            .groups = {2},
+                            .inner = {false, true, false, false},
+                            .textureCoordinates = {{0, 0}, {1, 0}, {1, 1}, {0, 0.5}}});
     const Section section{{{-1, -1}, true}, {{1, -1}, false}, {{0, 1}, false}};
     RXFrame part(u"家\n二階"_s);
     part.placement = {{1, 2, 3}, {10, 20, 240}, {1, 2, 0.5}};
-    for (const RXShapeParameters &parameters : std::initializer_list<RXShapeParameters>{
-             RXPolyhedron{{true, true}, mesh}, SphereParameter{3, 4, 80, -70, 10, 20, false}, RXBox(),
+    for (const ShapeParameters &parameters : std::initializer_list<ShapeParameters>{
+             PolyhedronParameter{{true, true}, mesh}, SphereParameter{3, 4, 80, -70, 10, 20, false}, BoxParameter(),
              CylinderParameter{0.5, 5, 1, 2, false}, PoleParameter{0.25, 6, false},
              RingParameter{0.75, 3, 4, 5, 6, 7, 8, false}, RevolveParameter{9, 1, 2, false, false, section},
              PullParameter{true, section}, SweepParameter{false, {{{0, 0, 0}, true}, {{0, 0, 9}, false}}, section},
