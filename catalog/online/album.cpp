@@ -3,6 +3,7 @@
 #include "catalog/online/login.h"
 #include "catalog/settings.h"
 #include "platform/secrets.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -88,9 +89,10 @@ bool LoginAlbum(QWidget *owner)
     if (!account)
         return false;
     if (dialog.result() == QDialog::Accepted) {
-        store(Key, u"SID"_s, ScrambleText(sessionId));
-        store(Key, u"SSL"_s, secure->isChecked());
-        store(Key, u"AID"_s, chosenAlbum());
+        const SettingsTogether together;
+        setSetting(Key, u"SID"_s, ScrambleText(sessionId));
+        setSetting(Key, u"SSL"_s, secure->isChecked());
+        setSetting(Key, u"AID"_s, chosenAlbum());
     }
     QUrl page = serviceUrl(Service::Album, u"/cgi-bin/3dalbum/app_login.cgi"_s);
     page.setQuery(QString::fromLatin1("uid=" + QUrl::toPercentEncoding(account->mail) +

@@ -178,7 +178,7 @@ std::optional<Account> qdLoginDialog::logIn()
             m_service.tellFailure(parentWidget(), *error);
         if (!error || error == LoginError::NoConnection)
             return {};
-        store(m_service.key, u"LoginTime"_s, QString()); // so that the refused password is not sent again
+        setSetting(m_service.key, u"LoginTime"_s, QString()); // so that the refused password is not sent again
     }
     return exec() == Accepted ? std::optional(entered()) : std::nullopt;
 }

@@ -4,6 +4,7 @@
 #include "catalog/online/popularity.h"
 #include "catalog/settings.h"
 #include "catalog/windows/progressdialog.h"
+#include "platform/usersettings.h"
 
 #include <QMessageBox>
 #include <QPushButton>
@@ -40,8 +41,8 @@ QByteArray agentOf(const QString &productCode) { return "PopularityAccessAgent_2
 void CQX_Lib::CountUp(const QString &file)
 {
     if (hasService(Service::Popularity) && number(Environment, u"UploadConfirmation"_s) != 1) {
-        store(Environment, u"UploadPopularity"_s, askToTakePart(ownerWindow));
-        store(Environment, u"UploadConfirmation"_s, 1);
+        setSetting(Environment, u"UploadPopularity"_s, askToTakePart(ownerWindow));
+        setSetting(Environment, u"UploadConfirmation"_s, 1);
         UpdatePopularity(Showing::OverOwner);
     }
     const QString name = storedKey(file).section(u'\\', -1);

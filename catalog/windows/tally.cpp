@@ -6,6 +6,7 @@
 #include "exchange/identity.h"
 #include "platform/codepage.h"
 #include "platform/messages.h"
+#include "platform/usersettings.h"
 
 #include <QtWidgets>
 #include <future>
@@ -100,7 +101,7 @@ bool EstOut(QWidget *owner)
             folder.isEmpty() ? QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) : folder) ||
         !mayOverwrite(owner, folder))
         return false;
-    store(Key, u"Code"_s, chooseCode(owner, number(Key, u"Code"_s)));
-    store(Key, u"Path"_s, folder);
+    setSetting(Key, u"Code"_s, chooseCode(owner, number(Key, u"Code"_s)));
+    setSetting(Key, u"Path"_s, folder);
     return request(owner, partner, folder);
 }

@@ -6,7 +6,6 @@
 #include "main/core/currentstep.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
-#include "platform/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/textures.h"
 #include "main/palette/dropsettings.h"
@@ -14,6 +13,7 @@
 #include "main/palette/palettepanel.h"
 #include "main/uistate/tilemode.h"
 #include "main/uistate/uictl.h"
+#include "platform/usersettings.h"
 
 #include <QCheckBox>
 #include <QComboBox>

@@ -8,7 +8,6 @@
 #include "main/core/exchangeinfo.h"
 #include "main/core/floorplanprogram.h"
 #include "main/foundation/events.h"
-#include "platform/usersettings.h"
 #include "main/link/boardprograms.h"
 #include "main/link/conversations.h"
 #include "main/link/planparts.h"
@@ -18,6 +17,7 @@
 #include "main/output/outputrange.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
+#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 using namespace CommandForm;

@@ -1,12 +1,12 @@
 #include "main/palette/palettemodel.h"
 #include "catalog/qx_lib.h"
-#include "platform/usersettings.h"
 #include "main/palette/listfiles.h"
 #include "main/palette/srch_main.h"
 #include "main/palette/thumbnails.h"
 #include "main/tests/palettelibrary.h"
 #include "platform/codepage.h"
 #include "platform/folders.h"
+#include "platform/usersettings.h"
 
 #include <gmock/gmock.h>
 

@@ -11,11 +11,11 @@
 #include "main/core/partqueries.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
-#include "platform/usersettings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
 #include "main/views/visionform.h"
+#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 
