@@ -15,6 +15,7 @@
 #include "main/core/partmakers.h"
 #include "main/core/partqueries.h"
 #include "main/core/sceneobject.h"
+#include "main/diagnosis/interiorcheck.h"
 #include "main/furnishing/cargo.h"
 #include "main/lights/lamps.h"
 #include "main/link/boardprograms.h"
