@@ -104,6 +104,6 @@ TEST(RenderDialog, TheOnlineServiceIsLoggedInToAndTellsItsPoints)
     EXPECT_EQ(call.login, u"member, known");
     EXPECT_EQ(IniFile(call.iniPath).number(u"RenderView"_s, u"mode"_s), 1);
     EXPECT_EQ(IniFile(call.iniPath).text(u"DispOption"_s, u"SpotlightRadius"_s), u"0.1");
-    EXPECT_EQ(storedNumber("Settings", "RenderWidth"), 400);
+    EXPECT_EQ(storedNumber("Online\\Settings", "RenderWidth"), 400);
     Qmi_RegDeleteValue(service, u"InstallPath"_s);
 }
