@@ -94,7 +94,8 @@ void PaneView::mouseMoveEvent(QMouseEvent *event)
         return;
     }
     const auto scope = engineScope();
-    m_drag->move(mouse(event));
+    const auto drag = m_drag;
+    drag->move(mouse(event));
 }
 
 void PaneView::mouseReleaseEvent(QMouseEvent *event)

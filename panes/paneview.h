@@ -96,8 +96,8 @@ private:
     const int m_pane;
     Engine *const m_engine;
     QPointF m_press;
-    bool m_mayClick = false; // the mouse has stayed at the press
-    std::unique_ptr<PaneDrag> m_drag;
+    bool m_mayClick = false;          // the mouse has stayed at the press
+    std::shared_ptr<PaneDrag> m_drag; // its own move may end it, and then keeps it until it returns
     Qt::MouseButton m_dragButton = Qt::NoButton;
     std::function<void(QPainter &)> m_overlay;
     QPainter *m_painter = nullptr; // during a paint event, until the picture has come

@@ -12,6 +12,8 @@
 #include <gtest/gtest.h>
 #include <thread>
 
+using namespace Qt::StringLiterals;
+
 namespace
 {
 constexpr int Patience = 120'000;
@@ -98,6 +100,27 @@ TEST_F(Pane, AnythingMayHappenWhileASharpPictureIsUnderWay)
             shown();
         QCoreApplication::processEvents();
     }
+}
+
+TEST_F(Pane, ADragThatIsEndedByItsOwnMoveLivesUntilTheMoveIsOver)
+{
+    struct Ending : PaneDrag {
+        Ending(PaneView &view, QStringList &told) : view(view), told(told) {}
+        ~Ending() override { told << u"gone"_s; }
+        void move(const PaneMouse &) override
+        {
+            view.cancelDrag();
+            told << u"moved"_s;
+        }
+        void cancel() override { told << u"cancelled"_s; }
+        PaneView &view;
+        QStringList &told;
+    };
+    QStringList told;
+    view->startDrag(std::make_unique<Ending>(*view, told));
+    QTest::mouseMove(view.get(), {50, 50});
+    EXPECT_EQ(told, (QStringList{u"cancelled"_s, u"moved"_s, u"gone"_s}));
+    EXPECT_FALSE(view->isDragging());
 }
 
 TEST_F(Pane, ASnapshotIsDrawnOnAnotherThreadWhileTheSceneGoesOn)
