@@ -45,8 +45,12 @@ Engine::State &engine::state()
 {
     if (currentEngine)
         return currentEngine->state();
-    thread_local Engine::State nobody;
-    return nobody;
+    thread_local std::unique_ptr<Engine::State> nobody;
+    if (!nobody) {
+        qWarning("A thread without an engine uses one: what it does there is lost");
+        nobody = std::make_unique<Engine::State>();
+    }
+    return *nobody;
 }
 
 std::shared_ptr<const SceneData> Qmi_Snapshot() { return std::make_shared<const SceneData>(scene()); }

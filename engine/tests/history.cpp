@@ -390,6 +390,16 @@ TEST(History, ACopyIsWholeWhenNumbersAreFoundAnewOnTheWay)
     EXPECT_EQ(Qmi_GetPartsNum(), 1 + 2 * 3001);
 }
 
+TEST(Engine, AThreadWithoutOneIsWarnedOnce)
+{
+    static int warnings = 0;
+    const auto former =
+        qInstallMessageHandler([](QtMsgType, const QMessageLogContext &, const QString &) { ++warnings; });
+    std::thread([] { Qmi_SetUnit(1), Qmi_SetUnit(2); }).join();
+    qInstallMessageHandler(former);
+    EXPECT_EQ(warnings, 1);
+}
+
 TEST(Engine, EachThreadWorksOnItsOwnSceneAndMayReadSnapshots)
 {
     Engine engine;
