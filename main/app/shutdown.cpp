@@ -85,10 +85,8 @@ void playClosingSound()
 
 void release()
 {
-    attempt(playClosingSound);
-    RX_MAIN::WriteLog(u"終了サウンド 終了"_s);
-    attempt(Qmi_Terminate);
-    RX_MAIN::WriteLog(u"Qmi_Terminate 終了"_s);
+    logStep(u"終了サウンド "_s, [] { attempt(playClosingSound); });
+    logStep(u"Qmi_Terminate "_s, [] { attempt(Qmi_Terminate); });
     attempt(QXPROPPANE_Terminate);
     attempt(Qmi_ReleaseTempWork);
     attempt([] {
@@ -97,11 +95,11 @@ void release()
         RX_MAIN::WriteLog(Mai_DeleteTempFolders() ? u"テンポラリファイル削除 終了"_s
                                                   : u"テンポラリファイル削除 失敗"_s);
     });
-    attempt(Qmi_ReleaseSynchroObject);
-    RX_MAIN::WriteLog(u"二重起動ロック解除 終了"_s);
-    if (const QStringList command = std::exchange(followUp, {}); !command.isEmpty())
-        QProcess::startDetached(command.first(), command.mid(1), programFolder());
-    RX_MAIN::WriteLog(u"他アプリ実行 終了"_s);
+    logStep(u"二重起動ロック解除 "_s, [] { attempt(Qmi_ReleaseSynchroObject); });
+    logStep(u"他アプリ実行 "_s, [] {
+        if (const QStringList command = std::exchange(followUp, {}); !command.isEmpty())
+            QProcess::startDetached(command.first(), command.mid(1), programFolder());
+    });
     RX_MAIN::WriteLog(u"Mai_ExecuteQuit 終了"_s);
     RX_MAIN::WriteLogRule();
 }
@@ -251,11 +249,12 @@ void Mai_ExecuteQuit(const QStringList &commandLine)
     attempt(RX_MAIN::CloseAllToolWindows);
     attempt([] { emit events().cancelViewInputModes(); });
     RX_MAIN::WriteLog(u"ウィンドウ位置保存"_s);
-    attempt([window] { Mai_SaveWindowPlacement(*window); });
-    attempt([window] { storeLayout(*window); });
-    attempt([] { setSetting("Environment", "PartsDispMode", PartsDispMode); });
-    attempt([] { emit events().ending(); });
-    RX_MAIN::WriteLog(u"レジストリ保存 終了"_s);
+    logStep(u"レジストリ保存 "_s, [window] {
+        attempt([window] { Mai_SaveWindowPlacement(*window); });
+        attempt([window] { storeLayout(*window); });
+        attempt([] { setSetting("Environment", "PartsDispMode", PartsDispMode); });
+        attempt([] { emit events().ending(); });
+    });
     RX_MAIN::WriteLog(u"連係情報レジストリ更新"_s);
     if (!isHandingOver())
         attempt(RX_REG::ClearExchangeInfo);
@@ -267,8 +266,7 @@ void Mai_ExecuteQuit(const QStringList &commandLine)
 
 void endProgram(std::unique_ptr<MainWindow> window)
 {
-    window.reset();
-    RX_MAIN::WriteLog(u"フォーム解放 終了"_s);
+    logStep(u"フォーム解放 "_s, [&] { window.reset(); });
     release();
 }
 

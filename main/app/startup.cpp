@@ -30,14 +30,10 @@ namespace
 
 void setSearchPaths()
 {
-    RX_MAIN::WriteLog(u"パス初期化開始"_s);
     Qmi_ClearSearchPath(0);
     Qmi_SetSearchPath(0, 0, QDir::currentPath());
     Qmi_SetSearchPath(0, 1, libraryFolder());
     setDefaultLibraryFolders();
-    RX_MAIN::WriteLog(u"パス初期化終了"_s);
-    RX_MAIN::LoadSearchPaths();
-    RX_MAIN::WriteLog(u"ファイル検索パスを初期化終了"_s);
 }
 
 void noteVersion()
@@ -70,37 +66,30 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
 {
     const SettingsTogether together;
     RX_MAIN::WriteLog(u"MainWindow Form_Load"_s);
-    RX_MAIN::WriteLog(u"データ初期化開始"_s);
-    resetSharedState();
+    logStep(u"データ初期化"_s, resetSharedState);
     g_DevMode = options.developer;
     const int roofs = settingNumber("Environment", "PartsDispMode", HiddenLevelsLeftOut);
     const bool known = roofs >= HiddenLevelsDrawn && roofs <= HiddenLevelsLeftOut;
     PartsDispMode = known ? HiddenLevelsMode(roofs) : HiddenLevelsLeftOut;
-    Mai_CleanupTempDir();
-    RX_MAIN::WriteLog(u"テンポラリディレクトリ初期化終了"_s);
+    logStep(u"テンポラリディレクトリ初期化"_s, Mai_CleanupTempDir);
     noteVersion();
-    setSearchPaths();
-    RX_MAIN::WriteLog(u"環境初期化開始"_s);
-    Mai_LoadSettings(); // the areas find them in force when they connect
-    RX_MAIN::WriteLog(u"環境初期化終了"_s);
+    logStep(u"パス初期化"_s, setSearchPaths);
+    logStep(u"ファイル検索パスを初期化"_s, RX_MAIN::LoadSearchPaths);
+    logStep(u"環境初期化"_s, Mai_LoadSettings); // the areas find them in force when they connect
 
     RX_MAIN::WriteLog(u"メニュー設定開始"_s);
-    auto window = std::make_unique<MainWindow>();
-    RX_MAIN::WriteLog(u"パレット初期化終了"_s);
-    setSetting("Environment", "SystemAbend", 2); // until the orderly end; the areas have seen the former value
-    RX_MAIN::WriteLog(u"アベンドチェック終了"_s);
+    std::unique_ptr<MainWindow> window;
+    logStep(u"パレット初期化"_s, [&] { window = std::make_unique<MainWindow>(); });
+    // Until the orderly end; the areas have seen the former value.
+    logStep(u"アベンドチェック"_s, [] { setSetting("Environment", "SystemAbend", 2); });
     listenForHandOver(*window);
-    restoreWindowPlacement(*window);
-    RX_MAIN::WriteLog(u"ウインドウ表示位置設定終了"_s);
-    restoreLayout(*window);
-    RX_MAIN::WriteLog(u"分割線の位置復元終了"_s);
+    logStep(u"ウインドウ表示位置設定"_s, [&] { restoreWindowPlacement(*window); });
+    logStep(u"分割線の位置復元"_s, [&] { restoreLayout(*window); });
     if (!options.hidden)
         window->show(); // the panes have their sizes before the views are fitted; nothing is painted yet
     fixPerspectiveSize(*window);
     window->panes().focusPane();
-    RX_MAIN::WriteLog(u"Form Load Mai_NewFile開始"_s);
-    FileNew();
-    RX_MAIN::WriteLog(u"Form Load Mai_NewFile終了"_s);
+    logStep(u"Form Load Mai_NewFile"_s, FileNew);
     using enum Link::Start;
     new Link(*window, {EndSession, Mai_ExecuteQuit, quitWithoutQuestion},
              options.direct   ? Direct

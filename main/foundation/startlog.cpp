@@ -18,3 +18,10 @@ void RX_MAIN::WriteLog(const QString &text, bool always)
 }
 
 void RX_MAIN::WriteLogRule() { WriteLog(QString(47, u'-')); }
+
+void logStep(const QString &name, const std::function<void()> &step)
+{
+    RX_MAIN::WriteLog(name + u"開始"_s);
+    step();
+    RX_MAIN::WriteLog(name + u"終了"_s);
+}

@@ -1,5 +1,6 @@
 #pragma once
 #include <QString>
+#include <functional>
 
 namespace RX_MAIN
 {
@@ -9,3 +10,6 @@ void WriteLog(const QString &text, bool always = false);
 /// A line of dashes, before and after a longer sequence.
 void WriteLogRule();
 } // namespace RX_MAIN
+
+/// Does a step of the start or the end between the lines "NAME開始" and "NAME終了" of that log.
+void logStep(const QString &name, const std::function<void()> &step);
