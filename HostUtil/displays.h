@@ -1,5 +1,6 @@
 #pragma once
 // The monitors and the graphics chip. Pictures are drawn by the processor, so what can be drawn is the same everywhere.
+// Only other programs of the suite call this: nothing here does.
 
 #include <QRect>
 #include <QString>

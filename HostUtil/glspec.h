@@ -1,5 +1,6 @@
 #pragma once
 // What an environment check may offer on this machine.
+// Only other programs of the suite call this: nothing here does.
 
 #include "HostUtil/displays.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 // Searching a folder tree for parts without the catalogue, for programs that have none.
 // (x, y) is the middle of a window's bottom edge on the screen.
+// Only other programs of the suite call this: nothing here does.
 
 #include <QString>
 

@@ -1,6 +1,7 @@
 #pragma once
 // A PNG picture at the end of any data file. Behind the picture stand a number of the writer's choice, the length of
 // picture and trailer together, and "PNG" with a zero byte.
+// Only other programs of the suite call this: nothing here does.
 
 #include <QString>
 

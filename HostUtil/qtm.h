@@ -1,6 +1,7 @@
 #pragma once
 // Material files, and their data in the scene: a colour or texture that came from such a file keeps the file's
 // material block as an extension block, which follows its values. Results are 0 or a `QtmErrorCode`.
+// What nothing here calls is there for other programs of the suite.
 
 #include "engine/materials.h"
 

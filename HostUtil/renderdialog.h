@@ -1,6 +1,7 @@
 #pragma once
 // The settings for an outside renderer: view, method, roof and size, or several views into files. They go into the
 // settings below `keyPath` and into the ini file, whose views the caller has written; an empty path leaves it out.
+// Only other programs of the suite call this: nothing here does.
 
 #include <QSize>
 #include <QString>

@@ -1,6 +1,7 @@
 #pragma once
 // The named output ranges that a design may carry in a block of its root, each with a small picture.
 // The functions work on one list, which stands for the design between a load and the next load or clear.
+// Only other programs of the suite call this: nothing here does.
 
 #include "engine/options.h"
 

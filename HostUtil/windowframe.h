@@ -1,5 +1,6 @@
 #pragma once
 // A caption bar and borders in colours and pictures of the caller's choice, in the place of the desktop's frame:
+// Only other programs of the suite call this: nothing here does.
 //
 //     const int frame = KVZFrameCreate(window);
 //     KVZFrameSetColor(frame, FrameCaption, FrameActive, Qt::darkGreen);

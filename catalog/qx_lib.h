@@ -1,6 +1,7 @@
 #pragma once
 // The catalogue of parts and textures and the online services around it; docs/catalogue.md tells how it is built.
 // A query fills one of three lists and gives its length; `QX_GetAt` reads the entries:
+// What nothing here calls is there for other programs of the suite.
 //
 //     const int count = QX_SelectDB(u"ﾘﾋﾞﾝｸﾞ"_s, u"すべて"_s, SearchKind::Parts, false, u"花子"_s);
 //     const PARTNAME first = QX_GetAt(0, CatalogueResultList::Selection);

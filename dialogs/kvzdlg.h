@@ -2,6 +2,7 @@
 // The file dialogs and the about box that the programs of the suite share. All are modal and answer true when the
 // user confirmed. `regKey` names the calling product, whose settings they use; `folder` is shown first, and where it
 // is empty or gone, the user's documents.
+// What nothing here calls is there for other programs of the suite.
 
 #include "platform/productkey.h"
 

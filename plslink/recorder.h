@@ -16,7 +16,7 @@ private:
     CPLSPartsInfoList m_records;
 };
 
-// The same on the program's one recorder, which lives from Init to Term.
+// The same on the program's one recorder, which lives from Init to Term; for other programs of the suite.
 void PLSRecorder_Init();
 void PLSRecorder_Term();
 int PLSRecorder_BeginRecord();

@@ -49,7 +49,7 @@ private:
     CPLS3DInfoResList m_responses;
 };
 
-// The same on the program's one responder, which lives from Init to Term.
+// The same on the program's one responder, which lives from Init to Term; for other programs of the suite.
 void PLS3DInfoResponder_Init();
 void PLS3DInfoResponder_Term();
 int PLS3DInfoResponder_BeginRecord();

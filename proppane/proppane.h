@@ -1,5 +1,6 @@
 #pragma once
 // The floating window that tells about one item of the catalogue, and the web search for an item.
+// What nothing here calls is there for other programs of the suite.
 //
 //     QXPROPPANE_ShowPropPanel(path, PropPaneKind::Part, corner.x(), corner.y());
 //
