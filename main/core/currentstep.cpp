@@ -26,8 +26,3 @@ int Mai_IsCurrentNavi(const QStringList &codes)
 }
 
 bool IsPartsNaviCurrent() { return Mai_GetCurrentNavi().startsWith(u"PRTS_"); }
-
-bool Mai_IsNotExteriorNavi()
-{
-    return !g_NaviShown || (Mai_GetCurrentNavi() != u"CHCK_EXTR" && !Mai_GetCurrentNavi().startsWith(u"EXMT_"));
-}

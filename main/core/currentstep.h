@@ -21,4 +21,3 @@ QString Mai_GetCurrentNavi();
 /// The place of the current step among the codes, from 1; 0 when it is none of them.
 int Mai_IsCurrentNavi(const QStringList &codes);
 bool IsPartsNaviCurrent();
-bool Mai_IsNotExteriorNavi();

@@ -53,15 +53,14 @@ void leaveFor(PaletteKind kind)
             page->leave();
 }
 
-void show(PaletteKind kind, bool start)
+void show(PaletteKind kind)
 {
     const PaletteKind former = current;
     if (!MainWindow::instance() || !hasPalette(kind))
         return;
     leaveFor(kind);
-    if (start)
-        for (PalettePage *page : palettePages(kind))
-            page->start();
+    for (PalettePage *page : palettePages(kind))
+        page->start();
     if (current != kind) // a page has turned to another kind, which is shown already
         return;
     emit paletteEvents().kindShown(former);
@@ -80,8 +79,6 @@ AreaPalettePage::AreaPalettePage(PaletteKind kind, Make make) { registrations().
 
 PaletteKind paletteType() { return current; }
 
-PaletteKind PrvPaletteType() { return previous; }
-
 bool hasPalette(PaletteKind kind)
 {
     if (!isOneOf(kind, {Walk, Light, InteriorDiagnosis, Sunlight, Arrange}))
@@ -93,10 +90,8 @@ void Pal_SelectPalette(PaletteKind kind)
 {
     MainWindow *window = MainWindow::instance();
     if (window && !g_WalkRecording && (kind != Walk || window->actions()["WalkThroughMenu"]->isEnabled()))
-        show(kind, true);
+        show(kind);
 }
-
-void Pal_ChangePalette(PaletteKind kind) { show(kind, false); }
 
 void returnToLibraryPalette()
 {

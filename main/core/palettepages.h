@@ -54,15 +54,11 @@ public:
 template <class Page> PalettePage *makePage(MainWindow &window) { return new Page(window); }
 
 PaletteKind paletteType();
-/// The kind from which a check or a pack was opened.
-PaletteKind PrvPaletteType();
 /// False for a tool kind whose page nobody has registered.
 bool hasPalette(PaletteKind kind);
 
 /// The way to open a kind. Nothing happens while a walk is recorded, nor for walking while its menu is off.
 void Pal_SelectPalette(PaletteKind kind);
-/// Only shows it, without `PalettePage::start`: for those who have looked after the mode themselves.
-void Pal_ChangePalette(PaletteKind kind);
 /// From any other kind back to the parts, textures or colours that were shown before.
 void returnToLibraryPalette();
 

@@ -9,27 +9,26 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-enum Use { Picture = 1, Model = 2, Texture = 4, Color = 8, Written = 16 };
+enum Use { None = 0, Picture = 1, Texture = 2, Color = 4 };
 
-/// The first ending of a kind is the one that it is written with.
 constexpr struct {
     QLatin1StringView ending;
     RxFileKind kind;
     int uses;
 } kinds[] = {
-    {"q3d"_L1, FilePart, Model | Written},
-    {"rxm"_L1, FileModel, Model | Written},
-    {"dxf"_L1, FileDxf, Model | Written},
-    {"skp"_L1, FileSketch, Model},
-    {"bmp"_L1, FileBmp, Picture | Texture | Written},
-    {"qtb"_L1, FileQtb, Texture | Written},
-    {"jpg"_L1, FileJpeg, Picture | Texture | Written},
+    {"q3d"_L1, FilePart, None},
+    {"rxm"_L1, FileModel, None},
+    {"dxf"_L1, FileDxf, None},
+    {"skp"_L1, FileSketch, None},
+    {"bmp"_L1, FileBmp, Picture | Texture},
+    {"qtb"_L1, FileQtb, Texture},
+    {"jpg"_L1, FileJpeg, Picture | Texture},
     {"jpeg"_L1, FileJpeg, Picture | Texture},
-    {"gif"_L1, FileGif, Picture | Texture | Written},
-    {"qtm"_L1, FileTexture, Texture | Written},
-    {"qtm"_L1, FileColor, Color | Written},
+    {"gif"_L1, FileGif, Picture | Texture},
+    {"qtm"_L1, FileTexture, Texture},
+    {"qtm"_L1, FileColor, Color},
     {"qtc"_L1, FileColor, Color},
-    {"rxc"_L1, FileColorList, Color | Written},
+    {"rxc"_L1, FileColorList, Color},
 };
 
 bool hasUse(RxFileKind kind, Use use)
@@ -48,15 +47,6 @@ RxFileKind RX_FileInfo::GetFileKind(const QString &path)
         return FileUnknown;
     return row->kind == FileTexture && IsColor(path) ? FileColor : row->kind;
 }
-
-QString RX_FileInfo::GetKindExtension(RxFileKind kind)
-{
-    const auto row = std::find_if(std::begin(kinds), std::end(kinds),
-                                  [=](const auto &row) { return row.kind == kind && (row.uses & Written); });
-    return row == std::end(kinds) ? QString() : QString(row->ending);
-}
-
-bool RX_FileInfo::IsModelKind(RxFileKind kind) { return hasUse(kind, Model); }
 
 bool RX_FileInfo::IsTextureKind(RxFileKind kind) { return hasUse(kind, Texture); }
 

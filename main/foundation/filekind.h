@@ -21,9 +21,6 @@ enum RxFileKind {
 namespace RX_FileInfo
 {
 RxFileKind GetFileKind(const QString &path);
-QString GetKindExtension(RxFileKind kind); // without the dot; empty for kinds that are only read
-
-bool IsModelKind(RxFileKind kind);
 bool IsTextureKind(RxFileKind kind);
 bool IsColorKind(RxFileKind kind);
 bool IsImageKind(RxFileKind kind); // a plain picture

@@ -47,12 +47,6 @@ int CreateNewLight(const QString &name)
     return light;
 }
 
-bool SwitchFillLight(bool on)
-{
-    const int second = Qmi_GetNextLightIndex(0);
-    return second > 0 && isProtected(second) && Qmi_SetLightSwitch(second, on) >= 0;
-}
-
 void SetLightSwitch(int light, bool on)
 {
     if (Qmi_GetLightSwitch(light) == on)
@@ -91,15 +85,6 @@ void UpdatePartsLights(int part, bool recurse)
     }
     for (int i = 0; recurse && i < Qmi_GetChildPartsNum(part); ++i)
         UpdatePartsLights(Qmi_GetChildPartsIndex(part, i));
-}
-
-void DeletePartsLights(int part)
-{
-    for (const int light : allLights())
-        if (const int owner = Qmi_GetLightParts(light); owner >= 0 && isPartWithin(owner, std::max(part, 0))) {
-            Qmi_ClearLightPartsLink(owner);
-            Qmi_DelLight(light);
-        }
 }
 
 LightRecord relativeRecord(int light)

@@ -17,8 +17,6 @@ QString shownName(int light);
 bool isProtected(int light);
 /// A parallel one that is switched on.
 int CreateNewLight(const QString &name);
-/// False when the second light is not the fill light.
-bool SwitchFillLight(bool on);
 /// A lamp remembers it.
 void SetLightSwitch(int light, bool on);
 void SetRayTraceShadeMode(int light, LightKind kind, bool castsShadow);
@@ -29,8 +27,6 @@ void UpdatePartsLightStatus();
 /// Makes the lights of the part and of all below it, in the place of those they had. A negative part is the root.
 void UpdatePartsLights(int part, bool recurse = true);
 int CreatePartsLight(int part, const PartsLightInfo &info);
-/// Of the part and all below it; the descriptions stay.
-void DeletePartsLights(int part);
 /// The light of a lamp with place and aim relative to it.
 LightRecord relativeRecord(int light);
 /// Writes the light as it is now into its lamp. False for a light of the scene.

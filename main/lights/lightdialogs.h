@@ -7,7 +7,7 @@ namespace LIT_MAIN
 {
 /// All lights of the design, with this one chosen. Within a part, only the sun and its fill light.
 void OpenLightDialog(int light = 0);
-/// The same on one page, with a list that drops down and levels of red, green and blue.
+/// The same on one page, with a list that drops down and levels of red, green and blue. No menu opens it.
 void openSingleListDialog();
 
 /// The light-moving mode of the light palette.

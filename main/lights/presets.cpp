@@ -94,11 +94,6 @@ bool ScenePreset::Aquire(int mask)
     return true;
 }
 
-QString ScenePreset::LightName(int index) const
-{
-    return index >= 0 && index < LightsNum() ? m_data->lights[size_t(index)].name : QString();
-}
-
 void ScenePreset::applyLights(bool replace) const
 {
     Qmi_OffAllLights();

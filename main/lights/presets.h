@@ -23,8 +23,6 @@ public:
 
     bool exists() const { return m_data.has_value(); }
     QString path() const { return m_path; }
-    int LightsNum() const { return m_data ? int(m_data->lights.size()) : 0; }
-    QString LightName(int index) const;
     /// The lamps in the rooms of a floor plan get this switch, whatever the preset says.
     void SetPLSwitch(int on) { m_plSwitch = on; }
 

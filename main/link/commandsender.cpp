@@ -45,8 +45,6 @@ bool CommandSender::findPartner(int target, int command)
 
 bool CommandSender::SendCommand(int target, int command, const QByteArray &stream)
 {
-    if (GetModuleDisabled(target))
-        return true;
     if (suiteProperty(target).isEmpty())
         return false;
     m_sender.CdsData = command;

@@ -17,10 +17,6 @@ public:
     /// `report` gets the text of every failure. With the setting "Logging" the traffic goes into SendLog.txt.
     explicit CommandSender(std::function<void(const QString &)> report);
 
-    /// A sum of `LinkTarget`s. What is sent to these partners counts as sent: the program runs without them.
-    void SetModuleDisabled(int targets) { m_DisableModule = targets; }
-    bool GetModuleDisabled(int target) const { return m_DisableModule & target; }
-
     void MakeCommand(int command, int result) { m_stream.SetCommand({command, LinkDesigner, result}); }
     void MakeWndPlace(const WinParam &place) { m_stream.SetWinParam(place); }
     void MakeDiruva(QByteArrayView floorPlan) { m_stream.SetDiruva(floorPlan); }
@@ -43,5 +39,5 @@ private:
     std::function<void(const QString &)> m_report;
     DataAnalyzer m_stream;
     DataSender m_sender;
-    int m_DisableModule = 0, m_LastTarget = 0;
+    int m_LastTarget = 0;
 };

@@ -107,7 +107,7 @@ void connectLinkMenus(Link &link)
     actions.on("WorkMenu", [&link] {
         if (!askToSaveChanges())
             return;
-        outputRange().Reset();
+        OutPutRange::Reset();
         RX_REG::ClearExchangeInfo();
         ReturnMenu(link, link.GetWinPlace(false));
     });

@@ -65,7 +65,6 @@ public:
     int awaited() const { return m_WaitCmd != WaitIdle ? m_WaitCmd : m_Active ? WaitActive : WaitIdle; }
     void await(int wait) { m_WaitCmd = wait; }
     void SetIdle() { m_WaitCmd = WaitIdle; }
-    bool GetActive() const { return m_Active; }
     void setActive(bool active) { m_Active = active; }
 
 private:

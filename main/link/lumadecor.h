@@ -1,5 +1,5 @@
 #pragma once
-// The interior-design product Lumadecor, which takes designs over through a converter.
+// The interior-design product Lumadecor, which takes designs over through a converter. No menu offers it.
 
 #include <QColor>
 #include <QStringList>

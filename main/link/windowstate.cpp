@@ -61,7 +61,7 @@ void Mai_ForceEditCancel()
     RX_MAIN::CancelDragState();
     RX_MAIN::CloseAllToolWindows();
     SetShasenCheckMode(false);
-    outputRange().Reset();
+    OutPutRange::Reset();
     PRT_ALOC::EndAllocation();
 }
 

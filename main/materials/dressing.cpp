@@ -49,17 +49,6 @@ bool applyTexture(const MaterialTarget &target, int texture)
     return Qmi_CalcShapeTexture(model, shape) >= 0;
 }
 
-bool applyTextureFile(const MaterialTarget &target, const QString &path, const std::optional<TextureMapping> &mapping)
-{
-    const int texture = RX_UTIL::CreateTextureFromFile(path);
-    if (texture < 0)
-        return false;
-    if ((!mapping || RX_MAIN::SetTextureInfoRotated(texture, *mapping) >= 0) && applyTexture(target, texture))
-        return true;
-    Qmi_DeleteTexture(texture);
-    return false;
-}
-
 void removeTexture(const MaterialTarget &target)
 {
     if (target.isFace()) {

@@ -3,7 +3,7 @@
 // undo, draw nothing and show no message: the caller does.
 //
 //     UndoRecord record(QME_UNDO_SHAPE_TEXTURE, u"テクスチャ設定"_s);
-//     if (applyTextureFile(MaterialTarget::Face(model, shape, face), path))
+//     if (applyTexture(MaterialTarget::Face(model, shape, face), texture))
 //         record.keep();
 
 #include "engine/materials.h"
@@ -29,10 +29,6 @@ bool applyColor(const MaterialTarget &target, int color);
 
 /// Lays the texture by its mapping; on a part or a whole shape, the faces lose their own. A failure changes nothing.
 bool applyTexture(const MaterialTarget &target, int texture);
-/// The same with a new texture of the file. `mapping` has the picture's own width and height, as for
-/// `SetTextureInfoRotated`; without one, that of the file counts.
-bool applyTextureFile(const MaterialTarget &target, const QString &path,
-                      const std::optional<TextureMapping> &mapping = {});
 /// From a part or a whole shape also those of the faces.
 void removeTexture(const MaterialTarget &target);
 

@@ -233,18 +233,6 @@ bool FileSelectForm::ImgFileSelect(QWidget *owner, QString &file, bool checkSize
     return true;
 }
 
-bool FileSelectForm::RxmFileSelect(QWidget *owner, QString &folder, QString &name)
-{
-    if (BrowserWindow::opened)
-        return false;
-    BrowserWindow window(owner, Model, folder);
-    const bool accepted = window.exec() == QDialog::Accepted;
-    folder = window.browser->folder();
-    if (accepted)
-        name = QFileInfo(window.chosen).fileName();
-    return accepted;
-}
-
 bool FileSelectForm::showForDragging(ThumbBrowseKind kind, const QString &caption, const QString &folder,
                                      bool closeAfterDrop, std::function<void(const QString &path)> open)
 {

@@ -13,8 +13,6 @@ enum ThumbBrowseKind { Model = 1, Texture = 2 };
 /// `file` tells where to begin, and receives a file that can be a texture. With `checkSize`, a picture that is not as
 /// the palettes want it becomes a texture file among the user's own first.
 bool ImgFileSelect(QWidget *owner, QString &file, bool checkSize = true);
-/// `folder` tells where to begin, and receives the last one.
-bool RxmFileSelect(QWidget *owner, QString &folder, QString &name);
 
 /// Stays open beside the panes, into which its files are dragged like those of a file manager. 開く hands the file to
 /// `open` and closes the window; with `closeAfterDrop`, a drop closes it too.

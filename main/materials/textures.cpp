@@ -71,22 +71,6 @@ int RX_MAIN::SetTextureInfoRotated(int texture, const TextureMapping &mapping)
     return RX_UTIL::SetTextureInfo(texture, turned(mapping));
 }
 
-int RX_MAIN::CopyTextureToShape(int model, int shape, int face, const QString &path)
-{
-    TextureMapping mapping;
-    Vec2 offset(0);
-    const int old = Qmi_GetTexture(model, shape, face);
-    if (Qmi_GetTextureInfo(old, mapping) < 0)
-        return -1;
-    Qmi_GetTextureOffset(old, offset.x, offset.y);
-    const int texture = RX_UTIL::CreateTextureFromFile(path);
-    if (texture < 0)
-        return -1;
-    RX_UTIL::SetTextureInfo(texture, mapping);
-    Qmi_SetTextureOffset(texture, offset.x, offset.y);
-    return face < 0 ? Qmi_SetShapeTexture(model, shape, texture) : Qmi_SetPrimitiveTexture(model, shape, face, texture);
-}
-
 std::vector<RX_MAIN::UsedTexture> RX_MAIN::CollectUsedTextures()
 {
     std::vector<UsedTexture> used;

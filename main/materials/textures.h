@@ -24,10 +24,6 @@ namespace RX_MAIN
 int GetTextureInfoRotated(int texture, TextureMapping &mapping);
 int SetTextureInfoRotated(int texture, const TextureMapping &mapping);
 
-/// Gives a textured shape (face -1) or face the picture of the file, with the mapping and the coordinates that it has.
-/// Negative when it has no texture or the file can't be one.
-int CopyTextureToShape(int model, int shape, int face, const QString &path);
-
 struct UsedTexture {
     int texture;
     QString path;

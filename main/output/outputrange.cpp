@@ -8,17 +8,10 @@ using namespace Qt::StringLiterals;
 
 void OutPutRange::Reset()
 {
-    m_mode = None;
     const QString work = workFolder();
     QDir folder(work + u"/RangePreview"_s);
     if (work.isEmpty() || !folder.mkpath(u"."_s))
         return;
     for (const QString &file : folder.entryList({u"~PrintImage*.bmp"_s}, QDir::Files))
         folder.remove(file);
-}
-
-OutPutRange &outputRange()
-{
-    static OutPutRange range;
-    return range;
 }

@@ -11,6 +11,6 @@ bool SetPaletteDir(QWidget *parent, PaletteKind kind);
 
 namespace Pal_ComViewForm
 {
-/// Shows a file's comment until the user clicks elsewhere.
+/// Shows a file's comment until the user clicks elsewhere. No menu opens it.
 void ShowText(QWidget *parent, const QString &text);
 } // namespace Pal_ComViewForm

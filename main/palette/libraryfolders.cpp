@@ -197,13 +197,3 @@ QString ObjForm::GetTabName(const QString &path)
         name.remove(0, 1);
     return name;
 }
-
-QString categoryName(const QString &folder)
-{
-    QFile file(findFile(folder + u"/tabname.txt"_s));
-    if (file.fileName().isEmpty() || !file.open(QFile::ReadOnly))
-        return lastName(folder);
-    const QString line = fromStoredText(file.readLine(1024)).trimmed();
-    const QString name = line.startsWith(u'"') ? line.section(u'"', 1, 1) : line.section(u',', 0, 0);
-    return name.isEmpty() ? lastName(folder) : name;
-}

@@ -54,6 +54,3 @@ QStringList paletteFiles(const QString &folder, PaletteKind kind);
 /// The last name of the path without the one or two digits that sort it.
 QString GetTabName(const QString &path);
 } // namespace ObjForm
-
-/// The name that a folder's tabname.txt gives it, else its own.
-QString categoryName(const QString &folder);

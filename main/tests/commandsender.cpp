@@ -19,9 +19,6 @@ TEST(CommandSender, ReportsAMissingPartnerAndFindsARestartedOne)
         sender.MakeTextureTable();
         return sender.PostCommand(LinkFloorPlan, 1001);
     };
-    sender.SetModuleDisabled(LinkMenu | LinkFloorPlan);
-    EXPECT_TRUE(post());
-    sender.SetModuleDisabled(0);
     EXPECT_FALSE(post());
 
     for (int run = 0; run < 2; ++run) {

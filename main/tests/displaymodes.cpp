@@ -313,20 +313,20 @@ TEST_F(Showing, HeightLimitsComeAndGoOutsideTheHistory)
     EXPECT_FALSE(isDocumentModified());
 }
 
-TEST_F(Showing, TheDrawingWindowAsksForFramesUntilTheLastOrEscape)
+TEST_F(Showing, TheDrawingWindowStaysUntilItsOwnerOrEscapeEndsIt)
 {
     for (const bool escape : {false, true}) {
         RenderForm form({0, 0, 320, 200}, RenderPlacement::AsReference, false, window.get(), pane(3));
         QString calls;
-        form.OnCreate = [&] { return (calls += u'c', true); };
-        form.OnRender = [&] {
+        form.OnCreate = [&] {
+            calls += u'c';
             if (escape)
                 QTest::keyClick(&form.view(), Qt::Key_Escape);
-            return (calls += u'r').size() < 4;
+            return escape;
         };
         form.OnClose = [&] { calls += u'x'; };
-        EXPECT_EQ(form.ShowForOutputVideo(), escape ? RenderForm::Escaped : RenderForm::Ended);
-        EXPECT_EQ(calls, escape ? u"cxr"_s : u"crrrx"_s);
+        EXPECT_EQ(form.ShowForFullScreen(), escape ? RenderForm::Escaped : RenderForm::Ended);
+        EXPECT_EQ(calls, u"cx"_s);
         EXPECT_EQ(form.size(), pane(3)->size());
     }
 }

@@ -56,8 +56,6 @@ TEST(FileKind, FollowsFromTheEnding)
     EXPECT_EQ(RX_FileInfo::GetFileKind(u"missing.qtm"_s), FileTexture);
     EXPECT_EQ(RX_FileInfo::GetFileKind(u"a.txt"_s), FileUnknown);
     EXPECT_EQ(RX_FileInfo::GetFileKind({}), FileUnknown);
-    EXPECT_EQ(RX_FileInfo::GetKindExtension(FileColor), u"qtm");
-    EXPECT_EQ(RX_FileInfo::GetKindExtension(FileSketch), u"");
     EXPECT_TRUE(RX_FileInfo::IsTextureKind(FileBmp) && RX_FileInfo::IsImageKind(FileBmp));
     EXPECT_FALSE(RX_FileInfo::IsImageKind(FileQtb) || RX_FileInfo::IsColorKind(FileTexture));
 }

@@ -127,18 +127,17 @@ TEST_F(Lights, TheSingleListSwitchesTheSunAndTakesThatBack)
 TEST_F(Lights, ACaptureBringsLightsAndLampsBack)
 {
     const int lamp = addLamp({500, 0, 0}), fill = Qmi_GetNextLightIndex(0);
-    ASSERT_TRUE(LIT_MAIN::SwitchFillLight(true));
+    Qmi_SetLightSwitch(fill, true);
     ScenePreset preset;
     ASSERT_TRUE(preset.Aquire());
-    ASSERT_TRUE(LIT_MAIN::SwitchFillLight(false));
-    EXPECT_FALSE(Qmi_GetLightSwitch(fill));
+    Qmi_SetLightSwitch(fill, false);
     LIT_MAIN::SetLightSwitch(Qmi_GetPartsLightIndex(lamp), false);
     ASSERT_TRUE(preset.apply(false));
     EXPECT_TRUE(Qmi_GetLightSwitch(fill));
     EXPECT_TRUE(Qmi_GetLightSwitch(Qmi_GetPartsLightIndex(lamp)));
 
-    LIT_MAIN::DeletePartsLights(0);
-    EXPECT_LT(Qmi_GetPartsLightIndex(lamp), 0);
+    Qmi_DelLight(Qmi_GetPartsLightIndex(lamp));
+    ASSERT_LT(Qmi_GetPartsLightIndex(lamp), 0);
     LIT_MAIN::UpdatePartsLights(0);
     EXPECT_GE(Qmi_GetPartsLightIndex(lamp), 0) << "its description has stayed";
 }

@@ -27,6 +27,7 @@
 #include "main/link/wizards.h"
 #include "main/mainwindow/layouts.h"
 #include "main/materials/dressing.h"
+#include "main/materials/textures.h"
 #include "main/navigation/navigation.h"
 #include "main/output/dimensiondata.h"
 #include "main/tests/designer.h"
@@ -186,8 +187,8 @@ TEST_F(Suite, AHouseFromItsFirstPlanToTheEnd)
     }
     const int sofa = childrenOf(part(PlanOrder::interiorId(1))).back(), sofaId = GetPartsNWID(sofa);
     ASSERT_TRUE(WorkParts(sofa).byUser());
-    ASSERT_TRUE(applyTextureFile(MaterialTarget::Shape(Qmi_GetPartsModelIndex(part(Room)), 1),
-                                 libraryFolder() + u"/TEXTURE/02床材/オーク床.qtb"_s));
+    ASSERT_TRUE(applyTexture(MaterialTarget::Shape(Qmi_GetPartsModelIndex(part(Room)), 1),
+                             RX_UTIL::CreateTextureFromFile(libraryFolder() + u"/TEXTURE/02床材/オーク床.qtb"_s)));
     const int path = Qmi_CreateLead(), action = Qmi_CreatePathAction(path);
     Qmi_SetPathAction(path, action, 0, part(Door));
 

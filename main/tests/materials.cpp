@@ -141,10 +141,11 @@ TEST_F(Materials, AFaceGetsTwoByThreeTilesWhichTurn)
 
 TEST_F(Materials, SurfaceValuesGoToEachEntryAndToNoOtherShape)
 {
-    ASSERT_TRUE(applyTextureFile(shape(), libraryFolder() + u"/TEXTURE/02床材/オーク床.qtb"_s));
+    const QString oak = libraryFolder() + u"/TEXTURE/02床材/オーク床.qtb"_s;
+    ASSERT_TRUE(applyTexture(shape(), RX_UTIL::CreateTextureFromFile(oak)));
     const int shared = Qmi_GetShapeTexture(model, 0);
     applyTexture(MaterialTarget::Shape(other, 0), shared);
-    applyTextureFile(MaterialTarget::Face(model, 0, 1), picture(u"face.bmp"_s));
+    applyTexture(MaterialTarget::Face(model, 0, 1), RX_UTIL::CreateTextureFromFile(picture(u"face.bmp"_s)));
     const Answers user{[&](QWidget &dialog) {
         EXPECT_EQ(field<QComboBox>(dialog, u"貼付対象")->currentIndex(), 2);
         type(dialog, u"反射率", u"90"_s);
@@ -169,7 +170,7 @@ TEST_F(Materials, SurfaceValuesGoToEachEntryAndToNoOtherShape)
 
 TEST_F(Materials, CancelLeavesTheDesignAsItWas)
 {
-    applyTextureFile(MaterialTarget::Face(model, 0, 0), picture(u"a.bmp"_s));
+    applyTexture(MaterialTarget::Face(model, 0, 0), RX_UTIL::CreateTextureFromFile(picture(u"a.bmp"_s)));
     before = Qmi_Snapshot();
     const Answers user{[&](QWidget &dialog) {
                            type(dialog, u"ファイル名", picture(u"b.bmp"_s));
@@ -215,7 +216,9 @@ TEST_F(Materials, AWallWithSeveralOpeningsChangesAsAWholeWhileTheDialogIsOpen)
 TEST_F(Materials, ATextureLaidByCountsStillOffersItsRealSize)
 {
     const QString oak = libraryFolder() + u"/TEXTURE/02床材/オーク床.qtb"_s;
-    ASSERT_TRUE(applyTextureFile(shape(), oak, TextureMapping{BoxMethod, 0, 2, 2, TextureShaded}));
+    const int texture = RX_UTIL::CreateTextureFromFile(oak);
+    RX_MAIN::SetTextureInfoRotated(texture, {BoxMethod, 0, 2, 2, TextureShaded});
+    ASSERT_TRUE(applyTexture(shape(), texture));
     const MappingPage page = TextureDraft(shape()).mapping;
     EXPECT_TRUE(!page.bySize && page.across == 2 && page.width > 100 && page.height > 100);
 }
@@ -231,7 +234,7 @@ TEST_F(Materials, OnlyWhatLiesFlatGetsItsFirstPictureFromAbove)
 
 TEST_F(Materials, OwnCoordinatesOutlastASurfaceChangeAndATriedMethod)
 {
-    applyTextureFile(shape(), picture(u"a.bmp"_s));
+    applyTexture(shape(), RX_UTIL::CreateTextureFromFile(picture(u"a.bmp"_s)));
     Qmi_SetShapeHoldTCoord(model, 0);
     TextureDraft draft(shape());
     ASSERT_EQ(draft.mapping.method, MappingPage::OwnCoordinates);
@@ -400,7 +403,7 @@ TEST_F(Materials, TheListOfColoursAsksBeforeItLeavesAnEditedOne)
 TEST_F(Materials, TheBrowserBesideThePanesHandsOverAModel)
 {
     const QString sofa = libraryFolder() + u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/3人掛けソファ.q3d"_s;
-    QString name, place;
+    QString name;
     choose("ImportDataMenu(0)");
     EXPECT_EQ(g_MainMode, ModeFileBrowser);
     EXPECT_FALSE(FileSelectForm::ImgFileSelect(window.get(), name));
@@ -423,27 +426,6 @@ TEST_F(Materials, TheBrowserBesideThePanesHandsOverAModel)
     }
     QTest::mouseRelease(grid->viewport(), Qt::LeftButton, {}, item);
     EXPECT_GE(dragged.size(), 1);
-
-    const Answers answers{chooseFile(sofa)};
-    ASSERT_TRUE(FileSelectForm::RxmFileSelect(window.get(), place, name));
-    EXPECT_EQ(QDir(place).filePath(name), sofa);
-}
-
-TEST_F(Materials, AnotherPictureKeepsTheMappingOfTheFormerOne)
-{
-    EXPECT_LT(RX_MAIN::CopyTextureToShape(model, 0, -1, picture(u"a.bmp"_s)), 0) << "there is no former one";
-    const int former = RX_UTIL::CreateTextureFromFile(picture(u"a.bmp"_s));
-    TextureMapping mapping;
-    Qmi_GetTextureInfo(former, mapping);
-    mapping.method = 4; // by real size: the others have no offset
-    Qmi_SetTextureInfo(former, mapping);
-    Qmi_SetTextureOffset(former, 0.25, 0.5);
-    Qmi_SetShapeTexture(model, 0, former);
-    ASSERT_GE(RX_MAIN::CopyTextureToShape(model, 0, -1, picture(u"b.bmp"_s, {32, 32})), 0);
-    Vec2 offset{};
-    Qmi_GetTextureOffset(Qmi_GetTexture(model, 0, -1), offset.x, offset.y);
-    EXPECT_NE(Qmi_GetTexture(model, 0, -1), former);
-    EXPECT_EQ(offset.y, 0.5);
 }
 
 TEST_F(Materials, APartGetsAGlossAndLosesItAgain)

@@ -11,7 +11,6 @@ void createNewPath();
 /// The path with this number in the engine; the first one where there is none such.
 void editLinePath(int lead);
 inline void editPath() { editLinePath(-1); }
-inline void editPathBy(int number) { editLinePath(number + 2); }
 /// By its place in the list of paths.
 void editTargetPath(int position);
 } // namespace ScheduleForm

@@ -9,7 +9,7 @@ void Mdl_AttrSetLoad(int part);
 
 namespace Prt_OriginForm
 {
-/// Moves the content onto the part's origin. 1 after OK, 0 after cancel, -1 without a part.
+/// Moves the content onto the part's origin. 1 after OK, 0 after cancel, -1 without a part. No menu opens it.
 int Execute(int part);
 } // namespace Prt_OriginForm
 

@@ -245,8 +245,6 @@ bool hasFloorPlan() { return Qmi_GetWizardPartsNumEx(FloorPlanWizard) > 0; }
 
 bool RX_UICTL::IsWizardParts(int part) { return Qmi_GetWizardPartsID(part); }
 
-const QList<Layer> &RX_UICTL::partsLayers() { return lists.parts; }
-
 const QList<Layer> &RX_UICTL::placementLayers() { return lists.placements; }
 
 void RX_UICTL::FillPartsLayerList()
@@ -297,13 +295,6 @@ bool RX_UICTL::SelectWizardParts(int entry)
     emit events().layerChanged();
     RX_MAIN::RedrawAllPanes();
     return true;
-}
-
-void RX_UICTL::SelectPartsLayer(int part)
-{
-    if (g_LayerMode == PartsLayers)
-        setPlacementLayer(indexOf(lists.parts, part) >= 0 ? part : -1);
-    showChosen(part);
 }
 
 void RX_UICTL::SelectPlacementLayer(int part)

@@ -45,8 +45,7 @@ struct Layer {
     int part = 0;
     bool operator==(const Layer &) const = default;
 };
-/// The root and the layers under their own names, and under the names of their storeys.
-const QList<Layer> &partsLayers();
+/// The root and the layers under the names of their storeys.
 const QList<Layer> &placementLayers();
 
 /// Reads the layers of the scene again. A current level or placement layer that is gone gives way to the root.
@@ -55,9 +54,6 @@ void FillPartsLayerList();
 bool SetCurrentLayer(int entry);
 /// While walking, chooses the storey to walk on; the placement layer stays.
 bool SelectWizardParts(int entry);
-/// Shows the part's tab as the chosen one. With `PartsLayers` it becomes the placement layer, or none if it is no
-/// layer.
-void SelectPartsLayer(int part);
 /// With `FloorLayers`: the part becomes the placement layer, and its tab the chosen one.
 void SelectPlacementLayer(int part);
 /// The same for the layer with this network id, 0 the root; false when there is none.

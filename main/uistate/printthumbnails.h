@@ -1,5 +1,6 @@
 #pragma once
-// The model from its four sides and from above, all at one scale, for laying out a printed page.
+// The model from its four sides and from above, all at one scale, for laying out a printed page. No command prints
+// such a page.
 
 #include <QPointF>
 #include <QSize>

@@ -18,7 +18,7 @@ void UpdateMenus();
 void UpdateUndoMenus();
 /// Whether the mode allows no other layer, step of work or kind of palette: a dialog would lose its selection.
 bool isFrozenByMode();
-/// While the program only walks through a house, the menus that edit it are gone.
+/// For a program that only walks through a house: the menus that edit it go. Nothing starts this one so.
 void ShowEditingMenus(bool shown);
 
 /// The text is on the screen at once, also when long work follows.

@@ -34,25 +34,16 @@ RenderForm::RenderForm(const QRect &area, RenderPlacement placement, bool topmos
     m_message->hide();
     setGeometry(placed(area, placement, reference ? reference : owner));
     m_timer.setSingleShot(true);
-    connect(&m_timer, &QTimer::timeout, this, &RenderForm::tick);
-}
-
-void RenderForm::ShowForRendering()
-{
-    show();
-    m_timer.start(0);
+    m_timer.callOnTimeout(this, [this] {
+        if (OnCreate && !OnCreate())
+            done(Ended);
+    });
 }
 
 RenderForm::Result RenderForm::ShowForFullScreen()
 {
     m_timer.start(0);
     return exec() == Escaped ? Escaped : Ended;
-}
-
-RenderForm::Result RenderForm::ShowForOutputVideo()
-{
-    m_video = true;
-    return ShowForFullScreen();
 }
 
 void RenderForm::showMessage(const QString &text)
@@ -62,23 +53,10 @@ void RenderForm::showMessage(const QString &text)
     m_message->setVisible(!text.isEmpty());
 }
 
-void RenderForm::tick()
-{
-    const bool first = !std::exchange(m_created, true);
-    const std::function<bool()> &handler = first ? OnCreate : OnRender;
-    if (handler && !handler())
-        done(Ended);
-    else if ((first || m_video) && !m_closed)
-        m_timer.start(0);
-}
-
 void RenderForm::keyReleaseEvent(QKeyEvent *event)
 {
-    if (event->key() != Qt::Key_Escape || event->modifiers().testFlag(Qt::ShiftModifier))
-        return;
-    if (OnEscape)
-        OnEscape();
-    done(Escaped);
+    if (event->key() == Qt::Key_Escape && !event->modifiers().testFlag(Qt::ShiftModifier))
+        done(Escaped);
 }
 
 void RenderForm::done(int result)

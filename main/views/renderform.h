@@ -1,7 +1,7 @@
 #pragma once
-// A window without a frame that is lent to the engine for the perspective: full screen, frames of a video, pictures
-// that need a real window. It is shown once. Its owner gives the engine `view()` as draw area in `OnCreate`, listens to
-// mouse and keys there, and gives the pane its own widget back in `OnClose`.
+// The full screen: a window without a frame that is lent to the engine for the perspective. It is shown once. Its owner
+// gives the engine `view()` as draw area in `OnCreate`, listens to mouse and keys there, and gives the pane its own
+// widget back in `OnClose`.
 
 #include "panes/paneview.h"
 
@@ -19,17 +19,13 @@ public:
     RenderForm(const QRect &area, RenderPlacement placement, bool topmost, QWidget *owner,
                QWidget *reference = nullptr);
 
-    /// False from the first two ends the display.
-    std::function<bool()> OnCreate, OnRender;
-    std::function<void()> OnEscape, OnClose;
+    /// False ends the display.
+    std::function<bool()> OnCreate;
+    std::function<void()> OnClose;
 
     enum Result { Ended = 1, Escaped = 2 };
-    /// Returns at once; the caller draws and closes the window.
-    void ShowForRendering();
-    /// Both return when the display has ended. A video is asked for one picture after the other, a full screen for
-    /// the first one only: from then on the view draws by itself.
+    /// Returns when the display has ended.
     Result ShowForFullScreen();
-    Result ShowForOutputVideo();
 
     PaneView &view() { return *m_view; }
     /// A line over the picture; an empty one goes away.
@@ -42,10 +38,8 @@ protected:
     void keyReleaseEvent(QKeyEvent *event) override;
 
 private:
-    void tick();
-
     PaneView *m_view;
     QLabel *m_message;
     QTimer m_timer;
-    bool m_video = false, m_created = false, m_closed = false;
+    bool m_closed = false;
 };
