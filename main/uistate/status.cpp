@@ -94,7 +94,8 @@ QString RX_UICTL::shapePicture(int kind)
 {
     constexpr int floorKind = 99;
     constexpr const char *pictures[] = {"polyhedron", "sphere",  "box",   "cylinder", "prism", "ring",
-                                        "revolve",    "extrude", "sweep", "wall",     "roof"};
+                                        "revolve",    "extrude", "sweep", "wall",     "roof",  "polyhedron"};
+    static_assert(std::size(pictures) == size_t(LastShapeKind) + 1);
     const bool listed = kind >= 0 && kind < int(std::size(pictures));
     return u"shape/"_s + QLatin1String(kind == floorKind ? "floor" : pictures[listed ? kind : 0]);
 }
