@@ -118,7 +118,8 @@ TEST_F(Pane, ADragThatIsEndedByItsOwnMoveLivesUntilTheMoveIsOver)
     };
     QStringList told;
     view->startDrag(std::make_unique<Ending>(*view, told));
-    QTest::mouseMove(view.get(), {50, 50});
+    QMouseEvent move(QEvent::MouseMove, {50, 50}, QPointF(), Qt::NoButton, Qt::LeftButton, {});
+    QApplication::sendEvent(view.get(), &move);
     EXPECT_EQ(told, (QStringList{u"cancelled"_s, u"moved"_s, u"gone"_s}));
     EXPECT_FALSE(view->isDragging());
 }
