@@ -83,6 +83,7 @@ bool CQX_Lib::UploadPopularity()
     const QString signingText = text(u"Services"_s, u"PopularitySign"_s);
     if (signingText.isEmpty())
         return false;
+    saveSettings(); // an ending program holds them back, and the server may take its time
     return isUploadSuccess(fetch({.url = serviceUrl(Service::Popularity, u"/p_info/"_s),
                                   .agent = agentOf(m_productCode),
                                   .form = uploadForm(m_productCode, m_uses, signingText),

@@ -57,7 +57,6 @@ void InitCatalogue(QWidget *window) { QX_Init(u"265"_s, libraryFolder() + u"/PAR
 
 void TermCatalogue()
 {
-    saveSettings(); // the upload may ask and wait
     QX_UploadPopularity();
     QX_Terminate();
 }
