@@ -6,7 +6,7 @@
 #include <memory>
 #include <unistd.h>
 
-DataFolderResult InitDataFolder(const QString &base, const QString &name)
+DataFolderResult InitDataFolder(const QString &base, const QString &name, const QStringList &own)
 {
     if (!base.startsWith(u'/') || base.contains(u'\0') || !QFileInfo(base).isDir() || name.isEmpty() ||
         name.contains(u'/') || name == u"." || name == u"..")
@@ -19,7 +19,8 @@ DataFolderResult InitDataFolder(const QString &base, const QString &name)
         return DataFolderRefused;
     DataFolderResult result = DataFolderReady;
     while (const dirent *entry = readdir(entries.get()))
-        if (entry->d_type != DT_DIR && unlinkat(folder, entry->d_name, 0) != 0 && errno != EISDIR)
+        if (entry->d_type != DT_DIR && (own.isEmpty() || own.contains(QFile::decodeName(entry->d_name))) &&
+            unlinkat(folder, entry->d_name, 0) != 0 && errno != EISDIR)
             result = DataFolderNotEmptied;
     return result;
 }

@@ -32,7 +32,7 @@ struct BoardView {
     const char16_t *name;
     PlanElevationView side;
 };
-std::span<const BoardView> boardViews()
+std::span<const BoardView> boardViews(bool site = hasFloorPlan())
 {
     static constexpr BoardView ofSite[] = {{u"東立面図", EastElevation},
                                            {u"西立面図", WestElevation},
@@ -45,7 +45,18 @@ std::span<const BoardView> boardViews()
                                             {u"右側面図", EastElevation},
                                             {u"左側面図", WestElevation},
                                             {u"上面図", PlanView}};
-    return hasFloorPlan() ? ofSite : ofModel;
+    return site ? ofSite : ofModel;
+}
+
+/// All that an earlier output may have left. The user may keep pictures of his own beside them.
+QStringList filesOfBoard()
+{
+    QStringList names{Perspective + u".bmp"_s};
+    for (const bool site : {true, false})
+        for (const BoardView &view : boardViews(site))
+            for (const QString &ending : {u".bmp"_s, u".qxm"_s})
+                names += QString::fromUtf16(view.name) + ending;
+    return names;
 }
 
 /// While it lives, the perspective pane is the board's camera, and shows all walls and no section.
@@ -167,7 +178,7 @@ bool PNOOutput(const QString &dataPath, const BoardOrder &order)
         return false;
     if (order.nOutputFlags == 0)
         return true;
-    if (InitDataFolder(dataPath, Perspective) != DataFolderReady)
+    if (InitDataFolder(dataPath, Perspective, filesOfBoard()) != DataFolderReady)
         return false;
     const QScopedValueRollback busy(g_LinkBusy, true);
     const QString folder = dataPath + u'/' + Perspective;

@@ -16,8 +16,8 @@ struct BoardOrder {
     bool wholeDesign = true; ///< in the perspective picture; else it shows what the user sees
 };
 
-/// Empties the folder "パース図" in `dataPath` and fills it. True when all files that were asked for are written.
-/// Nothing stays selected; all else is as before. It shows no message.
+/// Fills the folder "パース図" in `dataPath`, after deleting what an earlier output has left there. True when all files
+/// that were asked for are written. Nothing stays selected; all else is as before. It shows no message.
 bool PNOOutput(const QString &dataPath, const BoardOrder &order = {});
 /// The five drawings; gives the first failure. After a cancel the rest is not made.
 WireResult PNOOutputQxmFile(const QString &folder, int part, int layer);

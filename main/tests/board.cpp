@@ -99,7 +99,7 @@ TEST_F(Board, FollowsTheCompassAndAddsDimensionsOnRequest)
     SetDirection(0);
 }
 
-TEST_F(Board, DeletesNothingButTheFilesOfItsOwnFolder)
+TEST_F(Board, DeletesNothingButWhatItHasWritten)
 {
     const BoardOrder drawings{.nOutputFlags = BoardOrder::Drawings};
     EXPECT_FALSE(PNOOutput(base.path())); // an empty design
@@ -117,10 +117,11 @@ TEST_F(Board, DeletesNothingButTheFilesOfItsOwnFolder)
     QFile::remove(folder.path());
 
     folder.mkpath(folder.filePath(u"kept"_s));
-    QFile(folder.filePath(u"old.bmp"_s)).open(QIODevice::WriteOnly);
+    QFile(folder.filePath(u"東立面図.bmp"_s)).open(QIODevice::WriteOnly);
+    QFile(folder.filePath(u"玄関.bmp"_s)).open(QIODevice::WriteOnly);
     QFile::link(precious, folder.filePath(u"正面図.qxm"_s));
     EXPECT_TRUE(PNOOutput(base.path(), drawings));
-    EXPECT_THAT(files(), AllOf(SizeIs(6), Contains(u"kept")));
+    EXPECT_THAT(files(), AllOf(SizeIs(7), Contains(u"kept"), Contains(u"玄関.bmp")));
     EXPECT_TRUE(QFile::exists(precious) && QFileInfo(precious).size() == 0);
 }
 
