@@ -1,10 +1,21 @@
 #include "platform/mail.h"
 
 #include "platform/childprocess.h"
+#include "platform/folders.h"
+#include "platform/system.h"
 
+#include <QDateTime>
+#include <QDir>
 #include <QStandardPaths>
+#include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
+
+static QDir parentOfMailFolders()
+{
+    const QString temporary = Qmi_GetTempFolder();
+    return temporary.isEmpty() ? runtimeFolder() : temporary;
+}
 
 MailResult openMail(const Mail &mail, const std::function<void()> &failedLater)
 {
@@ -34,4 +45,20 @@ MailResult openMail(const Mail &mail, const std::function<void()> &failedLater)
     default:
         return MailResult::Failed;
     }
+}
+
+void removeOldMailFolders()
+{
+    constexpr int DaysKept = 7;
+    for (const QFileInfo &old : parentOfMailFolders().entryInfoList({u"mail-??????"_s}, QDir::Dirs | QDir::NoSymLinks))
+        if (old.lastModified().addDays(DaysKept) < QDateTime::currentDateTime())
+            QDir(old.filePath()).removeRecursively();
+}
+
+QString newMailFolder()
+{
+    removeOldMailFolders();
+    QTemporaryDir folder(parentOfMailFolders().filePath(u"mail-XXXXXX"_s));
+    folder.setAutoRemove(false);
+    return folder.path();
 }

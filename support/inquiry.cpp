@@ -69,15 +69,3 @@ Mail inquiryMail(const Inquiry &inquiry, const QString &folder, const QDateTime 
         [](const QString &path) { return !QFileInfo(path).isFile() || !QFileInfo(path).isReadable(); });
     return mail;
 }
-
-QString newMailFolder()
-{
-    const QString temporary = Qmi_GetTempFolder();
-    const QDir parent(temporary.isEmpty() ? runtimeFolder() : temporary);
-    for (const QFileInfo &old : parent.entryInfoList({u"inquiry-??????"_s}, QDir::Dirs | QDir::NoSymLinks))
-        if (old.lastModified().addDays(1) < QDateTime::currentDateTime())
-            QDir(old.filePath()).removeRecursively();
-    QTemporaryDir folder(parent.filePath(u"inquiry-XXXXXX"_s));
-    folder.setAutoRemove(false);
-    return folder.path();
-}

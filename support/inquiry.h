@@ -20,7 +20,3 @@ QImage capturePicture();
 
 /// The capture and the archive of run logs are written into `folder`. What can't be written or read is left out.
 Mail inquiryMail(const Inquiry &inquiry, const QString &folder, const QDateTime &now);
-
-/// A new private folder for the files of one mail, which must outlive this program: mail programs read attachments
-/// as late as they send. Those of mails older than a day are removed.
-QString newMailFolder();

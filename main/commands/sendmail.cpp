@@ -5,10 +5,10 @@
 #include "controls/fielddialog.h"
 #include "main/commands/document.h"
 #include "main/foundation/product.h"
-#include "main/foundation/workfolder.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/output/viewpicture.h"
 #include "main/uistate/uictl.h"
+#include "platform/mail.h"
 #include "platform/usersettings.h"
 
 #include <QtWidgets>
@@ -73,13 +73,15 @@ void sendDesign(MainWindow &window)
     if (!SendMailForm(&window, name))
         return;
     prepareForOutput();
-    // A folder for each mail: the mail program may read the file of an earlier one only when that is sent.
-    QTemporaryDir folder(workFolder() + u"/mail"_s);
-    const QString design = folder.filePath(name), archive = folder.filePath(name.chopped(Ending.size()) + u".lzh"_s);
-    if (!folder.isValid() || !Mai_SaveTempRxmFile(design) || (compress && UnlhaPack(archive, design) != 0)) {
-        QMessageBox::warning(&window, Title, u"添付ファイルを作成できませんでした。"_s);
-        return;
-    }
+    const QString folder = newMailFolder(), design = folder + u'/' + name,
+                  archive = folder + u'/' + name.chopped(Ending.size()) + u".lzh"_s;
+    const auto fail = [&](const QString &why) {
+        if (!folder.isEmpty())
+            QDir(folder).removeRecursively();
+        QMessageBox::warning(&window, Title, why);
+    };
+    if (folder.isEmpty() || !Mai_SaveTempRxmFile(design) || (compress && UnlhaPack(archive, design) != 0))
+        return fail(u"添付ファイルを作成できませんでした。"_s);
     QGuiApplication::setOverrideCursor(Qt::WaitCursor); // a mail program can take seconds to start
     const SendMailResult result = SendQ3DMail(
         toSupport ? installedText("Support", "MailAddress") : QString(), ProductTitle + u" ファイル添付"_s,
@@ -88,12 +90,10 @@ void sendDesign(MainWindow &window)
                 tellOfLateFailure(*owner);
         });
     QGuiApplication::restoreOverrideCursor();
-    folder.setAutoRemove(result != MailHandedOver);
-    if (result == MailHandedOver) // some mail programs drop an attachment that they are handed
-        RX_UICTL::ShowStatusMessage(u"メールを作成しました。ファイルが添付されていることを確かめて送信してください"_s);
-    else
-        QMessageBox::warning(&window, Title,
-                             u"メールソフトを起動できませんでした。\nデータを保存して、メールに添付してください。"_s);
+    if (result != MailHandedOver)
+        return fail(u"メールソフトを起動できませんでした。\nデータを保存して、メールに添付してください。"_s);
+    // Some mail programs drop an attachment that they are handed.
+    RX_UICTL::ShowStatusMessage(u"メールを作成しました。ファイルが添付されていることを確かめて送信してください"_s);
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {

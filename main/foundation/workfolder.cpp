@@ -1,6 +1,7 @@
 #include "main/foundation/workfolder.h"
 
 #include "platform/folders.h"
+#include "platform/mail.h"
 #include "platform/system.h"
 
 #include <QDir>
@@ -57,6 +58,7 @@ void Mai_CleanupTempDir()
 
 bool Mai_DeleteTempFolders()
 {
+    removeOldMailFolders();
     const QString work = pathOf(workFolderName);
     bool all = !isOwnFolder(work) || QDir(work).removeRecursively();
     for (const QString &name : {exchangeName, u"~rxtmp"_s, u"QUILLMAR_OLUpdLog"_s, u"~odtmp"_s})

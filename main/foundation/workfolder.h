@@ -13,5 +13,6 @@ QString menuExchangeFolder();
 
 /// Deletes the files in the work folder; its subfolders stay.
 void Mai_CleanupTempDir();
-/// At the end: the work folder goes, the other temporary folders are emptied. False when something stayed.
+/// At the end: the work folder goes, as do the attachments of old mails, and the other temporary folders are emptied.
+/// False when something stayed.
 bool Mai_DeleteTempFolders();

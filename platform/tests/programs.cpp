@@ -13,6 +13,7 @@
 #include <QSignalSpy>
 #include <QTest>
 #include <gtest/gtest.h>
+#include <sys/time.h>
 
 using namespace Qt::StringLiterals;
 
@@ -137,6 +138,20 @@ TEST(Mail, IsHandedToTheMailProgramAsItIs)
     bool failed = false;
     EXPECT_EQ(openMail({}, [&] { failed = true; }), MailResult::Opened);
     EXPECT_TRUE(QTest::qWaitFor([&] { return failed; }, 60'000));
+}
+
+TEST(Mail, KeepsItsAttachmentsForAWeek)
+{
+    const QString first = newMailFolder(), second = newMailFolder();
+    const auto age = [](const QString &folder, int days) {
+        const timeval then{::time(nullptr) - days * 86400, 0}, times[] = {then, then};
+        ::utimes(QFile::encodeName(folder).constData(), times);
+    };
+    age(first, 8);
+    age(second, 6);
+    const QString third = newMailFolder();
+    EXPECT_FALSE(QFileInfo::exists(first));
+    EXPECT_TRUE(QFileInfo::exists(second) && QFileInfo::exists(third));
 }
 
 TEST(Sound, OnlyWaveFilesArePlayed)
