@@ -9,6 +9,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QScopeGuard>
+#include <QSet>
 #include <QStringDecoder>
 #include <QTemporaryDir>
 #include <archive.h>
@@ -97,6 +98,26 @@ private:
     qint64 m_bytes = 0;
 };
 
+/// Files of one name in different folders meet when they lie flat: all but the first get a number.
+struct FlatNames {
+    QStringList all;
+
+    QString own(const QString &name)
+    {
+        const qsizetype stem = QFileInfo(name).completeBaseName().size();
+        QString free = name;
+        for (int &number = m_numbers[name]; m_taken.contains(free);)
+            free = name.left(stem) + u"_%1"_s.arg(++number) + name.mid(stem);
+        m_taken += free;
+        all += free;
+        return free;
+    }
+
+private:
+    QSet<QString> m_taken;
+    QHash<QString, int> m_numbers;
+};
+
 quint16 lhaChecksum(const QByteArray &bytes)
 {
     quint16 sum = 0;
@@ -168,19 +189,18 @@ int UnlhaExtract(const QString &archive, const QString &folder, QStringList *fil
     const QTemporaryDir unpacked(folder + u"/.unpacking-XXXXXX"_s);
     if (!unpacked.isValid())
         return -1;
-    QStringList names;
+    FlatNames names;
     Reader reader(archive);
     while (reader.next()) {
         const QByteArray content = reader.content();
-        QFile file(unpacked.filePath(reader.name()));
+        const QString name = names.own(reader.name());
+        QFile file(unpacked.filePath(name));
         if (!reader.isSound() || !file.open(QFile::WriteOnly) || file.write(content) != content.size() || !file.flush())
             return -1;
-        names += reader.name();
     }
     if (!reader.isSound())
         return -1;
-    names.removeDuplicates();
-    for (const QString &name : std::as_const(names)) {
+    for (const QString &name : names.all) {
         const QString target = QDir(folder).filePath(name);
         if (std::rename(QFile::encodeName(unpacked.filePath(name)).constData(), QFile::encodeName(target).constData()))
             return -1;

@@ -7,8 +7,9 @@
 
 /// Whether the file is an LHA or ZIP archive, also inside a self-extracting program.
 bool UnlhaCheckArchive(const QString &archive);
-/// Unpacks all files flat into an existing folder, replacing those of the same name; after a failure none of them.
-/// `files` gets their paths in the archive's order.
+/// Unpacks all files flat into an existing folder, replacing those of the same name there; after a failure none of
+/// them. Of files that have one name in the archive, all but the first get a number. `files` gets their paths in the
+/// archive's order.
 int UnlhaExtract(const QString &archive, const QString &folder, QStringList *files = nullptr);
 /// A new LHA archive of one file. It is stored as it is where packing would not make it smaller.
 int UnlhaPack(const QString &archive, const QString &file);

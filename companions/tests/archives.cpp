@@ -95,6 +95,16 @@ TEST_F(Archives, aZipGrows)
     EXPECT_EQ(unpacked(u"報告.txt"_s), "report");
 }
 
+TEST_F(Archives, filesOfOneNameInSeveralFoldersAllArrive)
+{
+    zip({{"living/sofa.q3d", 1}, {"sofa_1.q3d", 2}, {"den/sofa.q3d", 3}});
+    QStringList files;
+    EXPECT_EQ(UnlhaExtract(packed, out, &files), 0);
+    ASSERT_EQ(files.size(), 3);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(QFileInfo(files[i]).size(), i + 1);
+}
+
 TEST_F(Archives, hostileOnesTouchNothingOutsideTheFolder)
 {
     zip({{"first", 1}, {"bomb", 257 << 20}});

@@ -6,6 +6,7 @@
 #include "engine/pictures.h"
 #include "platform/library.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QGridLayout>
 #include <QLabel>
@@ -15,8 +16,9 @@ using namespace Qt::StringLiterals;
 QImage smallPicture(const QString &path, const QSize &size)
 {
     const QFileInfo file(path);
-    const QString copy = file.path() + u'/' + file.completeBaseName() + u".qbs"_s;
-    const QString source = QFile::exists(copy) ? copy : path;
+    const QFileInfo copy(file.path() + u'/' + file.completeBaseName() + u".qbs"_s);
+    // An older one is that of a file which had the name before.
+    const QString source = copy.exists() && copy.lastModified() >= file.lastModified() ? copy.filePath() : path;
     if (PictureSize full; Qmi_GetBmpSize(source, full) < 0 || std::max(full.width, full.height) > LongestPictureSide)
         return {};
     const QImage quick = loadThumbnail(source, size);

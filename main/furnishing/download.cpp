@@ -2,19 +2,18 @@
 
 #include "HostUtil/download.h"
 #include "companions/archives.h"
-#include "engine/materials.h"
 #include "main/foundation/filekind.h"
+#include "main/foundation/libraryfile.h"
 #include "main/foundation/workfolder.h"
 #include "main/furnishing/cargo.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/palette/libraryfolders.h"
 #include "main/palette/srch_main.h"
 #include "main/uistate/uictl.h"
-#include "platform/files.h"
 #include "platform/http.h"
 #include "platform/usersettings.h"
 
-#include <QDir>
+#include <QFileInfo>
 #include <QMessageBox>
 #include <QStorageInfo>
 #include <QTemporaryDir>
@@ -43,6 +42,17 @@ QString download(const QUrl &address, const QString &folder)
         return {};
     setSetting("Environment", "AutoDownload", atOnce);
     return folder + u'/' + name;
+}
+
+void tellRefused(const QStringList &faults)
+{
+    constexpr int Shown = 5;
+    QString text = faults.first(std::min<qsizetype>(faults.size(), Shown)).join(u'\n');
+    if (faults.size() > Shown)
+        text += u"\nほか%1個"_s.arg(faults.size() - Shown);
+    QMessageBox box(QMessageBox::Warning, u"確認"_s, text, QMessageBox::Ok, MainWindow::instance());
+    box.setTextFormat(Qt::PlainText); // the names come from outside
+    box.exec();
 }
 } // namespace
 
@@ -73,27 +83,21 @@ bool DownloadClass::CheckTargetFolder() const
     return false;
 }
 
-void DownloadClass::place(const QString &file)
+/// Gives the reason where a file is not taken; others than those for the palettes are passed over.
+QString DownloadClass::place(const QString &file)
 {
     const PaletteKind kind = paletteOfFile(file);
-    const QFileInfo source(file);
-    if (kind == PaletteKind::None || !source.isFile())
-        return;
+    if (kind == PaletteKind::None || !QFileInfo(file).isFile())
+        return {};
     const QString folder =
         kind == m_kind && !m_folder.isEmpty() ? m_folder : GetSpecialFolder(kind, SpecialFolderType::Favourites);
-    const QString target = spelt(
-        folder + u'/' + plainFileName(isPicture(file) ? source.completeBaseName() + u".qtb"_s : source.fileName()));
-    const auto copy = [&] {
-        QFile content(file);
-        return isPicture(file)
-                   ? QXTEXFORGE_CreateTexture(file, target) >= 0
-                   : content.open(QFile::ReadOnly) && replaceFile(target, content.readAll()) == WriteResult::Done;
-    };
-    if (!QDir().mkpath(folder) || (source != QFileInfo(target) && !copy()))
-        return;
+    const LibraryFile taken = takeIntoLibrary(file, folder);
+    if (taken.path.isEmpty())
+        return taken.fault;
     if (kind != PaletteKind::Color)
-        SRCH_MAIN::AddPartsToDB(target);
-    m_placed += target;
+        SRCH_MAIN::AddPartsToDB(taken.path);
+    m_placed += taken.path;
+    return {};
 }
 
 bool DownloadClass::Execute(const QUrl &address)
@@ -105,6 +109,7 @@ bool DownloadClass::Execute(const QUrl &address)
     }
     if (!CheckTargetFolder())
         return false;
+    QStringList faults;
     const QTemporaryDir scratch(workFolder() + u"/~lzhfiles"_s);
     if (!workFolder().isEmpty() && scratch.isValid()) {
         const QString file = address.isLocalFile() ? address.toLocalFile() : download(address, scratch.path());
@@ -116,9 +121,12 @@ bool DownloadClass::Execute(const QUrl &address)
         else if (UnlhaExtract(file, scratch.path(), &files) != 0)
             files.clear();
         for (const QString &each : std::as_const(files))
-            place(each);
+            faults += place(each);
+        faults.removeAll(QString());
     }
-    if (m_placed.isEmpty())
+    if (!faults.isEmpty())
+        tellRefused(faults);
+    else if (m_placed.isEmpty())
         tellUnreadable();
     return !m_placed.isEmpty();
 }

@@ -1,6 +1,6 @@
 #pragma once
 // Brings one file or link from outside into the library. Pictures become textures, archives are unpacked and never
-// run, and a file of the same name is replaced only by a complete new one.
+// run, and what the user has there stays.
 
 #include "main/core/palettepages.h"
 
@@ -31,7 +31,7 @@ public:
 
 private:
     bool CheckTargetFolder() const;
-    void place(const QString &file);
+    QString place(const QString &file);
 
     const PaletteKind m_kind;
     const QString m_folder;

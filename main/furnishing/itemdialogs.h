@@ -14,8 +14,4 @@ QString PartsReNameForm(QWidget *parent, PaletteKind kind, const PaletteFileInfo
 /// Moves or copies a texture or a colour into another category of the palette that is shown.
 void PartsMoveDialog(QWidget *parent, bool move, const QString &file);
 
-/// The path itself if nothing has it, else the first free one with _00, _01 … before its ending; empty when all up to
-/// the last number are taken.
-QString freeFileName(const QString &path, int lastNumber = 99);
-
 } // namespace Furnishing

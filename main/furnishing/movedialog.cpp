@@ -5,6 +5,7 @@
 #include "main/palette/palettebrowser.h"
 #include "main/palette/srch_main.h"
 #include "platform/files.h"
+#include "platform/newfile.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -88,16 +89,19 @@ private:
     bool send(const QString &folder)
     {
         const auto tell = [this](const QString &text) { QMessageBox::warning(this, u"確認"_s, text); };
-        const QString target = freeFileName(folder + u'/' + m_source.fileName());
-        if (target.isEmpty()) {
+        const QString wanted = folder + u'/' + m_source.fileName();
+        if (freeFileName(wanted).isEmpty()) {
             tell(u"同じファイルが大量にあるため、これ以上%1できません"_s.arg(m_verb));
             return false;
         }
         QFile source(m_source.filePath());
-        if (!source.open(QFile::ReadOnly) || replaceFile(target, source.readAll()) != WriteResult::Done) {
+        const QString target = source.open(QFile::ReadOnly) ? addFile(wanted, source.readAll()) : QString();
+        if (target.isEmpty()) {
             tell(u"「%1」を%2できませんでした。"_s.arg(m_source.fileName(), m_verb));
             return false;
         }
+        if (QFileInfo(target) == m_source) // chosen by another way to its own folder
+            return true;
         if (m_move && (!m_source.isWritable() || !source.remove()))
             tell(u"「%1」は、\n読み取り専用ファイルのため移動元を削除できません。"_s.arg(m_source.filePath()));
         if (paletteType() != PaletteKind::Color)
@@ -113,17 +117,5 @@ private:
 } // namespace
 
 void PartsMoveDialog(QWidget *parent, bool move, const QString &file) { MoveDialog(parent, move, file).Execute(); }
-
-QString freeFileName(const QString &path, int lastNumber)
-{
-    const QFileInfo file(path);
-    QString name = path;
-    for (int number = 0; !findFile(name).isEmpty(); ++number) {
-        if (number > lastNumber)
-            return {};
-        name = file.path() + u'/' + file.completeBaseName() + QString::asprintf("_%02d.", number) + file.suffix();
-    }
-    return name;
-}
 
 } // namespace Furnishing

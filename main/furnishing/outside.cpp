@@ -4,8 +4,8 @@
 #include "engine/materials.h"
 #include "main/core/currentstep.h"
 #include "main/foundation/filekind.h"
+#include "main/foundation/libraryfile.h"
 #include "main/furnishing/download.h"
-#include "main/furnishing/itemdialogs.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/navigation/navigation.h"
@@ -14,9 +14,10 @@
 #include "main/palette/recommendations.h"
 #include "main/palette/srch_main.h"
 #include "main/uistate/uictl.h"
+#include "platform/newfile.h"
 
-#include <QDir>
 #include <QDropEvent>
+#include <QFileInfo>
 #include <QMessageBox>
 #include <QMimeData>
 #include <QScopedValueRollback>
@@ -202,21 +203,19 @@ QString ConvertAndCopyTextureFile(const QString &file)
         return file;
     const auto tell = [](const QString &text) { QMessageBox::information(MainWindow::instance(), u"確認"_s, text); };
     const QString folder = GetSpecialFolder(PaletteKind::Texture, SpecialFolderType::Favourites);
-    const QString target = freeFileName(folder + u'/' + QFileInfo(file).completeBaseName() + u".qtb"_s, 100);
-    if (target.isEmpty()) {
+    if (freeFileName(folder + u'/' + QFileInfo(file).completeBaseName() + u".qtb"_s, 100).isEmpty()) {
         tell(
             u"貼り付けできない形式の画像のため変換が必要ですが、\nお気に入りに同名ファイルが大量にあるため、変換できません。\n"
             u"お気に入りのファイルを整理してください。"_s);
         return {};
     }
-    tell(u"貼り付けできない形式の画像のため、変換します。\nお気に入り/%1 に保存します。"_s.arg(
-        QFileInfo(target).fileName()));
-    if (!QDir().mkpath(folder) || QXTEXFORGE_CreateTexture(file, target) < 0) {
-        tellUnreadable();
-        return {};
-    }
-    showFavourite(target);
-    return target;
+    const LibraryFile taken = takeAsTexture(file, folder);
+    tell(taken.path.isEmpty() ? taken.fault
+                              : u"貼り付けできない形式の画像のため、変換します。\nお気に入り/%1 に保存します。"_s.arg(
+                                    QFileInfo(taken.path).fileName()));
+    if (!taken.path.isEmpty())
+        showFavourite(taken.path);
+    return taken.path;
 }
 
 } // namespace Furnishing

@@ -10,12 +10,13 @@
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
 #include "main/foundation/workfolder.h"
-#include "main/furnishing/itemdialogs.h"
 #include "main/furnishing/outside.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/output/thumbnail.h"
+#include "main/palette/libraryfolders.h"
 #include "main/palette/srch_main.h"
 #include "main/uistate/uictl.h"
+#include "platform/newfile.h"
 
 #include <QDir>
 #include <QInputDialog>

@@ -6,12 +6,12 @@
 #include "main/core/picturebrowser.h"
 #include "main/core/toolwindowplace.h"
 #include "main/foundation/events.h"
+#include "main/foundation/libraryfile.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/productinfo.h"
 #include "main/materials/textures.h"
 #include "main/uistate/uictl.h"
-#include "platform/files.h"
 #include "platform/library.h"
 #include "platform/usersettings.h"
 
@@ -38,14 +38,9 @@ QStringList fileKinds(ThumbBrowseKind kind)
 /// A texture file of the picture among the user's own; empty when it can't be made.
 QString convertToTexture(const QString &picture)
 {
-    const QString folder = libraryFolder() + u"/TEXTURE/99MYTX"_s;
-    const QString stem = folder + u'/' + QFileInfo(picture).completeBaseName();
-    QString path = stem + u".qtb"_s;
-    for (int number = 0; !findFile(path).isEmpty(); ++number)
-        path = stem + u"_%1.qtb"_s.arg(number, 2, 10, QChar(u'0'));
-    if (!QDir().mkpath(folder) || QXTEXFORGE_CreateTexture(picture, path) < 0)
-        return {};
-    emit paletteEvents().libraryChanged();
+    const QString path = takeAsTexture(picture, libraryFolder() + u"/TEXTURE/99MYTX"_s).path;
+    if (!path.isEmpty())
+        emit paletteEvents().libraryChanged();
     return path;
 }
 

@@ -6,7 +6,9 @@
 #include "main/palette/recommendations.h"
 #include "main/palette/srch_main.h"
 #include "main/tests/designer.h"
+#include "platform/filecontent.h"
 #include "platform/library.h"
+#include "platform/newfile.h"
 #include "tests/harness/libraryitems.h"
 #include "tests/harness/servicesserver.h"
 
@@ -134,7 +136,8 @@ TEST_F(Catalogue, onlineHitsHaveATabAndAreFetched)
     ServicesServer server;
     server.serve("/d/y/3.q3d", "a chair");
     const Answers user{ask(u"どこにもない"_s, true), ServicesServer::logIn(),
-                       press(QMessageBox::Ok, u"ダウンロードできません")};
+                       press(QMessageBox::Ok, u"ダウンロードできません"),
+                       [](QWidget &ranking) { clickButton(ranking, u"いいえ"); }};
     search();
     EXPECT_TRUE(paletteBrowser().currentTabIs(TabSource::InternetResults));
     ASSERT_EQ(paletteBrowser().files().size(), 3u);
@@ -144,4 +147,14 @@ TEST_F(Catalogue, onlineHitsHaveATabAndAreFetched)
     EXPECT_TRUE(file.filePath().endsWith(u"/online/椅子.q3d"_s));
     EXPECT_EQ(file.size(), 7);
     EXPECT_EQ(SRCH_MAIN::fetchOnlineItem(window.get(), 0), QString());
+
+    const QString own = addFile(libraryFolder() + u"/PARTS/Kagu/99MYPRTS/椅子.q3d"_s, "my own chair");
+    const QString part = tab + u"/試験机.q3d"_s;
+    server.serve("/d/y/3.q3d", contentOf(part));
+    setSetting("Others", "InputPrompt", 0);
+    Furnishing::onlineCargo(2)->drop({PaneTop, {100, 100}});
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 1);
+    EXPECT_EQ(contentOf(own), "my own chair");
+    const QString placed = addFile(own, contentOf(part)); // is there already
+    EXPECT_TRUE(placed.endsWith(u"/椅子_00.q3d"_s) && QFile::remove(placed) && QFile::remove(own));
 }

@@ -4,6 +4,7 @@
 #include "engine/data/drawmesh.h"
 #include "engine/files.h"
 #include "engine/materials.h"
+#include "engine/pictures.h"
 #include "engine/walls.h"
 #include "main/core/changes.h"
 #include "main/core/partqueries.h"
@@ -26,7 +27,9 @@
 #include "main/shapes/shapevalues.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
+#include "platform/filecontent.h"
 #include "platform/library.h"
+#include "platform/newfile.h"
 #include "tests/harness/answers.h"
 #include "tests/harness/webserver.h"
 
@@ -527,6 +530,41 @@ TEST_F(Furnish, ALinkToAPictureBecomesATextureOnWhatItIsDroppedOn)
     QApplication::sendEvent(pane(PaneFront), &drop);
     EXPECT_TRUE(QTest::qWaitFor([&] { return Qmi_GetShapeTexture(model, 0) >= 0; }, 60000));
     EXPECT_TRUE(QFile::remove(favourite(PaletteKind::Texture, u"moss.qtb"_s)));
+}
+
+TEST_F(Furnish, WhatTheUserHasMadeStaysWhenAnotherOfItsNameComes)
+{
+    const QTemporaryDir folder;
+    const QString part = QFileInfo(Sofa).fileName(), own = favourite(PaletteKind::Parts, part),
+                  archive = folder.filePath(u"set.zip"_s), photo = folder.filePath(u"moss.png"_s);
+    ASSERT_FALSE(addFile(own, contentOf(libraryFolder() + Lamp)).isEmpty());
+    ASSERT_EQ(ZipAdd(archive, libraryFolder() + Sofa), 0);
+    DownloadClass download;
+    QStringList added{own};
+    for (const QString &file : {libraryFolder() + Sofa, archive}) {
+        ASSERT_TRUE(download.Execute(QUrl::fromLocalFile(file)));
+        EXPECT_EQ(contentOf(download.SavedFileName()), contentOf(libraryFolder() + Sofa));
+        added += download.SavedFileName();
+    }
+    EXPECT_EQ(contentOf(own), contentOf(libraryFolder() + Lamp));
+    EXPECT_EQ(added[1], added[2]) << "the same sofa is there once";
+
+    QImage picture(8, 8, QImage::Format_RGB32);
+    for (const Qt::GlobalColor color : {Qt::red, Qt::green, Qt::red}) {
+        picture.fill(color);
+        ASSERT_TRUE(picture.save(photo) && download.Execute(QUrl::fromLocalFile(photo)));
+        EXPECT_EQ(readPicture(download.SavedFileName()).pixelColor(0, 0), color);
+        added += download.SavedFileName();
+    }
+    EXPECT_EQ(added[3], added[5]);
+
+    WebServer server;
+    server.serve("/lamp.q3d", "<html>404</html>");
+    const Answers user{press(QMessageBox::Ok, u"ダウンロードしますか？"), press(QMessageBox::Ok, u"読み込めない")};
+    EXPECT_FALSE(download.Execute(server.url("/lamp.q3d")));
+    EXPECT_FALSE(QFile::exists(favourite(PaletteKind::Parts, u"lamp.q3d"_s)));
+    for (const QString &file : std::as_const(added))
+        QFile::remove(file);
 }
 
 TEST_F(Furnish, ArchivesAreSortedIntoTheFavouritesAndNoFavouriteIsLost)

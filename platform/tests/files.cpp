@@ -1,5 +1,6 @@
 #include "platform/files.h"
 #include "platform/inifile.h"
+#include "platform/newfile.h"
 #include "platform/tests/helpers.h"
 
 #include <QElapsedTimer>
@@ -44,6 +45,20 @@ TEST(ReplaceFile, ANewOneIsThereWholeOrNotAtAllWhenTheProgramIsKilled)
     ::waitpid(writer, nullptr, 0);
     const QByteArray left = contentOf(path);
     EXPECT_TRUE(left == contents[0] || left == contents[1]);
+}
+
+TEST(AddFile, KeepsWhatIsThere)
+{
+    const QTemporaryDir folder;
+    const auto added = [&](const QString &name, const QByteArray &content) {
+        return QFileInfo(addFile(folder.filePath(u"own/"_s + name), content)).fileName().toStdString();
+    };
+    EXPECT_EQ(added(u"IMG.1.qtb"_s, "dog"), "IMG.1.qtb");
+    EXPECT_EQ(added(u"img.1.QTB"_s, "cat"), "img.1_00.QTB");
+    EXPECT_EQ(added(u"IMG.1.qtb"_s, "cow"), "IMG.1_01.qtb");
+    EXPECT_EQ(added(u"IMG.1.qtb"_s, "cat"), "img.1_00.QTB") << "the same again";
+    EXPECT_EQ(contentOf(folder.filePath(u"own/IMG.1.qtb"_s)), "dog");
+    EXPECT_EQ(QDir(folder.filePath(u"own"_s)).entryList(QDir::Files | QDir::Hidden).size(), 3);
 }
 
 TEST(ReplaceFile, FollowsALinkAndKeepsRights)
