@@ -2,6 +2,7 @@
 
 #include "dialogs/twins.h"
 #include "platform/codepage.h"
+#include "platform/filemoves.h"
 #include "platform/files.h"
 #include "platform/library.h"
 #include "platform/usersettings.h"
@@ -122,11 +123,20 @@ Transfer transferFile(MoveMode mode, const QString &source, const QString &targe
     }
     if (mode == MoveMode::Copy)
         return {true, {}};
-    sources.removeIf(
-        [](const QString &file) { return mayWrite(file) && mayWrite(QFileInfo(file).path()) && QFile::remove(file); });
-    if (sources.isEmpty())
+    QStringList left;
+    for (qsizetype i = 0; i < sources.size(); ++i) {
+        const QDateTime time = QFileInfo(sources[i]).lastModified();
+        if (!mayWrite(sources[i]) || !mayWrite(QFileInfo(sources[i]).path()) || !QFile::remove(sources[i])) {
+            left += sources[i];
+            continue;
+        }
+        if (QFile moved(targets[i]); moved.open(QFile::ReadWrite))
+            moved.setFileTime(time, QFile::FileModificationTime);
+        emit fileMoves().moved(sources[i], targets[i]);
+    }
+    if (left.isEmpty())
         return {true, {}};
-    return {true, u"移動先へコピーしましたが、元のファイルを削除できませんでした。\n"_s + sources.join(u'\n')};
+    return {true, u"移動先へコピーしましたが、元のファイルを削除できませんでした。\n"_s + left.join(u'\n')};
 }
 
 QString verbOf(MoveMode mode) { return mode == MoveMode::Move ? u"移動"_s : u"コピー"_s; }

@@ -4,6 +4,7 @@
 #include "controls/pictures.h"
 #include "controls/thumbnailgrid.h"
 #include "dialogs/renamedialog.h"
+#include "platform/filemoves.h"
 #include "platform/library.h"
 #include "platform/usersettings.h"
 
@@ -278,8 +279,10 @@ void DesignBrowser::renameFile()
     while (dialog.exec() && dialog.newName().trimmed() != file.completeBaseName()) {
         const QString name = dialog.newName().trimmed(), target = file.dir().filePath(name + u'.' + ending);
         QString fault = faultOfFileName(name);
-        if (fault.isEmpty() && QFile::rename(path, target)) // which never replaces a file
+        if (fault.isEmpty() && QFile::rename(path, target)) { // which never replaces a file
+            emit fileMoves().moved(path, target);
             return list(target);
+        }
         if (fault.isEmpty())
             fault =
                 QFile::exists(target) ? u"同じ名前のファイルがすでにあります。"_s : u"名前を変更できませんでした。"_s;
@@ -305,5 +308,7 @@ void DesignBrowser::deleteFile()
         if (!QFile::remove(path))
             QMessageBox::warning(this, title, u"削除できませんでした。"_s);
     }
+    if (!QFile::exists(path))
+        emit fileMoves().deleted(path);
     list({}, std::max(0, m_grid->currentItem()));
 }

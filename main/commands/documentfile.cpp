@@ -8,7 +8,9 @@
 #include "main/core/changes.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/uistate/uictl.h"
 #include "main/views/viewlist.h"
+#include "platform/filemoves.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -25,6 +27,30 @@ Stamp stampOf(const QFileInfo &file) { return {file.size(), file.lastModified()}
 
 Stamp adopted;
 QString suggested;
+
+void followFile(const QString &from, const QString &to)
+{
+    if (isSamePlace(suggested, from))
+        suggested = to;
+    if (isSamePlace(g_DocumentPath, from))
+        g_DocumentPath = to;
+    RX_UICTL::UpdateMenus();
+}
+
+/// The design lives on in the window alone, as one that was never saved.
+void loseFile(const QString &path)
+{
+    if (!isSamePlace(g_DocumentPath, path))
+        return;
+    g_DocumentPath.clear();
+    g_SceneModified = true;
+    RX_UICTL::UpdateMenus();
+}
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    QObject::connect(&fileMoves(), &FileMoves::moved, &window, followFile);
+    QObject::connect(&fileMoves(), &FileMoves::deleted, &window, loseFile);
+});
 } // namespace
 
 void adoptFile(const QString &path, const QString &comment)

@@ -4,6 +4,7 @@
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
 #include "main/mainwindow/mainwindow.h"
+#include "platform/filemoves.h"
 #include "platform/usersettings.h"
 
 #include <QDateTime>
@@ -35,13 +36,8 @@ QList<RecentFile> storedList(RecentKind kind)
     return list;
 }
 
-/// Takes the file out of the list; with a date it comes in again at the top.
-void changeList(RecentKind kind, const RecentFile &file)
+void store(RecentKind kind, QList<RecentFile> list)
 {
-    QList<RecentFile> list = storedList(kind);
-    list.removeIf([&](const RecentFile &other) { return other.path == file.path; });
-    if (!file.date.isEmpty())
-        list.prepend(file);
     list.resize(Kept);
     const SettingsTogether together;
     for (int place = 0; place < Kept; ++place) {
@@ -49,6 +45,28 @@ void changeList(RecentKind kind, const RecentFile &file)
         setSetting("Files", valueName(kind, "Date", place), list[place].date);
     }
     RX_MAIN::LoadRecentFiles();
+}
+
+/// Takes the file out of the list; with a date it comes in again at the top.
+void changeList(RecentKind kind, const RecentFile &file)
+{
+    QList<RecentFile> list = storedList(kind);
+    list.removeIf([&](const RecentFile &other) { return other.path == file.path; });
+    if (!file.date.isEmpty())
+        list.prepend(file);
+    store(kind, list);
+}
+
+/// With an empty `to` the file is gone.
+void followFile(const QString &from, const QString &to)
+{
+    QList<RecentFile> list = storedList(RecentKind::Manual);
+    list.removeIf([&](const RecentFile &file) { return file.path == to; }); // a former one of that name
+    for (RecentFile &file : list)
+        if (isSamePlace(file.path, from))
+            file.path = to;
+    list.removeIf([](const RecentFile &file) { return file.path.isEmpty(); });
+    store(RecentKind::Manual, list);
 }
 
 // The files are not looked at for their captions: a network folder that has gone would hold up the start.
@@ -61,7 +79,7 @@ QString captionOf(const QString &path, const QFontMetrics &font)
     return u"%1　(%2)"_s.arg(fitted(QFileInfo(path).fileName()), fitted(folder)).replace(u'&', u"&&"_s);
 }
 
-const AreaCommands commands([](Actions &actions, MainWindow &) {
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.onEach("OpenFileName", [](int place) {
         const QString path = recentFiles(RecentKind::Manual).value(place);
         // One whose whole folder is away may come back with its disk.
@@ -70,6 +88,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &) {
     });
     actions.onEach("AutoSaveFile",
                    [](int place) { openAutoSavedFile(recentFiles(RecentKind::AutoSaved).value(place)); });
+    QObject::connect(&fileMoves(), &FileMoves::moved, &window, followFile);
+    QObject::connect(&fileMoves(), &FileMoves::deleted, &window, [](const QString &path) { followFile(path, {}); });
     RX_MAIN::LoadRecentFiles();
 });
 } // namespace

@@ -16,6 +16,7 @@
 #include "main/palette/srch_main.h"
 #include "main/uistate/uictl.h"
 #include "platform/childprocess.h"
+#include "platform/filemoves.h"
 #include "platform/folders.h"
 
 #include <QFileInfo>
@@ -171,7 +172,8 @@ void ItemMenu::remove()
                               QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
         return;
     if (!file.isWritable() || !QFile::remove(m_item.path))
-        warn(it + u"は、\n読み取り専用ファイルのため削除できません。"_s);
+        return warn(it + u"は、\n読み取り専用ファイルのため削除できません。"_s);
+    emit fileMoves().deleted(m_item.path);
 }
 
 const AreaCommands commands([](Actions &, MainWindow &window) {

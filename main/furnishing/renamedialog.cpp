@@ -8,6 +8,7 @@
 #include "main/materials/colorfiles.h"
 #include "main/palette/srch_main.h"
 #include "main/palette/thumbnails.h"
+#include "platform/filemoves.h"
 #include "platform/files.h"
 #include "platform/http.h"
 
@@ -119,6 +120,7 @@ private:
         // In one go, so that a failure loses neither file.
         if (std::rename(QFile::encodeName(m_item.path).constData(), QFile::encodeName(target).constData()) != 0)
             return warn(u"名称を変更できませんでした。"_s);
+        emit fileMoves().moved(m_item.path, target);
         SRCH_MAIN::AddPartsToDB(m_item.path = target);
         return true;
     }

@@ -348,6 +348,34 @@ TEST_F(Documents, ACopyThatWasDeclinedStaysInTheMenuAndAnOrderlyEndLeavesNothing
     EXPECT_FALSE(lastRunEndedAbnormally());
 }
 
+TEST_F(Documents, TheDesignGoesWithItsFile)
+{
+    changeSavedDesign(path());
+    const auto key = [](Qt::Key key) {
+        return [key](QWidget &dialog) {
+            auto *browser = dialog.findChild<DesignBrowser *>();
+            ASSERT_TRUE(QTest::qWaitFor([&] { return !browser->currentFile().isEmpty(); }, 30000));
+            QTest::keyClick(browser->focusProxy(), key);
+            clickButton(dialog, u"キャンセル");
+        };
+    };
+    const Answers user{press(QMessageBox::No), key(Qt::Key_F2),
+                       [](QWidget &dialog) {
+                           dialog.findChild<QLineEdit *>()->setText(u"新しい家"_s);
+                           clickButton(dialog, u"OK");
+                       },
+                       key(Qt::Key_Delete), press(QMessageBox::Yes)};
+    choose("OpenMenu");
+    EXPECT_EQ(recentFiles(RecentKind::Manual).value(0), path(u"新しい家.q3d"_s));
+    choose("WriteMenu(0)");
+    EXPECT_FALSE(isDocumentModified());
+    EXPECT_THAT(QDir(folder.path()).entryList(QDir::Files), ElementsAre(u"新しい家.q3d"_s));
+
+    choose("OpenMenu");
+    EXPECT_EQ(g_DocumentPath, QString());
+    EXPECT_TRUE(hasWorkToLose()) << "it is in the window alone";
+}
+
 TEST_F(Documents, ACopyOpenedAsAFileIsNotSavedAmongTheCopies)
 {
     addBox({0, 0, 0});
