@@ -1,6 +1,8 @@
 // The real program as a process of its own.
 #include "engine/files.h"
 #include "engine/session.h"
+#include "main/commands/autosave.h"
+#include "main/commands/unsavedcopies.h"
 #include "main/foundation/workfolder.h"
 #include "platform/folders.h"
 #include "platform/system.h"
@@ -32,6 +34,7 @@ protected:
         running.kill();
         running.waitForFinished();
         QFile::remove(configFolder() + u"/settings.json"_s);
+        QDir(autoSaveFolder()).removeRecursively();
         for (const QFileInfo &log : runLogs())
             QFile::remove(log.filePath());
     }
@@ -67,7 +70,7 @@ protected:
     }
     static bool workIsKept()
     {
-        return Qmi_LoadFile(-1, settingText("Files", "RecoveryFile")) >= 0 && Qmi_GetChildPartsNum(0) == 1;
+        return Qmi_LoadFile(-1, UnsavedCopy::abandoned().value(0)) >= 0 && Qmi_GetChildPartsNum(0) == 1;
     }
 
     Engine engine;

@@ -176,7 +176,9 @@ private:
             return;
         if (!window->mayClose() || !manager.allowsInteraction())
             keepUnsavedWork();
-        else if (!mayGiveUpDocument(*window))
+        else if (mayGiveUpDocument(*window))
+            giveUpWork();
+        else
             manager.cancel();
         manager.release();
     }
@@ -203,6 +205,7 @@ bool quitAfterQuestion()
     };
     if (!(hasWorkToLose() ? mayGiveUpDocument(window) : confirmed()))
         return false;
+    giveUpWork();
     CommandForm::QuitCmd(true);
     Mai_ExecuteQuit();
     return true;
@@ -232,6 +235,7 @@ bool EndSession()
         if (answer == QMessageBox::Yes && !Mai_WriteRxFile(SaveAs))
             return false;
     }
+    giveUpWork();
     Mai_SaveWindowPlacement(window);
     return true;
 }

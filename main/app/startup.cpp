@@ -4,6 +4,7 @@
 #include "main/app/handover.h"
 #include "main/app/shutdown.h"
 #include "main/commands/document.h"
+#include "main/commands/documentfile.h"
 #include "main/core/exchangeinfo.h"
 #include "main/core/startsettings.h"
 #include "main/foundation/events.h"
@@ -104,7 +105,7 @@ void openStartDocument(MainWindow &window, const StartOptions &options)
 {
     QObject::connect(&window, &MainWindow::appeared, &window, [file = options.file, wizard = options.wizard] {
         const bool restored = offerRecovery();
-        const QFileInfo origin(settingText("Files", "RecoveryOrigin"));
+        const QFileInfo origin(suggestedPath());
         const QString fromSuite = RX_REG::ReadStartupExchangeInfo();
         RX_MAIN::WriteLog(u"連携情報レジストリ取得終了"_s);
         const bool namesWizard = fromSuite.toInt() > 0; // the menu program's command will start it

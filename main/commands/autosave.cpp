@@ -5,6 +5,7 @@
 #include "main/commands/documentfile.h"
 #include "main/commands/filesave.h"
 #include "main/commands/recentfiles.h"
+#include "main/commands/unsavedcopies.h"
 #include "main/core/changes.h"
 #include "main/core/commandform.h"
 #include "main/foundation/events.h"
@@ -28,6 +29,7 @@ const QString Working = u"自動保存中．．．しばらくお待ちくださ
 struct Copy {
     QString path;
     std::shared_ptr<const SceneData> scene;
+    std::shared_ptr<UnsavedCopy> claim;
 };
 
 struct AutoSave {
@@ -36,41 +38,37 @@ struct AutoSave {
     bool warned = false;   // about a failure, since the last success
     bool abnormal = false; // the last run's end
     bool leftForNextStart = false;
-    Copy running, newest; // of the present design
+    Copy running, newest;                     // of the present design
+    std::shared_ptr<const SceneData> givenUp; // the design as the user did not want to save it
     QFuture<int> result;
 } state;
 
-/// The copy that the next start offers, and the file that it stands for.
-void noteRecovery(const QString &copy)
-{
-    const SettingsTogether together;
-    setSetting("Files", "RecoveryOrigin", copy.isEmpty() ? QString() : suggestedPath());
-    setSetting("Files", "RecoveryFile", copy);
-}
-
-QString newCopyPath()
+/// Another program on the same home may save in the same second.
+Copy newCopy()
 {
     for (QDateTime time = QDateTime::currentDateTime();; time = time.addSecs(1)) {
         const QString path = autoSaveFolder() + u"/自動保存_%1.q3d"_s.arg(time.toString(u"yyyyMMdd_HHmmss"_s));
-        if (!QFile::exists(path))
-            return path;
+        if (QFile::exists(path))
+            continue;
+        if (const auto claim = std::make_shared<UnsavedCopy>(path); claim->isOurs())
+            return {path, Qmi_Snapshot(), claim};
     }
+}
+
+/// The next start offers this copy and no former one of the same work.
+void noteCopy(const Copy &copy)
+{
+    const bool noted = copy.claim->note(suggestedPath());
+    if (const Copy former = std::exchange(state.newest, copy); noted && former.claim && former.path != copy.path)
+        former.claim->forget();
 }
 
 void keepCopy(const Copy &copy)
 {
-    state.newest = copy;
     state.warned = false;
-    const QStringList before = recentFiles(RecentKind::AutoSaved);
-    {
-        const SettingsTogether together;
-        noteRecovery(copy.path);
-        RX_MAIN::SaveRecentFile(RecentKind::AutoSaved, copy.path);
-    }
-    const QStringList kept = recentFiles(RecentKind::AutoSaved);
-    for (const QString &old : before)
-        if (!kept.contains(old) && QFileInfo(old).path() == autoSaveFolder())
-            QFile::remove(old);
+    noteCopy(copy);
+    RX_MAIN::SaveRecentFile(RecentKind::AutoSaved, copy.path);
+    removeOldCopies();
 }
 
 void reportFailure(int code)
@@ -94,6 +92,8 @@ int finishCopy()
     const int code = copy.scene ? state.result.result() : 0;
     if (copy.scene && code >= 0)
         keepCopy(copy);
+    else if (copy.scene)
+        copy.claim->forget();
     return code;
 }
 
@@ -106,7 +106,7 @@ void startCopy(const DocumentPictures &pictures)
 {
     PreparedSave save{.content = {}, .comment = CurrentDocumentComment, .pictures = pictures};
     const int code = CommandForm::PrepareSave(save, QFileInfo(g_DocumentPath).path(), true);
-    state.running = {newCopyPath(), Qmi_Snapshot()};
+    state.running = newCopy();
     static QThreadPool own; // a crash may come while painting holds the lock of the common one
     state.result =
         QtConcurrent::run(&own, [=, path = state.running.path] { return code < 0 ? code : save.write(path); });
@@ -146,8 +146,7 @@ void countMinute()
 
 const AreaCommands commands([](Actions &, MainWindow &window) {
     state = {};
-    state.abnormal =
-        settingNumber("Environment", "SystemAbend", 0) == 2 || !settingText("Files", "RecoveryFile").isEmpty();
+    state.abnormal = settingNumber("Environment", "SystemAbend", 0) == 2 || !UnsavedCopy::abandoned().isEmpty();
     RX_MAIN::LoadRecentFiles();
     auto *timer = new QTimer(&window);
     timer->setObjectName("MainTimer");
@@ -176,10 +175,10 @@ void RX_MAIN::Qmb_AutoSave()
 void restartAutoSave()
 {
     finishCopy();
-    // What an earlier run has left stays noted until the user has been asked about it.
-    if (state.newest.scene)
-        noteRecovery({});
+    if (state.newest.claim)
+        state.newest.claim->forget();
     state.newest = {};
+    state.givenUp.reset();
     state.minutes = 0;
     state.due = state.leftForNextStart = false;
 }
@@ -187,40 +186,47 @@ void restartAutoSave()
 bool saveRecoveryCopy()
 {
     finishCopy();
-    if (!hasWorkToLose())
+    // When no new copy can be written, the last one is better than none.
+    state.leftForNextStart = hasWorkToLose() && !(state.givenUp && sameDesign(*state.givenUp, *Qmi_Snapshot()));
+    if (!state.leftForNextStart || !needsCopy())
         return true;
-    if (needsCopy()) {
-        startCopy({}); // without drawing, which may be what has failed
-        if (finishCopy() < 0)
-            return false;
-    }
-    state.leftForNextStart = true;
-    return true;
+    startCopy({}); // without drawing, which may be what has failed
+    return finishCopy() >= 0;
+}
+
+void giveUpWork()
+{
+    state.givenUp = Qmi_Snapshot();
+    state.leftForNextStart = false;
+}
+
+QString recoveryCopy() { return state.newest.path; }
+
+void continueCopy(const QString &path)
+{
+    if (const auto claim = std::make_shared<UnsavedCopy>(path); claim->isOurs())
+        noteCopy({path, Qmi_Snapshot(), claim});
 }
 
 bool openCopy(const QString &path)
 {
-    const bool noted = path == settingText("Files", "RecoveryFile");
-    const QString origin = noted ? settingText("Files", "RecoveryOrigin") : QString();
+    const QString origin = UnsavedCopy::originOf(path);
     if (!CommandForm::OpenFile(path, OpenAs::Copy))
         return false;
     setSuggestedPath(origin);
-    state.newest = {path, Qmi_Snapshot()}; // a second crash offers it again
-    noteRecovery(path);
+    continueCopy(path);
     return true;
 }
 
 bool openAutoSavedFile(const QString &path) { return fileExistsOrTell(path) && askToSaveChanges() && openCopy(path); }
 
-bool offerRecovery()
+namespace
 {
-    const QFileInfo copy(settingText("Files", "RecoveryFile"));
-    if (!copy.isFile()) {
-        if (!copy.filePath().isEmpty())
-            noteRecovery({});
-        return false;
-    }
-    const QString origin = QFileInfo(settingText("Files", "RecoveryOrigin")).fileName();
+enum class Decision { Restore, Decline, Later };
+
+Decision askAbout(const QFileInfo &copy)
+{
+    const QString origin = QFileInfo(UnsavedCopy::originOf(copy.filePath())).fileName();
     QMessageBox box(QMessageBox::Question, u"データの復元"_s,
                     u"前回の作業で保存されなかった変更が残っています。復元しますか？"_s, {}, MainWindow::instance());
     box.setInformativeText(
@@ -233,10 +239,22 @@ bool offerRecovery()
     box.setEscapeButton(box.addButton(u"あとで(&L)"_s, QMessageBox::RejectRole));
     box.setDefaultButton(restore);
     box.exec();
-    if (box.clickedButton() == restore)
-        return openCopy(copy.filePath());
-    if (box.clickedButton() == decline)
-        noteRecovery({});
+    return box.clickedButton() == restore   ? Decision::Restore
+           : box.clickedButton() == decline ? Decision::Decline
+                                            : Decision::Later;
+}
+} // namespace
+
+bool offerRecovery()
+{
+    removeOldCopies();
+    for (const QString &copy : UnsavedCopy::abandoned()) {
+        const Decision decision = askAbout(QFileInfo(copy));
+        if (decision == Decision::Restore)
+            return openCopy(copy); // the others' turn comes at the next start
+        if (decision == Decision::Decline)
+            UnsavedCopy(copy).forget();
+    }
     return false;
 }
 

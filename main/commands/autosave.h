@@ -11,6 +11,8 @@ bool lastRunEndedAbnormally();
 
 /// Opens the copy as a changed design without a name: saved into this folder, work would go with the oldest copy.
 bool openCopy(const QString &path);
+/// A copy that holds the present design takes the place of the one that would be written next.
+void continueCopy(const QString &path);
 /// The same after the question whether to save the present design.
 bool openAutoSavedFile(const QString &path);
 

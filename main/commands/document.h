@@ -41,7 +41,13 @@ void Qmb_AutoSave();
 /// the next start offers it. False only when there is such work and it could not be written.
 bool saveRecoveryCopy();
 
-/// At the start, once the window shows: offers what the last run left unsaved. True when the user took it.
+/// The newest copy of the present design; empty when there is none.
+QString recoveryCopy();
+/// The user has decided to end without saving the design as it is now: no copy of it is left or offered.
+void giveUpWork();
+
+/// At the start, once the window shows: offers what earlier runs have left unsaved, until the user has decided about
+/// it. True when he took it.
 bool offerRecovery();
 
 /// At every orderly end: sets "SystemAbend" to 0, unless `saveRecoveryCopy` has left something for the next start.

@@ -37,6 +37,7 @@ protected:
         window.reset();
         saveSettings();
         QFile::remove(configFolder() + u"/settings.json"_s);
+        QDir(userDataFolder() + u"/AutoSave"_s).removeRecursively();
     }
 
     /// Starts the program, or starts it again with the settings as they are.

@@ -12,9 +12,11 @@
 #include "main/commands/document.h"
 #include "main/commands/imports.h"
 #include "main/commands/recentfiles.h"
+#include "main/commands/unsavedcopies.h"
 #include "main/core/blocks.h"
 #include "main/core/camera.h"
 #include "main/core/networkids.h"
+#include "main/core/sceneobject.h"
 #include "main/foundation/grid.h"
 #include "main/mainwindow/layouts.h"
 #include "main/tests/designer.h"
@@ -346,6 +348,47 @@ TEST_F(Documents, ACopyThatWasDeclinedStaysInTheMenuAndAnOrderlyEndLeavesNothing
     start();
     EXPECT_FALSE(offerRecovery());
     EXPECT_FALSE(lastRunEndedAbnormally());
+}
+
+TEST_F(Documents, WorkIsOfferedUntilTheUserHasDecidedAndOutlivesNewerCopies)
+{
+    const auto leaveWork = [this](double x) {
+        FileNew();
+        addBox({x, 0, 0});
+        EXPECT_TRUE(saveRecoveryCopy());
+        start();
+    };
+    leaveWork(1);
+    leaveWork(2);
+    for (int i = 0; i < 6; ++i) {
+        addBox({0, 0, 0});
+        awaitAutoSave();
+    }
+    endDocumentSession();
+    EXPECT_EQ(QDir(autoSaveFolder()).entryList({u"*.q3d"_s}).size(), 7);
+    start();
+    {
+        const UnsavedCopy openElsewhere(UnsavedCopy::all().value(0));
+        const Answers user{press(u"あとで")};
+        EXPECT_FALSE(offerRecovery());
+    }
+    {
+        const Answers user{press(u"復元しない"), press(u"復元する")};
+        EXPECT_TRUE(offerRecovery());
+    }
+    EXPECT_EQ(SceneObject::Part(Qmi_GetChildPartsIndex(0, 0)).placement().position.x, 1);
+    save(path());
+    EXPECT_THAT(UnsavedCopy::all(), ElementsAre());
+}
+
+TEST_F(Documents, WorkThatTheUserDidNotWantToSaveIsNotOffered)
+{
+    addBox({0, 0, 0});
+    EXPECT_TRUE(saveRecoveryCopy()) << "the session was to end, and goes on";
+    giveUpWork();
+    EXPECT_TRUE(saveRecoveryCopy()) << "the session ends";
+    endDocumentSession();
+    EXPECT_THAT(UnsavedCopy::all(), ElementsAre());
 }
 
 TEST_F(Documents, TheDesignGoesWithItsFile)

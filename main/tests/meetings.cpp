@@ -7,6 +7,7 @@
 #include "main/app/handover.h"
 #include "main/app/shutdown.h"
 #include "main/commands/document.h"
+#include "main/commands/unsavedcopies.h"
 #include "main/core/palettepages.h"
 #include "main/link/dispatcher.h"
 #include "main/link/rebuild.h"
@@ -91,7 +92,7 @@ bool copyHoldsWork()
 {
     Engine other;
     const EngineScope scope(other);
-    return Qmi_LoadFile(-1, settingText("Files", "RecoveryFile")) >= 0 && holdsWork();
+    return Qmi_LoadFile(-1, UnsavedCopy::all().value(0)) >= 0 && holdsWork();
 }
 
 /// Where the display's own pointer happens to be must not count.
@@ -357,7 +358,7 @@ TEST_F(Meetings, AnAutoSaveDisturbsNothing)
         QMetaObject::invokeMethod(window->findChild<QTimer *>(u"MainTimer"_s), "timeout");
         if (QApplication::mouseButtons()) // it waits for the end of the drag
             return;
-        EXPECT_TRUE(QTest::qWaitFor([] { return !settingText("Files", "RecoveryFile").isEmpty(); }, patience));
+        EXPECT_TRUE(QTest::qWaitFor([] { return !UnsavedCopy::all().isEmpty(); }, patience));
         EXPECT_TRUE(copyHoldsWork());
         EXPECT_TRUE(now() == before);
     });

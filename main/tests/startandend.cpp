@@ -2,6 +2,7 @@
 #include "main/app/handover.h"
 #include "main/app/shutdown.h"
 #include "main/commands/document.h"
+#include "main/commands/unsavedcopies.h"
 #include "main/foundation/appstate.h"
 #include "main/foundation/workfolder.h"
 #include "main/mainwindow/layouts.h"
@@ -167,7 +168,7 @@ TEST_F(StartAndEnd, ARequestToEndWaitsUntilAModalDialogHasReturned)
     answerNextDialog([](QDialog &) { quitWithoutQuestion(); });
     choose("RegisterView");
     EXPECT_FALSE(window->hasEnded());
-    EXPECT_TRUE(QFile::exists(settingText("Files", "RecoveryFile")));
+    EXPECT_EQ(UnsavedCopy::all().size(), 1);
     EXPECT_TRUE(QTest::qWaitFor([&] { return window->hasEnded(); }, 60000));
 }
 
