@@ -18,6 +18,7 @@
 #include "main/mainwindow/panearea.h"
 #include "main/mainwindow/windowplace.h"
 #include "main/uistate/uictl.h"
+#include "platform/filemoves.h"
 #include "platform/library.h"
 #include "platform/log.h"
 #include "platform/usersettings.h"
@@ -35,6 +36,13 @@ void setSearchPaths()
     Qmi_SetSearchPath(0, 0, QDir::currentPath());
     Qmi_SetSearchPath(0, 1, libraryFolder());
     setDefaultLibraryFolders();
+}
+
+/// A floor-plan program that runs already has this design, and a newer plan of it.
+bool takeBack()
+{
+    const Link::Operation operation(*Link::instance(), {});
+    return takeBackWork();
 }
 
 void noteVersion()
@@ -104,18 +112,23 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
 void openStartDocument(MainWindow &window, const StartOptions &options)
 {
     QObject::connect(&window, &MainWindow::appeared, &window, [file = options.file, wizard = options.wizard] {
-        const bool restored = offerRecovery();
-        const QFileInfo origin(suggestedPath());
         const QString fromSuite = RX_REG::ReadStartupExchangeInfo();
+        const bool isOwnWork = RX_REG::workGiven().has_value();
         RX_MAIN::WriteLog(u"連携情報レジストリ取得終了"_s);
         const bool namesWizard = fromSuite.toInt() > 0; // the menu program's command will start it
-        if (restored && QFileInfo(file) == origin)
+        const bool empty = !hasContent();               // else a partner's house is what the window has appeared for
+        const bool wantsOther = wizard > 0 || (!file.isEmpty() && !isSamePlace(file, fromSuite));
+        const bool back = empty && !wantsOther && takeBack();
+        const bool restored = empty && !back && offerRecovery();
+        if (back)
+            DBG_UTIL::PutLog(u"引き渡したデータに戻りました"_s);
+        else if (restored && QFileInfo(file) == QFileInfo(suggestedPath()))
             DBG_UTIL::PutLog(file + u"は復元されています"_s); // with the changes that it lacks itself
         else if (!file.isEmpty())
             OpenHandedOverFile(file);
         else if (wizard > 0)
             Link::instance()->later([wizard] { Mai_ExeWizard(wizard); });
-        else if (!fromSuite.isEmpty() && !namesWizard && OpenHandedOverFile(fromSuite))
+        else if (empty && !fromSuite.isEmpty() && !namesWizard && !isOwnWork && OpenHandedOverFile(fromSuite))
             g_SceneModified = RX_REG::handedOverChanged();
         if (!namesWizard)
             RX_REG::ClearExchangeInfo(); // also after a crash, the next start must not go back to that file

@@ -14,6 +14,10 @@ bool hasWorkToLose();
 /// Asks only where there is something to lose, and saves on "はい". True when the design may be given up now.
 bool askToSaveChanges(const QString &question = QStringLiteral("現在のデータの変更を保存しますか？"));
 
+/// Into an empty window comes the design that another program has been given, with what is to be known of it. False
+/// when there is none.
+bool takeBackWork();
+
 /// An empty design in the place of the present one, without a question.
 void FileNew();
 

@@ -10,17 +10,20 @@
 #include "main/commands/recentfiles.h"
 #include "main/core/blocks.h"
 #include "main/core/commandform.h"
+#include "main/core/exchangeinfo.h"
 #include "main/core/floorplanprogram.h"
 #include "main/core/networkids.h"
 #include "main/core/newscene.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
+#include "main/foundation/workfolder.h"
 #include "main/lights/defaultlights.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
+#include "platform/filemoves.h"
 #include "platform/library.h"
 #include "platform/log.h"
 
@@ -68,7 +71,8 @@ int loadScript(const QString &path)
     Qmi_LoadScript(-1, path);
     fitViewsToLevel();
     showDesign({}, {});
-    setSuggestedPath(path);
+    if (!isTemporary(path))
+        setSuggestedPath(path);
     g_SceneModified = true;
     return trial;
 }
@@ -118,6 +122,18 @@ void FileNew()
     showDesign({}, {});
 }
 
+/// It is still the work of the file that it came from, with the copy that a crash would leave.
+static void followWorkGiven(const QString &path)
+{
+    const std::optional<RX_REG::WorkGiven> given = RX_REG::workGiven();
+    if (!given || !isSamePlace(given->file, path))
+        return;
+    setSuggestedPath(given->origin);
+    g_SceneModified = RX_REG::handedOverChanged() || !QFileInfo::exists(given->origin);
+    if (QFileInfo::exists(given->recoveryCopy))
+        continueCopy(given->recoveryCopy);
+}
+
 static int loadModel(const QString &path, OpenAs kind)
 {
     DBG_UTIL::PutLog(u"OpenFile 開始"_s);
@@ -138,11 +154,13 @@ static int loadModel(const QString &path, OpenAs kind)
         LIT_MAIN::ResetLights();
         fitViewsToLevel();
     }
-    const bool sample = isSample(path); // is saved under a name of the user's
-    showDesign(kind == OpenAs::Document && !sample ? path : QString(), comment);
+    const bool sample = isSample(path), temporary = isTemporary(path); // are saved under a name of the user's
+    showDesign(kind == OpenAs::Document && !sample && !temporary ? path : QString(), comment);
     if (sample)
         setSuggestedPath(folderOrDocuments(designFolder()) + u'/' + QFileInfo(path).fileName());
-    g_SceneModified = kind == OpenAs::Copy;
+    g_SceneModified = kind == OpenAs::Copy || temporary;
+    if (temporary)
+        followWorkGiven(path);
     DBG_UTIL::PutLog(u"OpenFile 終了"_s);
     return code;
 }
@@ -165,6 +183,13 @@ bool CommandForm::OpenFile(const QString &path, OpenAs kind)
 }
 
 bool CommandForm::openUntold(const QString &path, OpenAs kind) { return load(path, kind) >= 0; }
+
+bool takeBackWork()
+{
+    const std::optional<RX_REG::WorkGiven> given = RX_REG::workGiven();
+    return given && !hasContent() && QFileInfo(given->file).isFile() &&
+           CommandForm::openUntold(given->file, OpenAs::Document);
+}
 
 bool OpenHandedOverFile(const QString &path)
 {

@@ -15,12 +15,21 @@ QString RX_REG::ReadStartupExchangeInfo()
 
 bool RX_REG::handedOverChanged() { return settingNumber(key, "3DEditFlg", 0) == 2; }
 
+std::optional<RX_REG::WorkGiven> RX_REG::workGiven()
+{
+    if (storedNumber(key, "WizardEditMode") != 1)
+        return {};
+    const QString document = storedText(key, "PreserveFileName");
+    return WorkGiven{storedText(key, "3DFileName"), document.isEmpty() ? storedText(key, "RecoveryOrigin") : document,
+                     storedText(key, "RecoveryFile")};
+}
+
 void RX_REG::ClearExchangeInfo()
 {
     // What was never there only gets its default, which is no reason to write the file.
     const SettingsTogether together;
     for (const char *name : {"3DFileName", "3DOption", "PreserveFileName", "WizardName", "WizardExeName",
-                             "ScriptFileName", "ParamFileName", "WizardOption"})
+                             "ScriptFileName", "ParamFileName", "WizardOption", "RecoveryFile", "RecoveryOrigin"})
         if (!settingText(key, name).isEmpty())
             setSetting(key, name, QString());
     for (const char *name : {"WizardID", "TargetParts", "CurrentParts", "WizardEditMode", "3DEditFlg"})

@@ -3,6 +3,7 @@
 // switches of the wizard and plug-in menus.
 
 #include <QString>
+#include <optional>
 
 namespace RX_REG
 {
@@ -10,6 +11,15 @@ namespace RX_REG
 QString ReadStartupExchangeInfo();
 /// Whether the design of `ReadStartupExchangeInfo` had changes that its own file lacks.
 bool handedOverChanged();
+
+/// A design that this program has given to another one, before it ended to make room for that.
+struct WorkGiven {
+    QString file;         ///< in a temporary folder
+    QString origin;       ///< the user's own file, if any
+    QString recoveryCopy; ///< the changes among the auto-saved copies, if there are any
+};
+std::optional<WorkGiven> workGiven();
+
 /// At every orderly end: nothing is handed over any more. The user's choice "HideWorkMenu" stays.
 void ClearExchangeInfo();
 } // namespace RX_REG

@@ -49,6 +49,12 @@ QString workFolder() { return made(workFolderName); }
 
 QString menuExchangeFolder() { return made(exchangeName); }
 
+bool isTemporary(const QString &path)
+{
+    const QString temp = Qmi_GetTempFolder();
+    return !temp.isEmpty() && QFileInfo(path).absoluteFilePath().startsWith(temp + u'/');
+}
+
 void Mai_CleanupTempDir()
 {
     deleteFilesIn(workFolderName);

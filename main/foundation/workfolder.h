@@ -11,6 +11,9 @@ QString workFolder();
 /// For files that go to and come from the suite's menu program.
 QString menuExchangeFolder();
 
+/// Whether the file goes with the run, and is no place for the user's work.
+bool isTemporary(const QString &path);
+
 /// Deletes the files in the work folder; its subfolders stay.
 void Mai_CleanupTempDir();
 /// At the end: the work folder goes, as do the attachments of old mails, and the other temporary folders are emptied.

@@ -91,6 +91,7 @@ void newDesign(Link &link, Arrival &arrival)
     if (!mayReplaceDesign(link, arrival))
         return;
     FileNew();
+    RX_REG::ClearExchangeInfo();
     const bool cleared = clearFloorPlan(link, u"ZVCC_FILENEW"_s);
     link.finish(arrival.sender, cleared ? 0 : 1);
     if (cleared)
@@ -128,6 +129,7 @@ void openDesign(Link &link, Arrival &arrival)
 
 void make3D(Link &link, Arrival &arrival)
 {
+    takeBackWork(); // the house has been furnished before this program made room for the floor plan
     const bool modified = hasWorkToLose() || (arrival.result & 1);
     const std::optional<WinParam> place = arrival.ReadWndPlace();
     const std::optional<Built> built = takeScript(link, arrival);
@@ -225,6 +227,7 @@ void clearAll(Link &link, Arrival &arrival)
     if (!mayReplaceDesign(link, arrival))
         return;
     FileNew();
+    RX_REG::ClearExchangeInfo();
     link.finish(arrival.sender);
 }
 

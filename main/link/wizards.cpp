@@ -2,6 +2,7 @@
 
 #include "engine/files.h"
 #include "main/commands/document.h"
+#include "main/commands/documentfile.h"
 #include "main/core/camera.h"
 #include "main/core/partmakers.h"
 #include "main/core/partqueries.h"
@@ -123,6 +124,8 @@ void WriteExchangeInfo(const WizardDataEntry &entry, const QString &copy)
         {"3DFileName", copy},
         {"3DOption", {}},
         {"PreserveFileName", g_DocumentPath},
+        {"RecoveryOrigin", suggestedPath()},
+        {"RecoveryFile", isDocumentModified() ? recoveryCopy() : QString()},
         {"WizardName", entry.wizard.name},
         {"WizardExeName", entry.wizard.program},
         {"ScriptFileName", scriptFile()},
@@ -157,6 +160,7 @@ void leaveFor(const WizardDataEntry &entry)
         }
         QThread::msleep(1000);
     }
+    saveRecoveryCopy(); // a restart of the machine empties the temporary folder
     WriteExchangeInfo(entry, copy);
     Link::instance()->ends.quit({entry.wizard.program, scriptFile(), parameterFile()});
 }
