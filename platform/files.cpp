@@ -7,6 +7,7 @@
 #include <QRandomGenerator>
 #include <cerrno>
 #include <chrono>
+#include <csignal>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -15,6 +16,9 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
+/// A file that reaches the limit of its size is a failed write, which can be told, and not the end of the program.
+[[maybe_unused]] const auto formerAnswer = std::signal(SIGXFSZ, SIG_IGN);
+
 WriteResult resultOf(int error)
 {
     switch (error) {

@@ -26,7 +26,6 @@
 #include "platform/library.h"
 #include "tests/harness/answers.h"
 
-#include <csignal>
 #include <linux/capability.h>
 #include <sys/resource.h>
 #include <sys/syscall.h>
@@ -45,7 +44,6 @@ auto fullDisk()
     rlimit former;
     getrlimit(RLIMIT_FSIZE, &former);
     const rlimit small{20000, former.rlim_max};
-    std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &small);
     return qScopeGuard([former] { setrlimit(RLIMIT_FSIZE, &former); });
 }

@@ -9,7 +9,6 @@
 #include <QProcess>
 #include <QSlider>
 #include <QTemporaryDir>
-#include <csignal>
 #include <sys/resource.h>
 
 using namespace Walk;
@@ -255,7 +254,6 @@ TEST_F(WalkPaths, TheOldVideoSurvivesCancelAndAFullDisk)
     rlimit usual{};
     getrlimit(RLIMIT_FSIZE, &usual);
     const rlimit little{20000, usual.rlim_max};
-    std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &little);
     const VideoResult result = writeVideo(window.get(), order);
     setrlimit(RLIMIT_FSIZE, &usual);

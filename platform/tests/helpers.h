@@ -2,7 +2,6 @@
 #include "platform/filecontent.h"
 
 #include <QFile>
-#include <csignal>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -24,7 +23,6 @@ class FullDisk
 public:
     FullDisk()
     {
-        ::signal(SIGXFSZ, SIG_IGN);
         ::getrlimit(RLIMIT_FSIZE, &m_before);
         const rlimit full{10, m_before.rlim_max};
         ::setrlimit(RLIMIT_FSIZE, &full);
