@@ -55,6 +55,15 @@ bool copyOver(const QString &source, const QString &target)
     return false;
 }
 
+/// What a file is after a power failure or on a full disk: no work of the user's.
+bool isCutShort(const QString &file, const QString &whole)
+{
+    const QFileInfo info(file);
+    return info.isFile() && info.size() < QFileInfo(whole).size() && contentOf(whole).startsWith(contentOf(file));
+}
+
+bool complete = true;
+
 QString sharedLibrary()
 {
     const QString folder = installedText("Directories", "CommonDataDir");
@@ -85,11 +94,16 @@ QString libraryFolder()
         if (!shared.isEmpty())
             return shared;
         const QString own = userDataFolder() + u"/library"_s, installed = generatedFolder() + u"/library"_s;
-        if (!deliverLibrary(installed, contentOf(installed + u".txt"_s), own))
-            qWarning("The library is not complete; the next start tries again.");
+        complete = deliverLibrary(installed, contentOf(installed + u".txt"_s), own);
         return own;
     }();
     return folder;
+}
+
+bool isLibraryComplete()
+{
+    libraryFolder();
+    return complete;
 }
 
 void setDefaultLibraryFolders()
@@ -121,21 +135,29 @@ QByteArray listOfLibrary(const QString &folder)
 bool deliverLibrary(const QString &source, const QByteArray &list, const QString &target)
 {
     const QString recordFile = target + u"/.delivered"_s;
+    const Digests offered = digestsIn(list);
+    const auto due = [&](const Digests &delivered) {
+        Digests due;
+        for (const auto &[path, digest] : offered.asKeyValueRange())
+            if (delivered.value(path) != digest || isCutShort(target + u'/' + path, source + u'/' + path))
+                due[path] = digest;
+        return due;
+    };
+    if (due(digestsIn(contentOf(recordFile))).isEmpty())
+        return true;                      // also where nothing can be written
     QLockFile lock(target + u"/.lock"_s); // two programs of the suite may start at once
     if (!QDir().mkpath(target) || !lock.lock())
         return false;
-    const Digests before = digestsIn(contentOf(recordFile)), offered = digestsIn(list);
+    const Digests before = digestsIn(contentOf(recordFile));
     Digests delivered = before;
     bool complete = true;
-    for (const auto &[path, digest] : offered.asKeyValueRange()) {
-        const QString known = before.value(path);
-        if (known == digest)
-            continue;
+    for (const auto &[path, digest] : due(before).asKeyValueRange()) {
+        const QString known = before.value(path), original = source + u'/' + path;
         const QFileInfo own(target + u'/' + path);
         const bool wanted =
-            known.isEmpty() ? !own.exists() && own.dir().exists() : own.isFile() && digestOf(own.filePath()) == known;
-        if (wanted &&
-            !(digest == Folder ? QDir().mkdir(own.filePath()) : copyOver(source + u'/' + path, own.filePath())))
+            isCutShort(own.filePath(), original) ||
+            (known.isEmpty() ? !own.exists() && own.dir().exists() : own.isFile() && digestOf(own.filePath()) == known);
+        if (wanted && !(digest == Folder ? QDir().mkdir(own.filePath()) : copyOver(original, own.filePath())))
             complete = false;
         else if (wanted || complete) // after a failure, a missing folder need not be the user's doing
             delivered[path] = digest;

@@ -7,6 +7,8 @@
 /// The library that the palettes show and the user adds to. An office may share one: setting "CommonDataDir" of the
 /// key "Directories". Else each user has his own, which the installed one fills.
 QString libraryFolder();
+/// False when the installed library could not be copied there; the next start tries again.
+bool isLibraryComplete();
 
 /// What the build has generated, to be read only: `library/`, `samples/`, `Environment/` and the default colour.
 QString generatedFolder();
@@ -20,5 +22,6 @@ void setDefaultLibraryFolders();
 /// Folders and files of a library with a digest of each: the content of `library.txt` beside the installed one.
 QByteArray listOfLibrary(const QString &folder);
 /// Brings into the target what is new in the list since the last call, and new versions of files that are still as
-/// they were delivered. What the user has changed or deleted stays so. After a failure the next call goes on.
+/// they were delivered or cut short. What the user has changed or deleted stays so. After a failure the next call goes
+/// on.
 bool deliverLibrary(const QString &source, const QByteArray &list, const QString &target);

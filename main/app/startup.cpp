@@ -24,6 +24,7 @@
 #include "platform/usersettings.h"
 
 #include <QDir>
+#include <QMessageBox>
 
 using namespace Qt::StringLiterals;
 
@@ -49,6 +50,18 @@ void noteVersion()
 {
     if (settingText("VersionInfo", "Version").isEmpty())
         setSetting("VersionInfo", "Version", storedText("VersionInfo", "CurrentVersion", Branch::Machine));
+}
+
+/// Without parts, textures and colours the palettes are empty, and the user would not know why.
+void tellOfMissingLibrary(MainWindow &window)
+{
+    if (isLibraryComplete())
+        return;
+    const QString text =
+        u"パーツやテクスチャなどのデータを準備できなかったため、パレットに表示されないものがあります。\n\n"
+        u"次のフォルダーのディスクに空き容量がないか、書き込みができません。\n%1\n\n"
+        u"空き容量を増やすか、書き込みができるようにしてから、もう一度起動してください。"_s;
+    QMessageBox::warning(&window, ProductTitle, text.arg(libraryFolder()));
 }
 
 } // namespace
@@ -111,7 +124,8 @@ std::unique_ptr<MainWindow> startProgram(const StartOptions &options)
 
 void openStartDocument(MainWindow &window, const StartOptions &options)
 {
-    QObject::connect(&window, &MainWindow::appeared, &window, [file = options.file, wizard = options.wizard] {
+    QObject::connect(&window, &MainWindow::appeared, &window, [&window, file = options.file, wizard = options.wizard] {
+        tellOfMissingLibrary(window);
         const QString fromSuite = RX_REG::ReadStartupExchangeInfo();
         const bool isOwnWork = RX_REG::workGiven().has_value();
         RX_MAIN::WriteLog(u"連携情報レジストリ取得終了"_s);

@@ -56,6 +56,17 @@ TEST_F(Delivery, WhatFailedComesAtTheNextStart)
     EXPECT_EQ(read("a"), "first");
 }
 
+TEST_F(Delivery, AFileThatWasCutShortComesAgainAndAShorterOneOfTheUsersStays)
+{
+    write(installed, u"empty short mine"_s, "first");
+    ASSERT_TRUE(deliver());
+    write(own, u"empty"_s, "");
+    write(own, u"short"_s, "fir");
+    write(own, u"mine"_s, "fit");
+    ASSERT_TRUE(deliver());
+    EXPECT_EQ(read("empty") + read("short") + read("mine"), "firstfirstfit");
+}
+
 TEST(LibraryFolders, DefaultToTheLibraryUnlessChosen)
 {
     const RegKey key = Qmi_RegOpenKey(u"Directories"_s);
