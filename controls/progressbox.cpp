@@ -80,8 +80,8 @@ bool ProgressBox::goOn()
 
 void ProgressBox::run(const std::function<void()> &work, const std::function<void()> &look)
 {
-    std::future<void> result = std::async(std::launch::async, work);
-    while (result.wait_for(std::chrono::milliseconds(15)) != std::future_status::ready) {
+    std::future<void> result = std::async(work); // on this thread where no other can be had
+    while (result.wait_for(std::chrono::milliseconds(15)) == std::future_status::timeout) {
         look();
         goOn();
     }

@@ -19,6 +19,7 @@ enum FileCode {            // results of file functions; 0 and more is success
     FileDamaged = -5,      // lengths, counts or check sums do not fit
     FileNoPermission = -6, // the target may not be written
     FileDiskFull = -7,
+    FileNoMemory = -8,
     FileTextureMissing = -21, // a referenced texture file could not be saved
 };
 
@@ -41,6 +42,8 @@ void Qmi_EnableUndo(bool on);
 void Qmi_SetUndoLevel(int steps);
 /// Also drops an open record, without taking it back.
 void Qmi_ClearUndo();
+/// For the moment when memory runs out: lets go of undo steps, copy buffers and the panes' pictures, for good.
+void Qmi_KeepOnlyScene();
 /// Both give the number of steps done; an open record is ended first.
 int Qmi_Undo(int steps);
 int Qmi_Redo(int steps);

@@ -1,8 +1,8 @@
 #include "HostUtil/cad/dxffile.h"
 
-#include "HostUtil/cad/largepages.h"
 #include "HostUtil/cad/outlines.h"
 #include "HostUtil/cad/placed.h"
+#include "platform/largememory.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -20,7 +20,7 @@ CadLoadResult load(CDxfFile &drawing, const QString &path, CadLoadResult (CDxfFi
         return CadLoadResult::CannotOpen;
     const qint64 length = file.size();
     QByteArray bytes;
-    reserveInLargePages(bytes, length);
+    reserveLarge(bytes, length);
     bytes.resize(length);
     return file.read(bytes.data(), length) < length ? CadLoadResult::Incomplete : (drawing.*parse)(bytes);
 }

@@ -2,9 +2,9 @@
 
 #include "HostUtil/cad/dxffile.h"
 #include "HostUtil/cad/dxfgroups.h"
-#include "HostUtil/cad/largepages.h"
 #include "HostUtil/cad/simplified.h"
 #include "platform/codepage.h"
+#include "platform/largememory.h"
 
 #include <charconv>
 #include <unordered_map>
@@ -365,7 +365,7 @@ private:
 CadLoadResult CDxfFile::ParseDxf(QByteArrayView bytes)
 {
     constexpr int usualEntityBytes = 120;
-    reserveInLargePages(m_entities, m_entities.size() + bytes.size() / usualEntityBytes);
+    reserveLarge(m_entities, m_entities.size() + bytes.size() / usualEntityBytes);
     Reader reader({bytes.data(), size_t(bytes.size())}, *this);
     const bool whole = reader.read();
     m_header = reader.header;

@@ -117,7 +117,7 @@ QStringList existingFiles(const QString &root, QStringList files)
     };
     std::vector<std::future<void>> others;
     for (qsizetype first = share; first < files.size(); first += share)
-        others.push_back(std::async(std::launch::async, find, first));
+        others.push_back(std::async(find, first));
     find(0);
     for (std::future<void> &other : others)
         other.get();

@@ -502,6 +502,13 @@ int Qmi_CancelRecord() { return state().history.cancel(); }
 void Qmi_EnableUndo(bool on) { state().history.enable(on); }
 void Qmi_SetUndoLevel(int steps) { state().history.setDepth(steps); }
 void Qmi_ClearUndo() { state().history.clear(); }
+void Qmi_KeepOnlyScene()
+{
+    state().draw.release();
+    state().history.clear();
+    state().selection.copiedParts = {};
+    state().selection.copiedShape = {};
+}
 int Qmi_Undo(int steps) { return state().history.undo(steps); }
 int Qmi_Redo(int steps) { return state().history.redo(steps); }
 int Qmi_GetLastOperationID(int level) { return state().history.operation(level); }

@@ -1,8 +1,8 @@
 #include "engine/files/container.h"
 
-#include "engine/data/largememory.h"
+#include "engine/render/parallel.h"
+#include "platform/largememory.h"
 
-#include <QtConcurrent>
 #include <zlib.h>
 #include <zstd.h>
 
@@ -71,9 +71,7 @@ QByteArray packContainer(const ContainerKind &kind, std::vector<FileSection> sec
             throw FileFault{FileFailed};
         table[i].length = sections[i].data.size();
     }
-    std::vector<size_t> numbers(sections.size());
-    std::iota(numbers.begin(), numbers.end(), 0);
-    QtConcurrent::blockingMap(numbers, [&](size_t i) {
+    tbb::parallel_for(size_t(0), sections.size(), [&](size_t i) {
         pack(sections[i]);
         table[i].checksum = checksumOf(sections[i].data.constData(), sections[i].data.size());
     });

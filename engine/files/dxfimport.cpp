@@ -184,7 +184,7 @@ try {
     }
     return layers.empty() ? FileFailed : 0;
 } catch (const std::bad_alloc &) {
-    return FileFailed;
+    return FileNoMemory;
 }
 
 } // namespace

@@ -85,7 +85,7 @@ int guarded(auto &&work)
     } catch (const FileFault &fault) {
         return fault.code;
     } catch (const std::bad_alloc &) {
-        return FileFailed;
+        return FileNoMemory;
     }
 }
 

@@ -1,6 +1,6 @@
 #include "engine/files/meshcode.h"
 
-#include "engine/data/largememory.h"
+#include "platform/largememory.h"
 
 #include <algorithm>
 

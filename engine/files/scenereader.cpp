@@ -3,9 +3,10 @@
 #include "engine/files/meshcode.h"
 #include "engine/files/recordfields.h"
 #include "engine/files/scenecode.h"
+#include "engine/render/parallel.h"
+#include "platform/largememory.h"
 
 #include <QHash>
-#include <QtConcurrent>
 #include <optional>
 
 namespace engine
@@ -372,8 +373,19 @@ void unpack(const SectionEntry &section, const QByteArray &stored, Unpacked &res
     } catch (const FileFault &fault) {
         result.fault = fault.code;
     } catch (const std::bad_alloc &) {
-        result.fault = FileFailed;
+        result.fault = FileNoMemory;
     }
+}
+
+/// A design that can be read but not drawn would take the open one with it.
+void requireMemory(const std::vector<SectionEntry> &sections)
+{
+    constexpr quint64 WhenDrawn = 8; // as large as in the file, at least
+    quint64 bytes = 0;
+    for (const SectionEntry &section : sections)
+        bytes += section.length * (section.is("MESH") ? WhenDrawn : 1);
+    if (!isMemoryFree(bytes))
+        throw FileFault{FileNoMemory};
 }
 } // namespace
 
@@ -418,13 +430,12 @@ SceneFile unpackScene(QIODevice &device, qint64 start)
 {
     const ContainerTable table(device, start, ModelContainer, knownSections());
     const std::vector<SectionEntry> &sections = table.sections();
+    requireMemory(sections);
     std::vector<QByteArray> stored;
     for (const SectionEntry &section : sections)
         stored.push_back(table.stored(device, section));
     std::vector<Unpacked> unpacked(sections.size());
-    std::vector<size_t> numbers(sections.size());
-    std::iota(numbers.begin(), numbers.end(), 0);
-    QtConcurrent::blockingMap(numbers, [&](size_t i) { unpack(sections[i], stored[i], unpacked[i]); });
+    tbb::parallel_for(size_t(0), sections.size(), [&](size_t i) { unpack(sections[i], stored[i], unpacked[i]); });
 
     SceneFile file;
     file.version = table.version();

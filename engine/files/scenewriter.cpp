@@ -1,8 +1,8 @@
 #include "engine/files/meshcode.h"
 #include "engine/files/recordfields.h"
 #include "engine/files/scenecode.h"
+#include "engine/render/parallel.h"
 
-#include <QtConcurrent>
 #include <unordered_map>
 
 namespace engine
@@ -298,9 +298,7 @@ int SceneWriter::place(const Ref<Picture> &picture)
 std::vector<FileSection> SceneWriter::meshes() const
 {
     std::vector<FileSection> sections(m_meshes.size(), {"MESH", {}});
-    std::vector<size_t> places(m_meshes.size());
-    std::iota(places.begin(), places.end(), 0);
-    QtConcurrent::blockingMap(places, [&](size_t i) {
+    tbb::parallel_for(size_t(0), m_meshes.size(), [&](size_t i) {
         const Mesh &mesh = m_meshes[i];
         sections[i].data = packMesh(mesh.mesh ? *mesh.mesh : onlyCoordinates(*mesh.coordinates));
     });

@@ -1,9 +1,9 @@
 #include "engine/data/drawmesh.h"
-#include "engine/data/largememory.h"
 #include "engine/geometry/faces.h"
 #include "engine/geometry/polygons.h"
 #include "engine/geometry/texturing.h"
 #include "engine/geometry/welding.h"
+#include "platform/largememory.h"
 
 #include <numeric>
 

@@ -1,7 +1,7 @@
 #include "engine/render/meshedges.h"
 
-#include "engine/data/largememory.h"
 #include "engine/render/rayscene.h"
+#include "platform/largememory.h"
 
 #include <bit>
 #include <numeric>

@@ -1,10 +1,10 @@
 #include "engine/render/tracer.h"
 
-#include "engine/data/largememory.h"
 #include "engine/render/parallel.h"
 #include "engine/render/resampling.h"
 #include "engine/render/shading.h"
 #include "engine/render/tones.h"
+#include "platform/largememory.h"
 
 namespace engine
 {

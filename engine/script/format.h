@@ -2,8 +2,8 @@
 // The scene script, item by item, for writing and reading alike: `io` is a ScriptWriter and the objects are
 // constant, or it is a ScriptReader and fills them.
 
-#include "engine/data/largememory.h"
 #include "engine/script/scenescript.h"
+#include "platform/largememory.h"
 
 namespace scriptformat
 {
@@ -79,7 +79,7 @@ template <class IO> void mesh(IO &io, auto &mesh)
     io.uint32(vertices);
     if constexpr (IO::reading) {
         io.require(vertices * 3ull, 4);
-        engine::resizeLarge(mesh.vertices, vertices);
+        resizeLarge(mesh.vertices, vertices);
     }
     for (auto &vertex : mesh.vertices)
         vec(io, vertex);
@@ -88,9 +88,9 @@ template <class IO> void mesh(IO &io, auto &mesh)
     io.uint32(faces);
     if constexpr (IO::reading) {
         io.require(faces * 8ull, 2); // at least three corners each
-        engine::resizeLarge(mesh.ends, faces);
-        engine::resizeLarge(mesh.groups, faces);
-        engine::reserveLarge(mesh.corners, faces * 3ull);
+        resizeLarge(mesh.ends, faces);
+        resizeLarge(mesh.groups, faces);
+        reserveLarge(mesh.corners, faces * 3ull);
     }
     for (quint32 face = 0; face < faces; ++face) {
         quint32 count = mesh.ends[face] - corners;

@@ -95,6 +95,8 @@ QString readFault(int code)
         return u"より新しいバージョンで保存されたファイルです。"_s;
     case FileDamaged:
         return u"ファイルが壊れています。"_s;
+    case FileNoMemory:
+        return u"メモリが足りません。使っていないプログラムを終了してから、もう一度開いてください。"_s;
     default:
         return u"ファイルの内容を読み込めません。"_s;
     }
@@ -106,6 +108,8 @@ QString saveFault(int code, const QString &folder)
         return u"ディスクの空き容量が足りません。"_s;
     if (code == FileNoPermission)
         return u"ファイルまたはフォルダーが読み取り専用か、書き込む権限がありません。"_s;
+    if (code == FileNoMemory)
+        return u"メモリが足りません。使っていないプログラムを終了してください。"_s;
     if (!QFileInfo(folder).isDir())
         return u"保存先のフォルダーが見つかりません。ネットワークやディスクの接続を確認してください。"_s;
     return u"ファイルに書き込めませんでした。"_s;

@@ -24,13 +24,16 @@
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
 #include "platform/filemoves.h"
+#include "platform/largememory.h"
 #include "platform/library.h"
 #include "platform/log.h"
 
 #include <QFileInfo>
 #include <QMessageBox>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace
 {
@@ -49,6 +52,7 @@ void showDesign(const QString &path, const QString &comment)
     g_DocumentPath = path;
     g_UndoInfo.Clear();
     emit events().documentReplaced();
+    QTimer::singleShot(2s, qApp, giveBackFreeMemory); // when nothing draws the former design any more
     adoptFile(path, comment);
     RX_UICTL::ChangeMode(ModeView);
     RX_MAIN::RedrawAllPanes();

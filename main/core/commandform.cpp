@@ -35,8 +35,8 @@ public:
 int CommandForm::ShowCommandFrm(const std::function<int()> &work)
 {
     const QScopedValueRollback busy(g_LinkBusy, true);
-    std::future<int> result = std::async(std::launch::async, work);
-    if (result.wait_for(400ms) != std::future_status::ready) {
+    std::future<int> result = std::async(work); // on this thread where no other can be had
+    if (result.wait_for(400ms) == std::future_status::timeout) {
         WaitWindow window;
         QTimer look;
         look.callOnTimeout([&] {

@@ -140,11 +140,11 @@ HleResult Qwi_ComputeLines(HleObject &object, int flags, std::vector<HleLine> &l
         return HleFailed;
     Work work;
     // Other threads do the work; this one only reports, so that it is never late for that.
-    auto result = std::async(std::launch::async, [&] { return compute(object, eye, work); });
+    auto result = std::async([&] { return compute(object, eye, work); });
     if (object.progress) {
         do
             work.stop = !object.progress(work.done, Work::Total);
-        while (!work.stop && result.wait_for(30ms) != std::future_status::ready);
+        while (!work.stop && result.wait_for(30ms) == std::future_status::timeout);
     }
     if (work.stop)
         return HleCancelled;

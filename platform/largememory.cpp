@@ -1,0 +1,70 @@
+#include "platform/largememory.h"
+
+#include <fstream>
+#include <malloc.h>
+#include <mutex>
+#include <string>
+#include <sys/mman.h>
+#include <vector>
+
+namespace
+{
+constexpr std::size_t Page = 2 << 20;
+
+/// A block of this size is a mapping of its own, which goes back to the system as soon as it is freed. Left to
+/// itself, the C library soon takes blocks of up to 32 MB from its heaps, and they keep what is freed.
+constexpr int LargeBlock = 1 << 20;
+[[maybe_unused]] const bool isSet =
+    ::mallopt(M_MMAP_THRESHOLD, LargeBlock) && ::mallopt(M_TRIM_THRESHOLD, 16 * LargeBlock);
+
+struct Range {
+    void *begin;
+    std::size_t bytes;
+};
+std::mutex mutex;
+std::vector<Range> &inLargePages = *new std::vector<Range>; // never destroyed: threads may still draw at the end
+
+/// What the machine has left before it must end programs, as the kernel tells it.
+std::uint64_t memoryOfMachine()
+{
+    std::uint64_t sum = 0, kilobytes = 0;
+    std::ifstream file("/proc/meminfo");
+    for (std::string name, unit; file >> name >> kilobytes && std::getline(file, unit);)
+        if (name == "MemAvailable:" || name == "SwapFree:")
+            sum += kilobytes * 1024;
+    return sum;
+}
+} // namespace
+
+void preferLargePages(const void *memory, std::size_t bytes)
+{
+    const auto start = reinterpret_cast<std::uintptr_t>(memory);
+    const auto first = (start + Page - 1) / Page * Page, end = (start + bytes) / Page * Page;
+    if (end <= first)
+        return;
+    const Range range{reinterpret_cast<void *>(first), end - first};
+    ::madvise(range.begin, range.bytes, MADV_HUGEPAGE);
+    const std::lock_guard lock(mutex);
+    inLargePages.push_back(range);
+}
+
+bool isMemoryFree(std::uint64_t bytes)
+{
+    constexpr std::uint64_t Little = 32 << 20;
+    if (bytes < Little)
+        return true;
+    // The process may have a limit of its own, or the system one for promises.
+    void *trial = ::mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    return trial != MAP_FAILED && ::munmap(trial, bytes) == 0 && bytes <= memoryOfMachine();
+}
+
+void giveBackFreeMemory()
+{
+    {
+        // Some lay in a gap of a heap, where the system would fill large pages again after they were given back.
+        const std::lock_guard lock(mutex);
+        for (const Range &range : std::exchange(inLargePages, {}))
+            ::madvise(range.begin, range.bytes, MADV_NOHUGEPAGE);
+    }
+    ::malloc_trim(0);
+}
