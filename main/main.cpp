@@ -26,7 +26,9 @@ public:
         } catch (const std::exception &error) {
             if (QThread::currentThread() != thread())
                 throw;
-            RX_MAIN::HandleFatalError(QString::fromLocal8Bit(error.what()));
+            const bool memory = dynamic_cast<const std::bad_alloc *>(&error);
+            RX_MAIN::HandleFatalError(memory ? QStringLiteral("メモリが足りません。")
+                                             : QString::fromLocal8Bit(error.what()));
         }
     }
 };

@@ -1,6 +1,8 @@
 #include "main/app/shutdown.h"
 
+#include "engine/files.h"
 #include "engine/session.h"
+#include "main/commands/autosave.h"
 #include "main/commands/document.h"
 #include "main/core/exchangeinfo.h"
 #include "main/foundation/events.h"
@@ -14,6 +16,7 @@
 #include "main/mainwindow/windowplace.h"
 #include "main/uistate/uictl.h"
 #include "platform/folders.h"
+#include "platform/largememory.h"
 #include "platform/log.h"
 #include "platform/system.h"
 #include "platform/usersettings.h"
@@ -55,10 +58,20 @@ bool attempt(const std::function<void()> &step)
     }
 }
 
+/// Room for the last save when there is no memory left. As long as nobody writes to it, it costs none.
+constexpr size_t Reserve = 128 << 20;
+std::unique_ptr<char[]> reserve;
+void holdReserve() { reserve.reset(new (std::nothrow) char[Reserve]); }
+
 bool keepUnsavedWork()
 {
     bool kept = false;
-    attempt([&] { kept = saveRecoveryCopy(); });
+    reserve.reset();
+    if (!isMemoryFree(2 * Reserve))
+        attempt(Qmi_KeepOnlyScene);
+    do
+        attempt([&] { kept = saveRecoveryCopy(); });
+    while (!kept && saveCopiesElsewhere());
     saveSettings(); // a crash may have interrupted what held them back
     if (!kept)
         DBG_UTIL::PutLog(u"復元用ファイルを保存できませんでした"_s);
@@ -153,7 +166,7 @@ void answerCrashes()
             keepUnsavedWork();
         std::raise(crash);
     };
-    for (const int crash : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT})
+    for (const int crash : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT, SIGTRAP})
         if (struct sigaction former; ::sigaction(crash, nullptr, &former) == 0 && former.sa_handler == SIG_DFL)
             ::sigaction(crash, &action, nullptr); // a sanitizer keeps its own
 }
@@ -181,6 +194,7 @@ private:
         else
             manager.cancel();
         manager.release();
+        holdReserve(); // the logout may be called off
     }
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
@@ -276,6 +290,7 @@ void endProgram(std::unique_ptr<MainWindow> window)
 
 void guardUnsavedWork()
 {
+    holdReserve();
     answerEndSignals();
     answerCrashes();
     new SessionEnd;
@@ -289,6 +304,7 @@ void guardUnsavedWork()
 void RX_MAIN::HandleFatalError(const QString &description)
 {
     static bool handling = false;
+    reserve.reset();
     DBG_UTIL::PutLog(u"実行時エラー "_s + description);
     if (MainWindow *window = MainWindow::instance(); !std::exchange(handling, true)) {
         const bool unsaved = window && hasWorkToLose();

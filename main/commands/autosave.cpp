@@ -97,6 +97,16 @@ int finishCopy()
     return code;
 }
 
+/// A pool of its own, since a crash may come while painting holds the lock of the common one. Its thread is there from
+/// the start and stays: when memory runs out, no new one can be had.
+QThreadPool &writer()
+{
+    static QThreadPool pool;
+    pool.setMaxThreadCount(1);
+    pool.setExpiryTimeout(-1);
+    return pool;
+}
+
 bool needsCopy()
 {
     return hasWorkToLose() && !(state.newest.scene && sameDesign(*state.newest.scene, *Qmi_Snapshot()));
@@ -107,9 +117,8 @@ void startCopy(const DocumentPictures &pictures)
     PreparedSave save{.content = {}, .comment = CurrentDocumentComment, .pictures = pictures};
     const int code = CommandForm::PrepareSave(save, QFileInfo(g_DocumentPath).path(), true);
     state.running = newCopy();
-    static QThreadPool own; // a crash may come while painting holds the lock of the common one
     state.result =
-        QtConcurrent::run(&own, [=, path = state.running.path] { return code < 0 ? code : save.write(path); });
+        QtConcurrent::run(&writer(), [=, path = state.running.path] { return code < 0 ? code : save.write(path); });
 }
 
 void saveInBackground(MainWindow &window)
@@ -146,8 +155,10 @@ void countMinute()
 
 const AreaCommands commands([](Actions &, MainWindow &window) {
     state = {};
+    bringCopiesHome();
     state.abnormal = settingNumber("Environment", "SystemAbend", 0) == 2 || !UnsavedCopy::abandoned().isEmpty();
     RX_MAIN::LoadRecentFiles();
+    writer().start([] {});
     auto *timer = new QTimer(&window);
     timer->setObjectName("MainTimer");
     timer->callOnTimeout(countMinute);
@@ -155,13 +166,6 @@ const AreaCommands commands([](Actions &, MainWindow &window) {
     QObject::connect(&events(), &ProgramEvents::historyChanged, &window, RX_MAIN::Qmb_AutoSave);
 });
 } // namespace
-
-QString autoSaveFolder()
-{
-    const QString folder = userDataFolder() + u"/AutoSave"_s;
-    QDir().mkpath(folder);
-    return folder;
-}
 
 bool lastRunEndedAbnormally() { return state.abnormal; }
 

@@ -4,7 +4,12 @@
 
 #include <QString>
 
+/// In the home, or elsewhere while that takes no copies.
 QString autoSaveFolder();
+/// When the last save before the end has failed: the next one goes to another disk. False when there is no more.
+bool saveCopiesElsewhere();
+/// At the start: fetches what the last run had to leave there. What finds no room stays, and new copies join it.
+void bringCopiesHome();
 
 /// Whether the run before this one has left unsaved work or did not end in order.
 bool lastRunEndedAbnormally();

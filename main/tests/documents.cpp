@@ -48,6 +48,17 @@ auto fullDisk()
     return qScopeGuard([former] { setrlimit(RLIMIT_FSIZE, &former); });
 }
 
+/// The program gets no more than this many bytes of memory while it lives.
+auto fullMemory(rlim_t left)
+{
+    rlimit former;
+    getrlimit(RLIMIT_AS, &former);
+    const rlim_t used = contentOf(u"/proc/self/statm"_s).split(' ').first().toULongLong() * sysconf(_SC_PAGESIZE);
+    const rlimit little{used + left, former.rlim_max};
+    setrlimit(RLIMIT_AS, &little);
+    return qScopeGuard([former] { setrlimit(RLIMIT_AS, &former); });
+}
+
 /// The rights of files hold while it lives, also for tests that run as root.
 auto ordinaryUser()
 {
@@ -301,6 +312,19 @@ TEST_F(Documents, AFileThatCannotBeOpenedLeavesTheDesignAsItWas)
     EXPECT_THAT(recentFiles(RecentKind::Manual), ElementsAre(path()));
 }
 
+TEST_F(Documents, ADesignThatIsTooLargeForTheMemoryLeavesTheOpenOneAlone)
+{
+    makeHouse({.triangles = 600'000});
+    ASSERT_GE(Qmi_SaveFile(0, path(), {}), 0);
+    FileNew();
+    addBox({0, 0, 0});
+    markDocumentSaved();
+    const auto full = fullMemory(64 << 20);
+    const Answers user{press(QMessageBox::Ok, u"メモリが足りません")};
+    EXPECT_FALSE(OpenHandedOverFile(path()));
+    EXPECT_EQ(parts(), 1);
+}
+
 TEST_F(Documents, FiveRecentFilesAreKeptAndOneThatIsGoneIsForgotten)
 {
     for (const char16_t name : std::u16string_view(u"abcdefc"))
@@ -330,6 +354,33 @@ TEST_F(Documents, WhatWasAutoSavedIsOfferedAfterACrashAndKnowsItsFile)
     choose("WriteMenu(1)");
     start();
     EXPECT_FALSE(offerRecovery());
+}
+
+TEST_F(Documents, TheLastCopyNeedsNoNewThread)
+{
+    addBox({0, 0, 0});
+    const auto full = fullMemory(4 << 20);
+    EXPECT_TRUE(saveRecoveryCopy());
+}
+
+TEST_F(Documents, WorkThatTheHomeHasNoRoomForIsKeptElsewhereAndOfferedAllTheSame)
+{
+    addBox({0, 0, 0});
+    QFile home(autoSaveFolder());
+    {
+        const auto user = ordinaryUser();
+        home.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+        EXPECT_FALSE(saveRecoveryCopy());
+        ASSERT_TRUE(saveCopiesElsewhere());
+        EXPECT_TRUE(saveRecoveryCopy());
+        EXPECT_NE(autoSaveFolder(), home.fileName());
+    }
+    home.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    start();
+    EXPECT_EQ(autoSaveFolder(), home.fileName());
+    const Answers user{press(u"復元する")};
+    EXPECT_TRUE(offerRecovery());
+    EXPECT_EQ(parts(), 1);
 }
 
 TEST_F(Documents, ACopyThatWasDeclinedStaysInTheMenuAndAnOrderlyEndLeavesNothingToOffer)
