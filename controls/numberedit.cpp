@@ -2,12 +2,14 @@
 
 #include "controls/lengths.h"
 
+#include <QApplication>
 #include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QLocale>
 #include <QMessageBox>
 #include <QPainter>
 #include <QPushButton>
+#include <QTabWidget>
 #include <QTimer>
 #include <cmath>
 
@@ -48,8 +50,31 @@ void showRangeWarning(QWidget *owner, double minimum, double maximum)
                          u"入力値は %1～%2 の範囲で指定してください"_s.arg(bound(minimum), bound(maximum)));
 }
 
+namespace
+{
+
+/// Somebody who cancels is not to be bothered.
+bool isCancel(const QWidget *widget)
+{
+    auto *button = qobject_cast<const QPushButton *>(widget);
+    auto *box = button ? qobject_cast<QDialogButtonBox *>(button->parentWidget()) : nullptr;
+    return box && box->buttonRole(const_cast<QPushButton *>(button)) == QDialogButtonBox::RejectRole;
+}
+
+void showPageOf(const QWidget &field)
+{
+    for (QWidget *outer = field.parentWidget(); outer; outer = outer->parentWidget())
+        if (auto *pages = qobject_cast<QTabWidget *>(outer))
+            for (int page = 0; page < pages->count(); ++page)
+                if (pages->widget(page)->isAncestorOf(&field))
+                    pages->setCurrentIndex(page);
+}
+
+} // namespace
+
 NumberEdit::NumberEdit(QWidget *parent) : QLineEdit(parent)
 {
+    connect(this, &QLineEdit::textEdited, this, [this] { qApp->installEventFilter(this); });
     setAlignment(Qt::AlignRight);
     setInputMethodHints(Qt::ImhFormattedNumbersOnly);
     setMinimumWidth(90);
@@ -130,6 +155,7 @@ bool NumberEdit::check()
         number.value = m_value;
     if (number.status != CheckedNumber::Fits) {
         m_warning = true;
+        showPageOf(*this);
         showRangeWarning(window(), low, high);
         m_warning = false;
     }
@@ -141,20 +167,38 @@ bool NumberEdit::check()
     return number.status == CheckedNumber::Fits;
 }
 
-/// The check waits until it is known where the focus went: somebody who cancels is not to be bothered.
+/// The check waits until it is known where the focus went.
 void NumberEdit::focusOutEvent(QFocusEvent *event)
 {
     QLineEdit::focusOutEvent(event);
     if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason)
         return;
     QTimer::singleShot(0, this, [this] {
-        if (!isVisible() || hasFocus())
-            return;
-        auto *button = qobject_cast<QPushButton *>(window()->focusWidget());
-        auto *box = button ? qobject_cast<QDialogButtonBox *>(button->parentWidget()) : nullptr;
-        if (!box || box->buttonRole(button) != QDialogButtonBox::RejectRole)
+        if (window()->isVisible() && !hasFocus() && !isCancel(window()->focusWidget()))
             check();
     });
+}
+
+/// A press or a key for somebody else. A shortcut may have no widget.
+bool NumberEdit::isLeftBy(const QWidget *target) const
+{
+    const QWidget *modal = QApplication::activeModalWidget();
+    return isEnabled() && !QApplication::activePopupWidget() && (!modal || modal == window()) &&
+           (!target || (target != this && !target->isAncestorOf(this) && !isCancel(target)));
+}
+
+/// Not every press takes the focus away, and one that does may show another object in the fields before the program
+/// hears of it. So the number is taken before anyone gets the press or the key; after a warning nobody gets it.
+bool NumberEdit::eventFilter(QObject *watched, QEvent *event)
+{
+    if (!isModified() || !window()->isVisible()) {
+        qApp->removeEventFilter(this);
+        return false;
+    }
+    const auto *target = qobject_cast<QWidget *>(watched);
+    const bool isInput = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick ||
+                         event->type() == QEvent::KeyPress;
+    return ((target && isInput) || event->type() == QEvent::Shortcut) && isLeftBy(target) && !check();
 }
 
 void NumberEdit::keyPressEvent(QKeyEvent *event)
@@ -211,7 +255,7 @@ bool checkNumbers(QWidget *window)
 {
     for (QWidget *next = window->nextInFocusChain(); next && next != window; next = next->nextInFocusChain()) {
         auto *edit = qobject_cast<NumberEdit *>(next);
-        if (edit && window->isAncestorOf(edit) && edit->isVisible() && edit->isEnabled() && !edit->check())
+        if (edit && window->isAncestorOf(edit) && edit->isEnabled() && !edit->check())
             return false;
     }
     return true;

@@ -1,13 +1,15 @@
+#include "controls/fieldset.h"
 #include "controls/lengths.h"
-#include "controls/numberedit.h"
 
 #include <QDialog>
+#include <QListWidget>
 #include <QMessageBox>
 #include <QSignalSpy>
+#include <QTabWidget>
 #include <QTest>
 #include <QTimer>
 #include <QVBoxLayout>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
 
@@ -113,6 +115,69 @@ TEST_F(LengthFields, WarnOnceAndTakeTheNearestBound)
     QTest::keyClicks(edit, u"6"_s);
     EXPECT_TRUE(checkNumbers(&dialog));
     EXPECT_EQ(edit->value(), 6000);
+}
+
+TEST(Numbers, ATypedOneBelongsToWhatWasShownWhenItWasTyped)
+{
+    double widths[] = {100, 200};
+    int shown = 0;
+    FieldSet fields;
+    QDialog dialog;
+    auto *row = new QVBoxLayout(&dialog);
+    NumberEdit *edit = fields.number(
+        new NumberEdit, [&] { return widths[shown]; }, [&](double typed) { widths[shown] = typed; });
+    edit->setRange(0, 5000);
+    auto *list = new QListWidget;
+    list->addItems({u"窓"_s, u"扉"_s});
+    QObject::connect(list, &QListWidget::currentRowChanged, &dialog, [&](int chosen) {
+        shown = chosen;
+        fields.show(true);
+    });
+    row->addWidget(edit);
+    row->addWidget(list);
+    dialog.show();
+    fields.show();
+    const auto typeAndChoose = [&](const QString &typed, int item) {
+        edit->setFocus();
+        edit->selectAll();
+        QTest::keyClicks(edit, typed);
+        const QPoint at = list->visualItemRect(list->item(item)).center();
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, at);
+    };
+    typeAndChoose(u"910"_s, 1);
+    EXPECT_EQ(shown, 1);
+    EXPECT_THAT(widths, testing::ElementsAre(910, 200));
+    EXPECT_EQ(edit->text(), u"200"_s);
+
+    NextMessage message;
+    typeAndChoose(u"9100"_s, 0);
+    EXPECT_FALSE(message.text.isEmpty());
+    EXPECT_EQ(shown, 1) << "a wrong number is told before another object is shown";
+    EXPECT_THAT(widths, testing::ElementsAre(910, 5000));
+}
+
+TEST(Numbers, AreTakenFromOtherPagesToo)
+{
+    QDialog dialog;
+    auto *pages = new QTabWidget(&dialog);
+    auto *edit = new NumberEdit;
+    for (QWidget *field : QWidgetList{edit, new NumberEdit}) {
+        auto *page = new QWidget;
+        (new QVBoxLayout(page))->addWidget(field);
+        pages->addTab(page, u"頁"_s);
+    }
+    edit->setRange(1, 100);
+    dialog.show();
+    for (const auto &[typed, value, page] : {std::tuple(u"50"_s, 50.0, 1), {u"500"_s, 100.0, 0}}) {
+        pages->setCurrentIndex(0);
+        edit->selectAll();
+        QTest::keyClicks(edit, typed);
+        pages->setCurrentIndex(1);
+        NextMessage message;
+        EXPECT_EQ(checkNumbers(&dialog), page == 1);
+        EXPECT_EQ(edit->value(), value);
+        EXPECT_EQ(pages->currentIndex(), page) << "a wrong number is shown";
+    }
 }
 
 TEST(Numbers, ADoubleClickSelectsTheMinusToo)
