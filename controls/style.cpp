@@ -2,7 +2,9 @@
 
 #include "controls/pictures.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
+#include <QComboBox>
 #include <QFileDialog>
 #include <QHeaderView>
 #include <QIcon>
@@ -15,8 +17,10 @@
 #include <QPainterPath>
 #include <QPointer>
 #include <QProxyStyle>
+#include <QSlider>
 #include <QStyleFactory>
 #include <QStyleOption>
+#include <QTabBar>
 #include <QTimer>
 #include <QTranslator>
 #include <QTreeView>
@@ -88,6 +92,18 @@ void drawChevron(QPainter *painter, const QRectF &rect, const QColor &colour, do
     painter->restore();
 }
 
+/// Who scrolls a page must not change what the pointer comes across: the wheel goes on to the page.
+class WheelStop : public QObject
+{
+public:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Wheel)
+            event->ignore();
+        return event->type() == QEvent::Wheel;
+    }
+};
+
 class Look : public QProxyStyle
 {
 public:
@@ -99,6 +115,9 @@ public:
     void polish(QWidget *widget) override
     {
         QProxyStyle::polish(widget);
+        if (qobject_cast<QComboBox *>(widget) || qobject_cast<QTabBar *>(widget) ||
+            qobject_cast<QAbstractSpinBox *>(widget) || qobject_cast<QSlider *>(widget))
+            widget->installEventFilter(&m_wheelStop);
         // Qt's file dialog cuts types and dates off. It has no columns yet, and restores its former widths first.
         if (auto *list = qobject_cast<QTreeView *>(widget); list && qobject_cast<QFileDialog *>(list->window()))
             QTimer::singleShot(0, list->header(), [header = list->header()] {
@@ -423,6 +442,9 @@ public:
         }
         painter->restore();
     }
+
+private:
+    WheelStop m_wheelStop;
 };
 
 /// Qt's own texts, and one that its Japanese ones lack.

@@ -9,9 +9,13 @@
 #include <QElapsedTimer>
 #include <QScrollBar>
 #include <QSignalSpy>
+#include <QSlider>
+#include <QSpinBox>
+#include <QTabBar>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QThread>
+#include <QWheelEvent>
 #include <atomic>
 #include <gtest/gtest.h>
 
@@ -210,6 +214,27 @@ TEST(Combo, ReportsTheEntrysOwnNumber)
     combo.setCurrentIndex(1);
     combo.setCurrentIndex(2);
     EXPECT_EQ(changed, (QList<QVariantList>{{1}, {5}}));
+}
+
+TEST(Wheel, IsLeftToThePageByAllControls)
+{
+    applyStyle(*qApp);
+    CMB3DKV3 combo;
+    QTabBar tabs;
+    QSpinBox number;
+    QSlider slider;
+    for (const QString &caption : {u"一"_s, u"二"_s}) {
+        combo.addItem(caption);
+        tabs.addTab(caption);
+    }
+    for (QWidget *control : QWidgetList{&combo, &tabs, &number, &slider})
+        for (const int turn : {-120, 120}) {
+            control->show();
+            QWheelEvent wheel({9, 9}, control->mapToGlobal(QPointF(9, 9)), {}, {0, turn}, {}, {}, {}, false);
+            QApplication::sendEvent(control, &wheel);
+            EXPECT_FALSE(wheel.isAccepted()) << control->metaObject()->className();
+            EXPECT_EQ(combo.currentIndex() + tabs.currentIndex() + number.value() + slider.value(), 0);
+        }
 }
 
 TEST(ThumbnailGrid, CopyingWithoutACurrentItemDoesNothing)
