@@ -1,8 +1,11 @@
 #include "panes/paneview.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMetaMethod>
 #include <QPainter>
+
+bool PaneMouse::hasLeftPress() const { return fromPress.manhattanLength() >= QApplication::startDragDistance(); }
 
 PaneView::PaneView(int pane, QWidget *parent, Engine *engine) : QWidget(parent), m_pane(pane), m_engine(engine)
 {
@@ -91,6 +94,7 @@ void PaneView::mouseMoveEvent(QMouseEvent *event)
     m_mayClick = m_mayClick && !mouse(event).hasLeftPress();
     if (!m_drag) {
         emit moved(mouse(event));
+        m_mayClick = m_mayClick && !m_drag;
         return;
     }
     const auto scope = engineScope();

@@ -25,8 +25,11 @@ struct PaneMouse {
     Qt::MouseButtons buttons;
     Qt::KeyboardModifiers modifiers;
 
-    /// Farther from the press than a hand trembles.
-    bool hasLeftPress() const { return fromPress.manhattanLength() > 3; }
+    /// Farther from the press than a click may slip: only now may it change what the user has made. What has begun
+    /// then follows the pointer from the press, also back into this reach.
+    bool hasLeftPress() const;
+    /// Enough for what harms nothing: looking around and rubber bands follow the hand at once.
+    bool isMoving() const { return fromPress.manhattanLength() > 4; }
 };
 
 /// What the mouse does between the press and the release of a button.

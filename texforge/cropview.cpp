@@ -2,6 +2,7 @@
 
 #include "texforge/forging.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPainterPath>
@@ -69,6 +70,8 @@ void CropView::paintEvent(QPaintEvent *)
 
 void CropView::mousePressEvent(QMouseEvent *event)
 {
+    m_press = event->position();
+    m_begun = false;
     m_held = cornerAt(event->position());
     m_start = placeAt(event->position());
 }
@@ -79,6 +82,9 @@ void CropView::mouseMoveEvent(QMouseEvent *event)
         return;
     if (!(event->buttons() & Qt::LeftButton))
         return setCursor(cornerAt(event->position()) >= 0 ? Qt::SizeAllCursor : Qt::CrossCursor);
+    m_begun = m_begun || (event->position() - m_press).manhattanLength() >= QApplication::startDragDistance();
+    if (!m_begun)
+        return;
     const QRectF drawn = QRectF(m_start, placeAt(event->position())).normalized();
     QPolygonF corners{{drawn.topLeft(), drawn.topRight(), drawn.bottomRight(), drawn.bottomLeft()}};
     if (m_held >= 0) {

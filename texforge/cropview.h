@@ -29,7 +29,8 @@ private:
     std::function<void()> m_changed;
     QImage m_photo;
     int m_held = -1;
-    QPointF m_start;
+    QPointF m_press, m_start; // in pixels, and in parts of the photograph
+    bool m_begun = false;
 };
 
 } // namespace texforge

@@ -112,13 +112,16 @@ public:
     explicit BaseDrag(ShapeCreation &tool) : m_tool(tool) {}
     void move(const PaneMouse &mouse) override
     {
-        m_moved = m_moved || mouse.fromPress.manhattanLength() > 2;
+        m_moved = m_moved || mouse.isMoving();
+        m_meant = m_meant || mouse.hasLeftPress();
         if (m_moved && m_tool.m_stage == Stage::Base)
             m_tool.trackBase(mouse);
     }
     void release(const PaneMouse &mouse) override
     {
         move(mouse);
+        if (!m_meant) // however much a slip measures in the house
+            m_tool.m_draft.end = m_tool.m_draft.start;
         if (m_tool.m_stage == Stage::Base)
             m_tool.endBase(m_moved);
     }
@@ -126,7 +129,7 @@ public:
 
 private:
     ShapeCreation &m_tool;
-    bool m_moved = false;
+    bool m_moved = false, m_meant = false;
 };
 
 void ShapeCreation::arm(const CreationKind &kind, double pixelRatio)

@@ -3,6 +3,7 @@
 #include "controls/lengths.h"
 #include "main/shapes/shapesample.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 
@@ -116,6 +117,7 @@ void MeasuredPicture::mousePressEvent(QMouseEvent *event)
 {
     m_press = event->position();
     m_held = edgesAt(m_press);
+    m_begun = false;
     startDrag();
 }
 
@@ -126,5 +128,8 @@ void MeasuredPicture::mouseMoveEvent(QMouseEvent *event)
         return;
     }
     const QPointF way = event->position() - m_press;
+    m_begun = m_begun || way.manhattanLength() >= QApplication::startDragDistance();
+    if (!m_begun)
+        return;
     drag(m_held, {way.x() / outer().width(), way.y() / outer().height()});
 }

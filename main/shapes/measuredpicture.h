@@ -39,4 +39,5 @@ private:
 
     Qt::Edges m_held;
     QPointF m_press;
+    bool m_begun = false;
 };

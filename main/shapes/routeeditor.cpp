@@ -74,7 +74,7 @@ public:
     }
     void move(const PaneMouse &mouse) override
     {
-        m_moved = m_moved || mouse.fromPress.manhattanLength() > 2;
+        m_moved = m_moved || mouse.hasLeftPress();
         if (m_moved && m_form)
             put(m_form->movedTo(m_pane, mouse.position, m_atPress));
     }

@@ -4,6 +4,7 @@
 #include "controls/pictures.h"
 #include "main/shapes/sectiondrawing.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QMessageBox>
 #include <QPainter>
@@ -237,7 +238,7 @@ void SectionCanvas::mousePressEvent(QMouseEvent *event)
 void SectionCanvas::follow(QPointF pixel)
 {
     m_pointer = toPlace(pixel);
-    m_moved = m_moved || (pixel - toPixel(m_press)).manhattanLength() > 3;
+    m_moved = m_moved || (pixel - toPixel(m_press)).manhattanLength() >= QApplication::startDragDistance();
     if (m_mode == Mode::ArcCentre) {
         m_arcCentre = arcCentreNear(m_chord, m_pointer, arcRadius());
     } else if (m_mode == Mode::FreeRotate) { // the handle's two ends count alike

@@ -178,6 +178,25 @@ TEST_F(Selecting, EachPaneMovesInItsOwnPlane)
     }
 }
 
+TEST_F(Selecting, AClickMaySlipButADragThatHasBegunReachesEveryPlace)
+{
+    Qmi_SetGridMode(0);
+    const int part = addBox({0, 0, 0}, {2000, 2000, 1000});
+    const QPoint at = pixel(PaneTop, {400, 300, 0});
+    drag(PaneTop, at, at + QPoint(5, -4));
+    EXPECT_EQ(positionOf(part), Vec3(0));
+    EXPECT_EQ(PRT_ALOC::Selected(), std::vector{SceneObject::Part(part)});
+
+    QTest::mousePress(pane(PaneTop), Qt::LeftButton, {}, at);
+    for (const QPoint way : {QPoint(40, 0), QPoint(2, 0)})
+        moveMouse(PaneTop, at + way, Qt::LeftButton);
+    QTest::mouseRelease(pane(PaneTop), Qt::LeftButton, {}, at + QPoint(2, 0));
+    PanePoint from, to;
+    Qmi_GetVirtualCoordinates(PaneTop, at.x(), at.y(), from);
+    Qmi_GetVirtualCoordinates(PaneTop, at.x() + 2, at.y(), to);
+    EXPECT_NEAR(positionOf(part).x, to.point.x - from.point.x, 1e-6);
+}
+
 TEST_F(Selecting, EscTakesADragBack)
 {
     const int part = addBox({0, 0, 0}, {2000, 2000, 1000});

@@ -188,6 +188,8 @@ TEST_F(ShapeCreation, MakesNothingWithoutVolumeOrAfterEscape)
     draw(Box, PaneTop, {0, 0, 0}, {3000, 0, 0});
     draw(Box, PanePerspective, {0, 0, 0}, {3000, 2000, 0});
     clickAt({3000, 2000, 0});
+    for (const int in : {PaneTop, PanePerspective})
+        drag(in, pixel(in, {0, 0, 0}), pixel(in, {0, 0, 0}) + QPoint(5, 4)); // a slip, however much it measures there
     QTest::mousePress(pane(PaneTop), Qt::LeftButton, {}, pixel(PaneTop, {0, 0, 0}));
     moveMouse(PaneTop, pixel(PaneTop, {3000, 2000, 0}), Qt::LeftButton);
     QTest::keyClick(pane(PaneTop), Qt::Key_Escape);

@@ -3,6 +3,7 @@
 #include "engine/scene.h"
 #include "main/timeline/scenekeys.h"
 
+#include <QApplication>
 #include <QKeyEvent>
 #include <QPainter>
 #include <QScrollBar>
@@ -125,13 +126,17 @@ void TrackView::mousePressEvent(QMouseEvent *event)
     if (row != before.row || !holdsKeys || column < before.from() || column > before.to())
         m_sheet.cursor = {row, column};
     if (m_sheet.canMove())
-        m_drag = {column, range};
+        m_drag = {event->pos(), column, range};
     moveCursor(m_drag || !range ? m_sheet.cursor : *range);
 }
 
 void TrackView::mouseMoveEvent(QMouseEvent *event)
 {
     if (!m_drag)
+        return;
+    m_drag->begun =
+        m_drag->begun || (event->pos() - m_drag->press).manhattanLength() >= QApplication::startDragDistance();
+    if (!m_drag->begun)
         return;
     const int gone = m_sheet.move(columnAt(event->pos().x()) - m_drag->column, event->modifiers() & Qt::ShiftModifier);
     m_drag->column += gone;

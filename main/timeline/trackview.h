@@ -53,9 +53,10 @@ private:
     void paintRow(QPainter &painter, int row) const;
 
     struct Drag {
+        QPoint press;
         int column;                  // that the held keys have come to
         std::optional<Cursor> range; // what the press meant if nothing is moved
-        bool moved = false;
+        bool begun = false, moved = false;
     };
     Sheet &m_sheet;
     std::optional<Drag> m_drag;

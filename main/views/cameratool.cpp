@@ -18,8 +18,8 @@ using namespace VIW_MAIN;
 namespace
 {
 
-constexpr double ClickReach = 4; // pixels that a click may slip
 constexpr double WheelZoom = 1.15, KeyZoom = 1.07, ClickZoom = 2;
+constexpr double SmallestFrame = 8;             // pixels
 constexpr double KeyScroll = 30, KeyOrbit = 10; // as a drag of so many pixels
 
 UndoType undoTypeOf(int pane) { return pane == PanePerspective ? QME_UNDO_VIEW_PERS : QME_UNDO_VIEW_ORTHO; }
@@ -64,10 +64,16 @@ class ViewDrag : public PaneDrag
 {
 public:
     using Step = std::function<void(QPointF now)>;
-    ViewDrag(PaneView &view, ViewGesture &gesture, Step step) : m_view(view), m_gesture(gesture), m_step(step) {}
+    ViewDrag(PaneView &view, ViewGesture &gesture, Step step, bool begun)
+        : m_view(view), m_gesture(gesture), m_step(step), m_begun(begun)
+    {
+    }
 
     void move(const PaneMouse &mouse) override
     {
+        m_begun = m_begun || mouse.hasLeftPress();
+        if (!m_begun)
+            return;
         m_step(mouse.position);
         m_gesture.moved(m_view.pane());
     }
@@ -86,6 +92,7 @@ private:
     PaneView &m_view;
     ViewGesture &m_gesture;
     Step m_step;
+    bool m_begun;
 };
 
 class CameraTool : public PaneTool
@@ -106,7 +113,7 @@ private:
     {
         return m_press && mouse.position - mouse.fromPress == m_press->position;
     }
-    void startDrag(PaneView &view, UndoType type, const QCursor &cursor, ViewDrag::Step step);
+    void startDrag(PaneView &view, UndoType type, const QCursor &cursor, ViewDrag::Step step, bool begun);
     void startViewDrag(PaneView &view, const PaneMouse &press, const PaneMouse &mouse);
     void startCameraDrag(PaneView &view, const PaneMouse &press);
     void zoomByClick(PaneView &view, const QRectF &frame);
@@ -131,7 +138,7 @@ bool CameraTool::move(PaneView &view, const PaneMouse &mouse)
 {
     if (!isMine(mouse) || !mouse.buttons.testFlag(m_press->button))
         return false;
-    if (mouse.fromPress.manhattanLength() <= ClickReach)
+    if (!mouse.isMoving())
         return true;
     if (m_press->button != Qt::LeftButton || ZoomClickMode == ZoomOff) {
         startViewDrag(view, *std::exchange(m_press, {}), mouse);
@@ -148,7 +155,7 @@ bool CameraTool::release(PaneView &view, const PaneMouse &mouse)
     if (!isMine(mouse) || mouse.button != m_press->button)
         return false;
     m_press.reset();
-    const bool click = mouse.fromPress.manhattanLength() <= ClickReach;
+    const bool click = !mouse.isMoving();
     if (std::exchange(m_framed, nullptr))
         zoomByClick(view, m_frame);
     else if (click && mouse.button == Qt::LeftButton && ZoomClickMode != ZoomOff)
@@ -166,12 +173,12 @@ bool CameraTool::doubleClick(PaneView &view, const PaneMouse &mouse)
     return true;
 }
 
-void CameraTool::startDrag(PaneView &view, UndoType type, const QCursor &cursor, ViewDrag::Step step)
+void CameraTool::startDrag(PaneView &view, UndoType type, const QCursor &cursor, ViewDrag::Step step, bool begun)
 {
     m_gesture.begin(type);
     m_dragged = &view;
     view.setCursor(cursor);
-    view.startDrag(std::make_unique<ViewDrag>(view, m_gesture, std::move(step)));
+    view.startDrag(std::make_unique<ViewDrag>(view, m_gesture, std::move(step), begun));
 }
 
 void CameraTool::startViewDrag(PaneView &view, const PaneMouse &press, const PaneMouse &mouse)
@@ -185,7 +192,7 @@ void CameraTool::startViewDrag(PaneView &view, const PaneMouse &press, const Pan
         Qmi_SetTheCenter(start.center);
         Scroll(pane, from, now);
     };
-    startDrag(view, undoTypeOf(pane), cursorOf(mode), step);
+    startDrag(view, undoTypeOf(pane), cursorOf(mode), step, true);
     step(mouse.position);
     m_gesture.moved(pane);
 }
@@ -206,7 +213,7 @@ void CameraTool::startCameraDrag(PaneView &view, const PaneMouse &press)
     } else {
         step = [pane, aim = BeginCameraDrag(pane, from)](QPointF now) { DragCameraInPane(pane, now, aim); };
     }
-    startDrag(view, QME_UNDO_VIEW_PERS, paneCursor(u"view/camera-drag"_s), step);
+    startDrag(view, QME_UNDO_VIEW_PERS, paneCursor(u"view/camera-drag"_s), step, false);
     m_gesture.moved(pane);
 }
 
@@ -215,7 +222,7 @@ void CameraTool::zoomByClick(PaneView &view, const QRectF &frame)
 {
     const int pane = view.pane();
     double factor = ZoomClickMode == ZoomIn ? ClickZoom : 1 / ClickZoom;
-    if (std::max(frame.width(), frame.height()) > 2 * ClickReach)
+    if (std::max(frame.width(), frame.height()) > SmallestFrame)
         factor = 1 / std::max(frame.width() / view.width(), frame.height() / view.height());
     changeView(undoTypeOf(pane), [&] {
         if (pane == PanePerspective)

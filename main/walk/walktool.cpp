@@ -71,7 +71,7 @@ public:
 
     bool move(PaneView &view, const PaneMouse &mouse) override
     {
-        if (!takes(view) || !mouse.buttons.testAnyFlag(m_button) || !mouse.hasLeftPress())
+        if (!takes(view) || !mouse.buttons.testAnyFlag(m_button) || !mouse.isMoving())
             return takes(view);
         const bool walks = std::exchange(m_button, Qt::NoButton) == Qt::LeftButton;
         if (g_WalkPlaying)
