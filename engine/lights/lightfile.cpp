@@ -13,7 +13,7 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-const QString Head = u"QLT"_s;
+const QString Head = u"QLT"_s, PartName = u"PartName"_s;
 
 QString text(std::initializer_list<double> numbers)
 {
@@ -69,6 +69,8 @@ void write(IniFile &file, const QString &section, const LightData &light)
     };
     for (const auto &[key, value] : values)
         file.set(section, key, value);
+    if (const PartData *part = scene().parts.get(light.part))
+        file.set(section, PartName, part->name.simplified());
 }
 
 /// What other programs' files say by the ambient colour.
@@ -109,6 +111,18 @@ LightData read(const IniFile &file, const QString &section, int index)
     if (!file.contains(section, u"Elevation"_s))
         r = withDirection(r);
     return light;
+}
+
+/// Whether the section was written for the part that has its number here: in another design that may be any part.
+bool isForPart(const IniFile &file, const QString &section, const LightData &light)
+{
+    const PartData *part = scene().parts.get(light.part);
+    if (!part || file.contains(section, PartName))
+        return part && part->name.simplified() == file.text(section, PartName);
+    // Older files only name the light. The program names it after its part, or after room and part; so may the user.
+    const LightData *present = scene().lights.get(Qmi_GetPartsLightIndex(light.part));
+    return light.name == part->name || light.name.endsWith(u' ' + part->name) ||
+           (present && present->name == light.name);
 }
 
 /// Gives the light to its part, which may have lost its own meanwhile, and brings the description up to date.
@@ -164,13 +178,18 @@ int Qmi_LoadLightFile(const QString &path)
     if (!sections.contains(Head, Qt::CaseInsensitive))
         return -1;
     std::vector<LightData> sceneLights, partsLights;
+    bool found = false;
     const int count = std::min<int>(file.number(Head, u"number"_s), int(sections.size()));
     for (int i = 0; i < count; ++i)
         if (const QString section = u"Light"_s + QString::number(i); sections.contains(section, Qt::CaseInsensitive)) {
+            found = true;
             LightData light = read(file, section, i);
-            (light.part < 0 ? sceneLights : partsLights).push_back(std::move(light));
+            if (light.part < 0)
+                sceneLights.push_back(std::move(light));
+            else if (isForPart(file, section, light))
+                partsLights.push_back(std::move(light));
         }
-    if (sceneLights.empty() && partsLights.empty())
+    if (!found)
         return -1;
 
     if (!sceneLights.empty()) {

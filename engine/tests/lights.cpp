@@ -217,6 +217,46 @@ TEST_F(Lights, ALightFileGivesTheSameLightsBack)
     EXPECT_EQ(info.light.kind, LightKind::Spot);
 }
 
+TEST_F(Lights, ALightFileLeavesTheLampsOfOtherDesignsAlone)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("夜.qlt"));
+    const int lamp = addPartAt(0, {});
+    const auto name = [lamp](const char16_t *part, const char16_t *light) {
+        Qmi_SetPartsName(lamp, QString::fromUtf16(part));
+        Qmi_SetLightName(Qmi_GetPartsLightIndex(lamp), QString::fromUtf16(light));
+    };
+    Qmi_SetExtendLightInfoEx(lamp, {});
+    Qmi_SetLightParts(addLight(LightKind::Spot, {10, 20, 30}, 1, 2), lamp);
+    name(u"シーリング", u"居間 シーリング");
+    ASSERT_EQ(Qmi_SaveLightFile(path), 0);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    const QByteArray present = file.readAll(), before = QByteArray(present).replace("PartName", "Unknown");
+
+    const struct {
+        const char16_t *part, *light;
+        bool same, sameInOlderFile;
+    } cases[] = {
+        {u"シーリング", u"居間 シーリング", true, true},
+        {u"シーリング", u"寝室 シーリング", true, true},
+        {u"スタンド", u"居間 シーリング", false, true},
+        {u"スタンド", u"寝室 スタンド", false, false},
+        {u"リング", u"リング", false, false},
+    };
+    for (const auto &[part, light, same, sameInOlderFile] : cases)
+        for (const bool older : {false, true}) {
+            QFile written(path);
+            ASSERT_TRUE(written.open(QFile::WriteOnly) && written.write(older ? before : present) > 0);
+            written.close();
+            name(part, light);
+            Qmi_SetLightPartsSwitch(lamp, true);
+            ASSERT_EQ(Qmi_LoadLightFile(path), 0);
+            EXPECT_EQ(Qmi_GetLightPartsSwitch(lamp) == 0, older ? sameInOlderFile : same)
+                << QString::fromUtf16(part).toStdString() << older;
+        }
+}
+
 TEST_F(Lights, FilesOfOtherProgramsTellAnglesAndAmbientLightByVectors)
 {
     const QTemporaryDir folder;
