@@ -101,9 +101,5 @@ void RunRayTrace(MainWindow &window, const HQOutputForm::Choice &choice)
     }
     RX_UICTL::ShowStatusMessage(Subject + u"結果を表示します"_s);
     RunExternalJob(window, {RayTraceJob, u"レンダー"_s, program, rayTracerArguments(scene, choice)},
-                   [mode](bool succeeded) {
-                       if (succeeded)
-                           g_UndoInfo.Clear();
-                       backTo(mode, succeeded ? Subject + u"を終了しました"_s : QString());
-                   });
+                   [mode](bool succeeded) { backTo(mode, succeeded ? Subject + u"を終了しました"_s : QString()); });
 }
