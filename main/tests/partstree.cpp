@@ -2,6 +2,7 @@
 #include "companions/archives.h"
 #include "companions/datacentre.h"
 #include "engine/motion.h"
+#include "main/commands/document.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/lights/lamps.h"
@@ -101,6 +102,20 @@ TEST_F(PartsTree, AChairIsMovedCopiedHiddenAndRenamedAndEachIsUndone)
     EXPECT_EQ(line(chair).data(), u"a|b"_s);
     choose("UndoMenu(0)");
     EXPECT_EQ(line(chair).data(), u"椅子"_s);
+}
+
+TEST_F(PartsTree, CtrlSInTheTreeSavesTheDesign)
+{
+    const int chair = addPart(u"椅子"_s);
+    const QTemporaryDir folder;
+    ASSERT_TRUE(Mai_SaveTempRxmFile(folder.filePath(u"家.q3d"_s)));
+    markDocumentSaved();
+    ASSERT_TRUE(OpenHandedOverFile(folder.filePath(u"家.q3d"_s)));
+    openTree();
+    run(line(chair), u"SetDispMenu"_s);
+    EXPECT_TRUE(isDocumentModified());
+    QTest::keyClick(&tree->view(), Qt::Key_S, Qt::ControlModifier);
+    EXPECT_FALSE(isDocumentModified());
 }
 
 TEST_F(PartsTree, WhatGoesToAnotherParentStaysWhereItStands)

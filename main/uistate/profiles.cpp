@@ -57,7 +57,7 @@ void Profile::menuBar() const
     const bool filing = !dialog && !path && !recording;
     allow(filing && !inMode(ModeDragCreate), {"FileMenu"});
     // A shape's tool stays in hand after its use, and who presses Ctrl+S then believes the work saved.
-    allow(filing && !walk && !tree, {"WriteMenu(0)"});
+    allow(filing && !walk, {"WriteMenu(0)"});
     allow(!dialog && !path && !walk, {"EditMenu"});
     allow(!busy && !recording && !playing, {"DispMenu"});
     allow(!dialog && !playing, {"ViewMenu"});
