@@ -11,25 +11,30 @@ namespace
 {
 std::shared_ptr<const SceneData> saved;
 
-template <class T> bool same(const Table<T> &a, const Table<T> &b, auto &&equal)
+template <class T> bool same(const Table<T> &a, const Table<T> &b)
 {
     if (a.isSame(b))
         return true;
     for (int index = 0, end = std::max(a.size(), b.size()); index < end; ++index)
-        if (a.get(index) != b.get(index) && !equal(a.get(index), b.get(index)))
+        if (a.get(index) != b.get(index))
             return false;
     return true;
 }
 
-template <class T> bool same(const Table<T> &a, const Table<T> &b)
+/// Locks, and what the user has hidden. Parts that are gone may leave theirs behind.
+bool sameSwitches(const SceneData &a, const SceneData &b)
 {
-    return same(a, b, [](const T *, const T *) { return false; });
-}
-
-bool sameLocks(const PartSwitches *a, const PartSwitches *b)
-{
-    static const PartSwitches unlocked;
-    return std::ranges::equal((a ? a : &unlocked)->locks, (b ? b : &unlocked)->locks);
+    if (a.switches.isSame(b.switches))
+        return true;
+    const auto of = [](const SceneData &scene, int part) {
+        const PartSwitches *switches = scene.switches.get(part);
+        return switches ? *switches : PartSwitches();
+    };
+    for (int part = a.parts.next(0); part >= 0; part = a.parts.next(part + 1))
+        if (const PartSwitches first = of(a, part), second = of(b, part);
+            (first.display != 0) != (second.display != 0) || !std::ranges::equal(first.locks, second.locks))
+            return false;
+    return true;
 }
 
 bool sameBackground(const DocumentData &a, const DocumentData &b)
@@ -43,7 +48,7 @@ bool sameDesign(const SceneData &a, const SceneData &b)
 {
     return same(a.parts, b.parts) && same(a.models, b.models) && same(a.attributes, b.attributes) &&
            same(a.colors, b.colors) && same(a.textures, b.textures) && same(a.lights, b.lights) &&
-           same(a.viewpoints, b.viewpoints) && same(a.leads, b.leads) && same(a.switches, b.switches, sameLocks) &&
+           same(a.viewpoints, b.viewpoints) && same(a.leads, b.leads) && sameSwitches(a, b) &&
            sameBackground(*a.document, *b.document);
 }
 

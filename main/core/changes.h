@@ -4,7 +4,7 @@
 
 #include "engine/session.h"
 
-/// Whether both hold the same work. The camera, what is shown or hidden, and draw options are none.
+/// Whether both hold the same work. The camera, the level that is shown, and draw options are none.
 bool sameDesign(const SceneData &a, const SceneData &b);
 
 /// Whether there is work that no file holds. It compares the design with the one that was opened or saved last, so a

@@ -167,7 +167,6 @@ TEST_F(Documents, EveryChangeCountsButLookingAroundAndWhatWasUndone)
     save(path());
     choose("AllViewMenu(0)");
     choose("SplitAMenu(2)");
-    Qmi_SetPartsDisp(part, 0);
     EXPECT_TRUE(Mai_SaveTempRxmFile(path(u"mail.q3d"_s)));
     g_UndoInfo.BeginRecording(QME_UNDO_MOVE, {});
     Qmi_SetPartsName(part, u"棚"_s);
@@ -179,6 +178,7 @@ TEST_F(Documents, EveryChangeCountsButLookingAroundAndWhatWasUndone)
     const std::function<void()> changes[] = {
         [&] { g_UndoInfo.Redo(); },
         [&] { Qmi_SetPartsHandleControlSW(part, 0, 0, 0); },
+        [&] { Qmi_SetPartsDisp(part, 0); },
         [] { Qmi_SetLightSwitch(0, false); },
         [] { Qmi_CreateView(RegisteredViews); },
         [] { Qmi_SetBackColor(PanePerspective, Qt::red); },
