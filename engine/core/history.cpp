@@ -2,6 +2,7 @@
 
 #include "engine/core/state.h"
 #include "engine/data/links.h"
+#include "engine/recordaside.h"
 #include "engine/scene/tree.h"
 
 using namespace engine;
@@ -179,6 +180,33 @@ int History::cancel()
     return 0;
 }
 
+void History::setAside(const std::function<void()> &change)
+{
+    m_asideTakenBack = m_open && !change;
+    if (m_asideTakenBack)
+        closeRecord();
+    m_aside = std::move(m_open);
+    if (m_asideTakenBack)
+        return apply(m_aside, true);
+    if (!change)
+        return;
+    const bool enabled = std::exchange(m_enabled, true);
+    m_open = newStep(0, {});
+    change();
+    m_enabled = enabled;
+}
+
+void History::takeUp()
+{
+    cancel(); // the change
+    if (m_asideTakenBack) {
+        apply(m_aside, false);
+        if (!m_aside->document.before) // a step that is done needs none where nothing has changed
+            m_aside->document.before = m_scene.document;
+    }
+    m_open = std::move(m_aside);
+}
+
 void History::setDepth(int steps)
 {
     m_depth = steps < 0 ? 16 : steps;
@@ -190,6 +218,7 @@ void History::setDepth(int steps)
 void History::clear()
 {
     m_open.reset();
+    m_aside.reset();
     drop(m_undone, 0);
     drop(m_done, 0);
     freeTextures();
@@ -417,8 +446,9 @@ template <class T> void History::searchFree()
         for (const auto &[index, touched] : std::get<Changes<T>>(step.changes))
             mark(index);
     };
-    if (m_open)
-        markStep(*m_open);
+    for (const auto *step : {&m_open, &m_aside})
+        if (*step)
+            markStep(**step);
     for (const auto *steps : {&m_done, &m_undone})
         for (const auto &step : *steps)
             markStep(*step);
@@ -467,8 +497,9 @@ bool History::namesTexture(int texture) const
 {
     bool found = false;
     const auto look = [&](const auto &value) { found = found || names(value, Link::Texture, texture); };
-    if (m_open)
-        visitValues(*m_open, look);
+    for (const auto *step : {&m_open, &m_aside})
+        if (*step)
+            visitValues(**step, look);
     for (const auto *steps : {&m_done, &m_undone})
         for (auto step = steps->rbegin(); !found && step != steps->rend(); ++step)
             visitValues(**step, look);
@@ -495,6 +526,18 @@ void History::freeTextures()
 }
 
 // --- The program's functions
+
+RecordAside::RecordAside(const std::function<void()> &change)
+    : m_selection(std::make_unique<SelectionState>(state().selection))
+{
+    state().history.setAside(change);
+}
+
+RecordAside::~RecordAside()
+{
+    state().history.takeUp();
+    state().selection = std::move(*m_selection); // it may lie on what was away
+}
 
 int Qmi_BeginRecord(int type, const QString &caption) { return state().history.begin(type, caption); }
 int Qmi_EndRecord() { return state().history.end(); }

@@ -78,6 +78,9 @@ public:
     int begin(int type, const QString &caption);
     int end();
     int cancel();
+    /// Takes the open record back until `takeUp`. With a `change` it stays, and only that change is taken back then.
+    void setAside(const std::function<void()> &change);
+    void takeUp();
     void enable(bool on) { m_enabled = on; }
     bool enabled() const { return m_enabled; }
     void setDepth(int steps);
@@ -130,7 +133,8 @@ private:
     SceneData &m_scene;
     SceneCache m_cache{m_scene};
     std::function<void()> m_settled;
-    std::unique_ptr<UndoStep> m_open;
+    std::unique_ptr<UndoStep> m_open, m_aside;
+    bool m_asideTakenBack = false;
     std::deque<std::unique_ptr<UndoStep>> m_done, m_undone; // newest last
     std::map<int, AppState> m_appStates;
     std::tuple<Indices<PartData>, Indices<ModelData>, Indices<AttributeData>, Indices<ColorData>, Indices<TextureData>,

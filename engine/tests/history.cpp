@@ -2,6 +2,7 @@
 #include "engine/core/state.h"
 #include "engine/data/links.h"
 #include "engine/materials.h"
+#include "engine/recordaside.h"
 #include "engine/scene/tree.h"
 
 #include <gtest/gtest.h>
@@ -158,6 +159,14 @@ TEST(History, StaysSoundWhenTheSceneAlsoChangesOutsideIt)
                 editor.change();
             }
             Qmi_EnableUndo(true);
+            if (editor.upTo(3) == 0) {
+                const SceneData before = scene();
+                {
+                    const RecordAside aside(editor.upTo(1) ? std::function<void()>() : [&] { editor.change(); });
+                    ASSERT_TRUE(isSound(scene())) << "seed " << seed << ", turn " << turn;
+                }
+                ASSERT_TRUE(sameScene(scene(), before)) << "seed " << seed << ", turn " << turn;
+            }
             if (editor.upTo(4) == 0)
                 Qmi_CancelRecord();
             else
@@ -173,6 +182,30 @@ TEST(History, StaysSoundWhenTheSceneAlsoChangesOutsideIt)
             }
         }
     }
+}
+
+TEST(History, ARecordSetAsideGoesOnAfterwards)
+{
+    Engine engine;
+    const int chair = Qmi_CreateChildParts(0);
+    const auto x = [chair] { return scene().parts.get(chair)->placement.position.x; };
+    const auto move = [chair](double to) { Qmi_SetPartsOffset(chair, {.position = {to, 0, 0}}); };
+    const auto work = [&](double moved, const std::function<void()> &change, double seen) {
+        move(moved);
+        const RecordAside aside(change);
+        EXPECT_EQ(x(), seen);
+        const Unrecorded bookkeeping;
+        Qmi_SetPartsName(chair, u"椅子"_s);
+    };
+    Qmi_BeginRecord(3, u"移動"_s);
+    work(100, {}, 0);
+    work(
+        200, [&] { move(50); }, 50);
+    EXPECT_EQ(x(), 200);
+    Qmi_EndRecord();
+    EXPECT_EQ(Qmi_Undo(9), 1);
+    EXPECT_EQ(x(), 0);
+    EXPECT_EQ(Qmi_GetPartsName(chair), u"椅子"_s);
 }
 
 TEST(History, TakesBackOnlyWhatItsStepChanged)

@@ -109,11 +109,13 @@ QThreadPool &writer()
 
 bool needsCopy()
 {
+    const DesignAtRest atRest;
     return hasWorkToLose() && !(state.newest.scene && sameDesign(*state.newest.scene, *Qmi_Snapshot()));
 }
 
 void startCopy(const DocumentPictures &pictures)
 {
+    const DesignAtRest atRest;
     PreparedSave save{.content = {}, .comment = CurrentDocumentComment, .pictures = pictures};
     const int code = CommandForm::PrepareSave(save, QFileInfo(g_DocumentPath).path(), true);
     state.running = newCopy();
@@ -190,6 +192,7 @@ void restartAutoSave()
 bool saveRecoveryCopy()
 {
     finishCopy();
+    const DesignAtRest atRest;
     // When no new copy can be written, the last one is better than none.
     state.leftForNextStart = hasWorkToLose() && !(state.givenUp && sameDesign(*state.givenUp, *Qmi_Snapshot()));
     if (!state.leftForNextStart || !needsCopy())
@@ -200,6 +203,7 @@ bool saveRecoveryCopy()
 
 void giveUpWork()
 {
+    const DesignAtRest atRest;
     state.givenUp = Qmi_Snapshot();
     state.leftForNextStart = false;
 }

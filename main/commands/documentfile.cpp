@@ -58,7 +58,10 @@ void adoptFile(const QString &path, const QString &comment)
     g_DocumentPath = suggested = path;
     CurrentDocumentComment = comment;
     adopted = stampOf(QFileInfo(path));
-    markDocumentSaved();
+    {
+        const DesignAtRest atRest; // as it was written
+        markDocumentSaved();
+    }
     restartAutoSave();
     Mai_KeepSavedView();
     if (!path.isEmpty())

@@ -19,6 +19,7 @@ int PreparedSave::write(const QString &path) const
 
 int CommandForm::PrepareSave(PreparedSave &save, const QString &folder, bool force, LinkTarget saveApp)
 {
+    const DesignAtRest atRest;
     const NoChange bookkeeping;
     emit events().documentSaving();
     int floor = -1;

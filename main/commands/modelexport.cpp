@@ -49,6 +49,7 @@ std::vector<int> registerNamedViews()
 bool saveWithPoses(const QString &path)
 {
     const UndoRecord takenBack(QME_UNDO_ACTION_VIEW, Subject);
+    const UnfinishedWork forTheCopy;
     ActionView::ApplyActionViewOffsets();
     return Mai_SaveTempRxmFile(path);
 }

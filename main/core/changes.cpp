@@ -10,6 +10,8 @@ using namespace engine;
 namespace
 {
 std::shared_ptr<const SceneData> saved;
+std::vector<const UnfinishedWork *> unfinished; // the last one holds the open step
+bool atRest = false;
 
 template <class T> bool same(const Table<T> &a, const Table<T> &b)
 {
@@ -59,6 +61,25 @@ void markDocumentSaved()
 }
 
 bool isDocumentModified() { return g_SceneModified || (saved && !sameDesign(*saved, *Qmi_Snapshot())); }
+
+DesignAtRest::DesignAtRest()
+{
+    if (!std::exchange(atRest, true))
+        m_aside.emplace(unfinished.empty() ? nullptr : unfinished.back()->m_putAtRest);
+}
+
+DesignAtRest::~DesignAtRest()
+{
+    if (m_aside)
+        atRest = false;
+}
+
+UnfinishedWork::UnfinishedWork(std::function<void()> putAtRest) : m_putAtRest(std::move(putAtRest))
+{
+    unfinished.push_back(this);
+}
+
+UnfinishedWork::~UnfinishedWork() { std::erase(unfinished, this); }
 
 NoChange::NoChange() : m_wasModified(isDocumentModified()) { g_UndoInfo.EnterNoRecording(); }
 

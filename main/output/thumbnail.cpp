@@ -2,6 +2,7 @@
 
 #include "engine/materials.h"
 #include "engine/views.h"
+#include "main/core/changes.h"
 #include "main/core/wholedesign.h"
 #include "main/foundation/state.h"
 #include "main/views/section.h"
@@ -10,6 +11,7 @@
 
 DocumentPictures RX_Thumb::ComposeThumbnail(int part)
 {
+    const DesignAtRest atRest;
     std::optional<WholeDesignShown> whole;
     if (part == 0)
         whole.emplace();

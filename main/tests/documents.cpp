@@ -191,6 +191,30 @@ TEST_F(Documents, EveryChangeCountsButLookingAroundAndWhatWasUndone)
     }
 }
 
+TEST_F(Documents, WhatOnlyShowsIsNotWrittenAndCountsAsAChangeOnceItIsKept)
+{
+    addBox({0, 0, 0});
+    save(path());
+    const auto written = [](const QString &file) {
+        Engine other;
+        const EngineScope scope(other);
+        return Qmi_LoadFile(-1, file) < 0 ? -1 : parts();
+    };
+    UndoRecord hanging(QME_UNDO_PLACE_PARTS, u"パーツ配置"_s);
+    addBox({2000, 0, 0});
+    ASSERT_TRUE(saveRecoveryCopy());
+    EXPECT_EQ(recoveryCopy(), QString());
+    choose("WriteMenu(0)");
+    ASSERT_TRUE(Mai_SaveTempRxmFile(path(u"mail.q3d"_s)));
+    EXPECT_EQ(written(path()), 1);
+    EXPECT_EQ(written(path(u"mail.q3d"_s)), 1);
+    EXPECT_EQ(parts(), 2);
+    hanging.keep();
+    EXPECT_TRUE(isDocumentModified());
+    awaitAutoSave();
+    EXPECT_EQ(written(recoveryCopy()), 2);
+}
+
 TEST_F(Documents, TheFirstOpenShowsTheSampleHousesAndNoneIsEverOverwritten)
 {
     RegSetLatestFilePath("DataDir", {});

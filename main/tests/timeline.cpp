@@ -233,6 +233,30 @@ TEST_F(TimelineEditor, ADrawerThatIsDraggedSlidesOutFromWhereItRests)
     EXPECT_FALSE(Qmi_CheckAction(Qmi_GetPartsModelIndex(drawer)));
 }
 
+TEST_F(TimelineEditor, ACopyMadeMeanwhileHoldsTheNewKeysAndThePartWhereItRests)
+{
+    const int drawer = addBox({0, 0, 0});
+    const Placement rest{{1000, 0, 0}, {30, 0, 90}, {1, 1, 1}}, out{{1000, 400, 0}, {30, 0, 90}, {1, 1, 1}};
+    Qmi_SetPartsOffset(drawer, rest);
+    PRT_ALOC::SelectPart(drawer);
+    choose("ModelActionMenu");
+    clickCell(0, 4);
+    Qmi_SetPartsOffset(drawer, out);
+    emit events().placementChanged();
+    ASSERT_TRUE(saveRecoveryCopy());
+    EXPECT_EQ(SceneObject::Part(drawer).placement(), out);
+    {
+        Engine other;
+        const EngineScope scope(other);
+        ASSERT_EQ(Qmi_LoadFile(-1, recoveryCopy()), 0);
+        const int copy = Qmi_GetChildPartsIndex(0, 0);
+        EXPECT_EQ(SceneObject::Part(copy).placement(), rest);
+        EXPECT_THAT(timesOf(readMotion(copy)), ElementsAre(0, 1));
+    }
+    pressButton(u"キャンセル"_s);
+    EXPECT_EQ(SceneObject::Part(drawer).placement(), rest);
+}
+
 TEST_F(TimelineEditor, ADrawerStillSlidesInTheReopenedDesignWhenAWalkerClicksIt)
 {
     setSetting("Environment", "WalkSound", 0);

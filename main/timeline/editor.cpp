@@ -159,12 +159,18 @@ void Editor::showMotionOfRow(int part)
     showMotionPage(leaves.empty() || Qmi_CheckAction(Qmi_GetPartsModelIndex(part)) ? part : leaves.front());
 }
 
+/// The part stands where its motion begins, and not as at the cursor's time.
+void Editor::putAtRest() const
+{
+    if (m_walls && Qmi_SetPartsOffset(part(), m_base) >= 0)
+        WallOpenings(*m_walls).AdjustWallShapesForPart(); // a door that was dragged has taken its opening along
+}
+
 void Editor::leaveMotion()
 {
     stopPreview();
     Qmi_StopAction(0);
-    if (m_walls && Qmi_SetPartsOffset(part(), m_base) >= 0)
-        m_walls->AdjustWallShapesForPart(); // a door that was dragged has taken its opening along
+    putAtRest();
     m_walls.reset();
 }
 

@@ -3,6 +3,7 @@
 // once, within its step of undo.
 
 #include "main/core/camera.h"
+#include "main/core/changes.h"
 #include "main/core/toolwindow.h"
 #include "main/parts/wallopenings.h"
 #include "main/timeline/scenekeys.h"
@@ -47,6 +48,7 @@ private:
     void showMotionOfRow(int part);
     void leaveMotion();
     void followScene();
+    void putAtRest() const;
     void closeAfterQuestion();
     void closing(bool accepted) override;
     void closed(bool accepted) override;
@@ -79,6 +81,7 @@ private:
     Sheet m_sheet;
     KeyClipboard m_clipboard;
     std::optional<UndoRecord> m_step;
+    const UnfinishedWork m_work{[this] { putAtRest(); }};
     bool m_modified = false, m_routeVisible = true, m_sync = true;
     Camera m_camera; // as last seen: what differs from it is the user's move
 
