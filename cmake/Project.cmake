@@ -118,19 +118,19 @@ function(project_tests name)
   target_link_libraries(${name} PRIVATE ${A_LIBS} testing)
   target_compile_options(${name} PRIVATE -O0)
   _project_target(${name} test-headers)
-  if(NOT A_SHARDS)
-    set(A_SHARDS 1)
+  if(A_SHARDS)
+    # Each has a display of its own: only one window of a display has the keys.
+    foreach(shard RANGE 1 ${A_SHARDS})
+      math(EXPR index "${shard} - 1")
+      add_test(NAME ${name}-${shard} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+               COMMAND xvfb-run -a -n 40${shard} -s "-screen 0 1920x1200x24 -noreset" $<TARGET_FILE:${name}>)
+      set_tests_properties(${name}-${shard} PROPERTIES TIMEOUT 600 COST 100
+                           ENVIRONMENT "GTEST_TOTAL_SHARDS=${A_SHARDS};GTEST_SHARD_INDEX=${index}")
+    endforeach()
+  else()
+    add_test(NAME ${name} COMMAND ${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    set_tests_properties(${name} PROPERTIES TIMEOUT 600)
   endif()
-  foreach(shard RANGE 1 ${A_SHARDS})
-    set(test ${name})
-    if(A_SHARDS GREATER 1)
-      string(APPEND test -${shard})
-    endif()
-    math(EXPR index "${shard} - 1")
-    add_test(NAME ${test} COMMAND ${name} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(${test} PROPERTIES TIMEOUT 600
-                         ENVIRONMENT "GTEST_TOTAL_SHARDS=${A_SHARDS};GTEST_SHARD_INDEX=${index}")
-  endforeach()
 endfunction()
 
 # ./run builds the target "program": the design program, and what it starts or reads while it runs.

@@ -12,7 +12,6 @@
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/statusbar.h"
-#include "platform/folders.h"
 #include "platform/log.h"
 #include "platform/usersettings.h"
 

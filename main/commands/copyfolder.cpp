@@ -61,8 +61,10 @@ void bringCopiesHome()
             std::ranges::any_of(QDir(folder).entryInfoList({u"*.q3d"_s}), inUse))
             continue;
         for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files | QDir::Hidden, QDir::Name))
-            if (!move(file, home))
+            if (!move(file, home)) { // a copy comes before its note, so they stay together
                 elsewhere = folder;
+                break;
+            }
         QDir().rmdir(folder); // keeps it while something is left in it
     }
 }
