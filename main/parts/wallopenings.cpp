@@ -215,6 +215,12 @@ void WallOpenings::close()
     m_cutAt.reset();
 }
 
+void WallOpenings::noteMove()
+{
+    if (const WallOpenings now(m_part); now.m_cutAt)
+        m_cutAt = now.m_cutAt;
+}
+
 void WallOpenings::AdjustWallShapesForPart()
 {
     if (!m_cuts)

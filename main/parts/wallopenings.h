@@ -20,6 +20,8 @@ public:
     bool cuts() const { return m_cuts; }
     /// Closes the part's own openings.
     void close();
+    /// Something else has moved the part, and perhaps its openings with it.
+    void noteMove();
     /// After each step of the move. Where another opening is in the way, that one stays and the status bar says so.
     void AdjustWallShapesForPart();
     bool isBlocked() const { return m_blocked; }

@@ -233,28 +233,47 @@ TEST_F(TimelineEditor, ADrawerThatIsDraggedSlidesOutFromWhereItRests)
     EXPECT_FALSE(Qmi_CheckAction(Qmi_GetPartsModelIndex(drawer)));
 }
 
-TEST_F(TimelineEditor, ACopyMadeMeanwhileHoldsTheNewKeysAndThePartWhereItRests)
+TEST_F(TimelineEditor, ACopyMadeMeanwhileHoldsTheNewKeysAndTheWindowWhereItRests)
 {
-    const int drawer = addBox({0, 0, 0});
-    const Placement rest{{1000, 0, 0}, {30, 0, 90}, {1, 1, 1}}, out{{1000, 400, 0}, {30, 0, 90}, {1, 1, 1}};
-    Qmi_SetPartsOffset(drawer, rest);
-    PRT_ALOC::SelectPart(drawer);
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall), {.scale = {4000, 200, 2500}});
+    const SceneObject sash = SceneObject::Part(addBox({0, 0, 0}, {1000, 600, 1000}));
+    const auto opening = [] {
+        const std::vector<WallOpening> openings = wholeWall(0, 0).openings;
+        return openings.size() == 1 ? openings[0].left : -1;
+    };
+    WallOpenings(sash, true).AdjustWallShapesForPart();
+    const Placement rest = sash.placement(), aside{rest.position + Vec3(1000, 0, 0), rest.rotation, rest.scale},
+                    out{rest.position + Vec3(500, 2000, 0), rest.rotation, rest.scale};
+    const double atRest = opening();
+    PRT_ALOC::SelectPart(sash.part);
     choose("ModelActionMenu");
     clickCell(0, 4);
-    Qmi_SetPartsOffset(drawer, out);
+    WallOpenings dragged(sash);
+    sash.setPlacement(aside);
+    dragged.AdjustWallShapesForPart();
     emit events().placementChanged();
+    clickCell(0, 2); // its opening stays behind
+    sash.setPlacement(out);
+    emit events().placementChanged();
+
     ASSERT_TRUE(saveRecoveryCopy());
-    EXPECT_EQ(SceneObject::Part(drawer).placement(), out);
+    EXPECT_EQ(sash.placement(), out);
+    EXPECT_NEAR(opening(), atRest + 0.25, 1e-9);
     {
         Engine other;
         const EngineScope scope(other);
         ASSERT_EQ(Qmi_LoadFile(-1, recoveryCopy()), 0);
         const int copy = Qmi_GetChildPartsIndex(0, 0);
         EXPECT_EQ(SceneObject::Part(copy).placement(), rest);
-        EXPECT_THAT(timesOf(readMotion(copy)), ElementsAre(0, 1));
+        EXPECT_THAT(timesOf(readMotion(copy)), ElementsAre(0, 0.5, 1));
+        EXPECT_NEAR(opening(), atRest, 1e-9);
     }
-    pressButton(u"キャンセル"_s);
-    EXPECT_EQ(SceneObject::Part(drawer).placement(), rest);
+    clickCell(0, 0);
+    pressButton(u"OK"_s);
+    EXPECT_EQ(sash.placement(), rest);
+    EXPECT_NEAR(opening(), atRest, 1e-9);
 }
 
 TEST_F(TimelineEditor, ADrawerStillSlidesInTheReopenedDesignWhenAWalkerClicksIt)

@@ -313,7 +313,10 @@ void Editor::SetViewParamater()
 /// The user has moved the part: likewise, but for the first key, which is the part at rest.
 void Editor::Prt_SetData()
 {
-    if (!onMotionPage() || !m_sheet.cursor.isCell() || m_sheet.cursor.column == 0)
+    if (!onMotionPage())
+        return;
+    m_walls->noteMove();
+    if (!m_sheet.cursor.isCell() || m_sheet.cursor.column == 0)
         return;
     const QScopedValueRollback shownAlready(m_sync, false);
     m_sheet.put({m_sheet.cursorTime(), keyOf(m_base, SceneObject::Part(part()).placement())});
