@@ -48,13 +48,20 @@ auto fullDisk()
     return qScopeGuard([former] { setrlimit(RLIMIT_FSIZE, &former); });
 }
 
+rlim_t memoryInUse()
+{
+    return contentOf(u"/proc/self/statm"_s).split(' ').first().toULongLong() * sysconf(_SC_PAGESIZE);
+}
+
+/// A sanitizer takes terabytes for itself, and ends the program when it gets no more.
+bool mayRunOutOfMemory() { return memoryInUse() < 1ull << 40; }
+
 /// The program gets no more than this many bytes of memory while it lives.
 auto fullMemory(rlim_t left)
 {
     rlimit former;
     getrlimit(RLIMIT_AS, &former);
-    const rlim_t used = contentOf(u"/proc/self/statm"_s).split(' ').first().toULongLong() * sysconf(_SC_PAGESIZE);
-    const rlimit little{used + left, former.rlim_max};
+    const rlimit little{memoryInUse() + left, former.rlim_max};
     setrlimit(RLIMIT_AS, &little);
     return qScopeGuard([former] { setrlimit(RLIMIT_AS, &former); });
 }
@@ -338,6 +345,8 @@ TEST_F(Documents, AFileThatCannotBeOpenedLeavesTheDesignAsItWas)
 
 TEST_F(Documents, ADesignThatIsTooLargeForTheMemoryLeavesTheOpenOneAlone)
 {
+    if (!mayRunOutOfMemory())
+        GTEST_SKIP();
     makeHouse({.triangles = 600'000});
     ASSERT_GE(Qmi_SaveFile(0, path(), {}), 0);
     FileNew();
@@ -382,6 +391,8 @@ TEST_F(Documents, WhatWasAutoSavedIsOfferedAfterACrashAndKnowsItsFile)
 
 TEST_F(Documents, TheLastCopyNeedsNoNewThread)
 {
+    if (!mayRunOutOfMemory())
+        GTEST_SKIP();
     addBox({0, 0, 0});
     const auto full = fullMemory(4 << 20);
     EXPECT_TRUE(saveRecoveryCopy());
