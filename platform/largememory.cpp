@@ -2,10 +2,10 @@
 
 #include <fstream>
 #include <malloc.h>
+#include <map>
 #include <mutex>
 #include <string>
 #include <sys/mman.h>
-#include <vector>
 
 namespace
 {
@@ -17,12 +17,9 @@ constexpr int LargeBlock = 1 << 20;
 [[maybe_unused]] const bool isSet =
     ::mallopt(M_MMAP_THRESHOLD, LargeBlock) && ::mallopt(M_TRIM_THRESHOLD, 16 * LargeBlock);
 
-struct Range {
-    void *begin;
-    std::size_t bytes;
-};
 std::mutex mutex;
-std::vector<Range> &inLargePages = *new std::vector<Range>; // never destroyed: threads may still draw at the end
+using Ranges = std::map<void *, std::size_t>;
+Ranges &inLargePages = *new Ranges; // never destroyed: threads may still draw at the end
 
 /// What the machine has left before it must end programs, as the kernel tells it.
 std::uint64_t memoryOfMachine()
@@ -42,10 +39,11 @@ void preferLargePages(const void *memory, std::size_t bytes)
     const auto first = (start + Page - 1) / Page * Page, end = (start + bytes) / Page * Page;
     if (end <= first)
         return;
-    const Range range{reinterpret_cast<void *>(first), end - first};
-    ::madvise(range.begin, range.bytes, MADV_HUGEPAGE);
+    void *const begin = reinterpret_cast<void *>(first);
+    ::madvise(begin, end - first, MADV_HUGEPAGE);
     const std::lock_guard lock(mutex);
-    inLargePages.push_back(range);
+    std::size_t &known = inLargePages[begin]; // pictures get the same places again and again
+    known = std::max(known, end - first);
 }
 
 bool isMemoryFree(std::uint64_t bytes)
@@ -63,8 +61,8 @@ void giveBackFreeMemory()
     {
         // Some lay in a gap of a heap, where the system would fill large pages again after they were given back.
         const std::lock_guard lock(mutex);
-        for (const Range &range : std::exchange(inLargePages, {}))
-            ::madvise(range.begin, range.bytes, MADV_NOHUGEPAGE);
+        for (const auto &[begin, bytes] : std::exchange(inLargePages, {}))
+            ::madvise(begin, bytes, MADV_NOHUGEPAGE);
     }
     ::malloc_trim(0);
 }
