@@ -13,7 +13,10 @@
 #include "platform/library.h"
 #include "platform/log.h"
 
+#include <QAction>
+#include <QApplication>
 #include <QFileInfo>
+#include <QKeyEvent>
 #include <QMessageBox>
 #include <QPushButton>
 
@@ -103,8 +106,32 @@ SaveChoice proposal(SaveKind kind)
     return {file.path(), file.completeBaseName(), CurrentDocumentComment};
 }
 
+/// The save key works in every window that stays open beside the panes, and where the design can't be saved now, it
+/// says so: who presses it believes the work saved. In the main window, the menu's own key comes first.
+class SaveKey : public QObject
+{
+public:
+    explicit SaveKey(QAction &save) : QObject(&save), m_save(save) { qApp->installEventFilter(this); }
+
+private:
+    bool eventFilter(QObject *receiver, QEvent *event) override
+    {
+        if (event->type() != QEvent::KeyPress || !receiver->isWidgetType() || QApplication::activeModalWidget() ||
+            !static_cast<QKeyEvent *>(event)->matches(QKeySequence::Save))
+            return false;
+        if (m_save.isEnabled())
+            m_save.trigger();
+        else
+            RX_UICTL::ShowStatusMessage(u"まだ保存していません。いまの操作を終えてから保存してください"_s);
+        return true;
+    }
+
+    QAction &m_save;
+};
+
 const AreaCommands commands([](Actions &actions, MainWindow &) {
     actions.onEach("WriteMenu", [](int kind) { Mai_WriteRxFile(SaveKind(kind)); });
+    new SaveKey(*actions["WriteMenu(0)"]);
 });
 } // namespace
 

@@ -19,6 +19,7 @@
 #include "main/core/sceneobject.h"
 #include "main/foundation/grid.h"
 #include "main/mainwindow/layouts.h"
+#include "main/mainwindow/statusbar.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "platform/filecontent.h"
@@ -220,6 +221,22 @@ TEST_F(Documents, WhatOnlyShowsIsNotWrittenAndCountsAsAChangeOnceItIsKept)
     EXPECT_TRUE(isDocumentModified());
     awaitAutoSave();
     EXPECT_EQ(written(recoveryCopy()), 2);
+}
+
+TEST_F(Documents, TheSaveKeySavesOrSaysThatItDoesNot)
+{
+    save(path());
+    const int box = addBox({0, 0, 0});
+    QDialog beside(window.get());
+    beside.show();
+    const auto pressSave = [&] { QTest::keyClick(&beside, Qt::Key_S, Qt::ControlModifier); };
+    pressSave();
+    EXPECT_FALSE(isDocumentModified());
+    RX_UICTL::ChangeMode(ModePartDialog);
+    Qmi_SetPartsName(box, u"棚"_s);
+    pressSave();
+    EXPECT_TRUE(isDocumentModified());
+    EXPECT_TRUE(window->status().text(StatusPanel::Message).startsWith(u"まだ保存していません"_s));
 }
 
 TEST_F(Documents, TheFirstOpenShowsTheSampleHousesAndNoneIsEverOverwritten)

@@ -104,8 +104,7 @@ Lev_WindowForm::Lev_WindowForm()
     LightPopupMenu = new QMenu(this);
     addCommands(LightPopupMenu, {{"LightOnOffMenu", u"光源のOn/Off"_s,
                                   [](const Node &node) { toggleLight(node.number); }, isA<Kind::Light>}});
-    for (const char *name : {"UndoMenu(0)", "UndoMenu(1)", "WriteMenu(0)"})
-        addAction(MainWindow::instance()->actions()[name]); // their keys work here, too
+    addActions({MainWindow::instance()->actions()["UndoMenu(0)"], MainWindow::instance()->actions()["UndoMenu(1)"]});
 
     m_partName->setReadOnly(true);
     m_partName->setFocusPolicy(Qt::NoFocus);
