@@ -157,6 +157,7 @@ void countMinute()
 const AreaCommands commands([](Actions &, MainWindow &window) {
     state = {};
     bringCopiesHome();
+    takeOverFormerNote();
     state.abnormal = settingNumber("Environment", "SystemAbend", 0) == 2 || !UnsavedCopy::abandoned().isEmpty();
     RX_MAIN::LoadRecentFiles();
     writer().start([] {});

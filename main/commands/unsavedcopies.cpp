@@ -3,6 +3,7 @@
 #include "main/commands/autosave.h"
 #include "main/commands/recentfiles.h"
 #include "platform/filecontent.h"
+#include "platform/usersettings.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -54,6 +55,15 @@ QStringList UnsavedCopy::abandoned()
 }
 
 QString UnsavedCopy::originOf(const QString &copy) { return QString::fromUtf8(contentOf(copy + Ending)).chopped(1); }
+
+void takeOverFormerNote()
+{
+    const QString copy = storedText("Files", "RecoveryFile");
+    if (copy.isEmpty() || (QFile::exists(copy) && !UnsavedCopy(copy).note(storedText("Files", "RecoveryOrigin"))))
+        return;
+    setSetting("Files", "RecoveryFile", QString());
+    setSetting("Files", "RecoveryOrigin", QString());
+}
 
 void removeOldCopies()
 {

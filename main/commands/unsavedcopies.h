@@ -31,5 +31,8 @@ private:
     const FileLock m_lock;
 };
 
+/// Earlier versions noted the one copy of unsaved work in the settings: it gets its note, and is offered as any other.
+void takeOverFormerNote();
+
 /// Five copies are kept, and beyond them those that are noted. What a killed program has left half written goes, too.
 void removeOldCopies();

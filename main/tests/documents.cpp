@@ -406,6 +406,25 @@ TEST_F(Documents, WhatWasAutoSavedIsOfferedAfterACrashAndKnowsItsFile)
     EXPECT_FALSE(offerRecovery());
 }
 
+TEST_F(Documents, UnsavedWorkOfAnEarlierVersionIsOffered)
+{
+    addBox({0, 0, 0});
+    EXPECT_TRUE(saveRecoveryCopy());
+    const QString copy = recoveryCopy();
+    giveUpWork();
+    endDocumentSession();
+    setSetting("Files", "RecoveryFile", copy);
+    setSetting("Files", "RecoveryOrigin", path());
+    start();
+    EXPECT_TRUE(lastRunEndedAbnormally());
+    {
+        const Answers user{press(u"復元しない", u"家.q3d")};
+        EXPECT_FALSE(offerRecovery());
+    }
+    start();
+    EXPECT_FALSE(offerRecovery()) << "it was declined";
+}
+
 TEST_F(Documents, TheLastCopyNeedsNoNewThread)
 {
     if (!mayRunOutOfMemory())
