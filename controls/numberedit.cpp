@@ -1,14 +1,13 @@
 #include "controls/numberedit.h"
 
 #include "controls/lengths.h"
+#include "controls/typedtext.h"
 
 #include <QApplication>
-#include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QLocale>
 #include <QMessageBox>
 #include <QPainter>
-#include <QPushButton>
 #include <QTabWidget>
 #include <QTimer>
 #include <cmath>
@@ -53,14 +52,6 @@ void showRangeWarning(QWidget *owner, double minimum, double maximum)
 namespace
 {
 
-/// Somebody who cancels is not to be bothered.
-bool isCancel(const QWidget *widget)
-{
-    auto *button = qobject_cast<const QPushButton *>(widget);
-    auto *box = button ? qobject_cast<QDialogButtonBox *>(button->parentWidget()) : nullptr;
-    return box && box->buttonRole(const_cast<QPushButton *>(button)) == QDialogButtonBox::RejectRole;
-}
-
 void showPageOf(const QWidget &field)
 {
     for (QWidget *outer = field.parentWidget(); outer; outer = outer->parentWidget())
@@ -74,7 +65,7 @@ void showPageOf(const QWidget &field)
 
 NumberEdit::NumberEdit(QWidget *parent) : QLineEdit(parent)
 {
-    connect(this, &QLineEdit::textEdited, this, [this] { qApp->installEventFilter(this); });
+    new TypedText(*this, [this] { return check(); });
     setAlignment(Qt::AlignRight);
     setInputMethodHints(Qt::ImhFormattedNumbersOnly);
     setMinimumWidth(90);
@@ -174,31 +165,9 @@ void NumberEdit::focusOutEvent(QFocusEvent *event)
     if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason)
         return;
     QTimer::singleShot(0, this, [this] {
-        if (window()->isVisible() && !hasFocus() && !isCancel(window()->focusWidget()))
+        if (window()->isVisible() && !hasFocus() && !TypedText::isCancel(window()->focusWidget()))
             check();
     });
-}
-
-/// A press or a key for somebody else. A shortcut may have no widget.
-bool NumberEdit::isLeftBy(const QWidget *target) const
-{
-    const QWidget *modal = QApplication::activeModalWidget();
-    return isEnabled() && !QApplication::activePopupWidget() && (!modal || modal == window()) &&
-           (!target || (target != this && !target->isAncestorOf(this) && !isCancel(target)));
-}
-
-/// Not every press takes the focus away, and one that does may show another object in the fields before the program
-/// hears of it. So the number is taken before anyone gets the press or the key; after a warning nobody gets it.
-bool NumberEdit::eventFilter(QObject *watched, QEvent *event)
-{
-    if (!isModified() || !window()->isVisible()) {
-        qApp->removeEventFilter(this);
-        return false;
-    }
-    const auto *target = qobject_cast<QWidget *>(watched);
-    const bool isInput = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick ||
-                         event->type() == QEvent::KeyPress;
-    return ((target && isInput) || event->type() == QEvent::Shortcut) && isLeftBy(target) && !check();
 }
 
 void NumberEdit::keyPressEvent(QKeyEvent *event)

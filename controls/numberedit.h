@@ -18,7 +18,7 @@ void showRangeWarning(QWidget *owner, double minimum, double maximum);
 
 /// A number with a range and a fixed number of decimals. When the user leaves the field, turns to anything else in the
 /// program or presses Enter, a wrong text brings the range warning and the nearest bound, or the former value where
-/// there is no number. So nobody who shows another object or page in the same fields need think of what was typed.
+/// there is no number.
 /// A value that the user doesn't touch stays exactly as it was set, however many decimals are shown.
 class NumberEdit : public QLineEdit
 {
@@ -49,11 +49,9 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void changeEvent(QEvent *event) override;
-    bool eventFilter(QObject *watched, QEvent *event) override; ///< of the whole program, while a typed text waits
 
 private:
     void take(double value);
-    bool isLeftBy(const QWidget *target) const;
     void makeRoom();
 
     double m_value = 0, m_minimum = -1e10, m_maximum = 1e10, m_step = 1;

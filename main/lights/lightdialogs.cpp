@@ -1,6 +1,7 @@
 #include "main/lights/lightdialogs.h"
 
 #include "controls/commandbutton.h"
+#include "controls/typedtext.h"
 #include "engine/session.h"
 #include "main/core/placement.h"
 #include "main/core/startsettings.h"
@@ -222,6 +223,7 @@ private:
         auto *names = new QComboBox;
         names->setEditable(true);
         names->setInsertPolicy(QComboBox::NoInsert);
+        new TypedText(*names->lineEdit());
         m_fields.onShow([=, this] {
             names->clear();
             for (const int light : listed())

@@ -1,5 +1,6 @@
 // The colour editor on the colours of the scene: every change goes to the engine at once.
 
+#include "controls/typedtext.h"
 #include "engine/walls.h"
 #include "main/core/sceneobject.h"
 #include "main/foundation/events.h"
@@ -151,6 +152,7 @@ public:
         m_list->setInsertPolicy(QComboBox::NoInsert);
         m_list->setDuplicatesEnabled(true);
         m_list->setCompleter(nullptr);
+        new TypedText(*m_list->lineEdit());
         connect(m_list, &QComboBox::currentIndexChanged, this, &ColorListEditor::chooseItem);
         connect(m_list->lineEdit(), &QLineEdit::textEdited, this, [this](const QString &text) { m_typed = text; });
         connect(m_list->lineEdit(), &QLineEdit::editingFinished, this, &ColorListEditor::rename);

@@ -124,6 +124,18 @@ TEST_F(Lights, TheSingleListSwitchesTheSunAndTakesThatBack)
     RX_MAIN::CloseAllToolWindows();
 }
 
+TEST_F(Lights, ANameIsKeptThoughAnotherLightIsChosenWhileItIsTyped)
+{
+    LIT_MAIN::openSingleListDialog();
+    auto *names = window->findChild<QDialog *>(u"Lit_MainForm"_s)->findChild<QComboBox *>();
+    names->lineEdit()->selectAll();
+    QTest::keyClicks(names->lineEdit(), u"asahi"_s);
+    QTest::mousePress(names, Qt::LeftButton, {}, {names->width() - 5, 5});
+    names->hidePopup();
+    EXPECT_EQ(Qmi_GetLightName(0), u"asahi"_s);
+    RX_MAIN::CloseAllToolWindows();
+}
+
 TEST_F(Lights, ACaptureBringsLightsAndLampsBack)
 {
     const int lamp = addLamp({500, 0, 0}), fill = Qmi_GetNextLightIndex(0);

@@ -1,4 +1,5 @@
 // The sensors of the current level: their window, and their boxes under the mouse and the keys in the panes.
+#include "controls/typedtext.h"
 #include "engine/motion.h"
 #include "engine/shapes.h"
 #include "main/core/panetool.h"
@@ -146,6 +147,7 @@ QWidget *SensorDefineForm::makeTarget()
     auto *index = new QLineEdit, *name = new QLineEdit;
     index->setFixedWidth(56);
     index->setValidator(new QRegularExpressionValidator(QRegularExpression(u"[0-9]{0,9}"_s), index));
+    new TypedText(*index);
     name->setReadOnly(true);
     name->setFocusPolicy(Qt::NoFocus);
     auto *pick = new QToolButton;

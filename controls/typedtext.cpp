@@ -1,0 +1,51 @@
+#include "controls/typedtext.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QPushButton>
+
+TypedText::TypedText(QLineEdit &field, std::function<bool()> take)
+    : QObject(&field), m_field(field), m_take(std::move(take))
+{
+    connect(&field, &QLineEdit::textEdited, this, [this] { qApp->installEventFilter(this); });
+}
+
+TypedText::TypedText(QLineEdit &field)
+    : TypedText(field, [&field] {
+          emit field.editingFinished();
+          field.setModified(false);
+          return true;
+      })
+{
+}
+
+bool TypedText::isCancel(const QWidget *widget)
+{
+    auto *button = qobject_cast<const QPushButton *>(widget);
+    auto *box = button ? qobject_cast<QDialogButtonBox *>(button->parentWidget()) : nullptr;
+    return box && box->buttonRole(const_cast<QPushButton *>(button)) == QDialogButtonBox::RejectRole;
+}
+
+/// A shortcut may have no widget. The keys that a field leaves over come to those around it.
+bool TypedText::isLeftBy(const QWidget *target, bool press) const
+{
+    const QWidget *modal = QApplication::activeModalWidget();
+    if (!m_field.isEnabled() || QApplication::activePopupWidget() || (modal && modal != m_field.window()))
+        return false;
+    const bool around = target && target->isAncestorOf(&m_field);
+    return !target ||
+           (target != &m_field && !isCancel(target) && (!around || (press && qobject_cast<const QComboBox *>(target))));
+}
+
+bool TypedText::eventFilter(QObject *watched, QEvent *event)
+{
+    if (!m_field.isModified() || !m_field.window()->isVisible()) {
+        qApp->removeEventFilter(this);
+        return false;
+    }
+    const auto *target = qobject_cast<QWidget *>(watched);
+    const bool press = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
+    return ((target && (press || event->type() == QEvent::KeyPress)) || event->type() == QEvent::Shortcut) &&
+           isLeftBy(target, press) && !m_take();
+}
