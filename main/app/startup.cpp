@@ -139,7 +139,9 @@ void openStartDocument(MainWindow &window, const StartOptions &options)
         else if (restored && QFileInfo(file) == QFileInfo(suggestedPath()))
             DBG_UTIL::PutLog(file + u"は復元されています"_s); // with the changes that it lacks itself
         else if (!file.isEmpty())
-            OpenHandedOverFile(file);
+            OpenHandedOverFile(
+                file, restored ? u"「%1」を開く前に、復元したデータを保存しますか？"_s.arg(QFileInfo(file).fileName())
+                               : QString());
         else if (wizard > 0)
             Link::instance()->later([wizard] { Mai_ExeWizard(wizard); });
         else if (empty && !fromSuite.isEmpty() && !namesWizard && !isOwnWork && OpenHandedOverFile(fromSuite))

@@ -12,7 +12,7 @@ extern QString CurrentDocumentComment;
 bool hasWorkToLose();
 
 /// Asks only where there is something to lose, and saves on "はい". True when the design may be given up now.
-bool askToSaveChanges(const QString &question = QStringLiteral("現在のデータの変更を保存しますか？"));
+bool askToSaveChanges(const QString &question = {});
 
 /// Into an empty window comes the design that another program has been given, with what is to be known of it. False
 /// when there is none.
@@ -22,7 +22,7 @@ bool takeBackWork();
 void FileNew();
 
 /// Asks to save the present design, then opens a model file or a scene script.
-bool OpenHandedOverFile(const QString &path);
+bool OpenHandedOverFile(const QString &path, const QString &question = {});
 
 enum SaveKind {
     SaveOverwrite = 0, ///< asks for a name only while the design has none

@@ -195,9 +195,9 @@ bool takeBackWork()
            CommandForm::openUntold(given->file, OpenAs::Document);
 }
 
-bool OpenHandedOverFile(const QString &path)
+bool OpenHandedOverFile(const QString &path, const QString &question)
 {
     const QString name = QFileInfo::exists(path) ? path : path.trimmed();
-    return !g_LinkBusy && fileExistsOrTell(name) && askToSaveChanges() &&
+    return !g_LinkBusy && fileExistsOrTell(name) && askToSaveChanges(question) &&
            openChosen(QFileInfo(name).absoluteFilePath());
 }

@@ -1,6 +1,7 @@
 // The user's saves, and the question before a design is given up.
 
 #include "dialogs/kvzdlg.h"
+#include "main/commands/autosave.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/commands/filesave.h"
@@ -172,8 +173,8 @@ bool askToSaveChanges(const QString &question)
 {
     if (!hasWorkToLose())
         return true;
-    const auto answer =
-        QMessageBox::warning(MainWindow::instance(), u"保存確認"_s, question,
-                             QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::Yes);
+    const auto answer = QMessageBox::warning(
+        MainWindow::instance(), u"保存確認"_s, question.isEmpty() ? u"現在のデータの変更を保存しますか？"_s : question,
+        QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::Yes);
     return answer == QMessageBox::No || (answer == QMessageBox::Yes && Mai_WriteRxFile(SaveOverwrite));
 }
