@@ -6,6 +6,8 @@
 
 /// In the home, or elsewhere while that takes no copies.
 QString autoSaveFolder();
+/// Whether the file lies there. Such a copy goes when newer ones come, so nothing of the user's is saved among them.
+bool isAutoSaved(const QString &path);
 /// When the last save before the end has failed: the next one goes to another disk. False when there is no more.
 bool saveCopiesElsewhere();
 /// At the start: fetches what the last run had to leave there. What finds no room stays, and new copies join it.

@@ -40,6 +40,8 @@ QString autoSaveFolder()
     return folder;
 }
 
+bool isAutoSaved(const QString &path) { return QFileInfo(path).dir() == QDir(autoSaveFolder()); }
+
 bool saveCopiesElsewhere()
 {
     const QStringList folders = foldersElsewhere();

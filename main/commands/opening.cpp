@@ -85,7 +85,7 @@ bool openChosen(const QString &path)
 {
     if (isScript(path))
         return CommandForm::OpenFile(path, OpenAs::Document);
-    if (QFileInfo(path).dir() == QDir(autoSaveFolder()))
+    if (isAutoSaved(path))
         return openCopy(path);
     if (designKind(path) != CFileItem::FloorPlan)
         return CommandForm::OpenFile(path, OpenAs::Document);
@@ -105,7 +105,7 @@ void openByDialog()
     const bool first = RegGetLatestFilePath("DataDir").isEmpty(); // nothing of the user's own to open yet
     if (!askToSaveChanges() || !DomivaOpenDialogEx(path, first ? samplesFolder() : designFolder(), DesignerRegKey))
         return;
-    if (!isSample(path))
+    if (!isSample(path) && !isAutoSaved(path))
         RegSetLatestFilePath("DataDir", QFileInfo(path).path());
     openChosen(path);
 }

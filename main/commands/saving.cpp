@@ -66,9 +66,11 @@ int prepareAndWrite(PreparedSave &save, const QString &path)
 
 Outcome saveTo(const QString &path, PreparedSave &save)
 {
-    if (isSample(path)) {
-        const QString text = u"サンプルのフォルダーには保存できません。\n別のフォルダーを選んでください。"_s;
-        return choiceAfterWarning(u"保存確認"_s, text, {OtherName}) == 0 ? Outcome::NeedsName : Outcome::GivenUp;
+    if (isSample(path) || isAutoSaved(path)) {
+        const QString text = u"%1のフォルダーには保存できません。\n別のフォルダーを選んでください。"_s;
+        const QString folder = isSample(path) ? u"サンプル"_s : u"自動保存"_s;
+        return choiceAfterWarning(u"保存確認"_s, text.arg(folder), {OtherName}) == 0 ? Outcome::NeedsName
+                                                                                     : Outcome::GivenUp;
     }
     const QString folder = QFileInfo(path).path();
     const auto store = [&] { return prepareAndWrite(save, path); };

@@ -548,6 +548,11 @@ TEST_F(Documents, ACopyOpenedAsAFileIsNotSavedAmongTheCopies)
     ASSERT_TRUE(OpenHandedOverFile(copy));
     EXPECT_EQ(g_DocumentPath, QString());
     EXPECT_TRUE(hasWorkToLose());
+
+    const Answers user{saveAs(QFileInfo(copy).dir().filePath(u"家.q3d"_s)), press(u"別の名前", u"自動保存のフォルダー"),
+                       saveAs(path())};
+    choose("WriteMenu(0)");
+    EXPECT_EQ(g_DocumentPath, path());
 }
 
 TEST_F(Documents, SavedFromWithinAPartADesignShowsAndOpensAsAWhole)
