@@ -12,6 +12,7 @@
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/statusbar.h"
+#include "platform/filemoves.h"
 #include "platform/log.h"
 #include "platform/usersettings.h"
 
@@ -154,6 +155,17 @@ void countMinute()
     RX_MAIN::Qmb_AutoSave();
 }
 
+/// Restored later, the work belongs to the file under its new name.
+void followFile(const QString &from, const QString &to)
+{
+    const auto isMeant = [&](const QString &copy) { return isSamePlace(UnsavedCopy::originOf(copy), from); };
+    if (state.newest.claim && isMeant(state.newest.path))
+        state.newest.claim->note(to);
+    for (const QString &copy : UnsavedCopy::abandoned())
+        if (isMeant(copy))
+            UnsavedCopy(copy).note(to);
+}
+
 const AreaCommands commands([](Actions &, MainWindow &window) {
     state = {};
     bringCopiesHome();
@@ -166,6 +178,7 @@ const AreaCommands commands([](Actions &, MainWindow &window) {
     timer->callOnTimeout(countMinute);
     timer->start(1min);
     QObject::connect(&events(), &ProgramEvents::historyChanged, &window, RX_MAIN::Qmb_AutoSave);
+    QObject::connect(&fileMoves(), &FileMoves::moved, &window, followFile);
 });
 } // namespace
 

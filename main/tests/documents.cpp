@@ -23,6 +23,7 @@
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "platform/filecontent.h"
+#include "platform/filemoves.h"
 #include "platform/files.h"
 #include "platform/library.h"
 #include "tests/harness/answers.h"
@@ -404,6 +405,17 @@ TEST_F(Documents, WhatWasAutoSavedIsOfferedAfterACrashAndKnowsItsFile)
     choose("WriteMenu(1)");
     start();
     EXPECT_FALSE(offerRecovery());
+}
+
+TEST_F(Documents, UnsavedWorkGoesWithTheFileThatItBelongsTo)
+{
+    changeSavedDesign(path());
+    EXPECT_TRUE(saveRecoveryCopy());
+    emit fileMoves().moved(path(), path(u"海の家.q3d"_s));
+    start();
+    emit fileMoves().moved(path(u"海の家.q3d"_s), path(u"山の家.q3d"_s));
+    const Answers user{press(u"復元する", u"山の家.q3d")};
+    EXPECT_TRUE(offerRecovery());
 }
 
 TEST_F(Documents, UnsavedWorkOfAnEarlierVersionIsOffered)
