@@ -246,7 +246,8 @@ bool EndSession()
     if (hasWorkToLose()) {
         const auto answer = QMessageBox::warning(&window, window.isMinimized() ? ProductTitle : u"保存確認"_s,
                                                  saveQuestion, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
-        if (answer == QMessageBox::Yes && !Mai_WriteRxFile(SaveAs))
+        // A logout closes the question without an answer.
+        if (answer != QMessageBox::No && !(answer == QMessageBox::Yes && Mai_WriteRxFile(SaveAs)))
             return false;
     }
     giveUpWork();

@@ -172,6 +172,15 @@ TEST_F(StartAndEnd, ARequestToEndWaitsUntilAModalDialogHasReturned)
     EXPECT_TRUE(QTest::qWaitFor([&] { return window->hasEnded(); }, 60000));
 }
 
+TEST_F(StartAndEnd, ALogoutWhileAPartnersEndIsBeingAskedAboutIsNoAnswer)
+{
+    addBox({0, 0, 0});
+    answerNextDialog([](QDialog &) { quitWithoutQuestion(); });
+    EXPECT_FALSE(EndSession());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window->hasEnded(); }, 60000));
+    EXPECT_EQ(UnsavedCopy::all().size(), 1);
+}
+
 TEST_F(StartAndEnd, FailingStepDoesNotStopTheEnd)
 {
     const QString work = workFolder();
