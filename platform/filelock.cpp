@@ -3,6 +3,7 @@
 #include <QDeadlineTimer>
 #include <QFile>
 #include <QThread>
+#include <cerrno>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
@@ -11,7 +12,7 @@ FileLock::FileLock(const QString &path, int milliseconds)
     : m_file(::open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
 {
     const QDeadlineTimer end(milliseconds);
-    while (m_file >= 0 && ::flock(m_file, LOCK_EX | LOCK_NB) != 0) {
+    while (m_file >= 0 && ::flock(m_file, LOCK_EX | LOCK_NB) != 0 && (errno == EWOULDBLOCK || errno == EINTR)) {
         if (end.hasExpired()) {
             ::close(m_file);
             m_file = -1;

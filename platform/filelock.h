@@ -1,7 +1,8 @@
 #pragma once
 #include <QString>
 
-/// A lock between programs. It ends with its holder, however that ends.
+/// A lock between programs. It ends with its holder, however that ends. Some network folders know no locks: there it is
+/// granted, since work that can't be saved is worse than two programs that don't see each other.
 class FileLock
 {
 public:
