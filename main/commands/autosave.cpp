@@ -245,11 +245,11 @@ namespace
 {
 enum class Decision { Restore, Decline, Later };
 
-Decision askAbout(const QFileInfo &copy)
+Decision askAbout(const QFileInfo &copy, const QString &title)
 {
     const QString origin = QFileInfo(UnsavedCopy::originOf(copy.filePath())).fileName();
-    QMessageBox box(QMessageBox::Question, u"データの復元"_s,
-                    u"前回の作業で保存されなかった変更が残っています。復元しますか？"_s, {}, MainWindow::instance());
+    QMessageBox box(QMessageBox::Question, title, u"前回の作業で保存されなかった変更が残っています。復元しますか？"_s,
+                    {}, MainWindow::instance());
     box.setInformativeText(
         u"データ: %1\n自動保存した日時: %2\n\n自動保存したデータは、あとで［ファイル］メニューからも開けます。"_s.arg(
             origin.isEmpty() ? u"無題"_s : origin, copy.lastModified().toString(u"yyyy/MM/dd HH:mm"_s)));
@@ -269,8 +269,12 @@ Decision askAbout(const QFileInfo &copy)
 bool offerRecovery()
 {
     removeOldCopies();
-    for (const QString &copy : UnsavedCopy::abandoned()) {
-        const Decision decision = askAbout(QFileInfo(copy));
+    const QStringList copies = UnsavedCopy::abandoned();
+    for (int i = 0; i < copies.size(); ++i) {
+        const QString &copy = copies[i];
+        // Else the second question looks as if the first answer had not been taken.
+        const QString place = copies.size() > 1 ? u" (%1/%2)"_s.arg(i + 1).arg(copies.size()) : QString();
+        const Decision decision = askAbout(QFileInfo(copy), u"データの復元"_s + place);
         if (decision == Decision::Restore)
             return openCopy(copy); // the others' turn comes at the next start
         if (decision == Decision::Decline)
