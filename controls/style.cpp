@@ -118,6 +118,8 @@ public:
         if (qobject_cast<QComboBox *>(widget) || qobject_cast<QTabBar *>(widget) ||
             qobject_cast<QAbstractSpinBox *>(widget) || qobject_cast<QSlider *>(widget))
             widget->installEventFilter(&m_wheelStop);
+        if (widget->focusPolicy() == Qt::WheelFocus) // else the next keys go to what the wheel came across
+            widget->setFocusPolicy(Qt::StrongFocus);
         // Qt's file dialog cuts types and dates off. It has no columns yet, and restores its former widths first.
         if (auto *list = qobject_cast<QTreeView *>(widget); list && qobject_cast<QFileDialog *>(list->window()))
             QTimer::singleShot(0, list->header(), [header = list->header()] {

@@ -234,6 +234,7 @@ TEST(Wheel, IsLeftToThePageByAllControls)
             QApplication::sendEvent(control, &wheel);
             EXPECT_FALSE(wheel.isAccepted()) << control->metaObject()->className();
             EXPECT_EQ(combo.currentIndex() + tabs.currentIndex() + number.value() + slider.value(), 0);
+            EXPECT_NE(control->focusPolicy(), Qt::WheelFocus);
         }
 }
 
