@@ -156,6 +156,11 @@ TEST_F(TimelineEditor, EveryChangeIsAskedAboutAndNoPutsKeysAndStartsBack)
     EXPECT_THAT(timesOf(readPath(lead)[0]), ElementsAre(0, 2, 9));
     clickCell(1, 12);
     run("ShiftMenu");
+    QTest::keyClick(view(), Qt::Key_Right); // the user goes on with something else
+    clickCell(1, 24);
+    EXPECT_THAT(timesOf(readPath(lead)[1]), ElementsAre(3));
+    clickCell(1, 12);
+    run("ShiftMenu");
     clickCell(1, 24);
     EXPECT_THAT(timesOf(readPath(lead)[1]), ElementsAre(6));
     const Answers user{press(QMessageBox::No, u"保存しますか")};

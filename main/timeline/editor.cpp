@@ -62,6 +62,7 @@ Editor::Editor(int lead, int part)
     connect(m_view, &TrackView::aboutToMoveCursor, this, [this] {
         stopPreview();
         checkNumbers(this); // what was typed belongs to the key that is left
+        showGuidance();
     });
     connect(m_view, &TrackView::cursorMoved, this, &Editor::cursorMoved);
     connect(m_view, &TrackView::keysMoved, this, &Editor::changed);
@@ -127,6 +128,20 @@ void Editor::choosePath(int lead)
     loadPath();
 }
 
+void Editor::showGuidance()
+{
+    RX_UICTL::ShowStatusMessage(onMotionPage() ? u"時間をクリックしてからパーツを動かすと、そこにキーができます"_s
+                                               : u"時間をクリックしてから視点を動かすと、そこにキーができます"_s);
+}
+
+/// Its key saves everywhere else, so who meant that learns what the next click does.
+void Editor::armShift()
+{
+    m_view->armShift();
+    RX_UICTL::ShowStatusMessage(
+        u"次にクリックした時間へ、選んだキーとその後のキーが移ります（データはまだ保存していません）"_s);
+}
+
 void Editor::showPathPage()
 {
     leaveMotion();
@@ -135,7 +150,7 @@ void Editor::showPathPage()
     Qmi_SetProjectionMode(CurrentView, 0, PerspectiveView);
     m_camera = cameraOf();
     RX_UICTL::ChangeMode(ModePathEdit);
-    RX_UICTL::ShowStatusMessage(u"時間をクリックしてから視点を動かすと、そこにキーができます"_s);
+    showGuidance();
     showSheet();
 }
 
@@ -148,7 +163,7 @@ void Editor::showMotionPage(int part)
     m_walls.emplace(SceneObject::Part(part));
     RX_UICTL::ChangeMode(ModePartDialog);
     PRT_ALOC::SelectPart(part);
-    RX_UICTL::ShowStatusMessage(u"時間をクリックしてからパーツを動かすと、そこにキーができます"_s);
+    showGuidance();
     showSheet();
 }
 

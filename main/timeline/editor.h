@@ -45,6 +45,8 @@ private:
     void choosePath(int lead);
     void showPathPage();
     void showMotionPage(int part);
+    void showGuidance();
+    void armShift();
     void showMotionOfRow(int part);
     void leaveMotion();
     void followScene();

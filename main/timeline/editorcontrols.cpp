@@ -57,7 +57,7 @@ QMenuBar *Editor::makeMenus()
     entry(edit, "PasteMenu", u"貼り付け"_s, u"Ctrl+V"_s, paste, [this] { return m_sheet.canPaste(m_clipboard); });
     entry(edit, "DeleteMenu", u"削除"_s, u"Del"_s, remove, removable);
     entry(
-        edit, "ShiftMenu", u"ｼﾌﾄ"_s, u"Ctrl+S"_s, [this] { m_view->armShift(); }, [this] { return m_sheet.canMove(); });
+        edit, "ShiftMenu", u"ｼﾌﾄ"_s, u"Ctrl+S"_s, [this] { armShift(); }, [this] { return m_sheet.canMove(); });
     edit->addSeparator();
     QAction *all = entry(edit, "DeleteAll", {}, {}, [this] { deleteAll(); });
     m_fields.onShow([=, this] { all->setText(onMotionPage() ? u"動作削除"_s : u"軌跡削除"_s); });

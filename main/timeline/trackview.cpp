@@ -176,6 +176,8 @@ void TrackView::keyPressEvent(QKeyEvent *event)
               down = (key == Qt::Key_Down) - (key == Qt::Key_Up);
     if ((!across && !down) || m_drag)
         return event->ignore();
+    m_shiftArmed = false;
+    viewport()->unsetCursor();
     emit aboutToMoveCursor();
     const Cursor &now = m_sheet.cursor;
     moveCursor({std::clamp(now.row + down, 0, rowCount() - 1), std::max(0, now.column + across)});
