@@ -11,12 +11,6 @@ namespace
 {
 constexpr std::size_t Page = 2 << 20;
 
-/// A block of this size is a mapping of its own, which goes back to the system as soon as it is freed. Left to
-/// itself, the C library soon takes blocks of up to 32 MB from its heaps, and they keep what is freed.
-constexpr int LargeBlock = 1 << 20;
-[[maybe_unused]] const bool isSet =
-    ::mallopt(M_MMAP_THRESHOLD, LargeBlock) && ::mallopt(M_TRIM_THRESHOLD, 16 * LargeBlock);
-
 std::mutex mutex;
 using Ranges = std::map<void *, std::size_t>;
 Ranges &inLargePages = *new Ranges; // never destroyed: threads may still draw at the end

@@ -1,5 +1,5 @@
 #pragma once
-// Memory for millions of values: fetched in large pages, and given back to the system when it is freed.
+// Memory for millions of values: fetched in large pages, and given back to the system when a design has gone.
 
 #include <cstddef>
 #include <cstdint>
@@ -27,6 +27,6 @@ template <class List> void resizeLarge(List &values, std::size_t count)
 /// Whether so much can be had: to be asked before a lot of work that would fail in the end.
 bool isMemoryFree(std::uint64_t bytes);
 
-/// Gives back what lies free between the small things in use. To be called when much has been freed: it takes some
-/// hundredths of a second.
+/// Gives back what lies free between the things in use. To be called when much has been freed: it takes some hundredths
+/// of a second. (With blocks that each go back by themselves, a film took a third longer.)
 void giveBackFreeMemory();
