@@ -107,15 +107,14 @@ QThreadPool &writer()
     return pool;
 }
 
+/// Asked and done with the design at rest.
 bool needsCopy()
 {
-    const DesignAtRest atRest;
     return hasWorkToLose() && !(state.newest.scene && sameDesign(*state.newest.scene, *Qmi_Snapshot()));
 }
 
 void startCopy(const DocumentPictures &pictures)
 {
-    const DesignAtRest atRest;
     PreparedSave save{.content = {}, .comment = CurrentDocumentComment, .pictures = pictures};
     const int code = CommandForm::PrepareSave(save, QFileInfo(g_DocumentPath).path(), true);
     state.running = newCopy();
@@ -125,12 +124,15 @@ void startCopy(const DocumentPictures &pictures)
 
 void saveInBackground(MainWindow &window)
 {
-    if (!state.due || state.running.scene || g_WizardOrWorkMenuActive || !needsCopy())
+    if (!state.due || state.running.scene || g_WizardOrWorkMenuActive)
         return;
     if (g_LinkBusy || QGuiApplication::mouseButtons() != Qt::NoButton) {
         QTimer::singleShot(1s, &window, RX_MAIN::Qmb_AutoSave);
         return;
     }
+    const DesignAtRest atRest; // never in the middle of a drag, nor while other work has the scene
+    if (!needsCopy())
+        return;
     state.due = false;
     state.minutes = 0;
     const QString guidance = window.status().text(StatusPanel::Message);
