@@ -1,4 +1,5 @@
 #include "main/furnishing/placing.h"
+#include "main/core/house.h"
 
 #include "engine/angles.h"
 #include "engine/placement.h"
@@ -22,15 +23,13 @@ namespace Furnishing
 namespace
 {
 constexpr double UsualCeiling = 2400, UsualLintel = 2030; // above the floor
-constexpr double HeadRoom = 1800;                         // what has so much room below it is a ceiling
 constexpr Vec3 Up(0, 0, 1);
 
-bool isWall(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall); }
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
 bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 
 /// Nobody means to put anything there who points down into a room.
-bool isOverRoom(const PickHit &hit) { return RX_SELECT::IsOnCeilingLamp(hit) || isTopOfWall(hit); }
+bool isOverRoom(const PickHit &hit) { return isOnCeilingLamp(hit) || isTopOfWall(hit); }
 
 /// All is reckoned in the coordinates of the panes, and for the middle of the part's box.
 class Placer
@@ -144,7 +143,7 @@ void Placer::stand()
         if (!bears(h) || !facesUp(h) || h.point.z > hit->point.z - HeadRoom)
             return false;
         const auto over = first(pickEverywhere({h.point + Up, Up}, PaneTop), [](const PickHit &) { return true; });
-        return over && over->distance > 2 * m_half.z && RX_SELECT::IsOf(RX_SELECT::ObjectOf(*hit), *over);
+        return over && over->distance > 2 * m_half.z && isOf(objectOf(*hit), *over);
     };
     if (hit && m_spot.pane == PaneTop && !RX_SELECT::IsOfBuilding(*hit))
         hit = first(all, hasRoom).value_or(*hit);
@@ -160,7 +159,7 @@ void Placer::stand()
 /// A room without a ceiling ends with its walls.
 double Placer::ceilingOver(const Vec3 &place, bool fromAbove) const
 {
-    const auto any = [](const PickHit &hit) { return !RX_SELECT::IsOnCeilingLamp(hit); };
+    const auto any = [](const PickHit &hit) { return !isOnCeilingLamp(hit); };
     const auto over = [&](const Vec3 &from) {
         return first({from, Up}, PanePerspective, [&](const PickHit &hit) { return any(hit) && hit.distance > 1; });
     };

@@ -1,4 +1,5 @@
 #include "main/parts/footing.h"
+#include "main/core/house.h"
 
 #include "engine/views.h"
 #include "main/core/partqueries.h"
@@ -11,12 +12,11 @@
 
 namespace
 {
-constexpr double Touch = 2;       // what is nearer touches
-constexpr double Reach = 20000;   // far above everything
-constexpr double Stair = 800;     // from the garden up to the floor of a house
-constexpr double Rug = 150;       // a thing so thin is stood upon like the floor,
-constexpr double Terrace = 1700;  // and a wider one too, unless it is higher than a stair
-constexpr double HeadRoom = 1800; // over a floor; what is higher is looked through
+constexpr double Touch = 2;      // what is nearer touches
+constexpr double Reach = 20000;  // far above everything
+constexpr double Stair = 800;    // from the garden up to the floor of a house
+constexpr double Rug = 150;      // a thing so thin is stood upon like the floor,
+constexpr double Terrace = 1700; // and a wider one too, unless it is higher than a stair
 constexpr Vec3 Up(0, 0, 1);
 
 using Objects = std::span<const SceneObject>;
@@ -26,7 +26,7 @@ std::vector<PickHit> hitsWithout(Objects objects, const Vec3 &from, const Vec3 &
 {
     std::vector<PickHit> hits = pickEverywhere({from, direction}, PaneFront);
     std::erase_if(hits, [&](const PickHit &hit) {
-        return std::ranges::any_of(objects, [&](const SceneObject &object) { return RX_SELECT::IsOf(object, hit); });
+        return std::ranges::any_of(objects, [&](const SceneObject &object) { return isOf(object, hit); });
     });
     return hits;
 }
@@ -50,10 +50,10 @@ std::vector<Surface> surfacesAt(const Vec3 &place, Objects without)
     for (const PickHit &hit : hitsWithout(without, place + Up * Reach, -Up)) {
         if (isTopOfWall(hit) && hit.point.z > place.z + Touch)
             surfaces.push_back({place.z, true, place.z, isOfChosenStorey(hit)}); // in a wall every height is as good
-        if (hit.normal.z < 0.5 || isTopOfWall(hit) || isOnDrawnRoof(hit) || RX_SELECT::IsOnCeilingLamp(hit) ||
+        if (hit.normal.z < 0.5 || isTopOfWall(hit) || isOnDrawnRoof(hit) || isOnCeilingLamp(hit) ||
             liesIn(hit.part, isHiddenLevel))
             continue;
-        const Box3 box = RX_SELECT::ObjectOf(hit).viewBox();
+        const Box3 box = objectOf(hit).viewBox();
         const Vec3 size = box.max - box.min;
         const bool wide = RX_SELECT::IsOfBuilding(hit) || std::min(size.x, size.y) > Terrace;
         surfaces.push_back({hit.point.z, wide, box.max.z, isOfChosenStorey(hit)});
@@ -118,7 +118,7 @@ std::optional<double> ceilingHeight(const Vec3 &place, Objects without)
 {
     const auto restore = withCeilings();
     for (const PickHit &hit : hitsWithout(without, place - Up * (HeadRoom / 2), Up))
-        if (RX_SELECT::IsOfBuilding(hit) && !RX_SELECT::IsOnCeilingLamp(hit))
+        if (RX_SELECT::IsOfBuilding(hit) && !isOnCeilingLamp(hit))
             return hit.point.z;
     return {};
 }
@@ -140,8 +140,8 @@ Footing::Rest Footing::restOf(const SceneObject &object) const
         const auto below = touching(foot, -Up, {&object, 1});
         if (!below && std::abs(foot.z - g_BasePlane.z) > Touch)
             continue;
-        const auto bearer = std::ranges::find_if(
-            m_objects, [&](const SceneObject &other) { return below && RX_SELECT::IsOf(other, *below); });
+        const auto bearer =
+            std::ranges::find_if(m_objects, [&](const SceneObject &other) { return below && isOf(other, *below); });
         if (bearer != m_objects.end() && bearer->viewBox().min.z < box.min.z)
             return {box, Hold::Companion, size_t(bearer - m_objects.begin())};
         const bool onFloor = foot.z <= floorAmong(surfacesAt(foot, m_objects), foot.z) + Rug;

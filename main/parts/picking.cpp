@@ -2,6 +2,7 @@
 
 #include "engine/scene.h"
 #include "engine/views.h"
+#include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
 
@@ -12,17 +13,6 @@ Ray paneRay(int pane, QPointF position)
     PanePoint under;
     Qmi_GetVirtualCoordinates(pane, position.x(), position.y(), under);
     return under.ray;
-}
-
-SceneObject RX_SELECT::ObjectOf(const PickHit &hit)
-{
-    const int level = EditSelection.CurrentParts;
-    if (hit.part == level || Qmi_GetPartsLayerDispSW(hit.part))
-        return SceneObject::Shape(hit.model, hit.shape);
-    int part = hit.part;
-    while (Qmi_GetParentPartsIndex(part) != level && Qmi_IsTopParts(part) != 0)
-        part = Qmi_GetParentPartsIndex(part);
-    return SceneObject::Part(part);
 }
 
 static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
@@ -36,7 +26,7 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
             objects.push_back({object, ray.origin + ray.direction * hit.distance});
     };
     for (const PickHit &hit : hits)
-        add(RX_SELECT::ObjectOf(hit), hit);
+        add(objectOf(hit), hit);
     if (g_PlacementLayer <= 0 || g_PlacementLayer == level) // with one storey chosen, only its content is worked on
         for (const PickHit &hit : hits)
             for (int part = hit.part; part > 0 && part != level; part = Qmi_GetParentPartsIndex(part))
@@ -74,22 +64,12 @@ std::optional<ObjectHit> RX_SELECT::FindNear(int pane, QPointF position, std::sp
     return {};
 }
 
-bool RX_SELECT::IsOf(const SceneObject &object, const PickHit &hit)
-{
-    return object.isShape() ? object == SceneObject::Shape(hit.model, hit.shape) : isPartWithin(hit.part, object.part);
-}
-
-bool RX_SELECT::IsOfBuilding(const PickHit &hit) { return ObjectOf(hit).isShape() || isBuildingElement(hit.part); }
-
-bool RX_SELECT::IsOnCeilingLamp(const PickHit &hit)
-{
-    return liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == GroupOnCeilings; });
-}
+bool RX_SELECT::IsOfBuilding(const PickHit &hit) { return objectOf(hit).isShape() || isBuildingElement(hit.part); }
 
 std::optional<double> RX_SELECT::FreeWay(const Ray &ray, std::span<const SceneObject> without)
 {
     for (const PickHit &hit : pickEverywhere(ray))
-        if (std::ranges::none_of(without, [&](const SceneObject &object) { return IsOf(object, hit); }))
+        if (std::ranges::none_of(without, [&](const SceneObject &object) { return isOf(object, hit); }))
             return hit.distance;
     return {};
 }

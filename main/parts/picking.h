@@ -24,12 +24,8 @@ std::vector<ObjectHit> SelectAt(int pane, QPointF position);
 /// One of these objects there or within a few pixels, whatever lies in front of it.
 std::optional<ObjectHit> FindNear(int pane, QPointF position, std::span<const SceneObject> objects);
 
-/// What a click on the hit selects first.
-SceneObject ObjectOf(const PickHit &hit);
-bool IsOf(const SceneObject &object, const PickHit &hit);
 /// Walls, floors and drawn shapes, unlike furniture.
 bool IsOfBuilding(const PickHit &hit);
-bool IsOnCeilingLamp(const PickHit &hit);
 
 /// How far the ray goes until it meets something that belongs to none of these objects.
 std::optional<double> FreeWay(const Ray &ray, std::span<const SceneObject> without);

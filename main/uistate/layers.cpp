@@ -241,6 +241,14 @@ void clickTab(int tab)
 
 } // namespace
 
+int interiorOfLayer(int layer)
+{
+    for (size_t i = 0; i < g_InteriorLayers.size() && layer > 0; ++i)
+        if (layer == g_InteriorLayers[i] || layer == g_ExteriorWallLayers[i] || layer == g_RoofLayers[i])
+            return g_InteriorLayers[i];
+    return -1;
+}
+
 bool hasFloorPlan() { return Qmi_GetWizardPartsNumEx(FloorPlanWizard) > 0; }
 
 bool RX_UICTL::IsWizardParts(int part) { return Qmi_GetWizardPartsID(part); }

@@ -15,6 +15,8 @@ class MainWindow;
 /// By storey, 0 the basement; -1 where the house has none.
 extern std::array<int, 5> g_ExteriorWallLayers, g_RoofLayers, g_InteriorLayers;
 extern int g_SiteLayer;
+/// The interior that goes with the tab of a storey, its walls or its roof; -1 for other tabs.
+int interiorOfLayer(int layer);
 
 /// Whether the scene holds parts that the floor-plan program made.
 bool hasFloorPlan();

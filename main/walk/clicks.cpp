@@ -1,4 +1,5 @@
 #include "main/walk/clicks.h"
+#include "main/core/house.h"
 
 #include "controls/fielddialog.h"
 #include "engine/motion.h"

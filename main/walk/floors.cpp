@@ -4,6 +4,7 @@
 #include "engine/motion.h"
 #include "engine/scene.h"
 #include "main/core/camera.h"
+#include "main/core/house.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/layers.h"
@@ -41,15 +42,6 @@ double baseOf(int part)
     Vec3 origin(0);
     Qmi_TransferPoints({&origin, 1}, part, EditSelection.CurrentParts);
     return origin.z;
-}
-
-/// The interior that goes with the tab of a storey, its walls or its roof; -1 for other tabs.
-int storeyOfLayer(int layer)
-{
-    for (size_t i = 0; i < g_InteriorLayers.size() && layer > 0; ++i)
-        if (layer == g_InteriorLayers[i] || layer == g_ExteriorWallLayers[i] || layer == g_RoofLayers[i])
-            return g_InteriorLayers[i];
-    return -1;
 }
 
 int groundFloor() { return g_InteriorLayers[1] >= 0 ? g_InteriorLayers[1] : storeys().front(); }
@@ -135,8 +127,6 @@ std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction)
     return hits.empty() ? std::nullopt : std::optional(hits.front().distance);
 }
 
-bool isStairs(int part) { return Qmi_GetPartsName(part).contains(u"階段"); }
-
 bool mayBeFloor(double z, int part)
 {
     constexpr double LowestFloor = 200; // of a balcony, below the base of its storey
@@ -153,7 +143,7 @@ void chooseFirstStorey()
     if (storeys().empty())
         return;
     const Vec3 eye = currentView().eye;
-    const int chosen = storeyOfLayer(g_PlacementLayer);
+    const int chosen = interiorOfLayer(g_PlacementLayer);
     walkOn(chosen >= 0 ? chosen : distanceAlong(eye, -Down) ? storeyAround(eye.z) : groundFloor());
 }
 
@@ -161,7 +151,7 @@ double walkBaseHeight()
 {
     if (storeys().empty())
         return 0;
-    const int storey = storeyOfLayer(g_WalkFloorLayer);
+    const int storey = interiorOfLayer(g_WalkFloorLayer);
     return baseOf(storey >= 0 ? storey : groundFloor());
 }
 

@@ -10,8 +10,6 @@ namespace Walk
 
 /// How far the first surface is; nothing when the ray meets none.
 std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction);
-/// Stairs are known by their name.
-bool isStairs(int part);
 /// Whether a surface of the part at this height can be the floor of a storey, stairs or the garden; always without
 /// storeys.
 bool mayBeFloor(double z, int part);

@@ -1,0 +1,36 @@
+#pragma once
+// What is where in this house? The one answer for whoever furnishes, papers, moves or walks, in drawn houses as in
+// those from a floor plan. All is in the coordinates of the panes.
+
+#include "engine/views.h"
+#include "main/core/sceneobject.h"
+
+#include <span>
+#include <vector>
+
+constexpr double HeadRoom = 1800; // what leaves less free air is no place for a person
+
+/// The free air over one place of the plan, between what bears and what covers: floors, ceilings and roofs, also while
+/// they are hidden. Walls, furniture, rugs and lamps are neither.
+struct Space {
+    double floor = 0, ceiling = HUGE_VAL; // the sky is HUGE_VAL
+    int bearer = -1;                      // the part of the floor, -1 the bare ground
+};
+/// From the lowest up, never empty. Whatever belongs to `without` is looked through.
+std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> without = {});
+/// The one that stands nearest to this height with its floor, or around it.
+Space spaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
+/// Where the user works: in the chosen storey; without one, on the floor nearest to the placement base.
+Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
+/// Under a roof, and between walls.
+bool isIndoors(const Vec3 &place);
+
+bool isWall(const PickHit &hit);
+/// Stairs are known by their name.
+bool isStairs(int part);
+/// It hangs in the air of a room, and nobody means it who points at the floor.
+bool isOnCeilingLamp(const PickHit &hit);
+
+/// What a click on the hit selects first: a shape of the level or of its storeys, else the placed part.
+SceneObject objectOf(const PickHit &hit);
+bool isOf(const SceneObject &object, const PickHit &hit);
