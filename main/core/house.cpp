@@ -18,20 +18,8 @@ constexpr Vec3 Up(0, 0, 1);
 constexpr double Reach = 100'000; // beyond every house, above and below
 constexpr double Wide = 1700;     // a floor, both ways; what is narrower may be the one of a closet
 constexpr double Narrow = 700;
-constexpr double Step = 300; // that one climbs without a thought
-
-/// What the ray meets, hidden levels and other storeys too. Unlike the others, elevations leave nothing out.
-std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject> without)
-{
-    const int shown = Qmi_GetPartsDispMode();
-    Qmi_SetPartsDispMode(HiddenLevelsTranslucent);
-    const auto restore = qScopeGuard([shown] { Qmi_SetPartsDispMode(shown); });
-    std::vector<PickHit> hits = pickEverywhere(ray, PaneFront);
-    std::erase_if(hits, [&](const PickHit &hit) {
-        return std::ranges::any_of(without, [&](const SceneObject &object) { return isOf(object, hit); });
-    });
-    return hits;
-}
+constexpr double Step = 300;  // that one climbs without a thought
+constexpr double Stair = 800; // from the garden to the floor of a house
 
 /// The lesser of its measures over the plan.
 double widthOf(const PickHit &hit)
@@ -47,40 +35,64 @@ double widthOf(const PickHit &hit)
     return std::min(right.x - left.x, back.y - front.y);
 }
 
-/// Between its lower and its upper side at the place.
-struct Slab {
+/// A shape over the place, between its lower and its upper side.
+struct Layer {
     double bottom, top;
-    bool certain; // else it is one only where it can't be a table
-    int part;
+    PickHit hit;
 };
 
-std::vector<Slab> slabsAt(const Vec3 &place, std::span<const SceneObject> without)
+/// From the lowest up; walls, doors, windows and lamps are none.
+std::vector<Layer> layersAt(const Vec3 &place, std::span<const SceneObject> without)
 {
-    const auto sameShape = [](const PickHit &hit) {
-        return [&hit](const PickHit &other) { return other.part == hit.part && other.shape == hit.shape; };
-    };
-    const auto isLevel = [](const PickHit &hit) { return std::abs(hit.normal.z) > 0.25; };
     const std::vector<PickHit> above = wholeHouseAlong({{place.x, place.y, Reach}, -Up}, without);
     const std::vector<PickHit> below = wholeHouseAlong({{place.x, place.y, -Reach}, Up}, without);
-    std::vector<Slab> slabs;
-    const auto add = [&](const PickHit &hit, double bottom, double top) {
-        if (!isLevel(hit) || isWall(hit) || isOnCeilingLamp(hit) || liesIn(hit.part, isFitting))
-            return;
-        const bool ofPlan = isBuildingElement(hit.part) || isStairs(hit.part);
-        const double width = ofPlan ? Wide : widthOf(hit);
-        const bool drawn = objectOf(hit).isShape() || Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof);
-        if (width >= Narrow)
-            slabs.push_back({bottom, top, ofPlan || (drawn && width >= Wide), hit.part});
+    std::vector<Layer> layers;
+    const auto add = [&](const PickHit &hit, const std::vector<PickHit> &others) {
+        const auto other =
+            std::ranges::find_if(others, [&](const PickHit &o) { return o.part == hit.part && o.shape == hit.shape; });
+        const double z = other != others.end() ? other->point.z : hit.point.z;
+        if (std::abs(hit.normal.z) > 0.25 && !isWall(hit) && !isOnCeilingLamp(hit) && !liesIn(hit.part, isFitting))
+            layers.push_back({std::min(z, hit.point.z), std::max(z, hit.point.z), hit});
+        return other != others.end();
     };
-    for (const PickHit &hit : above) {
-        const auto underside = std::ranges::find_if(below, sameShape(hit));
-        add(hit, underside == below.end() ? hit.point.z : std::min(underside->point.z, hit.point.z), hit.point.z);
-    }
-    for (const PickHit &hit : below) // seen from below only
-        if (std::ranges::none_of(above, sameShape(hit)))
-            add(hit, hit.point.z, hit.point.z);
-    std::ranges::sort(slabs, {}, &Slab::bottom);
-    return slabs;
+    std::vector<PickHit> onlyBelow = below;
+    for (const PickHit &hit : above)
+        if (add(hit, below))
+            std::erase_if(onlyBelow, [&](const PickHit &o) { return o.part == hit.part && o.shape == hit.shape; });
+    for (const PickHit &hit : onlyBelow)
+        add(hit, {});
+    std::ranges::sort(layers, {}, &Layer::bottom);
+    return layers;
+}
+
+enum class Slab { None, Cover, Floor };
+
+/// What was drawn as wide as a floor is one. The rest may as well be a table, unless one can stand below it or step
+/// onto it from the floor of the space. Nobody stands on a tree or on a slope.
+Slab slabOf(const Layer &layer, double floor)
+{
+    const bool ofPlan = isBuildingElement(layer.hit.part) || isStairs(layer.hit.part);
+    const double width = ofPlan ? Wide : widthOf(layer.hit);
+    const bool overhead = layer.bottom >= floor + HeadRoom, lowest = std::isinf(floor);
+    if (width < Narrow)
+        return Slab::None;
+    if (std::abs(layer.hit.normal.z) < 0.99 && !lowest)
+        return overhead ? Slab::Cover : Slab::None;
+    const SceneObject object = objectOf(layer.hit);
+    if (ofPlan || lowest || (object.isShape() && (overhead || width >= Wide)))
+        return Slab::Floor;
+    if (overhead)
+        return Slab::Cover;
+    return object.viewBox().max.z <= floor + (width < Wide ? Step : Stair) ? Slab::Floor : Slab::None;
+}
+
+/// Furniture that the user has hidden is not in the way. The current level shows whatever hides it elsewhere.
+bool isOutOfSight(int part)
+{
+    bool hidden = false;
+    for (; part > 0 && part != EditSelection.CurrentParts && !hidden; part = Qmi_GetParentPartsIndex(part))
+        hidden = isHiddenLevel(part);
+    return hidden && Qmi_GetPartsDispMode() != HiddenLevelsDrawn;
 }
 
 double heightOf(Vec3 point, int part)
@@ -89,28 +101,53 @@ double heightOf(Vec3 point, int part)
     return point.z;
 }
 
+/// Of the placement base, in the chosen storey or else the level.
+double baseHeight()
+{
+    const int chosen = MDL_MAIN::GetAllocateParts(), interior = interiorOfLayer(chosen);
+    return heightOf(g_BasePlane, interior >= 0 ? interior : chosen);
+}
+
 Space nearest(const std::vector<Space> &spaces, double height)
 {
     return std::ranges::min(spaces, {}, [height](const Space &space) { return std::abs(space.floor - height); });
 }
 } // namespace
 
+std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject> without)
+{
+    const int shown = Qmi_GetPartsDispMode();
+    Qmi_SetPartsDispMode(HiddenLevelsTranslucent);
+    const auto restore = qScopeGuard([shown] { Qmi_SetPartsDispMode(shown); });
+    // Unlike the others, elevations leave nothing out.
+    std::vector<PickHit> hits = pickEverywhere(ray, PaneFront);
+    std::erase_if(hits, [&](const PickHit &hit) {
+        return std::ranges::any_of(without, [&](const SceneObject &object) { return isOf(object, hit); });
+    });
+    return hits;
+}
+
 std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> without)
 {
-    const std::vector<Slab> slabs = slabsAt(place, without);
-    const double ground = heightOf({}, 0);
+    constexpr double Ground = 0;
     std::vector<Space> spaces;
-    Space space{.floor = slabs.empty() || slabs.front().bottom >= ground + HeadRoom ? ground : -HUGE_VAL};
-    for (const Slab &slab : slabs) {
-        const double air = slab.bottom - space.floor;
-        if (!slab.certain && air < HeadRoom && slab.top > space.floor + Step)
-            continue;
-        if (air >= HeadRoom && std::isfinite(air))
-            spaces.push_back({space.floor, slab.bottom, space.bearer});
-        if (slab.top >= space.floor)
-            space = {.floor = slab.top, .bearer = slab.part};
+    Space space{.floor = -HUGE_VAL};
+    for (const Layer &layer : layersAt(place, without)) {
+        if (std::isinf(space.floor) && layer.top > Ground)
+            space.floor = Ground;
+        const Slab slab = slabOf(layer, space.floor);
+        if (slab != Slab::None && std::isinf(space.ceiling) && std::isfinite(space.floor) &&
+            layer.bottom >= space.floor + HeadRoom) {
+            space.ceiling = layer.bottom;
+            spaces.push_back(space);
+        }
+        if (slab == Slab::Floor && layer.top >= space.floor)
+            space = {.floor = layer.top, .bearer = layer.hit.part};
     }
-    spaces.push_back(space);
+    if (std::isinf(space.floor))
+        space.floor = Ground;
+    if (std::isinf(space.ceiling))
+        spaces.push_back(space);
     return spaces;
 }
 
@@ -124,8 +161,18 @@ Space spaceAt(const Vec3 &place, std::span<const SceneObject> without)
 
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without)
 {
-    const int chosen = MDL_MAIN::GetAllocateParts(), interior = interiorOfLayer(chosen);
-    return nearest(spacesAt(place, without), heightOf(g_BasePlane, interior >= 0 ? interior : chosen));
+    return nearest(spacesAt(place, without), baseHeight());
+}
+
+double standingHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without, double highest)
+{
+    double height = space.bearer < 0 ? std::min(baseHeight(), space.ceiling) : space.floor;
+    for (const Layer &layer : layersAt(place, without))
+        if (layer.top > height && layer.top < space.ceiling &&
+            (layer.bottom < space.floor + HeadRoom || layer.bottom <= height + 1) && !isOutOfSight(layer.hit.part) &&
+            layer.top <= highest && objectOf(layer.hit).viewBox().max.z <= highest)
+            height = std::max(height, layer.top);
+    return height;
 }
 
 bool isIndoors(const Vec3 &place)

@@ -22,9 +22,17 @@ std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> with
 Space spaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
 /// Where the user works: in the chosen storey; without one, on the floor nearest to the placement base.
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
+/// How high something would stand that is put there: on the floor, or on the highest thing that stands on it and is no
+/// higher than this. Whatever leaves room for a person below it, such as a tree, is looked through. The placement base
+/// takes the place of the bare ground.
+double standingHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without = {},
+                      double highest = HUGE_VAL);
 /// Under a roof, and between walls.
 bool isIndoors(const Vec3 &place);
 
+/// What a ray meets, in hidden levels and other storeys too.
+std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject> without = {});
+/// Drawn, or of a floor plan.
 bool isWall(const PickHit &hit);
 /// Stairs are known by their name.
 bool isStairs(int part);

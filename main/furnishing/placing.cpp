@@ -23,13 +23,15 @@ namespace Furnishing
 namespace
 {
 constexpr double UsualCeiling = 2400, UsualLintel = 2030; // above the floor
+constexpr double InFront = 10;                            // of a surface: the air that one points at
 constexpr Vec3 Up(0, 0, 1);
 
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
 bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
+bool isDrawnWall(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall); }
 
 /// Nobody means to put anything there who points down into a room.
-bool isOverRoom(const PickHit &hit) { return isOnCeilingLamp(hit) || isTopOfWall(hit); }
+bool isOverRoom(const PickHit &hit) { return isOnCeilingLamp(hit) || (isWall(hit) && facesUp(hit)); }
 
 /// All is reckoned in the coordinates of the panes, and for the middle of the part's box.
 class Placer
@@ -56,17 +58,15 @@ private:
         m_half = (box.max - box.min) / 2.0;
         m_toOrigin = m_part.toView(m_part.placement().position) - (box.min + m_half);
     }
-    template <class Test> std::optional<PickHit> first(const std::vector<PickHit> &hits, Test wanted) const
+    /// What the user points at, of whatever storey.
+    template <class Test> std::optional<PickHit> pointedAt(QPointF pixel, Test wanted) const
     {
-        for (const PickHit &hit : hits)
+        for (const PickHit &hit : pickEverywhere(paneRay(m_spot.pane, pixel), m_spot.pane))
             if (!isPartWithin(hit.part, m_part.part) && wanted(hit))
                 return hit;
         return {};
     }
-    template <class Test> std::optional<PickHit> first(const Ray &ray, int pane, Test wanted) const
-    {
-        return first(Qmi_Select(EditSelection.CurrentParts, ray, pane), wanted);
-    }
+    std::span<const SceneObject> itself() const { return {&m_part, 1}; }
     Vec3 snapped(const Vec3 &middle, int keptAxis) const
     {
         return RX_MAIN::SnapToGrid(middle + m_toOrigin, RX_MAIN::Snap::ButAxis, keptAxis) - m_toOrigin;
@@ -88,7 +88,7 @@ private:
     }
     Vec3 onBasePlane() const;
     Vec3 onGround() const;
-    double ceilingOver(const Vec3 &place, bool fromAbove) const;
+    double ceilingOver(const Vec3 &middle, const Space &space) const;
     std::optional<PickHit> wallUnderPointer() const;
 
     const PaneSpot m_spot;
@@ -125,82 +125,81 @@ Vec3 Placer::onBasePlane() const
 
 void Placer::stand()
 {
-    // No switch hides a drawn roof, so the plan reaches the rooms through it.
-    const auto bears = [this](const PickHit &h) {
-        return !isOverRoom(h) && !(m_spot.pane == PaneTop && isOnDrawnRoof(h));
-    };
-    auto hit = first(m_ray, m_spot.pane, bears);
-    // A chosen storey does not hold the garden, nor a table that was put into its rooms from outside.
-    const auto isNearer = [&hit](const PickHit &h) {
-        return !hit ||
-               (h.distance < hit->distance && h.point.z < hit->point.z + HeadRoom && !RX_SELECT::IsOfBuilding(h));
-    };
-    const std::vector<PickHit> all = pickEverywhere(m_ray, m_spot.pane);
-    if (const auto other = first(all, [&](const PickHit &h) { return bears(h) && isNearer(h); }))
-        hit = other;
-    // In the plan a car goes under the carport, a bench under the tree.
-    const auto hasRoom = [&](const PickHit &h) {
-        if (!bears(h) || !facesUp(h) || h.point.z > hit->point.z - HeadRoom)
-            return false;
-        const auto over = first(pickEverywhere({h.point + Up, Up}, PaneTop), [](const PickHit &) { return true; });
-        return over && over->distance > 2 * m_half.z && isOf(objectOf(*hit), *over);
-    };
-    if (hit && m_spot.pane == PaneTop && !RX_SELECT::IsOfBuilding(*hit))
-        hit = first(all, hasRoom).value_or(*hit);
-    if (!hit || g_AllocateType != OnObjects)
+    if (g_AllocateType != OnObjects)
+        return moveTo(snapped(onBasePlane(), m_axis));
+    if (m_spot.pane == PaneTop) {
+        Vec3 middle = snapped(m_ray.origin, 2);
+        const Space space = workspaceAt(m_ray.origin, itself());
+        middle.z = standingHeight(space, m_ray.origin, itself()) + m_half.z;
+        return moveTo(middle);
+    }
+    const auto hit = pointedAt(m_spot.position, [](const PickHit &h) { return !isOverRoom(h); });
+    if (!hit)
         return moveTo(snapped(onBasePlane(), m_axis));
     Vec3 middle = hit->point;
     const bool upright = m_axis == 2 && !facesUp(*hit) && !facesDown(*hit);
     middle[m_axis] += upright || m_ray.direction[m_axis] <= 0 ? m_half[m_axis] : -m_half[m_axis];
     middle = snapped(middle, m_axis);
-    moveTo(upright ? clearOf(*hit, middle) : middle);
+    if (upright)
+        middle = clearOf(*hit, middle);
+    // What is put high on a wall stays below the ceiling.
+    const Space space = spaceAt(hit->point + hit->normal * InFront, itself());
+    middle.z = std::max(std::min(middle.z, space.ceiling - m_half.z), space.floor + m_half.z);
+    moveTo(middle);
 }
 
-/// A room without a ceiling ends with its walls.
-double Placer::ceilingOver(const Vec3 &place, bool fromAbove) const
+/// For the whole thing, also under a slope. A room without a ceiling ends with its walls.
+double Placer::ceilingOver(const Vec3 &middle, const Space &space) const
 {
-    const auto any = [](const PickHit &hit) { return !isOnCeilingLamp(hit); };
-    const auto over = [&](const Vec3 &from) {
-        return first({from, Up}, PanePerspective, [&](const PickHit &hit) { return any(hit) && hit.distance > 1; });
-    };
-    if (const auto ceiling = over(place); ceiling && !fromAbove)
-        return ceiling->point.z;
-    // The place may lie on top of the ceiling.
-    const auto floor = first({place - Up * (HeadRoom / 2), -Up}, PanePerspective, any);
-    if (const auto ceiling = over(place - Up * (HeadRoom / 4));
-        ceiling && (fromAbove || (floor && floor->distance > HeadRoom / 2)))
-        return ceiling->point.z;
+    double ceiling = space.ceiling;
+    for (const Vec2 &corner : {Vec2(-1, -1), Vec2(1, -1), Vec2(-1, 1), Vec2(1, 1)}) {
+        const Vec3 place(middle.x + corner.x * m_half.x, middle.y + corner.y * m_half.y, space.floor + HeadRoom / 2);
+        ceiling = std::min(ceiling, spaceAt(place, itself()).ceiling);
+    }
+    if (std::isfinite(ceiling))
+        return ceiling;
     for (const Vec3 &around : {Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-1, 0, 0), Vec3(0, -1, 0)})
-        if (const auto wall = first({place + Up * 100.0, around}, PanePerspective, isWall))
-            return SceneObject::Shape(wall->model, wall->shape).viewBox().max.z;
-    return std::max(m_base.z + UsualCeiling, place.z + 2 * m_half.z);
+        for (const PickHit &hit : wholeHouseAlong({{middle.x, middle.y, space.floor + 100}, around}, itself()))
+            if (isDrawnWall(hit))
+                return SceneObject::Shape(hit.model, hit.shape).viewBox().max.z;
+    return std::max(space.floor + UsualCeiling, space.floor + 2 * m_half.z);
 }
 
 void Placer::hang()
 {
-    const int shown = Qmi_GetPartsDispMode();
-    const auto restore = qScopeGuard([shown] { Qmi_SetPartsDispMode(shown); });
-    const auto hit = first(m_ray, m_spot.pane, [](const PickHit &h) {
-        return !isOverRoom(h) && !isOnDrawnRoof(h) && !liesIn(h.part, CommandForm::CheckRoof);
-    });
-    Vec3 middle = hit ? hit->point : onBasePlane();
-    if (!hit)
-        middle.z = m_base.z;
-    middle = hit ? clearOf(*hit, snapped(middle, 2)) : snapped(middle, 2);
-    if (!hit || !facesDown(*hit)) {
-        Qmi_SetPartsDispMode(shown == HiddenLevelsLeftOut ? HiddenLevelsTranslucent : shown);
-        middle.z = ceilingOver(middle, hit && liesIn(hit->part, isHiddenLevel));
+    Vec3 middle = m_ray.origin;
+    std::optional<Space> space;
+    if (m_spot.pane == PaneTop) {
+        middle = snapped(middle, 2);
+        space = workspaceAt(middle, itself());
+    } else {
+        const bool ghosts = Qmi_GetPartsDispMode() != HiddenLevelsDrawn; // which one sees through from outside
+        const auto hit = pointedAt(m_spot.position, [ghosts](const PickHit &h) {
+            return !isOverRoom(h) && (facesDown(h) || !ghosts || !liesIn(h.part, isHiddenLevel));
+        });
+        middle = hit ? clearOf(*hit, snapped(hit->point, 2)) : snapped(onBasePlane(), 2);
+        middle.z = hit ? (hit->point + hit->normal * InFront).z : m_base.z;
+        space = spaceAt(middle, itself());
     }
-    moveTo(middle - Up * m_half.z);
+    middle.z = ceilingOver(middle, *space) - m_half.z;
+    moveTo(middle);
 }
 
 /// In the plan a wall is a few pixels thick, so one near the pointer counts.
 std::optional<PickHit> Placer::wallUnderPointer() const
 {
-    const int reach = m_spot.pane == PaneTop ? 16 : 0;
+    const bool inPlan = m_spot.pane == PaneTop;
+    const int reach = inPlan ? 16 : 0;
+    const double breast = inPlan ? workspaceAt(m_ray.origin, itself()).floor + 1000 : 0;
+    const auto isMeant = [&](const PickHit &hit) {
+        if (!isDrawnWall(hit) || !inPlan)
+            return isDrawnWall(hit);
+        const Box3 wall = SceneObject::Shape(hit.model, hit.shape).viewBox();
+        return wall.min.z < breast && breast < wall.max.z;
+    };
     for (double distance = 0; distance <= reach; distance += 0.5)
         for (const QPointF way : {QPointF(1, 0), QPointF(-1, 0), QPointF(0, 1), QPointF(0, -1)})
-            if (const auto hit = first(paneRay(m_spot.pane, m_spot.position + way * distance), m_spot.pane, isWall))
+            if (const auto hit = pointedAt(m_spot.position + way * distance, isMeant))
                 return hit;
     return {};
 }
@@ -232,9 +231,8 @@ bool Placer::fitIntoWall(bool onFloor)
     double floor = frame[0].z;
     const Vec3 beside = glm::cross(along, Up) * (std::abs(wall.placement.scale.y) / 2 + 20);
     for (const Vec3 &side : {beside, -beside})
-        if (const auto slab = first({middle + side + Up * 500.0, -Up}, PanePerspective,
-                                    [&](const PickHit &h) { return h.part == wall.part && !isWall(h); }))
-            floor = std::max(floor, slab->point.z);
+        if (const double slab = spaceAt(middle + side + Up * 500.0, itself()).floor; slab < floor + 500)
+            floor = std::max(floor, slab);
     const double lowest = floor + m_half.z, highest = std::max(lowest, frame[2].z - m_half.z);
     const bool seenFromAbove = m_spot.pane == PaneTop || facesUp(*hit);
     const double height = seenFromAbove ? floor + UsualLintel - m_half.z : pointed.z;
@@ -246,10 +244,11 @@ bool Placer::fitIntoWall(bool onFloor)
 
 void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount mount)
 {
+    // One looks through translucent roofs from outside, and means a ceiling from inside even while it is hidden.
     const int shown = Qmi_GetPartsDispMode();
     const auto restore = qScopeGuard([shown] { Qmi_SetPartsDispMode(shown); });
-    if (const NaviPlaceKind step = naviStepEffects().placeKind; step != NaviPlaceKind::Anywhere)
-        Qmi_SetPartsDispMode(step == NaviPlaceKind::Ceiling ? HiddenLevelsTranslucent : HiddenLevelsLeftOut);
+    if (shown != HiddenLevelsDrawn || naviStepEffects().placeKind != NaviPlaceKind::Anywhere)
+        Qmi_SetPartsDispMode(mount == Mount::Hanging ? HiddenLevelsTranslucent : HiddenLevelsLeftOut);
 
     Placer placer(spot, part);
     if (mount == Mount::Hanging)

@@ -153,10 +153,6 @@ TEST_F(Furnish, InThePlanAPartGoesUnderATreeButOntoAWardrobe)
     EXPECT_NEAR(put(Sofa, PaneTop, {500, 0, 0}).min.z, 0, 1e-3);
     const double top = SceneObject::Part(wardrobe).viewBox().max.z;
     EXPECT_NEAR(put(Sofa, PaneTop, {5500, 0, 0}).min.z, top, 1e-3);
-
-    addBox({0, 0, 2900}, {3000, 3000, 100});
-    const double upstairs = SceneObject::Part(addBox({0, 0, 3000}, {3000, 3000, 500})).viewBox().max.z;
-    EXPECT_NEAR(put(Sofa, PaneTop, {500, 0, 0}).min.z, upstairs, 1e-3);
 }
 
 TEST_F(Furnish, APartStandsOnWhatIsThereThoughAStoreyIsChosen)

@@ -385,15 +385,16 @@ TEST_F(MovingFurniture, StandsOnWhatIsThereAndKeepsAHeightOfItsOwn)
     EXPECT_DOUBLE_EQ(heightAfter({lamp}, table.viewBox().min - outside.viewBox().min - Vec3(0, 0, 550)), 1250);
 }
 
-TEST_F(MovingFurniture, StandsOnTheChosenStoreyAndBesideItOnWhatIsThere)
+TEST_F(MovingFurniture, StandsOnTheChosenStoreyAndBesideItOnWhatIsAsHigh)
 {
     const SceneObject upstairs = thing({3000, 1500, 3650}, {4000, 3000, 100}),
                       chair = thing({-1000, 500, 0}, {500, 500, 900});
     Qmi_SetPartsLayerDispSW(upstairs.part, true);
     const QScopedValueRollback chosen(g_PlacementLayer, upstairs.part);
+    const QScopedValueRollback mode(g_LayerMode, FloorLayers);
     Qmi_SetAllocateLayer(upstairs.part);
     EXPECT_DOUBLE_EQ(heightAfter({chair}, {4000, 500, 0}), 3750);
-    EXPECT_DOUBLE_EQ(heightAfter({chair}, {4000, -2000, 0}), 550);
+    EXPECT_DOUBLE_EQ(heightAfter({chair}, {4000, -2000, 0}), 3650);
 }
 
 TEST_F(MovingFurniture, StaysUnderThePointerWhereItClimbs)

@@ -1,0 +1,122 @@
+// The same gestures in drawn houses and in those from a floor plan.
+#include "main/core/house.h"
+
+#include "engine/files.h"
+#include "main/core/placement.h"
+#include "main/foundation/grid.h"
+#include "main/furnishing/cargo.h"
+#include "main/navigation/navigation.h"
+#include "main/tests/designer.h"
+#include "main/uistate/layers.h"
+#include "main/views/displaymodes.h"
+#include "platform/library.h"
+
+namespace
+{
+const QString Chair = u"/PARTS/Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/板背のいす.q3d"_s,
+              Lamp = u"/PARTS/Shomei/14照明/01天井直付け/丸形シーリング.q3d"_s;
+
+enum class Drawn { FlatRoof, HipRoof, TwoStoreys };
+
+class House : public Designer
+{
+protected:
+    void SetUp() override
+    {
+        setSetting("Others", "InputPrompt", 0);
+        setSetting("PropView", "PropView", 0);
+        Designer::SetUp();
+        Qmi_SetGridMode(0);
+    }
+
+    /// 9100 by 7280, each storey 2700 high, and a wardrobe in the middle of the ground floor.
+    static void draw(Drawn kind)
+    {
+        const int model = Qmi_CreateModel();
+        Qmi_AddModel(0, model);
+        const auto add = [model](ShapeKind shape, const Vec3 &position, const Vec3 &size, double turn = 0) {
+            const SceneObject object = SceneObject::Shape(model, Qmi_CreateShape(model, shape));
+            object.setPlacement({position, {0, 0, turn}, size});
+            Placement placement = object.placement();
+            placement.position.z += position.z - object.viewBox().min.z;
+            object.setPlacement(placement);
+        };
+        const int storeys = kind == Drawn::TwoStoreys ? 2 : 1;
+        for (int storey = 0; storey < storeys; ++storey) {
+            const double z = 2700 * storey;
+            add(ShapeKind::Box, {0, 0, z - 100}, {9100, 7280, 100});
+            for (const int side : {-1, 1}) {
+                add(ShapeKind::Wall, {0, side * 3580, z}, {9100, 120, 2400});
+                add(ShapeKind::Wall, {side * 4490, 0, z}, {7040, 120, 2400}, 90);
+            }
+            add(ShapeKind::Box, {0, 0, z + 2400}, {9100, 7280, 20});
+        }
+        if (kind == Drawn::FlatRoof)
+            add(ShapeKind::Box, {0, 0, 2700}, {10000, 8000, 200});
+        else
+            add(ShapeKind::Roof, {0, 0, 2700.0 * storeys}, {10000, 8000, 1500});
+    }
+    static void open(const QString &sample)
+    {
+        ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u'/' + sample + u".q3d"_s), 0);
+    }
+
+    /// The box of the part that a drop in the plan has brought.
+    Box3 put(const QString &file, const Vec3 &place)
+    {
+        Qmi_SetTheCenter(place);
+        Furnishing::partCargo(libraryFolder() + file)->drop({PaneTop, pixel(PaneTop, place)});
+        const Box3 box = SceneObject::Part(EditSelection.SelectedParts).viewBox();
+        choose("UndoMenu(0)");
+        return box;
+    }
+};
+
+TEST_F(House, WhatIsPutIntoThePlanStandsOnTheFloorAndHangsFromTheCeilingOfTheRoomThere)
+{
+    const struct {
+        const char *what;
+        std::function<void()> make;
+        Vec3 place;
+        double floor, ceiling;
+        double base = 0;
+        const char *tab = nullptr;
+    } cases[] = {
+        {"flat roof", [] { draw(Drawn::FlatRoof); }, {1000, 1000, 0}, 0, 2400},
+        {"hip roof", [] { draw(Drawn::HipRoof); }, {1000, 1000, 0}, 0, 2400},
+        {"two storeys, below", [] { draw(Drawn::TwoStoreys); }, {1000, 1000, 0}, 0, 2400},
+        {"two storeys, above", [] { draw(Drawn::TwoStoreys); }, {1000, 1000, 0}, 2700, 5100, 2700},
+        {"sample, whole", [] { open(u"二階建ての家"_s); }, {4345, 705, 0}, 0, 2400},
+        {"sample, ground floor", [] { open(u"二階建ての家"_s); }, {4345, 705, 0}, 0, 2400, 0, "1階インテリア"},
+        {"sample, upstairs", [] { open(u"二階建ての家"_s); }, {4345, 705, 0}, 2900, 5300, 0, "2階インテリア"},
+        {"sample, roof", [] { open(u"二階建ての家"_s); }, {4345, 705, 0}, 2900, 5300, 0, "2階屋根"},
+        {"one storey", [] { open(u"平屋の家"_s); }, {4345, 250, 0}, 0, 2400},
+        {"flat", [] { open(u"マンション"_s); }, {2525, 2980, 0}, 0, 2400},
+    };
+    for (const auto &[what, make, place, floor, ceiling, base, tab] : cases) {
+        Mai_Initialize();
+        make();
+        emit events().documentReplaced();
+        g_BasePlane = {0, 0, base};
+        for (int part = 0; tab && part >= 0; part = Qmi_GetNextPartsIndex(part))
+            if (Qmi_GetPartsName(part).endsWith(QString::fromUtf8(tab)))
+                RX_UICTL::SelectPlacementLayer(part);
+        const int chosen = g_PlacementLayer;
+        const std::pair<QString, HiddenLevelsMode> steps[] = {{u""_s, HiddenLevelsDrawn},
+                                                              {u"PRTS_FLOR"_s, HiddenLevelsLeftOut},
+                                                              {u"PRTS_CEIL"_s, HiddenLevelsTranslucent},
+                                                              {u"EXMT_ROOF"_s, HiddenLevelsDrawn}};
+        for (const auto &[step, roofs] : steps) {
+            if (!step.isEmpty())
+                Mai_SelectNavi(step); // which may choose another storey
+            RX_UICTL::SelectPlacementLayer(chosen);
+            PartsDispModeSelect_CB(roofs);
+            SCOPED_TRACE(std::string(what) + ' ' + step.toStdString());
+            EXPECT_NEAR(put(Lamp, place).max.z, ceiling, 1);
+            if (step != u"PRTS_CEIL") // where all is hung up
+                EXPECT_NEAR(put(Chair, place).min.z, floor, 20);
+        }
+    }
+    g_BasePlane = {};
+}
+} // namespace
