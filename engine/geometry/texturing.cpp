@@ -14,8 +14,10 @@ constexpr double Turn = 2 * glm::pi<double>();
 class Mapper
 {
 public:
-    Mapper(const TextureCoordinates &how, const Box3 &extent)
-        : m_how(how), m_method(how.mapping.method & 3), m_realSize(how.mapping.method >= ByRealSize), m_extent(extent)
+    enum Kind { Solid, Roofing };
+    Mapper(const TextureCoordinates &how, const Box3 &extent, Kind kind)
+        : m_how(how), m_method(how.mapping.method & 3), m_realSize(how.mapping.method >= ByRealSize), m_extent(extent),
+          m_kind(kind)
     {
         // The two axes across the direction and the direction itself, as a right-handed frame.
         m_along = how.mapping.direction == 1 ? 1 : how.mapping.direction == 2 ? 0 : 2;
@@ -26,7 +28,9 @@ public:
 
     void map(std::span<const Vec3> points, const Vec3 &normal, std::span<Vec2> result) const
     {
-        if (m_method == BoxMethod)
+        if (m_method == BoxMethod && m_kind == Roofing && std::hypot(normal.x, normal.y) > 0.01)
+            upTheSlope(points, normal, result);
+        else if (m_method == BoxMethod)
             flat(points, nearestAxis(normal), normal, result);
         else if (m_method == 0 || !round(points, normal, result))
             flat(points, m_along, Vec3(m_along == 1 ? -1 : 1), result);
@@ -53,6 +57,20 @@ private:
             result[i] = onPicture(mirrorAcross ? to[across] : from[across], mirrorUp ? to[up] : from[up], size[across],
                                   size[up]);
         }
+    }
+
+    /// Tiles lie in rows from the eaves to the ridge, whichever way the slope looks. Repeat counts hold for the whole
+    /// roof as it is seen from above, or from the side where it is steep.
+    void upTheSlope(std::span<const Vec3> points, const Vec3 &normal, std::span<Vec2> result) const
+    {
+        const double rise = std::hypot(normal.x, normal.y); // for each millimetre on the slope
+        const Vec3 across(-normal.y / rise, normal.x / rise, 0), back(-across.y, across.x, 0);
+        const Vec3 half = (m_extent.max - m_extent.min) / 2.0;
+        const double width = 2 * glm::dot(half, glm::abs(across)), depth = 2 * glm::dot(half, glm::abs(back));
+        const double height = nearestAxis(normal) == 2 ? depth / std::abs(normal.z) : 2 * half.z / rise;
+        for (size_t i = 0; i < points.size(); ++i)
+            result[i] = onPicture(glm::dot(points[i] - m_middle, across) + width / 2,
+                                  (points[i].z - m_extent.min.z) / rise, width, height);
     }
 
     /// Lays the picture round the axis, its middle to the front. False for polygons that the axis pierces or
@@ -131,6 +149,7 @@ private:
     const int m_method;
     const bool m_realSize;
     const Box3 m_extent;
+    const Kind m_kind;
     int m_along;
     Vec3 m_middle;
     double m_radius;
@@ -187,7 +206,8 @@ void lay(const TextureCoordinates &how, const ShapeData &shape, int face, std::v
         const Vec3 a = surface.box.min * shape.placement.scale, b = surface.box.max * shape.placement.scale;
         extent = {glm::min(a, b), glm::max(a, b)};
     }
-    const Mapper mapper(how, extent);
+    const bool roofing = std::holds_alternative<RoofParameter>(shape.body->parameters);
+    const Mapper mapper(how, extent, roofing ? Mapper::Roofing : Mapper::Solid);
     const double side = glm::determinant(glm::dmat3(matrix)) < 0 ? -1 : 1; // a mirrored polygon runs the other way
     std::vector<Vec3> points;
     std::vector<int> order;

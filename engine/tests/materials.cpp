@@ -84,6 +84,40 @@ TEST_F(Materials, AMappingCountsFromTheNextComputationAndFollowsTheSize)
     EXPECT_LT(Qmi_SetPrimitiveTexture(model, box, 6, wood), 0);
 }
 
+TEST_F(Materials, TilesRunUpEverySlopeOfARoofInTheirSize)
+{
+    const Vec3 size(8000, 6000, 1500);
+    const auto placeAt = [&](const Vec3 &slope, double right,
+                             double up) { // mm on the slope from the middle of its eaves
+        const Vec3 inwards(-slope.x, -slope.y, 0), eaves = -inwards * size / 2.0, across(-slope.y, slope.x, 0);
+        const double run = glm::dot(glm::abs(inwards), size) / 2, length = std::hypot(run, size.z);
+        const Vec3 point = eaves + across * right + inwards * (run / length * up);
+        return Qmi_Select(0, {{point.x, point.y, 9000}, {0, 0, -1}}).at(0).texture;
+    };
+    const struct {
+        RoofParameter roof;
+        std::vector<Vec3> slopes;
+    } cases[] = {{{.type = 0, .ridgeX = 0}, {{0, -1, 0}, {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}}},
+                 {{.type = 1, .thickness = 0.1}, {{0, -1, 0}, {0, 1, 0}}},
+                 {{.type = 1, .ridgeX = 0, .direction = true}, {{1, 0, 0}, {-1, 0, 0}}}};
+    Qmi_DeleteShape(model, box);
+    const int roof = Qmi_CreateShape(model, ShapeKind::Roof), tile = texture({.method = 7, .a = 400, .b = 250});
+    Qmi_SetShapeOffset(model, roof, {.scale = size});
+    Qmi_SetShapeTexture(model, roof, tile);
+    Qmi_CalcShapeTexture(model, roof);
+    for (const auto &[parameters, slopes] : cases) {
+        Qmi_SetRoofParameter(model, roof, parameters);
+        for (const Vec3 &slope : slopes) {
+            SCOPED_TRACE(testing::PrintToString(std::pair(slope.x, slope.y)));
+            const Vec2 low = placeAt(slope, 0, 1000), high = placeAt(slope, 0, 2000), right = placeAt(slope, 200, 1000);
+            EXPECT_NEAR(low.y, 4, 1e-3);
+            EXPECT_NEAR(high.y, 8, 1e-3);
+            EXPECT_NEAR(high.x, low.x, 1e-3);
+            EXPECT_NEAR(right.x - low.x, 0.5, 1e-3);
+        }
+    }
+}
+
 TEST_F(Materials, APictureIsSpreadOverAWholePart)
 {
     const int child = addPart(part, {.position = {2000, 0, 0}}), beside = addBox(child, {0, 0, 0}, {2000, 100, 1000});
