@@ -97,7 +97,7 @@ PictureOrder engine::pictureOrder(const PictureFormat &format)
     order.trace.projection = paneProjection(format.pane);
     order.trace.seen = paneMask(format.pane);
     order.surfaces.translucentHidden = state().selection.hiddenLevels == HiddenLevelsTranslucent;
-    order.trace.solid = order.trace.seen & ~(order.surfaces.translucentHidden ? quint32(HiddenLevels) : 0);
+    order.trace.solid = order.trace.seen & ~(order.surfaces.translucentHidden ? quint32(AllHidden) : 0);
     order.background = format.transparent ? 0 : scene().document->backColors[format.pane].rgb();
     if (format.pane == 3) {
         orderPerspective(order);

@@ -144,6 +144,16 @@ void inherit(RayPart &entry, const RayScene &rays, int index)
         entry.reflection = texture;
 }
 
+/// Furniture and trees. What is built or drawn by hand may be a roof, which keeps the sun out also while it is hidden.
+bool isThing(const SceneData &scene, int index)
+{
+    const PartData &part = *scene.parts.get(index);
+    const ModelData *model = scene.models.get(part.model);
+    return part.visibleGroup != GroupBuilding && (!model || std::ranges::all_of(model->shapes, [](const auto &shape) {
+               return shape->body->kind == ShapeKind::Polyhedron;
+           }));
+}
+
 /// Lists the parts that show something, depth first.
 void walk(RayScene &rays, RayPart entry, int level)
 {
@@ -169,6 +179,7 @@ void walk(RayScene &rays, RayPart entry, int level)
         below.toScene *= posed != rays.pose.poses.matrices.end()
                              ? posed->second
                              : placementMatrix(rays.source.parts.get(child)->placement);
+        below.hiddenThing |= display == 0 && isThing(rays.source, child);
         below.hiddenLevel |= display == 0 || std::ranges::count(rays.pose.lifted, child) > 0;
         walk(rays, below, level + 1);
     }

@@ -25,10 +25,12 @@ enum RayMask : quint32 {
     HiddenLevels = 0x00200000, // parts whose own display switch or that of one above is off
     ShownWires = 0x00400000,   // the same two for parts that are drawn as wire frames
     HiddenWires = 0x00800000,
+    HiddenThings = 0x01000000, // the same of furniture and trees, which take their shadows along
+    AllHidden = HiddenLevels | HiddenThings,
 };
 /// The same display groups for shapes that are drawn over everything else.
 constexpr quint32 asOverlays(quint32 groups) { return (groups & AnyGroup) << 9; }
-constexpr quint32 asWires(quint32 parts) { return (parts & (ShownParts | HiddenLevels)) << 2; }
+constexpr quint32 asWires(quint32 parts) { return (parts & (ShownParts | AllHidden)) << 2; }
 /// The mask that meets overlays and wire frames too.
 constexpr quint32 inAnyForm(quint32 mask) { return mask | asOverlays(mask) | asWires(mask); }
 
@@ -59,16 +61,16 @@ struct RayModel {
 struct RayPart {
     int part = -1, model = -1;
     std::shared_ptr<const RayModel> shapes;
-    glm::dmat4 toScene{1.0};        // into the coordinates of the views
-    glm::mat3 normalsToScene{1.0f}; // their length grows with the area
-    bool hiddenLevel = false;
+    glm::dmat4 toScene{1.0};                       // into the coordinates of the views
+    glm::mat3 normalsToScene{1.0f};                // their length grows with the area
+    bool hiddenLevel = false, hiddenThing = false; // a thing is both
     int drawType = DrawnAsItIs;
     int reflection = -1;                   // texture that its mirrors show
     std::shared_ptr<RTCGeometryTy> placed; // null: flattened to nothing
 
     quint32 mask() const
     {
-        const quint32 level = hiddenLevel ? HiddenLevels : ShownParts;
+        const quint32 level = hiddenThing ? HiddenThings : hiddenLevel ? HiddenLevels : ShownParts;
         return drawType == DrawnAsWire ? asWires(level) : level;
     }
     bool operator==(const RayPart &) const = default;

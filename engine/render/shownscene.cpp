@@ -46,5 +46,5 @@ void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts)
 quint32 engine::paneMask(int pane)
 {
     const quint32 groups = quint32(Qmi_GetDrawOption(GroupsOfPane0 + pane)) >> 24 | NoGroup;
-    return groups | ShownParts | (state().selection.hiddenLevels != HiddenLevelsLeftOut ? quint32(HiddenLevels) : 0);
+    return groups | ShownParts | (state().selection.hiddenLevels != HiddenLevelsLeftOut ? quint32(AllHidden) : 0);
 }

@@ -216,6 +216,19 @@ TEST_F(Drawing, HiddenLevelsCastShadowsOnlyWhenAskedAndGlassNone)
     EXPECT_EQ(colourAt({0, 0, 1000}).red(), sunny);
 }
 
+TEST_F(Drawing, AHiddenTreeTakesItsShadowAlong)
+{
+    cube();
+    LivingRoom::setLight(0, {0.6, 0.6, 0.6}, 0.2, 90, 0);
+    const int sunny = colourAt({0, 0, 1000}).red(), tree = addPart();
+    Qmi_SetPolygonMesh(modelOf(tree), Qmi_CreateShape(modelOf(tree), ShapeKind::Polyhedron),
+                       {{{-2000, -2000, 4000}, {2000, -2000, 4000}, {0, 3000, 4000}}, {{{0, 1, 2}, {}, 0}}, {}});
+    Qmi_SetPartsVisibleGroup(tree, GroupExterior);
+    EXPECT_LT(colourAt({0, 0, 1000}).red(), sunny - 50);
+    Qmi_SetPartsDisp(tree, 0);
+    EXPECT_EQ(colourAt({0, 0, 1000}).red(), sunny);
+}
+
 TEST_F(Drawing, TheSmallerOfTwoFacesInOnePlaneIsSeenWhole)
 {
     const int rug = addPart(0, {.rotation = {0, 0, 17}}), floor = addPart(0, {.rotation = {0, 0, 40}});
