@@ -10,6 +10,7 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/partdetails.h"
 #include "main/uistate/uictl.h"
+#include "main/views/displaymodes.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
@@ -90,7 +91,10 @@ void Prt_AllocateForm::addFields()
         part.setLocked(on);
         SizeChangeCheck->setEnabled(!on);
     });
-    DispCheck = addSwitch(u"表示(&S)"_s, shown != 0, [part](bool on) { Qmi_SetPartsDisp(part.part, on); });
+    DispCheck = addSwitch(u"表示(&S)"_s, shown != 0, [part](bool on) {
+        Qmi_SetPartsDisp(part.part, on);
+        tellWhenHidden(part.part);
+    });
     SizeChangeCheck = addSwitch(u"マウスドラッグでサイズと傾きの変更を可能にする"_s, g_DragSizeTilt,
                                 [](bool on) { g_DragSizeTilt = on; });
     SizeChangeCheck->setEnabled(!part.isLocked());

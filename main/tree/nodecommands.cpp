@@ -20,6 +20,7 @@
 #include "main/uistate/layers.h"
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
+#include "main/views/displaymodes.h"
 #include "main/views/easyform.h"
 #include "main/walk/paths.h"
 
@@ -196,8 +197,7 @@ void toggleShown(int part)
     undoDisplaysWithScene();
     Qmi_GetPartsDisp(part, displays[part]);
     asStep(QME_UNDO_PARTS_PROPERTY, u"表示"_s, [part] { Qmi_SetPartsDisp(part, displays[part] = !isShown(part)); });
-    if (!isShown(part) && PartsDispMode != HiddenLevelsLeftOut)
-        RX_UICTL::ShowStatusMessage(u"このパーツは、屋根・天井を非表示にしたときに隠れます"_s);
+    tellWhenHidden(part);
 }
 
 void toggleLock(const Node &node)

@@ -191,6 +191,12 @@ void PersModeSelect_CB(bool on)
     modeChanged();
 }
 
+void tellWhenHidden(int part)
+{
+    if (isHiddenLevel(part) && PartsDispMode != HiddenLevelsLeftOut)
+        RX_UICTL::ShowStatusMessage(u"このパーツは、［表示］の［屋根・天井］を非表示にしたときに隠れます"_s);
+}
+
 void showRoomsWhole()
 {
     PartsDispModeSelect_CB(HiddenLevelsDrawn);

@@ -10,6 +10,8 @@ void PartsDispModeSelect_CB(HiddenLevelsMode mode);
 void WallDispModeSelect_CB(WallMode mode);
 /// Upright lines stay upright in the perspective; one step of undo.
 void PersModeSelect_CB(bool on);
+/// A part that is not to be shown counts as a roof, so it may still be there: the status bar says so.
+void tellWhenHidden(int part);
 /// Roofs, ceilings and all walls: a room as one sees it from inside.
 void showRoomsWhole();
 
