@@ -41,6 +41,13 @@ void sortHits(const RayScene &rays, std::vector<RayHit> &hits)
     }
 }
 
+/// The pane shows what lies behind it.
+bool isTranslucent(const RayPart &part)
+{
+    return part.drawType == DrawnTranslucent ||
+           (part.hiddenLevel && state().selection.hiddenLevels == HiddenLevelsTranslucent);
+}
+
 /// Measures the hit again in double precision: what is put on a floor shall stand exactly on it.
 PickHit exactHit(const RayScene &rays, const RayHit &hit, const Ray &ray)
 {
@@ -71,9 +78,12 @@ std::vector<PickHit> Qmi_Select(int part, const Ray &given, int pane)
         return {};
     const Ray ray{given.origin, given.direction / length};
     const auto rays = paneRays(pane);
-    const int layer = state().selection.placementLayer;
+    const int layer = part == 0 ? state().selection.placementLayer : 0;
+    const RayScene::Branch meant = rays->branch(layer > 0 ? layer : part);
+    // What lies behind something visible is never meant; but line drawings show what is covered, too.
+    const RayScene::Branch within = layer > 0 && pane == PanePerspective ? rays->branch(part) : meant;
     std::vector<RayHit> hits;
-    Search search{{}, rays.get(), rays->branch(part == 0 && layer > 0 ? layer : part), ray.direction, &hits};
+    Search search{{}, rays.get(), within, ray.direction, &hits};
     rtcInitIntersectContext(&search.embree);
     search.embree.filter = collect;
     const glm::vec3 from = ray.origin, to = ray.direction;
@@ -83,7 +93,11 @@ std::vector<PickHit> Qmi_Select(int part, const Ray &given, int pane)
 
     sortHits(*rays, hits);
     std::vector<PickHit> result;
-    for (const RayHit &hit : hits)
-        result.push_back(exactHit(*rays, hit, ray));
+    for (const RayHit &hit : hits) {
+        if (meant.holds(hit.part))
+            result.push_back(exactHit(*rays, hit, ray));
+        else if (!isTranslucent(rays->parts[hit.part]))
+            break;
+    }
     return result;
 }

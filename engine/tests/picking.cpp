@@ -83,6 +83,15 @@ TEST_F(Picking, KeepsToAPartOrThePlacementLayer)
     Qmi_SetAllocateLayer(roof);
     EXPECT_THAT(parts(), ElementsAre(roof));
     EXPECT_THAT(parts(table), ElementsAre(table));
+
+    Qmi_SetAllocateLayer(table); // under a roof that is seen, which line drawings see through
+    EXPECT_THAT(parts(), IsEmpty());
+    EXPECT_THAT(parts(0, PaneTop), ElementsAre(table));
+    Qmi_SetPartsDisp(roof, 0);
+    for (const int mode : {HiddenLevelsLeftOut, HiddenLevelsTranslucent}) {
+        Qmi_SetPartsDispMode(mode);
+        EXPECT_THAT(parts(), ElementsAre(table));
+    }
 }
 
 TEST_F(Picking, WorksInTheCoordinatesOfTheCurrentPartAndSeesEveryChangeAtOnce)

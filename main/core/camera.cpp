@@ -1,6 +1,7 @@
 #include "main/core/camera.h"
 
 #include "engine/files.h"
+#include "main/core/house.h"
 #include "main/core/naviinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -110,8 +111,8 @@ Vec3 pointUnder(int pane, QPointF pixel)
     const Ray ray = rayAt(pane, pixel);
     Vec3 onPlane = Qmi_GetTheCenter(), normal = ray.direction;
     if (pane == PanePerspective) {
-        if (const auto hits = Qmi_Select(EditSelection.CurrentParts, ray, pane); !hits.empty())
-            return ray.origin + ray.direction * hits.front().distance;
+        if (const auto touched = touchedAt(pane, pixel))
+            return touched->point;
         const View view = currentView();
         onPlane = view.eye + view.direction * view.distance;
         normal = view.direction;

@@ -1,8 +1,10 @@
 #include "main/core/house.h"
 
 #include "engine/angles.h"
+#include "engine/materials.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/camera.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
@@ -108,6 +110,46 @@ double baseHeight()
     return heightOf(g_BasePlane, interior >= 0 ? interior : chosen);
 }
 
+/// What the pane shows at the pixel, the nearest first.
+std::vector<PickHit> shownAt(int pane, QPointF pixel)
+{
+    const Ray ray = rayAt(pane, pixel);
+    std::vector<PickHit> hits;
+    if (pane != PanePerspective)
+        hits = Qmi_Select(EditSelection.CurrentParts, ray, pane);
+    return hits.empty() ? pickEverywhere(ray, pane) : hits;
+}
+
+bool isGlass(const PickHit &hit)
+{
+    int texture = Qmi_GetPrimitiveTexture(hit.model, hit.shape, hit.face);
+    if (texture < 0)
+        texture = Qmi_GetShapeTexture(hit.model, hit.shape);
+    if (TextureSurface surface; Qmi_GetTextureTransRefInfo(texture, surface) >= 0)
+        return surface.opacity < 0.5;
+    ColorRecord color;
+    QString name;
+    Qmi_GetColor(Qmi_GetShapeColor(hit.model, hit.shape), color, name);
+    return color.opacity < 0.5;
+}
+
+/// Else the nearest, if there is one at all.
+template <class Test> std::optional<PickHit> firstOf(const std::vector<PickHit> &hits, Test test)
+{
+    const auto found = std::ranges::find_if(hits, test);
+    return hits.empty() ? std::nullopt : std::optional(found != hits.end() ? *found : hits.front());
+}
+
+/// That holds the nearest of the hits which lie in one.
+std::optional<int> firstRoomOf(const std::vector<PickHit> &hits)
+{
+    for (const PickHit &hit : hits)
+        for (int part = hit.part; part > 0; part = Qmi_GetParentPartsIndex(part))
+            if (int id = -1, flags = 0; Qmi_GetWorkPartsID(part, id, flags) >= 0 && flagsTellRoom(flags))
+                return part;
+    return {};
+}
+
 Space nearest(const std::vector<Space> &spaces, double height)
 {
     return std::ranges::min(spaces, {}, [height](const Space &space) { return std::abs(space.floor - height); });
@@ -187,6 +229,29 @@ bool isIndoors(const Vec3 &place)
             wholeHouseAlong({{place.x, place.y, space.floor + HeadRoom}, unitVector(0, way * 360.0 / Ways)}, {}),
             isWall);
     return walls >= Enough;
+}
+
+std::optional<PickHit> seenAt(int pane, QPointF pixel)
+{
+    return firstOf(shownAt(pane, pixel), [](const PickHit &hit) { return !isGhost(hit) && !isGlass(hit); });
+}
+
+std::optional<PickHit> touchedAt(int pane, QPointF pixel)
+{
+    return firstOf(shownAt(pane, pixel), std::not_fn(isGhost));
+}
+
+std::optional<int> roomAt(int pane, QPointF pixel)
+{
+    if (pane != PanePerspective)
+        return firstRoomOf(shownAt(pane, pixel));
+    const auto seen = seenAt(pane, pixel);
+    return seen ? firstRoomOf({*seen}) : std::nullopt;
+}
+
+bool isGhost(const PickHit &hit)
+{
+    return Qmi_GetPartsDispMode() == HiddenLevelsTranslucent && liesIn(hit.part, isHiddenLevel);
 }
 
 bool isWall(const PickHit &hit)

@@ -5,6 +5,8 @@
 #include "engine/views.h"
 #include "main/core/sceneobject.h"
 
+#include <QPointF>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -32,6 +34,16 @@ bool isIndoors(const Vec3 &place);
 
 /// What a ray meets, in hidden levels and other storeys too.
 std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject> without = {});
+/// What the user sees at this pixel, of whatever storey, also through glass and through translucent roofs. Nothing
+/// behind it is ever meant. Line drawings show what is covered, too: there the chosen storey comes first.
+std::optional<PickHit> seenAt(int pane, QPointF pixel);
+/// What a hand would touch there: the same, but it does not reach through glass.
+std::optional<PickHit> touchedAt(int pane, QPointF pixel);
+/// The floor plan's room that is seen there, or that a line drawing shows.
+std::optional<int> roomAt(int pane, QPointF pixel);
+
+/// On a roof or a ceiling that is drawn translucent: people look and reach through it.
+bool isGhost(const PickHit &hit);
 /// Drawn, or of a floor plan.
 bool isWall(const PickHit &hit);
 /// Stairs are known by their name.

@@ -26,15 +26,6 @@ std::vector<PickHit> pickEverywhere(const Ray &ray, int pane)
     return hits;
 }
 
-std::optional<int> firstRoomOf(const std::vector<PickHit> &hits)
-{
-    for (const PickHit &hit : hits)
-        for (int part = hit.part; part > 0; part = Qmi_GetParentPartsIndex(part))
-            if (int id = -1, flags = 0; Qmi_GetWorkPartsID(part, id, flags) >= 0 && flagsTellRoom(flags))
-                return part;
-    return {};
-}
-
 bool isFitting(int part)
 {
     int id = -1, flags = 0;

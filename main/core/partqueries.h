@@ -10,8 +10,6 @@ std::vector<int> childrenOf(int part);
 bool isHiddenLevel(int part);
 /// What lies along the ray, also outside the chosen storey: the garden, a terrace, a balcony.
 std::vector<PickHit> pickEverywhere(const Ray &ray, int pane = PanePerspective);
-/// The floor plan's room that holds the nearest of the hits which lie in one.
-std::optional<int> firstRoomOf(const std::vector<PickHit> &hits);
 
 /// Whether the test holds for the part or for one above it.
 template <class Test> bool liesIn(int part, Test test)

@@ -4,6 +4,7 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "engine/views.h"
+#include "main/core/house.h"
 #include "main/core/networkids.h"
 #include "main/core/palettepages.h"
 #include "main/core/panetool.h"
@@ -12,7 +13,6 @@
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/parts/picking.h"
 #include "main/uistate/uictl.h"
 
 #include <QMessageBox>
@@ -23,12 +23,6 @@ using namespace Qt::StringLiterals;
 namespace
 {
 bool isOn() { return g_MainMode == ModeInteriorDiagnosis; }
-
-/// -1 none.
-int roomAt(int pane, QPointF position)
-{
-    return firstRoomOf(Qmi_Select(EditSelection.CurrentParts, paneRay(pane, position), pane)).value_or(-1);
-}
 
 void check(int room)
 {
@@ -58,7 +52,7 @@ public:
     {
         if (!press(view, mouse))
             return false;
-        QTimer::singleShot(0, &view, [room = roomAt(view.pane(), mouse.position)] { check(room); });
+        QTimer::singleShot(0, &view, [room = roomAt(view.pane(), mouse.position).value_or(-1)] { check(room); });
         return true;
     }
     bool escape() override

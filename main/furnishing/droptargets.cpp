@@ -3,14 +3,16 @@
 #include "engine/materials.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/camera.h"
 #include "main/core/currentstep.h"
 #include "main/core/floorplanprogram.h"
+#include "main/core/house.h"
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
+#include "main/furnishing/sides.h"
 #include "main/palette/dropsettings.h"
-#include "main/parts/picking.h"
 #include "main/uistate/layers.h"
 #include "main/views/twopoint.h"
 
@@ -22,15 +24,18 @@ namespace Furnishing
 {
 namespace
 {
-bool isTransparent(const PickHit &hit)
+/// Who drops wallpaper or siding on a door or a window means the wall around it.
+std::optional<PickHit> wallAround(const PickHit &fitting, const PaneSpot &spot)
 {
-    const WornMaterial worn = wornMaterial(MaterialTarget::Face(hit.model, hit.shape, hit.face));
-    if (TextureSurface surface; Qmi_GetTextureTransRefInfo(worn.texture, surface) >= 0)
-        return surface.opacity < 0.5;
-    ColorRecord color;
-    QString name;
-    Qmi_GetColor(worn.color, color, name);
-    return color.opacity < 0.5;
+    constexpr int Step = 12, Farthest = 300; // pixels
+    constexpr double Thickness = 400;        // of a wall, mm
+    for (int distance = Step; distance <= Farthest; distance += Step)
+        for (int angle = 0; angle < 360; angle += 45)
+            if (const auto hit = seenAt(spot.pane, spot.position + QLineF::fromPolar(distance, angle).p2());
+                hit && isWall(*hit) && !liesIn(hit->part, isFitting) &&
+                std::abs(glm::dot(hit->point - fitting.point, hit->normal)) < Thickness)
+                return hit;
+    return {};
 }
 
 /// One of the floor plan, which keeps the walls of a room or a storey in its model.
@@ -58,17 +63,15 @@ std::vector<DropInfo> shapesOfAKind(const PickHit &hit, std::initializer_list<QS
     return shapes;
 }
 
-/// A drawn wall is one shape for the room and for the street. Its siding goes round the ends, which show at corners.
-std::vector<DropInfo> sideOfWall(const PickHit &hit, bool outside)
+/// Of what is drawn, the side that is seen. None: it has no two sides.
+DropTargets sideOfDrawn(const PickHit &hit, int wallStep)
 {
-    constexpr int Front = 0, Back = 1;
-    if (!outside || (hit.face != Front && hit.face != Back))
-        return {{hit.part, hit.shape, hit.face}};
-    std::vector<DropInfo> faces;
-    for (int face = 0; face < Qmi_GetPrimitiveListNum(hit.model, hit.shape); ++face)
-        if (face != (hit.face == Front ? Back : Front))
-            faces.push_back({hit.part, hit.shape, face});
-    return faces;
+    constexpr double Beside = 300;
+    const bool inside = wallStep > 0 ? wallStep == 2 : isIndoors(hit.point + hit.normal * Beside);
+    DropTargets found;
+    for (const int face : facesOfSide(hit, inside))
+        found.targets.push_back({hit.part, hit.shape, face});
+    return found;
 }
 
 /// What lies outside the rule of the step gets the texture alone: its part may hold a whole storey.
@@ -106,19 +109,23 @@ MaterialTarget DropInfo::material() const
 
 std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
 {
-    const bool ceilings = Mai_IsCurrentNavi({u"INMT_CEIL"_s});
-    const bool onBuilding = naviStepEffects().range || naviStepEffects().preview;
-    const bool interiorOnly = spot.pane != PanePerspective && IsPartsNaviCurrent() && hasFloorPlan();
-    const auto isMeant = [&](const PickHit &hit) {
-        const bool translucent = Qmi_GetPartsDispMode() == HiddenLevelsTranslucent && liesIn(hit.part, isHiddenLevel);
-        return !isTransparent(hit) && !(translucent && (!ceilings || liesIn(hit.part, CommandForm::CheckRoof))) &&
-               !(onBuilding && liesIn(hit.part, isFitting)) &&
-               (!interiorOnly || Viw_TwoPnt::IsInteriorWorkParts(hit.part));
-    };
-    const std::vector<PickHit> hits =
-        Qmi_Select(EditSelection.CurrentParts, paneRay(spot.pane, spot.position), spot.pane);
-    const auto meant = std::ranges::find_if(hits, isMeant);
-    return hits.empty() ? std::nullopt : std::optional(meant != hits.end() ? *meant : hits.front());
+    const Ray ray = rayAt(spot.pane, spot.position);
+    if (spot.pane != PanePerspective && IsPartsNaviCurrent() && hasFloorPlan()) {
+        for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, ray, spot.pane))
+            if (Viw_TwoPnt::IsInteriorWorkParts(hit.part))
+                return hit;
+        return {};
+    }
+    if (Mai_IsCurrentNavi({u"INMT_CEIL"_s})) // ceilings are translucent there, and worked on from above
+        for (const PickHit &hit : pickEverywhere(ray, spot.pane)) {
+            if (!liesIn(hit.part, isHiddenLevel))
+                break;
+            if (!liesIn(hit.part, CommandForm::CheckRoof))
+                return hit;
+        }
+    const auto seen = seenAt(spot.pane, spot.position);
+    const NaviStepEffects step = naviStepEffects();
+    return seen && (step.range || step.preview) && liesIn(seen->part, isFitting) ? wallAround(*seen, spot) : seen;
 }
 
 DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
@@ -126,15 +133,16 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
     const std::optional<PickHit> hit = SelectObjectAt(spot);
     if (!hit)
         return {};
-    if (const int step = Mai_IsCurrentNavi({u"EXMT_EXTR"_s, u"INMT_WALL"_s});
-        step > 0 && texture && Qmi_GetShapeType(hit->model, hit->shape) == int(ShapeKind::Wall) && !holdsWalls(*hit) &&
-        (level == DropSettings::Shape || naviStepEffects().range))
-        return {sideOfWall(*hit, step == 1)};
+    const NaviStepEffects step = naviStepEffects();
+    if (texture && !holdsWalls(*hit) && (level == DropSettings::Shape || step.range || step.preview))
+        if (DropTargets side = sideOfDrawn(*hit, Mai_IsCurrentNavi({u"EXMT_EXTR"_s, u"INMT_WALL"_s}));
+            !side.targets.empty())
+            return side;
     const DropSettings &settings = dropSettings();
     if (const DropSettings::Range range = settings.CheckPalTexCheckBox();
         range != DropSettings::Range::NotApplicable && texture)
         return rangeOf(*hit, range);
-    if (naviStepEffects().preview) {
+    if (step.preview) {
         // A room that is not a rectangle has several floors.
         if (auto all = shapesOfAKind(*hit, {u"床", u"天井"}, -1); texture && !all.empty())
             return {std::move(all), QME_UNDO_ROOM_TEXTURE};
@@ -151,7 +159,7 @@ void addFittings(DropTargets &found, const PaneSpot &spot)
     if (!hit)
         return;
     const QString name = Qmi_GetShapeName(hit->model, hit->shape);
-    for (const int fitting : plan->fittingsAt(hit->part, hit->point, paneRay(spot.pane, spot.position).origin))
+    for (const int fitting : plan->fittingsAt(hit->part, hit->point, rayAt(spot.pane, spot.position).origin))
         for (int model = Qmi_GetPartsModelIndex(fitting), shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
             if (Qmi_GetShapeName(model, shape) == name)
                 found.targets.push_back({fitting, shape, found.targets.front().face});

@@ -21,7 +21,7 @@ struct DropTargets {
     UndoType range = QME_UNDO_NONE; // the kind of step, where they are the walls of a room or a storey
 };
 
-/// The surface that the user means: he looks through glass and through translucent roofs, unless nothing is behind.
+/// The surface that a material is meant for: the one that is seen, unless the step of work is about another there.
 std::optional<PickHit> SelectObjectAt(const PaneSpot &spot);
 
 /// `level` is a `DropSettings::Target`. The step of work may widen it to a room, a storey or a roof.

@@ -1,11 +1,12 @@
 // The eyedropper: a click on a surface finds its texture or colour among those in use, ready to be dragged elsewhere.
 
 #include "controls/picturebutton.h"
+#include "main/core/house.h"
 #include "main/core/panetool.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
-#include "main/furnishing/droptargets.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/materials/dressing.h"
 #include "main/palette/modebuttons.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/palettepanel.h"
@@ -54,7 +55,7 @@ class Eyedropper : public PaneTool
     {
         if (!inMode(ModeEyedropper))
             return false;
-        if (const auto hit = SelectObjectAt({view.pane(), mouse.position}))
+        if (const auto hit = seenAt(view.pane(), mouse.position))
             showInPalette(*hit);
         return true;
     }

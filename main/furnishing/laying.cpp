@@ -3,6 +3,7 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "engine/walls.h"
+#include "main/furnishing/sides.h"
 #include "main/furnishing/texturesettings.h"
 #include "main/materials/colorfiles.h"
 #include "main/materials/textures.h"
@@ -145,6 +146,8 @@ private:
 template <class F> void dressEach(std::span<const DropInfo> targets, F &&dress)
 {
     for (const DropInfo &target : targets) {
+        if (target.face >= 0)
+            separateSides(target.part, target.shape);
         const WholeWall wall = wholeWall(target.part, target.shape);
         dress(target);
         dressWholeWall(wall, target.shape);

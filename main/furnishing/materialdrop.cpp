@@ -76,7 +76,7 @@ public:
         DropTargets found = targetsAt(spot);
         if (found.targets.empty())
             return RX_UICTL::ShowStatusMessage(
-                hasFloorPlan() ? u"そこには対象がありません。ほかの階や敷地は、上のタブで選んでください"_s
+                hasFloorPlan() ? u"そこには対象がありません"_s
                                : u"そこには対象がありません。地面に貼るときは、先に［床・天井］で形を作ってください"_s);
         addFittings(found, spot);
         PRT_ALOC::EndAllocation();

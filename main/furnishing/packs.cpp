@@ -8,6 +8,7 @@
 #include "engine/views.h"
 #include "main/core/fittingstyle.h"
 #include "main/core/floorplanprogram.h"
+#include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/appstate.h"
@@ -17,7 +18,6 @@
 #include "main/lights/presets.h"
 #include "main/palette/libraryfolders.h"
 #include "main/palette/recommendations.h"
-#include "main/parts/picking.h"
 #include "main/uistate/uictl.h"
 #include "main/views/shasen.h"
 #include "platform/files.h"
@@ -34,12 +34,6 @@ namespace Furnishing
 namespace
 {
 constexpr int WholeHouse = -1;
-
-/// The room of the floor plan under the pointer.
-std::optional<int> SelectNextParent(const PaneSpot &spot)
-{
-    return firstRoomOf(Qmi_Select(0, paneRay(spot.pane, spot.position), spot.pane));
-}
 
 bool changeInterior(const QString &picture, const QString &style, int room)
 {
@@ -125,7 +119,7 @@ public:
     void drop(const PaneSpot &spot) override
     {
         m_asking = false;
-        if (const auto room = goesIntoRoom(m_kind) ? SelectNextParent(spot) : WholeHouse)
+        if (const auto room = goesIntoRoom(m_kind) ? roomAt(spot.pane, spot.position) : WholeHouse)
             apply(m_kind, m_picture, *room);
         else
             RX_UICTL::ShowStatusMessage(u"そこには部屋がありません"_s);

@@ -1,4 +1,5 @@
 #include "main/furnishing/placing.h"
+#include "main/core/camera.h"
 #include "main/core/house.h"
 
 #include "engine/angles.h"
@@ -39,7 +40,7 @@ class Placer
 public:
     Placer(const PaneSpot &spot, const SceneObject &part) : m_spot(spot), m_part(part)
     {
-        m_ray = paneRay(spot.pane, spot.position);
+        m_ray = rayAt(spot.pane, spot.position);
         m_ray.direction = glm::normalize(m_ray.direction);
         m_axis = spot.pane == PanePerspective ? 2 - PersAxis : spot.pane == PaneTop ? 2 : 1 - spot.pane;
         m_base = part.toView(g_BasePlane);
@@ -61,7 +62,7 @@ private:
     /// What the user points at, of whatever storey.
     template <class Test> std::optional<PickHit> pointedAt(QPointF pixel, Test wanted) const
     {
-        for (const PickHit &hit : pickEverywhere(paneRay(m_spot.pane, pixel), m_spot.pane))
+        for (const PickHit &hit : pickEverywhere(rayAt(m_spot.pane, pixel), m_spot.pane))
             if (!isPartWithin(hit.part, m_part.part) && wanted(hit))
                 return hit;
         return {};

@@ -2,12 +2,12 @@
 
 #include "controls/fielddialog.h"
 #include "engine/views.h"
+#include "main/core/camera.h"
 #include "main/core/panetool.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/parts/picking.h"
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 #include "platform/usersettings.h"
@@ -77,7 +77,7 @@ public:
     {
         if (mouse.button != Qt::LeftButton || !takes(view))
             return false;
-        const Ray ray = paneRay(PaneTop, mouse.position);
+        const Ray ray = rayAt(PaneTop, mouse.position);
         const std::vector<PickHit> hits = pickEverywhere(ray, PaneTop);
         int height = hits.empty() ? 0 : int(std::nearbyint(hits.front().point.z));
         if (Diag_SLSetUp(view.window(), height))

@@ -3,11 +3,11 @@
 #include "controls/lengths.h"
 #include "controls/numberedit.h"
 #include "engine/angles.h"
+#include "main/core/camera.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
 #include "main/parts/moving.h"
-#include "main/parts/picking.h"
 #include "main/uistate/uictl.h"
 #include "platform/usersettings.h"
 
@@ -61,7 +61,7 @@ private:
 };
 
 SelectionDrag::SelectionDrag(Movement movement, int pane, const PaneMouse &press, HandleHit handle, const Vec3 &grabbed)
-    : m_movement(std::move(movement)), m_pane(pane), m_handle(handle), m_pressRay(paneRay(pane, press.position)),
+    : m_movement(std::move(movement)), m_pane(pane), m_handle(handle), m_pressRay(rayAt(pane, press.position)),
       m_point(grabbed)
 {
     HandleInfo info;
@@ -86,7 +86,7 @@ void SelectionDrag::move(const PaneMouse &mouse)
         m_movement.begin(u"配置"_s);
         Qmi_SetDragMode(true);
     }
-    const Ray ray = paneRay(m_pane, mouse.position);
+    const Ray ray = rayAt(m_pane, mouse.position);
     if (m_handle.kind == HandleBody)
         slide(ray);
     else if (m_handle.kind == HandleTurn)

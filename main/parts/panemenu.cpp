@@ -2,11 +2,11 @@
 
 #include "controls/contextmenu.h"
 #include "engine/views.h"
+#include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
-#include "main/parts/picking.h"
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 #include "main/views/actionview.h"
@@ -58,12 +58,10 @@ void showPaneMenu(MainWindow &window, int pane, QPointF position)
     add("DeleteMenu");
     menu.AddSeparator();
     add("AllViewMenu(0)", u"全体を表示(&W)"_s);
-    const Ray ray = paneRay(pane, position);
-    if (const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray, pane); !hits.empty()) {
-        const PickHit hit = hits[0];
-        addOwn(u"ここに視線を移動(&V)"_s, [=] { lookAtPoint(ray.origin + ray.direction * hit.distance); });
-        if (hasRoomView(hit.part))
-            addOwn(u"この部屋の中に入る(&I)"_s, [=] { enterRoom(hit.part); });
+    if (const auto hit = seenAt(pane, position)) {
+        addOwn(u"ここに視線を移動(&V)"_s, [=] { lookAtPoint(hit->point); });
+        if (hasRoomView(hit->part))
+            addOwn(u"この部屋の中に入る(&I)"_s, [=] { enterRoom(hit->part); });
     }
     menu.AddSeparator();
     if (!PRT_ALOC::Selected().empty())

@@ -2,24 +2,22 @@
 
 #include "engine/scene.h"
 #include "engine/views.h"
+#include "main/core/camera.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
+#include "main/uistate/layers.h"
 
 #include <algorithm>
 
-Ray paneRay(int pane, QPointF position)
-{
-    PanePoint under;
-    Qmi_GetVirtualCoordinates(pane, position.x(), position.y(), under);
-    return under.ray;
-}
+using namespace Qt::StringLiterals;
 
 static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
 {
     const int level = EditSelection.CurrentParts;
-    const Ray ray = paneRay(pane, position);
-    const std::vector<PickHit> hits = Qmi_Select(level, ray, pane);
+    const Ray ray = rayAt(pane, position);
+    std::vector<PickHit> hits = Qmi_Select(level, ray, pane);
+    std::ranges::stable_partition(hits, std::not_fn(isGhost));
     std::vector<ObjectHit> objects;
     const auto add = [&](const SceneObject &object, const PickHit &hit) {
         if (std::ranges::count(objects, object, &ObjectHit::object) == 0)
@@ -62,6 +60,18 @@ std::optional<ObjectHit> RX_SELECT::FindNear(int pane, QPointF position, std::sp
             if (std::ranges::count(objects, hit.object) > 0)
                 return hit;
     return {};
+}
+
+QString RX_SELECT::TabToSelect(int pane, QPointF position)
+{
+    const auto touched = g_PlacementLayer > 0 ? touchedAt(pane, position) : std::nullopt;
+    if (!touched || isPartWithin(touched->part, g_PlacementLayer))
+        return {};
+    const QList<RX_UICTL::Layer> &layers = RX_UICTL::placementLayers();
+    for (int part = touched->part; part > 0; part = Qmi_GetParentPartsIndex(part))
+        if (const auto layer = std::ranges::find(layers, part, &RX_UICTL::Layer::part); layer != layers.end())
+            return layer->caption.trimmed();
+    return u"全体"_s;
 }
 
 bool RX_SELECT::IsOfBuilding(const PickHit &hit) { return objectOf(hit).isShape() || isBuildingElement(hit.part); }

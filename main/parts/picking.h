@@ -14,8 +14,6 @@ struct ObjectHit {
     Vec3 point; // in the coordinates of the panes
 };
 
-Ray paneRay(int pane, QPointF position);
-
 namespace RX_SELECT
 {
 /// What a click there can select, the nearest first. A piece of a placed part stands for the whole part; the shapes
@@ -23,6 +21,9 @@ namespace RX_SELECT
 std::vector<ObjectHit> SelectAt(int pane, QPointF position);
 /// One of these objects there or within a few pixels, whatever lies in front of it.
 std::optional<ObjectHit> FindNear(int pane, QPointF position, std::span<const SceneObject> objects);
+
+/// The tab with which a click there takes what is seen, if the chosen one keeps it out of reach; else empty.
+QString TabToSelect(int pane, QPointF position);
 
 /// Walls, floors and drawn shapes, unlike furniture.
 bool IsOfBuilding(const PickHit &hit);

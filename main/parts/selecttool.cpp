@@ -2,6 +2,7 @@
 // or the space key, go on to what lies behind it. Shift or Ctrl adds to the selection and takes out of it.
 
 #include "engine/files.h"
+#include "main/core/camera.h"
 #include "main/core/panetool.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
@@ -13,6 +14,7 @@
 #include "main/parts/moving.h"
 #include "main/parts/picking.h"
 #include "main/uistate/modeset.h"
+#include "main/uistate/uictl.h"
 
 #include <QPainter>
 
@@ -54,7 +56,7 @@ std::optional<ObjectHit> selectedAround(const SceneObject &nearest, int pane, QP
         return {};
     const int depth = fixedAxis(pane), u = (depth + 1) % 3, v = (depth + 2) % 3;
     const auto area = [&](const Box3 &box) { return (box.max[u] - box.min[u]) * (box.max[v] - box.min[v]); };
-    const Vec3 under = paneRay(pane, position).origin;
+    const Vec3 under = rayAt(pane, position).origin;
     for (const SceneObject &object : PRT_ALOC::Selected()) {
         const Box3 box = object.viewBox();
         const auto within = [&](int axis) { return box.min[axis] <= under[axis] && under[axis] <= box.max[axis]; };
@@ -81,7 +83,7 @@ std::optional<ObjectHit> meantSelection(const SceneObject &nearest, int pane, QP
 std::optional<HandleHit> handleAt(const PaneView &view, const PaneMouse &mouse)
 {
     HandleHit handle;
-    if (Qmi_SelectHandle(paneRay(view.pane(), mouse.position), handle) < 0 || handle.kind == HandleBody)
+    if (Qmi_SelectHandle(rayAt(view.pane(), mouse.position), handle) < 0 || handle.kind == HandleBody)
         return {};
     return handle;
 }
@@ -90,6 +92,13 @@ std::optional<QPointF> inPane(int pane, const Vec3 &point)
 {
     QPointF place;
     return Qmi_GetPosInWindow(pane, point, place.rx(), place.ry()) ? std::optional(place) : std::nullopt;
+}
+
+void tellOtherTab(int pane, QPointF position)
+{
+    if (const QString tab = RX_SELECT::TabToSelect(pane, position); !tab.isEmpty())
+        RX_UICTL::ShowStatusMessage(
+            u"今のタブでは選べません。選ぶには、上のタブを［%1］に切り替えてください"_s.arg(tab));
 }
 
 class SelectTool : public PaneTool
@@ -168,6 +177,8 @@ bool SelectTool::click(PaneView &view, const PaneMouse &mouse)
         PRT_ALOC::EndAllocation();
     if (m_click == Click::Next || m_click == Click::Nearest)
         selectNext(view.pane(), mouse.position);
+    if (m_click == Click::Deselect)
+        tellOtherTab(view.pane(), mouse.position);
     m_click = Click::Nothing;
     return true;
 }
@@ -288,6 +299,8 @@ const AreaCommands commands([](Actions &, MainWindow &window) {
 void selectUnderPointer(int pane, QPointF position)
 {
     const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, position);
+    if (hits.empty() && !RX_SELECT::TabToSelect(pane, position).isEmpty())
+        PRT_ALOC::EndAllocation();
     if (!hits.empty() && !meantSelection(hits[0].object, pane, position))
         PRT_ALOC::Select({hits[0].object});
 }

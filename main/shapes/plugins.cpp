@@ -6,6 +6,7 @@
 #include "engine/shapes.h"
 #include "main/core/camera.h"
 #include "main/core/exchangeinfo.h"
+#include "main/core/house.h"
 #include "main/core/partmakers.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -93,9 +94,8 @@ Vec3 placeInSight()
 {
     Vec3 place = Qmi_GetTheCenter();
     if (const PaneView *pane = MainWindow::instance()->panes().pane(PanePerspective); pane->isVisible()) {
-        const Ray ray = rayAt(PanePerspective, pane->rect().center());
-        if (const auto hits = Qmi_Select(EditSelection.CurrentParts, ray); !hits.empty())
-            return hits.front().point;
+        if (const auto seen = seenAt(PanePerspective, pane->rect().center()))
+            return seen->point;
         place = pointUnder(PanePerspective, pane->rect().center());
     }
     place.z = MDL_MAIN::basePoint().z;

@@ -15,6 +15,7 @@
 #include "main/furnishing/itemdialogs.h"
 #include "main/furnishing/ownparts.h"
 #include "main/furnishing/partfile.h"
+#include "main/mainwindow/statusbar.h"
 #include "main/materials/dressing.h"
 #include "main/materials/textures.h"
 #include "main/navigation/navigation.h"
@@ -468,6 +469,54 @@ TEST_F(Furnish, InTheStepsForWallsADrawnWallIsPaperedOnOneSide)
     }
 }
 
+TEST_F(Furnish, TheRoomAndTheSkySeeDifferentSidesOfWhatIsDrawn)
+{
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    const struct {
+        ShapeKind kind;
+        std::optional<RoofParameter> roof;
+        int underside;
+    } covers[] = {{ShapeKind::Roof, RoofParameter{.type = 0}, 1},
+                  {ShapeKind::Roof, RoofParameter{.type = 1, .thickness = 0.1}, 2},
+                  {ShapeKind::Roof, RoofParameter{.type = 1}, 2},
+                  {ShapeKind::Box, {}, 1}};
+    for (const auto &[kind, roof, underside] : covers) {
+        SCOPED_TRACE(underside);
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, kind), {{0, 0, 2700}, Vec3(0), {9100, 7280, 200}});
+        if (roof)
+            Qmi_SetRoofParameter(model, 0, *roof);
+        emit events().documentReplaced();
+        const auto papered = [&](int face) { return Qmi_GetPrimitiveTexture(model, 0, face) >= 0; };
+        for (const bool inside : {true, false}) {
+            Qmi_SetView(CurrentView, 0,
+                        {.eye = {1000, 1500, inside ? 0.0 : 9000.0}, .direction = {0, 0, inside ? 1 : -1}});
+            put(Oak, PanePerspective, {1000, 1500, 2700});
+            EXPECT_EQ(papered(underside), inside);
+            EXPECT_EQ(papered(0), !inside);
+            choose("UndoMenu(0)");
+        }
+        Qmi_DeleteShape(model, 0);
+    }
+}
+
+TEST_F(Furnish, AMaterialGoesOntoWhatIsSeenAlthoughAStoreyBehindItIsChosen)
+{
+    const int storey = addBox({0, 0, 0}, {3000, 3000, 2400}), house = addBox({0, 0, 0}, {4000, 4000, 3000});
+    fitViewsToLevel();
+    const QScopedValueRollback chosen(g_PlacementLayer, storey);
+    Qmi_SetAllocateLayer(storey);
+    const auto isPapered = [](int part) { return Qmi_GetShapeTexture(Qmi_GetPartsModelIndex(part), 0) >= 0; };
+    put(Oak, PanePerspective, {0, -2000, 1500});
+    EXPECT_EQ(std::pair(isPapered(house), isPapered(storey)), std::pair(true, false));
+
+    click(PanePerspective, pixel(PanePerspective, {0, -2000, 1500}));
+    EXPECT_TRUE(PRT_ALOC::Selected().empty());
+    EXPECT_TRUE(window->status().text(StatusPanel::Message).contains(u"［全体］"));
+    click(PaneFront, pixel(PaneFront, {0, -2000, 1500})); // which shows what is covered, too
+    EXPECT_EQ(EditSelection.SelectedParts, storey);
+}
+
 TEST_F(Furnish, AnExchangedPartKeepsItsPlaceAndAFavouriteCanBeMadeOfIt)
 {
     put(Sofa, PaneTop, {1000, 500, 0});
@@ -524,7 +573,7 @@ TEST_F(Furnish, ALinkToAPictureBecomesATextureOnWhatItIsDroppedOn)
     QDropEvent drop(place, Qt::CopyAction, &data, Qt::LeftButton, {});
     QApplication::sendEvent(pane(PaneFront), &enter);
     QApplication::sendEvent(pane(PaneFront), &drop);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Qmi_GetShapeTexture(model, 0) >= 0; }, 60000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return wornMaterial(MaterialTarget::Face(model, 0, 0)).texture >= 0; }, 60000));
     EXPECT_TRUE(QFile::remove(favourite(PaletteKind::Texture, u"moss.qtb"_s)));
 }
 

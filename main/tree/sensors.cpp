@@ -2,6 +2,7 @@
 #include "controls/typedtext.h"
 #include "engine/motion.h"
 #include "engine/shapes.h"
+#include "main/core/camera.h"
 #include "main/core/panetool.h"
 #include "main/core/placement.h"
 #include "main/core/toolwindow.h"
@@ -12,7 +13,6 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/handledrag.h"
 #include "main/parts/partslistform.h"
-#include "main/parts/picking.h"
 #include "main/tree/listbuttons.h"
 #include "main/tree/partdialogs.h"
 #include "main/uistate/uictl.h"
@@ -264,8 +264,7 @@ public:
     {
         m_begun = m_begun || mouse.hasLeftPress();
         if (m_begun && form())
-            m_handle.kind == HandleBody ? slide(paneRay(m_pane, mouse.position))
-                                        : pull(paneRay(m_pane, mouse.position));
+            m_handle.kind == HandleBody ? slide(rayAt(m_pane, mouse.position)) : pull(rayAt(m_pane, mouse.position));
     }
     void cancel() override
     {
@@ -317,7 +316,7 @@ public:
     {
         if (!form() || mouse.button != Qt::LeftButton)
             return false;
-        const Ray ray = paneRay(view.pane(), mouse.position);
+        const Ray ray = rayAt(view.pane(), mouse.position);
         HandleHit handle;
         if (form()->selected() < 0 || Qmi_SelectHandle(ray, handle) < 0 || handle.kind == HandleBody) {
             handle = {};

@@ -8,7 +8,7 @@
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
-#include "main/core/camera.h"
+#include "main/core/house.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/product.h"
@@ -185,7 +185,6 @@ void ActionView::ApplyActionViewOffsets()
 
 int ActionView::PickActionParts(int pane, QPointF pixel)
 {
-    const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, rayAt(pane, pixel), pane);
-    const bool moves = !hits.empty() && Qmi_CheckAction(hits[0].model) && Qmi_GetActionNum(hits[0].model) > 1;
-    return moves ? hits[0].part : -1;
+    const auto hit = touchedAt(pane, pixel);
+    return hit && Qmi_CheckAction(hit->model) && Qmi_GetActionNum(hit->model) > 1 ? hit->part : -1;
 }

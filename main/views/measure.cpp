@@ -7,7 +7,9 @@
 #include "engine/shapes.h"
 #include "engine/viewmath.h"
 #include "main/core/camera.h"
+#include "main/core/house.h"
 #include "main/core/panetool.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
@@ -34,7 +36,7 @@ std::vector<Vec3> cornersAround(int pane, QPointF pixel)
     for (const double reach : {SnapReach / 4, SnapReach})
         for (int angle = 0; angle < 360; angle += 45) {
             const Ray ray = rayAt(pane, pixel + QLineF::fromPolar(reach, angle).p2());
-            for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, ray, pane))
+            for (const PickHit &hit : pickEverywhere(ray, pane))
                 shapes.emplace(hit.part, hit.model, hit.shape);
         }
     std::vector<Vec3> points;
@@ -54,9 +56,8 @@ std::vector<Vec3> cornersAround(int pane, QPointF pixel)
 
 bool isHidden(const Vec3 &point, QPointF pixel)
 {
-    const Ray ray = rayAt(PanePerspective, pixel);
-    const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray, PanePerspective);
-    return !hits.empty() && hits.front().distance < glm::distance(ray.origin, point) - 5;
+    const auto seen = seenAt(PanePerspective, pixel);
+    return seen && seen->distance < glm::distance(rayAt(PanePerspective, pixel).origin, point) - 5;
 }
 
 struct Spot {
@@ -69,7 +70,7 @@ std::optional<Spot> spotAt(int pane, QPointF pixel)
 {
     std::optional<Spot> spot = Spot{pointUnder(pane, pixel)};
     const Ray ray = rayAt(pane, pixel);
-    if (pane == PanePerspective && Qmi_Select(EditSelection.CurrentParts, ray, pane).empty()) {
+    if (pane == PanePerspective && !touchedAt(pane, pixel)) {
         const double toGround = ray.direction.z == 0 ? -1 : -ray.origin.z / ray.direction.z;
         spot = toGround > 0 ? std::optional(Spot{ray.origin + ray.direction * toGround}) : std::nullopt;
     }

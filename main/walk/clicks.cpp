@@ -1,5 +1,6 @@
 #include "main/walk/clicks.h"
 #include "main/core/house.h"
+#include "main/core/partqueries.h"
 
 #include "controls/fielddialog.h"
 #include "engine/motion.h"
@@ -129,7 +130,7 @@ void Ply_ActOnClickedParts(QPointF pixel, Qt::MouseButton button)
 {
     const bool standard = operation() == Operation::Standard, right = standard && button == Qt::RightButton;
     const Ray ray = rayAt(PanePerspective, pixel);
-    const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray);
+    const std::vector<PickHit> hits = pickEverywhere(ray);
     const bool mayWalk = standard && !isWarping() && !g_WalkPlaying;
 
     for (int part = hits.empty() ? -1 : hits.front().part; part >= 0 && part != EditSelection.CurrentParts;

@@ -5,6 +5,7 @@
 #include "engine/scene.h"
 #include "main/core/camera.h"
 #include "main/core/house.h"
+#include "main/core/partqueries.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/layers.h"
@@ -123,7 +124,7 @@ const AreaCommands commands([](Actions &, MainWindow &window) {
 
 std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction)
 {
-    const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, {from, direction});
+    const std::vector<PickHit> hits = pickEverywhere({from, direction});
     return hits.empty() ? std::nullopt : std::optional(hits.front().distance);
 }
 

@@ -139,7 +139,8 @@ TEST_F(MainRoad, FromAnEmptySceneToAFilmedAndPrintedHouse)
     const std::vector<PickHit> fromAbove = Qmi_Select(0, {{0, 100, 9000}, {0, 0, -1}});
     ASSERT_FALSE(fromAbove.empty());
     EXPECT_NEAR(fromAbove[0].point.z, 3850, 1); // the roof, and not the lamp
-    EXPECT_GE(Qmi_GetShapeTexture(fromAbove[0].model, Qmi_Select(0, {{-1500, -9000, 1000}, {0, 1, 0}}).at(0).shape), 0);
+    const PickHit front = Qmi_Select(0, {{-1500, -9000, 1000}, {0, 1, 0}}).at(0);
+    EXPECT_GE(Qmi_GetPrimitiveTexture(front.model, front.shape, front.face), 0);
     PartsLightInfo lamp;
     EXPECT_TRUE(Qmi_GetExtendLightInfoEx(Qmi_GetChildPartsIndex(0, 3), lamp) == 0 && lamp.on);
     EXPECT_EQ(Qmi_GetPathNum(), 2);
