@@ -282,7 +282,8 @@ void addOnce(Assembly &assembly, const Call &c, const glm::dmat4 &outer)
                               Vec3(c.option(u"flip") ? -1 : 1, 1, 1) * c.option(u"scale", 1)};
     const glm::dmat4 placing = outer * placementMatrix(placement);
     if (body != bodies.end())
-        addMesh(assembly, c.line.word(1), c.scope.value(c.line.word(2)), body->second(c), placing, c.scope.dice());
+        addMesh(assembly, c.scope.value(c.line.word(1)), c.scope.value(c.line.word(2)), body->second(c), placing,
+                c.scope.dice());
     else if (kind == u"wall")
         assembly.walls.push_back({c.scope.value(c.line.word(2)), {Vec3(placing[3]), placement.rotation, c.size()}});
     else if (kind == u"light")

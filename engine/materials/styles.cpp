@@ -3,6 +3,7 @@
 #include "engine/materials.h"
 
 #include "engine/data/links.h"
+#include "engine/geometry/texturing.h"
 #include "engine/materials/looks.h"
 #include "engine/scene/tree.h"
 #include "engine/shapes/shapeedit.h"
@@ -28,6 +29,8 @@ std::shared_ptr<const IniFile> readStyle(const QString &path)
 }
 
 bool isFitting(const PartData &part) { return part.workFlags & 8; }
+/// Its tiles are there for the water: they go only when this very room is meant.
+bool isBathroom(const PartData &part) { return part.name.contains(u"浴室"); }
 bool isRoom(const PartData &part)
 {
     const quint32 kind = quint32(part.workFlags) >> 24;
@@ -56,7 +59,7 @@ public:
             const Material material = materialOf(m_style.text(section, shape.name, m_style.text(section, Any)));
             if (material.color >= 0 || material.texture >= 0) {
                 shape.color = material.color >= 0 ? material.color : shape.color;
-                shape.texture = {material.texture, coordinatesFor(material.texture)};
+                shape.texture = {material.texture, coordinatesOn(model, shape, material.texture)};
                 shape.faceTextures.clear();
                 styled[shape.id].emplace(shape.color, material.texture);
             } else if (!styled.contains(shape.id) || !styled[shape.id].contains({shape.color, shape.texture.texture}) ||
@@ -105,17 +108,41 @@ private:
         return known->second;
     }
 
+    static const ShapeData *originalOf(int model, const ShapeData &shape)
+    {
+        const ModelData *before = state().materials.originals->models.get(model);
+        if (!before)
+            return nullptr;
+        const auto original = std::ranges::find(before->shapes, shape.id, [](const auto &other) { return other->id; });
+        return original == before->shapes.end() ? nullptr : original->get();
+    }
+
+    /// Grain goes on running along a door leaf, and tiles round a corner, in the new picture's own size.
+    static Ref<TextureCoordinates> coordinatesOn(int model, const ShapeData &shape, int texture)
+    {
+        const ShapeData *original = originalOf(model, shape);
+        const SceneData &then = *state().materials.originals;
+        const TextureData *old = original ? then.textures.get(original->texture.texture) : nullptr;
+        const TextureData *now = scene().textures.get(texture);
+        if (!old || !now || !holdsCoordinates(*original))
+            return coordinatesFor(texture);
+        auto held = std::make_shared<TextureCoordinates>(*original->texture.coordinates);
+        const auto sized = [](const TextureMapping &mapping) {
+            return mapping.method >= ByRealSize && mapping.a > 0 && mapping.b > 0;
+        };
+        if (sized(old->mapping) && sized(now->mapping))
+            held->factor = {held->factor.x * old->mapping.a / now->mapping.a,
+                            held->factor.y * old->mapping.b / now->mapping.b};
+        return held;
+    }
+
     static bool giveBackOriginal(int model, ShapeData &shape)
     {
         const SceneData &then = *state().materials.originals;
-        const ModelData *before = then.models.get(model);
-        if (!before)
+        const ShapeData *original = originalOf(model, shape);
+        if (!original)
             return false;
-        const auto original = std::find_if(before->shapes.begin(), before->shapes.end(),
-                                           [&](const Ref<ShapeData> &other) { return other->id == shape.id; });
-        if (original == before->shapes.end())
-            return false;
-        ShapeData looks = **original;
+        ShapeData looks = *original;
         visitLinks(looks, [&](Link kind, int &index) { // what nothing showed meanwhile may have gone
             if (kind == Link::Texture && then.textures.get(index) && !scene().textures.get(index))
                 index = placeOf(&SceneData::textures, *then.textures.get(index));
@@ -149,7 +176,10 @@ int dressRooms(const QString &folder, const QString &name, const std::vector<int
 int Qmi_SetInterMaterial(const QString &folder, const QString &name)
 {
     std::vector<int> rooms = subtree(scene(), 0);
-    std::erase_if(rooms, [](int part) { return !isRoom(*scene().parts.get(part)); });
+    std::erase_if(rooms, [](int part) {
+        const PartData &room = *scene().parts.get(part);
+        return !isRoom(room) || isBathroom(room);
+    });
     return dressRooms(folder, name, rooms);
 }
 

@@ -262,6 +262,34 @@ TEST_F(Materials, WhatTheNextStyleDoesNotNameGetsItsOriginalBack)
     EXPECT_EQ(Qmi_GetShapeColor(modelOf(chair), 0), Qmi_GetShapeColor(model, floor));
 }
 
+TEST_F(Materials, AStyleForTheWholeHouseKeepsTheWayOfTheGrainAndTheTilesOfTheBathroom)
+{
+    const int bath = addPart(), tiled = addBox(bath, {0, 0, 0}, {2000, 100, 1000}, u"壁"_s);
+    Qmi_SetPartsName(bath, u"1階浴室"_s);
+    for (const int room : {part, bath})
+        Qmi_SetWorkPartsID(room, 0x10000003, 0x01000000);
+    const int leaf = Qmi_CreateShape(model, ShapeKind::Polyhedron);
+    Qmi_SetShapeName(model, leaf, u"建具"_s);
+    Qmi_SetPolygonMesh(model, leaf,
+                       {{{0, 0, 0}, {10, 0, 0}, {0, 10, 0}}, {{{0, 1, 2}, {}, 0}}, {{0, 0}, {0, 8}, {9, 0}}});
+    Qmi_SetShapeTexture(model, leaf, texture({.method = 7, .a = 600, .b = 600}));
+    Qmi_SetShapeHoldTCoord(model, leaf);
+    Qmi_SetOrgMaterial();
+    Qmi_SaveColorFile(pictureFile(u"red.bmp"_s, Qt::red), {.base = {1, 0, 0}}, u"赤"_s);
+    pictureFile(u"oak.png"_s, Qt::white);
+    write(u"red.ini"_s, "[*]\n*=red.bmp\n");
+    write(u"oak.ini"_s, "[*]\n*=oak.png\n");
+
+    for (const QString &style : {u"red"_s, u"oak"_s})
+        Qmi_SetInterMaterial(folder.path(), style);
+    EXPECT_EQ(Qmi_GetTextureName(Qmi_GetShapeTexture(model, leaf)), u"oak.png"_s);
+    EXPECT_THAT(tiles(model, leaf, 0), isAt({9, 8, 0}));
+    EXPECT_EQ(std::pair(Qmi_GetShapeColor(modelOf(bath), tiled), Qmi_GetShapeTexture(modelOf(bath), tiled)),
+              std::pair(0, -1));
+    Qmi_SetInterMaterialEx(folder.path(), u"oak"_s, bath);
+    EXPECT_GE(Qmi_GetShapeTexture(modelOf(bath), tiled), 0);
+}
+
 TEST_F(Materials, ABackgroundPictureIsSavedOnlyWithItsRecord)
 {
     const QString sky = pictureFile(u"sky.png"_s, Qt::blue), file = folder.filePath(u"a.q3d"_s);

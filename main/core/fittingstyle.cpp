@@ -21,8 +21,11 @@ void CommandForm::ChangeFittingsByStyle(const QString &styleFile, int room)
         if (!roomId || !(workFlags(row.part) & FittingFlag))
             continue;
         const auto its = std::ranges::find(table, *roomId, &IdOfPart::id);
-        if (its != table.end() && (room < 0 || its->part == room))
-            Qmi_ChangeMaterial(row.part, workFlags(its->part));
+        if (its == table.end() || (room >= 0 && its->part != room))
+            continue;
+        if (room < 0 && Qmi_GetPartsName(its->part).contains(u"浴室")) // which the engine leaves alone, too
+            continue;
+        Qmi_ChangeMaterial(row.part, workFlags(its->part));
     }
     Qmi_endChangeMaterial();
 }
