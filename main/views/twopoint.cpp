@@ -5,9 +5,9 @@
 #include "engine/scene.h"
 #include "engine/viewmath.h"
 #include "main/core/floorplanprogram.h"
+#include "main/core/house.h"
 #include "main/core/networkids.h"
 #include "main/core/panetool.h"
-#include "main/core/partqueries.h"
 #include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/layouts.h"
@@ -27,30 +27,6 @@ namespace
 
 constexpr double DeadZone = 7; // pixels around the first click that are no direction yet
 
-/// Roofs and ceilings are hidden levels: who points at a room means its floor, also while they are shown.
-bool isOverhead(int part)
-{
-    for (; part > 0; part = Qmi_GetParentPartsIndex(part))
-        if (isHiddenLevel(part))
-            return true;
-    return false;
-}
-
-/// Eye height above the floor that lies below the place, seen from this height or, on a chosen storey, from there.
-double standingHeight(const Vec3 &place, double from)
-{
-    const double tall = Qmi_GetTall();
-    const bool onFloor = g_LayerMode == FloorLayers && g_PlacementLayer > 0;
-    Vec3 base(0);
-    if (onFloor)
-        Qmi_TransferPoints({&base, 1}, g_PlacementLayer, EditSelection.CurrentParts);
-    const Ray down{{place.x, place.y, onFloor ? base.z + tall : from}, {0, 0, -1}};
-    for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, down))
-        if (onFloor ? Viw_TwoPnt::IsInteriorWorkParts(hit.part) : !isOverhead(hit.part))
-            return down.origin.z - hit.distance + tall;
-    return base.z + tall;
-}
-
 View levelled(View view)
 {
     view.direction = -unitVector(0, toAngles(view).direction);
@@ -60,7 +36,9 @@ View levelled(View view)
 void touchDown()
 {
     View view = levelled(currentView());
-    view.eye.z = standingHeight(view.eye, view.eye.z);
+    const Space around = spaceAt(view.eye);
+    const bool inRoom = g_PlacementLayer <= 0 && std::isfinite(around.ceiling);
+    view.eye.z = (inRoom ? around : workspaceAt(view.eye)).floor + Qmi_GetTall();
     viewGesture().glideTo(view);
 }
 
@@ -211,7 +189,7 @@ View Viw_TwoPnt::ComputeEyeAndDirection(const Vec3 &from, const Vec3 &to)
         view.direction = glm::normalize(way);
         view.distance = std::max(glm::length(way), 1000.0);
     }
-    view.eye = {from.x, from.y, standingHeight(from, view.eye.z)};
+    view.eye = {from.x, from.y, workspaceAt(from).floor + Qmi_GetTall()};
     return view;
 }
 
