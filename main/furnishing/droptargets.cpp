@@ -134,7 +134,7 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
     if (!hit)
         return {};
     const NaviStepEffects step = naviStepEffects();
-    if (texture && !holdsWalls(*hit) && (level == DropSettings::Shape || step.range || step.preview))
+    if (!holdsWalls(*hit) && (level == DropSettings::Shape || (texture && (step.range || step.preview))))
         if (DropTargets side = sideOfDrawn(*hit, Mai_IsCurrentNavi({u"EXMT_EXTR"_s, u"INMT_WALL"_s}));
             !side.targets.empty())
             return side;

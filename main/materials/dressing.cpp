@@ -24,9 +24,18 @@ std::vector<MaterialTarget> shapesOf(const MaterialTarget &target)
 
 bool applyColor(const MaterialTarget &target, int color)
 {
-    if (target.isFace())
-        return applyColor(MaterialTarget::Shape(target.model, target.shape), color);
     const auto [part, model, shape, face] = target;
+    if (target.isFace()) {
+        const int worn = Qmi_GetShapeTexture(model, shape);
+        if (Qmi_SetShapeColor(model, shape, color) < 0)
+            return false;
+        for (int other = 0; worn >= 0 && other < Qmi_GetPrimitiveListNum(model, shape); ++other)
+            if (other != face && Qmi_GetPrimitiveTexture(model, shape, other) < 0)
+                applyTexture(MaterialTarget::Face(model, shape, other), worn);
+        Qmi_RemoveShapeTexture(model, shape);
+        removeTexture(target);
+        return true;
+    }
     if ((target.isPart() ? Qmi_SetPartsColor(part, color) : Qmi_SetShapeColor(model, shape, color)) < 0)
         return false;
     removeTexture(target);

@@ -24,7 +24,8 @@ struct MaterialTarget {
 /// The target itself, or every shape of a part's tree.
 std::vector<MaterialTarget> shapesOf(const MaterialTarget &target);
 
-/// Textures, which would hide the colour, are taken off. Faces have no colour of their own: their shape gets it.
+/// Textures, which would hide the colour, are taken off. Faces have no colour of their own: their shape gets it, and
+/// its other faces keep their textures.
 bool applyColor(const MaterialTarget &target, int color);
 
 /// Lays the texture by its mapping; on a part or a whole shape, the faces lose their own. A failure changes nothing.

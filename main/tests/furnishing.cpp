@@ -488,14 +488,19 @@ TEST_F(Furnish, TheRoomAndTheSkySeeDifferentSidesOfWhatIsDrawn)
             Qmi_SetRoofParameter(model, 0, *roof);
         emit events().documentReplaced();
         const auto papered = [&](int face) { return Qmi_GetPrimitiveTexture(model, 0, face) >= 0; };
-        for (const bool inside : {true, false}) {
+        const auto dropFrom = [&](bool inside, const QString &material) {
             Qmi_SetView(CurrentView, 0,
                         {.eye = {1000, 1500, inside ? 0.0 : 9000.0}, .direction = {0, 0, inside ? 1 : -1}});
-            put(Oak, PanePerspective, {1000, 1500, 2700});
-            EXPECT_EQ(papered(underside), inside);
-            EXPECT_EQ(papered(0), !inside);
-            choose("UndoMenu(0)");
-        }
+            put(material, PanePerspective, {1000, 1500, 2700});
+        };
+        dropFrom(true, Oak);
+        EXPECT_EQ(std::pair(papered(underside), papered(0)), std::pair(true, false));
+        choose("UndoMenu(0)");
+        dropFrom(false, Oak);
+        EXPECT_EQ(std::pair(papered(underside), papered(0)), std::pair(false, true));
+        dropFrom(true, Red);
+        EXPECT_TRUE(papered(0));
+        EXPECT_GT(Qmi_GetShapeColor(model, 0), 0);
         Qmi_DeleteShape(model, 0);
     }
 }
