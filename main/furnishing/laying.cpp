@@ -60,7 +60,7 @@ public:
     void dress(const DropInfo &target) const
     {
         if (!m_replaces)
-            applyTexture(target.material(), copy(m_mapping));
+            applyTexture(target.material(), copy(mappingOn(target)));
         else if (target.face >= 0)
             replaceOnFace(target);
         else
@@ -71,6 +71,15 @@ public:
     }
 
 private:
+    TextureMapping mappingOn(const DropInfo &target) const
+    {
+        TextureMapping mapping = m_mapping;
+        const int turn = turnUpTheSlope(target.part, target.shape, target.face);
+        mapping.rotation = std::fmod(mapping.rotation + turn, 360);
+        if (turn % 180 != 0)
+            std::swap(mapping.a, mapping.b);
+        return mapping;
+    }
     int copy(const TextureMapping &mapping) const
     {
         const int texture = Qmi_CopyTexture(m_sample);
@@ -133,7 +142,7 @@ private:
         } else if (Qmi_ChkShapeHoldTCoord(model, shape) && Qmi_GetShapeTexture(model, shape) >= 0) {
             dress({part, shape});
         } else {
-            applyTexture(target.material(), copy(m_mapping));
+            applyTexture(target.material(), copy(mappingOn(target)));
         }
     }
 

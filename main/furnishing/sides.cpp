@@ -47,6 +47,23 @@ std::vector<int> facesOfSide(const PickHit &hit, bool inside)
     return faces;
 }
 
+int turnUpTheSlope(int part, int shape, int face)
+{
+    constexpr double Level = 0.05; // of its length a side rises less
+    const int model = Qmi_GetPartsModelIndex(part);
+    const ShapeKind kind = ShapeKind(Qmi_GetShapeType(model, shape));
+    Placement placement;
+    if (!(kind == ShapeKind::Box && face == 0) && !(kind == ShapeKind::Pole && face == 1))
+        return 0;
+    Qmi_GetShapeOffset(model, shape, placement);
+    Vec3 across(1, 0, 0), up(0, 1, 0);
+    Qmi_GetRotatedVector(placement.rotation, across);
+    Qmi_GetRotatedVector(placement.rotation, up);
+    if (std::max(std::abs(across.z), std::abs(up.z)) < Level)
+        return 0;
+    return std::abs(up.z) >= std::abs(across.z) ? (up.z > 0 ? 0 : 180) : (across.z > 0 ? 270 : 90);
+}
+
 void separateSides(int part, int shape)
 {
     constexpr double Board = 40; // mm

@@ -10,6 +10,9 @@ namespace Furnishing
 /// edges of a roof. Empty for what has no two sides.
 std::vector<int> facesOfSide(const PickHit &hit, bool inside);
 
+/// A lean-to roof is a slab that leans: by how many degrees a picture turns on this face to run up the slope.
+int turnUpTheSlope(int part, int shape, int face);
+
 /// A gable roof without thickness has one surface for both sides. It becomes a board, so that there are two.
 void separateSides(int part, int shape);
 

@@ -505,6 +505,30 @@ TEST_F(Furnish, TheRoomAndTheSkySeeDifferentSidesOfWhatIsDrawn)
     }
 }
 
+TEST_F(Furnish, TilesRunUpALeanToRoofWhicheverWayItLeans)
+{
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    Qmi_CreateShape(model, ShapeKind::Box);
+    for (const Vec3 &lean : {Vec3(20, 0, 0), Vec3(-20, 0, 0), Vec3(0, 20, 0), Vec3(0, -20, 0)}) {
+        SCOPED_TRACE(testing::PrintToString(std::pair(lean.x, lean.y)));
+        Qmi_SetShapeOffset(model, 0, {{0, 0, 2700}, lean, {3640, 3640, 100}});
+        emit events().documentReplaced();
+        Qmi_SetView(CurrentView, 0, {.eye = {0, 0, 9000}, .direction = {0, 0, -1}});
+        put(u"/TEXTURE/06屋根/南欧の瓦.qtb"_s, PanePerspective, {0, 0, 2800});
+        const auto roofAt = [](const Vec3 &place) {
+            return Qmi_Select(0, {{place.x, place.y, 9000}, {0, 0, -1}}).at(0);
+        };
+        Vec3 uphill(0);
+        for (const Vec3 &way : {Vec3(100, 0, 0), Vec3(-100, 0, 0), Vec3(0, 100, 0), Vec3(0, -100, 0)})
+            uphill = roofAt(way).point.z > roofAt(uphill).point.z + 1 ? way : uphill;
+        const Vec2 low = roofAt({}).texture, high = roofAt(uphill).texture;
+        EXPECT_GT(high.y, low.y + 0.01);
+        EXPECT_NEAR(high.x, low.x, 1e-4);
+        choose("UndoMenu(0)");
+    }
+}
+
 TEST_F(Furnish, AMaterialGoesOntoWhatIsSeenAlthoughAStoreyBehindItIsChosen)
 {
     const int storey = addBox({0, 0, 0}, {3000, 3000, 2400}), house = addBox({0, 0, 0}, {4000, 4000, 3000});
