@@ -144,13 +144,15 @@ void inherit(RayPart &entry, const RayScene &rays, int index)
         entry.reflection = texture;
 }
 
-/// Furniture and trees. What is built or drawn by hand may be a roof, which keeps the sun out also while it is hidden.
+/// Furniture and trees, unlike what is built, and what is drawn as wide as a roof.
 bool isThing(const SceneData &scene, int index)
 {
+    constexpr double Wide = 1700;
     const PartData &part = *scene.parts.get(index);
     const ModelData *model = scene.models.get(part.model);
-    return part.visibleGroup != GroupBuilding && (!model || std::ranges::all_of(model->shapes, [](const auto &shape) {
-               return shape->body->kind == ShapeKind::Polyhedron;
+    return part.visibleGroup != GroupBuilding && (!model || std::ranges::none_of(model->shapes, [](const auto &shape) {
+               const Vec3 size = glm::abs(shape->placement.scale);
+               return shape->body->kind != ShapeKind::Polyhedron && std::min(size.x, size.y) >= Wide;
            }));
 }
 
@@ -179,8 +181,8 @@ void walk(RayScene &rays, RayPart entry, int level)
         below.toScene *= posed != rays.pose.poses.matrices.end()
                              ? posed->second
                              : placementMatrix(rays.source.parts.get(child)->placement);
-        below.hiddenThing |= display == 0 && isThing(rays.source, child);
         below.hiddenLevel |= display == 0 || std::ranges::count(rays.pose.lifted, child) > 0;
+        below.hiddenThing = below.hiddenLevel && isThing(rays.source, child);
         walk(rays, below, level + 1);
     }
     branch.end = int(rays.parts.size());
