@@ -76,12 +76,13 @@ Slab slabOf(const Layer &layer, double floor)
     const bool ofPlan = isBuildingElement(layer.hit.part) || isStairs(layer.hit.part);
     const double width = ofPlan ? Wide : widthOf(layer.hit);
     const bool overhead = layer.bottom >= floor + HeadRoom, lowest = std::isinf(floor);
+    const bool massive = width >= Wide && layer.top >= layer.bottom + HeadRoom;
     if (width < Narrow)
         return Slab::None;
     if (std::abs(layer.hit.normal.z) < 0.99 && !lowest)
         return overhead ? Slab::Cover : Slab::None;
     const SceneObject object = objectOf(layer.hit);
-    if (ofPlan || lowest || (object.isShape() && (overhead || width >= Wide)))
+    if (ofPlan || lowest || massive || (object.isShape() && (overhead || width >= Wide)))
         return Slab::Floor;
     if (overhead)
         return Slab::Cover;
