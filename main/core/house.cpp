@@ -244,10 +244,12 @@ std::optional<PickHit> touchedAt(int pane, QPointF pixel)
 
 std::optional<int> roomAt(int pane, QPointF pixel)
 {
-    if (pane != PanePerspective)
-        return firstRoomOf(shownAt(pane, pixel));
-    const auto seen = seenAt(pane, pixel);
-    return seen ? firstRoomOf({*seen}) : std::nullopt;
+    std::vector<PickHit> hits = shownAt(pane, pixel);
+    const auto built =
+        std::ranges::find_if(hits, [](const PickHit &hit) { return !isGhost(hit) && isBuildingElement(hit.part); });
+    if (pane == PanePerspective && built != hits.end())
+        hits.erase(built + 1, hits.end());
+    return firstRoomOf(hits);
 }
 
 bool isGhost(const PickHit &hit)

@@ -39,7 +39,7 @@ std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject
 std::optional<PickHit> seenAt(int pane, QPointF pixel);
 /// What a hand would touch there: the same, but it does not reach through glass.
 std::optional<PickHit> touchedAt(int pane, QPointF pixel);
-/// The floor plan's room that is seen there, or that a line drawing shows.
+/// The floor plan's room that is seen there, behind furniture too, or that a line drawing shows.
 std::optional<int> roomAt(int pane, QPointF pixel);
 
 /// On a roof or a ceiling that is drawn translucent: people look and reach through it.
