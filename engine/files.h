@@ -31,8 +31,9 @@ struct OperationTag {
 
 /// All changes until the end become one step; locks, display switches and the selection don't. Ends an open record.
 int Qmi_BeginRecord(int type, const QString &caption);
-/// Drops what could be redone; -1 when none is open.
-int Qmi_EndRecord();
+/// Drops what could be redone. Where nothing has changed, or only the views and these don't count, it makes no step and
+/// drops nothing. -1 when none is open.
+int Qmi_EndRecord(bool viewsCount = true);
 /// Takes everything back and leaves no step; -1 when none is open.
 int Qmi_CancelRecord();
 

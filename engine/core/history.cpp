@@ -69,6 +69,27 @@ bool names(const auto &value, Link kind, int index)
     return found;
 }
 
+bool differsOnlyInViews(const Touched<DocumentData> &document)
+{
+    DocumentData before = *document.before;
+    takeViews(before, *document.after);
+    return same(before, *document.after);
+}
+
+/// A new texture that nothing shows is no change.
+bool isEmpty(const UndoStep &step, bool viewsCount)
+{
+    const auto changesNothing = []<class T>(const Changes<T> &changes) {
+        return std::same_as<T, TextureData>
+                   ? std::ranges::none_of(changes, [](const auto &change) { return change.second.before != nullptr; })
+                   : changes.empty();
+    };
+    return std::apply([&](auto &...changes) { return (changesNothing(changes) && ...); }, step.changes) &&
+           (!step.document.before || (!viewsCount && differsOnlyInViews(step.document))) &&
+           std::ranges::all_of(step.appStates,
+                               [](const auto &state) { return state.second.first == state.second.second; });
+}
+
 template <class T> constexpr Link linkTo = Link::Part;
 template <> constexpr Link linkTo<ModelData> = Link::Model;
 template <> constexpr Link linkTo<AttributeData> = Link::Attribute;
@@ -137,10 +158,14 @@ int History::begin(int type, const QString &caption)
 void History::close(UndoStep &step)
 {
     const auto complete = [this]<class T>(Changes<T> &changes) {
+        Table<T> &table = m_scene.*tableFor<T>;
         for (auto entry = changes.begin(); entry != changes.end();) {
             auto &[index, touched] = *entry;
-            touched.after = (m_scene.*tableFor<T>).ref(index);
-            entry = touched.after == touched.before ? changes.erase(entry) : std::next(entry);
+            touched.after = table.ref(index);
+            const bool unchanged = same(touched.before, touched.after);
+            if (unchanged && touched.before != touched.after) // one value again, as older steps know it
+                table.set(index, touched.before);
+            entry = unchanged ? changes.erase(entry) : std::next(entry);
         }
     };
     std::apply([&](auto &...changes) { (complete(changes), ...); }, step.changes);
@@ -158,14 +183,16 @@ void History::closeRecord()
     close(*m_open);
 }
 
-int History::end()
+int History::end(bool viewsCount)
 {
     if (!m_open)
         return -1;
     closeRecord();
-    m_done.push_back(std::move(m_open));
-    drop(m_undone, 0);
-    drop(m_done, size_t(m_depth));
+    if (std::unique_ptr<UndoStep> step = std::move(m_open); !isEmpty(*step, viewsCount)) {
+        m_done.push_back(std::move(step));
+        drop(m_undone, 0);
+        drop(m_done, size_t(m_depth));
+    }
     freeTextures();
     return 0;
 }
@@ -540,7 +567,7 @@ RecordAside::~RecordAside()
 }
 
 int Qmi_BeginRecord(int type, const QString &caption) { return state().history.begin(type, caption); }
-int Qmi_EndRecord() { return state().history.end(); }
+int Qmi_EndRecord(bool viewsCount) { return state().history.end(viewsCount); }
 int Qmi_CancelRecord() { return state().history.cancel(); }
 void Qmi_EnableUndo(bool on) { state().history.enable(on); }
 void Qmi_SetUndoLevel(int steps) { state().history.setDepth(steps); }

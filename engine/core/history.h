@@ -76,7 +76,7 @@ public:
     void replace(SceneData scene);
 
     int begin(int type, const QString &caption);
-    int end();
+    int end(bool viewsCount = true);
     int cancel();
     /// Takes the open record back until `takeUp`. With a `change` it stays, and only that change is taken back then.
     void setAside(const std::function<void()> &change);

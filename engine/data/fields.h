@@ -85,10 +85,24 @@ concept HasFields = requires(const T &value)
     fields(value);
 };
 
-/// Whether two values are the same, number for number.
+template <class T> constexpr bool isRef = false;
+template <class T> constexpr bool isRef<Ref<T>> = true;
+template <class T> constexpr bool isVector = false;
+template <class T> constexpr bool isVector<std::vector<T>> = true;
+template <class T> constexpr bool isMap = false;
+template <class K, class V> constexpr bool isMap<std::map<K, V>> = true;
+
+/// Whether two values are the same, number for number, whether they are shared or not.
 template <class T> bool same(const T &a, const T &b)
 {
-    if constexpr (HasFields<T>) {
+    const auto sameEntry = [](const auto &x, const auto &y) { return same(x, y); };
+    if constexpr (std::same_as<T, ShapeBody>) {
+        return a.kind == b.kind && a.parameters == b.parameters && a.size == b.size;
+    } else if constexpr (std::same_as<T, TextureUse>) {
+        return a.texture == b.texture && same(a.coordinates, b.coordinates);
+    } else if constexpr (std::same_as<T, LeadKey>) {
+        return a.duration == b.duration && same(a.camera, b.camera);
+    } else if constexpr (HasFields<T>) {
         return std::apply(
             [&](auto &...x) { return std::apply([&](auto &...y) { return (same(x, y) && ...); }, fields(b)); },
             fields(a));
@@ -96,6 +110,13 @@ template <class T> bool same(const T &a, const T &b)
         return std::equal(std::begin(a), std::end(a), std::begin(b));
     } else if constexpr (std::same_as<T, Ref<Picture>>) {
         return a == b || (a && b && a->name == b->name && a->digest == b->digest);
+    } else if constexpr (isRef<T>) {
+        return a == b || (a && b && same(*a, *b));
+    } else if constexpr (isVector<T>) {
+        return std::equal(a.begin(), a.end(), b.begin(), b.end(), sameEntry);
+    } else if constexpr (isMap<T>) {
+        return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                          [&](auto &x, auto &y) { return x.first == y.first && sameEntry(x.second, y.second); });
     } else {
         return a == b;
     }

@@ -135,7 +135,8 @@ TEST(History, LeadsBackToEveryStateThatAStepEndedIn)
                     Qmi_CancelRecord();
                     break;
                 }
-                Qmi_EndRecord();
+                if (const int newest = Qmi_GetLastOperationID(1); Qmi_EndRecord(), Qmi_GetLastOperationID(1) == newest)
+                    break; // nothing has changed
                 states.resize(++now);
                 states.push_back(scene());
             }
@@ -320,9 +321,37 @@ TEST(History, StepsAreCountedNamedAndDropped)
     EXPECT_EQ(Qmi_Undo(9), 2);
     EXPECT_EQ(Qmi_GetPartsNum(), 3);
     Qmi_BeginRecord(6, {});
+    Qmi_SetPartsName(0, u"家"_s);
     Qmi_EndRecord();
     EXPECT_EQ(Qmi_Redo(9), 0);
     EXPECT_EQ(Qmi_GetPartsNum(), 3);
+}
+
+TEST(History, ARecordThatChangedNothingLeavesNoStepAndWhatCanBeRedone)
+{
+    Engine engine;
+    const int part = Qmi_CreateChildParts(0), model = Qmi_CreateModel();
+    Qmi_AddModel(part, model);
+    const int shape = Qmi_CreateShape(model, ShapeKind::Revolve);
+    Qmi_BeginRecord(3, {});
+    Qmi_SetPartsName(part, u"花瓶"_s);
+    Qmi_EndRecord();
+    Qmi_Undo(1);
+
+    Qmi_BeginRecord(28, {}); // a dialog that writes what it has read, and tries a texture
+    ShapeParameters parameters;
+    Placement placement;
+    Qmi_GetShapeParameters(model, shape, parameters);
+    Qmi_GetShapeOffset(model, shape, placement);
+    Qmi_SetShapeOffset(model, shape, {Vec3(5), {}, Vec3(2)});
+    Qmi_SetShapeParameters(model, shape, parameters);
+    Qmi_SetShapeOffset(model, shape, placement);
+    create(&SceneData::textures);
+    Qmi_SetLightName(0, Qmi_GetLightName(0));
+    EXPECT_EQ(Qmi_EndRecord(), 0);
+    EXPECT_EQ(Qmi_GetLastOperationID(1), -1);
+    EXPECT_EQ(Qmi_Redo(1), 1);
+    EXPECT_EQ(Qmi_GetPartsName(part), u"花瓶"_s);
 }
 
 TEST(History, ApplicationStatesFollowTheScene)
@@ -341,6 +370,7 @@ TEST(History, ApplicationStatesFollowTheScene)
     style = "new";
     Qmi_EndRecord();
     Qmi_BeginRecord(3, {});
+    Qmi_CreateChildParts(0);
     Qmi_EndRecord();
     EXPECT_EQ(Qmi_Undo(2), 2);
     EXPECT_EQ(style, "old");
@@ -379,6 +409,7 @@ TEST(History, TexturesGoWhenNothingNeedsThemAnyMore)
     EXPECT_TRUE(scene().textures.get(first)); // undo needs it
     EXPECT_TRUE(scene().textures.get(unused));
     Qmi_BeginRecord(3, {});
+    Qmi_CreateChildParts(0);
     Qmi_EndRecord();
     EXPECT_FALSE(scene().textures.get(first));
     EXPECT_TRUE(scene().textures.get(chosen));
@@ -393,7 +424,7 @@ TEST(History, ManyStepsAndManyPartsCostLittle)
     const auto untouched = scene().parts.ref(77);
     for (int i = 0; i < 10000; ++i) {
         Qmi_BeginRecord(3, {});
-        Qmi_SetPartsOffset(1 + i % 50, {Vec3(i), {}, Vec3(1)});
+        Qmi_SetPartsOffset(1 + i % 50, {Vec3(1 + i), {}, Vec3(1)});
         Qmi_EndRecord();
     }
     EXPECT_EQ(scene().parts.ref(77), untouched);

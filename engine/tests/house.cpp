@@ -139,7 +139,10 @@ TEST_F(Houses, AfterALongDayTheSceneIsWhatItsRemainingStepsMakeFromScratch)
             Qmi_CancelRecord();
             continue;
         }
+        const int newest = Qmi_GetLastOperationID(1);
         Qmi_EndRecord();
+        if (Qmi_GetLastOperationID(1) == newest)
+            continue; // nothing has changed
         steps.resize(done++);
         steps.push_back(step);
     }

@@ -12,12 +12,19 @@ using namespace Qt::StringLiterals;
 UndoInfo g_UndoInfo;
 
 static QHash<int, int> levelOfStep; // the current level when it was made
+static PaneViews viewsAtBegin;      // of the open record
 
 static OperationTag tagOf(int level)
 {
     OperationTag tag;
     Qmi_GetOperationTag(Qmi_GetLastOperationID(level), tag);
     return tag;
+}
+
+static bool isOfViews(UndoType type)
+{
+    return type == QME_UNDO_VIEW_PERS || type == QME_UNDO_VIEW_ORTHO || type == QME_UNDO_VIEW_ALL ||
+           type == QME_UNDO_NAVI_VIEW;
 }
 
 static void log(const QString &what, const QString &text, int result)
@@ -54,6 +61,7 @@ bool UndoInfo::BeginRecording(::UndoType type, const QString &caption, const QSt
     EndRecording();
     const int result = Qmi_BeginRecord(type, caption);
     ++m_begun;
+    viewsAtBegin = PaneViews::now();
     m_type = type;
     m_logText = logText.isEmpty() ? caption : logText;
     log(u"記録開始"_s, m_logText, result);
@@ -64,9 +72,16 @@ bool UndoInfo::EndRecording()
 {
     if (!m_recording)
         return false;
-    const int result = Qmi_EndRecord();
-    levelOfStep[Qmi_GetLastOperationID(1)] = EditSelection.CurrentParts;
-    return close(result, u"記録終了"_s);
+    const int former = Qmi_GetLastOperationID(1);
+    const bool ofViews = isOfViews(m_type);
+    const int result = Qmi_EndRecord(ofViews);
+    const int newest = Qmi_GetLastOperationID(1);
+    if (newest != former)
+        levelOfStep[newest] = EditSelection.CurrentParts;
+    const bool closed = close(result, u"記録終了"_s);
+    if (newest == former && !ofViews)
+        recordViewChange(QME_UNDO_VIEW_ALL, viewsAtBegin);
+    return closed;
 }
 
 bool UndoInfo::CancelRecording()
