@@ -163,6 +163,9 @@ int Qmi_DeletePathAction(int lead, int id);
 int Qmi_GetPathActionNum(int lead);
 int Qmi_GetPathAction(int lead, int id, double &time, int &part);
 int Qmi_SetPathAction(int lead, int id, double time, int part);
+/// A motion that runs at this time stops there: a door stays half open.
+int Qmi_AddPathStop(int lead, double time, int part);
+int Qmi_DeletePathStops(int lead, int part);
 /// The motions that have begun before the path does; else its parts begin at rest.
 std::vector<BegunMotion> Qmi_GetPathBeginning(int lead);
 int Qmi_SetPathBeginning(int lead, std::vector<BegunMotion> motions);
@@ -170,7 +173,7 @@ int Qmi_SetPathBeginning(int lead, std::vector<BegunMotion> motions);
 int Qmi_DeleteNonPartsID_inLead();
 /// After a jump of the time: all actions are ready again, the parts as at the path's beginning.
 int Qmi_SetupPathAction(int lead);
-/// Starts those that are due, each as if begun at its own time.
+/// Starts and stops those that are due, each as if it was done at its own time.
 int Qmi_DealWithPathAction(int lead, double time);
 
 // Joystick

@@ -68,8 +68,8 @@ auto fields(Is<CameraData> auto &value)
 }
 auto fields(Is<LeadData> auto &value)
 {
-    auto &[type, keys, actions, begun] = value;
-    return std::tie(type, keys, actions, begun);
+    auto &[type, keys, actions, begun, stops] = value;
+    return std::tie(type, keys, actions, begun, stops);
 }
 auto fields(Is<DocumentData> auto &value)
 {

@@ -40,8 +40,9 @@ void visitLinks(Is<ModelData> auto &model, auto &&visit)
 void visitLinks(Is<LightData> auto &light, auto &&visit) { visit(Link::Part, light.part); }
 void visitLinks(Is<LeadData> auto &lead, auto &&visit)
 {
-    for (auto &action : lead.actions)
-        visit(Link::Part, action.part);
+    for (auto *list : {&lead.actions, &lead.stops})
+        for (auto &action : *list)
+            visit(Link::Part, action.part);
     for (auto &motion : lead.begun)
         visit(Link::Part, motion.part);
 }

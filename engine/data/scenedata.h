@@ -242,6 +242,7 @@ struct LeadData {
     std::vector<Ref<LeadKey>> keys;
     std::vector<PathAction> actions;
     std::vector<BegunMotion> begun;
+    std::vector<PathAction> stops;
 };
 
 /// What belongs to the document as a whole and to its undo steps.

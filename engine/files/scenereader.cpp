@@ -335,7 +335,7 @@ void SceneReader::light(Record record)
 void SceneReader::lead(Record record)
 {
     LeadData lead;
-    record(lead.type, lead.actions, lead.begun);
+    record(lead.type, lead.actions, lead.begun, lead.stops);
     for (Record inner; record.next(inner);)
         if (inner.is("VIEW")) {
             LeadKey key;

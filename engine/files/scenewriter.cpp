@@ -241,13 +241,14 @@ void SceneWriter::document()
     for (int index = m_scene.leads.next(0); index >= 0; index = m_scene.leads.next(index + 1)) {
         const LeadData &lead = *m_scene.leads.get(index);
         m_out.begin("LEAD");
-        std::vector<PathAction> actions = lead.actions;
-        for (PathAction &action : actions)
-            action.part = m_contents.parts.of(action.part);
+        std::vector<PathAction> actions = lead.actions, stops = lead.stops;
+        for (auto *list : {&actions, &stops})
+            for (PathAction &action : *list)
+                action.part = m_contents.parts.of(action.part);
         std::vector<BegunMotion> begun = lead.begun;
         for (BegunMotion &motion : begun)
             motion.part = m_contents.parts.of(motion.part);
-        m_out(lead.type, actions, begun);
+        m_out(lead.type, actions, begun, stops);
         for (const Ref<LeadKey> &key : lead.keys) {
             m_out.begin("VIEW");
             m_out(key->duration, key->camera);

@@ -28,13 +28,13 @@ struct MotionRun {
 struct SceneMotion {
     std::map<int, MotionRun> runs; // by part
     std::map<int, bool> shownBySensors;
-    bool posesShown = true;                      // the mid-motion display of the whole scene
-    std::map<int, bool> posesSwitched;           // and of single parts
-    std::optional<Vec3> sensorEye;               // at the last check
-    std::set<std::pair<int, int>> inSensors;     // part and number
-    std::optional<double> floor;                 // on which the walker stands
-    std::optional<double> lastSteps[3];          // clock time of the last step of each walk mode
-    std::map<int, std::set<int>> startedActions; // by path
+    bool posesShown = true;                                    // the mid-motion display of the whole scene
+    std::map<int, bool> posesSwitched;                         // and of single parts
+    std::optional<Vec3> sensorEye;                             // at the last check
+    std::set<std::pair<int, int>> inSensors;                   // part and number
+    std::optional<double> floor;                               // on which the walker stands
+    std::optional<double> lastSteps[3];                        // clock time of the last step of each walk mode
+    std::map<int, std::set<std::pair<bool, int>>> doneActions; // by path: stops or starts, and their ids
 };
 
 struct MotionState : SceneMotion {

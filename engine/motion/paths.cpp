@@ -154,6 +154,17 @@ int Qmi_SetPathAction(int lead, int id, double time, int part)
     return editPath(lead, [&](LeadData &path) { path.actions[size_t(id)] = {time, part}; });
 }
 
+int Qmi_AddPathStop(int lead, double time, int part)
+{
+    return editPath(lead, [&](LeadData &path) { path.stops.push_back({time, part}); });
+}
+
+int Qmi_DeletePathStops(int lead, int part)
+{
+    return editPath(lead,
+                    [&](LeadData &path) { std::erase_if(path.stops, [=](auto &stop) { return stop.part == part; }); });
+}
+
 std::vector<BegunMotion> Qmi_GetPathBeginning(int lead)
 {
     return pathOf(lead) ? pathOf(lead)->begun : std::vector<BegunMotion>();
@@ -173,6 +184,9 @@ int Qmi_DeleteNonPartsID_inLead()
         for (int id = 0; id < Qmi_GetPathActionNum(lead); ++id)
             if (const int part = pathOf(lead)->actions[size_t(id)].part; part >= 0 && !scene().parts.get(part))
                 Qmi_DeletePathAction(lead, id);
+        for (const PathAction &stop : std::vector(pathOf(lead)->stops))
+            if (!scene().parts.get(stop.part))
+                Qmi_DeletePathStops(lead, stop.part);
         std::vector<BegunMotion> begun = pathOf(lead)->begun;
         std::erase_if(begun, [](const BegunMotion &motion) { return !scene().parts.get(motion.part); });
         Qmi_SetPathBeginning(lead, std::move(begun));
@@ -185,7 +199,7 @@ int Qmi_SetupPathAction(int lead)
     if (!pathOf(lead))
         return -1;
     MotionState &motion = state().motion;
-    motion.startedActions.erase(lead);
+    motion.doneActions.erase(lead);
     for (const PathAction &action : pathOf(lead)->actions)
         for (const int part : withRoute(action.part))
             motion.runs.erase(part);
@@ -205,20 +219,27 @@ int Qmi_DealWithPathAction(int lead, double time)
     if (!pathOf(lead))
         return -1;
     MotionState &motion = state().motion;
-    const std::vector<PathAction> &actions = pathOf(lead)->actions;
-    std::multimap<double, int> due;
-    for (size_t id = 0; id < actions.size(); ++id)
-        if (const PathAction &action = actions[id]; action.time >= 0 && action.time <= time &&
-                                                    scene().parts.get(action.part) &&
-                                                    motion.startedActions[lead].insert(int(id)).second)
-            due.emplace(action.time, action.part);
+    const LeadData &path = *pathOf(lead);
+    std::multimap<double, std::pair<int, bool>> due;
+    for (const bool stops : {false, true}) {
+        const std::vector<PathAction> &actions = stops ? path.stops : path.actions;
+        for (size_t id = 0; id < actions.size(); ++id)
+            if (const PathAction &action = actions[id]; action.time >= 0 && action.time <= time &&
+                                                        scene().parts.get(action.part) &&
+                                                        motion.doneActions[lead].insert({stops, int(id)}).second)
+                due.emplace(action.time, std::pair(action.part, stops));
+    }
     if (due.empty())
         return 0;
     motion.silent = true;
-    for (const auto &[begin, part] : due) {
-        moveMotions(DisplayLine, begin);
-        motion.silent = time - begin > JustNow;
-        startMotions(part, DisplayLine, begin, false);
+    for (const auto &[moment, action] : due) {
+        const auto [part, stops] = action;
+        moveMotions(DisplayLine, moment);
+        motion.silent = time - moment > JustNow;
+        if (stops)
+            Qmi_StopAction(part);
+        else
+            startMotions(part, DisplayLine, moment, false);
         motion.silent = true;
     }
     moveMotions(DisplayLine, time);

@@ -236,7 +236,7 @@ SceneData fullScene()
     camera.projection = 1;
     camera.width = 4000;
     scene.viewpoints.set(0, ref(camera));
-    scene.leads.set(2, ref(LeadData{1, {ref(LeadKey{camera, 2.5})}, {{1.5, 1}, {-1, -1}}, {{1, 0.5, true}}}));
+    scene.leads.set(2, ref(LeadData{1, {ref(LeadKey{camera, 2.5})}, {{1.5, 1}, {-1, -1}}, {{1, 0.5, true}}, {{2, 1}}}));
     DocumentData document = *scene.document;
     document.camera = camera;
     document.center = {1, 2, 3};

@@ -153,6 +153,24 @@ TEST_F(Motions, WhatAPathStartsFollowsItsTimeAndNotTheClock)
     EXPECT_THAT(placeOf(door), isAt({500, 0, 0}));
 }
 
+TEST_F(Motions, WhatWasStoppedOnAPathStaysThereInEveryPlayback)
+{
+    const int door = slider(), lead = Qmi_CreateLead();
+    Qmi_SetPathAction(lead, Qmi_CreatePathAction(lead), 1, door);
+    Qmi_AddPathStop(lead, 1.5, door);
+    Qmi_SetPathAction(lead, Qmi_CreatePathAction(lead), 6, door);
+    QTemporaryDir folder;
+    ASSERT_EQ(Qmi_SaveFile(0, folder.filePath(u"a.q3d"_s), {}), 0);
+    ASSERT_EQ(Qmi_LoadFile(-1, folder.filePath(u"a.q3d"_s)), 0);
+    for (const double time : {1.25, 1.75, 5.0, 6.25, 9.0, 4.0}) {
+        if (time == 4)
+            Qmi_SetupPathAction(lead);
+        Qmi_SetDisplayTime(time);
+        Qmi_DealWithPathAction(lead, time);
+        EXPECT_THAT(placeOf(door), isAt({time == 1.25 ? 125.0 : time < 6 ? 250 : time == 6.25 ? 375 : 1000, 0, 0}));
+    }
+}
+
 TEST_F(Motions, APathBeginsWithWhatHadBegunBeforeIt)
 {
     const int open = slider(), closing = slider(), turning = slider(MotionEnd::BackToStart, 0), shut = slider();

@@ -126,6 +126,28 @@ TEST_F(WalkPaths, ADoorThatStoodOpenIsOpenInTheRecording)
     EXPECT_EQ(Qmi_GetActionStatus(door), 2);
 }
 
+TEST_F(WalkPaths, ADoorStoppedHalfOpenStaysSoInTheRecording)
+{
+    const int door = addDoor({0, 3000, 0});
+    walkFrom({0, 0, 1500});
+    choose("RegisterWalkThrough");
+    for (int i = 0; i < 2; ++i) {
+        pass(0.4);
+        click(PanePerspective, pixel(PanePerspective, {0, 2980, 1500}));
+    }
+    pass(3);
+    nameNextPath(u"半開き"_s);
+    choose("StopRegister");
+    Qmi_StopAction(0);
+    choose("PlayWalkThrough");
+    pass(2.5);
+    const std::vector<BegunMotion> begun = Qmi_GetBegunMotions();
+    ASSERT_EQ(begun.size(), 1u);
+    EXPECT_EQ(begun[0].part, door);
+    EXPECT_FALSE(begun[0].running);
+    EXPECT_NEAR(begun[0].way, 0.4, 0.15);
+}
+
 TEST_F(WalkPaths, ADrawnPathTakesTwoSecondsAMetre)
 {
     setSetting("Environment", "ShowLinePathDialog", 0);

@@ -52,6 +52,12 @@ std::vector<Track> readPath(int lead)
 
 void writePath(int lead, const std::vector<Track> &tracks)
 {
+    for (const Track &former : readPath(lead)) // who removes a door's starts doesn't want its stops back with new ones
+        if (former.kind == Track::Starts && !std::ranges::count(tracks, former.part, &Track::part)) {
+            Qmi_DeletePathStops(lead, former.part);
+            for (const int leaf : Qmi_GetActionRoute(former.part))
+                Qmi_DeletePathStops(lead, leaf);
+        }
     writeViews(lead, tracks.front().keys);
     int id = 0;
     const auto start = [&](double time, int part) {

@@ -102,9 +102,16 @@ void Ply_PassThroughPart(int part, const Ray &ray, const PickHit &hit)
 
 void startMotion(int part)
 {
+    constexpr int Stopped = 0; // an endless one
     Qmi_QueAction(part);
-    recordMotion(part);
+    Qmi_GetActionStatus(part) == Stopped ? recordStop(part) : recordMotion(part);
     wake();
+}
+
+void stopMotion(int part)
+{
+    Qmi_StopAction(part);
+    recordStop(part);
 }
 
 QStringList linkedDocuments(int part)
@@ -139,7 +146,7 @@ void Ply_ActOnClickedParts(QPointF pixel, Qt::MouseButton button)
             constexpr int RunningForward = 1;
             if (right && mayWalk && status >= 0)
                 Ply_PassThroughPart(part, ray, hits.front());
-            return status == RunningForward ? void(Qmi_StopAction(part)) : startMotion(part);
+            return status == RunningForward ? stopMotion(part) : startMotion(part);
         }
         if (standard && isStairs(part) && !isStairs(Qmi_GetParentPartsIndex(part)))
             return mayWalk ? Ply_PassThroughPart(part, ray, hits.front()) : void();

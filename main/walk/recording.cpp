@@ -138,6 +138,12 @@ void recordMotion(int part)
         Qmi_SetPathAction(g_RecordLead, Qmi_CreatePathAction(g_RecordLead), elapsed(), part);
 }
 
+void recordStop(int part)
+{
+    if (g_WalkRecording)
+        Qmi_AddPathStop(g_RecordLead, elapsed(), part);
+}
+
 void Ply_RecordView()
 {
     if (g_WalkRecording && std::floor(elapsed() / SampleTime) > std::floor(lastKey / SampleTime))

@@ -11,8 +11,9 @@ void startRecording();
 /// Asks for the name; without one the path is dropped. Harmless when nothing is recorded.
 void stopRecording();
 
-/// The part's motion starts at this moment of the path.
+/// The part's motion starts, or stops, at this moment of the path.
 void recordMotion(int part);
+void recordStop(int part);
 /// For the frame timer.
 void Ply_RecordView();
 
