@@ -206,6 +206,26 @@ TEST_F(TimelineEditor, APreviewStartsTheDoorAtItsSecondAndChangesNoKey)
     EXPECT_EQ(readPath(lead), before);
 }
 
+TEST_F(TimelineEditor, AnotherPartChosenForAStartIsStartedByThePath)
+{
+    const int lead = pathWithDoor(), other = addBox({5000, 0, 0});
+    writePath(lead, {readPath(lead).front(), {Track::Starts, door, {{3, door}, {6, door}}}});
+    choose("LeadMenu(2)");
+    clickCell(1, 12);
+    run("SetMove");
+    const Answers user{[](QWidget &dialog) {
+        auto *parts = dialog.findChild<QListWidget *>();
+        parts->setCurrentRow(parts->count() - 1);
+        clickButton(dialog, u"OK");
+    }};
+    pressButton(u"パーツ..."_s);
+    EXPECT_EQ(EditSelection.SelectedParts, other);
+    run("SetTrace");
+    pressButton(u"OK"_s);
+    EXPECT_THAT(readPath(lead), ElementsAre(testing::_, Track{Track::Starts, door, {{6, door}}},
+                                            Track{Track::Starts, other, {{3, other}}}));
+}
+
 TEST_F(TimelineEditor, TheRowOfADoorLeadsToTheMotionOfItsLeaf)
 {
     const int lead = pathWithDoor(), frame = addBox({});

@@ -170,6 +170,10 @@ void Editor::showMotionPage(int part)
 /// A door that has no motion of its own only passes the start on to its leaf.
 void Editor::showMotionOfRow(int part)
 {
+    m_shownStarts.clear();
+    if (m_sheet.track() && m_sheet.track()->part == part && !m_sheet.cursor.isLabel())
+        for (int key = m_sheet.selected().first; key < m_sheet.selected().end; ++key)
+            m_shownStarts.push_back(m_sheet.track()->keys[size_t(key)].time);
     const std::vector<int> leaves = Qmi_GetActionRoute(m_lastPart = part);
     showMotionPage(leaves.empty() || Qmi_CheckAction(Qmi_GetPartsModelIndex(part)) ? part : leaves.front());
 }
@@ -409,8 +413,37 @@ void Editor::setRate(int rate)
 
 void Editor::chooseOtherPart()
 {
-    if (const int chosen = PartsListForm::selectPartsIndexWithoutRoot(this); chosen > 0)
-        showMotionPage(chosen);
+    const int chosen = PartsListForm::selectPartsIndexWithoutRoot(this);
+    if (chosen <= 0)
+        return;
+    if (m_lead >= 0)
+        startInstead(chosen);
+    showMotionPage(chosen);
+}
+
+/// The path starts this part where it started the one whose motion is shown.
+void Editor::startInstead(int part)
+{
+    const int former = std::exchange(m_lastPart, part);
+    Sheet path;
+    path.show(readPath(m_lead));
+    const auto row = std::ranges::find(path.tracks, former, &Track::part);
+    if (row == path.tracks.end() || former < 0 || part == former)
+        return;
+    std::vector<Key> moved;
+    std::erase_if(row->keys, [&](const Key &start) {
+        const bool meant = m_shownStarts.empty() || std::ranges::count(m_shownStarts, start.time);
+        if (meant)
+            moved.push_back({start.time, part});
+        return meant;
+    });
+    if (row->keys.empty())
+        path.tracks.erase(row);
+    path.goToRowOf(part);
+    for (const Key &start : moved)
+        path.put(start);
+    writePath(m_lead, path.tracks);
+    m_modified = true;
 }
 
 namespace

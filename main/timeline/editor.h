@@ -71,6 +71,7 @@ private:
     void deleteAll();
     void setRate(int rate);
     void chooseOtherPart();
+    void startInstead(int part);
 
     // preview.cpp
     void startPreview();
@@ -92,6 +93,7 @@ private:
     Placement m_base;
     std::optional<WallOpenings> m_walls;
     int m_lastPart = -1;
+    std::vector<double> m_shownStarts; // of it, from which its motion was opened; none: all
 
     QTimer m_playTimer;
     double m_playStart = 0;
