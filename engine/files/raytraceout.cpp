@@ -39,6 +39,7 @@ public:
         PartsRenderInfo shadows{};
         int reflection = -1; // texture
         int onlyColor = -1;  // in the place of all colours and textures
+        bool dark = false;   // of a lamp that is off
     };
 
     /// The part's own shapes.
@@ -72,8 +73,10 @@ public:
             inherited.translucent |= display == 0 && hiddenLevels == HiddenLevelsTranslucent;
             if (PartsRenderInfo own; Qmi_GetExtendRenderInfoEx(index, own) == 0)
                 inherited.shadows = own;
-            if (Qmi_GetPartsLightIndex(index) >= 0) // a lamp must not keep its light in
-                inherited.shadows.noShadowOnOthers = true;
+            if (const int light = Qmi_GetPartsLightIndex(index); light >= 0) {
+                inherited.shadows.noShadowOnOthers = true; // a lamp must not keep its light in
+                inherited.dark = !Qmi_GetLightSwitch(light);
+            }
             if (part.environmentMap >= 0)
                 inherited.reflection = part.environmentMap;
             addModel(part, drawTypeOf(index), inherited);
@@ -106,7 +109,7 @@ private:
     int material(int color, int texture, const Inherited &inherited)
     {
         const auto [known, isNew] =
-            m_materials.try_emplace({color, texture, inherited.reflection, inherited.translucent});
+            m_materials.try_emplace({color, texture, inherited.reflection, inherited.translucent, inherited.dark});
         if (!isNew)
             return known->second;
         RenderMaterial material;
@@ -121,6 +124,10 @@ private:
             material.color.opacity = own->surface.opacity;
             material.color.refraction = own->surface.refraction;
             material.color.mirror = own->surface.mirror;
+        }
+        if (inherited.dark) {
+            material.color.emission = {0, 0, 0};
+            material.flags |= TextureShaded;
         }
         if (const TextureData *reflected = scene().textures.get(inherited.reflection);
             reflected && material.color.mirror > 0)
@@ -195,7 +202,7 @@ private:
     }
 
     std::map<QByteArray, int> m_pictures;
-    std::map<std::tuple<int, int, int, bool>, int> m_materials;
+    std::map<std::tuple<int, int, int, bool, bool>, int> m_materials;
     std::map<std::tuple<int, quint32, bool, bool>, size_t> m_meshes;
 };
 

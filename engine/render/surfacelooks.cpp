@@ -74,6 +74,19 @@ SurfaceLooks::SurfaceLooks(const RayScene &rays, const SceneData &scene, const S
         for (size_t i = shapes.size(); i < part.shapes->shapes.size(); ++i)
             m_seeThrough |= shapes.emplace_back(lookOf(part.shapes->shapes[i])).seeThrough;
     }
+    findDarkLamps(scene);
+}
+
+void SurfaceLooks::findDarkLamps(const SceneData &scene)
+{
+    std::map<std::pair<int, int>, bool> lamps; // by first part and size: a lamp within a lamp comes behind it
+    for (int i = scene.lights.next(0); i >= 0; i = scene.lights.next(i + 1))
+        if (const LightData &light = *scene.lights.get(i); light.part >= 0)
+            if (const RayScene::Branch fixture = m_rays.branch(light.part); fixture.first < fixture.end)
+                lamps[{fixture.first, fixture.first - fixture.end}] = !light.on;
+    m_dark.resize(m_rays.parts.size());
+    for (const auto &[place, dark] : lamps)
+        std::fill_n(m_dark.begin() + place.first, -place.second, dark);
 }
 
 void SurfaceLooks::readTextures(const SceneData &scene)
@@ -115,8 +128,8 @@ SurfaceLooks::Shape SurfaceLooks::lookOf(const RayShape &rayShape) const
     Material mean = *shape.colour;
     if (shape.texture >= 0)
         cover(mean, shape.texture, {0.5f, 0.5f}, 1);
-    shape.bounce =
-        glm::mix(glm::vec3(1), bounced(m_modes.white ? ModelWhite : mean.colour) + mean.emission, mean.opacity);
+    shape.glow = mean.emission * mean.opacity;
+    shape.bounce = glm::mix(glm::vec3(1), bounced(m_modes.white ? ModelWhite : mean.colour), mean.opacity) + shape.glow;
     return shape;
 }
 
@@ -216,6 +229,10 @@ bool SurfaceLooks::at(const RayHit &hit, const glm::vec3 &direction, float pixel
         const float blur = std::sqrt(last.density / std::max(0.05f, std::abs(slope))) * pixel;
         cover(material, last.texture, between(placeOf), blur);
     }
+    if (m_dark[hit.part]) {
+        material.emission = glm::vec3(0);
+        material.lit = true;
+    }
     if (material.refraction > 1 && material.opacity < 1)
         material.mirror =
             std::max(material.mirror, glassMirror(material.refraction, std::abs(glm::dot(surface.normal, direction))));
@@ -241,7 +258,10 @@ float SurfaceLooks::shade(const RayHit &hit) const
 
 glm::vec3 SurfaceLooks::bounce(const RayHit &hit) const
 {
-    return m_rays.parts[hit.part].drawType == DrawnTranslucent ? glm::vec3(1) : shapeAt(hit).bounce;
+    if (m_rays.parts[hit.part].drawType == DrawnTranslucent)
+        return glm::vec3(1);
+    const Shape &shape = shapeAt(hit);
+    return m_dark[hit.part] ? shape.bounce - shape.glow : shape.bounce;
 }
 
 } // namespace engine

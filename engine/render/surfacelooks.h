@@ -71,9 +71,10 @@ private:
         int texture = -1;
         std::vector<int> faceTextures; // empty: no face has one of its own
         bool seeThrough = false;
-        glm::vec3 bounce{0, 0, 0};
+        glm::vec3 bounce{0, 0, 0}, glow{0, 0, 0}; // the second is part of the first
     };
     void readTextures(const SceneData &scene);
+    void findDarkLamps(const SceneData &scene);
     Shape lookOf(const RayShape &shape) const;
     const Material &colour(int index) const;
     const Shape &shapeAt(const RayHit &hit) const { return m_shapes[m_rays.parts[hit.part].model][hit.shape]; }
@@ -86,6 +87,7 @@ private:
     std::vector<Material> m_colours;
     std::vector<Texture> m_textures;
     std::vector<std::vector<Shape>> m_shapes; // by model
+    std::vector<bool> m_dark;                 // by part of `m_rays`: it belongs to a lamp that is off
     bool m_seeThrough = false;
 };
 

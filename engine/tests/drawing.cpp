@@ -172,6 +172,19 @@ TEST_F(Drawing, ALampLightsOnlyThePartsThatItIsFor)
     EXPECT_EQ(colourAt({500, 0, 500}), Qt::black);
 }
 
+TEST_F(Drawing, WhatGlowsInALampFollowsItsSwitch)
+{
+    const int lamp = addPart(), shade = cube(), light = Qmi_CreateLight();
+    Qmi_MoveParts(shade, lamp);
+    Qmi_OffAllLights();
+    Qmi_SetPartsColor(shade, LivingRoom::colour({1, 1, 1}, {.emission = {0.8, 0.8, 0.8}}));
+    EXPECT_GT(colourAt({500, 0, 500}).red(), 180) << "no lamp, but a screen or a sign";
+    Qmi_SetLightParts(light, lamp);
+    EXPECT_EQ(colourAt({500, 0, 500}), Qt::black);
+    Qmi_SetLightSwitch(light, true);
+    EXPECT_GT(colourAt({500, 0, 500}).red(), 180);
+}
+
 TEST_F(Drawing, ARoomsLampLightsWhatIsPutIntoTheRoomOnAnyLevel)
 {
     cube();

@@ -82,6 +82,21 @@ TEST_F(Exports, APaperedMirrorIsDullForTheRayTracerToo)
     EXPECT_EQ(written.materials[0].color.mirror, 0);
 }
 
+TEST_F(Exports, ALampThatIsOffGlowsInNoPicture)
+{
+    const int lamp = addPart(), light = Qmi_CreateLight();
+    addBox(lamp, {0, 0, 0}, {1, 1, 1});
+    Qmi_SetColor(0, {.emission = {1, 1, 1}}, {});
+    Qmi_SetLightParts(light, lamp);
+    for (const bool on : {false, true}) {
+        Qmi_SetLightSwitch(light, on);
+        QFile file(folder.filePath(u"a.rxb"_s));
+        ASSERT_EQ(Qmi_RaytraceFileOut(0, file.fileName(), 640, 480), 0);
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        EXPECT_EQ(readRenderFile(file).materials.at(0).color.emission.r, on);
+    }
+}
+
 TEST_F(Exports, TheRayTracerGetsWhatTheViewShows)
 {
     const House house = makeHouse();
