@@ -27,8 +27,9 @@ bool Execute(const MaterialTarget &target);
 
 namespace Tex_MainProForm
 {
+enum Page { Mapping = 0, Reflection = 1, Glass = 2 };
 /// Picture, mapping, offsets and surface values, for a shape and its faces or for a part.
-bool Execute(const MaterialTarget &target);
+bool Execute(const MaterialTarget &target, Page first = Mapping);
 } // namespace Tex_MainProForm
 
 namespace EnvMap

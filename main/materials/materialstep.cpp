@@ -14,8 +14,6 @@ MaterialStep::MaterialStep(UndoType type, const QString &caption) : m_record(typ
 {
     if (m_former != ModeWalkThrough)
         RX_UICTL::ChangeMode(ModeMaterialDialog);
-    Qmi_SetHandleControlSW(0, 0, 0); // they would cover what the user wants to judge
-    RX_MAIN::RedrawAllPanes();
 }
 
 MaterialStep::~MaterialStep()
@@ -29,6 +27,8 @@ MaterialStep::~MaterialStep()
 
 bool MaterialStep::run(QDialog &dialog)
 {
+    Qmi_SetHandleControlSW(0, 0, 0); // they would cover what the user wants to judge
+    RX_MAIN::RedrawAllPanes();
     placeBesidePerspective(dialog);
     return dialog.exec() == QDialog::Accepted;
 }

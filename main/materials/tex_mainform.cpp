@@ -54,7 +54,7 @@ private:
     {
         auto *button = new QPushButton(u"透明・鏡面・発光(&G)..."_s);
         button->setAutoDefault(false);
-        button->setToolTip(u"ここまでの設定を確定して、表面の設定に進みます"_s);
+        button->setToolTip(u"表面の設定に進みます。そこで「キャンセル」を押すと、ここに戻ります"_s);
         m_fields.onShow([=, this] { button->setEnabled(!m_draft.target().isPart() && !m_draft.file().isEmpty()); });
         connect(button, &QPushButton::clicked, this, [&next, this] {
             accept();
@@ -94,9 +94,14 @@ private:
 
 bool Tex_MainForm::Execute(const MaterialTarget &target)
 {
-    std::optional<MaterialTarget> next;
-    const bool accepted = runTextureDialog<MappingDialog>(target, next);
-    if (next)
-        Tex_MainProForm::Execute(*next);
-    return accepted;
+    MaterialStep step(typeOfStep(target), TextureStep);
+    for (std::optional<MaterialTarget> surface;; surface.reset()) {
+        MappingDialog dialog(target, surface);
+        if (!step.run(dialog))
+            return false;
+        if (!surface || Tex_MainProForm::Execute(*surface, Tex_MainProForm::Glass))
+            break;
+    }
+    step.keep();
+    return true;
 }

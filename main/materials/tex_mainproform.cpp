@@ -16,14 +16,14 @@ constexpr int Refractions[] = {100, 133, 152, 242}; // hundredths; the entry beh
 class SurfaceDialog : public TextureDialog
 {
 public:
-    explicit SurfaceDialog(const MaterialTarget &target) : TextureDialog("Tex_MainProForm", target)
+    SurfaceDialog(const MaterialTarget &target, Tex_MainProForm::Page first) : TextureDialog("Tex_MainProForm", target)
     {
         const QStringList faces = faceNames();
-        int first = target.face;
-        for (int face = 0; first < 0 && face < faces.size(); ++face)
+        int chosen = target.face;
+        for (int face = 0; chosen < 0 && face < faces.size(); ++face)
             if (Qmi_GetPrimitiveTexture(target.model, target.shape, face) >= 0)
-                first = face;
-        m_draft.chooseFace(first);
+                chosen = face;
+        m_draft.chooseFace(chosen);
         QComboBox *targets = m_fields.list(
             QStringList{target.isPart() ? u"パーツ全体"_s : u"形状全体"_s} + faces,
             [this] { return m_draft.target().face + 1; },
@@ -40,6 +40,7 @@ public:
         pages->addTab(highlightPage(), u"反射/発光"_s);
         pages->addTab(glassPage(), u"透明/鏡面"_s);
         pages->addTab(productPage(), u"その他"_s);
+        pages->setCurrentIndex(first);
         m_fields.onShow([=, this] { // surface values belong to a texture
             for (const int page : {1, 2})
                 pages->widget(page)->setEnabled(!m_draft.file().isEmpty());
@@ -125,4 +126,12 @@ private:
 
 } // namespace
 
-bool Tex_MainProForm::Execute(const MaterialTarget &target) { return runTextureDialog<SurfaceDialog>(target); }
+bool Tex_MainProForm::Execute(const MaterialTarget &target, Page first)
+{
+    MaterialStep step(typeOfStep(target), TextureStep);
+    SurfaceDialog dialog(target, first);
+    const bool accepted = step.run(dialog);
+    if (accepted)
+        step.keep();
+    return accepted;
+}

@@ -47,14 +47,9 @@ private:
     QString m_lastFolder; // for names that are typed without one
 };
 
-/// Runs one of the two within its step of undo.
-template <class Dialog> bool runTextureDialog(const MaterialTarget &target, auto &...more)
+/// Of both dialogs.
+inline const QString TextureStep = QStringLiteral("テクスチャ設定");
+inline UndoType typeOfStep(const MaterialTarget &target)
 {
-    MaterialStep step(target.isPart() ? QME_UNDO_PARTS_TEXTURE : QME_UNDO_SHAPE_TEXTURE,
-                      QStringLiteral("テクスチャ設定"));
-    Dialog dialog(target, more...);
-    const bool accepted = step.run(dialog);
-    if (accepted)
-        step.keep();
-    return accepted;
+    return target.isPart() ? QME_UNDO_PARTS_TEXTURE : QME_UNDO_SHAPE_TEXTURE;
 }

@@ -383,6 +383,28 @@ TEST_F(Materials, AMirrorIsTheSameAfterSavingAndOpening)
     EXPECT_EQ(pictureName(opened.file()), u"a"_s);
 }
 
+TEST_F(Materials, EscFromTheSurfaceGoesBackToThePictureAndThenNothingIsLeft)
+{
+    const Answers user{[&](QWidget &dialog) {
+                           type(dialog, u"ファイル名", picture(u"a.bmp"_s));
+                           clickButton(dialog, u"透明・鏡面");
+                       },
+                       [](QWidget &dialog) {
+                           const auto *pages = dialog.findChild<QTabWidget *>();
+                           EXPECT_EQ(pages->tabText(pages->currentIndex()), u"透明/鏡面"_s);
+                           type(dialog, u"反射率", u"75"_s);
+                           dialog.close();
+                       },
+                       [this](QWidget &dialog) {
+                           EXPECT_EQ(TextureDraft(shape()).surface.mirror, 0);
+                           EXPECT_GE(Qmi_GetShapeTexture(model, 0), 0);
+                           dialog.close();
+                       }};
+    choose("EditAttributeSubMenu(2)");
+    EXPECT_LT(Qmi_GetShapeTexture(model, 0), 0);
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+}
+
 TEST_F(Materials, TheListOfColoursAsksBeforeItLeavesAnEditedOne)
 {
     const int red = COL_MAIN::CreateNamedColor(u"赤"_s, {.base = {1, 0, 0}});
