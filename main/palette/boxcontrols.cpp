@@ -52,9 +52,9 @@ bool canRun(COL_MAIN::Command command)
     const PaletteBrowser &browser = paletteBrowser();
     if (!browser.currentTab() || RX_UICTL::isFrozenByMode())
         return false;
-    const bool inUse = browser.currentTabIs(TabSource::InUse);
     if (command == COL_MAIN::Command::New)
-        return !inUse;
+        return true;
+    const bool inUse = browser.currentTabIs(TabSource::InUse);
     return browser.selectedFile() && (inUse ? command == COL_MAIN::Command::Edit : g_MainMode != ModeWalkThrough);
 }
 
