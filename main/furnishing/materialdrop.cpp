@@ -1,7 +1,8 @@
 // A texture or a colour goes onto what it is dropped on. In the steps for floors and ceilings it shows there before.
 // The size slider lays the last texture again.
 
-#include "engine/materials.h"
+#include "engine/data/scenedata.h"
+#include "engine/files.h"
 #include "main/core/currentstep.h"
 #include "main/core/placement.h"
 #include "main/furnishing/laying.h"
@@ -16,17 +17,94 @@
 #include "main/uistate/tilemode.h"
 #include "main/uistate/uictl.h"
 
+#include <QDataStream>
+
 using namespace Qt::StringLiterals;
 
 namespace Furnishing
 {
 namespace
 {
-/// The last texture, as long as the numbers of its shapes are sure to hold.
+/// The last texture, for the size slider. It undoes with the scene, and the slider with it.
 struct {
     QString file;
+    int size = DropSettings::AutomaticSize;
     std::vector<DropInfo> targets;
+    std::vector<quint64> shapes; // of the targets: their numbers move down when one before them goes
+    QString picture;             // on the first of them
 } lastDrop;
+
+std::vector<quint64> shapeIdsOf(int part)
+{
+    std::vector<quint64> ids;
+    const auto scene = Qmi_Snapshot();
+    if (const engine::ModelData *model = scene->models.get(Qmi_GetPartsModelIndex(part)))
+        std::ranges::transform(model->shapes, std::back_inserter(ids), [](auto &shape) { return shape->id; });
+    return ids;
+}
+
+QString pictureOn(const DropInfo &target)
+{
+    const int model = Qmi_GetPartsModelIndex(target.part), shape = std::max(target.shape, 0);
+    const int ofFace = target.face >= 0 ? Qmi_GetPrimitiveTexture(model, shape, target.face) : -1;
+    QString name;
+    Qmi_GetTextureFilename(ofFace >= 0 ? ofFace : Qmi_GetShapeTexture(model, shape), name);
+    return name;
+}
+
+void undoLastDropWithScene()
+{
+    constexpr int LastDropState = 5;
+    const auto get = [] {
+        QByteArray bytes;
+        QDataStream stream(&bytes, QIODevice::WriteOnly);
+        stream << lastDrop.file << lastDrop.size << lastDrop.picture;
+        for (size_t i = 0; i < lastDrop.targets.size(); ++i) {
+            const auto &[part, shape, face] = lastDrop.targets[i];
+            stream << part << shape << face << lastDrop.shapes[i];
+        }
+        return bytes;
+    };
+    Qmi_RegisterAppState(LastDropState, get, [](const QByteArray &bytes) {
+        QDataStream stream(bytes);
+        lastDrop = {};
+        stream >> lastDrop.file >> lastDrop.size >> lastDrop.picture;
+        while (!stream.atEnd()) {
+            auto &[part, shape, face] = lastDrop.targets.emplace_back();
+            stream >> part >> shape >> face >> lastDrop.shapes.emplace_back();
+        }
+        if (lastDrop.file.isEmpty() || lastDrop.file != RX_UICTL::CurrentQtbPath())
+            return;
+        dropSettings().Pal_SizeIndex = lastDrop.size;
+        emit dropSettings().changed();
+    });
+}
+
+void rememberDrop(const QString &file, const std::vector<DropInfo> &targets)
+{
+    lastDrop = {file, dropSettings().Pal_SizeIndex, targets, {}, pictureOn(targets.front())};
+    for (const DropInfo &target : targets)
+        lastDrop.shapes.push_back(target.shape < 0 ? 0 : shapeIdsOf(target.part).at(size_t(target.shape)));
+}
+
+/// What is left of its targets, unless something else has been laid there.
+std::vector<DropInfo> lastTargets()
+{
+    std::vector<DropInfo> left;
+    for (size_t i = 0; i < lastDrop.targets.size(); ++i) {
+        DropInfo target = lastDrop.targets[i];
+        if (target.shape >= 0) {
+            const std::vector<quint64> ids = shapeIdsOf(target.part);
+            const auto found = std::ranges::find(ids, lastDrop.shapes[i]);
+            if (found == ids.end())
+                continue;
+            target.shape = int(found - ids.begin());
+        }
+        if (Qmi_CheckPartsIndex(target.part) == 0)
+            left.push_back(target);
+    }
+    return left.empty() || pictureOn(left.front()) != lastDrop.picture ? std::vector<DropInfo>() : left;
+}
 
 void showColours()
 {
@@ -80,14 +158,16 @@ public:
                                : u"そこには対象がありません。地面に貼るときは、先に［床・天井］で形を作ってください"_s);
         addFittings(found, spot);
         PRT_ALOC::EndAllocation();
+        undoLastDropWithScene();
         UndoRecord record(typeOf(found), caption());
         if (!apply(found.targets))
             return;
+        if (m_texture)
+            rememberDrop(m_material.file, found.targets);
         record.keep();
         RX_UICTL::ChangeMode(ModeSelect);
         if (!m_texture)
             return;
-        lastDrop = {m_material.file, found.targets};
         RX_UICTL::SetTileMode(dropSettings().Pal_SizeIndex != DropSettings::ManualSize);
         Pal_AddHistory(PaletteKind::Texture, m_material.file);
         SRCH_MAIN::CountUpUse(m_material.file);
@@ -128,11 +208,14 @@ private:
 
 void ResizeDroppedTexture()
 {
-    if (lastDrop.targets.empty() || lastDrop.file != RX_UICTL::CurrentQtbPath() || !mayFurnish())
+    const std::vector<DropInfo> targets = lastTargets();
+    const QString chosen = RX_UICTL::CurrentQtbPath(); // another one is only to be laid in that size
+    if (targets.empty() || (!chosen.isEmpty() && chosen != lastDrop.file) || !mayFurnish())
         return;
     UndoRecord record(QME_UNDO_PARTS_TEXTURE, u"テクスチャリサイズ"_s);
-    if (!Mai_ApplyDroppedTexture(lastDrop.targets, lastDrop.file))
+    if (!Mai_ApplyDroppedTexture(targets, lastDrop.file))
         return tellUnreadable();
+    rememberDrop(lastDrop.file, targets);
     record.keep();
     RX_MAIN::RedrawAllPanes();
 }
@@ -140,9 +223,7 @@ void ResizeDroppedTexture()
 const AreaCommands commands([](Actions &, MainWindow &window) {
     lastDrop = {};
     QObject::connect(&dropSettings(), &DropSettings::tileLevelChosen, &window, ResizeDroppedTexture);
-    for (const auto event :
-         {&ProgramEvents::documentReplaced, &ProgramEvents::sceneChanged, &ProgramEvents::placementChanged})
-        QObject::connect(&events(), event, &window, [] { lastDrop = {}; });
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] { lastDrop = {}; });
 });
 } // namespace
 

@@ -1,6 +1,7 @@
 // Dragging from the palette into the panes, and drops from outside.
 #include "companions/archives.h"
 #include "controls/numberedit.h"
+#include "controls/slider.h"
 #include "engine/data/drawmesh.h"
 #include "engine/files.h"
 #include "engine/materials.h"
@@ -382,6 +383,15 @@ TEST_F(Furnish, TheSliderSizesTheLastTextureAndTheEyedropperFindsIt)
     const double tile = tileOf(model, 0);
     emit dropSettings().tileLevelChosen(dropSettings().Pal_SizeIndex = 5);
     EXPECT_DOUBLE_EQ(tileOf(model, 0), 2 * tile);
+    window->findChild<QAbstractButton *>(u"TexTileRightImage"_s)->click();
+    EXPECT_DOUBLE_EQ(tileOf(model, 0), 3 * tile);
+
+    const auto *slider = window->findChild<SliderControl *>(u"TexSliderImage"_s);
+    choose("UndoMenu(0)");
+    EXPECT_EQ(slider->value(), 5);
+    addBox({9000, 0, 0});
+    Qmi_DeleteShape(model, Qmi_CreateShape(model, ShapeKind::Box));
+    emit events().sceneChanged();
     window->findChild<QAbstractButton *>(u"TexTileRightImage"_s)->click();
     EXPECT_DOUBLE_EQ(tileOf(model, 0), 3 * tile);
 
