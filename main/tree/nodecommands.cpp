@@ -3,6 +3,7 @@
 #include "engine/files.h"
 #include "engine/lights.h"
 #include "engine/motion.h"
+#include "engine/packed.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/dividedwall.h"
@@ -24,7 +25,6 @@
 #include "main/views/easyform.h"
 #include "main/walk/paths.h"
 
-#include <QDataStream>
 #include <QMessageBox>
 
 using namespace Qt::StringLiterals;
@@ -49,25 +49,20 @@ void asStep(UndoType type, const QString &caption, const std::function<void()> &
     changed();
 }
 
-/// The engine's steps don't hold what is shown, so the switches that the tree has set undo as a state beside the scene.
-QMap<int, int> displays;
+/// The engine's steps don't hold what is shown, so the switch that the tree has set last undoes as a state beside the
+/// scene. A step knows no other part: what has been shown or hidden elsewhere meanwhile stays.
+struct {
+    qint32 part, display;
+} lastShown;
 
-void undoDisplaysWithScene()
+void undoDisplayWithScene()
 {
     constexpr int DisplayState = 8;
-    const auto get = [] {
-        QByteArray bytes;
-        QDataStream stream(&bytes, QIODevice::WriteOnly);
-        stream << displays;
-        return bytes;
-    };
+    const auto get = [] { return PackedWriter().number(lastShown.part).number(lastShown.display).bytes; };
     Qmi_RegisterAppState(DisplayState, get, [](const QByteArray &bytes) {
-        QMap<int, int> kept;
-        QDataStream stream(bytes);
-        stream >> kept;
-        for (const int part : kept.keys())
-            if (displays.value(part, -1) != kept[part])
-                Qmi_SetPartsDisp(part, displays[part] = kept[part]);
+        PackedReader kept(bytes);
+        lastShown = {kept.number(), kept.number()};
+        Qmi_SetPartsDisp(lastShown.part, lastShown.display);
     });
 }
 
@@ -194,9 +189,10 @@ void rename(const Node &node, const QString &name)
 
 void toggleShown(int part)
 {
-    undoDisplaysWithScene();
-    Qmi_GetPartsDisp(part, displays[part]);
-    asStep(QME_UNDO_PARTS_PROPERTY, u"表示"_s, [part] { Qmi_SetPartsDisp(part, displays[part] = !isShown(part)); });
+    undoDisplayWithScene();
+    lastShown.part = part;
+    Qmi_GetPartsDisp(part, lastShown.display);
+    asStep(QME_UNDO_PARTS_PROPERTY, u"表示"_s, [part] { Qmi_SetPartsDisp(part, lastShown.display = !isShown(part)); });
     tellWhenHidden(part);
 }
 
