@@ -22,6 +22,8 @@ static void followWithMode(size_t count)
 
 void PRT_ALOC::Select(const std::vector<SceneObject> &objects)
 {
+    if (std::ranges::count(objects, SceneObject::Part(0))) // a command would move the whole design
+        return Select({});
     if (EditSelection.SelectedShape >= 0)
         Qmi_FixShape(EditSelection.SelectedModel, EditSelection.SelectedShape);
     Qmi_SelectParts(-1);

@@ -237,7 +237,7 @@ void Prt_AllocateForm::closed(bool)
     emit events().placementChanged();
     emit events().sceneChanged();
     RX_UICTL::ChangeMode(ModeSelect);
-    PRT_ALOC::Select(m_objects[0].part == 0 ? std::vector<SceneObject>() : m_objects);
+    PRT_ALOC::Select(m_objects);
 }
 
 void AllocateSelection()
@@ -257,7 +257,8 @@ static const AreaCommands commands([](Actions &actions, MainWindow &) {
     actions.on("RootPropertyMenu", [] {
         if (g_UndoInfo.IsRecording()) // the edits of another window are neither kept nor dropped unasked
             return RX_UICTL::ShowStatusMessage(u"開いているプロパティを閉じてから実行してください"_s);
-        PRT_ALOC::SelectPart(0);
-        AllocateSelection();
+        PRT_ALOC::EndAllocation();
+        RX_MAIN::ShowCommandGuide("Allocate");
+        ToolWindow::open<Prt_AllocateForm>(std::vector{SceneObject::Part(0)});
     });
 });

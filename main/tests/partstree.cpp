@@ -118,6 +118,18 @@ TEST_F(PartsTree, UndoShowsOrHidesNoOtherPart)
     EXPECT_TRUE(isShown(chair) && isShown(table));
 }
 
+TEST_F(PartsTree, TheWholeDesignIsNeverSelected)
+{
+    addPart(u"椅子"_s);
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    Qmi_CreateShape(model, ShapeKind::Box);
+    EXPECT_FALSE(Tree::hasEditor({Tree::Kind::Actions, 0, model}));
+    PRT_ALOC::SelectPart(0);
+    EXPECT_LT(EditSelection.SelectedParts, 0);
+    EXPECT_FALSE(window->actions()["EditAttributeSubMenu(6)"]->isEnabled());
+}
+
 TEST_F(PartsTree, CtrlSInTheTreeSavesTheDesign)
 {
     const int chair = addPart(u"椅子"_s);

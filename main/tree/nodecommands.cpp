@@ -127,8 +127,10 @@ bool hasEditor(const Node &node)
         return levelOf(node) == EditSelection.CurrentParts;
     if (node.is(Kind::Sensors))
         return node.part == EditSelection.CurrentParts;
-    return node.is(Kind::Routes, Kind::Attribute, Kind::Actions, Kind::Files, Kind::Texture, Kind::FaceTexture,
-                   Kind::Colour, Kind::Light, Kind::Viewpoint, Kind::Path);
+    if (node.is(Kind::Actions))
+        return node.part != 0; // the whole design doesn't move
+    return node.is(Kind::Routes, Kind::Attribute, Kind::Files, Kind::Texture, Kind::FaceTexture, Kind::Colour,
+                   Kind::Light, Kind::Viewpoint, Kind::Path);
 }
 
 void edit(const Node &node)
