@@ -19,6 +19,8 @@ enum PartBlockId {
     PartLightBlock = 330,
     PartShadowBlock = 331,
     SunnyInfoBlock = 332,
+    FormerLightsBlock = 333,
+    DesignIdBlock = 334,
     BackImageBlock = 340,
     WidePartsInfoBlock = 621,
 };

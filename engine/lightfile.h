@@ -14,3 +14,4 @@ struct StoredLight {
 
 /// Up to the first section that is missing.
 std::vector<StoredLight> readLights(const IniFile &file);
+IniFile writeLights(const std::vector<StoredLight> &lights);

@@ -47,13 +47,15 @@ IniFile IniFile::fromText(const QString &content)
     return file;
 }
 
-WriteResult IniFile::save(const QString &path) const
+QString IniFile::toText() const
 {
     QString content;
     for (const Line &line : m_lines)
         content += line.asWritten + u"\r\n"_s;
-    return replaceFile(path, toStoredText(content));
+    return content;
 }
+
+WriteResult IniFile::save(const QString &path) const { return replaceFile(path, toStoredText(toText())); }
 
 QStringList IniFile::sections() const
 {

@@ -13,6 +13,7 @@ public:
     /// A file that is missing or cannot be read is empty.
     explicit IniFile(const QString &path);
     static IniFile fromText(const QString &content);
+    QString toText() const;
     WriteResult save(const QString &path) const;
 
     QStringList sections() const;

@@ -161,6 +161,15 @@ int Qmi_SaveLightFile(const QString &path)
     const auto &lights = scene().lights;
     IniFile file;
     int count = 0;
+IniFile writeLights(const std::vector<StoredLight> &lights)
+{
+    IniFile file;
+    file.set(Head, u"number"_s, QString::number(lights.size()));
+    for (int section = 0; const StoredLight &light : lights)
+        write(file, u"Light"_s + QString::number(section++), {light.name, light.record, light.on, light.shadeMode});
+    return file;
+}
+
     for (int i = lights.next(0); i >= 0; i = lights.next(i + 1))
         ++count;
     file.set(Head, u"Name"_s, QFileInfo(path).completeBaseName());

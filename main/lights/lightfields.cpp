@@ -4,7 +4,9 @@
 #include "controls/commandbutton.h"
 #include "controls/slider.h"
 #include "main/foundation/events.h"
+#include "main/foundation/state.h"
 #include "main/lights/lamps.h"
+#include "main/lights/suncourse.h"
 #include "main/lights/sundirect.h"
 
 #include <QtWidgets>
@@ -286,7 +288,14 @@ NumberEdit *LightFields::location(int axis)
 QPushButton *LightFields::sunDirection()
 {
     auto *button = commandButton(u"太陽方向指定(&O)..."_s, [this] {
-        edit([this](LightRecord &light) { Lit_SunDirect::Execute(&m_owner, light.azimuth, light.elevation); });
+        SunAngles sun{};
+        if (!Lit_SunDirect::Execute(&m_owner, sun.azimuth, sun.elevation))
+            return;
+        sun = seenFromPart(sun, m_relative ? Qmi_GetLightParts(m_light) : EditSelection.CurrentParts);
+        edit([&](LightRecord &light) {
+            light.azimuth = sun.azimuth;
+            light.elevation = sun.elevation;
+        });
     });
     enableWhen(button, [](LightKind kind) { return kind == LightKind::Parallel; });
     return button;

@@ -1,7 +1,10 @@
 #include "main/lights/presets.h"
 
+#include "engine/blocks.h"
+#include "engine/packed.h"
 #include "engine/scene.h"
 #include "main/core/undoinfo.h"
+#include "main/core/wholedesign.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/lights/lamps.h"
@@ -75,8 +78,36 @@ bool ScenePreset::Load(const QString &path)
     return true;
 }
 
+void ScenePreset::keepInDesign() const
+{
+    const QByteArray lights = writeLights(m_data->lights).toText().toUtf8();
+    Qmi_SetPartsExtendBlockDataEx(0, FormerLightsBlock, lights);
+    for (const auto &[lamp, on] : m_data->partSwitches)
+        Qmi_SetPartsExtendBlockDataEx(lamp, FormerLightsBlock, blockOf<qint32>(on));
+}
+
+bool ScenePreset::fetchKept()
+{
+    Clear();
+    const auto fetch = [](int part) {
+        const QByteArray block = ReadPartsExtendBlock(part, FormerLightsBlock);
+        Qmi_DeletePartsExtendBlockEx(part, FormerLightsBlock);
+        return block;
+    };
+    const QByteArray lights = fetch(0);
+    if (lights.isEmpty())
+        return false;
+    m_data = Data{readLights(IniFile::fromText(QString::fromUtf8(lights))), Lamps::AsCaptured, {}, {}};
+    for (const int light : allLights())
+        if (const int lamp = Qmi_GetLightParts(light); lamp >= 0)
+            if (const std::optional<qint32> on = numberIn<qint32>(fetch(lamp)))
+                m_data->partSwitches.emplace_back(lamp, *on != 0);
+    return true;
+}
+
 bool ScenePreset::Aquire(int mask)
 {
+    const SiteCoordinates site;
     Clear();
     const auto wanted = [mask](Mask what) { return mask == Everything || mask & what; };
     m_data = Data();
@@ -96,6 +127,7 @@ bool ScenePreset::Aquire(int mask)
 
 void ScenePreset::applyLights(bool replace) const
 {
+    const SiteCoordinates site;
     Qmi_OffAllLights();
     std::vector<int> unused = allLights();
     std::erase_if(unused, [](int light) { return Qmi_GetLightParts(light) >= 0; });

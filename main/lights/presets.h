@@ -16,6 +16,10 @@ public:
     bool Load(const QString &path);
     /// Takes the preset from the scene.
     bool Aquire(int mask = Everything);
+    /// Leaves its lights and switches in the design, where undo and files take them along, until they are fetched.
+    void keepInDesign() const;
+    /// False, and empty, when none are kept there.
+    bool fetchKept();
     void Clear();
     /// Lights go to those of their names, or with `replace` take the place of all. Of the mask only `Background`
     /// counts. Makes no step and draws nothing.

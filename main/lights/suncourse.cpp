@@ -1,9 +1,10 @@
 #include "main/lights/suncourse.h"
 
+#include "engine/angles.h"
 #include "engine/materials.h"
 #include "engine/scene.h"
 #include "engine/views.h"
-#include "main/foundation/state.h"
+#include "main/core/wholedesign.h"
 #include "main/uistate/layers.h"
 
 #include <algorithm>
@@ -14,12 +15,6 @@ namespace
 
 constexpr int MinutesOfDay = 1440;
 constexpr double Obliquity = 23.45, ZoneMeridian = 135;
-
-Vec3 towards(const SunAngles &sun)
-{
-    const double up = glm::radians(sun.elevation), round = glm::radians(sun.azimuth);
-    return {std::cos(up) * std::cos(round), std::cos(up) * std::sin(round), std::sin(up)};
-}
 
 double opacityOf(const PickHit &hit)
 {
@@ -45,6 +40,14 @@ SunAngles sunAngles(const SunDay &day, double time)
             std::remainder(glm::degrees(std::atan2(east, south)) - day.north - 90, 360)};
 }
 
+SunAngles seenFromPart(const SunAngles &sun, int part)
+{
+    Vec3 direction = unitVector(sun.elevation, sun.azimuth);
+    if (part <= 0 || Qmi_TransferPointsAndNormals({}, {&direction, 1}, 0, part) < 0)
+        return sun;
+    return {atan2Degrees(direction.z, std::hypot(direction.x, direction.y)), atan2Degrees(direction.y, direction.x)};
+}
+
 SunCourse openCourse(const SunDay &day)
 {
     SunCourse course;
@@ -55,6 +58,7 @@ SunCourse openCourse(const SunDay &day)
 
 SunCourse RX_MAIN::PickPartsAlongRay(const SunDay &day, const Vec3 &point, const Vec3 &normal)
 {
+    const SiteCoordinates site;
     const int shown = Qmi_GetPartsDispMode();
     Qmi_SetPartsDispMode(HiddenLevelsDrawn);
     Qmi_SetAllocateLayer(0);
@@ -63,7 +67,8 @@ SunCourse RX_MAIN::PickPartsAlongRay(const SunDay &day, const Vec3 &point, const
         double &share = course[size_t(minute)];
         if (share < 0)
             continue;
-        const Vec3 sun = towards(sunAngles(day, minute * 60));
+        const SunAngles angles = sunAngles(day, minute * 60);
+        const Vec3 sun = unitVector(angles.elevation, angles.azimuth);
         share = normal == Vec3(0) ? 1 : std::max(0.0, glm::dot(sun, normal));
         for (const PickHit &hit : Qmi_Select(0, {point, sun}))
             share *= 1 - opacityOf(hit);

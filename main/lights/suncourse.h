@@ -22,6 +22,8 @@ struct SunAngles {
     double elevation, azimuth;
 };
 SunAngles sunAngles(const SunDay &day, double time);
+/// The same sun as it stands over a part that may be turned.
+SunAngles seenFromPart(const SunAngles &sun, int part);
 
 /// A value for each minute: -1 at night, else the share of direct light from 0 to 1.
 using SunCourse = std::vector<double>;
@@ -31,7 +33,8 @@ SunCourse openCourse(const SunDay &day);
 
 namespace RX_MAIN
 {
-/// On a surface with this unit normal, or from all sides where it is zero. Hidden roofs give shade too.
+/// On a surface with this unit normal, or from all sides where it is zero, both in the coordinates of the whole design.
+/// Hidden roofs give shade too.
 SunCourse PickPartsAlongRay(const SunDay &day, const Vec3 &point, const Vec3 &normal);
 } // namespace RX_MAIN
 

@@ -1,10 +1,12 @@
-// The palette's page of the sunlight check. It rests until a season is chosen; from then on light 0 is the sun.
+// The palette's page of the sunlight check. Whether a check is on, and for when and where, stands in the design: it
+// knows the chosen day, and its light 0 is the sun of it.
 #include "HostUtil/scenerecords.h"
 #include "engine/angles.h"
 #include "engine/options.h"
 #include "engine/session.h"
 #include "main/core/palettepages.h"
 #include "main/core/undoinfo.h"
+#include "main/core/wholedesign.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/lights/lamps.h"
@@ -36,6 +38,11 @@ namespace
 constexpr int FirstTime = SunGraph::FirstHour * 3600, LastTime = SunGraph::LastHour * 3600, SliderStep = 600;
 const QString StepName = u"日当たりチェック"_s;
 
+bool applyDayPack()
+{
+    return LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/01昼.ini"_s, ScenePreset::Lights);
+}
+
 QString timeText(int seconds, const QString &hours = u"時"_s)
 {
     return u"%1%2%3分"_s.arg(seconds / 3600 % 24).arg(hours).arg(seconds / 60 % 60, 2, 10, QChar(u'0'));
@@ -46,6 +53,38 @@ QPushButton *switchButton(const QString &caption)
     auto *button = new QPushButton(caption);
     button->setCheckable(true);
     return button;
+}
+
+/// The day pack is made for bright rooms, in which a low sun's patch on the floor would hardly show. Here the sky gives
+/// less, and the sun the more the lower it stands.
+void makeSun(LightRecord &light, const SunAngles &sun)
+{
+    constexpr double OnTheFloor = 0.45, Sky = 0.27;
+    const double strength = std::clamp(OnTheFloor / std::max(sinDegrees(sun.elevation), 0.01), 0.55, 1.0);
+    light.elevation = sun.elevation;
+    light.azimuth = sun.azimuth;
+    light.diffuse = {strength, strength * 0.98, strength * 0.94};
+    light.ambientRatio = Sky;
+}
+
+/// The check under which the design stands. Any other light in the place of its sun ends it.
+std::optional<SunnyInfo> currentCheck()
+{
+    const std::optional<SunnyInfo> info = GetExtendSunnyInfo();
+    if (!info)
+        return {};
+    LightRecord now, sun;
+    {
+        const SiteCoordinates site;
+        Qmi_GetLight(0, now);
+    }
+    makeSun(sun = now, sunAngles({LocationDB::at(info->location - 1), info->season, GetDirection()}, info->seconds));
+    const auto near = [](double a, double b) { return std::abs(a - b) < 0.001; };
+    return near(now.elevation, sun.elevation) && near(std::remainder(now.azimuth - sun.azimuth, 360), 0) &&
+                   near(now.diffuse.r, sun.diffuse.r) && near(now.diffuse.b, sun.diffuse.b) &&
+                   near(now.ambientRatio, sun.ambientRatio)
+               ? info
+               : std::nullopt;
 }
 
 class SunnyPaletteControl : public PalettePage
@@ -61,9 +100,7 @@ private:
     SunDay day() const { return {LocationDB::at(m_places->currentIndex()), Seasons[m_season], GetDirection()}; }
     int time() const { return FirstTime + m_time->value() * SliderStep; }
 
-    void readSettings();
-    void showSettings(const SunnyInfo &info);
-    void followDesign();
+    void readDesign();
     void storeSettings() const;
     void chooseSeason(int season);
     void restore();
@@ -75,8 +112,7 @@ private:
     void Play();
     void Abort();
 
-    int m_season = -1; // of `Seasons`
-    ScenePreset m_formerLights;
+    int m_season = -1;                // of `Seasons`, as the design was last read
     std::optional<UndoRecord> m_step; // of a drag or a playing
     QTimer m_ticks;
     QElapsedTimer m_clock;
@@ -101,7 +137,6 @@ SunnyPaletteControl::SunnyPaletteControl(MainWindow &window)
     m_time->setPageStep(3600 / SliderStep);
     m_ticks.setInterval(30);
     layOut();
-    readSettings();
 
     for (int i = 0; i < m_seasons.size(); ++i)
         connect(m_seasons[i], &QPushButton::clicked, this, [this, i] { chooseSeason(i); });
@@ -124,7 +159,7 @@ SunnyPaletteControl::SunnyPaletteControl(MainWindow &window)
         RX_MAIN::RedrawAllPanes();
     });
     connect(&sunSpot(), &SunSpot::changed, this, &SunnyPaletteControl::UpDateData);
-    connect(&events(), &ProgramEvents::sceneChanged, this, &SunnyPaletteControl::followDesign);
+    connect(&events(), &ProgramEvents::sceneChanged, this, &SunnyPaletteControl::UpDateData);
     connect(&events(), &ProgramEvents::cancelViewInputModes, this, &SunnyPaletteControl::Abort);
     connect(&events(), &ProgramEvents::closeToolWindows, this, &SunnyPaletteControl::Abort);
     // Whatever the user did meanwhile would become part of the playing's step of undo.
@@ -134,8 +169,9 @@ SunnyPaletteControl::SunnyPaletteControl(MainWindow &window)
             Abort();
     });
     connect(&events(), &ProgramEvents::documentReplaced, this, [this] {
+        if (const std::optional<SunnyInfo> info = GetExtendSunnyInfo())
+            setSetting("Environment", "SunDirPrefecture", LocationDB::validIndex(info->location - 1, 0));
         rest();
-        readSettings();
     });
     connect(&lightEvents(), &LightEvents::sunEdited, this, &SunnyPaletteControl::rest);
 }
@@ -190,32 +226,16 @@ void SunnyPaletteControl::leave()
     RX_MAIN::RedrawAllPanes();
 }
 
-void SunnyPaletteControl::readSettings()
+void SunnyPaletteControl::readDesign()
 {
+    const std::optional<SunnyInfo> check = currentCheck();
+    m_season = check ? seasonChoice(check->season) : -1;
     const int usual = settingNumber("Environment", "SunDirPrefecture", LocationDB::Tokyo);
-    showSettings(GetExtendSunnyInfo().value_or(SunnyInfo{usual + 1, 0, 12 * 3600}));
-}
-
-void SunnyPaletteControl::showSettings(const SunnyInfo &info)
-{
+    const int seconds = GetExtendSunnyInfo().value_or(SunnyInfo{.seconds = 12 * 3600}).seconds;
     const QSignalBlocker quiet(m_time);
-    m_places->setCurrentIndex(LocationDB::validIndex(info.location - 1, 0));
-    m_time->setValue(qRound(double(std::clamp(info.seconds, FirstTime, LastTime) - FirstTime) / SliderStep));
-}
-
-/// Undo and redo move the sun; the controls go with it.
-void SunnyPaletteControl::followDesign()
-{
-    if (isActive() && !m_step) {
-        if (const std::optional<SunnyInfo> info = GetExtendSunnyInfo()) {
-            m_season = seasonChoice(info->season);
-            showSettings(*info);
-            m_now->setText(timeText(time()));
-        } else {
-            rest();
-        }
-    }
-    UpDateData();
+    m_places->setCurrentIndex(LocationDB::validIndex(check ? check->location - 1 : usual, 0));
+    m_time->setValue(qRound(double(std::clamp(seconds, FirstTime, LastTime) - FirstTime) / SliderStep));
+    m_now->setText(timeText(time()));
 }
 
 void SunnyPaletteControl::storeSettings() const
@@ -233,8 +253,10 @@ void SunnyPaletteControl::chooseSeason(int season)
 {
     UndoRecord record(QME_UNDO_LIGHT, StepName);
     if (!isActive()) {
-        m_formerLights.Aquire(ScenePreset::Lights | ScenePreset::PartSwitches);
-        LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/01昼.ini"_s, ScenePreset::Lights);
+        ScenePreset former;
+        former.Aquire(ScenePreset::Lights | ScenePreset::PartSwitches);
+        former.keepInDesign();
+        applyDayPack();
     }
     m_season = season;
     commit();
@@ -246,12 +268,17 @@ void SunnyPaletteControl::restore()
 {
     rest();
     UndoRecord record(QME_UNDO_LIGHT, StepName);
-    m_formerLights.apply(false);
+    if (ScenePreset former; former.fetchKept())
+        former.apply(false);
+    else // a design of an earlier version
+        applyDayPack();
     record.keep();
     emit lightEvents().edited();
+    UpDateData();
     RX_MAIN::RedrawAllPanes();
 }
 
+/// Someone else has set the sun, or is about to: a playing leaves it alone.
 void SunnyPaletteControl::rest()
 {
     m_season = -1;
@@ -259,27 +286,15 @@ void SunnyPaletteControl::rest()
     sunSpot().SetSunlightCheckMode(false);
 }
 
-/// The day pack is made for bright rooms, in which a low sun's patch on the floor would hardly show. Here the sky gives
-/// less, and the sun the more the lower it stands.
-static void makeShadowsClear(LightRecord &sun)
-{
-    constexpr double OnTheFloor = 0.45, Sky = 0.27;
-    const double strength = std::clamp(OnTheFloor / std::max(sinDegrees(sun.elevation), 0.01), 0.55, 1.0);
-    sun.diffuse = {strength, strength * 0.98, strength * 0.94};
-    sun.ambientRatio = Sky;
-}
-
 void SunnyPaletteControl::moveSun(int time)
 {
     if (!isActive())
         return;
-    const SunAngles sun = sunAngles(day(), time);
+    const SiteCoordinates site;
     LightRecord light;
     QString name;
     Qmi_GetLight(0, light, &name);
-    light.elevation = sun.elevation;
-    light.azimuth = sun.azimuth;
-    makeShadowsClear(light);
+    makeSun(light, sunAngles(day(), time));
     Qmi_SetLight(0, light, name);
     m_now->setText(timeText(time));
     RX_MAIN::RedrawAllPanes();
@@ -303,6 +318,8 @@ void SunnyPaletteControl::UpDateData()
 {
     if (!g_SunnyPaletteShown)
         return;
+    if (!m_step)
+        readDesign();
     for (int i = 0; i < m_seasons.size(); ++i)
         m_seasons[i]->setChecked(i == m_season);
     for (QWidget *control : QWidgetList{m_time, m_now, m_restore, m_play, m_repeat})

@@ -1,6 +1,7 @@
 #include "main/lights/sunspot.h"
 
 #include "controls/fielddialog.h"
+#include "engine/scene.h"
 #include "engine/views.h"
 #include "main/core/camera.h"
 #include "main/core/panetool.h"
@@ -80,10 +81,13 @@ public:
         const Ray ray = rayAt(PaneTop, mouse.position);
         const std::vector<PickHit> hits = pickEverywhere(ray, PaneTop);
         int height = hits.empty() ? 0 : int(std::nearbyint(hits.front().point.z));
-        if (Diag_SLSetUp(view.window(), height))
-            sunSpot().setPoint(Vec3(ray.origin.x, ray.origin.y, height + 1)); // clear of the floor
-        else
+        if (!Diag_SLSetUp(view.window(), height)) {
             sunSpot().setPoint({});
+            return true;
+        }
+        Vec3 spot(ray.origin.x, ray.origin.y, height + 1); // clear of the floor
+        Qmi_TransferPoints({&spot, 1}, EditSelection.CurrentParts, 0);
+        sunSpot().setPoint(spot);
         return true;
     }
     bool escape() override
@@ -99,8 +103,12 @@ public:
     }
     void paint(PaneView &view, QPainter &painter) override
     {
+        if (!sunSpot().point())
+            return;
         double x = 0, y = 0;
-        if (!sunSpot().point() || !Qmi_GetPosInWindow(view.pane(), *sunSpot().point(), x, y))
+        Vec3 spot = *sunSpot().point();
+        Qmi_TransferPoints({&spot, 1}, 0, EditSelection.CurrentParts);
+        if (!Qmi_GetPosInWindow(view.pane(), spot, x, y))
             return;
         painter.save();
         painter.setRenderHint(QPainter::Antialiasing);

@@ -13,6 +13,7 @@ class SunSpot : public QObject
 public:
     /// Clicks in the plan choose the spot while this is on; switching it on shows the guide, which may refuse.
     void SetSunlightCheckMode(bool on);
+    /// In the coordinates of the whole design, so that it stays where it is in every level.
     const std::optional<Vec3> &point() const { return m_point; }
     void setPoint(const std::optional<Vec3> &point);
 

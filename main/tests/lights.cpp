@@ -1,3 +1,5 @@
+#include "engine/files.h"
+#include "main/commands/documentfile.h"
 #include "main/core/palettepages.h"
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
@@ -7,6 +9,7 @@
 #include "main/lights/suncourse.h"
 #include "main/parts/allocateform.h"
 #include "main/tests/designer.h"
+#include "main/uistate/layers.h"
 #include "platform/library.h"
 #include "tests/harness/answers.h"
 
@@ -40,12 +43,18 @@ protected:
         emit events().partAdded(lamp);
         return lamp;
     }
-    void press(const QString &caption)
+    QAbstractButton *button(const QString &caption)
     {
         for (QAbstractButton *button : window->findChildren<QAbstractButton *>())
             if (button->text() == caption && button->isVisible())
-                return button->click();
-        FAIL() << caption.toStdString();
+                return button;
+        return nullptr;
+    }
+    bool isPressed(const QString &caption) { return button(caption) && button(caption)->isChecked(); }
+    void press(const QString &caption)
+    {
+        ASSERT_TRUE(button(caption)) << caption.toStdString();
+        button(caption)->click();
     }
 };
 
@@ -205,6 +214,59 @@ TEST_F(Lights, ASpotStandsOnWhateverLiesThereAndNotOnlyOnTheChosenStorey)
     });
     click(PaneTop, pixel(PaneTop, {2100, 100, 0}));
     EXPECT_EQ(height, u"400"_s);
+}
+
+TEST_F(Lights, TheNightComesBackAlsoAfterUndoAndInAnotherSession)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"a.q3d"_s);
+    const int lamp = addLamp({500, 0, 0});
+    LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/03夜.ini"_s, ScenePreset::Lights);
+    const LightRecord night = recordOf(0);
+    Pal_SelectPalette(PaletteKind::Sunlight);
+    QApplication::processEvents();
+    press(u"夏"_s);
+    EXPECT_FALSE(Qmi_GetLightSwitch(Qmi_GetPartsLightIndex(lamp)));
+    choose("UndoMenu(0)");
+    choose("UndoMenu(1)");
+    ASSERT_EQ(Qmi_SaveFile(0, file, {}), 0);
+    for (const bool opened : {false, true}) {
+        if (opened)
+            ASSERT_TRUE(CommandForm::OpenFile(file, OpenAs::Document));
+        Pal_SelectPalette(PaletteKind::Sunlight);
+        QApplication::processEvents();
+        EXPECT_TRUE(isPressed(u"夏"_s));
+        press(u"光源を元に戻す"_s);
+        EXPECT_FALSE(isPressed(u"夏"_s));
+        EXPECT_NEAR(recordOf(0).diffuse.r, night.diffuse.r, 1e-6);
+        EXPECT_NEAR(recordOf(0).elevation, night.elevation, 1e-4);
+        EXPECT_TRUE(Qmi_GetLightSwitch(Qmi_GetPartsLightIndex(Qmi_GetChildPartsIndex(0, 0))));
+    }
+    choose("UndoMenu(0)");
+    EXPECT_TRUE(isPressed(u"夏"_s));
+    LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/02夕.ini"_s, ScenePreset::Lights);
+    EXPECT_FALSE(isPressed(u"夏"_s)) << "the sun is another one";
+}
+
+TEST_F(Lights, TheSunKnowsTheSiteAndNotTheLevel)
+{
+    const int turned = addBox({0, 0, 0});
+    Qmi_SetPartsOffset(turned, {.rotation = {0, 0, 90}});
+    Pal_SelectPalette(PaletteKind::Sunlight);
+    QApplication::processEvents();
+    const std::function<void()> changes[] = {
+        [] { LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/02夕.ini"_s); },
+        [this] { press(u"冬"_s); }};
+    for (const auto &change : changes) {
+        change();
+        const double atTop = recordOf(0).azimuth;
+        choose("UndoMenu(0)");
+        Mai_DispSelectLevel(turned);
+        change();
+        EXPECT_NEAR(std::remainder(recordOf(0).azimuth - atTop, 360), -90, 1e-6);
+        Mai_DispSelectLevel(0);
+        EXPECT_NEAR(recordOf(0).azimuth, atTop, 1e-6);
+    }
 }
 
 TEST_F(Lights, ASeasonMovesTheSunUntilTheLightsArePutBack)
