@@ -32,7 +32,12 @@ QString shownName(int light) { return Qmi_GetLightName(light).replace(u"デフ�
 
 bool isProtected(int light)
 {
-    return light == 0 || (light == Qmi_GetNextLightIndex(0) && Qmi_GetLightName(light) == u"補助光源");
+    if (light == 0 || Qmi_GetLightName(light) != u"補助光源")
+        return light == 0;
+    int first = Qmi_GetNextLightIndex(0); // of the design: lamps may stand before it
+    while (first >= 0 && Qmi_GetLightParts(first) >= 0)
+        first = Qmi_GetNextLightIndex(first);
+    return light == first;
 }
 
 int CreateNewLight(const QString &name)

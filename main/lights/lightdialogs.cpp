@@ -49,11 +49,12 @@ protected:
         });
     }
 
-    static std::vector<int> listed()
+    /// In a part's level those that every design has, and the one that the user has asked for.
+    std::vector<int> listed() const
     {
         std::vector<int> lights = allLights();
         if (EditSelection.CurrentParts != 0)
-            std::erase_if(lights, [](int light) { return !isProtected(light); });
+            std::erase_if(lights, [this](int light) { return !isProtected(light) && light != m_asked; });
         return lights;
     }
     int chosenRow() const
@@ -83,6 +84,7 @@ protected:
     }
 
 public:
+    void ask(int light) { choose(m_asked = light); }
     /// A light that is gone gives way to the next one, else to the last.
     void choose(int light)
     {
@@ -119,6 +121,7 @@ private:
         RX_MAIN::RedrawAllPanes();
     }
 
+    int m_asked = 0;
     const int m_symbols;
     std::optional<UndoRecord> m_step;
 };
@@ -250,7 +253,7 @@ template <class Window> void openLights(int light)
         emit events().cancelViewInputModes();
         PRT_ALOC::EndAllocation();
     }
-    ToolWindow::open<Window>()->choose(light);
+    ToolWindow::open<Window>()->ask(light);
     RX_UICTL::ShowStatusMessage(u"光源を選んで設定します。図面上をドラッグすると、選んだ光源が動きます"_s);
 }
 

@@ -269,6 +269,23 @@ TEST_F(Lights, TheSunKnowsTheSiteAndNotTheLevel)
     }
 }
 
+TEST_F(Lights, TheFillLightStaysProtectedAndALampOpensInItsLevel)
+{
+    const int lamp = addLamp({500, 0, 0}), light = Qmi_GetPartsLightIndex(lamp);
+    const QTemporaryDir folder;
+    ASSERT_EQ(Qmi_SaveLightFile(folder.filePath(u"a.qlt"_s)), 0);
+    ASSERT_EQ(Qmi_LoadLightFile(folder.filePath(u"a.qlt"_s)), 0);
+    const std::vector<int> lights = LIT_MAIN::allLights();
+    const auto fill = std::ranges::find_if(lights, [](int light) { return Qmi_GetLightName(light) == u"補助光源"; });
+    ASSERT_NE(fill, lights.end());
+    EXPECT_TRUE(LIT_MAIN::isProtected(*fill));
+
+    Mai_DispSelectLevel(lamp);
+    LIT_MAIN::OpenLightDialog(light);
+    EXPECT_EQ(Qmi_GetCurrentLight(), light);
+    RX_MAIN::CloseAllToolWindows();
+}
+
 TEST_F(Lights, ASeasonMovesTheSunUntilTheLightsArePutBack)
 {
     const double before = recordOf(0).elevation;
