@@ -1,6 +1,7 @@
 // Light settings files. Saving and loading gives exactly the same lights.
 
 #include "engine/lightfile.h"
+#include "engine/blocks.h"
 #include "engine/core/state.h"
 #include "engine/lights/scenelights.h"
 #include "platform/inifile.h"
@@ -13,7 +14,7 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-const QString Head = u"QLT"_s, PartName = u"PartName"_s;
+const QString Head = u"QLT"_s, Design = u"Design"_s, PartName = u"PartName"_s;
 
 QString text(std::initializer_list<double> numbers)
 {
@@ -113,9 +114,13 @@ LightData read(const IniFile &file, const QString &section, int index)
     return light;
 }
 
+QString designId() { return QString::fromLatin1(ReadPartsExtendBlock(0, DesignIdBlock).toHex()); }
+
 /// Whether the section was written for the part that has its number here: in another design that may be any part.
 bool isForPart(const IniFile &file, const QString &section, const LightData &light)
 {
+    if (file.text(Head, Design) != designId() && !file.text(Head, Design).isEmpty())
+        return false;
     const PartData *part = scene().parts.get(light.part);
     if (!part || file.contains(section, PartName))
         return part && part->name.simplified() == file.text(section, PartName);
@@ -156,11 +161,6 @@ std::vector<StoredLight> readLights(const IniFile &file)
     return lights;
 }
 
-int Qmi_SaveLightFile(const QString &path)
-{
-    const auto &lights = scene().lights;
-    IniFile file;
-    int count = 0;
 IniFile writeLights(const std::vector<StoredLight> &lights)
 {
     IniFile file;
@@ -170,10 +170,17 @@ IniFile writeLights(const std::vector<StoredLight> &lights)
     return file;
 }
 
+int Qmi_SaveLightFile(const QString &path)
+{
+    const auto &lights = scene().lights;
+    IniFile file;
+    int count = 0;
     for (int i = lights.next(0); i >= 0; i = lights.next(i + 1))
         ++count;
     file.set(Head, u"Name"_s, QFileInfo(path).completeBaseName());
     file.set(Head, u"number"_s, QString::number(count));
+    if (const QString id = designId(); !id.isEmpty())
+        file.set(Head, Design, id);
     int section = 0;
     for (int i = lights.next(0); i >= 0; i = lights.next(i + 1))
         write(file, u"Light"_s + QString::number(section++), *lights.get(i));

@@ -255,6 +255,16 @@ TEST_F(Lights, ALightFileLeavesTheLampsOfOtherDesignsAlone)
             EXPECT_EQ(Qmi_GetLightPartsSwitch(lamp) == 0, older ? sameInOlderFile : same)
                 << QString::fromUtf16(part).toStdString() << older;
         }
+
+    for (const char *house : {"this", "another"}) { // the same lamp has the same number there
+        Qmi_SetPartsExtendBlockDataEx(0, DesignIdBlock, house);
+        if (std::string_view(house) == "this")
+            ASSERT_EQ(Qmi_SaveLightFile(path), 0);
+        const bool on = Qmi_GetLightPartsSwitch(lamp);
+        Qmi_SetLightPartsSwitch(lamp, !on);
+        ASSERT_EQ(Qmi_LoadLightFile(path), 0);
+        EXPECT_EQ(Qmi_GetLightPartsSwitch(lamp) == on, std::string_view(house) == "this");
+    }
 }
 
 TEST_F(Lights, FilesOfOtherProgramsTellAnglesAndAmbientLightByVectors)

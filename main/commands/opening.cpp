@@ -2,6 +2,7 @@
 
 #include "dialogs/designfiles.h"
 #include "dialogs/kvzdlg.h"
+#include "engine/blocks.h"
 #include "engine/loadsave.h"
 #include "engine/session.h"
 #include "main/commands/autosave.h"
@@ -28,9 +29,11 @@
 #include "platform/library.h"
 #include "platform/log.h"
 
+#include <QCryptographicHash>
 #include <QFileInfo>
 #include <QMessageBox>
 #include <QTimer>
+#include <QUuid>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -43,9 +46,23 @@ void clearDesign()
     CommandForm::ClearAllNWIDTable();
 }
 
+/// A design that has no id yet takes one of its own, from its file where it has one: it is the same at every opening.
+void identifyDesign(const QString &path)
+{
+    if (!ReadPartsExtendBlock(0, DesignIdBlock).isEmpty())
+        return;
+    constexpr qint64 Telling = 1 << 18; // the beginning has the picture and sums of the rest
+    QFile file(path);
+    const QByteArray id = !path.isEmpty() && file.open(QIODevice::ReadOnly)
+                              ? QCryptographicHash::hash(file.read(Telling), QCryptographicHash::Md5)
+                              : QUuid::createUuid().toRfc4122();
+    Qmi_SetPartsExtendBlockDataEx(0, DesignIdBlock, id);
+}
+
 /// The areas hear of the design first: what they add to the scene for it is not the user's work.
 void showDesign(const QString &path, const QString &comment)
 {
+    identifyDesign(path);
     if (hasFloorPlan())
         CommandForm::ReloadNWID();
     SetDirection(CommandForm::GetSaveDirection());
