@@ -49,6 +49,7 @@ QString Qmi_GetShapeName(int model, int shape);
 int Qmi_SetShapeName(int model, int shape, const QString &name);
 /// In its part. The scale is a factor for a polyhedron, and the size in millimetres for every other kind.
 int Qmi_GetShapeOffset(int model, int shape, Placement &placement);
+/// Another size leaves the path of a sweep body where it was put.
 int Qmi_SetShapeOffset(int model, int shape, const Placement &placement);
 /// After its placement (`Parent`) or before it (`Own`).
 int Qmi_GetShapeBoundary(int model, int shape, BoxFrame frame, Box3 &box);
@@ -152,6 +153,11 @@ struct SweepParameter {
 /// The path alone, in the part's coordinates. Setting fails below two points.
 int Qmi_GetSweepPoint(int model, int shape, SweepPath &path);
 int Qmi_SetSweepPoint(int model, int shape, const SweepPath &path);
+/// Both take a path in the shape's own coordinates. One that runs straight up through the whole height follows the
+/// size; any other was put where it is and stays there, so that a size changes the section alone.
+bool followsSize(const SweepPath &path);
+SweepPath afterResize(SweepPath path, const Vec3 &from, const Vec3 &to);
+
 struct WallParameter {
     int opening = 0;                            // 0 none, 1 door, 2 window
     double openingWidth = 0, openingHeight = 0; // fractions of width and height

@@ -2,6 +2,7 @@
 
 #include "engine/shapes.h"
 
+#include "engine/data/shapekinds.h"
 #include "engine/placement.h"
 #include "engine/shapes/shapeedit.h"
 
@@ -71,6 +72,21 @@ SweepParameter engine::relativeSweep(SweepParameter sweep, const Placement &plac
 {
     sweep.path = carried(std::move(sweep.path), glm::inverse(pathMatrix(placement)));
     return sweep;
+}
+
+bool followsSize(const SweepPath &path)
+{
+    const SweepPath &upright = std::get<SweepParameter>(rowOf(ShapeKind::Sweep).parameters).path;
+    return std::ranges::equal(path, upright, [](const PathPoint &a, const PathPoint &b) {
+        return glm::distance(a.point, b.point) < 1e-5; // what a file with short numbers leaves of it
+    });
+}
+
+SweepPath afterResize(SweepPath path, const Vec3 &from, const Vec3 &to)
+{
+    if (from == to || followsSize(path))
+        return path;
+    return carried(std::move(path), glm::inverse(pathMatrix({.scale = to})) * pathMatrix({.scale = from}));
 }
 
 int Qmi_GetShapeParameters(int model, int shape, ShapeParameters &parameters)

@@ -104,10 +104,12 @@ int Qmi_GetShapeOffset(int model, int shape, Placement &placement)
 int Qmi_SetShapeOffset(int model, int shape, const Placement &placement)
 {
     const auto place = [&](ShapeData &value) {
-        value.placement = placement;
+        const Vec3 former = std::exchange(value.placement, placement).scale;
         const ShapeBody &body = *value.body;
-        if (body.kind == ShapeKind::Sweep && body.size != placement.scale) {
-            value.body = std::make_shared<ShapeBody>(body.kind, body.parameters, placement.scale);
+        if (body.kind == ShapeKind::Sweep && (former != placement.scale || body.size != placement.scale)) {
+            SweepParameter sweep = std::get<SweepParameter>(body.parameters);
+            sweep.path = afterResize(std::move(sweep.path), former, placement.scale);
+            value.body = std::make_shared<ShapeBody>(body.kind, std::move(sweep), placement.scale);
             refitCoordinates(value);
         }
     };

@@ -150,6 +150,23 @@ TEST_F(Shapes, ASweepsPathLiesInThePartAndGoesWithThePlacement)
     EXPECT_LT(Qmi_SetSweepPoint(model, shape, {path[0]}), 0);
 }
 
+TEST_F(Shapes, ASweepsSizeChangesTheSectionAndOnlyAnUprightPathFollowsTheHeight)
+{
+    const int moulding = Qmi_CreateShape(model, ShapeKind::Sweep), post = Qmi_CreateShape(model, ShapeKind::Sweep);
+    const SweepPath around{{{0, 0, 2400}}, {{3600, 0, 2400}}, {{3600, 2700, 2400}}};
+    Qmi_SetShapeOffset(model, moulding, {{0, 0, 2400}, {0, 0, 30}, {100, 60, 100}});
+    Qmi_SetSweepPoint(model, moulding, around);
+    for (const Vec3 &size : {Vec3(80, 60, 100), Vec3(80, 30, 2000), Vec3(100, 60, 100)}) {
+        Qmi_SetShapeOffset(model, moulding, {{0, 0, 2400}, {0, 0, 30}, size});
+        SweepPath path;
+        Qmi_GetSweepPoint(model, moulding, path);
+        EXPECT_EQ(path, around);
+        EXPECT_NEAR(volume(moulding), size.x * size.y * 6300, 1e-2);
+    }
+    Qmi_SetShapeOffset(model, post, {{0, 0, 0}, {0, 0, 0}, {90, 90, 2400}});
+    EXPECT_NEAR(volume(post), 90 * 90 * 2400, 1e-2);
+}
+
 TEST_F(Shapes, AMeshIsMadeSoundAndFacesOutwardsHoweverItIsPlaced)
 {
     const std::vector<Vec3> outline{{0, 0, 0}, {0, 10, 0}, {10, 10, 0}, {10, 0, 0}};

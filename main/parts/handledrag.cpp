@@ -170,6 +170,10 @@ void SelectionDrag::showValues() const
     if (m_handle.kind == HandleTurn)
         RX_UICTL::ShowStatusMessage(u"回転  RX: %1°  RY: %2°  RZ: %3°"_s.arg(
             numberText(now.rotation.x, 2), numberText(now.rotation.y, 2), numberText(now.rotation.z, 2)));
+    else if (m_handle.kind == HandleResize && m_movement.resizesSection())
+        RX_UICTL::ShowStatusMessage(
+            u"断面のサイズ  幅: %1  奥行: %2 %3（長さはプロパティの「経路編集」で変えます）"_s.arg(
+                lengthText(std::abs(now.scale.x)), lengthText(std::abs(now.scale.y)), unitName()));
     else if (m_handle.kind == HandleResize)
         RX_UICTL::ShowStatusMessage(
             lengthsText(u"サイズ  幅: %1  奥行: %2  高さ: %3 %4"_s, glm::abs(now.scale) * (box.max - box.min)));

@@ -2,6 +2,7 @@
 
 #include "engine/angles.h"
 #include "engine/placement.h"
+#include "engine/shapes.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -150,6 +151,16 @@ Placement placementIn(const Placement &placement, int from, int to)
     return {points[0], anglesOf({along, across, up}), placement.scale * stretch};
 }
 
+void placeScaled(const SceneObject &object, const Placement &to)
+{
+    ShapeParameters whole;
+    if (object.isShape())
+        Qmi_GetShapeParameters(object.model, object.shape, whole);
+    object.setPlacement(to);
+    if (std::holds_alternative<SweepParameter>(whole))
+        Qmi_SetShapeParameters(object.model, object.shape, whole);
+}
+
 void Movement::turn(int axis, double degrees) const
 {
     const Box3 box = m_objects[0].ownBox();
@@ -162,14 +173,55 @@ void Movement::turn(int axis, double degrees) const
     placed();
 }
 
+bool Movement::resizesSection() const
+{
+    ShapeParameters parameters;
+    if (m_objects[0].isShape())
+        Qmi_GetShapeParameters(m_objects[0].model, m_objects[0].shape, parameters);
+    const auto *sweep = std::get_if<SweepParameter>(&parameters);
+    return sweep && !followsSize(sweep->path);
+}
+
+/// Either side of the section may be the one that moves a side of the body: it stands across the path.
+Vec3 Movement::sectionSize(int handle, const Vec3 &axis, const Vec3 &target) const
+{
+    const Placement &from = m_start[0];
+    const int side = std::abs(handle) - 1;
+    const auto reach = [&](const Vec3 &size) {
+        m_objects[0].setPlacement({from.position, from.rotation, size});
+        const Box3 box = m_objects[0].ownBox();
+        return size[side] * (handle > 0 ? box.max : box.min)[side];
+    };
+    const double start = reach(from.scale);
+    double way = glm::dot(target - from.position, axis) - start;
+    if (const double step = snapStep(); step > 0)
+        way = std::round(way / step) * step;
+    Vec3 size = from.scale;
+    double most = 0.05;
+    for (int across : {0, 1}) {
+        Vec3 doubled = from.scale;
+        doubled[across] *= 2;
+        const double gain = (reach(doubled) - start) / from.scale[across];
+        if (std::abs(gain) <= most)
+            continue;
+        most = std::abs(gain);
+        size = from.scale;
+        size[across] = std::max(size[across] + way / gain, 0.1);
+    }
+    return size;
+}
+
 void Movement::resize(int handle, const Vec3 &target) const
 {
     const Placement &from = m_start[0];
-    const Vec3 axis = rotationMatrix(from.rotation)[std::abs(handle) - 1];
-    Placement to = from;
-    Qmi_RelocateBySize(from.position, from.scale, axis, m_objects[0].ownBox(), handle, m_objects[0].fromView(target),
-                       snapStep(), to.position, to.scale);
-    m_objects[0].setPlacement(to);
+    const Vec3 axis = rotationMatrix(from.rotation)[std::abs(handle) - 1], to = m_objects[0].fromView(target);
+    Placement resized = from;
+    if (resizesSection())
+        resized.scale = sectionSize(handle, axis, to);
+    else
+        Qmi_RelocateBySize(from.position, from.scale, axis, m_objects[0].ownBox(), handle, to, snapStep(),
+                           resized.position, resized.scale);
+    m_objects[0].setPlacement(resized);
     if (m_ownRecord) // an open dialog holds the openings as shares of the wall
         m_fittings.keepOpenings();
     placed();

@@ -31,8 +31,10 @@ public:
     double liftAfter(const Vec3 &way) const;
     /// About one of the first object's own axes, through the middle of its box.
     void turn(int axis, double degrees) const;
-    /// The side that the handle's number names comes to the target.
+    /// The side that the handle's number names comes to the target, unless only a longer path could bring it there.
     void resize(int handle, const Vec3 &target) const;
+    /// The first object is a sweep body whose path was put somewhere: its sizes are those of its section.
+    bool resizesSection() const;
 
     /// How far the objects can go along an axis of the panes until they touch something; nothing when all is free.
     std::optional<double> freeWay(int axis, int sign) const;
@@ -43,6 +45,7 @@ private:
     void place(const Vec3 &way) const;
     void placeOne(size_t object, const Vec3 &way) const;
     void placed() const;
+    Vec3 sectionSize(int handle, const Vec3 &axis, const Vec3 &target) const;
 
     std::vector<SceneObject> m_objects;
     std::vector<Placement> m_start;
@@ -58,3 +61,5 @@ Vec3 anglesOf(const glm::dmat3 &rotation);
 Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees);
 /// The same place in the scene, from the coordinates of one part in those of another, which may be turned or scaled.
 Placement placementIn(const Placement &placement, int from, int to);
+/// A placement of that kind. Its scale is for the whole object, where another size would leave a sweep's path.
+void placeScaled(const SceneObject &object, const Placement &to);

@@ -109,7 +109,7 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
     giveAccessKeys(*this, u"XYZABCWDHEFGJKMOQRSTV"); // the first nine as in the window of a part
     connect(&events(), &ProgramEvents::placementChanged, this, [this] {
         m_shape.readPlacement();
-        m_values.placement = m_shape.values().placement;
+        m_values.place(m_shape.values().placement);
         m_fields.show();
     });
 }
@@ -143,12 +143,22 @@ NumberEdit *ShapeDialog::sizeField(int axis)
     if (std::holds_alternative<PolyhedronParameter>(m_values.parameters))
         Qmi_GetShapeBoundary(m_shape.model, m_shape.shape, BoxFrame::Own, mesh);
     const double extent = mesh.max[axis] - mesh.min[axis];
-    double &scale = m_values.placement.scale[axis];
+    const double &scale = m_values.placement.scale[axis];
     NumberEdit *edit = m_fields.number(
         new LengthEdit, [&, extent] { return std::abs(scale) * extent; },
-        [&, extent](double size) { scale = std::copysign(size / extent, scale); });
+        [&, axis, extent](double size) {
+            Placement resized = m_values.placement;
+            resized.scale[axis] = std::copysign(size / extent, scale);
+            m_values.place(resized);
+        });
     edit->setRange(smallestLength(), FieldSet::LongestLength);
     edit->setEnabled(extent > 0);
+    if (const auto *sweep = std::get_if<SweepParameter>(&m_values.parameters); sweep && axis == 2)
+        m_fields.onShow([=] {
+            const bool used = followsSize(sweep->path);
+            edit->setEnabled(used);
+            edit->setToolTip(used ? QString() : u"長さは「経路編集」で変えます"_s);
+        });
     return edit;
 }
 

@@ -46,12 +46,12 @@ void EditedShape::writeOpenings(const WallParameter &parameter) const
 
 void EditedShape::write(const ShapeValues &values)
 {
-    readPlacement();
     const SceneObject object = SceneObject::Shape(model, shape);
     if (values.name != m_values.name)
         for (const SceneObject &piece : withAllPieces({object}))
             Qmi_SetShapeName(model, piece.shape, values.name);
     object.setPlacement(values.placement);
+    readPlacement();
     if (values.parameters != m_values.parameters && !m_otherOpenings.empty())
         writeOpenings(std::get<WallParameter>(values.parameters));
     else if (values.parameters != m_values.parameters)
@@ -63,7 +63,14 @@ void EditedShape::write(const ShapeValues &values)
     m_values = values;
 }
 
-void EditedShape::readPlacement() { m_values.placement = SceneObject::Shape(model, shape).placement(); }
+void EditedShape::readPlacement() { m_values.place(SceneObject::Shape(model, shape).placement()); }
+
+void ShapeValues::place(const Placement &to)
+{
+    if (auto *sweep = std::get_if<SweepParameter>(&parameters))
+        sweep->path = afterResize(std::move(sweep->path), placement.scale, to.scale);
+    placement = to;
+}
 
 WallOpening openingOf(const WallParameter &wall)
 {

@@ -10,6 +10,8 @@ struct ShapeValues {
     ShapeParameters parameters;
     bool turnedInsideOut = false; // a polyhedron, against its faces as they were read
     bool operator==(const ShapeValues &) const = default;
+    /// As the engine does it: another size leaves the path of a sweep body where it was put.
+    void place(const Placement &to);
 };
 
 /// A shape of the current engine, with the values that it has there. A piece of a divided wall gives the whole wall

@@ -2,6 +2,7 @@
 #include "controls/numberedit.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
+#include "main/parts/moving.h"
 #include "main/shapes/creationsettings.h"
 #include "main/shapes/measuredpicture.h"
 #include "main/shapes/routeeditor.h"
@@ -341,6 +342,36 @@ TEST_F(ShapeDialogs, APathPointIsInsertedBetweenItsNeighboursAndCancelTakesItBac
     EXPECT_EQ(Mdl_RouteForm::shown(), nullptr);
     Qmi_GetSweepPoint(model, shape, edited);
     EXPECT_EQ(edited, path);
+}
+
+TEST_F(ShapeDialogs, TheSizesOfASweepAreThoseOfItsSectionAndItsPathStays)
+{
+    open(ShapeKind::Sweep, {100, 60, 2400});
+    enter(u"高さ"_s, u"2000"_s); // the path still runs straight up
+    press(u"OK"_s);
+    EXPECT_EQ(SceneObject::Shape(model, shape).viewBox().max.z, 1000);
+    const SweepPath around = {{{-1800, -1350, 0}}, {{1800, -1350, 0}}, {{1800, 1350, 0}}};
+    Qmi_SetSweepPoint(model, shape, around);
+    reopen();
+    EXPECT_FALSE(field(u"高さ"_s)->isEnabled());
+    enter(u"幅"_s, u"80"_s);
+    press(u"プレビュー"_s);
+    press(u"OK"_s);
+    SweepPath path;
+    Qmi_GetSweepPoint(model, shape, path);
+    EXPECT_EQ(path, around);
+    EXPECT_NEAR(SceneObject::Shape(model, shape).viewBox().max.z, 40, 1e-6);
+
+    Movement movement; // upper side: the width stands upright there
+    movement.begin(u"配置"_s);
+    movement.resize(3, {0, 0, 840});
+    movement.resize(3, {0, 0, 540});
+    movement.commit();
+    EXPECT_NEAR(SceneObject::Shape(model, shape).viewBox().max.z, 540, 1e-6);
+    Qmi_GetSweepPoint(model, shape, path);
+    EXPECT_EQ(path, around);
+    reopen();
+    EXPECT_EQ(field(u"幅"_s)->text(), u"1080.0"_s);
 }
 
 TEST_F(ShapeDialogs, DefaultsAndBasePlanesLastOverARestart)

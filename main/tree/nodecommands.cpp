@@ -80,7 +80,7 @@ void carryShapes(int model, int from, int to)
         return;
     for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
         if (Placement placement; Qmi_GetShapeOffset(model, shape, placement) >= 0)
-            Qmi_SetShapeOffset(model, shape, placementIn(placement, from, to));
+            placeScaled(SceneObject::Shape(model, shape), placementIn(placement, from, to));
 }
 
 QString refusalOf(const Node &source, const Node &target, bool copy)
@@ -285,7 +285,7 @@ int drop(const Node &source, const Node &target, bool copy, QWidget *owner)
             const SceneObject pasted = Clipboard::pasteInto(target.part);
             placed = pasted.part;
             if (pasted.exists())
-                pasted.setPlacement(stays);
+                placeScaled(pasted, stays);
             if (!copy && pasted.exists())
                 for (const SceneObject &piece : pieces)
                     Qmi_DeleteShape(piece.model, piece.shape);
