@@ -1,5 +1,6 @@
 // The edit menu: undo and redo, cut, copy, paste, delete, lock and align, on parts and shapes alike.
 
+#include "engine/files.h"
 #include "engine/shapes.h"
 #include "engine/views.h"
 #include "main/core/dividedwall.h"
@@ -20,17 +21,38 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-/// Where the next paste lands: beside its source or the paste before it, wherever that has been moved meanwhile.
+/// Where the next paste lands: turned as the last copy is, and as far from it as that lies from the one before,
+/// wherever the user has put them meanwhile.
 struct PasteOffset {
     SceneObject last;
-    Vec3 position{0, 0, 0}, step{0, 0, 0};
+    bool isCopy = false;  // else it is the source, which takes both places along
+    Vec3 before{0, 0, 0}; // the place from which the step to the last one counts
+    Vec3 position{0, 0, 0}, rotation{0, 0, 0};
     bool inPlace = false; // the first paste after a cut
-    int frame = -1;       // the part in whose coordinates the position is given, while there is one
+    int frame = -1;       // the part in whose coordinates the places are given, while there is one
     int level = -1;       // that was being edited
+    int copying = 0;      // which copying it belongs to
+    bool operator==(const PasteOffset &) const = default;
 } pasteOffset;
 
 /// The engine's buffer holds one piece of it.
 std::optional<WholeWall> copiedWall;
+
+/// A paste that is taken back leaves its place to the next one.
+void undoPasteOffsetWithScene()
+{
+    constexpr int PasteState = 9;
+    static std::vector<PasteOffset> kept;
+    const auto get = [] {
+        if (kept.empty() || kept.back() != pasteOffset)
+            kept.push_back(pasteOffset);
+        return QByteArray::number(qsizetype(kept.size() - 1));
+    };
+    Qmi_RegisterAppState(PasteState, get, [](const QByteArray &number) {
+        if (const PasteOffset &then = kept[number.toUInt()]; then.copying == pasteOffset.copying)
+            pasteOffset = then;
+    });
+}
 
 void BeginPasteOffset(const SceneObject &source, bool cut)
 {
@@ -38,8 +60,28 @@ void BeginPasteOffset(const SceneObject &source, bool cut)
     Vec3 step(box.max.x - box.min.x, box.min.y - box.max.y, 0);
     if (step == Vec3(0))
         step = Vec3(1, -1, 0) * Qmi_GetGridInterval();
-    pasteOffset = {cut ? SceneObject() : source, source.placement().position, step, cut, source.frame(),
-                   EditSelection.CurrentParts};
+    const Placement placement = source.placement();
+    pasteOffset = {.last = cut ? SceneObject() : source,
+                   .before = source.fromView(source.toView(placement.position) - step),
+                   .position = placement.position,
+                   .rotation = placement.rotation,
+                   .inPlace = cut,
+                   .frame = source.frame(),
+                   .level = EditSelection.CurrentParts,
+                   .copying = pasteOffset.copying + 1};
+    undoPasteOffsetWithScene();
+}
+
+/// The same places in the scene, in the coordinates of another part.
+void movePasteOffset(int frame)
+{
+    const int from = std::exchange(pasteOffset.frame, frame);
+    if (from < 0 || from == frame)
+        return;
+    const Placement there = placementIn({pasteOffset.position, pasteOffset.rotation, {1, 1, 1}}, from, frame);
+    pasteOffset.position = there.position;
+    pasteOffset.rotation = there.rotation;
+    Qmi_TransferPoints({&pasteOffset.before, 1}, from, frame);
 }
 
 /// A copy stays in the room or storey of its source. On another storey it gets the same place in the plan and the same
@@ -50,27 +92,34 @@ int pasteReceiver()
     const bool sameLevel = std::exchange(pasteOffset.level, level) == level;
     if (sameLevel && isPartWithin(pasteOffset.frame, chosen))
         return pasteOffset.frame;
-    Vec3 &position = pasteOffset.position;
-    const double height = position.z;
-    if (pasteOffset.frame >= 0)
-        Qmi_TransferPoints({&position, 1}, pasteOffset.frame, chosen);
-    if (sameLevel)
-        position.z = height;
-    return pasteOffset.frame = chosen;
+    const double height = pasteOffset.position.z, rise = height - pasteOffset.before.z;
+    movePasteOffset(chosen);
+    if (sameLevel) {
+        pasteOffset.position.z = height;
+        pasteOffset.before.z = height - rise;
+    }
+    return chosen;
 }
 
 void TrackPasteOffset()
 {
-    if (PRT_ALOC::Selected() == std::vector{pasteOffset.last})
-        pasteOffset.position = pasteOffset.last.placement().position;
+    if (PRT_ALOC::Selected() != std::vector{pasteOffset.last})
+        return;
+    const Placement now = pasteOffset.last.placement();
+    if (!pasteOffset.isCopy)
+        pasteOffset.before += now.position - pasteOffset.position;
+    pasteOffset.position = now.position;
+    pasteOffset.rotation = now.rotation;
 }
 
 void ApplyPasteOffset(const SceneObject &pasted)
 {
-    if (!std::exchange(pasteOffset.inPlace, false))
-        pasteOffset.position += pasteOffset.step;
+    pasteOffset.isCopy = !std::exchange(pasteOffset.inPlace, false);
+    if (pasteOffset.isCopy)
+        pasteOffset.before = std::exchange(pasteOffset.position, 2.0 * pasteOffset.position - pasteOffset.before);
     Placement placement = copiedWall ? copiedWall->placement : pasted.placement();
     placement.position = pasteOffset.position;
+    placement.rotation = pasteOffset.rotation;
     if (copiedWall) {
         Qmi_SetShapeOffset(pasted.model, pasted.shape, placement);
         const WholeWall wall = wholeWall(pasted.frame(), pasted.shape);
@@ -93,7 +142,7 @@ void undoOrRedo(int redo)
 {
     emit events().cancelViewInputModes();
     redo ? g_UndoInfo.Redo() : g_UndoInfo.Undo();
-    pasteOffset.last = {};
+    TrackPasteOffset();
     RX_UICTL::ChangeMode(g_MainMode);
     RX_MAIN::RedrawAllPanes();
 }
@@ -237,6 +286,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] {
         pasteOffset.last = {};
         pasteOffset.frame = -1;
+        undoPasteOffsetWithScene();
     });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, [] {
         if (Qmi_CheckPartsIndex(pasteOffset.frame) != 0) // its number may be given to another part
@@ -260,9 +310,7 @@ bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
 
 SceneObject Clipboard::pasteInto(int target)
 {
-    if (pasteOffset.frame >= 0)
-        Qmi_TransferPoints({&pasteOffset.position, 1}, pasteOffset.frame, target);
-    pasteOffset.frame = target;
+    movePasteOffset(target);
     SceneObject pasted;
     if (g_ClipKind == ClipShape) {
         if (Qmi_GetPartsModelIndex(target) < 0)

@@ -324,6 +324,33 @@ TEST_F(Selecting, CopiesLandBesideEachOtherAndACutPartReturnsToItsPlace)
     EXPECT_EQ(window->actions()["UndoMenu(0)"]->text(), u"元に戻す(&U) 貼り付け"_s);
 }
 
+TEST_F(Selecting, TheNextCopyRepeatsTheWayAndTheTurnOfTheLastAlsoAfterUndo)
+{
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    const auto shape = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Box));
+    for (const SceneObject &source : {shape, SceneObject::Part(addBox({5000, 0, 0}, {45, 3000, 90}))}) {
+        const Vec3 start = source.placement().position, way(455, 0, 120);
+        const auto pasted = [] { return PRT_ALOC::Selected().at(0).placement(); };
+        PRT_ALOC::Select({source});
+        choose("CopyMenu(0)");
+        choose("PasteMenu");
+        for (const bool turned : {false, true}) {
+            Movement movement;
+            movement.begin(u"配置"_s);
+            turned ? movement.turn(2, 10) : movement.shift(start + way - pasted().position);
+            movement.commit();
+        }
+        const Placement last = pasted();
+        for (int i = 0; i < 3; ++i) {
+            choose("PasteMenu");
+            EXPECT_LT(glm::distance(pasted().position, last.position + (last.position - start)), 1e-6);
+            EXPECT_EQ(pasted().rotation, Vec3(0, 0, 10));
+            choose("UndoMenu(0)");
+        }
+    }
+}
+
 TEST_F(Selecting, ACopyStaysInItsRoomAndKeepsItsPlaceInThePlanOnAnotherStorey)
 {
     const int lower = Qmi_CreateChildParts(0), upper = Qmi_CreateChildParts(0), room = Qmi_CreateChildParts(upper);
