@@ -13,11 +13,14 @@ struct PartsAttributeBlock : ExtendPartsInfo {
 enum PartsAttributeItem {
     MergedCount = -1,
     ItemName = 1,
+    ItemSecondName = 2, // shown behind the name
+    ItemPriceNote = 4,  // "円", or `Discontinued`
     ItemMaker = 11,
     ItemNumber = 13,
     ItemPrice = 14,
     ItemRemarks = 15
 };
+constexpr QStringView Discontinued = u"生産終了";
 enum CollectFlags { OnlyCounted = 1, MergeIdentical = 2 };
 enum ReadFlags { WithoutStrings = 1, WithoutFallback = 2 };
 

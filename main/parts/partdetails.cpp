@@ -22,12 +22,12 @@ constexpr std::pair<int, const char16_t *> PowerRows[] = {{powerField(2), u"消�
 
 PartsAttributeBlock blockOfPart(int part) { return GetPartsAttributeBlock(part).value_or(PartsAttributeBlock()); }
 
-/// With separators of thousands; what is no number stays as it is.
-QString priceText(const QString &price)
+/// With separators of thousands and the note, mostly "円"; what is no number stays as it is.
+QString priceText(const QString &price, const QString &note)
 {
     bool isNumber = false;
     const double amount = QString(price).remove(u',').toDouble(&isNumber);
-    return isNumber ? QLocale(QLocale::Japanese).toString(amount, 'f', 0) : price;
+    return isNumber ? QLocale(QLocale::Japanese).toString(amount, 'f', 0) + note : price;
 }
 
 /// One to four, as many as it needs.
@@ -105,21 +105,23 @@ PartDetails::PartDetails(int part, const QLineEdit &name, const std::function<vo
 
 QFormLayout *PartDetails::ShowDetailInfo()
 {
-    enum { Series = ItemName, Name = 2, Colour = 3, PriceNote = 4, Note = 8, Material = 9 };
+    enum { Colour = 3, Note = 8, Material = 9 };
     const PartsAttributeBlock block = blockOfPart(m_part);
     const bool extended = !block.strings.isEmpty();
     const auto text = [&](int item) { return GetPartsAttributeEx(block, item, extended ? WithoutFallback : 0); };
     const auto both = [&](int first, int second) { return (text(first) + u' ' + text(second)).trimmed(); };
-    m_product = {
-        text(ItemMaker), text(ItemNumber), extended ? text(Series) : QString(), text(extended ? Name : Series), {}};
-    const QString price = text(PriceNote) == u"生産終了" ? text(PriceNote)
-                          : text(ItemPrice).isEmpty()    ? QString()
-                                                         : priceText(text(ItemPrice)) + text(PriceNote);
+    m_product = {text(ItemMaker),
+                 text(ItemNumber),
+                 extended ? text(ItemName) : QString(),
+                 text(extended ? ItemSecondName : ItemName),
+                 {}};
+    const QString price =
+        text(ItemPriceNote) == Discontinued ? text(ItemPriceNote) : priceText(text(ItemPrice), text(ItemPriceNote));
     QPalette readOnly = palette();
     readOnly.setColor(QPalette::Base, readOnly.color(QPalette::Window));
     auto *rows = new QFormLayout;
     const std::pair<QString, QString> lines[] = {{u"メーカー名"_s, m_product.maker},
-                                                 {u"名称"_s, both(Series, Name)},
+                                                 {u"名称"_s, both(ItemName, ItemSecondName)},
                                                  {u"色・材質"_s, both(Colour, Material)},
                                                  {u"型番"_s, m_product.number},
                                                  {u"価格"_s, price}};

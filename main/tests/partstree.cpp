@@ -350,6 +350,34 @@ TEST_F(PartsTree, AttributesAndPowerDataStayWithThePart)
     EXPECT_EQ(GetPartsAttribute(block, PartsAttributeId(322, 6)), u"1.500000");
 }
 
+TEST_F(PartsTree, WhatIsTypedAsAttributesComesBeforeTheTextsOfTheCatalogue)
+{
+    const int part = Qmi_CreateChildParts(0), model = Qmi_CreateModel(), attribute = Qmi_CreateAttribute();
+    Qmi_AddModel(part, model);
+    Qmi_AddAttribute(model, attribute);
+    Qmi_SetAttribute(attribute, {u"椅子"_s, u"A-1"_s, u"9800"_s, {}}, true);
+    QStringList texts(15, u"値"_s);
+    texts[12] = u"A-1"_s;
+    texts[13] = u"9800"_s;
+    texts[3] = Discontinued.toString();
+    SetExtendPartsInfo(part, texts);
+    PRT_ALOC::SelectPart(part);
+    answerNextDialog([](QDialog &dialog) {
+        dialog.findChild<QLineEdit *>(u"AtrMnyText"_s)->setText(u"12000"_s);
+        dialog.findChild<QLineEdit *>(u"AtrNoText"_s)->setText(u"B-2"_s);
+        dialog.accept();
+    });
+    choose("SetAttributeMenu");
+    const PartsList list = partsList(0);
+    ASSERT_EQ(list.size(), 1u);
+    EXPECT_EQ(list[0].price + list[0].number + list[0].name, u"12000B-2値"_s);
+    choose("EditAttributeSubMenu(0)");
+    EXPECT_EQ(window->findChild<QLineEdit *>(u"URLText(4)"_s)->text(), u"12,000");
+    window->findChild<QDialog *>(u"Prt_AllocateForm"_s)->reject();
+    choose("UndoMenu(0)");
+    EXPECT_EQ(partsList(0)[0].price, u"9800"_s);
+}
+
 TEST_F(PartsTree, ARouteTakesAPickedPartAndALinkedProgramIsAskedAbout)
 {
     const int door = addPart(u"扉"_s), other = addPart(u"相手"_s);

@@ -1,8 +1,10 @@
 // Attributes, linked files and the route of a part's motion.
 #include "main/tree/partdialogs.h"
 
+#include "HostUtil/partsattributes.h"
 #include "controls/fielddialog.h"
 #include "controls/style.h"
+#include "engine/blocks.h"
 #include "engine/motion.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
@@ -34,6 +36,27 @@ int ownAttribute(int part)
     if (attributeOf(part) < 0)
         Qmi_AddAttribute(Qmi_GetPartsModelIndex(part), Qmi_CreateAttribute());
     return attributeOf(part);
+}
+
+/// The texts that a part brings from its catalogue come first wherever parts are described: a changed one takes its
+/// place there, in all parts that share the model.
+void replaceCatalogueTexts(int model, const AttributeText &former, const AttributeText &changed)
+{
+    constexpr std::pair<int, QString AttributeText::*> items[] = {{ItemName, &AttributeText::name},
+                                                                  {ItemNumber, &AttributeText::productNumber},
+                                                                  {ItemPrice, &AttributeText::price},
+                                                                  {ItemRemarks, &AttributeText::remarks}};
+    for (int i = 0; i < Qmi_GetParentPartsNum(model); ++i) {
+        PartsAttributeBlock block = *GetPartsAttributeBlock(Qmi_GetModelParentPartsIndex(model, i));
+        for (const auto &[item, text] : items)
+            if (changed.*text != (former.*text).trimmed())
+                SetPartsAttribute(block, item, changed.*text);
+        if (changed.name != former.name.trimmed())
+            SetPartsAttribute(block, ItemSecondName, {});
+        if (changed.price != former.price.trimmed() && GetPartsAttribute(block, ItemPriceNote) == Discontinued)
+            SetPartsAttribute(block, ItemPriceNote, {});
+        UpdatePartsAttributeBlock(block, PartsInfoBlock);
+    }
 }
 
 void asStep(const QString &caption, const std::function<void()> &change)
@@ -92,9 +115,15 @@ void Atr_SetForm::Mdl_AttrSetLoad(int part)
     for (const Row &row : rows)
         typed.*row.text = row.field->text().trimmed();
     if (result == Deleted)
-        asStep(u"属性設定"_s, [&] { Qmi_DelAttributeInf(attributeOf(part)); });
+        asStep(u"属性設定"_s, [&] {
+            Qmi_DelAttributeInf(attributeOf(part));
+            replaceCatalogueTexts(Qmi_GetPartsModelIndex(part), text, {});
+        });
     else if (result == QDialog::Accepted && (typed != text || AtrSw->isChecked() != counted))
-        asStep(u"属性設定"_s, [&] { Qmi_SetAttribute(ownAttribute(part), typed, AtrSw->isChecked()); });
+        asStep(u"属性設定"_s, [&] {
+            Qmi_SetAttribute(ownAttribute(part), typed, AtrSw->isChecked());
+            replaceCatalogueTexts(Qmi_GetPartsModelIndex(part), text, typed);
+        });
 }
 
 void Tree::editLinkedFiles(int part)
