@@ -87,13 +87,15 @@ bool isSample(const QString &path)
     return !path.isEmpty() && !samples.isEmpty() && (real == samples || real.startsWith(samples + u'/'));
 }
 
+QString ownLibraryFolder() { return userDataFolder() + u"/library"_s; }
+
 QString libraryFolder()
 {
     static const QString folder = [] {
         const QString shared = sharedLibrary();
         if (!shared.isEmpty())
             return shared;
-        const QString own = userDataFolder() + u"/library"_s, installed = generatedFolder() + u"/library"_s;
+        const QString own = ownLibraryFolder(), installed = generatedFolder() + u"/library"_s;
         complete = deliverLibrary(installed, contentOf(installed + u".txt"_s), own);
         return own;
     }();

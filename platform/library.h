@@ -7,6 +7,8 @@
 /// The library that the palettes show and the user adds to. An office may share one: setting "CommonDataDir" of the
 /// key "Directories". Else each user has his own, which the installed one fills.
 QString libraryFolder();
+/// The user's own, also while he works with that of an office: for lists of what he searched and used.
+QString ownLibraryFolder();
 /// False when the installed library could not be copied there; the next start tries again.
 bool isLibraryComplete();
 

@@ -23,29 +23,19 @@ std::vector<Registration> &registrations()
     return all;
 }
 
-PaletteKind current = None, previous = None;
+PaletteKind current = None, lastOfLibrary = Parts;
 
 bool isOneOf(PaletteKind kind, std::initializer_list<PaletteKind> kinds)
 {
     return std::ranges::find(kinds, kind) != kinds.end();
 }
 
-void rememberWayBack(PaletteKind next)
-{
-    const bool check = isOneOf(next, {ExteriorCheck, InteriorCheck});
-    if (!check && !isOneOf(next, {ExteriorPack, InteriorPack, LightPack}))
-        return;
-    if (current == Walk)
-        previous = Parts;
-    else if (check ? !isOneOf(current, {ExteriorCheck, InteriorCheck}) : current != next)
-        previous = current;
-}
-
 /// The kind is another one before its pages hear of it, so a page that ends its mode finds no reason to switch again.
 void leaveFor(PaletteKind kind)
 {
-    rememberWayBack(kind);
     const PaletteKind former = std::exchange(current, kind);
+    if (isOneOf(former, {Color, Texture, Parts}))
+        lastOfLibrary = former;
     g_LightPaletteShown = kind == Light;
     g_SunnyPaletteShown = kind == Sunlight;
     if (former != kind)
@@ -70,7 +60,10 @@ void show(PaletteKind kind)
 }
 
 const AreaCommands commands([](Actions &, MainWindow &window) {
-    QObject::connect(&window, &QObject::destroyed, [] { current = previous = None; });
+    QObject::connect(&window, &QObject::destroyed, [] {
+        current = None;
+        lastOfLibrary = Parts;
+    });
 });
 
 } // namespace
@@ -96,7 +89,7 @@ void Pal_SelectPalette(PaletteKind kind)
 void returnToLibraryPalette()
 {
     if (!isOneOf(current, {Color, Texture, Parts}))
-        Pal_SelectPalette(isOneOf(previous, {Color, Texture}) ? previous : Parts);
+        Pal_SelectPalette(lastOfLibrary);
 }
 
 PaletteEvents &paletteEvents()

@@ -34,8 +34,14 @@ std::optional<TextureFileMapping> ownMapping(const QString &file)
     TextureMapping used;
     if (Qmi_GetTextureInfo(textureInUse(file), used) < 0 || used.method < 4)
         return {};
-    return TextureFileMapping{
-        .method = used.method - 4, .realSize = true, .width = used.a, .height = used.b, .flags = used.flags};
+    constexpr int MethodAndDirection = 6;
+    return TextureFileMapping{.fixed = MethodAndDirection,
+                              .method = used.method - 4,
+                              .direction = used.direction,
+                              .realSize = true,
+                              .width = used.a,
+                              .height = used.b,
+                              .flags = used.flags};
 }
 
 /// Lays copies of one new texture.

@@ -57,25 +57,31 @@ std::vector<DropInfo> shapesOfHouseNamed(const QString &name)
     return shapes;
 }
 
-/// The style names a material for each name of shapes, as that of an interior pack does.
-bool dressOutside(const QString &path)
+/// The style names a material for each name of shapes, as that of an interior pack does. Gives the materials that were
+/// missing, or nothing when the style or all of them could not be read.
+std::optional<QStringList> dressOutside(const QString &path)
 {
     QFile file(path);
     const IniFile style = IniFile::fromText(file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString());
     const QStringList names = style.keys(u"*"_s);
-    return !names.isEmpty() && std::ranges::all_of(names, [&](const QString &name) {
-        const QString material = findFile(QFileInfo(path).path() + u'/' + style.text(u"*"_s, name));
+    QStringList missing;
+    for (const QString &name : names) {
+        const QString wanted = style.text(u"*"_s, name), material = findFile(QFileInfo(path).path() + u'/' + wanted);
         const std::vector<DropInfo> shapes = shapesOfHouseNamed(name);
-        return paletteOfFile(material) == PaletteKind::Color ? Mai_ApplyDroppedColor(shapes, {material})
-                                                             : exchangeTexture(shapes, QDir::cleanPath(material));
-    });
+        if (!(paletteOfFile(material) == PaletteKind::Color ? Mai_ApplyDroppedColor(shapes, {material})
+                                                            : exchangeTexture(shapes, QDir::cleanPath(material))))
+            missing += QFileInfo(wanted).completeBaseName();
+    }
+    const bool changed = missing.size() < names.size();
+    missing.removeDuplicates();
+    return changed ? std::optional(missing) : std::nullopt;
 }
 
-bool changeExterior(const QString &style)
+std::optional<QStringList> changeExterior(const QString &style)
 {
     g_AppState.SetExteriorStyle(style);
     FloorPlanProgram *plan = FloorPlanProgram::running;
-    return plan ? plan->changeExterior(style) : dressOutside(style);
+    return !plan ? dressOutside(style) : plan->changeExterior(style) ? std::optional(QStringList()) : std::nullopt;
 }
 
 void apply(PaletteKind kind, const QString &picture, int room)
@@ -89,16 +95,22 @@ void apply(PaletteKind kind, const QString &picture, int room)
     UndoRecord record(light ? QME_UNDO_LIGHT_AND_BACK : QME_UNDO_EXCHANGE, light    ? u"昼夕夜設定"_s
                                                                            : inside ? u"内装一括変更"_s
                                                                                     : u"外装一括変更"_s);
-    if (style.isEmpty() || !(light    ? LIT_MAIN::applyLightPack(style)
-                             : inside ? changeInterior(picture, style, room)
-                                      : changeExterior(style)))
+    std::optional<QStringList> missing;
+    if (style.isEmpty())
+        return tellUnreadable();
+    if (!light && !inside)
+        missing = changeExterior(style);
+    else if (light ? LIT_MAIN::applyLightPack(style) : changeInterior(picture, style, room))
+        missing.emplace();
+    if (!missing)
         return tellUnreadable();
     record.keep();
     emit events().sceneChanged();
     RX_UICTL::ChangeMode(g_MainMode);
     RX_MAIN::RedrawAllPanes();
     RX_UICTL::ShowStatusMessage(
-        u"「%1」に変更しました"_s.arg(ObjForm::GetTabName(QFileInfo(picture).completeBaseName())));
+        u"「%1」に変更しました"_s.arg(ObjForm::GetTabName(QFileInfo(picture).completeBaseName())) +
+        (missing->isEmpty() ? QString() : u"（見つからない素材: %1）"_s.arg(missing->join(u'、'))));
 }
 
 bool goesIntoRoom(PaletteKind kind) { return kind == PaletteKind::InteriorPack && !interiorPackChangesWholeHouse(); }

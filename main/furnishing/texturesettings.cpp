@@ -36,13 +36,17 @@ bool IsAutoSize() { return dropSettings().Pal_SizeIndex != DropSettings::ManualS
 
 double storedUnit(int method) { return method >= WithSizes ? Qmi_UnitLength(Qmi_GetUnit()) : 1; }
 
-/// A texture that has just been chosen proposes its own way of laying.
+/// A texture that has just been chosen proposes its own way of laying, unless the step of work has one.
 void SetQtbParam()
 {
     static QString chosen;
     const auto own = RX_UICTL::CurrentQtbInfo();
-    if (std::exchange(chosen, RX_UICTL::CurrentQtbPath()) == RX_UICTL::CurrentQtbPath() || !own || !IsAutoSize() ||
-        Mai_GetCurrentNavi().startsWith(u"EXMT_"))
+    const DropSettings::Range range = dropSettings().CheckPalTexCheckBox();
+    const bool free = range == DropSettings::Range::NotApplicable || range == DropSettings::Range::EachElement;
+    if (RX_UICTL::CurrentQtbPath().isEmpty())
+        chosen.clear();
+    if (!own || !IsAutoSize() || !free ||
+        std::exchange(chosen, RX_UICTL::CurrentQtbPath()) == RX_UICTL::CurrentQtbPath())
         return;
     DropSettings &now = dropSettings();
     if (own->target >= 0)
@@ -238,6 +242,7 @@ TextureChoices SetComboStatus(const std::optional<TextureFileMapping> &own)
 
 TextureMapping paletteMapping(const std::optional<TextureFileMapping> &own)
 {
+    SetQtbParam(); // one that was not chosen in the palette, but dropped from elsewhere
     const PaletteTextureSettings values = PaletteTextureSettings::PaletteRegGet();
     const TextureChoices choices = SetComboStatus(own);
     TextureMapping mapping{std::min(choices.method, BoxMethod) + (values.Pal_method >= WithSizes ? WithSizes : 0),
@@ -248,8 +253,8 @@ TextureMapping paletteMapping(const std::optional<TextureFileMapping> &own)
                            values.Pal_reverse,
                            double(values.Pal_rotate)};
     if (own && IsAutoSize()) {
-        mapping.method =
-            own->method == ReplaceMethod ? BoxMethod + WithSizes : own->method + (own->realSize ? WithSizes : 0);
+        const int method = choices.methodFree ? choices.method : own->method;
+        mapping.method = method == ReplaceMethod ? BoxMethod + WithSizes : method + (own->realSize ? WithSizes : 0);
         mapping.a = own->width;
         mapping.b = own->height;
         mapping.flags = (values.Pal_modulation & (Shaded | Seal)) | (own->flags & BlackIsClear);

@@ -30,8 +30,8 @@ namespace
 using StepView = NaviStep::View;
 
 NaviPanel *panel = nullptr;
-bool selecting = false;        // the palette changes because of a step
-QString m_FloorNaviTabCaption; // the tab that was last used for placing on the floor
+bool selecting = false;                         // the palette changes because of a step
+std::optional<PaletteTabRecord> m_FloorNaviTab; // that was last used for placing on the floor
 
 Actions &commandsOfWindow() { return MainWindow::instance()->actions(); }
 bool hasHouse() { return RX_MAIN::FindChildByWorkId(0) >= 0; }
@@ -69,8 +69,8 @@ void makeCurrent(const NaviStep *step)
 void selectTab(const NaviStep &step)
 {
     PaletteBrowser &browser = paletteBrowser();
-    if (step.code == u"PRTS_FLOR" && !m_FloorNaviTabCaption.isEmpty()) {
-        if (const int tab = browser.model().palette(step.kind).find(m_FloorNaviTabCaption); tab >= 0)
+    if (step.code == u"PRTS_FLOR" && m_FloorNaviTab) {
+        if (const int tab = browser.model().palette(step.kind).find(*m_FloorNaviTab); tab >= 0)
             return browser.Pal_SelectTab(tab);
     }
     if (step.code == u"EXTR_EXTR")
@@ -212,7 +212,7 @@ void setUnfolded(bool unfolded)
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     g_NaviShown = true;
-    m_FloorNaviTabCaption.clear();
+    m_FloorNaviTab.reset();
     panel = new NaviPanel(window);
     actions.onCheck("NaviPaletteMenu", setUnfolded);
     for (const NaviGroup &group : naviGroups())
@@ -228,7 +228,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     QObject::connect(&paletteEvents(), &PaletteEvents::kindShown, panel, followPalette);
     QObject::connect(&paletteBrowser(), &PaletteBrowser::tabChosen, panel, [] {
         if (Mai_GetCurrentNavi() == u"PRTS_FLOR" && paletteType() == PaletteKind::Parts)
-            m_FloorNaviTabCaption = paletteBrowser().currentTab()->caption;
+            m_FloorNaviTab = *paletteBrowser().currentTab();
     });
     // Queued: the tab has to become the placement layer first.
     QObject::connect(&window.floorTab(), &Tab3DKV3::TabClick, panel, followFloorTab, Qt::QueuedConnection);

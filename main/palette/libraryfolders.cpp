@@ -100,8 +100,9 @@ QString GetSpecialFolder(PaletteKind kind, SpecialFolderType type)
         return {};
     const QString root = libraryRoot(kind);
     const auto listFile = [&](QStringView name) {
-        return kind == PaletteKind::Texture || kind == PaletteKind::Parts ? spelt(root + u'/' + name.toString())
-                                                                          : QString();
+        return kind == PaletteKind::Texture || kind == PaletteKind::Parts
+                   ? spelt(ownLibraryFolder() + u'/' + rowKind(kind)->root + u'/' + name.toString())
+                   : QString();
     };
     switch (type) {
     case SpecialFolderType::Favourites:

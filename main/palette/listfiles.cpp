@@ -4,6 +4,7 @@
 #include "platform/codepage.h"
 #include "platform/files.h"
 
+#include <QDir>
 #include <QFileInfo>
 
 using namespace Qt::StringLiterals;
@@ -36,6 +37,7 @@ void changeHistory(PaletteKind kind, const std::function<void(QStringList &)> &c
     QString text;
     for (const QString &line : lines.mid(0, HistoryLength))
         text += line + u"\r\n"_s;
+    QDir().mkpath(QFileInfo(path).path());
     if (replaceFile(path, toStoredText(text)) != WriteResult::Done)
         qWarning("The history could not be written: %s", qUtf8Printable(path));
 }

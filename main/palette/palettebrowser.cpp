@@ -1,10 +1,12 @@
 #include "main/palette/palettebrowser.h"
 
+#include "catalog/db/folders.h"
 #include "controls/pictures.h"
 #include "controls/scrollbar.h"
 #include "controls/tabstrip.h"
 #include "main/foundation/events.h"
 #include "main/palette/paletterow.h"
+#include "main/palette/recommendations.h"
 #include "main/palette/thumbnails.h"
 #include "main/uistate/tilemode.h"
 #include "main/uistate/uictl.h"
@@ -37,8 +39,20 @@ QString tabText(const PaletteTabRecord &tab)
     return readable(tab.caption) + (tab.PopupItemPos > 0 ? u"："_s + readable(tab.item().caption) : QString());
 }
 
+/// By the person or taste that is chosen beside the row.
+bool isFiltered(const PaletteTabRecord *tab)
+{
+    const bool results = tab && (tab->source == TabSource::SearchResults || tab->source == TabSource::InternetResults);
+    return tab && (tab->UseDB || results) &&
+           (paletteType() == PaletteKind::Parts || paletteType() == PaletteKind::Texture);
+}
+
 QString emptyText(const PaletteTabRecord *tab)
 {
+    if (const QString taste = GetFamilyNameText(); isFiltered(tab) && taste != EverythingName)
+        return u"「%1」で絞り込んでいるため、表示するものがありません。\n"
+               "すべて見るには、左のリストで「すべての%2を表示」を選びます。"_s.arg(
+                   taste, paletteType() == PaletteKind::Parts ? u"パーツ"_s : u"テクスチャ"_s);
     switch (tab ? tab->source : TabSource::Folders) {
     case TabSource::Favourites:
         return u"お気に入りに登録したものがここに並びます。"_s;
@@ -334,8 +348,10 @@ void PaletteBrowser::Mai_SelectPaletteFromIndex(int item)
 void PaletteBrowser::Mai_SelectPaletteFromFileName(const QString &path)
 {
     const QString name = u'/' + QFileInfo(path).fileName();
-    const auto found = std::ranges::find_if(
-        m_files, [&name](const PaletteFileInfo &file) { return file.path.endsWith(name, Qt::CaseInsensitive); });
+    auto found = std::ranges::find(m_files, path, &PaletteFileInfo::path);
+    if (found == m_files.end())
+        found = std::ranges::find_if(
+            m_files, [&name](const PaletteFileInfo &file) { return file.path.endsWith(name, Qt::CaseInsensitive); });
     Mai_SelectPaletteFromIndex(int(found - m_files.begin()));
 }
 

@@ -40,7 +40,7 @@ public:
 
     void deselect() { select(-1); }
     void Mai_SelectPaletteFromIndex(int item);
-    /// Folder and letter case don't count.
+    /// The file itself, else one of its name in another folder or letter case.
     void Mai_SelectPaletteFromFileName(const QString &path);
     /// To the first file whose folder matches both patterns; the selection stays.
     void Mai_ScrollPaletteWithKeyWord(const QString &first, const QString &second);

@@ -77,11 +77,19 @@ std::vector<PaletteTabRecord> specialTabs(PaletteKind kind)
     return tabs;
 }
 
+bool shareFolder(const QStringList &a, const QStringList &b)
+{
+    return std::ranges::any_of(a, [&b](const QString &folder) { return b.contains(folder); });
+}
+
 void keepPlaces(const PaletteTabRecord &former, PaletteTabRecord &tab)
 {
     for (int i = 0; i < int(tab.items.size()); ++i) {
         PalettePopupItemRecord &item = tab.items[i];
-        const auto old = std::ranges::find(former.items, item.caption, &PalettePopupItemRecord::caption);
+        const auto old = i == 0 ? former.items.begin()
+                                : std::find_if(former.items.begin() + 1, former.items.end(), [&item](const auto &each) {
+                                      return shareFolder(each.folders, item.folders);
+                                  });
         if (old == former.items.end())
             continue;
         item.FilePt = old->FilePt;
@@ -136,17 +144,27 @@ PaletteFiles filesInFolders(PaletteKind kind, const PaletteTabRecord &tab)
     return files;
 }
 
-int indexIn(const std::vector<PaletteTabRecord> &tabs, const auto &value, auto member)
+int firstTab(const PaletteRecord &record, auto &&wanted)
 {
-    const auto found = std::ranges::find(tabs, value, member);
-    return found == tabs.end() ? -1 : int(found - tabs.begin());
+    const auto found = std::ranges::find_if(record.tabs, wanted);
+    return found == record.tabs.end() ? -1 : int(found - record.tabs.begin());
 }
 
 } // namespace
 
-int PaletteRecord::find(TabSource source) const { return indexIn(tabs, source, &PaletteTabRecord::source); }
+int PaletteRecord::find(TabSource source) const
+{
+    return firstTab(*this, [source](const PaletteTabRecord &tab) { return tab.source == source; });
+}
 
-int PaletteRecord::find(const QString &caption) const { return indexIn(tabs, caption, &PaletteTabRecord::caption); }
+int PaletteRecord::find(const PaletteTabRecord &tab) const
+{
+    if (tab.source != TabSource::Folders)
+        return find(tab.source);
+    return firstTab(*this, [&tab](const PaletteTabRecord &each) {
+        return each.source == tab.source && shareFolder(each.folders(), tab.folders());
+    });
+}
 
 PaletteClass::PaletteClass()
 {
@@ -166,7 +184,7 @@ void PaletteClass::Pal_SetupPalettes(PaletteKind kind)
     const PaletteRecord former = std::exchange(m_palettes[kind], build(kind));
     PaletteRecord &record = m_palettes[kind];
     for (int i = 0; i < int(former.tabs.size()); ++i)
-        if (const int tab = record.find(former.tabs[i].caption); tab >= 0) {
+        if (const int tab = record.find(former.tabs[i]); tab >= 0) {
             keepPlaces(former.tabs[i], record.tabs[tab]);
             if (i == former.TabPos)
                 record.TabPos = tab;

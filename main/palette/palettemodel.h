@@ -44,7 +44,8 @@ struct PaletteRecord {
 
     /// The first such tab; -1 none.
     int find(TabSource source) const;
-    int find(const QString &caption) const;
+    /// The tab of the same folders, whatever it is called now. Captions may be there twice.
+    int find(const PaletteTabRecord &tab) const;
 };
 
 struct CatalogueQuery {

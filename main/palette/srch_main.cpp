@@ -28,7 +28,11 @@ QString historyName(SearchKind kind, int position)
            QString::number(position).rightJustified(2, u'0');
 }
 
-QString inSearchFolder(SearchKind kind, const QString &name) { return spelt(GetSearchFolder(kind) + u'/' + name); }
+/// The library itself may be an office's, which others search too and nobody may write to.
+QString inResultsFolder(SearchKind kind, const QString &name)
+{
+    return spelt(ownLibraryFolder() + u'/' + kindFolder(kind) + u'/' + name);
+}
 
 /// For an online item without a thumbnail; empty where the library has none.
 QString placeholder(SearchKind kind) { return findFile(GetSearchFolder(kind) + u"/-.BMP"_s); }
@@ -88,6 +92,7 @@ HitCounts RunSearch(QWidget *owner, SearchKind kind, const QString &word, bool i
 {
     const QString folder = GetSearchFolder(kind);
     QDir().mkpath(folder);
+    QDir().mkpath(inResultsFolder(kind, {}));
     QX_UpdateDB(folder, kind);
     HitCounts hits{QX_FindDB(word, folder, kind, internet)};
     QStringList lines{u"#検索結果："_s + word};
@@ -95,11 +100,11 @@ HitCounts RunSearch(QWidget *owner, SearchKind kind, const QString &word, bool i
         const PARTNAME hit = QX_GetAt(index, CatalogueResultList::Hits);
         lines += hit.Folder + hit.FileName;
     }
-    writeResults(owner, inSearchFolder(kind, u"SEARCH.DAT"_s), lines);
+    writeResults(owner, inResultsFolder(kind, u"SEARCH.DAT"_s), lines);
     if (internet) {
         hits.online = QX_FindDC(word, 0, kind);
-        QX_SaveFileDC(inSearchFolder(kind, u"DCSEARCH.dat"_s));
-        writeResults(owner, inSearchFolder(kind, u"SEARCH_DC.DAT"_s),
+        QX_SaveFileDC(inResultsFolder(kind, u"DCSEARCH.dat"_s));
+        writeResults(owner, inResultsFolder(kind, u"SEARCH_DC.DAT"_s),
                      QStringList{u"#インターネット検索結果："_s + word} + fetchThumbnails(owner, kind, hits.online));
     }
     return hits;
@@ -109,10 +114,10 @@ QList<PARTNAME> SelectItems(const QString &tab, const QString &item, SearchKind 
                             const QString &taste, ItemSource source)
 {
     const bool online = source == ItemSource::InternetResults;
-    const int count = online ? QX_LoadFileDCEx(inSearchFolder(kind, u"DCSEARCH.dat"_s), kind, popular, taste)
+    const int count = online ? QX_LoadFileDCEx(inResultsFolder(kind, u"DCSEARCH.dat"_s), kind, popular, taste)
                       : source == ItemSource::Folders
                           ? QX_SelectDB(tab, item, kind, popular, taste)
-                          : QX_SelectFile(inSearchFolder(kind, u"SEARCH.DAT"_s), kind, popular, taste);
+                          : QX_SelectFile(inResultsFolder(kind, u"SEARCH.DAT"_s), kind, popular, taste);
     QList<PARTNAME> entries;
     for (int index = 0; index < count; ++index) {
         PARTNAME &entry = entries.emplace_back(

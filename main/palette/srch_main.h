@@ -24,7 +24,7 @@ void InitCatalogue(QWidget *window);
 /// Sends the counts of uses, for those who take part, and closes the catalogue.
 void TermCatalogue();
 
-/// PARTS or TEXTURE of the library, which holds the result files.
+/// PARTS or TEXTURE of the library.
 QString GetSearchFolder(SearchKind kind);
 QString GetSearchTitle(SearchKind kind);
 

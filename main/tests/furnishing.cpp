@@ -425,6 +425,12 @@ TEST_F(Furnish, TheOutsideOfASampleIsDressedByAPackOrARoofAtATime)
     EXPECT_EQ(worn(u"壁"_s), inside);
     choose("UndoMenu(0)");
     EXPECT_EQ(worn(u"外壁"_s), walls);
+    const QString slate = libraryFolder() + u"/TEXTURE/06屋根/緑スレート.qtb"_s;
+    ASSERT_TRUE(QFile::rename(slate, slate + u".bak"_s)); // one that is missing leaves the rest of the pack
+    emit paletteBrowser().itemClicked(0);
+    EXPECT_TRUE(QFile::rename(slate + u".bak"_s, slate));
+    EXPECT_EQ(worn(u"外壁"_s), QSet{u"赤レンガ 900"_s});
+    choose("UndoMenu(0)");
 
     // One drop covers a roof, not its gable, and the slider sizes it.
     Mai_SelectNavi(u"EXMT_ROOF"_s);
@@ -432,6 +438,23 @@ TEST_F(Furnish, TheOutsideOfASampleIsDressedByAPackOrARoofAtATime)
     emit dropSettings().tileLevelChosen(dropSettings().Pal_SizeIndex = 5);
     EXPECT_EQ(worn(u"屋根"_s), (QSet{u"南欧の瓦 3180"_s, u"黒の立平葺 1365"_s}));
     EXPECT_EQ(worn(u"外壁"_s), walls);
+}
+
+TEST_F(Furnish, AMethodThatTheUserHasChosenCountsAlsoWithTheAutomaticSize)
+{
+    const int model = addWall();
+    fitViewsToLevel();
+    const auto laid = [model] {
+        TextureMapping mapping;
+        Qmi_GetTextureInfo(Qmi_GetShapeTexture(model, 0), mapping);
+        return std::pair(mapping.method - int(ByRealSize), mapping.direction);
+    };
+    put(Oak, PanePerspective, {0, 0, 1200});
+    EXPECT_EQ(laid().first, int(BoxMethod));
+    dropSettings().Pal_MethodIndex = 0; // parallel, along Y
+    dropSettings().Pal_DirectionIndex = 1;
+    put(Oak, PanePerspective, {0, 0, 1200});
+    EXPECT_EQ(laid(), std::pair(0, 1));
 }
 
 TEST_F(Furnish, InTheStepForWallsOneDropCoversTheRoom)

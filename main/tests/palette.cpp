@@ -50,8 +50,9 @@ protected:
     static void clickTab(const QString &caption)
     {
         Tab3DKV3 &strip = browser().tabStrip();
-        const QRect tab = strip.tabRect(browser().model().palette(paletteType()).find(caption));
-        QTest::mouseClick(&strip, Qt::LeftButton, {}, tab.center());
+        const auto &tabs = browser().model().palette(paletteType()).tabs;
+        const auto tab = std::ranges::find(tabs, caption, &PaletteTabRecord::caption);
+        QTest::mouseClick(&strip, Qt::LeftButton, {}, strip.tabRect(int(tab - tabs.begin())).center());
     }
     static void wheel(int steps)
     {
@@ -169,6 +170,7 @@ TEST_F(Palette, AStepOpensItsTabAndOutlastsTheLibraryKinds)
     EXPECT_TRUE(button(u"INMT_WALL"_s).isMarked());
     Pal_SelectPalette(LightPack);
     EXPECT_EQ(Mai_GetCurrentNavi(), QString());
+    Pal_SelectPalette(Arrange);
     emit events().documentReplaced();
     EXPECT_EQ(paletteType(), Color);
 }

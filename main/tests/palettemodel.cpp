@@ -32,7 +32,7 @@ protected:
     static std::string files(PaletteKind kind, const QString &caption, int item = 0)
     {
         PaletteClass model;
-        PaletteTabRecord tab = model.palette(kind).tabs.at(model.palette(kind).find(caption));
+        PaletteTabRecord tab = *std::ranges::find(model.palette(kind).tabs, caption, &PaletteTabRecord::caption);
         tab.PopupItemPos = item;
         QStringList names;
         for (const PaletteFileInfo &file : model.Pal_ListItemFiles(kind, tab))
@@ -85,6 +85,22 @@ TEST_F(PaletteModel, AMissingRootIsSkippedAndAGapEndsTheRoots)
     setSetting("Directories", "TextureLibDir1", library.path(u"office"_s) + u'/');
     setSetting("Directories", "TextureLibDir3", library.path(u"beyond"_s));
     EXPECT_EQ(tabs(Texture), "お気に入り 使用中 履歴 Tiles");
+}
+
+TEST_F(PaletteModel, OfTwoTabsWithOneCaptionTheChosenOneStays)
+{
+    library.write(u"TEXTURE/01木/02明るい/a.bmp"_s);
+    library.write(u"office/01木/02明るい/a.bmp"_s);
+    setSetting("Directories", "TextureLibDir0", library.path(u"TEXTURE"_s));
+    setSetting("Directories", "TextureLibDir1", library.path(u"office"_s));
+    PaletteClass model;
+    const int last = int(model.palette(Texture).tabs.size()) - 1;
+    model.palette(Texture).TabPos = last;
+    model.palette(Texture).tabs[last].PopupItemPos = 1;
+    library.write(u"TEXTURE/99MYTX/b.bmp"_s);
+    model.Pal_SetupPalettes(Texture);
+    EXPECT_EQ(model.palette(Texture).TabPos, last);
+    EXPECT_EQ(model.palette(Texture).tabs[last].PopupItemPos, 1);
 }
 
 TEST_F(PaletteModel, AnInstallationRenamesTabsAndTheCatalogueIsAskedForTheStandardName)
