@@ -14,6 +14,7 @@ struct PARTNAME {
     QString DataFolder = {};
     QString ThumbnailPath = {};
     QImage Thumbnail = {};
+    bool thumbnailAsked = false; // the server may have none
     int StyleNumber = 0;
     QString StyleName = {};
     QStringList attributes = {}; // once they were asked for

@@ -43,7 +43,10 @@ public:
     PARTNAME entry(int index, CatalogueResultList list) const;
     /// The position in the online list of a position in its view without left twins; -1 none.
     int unfolded(int index) const;
-    QStringList attributes(int index);
+    /// What is not known yet is asked for without waiting; `done` may come at once.
+    void describe(int index, const std::function<void()> &done);
+    void fetchThumbnails(const HttpProgress &goOn);
+    QStringList attributes(int index, const HttpProgress &goOn = {});
     QImage thumbnail(int index);
     QString thumbnailFile(int index);
     int FindDC(const QString &keyword, int partsLayer, SearchKind kind);
@@ -85,6 +88,10 @@ private:
     } m_search;
 
     qdDCAccess m_dataCentre;
-    QHash<QString, QString> m_thumbnailFiles; // of the last online search, by item id
-    QMap<QString, int> m_uses;                // by file name
+    PARTNAME &details(const PARTNAME &entry);
+    void keepThumbnail(PARTNAME &item);
+    std::map<QString, PARTNAME> m_details; // what the server told of the last search's items, by id
+    std::map<QString, std::vector<std::function<void()>>> m_describing;
+    std::unique_ptr<QObject> m_transfers = std::make_unique<QObject>();
+    QMap<QString, int> m_uses; // by file name
 };

@@ -90,7 +90,12 @@ void QX_ResetKeyword()
 }
 
 PARTNAME QX_GetAt(int index, CatalogueResultList list) { return instance ? instance->entry(index, list) : PARTNAME(); }
-QStringList QX_GetAttr(int index) { return call(QStringList(AttributeCount), &CQX_Lib::attributes, index); }
+
+QStringList QX_GetAttr(int index, const HttpProgress &goOn)
+{
+    return call(QStringList(AttributeCount), &CQX_Lib::attributes, index, goOn);
+}
+
 QImage QX_GetThumbnail(int index) { return call(QImage(), &CQX_Lib::thumbnail, index); }
 
 QStringList QX_GetAttrFit(int index)
@@ -106,6 +111,13 @@ QImage QX_GetThumbnailForDiruva(int index)
 }
 
 QString QX_GetThumbnailFile(int index) { return call(QString(), &CQX_Lib::thumbnailFile, index); }
+void QX_FetchThumbnails(const HttpProgress &goOn) { call(false, &CQX_Lib::fetchThumbnails, goOn); }
+
+void QX_Describe(int index, const std::function<void()> &done)
+{
+    if (instance && !atWork)
+        instance->describe(index, done);
+}
 
 int QX_ListUpMaker(const QString &folder, const QString &key, SearchKind kind)
 {

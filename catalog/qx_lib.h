@@ -11,6 +11,7 @@
 
 #include "catalog/entries.h"
 #include "catalog/keys.h"
+#include "platform/http.h"
 
 class QWidget;
 
@@ -44,13 +45,17 @@ void QX_ResetKeyword();
 
 PARTNAME QX_GetAt(int index, CatalogueResultList list);
 /// `AttributeCount` texts; the server is asked once for each entry.
-QStringList QX_GetAttr(int index);
+QStringList QX_GetAttr(int index, const HttpProgress &goOn = {});
 QImage QX_GetThumbnail(int index);
 /// The same two for the list without the left twins of right-hand parts.
 QStringList QX_GetAttrFit(int index);
 QImage QX_GetThumbnailForDiruva(int index);
 /// The thumbnail as a bitmap in the temporary folder; empty when there is none.
 QString QX_GetThumbnailFile(int index);
+/// All of them together; the entries name their files then.
+void QX_FetchThumbnails(const HttpProgress &goOn);
+/// Asks for texts and picture without waiting. `done` comes when both functions above have their answer at once.
+void QX_Describe(int index, const std::function<void()> &done);
 
 // Selections; their list is `Selection`. Folder and key are a `CataloguePlace`, the taste is the name of a profile.
 

@@ -154,6 +154,40 @@ HttpReply fetch(const HttpRequest &request, const HttpProgress &goOn)
     return reply;
 }
 
+std::vector<HttpReply> fetchAll(const std::vector<HttpRequest> &requests, const HttpProgress &goOn)
+{
+    constexpr int Together = 6;
+    HttpReply none;
+    none.error = Error::Cancelled;
+    std::vector<HttpReply> replies(requests.size(), none);
+    std::vector<std::unique_ptr<HttpTransfer>> transfers;
+    size_t ended = 0;
+    QEventLoop loop;
+    const std::function<void()> startNext = [&] {
+        const size_t i = transfers.size();
+        if (i == requests.size())
+            return;
+        transfers.push_back(std::make_unique<HttpTransfer>(requests[i]));
+        QObject::connect(transfers[i].get(), &HttpTransfer::finished, &loop, [&, i](const HttpReply &reply) {
+            replies[i] = reply;
+            startNext();
+            if (++ended == requests.size())
+                loop.quit();
+        });
+    };
+    for (int i = 0; i < Together; ++i)
+        startNext();
+    QTimer asking;
+    asking.callOnTimeout([&] {
+        if (!goOn(qint64(ended), qint64(requests.size())))
+            loop.quit();
+    });
+    asking.start(50);
+    if (!requests.empty())
+        loop.exec();
+    return replies;
+}
+
 bool isWebAddress(const QUrl &url)
 {
     return url.isValid() && !url.host().isEmpty() && (url.scheme() == "http"_L1 || url.scheme() == "https"_L1);

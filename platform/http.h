@@ -14,6 +14,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <vector>
 
 class QNetworkAccessManager;
 class QNetworkReply;
@@ -74,6 +75,8 @@ using HttpProgress = std::function<bool(qint64 received, qint64 total)>;
 
 /// Waits for the reply. Windows take input only when there is a progress function, whose window should be modal.
 HttpReply fetch(const HttpRequest &request, const HttpProgress &goOn = {});
+/// Likewise for all of them, a few at a time; the progress counts them. Those that Cancel left out say so.
+std::vector<HttpReply> fetchAll(const std::vector<HttpRequest> &requests, const HttpProgress &goOn);
 
 /// Http or https, with a host.
 bool isWebAddress(const QUrl &url);

@@ -12,7 +12,7 @@ namespace
 {
 const QByteArray Version = "40";
 constexpr int ServerAttributes = 15;
-constexpr int ItemSilence = 5000; // milliseconds; the user waits for single items without a window
+constexpr int ItemSilence = 5000; // milliseconds; the row and its windows wait for single items
 
 int numberIn(const QString &text) { return std::atoi(text.toLatin1().constData()); }
 
@@ -42,12 +42,13 @@ bool qdDCAccess::fail(LoginError error)
     return false;
 }
 
-std::optional<QStringList> qdDCAccess::post(const QUrl &url, const QByteArray &fields, const HttpProgress &goOn)
+HttpRequest qdDCAccess::request(const QUrl &url, const QByteArray &fields) const
 {
-    HttpRequest request{.url = url, .agent = m_agent, .form = "version=" + Version + fields};
-    if (!goOn)
-        request.silence = ItemSilence;
-    const HttpReply reply = fetch(request, goOn);
+    return {.url = url, .agent = m_agent, .form = "version=" + Version + fields};
+}
+
+std::optional<QStringList> qdDCAccess::linesOf(const HttpReply &reply)
+{
     QStringList lines = fromCp932(reply.body).remove(u'\r').split(u'\n');
     if (lines.last().isEmpty())
         lines.removeLast();
@@ -81,8 +82,10 @@ bool qdDCAccess::Login(const QString &mail, const QString &password, const HttpP
 {
     if (mail.isEmpty() || password.isEmpty())
         return fail(LoginError::MissingInput);
-    std::optional<QStringList> lines = post(serviceUrl(Service::DataCentre, u"/datacenter/ath10key.php"_s),
-                                            "&email=" + formEncoded(mail) + "&password=" + formEncoded(password), goOn);
+    std::optional<QStringList> lines =
+        linesOf(fetch(request(serviceUrl(Service::DataCentre, u"/datacenter/ath10key.php"_s),
+                              "&email=" + formEncoded(mail) + "&password=" + formEncoded(password)),
+                      goOn));
     if (!lines)
         return false;
     if (lines->isEmpty())
@@ -110,12 +113,10 @@ bool qdDCAccess::Search(SearchKind kind, int partsLayer, const QString &keyword,
     if (m_session.isEmpty())
         return fail(LoginError::NotLoggedIn);
     list.clear();
-    std::optional<QStringList> lines =
-        post(serverUrl(u"List"_s),
-             "&ticket=" + formEncoded(m_session[u"Ticket"_s].trimmed()) +
-                 "&target=" + (kind == SearchKind::Parts ? '1' : '2') + "&partlayer=" + QByteArray::number(partsLayer) +
-                 "&keyword=" + formEncoded(keyword),
-             goOn);
+    const QByteArray fields = "&ticket=" + formEncoded(m_session[u"Ticket"_s].trimmed()) +
+                              "&target=" + (kind == SearchKind::Parts ? '1' : '2') +
+                              "&partlayer=" + QByteArray::number(partsLayer) + "&keyword=" + formEncoded(keyword);
+    std::optional<QStringList> lines = linesOf(fetch(request(serverUrl(u"List"_s), fields), goOn));
     if (!lines || lines->isEmpty())
         return lines.has_value();
     const std::optional<int> count = countOf(lines->takeFirst());
@@ -127,34 +128,56 @@ bool qdDCAccess::Search(SearchKind kind, int partsLayer, const QString &keyword,
     return count == list.size() || fail(LoginError::BadReply);
 }
 
-bool qdDCAccess::ReadAttributes(PARTNAME &entry)
+HttpRequest qdDCAccess::attributesRequest(const PARTNAME &entry) const
 {
-    if (m_session.isEmpty())
-        return fail(LoginError::NotLoggedIn);
-    const std::optional<QStringList> lines =
-        post(serverUrl(u"Attr"_s),
-             "&id=" + formEncoded(entry.ItemId) + "&ticket=" + formEncoded(m_session[u"Ticket"_s].trimmed()), {});
+    HttpRequest asking = request(serverUrl(u"Attr"_s), "&id=" + formEncoded(entry.ItemId) +
+                                                           "&ticket=" + formEncoded(m_session[u"Ticket"_s].trimmed()));
+    asking.silence = ItemSilence;
+    asking.wholeTime = 4 * ItemSilence;
+    return asking;
+}
+
+bool qdDCAccess::takeAttributes(PARTNAME &entry, const HttpReply &reply)
+{
+    entry.attributes = QStringList(AttributeCount);
+    entry.attributes[DataUrlAttribute] = itemUrl(u"Data"_s, entry.DataFolder, entry.ItemId).toString();
+    const std::optional<QStringList> lines = linesOf(reply);
     if (!lines)
         return false;
     if (lines->size() < 2 || !countOf(lines->first()) || lines->at(1) == "EOD"_L1)
         return fail(LoginError::BadReply);
-    entry.attributes = QStringList(2) + lines->at(1).split(u',').mid(0, ServerAttributes);
-    entry.attributes.resize(AttributeCount);
-    entry.attributes[DataUrlAttribute] = itemUrl(u"Data"_s, entry.DataFolder, entry.ItemId).toString();
+    const QStringList texts = lines->at(1).split(u',').mid(0, ServerAttributes);
+    std::ranges::copy(texts, entry.attributes.begin() + 2);
     return true;
 }
 
-bool qdDCAccess::FetchThumbnail(PARTNAME &entry)
+bool qdDCAccess::ReadAttributes(PARTNAME &entry, const HttpProgress &goOn)
 {
-    if (m_session.isEmpty())
-        return fail(LoginError::NotLoggedIn);
-    const QUrl url = itemUrl(u"Thumbnail"_s, entry.Folder, entry.ItemId);
-    const HttpReply reply = fetch({.url = url, .agent = m_agent, .silence = ItemSilence, .wholeTime = 4 * ItemSilence});
+    return m_session.isEmpty() ? fail(LoginError::NotLoggedIn)
+                               : takeAttributes(entry, fetch(attributesRequest(entry), goOn));
+}
+
+HttpRequest qdDCAccess::thumbnailRequest(const PARTNAME &entry) const
+{
+    return {.url = itemUrl(u"Thumbnail"_s, entry.Folder, entry.ItemId),
+            .agent = m_agent,
+            .silence = ItemSilence,
+            .wholeTime = 4 * ItemSilence};
+}
+
+bool qdDCAccess::takeThumbnail(PARTNAME &entry, const HttpReply &reply)
+{
     if (reply.error != HttpReply::Error::None)
         return fail(LoginError::NoConnection);
     m_error = LoginError::None;
     if (!reply.ok())
         return true;
-    entry.Thumbnail = decodePicture(reply.body, url.path().section(u'.', -1));
+    entry.Thumbnail = decodePicture(reply.body, thumbnailRequest(entry).url.path().section(u'.', -1));
     return !entry.Thumbnail.isNull();
+}
+
+bool qdDCAccess::FetchThumbnail(PARTNAME &entry, const HttpProgress &goOn)
+{
+    return m_session.isEmpty() ? fail(LoginError::NotLoggedIn)
+                               : takeThumbnail(entry, fetch(thumbnailRequest(entry), goOn));
 }

@@ -28,15 +28,21 @@ public:
     /// After a reply with another count than it announces, its entries are in the list all the same.
     bool Search(SearchKind kind, int partsLayer, const QString &keyword, QList<PARTNAME> &list,
                 const HttpProgress &goOn = {});
-    bool ReadAttributes(PARTNAME &entry);
+    bool ReadAttributes(PARTNAME &entry, const HttpProgress &goOn = {});
     /// True without a picture when the server has none.
-    bool FetchThumbnail(PARTNAME &entry);
+    bool FetchThumbnail(PARTNAME &entry, const HttpProgress &goOn = {});
+    // The same in two steps, for who doesn't wait
+    HttpRequest attributesRequest(const PARTNAME &entry) const;
+    bool takeAttributes(PARTNAME &entry, const HttpReply &reply);
+    HttpRequest thumbnailRequest(const PARTNAME &entry) const;
+    bool takeThumbnail(PARTNAME &entry, const HttpReply &reply);
     LoginError LastError() const { return m_error; }
 
 private:
     bool fail(LoginError error);
+    HttpRequest request(const QUrl &url, const QByteArray &fields) const;
     /// The reply's lines after the version; nothing when there is no answer or it is of another version.
-    std::optional<QStringList> post(const QUrl &url, const QByteArray &fields, const HttpProgress &goOn);
+    std::optional<QStringList> linesOf(const HttpReply &reply);
     QUrl serverUrl(const QString &pathName) const;
     /// The kind is "Thumbnail" or "Data". Empty unless it is a web address.
     QUrl itemUrl(const QString &kind, const QString &folder, const QString &id) const;

@@ -29,7 +29,9 @@ int nearest(int index, const QList<PARTNAME> &list) { return std::max(std::min(i
 int CQX_Lib::FindDC(const QString &keyword, int partsLayer, SearchKind kind)
 {
     m_online.clear();
-    m_thumbnailFiles.clear();
+    m_details.clear();
+    m_describing.clear();
+    m_transfers = std::make_unique<QObject>();
     if (std::exchange(m_search.stopped, true))
         return 0;
     bool failed = false;
@@ -72,12 +74,13 @@ int CQX_Lib::LoadFileDC(const QString &listFile)
     m_online.clear();
     for (const QString &line : fromCp932(file.readAll()).remove(u'\r').split(u'\n', Qt::SkipEmptyParts)) {
         const QStringList fields = line.split(u'\t');
-        m_online.append({.ItemId = fields.value(0),
-                         .FileName = fields.value(3),
-                         .Folder = fields.value(1),
-                         .DataFolder = fields.value(2).trimmed(),
-                         .ThumbnailPath = m_thumbnailFiles.value(fields.value(0)),
-                         .StyleName = fields.value(4)});
+        PARTNAME entry{.ItemId = fields.value(0),
+                       .FileName = fields.value(3),
+                       .Folder = fields.value(1),
+                       .DataFolder = fields.value(2).trimmed(),
+                       .StyleName = fields.value(4)};
+        entry.ThumbnailPath = details(entry).ThumbnailPath;
+        m_online.append(entry);
     }
     return int(m_online.size());
 }
@@ -117,34 +120,88 @@ int CQX_Lib::unfolded(int index) const
     return -1;
 }
 
-QStringList CQX_Lib::attributes(int index)
+PARTNAME &CQX_Lib::details(const PARTNAME &entry) { return m_details.try_emplace(entry.ItemId, entry).first->second; }
+
+void CQX_Lib::describe(int index, const std::function<void()> &done)
+{
+    if (m_online.isEmpty())
+        return done();
+    const PARTNAME entry = m_online[nearest(index, m_online)];
+    const auto ended = [this, id = entry.ItemId] {
+        if (const PARTNAME &item = m_details[id]; !item.attributes.isEmpty() && item.thumbnailAsked)
+            for (const auto &waiting : std::exchange(m_describing[id], {}))
+                waiting();
+    };
+    const auto ask = [&](const HttpRequest &request, auto take) {
+        auto *transfer = new HttpTransfer(request, m_transfers.get());
+        QObject::connect(transfer, &HttpTransfer::finished, transfer, [=, this](const HttpReply &reply) {
+            transfer->deleteLater();
+            take(details(entry), reply);
+            ended();
+        });
+    };
+    m_describing[entry.ItemId].push_back(done);
+    if (m_describing[entry.ItemId].size() > 1)
+        return;
+    if (details(entry).attributes.isEmpty())
+        ask(m_dataCentre.attributesRequest(entry),
+            [this](PARTNAME &item, const HttpReply &reply) { m_dataCentre.takeAttributes(item, reply); });
+    if (!details(entry).thumbnailAsked)
+        ask(m_dataCentre.thumbnailRequest(entry), [this](PARTNAME &item, const HttpReply &reply) {
+            m_dataCentre.takeThumbnail(item, reply);
+            keepThumbnail(item);
+        });
+    ended();
+}
+
+void CQX_Lib::fetchThumbnails(const HttpProgress &goOn)
+{
+    std::vector<HttpRequest> requests;
+    for (const PARTNAME &entry : std::as_const(m_online))
+        requests.push_back(m_dataCentre.thumbnailRequest(entry));
+    const std::vector<HttpReply> replies = fetchAll(requests, goOn);
+    for (size_t i = 0; i < replies.size(); ++i)
+        if (replies[i].error != HttpReply::Error::Cancelled) {
+            PARTNAME &item = details(m_online[qsizetype(i)]);
+            m_dataCentre.takeThumbnail(item, replies[i]);
+            keepThumbnail(item);
+            m_online[qsizetype(i)].ThumbnailPath = item.ThumbnailPath;
+        }
+}
+
+QStringList CQX_Lib::attributes(int index, const HttpProgress &goOn)
 {
     if (m_online.isEmpty())
         return QStringList(AttributeCount);
-    PARTNAME &entry = m_online[nearest(index, m_online)];
-    if (entry.attributes.isEmpty() && !m_dataCentre.ReadAttributes(entry))
-        entry.attributes.resize(AttributeCount); // a failure is not repeated at every move of the pointer
-    return entry.attributes;
+    PARTNAME &item = details(m_online[nearest(index, m_online)]);
+    if (item.attributes.isEmpty() && !m_dataCentre.ReadAttributes(item, goOn))
+        item.attributes.resize(AttributeCount); // a failure is not repeated at every move of the pointer
+    return item.attributes;
 }
 
 QImage CQX_Lib::thumbnail(int index)
 {
     if (m_online.isEmpty())
         return {};
-    PARTNAME &entry = m_online[nearest(index, m_online)];
-    if (entry.Thumbnail.isNull() && (entry.ThumbnailPath.isEmpty() || !entry.Thumbnail.load(entry.ThumbnailPath)))
-        m_dataCentre.FetchThumbnail(entry);
-    return entry.Thumbnail;
+    PARTNAME &item = details(m_online[nearest(index, m_online)]);
+    if (!item.thumbnailAsked) {
+        m_dataCentre.FetchThumbnail(item);
+        keepThumbnail(item);
+    }
+    return item.Thumbnail;
 }
 
 QString CQX_Lib::thumbnailFile(int index)
 {
-    if (index < 0 || thumbnail(index).isNull())
-        return {};
-    PARTNAME &entry = m_online[nearest(index, m_online)];
-    const QString folder = m_tempFolder + u"/thumbnail"_s,
-                  path = folder + u'/' + plainFileName(entry.FileName) + u".bmp"_s;
-    if (!QDir().mkpath(folder) || !CDib{entry.Thumbnail}.Save(path))
-        return {};
-    return m_thumbnailFiles[entry.ItemId] = entry.ThumbnailPath = path;
+    return index < 0 || thumbnail(index).isNull() ? QString()
+                                                  : details(m_online[nearest(index, m_online)]).ThumbnailPath;
+}
+
+void CQX_Lib::keepThumbnail(PARTNAME &item)
+{
+    item.thumbnailAsked = true;
+    const QString folder = m_tempFolder + u"/thumbnail/"_s + plainFileName(item.ItemId); // names may be there twice
+    const QString path = folder + u'/' + plainFileName(item.FileName) + u".bmp"_s;
+    if (!item.Thumbnail.isNull() && QDir().mkpath(folder) && CDib{item.Thumbnail}.Save(path))
+        item.ThumbnailPath = path;
 }

@@ -51,7 +51,7 @@ TEST_F(Online, itemsAreFoundDescribedAndPictured)
     EXPECT_EQ(server.requests.size(), 3);
     EXPECT_TRUE(QX_GetThumbnailForDiruva(0).isNull());
     const QString picture = QX_GetThumbnailFile(2);
-    EXPECT_TRUE(picture.startsWith(Qmi_GetTempFolder()) && picture.endsWith(u"/thumbnail/椅子.bmp"_s));
+    EXPECT_TRUE(picture.startsWith(Qmi_GetTempFolder()) && picture.endsWith(u"/thumbnail/3/椅子.bmp"_s));
     EXPECT_EQ(QImage(picture).size(), QSize(102, 64));
 
     const QString list = path(u"DCSEARCH.dat"_s);
@@ -63,6 +63,33 @@ TEST_F(Online, itemsAreFoundDescribedAndPictured)
     EXPECT_EQ(QX_GetAt(0, CatalogueResultList::Online).FileName, u"A01R"_s);
     EXPECT_EQ(QX_LoadFileDCEx(list, SearchKind::Parts, false, u"花子"_s), 2);
     EXPECT_EQ(QX_GetAt(1, CatalogueResultList::Online).ThumbnailPath, picture);
+}
+
+TEST_F(Online, aSlowServerHoldsNobodyUpAndIsAskedOnce)
+{
+    server.serve("/list", "Version:40\nNum:3\n1,sofa,x,y,9\n2,sofa,x,y,6\n3,sofa,x,y,9\nEOD\n");
+    const Answers user{ServicesServer::logIn()};
+    ASSERT_EQ(search(), 3);
+    server.on("/t/x/2.jpg", [](auto &) { return WebServer::Silence; });
+    QElapsedTimer waiting;
+    waiting.start();
+    QX_FetchThumbnails([](qint64 got, qint64) { return got < 2; });
+    EXPECT_LT(waiting.elapsed(), 2000);
+    const auto picture = [](int item) { return QX_GetAt(item, CatalogueResultList::Online).ThumbnailPath; };
+    EXPECT_TRUE(QFile::exists(picture(0)) && picture(1).isEmpty() && picture(2) != picture(0));
+
+    server.on("/t/x/2.jpg", [](auto &) { return WebServer::page({}, 404); });
+    const qsizetype before = server.requests.size();
+    int told = 0;
+    for (int i = 0; i < 2; ++i) // the pointer comes back before the answer
+        QX_Describe(1, [&told] { ++told; });
+    EXPECT_EQ(told, 0);
+    ASSERT_TRUE(QTest::qWaitFor([&told] { return told == 2; }));
+    QX_Describe(1, [&told] { ++told; });
+    EXPECT_EQ(told, 3);
+    EXPECT_TRUE(QX_GetThumbnail(1).isNull());
+    EXPECT_EQ(QX_GetAttr(1)[2], u"すてきな椅子"_s);
+    EXPECT_EQ(server.requests.size(), before + 2);
 }
 
 TEST_F(Online, aLoginServesForADayUntilItIsRefused)

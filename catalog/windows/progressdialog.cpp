@@ -35,7 +35,10 @@ HttpProgress qdProgressDialog::watchingTransfer()
         return {};
     showState();
     appear();
-    return [this](qint64, qint64) { return !isCancelled(); };
+    return [this](qint64, qint64) {
+        showState();
+        return !isCancelled();
+    };
 }
 
 qdProgressDialog2::qdProgressDialog2(QWidget *owner, const QString &text, int percent)

@@ -81,12 +81,19 @@ void addButtons(PaletteKind kind)
 
 void describeOnlineItem()
 {
-    const PaletteBrowser &browser = paletteBrowser();
-    if (!browser.currentTabIs(TabSource::InternetResults) || !browser.selectedFile())
+    const auto selected = [] {
+        const PaletteBrowser &browser = paletteBrowser();
+        return browser.currentTabIs(TabSource::InternetResults) ? browser.palSelFile() : -1;
+    };
+    const int item = selected();
+    if (item < 0)
         return;
-    const QString caption = browser.selectedFile()->caption,
-                  text = SRCH_MAIN::GetItemAttributes(browser.palSelFile()).texts.first();
-    RX_UICTL::ShowStatusMessage(text.isEmpty() ? caption : text);
+    RX_UICTL::ShowStatusMessage(paletteBrowser().selectedFile()->caption);
+    SRCH_MAIN::describeItem(item, [=] {
+        const QString text = SRCH_MAIN::GetItemAttributes(item).texts.first();
+        if (!text.isEmpty() && selected() == item)
+            RX_UICTL::ShowStatusMessage(text);
+    });
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {

@@ -29,13 +29,17 @@ public:
         setSingleShot(true);
         callOnTimeout([this] {
             if (GetDetailPropShowMode() && QApplication::activeWindow() && !QApplication::activePopupWidget() &&
-                !QApplication::activeModalWidget() && QApplication::mouseButtons() == Qt::NoButton)
+                !QApplication::activeModalWidget() && QApplication::mouseButtons() == Qt::NoButton) {
                 Pal_ShowItemProperties(m_item);
+                m_askedByResting = asked;
+            }
         });
     }
 
     void pointAt(int item)
     {
+        if (m_item != item && m_askedByResting == asked)
+            ++asked; // the answer for the former one comes too late
         m_item = item;
         if (item < 0 || (item == shownItem && isPropPanelShown()))
             stop();
@@ -45,9 +49,10 @@ public:
 
     static inline QPointer<Pointing> instance;
     int shownItem = -1;
+    int asked = 0; // counts what makes an answer of the data centre obsolete
 
 private:
-    int m_item = -1;
+    int m_item = -1, m_askedByResting = -1;
 };
 
 /// The window's bottom left corner.
@@ -107,17 +112,24 @@ void Pal_ShowItemProperties(int item)
         QXPROPPANE_ShowPropPanel(path, kind, corner.x(), corner.y(), MainWindow::instance());
         return;
     }
-    PropPaneParam hit = describeHit(item);
-    hit.kind = kind;
-    hit.itemTitle = PathTitle(browser.files()[item].caption);
-    hit.x = corner.x();
-    hit.y = corner.y();
-    QXPROPPANE_ShowPropPanelFromParam2(hit);
+    const int asked = ++Pointing::instance->asked;
+    SRCH_MAIN::describeItem(item, [=, title = PathTitle(browser.files()[item].caption)] {
+        if (!Pointing::instance || asked != Pointing::instance->asked)
+            return;
+        PropPaneParam hit = describeHit(item);
+        hit.kind = kind;
+        hit.itemTitle = title;
+        hit.x = corner.x();
+        hit.y = corner.y();
+        QXPROPPANE_ShowPropPanelFromParam2(hit);
+    });
 }
 
 void ClosePropPanel()
 {
-    if (Pointing::instance)
+    if (Pointing::instance) {
         Pointing::instance->stop();
+        ++Pointing::instance->asked;
+    }
     QXPROPPANE_ClosePropPanel();
 }

@@ -47,11 +47,15 @@ QStringList fetchThumbnails(QWidget *owner, SearchKind kind, int count)
 {
     const QString fetching = u"データセンターから取得中です"_s;
     qdProgressDialog window(owner, fetching);
+    const HttpProgress watching = window.watchingTransfer();
+    QX_FetchThumbnails([&](qint64 got, qint64 all) {
+        window.progress.step(int(got * 100 / all), u"%1　%2／%3"_s.arg(fetching).arg(got).arg(all));
+        return watching(got, all);
+    });
     QStringList files;
-    for (int hit = 0; hit < count && window.goOn(); ++hit) {
-        const QString file = QX_GetThumbnailFile(hit);
+    for (int hit = 0; hit < count; ++hit) {
+        const QString file = QX_GetAt(hit, CatalogueResultList::Online).ThumbnailPath;
         files += file.isEmpty() ? placeholder(kind) : file;
-        window.progress.step((hit + 1) * 100 / count, u"%1　%2／%3"_s.arg(fetching).arg(hit + 1).arg(count));
     }
     return files;
 }
@@ -130,6 +134,8 @@ QList<PARTNAME> SelectItems(const QString &tab, const QString &item, SearchKind 
     return entries;
 }
 
+void describeItem(int item, const std::function<void()> &done) { QX_Describe(item, done); }
+
 CatalogueItemInfo GetItemAttributes(int item)
 {
     constexpr int Unfilled = -1;
@@ -142,8 +148,8 @@ CatalogueItemInfo GetItemAttributes(int item)
 
 QString fetchOnlineItem(QWidget *owner, int item)
 {
-    const QUrl address(QX_GetAttr(item)[DataUrlAttribute]);
     qdProgressDialog window(owner, u"ダウンロード中..."_s);
+    const QUrl address(QX_GetAttr(item, window.watchingTransfer())[DataUrlAttribute]);
     const HttpReply reply = fetch({.url = address, .longest = LongestItem}, window.watchingTransfer());
     window.hide();
     if (window.progress.cancelled)

@@ -44,6 +44,8 @@ enum class ItemSource { Folders, SearchResults, InternetResults };
 QList<PARTNAME> SelectItems(const QString &tab, const QString &item, SearchKind kind, bool popular,
                             const QString &taste, ItemSource source);
 
+/// Asks the data centre beside the window; `done` comes when `GetItemAttributes` has the answer without waiting.
+void describeItem(int item, const std::function<void()> &done);
 CatalogueItemInfo GetItemAttributes(int item);
 /// Downloads an item of the tab of internet results into the temporary folder, with a progress window, and gives the
 /// file: a part, a texture or an archive of them. Empty after Cancel, and after a failure, which the user was told.
