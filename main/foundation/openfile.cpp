@@ -1,22 +1,36 @@
 #include "main/foundation/openfile.h"
 
 #include "main/foundation/product.h"
+#include "main/foundation/state.h"
+#include "office/programs.h"
+#include "platform/files.h"
+#include "platform/library.h"
 #include "platform/usersettings.h"
 
-#include <QDesktopServices>
 #include <QFileInfo>
 #include <QMessageBox>
 #include <QMimeDatabase>
-#include <QProcess>
-#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
 static bool open(const QString &path)
 {
-    const QString program = storedText("RunObject", u'.' + QFileInfo(path).suffix()).trimmed();
-    return program.isEmpty() ? QDesktopServices::openUrl(QUrl::fromLocalFile(path))
-                             : QProcess::startDetached(program, {path});
+    if (path.endsWith(u".desktop"_s))
+        return office::openWith(office::commandOfEntry(path));
+    const QString chosen = storedText("RunObject", u'.' + QFileInfo(path).suffix()).trimmed();
+    if (const QString program = chosen.isEmpty() ? office::programFor(path) : chosen; !program.isEmpty())
+        return office::openWith(program, path);
+    return QFileInfo(path).isFile() && QFileInfo(path).isExecutable() && office::openWith(path);
+}
+
+/// A relative path counts from the design's folder; parts of the library bring links that count from the library.
+static QString placeOfLink(const QString &path)
+{
+    if (QFileInfo(path).isAbsolute())
+        return findFile(path);
+    const QString design =
+        g_DocumentPath.isEmpty() ? QString() : findFile(QFileInfo(g_DocumentPath).path() + u'/' + path);
+    return !design.isEmpty() ? design : findFile(libraryFolder() + u'/' + path);
 }
 
 void RX_MAIN::OpenWithAssociatedApp(const QString &path)
@@ -27,8 +41,16 @@ void RX_MAIN::OpenWithAssociatedApp(const QString &path)
             u"関連付けられたアプリケーションが起動できません。\n環境設定のアプリケーションとの関連付けを確認してください。"_s);
 }
 
-void openLinkedFile(const QString &path, QWidget *owner)
+void openLinkedFile(const QString &link, QWidget *owner)
 {
+    const QString path = placeOfLink(link);
+    if (path.isEmpty()) {
+        QMessageBox box(QMessageBox::Warning, ProductTitle, u"リンクファイルが見つかりません。\n"_s + link,
+                        QMessageBox::Ok, owner);
+        box.setTextFormat(Qt::PlainText);
+        box.exec();
+        return;
+    }
     const QMimeType type = QMimeDatabase().mimeTypeForFile(path);
     const bool program = (QFileInfo(path).isFile() && QFileInfo(path).isExecutable()) ||
                          type.inherits(u"application/x-executable"_s) || type.inherits(u"application/x-desktop"_s) ||

@@ -2,8 +2,12 @@
 #include "main/foundation/filekind.h"
 #include "main/foundation/openfile.h"
 #include "main/foundation/productpage.h"
+#include "platform/filecontent.h"
+#include "platform/files.h"
+#include "platform/library.h"
 #include "platform/settings.h"
 
+#include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
 #include <QTest>
@@ -75,4 +79,14 @@ TEST(OpenFile, StartsTheProgramThatTheUserHasSetForTheEnding)
     ASSERT_TRUE(QTest::qWaitFor([&] { return result.size() > 0; }));
     ASSERT_TRUE(result.open(QFile::ReadOnly));
     EXPECT_EQ(QString::fromUtf8(result.readAll()), u"/tmp/メモ 1.TXT");
+
+    // A desktop entry's command has more than a program. A link of a library part counts from the library.
+    const QString sheet = libraryFolder() + u"/documents/手入れ.txt"_s;
+    QDir().mkpath(QFileInfo(sheet).path());
+    replaceFile(sheet, "x");
+    Qmi_RegSetValueString(Qmi_RegOpenKey(u"RunObject"_s), u".txt"_s, u"sh \"%1\" %U"_s.arg(program));
+    QFile::remove(record);
+    openLinkedFile(u"documents/手入れ.txt"_s, nullptr);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QFileInfo(record).size() > 0; }));
+    EXPECT_EQ(contentOf(record), sheet.toUtf8());
 }

@@ -30,8 +30,8 @@ std::optional<std::pair<QString, QString>> Run_ApliRelSetForm(QWidget *owner, co
     auto *ApliList = new QListWidget;
     auto *browse = new QPushButton(u"参照"_s);
     browse->setAutoDefault(false);
-    for (const auto &[description, path] : programs)
-        ApliList->addItem(path.isEmpty() ? description : u"%1   (%2)"_s.arg(description, path));
+    for (const auto &[description, command] : programs)
+        ApliList->addItem(command.isEmpty() ? description : u"%1   (%2)"_s.arg(description, command));
     ApliList->setCurrentRow(0);
     auto *named = new QWidget;
     auto *row = new QHBoxLayout(named);
@@ -43,7 +43,7 @@ std::optional<std::pair<QString, QString>> Run_ApliRelSetForm(QWidget *owner, co
         {new QLabel(u"拡張子"_s), ExtText, new QLabel(u"実行されるｱﾌﾟﾘｹｰｼｮﾝ ﾌﾟﾛｸﾞﾗﾑ"_s), named, ApliList}, u"OK"_s);
     dialog.resize(460, 420);
     QObject::connect(ApliList, &QListWidget::currentRowChanged, &dialog,
-                     [&](int chosen) { ApliNameText->setText(programs.value(chosen).path); });
+                     [&](int chosen) { ApliNameText->setText(programs.value(chosen).command); });
     QObject::connect(browse, &QPushButton::clicked, &dialog, [&] {
         if (const QString path = QFileDialog::getOpenFileName(&dialog, u"ファイル選択"_s, u"/usr/bin"_s);
             !path.isEmpty())
@@ -55,7 +55,7 @@ std::optional<std::pair<QString, QString>> Run_ApliRelSetForm(QWidget *owner, co
         browse->setEnabled(typed.size() > 1);
         if (!table.contains(typed))
             return;
-        const auto known = std::ranges::find(programs, table[typed], &office::Program::path);
+        const auto known = std::ranges::find(programs, table[typed], &office::Program::command);
         ApliList->setCurrentRow(known == programs.end() ? -1 : int(known - programs.begin()));
         ApliNameText->setText(table[typed]);
     };
