@@ -144,7 +144,9 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
         view.startDrag(std::move(started));
         return true;
     };
-    if (const auto handle = handleAt(view, mouse))
+    const bool choosesMore =
+        isSelecting() && extendsSelection(mouse) && !RX_SELECT::SelectAt(pane, mouse.position).empty();
+    if (const auto handle = handleAt(view, mouse); handle && !choosesMore)
         return drag(*handle, {});
 
     if (!isSelecting()) {

@@ -2,6 +2,7 @@
 
 #include "controls/commandbutton.h"
 #include "controls/fielddialog.h"
+#include "controls/lengths.h"
 #include "controls/pictures.h"
 #include "controls/slider.h"
 #include "controls/toolbar.h"
@@ -98,9 +99,10 @@ private:
 
 } // namespace
 
-Mdl_EditForm::Mdl_EditForm(const Section &section, std::function<void(const Section &)> preview, QWidget *parent)
-    : QDialog(parent), m_atOpening(section), m_preview(std::move(preview)), m_model(section), m_options(loadOptions()),
-      m_canvas(new SectionCanvas(m_model, m_options)), m_status(new QLabel)
+Mdl_EditForm::Mdl_EditForm(const Section &section, const Vec2 &one, std::function<void(const Section &)> preview,
+                           QWidget *parent)
+    : QDialog(parent), m_atOpening(section), m_one(one), m_preview(std::move(preview)), m_model(section),
+      m_options(loadOptions()), m_canvas(new SectionCanvas(m_model, m_options)), m_status(new QLabel)
 {
     setObjectName(u"Mdl_EditForm"_s);
     setWindowTitle(u"断面編集"_s);
@@ -330,6 +332,15 @@ QGridLayout *Mdl_EditForm::pointFields()
         edit->setRange(-1e10, 1e6);
         addRow(grid, isX ? u"Ｘ"_s : u"Ｙ"_s, edit);
     }
+    auto *lengths = new QLabel;
+    lengths->setAlignment(Qt::AlignRight);
+    lengths->setToolTip(u"1.00 は、形のサイズの半分です"_s);
+    m_fields.onShow([=, this] {
+        const QPointF place = m_canvas->shownPlace();
+        lengths->setText(
+            u"＝ %1, %2 %3"_s.arg(lengthText(place.x() * m_one.x), lengthText(place.y() * m_one.y), unitName()));
+    });
+    grid->addWidget(lengths, grid->rowCount(), 0, 1, 2);
     return grid;
 }
 

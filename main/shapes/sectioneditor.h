@@ -14,8 +14,10 @@ class QMenuBar;
 class Mdl_EditForm : public QDialog
 {
 public:
-    /// `preview` shows a section in the scene. The window deletes itself when it closes.
-    Mdl_EditForm(const Section &section, std::function<void(const Section &)> preview, QWidget *parent);
+    /// `one` are the lengths that the number 1 stands for. `preview` shows a section in the scene. The window deletes
+    /// itself when it closes.
+    Mdl_EditForm(const Section &section, const Vec2 &one, std::function<void(const Section &)> preview,
+                 QWidget *parent);
 
     Section section() const { return m_model.section(); }
     void done(int result) override;
@@ -45,6 +47,7 @@ private:
     bool hasChord() const;
 
     const Section m_atOpening;
+    const Vec2 m_one;
     std::function<void(const Section &)> m_preview;
     SectionModel m_model;
     SectionOptions m_options;

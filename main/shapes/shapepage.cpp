@@ -126,7 +126,9 @@ void editSection(ShapePage &page, Section &section)
         page.preview();
         section = kept;
     };
-    auto *editor = new Mdl_EditForm(section, preview, page.dialog);
+    const Vec3 half = glm::abs(page.values.placement.scale) / 2.0;
+    const bool upright = std::holds_alternative<RevolveParameter>(page.values.parameters);
+    auto *editor = new Mdl_EditForm(section, Vec2{half.x, upright ? half.z : half.y}, preview, page.dialog);
     QObject::connect(editor, &QDialog::accepted, [&, editor] {
         section = editor->section();
         page.fields.show();

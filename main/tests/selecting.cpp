@@ -310,6 +310,16 @@ TEST_F(Selecting, SeveralObjectsMoveAndGoTogether)
     EXPECT_EQ(SceneObject::Shape(model, 0).placement().position, Vec3(1500, 0, 0));
 }
 
+TEST_F(Selecting, WithShiftAClickReachesWhatLiesUnderAHandle)
+{
+    const int chair = addBox({0, 0, 0});
+    PRT_ALOC::SelectPart(chair);
+    const Vec3 arrow = handle(PaneTop, HandleMove, 1);
+    const int vase = addBox(arrow, {200, 200, 200});
+    clickAt(arrow, Qt::ShiftModifier);
+    EXPECT_EQ(PRT_ALOC::Selected(), (std::vector{SceneObject::Part(chair), SceneObject::Part(vase)}));
+}
+
 TEST_F(Selecting, CopiesLandBesideEachOtherAndACutPartReturnsToItsPlace)
 {
     PRT_ALOC::SelectPart(addBox({100, 0, 0}, {1000, 500, 1000}));
