@@ -1,7 +1,10 @@
 #include "controls/thumbnailgrid.h"
 
+#include "platform/bitmaphead.h"
+
 #include <QAbstractListModel>
 #include <QCache>
+#include <QFile>
 #include <QFileInfo>
 #include <QImageReader>
 #include <QMouseEvent>
@@ -24,7 +27,10 @@ constexpr int cacheKilobytes = 64 * 1024;
 
 QImage loadThumbnail(const QString &path, const QSize &size)
 {
-    QImageReader reader(path);
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly) || isCutShort(file))
+        return {};
+    QImageReader reader(&file);
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(true);
     const QSize full = reader.size();

@@ -1,6 +1,7 @@
 #include <gsf/gsf.h> // before Qt, whose keywords are names in GLib's headers
 
 #include "dialogs/floorplanfile.h"
+#include "engine/pictures.h"
 #include "platform/codepage.h"
 
 #include <QFile>
@@ -37,7 +38,4 @@ QString ReadDiruvaComment(const QString &path)
     return fromStoredText(QByteArray(readRecord(path, "FILECOMMENT", "FileComment.1").constData()));
 }
 
-QImage ReadDiruvaThumbnail(const QString &path)
-{
-    return QImage::fromData(readRecord(path, "THUMBNAIL", "Thumbnail.1"), "BMP");
-}
+QImage ReadDiruvaThumbnail(const QString &path) { return decodePicture(readRecord(path, "THUMBNAIL", "Thumbnail.1")); }

@@ -40,13 +40,6 @@ void BuildDisplayTexts(ShownItem &item, bool withStyle, const QString &afterRema
     item.rows = WrapRows(joined(record.Feature, record.Remarks) + afterRemarks + style, RemarksRowLength);
 }
 
-/// Null for one that is cut short, of which the decoder would give a part.
-QImage wholePicture(const QString &path)
-{
-    PictureSize size;
-    return Qmi_GetBmpSize(path, size) == 0 ? readPicture(path) : QImage();
-}
-
 } // namespace
 
 ItemLinks askDataCentre(PropPaneKind kind, const QString &itemTitle)
@@ -65,7 +58,7 @@ ItemLinks askDataCentre(PropPaneKind kind, const QString &itemTitle)
 ShownItem partItem(const QString &path, PropPaneKind kind, bool withStyle)
 {
     ShownItem item = itemOfFile(path, kind);
-    item.picture = wholePicture(path);
+    item.picture = readPicture(path);
     if (kind == PropPaneKind::FlatPart && !item.picture.isNull())
         item.picture = item.picture.scaled(FlatPictureSize, Qt::KeepAspectRatio, Qt::SmoothTransformation);
     if (const std::optional<PartDetails> part = readPartDetails(path)) {
@@ -130,7 +123,7 @@ ShownItem informationItem(const PropPaneInformation &information, PropPaneKind k
         return item;
     item.title = information.title;
     if (!information.picturePath.isEmpty())
-        item.picture = wholePicture(information.picturePath);
+        item.picture = readPicture(information.picturePath);
     item.magazineUrl = information.link;
     item.magazineTip = information.linkTip;
     return item;

@@ -3,6 +3,7 @@
 #include "dialogs/kvzdlg.h"
 #include "engine/files.h"
 #include "engine/session.h"
+#include "platform/filecontent.h"
 #include "platform/files.h"
 #include "tests/harness/answers.h"
 
@@ -156,6 +157,8 @@ TEST_F(FileDialogs, PicturesFillTheirBoxInProportion)
         Qmi_SaveFile(0, folder.filePath(u"a.q3d"_s), {.comment = {}, .thumbnail = picture});
         EXPECT_EQ(designPicture(folder.filePath(u"a.q3d"_s), {128, 128}).size(), fitted);
     }
+    replaceFile(folder.filePath(u"a.q3d"_s), contentOf(folder.filePath(u"a.q3d"_s)).left(2000));
+    EXPECT_TRUE(designPicture(folder.filePath(u"a.q3d"_s), {128, 128}).isNull());
     replaceFile(folder.filePath(u"a.q3d"_s), "BM\xff\xff\xff\xff" + QByteArray(60, '\x7f'));
     EXPECT_TRUE(designPicture(folder.filePath(u"a.q3d"_s), {128, 128}).isNull());
 }

@@ -2,6 +2,7 @@
 
 #include "engine/files/modelfile.h"
 #include "engine/pictures.h"
+#include "platform/bitmaphead.h"
 #include "platform/files.h"
 
 #include <QFile>
@@ -40,25 +41,6 @@ std::optional<Head> readHead(const QString &path, bool withBlocks)
         return {};
     }
 }
-
-/// Whether the bytes behind the header of an uncompressed bitmap can hold its pixels.
-bool measureBitmap(const QByteArray &head, qint64 fileSize, PictureSize &size)
-{
-    constexpr int Header = 34;
-    if (head.size() < Header || qFromLittleEndian<quint32>(head.data() + 14) < 40 ||
-        qFromLittleEndian<quint32>(head.data() + 30) != 0)
-        return false;
-    const qint64 start = qFromLittleEndian<quint32>(head.data() + 10);
-    const qint64 width = qFromLittleEndian<qint32>(head.data() + 18);
-    const qint64 height = std::abs(qint64(qFromLittleEndian<qint32>(head.data() + 22)));
-    const int bits = qFromLittleEndian<quint16>(head.data() + 28);
-    const qint64 line = (width * bits + 31) / 32 * 4;
-    if (width > 0 && height > 0 && bits > 0 && bits <= 32 && start <= fileSize && line <= (fileSize - start) / height) {
-        const qint64 told = leadingBitmap(head); // some programs write a length that is wrong
-        size = {int(width), int(height), bits, told >= start + line * height && told <= fileSize ? told : fileSize};
-    }
-    return true;
-}
 } // namespace
 
 int Qmi_GetBmpSize(const QString &path, PictureSize &size)
@@ -67,8 +49,15 @@ int Qmi_GetBmpSize(const QString &path, PictureSize &size)
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         return FileUnreadable;
-    if (const QByteArray head = file.peek(64); head.startsWith("BM") && measureBitmap(head, file.size(), size))
-        return size.length > 0 ? 0 : int(FileDamaged);
+    const QByteArray start = file.peek(BitmapHead::Length);
+    if (const auto bitmap = bitmapHead(start)) {
+        if (!bitmap->fits(file.size()))
+            return FileDamaged;
+        const qint64 told = leadingBitmap(start), end = bitmap->start + bitmap->line * bitmap->height;
+        const bool wrong = told < end || told > file.size(); // some programs write such a length
+        size = {int(bitmap->width), int(bitmap->height), bitmap->bits, wrong ? file.size() : told};
+        return 0;
+    }
     QImageReader reader(&file);
     reader.setDecideFormatFromContent(true);
     QSize pixels = reader.size();

@@ -1,6 +1,7 @@
 #include "engine/pictures.h"
 
 #include "engine/packed.h"
+#include "platform/bitmaphead.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -14,6 +15,8 @@ constexpr int LargestPicture = 1024; // MiB; the usual limit refuses the photos 
 QImage decode(QIODevice &device)
 {
     static std::once_flag once;
+    if (isCutShort(device))
+        return {};
     std::call_once(once, [] { QImageReader::setAllocationLimit(LargestPicture); });
     QImageReader reader(&device);
     reader.setDecideFormatFromContent(true);

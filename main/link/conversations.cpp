@@ -1,5 +1,6 @@
 #include "main/link/conversations.h"
 
+#include "engine/pictures.h"
 #include "engine/session.h"
 #include "main/commands/document.h"
 #include "main/core/blocks.h"
@@ -284,7 +285,7 @@ std::optional<InteriorVerdict> CommandForm::IssueInteriorCheckCommand(Link &link
     if (!answer)
         return {};
     if (const std::optional<QString> text = answer->ReadString())
-        return InteriorVerdict{*text, QImage::fromData(answer->ReadBitmap())};
+        return InteriorVerdict{*text, decodePicture(answer->ReadBitmap())};
     link.ErrorProc(u"診断結果を受け取れませんでした。"_s);
     return {};
 }

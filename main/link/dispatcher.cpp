@@ -1,5 +1,6 @@
 #include "main/link/dispatcher.h"
 
+#include "engine/pictures.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/commands/filesave.h"
@@ -78,7 +79,7 @@ SaveResult FileSave(const QString &path, const QString &comment, const QByteArra
 {
     if (!QFileInfo(path).isAbsolute())
         return SaveFailed;
-    PreparedSave save{.content = {}, .comment = comment, .pictures = {QImage::fromData(thumbnail), {}}};
+    PreparedSave save{.content = {}, .comment = comment, .pictures = {decodePicture(thumbnail), {}}};
     if (save.pictures.picture.isNull())
         save.pictures = RX_Thumb::ComposeThumbnail();
     const int code = PrepareSave(save, QFileInfo(path).path(), force, LinkFloorPlan);
