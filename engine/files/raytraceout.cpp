@@ -213,7 +213,7 @@ RenderScene flattened(int part, int width, int height)
     Flattener flattener;
     flattener.addTree(part);
     RenderScene &result = flattener.result;
-    result.camera = document.camera;
+    result.camera = framed(document.camera);
     result.width = width;
     result.height = height;
     result.upright = keepsUpright();

@@ -29,7 +29,7 @@ struct RenderMesh {
 
 struct RenderScene {
     CameraData camera;
-    int width = 0, height = 0;        // of the picture
+    int width = 0, height = 0;        // of the pane; a picture of another shape shows all that it shows
     bool upright = false;             // upright lines stay upright
     double nearClip = 0, farClip = 0; // of a section; 0 none
     std::vector<LightData> lights;    // those that are on

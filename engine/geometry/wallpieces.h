@@ -12,4 +12,23 @@ constexpr int WallPieceBlock = 310;
 /// The piece that goes on at the left (side -1) or right (1) end of this one; -1 none.
 int neighbourPiece(const ModelData &model, const ShapeData &piece, int side);
 
+/// Where a wall goes on in another piece, nobody sees a line.
+class WallJoints
+{
+public:
+    WallJoints(const ModelData &model, const ShapeData &piece)
+        : m_left(neighbourPiece(model, piece, -1) >= 0 ? -0.5f : NAN),
+          m_right(neighbourPiece(model, piece, 1) >= 0 ? 0.5f : NAN)
+    {
+    }
+    /// For an edge of the piece's mesh.
+    bool hide(const glm::vec3 &from, const glm::vec3 &to) const
+    {
+        return (from.x == m_left || from.x == m_right) && to.x == from.x;
+    }
+
+private:
+    float m_left, m_right;
+};
+
 } // namespace engine

@@ -31,10 +31,12 @@ Vec3 levelRight(const View &view) { return glm::cross(levelAhead(view), Up); }
 /// What a pixel of the perspective pane covers at the target, in mm.
 double pixelAtTarget(const View &view)
 {
-    const CameraData &camera = scene().document->camera;
+    CameraData camera = scene().document->camera;
+    camera.view = view;
+    camera = framed(camera);
     const double width = camera.projection == ParallelView
                              ? shownExtent(camera, paneProportions(3)).x
-                             : 2 * view.distance * std::tan(glm::radians(view.fieldOfView) / 2);
+                             : 2 * view.distance * std::tan(glm::radians(camera.view.fieldOfView) / 2);
     return width / std::max(state().view.panes[3].size.width(), 1);
 }
 

@@ -9,9 +9,10 @@
 namespace engine
 {
 
-void drawPaneGrid(QImage &picture, const Projection &projection, const GridOrder &grid, int width)
+void drawPaneGrid(QImage &picture, const Projection &projection, const GridOrder &grid, double scale)
 {
-    constexpr double Closest = 6; // pixels
+    constexpr double Closest = 6; // pixels of the pane
+    const int width = std::max(qRound(scale), 1);
     const glm::dmat4 matrix = toPixels(projection, picture.size());
     const glm::dvec2 origin(matrix[3]);
     const double perMillimetre = projection.projection[1][1] * picture.height() / 2;
@@ -22,7 +23,7 @@ void drawPaneGrid(QImage &picture, const Projection &projection, const GridOrder
                          QColor(colour));
     };
     if (double step = grid.interval * perMillimetre; step > 0 && std::isfinite(step)) {
-        while (step < Closest * width)
+        while (step < Closest * scale)
             step *= 5;
         for (int axis = 0; axis < 2; ++axis)
             for (double place = std::fmod(origin[axis], step); place < (axis == 0 ? picture.width() : picture.height());

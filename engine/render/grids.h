@@ -13,9 +13,10 @@ struct GridOrder {
     bool operator==(const GridOrder &) const = default;
 };
 
-/// `width` of the lines in pixels.
-void drawPaneGrid(QImage &picture, const Projection &projection, const GridOrder &grid, int width);
-/// Only where the depth, that of a TracedPicture, tells of no surface: a lawn lies below the ground plane, too.
+/// `scale` is that of a LineOrder.
+void drawPaneGrid(QImage &picture, const Projection &projection, const GridOrder &grid, double scale);
+/// `width` of the lines in pixels. Only where the depth, that of a TracedPicture, tells of no surface: a lawn lies
+/// below the ground plane, too.
 void drawGroundGrid(QImage &picture, const TraceOrder &order, std::span<const float> depth, const GridOrder &grid,
                     float width);
 

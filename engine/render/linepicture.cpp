@@ -7,11 +7,6 @@
 namespace engine
 {
 
-namespace
-{
-float lineWidth(const PictureOrder &order) { return float(std::max(1.0, std::floor(order.format.pixelRatio))); }
-} // namespace
-
 void LinePicture::draw(const PictureOrder &order, const RayScene &rays, const RayScene *before)
 {
     const QSize size = order.format.size;
@@ -21,7 +16,8 @@ void LinePicture::draw(const PictureOrder &order, const RayScene &rays, const Ra
         return;
     LineOrder lines;
     lines.projection = order.trace.projection;
-    lines.width = lineWidth(order);
+    lines.scale = float(order.format.pixelRatio);
+    lines.strength = std::min(lines.scale, 1.0f);
     lines.mask = inAnyForm(order.trace.seen);
     lines.faintHidden = order.surfaces.translucentHidden;
     lines.divisions = true;
@@ -44,7 +40,7 @@ void LinePicture::show(const PictureOrder &order, QImage &picture) const
     picture.setDevicePixelRatio(1);
     forEachRow(picture, [&](int, std::span<QRgb> row) { std::ranges::fill(row, order.background); });
     if (order.grid.shown)
-        drawPaneGrid(picture, order.trace.projection, order.grid, int(lineWidth(order)));
+        drawPaneGrid(picture, order.trace.projection, order.grid, order.format.pixelRatio);
     paintCover(picture, m_cover, order.lineColour);
 }
 

@@ -14,7 +14,7 @@ namespace engine
 namespace
 {
 constexpr float Faint = 0.3f;
-constexpr float Shortest = 3; // pixels that an edge must have unless it is a sharp one
+constexpr float Shortest = 3; // pixels of the pane that an edge must have unless it is a sharp one
 
 /// Where a box appears in a parallel picture, with room for the width of its lines.
 QRect areaOf(const glm::dmat4 &matrix, const Box3 &box, float width)
@@ -34,7 +34,7 @@ public:
         : m_order(order), m_bits(cover.bits()), m_stride(cover.bytesPerLine()), m_size(cover.size()), m_area(area),
           m_toPixels(toPixels(order.projection, cover.size())),
           m_near(order.projection.parallel ? order.near : std::max(order.near, 1.0f)),
-          m_pixel(float(2 / (order.projection.projection[1][1] * cover.height())))
+          m_pixel(float(2 / (order.projection.projection[1][1] * cover.height())) * order.width())
     {
     }
 
@@ -50,7 +50,7 @@ public:
             if (m_order.cuts)
                 drawCut(shape, part.toScene * shape.toModel, strength);
             else if (!m_order.projection.parallel ||
-                     areaOf(m_toPixels * part.toScene, shape.box, m_order.width).intersects(m_area))
+                     areaOf(m_toPixels * part.toScene, shape.box, m_order.width()).intersects(m_area))
                 draw(shape, *part.shapes->data, part.toScene * shape.toModel, strength);
         });
     }
@@ -88,19 +88,14 @@ private:
         // Most edges of a fine mesh fade away; a parallel picture can tell so by their length in the mesh.
         const glm::mat3 rows = glm::transpose(glm::mat3(matrix));
         const float enlargement = std::max(glm::length(rows[0]), glm::length(rows[1]));
-        const float tooShort = projection.parallel ? Shortest * m_order.width / enlargement : 0;
-        // The pieces of one wall have no line between them.
-        const float leftJoint = neighbourPiece(model, *shape.data, -1) >= 0 ? -0.5f : NAN;
-        const float rightJoint = neighbourPiece(model, *shape.data, 1) >= 0 ? 0.5f : NAN;
+        const float tooShort = projection.parallel ? Shortest * m_order.scale / enlargement : 0;
+        const WallJoints joints(model, *shape.data);
         tbb::parallel_for(tbb::blocked_range<size_t>(0, edges.size(), 4096), [&](const auto &range) {
             for (size_t i = range.begin(); i < range.end(); ++i) {
                 const MeshEdges::Edge &edge = edges[i];
-                if ((edge.from.x == leftJoint || edge.from.x == rightJoint) && edge.to.x == edge.from.x)
+                if (joints.hide(edge.from, edge.to))
                     continue;
-                const glm::vec3 toEye = glm::vec3(eye) - edge.from * eye.w;
-                const bool outline =
-                    (glm::dot(glm::vec3(edge.left), toEye) > 0) != (glm::dot(glm::vec3(edge.right), toEye) > 0);
-                const MeshEdges::Kind kind = outline ? MeshEdges::Sharp : edge.kind;
+                const MeshEdges::Kind kind = edge.seen(glm::vec3(eye) - edge.from * eye.w);
                 if (kind == MeshEdges::Smooth && !m_order.divisions)
                     continue;
                 const glm::vec3 way = edge.to - edge.from;
@@ -120,7 +115,7 @@ private:
             return m_order.projection.parallel ? glm::vec3(p) : glm::vec3(p.x, p.y, 1) / p.w;
         };
         const glm::vec3 a = inPicture(from), b = inPicture(to);
-        const float length = std::max(std::abs(b.x - a.x), std::abs(b.y - a.y)) / m_order.width;
+        const float length = std::max(std::abs(b.x - a.x), std::abs(b.y - a.y)) / m_order.scale;
         if (kind == MeshEdges::Loose) // pale, but never gone: nothing else shows a crown
             strength *= std::clamp(length / 30, Faint, 1.0f);
         else if (kind != MeshEdges::Sharp) // a fine mesh would run into a blot
@@ -136,7 +131,7 @@ private:
         const int along = std::abs(b.x - a.x) >= std::abs(b.y - a.y) ? 0 : 1, across = 1 - along;
         if (a[along] > b[along])
             std::swap(a, b);
-        const float length = b[along] - a[along], half = m_order.width / 2;
+        const float length = b[along] - a[along], half = m_order.width() / 2;
         glm::vec3 shift(0);
         if (length > 2 && std::abs(b[across] - a[across]) < 0.01f) { // upright and level lines are crisp
             const float crisp = std::floor(a[across] - half + 0.51f) + half;
@@ -178,17 +173,17 @@ private:
     {
         if (!m_order.covering && m_order.depth.empty())
             return false;
-        const int x = std::clamp(int(place.x - 0.5f), 0, m_size.width() - 1),
-                  right = std::min(x + 1, m_size.width() - 1);
-        const int y = std::clamp(int(place.y - 0.5f), 0, m_size.height() - 1),
-                  below = std::min(y + 1, m_size.height() - 1);
+        const float beside = m_order.width() / 2;
+        const auto pixel = [](float at, int count) { return std::clamp(int(at), 0, count - 1); };
+        const int x = pixel(place.x - beside, m_size.width()), right = pixel(place.x + beside, m_size.width());
+        const int y = pixel(place.y - beside, m_size.height()), below = pixel(place.y + beside, m_size.height());
         const auto at = [&](int i, int j) {
             return m_order.covering ? m_order.covering->at(i, j) : m_order.depth[size_t(j) * m_size.width() + i];
         };
         const auto [nearest, farthest] = std::minmax({at(x, y), at(right, y), at(x, below), at(right, below)});
         const float depth = m_order.projection.parallel ? place.z : 1 / place.z;
-        const float pixel = m_order.projection.parallel ? m_pixel : m_pixel * depth;
-        return depth > farthest + std::min(farthest - nearest, 10 * pixel) + 1.5f * pixel + samePlace(depth);
+        const float span = m_order.projection.parallel ? m_pixel : m_pixel * depth;
+        return depth > farthest + std::min(farthest - nearest, 10 * span) + 1.5f * span + samePlace(depth);
     }
 
     const LineOrder &m_order;
@@ -197,7 +192,7 @@ private:
     const QSize m_size;
     const QRect m_area;
     const glm::dmat4 m_toPixels;
-    const float m_near, m_pixel; // mm; a perspective pixel at the distance 1
+    const float m_near, m_pixel; // mm; m_pixel of one of the pane, in a perspective at the distance 1
 };
 } // namespace
 
@@ -225,7 +220,7 @@ QRect changedArea(const RayScene &before, const RayScene &now, const LineOrder &
         for (const RayPart &part : one->parts)
             if (const RayPart *same = other->find(part.part); !same || *same != part)
                 for (const RayShape &shape : part.shapes->shapes)
-                    area |= areaOf(matrix * part.toScene, shape.box, order.width);
+                    area |= areaOf(matrix * part.toScene, shape.box, order.width());
     return area & QRect({0, 0}, size);
 }
 

@@ -21,6 +21,13 @@ public:
         glm::vec3 from, to;
         glm::i8vec3 left, right; // normals of the faces on both sides; where one of them turns away, it is an outline
         Kind kind = Sharp;
+
+        /// Sharp for an outline. `toEye` leads from the edge to the eye, in the mesh's coordinates.
+        Kind seen(const glm::vec3 &toEye) const
+        {
+            const auto faces = [&](const glm::i8vec3 &normal) { return glm::dot(glm::vec3(normal), toEye) > 0; };
+            return faces(left) != faces(right) ? Sharp : kind;
+        }
     };
 
     explicit MeshEdges(Ref<DrawMesh> mesh) : m_mesh(std::move(mesh)) {}

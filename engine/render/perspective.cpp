@@ -30,8 +30,9 @@ TraceOrder traceOrder(const PictureOrder &order, const PictureOrder::Eye &eye, d
 QRect backPictureArea(const PictureOrder &order)
 {
     const QRect pane({0, 0}, order.format.size);
-    const double scale = order.format.pixelRatio * order.backPictureScale;
-    QRect area({0, 0}, order.backPictureFitted ? pane.size() : (order.backPicture->size() * scale).expandedTo({1, 1}));
+    QRect area({0, 0}, order.backPictureFitted
+                           ? pane.size()
+                           : (order.backPicture->size() * order.format.pixelRatio).expandedTo({1, 1}));
     area.moveCenter(pane.center());
     return area;
 }
@@ -91,7 +92,7 @@ void drawOutlines(TracedPicture &picture, const PictureOrder &order, const Trace
     lines.projection = trace.projection;
     lines.near = trace.near;
     lines.far = trace.far;
-    lines.width = float(std::max(1.0, pixelRatio));
+    lines.scale = float(pixelRatio);
     lines.strength = float(std::min(1.0, std::sqrt(pixelRatio))); // enlarged lines are wider
     lines.faintHidden = order.surfaces.translucentHidden;
     if (section) {

@@ -94,7 +94,7 @@ PictureOrder engine::pictureOrder(const PictureFormat &format)
     const ViewState &view = state().view;
     PictureOrder order;
     order.format = format;
-    order.trace.projection = paneProjection(format.pane);
+    order.trace.projection = pictureProjection(format.pane, format.size);
     order.trace.seen = paneMask(format.pane);
     order.surfaces.translucentHidden = state().selection.hiddenLevels == HiddenLevelsTranslucent;
     order.trace.solid = order.trace.seen & ~(order.surfaces.translucentHidden ? quint32(AllHidden) : 0);

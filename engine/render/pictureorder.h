@@ -39,7 +39,6 @@ struct PictureOrder {
     QRgb lineColour = 0, background = 0;
     Ref<Picture> backPicture;
     bool backPictureFitted = false;
-    double backPictureScale = 1; // of one that is not fitted: it keeps its share of the pane in a print
     GridOrder grid;
     Vision vision;
     bool operator==(const PictureOrder &) const = default;

@@ -5,6 +5,7 @@
 #include "engine/render/parallel.h"
 #include "engine/render/perspective.h"
 #include "engine/render/shownscene.h"
+#include "engine/views/panes.h"
 
 using namespace engine;
 
@@ -40,18 +41,14 @@ PictureSnapshot::PictureSnapshot(int pane, const QSize &size, const PictureOptio
     const DrawArea &area = state().draw.areas[pane];
     const PictureFormat format{.pane = pane,
                                .size = size,
+                               .pixelRatio = pictureScale(pane, size),
                                .flags = area.flags,
                                .library = area.scene ? area.library : DirectX9c,
                                .transparent = options.transparent,
                                .grid = options.grid,
                                .best = true,
                                .forKeeping = true};
-    const QSize own = std::exchange(state().view.panes[pane].size, size);
-    PictureOrder order = pictureOrder(format);
-    if (area.scene)
-        order.backPictureScale = double(size.width()) / own.width();
-    state().view.panes[pane].size = own;
-    m_content = std::make_shared<Content>(Content{order, paneRays(pane), scene()});
+    m_content = std::make_shared<Content>(Content{pictureOrder(format), paneRays(pane), scene()});
 }
 
 QImage PictureSnapshot::render(std::stop_token stop, const std::function<void(double done)> &progress) const

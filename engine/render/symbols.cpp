@@ -79,7 +79,7 @@ public:
 
     void camera()
     {
-        const View &view = scene().document->camera.view;
+        const View view = framed(scene().document->camera).view;
         const bool edited = state().view.cameraMode;
         const auto eye = place(view.eye);
         if (edited)

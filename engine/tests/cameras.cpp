@@ -1,6 +1,8 @@
 #include "engine/core/state.h"
+#include "engine/panelook.h"
 #include "engine/scene/tree.h"
 #include "engine/views.h"
+#include "engine/views/projection.h"
 
 #include <gtest/gtest.h>
 
@@ -133,6 +135,45 @@ TEST_F(Cameras, AParallelViewShowsTheTargetAtItsSize)
     EXPECT_EQ(width, 2000);
     EXPECT_EQ(height, 1000);
     EXPECT_EQ(camera().fieldOfView, 60);
+}
+
+TEST_F(Cameras, APictureOfAnyShapeShowsAllThatThePaneShows)
+{
+    struct {
+        int pane, projection;
+        double frame;
+    } const views[] = {{PaneTop, 0, 0}, {3, PerspectiveView, 0}, {3, PerspectiveView, 1.2}, {3, ParallelView, 1.2}};
+    for (const auto &[pane, projection, frame] : views)
+        for (const QSize size : {QSize(1920, 1080), QSize(640, 480), QSize(300, 900), QSize(2000, 500)}) {
+            Qmi_SetPerspectiveFrame(frame);
+            Qmi_SetProjectionMode(0, 0, projection);
+            Vec2 corner;
+            const Ray ray = paneProjection(pane).ray({1, 1});
+            ASSERT_TRUE(pictureProjection(pane, size).toPicture(ray.origin + ray.direction * 5000.0, corner));
+            EXPECT_NEAR(std::max(corner.x, corner.y), 1, 1e-9) << size.width() << ' ' << pane << ' ' << frame;
+        }
+}
+
+TEST_F(Cameras, APerspectiveThatGetsWiderKeepsItsHeight)
+{
+    const auto edges = [](int width, int height) {
+        Qmi_SetScreenSize(PanePerspective, width, height);
+        const Projection pane = paneProjection(PanePerspective);
+        const Vec3 ahead = pane.ray({0, 0}).direction;
+        const auto angle = [&](Vec2 place) {
+            return glm::degrees(std::acos(glm::dot(pane.ray(place).direction, ahead)));
+        };
+        return Vec2(angle({1, 0}), angle({0, 1}));
+    };
+    const Vec2 beside = edges(500, 400);
+    EXPECT_NEAR(beside.x, 30, 1e-9);
+    Qmi_SetPerspectiveFrame(500.0 / 400);
+    EXPECT_EQ(edges(500, 400), beside);
+    EXPECT_NEAR(edges(1000, 400).y, beside.y, 1e-9);
+    EXPECT_NEAR(edges(300, 400).x, 30, 1e-9);
+    const View before = camera();
+    Qmi_ViewWholePerspective(0);
+    EXPECT_EQ(camera().fieldOfView, before.fieldOfView);
 }
 
 TEST_F(Cameras, FittingLeavesNothingOutside)

@@ -457,6 +457,22 @@ TEST_F(Drawing, CoveredEdgesArePaleInAPaneAndLeftOutOfItsPicture)
     EXPECT_LT(darkest(shown(2), inner), 60);
 }
 
+TEST_F(Drawing, APlanHasTheSameLinesAtEverySize)
+{
+    const LivingRoom room;
+    Qmi_ViewWholeOrthogonal(WholeScene);
+    const auto ink = [](double scale) { // in each part of the picture
+        return Qmi_RenderPicture(2, QSize(240, 152) * scale, {.grid = true})
+            .scaled({5, 3}, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    };
+    const QImage plan = ink(1);
+    for (const double scale : {0.7, 1.7, 3.0, 9.0}) {
+        const QImage other = ink(scale);
+        for (int i = 0; i < 15; ++i)
+            EXPECT_NEAR(qGray(other.pixel(i % 5, i / 5)), qGray(plan.pixel(i % 5, i / 5)), 5) << scale << ' ' << i;
+    }
+}
+
 TEST_F(Drawing, TheGroundGridLeavesALawnAndABackgroundPictureAlone)
 {
     const int lawn = addPart();

@@ -188,7 +188,7 @@ int Qmi_GetViewExtent(int list, int index, double &width, double &height)
     const CameraData *data = camera(list, index);
     if (!data)
         return -1;
-    const Vec2 extent = shownExtent(*data, paneProportions(3));
+    const Vec2 extent = shownExtent(list == CurrentView ? framed(*data) : *data, paneProportions(3));
     width = extent.x;
     height = extent.y;
     return 0;

@@ -1,6 +1,7 @@
 // Draw options, display modes, grid and sub-views: what the renderer goes by.
 
 #include "engine/core/state.h"
+#include "engine/panelook.h"
 
 #include <algorithm>
 
@@ -105,6 +106,12 @@ Vec3 Qmi_AdjustToGrid(const Vec3 &point, double interval)
 
 QColor Qmi_GetOrthoForeColor() { return view().lineColor; }
 void Qmi_SetOrthoForeColor(const QColor &color) { view().lineColor = color; }
+QColor Qmi_GetGridColor() { return view().gridColor; }
+void Qmi_SetGridColor(const QColor &color) { view().gridColor = color; }
+QColor Qmi_GetAxisColor() { return view().axisColor; }
+void Qmi_SetAxisColor(const QColor &color) { view().axisColor = color; }
+
+void Qmi_SetPerspectiveFrame(double proportions) { view().frame = proportions; }
 
 void Qmi_SetSubViewVisible(int pane, int number, bool visible)
 {

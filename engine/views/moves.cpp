@@ -62,7 +62,9 @@ int Qmi_ViewInitialize()
 void Qmi_ViewWholePerspective(int scope, double fill)
 {
     const CameraData &now = scene().document->camera;
-    CameraData whole = fitted(now, fitBox(scope), paneProportions(3), std::clamp(fill, 0.01, 1.0), keepsUpright());
+    CameraData whole =
+        fitted(framed(now), fitBox(scope), paneProportions(3), std::clamp(fill, 0.01, 1.0), keepsUpright());
+    whole.view.fieldOfView = now.view.fieldOfView;
     if (now.anglesKnown) { // the direction has not changed, only the distance
         whole.angles.target = whole.view.eye + whole.view.distance * whole.view.direction;
         whole.angles.distance = whole.view.distance;

@@ -4,6 +4,7 @@
 
 #include "engine/angles.h"
 #include "engine/core/state.h"
+#include "engine/panelook.h"
 #include "engine/scene/tree.h"
 #include "engine/viewmath.h"
 #include "engine/views/projection.h"
@@ -15,14 +16,22 @@ namespace
 bool isPane(int pane) { return pane >= 0 && pane < 4; }
 bool isOrthographic(int pane) { return pane >= 0 && pane < 3; }
 
-Vec2 shownArea(int pane)
+bool hasSize(int pane)
 {
     const QSize size = state().view.panes[pane].size;
-    const double perPixel = scene().document->unitFactor / 100;
-    return {size.width() * perPixel, size.height() * perPixel};
+    return size.width() > 1 && size.height() > 1;
 }
 
-Projection orthographic(int pane)
+/// A parallel view of an area with a height shows just that, in a picture of its proportions.
+bool hasArea(const CameraData &camera) { return camera.projection == ParallelView && camera.height > 0; }
+
+Vec2 shownArea(int pane, QSize picture)
+{
+    const double perPixel = scene().document->unitFactor / 100 / pictureScale(pane, picture);
+    return {picture.width() * perPixel, picture.height() * perPixel};
+}
+
+Projection orthographic(int pane, QSize picture)
 {
     const Box3 box = shownBox().value_or(Box3());
     const bool otherSide = state().view.panes[pane].otherSide;
@@ -32,7 +41,7 @@ Projection orthographic(int pane)
     const bool fromBelow = pane == 0 ? !otherSide : pane == 1 && otherSide;
     Vec3 eye = scene().document->center;
     eye[axis] = fromBelow ? box.min[axis] - room : box.max[axis] + room;
-    return orthographicProjection(pane, otherSide, eye, shownArea(pane), {0, 2 * room + size});
+    return orthographicProjection(pane, otherSide, eye, shownArea(pane, picture), {0, 2 * room + size});
 }
 
 /// The current camera with the look aside of a walk.
@@ -91,17 +100,47 @@ double engine::paneProportions(int pane)
     return double(size.width()) / size.height();
 }
 
+double engine::pictureScale(int pane, QSizeF picture)
+{
+    const QSizeF size = state().view.panes[pane].size;
+    return hasSize(pane) ? std::min(picture.width() / size.width(), picture.height() / size.height()) : 1;
+}
+
+CameraData engine::framed(const CameraData &camera)
+{
+    const double frame = state().view.frame;
+    return frame > 0 && hasSize(3) && !hasArea(camera) ? refitted(camera, frame, paneProportions(3)) : camera;
+}
+
+CameraData engine::framed(const CameraData &camera, double proportions)
+{
+    return hasSize(3) && !hasArea(camera) ? refitted(framed(camera), paneProportions(3), proportions) : camera;
+}
+
+double Qmi_GetParallelWidth()
+{
+    const CameraData &camera = scene().document->camera;
+    if (camera.width > 0 && camera.height == 0)
+        return camera.width;
+    const Vec2 shown = shownExtent(framed(camera), paneProportions(3));
+    const double frame = state().view.frame;
+    return frame > 0 ? std::min(shown.x, shown.y * frame) : shown.x;
+}
+
 bool engine::keepsUpright() { return Qmi_GetDrawOption(UprightLines) != 0 && !state().view.fixedClip; }
 
 int engine::depthAxis(int pane) { return pane == 0 ? 1 : pane == 1 ? 0 : 2; }
 
-Projection engine::paneProjection(int pane)
+Projection engine::pictureProjection(int pane, QSize picture)
 {
     if (isOrthographic(pane))
-        return orthographic(pane);
-    const CameraData camera = lookingAside(scene().document->camera);
-    return cameraProjection(camera, paneProportions(3), cameraRange(camera), keepsUpright());
+        return orthographic(pane, picture);
+    const double proportions = double(picture.width()) / picture.height();
+    const CameraData camera = framed(lookingAside(scene().document->camera), proportions);
+    return cameraProjection(camera, proportions, cameraRange(camera), keepsUpright());
 }
+
+Projection engine::paneProjection(int pane) { return pictureProjection(pane, state().view.panes[pane].size); }
 
 QSize Qmi_GetScreenSize(int pane) { return isPane(pane) ? state().view.panes[pane].size : QSize(); }
 
@@ -170,7 +209,7 @@ int Qmi_GetVirtualWindowSize(int pane, double &width, double &height)
 {
     if (!isOrthographic(pane))
         return -1;
-    const Vec2 area = shownArea(pane);
+    const Vec2 area = shownArea(pane, state().view.panes[pane].size);
     width = area.x;
     height = area.y;
     return 0;

@@ -1,7 +1,7 @@
 #pragma once
 // What the panes' functions share.
 
-#include "engine/views.h"
+#include "engine/data/scenedata.h"
 
 #include <optional>
 
@@ -10,6 +10,12 @@ namespace engine
 
 /// Width of a pane divided by its height.
 double paneProportions(int pane);
+/// Pixels of the picture for each of the pane. 1 for a pane that has no size yet.
+double pictureScale(int pane, QSizeF picture);
+/// The camera with the angle or area that pane 3 gives it.
+CameraData framed(const CameraData &camera);
+/// The same for a picture of these proportions.
+CameraData framed(const CameraData &camera, double proportions);
 /// The axis across an orthographic pane: 0 X, 1 Y, 2 Z.
 int depthAxis(int pane);
 

@@ -107,6 +107,18 @@ Vec2 shownExtent(const CameraData &camera, double proportions)
     return {width, width / proportions};
 }
 
+CameraData refitted(CameraData camera, double from, double to)
+{
+    if (camera.projection == ParallelView) {
+        const Vec2 extent = shownExtent(camera, from);
+        camera.width = extent.x;
+        camera.height = extent.y;
+    } else if (to > from) {
+        camera.view.fieldOfView = 2 * glm::degrees(std::atan(halfWidth(camera.view) * to / from));
+    }
+    return camera;
+}
+
 Projection cameraProjection(const CameraData &camera, double proportions, const DepthRange &range, bool upright)
 {
     Projection result;

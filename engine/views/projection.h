@@ -40,6 +40,9 @@ struct Projection {
 Vec2 shownExtent(const CameraData &camera, double proportions);
 
 /// `upright` keeps upright lines of the scene upright in a perspective picture, as a shifted lens does.
+/// The camera for a picture of the proportions `to` that shows, at one scale, all that it shows in one of `from`.
+CameraData refitted(CameraData camera, double from, double to);
+
 Projection cameraProjection(const CameraData &camera, double proportions, const DepthRange &range,
                             bool upright = false);
 
@@ -48,6 +51,8 @@ Projection orthographicProjection(int pane, bool otherSide, const Vec3 &eye, Vec
 
 /// The pane as it is now: camera with its look aside, size, section and draw options.
 Projection paneProjection(int pane);
+/// All that the pane shows in a picture of any size, with more around it where that has room.
+Projection pictureProjection(int pane, QSize picture);
 
 /// The camera moved along its line of sight, which goes through the middle of the box, until the box takes the
 /// share `fill` of the picture.

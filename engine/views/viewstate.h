@@ -25,6 +25,7 @@ struct ViewState {
     PaneState panes[4];
     bool cameraMode = false;  // the camera's handles in the orthographic panes
     bool dragMode = false;    // the camera moves continuously: draw faster, less finely
+    double frame = 0;         // of pane 3: Qmi_SetPerspectiveFrame
     double tilt = 0, pan = 0; // degrees by which pane 3 looks aside: down, to the left
 
     int currentLead = -1; // the walk path that the orthographic panes draw

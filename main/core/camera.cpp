@@ -1,6 +1,7 @@
 #include "main/core/camera.h"
 
 #include "engine/files.h"
+#include "engine/panelook.h"
 #include "main/core/house.h"
 #include "main/core/naviinfo.h"
 #include "main/foundation/events.h"
@@ -72,7 +73,9 @@ Camera cameraOf(ViewList list, int index)
     if (list == RegisteredViews)
         camera.view = inCurrentLevel(camera.view);
     camera.parallel = Qmi_GetProjectionMode(list, index) == ParallelView;
-    if (camera.parallel)
+    if (camera.parallel && list == CurrentView)
+        camera.extent = {Qmi_GetParallelWidth(), 0};
+    else if (camera.parallel)
         Qmi_GetViewExtent(list, index, camera.extent.x, camera.extent.y);
     return camera;
 }

@@ -1,6 +1,7 @@
 #include "main/mainwindow/panearea.h"
 
 #include "controls/split.h"
+#include "engine/panelook.h"
 #include "main/mainwindow/panelayout.h"
 #include "main/mainwindow/toolbars.h"
 
@@ -113,8 +114,17 @@ void PaneArea::setLinesInPercent(QPoint percent)
     layOut();
 }
 
+/// Alone or among four, the perspective shows what it shows beside the plan, with more at the sides.
+void PaneArea::framePerspective() const
+{
+    constexpr double Narrowest = 0.7; // the angle upwards follows from it
+    const QRect rect = paneRects(LayoutTwo, this->rect(), linesOf(*m_split))[PanePerspective];
+    Qmi_SetPerspectiveFrame(rect.isEmpty() ? 0 : std::max(double(rect.width()) / rect.height(), Narrowest));
+}
+
 void PaneArea::layOut()
 {
+    framePerspective();
     const std::array<QRect, 4> rects = paneRects(g_SplitMode, rect(), linesOf(*m_split));
     const bool hadFocus = isAncestorOf(window()->focusWidget());
     bool changed = false;

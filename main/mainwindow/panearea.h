@@ -56,6 +56,8 @@ private:
         Bar3DKV3 *sides = nullptr, *path = nullptr, *mouse = nullptr, *light = nullptr;
     };
 
+    void framePerspective() const;
+
     Split *m_split;
     std::array<Pane, 4> m_panes;
 };

@@ -124,9 +124,10 @@ void saveView(MainWindow &window, int entry)
     const PaneSideView view = outputView(entry);
     RX_MAIN::ShowCommandGuide("ImageWrite");
     prepareForOutput();
-    ImageOrder order{QDir(imageFolder()).filePath(viewTitle(entry) + u".bmp"_s), panePixels(view.pane)};
-    const auto preview = renderWithProgress(&window, Waiting, snapshotOf(view, order.size));
-    while (preview && Etc_File::ShowSaveImageDialog(&window, *preview, view.pane == PanePerspective, order)) {
+    const QSize pane = panePixels(view.pane);
+    const auto preview = [view](QSize size) { return snapshotOf(view, size).render(); };
+    ImageOrder order{QDir(imageFolder()).filePath(viewTitle(entry) + u".bmp"_s), pane};
+    while (Etc_File::ShowSaveImageDialog(&window, pane, preview, view.pane == PanePerspective, order)) {
         const Made made = mayWrite(&window, order.path) ? makeFile(&window, view, order) : Made{Made::AskAgain};
         if (made.way == Made::GiveUp)
             break;

@@ -32,12 +32,14 @@ int typeOf(const QString &path)
 class SaveImageDialog : public FieldDialog
 {
 public:
-    SaveImageDialog(QWidget *owner, const QImage &preview, bool perspective, const ImageOrder &order);
+    SaveImageDialog(QWidget *owner, QSize pane, const std::function<QImage(QSize)> &draw, bool perspective,
+                    const ImageOrder &order);
     ImageOrder order() const;
     void done(int result) override;
 
 private:
     QWidget *fileRow();
+    QLabel *preview(const std::function<QImage(QSize)> &draw);
     QGroupBox *sizeBox();
     QString path() const;
     void setType(int type);
@@ -53,8 +55,9 @@ private:
     bool m_keepShape = true, m_anaglyph;
 };
 
-SaveImageDialog::SaveImageDialog(QWidget *owner, const QImage &preview, bool perspective, const ImageOrder &order)
-    : FieldDialog(owner), m_pane(preview.size()), m_perspective(perspective), m_size(order.size),
+SaveImageDialog::SaveImageDialog(QWidget *owner, QSize pane, const std::function<QImage(QSize)> &draw, bool perspective,
+                                 const ImageOrder &order)
+    : FieldDialog(owner), m_pane(pane), m_perspective(perspective), m_size(order.size),
       m_type(std::max(typeOf(order.path), 0)), m_anaglyph(order.kind == ImageOrder::Anaglyph)
 {
     setWindowTitle(u"イメージ保存"_s);
@@ -73,15 +76,8 @@ SaveImageDialog::SaveImageDialog(QWidget *owner, const QImage &preview, bool per
         m_fields.onShow([=, this] { anaglyph->setEnabled(m_type != StereoType); });
     }
 
-    auto *shown = new QLabel;
-    shown->setFixedSize(300, 210);
-    shown->setAlignment(Qt::AlignCenter);
-    QPixmap small = QPixmap::fromImage(
-        preview.scaled(shown->size() * devicePixelRatioF(), Qt::KeepAspectRatio, Qt::SmoothTransformation));
-    small.setDevicePixelRatio(devicePixelRatioF());
-    shown->setPixmap(small);
     auto *row = new QHBoxLayout;
-    row->addWidget(shown);
+    row->addWidget(preview(draw));
     row->addWidget(sizeBox());
     auto *content = new QVBoxLayout;
     content->addLayout(file);
@@ -108,6 +104,22 @@ QWidget *SaveImageDialog::fileRow()
     row->addWidget(button);
     widget->setFocusProxy(m_file);
     return widget;
+}
+
+QLabel *SaveImageDialog::preview(const std::function<QImage(QSize)> &draw)
+{
+    auto *label = new QLabel;
+    label->setFixedSize(300, 210);
+    label->setAlignment(Qt::AlignCenter);
+    m_fields.onShow([=, this, drawn = QSize()]() mutable {
+        const QSize size = m_size.scaled(label->size() * devicePixelRatioF(), Qt::KeepAspectRatio).expandedTo({1, 1});
+        if (std::exchange(drawn, size) == size)
+            return;
+        QPixmap picture = QPixmap::fromImage(draw(size));
+        picture.setDevicePixelRatio(devicePixelRatioF());
+        label->setPixmap(picture);
+    });
+    return label;
 }
 
 QGroupBox *SaveImageDialog::sizeBox()
@@ -193,11 +205,12 @@ void SaveImageDialog::done(int result)
 }
 } // namespace
 
-bool Etc_File::ShowSaveImageDialog(QWidget *owner, const QImage &preview, bool perspective, ImageOrder &order)
+bool Etc_File::ShowSaveImageDialog(QWidget *owner, QSize pane, const std::function<QImage(QSize)> &draw,
+                                   bool perspective, ImageOrder &order)
 {
     ImageOrder first = order;
     first.size = order.size.scaled(order.size.boundedTo({Largest, Largest}), Qt::KeepAspectRatio);
-    SaveImageDialog dialog(owner, preview, perspective, first);
+    SaveImageDialog dialog(owner, pane, draw, perspective, first);
     if (!dialog.Execute())
         return false;
     order = dialog.order();

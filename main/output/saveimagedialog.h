@@ -3,6 +3,8 @@
 
 #include <QImage>
 
+#include <functional>
+
 class QWidget;
 
 struct ImageOrder {
@@ -14,7 +16,9 @@ struct ImageOrder {
 
 namespace Etc_File
 {
-/// It begins with `order`, and leaves it alone when cancelled. Only a perspective has the stereo kinds.
-/// The path that comes back has an ending that suits the kind.
-bool ShowSaveImageDialog(QWidget *owner, const QImage &preview, bool perspective, ImageOrder &order);
+/// It begins with `order`, whose size is that of the pane, and leaves it alone when cancelled. `draw` gives small
+/// pictures with the proportions of the chosen size. Only a perspective has the stereo kinds. The path that comes back
+/// has an ending that suits the kind.
+bool ShowSaveImageDialog(QWidget *owner, QSize pane, const std::function<QImage(QSize)> &draw, bool perspective,
+                         ImageOrder &order);
 } // namespace Etc_File

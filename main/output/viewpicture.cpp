@@ -45,16 +45,12 @@ PictureSnapshot snapshotOf(PaneSideView view, QSize size, Ink ink)
         return {pane, size};
     }
     const NoChange bookkeeping;
-    const double scale = Qmi_GetUnitFactor();
     const QColor ground = Qmi_GetBackColor(pane), lines = Qmi_GetOrthoForeColor();
     const auto putBack = qScopeGuard([&] {
-        Qmi_SetUnitFactor(scale);
         Qmi_SetBackColor(pane, ground);
         Qmi_SetOrthoForeColor(lines);
         Qmi_SetOtherSideViewFlag(pane, GetViewModeflg(pane));
     });
-    const QSizeF shown = paneSize(pane);
-    Qmi_SetUnitFactor(scale * std::max(shown.width() / size.width(), shown.height() / size.height()));
     Qmi_SetOtherSideViewFlag(pane, view.otherSide);
     if (ink == Ink::ForPaper) {
         Qmi_SetBackColor(pane, Qt::white);

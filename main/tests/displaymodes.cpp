@@ -11,6 +11,7 @@
 #include "main/commands/imports.h"
 #include "main/core/changes.h"
 #include "main/core/networkids.h"
+#include "main/mainwindow/layouts.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/output/thumbnail.h"
 #include "main/tests/looking.h"
@@ -133,6 +134,7 @@ TEST_F(Showing, WindowsGoWithTheirOwnWallAlthoughTheyShareAModel)
 TEST_F(Showing, ASectionShowsOnlyWhatLiesBetweenItsLines)
 {
     setSetting("Environment", "ShowSectionDialog", 0);
+    choose({"SplitAMenu", TwoPanesEntry});
     const int behind = addBox({0, 8000, 0}, {4000, 4000, 3000});
     fitViews();
     const auto at = [](double x, double y) { return pixel(2, {x, y, 0}); };

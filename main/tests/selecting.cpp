@@ -5,6 +5,7 @@
 #include "engine/scene/handles.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
+#include "main/mainwindow/layouts.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/parts/allocateform.h"
 #include "main/parts/moving.h"
@@ -436,6 +437,7 @@ TEST_F(MovingFurniture, StandsOnTheChosenStoreyAndBesideItOnWhatIsAsHigh)
 
 TEST_F(MovingFurniture, StaysUnderThePointerWhereItClimbs)
 {
+    choose({"SplitAMenu", TwoPanesEntry}); // a vase has few pixels in a small pane
     const SceneObject chair = thing({0, -500, 0}, {500, 500, 900});
     const Vec3 grabbed = chair.viewBox().min + Vec3(200, 0, 400);
     dragFromTo(PanePerspective, grabbed, grabbed + Vec3(3000, 0, 550));

@@ -353,7 +353,8 @@ private:
 Paths::Paths(const RenderScene &scene, double proportions)
     : m_scene(scene), m_stage(scene), m_lights(scene.lights), m_backColour(lightOf(scene.backColor))
 {
-    const Projection projection = cameraProjection(scene.camera, proportions, {}, scene.upright);
+    const CameraData camera = refitted(scene.camera, double(scene.width) / scene.height, proportions);
+    const Projection projection = cameraProjection(camera, proportions, {}, scene.upright);
     const Vec3 forward = -Vec3(glm::transpose(projection.view)[2]);
     const auto sightAt = [&](Vec2 place) {
         const Ray ray = projection.ray(place);

@@ -20,7 +20,7 @@ namespace
 constexpr double SketchPixels = 40'000;
 constexpr int SketchPasses = 2;
 
-/// A background picture lies as it did in the pane, whose width is the picture's.
+/// A background picture lies as it did in the pane.
 QImage background(const RenderScene &scene, QSize size)
 {
     QImage image(size, QImage::Format_RGB32);
@@ -31,7 +31,8 @@ QImage background(const RenderScene &scene, QSize size)
     if (picture.isNull())
         return image;
     const QRectF whole = image.rect();
-    QRectF area({}, scene.backFit != 0 ? whole.size() : QSizeF(picture.size()) * whole.width() / scene.width);
+    const double scale = std::min(whole.width() / scene.width, whole.height() / scene.height);
+    QRectF area({}, scene.backFit != 0 ? whole.size() : QSizeF(picture.size()) * scale);
     area.moveCenter(whole.center());
     QPainter painter(&image);
     painter.setRenderHint(QPainter::SmoothPixmapTransform);

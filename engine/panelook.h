@@ -1,0 +1,16 @@
+#pragma once
+// How panes look: the colours behind the lines of a plan or an elevation, and how much the perspective shows.
+
+#include <QColor>
+
+/// Of the orthographic panes.
+QColor Qmi_GetGridColor();
+void Qmi_SetGridColor(const QColor &color);
+QColor Qmi_GetAxisColor();
+void Qmi_SetAxisColor(const QColor &color);
+
+/// The camera's angle, or the width of a parallel view, spans a picture of these proportions (width / height). A wider
+/// pane shows as much of its height, and more at the sides. 0, as at the start: it spans any pane.
+void Qmi_SetPerspectiveFrame(double proportions);
+/// What a parallel camera spans, in mm. Set as its extent with a height of 0, it gives the same picture.
+double Qmi_GetParallelWidth();
