@@ -2,6 +2,7 @@
 
 #include "controls/progressbox.h"
 #include "engine/materials.h"
+#include "engine/panelook.h"
 #include "engine/pictures.h"
 #include "main/core/changes.h"
 #include "main/core/commandform.h"
@@ -45,18 +46,23 @@ PictureSnapshot snapshotOf(PaneSideView view, QSize size, Ink ink)
         return {pane, size};
     }
     const NoChange bookkeeping;
-    const QColor ground = Qmi_GetBackColor(pane), lines = Qmi_GetOrthoForeColor();
+    const QColor ground = Qmi_GetBackColor(pane), lines = Qmi_GetOrthoForeColor(), grid = Qmi_GetGridColor(),
+                 axes = Qmi_GetAxisColor();
     const auto putBack = qScopeGuard([&] {
         Qmi_SetBackColor(pane, ground);
         Qmi_SetOrthoForeColor(lines);
+        Qmi_SetGridColor(grid);
+        Qmi_SetAxisColor(axes);
         Qmi_SetOtherSideViewFlag(pane, GetViewModeflg(pane));
     });
     Qmi_SetOtherSideViewFlag(pane, view.otherSide);
     if (ink == Ink::ForPaper) {
         Qmi_SetBackColor(pane, Qt::white);
         Qmi_SetOrthoForeColor(Qt::black);
+        Qmi_SetGridColor({236, 239, 243});
+        Qmi_SetAxisColor({206, 212, 225});
     }
-    return {pane, size};
+    return {pane, size, {.grid = true}};
 }
 
 QImage Job::render(const PictureSnapshot &snapshot, double from, double to) const

@@ -1,6 +1,6 @@
 #pragma once
-// Pictures of the six views for files, prints and the clipboard. They show the design alone, without handles, camera
-// or grid, and are drawn on another thread.
+// Pictures of the six views for files, prints and the clipboard. They show all that the pane shows, whatever the
+// size, but no handles, camera or ground grid, and are drawn on another thread.
 //
 //     const PictureSnapshot snapshot = snapshotOf(outputView(entry), size);
 //     QImage picture;
@@ -21,7 +21,7 @@ QSize panePixels(int pane);
 void prepareForOutput();
 
 enum class Ink { AsOnScreen, ForPaper };
-/// It holds all that an orthographic pane shows, whatever the size. On paper its lines are black on white.
+/// On paper, plans and elevations are black on white over a very pale grid.
 PictureSnapshot snapshotOf(PaneSideView view, QSize size, Ink ink = Ink::AsOnScreen);
 
 struct Job {

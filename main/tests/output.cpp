@@ -120,6 +120,7 @@ TEST_F(Output, EachViewOffersANameOfItsOwn)
 
 TEST_F(Output, ALargerPlanShowsTheSameArea)
 {
+    Qmi_SetGridMode(0);
     const auto leftEdge = [](int factor) {
         const QImage plan = snapshotOf({PaneTop}, paneSize(PaneTop) * factor, Ink::ForPaper).render();
         int x = 0;
@@ -129,6 +130,29 @@ TEST_F(Output, ALargerPlanShowsTheSameArea)
     };
     EXPECT_GT(leftEdge(1), 0);
     EXPECT_NEAR(leftEdge(3), leftEdge(1), 2);
+}
+
+TEST_F(Output, PlansKeepTheirGridWhichIsVeryPaleOnPaper)
+{
+    const auto corner = [](PaneSideView view, Ink ink) { // where nothing stands
+        const QImage picture = snapshotOf(view, 2 * paneSize(view.pane), ink).render();
+        int palest = 255;
+        for (int x = 0; x < picture.width(); ++x)
+            palest = std::min(palest, qGray(picture.pixel(x, 2)));
+        return palest;
+    };
+    for (const PaneSideView view : {PaneSideView{PaneTop}, {PaneFront, true}}) {
+        const int shown = corner(view, Ink::AsOnScreen), printed = corner(view, Ink::ForPaper);
+        EXPECT_LT(shown, 200);
+        EXPECT_GT(printed, shown);
+        EXPECT_LT(printed, 255);
+    }
+    const QColor before = Qmi_GetOrthoForeColor();
+    const QImage perspective = snapshotOf({PanePerspective}, {200, 100}).render();
+    Qmi_SetGridMode(0);
+    EXPECT_EQ(snapshotOf({PanePerspective}, {200, 100}).render(), perspective);
+    EXPECT_EQ(corner({PaneTop}, Ink::ForPaper), 255);
+    EXPECT_EQ(Qmi_GetOrthoForeColor(), before);
 }
 
 TEST_F(Output, AProtectedFileStaysAsItIs)
