@@ -2,12 +2,15 @@
 
 #include "engine/files/modelfile.h"
 #include "engine/files/renderfile.h"
+#include "engine/geometry/wallpieces.h"
 #include "engine/lights/scenelights.h"
 #include "engine/motion/poses.h"
 #include "engine/options.h"
+#include "engine/render/meshedges.h"
 #include "engine/scene/handles.h"
 #include "engine/scene/tree.h"
 #include "engine/views/panes.h"
+#include "engine/views/projection.h"
 
 #include <QFile>
 
@@ -40,7 +43,14 @@ public:
         int reflection = -1; // texture
         int onlyColor = -1;  // in the place of all colours and textures
         bool dark = false;   // of a lamp that is off
+        int drawnAs = DrawnAsItIs;
     };
+
+    /// `width` of the pane in pixels, for the lines of wire frames.
+    Flattener(const Projection &projection, int width)
+        : m_projection(projection), m_pixel(2 / (projection.projection[0][0] * width))
+    {
+    }
 
     /// The part's own shapes.
     void addModel(const PartData &part, int drawType, Inherited look)
@@ -50,8 +60,10 @@ public:
             return;
         look.translucent |= drawType == DrawnTranslucent;
         look.onlyColor = std::max(drawType, -1);
+        look.drawnAs = drawType;
         for (const Ref<ShapeData> &shape : model->shapes)
-            addShape(*shape, look);
+            if (isWritten(*shape))
+                drawType == DrawnAsWire ? addWires(*model, *shape, look.matrix) : addShape(*shape, look);
     }
 
     void addTree(int top)
@@ -100,6 +112,12 @@ public:
     }
 
 private:
+    static bool isWritten(const ShapeData &shape)
+    {
+        const quint32 groups = shape.option & 0xFF000000;
+        return !groups || (groups & quint32(Qmi_GetExtEnv(ItemWrittenGroups)));
+    }
+
     static bool hasPicture(int texture)
     {
         const TextureData *value = scene().textures.get(texture);
@@ -108,11 +126,12 @@ private:
 
     int material(int color, int texture, const Inherited &inherited)
     {
-        const auto [known, isNew] =
-            m_materials.try_emplace({color, texture, inherited.reflection, inherited.translucent, inherited.dark});
+        const auto [known, isNew] = m_materials.try_emplace(
+            {color, texture, inherited.reflection, inherited.translucent, inherited.dark, inherited.drawnAs});
         if (!isNew)
             return known->second;
         RenderMaterial material;
+        material.drawnAs = inherited.drawnAs;
         material.color = scene().colors.get(scene().colors.get(color) ? color : 0)->record;
         if (const TextureData *own = scene().textures.get(texture); own && own->picture) {
             material.picture = place(own->picture);
@@ -161,11 +180,8 @@ private:
 
     void addShape(const ShapeData &shape, const Inherited &inherited)
     {
-        const quint32 groups = shape.option & 0xFF000000;
         const glm::dmat4 matrix = inherited.matrix * placementMatrix(shape.placement);
         const glm::dmat3 normals = normalMatrix(matrix);
-        if (groups && !(groups & quint32(Qmi_GetExtEnv(ItemWrittenGroups))))
-            return;
         const bool mirrored = glm::determinant(glm::dmat3(matrix)) < 0;
         const Ref<DrawMesh> source = drawMesh(shape);
         std::vector<std::pair<int, quint32>> places(source->vertices.size(), {-1, 0}); // for which face, and where
@@ -201,8 +217,59 @@ private:
         return vertex;
     }
 
+    /// All wire frames in one mesh of ribbons, which face the eye and are as wide as a line of the pane.
+    RenderMesh &wires()
+    {
+        if (m_wires < 0) {
+            constexpr Color3 ink{0.1, 0.11, 0.13};
+            m_wires = int(result.meshes.size());
+            result.meshes.push_back({int(result.materials.size()), 0, {true, true}, {}, {}});
+            result.materials.push_back({{.dark = ink, .base = ink, .opacity = 0.8}});
+        }
+        return result.meshes[m_wires];
+    }
+
+    void addWires(const ModelData &model, const ShapeData &shape, const glm::dmat4 &toPart)
+    {
+        RenderMesh &mesh = wires();
+        const WallJoints joints(model, shape);
+        const MeshEdges edges(drawMesh(shape));
+        const glm::dmat4 matrix = toPart * placementMatrix(shape.placement), back = glm::inverse(matrix);
+        const Vec3 eye = m_projection.eye, ahead = -Vec3(glm::transpose(m_projection.view)[2]);
+        const auto toEye = [&](const Vec3 &point) { return m_projection.parallel ? -ahead : eye - point; };
+        for (const MeshEdges::Edge &edge : edges.list()) {
+            const Vec3 ends[] = {transformed(matrix, Vec3(edge.from)), transformed(matrix, Vec3(edge.to))};
+            const Vec3 normal = toEye(ends[0]), across = glm::cross(ends[1] - ends[0], normal);
+            if (edge.seen(glm::dmat3(back) * normal) == MeshEdges::Smooth || joints.hide(edge.from, edge.to) ||
+                !(glm::length(across) > 0))
+                continue;
+            const quint32 first = quint32(mesh.vertices.size());
+            for (const Vec3 &end : ends) {
+                const double depth = m_projection.parallel ? 1 : std::max(glm::dot(end - eye, ahead), 1.0);
+                const Vec3 aside = glm::normalize(across) * (depth * m_pixel / 2);
+                for (const Vec3 &corner : {end - aside, end + aside})
+                    mesh.vertices.push_back(vertexAt(corner, glm::normalize(normal)));
+            }
+            for (const quint32 corner : {0, 1, 2, 2, 1, 3})
+                mesh.triangles.push_back(first + corner);
+        }
+    }
+
+    static DrawMesh::Vertex vertexAt(const Vec3 &point, const Vec3 &normal)
+    {
+        DrawMesh::Vertex vertex{};
+        for (int axis = 0; axis < 3; ++axis) {
+            vertex.position[axis] = float(point[axis]);
+            vertex.normal[axis] = float(normal[axis]);
+        }
+        return vertex;
+    }
+
+    const Projection m_projection;
+    const double m_pixel; // mm at the distance 1, or anywhere in a parallel view
+    int m_wires = -1;
     std::map<QByteArray, int> m_pictures;
-    std::map<std::tuple<int, int, int, bool, bool>, int> m_materials;
+    std::map<std::tuple<int, int, int, bool, bool, int>, int> m_materials;
     std::map<std::tuple<int, quint32, bool, bool>, size_t> m_meshes;
 };
 
@@ -210,10 +277,11 @@ RenderScene flattened(int part, int width, int height)
 {
     const Engine::State &s = state();
     const DocumentData &document = *s.scene.document;
-    Flattener flattener;
+    const CameraData camera = framed(document.camera);
+    Flattener flattener(cameraProjection(camera, double(width) / height, {}, keepsUpright()), width);
     flattener.addTree(part);
     RenderScene &result = flattener.result;
-    result.camera = framed(document.camera);
+    result.camera = camera;
     result.width = width;
     result.height = height;
     result.upright = keepsUpright();

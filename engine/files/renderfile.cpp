@@ -8,7 +8,7 @@ namespace engine
 
 template <class IO, Of<RenderMaterial> T> void fields(IO &io, T &m)
 {
-    io(m.color, m.picture, m.flags, m.reflection, m.opacityBeneath);
+    io(m.color, m.picture, m.flags, m.reflection, m.opacityBeneath, m.drawnAs);
 }
 template <class IO, Of<LightData> T> void fields(IO &io, T &l) { io(l.name, l.on, l.shadowMode, l.record); }
 

@@ -15,6 +15,7 @@ struct RenderMaterial {
     int flags = 1;             // of the texture's mapping
     int reflection = -1;       // picture that its mirror shows
     double opacityBeneath = 1; // where the texture is cut out
+    int drawnAs = 0;           // a PartsDrawType that changes the colours
     bool operator==(const RenderMaterial &) const = default;
 };
 

@@ -68,11 +68,17 @@ void addBackground(QImage &image, const PictureOrder &order, const QImage &back)
                : cover == 255 ? front
                               : mixed(behind, qUnpremultiply(front) | 0xff000000, cover + cover / 128);
     };
+    // Lace lets the sky through as it does the garden: by amounts of light.
+    const auto lit = [](QRgb front, QRgb behind) {
+        const int cover = qAlpha(front);
+        return cover == 0 ? behind
+                          : colourOf(glm::mix(lightOf(behind), lightOf(qUnpremultiply(front)), float(cover) / 255));
+    };
     forEachRow(image, [&](int y, std::span<QRgb> row) {
         const auto *picture = rows[y] < 0 ? nullptr : reinterpret_cast<const QRgb *>(back.constScanLine(rows[y]));
         for (size_t x = 0; x < row.size(); ++x)
             if (qAlpha(row[x]) < 255)
-                row[x] = over(row[x], over(picture && columns[x] >= 0 ? picture[columns[x]] : 0, order.background));
+                row[x] = lit(row[x], over(picture && columns[x] >= 0 ? picture[columns[x]] : 0, order.background));
     });
     image.reinterpretAsFormat(QImage::Format_RGB32);
 }

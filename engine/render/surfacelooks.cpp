@@ -39,19 +39,6 @@ float glassMirror(float refraction, float cosine)
     const float flat = 1 - std::min(cosine, 1.0f), square = flat * flat;
     return share(headOn + square * square * flat * ratio * 2);
 }
-
-void drawAs(int type, Material &material)
-{
-    if (type == DrawnGrey) {
-        material.colour = material.darkColour = glm::vec3(0.3f);
-        material.emission = glm::vec3(0);
-    } else if (type == DrawnGlowing) {
-        material.emission += material.colour * 0.6f + 0.1f;
-    } else if (type == DrawnInverted) {
-        material.colour = lightOf(~colourOf(material.colour));
-        material.darkColour = lightOf(~colourOf(material.darkColour));
-    }
-}
 } // namespace
 
 Material materialOf(const ColorRecord &c)
@@ -59,6 +46,19 @@ Material materialOf(const ColorRecord &c)
     return {lightOf(c.base),    lightOf(c.dark), lightOf(c.specular), lightOf(c.emission),
             share(c.opacity),   share(c.mirror), share(c.highlight),  true,
             float(c.refraction)};
+}
+
+void drawAs(int partsDrawType, Material &material)
+{
+    if (partsDrawType == DrawnGrey) {
+        material.colour = material.darkColour = glm::vec3(0.3f);
+        material.emission = glm::vec3(0);
+    } else if (partsDrawType == DrawnGlowing) {
+        material.emission += material.colour * 0.6f + 0.1f;
+    } else if (partsDrawType == DrawnInverted) {
+        material.colour = lightOf(~colourOf(material.colour));
+        material.darkColour = lightOf(~colourOf(material.darkColour));
+    }
 }
 
 SurfaceLooks::SurfaceLooks(const RayScene &rays, const SceneData &scene, const SurfaceModes &modes)
@@ -238,8 +238,7 @@ bool SurfaceLooks::at(const RayHit &hit, const glm::vec3 &direction, float pixel
             std::max(material.mirror, glassMirror(material.refraction, std::abs(glm::dot(surface.normal, direction))));
     if (m_modes.white)
         material = {ModelWhite, ModelWhite, {}, {}, material.opacity};
-    if (part.drawType < DrawnTranslucent)
-        drawAs(part.drawType, material);
+    drawAs(part.drawType, material);
     if (part.drawType == DrawnTranslucent || (part.hiddenLevel && m_modes.translucentHidden))
         material.opacity *= (slope > 0) != rayShape.mirrored ? BackTranslucence : Translucence;
     return material.opacity > 0;

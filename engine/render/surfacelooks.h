@@ -24,6 +24,8 @@ struct Material {
     float refraction = 1;
 };
 Material materialOf(const ColorRecord &colour);
+/// Grey, glowing or inverted, whatever its colours and texture.
+void drawAs(int partsDrawType, Material &material);
 
 struct SurfacePoint {
     glm::vec3 normal{0, 0, 1}; // smooth, of the side that the ray sees

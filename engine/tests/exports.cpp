@@ -146,6 +146,10 @@ TEST_F(Exports, TheRayTracerGetsWhatTheViewShows)
     EXPECT_EQ(roofDrawn(DrawnAsItIs), 1);
     EXPECT_EQ(roofDrawn(DrawnTranslucent), 0.3);
     EXPECT_EQ(roofDrawn(DrawnNot), 0);
+    EXPECT_EQ(roofDrawn(DrawnAsWire), 0); // its lines are a mesh of their own
+    EXPECT_EQ(std::ranges::count(written().meshes, PartsRenderInfo{true, true}, &RenderMesh::shadows), 1);
+    EXPECT_EQ(roofDrawn(DrawnGrey), 1);
+    EXPECT_GT(std::ranges::count(written().materials, int(DrawnGrey), &RenderMaterial::drawnAs), 0);
     Qmi_SetPartsDrawType(house.roof, 0);
 
     Qmi_SetShapeOption(modelOf(house.roof), 1, 0x01000000);

@@ -84,6 +84,7 @@ Stage::Stage(const RenderScene &scene)
         const RenderMaterial &material = scene.materials[i];
         Look &look = m_looks[i];
         look.material = materialOf(material.color);
+        look.drawnAs = material.drawnAs;
         if (material.picture < 0)
             return;
         look.material.lit = material.flags & Lit;
@@ -222,6 +223,7 @@ Surface Stage::surface(const Hit &hit, const glm::vec3 &direction, float width) 
         material.mirror *= share;
         material.lit |= share < 0.5f;
     }
+    drawAs(look.drawnAs, surface.material);
     return surface;
 }
 

@@ -58,6 +58,7 @@ private:
         engine::Material material;
         std::shared_ptr<const engine::TexturePicture> picture;
         float opacityBeneath = 1;
+        int drawnAs = 0;
         bool cutOut = false, once = false;
         bool isOpaque() const { return material.opacity >= 1 && (!cutOut || opacityBeneath >= 1); }
     };
