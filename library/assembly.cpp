@@ -152,6 +152,16 @@ const std::map<QString, PolygonMesh (*)(const Call &)> bodies = {
      [](const Call &c) {
          return solids::foliage(c.size(), int(c.option(u"count")), c.option(u"leaf"), c.scope.dice());
      }},
+    {u"leaves"_s,
+     [](const Call &c) {
+         return solids::leaves(c.size(), int(c.option(u"count")), c.option(u"leaf"), c.option(u"low", -1),
+                               c.scope.dice());
+     }},
+    {u"flowers"_s,
+     [](const Call &c) {
+         return solids::flowers(c.size(), int(c.option(u"count")), c.option(u"flower"), int(c.option(u"petals", 5)),
+                                c.option(u"cup", 20), c.option(u"low", -1));
+     }},
     {u"frond"_s,
      [](const Call &c) {
          const std::vector<double> size = c.scope.numbers(c.line.word(4));

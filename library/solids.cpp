@@ -1,13 +1,14 @@
 #include "library/solids.h"
 
 #include <glm/gtc/constants.hpp>
+#include <numeric>
 
 namespace workshop::solids
 {
 namespace
 {
 using Ring = std::vector<Vec3>;
-constexpr double Pi = glm::pi<double>();
+constexpr double Pi = glm::pi<double>(), GoldenAngle = 2.39996;
 
 void addFace(PolygonMesh &mesh, std::vector<int> corners) { mesh.faces.push_back({std::move(corners), {}, 0}); }
 
@@ -33,6 +34,33 @@ PolygonMesh skin(const std::vector<Ring> &rows, bool closed, bool capped)
         addFace(mesh, top);
     }
     return mesh;
+}
+
+/// With corners of its own, so that it stays flat beside its neighbours.
+void addPolygon(PolygonMesh &mesh, const Ring &corners)
+{
+    std::vector<int> indices(corners.size());
+    std::iota(indices.begin(), indices.end(), int(mesh.vertices.size()));
+    mesh.vertices.insert(mesh.vertices.end(), corners.begin(), corners.end());
+    addFace(mesh, std::move(indices));
+}
+
+struct Seat {
+    Vec3 place, outwards;
+};
+std::vector<Seat> spread(const Vec3 &size, int count, double low)
+{
+    std::vector<Seat> seats;
+    Dice dice(count); // of its own: what has the same count has the same places
+    const double stray = 0.28 * std::sqrt(2 * Pi * (1 - low) / count);
+    for (int i = 0; i < count; ++i) {
+        const double even = 1 - (1 - low) * (i + 0.5) / count, width = std::sqrt(1 - even * even),
+                     z = even + stray * width * dice.between(-1, 1), level = std::sqrt(std::max(1 - z * z, 0.0)),
+                     angle = i * GoldenAngle + stray / std::max(width, 0.2) * dice.between(-1, 1);
+        const Vec3 outwards(level * std::cos(angle), level * std::sin(angle), z);
+        seats.push_back({outwards * size / 2.0, glm::normalize(outwards / size)});
+    }
+    return seats;
 }
 
 Vec3 normalOf(const PolygonMesh &mesh, const PolygonFace &face)
@@ -234,6 +262,44 @@ PolygonMesh foliage(const Vec3 &size, int count, double leaf, Dice &dice)
             mesh.vertices.push_back(middle + length * (along * point.x + across * point.y));
         }
         addFace(mesh, corners);
+    }
+    return mesh;
+}
+
+PolygonMesh leaves(const Vec3 &size, int count, double leaf, double low, Dice &dice)
+{
+    PolygonMesh mesh;
+    for (const auto &[place, outwards] : spread(size, count, low)) {
+        const Vec3 side = glm::normalize(glm::cross(outwards, Vec3(0.001, 0, 1))), down = glm::cross(outwards, side);
+        const Vec3 along = glm::normalize(-down + side * dice.between(-1, 1) + outwards * dice.between(0.15, 0.7));
+        const Vec3 across = glm::normalize(glm::cross(along, outwards)), over = glm::cross(across, along);
+        const double length = leaf * dice.between(0.75, 1.2);
+        const Vec3 base = place - along * length * 0.4 - outwards * length * dice.between(0, 0.15),
+                   tip = base + along * length - over * length * 0.12;
+        for (const double half : {-0.3, 0.3}) {
+            const Vec3 edge = (across * half + over * 0.1) * length, wide = base + along * length * 0.36 + edge,
+                       narrow = base + along * length * 0.74 + edge * 0.72;
+            addPolygon(mesh, leaf < 100 ? Ring{base, wide, tip} : Ring{base, wide, narrow, tip});
+        }
+    }
+    return mesh;
+}
+
+PolygonMesh flowers(const Vec3 &size, int count, double flower, int petals, double cup, double low)
+{
+    const double rise = std::sin(glm::radians(cup)), reach = std::cos(glm::radians(cup));
+    PolygonMesh mesh;
+    for (const auto &[place, outwards] : spread(size, count, low)) {
+        const Vec3 x = glm::normalize(glm::cross(outwards, Vec3(0.31, 0.17, 0.2))), y = glm::cross(outwards, x);
+        const auto at = [&](double angle, double far) {
+            return place +
+                   flower / 2 * far * (reach * (x * std::cos(angle) + y * std::sin(angle)) + outwards * rise * far);
+        };
+        for (int petal = 0; petal < petals; ++petal) {
+            const double middle = 2 * Pi * petal / petals, half = Pi / petals;
+            addPolygon(mesh, {place, at(middle - half * 0.9, 0.72), at(middle - half * 0.35, 1),
+                              at(middle + half * 0.35, 1), at(middle + half * 0.9, 0.72)});
+        }
     }
     return mesh;
 }

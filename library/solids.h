@@ -29,6 +29,11 @@ PolygonMesh face(const std::vector<Vec3> &corners);
 PolygonMesh drape(const Vec3 &size, int folds, double gather);
 /// Leaves that fill an ellipsoid around the origin.
 PolygonMesh foliage(const Vec3 &size, int count, double leaf, Dice &dice);
+/// The same number of places, evenly spread over an ellipsoid around the origin, from its top down to the share `low`
+/// of its half height. Leaves lie on each other like shingles; flowers face outwards, their petals raised by `cup`
+/// degrees.
+PolygonMesh leaves(const Vec3 &size, int count, double leaf, double low, Dice &dice);
+PolygonMesh flowers(const Vec3 &size, int count, double flower, int petals, double cup, double low);
 /// One large leaf that rises from the origin towards -Y at an angle and bends down by `droop` degrees.
 PolygonMesh frond(double length, double width, double rise, double droop);
 

@@ -86,6 +86,7 @@ private:
                                                             {u"abs", std::abs(a)},
                                                             {u"floor", std::floor(a)},
                                                             {u"hypot", std::hypot(a, b)},
+                                                            {u"sqrt", std::sqrt(a)},
                                                             {u"sin", std::sin(glm::radians(a))},
                                                             {u"cos", std::cos(glm::radians(a))}};
         for (const auto &[known, result] : functions)
