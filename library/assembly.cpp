@@ -145,7 +145,7 @@ const std::map<QString, PolygonMesh (*)(const Call &)> bodies = {
      [](const Call &c) {
          return plate(c, {0, 1, 0, 0, 0, 1, 1, 0, 0});
      }},
-    {u"face"_s, [](const Call &c) { return solids::face(c.points(4)); }},
+    {u"face"_s, [](const Call &c) { return solids::face(c.points(4, true)); }},
     {u"drape"_s,
      [](const Call &c) { return solids::drape(c.size(), int(c.option(u"folds", 6)), c.option(u"gather")); }},
     {u"foliage"_s,
