@@ -296,6 +296,9 @@ void addOnce(Assembly &assembly, const Call &c, const glm::dmat4 &outer)
                 c.scope.dice());
     else if (kind == u"wall")
         assembly.walls.push_back({c.scope.value(c.line.word(2)), {Vec3(placing[3]), placement.rotation, c.size()}});
+    else if (kind == u"fit")
+        assembly.fittings.push_back(
+            {c.scope.value(c.line.word(1)), {.position = Vec3(placing[3]), .rotation = c.vector(u"turn")}});
     else if (kind == u"light")
         addLight(assembly, c, placing);
     else if (kind == u"sensor")

@@ -19,12 +19,18 @@ struct WallPiece {
     QString finish;
     Placement placement;
 };
+/// A door or window of the library that sits in a wall of the thing.
+struct Fitting {
+    QString product;
+    Placement placement;
+};
 struct MovingLeaf;
 
 struct Assembly {
     std::vector<Piece> pieces;
     std::vector<WallPiece> walls;
     std::vector<MovingLeaf> leaves;
+    std::vector<Fitting> fittings; // built by the product
     std::optional<LightRecord> light;
     std::optional<Sensor> sensor;
 
