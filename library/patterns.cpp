@@ -143,12 +143,18 @@ Painter basket(const Recipe &r)
                (1 - bow * (1 - std::sqrt(2 * toWhole(q.x * n))));
     };
 }
+/// Veins of a few slants, which all wander, cross and fade, so that no shape catches the eye again in the next tile.
 Tone veined(Place p, Tone ground, Tone vein, int seed)
 {
-    const float wide = toWhole(p.x + p.y + 0.27f * noise(p, 3, 3, 6, seed)),
-                fine = toWhole(2 * p.x - p.y + 0.42f * noise(p, 4, 4, 5, seed + 1));
-    return glm::mix(ground, vein,
-                    0.5f * std::exp(-wide * 40) + 0.25f * std::exp(-wide * 7) + 0.25f * std::exp(-fine * 45));
+    float share = 0.06f * (1 + noise(p, 4, 4, 5, seed));
+    for (const auto &[slant, strength, sharp] :
+         {std::tuple(Place(1, 2), 0.55f, 70.0f), {Place(2, 1), 0.4f, 90.0f}, {Place(3, 2), 0.3f, 60.0f}}) {
+        seed += 20;
+        const float off = toWhole(glm::dot(slant, p) + 0.36f * noise(p, 3, 3, 5, seed));
+        const float there = glm::smoothstep(-0.5f, 0.4f, noise(p, 4, 3, 2, seed + 13));
+        share += there * strength * (0.75f * std::exp(-off * sharp) + 0.25f * std::exp(-off * 12));
+    }
+    return glm::mix(ground, vein, share);
 }
 Painter marble(const Recipe &r)
 {
@@ -159,7 +165,7 @@ Painter tiles(const Recipe &r)
 {
     return [&r, n = Place(r(u"columns", 4), r(u"rows", r(u"columns", 4))), stagger = r(u"stagger", 0),
             joint = r(u"joint", 0.003f), rough = r(u"rough", 0.015f), lap = r(u"lap", 0),
-            checker = r.count(u"checker", 0), veins = r.count(u"veins", 0)](Place p) {
+            checker = r.count(u"checker", 0), veins = r.count(u"veins", 0), ties = r(u"ties", 0)](Place p) {
         const int row = int(p.y * n.y);
         const float x = p.x * n.x + stagger * float(row), y = p.y * n.y;
         const int column = wrapped(int(x), int(n.x));
@@ -168,6 +174,12 @@ Painter tiles(const Recipe &r)
                                      checker ? float((row + column) % 2) : 0.5f + 0.5f * chance(column, row));
         tone *= 1 + rough * (1.5f * noise(p, 12, 12, 3, row + column) + noise(p, 220, 220));
         tone *= 1 + lap * (0.25f * glm::fract(y) - std::exp(-9 * glm::fract(y)));
+        if (ties > 0) { // the holes that the formwork leaves in concrete, lit from above
+            const Place grid(ties, 2 * n.y), hole = (glm::fract(p * grid) - 0.5f) / grid;
+            const float inner = inside(glm::length(hole) - 0.008f, 0.001f);
+            tone *=
+                1 - inner * (0.3f - 22 * hole.y) + 0.07f * inside(std::abs(glm::length(hole) - 0.01f) - 0.001f, 0.001f);
+        }
         const float edge = std::min(n.x > 1 ? toWhole(x) / n.x : 1, toWhole(y) / n.y);
         return glm::mix(tone * (1 - 0.06f * inside(edge - 2 * joint, joint)), r.tone(2), inside(edge - joint, 0.0015f));
     };
@@ -325,7 +337,10 @@ QImage paintTexture(const Line &texture)
 {
     const Recipe recipe(texture, 3);
     const QString &kind = texture.word(1);
-    const int pixels = texture.word(2).toInt() > 700 && !u"plain ribs grass marble"_s.contains(kind) ? 512 : 256;
+    const int size = texture.word(2).toInt();
+    const int pixels = size > 2000 && kind == u"marble"                      ? 1024
+                       : size > 700 && !u"plain ribs grass"_s.contains(kind) ? 512
+                                                                             : 256;
     if (!patterns.contains(kind) && !motifs.contains(kind))
         texture.fail(u"unknown pattern"_s);
     return paint({pixels, pixels},
