@@ -105,13 +105,17 @@ QString cutToLength(const QString &text, int length)
 QStringList WrapRows(const QString &text, int length)
 {
     constexpr int MostRows = 9;
+    constexpr QStringView NeverFirst = u"、。，．・！？）」』】ー々";
     QStringList rows;
     for (QString line : QString(text).remove(u'\r').split(u'\n')) {
         do {
             if (rows.size() == MostRows)
                 return rows;
-            rows += cutToLength(line, length);
-            line.remove(0, rows.last().size());
+            QString row = cutToLength(line, length);
+            while (row.size() > 1 && row.size() < line.size() && NeverFirst.contains(line[row.size()]))
+                row.chop(1);
+            rows += row;
+            line.remove(0, row.size());
         } while (!line.isEmpty());
     }
     return rows;

@@ -32,7 +32,7 @@ QString GenerationText(const PartsDetailRecord &record);
 QString joined(const QString &first, const QString &second);
 /// The beginning of the text that fits into the length.
 QString cutToLength(const QString &text, int length);
-/// At most nine rows of this length; a line feed begins a new one.
+/// At most nine rows of this length; a line feed begins a new one, and none begins with a full stop or the like.
 QStringList WrapRows(const QString &text, int length);
 
 /// Katakana of half width become those of full width, joined with their voicing marks.

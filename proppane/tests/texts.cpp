@@ -35,6 +35,7 @@ TEST(Texts, SizesAndPowerLeaveOutWhatIsMissing)
 TEST(Texts, RowsCountWideCharactersTwiceAndEndAfterNine)
 {
     EXPECT_EQ(WrapRows(u"aあいｳｴ🏠\r\n\nb"_s, 4), (QStringList{u"aあ"_s, u"いｳｴ"_s, u"🏠"_s, {}, u"b"_s}));
+    EXPECT_EQ(WrapRows(u"木の机です。棚。"_s, 10), (QStringList{u"木の机で"_s, u"す。棚。"_s}));
     EXPECT_EQ(WrapRows(QString(1000, u'x'), 50).size(), 9);
 }
 
