@@ -113,7 +113,7 @@ MaterialBlock blockOf(const Finish &finish)
         {u"サイズW"_s, size},
         {u"サイズT"_s, size},
         {u"サイズD"_s, setting(finish, u"thick")},
-        {u"特徴"_s, setting(finish, u"words")},
+        {u"特徴"_s, setting(finish, u"about")},
         {u"材質"_s, finish.substance},
         {u"スタイル"_s, finish.tile > 0 ? finish.line.word(4) : u"ニュートラル"_s}};
     for (const auto &[name, text] : texts)

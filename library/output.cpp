@@ -51,7 +51,7 @@ QString colourWord(const Color3 &color)
     const int chroma = value * saturation / 255;
     if (value < 60 || (value < 90 && chroma < 24))
         return u"ブラック"_s;
-    if (saturation < 26)
+    if (saturation < 29)
         return value > 220 ? u"ホワイト"_s : u"グレー"_s;
     if (hue >= 14 && hue < 50 && (saturation < 150 || value < 190))
         return value > 190 ? u"ベージュ"_s : u"ブラウン"_s;

@@ -40,7 +40,14 @@ QString setting(const Product &product, QStringView key, const QString &missing 
     return product.line.option(key, product.folder.option(key, missing));
 }
 
-/// Lines read "name design style price features"; a name that ends in "LR" gives twins.
+/// Nobody makes people, animals and plants.
+QString makerOf(const Product &product)
+{
+    const QString maker = setting(product, u"maker", categoryOf(product).maker);
+    return maker == u"なし" ? QString() : maker;
+}
+
+/// Lines read "name design style price sentence"; a name that ends in "LR" gives twins.
 const std::vector<Product> &allProducts()
 {
     static const std::vector<Product> products = [] {
@@ -82,34 +89,46 @@ QByteArray powerRecord(const Product &product)
     return record.bytes.leftJustified(Length, '\0');
 }
 
-void describe(const Product &product, const Assembly &assembly, int part)
+/// What its surfaces are made of, the largest first.
+QString substancesOf(const Product &product, const QStringList &finishes)
 {
-    const Category &category = categoryOf(product);
-    const QString &style = product.line.word(2), &price = product.line.word(3);
-    const QString number = productNumber(category.prefix, product.name);
-    const int model = modelFor(part), attribute = Qmi_CreateAttribute();
-    Qmi_SetModelName(model, product.name);
-    Qmi_AddAttribute(model, attribute);
-    Qmi_SetAttribute(attribute, {product.name, number, price, ExamplePrice}, price != u"0");
-    if (product.line.has(u"careSheet"))
-        Qmi_SetObject(attribute, 0, CareSheet);
-
-    const QStringList finishes = assembly.mainFinishes();
     QStringList substances;
     for (const QString &finish : finishes.mid(0, 3))
         substances += finishNamed(finish).substance;
     substances.removeAll(QString());
+    substances.removeAll(u"塗装"_s);
     substances.removeDuplicates();
+    return setting(product, u"made", substances.isEmpty() ? u"天然木"_s : substances.join(u'・'));
+}
+
+/// For customers, but for the product's second name: the search reads that alone.
+void describe(const Product &product, const Assembly &assembly, int part)
+{
+    const Category &category = categoryOf(product);
+    const QString &style = product.line.word(2), &sentence = product.line.word(4);
+    const QString maker = makerOf(product), price = product.line.word(3) == u"0" ? QString() : product.line.word(3);
+    const bool made = !maker.isEmpty();
+    const QString number = made ? productNumber(category.prefix, product.name) : QString();
+    const QString remark = price.isEmpty() ? QString() : made ? ExamplePrice : u"価格は参考例です。"_s;
+    const int model = modelFor(part), attribute = Qmi_CreateAttribute();
+    Qmi_SetModelName(model, product.name);
+    Qmi_AddAttribute(model, attribute);
+    Qmi_SetAttribute(attribute, {product.name, number, price, remark}, !price.isEmpty());
+    if (product.line.has(u"careSheet"))
+        Qmi_SetObject(attribute, 0, CareSheet);
+
     Box3 box;
     Qmi_GetPartsDefBoundary(part, box);
     const auto size = [&](int axis) { return QString::number(qRound(box.max[axis] - box.min[axis])); };
+    const QStringList finishes = assembly.mainFinishes();
+    const Color3 largest = finishNamed(finishes.front()).color.base;
+    const QString words = product.folder.option(u"words") + u',' + product.line.option(u"words");
     Dice dice(0);
-    SetExtendPartsInfo(part, {scopeOfStyle(style, dice).value(u"series"_s), product.name,
-                              colourWord(finishNamed(finishes.front()).color.base),
-                              product.line.option(u"unit", u"円"_s), size(0), size(1), size(2),
-                              product.line.word(4) + u'　' + product.folder.option(u"words").replace(u',', u'　'),
-                              substances.isEmpty() ? u"樹脂"_s : substances.join(u'・'), style, category.maker,
-                              category.maker + u"総合カタログ"_s, number, price, ExamplePrice});
+    SetExtendPartsInfo(part, {product.name, made ? scopeOfStyle(style, dice).value(u"series"_s) : QString(),
+                              made ? product.line.option(u"tint", colourWord(largest)) : QString(),
+                              product.line.option(u"unit", u"円"_s), size(0), size(1), size(2), sentence,
+                              made ? substancesOf(product, finishes) : QString(), style, maker,
+                              words.split(u',', Qt::SkipEmptyParts).join(u'　'), number, price, remark});
     if (!setting(product, u"watts").isEmpty())
         Qmi_SetPartsExtendBlockDataEx(part, PartsFixedBlock, powerRecord(product));
     for (const int block : {PartsInfoBlock, PartsFixedBlock})

@@ -79,8 +79,14 @@ TEST_F(Library, EveryPartCarriesWhatItsReadersNeed)
         AttributeText attribute;
         EXPECT_GE(Qmi_GetExtendBlockData(file, -1, 321, header), 0);
         EXPECT_TRUE(Qmi_GetFileAttribute(file, maker, attribute) && attribute.name == name);
-        EXPECT_TRUE(!texts.contains(QString()) && isStyle(texts[9]) && !info.comment.isEmpty());
-        EXPECT_TRUE(names.insert(name).second && numbers.insert(texts[12]).second);
+        EXPECT_TRUE(texts[0] == name && isStyle(texts[9]) && !info.comment.isEmpty());
+        for (const QString &read : {texts[7], texts[14]}) // what customers read; the words for the search stand apart
+            EXPECT_TRUE((read.isEmpty() && texts[13].isEmpty()) || (read.endsWith(u'。') && !read.contains(u'　')));
+        const bool made = !texts[10].isEmpty();
+        EXPECT_FALSE(made && file.contains(u"人物"));
+        for (const int ofTheMaker : {2, 8, 12})
+            EXPECT_EQ(texts[ofTheMaker].isEmpty(), !made);
+        EXPECT_TRUE(names.insert(name).second && (!made || numbers.insert(texts[12]).second));
         EXPECT_TRUE(Qmi_GetUnloadedImages().empty());
         livingRoom[texts[9]] += file.contains(u"ﾘﾋﾞﾝｸﾞ") || file.contains(u"ｶｰﾃﾝ･ﾗｸﾞ");
 
