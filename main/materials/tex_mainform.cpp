@@ -64,25 +64,34 @@ private:
         return button;
     }
 
+    /// To read and to copy; the texts are the file's own.
     QWidget *productFrame()
     {
-        QGridLayout *grid = fieldGrid();
-        QList<QLineEdit *> boxes;
-        for (const QString &caption : {u"メーカー名:"_s, u"名称:"_s, u"型番:"_s, u"金額:"_s, u"備考:"_s}) {
-            boxes << new QLineEdit;
-            boxes.last()->setReadOnly(true);
-            boxes.last()->setFocusPolicy(Qt::ClickFocus);
-            addRow(grid, caption, boxes.last());
+        auto *grid = new QGridLayout;
+        grid->setHorizontalSpacing(8);
+        QList<QLabel *> texts;
+        for (const QString &caption : {u"メーカー名:"_s, u"型番:"_s, u"名称:"_s, u"金額:"_s, u"備考:"_s}) {
+            const int row = int(texts.size()) / 2, column = int(texts.size()) % 2 * 2;
+            auto *text = new QLabel;
+            text->setTextFormat(Qt::PlainText);
+            text->setTextInteractionFlags(Qt::TextSelectableByMouse);
+            text->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+            text->setAccessibleName(caption.chopped(1));
+            grid->addWidget(new QLabel(caption), row, column);
+            grid->addWidget(text, row, column + 1);
+            texts << text;
         }
+        grid->addWidget(productPageButton(), 2, 2, 1, 2, Qt::AlignRight);
+        grid->setColumnStretch(1, 3);
+        grid->setColumnStretch(3, 2);
         m_fields.onShow([=, this] {
-            const QStringList texts{m_product.query.maker, m_product.name(), m_product.query.number, m_product.price,
-                                    m_product.remarks};
-            for (int i = 0; i < boxes.size(); ++i) {
-                boxes[i]->setText(texts[i]);
-                boxes[i]->setCursorPosition(0);
+            const QString shown[] = {m_product.query.maker, m_product.query.number, m_product.name(), m_product.price,
+                                     m_product.remarks};
+            for (int i = 0; i < texts.size(); ++i) {
+                texts[i]->setText(shown[i]);
+                texts[i]->setToolTip(shown[i].toHtmlEscaped());
             }
         });
-        grid->addWidget(productPageButton(), grid->rowCount(), 1, Qt::AlignRight);
         return framed(u"製品情報"_s, grid);
     }
 
