@@ -11,6 +11,7 @@
 #include "main/furnishing/partfile.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
+#include "main/palette/itemproperties.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
 #include "main/uistate/modeset.h"
@@ -243,6 +244,8 @@ bool Carrier::eventFilter(QObject *watched, QEvent *event)
     } else if (watched == &m_window.panes()) {
         if (type == QEvent::Leave && !m_held)
             m_cargo->withdraw();
+    } else if (type == QEvent::Leave) {
+        ClosePropPanel(); // it stands before the panes
     } else if (m_held && (type == QEvent::MouseMove || type == QEvent::MouseButtonRelease)) {
         const auto &mouse = static_cast<const QMouseEvent &>(*event);
         const std::optional<PaneSpot> spot = spotAt(mouse.globalPosition());

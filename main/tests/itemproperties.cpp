@@ -43,6 +43,15 @@ protected:
 };
 } // namespace
 
+TEST_F(ItemProperties, TheyGoWhenAClickedPartLeavesThePalette)
+{
+    clickItem(1);
+    EXPECT_TRUE(isPropPanelShown());
+    QEvent leave(QEvent::Leave);
+    QApplication::sendEvent(paletteBrowser().row().viewport(), &leave);
+    EXPECT_FALSE(isPropPanelShown());
+}
+
 TEST_F(ItemProperties, AClickShowsThemWhileTheUserWantsThemAndADragEndsThem)
 {
     clickItem(1);
