@@ -28,7 +28,8 @@ void collectInputs(const QLayout *layout, QList<QWidget *> &inputs)
 FieldDialog::FieldDialog(QWidget *parent) : QDialog(parent), m_buttons(new QDialogButtonBox(this))
 {
     m_buttons->hide(); // a window without OK and cancel lays itself out
-    m_buttons->addButton(u"OK"_s, QDialogButtonBox::AcceptRole)->setDefault(true);
+    m_ok = m_buttons->addButton(u"OK"_s, QDialogButtonBox::AcceptRole);
+    m_ok->setDefault(true);
     m_buttons->addButton(u"キャンセル"_s, QDialogButtonBox::RejectRole);
     connect(m_buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(m_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -79,7 +80,7 @@ bool FieldDialog::eventFilter(QObject *watched, QEvent *event)
     if (!edit || (key != Qt::Key_Return && key != Qt::Key_Enter))
         return QDialog::eventFilter(watched, event);
     if (m_enterCloses)
-        accept();
+        m_ok->click();
     else if (edit->check())
         edit->selectAll();
     return true;

@@ -6,6 +6,7 @@
 #include <QDialog>
 
 class QDialogButtonBox;
+class QPushButton;
 class QVBoxLayout;
 
 class FieldDialog : public QDialog
@@ -32,5 +33,6 @@ protected:
 
 private:
     QDialogButtonBox *m_buttons;
+    QPushButton *m_ok;
     bool m_enterCloses = true;
 };

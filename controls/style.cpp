@@ -1,5 +1,6 @@
 #include "controls/style.h"
 
+#include "controls/dialogkeys.h"
 #include "controls/pictures.h"
 
 #include <QAbstractSpinBox>
@@ -118,6 +119,7 @@ public:
         if (qobject_cast<QComboBox *>(widget) || qobject_cast<QTabBar *>(widget) ||
             qobject_cast<QAbstractSpinBox *>(widget) || qobject_cast<QSlider *>(widget))
             widget->installEventFilter(&m_wheelStop);
+        m_dialogKeys.follow(widget);
         if (widget->focusPolicy() == Qt::WheelFocus) // else the next keys go to what the wheel came across
             widget->setFocusPolicy(Qt::StrongFocus);
         // Qt's file dialog cuts types and dates off. It has no columns yet, and restores its former widths first.
@@ -447,6 +449,7 @@ public:
 
 private:
     WheelStop m_wheelStop;
+    DialogKeys m_dialogKeys;
 };
 
 /// Qt's own texts, and one that its Japanese ones lack.

@@ -28,7 +28,6 @@ DesignBrowser::DesignBrowser(const QString &folder, const QString &settingsKey, 
     m_notice->setForegroundRole(QPalette::PlaceholderText);
     m_notice->setAttribute(Qt::WA_TransparentForMouseEvents);
     (new QVBoxLayout(m_grid))->addWidget(m_notice);
-    setFocusProxy(m_grid);
 
     auto *left = new QWidget;
     auto *column = new QVBoxLayout(left);
@@ -63,6 +62,8 @@ DesignBrowser::DesignBrowser(const QString &folder, const QString &settingsKey, 
     connect(&m_listing, &QFutureWatcherBase::finished, this, &DesignBrowser::fillGrid);
     setFolder(folderOrDocuments(folder));
 }
+
+void DesignBrowser::focusPictures() { m_grid->setFocus(); }
 
 void DesignBrowser::addButton(const QString &picture, const QString &tip, std::function<void()> command)
 {

@@ -22,6 +22,7 @@ public:
     /// The size of the pictures is kept under the settings key.
     DesignBrowser(const QString &folder, const QString &settingsKey, QWidget *parent);
 
+    void focusPictures();
     QString folder() const { return m_folder; }
     void setFolder(const QString &folder);
     /// Shows only files of these kinds beside the folders.

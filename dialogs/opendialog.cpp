@@ -46,7 +46,7 @@ public:
         grid->setRowStretch(0, 1);
         grid->setColumnStretch(1, 1);
         resize(QSize(920, 640).boundedTo(screen()->availableSize() * 0.9));
-        browser->setFocus();
+        browser->focusPictures();
 
         connect(browser, &DesignBrowser::currentChanged, this, [=] {
             const QString file = browser->currentFile();

@@ -43,7 +43,6 @@ PictureBrowser::PictureBrowser(const QStringList &patterns, const QSize &cell, Q
     layout->addWidget(m_tree, 0, 0, 2, 1);
     layout->addWidget(m_grid, 0, 1);
     layout->addWidget(m_path, 1, 1);
-    setFocusProxy(m_grid);
 
     connect(m_tree, &dir3dkv::SelChange, this, [this](const QString &folder) {
         if (std::exchange(m_folder, folder) != folder)
@@ -56,6 +55,8 @@ PictureBrowser::PictureBrowser(const QStringList &patterns, const QSize &cell, Q
     connect(m_grid, &ThumbnailGrid::itemActivated, this, &PictureBrowser::activated);
     connect(m_grid, &ThumbnailGrid::itemDragged, this, &PictureBrowser::dragged);
 }
+
+void PictureBrowser::focusPictures() { m_grid->setFocus(); }
 
 void PictureBrowser::setPatterns(const QStringList &patterns)
 {

@@ -16,6 +16,7 @@ public:
     /// `patterns` such as "*.qtb" ignore letter case.
     PictureBrowser(const QStringList &patterns, const QSize &cell, QWidget *parent = nullptr);
 
+    void focusPictures();
     void setPatterns(const QStringList &patterns);
     void setCellSize(const QSize &cell);
     QString folder() const { return m_folder; }

@@ -287,7 +287,7 @@ NumberEdit *LightFields::location(int axis)
 
 QPushButton *LightFields::sunDirection()
 {
-    auto *button = commandButton(u"太陽方向指定(&O)..."_s, [this] {
+    auto *button = commandButton(u"太陽方向指定(&Q)..."_s, [this] {
         SunAngles sun{};
         if (!Lit_SunDirect::Execute(&m_owner, sun.azimuth, sun.elevation))
             return;

@@ -35,7 +35,7 @@ void ColorEditor::layOut(QWidget *nameField, bool withUpdate, QWidget *below)
     head->addWidget(m_sample);
 
     if (withUpdate) {
-        QPushButton *update = addButton(u"更新(&M)"_s, [this] { commit(); });
+        QPushButton *update = addButton(u"更新(&T)"_s, [this] { commit(); });
         m_fields.onShow([=, this] { update->setEnabled(isEdited()); });
     }
     QPushButton *reset = addButton(u"元に戻す(&U)"_s, [this] { revert(); });

@@ -105,7 +105,7 @@ BrowserWindow::BrowserWindow(QWidget *owner, ThumbBrowseKind kind, const QString
     if (!browser->setFolder(folder) &&
         !browser->setFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)))
         browser->setFolder(QDir::homePath());
-    browser->setFocus();
+    browser->focusPictures();
 }
 
 QWidget *BrowserWindow::sizeOptions()

@@ -156,7 +156,7 @@ public:
         connect(m_list, &QComboBox::currentIndexChanged, this, &ColorListEditor::chooseItem);
         connect(m_list->lineEdit(), &QLineEdit::textEdited, this, [this](const QString &text) { m_typed = text; });
         connect(m_list->lineEdit(), &QLineEdit::editingFinished, this, &ColorListEditor::rename);
-        addButton(u"新規(&A)"_s, [this] { addColor(); });
+        addButton(u"新規(&W)"_s, [this] { addColor(); });
         layOut(m_list, true);
     }
 

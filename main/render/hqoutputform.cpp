@@ -30,7 +30,7 @@ public:
         auto *content = new QVBoxLayout;
         content->addWidget(framed(u"出力サイズ"_s, sizeFields()));
         content->addWidget(framed(u"サウンド"_s, soundFields()));
-        setContent(content, false);
+        setContent(content, true);
     }
 
     Choice choice() const { return {m_size, m_play, m_soundFolder.filePath(m_soundName->text())}; }

@@ -24,7 +24,7 @@ inline QString textsOf(QWidget &window)
 inline void clickButton(QWidget &window, QStringView caption)
 {
     for (QAbstractButton *button : window.findChildren<QAbstractButton *>())
-        if (button->text().startsWith(caption))
+        if (button->text().startsWith(caption) || button->text().remove(u'&').startsWith(caption))
             return button->click();
     ADD_FAILURE() << "no button " << qPrintable(caption.toString()) << " in " << qPrintable(textsOf(window));
     window.close();

@@ -13,6 +13,8 @@ int main(int argc, char **argv)
         qputenv(variable, home.path().toLocal8Bit());
     if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
+    // There Qt is the strictest: Enter presses whatever button has the focus.
+    qputenv("XDG_CURRENT_DESKTOP", "GNOME");
     testing::InitGoogleTest(&argc, argv);
     QApplication application(argc, argv);
     return RUN_ALL_TESTS();
