@@ -759,3 +759,24 @@ TEST_F(Documents, TheThumbnailSetUpIsOneStep)
     EXPECT_EQ(Qmi_GetBackColor(PanePerspective), before);
     EXPECT_GE(Qmi_GetLight(extra, light), 0);
 }
+
+TEST_F(Documents, AManualStandsBesideTheWorkAndOpensAgainWhereItWasLeft)
+{
+    const auto open = [this] {
+        choose("HelpHLPMenu(1)");
+        const auto manuals = QApplication::topLevelWidgets();
+        return *std::ranges::find(manuals, u"firststeps"_s, &QWidget::objectName);
+    };
+    QWidget *manual = open();
+    EXPECT_EQ(manual->parentWidget(), nullptr);
+    QTest::qWait(0);
+    manual->resize(500, 400);
+    auto *line = manual->findChild<QTextBrowser *>()->verticalScrollBar();
+    line->setValue(line->maximum() / 2);
+    manual->close();
+    start();
+    manual = open();
+    EXPECT_EQ(manual->size(), QSize(500, 400));
+    line = manual->findChild<QTextBrowser *>()->verticalScrollBar();
+    EXPECT_TRUE(QTest::qWaitFor([=] { return std::abs(line->value() - line->maximum() / 2) < 60; }));
+}
