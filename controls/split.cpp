@@ -85,6 +85,7 @@ void Split::mouseReleaseEvent(QMouseEvent *event)
     if (event->button() != Qt::LeftButton || !m_drag)
         return;
     m_drag = {};
+    update();
     emit LineMoved();
 }
 

@@ -10,10 +10,12 @@
 #include <QHeaderView>
 #include <QIcon>
 #include <QInputDialog>
+#include <QLabel>
 #include <QLibraryInfo>
 #include <QLineEdit>
 #include <QLocale>
 #include <QMenu>
+#include <QMessageBox>
 #include <QPainter>
 #include <QPainterPath>
 #include <QPointer>
@@ -105,6 +107,17 @@ public:
     }
 };
 
+/// Qt leaves too little beside the window's buttons, and names an untitled box after the program's file.
+void makeRoomForTitle(QMessageBox &box)
+{
+    if (box.windowTitle().isEmpty())
+        box.setWindowTitle(u"３Ｄドミバデザイナー"_s);
+    QFont font = QApplication::font();
+    font.setBold(true);
+    if (auto *text = box.findChild<QLabel *>(u"qt_msgbox_label"_s))
+        text->setMinimumWidth(QFontMetrics(font).horizontalAdvance(box.windowTitle()) + 60);
+}
+
 class Look : public QProxyStyle
 {
 public:
@@ -131,6 +144,8 @@ public:
         // Qt makes the question for a name so narrow that its title is cut off.
         if (auto *edit = qobject_cast<QLineEdit *>(widget); edit && qobject_cast<QInputDialog *>(edit->parent()))
             edit->setMinimumWidth(320);
+        if (auto *box = qobject_cast<QMessageBox *>(widget))
+            makeRoomForTitle(*box);
     }
 
     QIcon standardIcon(StandardPixmap picture, const QStyleOption *option, const QWidget *widget) const override

@@ -166,15 +166,19 @@ TEST(ContextMenu, ReportsTheChosenItemWithItsValues)
     EXPECT_EQ(menu.ParameterCount(9), -1);
 }
 
-TEST(Questions, ANameIsAskedForBelowAWholeTitle)
+TEST(Questions, TheirTitlesAreWholeAndNeverEmpty)
 {
     applyStyle(*qApp);
     constexpr int FrameButtons = 130;
-    QInputDialog question;
-    question.setWindowTitle(u"お気に入りのパーツに登録"_s);
-    question.setLabelText(u"名前"_s);
-    question.show();
-    EXPECT_GE(question.width(), question.fontMetrics().horizontalAdvance(question.windowTitle()) + FrameButtons);
+    QInputDialog name;
+    name.setWindowTitle(u"お気に入りのパーツに登録"_s);
+    name.setLabelText(u"名前"_s);
+    QMessageBox notice(QMessageBox::Information, {}, u"完了"_s);
+    for (QDialog *question : std::initializer_list<QDialog *>{&name, &notice}) {
+        question->show();
+        EXPECT_FALSE(question->windowTitle().isEmpty());
+        EXPECT_GE(question->width(), question->fontMetrics().horizontalAdvance(question->windowTitle()) + FrameButtons);
+    }
 }
 
 TEST(Pictures, NoButtonIsBlank)

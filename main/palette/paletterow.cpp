@@ -82,9 +82,13 @@ bool PaletteRow::viewportEvent(QEvent *event)
 void PaletteRow::paintEvent(QPaintEvent *event)
 {
     ThumbnailGrid::paintEvent(event);
+    QPainter painter(viewport());
+    if (hasFocus() && window()->testAttribute(Qt::WA_KeyboardFocusChange)) {
+        painter.setPen(palette().color(QPalette::Highlight));
+        painter.drawRect(viewport()->rect().adjusted(0, 0, -1, -1));
+    }
     if (!items().empty())
         return;
-    QPainter painter(viewport());
     painter.setPen(palette().color(QPalette::PlaceholderText));
     painter.drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, m_emptyText);
 }

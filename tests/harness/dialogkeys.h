@@ -101,6 +101,13 @@ inline QStringList amissInDialog(QWidget &window)
     const int height = std::max(window.minimumHeight(), window.minimumSizeHint().height());
     if (height > 620)
         amiss += QStringLiteral("it needs %1 pixels of height").arg(height);
+    QFont title = QApplication::font();
+    title.setBold(true);
+    // Beside the title stand the window's picture and three buttons.
+    if (const int width = QFontMetrics(title).horizontalAdvance(window.windowTitle()) + 100; width > window.width())
+        amiss += QStringLiteral("its title needs %1 pixels, %2 are there").arg(width).arg(window.width());
+    if (window.windowTitle().isEmpty())
+        amiss += QStringLiteral("it has no title");
     QPointer<QWidget> there = &window;
     const auto checkPage = [&] {
         dialogkeys::checkAccessKeys(window, amiss);
