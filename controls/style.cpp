@@ -107,6 +107,14 @@ public:
     }
 };
 
+/// Their lists of endings would be cut off.
+void nameTypesOnly(QFileDialog &dialog)
+{
+    const QString chosen = dialog.selectedNameFilter();
+    dialog.setOption(QFileDialog::HideNameFilterDetails);
+    dialog.selectNameFilter(chosen);
+}
+
 /// Qt leaves too little beside the window's buttons, and names an untitled box after the program's file.
 void makeRoomForTitle(QMessageBox &box)
 {
@@ -144,6 +152,8 @@ public:
         // Qt makes the question for a name so narrow that its title is cut off.
         if (auto *edit = qobject_cast<QLineEdit *>(widget); edit && qobject_cast<QInputDialog *>(edit->parent()))
             edit->setMinimumWidth(320);
+        if (auto *dialog = qobject_cast<QFileDialog *>(widget))
+            nameTypesOnly(*dialog);
         if (auto *box = qobject_cast<QMessageBox *>(widget))
             makeRoomForTitle(*box);
     }

@@ -257,7 +257,8 @@ void ThumbnailGrid::forgetHidden()
 void ThumbnailGrid::updateGrid()
 {
     // The view keeps room for its scroll bar, also while that is hidden.
-    const int width = m_size.width() + 2 * margin + 4;
+    const int sixLetters = m_size.width() < 64 ? 0 : 6 * fontMetrics().horizontalAdvance(u'あ') + 10;
+    const int width = qMax(m_size.width() + 2 * margin + 4, sixLetters);
     const int room =
         maximumViewportSize().width() - style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this) - 1;
     setGridSize({qMax(width, room / qMax(1, room / width)), m_size.height() + 2 * margin + fontMetrics().height() + 4});

@@ -29,6 +29,7 @@ public:
     int NaviTypeNo = 0; // 0 normal, 1 small
     int SwitchNaviHeight = 31, ToDiruvaHeight = 31, NaviMinWidth = 15;
     static constexpr int NaviImageWidth = 138;
+    static constexpr int NaviColumnWidth = NaviImageWidth + 22; // its longest step has whole letters
 
 private:
     enum NaviViewKind { Other, Exterior, Interior, WalkThrough };

@@ -68,7 +68,7 @@ NaviPanel::NaviPanel(MainWindow &window)
     window.setPanel(PanelPlace::Navigation, this);
     window.setPanel(PanelPlace::NavigationSwitch, m_unfold);
     m_unfold->hide();
-    setFixedWidth(NaviInfoClass::NaviImageWidth);
+    setFixedWidth(NaviInfoClass::NaviColumnWidth);
 }
 
 QWidget *NaviPanel::makeGroups()
@@ -122,7 +122,7 @@ void NaviPanel::openGroup(int group)
 void NaviPanel::showState()
 {
     const bool strip = g_NaviInfoClass.NaviTypeNo == 1;
-    setFixedWidth(g_NaviShown ? NaviInfoClass::NaviImageWidth : g_NaviInfoClass.NaviMinWidth);
+    setFixedWidth(g_NaviShown ? NaviInfoClass::NaviColumnWidth : g_NaviInfoClass.NaviMinWidth);
     setVisible(g_NaviShown || strip);
     m_column->setVisible(g_NaviShown);
     m_unfold->setVisible(!g_NaviShown);

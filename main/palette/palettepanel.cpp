@@ -288,7 +288,7 @@ void PalettePanel::showPlace(bool shown)
 {
     const bool withSwitch = g_NaviInfoClass.NaviTypeNo == 1;
     for (QWidget *left : {m_kindTabs, m_heading})
-        left->setFixedWidth(NaviInfoClass::NaviImageWidth - 1 - (withSwitch ? SwitchWidth : 0));
+        left->setFixedWidth(NaviInfoClass::NaviColumnWidth - 1 - (withSwitch ? SwitchWidth : 0));
     m_switch->setIcon(Pictures::icon(shown ? u"arrow/down"_s : u"arrow/up"_s));
     m_switch->setToolTip(shown ? u"パレットを閉じる"_s : u"パレットを開く"_s);
     m_switch->setMaximumSize(shown ? SwitchWidth : QWIDGETSIZE_MAX, shown ? QWIDGETSIZE_MAX : SwitchWidth);
