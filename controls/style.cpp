@@ -7,10 +7,10 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QFileDialog>
+#include <QGridLayout>
 #include <QHeaderView>
 #include <QIcon>
 #include <QInputDialog>
-#include <QLabel>
 #include <QLibraryInfo>
 #include <QLineEdit>
 #include <QLocale>
@@ -122,8 +122,9 @@ void makeRoomForTitle(QMessageBox &box)
         box.setWindowTitle(u"３Ｄドミバデザイナー"_s);
     QFont font = QApplication::font();
     font.setBold(true);
-    if (auto *text = box.findChild<QLabel *>(u"qt_msgbox_label"_s))
-        text->setMinimumWidth(QFontMetrics(font).horizontalAdvance(box.windowTitle()) + 60);
+    const int width = QFontMetrics(font).horizontalAdvance(box.windowTitle()) + 110;
+    if (auto *grid = qobject_cast<QGridLayout *>(box.layout()))
+        grid->addItem(new QSpacerItem(width, 0), grid->rowCount(), 0, 1, grid->columnCount());
 }
 
 class Look : public QProxyStyle

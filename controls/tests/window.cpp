@@ -179,6 +179,10 @@ TEST(Questions, TheirTitlesAreWholeAndNeverEmpty)
         EXPECT_FALSE(question->windowTitle().isEmpty());
         EXPECT_GE(question->width(), question->fontMetrics().horizontalAdvance(question->windowTitle()) + FrameButtons);
     }
+    const QString longer = u"前回の作業で保存されなかった変更が残っています。復元しますか？"_s;
+    QMessageBox wide(QMessageBox::Question, u"復元"_s, longer);
+    wide.show();
+    EXPECT_GT(wide.width(), wide.fontMetrics().horizontalAdvance(longer));
 }
 
 TEST(Pictures, NoButtonIsBlank)
