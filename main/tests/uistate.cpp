@@ -57,7 +57,7 @@ TEST_F(UiState, EachModeOffersItsOwnMenus)
                            "WalkThroughMenu", "ToolMenu", "EnvironmentMenu"};
     const std::pair<MainMode, std::string> cases[] = {
         {ModeSelect, "FEDVWTO"},      {ModeShapeDialog, "--D----"}, {ModeMaterialDialog, "--D--T-"},
-        {ModeVideoOutput, "----W--"}, {ModeFileBrowser, "-------"}, {ModeDragCreate, "-EDVWTO"},
+        {ModeVideoOutput, "----W--"}, {ModeFileBrowser, "-------"}, {ModeDragCreate, "FEDVWTO"},
         {ModePathEdit, "--DV---"},    {ModeWalkThrough, "F-DVW--"}, {ModeView, "FEDVWTO"},
     };
     for (const auto &[mode, expected] : cases) {

@@ -55,8 +55,7 @@ struct Profile {
 void Profile::menuBar() const
 {
     const bool filing = !dialog && !path && !recording;
-    allow(filing && !inMode(ModeDragCreate), {"FileMenu"});
-    // A shape's tool stays in hand after its use, and who presses Ctrl+S then believes the work saved.
+    allow(filing, {"FileMenu"});
     allow(filing && !walk, {"WriteMenu(0)"});
     allow(!dialog && !path && !walk, {"EditMenu"});
     allow(!busy && !recording && !playing, {"DispMenu"});
@@ -68,17 +67,21 @@ void Profile::menuBar() const
 
 void Profile::files() const
 {
-    allow(!walk && !tree,
-          {"InitMenu", "OpenMenu", "WriteMenu(1)", "WriteMenu(2)", "ImagePrintMenu", "OpenFileName", "AutoSaveFile"});
-    allow(!walk, {"OpenScriptMenu", "ReadMenu", "CopyClipboardMenu", "PrintMenu", "SendMailMenu", "ExecutePNOMenu",
-                  "GazouKakouMenu(0)", "GazouKakouMenu(1)"});
+    // A shape's tool stays in hand after its use; until it is put away, this menu only saves.
+    const bool creating = inMode(ModeDragCreate);
+    allow(!walk && !tree, {"WriteMenu(1)"});
+    allow(!walk && !tree && !creating,
+          {"InitMenu", "OpenMenu", "WriteMenu(2)", "ImagePrintMenu", "OpenFileName", "AutoSaveFile"});
+    allow(!walk && !creating, {"OpenScriptMenu", "ReadMenu", "PrintMenu", "SendMailMenu", "ExecutePNOMenu"});
+    allow(!creating, {"FullScreenMenu", "WorkMenu"});
+    allow(!walk, {"CopyClipboardMenu", "GazouKakouMenu(0)", "GazouKakouMenu(1)"});
     allow(!walk && !inMode(ModeMeasure), "ExportDataMenu", {0, 1});
 
     const int level = g_LayerMode == FloorLayers ? std::max(g_PlacementLayer, 0) : EditSelection.CurrentParts;
     const bool renders = !walk && !tree && !inMode(ModeRendering) && RX_MAIN::PartsHasShapes(level);
     allow(renders, {"RaytraceFileMenu", "WriteVRMLMenu"});
-    allow(renders, "ExportDataMenu", {2, 3, 4, 6, 7});
-    allow(!tree && !g_FileBrowserOpen && !inMode(ModeRendering), {"DiruvaMenu"});
+    allow(renders && !creating, "ExportDataMenu", {2, 3, 4, 6, 7});
+    allow(!creating && !tree && !g_FileBrowserOpen && !inMode(ModeRendering), {"DiruvaMenu"});
 }
 
 /// A view can be saved, printed and copied while its pane is shown.
