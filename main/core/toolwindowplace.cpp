@@ -4,6 +4,7 @@
 
 #include <QScreen>
 #include <QWidget>
+#include <numeric>
 
 using namespace Qt::StringLiterals;
 
@@ -34,7 +35,7 @@ void keepPlace(const QWidget &toolWindow, const QWidget &mainWindow)
     setSetting("Environment", toolWindow.objectName() + u'Y', offset.y());
 }
 
-QPoint leastCovering(const QRect &window, const QRect &object, const QRect &room)
+QPoint leastCovering(const QRect &window, const QRegion &objects, const QRect &room)
 {
     constexpr int titleAndStatusBar = 60;
     const int right = std::max(room.left(), room.right() - window.width());
@@ -42,7 +43,8 @@ QPoint leastCovering(const QRect &window, const QRect &object, const QRect &room
     const QPoint places[] = {
         window.topLeft(), {right, bottom}, {right, room.top()}, {room.left(), bottom}, room.topLeft()};
     return *std::ranges::min_element(places, {}, [&](QPoint place) {
-        const QRect covered = QRect(place, window.size()) & object;
-        return covered.width() * covered.height();
+        const QRegion covered = objects & QRect(place, window.size());
+        return std::accumulate(covered.begin(), covered.end(), 0,
+                               [](int sum, const QRect &part) { return sum + part.width() * part.height(); });
     });
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include <QRect>
+#include <QRegion>
 
 class QWidget;
 
@@ -11,5 +11,5 @@ void keepPlace(const QWidget &toolWindow, const QWidget &mainWindow);
 /// Where a window of this size stands whose lower right corner is that far from the main window's.
 QPoint placeOnScreen(QSize size, const QRect &mainWindow, QPoint offset, const QRect &screen);
 
-/// Where the window covers least of the object: where it stands, or in a corner of the room.
-QPoint leastCovering(const QRect &window, const QRect &object, const QRect &room);
+/// Where the window covers least of the objects: where it stands, or in a corner of the room.
+QPoint leastCovering(const QRect &window, const QRegion &objects, const QRect &room);

@@ -3,6 +3,8 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "main/core/panetool.h"
+#include "main/core/sceneobject.h"
+#include "main/core/toolwindowplace.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
@@ -118,8 +120,10 @@ Mdl_RouteForm::Mdl_RouteForm(const EditedShape &shape, const SweepPath &path,
     content->addLayout(pointFields());
     m_fields.onShow(RX_MAIN::RedrawPanesNoPers);
     setContent(content, false);
-    const PaneArea &panes = MainWindow::instance()->panes(); // in the corner of the pane that shows no path
-    putAt(panes.mapToGlobal(QPoint(panes.width() - sizeHint().width() - 8, 64)));
+    const PaneArea &panes = MainWindow::instance()->panes();
+    const QRect room({}, panes.size());
+    const QPoint corner(room.width() - sizeHint().width() - 8, 64); // in four panes that one shows no path to edit
+    putAt(panes.mapToGlobal(leastCovering({corner, sizeHint()}, bodyOnPanes(), room.adjusted(8, 64, -8, 0))));
     connect(&events(), &ProgramEvents::placementChanged, this, [this] { m_fields.show(); });
     RX_UICTL::ShowStatusMessage(u"３面図で点をドラッグして移動します。経路上をクリックすると点を追加します"_s);
 }
@@ -176,6 +180,28 @@ QLayout *Mdl_RouteForm::pointFields()
     for (QLayout *column : std::array<QLayout *, 3>{left, middle, right})
         row->addLayout(column);
     return row;
+}
+
+/// Where the panes show the body.
+QRegion Mdl_RouteForm::bodyOnPanes() const
+{
+    const Box3 box = SceneObject::Shape(m_shape.model, m_shape.shape).viewBox();
+    QRegion covered;
+    for (int number = 0; number < 4; ++number) {
+        const PaneView &pane = *MainWindow::instance()->panes().pane(number);
+        QPolygonF corners;
+        for (int corner = 0; corner < 8; ++corner) {
+            const Vec3 point(corner & 1 ? box.max.x : box.min.x, corner & 2 ? box.max.y : box.min.y,
+                             corner & 4 ? box.max.z : box.min.z);
+            QPointF place;
+            Qmi_GetPosInWindow(number, point, place.rx(), place.ry());
+            corners << place;
+        }
+        if (pane.isVisible())
+            covered += (corners.boundingRect().toAlignedRect() & pane.rect())
+                           .translated(pane.mapTo(pane.parentWidget(), QPoint()));
+    }
+    return covered;
 }
 
 Mdl_RouteForm *Mdl_RouteForm::shown() { return openForm; }

@@ -29,6 +29,7 @@ private:
     glm::dmat4 toPart() const { return shapeMatrix(m_shape.values().placement); }
     Vec3 inViews(const Vec3 &point) const;
     QPointF inPane(int pane, const Vec3 &point) const;
+    QRegion bodyOnPanes() const;
     Vec3 movedTo(int pane, QPointF position, const Vec3 &point) const;
     QPolygonF curve(int pane, int segment) const;
     int pointAt(int pane, QPointF position) const;
