@@ -48,9 +48,10 @@ void draw(int pane, bool sharp = false)
     DrawArea &area = *areaOf(pane);
     const DrawTarget *target = area.target();
     const bool inWindow = target && !(area.flags & OffScreen);
-    PictureFormat format{pane, {}, target ? target->devicePixelRatio() : 1, area.flags, area.library};
+    PictureFormat format{.pane = pane, .flags = area.flags, .library = area.library};
+    format.pixelRatio = target ? target->devicePixelRatio() : 1;
+    format.lineWidth = std::max(std::floor(format.pixelRatio), 1.0);
     format.size = (state().view.panes[pane].size * format.pixelRatio).expandedTo({1, 1});
-    format.forKeeping = !inWindow;
     const auto haste = sharp || !inWindow ? None : state().view.dragMode ? Moving : Quick;
     area.scene->update(pictureOrder(format), paneRays(pane), scene(), haste);
     area.scene->show(area.picture);

@@ -9,10 +9,10 @@
 namespace engine
 {
 
-void drawPaneGrid(QImage &picture, const Projection &projection, const GridOrder &grid, double scale)
+void drawPaneGrid(QImage &picture, const Projection &projection, const GridOrder &grid, double lineWidth, double scale)
 {
     constexpr double Closest = 6; // pixels of the pane
-    const int width = std::max(qRound(scale), 1);
+    const int width = qRound(lineWidth);
     const glm::dmat4 matrix = toPixels(projection, picture.size());
     const glm::dvec2 origin(matrix[3]);
     const double perMillimetre = projection.projection[1][1] * picture.height() / 2;

@@ -13,8 +13,8 @@ struct GridOrder {
     bool operator==(const GridOrder &) const = default;
 };
 
-/// `scale` is that of a LineOrder.
-void drawPaneGrid(QImage &picture, const Projection &projection, const GridOrder &grid, double scale);
+/// `width` of the lines, `scale` as in a LineOrder.
+void drawPaneGrid(QImage &picture, const Projection &projection, const GridOrder &grid, double width, double scale);
 /// `width` of the lines in pixels. Only where the depth, that of a TracedPicture, tells of no surface: a lawn lies
 /// below the ground plane, too.
 void drawGroundGrid(QImage &picture, const TraceOrder &order, std::span<const float> depth, const GridOrder &grid,

@@ -16,13 +16,14 @@ void LinePicture::draw(const PictureOrder &order, const RayScene &rays, const Ra
         return;
     LineOrder lines;
     lines.projection = order.trace.projection;
+    lines.width = float(order.format.lineWidth);
     lines.scale = float(order.format.pixelRatio);
     lines.strength = std::min(lines.scale, 1.0f);
     lines.mask = inAnyForm(order.trace.seen);
     lines.faintHidden = order.surfaces.translucentHidden;
     lines.divisions = true;
     lines.covering = &m_covering;
-    lines.coveredStrength = order.coveredEdges ? 0.2f : 0;
+    lines.coveredStrength = 0.2f;
     const QRect area = before ? changedArea(*before, rays, lines, size) : m_cover.rect();
     for (int y = area.top(); y <= area.bottom(); ++y)
         std::fill_n(m_cover.scanLine(y) + area.left(), area.width(), 0);
@@ -40,7 +41,7 @@ void LinePicture::show(const PictureOrder &order, QImage &picture) const
     picture.setDevicePixelRatio(1);
     forEachRow(picture, [&](int, std::span<QRgb> row) { std::ranges::fill(row, order.background); });
     if (order.grid.shown)
-        drawPaneGrid(picture, order.trace.projection, order.grid, order.format.pixelRatio);
+        drawPaneGrid(picture, order.trace.projection, order.grid, order.format.lineWidth, order.format.pixelRatio);
     paintCover(picture, m_cover, order.lineColour);
 }
 

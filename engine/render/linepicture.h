@@ -1,5 +1,5 @@
 #pragma once
-// The picture of an orthographic pane: the edges of the shapes over grid and axes, covered ones pale or not at all.
+// The picture of an orthographic pane: the edges of the shapes over grid and axes, covered ones pale.
 
 #include "engine/render/covering.h"
 #include "engine/render/pictureorder.h"

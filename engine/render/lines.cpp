@@ -34,7 +34,7 @@ public:
         : m_order(order), m_bits(cover.bits()), m_stride(cover.bytesPerLine()), m_size(cover.size()), m_area(area),
           m_toPixels(toPixels(order.projection, cover.size())),
           m_near(order.projection.parallel ? order.near : std::max(order.near, 1.0f)),
-          m_pixel(float(2 / (order.projection.projection[1][1] * cover.height())) * order.width())
+          m_pixel(float(2 / (order.projection.projection[1][1] * cover.height())) * std::max(order.scale, 1.0f))
     {
     }
 
@@ -50,7 +50,7 @@ public:
             if (m_order.cuts)
                 drawCut(shape, part.toScene * shape.toModel, strength);
             else if (!m_order.projection.parallel ||
-                     areaOf(m_toPixels * part.toScene, shape.box, m_order.width()).intersects(m_area))
+                     areaOf(m_toPixels * part.toScene, shape.box, m_order.width).intersects(m_area))
                 draw(shape, *part.shapes->data, part.toScene * shape.toModel, strength);
         });
     }
@@ -131,7 +131,7 @@ private:
         const int along = std::abs(b.x - a.x) >= std::abs(b.y - a.y) ? 0 : 1, across = 1 - along;
         if (a[along] > b[along])
             std::swap(a, b);
-        const float length = b[along] - a[along], half = m_order.width() / 2;
+        const float length = b[along] - a[along], half = m_order.width / 2;
         glm::vec3 shift(0);
         if (length > 2 && std::abs(b[across] - a[across]) < 0.01f) { // upright and level lines are crisp
             const float crisp = std::floor(a[across] - half + 0.51f) + half;
@@ -173,7 +173,7 @@ private:
     {
         if (!m_order.covering && m_order.depth.empty())
             return false;
-        const float beside = m_order.width() / 2;
+        const float beside = std::max(m_order.scale, 1.0f) / 2;
         const auto pixel = [](float at, int count) { return std::clamp(int(at), 0, count - 1); };
         const int x = pixel(place.x - beside, m_size.width()), right = pixel(place.x + beside, m_size.width());
         const int y = pixel(place.y - beside, m_size.height()), below = pixel(place.y + beside, m_size.height());
@@ -220,7 +220,7 @@ QRect changedArea(const RayScene &before, const RayScene &now, const LineOrder &
         for (const RayPart &part : one->parts)
             if (const RayPart *same = other->find(part.part); !same || *same != part)
                 for (const RayShape &shape : part.shapes->shapes)
-                    area |= areaOf(matrix * part.toScene, shape.box, order.width());
+                    area |= areaOf(matrix * part.toScene, shape.box, order.width);
     return area & QRect({0, 0}, size);
 }
 

@@ -12,6 +12,7 @@ class Covering;
 struct LineOrder {
     Projection projection;
     float near = -Infinite, far = Infinite; // mm along the line of sight
+    float width = 1;                        // pixels
     float scale = 1;                        // pixels for each of the pane, by which all edges are judged
     float strength = 1;
     quint32 mask = 0;         // of the shapes and parts to draw
@@ -22,8 +23,6 @@ struct LineOrder {
     std::span<const float> depth;
     const Covering *covering = nullptr;
     float coveredStrength = 0;
-
-    float width() const { return std::max(scale, 1.0f); } // of a line, in pixels
 };
 
 /// Draws into an area of `cover`, a picture of one byte for each pixel that tells how much of it is line.

@@ -98,6 +98,7 @@ void drawOutlines(TracedPicture &picture, const PictureOrder &order, const Trace
     lines.projection = trace.projection;
     lines.near = trace.near;
     lines.far = trace.far;
+    lines.width = float(std::max(order.format.lineWidth * pixelRatio / order.format.pixelRatio, 1.0));
     lines.scale = float(pixelRatio);
     lines.strength = float(std::min(1.0, std::sqrt(pixelRatio))); // enlarged lines are wider
     lines.faintHidden = order.surfaces.translucentHidden;

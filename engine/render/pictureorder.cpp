@@ -108,7 +108,6 @@ PictureOrder engine::pictureOrder(const PictureFormat &format)
     order.trace.projection.projection[2][2] = order.trace.projection.projection[3][2] = 0;
     order.trace.projection.eye = Vec3(0);
     order.lineColour = view.lineColor.rgb();
-    order.coveredEdges = !format.forKeeping;
     if (const std::optional<double> height = state().draw.planHeight; height && format.pane == 2)
         order.coversFrom = -*height;
     if (format.grid && (view.gridMode & GridShown))

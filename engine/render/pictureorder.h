@@ -13,12 +13,12 @@ struct PictureFormat {
     int pane = 3;
     QSize size;            // in real pixels
     double pixelRatio = 1; // real pixels for each pane pixel
+    double lineWidth = 1;  // in real pixels
     unsigned flags = 0;    // of the draw area
     int library = 1;
     bool transparent = false; // no background
     bool grid = true;         // as the grid mode says; false: never
     bool best = false;        // shading by pixels, whatever flags and options say
-    bool forKeeping = false;  // for a file or a print, not for a window
     bool operator==(const PictureFormat &) const = default;
 };
 
@@ -34,7 +34,6 @@ struct PictureOrder {
     SurfaceModes surfaces;
     LightModes lights;
     bool outlines = false;
-    bool coveredEdges = false;     // an orthographic pane shows them, pale
     double coversFrom = -Infinite; // depth before which nothing covers them
     QRgb lineColour = 0, background = 0;
     Ref<Picture> backPicture;

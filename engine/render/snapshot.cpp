@@ -39,15 +39,17 @@ PictureSnapshot::PictureSnapshot(int pane, const QSize &size, const PictureOptio
     if (pane < 0 || pane > 3 || size.isEmpty())
         return;
     const DrawArea &area = state().draw.areas[pane];
+    // As heavy as in the pane; but the lines of a small one would run together on a large sheet.
+    const double scale = pictureScale(pane, size), finest = std::sqrt(double(size.width()) * size.height()) / 750;
     const PictureFormat format{.pane = pane,
                                .size = size,
-                               .pixelRatio = pictureScale(pane, size),
+                               .pixelRatio = scale,
+                               .lineWidth = std::max(std::min(scale, finest), 1.0),
                                .flags = area.flags,
                                .library = area.scene ? area.library : DirectX9c,
                                .transparent = options.transparent,
                                .grid = options.grid,
-                               .best = true,
-                               .forKeeping = true};
+                               .best = true};
     m_content = std::make_shared<Content>(Content{pictureOrder(format), paneRays(pane), scene()});
 }
 

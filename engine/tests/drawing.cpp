@@ -433,7 +433,7 @@ TEST_F(Drawing, LampsCastShadowsWhereTheirSwitchIsOnButTheirOwnShadeDoesNot)
     }
 }
 
-TEST_F(Drawing, CoveredEdgesArePaleInAPaneAndLeftOutOfItsPicture)
+TEST_F(Drawing, CoveredEdgesArePale)
 {
     const int front = cube();
     addBox(addPart(), {-250, 2000, 250}, {250, 2500, 750});
@@ -446,8 +446,7 @@ TEST_F(Drawing, CoveredEdgesArePaleInAPaneAndLeftOutOfItsPicture)
     const int outer = 170, inner = 145;
     EXPECT_LT(darkest(shown(0), outer), 60);
     EXPECT_NEAR(darkest(shown(0), inner), 212, 15);
-    EXPECT_LT(darkest(Qmi_RenderPicture(0, {240, 152}), outer), 60);
-    EXPECT_EQ(darkest(Qmi_RenderPicture(0, {240, 152}), inner), 255);
+    EXPECT_NEAR(darkest(Qmi_RenderPicture(0, {240, 152}), inner), 212, 15);
     Qmi_SetOtherSideViewFlag(0, true);
     EXPECT_LT(darkest(shown(0), inner), 60);
 
@@ -460,16 +459,17 @@ TEST_F(Drawing, CoveredEdgesArePaleInAPaneAndLeftOutOfItsPicture)
 TEST_F(Drawing, APlanHasTheSameLinesAtEverySize)
 {
     const LivingRoom room;
+    Qmi_SetScreenSize(2, 1000, 600);
     Qmi_ViewWholeOrthogonal(WholeScene);
     const auto ink = [](double scale) { // in each part of the picture
-        return Qmi_RenderPicture(2, QSize(240, 152) * scale, {.grid = true})
+        return Qmi_RenderPicture(2, QSize(1000, 600) * scale, {.grid = true})
             .scaled({5, 3}, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     };
     const QImage plan = ink(1);
-    for (const double scale : {0.7, 1.7, 3.0, 9.0}) {
+    for (const double scale : {0.7, 1.5, 4.0}) {
         const QImage other = ink(scale);
         for (int i = 0; i < 15; ++i)
-            EXPECT_NEAR(qGray(other.pixel(i % 5, i / 5)), qGray(plan.pixel(i % 5, i / 5)), 5) << scale << ' ' << i;
+            EXPECT_NEAR(qGray(other.pixel(i % 5, i / 5)), qGray(plan.pixel(i % 5, i / 5)), 2) << scale << ' ' << i;
     }
 }
 
