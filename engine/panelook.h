@@ -12,5 +12,7 @@ void Qmi_SetAxisColor(const QColor &color);
 /// The camera's angle, or the width of a parallel view, spans a picture of these proportions (width / height). A wider
 /// pane shows as much of its height, and more at the sides. 0, as at the start: it spans any pane.
 void Qmi_SetPerspectiveFrame(double proportions);
+/// Gives the pane another size, in which it goes on showing all that it shows. The frame then suits that size alone.
+void Qmi_ResizePerspective(int width, int height);
 /// What a parallel camera spans, in mm. Set as its extent with a height of 0, it gives the same picture.
 double Qmi_GetParallelWidth();

@@ -171,6 +171,12 @@ TEST_F(Cameras, APerspectiveThatGetsWiderKeepsItsHeight)
     EXPECT_EQ(edges(500, 400), beside);
     EXPECT_NEAR(edges(1000, 400).y, beside.y, 1e-9);
     EXPECT_NEAR(edges(300, 400).x, 30, 1e-9);
+
+    const Vec2 alone = edges(1000, 400);
+    Qmi_ResizePerspective(1600, 900); // a monitor
+    EXPECT_NEAR(edges(1600, 900).x, alone.x, 1e-9);
+    EXPECT_GT(edges(1600, 900).y, alone.y);
+
     const View before = camera();
     Qmi_ViewWholePerspective(0);
     EXPECT_EQ(camera().fieldOfView, before.fieldOfView);

@@ -117,6 +117,16 @@ CameraData engine::framed(const CameraData &camera, double proportions)
     return hasSize(3) && !hasArea(camera) ? refitted(framed(camera), paneProportions(3), proportions) : camera;
 }
 
+void Qmi_ResizePerspective(int width, int height)
+{
+    double &frame = state().view.frame;
+    const double before = paneProportions(3), seen = frame > 0 ? std::max(before / frame, 1.0) : 1;
+    const bool wasShown = hasSize(3);
+    Qmi_SetScreenSize(3, width, height);
+    if (wasShown)
+        frame = std::min(paneProportions(3), before) / seen;
+}
+
 double Qmi_GetParallelWidth()
 {
     const CameraData &camera = scene().document->camera;

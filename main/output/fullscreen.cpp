@@ -1,10 +1,13 @@
 #include "main/output/fullscreen.h"
 
 #include "engine/motion.h"
+#include "engine/panelook.h"
 #include "main/core/camera.h"
 #include "main/core/commandform.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/drawareas.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
 #include "main/output/playctrl.h"
 #include "main/output/viewpicture.h"
 #include "main/views/actionview.h"
@@ -114,7 +117,8 @@ bool FullScreenDisplay::begin()
         setup.flags |= CardStereoFlags;
     if (Qmi_InitDrawEx(Pane, &view(), setup.flags, setup.library) < 0)
         return false;
-    Qmi_SetScreenSize(Pane, view().width(), view().height());
+    Qmi_SetScreenSize(Pane, paneSize(Pane).width(), paneSize(Pane).height());
+    Qmi_ResizePerspective(view().width(), view().height());
     if (m_order.Stereogram != FullScreenOrder::NoStereo) {
         Qmi_SetDrawOption(EyeDistance, m_order.strength.Parallax);
         Qmi_SetDrawOption(StereoDepth, m_order.strength.depth);
@@ -144,6 +148,7 @@ void FullScreenDisplay::end()
     Qmi_SetDragMode(false);
     Mai_InitDrawLibrary(Pane, g_PaneDrawSetup[Pane]);
     Qmi_SetScreenSize(Pane, paneSize(Pane).width(), paneSize(Pane).height());
+    MainWindow::instance()->panes().layOut(); // with its frame
     ActionView::SwitchActionView(true, 0, true);
 }
 
