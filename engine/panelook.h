@@ -1,6 +1,8 @@
 #pragma once
 // How panes look: the colours behind the lines of a plan or an elevation, and how much the perspective shows.
 
+#include "engine/basics.h"
+
 #include <QColor>
 
 /// Of the orthographic panes.
@@ -14,5 +16,6 @@ void Qmi_SetAxisColor(const QColor &color);
 void Qmi_SetPerspectiveFrame(double proportions);
 /// Gives the pane another size, in which it goes on showing all that it shows. The frame then suits that size alone.
 void Qmi_ResizePerspective(int width, int height);
-/// What a parallel camera spans, in mm. Set as its extent with a height of 0, it gives the same picture.
-double Qmi_GetParallelWidth();
+/// The extent that a view was given, 0 where it follows from the pane. A perspective has one when it was fitted into a
+/// pane wider than the frame: its angle spans these proportions then.
+Vec2 Qmi_GetOwnExtent(int list, int index);

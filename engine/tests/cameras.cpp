@@ -177,9 +177,13 @@ TEST_F(Cameras, APerspectiveThatGetsWiderKeepsItsHeight)
     EXPECT_NEAR(edges(1600, 900).x, alone.x, 1e-9);
     EXPECT_GT(edges(1600, 900).y, alone.y);
 
-    const View before = camera();
-    Qmi_ViewWholePerspective(0);
-    EXPECT_EQ(camera().fieldOfView, before.fieldOfView);
+    Qmi_SetPerspectiveFrame(500.0 / 400);
+    edges(1000, 400);
+    Qmi_ViewWholePerspective(0); // a flat house, say: beside the plan it is whole, too
+    const Vec2 fitted = edges(1000, 400);
+    EXPECT_NEAR(fitted.x, 30, 1e-9);
+    EXPECT_NEAR(edges(500, 400).x, 30, 1e-9);
+    EXPECT_EQ(edges(1000, 400), fitted);
 }
 
 TEST_F(Cameras, FittingLeavesNothingOutside)

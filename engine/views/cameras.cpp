@@ -2,6 +2,7 @@
 
 #include "engine/views/cameras.h"
 #include "engine/core/state.h"
+#include "engine/panelook.h"
 #include "engine/viewmath.h"
 #include "engine/views/panes.h"
 #include "engine/views/projection.h"
@@ -174,10 +175,12 @@ int Qmi_SetProjectionMode(int list, int index, int mode)
         return -1;
     CameraData changed = *old;
     // Things at the target keep their size, also when the camera moves on.
-    if (mode == ParallelView && !(changed.width > 0))
+    if (mode == ParallelView && (old->projection == PerspectiveView || !(old->width > 0))) {
         changed.width = shownExtent(changed, 1).x;
-    else if (mode == PerspectiveView && old->projection == ParallelView)
+        changed.height = old->height > 0 ? changed.width * old->height / old->width : 0;
+    } else if (mode == PerspectiveView && old->projection == ParallelView) {
         changed.width = changed.height = 0;
+    }
     changed.projection = mode;
     setCamera(list, index, changed);
     return 0;
@@ -192,6 +195,12 @@ int Qmi_GetViewExtent(int list, int index, double &width, double &height)
     width = extent.x;
     height = extent.y;
     return 0;
+}
+
+Vec2 Qmi_GetOwnExtent(int list, int index)
+{
+    const CameraData *data = camera(list, index);
+    return data ? Vec2(data->width, data->height) : Vec2();
 }
 
 int Qmi_SetViewExtent(int list, int index, double width, double height)

@@ -61,9 +61,14 @@ int Qmi_ViewInitialize()
 
 void Qmi_ViewWholePerspective(int scope, double fill)
 {
-    const CameraData &now = scene().document->camera;
-    CameraData whole =
-        fitted(framed(now), fitBox(scope), paneProportions(3), std::clamp(fill, 0.01, 1.0), keepsUpright());
+    CameraData now = scene().document->camera;
+    const double proportions = paneProportions(3), frame = state().view.frame;
+    const bool wide = frame > 0 && proportions > frame;
+    if (now.projection == PerspectiveView) {
+        now.width = wide ? proportions : 0;
+        now.height = wide ? 1 : 0;
+    }
+    CameraData whole = fitted(framed(now), fitBox(scope), proportions, std::clamp(fill, 0.01, 1.0), keepsUpright());
     whole.view.fieldOfView = now.view.fieldOfView;
     if (now.anglesKnown) { // the direction has not changed, only the distance
         whole.angles.target = whole.view.eye + whole.view.distance * whole.view.direction;

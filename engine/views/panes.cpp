@@ -22,8 +22,14 @@ bool hasSize(int pane)
     return size.width() > 1 && size.height() > 1;
 }
 
-/// A parallel view of an area with a height shows just that, in a picture of its proportions.
-bool hasArea(const CameraData &camera) { return camera.projection == ParallelView && camera.height > 0; }
+/// The proportions that the camera spans, 0 for those of any pane.
+double frameOf(const CameraData &camera)
+{
+    const double frame = state().view.frame;
+    if (camera.height <= 0 || frame <= 0)
+        return frame;
+    return camera.projection == ParallelView ? 0 : std::max(frame, camera.width / camera.height);
+}
 
 Vec2 shownArea(int pane, QSize picture)
 {
@@ -108,33 +114,24 @@ double engine::pictureScale(int pane, QSizeF picture)
 
 CameraData engine::framed(const CameraData &camera)
 {
-    const double frame = state().view.frame;
-    return frame > 0 && hasSize(3) && !hasArea(camera) ? refitted(camera, frame, paneProportions(3)) : camera;
+    const double frame = frameOf(camera);
+    return frame > 0 && hasSize(3) ? refitted(camera, frame, paneProportions(3)) : camera;
 }
 
 CameraData engine::framed(const CameraData &camera, double proportions)
 {
-    return hasSize(3) && !hasArea(camera) ? refitted(framed(camera), paneProportions(3), proportions) : camera;
+    return hasSize(3) ? refitted(framed(camera), paneProportions(3), proportions) : camera;
 }
 
 void Qmi_ResizePerspective(int width, int height)
 {
     double &frame = state().view.frame;
-    const double before = paneProportions(3), seen = frame > 0 ? std::max(before / frame, 1.0) : 1;
+    const double before = paneProportions(3), spanned = frameOf(scene().document->camera);
+    const double seen = spanned > 0 ? std::max(before / spanned, 1.0) : 1;
     const bool wasShown = hasSize(3);
     Qmi_SetScreenSize(3, width, height);
     if (wasShown)
         frame = std::min(paneProportions(3), before) / seen;
-}
-
-double Qmi_GetParallelWidth()
-{
-    const CameraData &camera = scene().document->camera;
-    if (camera.width > 0 && camera.height == 0)
-        return camera.width;
-    const Vec2 shown = shownExtent(framed(camera), paneProportions(3));
-    const double frame = state().view.frame;
-    return frame > 0 ? std::min(shown.x, shown.y * frame) : shown.x;
 }
 
 bool engine::keepsUpright() { return Qmi_GetDrawOption(UprightLines) != 0 && !state().view.fixedClip; }

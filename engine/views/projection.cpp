@@ -99,8 +99,9 @@ Ray Projection::ray(Vec2 place) const
 
 Vec2 shownExtent(const CameraData &camera, double proportions)
 {
-    double width = camera.width > 0 ? camera.width : 2 * camera.view.distance * halfWidth(camera.view);
-    if (camera.height > 0)
+    const bool parallel = camera.projection == ParallelView;
+    double width = parallel && camera.width > 0 ? camera.width : 2 * camera.view.distance * halfWidth(camera.view);
+    if (parallel && camera.height > 0)
         width = std::max(width, camera.height * proportions);
     if (!(width > 0))
         width = 1;

@@ -27,8 +27,7 @@ void put(ViewList list, int index, const Camera &camera)
 {
     Qmi_SetView(list, index, camera.view);
     Qmi_SetProjectionMode(list, index, camera.parallel);
-    if (camera.parallel)
-        Qmi_SetViewExtent(list, index, camera.extent.x, camera.extent.y);
+    Qmi_SetViewExtent(list, index, camera.extent.x, camera.extent.y);
 }
 
 View transferred(View view, int from, int to)
@@ -45,6 +44,15 @@ void record(ViewStep &step)
     step.after.apply();
     g_UndoInfo.EndRecording();
     step.id = Qmi_GetLastOperationID(1);
+}
+
+/// What the user sets up here is to be whole in a wide pane, too, whatever the camera was fitted into before.
+void forgetWiderPane()
+{
+    const Vec2 extent = Qmi_GetOwnExtent(CurrentView, 0);
+    const QSize pane = Qmi_GetScreenSize(PanePerspective);
+    if (extent.x * pane.height() > extent.y * pane.width())
+        Qmi_SetViewExtent(CurrentView, 0, extent.x, 0);
 }
 
 bool workCanBeRedone()
@@ -73,10 +81,7 @@ Camera cameraOf(ViewList list, int index)
     if (list == RegisteredViews)
         camera.view = inCurrentLevel(camera.view);
     camera.parallel = Qmi_GetProjectionMode(list, index) == ParallelView;
-    if (camera.parallel && list == CurrentView)
-        camera.extent = {Qmi_GetParallelWidth(), 0};
-    else if (camera.parallel)
-        Qmi_GetViewExtent(list, index, camera.extent.x, camera.extent.y);
+    camera.extent = Qmi_GetOwnExtent(list, index);
     return camera;
 }
 
@@ -134,6 +139,8 @@ void changeView(UndoType type, const std::function<void()> &change, const QStrin
 
 void recordViewChange(UndoType type, const PaneViews &before, const QString &caption)
 {
+    if (currentView() != before.camera.view)
+        forgetWiderPane();
     const PaneViews after = PaneViews::now();
     if (after == before)
         return;

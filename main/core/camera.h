@@ -12,7 +12,7 @@
 struct Camera {
     View view;
     bool parallel = false;
-    Vec2 extent; // mm that a parallel view shows
+    Vec2 extent; // as Qmi_GetOwnExtent has it
     bool operator==(const Camera &) const = default;
 };
 

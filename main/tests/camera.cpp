@@ -1,3 +1,5 @@
+#include "engine/viewmath.h"
+#include "main/mainwindow/layouts.h"
 #include "main/tests/looking.h"
 #include "main/views/cameratool.h"
 
@@ -32,6 +34,31 @@ TEST_F(Looking, PanAndWheelKeepThePointUnderThePointerInEveryPaneAndMode)
             EXPECT_GT(pixelsOff(in, other, to), 14) << mode << " " << in;
         }
     }
+}
+
+TEST_F(Looking, WhatWasWholeInOneLayoutIsWholeInEveryOther)
+{
+    addBox({0, 0, 0}, {14000, 4000, 1000}); // as flat as a bungalow
+    const auto isWhole = [this] {
+        Qmi_GetCurrentBoundary(bounds);
+        return std::ranges::all_of(corners(bounds), [this](const Vec3 &corner) {
+            return pane(PanePerspective)->rect().contains(pixel(PanePerspective, corner));
+        });
+    };
+    const LayoutEntry layouts[] = {TwoPanesEntry, FourPanesEntry, PerspectiveEntry};
+    for (const LayoutEntry from : layouts)
+        for (const LayoutEntry to : layouts) {
+            choose({"SplitAMenu", from});
+            choose("AllViewMenu(0)");
+            const PaneViews before = PaneViews::now();
+            choose({"SplitAMenu", to});
+            EXPECT_TRUE(isWhole()) << from << ' ' << to;
+            EXPECT_EQ(PaneViews::now(), before);
+        }
+    choose({"SplitAMenu", TwoPanesEntry});
+    drag(PanePerspective, {100, 100}, {120, 100});
+    choose({"SplitAMenu", PerspectiveEntry});
+    EXPECT_TRUE(isWhole());
 }
 
 TEST_F(Looking, EscapeTakesADragBack)

@@ -1,5 +1,6 @@
 #include "main/uistate/printthumbnails.h"
 
+#include "engine/panelook.h"
 #include "engine/scene.h"
 #include "engine/views.h"
 #include "main/core/undoinfo.h"
@@ -26,7 +27,6 @@ struct BorrowedView {
     {
         g_UndoInfo.EnterNoRecording();
         Qmi_GetView(CurrentView, 0, view);
-        Qmi_GetViewExtent(CurrentView, 0, width, height);
     }
     ~BorrowedView()
     {
@@ -37,12 +37,14 @@ struct BorrowedView {
             Qmi_SetFixedFarClip(farClip);
         }
         Qmi_SetView(CurrentView, 0, view);
-        Qmi_SetViewExtent(CurrentView, 0, width, 0);
         Qmi_SetProjectionMode(CurrentView, 0, projection);
+        Qmi_SetViewExtent(CurrentView, 0, extent.x, extent.y);
+        Qmi_SetScreenSize(PanePerspective, pane.width(), pane.height());
         g_UndoInfo.ExitNoRecording();
     }
     View view;
-    double width = 0, height = 0;
+    const Vec2 extent = Qmi_GetOwnExtent(CurrentView, 0);
+    const QSize pane = Qmi_GetScreenSize(PanePerspective);
     const int projection = Qmi_GetProjectionMode(CurrentView, 0), clipping = Qmi_GetClippingMode();
     const double nearClip = Qmi_GetNearClip(1), farClip = Qmi_GetFarClip(1);
     const int displayMode = Qmi_GetPartsDispMode();
@@ -61,6 +63,7 @@ bool draw(const Box3 &box, const Side &side, const PrintThumbnailSet::Picture &p
     const double depth = (box.max - box.min)[3 - side.across - side.up];
     Qmi_SetView2(CurrentView, 0,
                  {side.elevation, side.direction, (box.min + box.max) / 2.0, 60, 0, depth / 2 + clearance, {}});
+    Qmi_SetScreenSize(PanePerspective, picture.pixels.width(), picture.pixels.height());
     Qmi_SetProjectionMode(CurrentView, 0, ParallelView);
     Qmi_SetViewExtent(CurrentView, 0, picture.millimetres.width(), picture.millimetres.height());
     return Qmi_RenderPicture(PanePerspective, picture.pixels).save(picture.path, "BMP");

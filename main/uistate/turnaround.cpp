@@ -1,6 +1,7 @@
 #include "main/uistate/turnaround.h"
 
 #include "engine/motion.h"
+#include "engine/panelook.h"
 #include "engine/scene.h"
 #include "main/core/changes.h"
 #include "main/foundation/events.h"
@@ -30,8 +31,7 @@ View startView()
     View camera, view;
     Qmi_GetView(CurrentView, 0, camera);
     const int projection = Qmi_GetProjectionMode(CurrentView, 0);
-    double width = 0, height = 0;
-    Qmi_GetViewExtent(CurrentView, 0, width, height);
+    const Vec2 extent = Qmi_GetOwnExtent(CurrentView, 0);
 
     Qmi_SetProjectionMode(CurrentView, 0, PerspectiveView);
     Qmi_SetView2(CurrentView, 0, {.direction = -135, .fieldOfView = camera.fieldOfView, .name = camera.name});
@@ -42,8 +42,7 @@ View startView()
 
     Qmi_SetView(CurrentView, 0, camera);
     Qmi_SetProjectionMode(CurrentView, 0, projection);
-    if (projection == ParallelView)
-        Qmi_SetViewExtent(CurrentView, 0, width, 0);
+    Qmi_SetViewExtent(CurrentView, 0, extent.x, extent.y);
     return view;
 }
 
