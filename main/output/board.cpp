@@ -1,6 +1,7 @@
 #include "main/output/board.h"
 
 #include "HostUtil/datafolder.h"
+#include "engine/panelook.h"
 #include "engine/pictures.h"
 #include "engine/scene.h"
 #include "main/core/changes.h"
@@ -72,13 +73,14 @@ public:
         if (order.PartsDrawMode >= 0)
             Qmi_SetPartsDispMode(order.PartsDrawMode);
         Qmi_SetClippingMode(0);
-        Qmi_SetScreenSize(PanePerspective, PictureSize.width(), PictureSize.height());
+        Qmi_ResizePerspective(PictureSize.width(), PictureSize.height());
         RX_MAIN::SetWallDisplayAttributes();
     }
     ~Studio()
     {
         const QSize size = MainWindow::instance()->panes().pane(PanePerspective)->size();
         Qmi_SetScreenSize(PanePerspective, size.width(), size.height());
+        MainWindow::instance()->panes().layOut(); // with its frame
         Qmi_SetOutlineFlag(m_outlines);
         Qmi_SetCurrentParts(EditSelection.CurrentParts);
         Qmi_SetAllocateLayer(g_PlacementLayer);
