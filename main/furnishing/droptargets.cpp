@@ -125,7 +125,16 @@ std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
         }
     const auto seen = seenAt(spot.pane, spot.position);
     const NaviStepEffects step = naviStepEffects();
-    return seen && (step.range || step.preview) && liesIn(seen->part, isFitting) ? wallAround(*seen, spot) : seen;
+    if (!seen || !(step.range || step.preview))
+        return seen;
+    if (liesIn(seen->part, isFitting))
+        return wallAround(*seen, spot);
+    const SceneObject object = objectOf(*seen); // doors, windows and lamps of the library are of the building, too
+    const auto wall = step.range && !object.isShape() && !isWall(*seen) && !isBuildingElement(object.part) &&
+                              Qmi_GetPartsVisibleGroup(object.part) == GroupBuilding
+                          ? wallAround(*seen, spot)
+                          : std::nullopt;
+    return wall ? wall : seen;
 }
 
 DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)

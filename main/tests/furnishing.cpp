@@ -500,6 +500,11 @@ TEST_F(Furnish, InTheStepsForWallsADrawnWallIsPaperedOnOneSide)
         }
         choose("UndoMenu(0)");
     }
+
+    put(Door, PaneTop, {0, 0, 0}); // who drops siding on a door means the wall around it
+    const int door = EditSelection.SelectedParts;
+    put(Oak, PanePerspective, SceneObject::Part(door).viewBox().min * Vec3(0.2, 1, 0) + Vec3(0, 0, 700));
+    EXPECT_GE(std::max(Qmi_GetPrimitiveTexture(model, 0, 0), Qmi_GetPrimitiveTexture(model, 0, 1)), 0);
 }
 
 TEST_F(Furnish, TheRoomAndTheSkySeeDifferentSidesOfWhatIsDrawn)
