@@ -5,6 +5,7 @@
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/furnishing/cargo.h"
+#include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
@@ -118,5 +119,50 @@ TEST_F(House, WhatIsPutIntoThePlanStandsOnTheFloorAndHangsFromTheCeilingOfTheRoo
         }
     }
     g_BasePlane = {};
+}
+
+TEST_F(House, TheSideOfAWallThatIsSeenGetsThePaperWhateverTabIsChosen)
+{
+    const struct {
+        const char *what;
+        std::function<void()> make;
+        Vec3 inside; // in front of it in the room; the garden is 9 m further south
+        const char *tab = nullptr;
+    } cases[] = {
+        {"flat roof", [] { draw(Drawn::FlatRoof); }, {1000, -2000, 1200}},
+        {"two storeys, below", [] { draw(Drawn::TwoStoreys); }, {1000, -2000, 1200}},
+        {"two storeys, above", [] { draw(Drawn::TwoStoreys); }, {1000, -2000, 3900}},
+        {"sample", [] { open(u"二階建ての家"_s); }, {4345, 705, 2250}},
+        {"sample, room chosen", [] { open(u"二階建ての家"_s); }, {4345, 705, 2250}, "1階インテリア"},
+        {"sample, roof chosen", [] { open(u"二階建ての家"_s); }, {4345, 705, 2250}, "2階屋根"},
+    };
+    const QString paper = libraryFolder() + u"/TEXTURE/02床材/オーク床.qtb"_s;
+    for (const auto &[what, make, inside, tab] : cases) {
+        Mai_Initialize();
+        make();
+        emit events().documentReplaced();
+        for (int part = 0; tab && part >= 0; part = Qmi_GetNextPartsIndex(part))
+            if (Qmi_GetPartsName(part).endsWith(QString::fromUtf8(tab)))
+                RX_UICTL::SelectPlacementLayer(part);
+        const auto lookFrom = [&](bool fromInside) {
+            const Vec3 garden = inside - Vec3(0, 9000, 0);
+            Qmi_SetView(CurrentView, 0,
+                        {.eye = fromInside ? inside : garden, .direction = {0, fromInside ? -1 : 1, 0}});
+            return seenAt(PanePerspective, pane(PanePerspective)->rect().center()).value_or(PickHit());
+        };
+        const auto isPapered = [&](bool fromInside) {
+            const PickHit hit = lookFrom(fromInside);
+            return wornMaterial(MaterialTarget::Face(hit.model, hit.shape, hit.face)).file.contains(u"オーク床");
+        };
+        for (const bool fromInside : {true, false}) {
+            SCOPED_TRACE(std::string(what) + (fromInside ? ", room" : ", garden"));
+            ASSERT_TRUE(isWall(lookFrom(fromInside)));
+            Furnishing::materialCargo(PaletteKind::Texture, {paper}, false)
+                ->drop({PanePerspective, pane(PanePerspective)->rect().center()});
+            EXPECT_TRUE(isPapered(fromInside));
+            EXPECT_FALSE(isPapered(!fromInside));
+            choose("UndoMenu(0)");
+        }
+    }
 }
 } // namespace
