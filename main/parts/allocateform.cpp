@@ -232,12 +232,14 @@ void Prt_AllocateForm::closing(bool accepted)
         Qmi_SetPartsName(m_objects[0].part, NameText->text());
 }
 
-void Prt_AllocateForm::closed(bool)
+void Prt_AllocateForm::closed(bool accepted)
 {
     emit events().placementChanged();
     emit events().sceneChanged();
     RX_UICTL::ChangeMode(ModeSelect);
     PRT_ALOC::Select(m_objects);
+    if (accepted && !m_several)
+        tellWhenHidden(m_objects[0].part); // the window may have covered it
 }
 
 void AllocateSelection()
