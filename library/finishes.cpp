@@ -151,6 +151,7 @@ const Finish &finishNamed(const QString &name)
 
 void writeFinishes(const QString &library)
 {
+    std::map<QString, QString> formerNames;
     for (const auto &[name, finish] : allFinishes()) {
         if (finish.path.isEmpty())
             continue;
@@ -159,7 +160,10 @@ void writeFinishes(const QString &library)
             finish.tile > 0 ? pictureOf(finish) : Qmi_DrawColorSample(finish.color, {64, 64}, QColor(226, 228, 232));
         writeFile(path, encoded(picture, "bmp") + blockOf(finish).bytes());
         writeText(QFileInfo(path).path() + u"/tabname.txt"_s, {finish.tab.word(1).mid(2)});
+        if (finish.line.has(u"formerly"))
+            formerNames[finish.path] = finish.line.option(u"formerly");
     }
+    writeFormerNames(library, formerNames);
 }
 
 SceneFinishes::Look SceneFinishes::look(const QString &name)

@@ -3,6 +3,7 @@
 #include "engine/files.h"
 #include "library/table.h"
 #include "platform/codepage.h"
+#include "platform/files.h"
 
 #include <QBuffer>
 #include <QDir>
@@ -22,6 +23,16 @@ void writeFile(const QString &path, const QByteArray &content)
 void writeText(const QString &path, const QStringList &lines)
 {
     writeFile(path, toCp932(lines.join(u"\r\n"_s) + u"\r\n"_s));
+}
+
+void writeFormerNames(const QString &library, const std::map<QString, QString> &formerNameByPath)
+{
+    std::map<QString, QByteArray> lists;
+    for (const auto &[path, former] : formerNameByPath)
+        lists[QFileInfo(path).path()] +=
+            u"%1.%2/%3\n"_s.arg(former, QFileInfo(path).suffix(), QFileInfo(path).fileName()).toUtf8();
+    for (const auto &[folder, list] : lists)
+        writeFile(library + u'/' + folder + u'/' + RenamedList, list);
 }
 
 QByteArray encoded(const QImage &picture, const char *format)

@@ -5,6 +5,7 @@
 
 #include <QImage>
 #include <QStringList>
+#include <map>
 
 namespace workshop
 {
@@ -12,6 +13,8 @@ namespace workshop
 void writeFile(const QString &path, const QByteArray &content);
 /// In code page 932, with CR LF.
 void writeText(const QString &path, const QStringList &lines);
+/// Beside files that had another name in a former version: they are still found by it.
+void writeFormerNames(const QString &library, const std::map<QString, QString> &formerNameByPath);
 /// The picture as a file of 24 bits.
 QByteArray encoded(const QImage &picture, const char *format);
 /// Saves a part of the current engine, or with 0 its whole scene.

@@ -223,6 +223,11 @@ void writeProducts(const QString &library)
         }
     if (!faults.isEmpty())
         throw LibraryFault(faults.join(u'\n'));
+    std::map<QString, QString> formerNames;
+    for (const Product &product : allProducts())
+        if (const QString former = product.line.option(u"formerly"); !former.isEmpty())
+            formerNames[product.path] = former.endsWith(u"LR") ? former.chopped(2) + product.name.back() : former;
+    writeFormerNames(library, formerNames);
     for (const auto &[folder, category] : categories) {
         writeText(u"%1/PARTS/%2/tabname.txt"_s.arg(library, folder), {category.name});
         if (folder != u"Tenjo")

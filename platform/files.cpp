@@ -63,6 +63,10 @@ public:
             for (const QString &entry :
                  QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
                 listing.names.insert(entry.toCaseFolded(), entry);
+            for (const auto &[former, present] : renamedFiles(folder))
+                if (const QString entry = listing.names.value(present.toCaseFolded());
+                    !entry.isEmpty() && !listing.names.contains(former.toCaseFolded()))
+                    listing.names.insert(former.toCaseFolded(), entry);
             // A folder's time moves in steps. One that has changed just now may change again within the same step.
             const qint64 step = now.st_mtim.tv_nsec == 0 ? 2 * second : second / 50;
             using namespace std::chrono;
@@ -122,6 +126,16 @@ WriteResult replaceFile(const QString &path, const QByteArray &content)
         ::close(directory);
     }
     return WriteResult::Done;
+}
+
+QList<std::pair<QString, QString>> renamedFiles(const QString &folder)
+{
+    QList<std::pair<QString, QString>> names;
+    QFile list(folder + u'/' + RenamedList);
+    if (list.open(QIODevice::ReadOnly))
+        for (const QString &line : QString::fromUtf8(list.readAll()).split(u'\n', Qt::SkipEmptyParts))
+            names.append({line.section(u'/', 0, 0), line.section(u'/', 1)});
+    return names;
 }
 
 QString findFile(const QString &path)

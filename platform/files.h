@@ -2,6 +2,7 @@
 // Files that are never half written, and files that are found whatever the case of their letters.
 
 #include <QByteArray>
+#include <QList>
 #include <QString>
 
 enum class WriteResult { Done, NoPermission, DiskFull, Failed };
@@ -11,5 +12,10 @@ enum class WriteResult { Done, NoPermission, DiskFull, Failed };
 WriteResult replaceFile(const QString &path, const QByteArray &content);
 
 /// The path of the existing file or folder that the name means; empty when there is none. Letter case does not
-/// count, and a backslash parts names like a slash. Quick in large folders, too.
+/// count, and a backslash parts names like a slash. A renamed file is found by its former name, while no other has
+/// that. Quick in large folders, too.
 QString findFile(const QString &path);
+
+/// The former and the present names of files in the folder, from its list with lines "former/present".
+QList<std::pair<QString, QString>> renamedFiles(const QString &folder);
+inline const QString RenamedList = QStringLiteral("renamed.txt");

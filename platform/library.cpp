@@ -62,6 +62,24 @@ bool isCutShort(const QString &file, const QString &whole)
     return info.isFile() && info.size() < QFileInfo(whole).size() && contentOf(whole).startsWith(contentOf(file));
 }
 
+/// What was delivered under a former name is known, and lies there, under the present one. A file that the user has
+/// changed keeps its name.
+void followRenames(const QString &source, const Digests &offered, const QString &target, Digests &delivered)
+{
+    for (const QString &list : offered.keys())
+        if (const QString folder = QFileInfo(list).path(); QFileInfo(list).fileName() == RenamedList)
+            for (const auto &[formerName, presentName] : renamedFiles(source + u'/' + folder)) {
+                const QString former = folder + u'/' + formerName, present = folder + u'/' + presentName;
+                const QString digest = delivered.value(former), file = target + u'/' + former;
+                if (digest.isEmpty() || delivered.contains(present) ||
+                    (QFile::exists(file) &&
+                     (digestOf(file) != digest || !QFile::rename(file, target + u'/' + present))))
+                    continue;
+                delivered.remove(former);
+                delivered[present] = digest;
+            }
+}
+
 bool complete = true;
 
 QString sharedLibrary()
@@ -150,7 +168,9 @@ bool deliverLibrary(const QString &source, const QByteArray &list, const QString
     QLockFile lock(target + u"/.lock"_s); // two programs of the suite may start at once
     if (!QDir().mkpath(target) || !lock.lock())
         return false;
-    const Digests before = digestsIn(contentOf(recordFile));
+    const Digests recorded = digestsIn(contentOf(recordFile));
+    Digests before = recorded;
+    followRenames(source, offered, target, before);
     Digests delivered = before;
     bool complete = true;
     for (const auto &[path, digest] : due(before).asKeyValueRange()) {
@@ -164,5 +184,5 @@ bool deliverLibrary(const QString &source, const QByteArray &list, const QString
         else if (wanted || complete) // after a failure, a missing folder need not be the user's doing
             delivered[path] = digest;
     }
-    return (delivered == before || replaceFile(recordFile, listOf(delivered)) == WriteResult::Done) && complete;
+    return (delivered == recorded || replaceFile(recordFile, listOf(delivered)) == WriteResult::Done) && complete;
 }
