@@ -33,6 +33,8 @@ enum ShapeBlockId { ShapeInfoBlock = 300, WallBlock = 301 };
 
 /// Of a colour or a texture: the data of its material file.
 constexpr int MaterialDataBlock = 300;
+/// Of a colour that the user has added to the design, which stays although nothing wears it yet.
+constexpr int AddedColorBlock = 301;
 
 /// Empty when the block is absent.
 QByteArray ReadPartsExtendBlock(int part, int id);

@@ -1,5 +1,6 @@
 #include "engine/files/contents.h"
 
+#include "engine/blocks.h"
 #include "engine/data/links.h"
 
 #include <set>
@@ -51,6 +52,9 @@ SceneContents contentsOf(const SceneData &scene, int part)
             else if (kind == Link::Color && scene.colors.get(index))
                 contents.whole ? void(listed.insert(index)) : void(contents.colors.add(index));
         });
+    for (int color = scene.colors.next(0); contents.whole && color >= 0; color = scene.colors.next(color + 1))
+        if (scene.colors.get(color)->blocks.contains(AddedColorBlock))
+            listed.insert(color);
     for (const int color : listed)
         contents.colors.add(color);
     return contents;

@@ -24,8 +24,9 @@ std::vector<ColorTableEntry> COL_MAIN::LoadColorList()
 {
     std::vector<ColorTableEntry> table;
     QString name;
+    QByteArray added;
     for (int color = Qmi_GetTopColorIndex(name); color >= 0; color = Qmi_GetNextColorIndex(color, name))
-        if (table.empty() || Qmi_GetColorUsed(color))
+        if (table.empty() || Qmi_GetColorUsed(color) || Qmi_GetColorExtendBlockData(color, AddedColorBlock, added) >= 0)
             table.push_back({color, name});
     return table;
 }

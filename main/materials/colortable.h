@@ -10,7 +10,7 @@ struct ColorTableEntry {
 
 namespace COL_MAIN
 {
-/// The default colour, then those that the scene uses.
+/// The default colour, then those that the scene uses or the user has added to it.
 std::vector<ColorTableEntry> LoadColorList();
 /// Its index. Names need not be unique.
 int CreateNamedColor(const QString &name, const ColorRecord &record);

@@ -1,6 +1,7 @@
 // The colour editor on the colours of the scene: every change goes to the engine at once.
 
 #include "controls/typedtext.h"
+#include "engine/blocks.h"
 #include "engine/walls.h"
 #include "main/core/sceneobject.h"
 #include "main/foundation/events.h"
@@ -258,8 +259,10 @@ bool Col_MainForm2::OpenUsingPalette(OpenType type, int color)
     if (QString name; Qmi_GetColor(isNew ? 0 : color, record, name) < 0)
         return false;
     MaterialStep step(typeBySelection(), u"色設定"_s);
-    if (isNew)
+    if (isNew) {
         color = COL_MAIN::CreateNamedColor(NewColorName, record);
+        Qmi_SetColorExtendBlockData(color, AddedColorBlock, "1");
+    }
     SceneColorEditor editor(isNew ? u"色編集 - 新しい色を追加"_s : u"色編集 - 使用中の色を編集"_s, color);
     editor.layOutPlainly(false);
     const bool accepted = run(step, editor);

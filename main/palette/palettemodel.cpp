@@ -1,6 +1,6 @@
 #include "main/palette/palettemodel.h"
 
-#include "engine/materials.h"
+#include "main/materials/colortable.h"
 #include "main/materials/textures.h"
 #include "main/palette/listfiles.h"
 #include "platform/files.h"
@@ -112,10 +112,8 @@ PaletteFiles filesOf(const QStringList &paths)
 PaletteFiles colorsInUse()
 {
     PaletteFiles colors;
-    QString name;
-    for (int color = Qmi_GetTopColorIndex(name); color >= 0; color = Qmi_GetNextColorIndex(color, name))
-        if (colors.empty() || Qmi_GetColorUsed(color))
-            colors.push_back({{}, !name.isEmpty() ? name : color == 0 ? u"ﾃﾞﾌｫﾙﾄ色"_s : u"名称なし"_s, color});
+    for (const auto &[color, name] : COL_MAIN::LoadColorList())
+        colors.push_back({{}, !name.isEmpty() ? name : color == 0 ? u"ﾃﾞﾌｫﾙﾄ色"_s : u"名称なし"_s, color});
     return colors;
 }
 

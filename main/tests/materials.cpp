@@ -320,6 +320,24 @@ TEST_F(Materials, AColourInUseIsNotDeletedAndAllAreSavedSideBySide)
     EXPECT_TRUE(COL_MAIN::DeleteUsedColor(red));
 }
 
+TEST_F(Materials, AColourThatWasAddedToTheDesignStaysThoughNothingWearsIt)
+{
+    const QString design = folder.filePath(u"a.q3d"_s);
+    const Answers user{[](QWidget &dialog) { dialog.close(); },
+                       [](QWidget &dialog) {
+                           type(dialog, u"色名", u"外壁の案"_s);
+                           clickButton(dialog, u"OK");
+                       }};
+    for (const size_t listed : {1, 2}) {
+        COL_MAIN::ColorPaletteCommand(COL_MAIN::Command::New, -1, {}, {});
+        ASSERT_EQ(COL_MAIN::LoadColorList().size(), listed);
+    }
+    ASSERT_EQ(Qmi_SaveFile(0, design, {}), 0);
+    ASSERT_TRUE(CommandForm::OpenFile(design, OpenAs::Document));
+    ASSERT_EQ(COL_MAIN::LoadColorList().size(), 2u);
+    EXPECT_EQ(COL_MAIN::LoadColorList()[1].Name, u"外壁の案"_s);
+}
+
 TEST_F(Materials, TheBrowserRefusesBadPicturesAndConvertsOddSizes)
 {
     const QString damaged = folder.filePath(u"damaged.bmp"_s), huge = picture(u"huge.bmp"_s, {20000, 2});
