@@ -4,6 +4,7 @@
 #include "engine/panelook.h"
 #include "main/core/house.h"
 #include "main/core/naviinfo.h"
+#include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 
@@ -131,6 +132,7 @@ Vec3 pointUnder(int pane, QPointF pixel)
 
 void changeView(UndoType type, const std::function<void()> &change, const QString &caption)
 {
+    viewGesture().finish(); // or the camera would glide on to where it was going
     const PaneViews before = PaneViews::now();
     change();
     recordViewChange(type, before, caption);

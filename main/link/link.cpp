@@ -133,7 +133,11 @@ void Link::receive(const QByteArray &stream)
     const std::optional<BlockHeader> header = blocks.FindFirstHeader();
     if (!header || header->type != BlockCommand) {
         const QString fault = u"ComRecive_OnDataArrived 無効なコマンドを受信しました。結果：%1 受信タイプ：%2"_s;
-        later([this, text = fault.arg(header ? 1 : 0).arg(header ? header->type : 0)] { ErrorProc(text); });
+        const QString text = fault.arg(header ? 1 : 0).arg(header ? header->type : 0);
+        if (std::exchange(m_toldBadBlock, true)) // whoever sends one may send many
+            RX_MAIN::WriteLog(text);
+        else
+            later([this, text] { ErrorProc(text); });
     } else if (const std::optional<DataCommand> head = blocks.FindNextDataCommand()) {
         m_arrived.emplace_back(*head, blocks);
         m_tryAgain.start(0);

@@ -97,7 +97,7 @@ private:
     std::deque<Arrival> m_arrived;
     std::deque<std::function<void()>> m_tasks;
     Wait *m_wait = nullptr;
-    bool m_busy = false, m_behind = false;
+    bool m_busy = false, m_behind = false, m_toldBadBlock = false;
     int m_partners = 0, m_front = 0;
     int m_staleVerdicts = 0; // of interior checks that the user has called off
     QTimer m_tryAgain, m_lookAgain;

@@ -7,6 +7,7 @@
 #include "main/core/partmakers.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
+#include "main/core/programrun.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/foundation/workfolder.h"
@@ -16,14 +17,12 @@
 #include "main/link/windowstate.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/uictl.h"
-#include "platform/childprocess.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/settings.h"
 #include "platform/usersettings.h"
 
 #include <QDir>
-#include <QEventLoop>
 #include <QMessageBox>
 #include <QProcess>
 #include <QThread>
@@ -55,23 +54,19 @@ bool tell(const WizardInfo &wizard, const QString &fault)
 bool run(const WizardInfo &wizard)
 {
     MainWindow &window = *MainWindow::instance();
-    const QScopedValueRollback active(g_WizardOrWorkMenuActive, true);
     const Link::Operation operation(*Link::instance(), {});
     const bool shown = window.isVisible();
-    ChildProcess child;
-    QEventLoop loop;
-    int exitCode = 0;
-    QObject::connect(&child, &ChildProcess::ended, &loop, [&](int, int code) {
-        exitCode = code;
-        loop.quit();
-    });
-    child.start(0, wizard.program, {scriptFile(), parameterFile()});
     window.hide();
-    loop.exec();
+    const ProgramEnding ending =
+        runProgram(u"ウィザード実行中"_s, wizard.name, wizard.program, {scriptFile(), parameterFile()});
     if (window.hasEnded())
         return false;
     window.setVisible(shown);
-    return exitCode < 0 ? tell(wizard, u"が異常終了しました。"_s) : QFileInfo::exists(scriptFile());
+    if (ending == ProgramEnding::Stopped)
+        RX_UICTL::ShowStatusMessage(u"ウィザード「%1」を強制終了しました"_s.arg(wizard.name));
+    else if (ending == ProgramEnding::NotStarted || ending == ProgramEnding::Crashed)
+        return tell(wizard, u"が異常終了しました。"_s);
+    return ending != ProgramEnding::Stopped && QFileInfo::exists(scriptFile());
 }
 
 /// The wizard's result becomes all that the part holds.

@@ -24,6 +24,9 @@ QScreen *screenOf(const QRect &window)
     return screen ? screen : QGuiApplication::primaryScreen();
 }
 
+/// The place at which a window came back maximised. As long as it has not been shown there, it has no frame.
+constexpr const char *NeverShownAt = "neverShownAt";
+
 } // namespace
 
 QRect keptOnScreen(QRect window, const QRect &screen)
@@ -48,15 +51,20 @@ void restoreWindowPlacement(QWidget &window)
     place = keptOnScreen(place, roomWithoutFrame(screenOf(place)));
     window.resize(place.size());
     window.move(place.topLeft());
-    if (settingNumber(key, "WindowState", Normal) == Maximised)
+    if (settingNumber(key, "WindowState", Normal) == Maximised) {
+        window.setProperty(NeverShownAt, place);
         window.setWindowState(Qt::WindowMaximized);
+    }
 }
 
 void Mai_SaveWindowPlacement(const QWidget &window)
 {
     const SettingsTogether together;
     const QRect inside = window.normalGeometry().isValid() ? window.normalGeometry() : window.geometry();
-    const QPoint corner = inside.topLeft() + (window.frameGeometry().topLeft() - window.geometry().topLeft());
+    const QPoint frame = window.property(NeverShownAt).toRect() == inside
+                             ? QPoint()
+                             : window.frameGeometry().topLeft() - window.geometry().topLeft();
+    const QPoint corner = inside.topLeft() + frame;
     setSetting(key, "MainWindowTop", corner.y());
     setSetting(key, "MainWindowLeft", corner.x());
     setSetting(key, "MainWindowWidth", inside.width());

@@ -470,6 +470,27 @@ TEST_F(Suite, AWizardMakesAPartAndEditsItAgain)
     EXPECT_TRUE(window->isVisible());
 }
 
+TEST_F(Suite, AWizardThatHangsCanBeEnded)
+{
+    installWizard(5, "sleep 100\n");
+    QTimer::singleShot(300, [this] {
+        EXPECT_FALSE(window->isVisible());
+        auto *waiting = window->findChild<QDialog *>(u"ProgramWaitWindow"_s);
+        ASSERT_TRUE(waiting && waiting->isVisible());
+        waiting->findChild<QPushButton *>()->click();
+    });
+    EXPECT_FALSE(Mai_ExeWizard2(5));
+    EXPECT_TRUE(window->isVisible());
+}
+
+TEST_F(Suite, SenselessBlocksBringOneMessageInAll)
+{
+    window->show();
+    const Answers user{press(QMessageBox::Ok, u"無効なコマンド")};
+    play(u"as plan; block 13 7; send designer; block 13 7; send designer; block 13 7; send designer"_s);
+    QTest::qWait(500);
+}
+
 TEST_F(Suite, OfSeveralWizardsTheUserChoosesOneAndTheMenuProgramStartsOne)
 {
     const QByteArray script = "cp '" + QFile::encodeName(file("house")) + "' \"$1\"\n";

@@ -7,6 +7,7 @@
 #include "main/core/floorplanprogram.h"
 #include "main/core/naviinfo.h"
 #include "main/core/networkids.h"
+#include "main/core/viewgesture.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/toolbars.h"
 #include "main/tests/looking.h"
@@ -81,6 +82,19 @@ TEST_F(Viewpoints, ARegisteredViewComesBackFromTheFile)
     choose("FixedViewMenu(1)");
     EXPECT_EQ(currentView().eye, saved);
     EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Viewpoints, OneThatIsChosenWhileTheCameraGlidesIsNotLost)
+{
+    View away = currentView();
+    away.eye.x += 9000;
+    viewGesture().glideTo(away);
+    QTest::qWait(200);
+    chooseInToolbar(2);
+    const Camera above = cameraOf();
+    EXPECT_LT(above.view.direction.z, -0.99);
+    QTest::qWait(1200);
+    EXPECT_EQ(cameraOf(), above);
 }
 
 TEST_F(Viewpoints, WithinAPartTheyLookAtTheSamePlaceAndUndoBringsNoViewOfAnotherLevel)
