@@ -131,6 +131,17 @@ void ApplyPasteOffset(const SceneObject &pasted)
     pasteOffset.last = pasted;
 }
 
+/// The copy that goes leaves its place to the next one. The numbers of shapes behind a deleted one change.
+void leavePasteOffset(const std::vector<SceneObject> &objects)
+{
+    if (pasteOffset.isCopy && std::ranges::count(objects, pasteOffset.last) > 0) {
+        const Vec3 step = pasteOffset.position - pasteOffset.before;
+        pasteOffset.position -= step;
+        pasteOffset.before -= step;
+    }
+    pasteOffset.last = {};
+}
+
 void changed()
 {
     emit events().sceneChanged();
@@ -162,8 +173,8 @@ bool mayRemove(const std::vector<SceneObject> &objects, QWidget &window)
 void remove(const std::vector<SceneObject> &objects, UndoType type, const QString &caption)
 {
     PRT_ALOC::EndAllocation();
-    pasteOffset.last = {};
     UndoRecord record(type, caption);
+    leavePasteOffset(objects);
     if (std::ranges::none_of(objects, &SceneObject::isShape))
         for (const SceneObject &object : objects)
             WallOpenings(object).close();

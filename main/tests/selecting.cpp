@@ -353,11 +353,11 @@ TEST_F(Selecting, TheNextCopyRepeatsTheWayAndTheTurnOfTheLastAlsoAfterUndo)
             movement.commit();
         }
         const Placement last = pasted();
-        for (int i = 0; i < 3; ++i) {
+        for (const char *takenBack : {"UndoMenu(0)", "UndoMenu(0)", "DeleteMenu", "UndoMenu(0)"}) {
             choose("PasteMenu");
             EXPECT_LT(glm::distance(pasted().position, last.position + (last.position - start)), 1e-6);
             EXPECT_EQ(pasted().rotation, Vec3(0, 0, 10));
-            choose("UndoMenu(0)");
+            choose(takenBack);
         }
     }
 }
