@@ -29,19 +29,23 @@ void tell(const Converter &converter, QMessageBox::Icon icon, const QString &tex
 
 QString notWritten(const QString &path) { return u"「%1」\nを保存できませんでした。"_s.arg(path); }
 
-bool writeWithWindow(const Converter &converter, const Model &model, const QString &path)
+/// Does the work on another thread and gives its result; a window tells of it where it lasts.
+template <class F> auto withWindow(const Converter &converter, const QString &text, F &&work)
 {
-    QProgressDialog wait(u"書き出しています..."_s, {}, 0, 0);
+    QProgressDialog wait(text, {}, 0, 0);
     wait.setWindowTitle(converter.title);
-    attachToCaller(wait);
-    wait.show();
+    wait.reset(); // else it shows itself, and not above the caller
+    QTimer::singleShot(400, &wait, [&wait] {
+        attachToCaller(wait);
+        wait.show();
+    });
     QEventLoop loop;
-    auto written = std::async(std::launch::async, [&] {
+    auto result = std::async(std::launch::async, [&] {
         const auto wake = qScopeGuard([&] { QMetaObject::invokeMethod(&loop, "quit", Qt::QueuedConnection); });
-        return converter.write(model, path);
+        return work();
     });
     loop.exec(QEventLoop::ExcludeUserInputEvents);
-    return written.get();
+    return result.get();
 }
 
 void converse(const Converter &converter, const Model &model)
@@ -56,7 +60,7 @@ void converse(const Converter &converter, const Model &model)
                           {converter.filter});
     attachToCaller(dialog);
     for (QString path; !(path = dialog.ask()).isEmpty();) {
-        if (writeWithWindow(converter, model, path))
+        if (withWindow(converter, u"書き出しています..."_s, [&] { return converter.write(model, path); }))
             return tell(converter, QMessageBox::Information,
                         u"「%1」\nを保存しました。\n\n"_s.arg(path) + converter.advice);
         tell(converter, QMessageBox::Warning, notWritten(path));
@@ -92,7 +96,9 @@ int run(int argc, char **argv, const Converter &converter)
         QApplication::setQuitOnLastWindowClosed(false);
     }
     const QString design = QCoreApplication::arguments().value(1), target = optionValue(u"-o"_s);
-    const std::optional<Model> model = readModel(design);
+    const std::optional<Model> model =
+        silent ? readModel(design)
+               : withWindow(converter, u"データを準備しています..."_s, [&] { return readModel(design); });
     if (!model) {
         tell(converter, QMessageBox::Warning, u"データ「%1」を読み込めません。"_s.arg(design));
         return BadDesign;

@@ -8,6 +8,12 @@
 QImage decodePicture(const QByteArray &file);
 QImage readPicture(const QString &path);
 
+/// On a wall of a house, a texture with more pixels a side looks the same.
+constexpr int LongestTextureSide = 2048;
+/// A texture's file as scenes keep it. A large photograph becomes a JPEG, of which twenty are no burden. Large
+/// drawings, and what has to stay `exact` because its black stands for holes, become a PNG.
+QByteArray lightPicture(const QByteArray &file, bool exact = false);
+
 /// An uncompressed bitmap file of 24 bits.
 QByteArray bitmapFile(const QImage &picture);
 

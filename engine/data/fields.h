@@ -51,10 +51,10 @@ auto fields(Is<ColorRecord> auto &value) // its operator== compares in the preci
 }
 auto fields(Is<TextureData> auto &value)
 {
-    auto &[name, path, picture, mapping, offset, surface, specular, emission, highlight, bumpKind, bumpValue, blocks] =
-        value;
-    return std::tie(name, path, picture, mapping, offset, surface, specular, emission, highlight, bumpKind, bumpValue,
-                    blocks);
+    auto &[name, path, pathSize, picture, mapping, offset, surface, specular, emission, highlight, bumpKind, bumpValue,
+           blocks] = value;
+    return std::tie(name, path, pathSize, picture, mapping, offset, surface, specular, emission, highlight, bumpKind,
+                    bumpValue, blocks);
 }
 auto fields(Is<LightData> auto &value)
 {

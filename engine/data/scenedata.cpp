@@ -47,7 +47,7 @@ Picture::Picture(QString name, QByteArray file)
 {
 }
 
-static constexpr qsizetype DecodedBudget = 128 << 20; // bytes
+static constexpr qsizetype DecodedBudget = 64 << 20; // bytes
 static std::mutex mutex;
 static auto &decoded = *new QCache<QByteArray, QImage>(DecodedBudget); // workers may outlast main()
 
@@ -67,6 +67,14 @@ QImage Picture::image() const
     lock.lock();
     if (!image.isNull())
         decoded.insert(digest, new QImage(image), image.sizeInBytes());
+    return image;
+}
+
+QImage Picture::takeImage() const
+{
+    const QImage image = this->image();
+    const std::lock_guard lock(mutex);
+    decoded.remove(digest);
     return image;
 }
 

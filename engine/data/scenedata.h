@@ -191,6 +191,8 @@ public:
     const QByteArray digest; // MD5 of the bytes
     /// Null when it cannot be decoded. Only the pictures last asked for are kept decoded.
     QImage image() const;
+    /// For who makes something else of it: it is not kept any longer.
+    QImage takeImage() const;
     /// Empty when it cannot be decoded. Only the first call takes time.
     QSize size() const;
 
@@ -201,6 +203,7 @@ private:
 struct TextureData {
     QString name;         // file name for display
     QString path;         // where the picture came from, empty when only the scene holds it
+    qint64 pathSize = 0;  // of that file: another one may lie there now
     Ref<Picture> picture; // null: not found
     TextureMapping mapping;
     Vec2 offset;

@@ -63,7 +63,7 @@ QByteArray readExactly(QIODevice &file, qint64 start, qint64 length)
 }
 } // namespace
 
-QByteArray packContainer(const ContainerKind &kind, std::vector<FileSection> sections)
+QByteArray packContainer(const ContainerKind &kind, std::vector<FileSection> sections, const QByteArray &before)
 {
     std::vector<SectionEntry> table(sections.size());
     for (size_t i = 0; i < sections.size(); ++i) {
@@ -89,11 +89,12 @@ QByteArray packContainer(const ContainerKind &kind, std::vector<FileSection> sec
     Header header{{}, kind.version, quint32(table.size()), length, checksumOf(tableBytes, tableSize), 0};
     std::memcpy(header.magic, kind.magic, 8);
 
+    constexpr int RoomBehind = 1 << 16; // for a small picture, without another copy of a large file
     QByteArray result;
-    result.reserve(length);
-    result.append(reinterpret_cast<const char *>(&header), sizeof header).append(tableBytes, tableSize);
-    for (const FileSection &section : sections)
-        result += section.data;
+    result.reserve(before.size() + length + RoomBehind);
+    result.append(before).append(reinterpret_cast<const char *>(&header), sizeof header).append(tableBytes, tableSize);
+    for (FileSection &section : sections)
+        result += std::exchange(section.data, {});
     return result;
 }
 

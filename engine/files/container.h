@@ -21,8 +21,8 @@ struct ContainerKind {
 };
 constexpr ContainerKind ModelContainer{"Q3DSCENE", 13}, RenderContainer{"Q3DRENDR", 2};
 
-/// Compresses the sections where that pays and puts them behind their table.
-QByteArray packContainer(const ContainerKind &kind, std::vector<FileSection> sections);
+/// Compresses the sections where that pays and puts them behind their table, and all of it behind what comes `before`.
+QByteArray packContainer(const ContainerKind &kind, std::vector<FileSection> sections, const QByteArray &before = {});
 
 struct SectionEntry {
     char name[4];

@@ -30,6 +30,7 @@ void setPicture(SceneData &scene, int texture, const Ref<Picture> &picture, cons
     TextureData changed = *scene.textures.get(texture);
     changed.picture = picture;
     changed.path = path;
+    changed.pathSize = QFileInfo(path).size();
     scene.textures.set(texture, std::make_shared<const TextureData>(std::move(changed)));
 }
 
@@ -189,8 +190,8 @@ int writeModelFile(const SceneData &content, int part, const QString &path, cons
             picture = QImage(UsualPicture, QImage::Format_RGB888);
             picture.fill(Qt::lightGray);
         }
-        const QByteArray file = packModelFile(content, part, picture, options.comment, options.saveOption);
-        return writeFile(path, file + pngTrailer(cutOut));
+        QByteArray file = packModelFile(content, part, picture, options.comment, options.saveOption);
+        return writeFile(path, file += pngTrailer(cutOut));
     });
 }
 

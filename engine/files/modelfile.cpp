@@ -9,8 +9,8 @@ namespace engine
 QByteArray packModelFile(const SceneData &scene, int part, const QImage &picture, const QString &comment,
                          int saveOption)
 {
-    return bitmapFile(picture) +
-           packContainer(ModelContainer, packScene(scene, contentsOf(scene, part), comment, saveOption));
+    return packContainer(ModelContainer, packScene(scene, contentsOf(scene, part), comment, saveOption),
+                         bitmapFile(picture));
 }
 
 qint64 pictureLength(QIODevice &device)

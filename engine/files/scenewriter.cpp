@@ -314,7 +314,8 @@ std::vector<FileSection> SceneWriter::pictures() const
         out.begin("PICT");
         out(picture->name, picture->digest, picture->file);
         out.end();
-        sections.push_back({"PICT", out.bytes()});
+        const bool isPacked = picture->file.startsWith("\xff\xd8") || picture->file.startsWith("\x89PNG");
+        sections.push_back({"PICT", out.bytes(), !isPacked});
     }
     return sections;
 }

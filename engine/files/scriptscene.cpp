@@ -96,9 +96,10 @@ private:
         else if (const std::optional<TextureData> file = readTexture(findSceneFile(name, m_folder)))
             texture = *file;
         if (entry && entry->picture.isEmpty() && !entry->material.isEmpty()) {
-            const QString path = texture.path;
+            const auto [path, size] = std::pair(texture.path, texture.pathSize);
             texture = textureOf(texture.picture, entry->material);
             texture.path = path;
+            texture.pathSize = size;
         }
         texture.name = shortName;
         return texture;

@@ -69,8 +69,7 @@ int write(const QString &path, const QByteArray &content)
 
 int nearestPowerOfTwo(int length)
 {
-    constexpr int Largest = 4096;
-    return std::min(1 << int(std::lround(std::log2(length))), Largest);
+    return std::min(1 << int(std::lround(std::log2(length))), LongestTextureSide);
 }
 } // namespace
 

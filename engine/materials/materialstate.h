@@ -21,6 +21,11 @@ struct LooksBackup {
 struct MaterialState {
     LooksBackup shapeBackup, partsBackup;
     std::map<QByteArray, int> imageIndices; // by the pictures' digests
+    struct WrittenPicture {
+        std::weak_ptr<const Picture> picture;
+        qint64 size = -1; // of the file
+    };
+    std::map<QString, WrittenPicture> written; // into the work folder, by their paths
 
     std::shared_ptr<const SceneData> originals; // the materials before any style
     std::map<quint64, std::set<std::pair<int, int>>>

@@ -7,6 +7,7 @@
 #include <QFile>
 #include <QImageReader>
 #include <mutex>
+#include <zstd.h>
 
 namespace
 {
@@ -23,6 +24,22 @@ QImage decode(QIODevice &device)
     reader.setAutoTransform(true);
     return reader.read();
 }
+
+constexpr qsizetype LightEnough = 1'800'000; // bytes
+
+QByteArray encoded(const QImage &picture, const char *format, int quality)
+{
+    QBuffer file;
+    picture.save(&file, format, quality);
+    return file.data();
+}
+
+/// Drawings pack well without loss.
+bool isDrawing(const QByteArray &file)
+{
+    QByteArray packed(qsizetype(ZSTD_compressBound(file.size())), Qt::Uninitialized);
+    return ZSTD_compress(packed.data(), packed.size(), file.constData(), file.size(), 1) <= size_t(LightEnough);
+}
 } // namespace
 
 QImage decodePicture(const QByteArray &file)
@@ -36,6 +53,27 @@ QImage readPicture(const QString &path)
 {
     QFile file(path);
     return file.open(QIODevice::ReadOnly) ? decode(file) : QImage();
+}
+
+QByteArray lightPicture(const QByteArray &file, bool exact)
+{
+    const qint64 bitmap = leadingBitmap(file); // without the material data behind it
+    if ((bitmap > 0 ? bitmap : file.size()) <= LightEnough)
+        return file;
+    QImage picture = decodePicture(file);
+    if (picture.isNull())
+        return file;
+    constexpr QSize Most(LongestTextureSide, LongestTextureSide);
+    if (!exact && picture.size().boundedTo(Most) != picture.size())
+        picture = picture.scaled(Most, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    if (exact || picture.hasAlphaChannel() || isDrawing(file)) {
+        constexpr int Quickly = 85;
+        return encoded(picture, "PNG", Quickly);
+    }
+    QByteArray light;
+    for (int quality = 90; quality >= 50 && (light.isEmpty() || light.size() > LightEnough); quality -= 10)
+        light = encoded(picture, "JPEG", quality);
+    return light;
 }
 
 QByteArray bitmapFile(const QImage &picture)

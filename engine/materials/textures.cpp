@@ -29,6 +29,17 @@ bool shows(const auto &value, int texture)
     return found;
 }
 
+/// For the library and other programs, where textures are bitmaps with their material data behind them.
+QByteArray fileOf(const TextureData &texture)
+{
+    const QByteArray &file = texture.picture->file;
+    const QImage image = leadingBitmap(file) > 0 ? QImage() : texture.picture->image();
+    if (image.isNull() || image.hasAlphaChannel())
+        return file;
+    const auto material = texture.blocks.find(MaterialDataBlock);
+    return bitmapFile(image) + (material != texture.blocks.end() ? material->second : QByteArray());
+}
+
 /// A picture that was written out of a scene comes back under the name that it had there.
 QString withoutDigest(const QString &name)
 {
@@ -76,13 +87,21 @@ std::optional<TextureData> engine::readTexture(const QString &path)
         return {};
     const QByteArray bytes = file.readAll();
     const QByteArray behind = leadingBitmap(bytes) > 0 ? bytes.mid(leadingBitmap(bytes)) : QByteArray();
-    if (const auto block = MaterialBlock::read(behind); block && block->isColor())
+    const std::optional<MaterialBlock> block = MaterialBlock::read(behind);
+    if (block && block->isColor())
         return {};
-    Ref<Picture> picture = sharedPicture(withoutDigest(found.fileName()), bytes);
+    Ref<Picture> picture;
+    if (const auto own = state().materials.written.find(found.absoluteFilePath());
+        own != state().materials.written.end() && own->second.size == bytes.size())
+        picture = own->second.picture.lock();
+    const bool cutOut = block && block->mapping().value_or(TextureFileMapping()).flags & TextureBlackIsClear;
+    if (!picture)
+        picture = sharedPicture(withoutDigest(found.fileName()), lightPicture(bytes, cutOut));
     if (!picture)
         return {};
     TextureData texture = textureOf(std::move(picture), behind);
     texture.path = found.absoluteFilePath();
+    texture.pathSize = bytes.size();
     return texture;
 }
 
@@ -131,6 +150,7 @@ int Qmi_ChangeTextureImage(int texture, const QString &path)
     return change(texture, [&](TextureData &value) {
         value.name = other->name;
         value.path = other->path;
+        value.pathSize = other->pathSize;
         value.picture = other->picture;
     });
 }
@@ -141,7 +161,7 @@ int Qmi_GetTextureFilename(int texture, QString &path)
     if (!value || !value->picture)
         return -1;
     const Picture &picture = *value->picture;
-    if (!value->path.isEmpty() && QFileInfo(value->path).size() == picture.file.size()) {
+    if (!value->path.isEmpty() && QFileInfo(value->path).size() == value->pathSize) {
         path = value->path;
         return 0;
     }
@@ -149,8 +169,14 @@ int Qmi_GetTextureFilename(int texture, QString &path)
     const QString name =
         QFileInfo(QString(value->name).replace(u'\\', u'/')).completeBaseName().remove(QChar(0)).left(64);
     const QString written = workFile(name + u'_' + QString::fromLatin1(picture.digest.toHex()) + u".bmp"_s);
-    if (QFileInfo(written).size() != picture.file.size() && replaceFile(written, picture.file) != WriteResult::Done)
-        return -1;
+    MaterialState::WrittenPicture &known = state().materials.written[written];
+    if (!QFileInfo::exists(written) || QFileInfo(written).size() != known.size) {
+        const QByteArray file = fileOf(*value);
+        if (replaceFile(written, file) != WriteResult::Done)
+            return -1;
+        known.size = file.size();
+    }
+    known.picture = value->picture;
     path = written;
     return 0;
 }

@@ -105,7 +105,7 @@ glm::vec4 TexturePicture::at(glm::vec2 place, float blur) const
 
 int largestTextureSide(std::span<const QSize> sizes)
 {
-    for (int side = LargestSide;; side /= 2) {
+    for (int side = LargestSide;; side = std::has_single_bit(unsigned(side)) ? side * 3 / 4 : side * 2 / 3) {
         qint64 bytes = 0;
         for (const QSize size : sizes)
             bytes += bytesOf(size, side);
@@ -145,7 +145,7 @@ std::shared_ptr<const TexturePicture> texturePicture(const Ref<Picture> &picture
         known.insert(key, new std::shared_ptr<Entry>(entry), bytes);
     lock.unlock(); // several pictures are decoded at once
     std::call_once(entry->once, [&] {
-        const QImage image = picture->image();
+        const QImage image = picture->takeImage();
         entry->result =
             std::make_shared<TexturePicture>(image.isNull() ? signOfAbsence() : image, blackIsTransparent, largestSide);
     });

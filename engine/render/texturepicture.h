@@ -27,7 +27,7 @@ private:
 };
 
 /// Bytes that the decoded textures of all scenes together keep, beside those of a picture that is being drawn.
-constexpr qint64 TextureBudget = 384 << 20;
+constexpr qint64 TextureBudget = 256 << 20;
 
 /// How many pixels across and down pictures of these sizes may keep, so that all of them fit into the budget. The
 /// largest ones give way first.

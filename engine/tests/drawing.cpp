@@ -494,8 +494,8 @@ TEST(Textures, TheLargestOnesGiveWayToKeepWithinTheBudget)
     std::vector<QSize> sizes(200, QSize(256, 256));
     sizes.resize(202, QSize(6000, 4000));
     EXPECT_EQ(engine::largestTextureSide(sizes), 4096);
-    sizes.resize(240, QSize(6000, 4000));
-    EXPECT_EQ(engine::largestTextureSide(sizes), 1024);
+    sizes.resize(215, QSize(6000, 4000));
+    EXPECT_EQ(engine::largestTextureSide(sizes), 1536);
 }
 
 TEST_F(Drawing, NoNumberEndsTheProgram)

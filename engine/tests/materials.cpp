@@ -1,6 +1,9 @@
+#include "engine/pictures.h"
 #include "engine/tests/inengine.h"
 
 #include <QFileInfo>
+#include <random>
+#include <span>
 
 using namespace engine;
 
@@ -190,6 +193,36 @@ TEST_F(Materials, APictureOfALoadedSceneIsWrittenOutUnderItsDigest)
     EXPECT_THAT(QFileInfo(path).fileName().toStdString(), testing::MatchesRegex("光沢_縦01_[0-9a-f]{32}\\.bmp"));
     EXPECT_EQ(contentOf(path), contentOf(folder.filePath(u"光沢_縦01.bmp"_s)));
     EXPECT_EQ(Qmi_GetTextureName(Qmi_CreateTexture(path)), u"光沢_縦01.bmp"_s);
+}
+
+TEST_F(Materials, ALargePhotographIsKeptLightAndADrawingAsItIs)
+{
+    constexpr int Side = LongestTextureSide;
+    QImage photo(Side, Side, QImage::Format_RGB32), drawing(Side, Side, QImage::Format_RGB32);
+    std::mt19937 random(1);
+    for (QRgb &pixel : std::span(reinterpret_cast<QRgb *>(photo.bits()), Side * Side))
+        pixel = qRgb(100 + int(random() % 16), 120 + int(random() % 16), 90);
+    drawing.fill(Qt::red);
+    photo.save(folder.filePath(u"photo.bmp"_s));
+    drawing.save(folder.filePath(u"drawing.bmp"_s));
+    const QString made = folder.filePath(u"photo.qtb"_s), design = folder.filePath(u"a.q3d"_s);
+    ASSERT_EQ(QXTEXFORGE_CreateTexture(folder.filePath(u"photo.bmp"_s), made), 0);
+
+    Qmi_SetShapeTexture(model, box, Qmi_CreateTexture(made));
+    Qmi_SetPrimitiveTexture(model, box, Front, Qmi_CreateTexture(folder.filePath(u"drawing.bmp"_s)));
+    QString path;
+    EXPECT_EQ(Qmi_GetTextureFilename(Qmi_GetShapeTexture(model, box), path), 0);
+    EXPECT_EQ(path, made);
+    Qmi_SaveFile(0, design, {});
+    EXPECT_LT(QFileInfo(design).size(), 2'000'000);
+    Qmi_LoadFile(-1, design);
+
+    const int loaded = Qmi_GetShapeTexture(modelOf(1), 0);
+    Qmi_GetTextureFilename(Qmi_GetPrimitiveTexture(modelOf(1), 0, Front), path);
+    EXPECT_EQ(readPicture(path), readPicture(folder.filePath(u"drawing.bmp"_s)));
+    ASSERT_EQ(Qmi_GetTextureFilename(loaded, path), 0);
+    EXPECT_TRUE(OpenQTB(path)); // for the library, it is a whole texture file again
+    EXPECT_EQ(Qmi_GetImageIndex(Qmi_CreateTexture(path)), Qmi_GetImageIndex(loaded));
 }
 
 TEST_F(Materials, MaterialFilesGiveTexturesTheirValuesAndTakeThemBack)

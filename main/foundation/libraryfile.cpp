@@ -7,12 +7,16 @@
 #include "main/foundation/workfolder.h"
 #include "platform/filecontent.h"
 #include "platform/http.h"
+#include "platform/largememory.h"
 #include "platform/newfile.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using namespace RX_FileInfo;
 
 namespace
@@ -60,6 +64,7 @@ LibraryFile takeIntoLibrary(const QString &file, const QString &folder)
 
 LibraryFile takeAsTexture(const QString &picture, const QString &folder)
 {
+    QTimer::singleShot(2s, qApp, giveBackFreeMemory); // a photograph leaves a lot, and so do its first pictures
     const QTemporaryDir scratch(workFolder() + u"/texture"_s);
     const QString texture = scratch.filePath(u"made.qtb"_s);
     if (QXTEXFORGE_CreateTexture(picture, texture) < 0)
