@@ -1,5 +1,7 @@
 #include "converters/model/textures.h"
 
+#include "engine/pictures.h"
+
 #include <QBuffer>
 
 using namespace engine;
@@ -8,10 +10,15 @@ using namespace Qt::StringLiterals;
 namespace converters
 {
 
-bool isCutOut(const RenderMaterial &material)
+static bool hasHoles(const RenderMaterial &material) { return material.flags & TextureBlackIsClear; }
+
+bool isCutOut(const RenderMaterial &material) { return hasHoles(material) && material.opacityBeneath < 1; }
+
+/// What shows in the place of black: nothing, or the colour beneath.
+static QRgb colourOfHoles(const RenderMaterial &material)
 {
-    constexpr int BlackIsTransparent = 2;
-    return (material.flags & BlackIsTransparent) && material.opacityBeneath < 1;
+    const Color3 &base = material.color.base;
+    return isCutOut(material) ? 0 : QColor::fromRgbF(float(base.r), float(base.g), float(base.b)).rgb();
 }
 
 QString addTexture(Files &files, const RenderScene &scene, const RenderMaterial &material)
@@ -19,23 +26,29 @@ QString addTexture(Files &files, const RenderScene &scene, const RenderMaterial 
     if (material.picture < 0)
         return {};
     const Picture &picture = *scene.pictures[material.picture];
-    const bool cutOut = isCutOut(material), jpeg = !cutOut && picture.file.startsWith("\xff\xd8");
-    const QString ending = jpeg ? u".jpg"_s : cutOut ? u"a.png"_s : u".png"_s;
-    const QString path = u"textures/t"_s + QString::fromLatin1(picture.digest.toHex().left(12)) + ending;
-    if (std::ranges::count(files, path, &Files::value_type::first))
-        return path;
+    const bool holes = hasHoles(material);
+    QString path = u"textures/t"_s + QString::fromLatin1(picture.digest.toHex().left(12)) +
+                   (holes ? u'-' + QString::number(colourOfHoles(material), 16) : QString()) + u'.';
+    for (const auto &[known, content] : files)
+        if (known.startsWith(path))
+            return known;
     QImage image = picture.image();
     if (image.isNull())
         return {};
-    QBuffer buffer;
-    if (cutOut) {
+    QByteArray file = holes ? QByteArray() : lightPicture(picture.file);
+    const bool jpeg = file.startsWith("\xff\xd8");
+    if (holes) {
         image.convertTo(QImage::Format_ARGB32);
-        for (QRgb &pixel : std::span(reinterpret_cast<QRgb *>(image.bits()), size_t(image.width()) * image.height()))
-            pixel = pixel & 0xffffff ? pixel : 0;
+        std::ranges::replace(std::span(reinterpret_cast<QRgb *>(image.bits()), size_t(image.width()) * image.height()),
+                             qRgb(0, 0, 0), colourOfHoles(material));
     }
-    if (!jpeg)
+    if (!jpeg && !file.startsWith("\x89PNG")) {
+        QBuffer buffer;
         image.save(&buffer, "png");
-    files.emplace_back(path, jpeg ? picture.file : buffer.data());
+        file = buffer.data();
+    }
+    path += jpeg ? u"jpg"_s : u"png"_s;
+    files.emplace_back(path, file);
     return path;
 }
 

@@ -2,6 +2,7 @@
 #include "companions/archives.h"
 #include "converters/model/model.h"
 #include "engine/files.h"
+#include "engine/pictures.h"
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
@@ -68,6 +69,17 @@ TEST_F(Export, ColladaHasMetresViewsAndPictures)
     const QString picture = u"textures/"_s + QDir(path(u"textures"_s)).entryList(QDir::Files).value(0);
     EXPECT_THAT(text, HasSubstr(picture.toStdString()));
     EXPECT_EQ(QImage(path(picture)).pixel(0, 0), qRgb(255, 0, 0));
+}
+
+TEST_F(Export, WhereBlackIsClearTheColourBeneathShows)
+{
+    QImage black(4, 4, QImage::Format_RGB32);
+    black.fill(Qt::black);
+    model.scene.pictures.push_back(std::make_shared<const engine::Picture>(u"紋.bmp"_s, bitmapFile(black)));
+    model.scene.materials[0] = {.color = {.base = {0, 1, 0}}, .picture = 0, .flags = TextureBlackIsClear};
+    ASSERT_TRUE(writeCollada(model, path(u"家.dae"_s)));
+    const QDir pictures(path(u"textures"_s));
+    EXPECT_EQ(QImage(pictures.filePath(pictures.entryList(QDir::Files).value(0))).pixel(0, 0), qRgb(0, 255, 0));
 }
 
 TEST_F(Export, ColladaViewsKeepTheirNamesApart)

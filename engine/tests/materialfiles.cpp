@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QPainter>
 #include <QTemporaryDir>
 #include <QtEndian>
 #include <gtest/gtest.h>
@@ -182,4 +183,23 @@ TEST_F(MaterialFiles, AnyPictureBecomesATexture)
     EXPECT_EQ(readPicture(path("photo.qtb")).size(), QSize(256, 128));
     EXPECT_LT(QXTEXFORGE_CreateTexture(write("no.jpg", "no picture"), path("no.qtb")), 0);
     EXPECT_FALSE(QFile::exists(path("no.qtb")));
+}
+
+TEST_F(MaterialFiles, ClearPartsOfAPictureBecomeHolesAndFaintOnesLieOnWhite)
+{
+    QImage leaf(64, 64, QImage::Format_ARGB32);
+    leaf.fill(Qt::transparent);
+    QPainter painter(&leaf);
+    painter.fillRect(0, 0, 32, 32, Qt::black);
+    painter.fillRect(32, 0, 32, 32, QColor(0, 0, 255, 204));
+    painter.end();
+    ASSERT_TRUE(leaf.save(path("leaf.png")));
+    ASSERT_EQ(QXTEXFORGE_CreateTexture(path("leaf.png"), path("leaf.qtb")), 0);
+    const QImage made = readPicture(path("leaf.qtb"));
+    EXPECT_NE(made.pixelColor(10, 10), QColor(Qt::black)) << "is seen";
+    EXPECT_EQ(made.pixelColor(40, 10), QColor(51, 51, 255));
+    EXPECT_EQ(made.pixelColor(10, 40), QColor(Qt::black));
+    TextureFileMapping mapping;
+    ASSERT_EQ(GetTextureData(*OpenQTB(path("leaf.qtb")), mapping), 0);
+    EXPECT_TRUE(mapping.flags & TextureBlackIsClear);
 }

@@ -92,6 +92,12 @@ private:
         RX_UTIL::SetTextureInfo(texture, mapping);
         return texture;
     }
+    /// The former mapping with the holes of the new picture.
+    TextureMapping inPlaceOf(TextureMapping kept) const
+    {
+        kept.flags = (kept.flags & ~TextureBlackIsClear) | (m_mapping.flags & TextureBlackIsClear);
+        return kept;
+    }
     /// By how much the coordinates that fitted the old picture grow for the new one's real size.
     static std::optional<QSizeF> growth(int old, int part)
     {
@@ -126,7 +132,7 @@ private:
         } else if (keeps) {
             const bool sized = roof && kept.method >= ByRealSize && mapping.method >= ByRealSize;
             const auto factors = sized ? QSizeF(kept.a / mapping.a, kept.b / mapping.b) : growth(old, target.part);
-            Qmi_SetShapeTexture(model, shape, copy(kept));
+            Qmi_SetShapeTexture(model, shape, copy(inPlaceOf(kept)));
             if (held)
                 Qmi_SetShapeHoldTCoord(model, shape);
             if (factors)
@@ -142,7 +148,7 @@ private:
         const int model = Qmi_GetPartsModelIndex(part), old = Qmi_GetPrimitiveTexture(model, shape, face);
         if (TextureMapping kept; Qmi_GetTextureInfo(old, kept) >= 0) {
             const auto factors = growth(old, part);
-            Qmi_SetPrimitiveTexture(model, shape, face, copy(kept));
+            Qmi_SetPrimitiveTexture(model, shape, face, copy(inPlaceOf(kept)));
             if (factors)
                 Qmi_ResizePrimitiveTexture(model, shape, face, factors->width(), factors->height());
         } else if (Qmi_ChkShapeHoldTCoord(model, shape) && Qmi_GetShapeTexture(model, shape) >= 0) {

@@ -245,11 +245,12 @@ TextureMapping paletteMapping(const std::optional<TextureFileMapping> &own)
     SetQtbParam(); // one that was not chosen in the palette, but dropped from elsewhere
     const PaletteTextureSettings values = PaletteTextureSettings::PaletteRegGet();
     const TextureChoices choices = SetComboStatus(own);
+    const int holes = own ? own->flags & BlackIsClear : 0;
     TextureMapping mapping{std::min(choices.method, BoxMethod) + (values.Pal_method >= WithSizes ? WithSizes : 0),
                            choices.direction,
                            values.Pal_HDiv,
                            values.Pal_VDiv,
-                           values.Pal_modulation,
+                           values.Pal_modulation | holes,
                            values.Pal_reverse,
                            double(values.Pal_rotate)};
     if (own && IsAutoSize()) {
@@ -257,7 +258,7 @@ TextureMapping paletteMapping(const std::optional<TextureFileMapping> &own)
         mapping.method = method == ReplaceMethod ? BoxMethod + WithSizes : method + (own->realSize ? WithSizes : 0);
         mapping.a = own->width;
         mapping.b = own->height;
-        mapping.flags = (values.Pal_modulation & (Shaded | Seal)) | (own->flags & BlackIsClear);
+        mapping.flags = (values.Pal_modulation & (Shaded | Seal)) | holes;
     }
     static constexpr double Factors[] = {0.5, 0.75, 1, 1.25, 1.5, 2, 3, 4, 5, 1};
     const double factor = Factors[std::clamp(dropSettings().Pal_SizeIndex, 0, DropSettings::ManualSize)];

@@ -188,6 +188,8 @@ bool TextureDraft::setFile(const QString &path)
     if (made < 0)
         return false;
     proposeSizeOf(path);
+    if (TextureMapping own; Qmi_GetTextureInfo(made, own) >= 0 && own.flags & TextureBlackIsClear)
+        mapping.blackIsClear = true; // the picture has holes
     writeMapping(made);
     if (!applyTexture(m_target, made)) {
         Qmi_DeleteTexture(made);
