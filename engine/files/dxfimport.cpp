@@ -1,4 +1,4 @@
-// Makes a part of the surfaces in a DXF drawing, with a shape for each layer.
+// Makes a part of the surfaces in a DXF drawing, with a shape for each colour of a layer.
 
 #include "engine/files.h"
 
@@ -27,16 +27,10 @@ double millimetresOf(int dxfUnit)
     return size_t(dxfUnit) < std::size(lengths) ? lengths[dxfUnit] : 1;
 }
 
-struct Layer {
-    QString name;
+struct ColoredMesh {
+    QString layer;
+    quint8 color;
     SurfaceMesh mesh;
-    std::map<quint8, int> polygonsOfColor;
-
-    /// A shape has one colour: that of most of its polygons.
-    quint8 color() const
-    {
-        return std::ranges::max_element(polygonsOfColor, {}, [](const auto &entry) { return entry.second; })->first;
-    }
 };
 
 class Surfaces
@@ -44,7 +38,7 @@ class Surfaces
 public:
     explicit Surfaces(const DxfOptions &options) : m_options(options) {}
 
-    std::vector<Layer> layers;
+    std::vector<ColoredMesh> found;
     bool tooMany() const { return m_corners > mostCorners; }
 
     void add(const cad::PlacedEntity &placed)
@@ -94,8 +88,7 @@ private:
         m_corners += count;
         if (count < 3 || tooMany())
             return;
-        Layer &layer = layerNamed(placed.layer);
-        SurfaceMesh &mesh = layer.mesh;
+        SurfaceMesh &mesh = meshOf(placed.layer, placed.color);
         const bool mirrored = glm::determinant(glm::dmat3(placed.matrix)) < 0;
         for (size_t i = 0; i < count; ++i) {
             const size_t corner = mirrored ? count - 1 - i : i;
@@ -107,23 +100,22 @@ private:
             mesh.inner.push_back(outline.hides(mirrored ? next : corner));
         }
         mesh.ends.push_back(int(mesh.corners.size()));
-        ++layer.polygonsOfColor[placed.color];
     }
 
-    Layer &layerNamed(const QString &name)
+    SurfaceMesh &meshOf(const QString &layer, quint8 color)
     {
-        const QString &own = name.isEmpty() ? m_defaultLayer : name;
-        size_t &number = m_numbers[own];
+        const QString &own = layer.isEmpty() ? m_defaultLayer : layer;
+        size_t &number = m_numbers[{own, color}];
         if (number == 0) {
-            layers.emplace_back().name = own;
-            number = layers.size();
+            found.push_back({own, color, {}});
+            number = found.size();
         }
-        return layers[number - 1];
+        return found[number - 1].mesh;
     }
 
     const DxfOptions m_options;
     const QString m_defaultLayer = QStringLiteral("0");
-    QHash<QString, size_t> m_numbers; // of the layers, from 1
+    QHash<std::pair<QString, quint8>, size_t> m_numbers; // of the surfaces, from 1
     size_t m_corners = 0;
 };
 
@@ -159,7 +151,7 @@ int sceneColor(quint8 number)
 }
 
 /// 0, or why there are none.
-int readLayers(const QString &path, const DxfOptions &options, std::vector<Layer> &layers)
+int readSurfaces(const QString &path, const DxfOptions &options, std::vector<ColoredMesh> &surfaces)
 try {
     CDxfFile drawing;
     const CadLoadResult result = drawing.LoadDxf(path);
@@ -172,17 +164,17 @@ try {
     if (options.unit)
         drawing.SetMatrix(cad::scaling(Vec3(millimetresOf(drawing.GetDxfHeader().units))));
 
-    Surfaces surfaces(options);
-    const auto add = [&surfaces](const cad::PlacedEntity &placed) { surfaces.add(placed); };
+    Surfaces all(options);
+    const auto add = [&all](const cad::PlacedEntity &placed) { all.add(placed); };
     cad::forEachPlaced(drawing, add, cad::EmptyGrid::OneCopy);
-    if (surfaces.tooMany())
+    if (all.tooMany())
         return FileDamaged;
-    for (Layer &layer : surfaces.layers) {
-        shareVertices(layer.mesh);
-        if (makeSound(layer.mesh))
-            layers.push_back(std::move(layer));
+    for (ColoredMesh &surface : all.found) {
+        shareVertices(surface.mesh);
+        if (makeSound(surface.mesh))
+            surfaces.push_back(std::move(surface));
     }
-    return layers.empty() ? FileFailed : 0;
+    return surfaces.empty() ? FileFailed : 0;
 } catch (const std::bad_alloc &) {
     return FileNoMemory;
 }
@@ -193,8 +185,8 @@ int Qmi_DXFRead(int parent, const QString &path, const DxfOptions &options)
 {
     if (Qmi_CheckPartsIndex(parent) < 0)
         return FileFailed;
-    std::vector<Layer> layers;
-    if (const int failure = readLayers(path, options, layers))
+    std::vector<ColoredMesh> surfaces;
+    if (const int failure = readSurfaces(path, options, surfaces))
         return failure;
     const int part = Qmi_CreateChildParts(parent);
     if (part < 0)
@@ -202,11 +194,11 @@ int Qmi_DXFRead(int parent, const QString &path, const DxfOptions &options)
 
     ModelData model;
     model.name = QFileInfo(path).completeBaseName();
-    for (Layer &layer : layers) {
+    for (ColoredMesh &surface : surfaces) {
         auto shape = std::make_shared<ShapeData>();
-        shape->name = layer.name;
-        shape->color = sceneColor(layer.color());
-        const PolyhedronParameter body{{}, std::make_shared<SurfaceMesh>(std::move(layer.mesh))};
+        shape->name = surface.layer;
+        shape->color = sceneColor(surface.color);
+        const PolyhedronParameter body{{}, std::make_shared<SurfaceMesh>(std::move(surface.mesh))};
         shape->body = std::make_shared<ShapeBody>(ShapeKind::Polyhedron, body);
         model.shapes.push_back(std::move(shape));
     }

@@ -73,7 +73,7 @@ TEST_F(DxfImport, AClosedPolylineWithAThicknessIsABodyInTheUnitOfTheDrawing)
     }
 }
 
-TEST_F(DxfImport, EachLayerIsAShapeWithItsColour)
+TEST_F(DxfImport, EachColourOfALayerIsAShape)
 {
     const QByteArray file = section("TABLES", "|0|LAYER|2|Roof|62|1") +
                             section("BLOCKS", "|0|BLOCK|2|B" + face + "|8|0|62|0|0|ENDBLK") +
@@ -85,6 +85,12 @@ TEST_F(DxfImport, EachLayerIsAShapeWithItsColour)
     EXPECT_EQ(scene().colors.get(shape(part, 0).color)->record.base, (Color3{1, 0, 0}));
     EXPECT_EQ(scene().colors.get(shape(part, 1).color)->record.base, (Color3{0, 0, 1}));
     EXPECT_EQ(shape(import(file)).color, shape(part).color);
+
+    const int chair =
+        import(section("ENTITIES", face + "|8|椅子|62|1" + face + "|8|椅子|62|5" + face + "|8|椅子|62|1"));
+    ASSERT_EQ(Qmi_GetShapeNum(Qmi_GetPartsModelIndex(chair)), 2);
+    EXPECT_EQ(mesh(chair).polygons(), 2);
+    EXPECT_EQ(shape(chair, 1).color, shape(part, 1).color);
 }
 
 TEST_F(DxfImport, AFailedOrCancelledImportLeavesNothing)

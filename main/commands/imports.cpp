@@ -51,9 +51,7 @@ int importStep(const QString &path, const QString &caption, const std::function<
     }();
     if (result < 0) {
         record.cancel();
-        const bool flat = result == FileFailed && RX_FileInfo::GetFileKind(path) == FileDxf;
-        tellFailure(path, flat ? u"この図面には立体の面がありません。線だけの2次元図面は読み込めません。"_s
-                               : readFault(result));
+        tellImportFault(path, result);
         return -1;
     }
     if (wasEmpty) // a drawing may lie kilometres from the origin
@@ -135,6 +133,13 @@ int readDrawing(int parent, const QString &path)
 {
     const auto option = [](const char *name) { return settingNumber("Environment", name, 1); };
     return Qmi_DXFRead(parent, path, {option("DxfFace"), option("DxfPoly"), option("DxfMesh"), option("DxfUnit")});
+}
+
+void tellImportFault(const QString &path, int code)
+{
+    const bool flat = code == FileFailed && RX_FileInfo::GetFileKind(path) == FileDxf;
+    tellFailure(path,
+                flat ? u"この図面には立体の面がありません。線だけの2次元図面は読み込めません。"_s : readFault(code));
 }
 
 int Mai_ReadRxFile(const QString &path)

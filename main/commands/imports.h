@@ -20,3 +20,5 @@ struct SceneFile;
 int takePartFile(int parent, engine::SceneFile file, const QString &path);
 /// A DXF drawing, with the options of the settings.
 int readDrawing(int parent, const QString &path);
+/// Tells in a window why one of them gave this `FileCode`.
+void tellImportFault(const QString &path, int code);

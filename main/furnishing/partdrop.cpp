@@ -2,6 +2,7 @@
 
 #include "engine/scene.h"
 #include "engine/views.h"
+#include "main/commands/imports.h"
 #include "main/core/currentstep.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -100,7 +101,7 @@ public:
     void drop(const PaneSpot &spot) override
     {
         if (!hover(spot))
-            return;
+            return tellImportFault(m_file, m_part.part);
         if (!m_trial) {
             QMessageBox::information(
                 MainWindow::instance(), u"パーツ配置"_s,
@@ -174,7 +175,7 @@ void Mai_ChangeParts(const QString &file)
     UndoRecord record(QME_UNDO_EXCHANGE, u"パーツ入れ替え"_s);
     const SceneObject part = SceneObject::Part(loadPart(old.frame(), file));
     if (part.part < 0)
-        return tellUnreadable();
+        return tellImportFault(file, part.part);
     PRT_ALOC::EndAllocation();
     part.setPlacement(old.placement());
     int id = -1, flags = 0;

@@ -196,6 +196,7 @@ TEST_F(Furnish, ADragThatIsGivenUpLeavesNothing)
     const QPoint place = carry(Sofa, PaneTop, {0, 1000, 0});
     RX_MAIN::CancelDragState();
     mouseOnRow(QEvent::MouseButtonRelease, place);
+    const Answers user{press(QMessageBox::Ok, u"「gone.q3d」の読み込みに失敗しました")};
     partCargo(libraryFolder() + u"/gone.q3d"_s)->drop({PaneTop, {50, 50}});
     materialCargo(PaletteKind::Texture, {u"/gone.qtb"_s})->drop({PaneFront, pixel(PaneFront, {0, 0, 1000})});
     EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
