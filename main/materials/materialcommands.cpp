@@ -10,8 +10,11 @@
 #include "platform/folders.h"
 #include "platform/library.h"
 
+#include <QDirIterator>
 #include <QFileDialog>
+#include <QFileSystemWatcher>
 #include <QMessageBox>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -43,6 +46,33 @@ void makeColorFiles(MainWindow &window)
         RX_UICTL::ShowStatusMessage(u"%1色を色ファイルに保存しました"_s.arg(count));
 }
 
+/// The palette shows what is saved into the texture folders as soon as it lies there.
+class TextureWatch : public QObject
+{
+public:
+    explicit TextureWatch(QObject *parent) : QObject(parent)
+    {
+        m_settled.setSingleShot(true);
+        m_settled.setInterval(200);
+        m_settled.callOnTimeout([] { emit paletteEvents().libraryChanged(); });
+        connect(&m_folders, &QFileSystemWatcher::directoryChanged, &m_settled, qOverload<>(&QTimer::start));
+    }
+    void begin()
+    {
+        const QString root = libraryFolder() + u"/TEXTURE"_s;
+        QDir().mkpath(root + u"/99MYTX"_s);
+        m_folders.addPath(root);
+        for (QDirIterator folder(root, QDir::Dirs | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
+             folder.hasNext();)
+            m_folders.addPath(folder.next());
+    }
+    void end() { m_folders.removePaths(m_folders.directories()); }
+
+private:
+    QFileSystemWatcher m_folders;
+    QTimer m_settled;
+};
+
 /// These tools touch only the library, so the design stays open to work on meanwhile.
 void connectPictureTool(MainWindow &window, int entry, const QString &name)
 {
@@ -51,14 +81,17 @@ void connectPictureTool(MainWindow &window, int entry, const QString &name)
     const ActionName command("GazouKakouMenu", entry);
     const QString program = findProgram(name);
     auto *tool = new ChildProcess(&window);
+    auto *saves = new TextureWatch(tool);
     actions.on(command, [=, &actions, &window] {
         actions.enable(command, false);
+        saves->begin();
         qputenv("DOMIVA_OWNER_WINDOW", QByteArray::number(window.winId())); // the tool stays above it
         tool->start(Job, program, {});
     });
     actions.enable(command, !program.isEmpty());
-    QObject::connect(tool, &ChildProcess::ended, &actions, [command, &actions](int, int exitCode) {
+    QObject::connect(tool, &ChildProcess::ended, &actions, [command, saves, &actions](int, int exitCode) {
         actions.enable(command, true);
+        saves->end();
         emit paletteEvents().libraryChanged();
         RX_UICTL::ShowStatusMessage(exitCode < 0 ? u"画像加工を実行できませんでした"_s : u"処理を完了しました"_s);
     });
