@@ -41,8 +41,8 @@ bool SendMailForm(QWidget *owner, QString &name)
     addRow(grid, u"添付ファイル名(&N)："_s, file);
     auto *packing = new QVBoxLayout;
     packing->addWidget(dialog.fields().either(u"圧縮しない(&F)"_s, u"圧縮する（LZH形式）(&A)"_s, compress));
-    packing->addWidget(new QLabel(u"※1MB以上のファイルは圧縮することをおすすめします。\n"
-                                  "　ただし、受信時に解凍用のソフトが別途必要になります。"_s));
+    packing->addWidget(new QLabel(u"※データは保存時に圧縮されているため、LZH形式にしてもほとんど小さくなりません。\n"
+                                  "　LZH形式の場合は、受信時に解凍用のソフトが別途必要になります。"_s));
     auto *content = new QVBoxLayout;
     content->addWidget(new QLabel(u"編集中のデータを添付したメールを作成します。"_s));
     content->addLayout(grid);
