@@ -3,6 +3,7 @@
 // those from a floor plan. All is in the coordinates of the panes.
 
 #include "engine/views.h"
+#include "engine/walls.h"
 #include "main/core/sceneobject.h"
 
 #include <QPointF>
@@ -50,6 +51,11 @@ bool isWall(const PickHit &hit);
 bool isStairs(int part);
 /// It hangs in the air of a room, and nobody means it who points at the floor.
 bool isOnCeilingLamp(const PickHit &hit);
+
+/// The wall in which a door or window stands.
+std::optional<WholeWall> wallOf(int fitting);
+/// The doors and windows in a wall, or in the walls of a room, a storey or a house, wherever they are in the tree.
+std::vector<int> fittingsIn(const SceneObject &object);
 
 /// What a click on the hit selects first: a shape of the level or of its storeys, else the placed part.
 SceneObject objectOf(const PickHit &hit);

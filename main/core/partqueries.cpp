@@ -26,27 +26,40 @@ std::vector<PickHit> pickEverywhere(const Ray &ray, int pane)
     return hits;
 }
 
+/// What the last word says: a cupboard with glass doors is none, nor is the gate of a garden.
+static bool isNamedAsFitting(QStringView name)
+{
+    while (!name.isEmpty() && (name.back().isDigit() || QStringView(u"LR_-()（） 　").contains(name.back())))
+        name.chop(1);
+    return std::ranges::any_of(std::array{u"ドア", u"扉", u"引き戸", u"引戸", u"違い戸", u"違戸", u"開き戸", u"折れ戸",
+                                          u"折戸", u"障子", u"襖", u"窓", u"サッシ"},
+                               [name](QStringView word) { return name.endsWith(word); }) &&
+           !name.endsWith(u"門扉");
+}
+
 bool isFitting(int part)
 {
     int id = -1, flags = 0;
-    Qmi_GetWorkPartsID(part, id, flags);
-    return flags != -1 && flags & FittingFlag;
+    if (Qmi_GetWorkPartsID(part, id, flags) < 0)
+        return false;
+    const bool marked = flags != -1 && flags & FittingFlag;
+    return marked || (id == -1 && Qmi_IsTopParts(part) == 0 && !Qmi_GetPartsLayerDispSW(part) &&
+                      (isNamedAsFitting(Qmi_GetPartsName(part)) ||
+                       isNamedAsFitting(Qmi_GetModelName(Qmi_GetPartsModelIndex(part)))));
 }
 
-bool isBuildingElement(int part)
+void markAsFitting(int part)
 {
     int id = -1, flags = 0;
     Qmi_GetWorkPartsID(part, id, flags);
-    return id != -1 && !isFitting(part);
+    Qmi_SetWorkPartsID(part, id, flags | FittingFlag);
 }
 
-bool isTopOfWall(const PickHit &hit)
+bool isOfFloorPlan(int part)
 {
-    return hit.normal.z > 0.5 && (Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall) ||
-                                  Qmi_GetShapeName(hit.model, hit.shape).endsWith(u'壁'));
+    int id = -1, flags = 0;
+    Qmi_GetWorkPartsID(part, id, flags);
+    return id != -1;
 }
 
-bool isOnDrawnRoof(const PickHit &hit)
-{
-    return hit.normal.z >= -0.5 && Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof);
-}
+bool isBuildingElement(int part) { return isOfFloorPlan(part) && !isFitting(part); }

@@ -20,10 +20,11 @@ template <class Test> bool liesIn(int part, Test test)
     return false;
 }
 
-/// A door, a window or another fixture that the floor plan has put in.
+/// A door, a window or another fixture of a wall. Its mark goes with it into every file; one without is known by its
+/// name.
 bool isFitting(int part);
+void markAsFitting(int part);
+/// Built by the floor plan or a wizard.
+bool isOfFloorPlan(int part);
 /// A wall, floor or roof of the floor plan.
 bool isBuildingElement(int part);
-/// Pointing at it, nobody means to put anything there who works on a room: the top of a wall.
-bool isTopOfWall(const PickHit &hit);
-bool isOnDrawnRoof(const PickHit &hit);

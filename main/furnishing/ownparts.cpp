@@ -6,6 +6,7 @@
 #include "engine/pictures.h"
 #include "engine/session.h"
 #include "engine/views.h"
+#include "main/core/partqueries.h"
 #include "main/core/sceneobject.h"
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
@@ -99,7 +100,7 @@ bool saveAsPartFile(int part, const QString &path)
     const SceneObject object = SceneObject::Part(copy);
     object.setPlacement({.scale = object.placement().scale});
     object.setLocked(false);
-    Qmi_SetWorkPartsID(copy, -1, 0);
+    Qmi_SetWorkPartsID(copy, -1, isFitting(copy) ? FittingFlag : 0);
     Qmi_SetPartsLayerDispSW(copy, false);
     for (const int block : {PhotoBlock, PartsInfoBlock, PartsFixedBlock, PartsMoreInfoBlock})
         copyExPartsInfoToHeadEx(copy, block);

@@ -49,10 +49,8 @@ int visibleGroupOf(PartsCategory category)
 /// Favourites and files from outside have no telling folder; what hangs lies below its origin.
 Mount mountOf(const SceneObject &part, PartsCategory category)
 {
-    if (category == PartsCategory::Door)
-        return Mount::Door;
-    if (category == PartsCategory::Window || g_OpenWindowMode)
-        return Mount::Window;
+    if (isFitting(part.part) || g_OpenWindowMode)
+        return Mount::InWall;
     const Box3 box = part.ownBox();
     const bool hangs = category == PartsCategory::Ceiling || naviStepEffects().placeKind == NaviPlaceKind::Ceiling ||
                        (box.max.z < 1 && box.min.z < -1 && category != PartsCategory::Exterior);
@@ -135,7 +133,7 @@ private:
         m_mount = mountOf(m_part, category);
         Qmi_SetPartsVisibleGroup(m_part.part,
                                  visibleGroupOf(m_mount == Mount::Hanging ? PartsCategory::Ceiling : category));
-        m_walls.emplace(m_part, m_mount == Mount::Door || m_mount == Mount::Window);
+        m_walls.emplace(m_part, m_mount == Mount::InWall);
         Qmi_SetDragMode(true);
         return true;
     }
@@ -184,9 +182,10 @@ void Mai_ChangeParts(const QString &file)
     WallOpenings opening(old);
     opening.close();
     Qmi_DeleteParts(old.part);
-    WallOpenings(part, opening.cuts()).AdjustWallShapesForPart();
+    WallOpenings(part, opening.isHeld() || isFitting(part.part)).AdjustWallShapesForPart(WallOpenings::Exact);
     emit events().partAdded(part.part);
-    Qmi_SetWorkPartsID(part.part, id, flags);
+    if (id != -1)
+        Qmi_SetWorkPartsID(part.part, id, flags);
     record.keep();
     showAsSelected(part.part);
 }

@@ -3,7 +3,9 @@
 #include "engine/data/drawmesh.h"
 #include "engine/loadsave.h"
 #include "main/commands/imports.h"
+#include "main/core/partqueries.h"
 #include "main/foundation/filekind.h"
+#include "main/palette/libraryfolders.h"
 
 #include <QCache>
 #include <QDateTime>
@@ -46,7 +48,11 @@ int readPart(int parent, const QString &path)
 int Furnishing::loadPart(int parent, const QString &file)
 {
     const int part = (RX_FileInfo::GetFileKind(file) == FileDxf ? readDrawing : readPart)(parent, file);
-    if (part >= 0)
-        Qmi_SetPartsName(part, QFileInfo(file).completeBaseName());
+    if (part < 0)
+        return part;
+    Qmi_SetPartsName(part, QFileInfo(file).completeBaseName());
+    const PartsCategory category = Pal_GetPartsCategory(QFileInfo(file).path());
+    if (category == PartsCategory::Door || category == PartsCategory::Window || isFitting(part))
+        markAsFitting(part);
     return part;
 }

@@ -8,6 +8,7 @@
 #include "engine/shapes.h"
 #include "engine/views.h"
 #include "main/core/currentstep.h"
+#include "main/core/fittings.h"
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/grid.h"
@@ -23,8 +24,8 @@ namespace Furnishing
 {
 namespace
 {
-constexpr double UsualCeiling = 2400, UsualLintel = 2030; // above the floor
-constexpr double InFront = 10;                            // of a surface: the air that one points at
+constexpr double UsualCeiling = 2400; // above the floor
+constexpr double InFront = 10;        // of a surface: the air that one points at
 constexpr Vec3 Up(0, 0, 1);
 
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
@@ -50,7 +51,9 @@ public:
     void stand();
     void hang();
     /// False when no wall is there.
-    bool fitIntoWall(bool onFloor);
+    bool fitIntoWall();
+    /// Along the wall of a floor plan, which can't be cut here.
+    void turnWithWall();
 
 private:
     void measure()
@@ -90,6 +93,7 @@ private:
     Vec3 onBasePlane() const;
     Vec3 onGround() const;
     double ceilingOver(const Vec3 &middle, const Space &space) const;
+    std::optional<PickHit> openingAt(QPointF pixel, const std::vector<WallFrame> &walls) const;
     std::optional<PickHit> wallUnderPointer() const;
 
     const PaneSpot m_spot;
@@ -186,7 +190,22 @@ void Placer::hang()
     moveTo(middle);
 }
 
-/// In the plan a wall is a few pixels thick, so one near the pointer counts.
+std::optional<PickHit> Placer::openingAt(QPointF pixel, const std::vector<WallFrame> &walls) const
+{
+    const Ray ray = rayAt(m_spot.pane, pixel);
+    std::optional<PickHit> nearest;
+    for (const WallFrame &frame : walls)
+        if (const auto way = frame.wayToOpening(ray); way && (!nearest || *way < nearest->distance))
+            nearest = {.part = frame.wall().part,
+                       .model = frame.wall().model,
+                       .shape = frame.wall().pieces.front(),
+                       .distance = *way,
+                       .point = ray.origin + glm::normalize(ray.direction) * *way};
+    return nearest;
+}
+
+/// In the plan a wall is a few pixels thick, so one near the pointer counts. An opening is as good as the wall around
+/// it.
 std::optional<PickHit> Placer::wallUnderPointer() const
 {
     const bool inPlan = m_spot.pane == PaneTop;
@@ -198,14 +217,23 @@ std::optional<PickHit> Placer::wallUnderPointer() const
         const Box3 wall = SceneObject::Shape(hit.model, hit.shape).viewBox();
         return wall.min.z < breast && breast < wall.max.z;
     };
+    std::vector<WholeWall> withOpenings = wallsWithin(EditSelection.CurrentParts);
+    std::erase_if(withOpenings, [&](const WholeWall &wall) {
+        return wall.openings.empty() || liesIn(wall.part, isHiddenLevel) ||
+               (inPlan && !isMeant({.part = wall.part, .model = wall.model, .shape = wall.pieces.front()}));
+    });
+    const std::vector<WallFrame> frames = framesOf(withOpenings);
     for (double distance = 0; distance <= reach; distance += 0.5)
-        for (const QPointF way : {QPointF(1, 0), QPointF(-1, 0), QPointF(0, 1), QPointF(0, -1)})
-            if (const auto hit = pointedAt(m_spot.position + way * distance, isMeant))
-                return hit;
+        for (const QPointF way : {QPointF(1, 0), QPointF(-1, 0), QPointF(0, 1), QPointF(0, -1)}) {
+            const QPointF pixel = m_spot.position + way * distance;
+            const auto hit = pointedAt(pixel, isMeant), opening = openingAt(pixel, frames);
+            if (hit || opening)
+                return !hit || (opening && opening->distance < hit->distance) ? opening : hit;
+        }
     return {};
 }
 
-bool Placer::fitIntoWall(bool onFloor)
+bool Placer::fitIntoWall()
 {
     const auto hit = wallUnderPointer();
     if (!hit)
@@ -237,9 +265,21 @@ bool Placer::fitIntoWall(bool onFloor)
     const double lowest = floor + m_half.z, highest = std::max(lowest, frame[2].z - m_half.z);
     const bool seenFromAbove = m_spot.pane == PaneTop || facesUp(*hit);
     const double height = seenFromAbove ? floor + UsualLintel - m_half.z : pointed.z;
-    middle.z = onFloor || 2 * m_half.z >= HeadRoom ? lowest : std::clamp(height, lowest, highest);
+    middle.z = 2 * m_half.z >= HeadRoom ? lowest : std::clamp(height, lowest, highest);
     moveTo(middle);
     return true;
+}
+
+void Placer::turnWithWall()
+{
+    const auto hit = pointedAt(m_spot.position, [](const PickHit &) { return true; });
+    if (!hit || !isWall(*hit) || facesUp(*hit) || facesDown(*hit))
+        return;
+    const Vec3 along = m_part.fromView(glm::cross(Up, hit->normal) * 1000.0) - m_part.fromView(Vec3(0));
+    Placement placement = m_part.placement();
+    placement.rotation.z = cleanAngle(std::remainder(atan2Degrees(along.y, along.x), 180));
+    m_part.setPlacement(placement);
+    measure();
 }
 } // namespace
 
@@ -253,9 +293,13 @@ void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount moun
 
     Placer placer(spot, part);
     if (mount == Mount::Hanging)
-        placer.hang();
-    else if (mount == Mount::Standing || !placer.fitIntoWall(mount == Mount::Door))
-        placer.stand();
+        return placer.hang();
+    if (mount == Mount::InWall) {
+        if (placer.fitIntoWall())
+            return;
+        placer.turnWithWall();
+    }
+    placer.stand();
 }
 
 } // namespace Furnishing

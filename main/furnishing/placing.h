@@ -10,8 +10,7 @@ namespace Furnishing
 enum class Mount {
     Standing, // on what is under the pointer, or on the base plane
     Hanging,  // from the ceiling there
-    Door,     // in the wall there, on the floor
-    Window,   // in the wall there, at the pointer's height
+    InWall,   // there: a door on the floor, a window at the pointer's height
 };
 
 /// Moves the part; a door or window also turns with its wall.

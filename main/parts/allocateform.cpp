@@ -23,7 +23,8 @@ Prt_AllocateForm::Prt_AllocateForm(const std::vector<SceneObject> &objects)
     : ToolWindow({"Prt_AllocateForm", u"パーツのプロパティ"_s, objects.size() > 1 ? ModeGroupPlacement : ModePartDialog,
                   QME_UNDO_PARTS_PROPERTY, u"パーツプロパティ"_s}),
       m_objects(objects), m_several(m_objects.size() > 1),
-      m_nameAtOpening(m_several ? u"複数選択"_s : m_objects[0].name()), m_walls(m_objects[0])
+      m_nameAtOpening(m_several ? u"複数選択"_s : m_objects[0].name()), m_walls(openingsOf(m_objects)),
+      m_fittingsAtOpening(m_objects)
 {
     for (const SceneObject &object : m_objects)
         m_atOpening.push_back(object.placement());
@@ -170,12 +171,15 @@ void Prt_AllocateForm::Prt_SetData()
                 field->setValue(value);
 }
 
-static void placeAll(const std::vector<SceneObject> &objects, const std::vector<Placement> &placements)
+void Prt_AllocateForm::placeAll(const std::vector<Placement> &placements)
 {
-    const WallFittings fittings(objects);
-    for (size_t i = 0; i < objects.size(); ++i)
-        objects[i].setPlacement(placements[i]);
+    const WallFittings fittings(m_objects);
+    for (size_t i = 0; i < m_objects.size(); ++i)
+        m_objects[i].setPlacement(placements[i]);
+    adjustWalls(m_walls, WallOpenings::Exact);
     fittings.follow();
+    emit events().placementChanged();
+    RX_MAIN::RedrawAllPanes();
 }
 
 void Prt_AllocateForm::TakeEntries()
@@ -190,24 +194,21 @@ void Prt_AllocateForm::TakeEntries()
             Placement &to = targets.emplace_back(object.placement());
             to.position = object.fromView(object.toView(to.position) + way);
         }
-        placeAll(m_objects, targets);
+        placeAll(targets);
     } else {
         Placement to{typed(LocateText), typed(RotateText), m_objects[0].placement().scale};
         const Vec3 size = typed(sizeText), whole = extent();
         for (int axis = 0; axis < 3; ++axis)
             if (size[axis] != std::abs(to.scale[axis]) * whole[axis])
                 to.scale[axis] = std::copysign(size[axis] / whole[axis], to.scale[axis]); // a mirrored part stays so
-        m_objects[0].setPlacement(to);
-        m_walls.AdjustWallShapesForPart();
+        placeAll({to});
     }
-    emit events().placementChanged();
-    RX_MAIN::RedrawAllPanes();
 }
 
 void Prt_AllocateForm::restore()
 {
-    placeAll(m_objects, m_atOpening);
-    m_walls.AdjustWallShapesForPart();
+    placeAll(m_atOpening);
+    m_fittingsAtOpening.putBack();
     NameText->setText(m_nameAtOpening);
     if (m_details)
         m_details->RestoreDetail();

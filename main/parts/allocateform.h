@@ -26,6 +26,7 @@ private:
     void addFields();
     void Prt_SetData();
     void TakeEntries();
+    void placeAll(const std::vector<Placement> &placements);
     void restore();
     void runWizard();
     void editLight();
@@ -36,7 +37,8 @@ private:
     const bool m_several;
     const QString m_nameAtOpening;
     std::vector<Placement> m_atOpening;
-    WallOpenings m_walls;
+    std::vector<WallOpenings> m_walls;
+    const WallFittings m_fittingsAtOpening;
 
     QLineEdit *NameText = nullptr;
     NumberEdit *LocateText[3] = {}, *RotateText[3] = {}, *sizeText[3] = {};

@@ -58,8 +58,7 @@ Footing::Footing(Objects moving) : m_objects(moving.begin(), moving.end())
 Footing::Rest Footing::restOf(const SceneObject &object) const
 {
     const Box3 box = object.viewBox();
-    if (object.isShape() || Qmi_GetPartsLayerDispSW(object.part) || isBuildingElement(object.part) ||
-        isFitting(object.part))
+    if (object.isShape() || Qmi_GetPartsLayerDispSW(object.part) || isOfFloorPlan(object.part))
         return {box};
     for (const Vec3 &foot : pointsOf(box, box.min.z)) {
         const auto below = touching(foot, -Up, {&object, 1});

@@ -64,6 +64,8 @@ SelectionDrag::SelectionDrag(Movement movement, int pane, const PaneMouse &press
     : m_movement(std::move(movement)), m_pane(pane), m_handle(handle), m_pressRay(rayAt(pane, press.position)),
       m_point(grabbed)
 {
+    if (handle.kind == HandleBody)
+        m_movement.letWallsPull();
     HandleInfo info;
     if (handle.kind == HandleBody || Qmi_GetHandleInfo(info) < 0)
         return;

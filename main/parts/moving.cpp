@@ -3,6 +3,7 @@
 #include "engine/angles.h"
 #include "engine/placement.h"
 #include "engine/shapes.h"
+#include "main/core/fittings.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -18,12 +19,10 @@ Movement::Movement()
         m_objects.push_back(object);
         m_start.push_back(object.placement());
     }
-    // Walls that move along keep their openings, and their numbers.
-    if (std::ranges::none_of(PRT_ALOC::Selected(), &SceneObject::isShape))
-        for (const SceneObject &object : m_objects)
-            m_walls.emplace_back(object);
+    m_walls = openingsOf(m_objects);
     m_fittings = WallFittings(m_objects);
-    m_footing = Footing(m_objects);
+    if (!isHeld())
+        m_footing = Footing(m_objects);
 }
 
 void Movement::begin(const QString &caption)
@@ -31,14 +30,23 @@ void Movement::begin(const QString &caption)
     m_ownRecord = !g_UndoInfo.IsRecording() && g_UndoInfo.BeginRecording(QME_UNDO_MOVE, caption);
 }
 
+void Movement::letWallsPull()
+{
+    if (m_objects.size() == 1)
+        m_place = WallOpenings::Pulled;
+}
+
 void Movement::commit()
 {
     if (!std::exchange(m_ownRecord, false))
         return;
-    if (std::ranges::equal(m_objects, m_start, {}, &SceneObject::placement))
+    if (std::ranges::equal(m_objects, m_start, {}, &SceneObject::placement)) {
         g_UndoInfo.CancelRecording();
-    else
-        g_UndoInfo.EndRecording();
+        return;
+    }
+    for (const SceneObject &object : m_objects)
+        fitInto(wallsOf(object));
+    g_UndoInfo.EndRecording();
 }
 
 void Movement::cancel()
@@ -81,10 +89,7 @@ void Movement::place(const Vec3 &way) const
 
 void Movement::placed() const
 {
-    for (WallOpenings &walls : m_walls)
-        walls.close();
-    for (WallOpenings &walls : m_walls)
-        walls.AdjustWallShapesForPart();
+    adjustWalls(m_walls, m_place);
     m_fittings.follow();
     emit events().placementChanged();
     RX_MAIN::RedrawAllPanes();
@@ -96,20 +101,20 @@ void Movement::shift(const Vec3 &way) const
     placed();
 }
 
-bool Movement::cutsWalls() const { return std::ranges::any_of(m_walls, &WallOpenings::cuts); }
+bool Movement::isHeld() const { return std::ranges::any_of(m_walls, &WallOpenings::isHeld); }
 
-double Movement::liftAfter(const Vec3 &way) const { return g_GravityMode || cutsWalls() ? 0 : m_footing.lift(0, way); }
+double Movement::liftAfter(const Vec3 &way) const { return g_GravityMode || isHeld() ? 0 : m_footing.lift(0, way); }
 
 void Movement::shiftOverFloor(const Vec3 &way) const
 {
     place(way);
-    if (g_GravityMode && !cutsWalls() && std::ranges::none_of(m_objects, &SceneObject::isShape)) {
+    if (g_GravityMode && !isHeld() && std::ranges::none_of(m_objects, &SceneObject::isShape)) {
         const Box3 box = viewBox();
         const Vec3 top((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.max.z);
         const auto down = RX_SELECT::FreeWay({top, {0, 0, -1}}, m_objects);
         const double floor = down ? std::round((top.z - *down) * 100) / 100 : std::min(g_BasePlane.z, box.min.z);
         place(way + Vec3(0, 0, floor - box.min.z));
-    } else if (!cutsWalls()) {
+    } else if (!isHeld()) {
         for (size_t i = 0; i < m_objects.size(); ++i)
             placeOne(i, way + Vec3(0, 0, m_footing.lift(i, way)));
     }
@@ -149,6 +154,23 @@ Placement placementIn(const Placement &placement, int from, int to)
     const Vec3 along = glm::normalize(x), up = glm::normalize(glm::cross(x, y)), across = glm::cross(up, along);
     const Vec3 stretch(glm::dot(x, along), glm::dot(y, across), glm::dot(z, up));
     return {points[0], anglesOf({along, across, up}), placement.scale * stretch};
+}
+
+Placement carried(const Placement &start, const glm::dmat4 &change)
+{
+    const auto cleaned = [](const Vec3 &to, const Vec3 &from, double digits) {
+        return glm::mix(glm::round(to * digits) / digits, from, glm::lessThan(glm::abs(to - from), Vec3(1 / digits)));
+    };
+    const glm::dmat3 before = rotationMatrix(start.rotation);
+    glm::dmat3 axes = glm::dmat3(change) * before;
+    Vec3 stretch(glm::length(axes[0]), glm::length(axes[1]), glm::length(axes[2]));
+    if (glm::determinant(axes) < 0)
+        stretch.x = -stretch.x;
+    double turned = 0;
+    for (int axis = 0; axis < 3; ++axis)
+        turned += glm::distance(axes[axis] /= stretch[axis], before[axis]);
+    return {cleaned(transformed(change, start.position), start.position, 1e6),
+            turned < 1e-9 ? start.rotation : anglesOf(axes), cleaned(start.scale * stretch, start.scale, 1e9)};
 }
 
 void placeScaled(const SceneObject &object, const Placement &to)
@@ -222,8 +244,6 @@ void Movement::resize(int handle, const Vec3 &target) const
         Qmi_RelocateBySize(from.position, from.scale, axis, m_objects[0].ownBox(), handle, to, snapStep(),
                            resized.position, resized.scale);
     m_objects[0].setPlacement(resized);
-    if (m_ownRecord) // an open dialog holds the openings as shares of the wall
-        m_fittings.keepOpenings();
     placed();
 }
 

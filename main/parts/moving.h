@@ -18,6 +18,8 @@ public:
 
     /// Opens a step of undo, unless the open record of a dialog takes the change.
     void begin(const QString &caption);
+    /// Before the mouse drags them freely: a wall draws a single door or window in.
+    void letWallsPull();
     void commit();
     void cancel();
 
@@ -41,7 +43,7 @@ public:
     Box3 viewBox() const;
 
 private:
-    bool cutsWalls() const;
+    bool isHeld() const; // by a wall, at its height
     void place(const Vec3 &way) const;
     void placeOne(size_t object, const Vec3 &way) const;
     void placed() const;
@@ -52,6 +54,7 @@ private:
     mutable std::vector<WallOpenings> m_walls; // they follow the scene
     WallFittings m_fittings;
     Footing m_footing;
+    WallOpenings::Place m_place = WallOpenings::Near;
     bool m_ownRecord = false;
 };
 
@@ -61,5 +64,8 @@ Vec3 anglesOf(const glm::dmat3 &rotation);
 Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees);
 /// The same place in the scene, from the coordinates of one part in those of another, which may be turned or scaled.
 Placement placementIn(const Placement &placement, int from, int to);
+/// The placement after what it places has been changed as a whole, all in the coordinates of one part. Values that the
+/// change leaves alone stay to the last digit.
+Placement carried(const Placement &start, const glm::dmat4 &change);
 /// A placement of that kind. Its scale is for the whole object, where another size would leave a sweep's path.
 void placeScaled(const SceneObject &object, const Placement &to);

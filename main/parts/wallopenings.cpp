@@ -3,6 +3,8 @@
 #include "engine/angles.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
+#include "main/core/fittings.h"
+#include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
 #include "main/parts/moving.h"
@@ -16,97 +18,56 @@ bool g_OpenWindowMode = false;
 
 namespace
 {
-using Corners = std::array<Vec3, 8>;
+bool overlap(const WallOpening &a, const WallOpening &b) { return a.right > b.left + 1e-9 && b.right > a.left + 1e-9; }
 
-/// The box around them in fractions of the wall's length, thickness and height.
-Box3 boxInWall(Corners corners, const WholeWall &wall)
+bool isNear(const WallOpening &a, const WallOpening &b)
 {
-    Qmi_TransferPoints(corners, EditSelection.CurrentParts, wall.part);
-    const glm::dmat4 toWall = glm::inverse(placementMatrix(wall.placement));
-    Box3 box{Vec3(INFINITY), Vec3(-INFINITY)};
-    for (const Vec3 &corner : corners) {
-        const Vec3 point = transformed(toWall, corner) - wall.box.min;
-        box = {glm::min(box.min, point), glm::max(box.max, point)};
-    }
-    return box;
+    return glm::length(glm::dvec4(a.left - b.left, a.right - b.right, a.sill - b.sill, a.head - b.head)) < 1e-9;
 }
 
-/// A thin door need not hit a thin wall exactly: half a thickness beside it is near enough.
-bool standsIn(const Box3 &box)
+bool isNear(const Placement &a, const Placement &b)
 {
-    const Vec3 middle = (box.min + box.max) / 2.0;
-    return middle.x > 0 && middle.x < 1 && middle.y >= -0.5 && middle.y <= 1.5 && middle.z > 0 && middle.z < 1;
+    return glm::distance(a.position, b.position) + glm::distance(a.rotation, b.rotation) +
+               glm::distance(a.scale, b.scale) <
+           1e-3;
 }
 
-WallOpening openingFor(const Box3 &box)
+/// Of the level that is being edited.
+std::vector<WallFrame> wallsAround(const SceneObject &part, double reach = 0)
 {
-    const Vec3 low = glm::clamp(box.min, 0.0, 1.0), high = glm::clamp(box.max, 0.0, 1.0);
-    return {low.x, high.x, low.z, high.z};
+    return wallsHolding(part, framesOf(wallsWithin(EditSelection.CurrentParts)), reach);
 }
 
-/// Which opening of the wall was cut for what stands at these corners; -1 none.
-int ownOpening(const Corners &corners, const WholeWall &wall)
+/// Those that this part could have: no door or window stands in them.
+std::vector<WallOpening> freeOpenings(const WallFrame &wall, const SceneObject &part)
 {
-    if (wall.openings.empty())
-        return -1;
-    const Box3 box = boxInWall(corners, wall);
-    const WallOpening own = openingFor(box);
-    const Vec3 size = glm::abs(wall.placement.scale);
-    const auto found = std::ranges::find_if(wall.openings, [&](const WallOpening &hole) {
-        constexpr double Play = 20; // mm, for openings that were typed
-        return std::max(std::abs(hole.left - own.left), std::abs(hole.right - own.right)) * size.x < Play &&
-               std::max(std::abs(hole.sill - own.sill), std::abs(hole.head - own.head)) * size.z < Play;
-    });
-    return standsIn(box) && found != wall.openings.end() ? int(found - wall.openings.begin()) : -1;
+    std::vector<WallOpening> openings = wall.wall().openings;
+    const WallOpening own = openingFor(wall.boxOf(part.corners()));
+    std::erase_if(openings, [&](const WallOpening &hole) { return !overlap(hole, own); });
+    if (!openings.empty())
+        for (const FittingInWall &other : fittingsIn({wall.wall()}))
+            if (other.part != part)
+                std::erase_if(openings, [&, its = openingFor(wall.boxOf(other.part.corners()))](
+                                            const WallOpening &hole) { return overlap(hole, its); });
+    return openings;
 }
 
-std::vector<WholeWall> wallsAround(const SceneObject &part)
+/// From the middle of an opening, in its width and height and in mm across the wall.
+glm::dmat4 openingMatrix(const WholeWall &wall, const glm::dmat4 &fromWall, const WallOpening &hole)
 {
-    std::vector<WholeWall> walls = wallsWithin(EditSelection.CurrentParts);
-    std::erase_if(walls, [&](const WholeWall &wall) { return isPartWithin(wall.part, part.part); });
-    return walls;
-}
-
-/// From the middle of an opening, in its width and height and in mm across the wall, to the coordinates of a part.
-glm::dmat4 openingMatrix(const WholeWall &wall, const WallOpening &hole, int frame)
-{
-    const glm::dmat4 matrix = placementMatrix(wall.placement);
     const Vec3 middle = wall.box.min + Vec3(hole.left + hole.right, 1, hole.sill + hole.head) / 2.0;
-    const Vec3 origin = transformed(matrix, middle);
-    Vec3 points[] = {origin + Vec3(matrix[0]) * (hole.right - hole.left), origin + glm::normalize(Vec3(matrix[1])),
-                     origin + Vec3(matrix[2]) * (hole.head - hole.sill), origin};
-    Qmi_TransferPoints(points, wall.part, frame);
-    return {glm::dvec4(points[0] - points[3], 0), glm::dvec4(points[1] - points[3], 0),
-            glm::dvec4(points[2] - points[3], 0), glm::dvec4(points[3], 1)};
+    return {fromWall[0] * (hole.right - hole.left), glm::normalize(fromWall[1]), fromWall[2] * (hole.head - hole.sill),
+            fromWall * glm::dvec4(middle, 1)};
 }
 
-/// Values that the change leaves alone stay to the last digit.
-Placement carried(const Placement &start, const glm::dmat4 &change)
-{
-    const auto cleaned = [](const Vec3 &to, const Vec3 &from, double digits) {
-        return glm::mix(glm::round(to * digits) / digits, from, glm::lessThan(glm::abs(to - from), Vec3(1 / digits)));
-    };
-    const glm::dmat3 before = rotationMatrix(start.rotation);
-    glm::dmat3 axes = glm::dmat3(change) * before;
-    Vec3 stretch(glm::length(axes[0]), glm::length(axes[1]), glm::length(axes[2]));
-    if (glm::determinant(axes) < 0)
-        stretch.x = -stretch.x;
-    double turned = 0;
-    for (int axis = 0; axis < 3; ++axis)
-        turned += glm::distance(axes[axis] /= stretch[axis], before[axis]);
-    return {cleaned(transformed(change, start.position), start.position, 1e6),
-            turned < 1e-9 ? start.rotation : anglesOf(axes), cleaned(start.scale * stretch, start.scale, 1e9)};
-}
+glm::dmat4 wallToScene(const WholeWall &wall) { return matrixBetween(wall.part, 0) * placementMatrix(wall.placement); }
 
 /// What has become of an opening. One that was typed anew may have passed its neighbours.
 std::optional<WallOpening> successor(const WholeWall &before, int opening, const WholeWall &now)
 {
     const auto among = [](const WholeWall &wall) {
         return [&wall](const WallOpening &a) {
-            return std::ranges::any_of(wall.openings, [&](const WallOpening &b) {
-                return glm::length(glm::dvec4(a.left - b.left, a.right - b.right, a.sill - b.sill, a.head - b.head)) <
-                       1e-9;
-            });
+            return std::ranges::any_of(wall.openings, [&](const WallOpening &b) { return isNear(a, b); });
         };
     };
     if (among(now)(before.openings[opening]))
@@ -124,64 +85,93 @@ WholeWall wallNow(const WholeWall &before) { return wholeWall(before.part, std::
 
 WallFittings::WallFittings(const std::vector<SceneObject> &changing)
 {
-    for (const SceneObject &object : changing) {
-        const WholeWall wall = object.isShape() ? wholeWall(object.frame(), object.shape) : WholeWall();
-        const auto isKnown = [&](const FittedWall &known) {
-            return known.start.model == wall.model && known.start.pieces == wall.pieces;
-        };
-        if (!wall.openings.empty() && std::ranges::none_of(m_walls, isKnown))
-            m_walls.push_back({wall, {}});
-    }
-    if (m_walls.empty())
-        return;
-    for (std::vector<int> waiting = childrenOf(EditSelection.CurrentParts); !waiting.empty();) {
-        const SceneObject part = SceneObject::Part(waiting.back());
-        waiting.pop_back();
-        if (std::ranges::count(changing, part))
-            continue;
-        const Corners corners = part.corners();
-        const auto fits = [&](const FittedWall &wall) {
-            return !isPartWithin(wall.start.part, part.part) && ownOpening(corners, wall.start) >= 0;
-        };
-        if (const auto wall = std::ranges::find_if(m_walls, fits); wall != m_walls.end())
-            wall->fittings.push_back({part, part.placement(), ownOpening(corners, wall->start)});
-        else
-            std::ranges::copy(childrenOf(part.part), std::back_inserter(waiting));
-    }
+    std::vector<WholeWall> walls;
+    for (const SceneObject &object : changing)
+        for (const WholeWall &wall : wallsOf(object))
+            if (std::ranges::none_of(walls, [&](const WholeWall &known) {
+                    return known.part == wall.part && known.pieces == wall.pieces;
+                }))
+                walls.push_back(wall);
+    for (const WholeWall &wall : walls)
+        m_walls.push_back({wall, wallToScene(wall), {}});
+    for (const auto &[part, wall, opening] : fittingsIn(walls))
+        if (std::ranges::count(changing, part) == 0)
+            m_walls[wall].fittings.push_back({part, part.placement(), matrixBetween(part.frame(), 0), opening,
+                                              opening >= 0 ? walls[wall].openings[opening]
+                                                           : openingFor(WallFrame(walls[wall]).boxOf(part.corners()))});
     std::erase_if(m_walls, [](const FittedWall &wall) { return wall.fittings.empty(); });
 }
 
-void WallFittings::keepOpenings() const
+/// In the same size and at the same place along the wall, which may have got another length or height.
+WallOpening WallFittings::kept(const FittedWall &wall, const WholeWall &now, const WallOpening &hole)
 {
-    for (const auto &[start, fittings] : m_walls) {
-        const WholeWall now = wallNow(start);
-        const glm::dmat4 toNow = glm::inverse(placementMatrix(now.placement)) * placementMatrix(start.placement);
-        std::vector<WallOpening> openings = start.openings;
-        bool room = true;
-        for (const Fitting &fitting : fittings) {
-            const WallOpening &was = start.openings[fitting.opening];
-            const Vec3 low = transformed(toNow, start.box.min + Vec3(was.left, 0, was.sill)) - now.box.min;
-            const Vec3 high = transformed(toNow, start.box.min + Vec3(was.right, 0, was.head)) - now.box.min;
-            room = room && std::min(low.x, low.z) > -1e-9 && std::max(high.x, high.z) < 1 + 1e-9 && low.x < high.x;
-            openings[fitting.opening] = openingFor({low, high});
-        }
-        if (!room || !std::ranges::is_sorted(openings, {}, &WallOpening::left) || !setWallOpenings(now, openings))
-            setWallOpenings(now, start.openings);
-    }
+    const glm::dmat4 toScene = wallToScene(now);
+    const auto isAsLong = [&](int axis) {
+        return std::abs(glm::length(toScene[axis]) - glm::length(wall.toScene[axis])) < 1e-6;
+    };
+    if (isAsLong(0) && isAsLong(2))
+        return hole;
+    const glm::dmat4 toNow = glm::inverse(toScene) * wall.toScene;
+    const Vec3 low = transformed(toNow, wall.start.box.min + Vec3(hole.left, 0, hole.sill)) - now.box.min;
+    const Vec3 high = transformed(toNow, wall.start.box.min + Vec3(hole.right, 0, hole.head)) - now.box.min;
+    WallOpening same{low.x, high.x, low.z, high.z};
+    return bringInside(same.left, same.right) && bringInside(same.sill, same.head) ? same : hole;
+}
+
+void WallFittings::place(const FittedWall &wall, const Fitting &fitting, const WholeWall &now, const WallOpening &hole)
+{
+    const glm::dmat4 change = openingMatrix(now, wallToScene(now), hole) *
+                              glm::inverse(openingMatrix(wall.start, wall.toScene, fitting.hole));
+    const Placement to = carried(fitting.start, matrixBetween(0, fitting.part.frame()) * change * fitting.frameToScene);
+    if (isFinite(to))
+        fitting.part.setPlacement(to);
 }
 
 void WallFittings::follow() const
 {
-    for (const auto &[start, fittings] : m_walls) {
-        const WholeWall now = wallNow(start);
-        for (const auto &[part, placement, opening] : fittings)
-            if (const auto hole = successor(start, opening, now)) {
-                const glm::dmat4 from = openingMatrix(start, start.openings[opening], part.frame());
-                const Placement to = carried(placement, openingMatrix(now, *hole, part.frame()) * glm::inverse(from));
-                if (isFinite(to))
-                    part.setPlacement(to);
-            }
+    for (const FittedWall &wall : m_walls) {
+        const WholeWall now = wallNow(wall.start);
+        std::vector<WallOpening> openings = wall.start.openings;
+        for (const Fitting &fitting : wall.fittings)
+            if (fitting.opening >= 0)
+                openings[fitting.opening] = kept(wall, now, fitting.hole);
+        const bool room = std::ranges::adjacent_find(openings, std::not_fn([](const auto &a, const auto &b) {
+                                                         return a.right <= b.left + 1e-9;
+                                                     })) == openings.end();
+        if (!room)
+            openings = wall.start.openings; // all are stretched with the wall
+        if (!std::ranges::equal(openings, now.openings,
+                                [](const WallOpening &a, const WallOpening &b) { return isNear(a, b); }))
+            setWallOpenings(now, openings);
+        for (const Fitting &fitting : wall.fittings)
+            place(wall, fitting, now, fitting.opening >= 0 ? openings[fitting.opening] : kept(wall, now, fitting.hole));
     }
+}
+
+void WallFittings::followOpenings() const
+{
+    for (const FittedWall &wall : m_walls) {
+        const WholeWall now = wallNow(wall.start);
+        for (const Fitting &fitting : wall.fittings)
+            if (const auto hole = fitting.opening >= 0 ? successor(wall.start, fitting.opening, now) : std::nullopt)
+                place(wall, fitting, now, *hole);
+    }
+}
+
+void WallFittings::putBack() const
+{
+    for (const FittedWall &wall : m_walls) {
+        setWallOpenings(wallNow(wall.start), wall.start.openings);
+        for (const Fitting &fitting : wall.fittings)
+            fitting.part.setPlacement(fitting.start);
+    }
+}
+
+void fitInto(const std::vector<WholeWall> &walls)
+{
+    for (const FittingInWall &fitting : fittingsIn(walls))
+        if (fitting.opening < 0 && !WallOpenings(fitting.part).isHeld())
+            WallOpenings(fitting.part, true).AdjustWallShapesForPart();
 }
 
 double wallDirection(const WholeWall &wall, const SceneObject &part)
@@ -191,45 +181,82 @@ double wallDirection(const WholeWall &wall, const SceneObject &part)
     return atan2Degrees(ends[1].y - ends[0].y, ends[1].x - ends[0].x);
 }
 
-WallOpenings::WallOpenings(const SceneObject &moving) : m_part(moving), m_cuts(g_OpenWindowMode)
+WallOpenings::WallOpenings(const SceneObject &moving)
+    : m_part(moving), m_cuts(g_OpenWindowMode || (!moving.isShape() && isFitting(moving.part)))
 {
     const Corners corners = moving.corners();
-    for (const WholeWall &wall : wallsAround(moving))
-        if (ownOpening(corners, wall) >= 0) {
+    for (const WallFrame &frame : wallsAround(moving))
+        if (const WholeWall &wall = frame.wall(); frame.openingOf(corners) >= 0) {
             m_cutAt = corners;
-            m_cuts = true;
+            m_cutWalls.push_back({wall.part, wall.placement, {}});
+            m_cuts = m_held = true;
+            m_depth = (frame.boxOf(corners).min.y + frame.boxOf(corners).max.y) / 2;
         }
 }
 
 void WallOpenings::close()
 {
-    // Joining pieces gives other walls new numbers, so they are asked for anew after each.
-    for (bool closed = m_cutAt.has_value(); std::exchange(closed, false);)
-        for (const WholeWall &wall : wallsAround(m_part))
-            if (const int own = ownOpening(*m_cutAt, wall); own >= 0) {
-                std::vector<WallOpening> others = wall.openings;
-                others.erase(others.begin() + own);
-                closed = setWallOpenings(wall, others);
-                break;
-            }
+    for (const CutWall &cut : std::exchange(m_cutWalls, {}))
+        for (const WholeWall &wall : wallsWithin(cut.part)) { // joining pieces gives other walls new numbers
+            if (wall.part != cut.part || !isNear(wall.placement, cut.placement))
+                continue;
+            std::vector<WallOpening> openings = wall.openings;
+            if (const int own = WallFrame(wall).openingOf(*m_cutAt); own >= 0)
+                openings.erase(openings.begin() + own);
+            std::ranges::copy(cut.taken, std::back_inserter(openings));
+            setWallOpenings(wall, openings);
+            break;
+        }
     m_cutAt.reset();
 }
 
 void WallOpenings::noteMove()
 {
-    if (const WallOpenings now(m_part); now.m_cutAt)
+    if (const WallOpenings now(m_part); now.m_cutAt) {
         m_cutAt = now.m_cutAt;
+        m_cutWalls = now.m_cutWalls;
+    }
 }
 
-void WallOpenings::AdjustWallShapesForPart()
+/// Coming from beside the wall, the part goes into the middle of its thickness and stays between its foot and its top,
+/// a window that lay on the floor at its usual height.
+void WallOpenings::settleIn(const WallFrame &wall, const std::vector<WallOpening> &free, Place place)
+{
+    constexpr double OnFloor = 100;
+    const Box3 box = wall.boxOf(m_part.corners());
+    const Vec3 size = box.max - box.min, middle = (box.min + box.max) / 2.0;
+    const double height = std::abs(wall.wall().placement.scale.z);
+    const bool isDoor = size.z * height >= HeadRoom;
+    Vec3 way(0, place == Pulled ? m_depth - middle.y : 0, 0);
+    if (!m_held) {
+        const bool liesThere = !isDoor && isFitting(m_part.part) && box.min.z * height < OnFloor;
+        const double foot = liesThere ? UsualLintel / height - size.z : box.min.z;
+        way.y = m_depth - middle.y;
+        way.z = std::clamp(foot, 0.0, std::max(0.0, 1 - size.z)) - box.min.z;
+    }
+    const auto hole = std::ranges::find_if(
+        free, [&](const WallOpening &hole) { return hole.left < middle.x && middle.x < hole.right; });
+    if (hole != free.end()) {
+        way.x = (hole->left + hole->right) / 2 - middle.x;
+        way.z = isDoor ? hole->sill - box.min.z : std::max(hole->head - box.max.z, -box.min.z);
+    }
+    const glm::dmat4 fromWall =
+        matrixBetween(wall.wall().part, m_part.frame()) * placementMatrix(wall.wall().placement);
+    Placement placement = m_part.placement();
+    placement.position = glm::round((placement.position + glm::dmat3(fromWall) * way) * 1e6) / 1e6;
+    if (way != Vec3(0) && isFinite(placement))
+        m_part.setPlacement(placement);
+}
+
+void WallOpenings::AdjustWallShapesForPart(Place place)
 {
     if (!m_cuts)
         return;
     close();
     const bool wasBlocked = std::exchange(m_blocked, false);
-    for (const WholeWall &wall : wallsAround(m_part)) {
-        if (!standsIn(boxInWall(m_part.corners(), wall)))
-            continue;
+    constexpr double Pull = 300;
+    for (const WallFrame &frame : wallsAround(m_part, place == Pulled ? Pull : 0)) {
+        const WholeWall &wall = frame.wall();
         Placement placement = m_part.placement();
         const double askew = std::remainder(placement.rotation.z - wallDirection(wall, m_part), 180);
         if (m_cutAt && std::abs(askew) > 1e-6)
@@ -237,14 +264,42 @@ void WallOpenings::AdjustWallShapesForPart()
         placement.rotation.z = cleanAngle(placement.rotation.z - askew);
         m_part.setPlacement(placement);
 
+        if (place != Exact && !m_cutAt)
+            settleIn(frame, freeOpenings(frame, m_part), place);
+        const std::vector<WallOpening> free = freeOpenings(frame, m_part);
         std::vector<WallOpening> openings = wall.openings;
-        openings.push_back(openingFor(boxInWall(m_part.corners(), wall)));
-        if (setWallOpenings(wall, openings))
+        std::erase_if(openings, [&](const WallOpening &hole) { return std::ranges::count(free, hole) > 0; });
+        openings.push_back(openingFor(frame.boxOf(m_part.corners())));
+        if (setWallOpenings(wall, openings)) {
             m_cutAt = m_part.corners();
-        else
+            m_cutWalls.push_back({wall.part, wall.placement, free});
+        } else {
             m_blocked = true;
+        }
     }
     if (m_blocked != wasBlocked)
         RX_UICTL::ShowStatusMessage(m_blocked ? u"ほかのドアや窓の穴と重なるため、ここには穴を開けられません"_s
                                               : QString());
+}
+
+std::vector<WallOpenings> openingsOf(const std::vector<SceneObject> &moving)
+{
+    std::vector<WallOpenings> openings;
+    if (std::ranges::any_of(moving, &SceneObject::isShape))
+        return openings;
+    for (const SceneObject &part : moving) {
+        const auto wall = moving.size() > 1 ? wallOf(part.part) : std::nullopt;
+        const auto bringsWall = [&](const SceneObject &other) { return isPartWithin(wall->part, other.part); };
+        if (!wall || std::ranges::none_of(moving, bringsWall))
+            openings.emplace_back(part);
+    }
+    return openings;
+}
+
+void adjustWalls(std::vector<WallOpenings> &openings, WallOpenings::Place place)
+{
+    for (WallOpenings &its : openings)
+        its.close();
+    for (WallOpenings &its : openings)
+        its.AdjustWallShapesForPart(place);
 }

@@ -1,11 +1,13 @@
 #pragma once
-// A door or window that is moved into a wall turns with it and cuts its opening, and the wall that it leaves closes
-// again. In the wall-opening mode every part does so; outside it, those that sit in an opening of their own size.
+// A door or window that comes to a wall turns with it and cuts its opening, and the wall that it leaves closes again.
+// In the wall-opening mode every part does so; outside it, also those that sit in an opening of their own size.
 
 #include "engine/walls.h"
 #include "main/core/sceneobject.h"
 
 #include <optional>
+
+class WallFrame;
 
 extern bool g_OpenWindowMode;
 
@@ -18,46 +20,78 @@ public:
     WallOpenings(const SceneObject &arriving, bool cuts) : m_part(arriving), m_cuts(cuts) {}
 
     bool cuts() const { return m_cuts; }
-    /// Closes the part's own openings.
+    /// The wall holds it at its height, wherever it goes.
+    bool isHeld() const { return g_OpenWindowMode || m_held; }
+    /// Closes the part's own openings. A free one that it had taken is there again.
     void close();
     /// Something else has moved the part, and perhaps its openings with it.
     void noteMove();
-    /// After each step of the move. Where another opening is in the way, that one stays and the status bar says so.
-    void AdjustWallShapesForPart();
+
+    enum Place { Pulled, Near, Exact };
+    /// After each step of the move. An opening without a door becomes the part's, which goes to the middle of it unless
+    /// its place was typed. A wall pulls what the mouse drags, for walls seldom stand on the grid. Where another door
+    /// or window is in the way, that one stays and the status bar says so.
+    void AdjustWallShapesForPart(Place place = Near);
     bool isBlocked() const { return m_blocked; }
 
 private:
+    struct CutWall {
+        int part;
+        Placement placement;
+        std::vector<WallOpening> taken; // in place of which the part has its own
+    };
+    void settleIn(const WallFrame &wall, const std::vector<WallOpening> &free, Place place);
+
     SceneObject m_part;
     bool m_cuts;
+    bool m_held = false;
+    double m_depth = 0.5; // in the wall's thickness
     bool m_blocked = false;
     std::optional<std::array<Vec3, 8>> m_cutAt; // the part's corners where its openings are
+    std::vector<CutWall> m_cutWalls;
 };
 
-/// The other way round: the doors and windows that sit in the openings of walls go where their openings go.
+/// For those that move together. Walls that come along keep their openings, and their numbers.
+std::vector<WallOpenings> openingsOf(const std::vector<SceneObject> &moving);
+void adjustWalls(std::vector<WallOpenings> &openings, WallOpenings::Place place = WallOpenings::Near);
+
+/// The other way round: the doors and windows in the walls that change go where their openings go.
 class WallFittings
 {
 public:
     WallFittings() = default;
-    /// Before the objects change. Only wall shapes count, and no part that is among the objects itself.
+    /// Before the objects change: walls, or parts with walls. None of the objects itself is moved.
     explicit WallFittings(const std::vector<SceneObject> &changing);
 
-    /// After a wall was lengthened or raised: its fitted openings get back their place and size, while there is room.
-    void keepOpenings() const;
-    /// After each step. A part whose opening is gone stays.
+    /// After each step of a move, a turn or a new size. They keep their size, and along the wall their place, while
+    /// there is room.
     void follow() const;
+    /// After openings were typed: their doors and windows take the new size too. One whose opening is gone stays.
+    void followOpenings() const;
+    /// As all was before.
+    void putBack() const;
 
 private:
     struct Fitting {
         SceneObject part;
         Placement start;
-        int opening;
+        glm::dmat4 frameToScene;
+        int opening; // of the wall, -1 where none could be cut
+        WallOpening hole;
     };
     struct FittedWall {
         WholeWall start;
+        glm::dmat4 toScene;
         std::vector<Fitting> fittings;
     };
+    static WallOpening kept(const FittedWall &wall, const WholeWall &now, const WallOpening &hole);
+    static void place(const FittedWall &wall, const Fitting &fitting, const WholeWall &now, const WallOpening &hole);
+
     std::vector<FittedWall> m_walls;
 };
+
+/// When walls have come to where doors and windows stood, these get their openings.
+void fitInto(const std::vector<WholeWall> &walls);
 
 /// The direction of a wall's length, in degrees about Z, as the part's own placement counts them.
 double wallDirection(const WholeWall &wall, const SceneObject &part);

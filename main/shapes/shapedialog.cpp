@@ -76,6 +76,7 @@ private:
     EditedShape m_shape;
     const KindRow &m_kind;
     const ShapeValues m_atOpening;
+    const WallFittings m_fittingsAtOpening;
     ShapeValues m_values;
     ShapePage m_page;
     bool m_locked;
@@ -85,6 +86,7 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
     : ToolWindow({rowOf(shape.kind()).name, QString::fromUtf8(rowOf(shape.kind()).caption), ModeShapeDialog,
                   QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s}),
       m_shape(shape), m_kind(rowOf(m_shape.kind())), m_atOpening(m_shape.values()),
+      m_fittingsAtOpening({SceneObject::Shape(shape.model, shape.shape)}),
       m_values(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
       m_locked(MDL_MAIN::IsShapeHandleAllOff())
 {
@@ -108,8 +110,11 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
     setContent(m_page.layout, m_kind.enterCloses);
     giveAccessKeys(*this, u"XYZABCWDHEFGJKMOQRSTV"); // the first nine as in the window of a part
     connect(&events(), &ProgramEvents::placementChanged, this, [this] {
+        const bool isWall = m_kind.kind == ShapeKind::Wall, typed = m_values.parameters != m_shape.values().parameters;
         m_shape.readPlacement();
         m_values.place(m_shape.values().placement);
+        if (isWall && !typed)
+            m_values.parameters = m_shape.values().parameters;
         m_fields.show();
     });
 }
@@ -147,9 +152,12 @@ NumberEdit *ShapeDialog::sizeField(int axis)
     NumberEdit *edit = m_fields.number(
         new LengthEdit, [&, extent] { return std::abs(scale) * extent; },
         [&, axis, extent](double size) {
+            const double former = scale;
             Placement resized = m_values.placement;
             resized.scale[axis] = std::copysign(size / extent, scale);
             m_values.place(resized);
+            if (WallParameter *wall = std::get_if<WallParameter>(&m_values.parameters))
+                m_shape.keepFittedOpenings(*wall, axis, scale / former);
         });
     edit->setRange(smallestLength(), FieldSet::LongestLength);
     edit->setEnabled(extent > 0);
@@ -188,9 +196,21 @@ bool ShapeDialog::takeInputs(bool closing)
 void ShapeDialog::writeValues()
 {
     asOneStep(QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s, [this] {
-        const WallFittings fittings({SceneObject::Shape(m_shape.model, m_shape.shape)});
+        const SceneObject object = SceneObject::Shape(m_shape.model, m_shape.shape);
+        if (m_kind.kind == ShapeKind::Wall) { // its doors keep their place in it while it moves, and then their size
+            Placement moved = m_values.placement;
+            moved.scale = object.placement().scale;
+            for (const Placement &to : {moved, m_values.placement}) {
+                const WallFittings fittings({object});
+                object.setPlacement(to);
+                fittings.follow();
+            }
+        }
+        const WallFittings fittings({object});
         m_shape.write(m_values);
-        fittings.follow();
+        fittings.followOpenings();
+        if (m_values == m_atOpening)
+            m_fittingsAtOpening.putBack();
     });
     RX_MAIN::RedrawAllPanes();
 }

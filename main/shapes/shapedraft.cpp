@@ -9,6 +9,7 @@
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
 #include "main/parts/moving.h"
+#include "main/parts/wallopenings.h"
 #include "main/shapes/creationsettings.h"
 #include "main/shapes/wallcorners.h"
 
@@ -226,8 +227,10 @@ bool MDL_MAIN::createShape(const ShapeDraft &draft)
         Qmi_SetShapeName(model, shape, u"床／天井"_s);
     place(draft, part, model, shape);
     setParameters(draft, model, shape);
-    if (isWall(draft))
+    if (isWall(draft)) {
         closeCorners(part, shape);
+        fitInto({wholeWall(part, shape)});
+    }
     record.keep();
     emit events().sceneChanged();
     PRT_ALOC::SelectShape(model, shape);

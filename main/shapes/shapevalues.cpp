@@ -3,6 +3,23 @@
 #include "engine/materials.h"
 #include "engine/placement.h"
 #include "main/core/dividedwall.h"
+#include "main/core/fittings.h"
+
+namespace
+{
+void setOpening(WallParameter &wall, const WallOpening &hole)
+{
+    const auto set = [](double &value, double to) {
+        if (std::abs(to - value) > 1e-9) // else it stays to the last digit
+            value = to;
+    };
+    if (hole.sill > 0)
+        set(wall.openingSill, hole.sill);
+    set(wall.openingLeft, hole.left);
+    set(wall.openingWidth, hole.right - hole.left);
+    set(wall.openingHeight, hole.head - hole.sill);
+}
+} // namespace
 
 EditedShape::EditedShape(int model, int named)
     : model(model), shape(withAllPieces({SceneObject::Shape(model, named)}).back().shape)
@@ -18,14 +35,12 @@ void EditedShape::readOpenings(const WholeWall &wall, int piece)
 {
     m_otherOpenings = wall.openings;
     const auto place = std::ranges::find(wall.pieces, piece) - wall.pieces.begin();
-    const auto own = m_otherOpenings.begin() + std::min(place, std::ssize(m_otherOpenings) - 1);
+    m_place = int(std::min(place, std::ssize(m_otherOpenings) - 1));
+    const WallOpening own = m_otherOpenings[m_place];
     WallParameter &parameter = std::get<WallParameter>(m_values.parameters);
-    parameter.opening = own->sill > 0 ? WindowOpening : DoorOpening;
-    parameter.openingLeft = own->left;
-    parameter.openingWidth = own->right - own->left;
-    parameter.openingSill = own->sill;
-    parameter.openingHeight = own->head - own->sill;
-    m_otherOpenings.erase(own);
+    parameter.opening = own.sill > 0 ? WindowOpening : DoorOpening;
+    setOpening(parameter, own);
+    m_otherOpenings.erase(m_otherOpenings.begin() + m_place);
 }
 
 void EditedShape::writeOpenings(const WallParameter &parameter) const
@@ -61,9 +76,45 @@ void EditedShape::write(const ShapeValues &values)
         Qmi_CalcShapeTexture(model, shape);
     }
     m_values = values;
+    readPlacement();
 }
 
-void EditedShape::readPlacement() { m_values.place(SceneObject::Shape(model, shape).placement()); }
+void EditedShape::readPlacement()
+{
+    const SceneObject object = SceneObject::Shape(model, shape);
+    m_values.place(object.placement());
+    WallParameter *own = std::get_if<WallParameter>(&m_values.parameters);
+    if (!own)
+        return;
+    std::vector<WallOpening> openings = wholeWall(object.frame(), shape).openings;
+    if (own->opening != NoOpening && openings.size() == m_otherOpenings.size() + 1) {
+        m_place = int(std::ranges::count_if(m_otherOpenings,
+                                            [own](const WallOpening &other) { return other.left < own->openingLeft; }));
+        setOpening(*own, openings[m_place]);
+        openings.erase(openings.begin() + m_place);
+    }
+    m_otherOpenings = openings;
+}
+
+void EditedShape::keepFittedOpenings(WallParameter &own, int axis, double growth)
+{
+    const double fixed = axis == 0 ? 0.5 : 0; // a wall grows to both sides, and upwards
+    const auto keep = [&](WallOpening hole) {
+        double &from = axis == 0 ? hole.left : hole.sill, &to = axis == 0 ? hole.right : hole.head;
+        double low = fixed + (from - fixed) / growth, high = fixed + (to - fixed) / growth;
+        if (bringInside(low, high))
+            std::tie(from, to) = std::pair(low, high);
+        return hole;
+    };
+    const bool hasOwn = std::get<WallParameter>(m_values.parameters).opening != NoOpening;
+    for (const FittingInWall &fitting : fittingsIn(wallsOf(SceneObject::Shape(model, shape)))) {
+        const int other = fitting.opening - (hasOwn && fitting.opening > m_place);
+        if (hasOwn && fitting.opening == m_place && own.opening != NoOpening)
+            setOpening(own, keep(openingOf(own)));
+        else if (other >= 0 && other < std::ssize(m_otherOpenings))
+            m_otherOpenings[other] = keep(m_otherOpenings[other]);
+    }
+}
 
 void ShapeValues::place(const Placement &to)
 {

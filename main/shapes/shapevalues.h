@@ -29,8 +29,10 @@ public:
 
     /// Only what differs is written, so that an unchanged shape keeps its surface.
     void write(const ShapeValues &values);
-    /// After the shape's handles were dragged.
+    /// After the shape's handles were dragged. The openings of a wall may have changed with it.
     void readPlacement();
+    /// Before the side of a wall gets so much longer in the values: openings with doors and windows keep their size.
+    void keepFittedOpenings(WallParameter &own, int axis, double growth);
 
 private:
     void readOpenings(const WholeWall &wall, int piece);
@@ -38,6 +40,7 @@ private:
 
     ShapeValues m_values;
     std::vector<WallOpening> m_otherOpenings;
+    int m_place = 0; // of the one in the values among them, from the left
 };
 
 enum OpeningKind { NoOpening, DoorOpening, WindowOpening };

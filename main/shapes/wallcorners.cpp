@@ -69,6 +69,6 @@ void closeCorners(int part, int newWall)
         const SceneObject wall = SceneObject::Shape(other.model, other.pieces.front());
         const WallFittings fittings({wall});
         wall.setPlacement(longer);
-        fittings.keepOpenings();
+        fittings.follow();
     }
 }

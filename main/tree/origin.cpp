@@ -13,6 +13,7 @@
 #include "platform/usersettings.h"
 
 #include <QtWidgets>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -56,6 +57,9 @@ public:
     /// The point, in the part's coordinates, becomes its origin. With `stay` the part moves so that nothing seems to.
     void shift(const Vec3 &point, bool stay) const
     {
+        std::vector<SceneObject> changing;
+        std::ranges::copy(m_owners | std::views::keys, std::back_inserter(changing));
+        const WallFittings fittings(changing);
         for (auto [object, placement] : m_inner) {
             placement.position -= point;
             object.setPlacement(placement);
@@ -78,6 +82,7 @@ public:
         }
         for (const auto &[lamp, place] : m_lights)
             Qmi_SetPartsLightLocation(lamp, place - point);
+        fittings.follow();
     }
 
     const Box3 box;
@@ -163,7 +168,7 @@ int Prt_OriginForm::Execute(int part)
         content.shift(point, false);
         if (moved)
             RoundScale(SceneObject::Part(part));
-        walls.AdjustWallShapesForPart();
+        walls.AdjustWallShapesForPart(WallOpenings::Exact);
     });
     for (int axis = 0; accepted && axis < 3; ++axis)
         setSetting("Environment", settings[axis], types[axis]);
