@@ -1,4 +1,5 @@
 #include "engine/scene.h"
+#include "engine/copies.h"
 
 #include "engine/core/state.h"
 #include "engine/scene/tree.h"
@@ -108,6 +109,11 @@ int Qmi_PastePartsFromBuffer(int target)
         return -1;
     return copyTree(state().history, *copied.scene, copied.part, target,
                     copied.link ? Copies::LinkModels : Copies::Own);
+}
+
+int Qmi_CopyPartsFrom(const SceneData &earlier, int part, int target)
+{
+    return copyTree(state().history, earlier, part, target, Copies::Own);
 }
 
 bool Qmi_CheckPartsBuffer() { return state().selection.copiedParts.scene != nullptr; }

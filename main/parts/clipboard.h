@@ -10,6 +10,8 @@ namespace Clipboard
 bool copy(const SceneObject &source, bool link, bool inPlace);
 /// Within the caller's step. What it gives does not exist when there was nothing to paste.
 SceneObject pasteInto(int target);
-/// Deletes as one step. Nothing stays selected.
+/// Then: a wall or room gets copies of the doors and windows in it, and a door or window its opening.
+void fitIn(const SceneObject &pasted);
+/// Deletes as one step, with the doors and windows in its walls. Nothing stays selected.
 void discard(const SceneObject &object, UndoType type, const QString &caption);
 } // namespace Clipboard

@@ -1,9 +1,14 @@
 // The edit menu: undo and redo, cut, copy, paste, delete, lock and align, on parts and shapes alike.
 
+#include "engine/copies.h"
 #include "engine/files.h"
+#include "engine/placement.h"
 #include "engine/shapes.h"
 #include "engine/views.h"
 #include "main/core/dividedwall.h"
+#include "main/core/fittings.h"
+#include "main/core/house.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -29,6 +34,7 @@ struct PasteOffset {
     Vec3 before{0, 0, 0}; // the place from which the step to the last one counts
     Vec3 position{0, 0, 0}, rotation{0, 0, 0};
     bool inPlace = false; // the first paste after a cut
+    bool inWall = false;  // the source is a door or window there
     int frame = -1;       // the part in whose coordinates the places are given, while there is one
     int level = -1;       // that was being edited
     int copying = 0;      // which copying it belongs to
@@ -37,6 +43,54 @@ struct PasteOffset {
 
 /// The engine's buffer holds one piece of it.
 std::optional<WholeWall> copiedWall;
+
+/// Nor does it hold the doors and windows in the walls that are copied.
+struct CopiedFittings {
+    struct Fitting {
+        int part;
+        Placement placement;
+        glm::dmat4 toScene; // from the coordinates of its placement
+    };
+    std::shared_ptr<const SceneData> scene;
+    glm::dmat4 source; // from the coordinates of what was copied into those of the scene
+    std::vector<Fitting> fittings;
+} copiedFittings;
+
+glm::dmat4 matrixOf(const SceneObject &object)
+{
+    return matrixBetween(object.frame(), 0) * placementMatrix(object.placement());
+}
+
+/// Those that are not part of the object itself.
+std::vector<SceneObject> fittingsBeside(const SceneObject &object)
+{
+    std::vector<SceneObject> fittings;
+    for (const int part : fittingsIn(object))
+        if (object.isShape() || !isPartWithin(part, object.part))
+            fittings.push_back(SceneObject::Part(part));
+    return fittings;
+}
+
+void copyFittings(const SceneObject &source)
+{
+    copiedFittings = {Qmi_Snapshot(), matrixOf(source), {}};
+    for (const SceneObject &fitting : fittingsBeside(source))
+        copiedFittings.fittings.push_back({fitting.part, fitting.placement(), matrixBetween(fitting.frame(), 0)});
+}
+
+/// Along its wall by its width and a little more, in the coordinates of the panes, if it stands in one.
+std::optional<Vec3> stepInWall(const SceneObject &fitting)
+{
+    constexpr double Between = 100;
+    const auto wall = fitting.isShape() ? std::nullopt : wallOf(fitting.part);
+    if (!wall)
+        return {};
+    const glm::dmat4 fromWall =
+        matrixBetween(wall->part, EditSelection.CurrentParts) * placementMatrix(wall->placement);
+    const Box3 box = WallFrame(*wall).boxOf(fitting.corners());
+    const Vec3 along(fromWall[0]);
+    return along * (box.max.x - box.min.x) + glm::normalize(along) * Between;
+}
 
 /// A paste that is taken back leaves its place to the next one.
 void undoPasteOffsetWithScene()
@@ -57,7 +111,8 @@ void undoPasteOffsetWithScene()
 void BeginPasteOffset(const SceneObject &source, bool cut)
 {
     const Box3 box = source.viewBox();
-    Vec3 step(box.max.x - box.min.x, box.min.y - box.max.y, 0);
+    const auto stepAlongWall = stepInWall(source);
+    Vec3 step = stepAlongWall.value_or(Vec3(box.max.x - box.min.x, box.min.y - box.max.y, 0));
     if (step == Vec3(0))
         step = Vec3(1, -1, 0) * Qmi_GetGridInterval();
     const Placement placement = source.placement();
@@ -66,6 +121,7 @@ void BeginPasteOffset(const SceneObject &source, bool cut)
                    .position = placement.position,
                    .rotation = placement.rotation,
                    .inPlace = cut,
+                   .inWall = stepAlongWall.has_value(),
                    .frame = source.frame(),
                    .level = EditSelection.CurrentParts,
                    .copying = pasteOffset.copying + 1};
@@ -142,6 +198,48 @@ void leavePasteOffset(const std::vector<SceneObject> &objects)
     pasteOffset.last = {};
 }
 
+/// A door or window gets its opening: where that place is taken, in the next free one on either side, and in a full
+/// wall it stays in front.
+void fitIntoWall(const SceneObject &pasted)
+{
+    constexpr int Places = 20;
+    constexpr double InFront = 500;
+    if (pasted.isShape() || (!isFitting(pasted.part) && !pasteOffset.inWall))
+        return;
+    WallOpenings walls(pasted, true);
+    const Placement first = pasted.placement();
+    std::optional<Vec3> step; // along the wall that is there
+    const auto fitsAt = [&](const Vec3 &way) {
+        Placement to = first;
+        to.position = pasted.fromView(pasted.toView(to.position) + way);
+        pasted.setPlacement(to);
+        walls.AdjustWallShapesForPart(WallOpenings::Exact);
+        const auto wall = wallOf(pasted.part);
+        if (!step)
+            step = stepInWall(pasted);
+        const Box3 box = wall ? WallFrame(*wall).boxOf(pasted.corners()) : Box3();
+        return !walls.isBlocked() && (!pasteOffset.inWall || (wall && box.min.x > -1e-6 && box.max.x < 1 + 1e-6));
+    };
+    const Vec3 asBefore = pasted.toView(pasteOffset.position) - pasted.toView(pasteOffset.before);
+    bool fits = fitsAt(Vec3(0));
+    for (int place = 1; !fits && place < Places; ++place)
+        fits = fitsAt(step.value_or(asBefore) * double(place)) || fitsAt(step.value_or(asBefore) * double(-place));
+    if (!fits)
+        fitsAt(step ? glm::normalize(Vec3(step->y, -step->x, 0)) * InFront : Vec3(0));
+    pasteOffset.position = pasted.placement().position;
+}
+
+void pasteFittings(const SceneObject &pasted)
+{
+    const glm::dmat4 change = matrixOf(pasted) * glm::inverse(copiedFittings.source);
+    const int target = pasted.frame();
+    for (const auto &[part, placement, toScene] : copiedFittings.fittings) {
+        const int copy = Qmi_CopyPartsFrom(*copiedFittings.scene, part, target);
+        SceneObject::Part(copy).setPlacement(carried(placement, matrixBetween(0, target) * change * toScene));
+        emit events().partAdded(copy);
+    }
+}
+
 void changed()
 {
     emit events().sceneChanged();
@@ -178,7 +276,12 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
     if (std::ranges::none_of(objects, &SceneObject::isShape))
         for (const SceneObject &object : objects)
             WallOpenings(object).close();
-    for (const SceneObject &object : withAllPieces(objects))
+    std::vector<SceneObject> all = withAllPieces(objects);
+    for (const SceneObject &object : objects)
+        for (const SceneObject &fitting : fittingsBeside(object))
+            if (std::ranges::count(all, fitting) == 0)
+                all.push_back(fitting);
+    for (const SceneObject &object : all)
         object.isShape() ? Qmi_DeleteShape(object.model, object.shape) : Qmi_DeleteParts(object.part);
     record.keep();
     changed();
@@ -210,6 +313,7 @@ void PasteFromBuffer()
     const SceneObject pasted = Clipboard::pasteInto(target);
     if (!pasted.exists())
         return;
+    Clipboard::fitIn(pasted);
     record.keep();
     PRT_ALOC::Select({pasted});
     changed();
@@ -314,6 +418,7 @@ bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
         return false;
     g_ClipKind = source.isShape() ? ClipShape : ClipPart;
     copiedWall = dividedWall(source);
+    copyFittings(source);
     BeginPasteOffset(source, inPlace);
     RX_UICTL::ChangeMode(g_MainMode);
     return true;
@@ -337,6 +442,12 @@ SceneObject Clipboard::pasteInto(int target)
     if (!pasted.isShape())
         emit events().partAdded(pasted.part);
     return pasted;
+}
+
+void Clipboard::fitIn(const SceneObject &pasted)
+{
+    pasteFittings(pasted);
+    fitIntoWall(pasted);
 }
 
 void Clipboard::discard(const SceneObject &object, UndoType type, const QString &caption)

@@ -372,6 +372,13 @@ TEST_F(Furnish, ARoomTakesItsDoorsAlongInTheirSize)
         choose("UndoMenu(0)");
         EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
     }
+    PRT_ALOC::SelectPart(room);
+    choose("CopyMenu(0)");
+    choose("PasteMenu");
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 4);
+    EXPECT_EQ(fittingsIn(PRT_ALOC::Selected().at(0)).size(), 1u);
+    choose("DeleteMenu");
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 2);
 }
 
 TEST_F(Furnish, AStoreyThatWasDrawnOnTheGroundTakesOnlyItsOwnWindowsUp)
@@ -400,7 +407,7 @@ TEST_F(Furnish, AStoreyThatWasDrawnOnTheGroundTakesOnlyItsOwnWindowsUp)
 
 TEST_F(Furnish, ADoorFitsInFromWhereverItComes)
 {
-    addWall();
+    const int model = addWall();
     const auto openings = [] { return wholeWall(0, 0).openings; };
     const auto place = [] { return PRT_ALOC::Selected().at(0).placement().position; };
     const auto move = [](const Vec3 &way) {
@@ -418,6 +425,21 @@ TEST_F(Furnish, ADoorFitsInFromWhereverItComes)
     move({0, 1460, 0});
     EXPECT_NEAR(SceneObject::Part(EditSelection.SelectedParts).viewBox().max.z, 2030, 1e-3);
     choose("DeleteMenu");
+    PRT_ALOC::SelectPart(Qmi_GetChildPartsIndex(0, 0));
+
+    choose("CopyMenu(0)");
+    choose("PasteMenu");
+    EXPECT_EQ(openings().size(), 2u);
+    choose("DeleteMenu");
+
+    put(Door, PaneTop, {-2500, -2000, 0}); // and a wall that comes to it
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall), {{0, -1500, 0}, {}, {7000, 120, 2400}});
+    PRT_ALOC::SelectShape(model, 1);
+    move({0, -500, 0});
+    EXPECT_EQ(wholeWall(0, 1).openings.size(), 1u);
+    choose("DeleteMenu");
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 1);
+
     const QTemporaryDir folder; // a file of another name, sent by mail
     const QString sent = folder.filePath(u"入口.q3d"_s);
     ASSERT_TRUE(saveAsPartFile(Qmi_GetChildPartsIndex(0, 0), sent));
@@ -437,6 +459,9 @@ TEST_F(Furnish, ADoorFitsInFromWhereverItComes)
         choose("UndoMenu(0)");
         EXPECT_NEAR(openings().at(1).head, 0.9, 1e-9);
     }
+    PRT_ALOC::SelectShape(model, 0);
+    choose("DeleteMenu");
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 0);
 }
 
 TEST_F(Furnish, CeilingFixturesCanBeLeftOutOfThePanes)

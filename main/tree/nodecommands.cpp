@@ -234,7 +234,11 @@ bool mayPaste(const Node &node)
 void paste(const Node &node)
 {
     SceneObject pasted;
-    asStep(QME_UNDO_TREE_PASTE, u"貼り付け"_s, [&] { pasted = Clipboard::pasteInto(node.part); });
+    asStep(QME_UNDO_TREE_PASTE, u"貼り付け"_s, [&] {
+        pasted = Clipboard::pasteInto(node.part);
+        if (pasted.exists())
+            Clipboard::fitIn(pasted);
+    });
     if (pasted.part >= 0 && node.part == EditSelection.CurrentParts)
         select(Node::ofPart(pasted.part));
 }
