@@ -23,8 +23,12 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
         if (std::ranges::count(objects, object, &ObjectHit::object) == 0)
             objects.push_back({object, ray.origin + ray.direction * hit.distance});
     };
-    for (const PickHit &hit : hits)
-        add(objectOf(hit), hit);
+    for (size_t i = 0; i < hits.size(); ++i) {
+        // From above, the lintel covers the door or window that the user sees drawn there.
+        if (pane == PaneTop && isWall(hits[i]) && i + 1 < hits.size() && isFitting(objectOf(hits[i + 1]).part))
+            add(objectOf(hits[i + 1]), hits[i + 1]);
+        add(objectOf(hits[i]), hits[i]);
+    }
     if (g_PlacementLayer <= 0 || g_PlacementLayer == level) // with one storey chosen, only its content is worked on
         for (const PickHit &hit : hits)
             for (int part = hit.part; part > 0 && part != level; part = Qmi_GetParentPartsIndex(part))
@@ -45,10 +49,19 @@ static std::vector<QPointF> placesNear(QPointF position)
 
 std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
 {
-    for (const QPointF place : placesNear(position))
-        if (auto objects = objectsAt(pane, place); !objects.empty())
-            return objects;
-    return {};
+    std::vector<ObjectHit> found;
+    for (const QPointF place : placesNear(position)) {
+        std::vector<ObjectHit> objects = objectsAt(pane, place);
+        if (found.empty())
+            found = std::move(objects);
+        else if (!objects.empty() && isFitting(objects[0].object.part)) { // nobody hits its thin lines exactly
+            std::erase_if(found, [&](const ObjectHit &hit) { return hit.object == objects[0].object; });
+            found.insert(found.begin(), objects[0]);
+        }
+        if (!found.empty() && (pane != PaneTop || !found[0].object.isShape()))
+            break;
+    }
+    return found;
 }
 
 std::optional<ObjectHit> RX_SELECT::FindNear(int pane, QPointF position, std::span<const SceneObject> objects)

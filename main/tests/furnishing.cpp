@@ -464,6 +464,18 @@ TEST_F(Furnish, ADoorFitsInFromWhereverItComes)
     EXPECT_EQ(Qmi_GetChildPartsNum(0), 0);
 }
 
+TEST_F(Furnish, InThePlanAClickOnADoorTakesItAndNotTheWallAbove)
+{
+    addWall();
+    put(Door, PaneTop, {-2000, 0, 0});
+    const SceneObject door = PRT_ALOC::Selected().at(0);
+    for (const double x : {-2000, -2300, 0}) {
+        PRT_ALOC::EndAllocation();
+        click(PaneTop, pixel(PaneTop, {x, 0, 0}));
+        EXPECT_EQ(PRT_ALOC::Selected().at(0) == door, x != 0);
+    }
+}
+
 TEST_F(Furnish, CeilingFixturesCanBeLeftOutOfThePanes)
 {
     const auto isDrawn = [](int child) {
