@@ -51,6 +51,7 @@ void Movement::commit()
 
 void Movement::cancel()
 {
+    m_place = WallOpenings::Exact;
     shift(Vec3(0));
     if (std::exchange(m_ownRecord, false))
         g_UndoInfo.CancelRecording();

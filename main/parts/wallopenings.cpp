@@ -255,16 +255,17 @@ void WallOpenings::AdjustWallShapesForPart(Place place)
     close();
     const bool wasBlocked = std::exchange(m_blocked, false);
     constexpr double Pull = 300;
+    bool isFirst = true;
     for (const WallFrame &frame : wallsAround(m_part, place == Pulled ? Pull : 0)) {
         const WholeWall &wall = frame.wall();
         Placement placement = m_part.placement();
         const double askew = std::remainder(placement.rotation.z - wallDirection(wall, m_part), 180);
-        if (m_cutAt && std::abs(askew) > 1e-6)
+        if (!isFirst && (std::abs(askew) > 1e-6 || !frame.holds(m_part.corners())))
             continue; // in a corner, the wall across the first one stays whole
         placement.rotation.z = cleanAngle(placement.rotation.z - askew);
         m_part.setPlacement(placement);
 
-        if (place != Exact && !m_cutAt)
+        if (std::exchange(isFirst, false) && place != Exact)
             settleIn(frame, freeOpenings(frame, m_part), place);
         const std::vector<WallOpening> free = freeOpenings(frame, m_part);
         std::vector<WallOpening> openings = wall.openings;

@@ -464,6 +464,22 @@ TEST_F(Furnish, ADoorFitsInFromWhereverItComes)
     EXPECT_EQ(Qmi_GetChildPartsNum(0), 0);
 }
 
+TEST_F(Furnish, ADoorOfAnOlderFileIsKnownByItsName)
+{
+    const int part = Qmi_CreateChildParts(0);
+    for (const auto &[name, expected] : {std::pair(u"片開きドアL"_s, true),
+                                         {u"引違い戸R (2)"_s, true},
+                                         {u"腰窓L_01"_s, true},
+                                         {u"襖"_s, true},
+                                         {u"2ドア冷蔵庫"_s, false},
+                                         {u"麻の腰窓カーテン"_s, false},
+                                         {u"門扉"_s, false},
+                                         {u"納戸"_s, false}}) {
+        Qmi_SetPartsName(part, name);
+        EXPECT_EQ(isFitting(part), expected) << name.toStdString();
+    }
+}
+
 TEST_F(Furnish, InThePlanAClickOnADoorTakesItAndNotTheWallAbove)
 {
     addWall();
