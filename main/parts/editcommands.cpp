@@ -168,11 +168,28 @@ void TrackPasteOffset()
     pasteOffset.rotation = now.rotation;
 }
 
-void ApplyPasteOffset(const SceneObject &pasted)
+/// To the place of the next copy. One of a part that stands on the floor or on a table stands there too, as if that had
+/// been dragged.
+void stepPasteOffset()
 {
     pasteOffset.isCopy = !std::exchange(pasteOffset.inPlace, false);
-    if (pasteOffset.isCopy)
-        pasteOffset.before = std::exchange(pasteOffset.position, 2.0 * pasteOffset.position - pasteOffset.before);
+    if (!pasteOffset.isCopy)
+        return;
+    const Vec3 from = std::exchange(pasteOffset.position, 2.0 * pasteOffset.position - pasteOffset.before);
+    pasteOffset.before = from;
+    const SceneObject &last = pasteOffset.last;
+    if (last.part < 0 || !last.exists() || last.frame() != pasteOffset.frame)
+        return;
+    if (const Footing footing({&last, 1}); footing.isHeld(0)) {
+        Vec3 way = last.toView(pasteOffset.position) - last.toView(from);
+        way.z = 0;
+        way.z = footing.lift(0, way);
+        pasteOffset.position = last.fromView(last.toView(from) + way);
+    }
+}
+
+void ApplyPasteOffset(const SceneObject &pasted)
+{
     Placement placement = copiedWall ? copiedWall->placement : pasted.placement();
     placement.position = pasteOffset.position;
     placement.rotation = pasteOffset.rotation;
@@ -427,6 +444,7 @@ bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
 SceneObject Clipboard::pasteInto(int target)
 {
     movePasteOffset(target);
+    stepPasteOffset();
     SceneObject pasted;
     if (g_ClipKind == ClipShape) {
         if (Qmi_GetPartsModelIndex(target) < 0)

@@ -14,6 +14,8 @@ public:
     /// For objects that are going to move together.
     explicit Footing(std::span<const SceneObject> moving);
 
+    /// Whether the object of that number stands or hangs on something.
+    bool isHeld(size_t object) const { return m_rests[object].hold != Hold::None; }
     /// How far the object of that number has to go up or down after this way over the plan.
     double lift(size_t object, const Vec3 &way) const;
 

@@ -362,6 +362,22 @@ TEST_F(Selecting, TheNextCopyRepeatsTheWayAndTheTurnOfTheLastAlsoAfterUndo)
     }
 }
 
+TEST_F(MovingFurniture, ACopyOfWhatWasPutOnATableDoesNotHangInTheAir)
+{
+    thing({3000, 0, 550}, {1200, 800, 700});
+    PRT_ALOC::Select({thing({1600, 0, 550}, {200, 200, 300})});
+    choose("CopyMenu(0)");
+    choose("PasteMenu");
+    const SceneObject vase = PRT_ALOC::Selected()[0];
+    vase.setPlacement({.position = {3000, 0, 0}});
+    raise(vase, 1250); // onto the table
+    emit events().placementChanged();
+    choose("PasteMenu"); // beyond it
+    const Box3 next = PRT_ALOC::Selected()[0].viewBox();
+    EXPECT_NEAR(next.min.x, 4300, 1);
+    EXPECT_NEAR(next.min.z, 550, 1);
+}
+
 TEST_F(Selecting, ACopyStaysInItsRoomAndKeepsItsPlaceInThePlanOnAnotherStorey)
 {
     const int lower = Qmi_CreateChildParts(0), upper = Qmi_CreateChildParts(0), room = Qmi_CreateChildParts(upper);
