@@ -279,7 +279,9 @@ PolygonMesh leaves(const Vec3 &size, int count, double leaf, double low, Dice &d
         for (const double half : {-0.3, 0.3}) {
             const Vec3 edge = (across * half + over * 0.1) * length, wide = base + along * length * 0.36 + edge,
                        narrow = base + along * length * 0.74 + edge * 0.72;
-            addPolygon(mesh, leaf < 100 ? Ring{base, wide, tip} : Ring{base, wide, narrow, tip});
+            const Vec3 apart = across * half * 0.2; // plans draw loose faces pale, and a bush would else be a blot
+            addPolygon(mesh, leaf < 100 ? Ring{base + apart, wide, tip + apart}
+                                        : Ring{base + apart, wide, narrow, tip + apart});
         }
     }
     return mesh;
