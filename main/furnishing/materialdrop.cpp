@@ -206,13 +206,26 @@ private:
     std::vector<DropInfo> m_shownOn;
 };
 
+const QString ResizeStep = u"テクスチャリサイズ"_s;
+std::optional<UndoRecord> resizing; // while the slider is held
+
+void holdResizing(bool held)
+{
+    if (held && mayFurnish())
+        resizing.emplace(QME_UNDO_PARTS_TEXTURE, ResizeStep);
+    else if (!held && resizing)
+        resizing->keep();
+    if (!held)
+        resizing.reset();
+}
+
 void ResizeDroppedTexture()
 {
     const std::vector<DropInfo> targets = lastTargets();
     const QString chosen = RX_UICTL::CurrentQtbPath(); // another one is only to be laid in that size
-    if (targets.empty() || (!chosen.isEmpty() && chosen != lastDrop.file) || !mayFurnish())
+    if (targets.empty() || (!chosen.isEmpty() && chosen != lastDrop.file) || !(resizing || mayFurnish()))
         return;
-    UndoRecord record(QME_UNDO_PARTS_TEXTURE, u"テクスチャリサイズ"_s);
+    UndoRecord record(QME_UNDO_PARTS_TEXTURE, ResizeStep);
     if (!Mai_ApplyDroppedTexture(targets, lastDrop.file))
         return tellUnreadable();
     rememberDrop(lastDrop.file, targets);
@@ -223,6 +236,7 @@ void ResizeDroppedTexture()
 const AreaCommands commands([](Actions &, MainWindow &window) {
     lastDrop = {};
     QObject::connect(&dropSettings(), &DropSettings::tileLevelChosen, &window, ResizeDroppedTexture);
+    QObject::connect(&dropSettings(), &DropSettings::tileSliderHeld, &window, holdResizing);
     QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] { lastDrop = {}; });
 });
 } // namespace

@@ -169,6 +169,8 @@ public:
         m_line->addWidget(m_slider, 1);
         addStep("TexTileRightImage", u"arrow/right"_s, u"大きく"_s, 1);
         connect(m_slider, &SliderControl::Scroll, this, [this] { choose(m_slider->value()); });
+        connect(m_slider, &SliderControl::MouseDown, this, [] { emit dropSettings().tileSliderHeld(true); });
+        connect(m_slider, &SliderControl::MouseUp, this, [] { emit dropSettings().tileSliderHeld(false); });
         connect(&dropSettings(), &DropSettings::changed, this, &TileSize::enter);
     }
 

@@ -31,6 +31,8 @@ signals:
     void changed();
     /// With the slider: the texture that was dropped last takes the new size.
     void tileLevelChosen(int level);
+    /// Between the two, all that the slider does is one step.
+    void tileSliderHeld(bool held);
 
 private:
     std::optional<std::pair<int, int>> m_kept;

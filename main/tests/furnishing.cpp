@@ -546,9 +546,19 @@ TEST_F(Furnish, TheSliderSizesTheLastTextureAndTheEyedropperFindsIt)
     window->findChild<QAbstractButton *>(u"TexTileRightImage"_s)->click();
     EXPECT_DOUBLE_EQ(tileOf(model, 0), 3 * tile);
 
-    const auto *slider = window->findChild<SliderControl *>(u"TexSliderImage"_s);
+    auto *slider = window->findChild<SliderControl *>(u"TexSliderImage"_s);
     choose("UndoMenu(0)");
     EXPECT_EQ(slider->value(), 5);
+    constexpr int Thumb = SliderControl::thumbWidth;
+    const int y = slider->height() / 2, from = (slider->width() - Thumb) * 5 / 8 + Thumb / 2;
+    QTest::mousePress(slider, Qt::LeftButton, {}, {from, y});
+    for (int x = from; x > 0; x -= 5)
+        QTest::mouseMove(slider, {x, y});
+    QTest::mouseRelease(slider, Qt::LeftButton, {}, {2, y});
+    EXPECT_NE(slider->value(), 5);
+    choose("UndoMenu(0)");
+    EXPECT_EQ(slider->value(), 5) << "a drag is one step";
+    EXPECT_DOUBLE_EQ(tileOf(model, 0), 2 * tile);
     addBox({9000, 0, 0});
     Qmi_DeleteShape(model, Qmi_CreateShape(model, ShapeKind::Box));
     emit events().sceneChanged();
