@@ -73,7 +73,7 @@ bool UndoInfo::EndRecording()
     if (!m_recording)
         return false;
     const int former = Qmi_GetLastOperationID(1);
-    const bool ofViews = isOfViews(m_type);
+    const bool ofViews = isOfViews(m_type) && PaneViews::now() != viewsAtBegin;
     const int result = Qmi_EndRecord(ofViews);
     const int newest = Qmi_GetLastOperationID(1);
     if (newest != former)

@@ -25,6 +25,9 @@ TEST_F(Designer, WhoOpensAWindowOnlyToReadAndLookAroundCanStillRedo)
         EXPECT_EQ(currentView().eye.x, view.eye.x) << command;
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
+    window->actions().run("ViewEasySetMenu");
+    window->findChild<ToolWindow *>()->accept();
+    EXPECT_EQ(g_UndoInfo.RedoType(), QME_UNDO_DELETE);
     choose("UndoMenu(1)");
     EXPECT_NE(Qmi_CheckPartsIndex(part), 0);
 }
