@@ -107,12 +107,11 @@ public:
     }
 };
 
-/// Their lists of endings would be cut off.
+/// Their lists of endings would be cut off. When saving, the ending of the chosen type is still needed.
 void nameTypesOnly(QFileDialog &dialog)
 {
-    const QString chosen = dialog.selectedNameFilter();
-    dialog.setOption(QFileDialog::HideNameFilterDetails);
-    dialog.selectNameFilter(chosen);
+    if (dialog.acceptMode() == QFileDialog::AcceptOpen)
+        dialog.setOption(QFileDialog::HideNameFilterDetails);
 }
 
 /// Qt leaves too little beside the window's buttons, and names an untitled box after the program's file.
