@@ -107,13 +107,6 @@ public:
     }
 };
 
-/// Their lists of endings would be cut off. When saving, the ending of the chosen type is still needed.
-void nameTypesOnly(QFileDialog &dialog)
-{
-    if (dialog.acceptMode() == QFileDialog::AcceptOpen)
-        dialog.setOption(QFileDialog::HideNameFilterDetails);
-}
-
 /// Qt leaves too little beside the window's buttons, and names an untitled box after the program's file.
 void makeRoomForTitle(QMessageBox &box)
 {
@@ -152,8 +145,6 @@ public:
         // Qt makes the question for a name so narrow that its title is cut off.
         if (auto *edit = qobject_cast<QLineEdit *>(widget); edit && qobject_cast<QInputDialog *>(edit->parent()))
             edit->setMinimumWidth(320);
-        if (auto *dialog = qobject_cast<QFileDialog *>(widget))
-            nameTypesOnly(*dialog);
         if (auto *box = qobject_cast<QMessageBox *>(widget))
             makeRoomForTitle(*box);
     }

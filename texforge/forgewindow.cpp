@@ -171,7 +171,8 @@ void ForgeWindow::choosePicture()
     if (!QFileInfo(folder).isDir())
         folder = QDir::homePath(); // else its name would stand there as that of a file
     const QString path = QFileDialog::getOpenFileName(this, u"画像を開く"_s, folder,
-                                                      u"画像 (%1 %2)"_s.arg(patterns, patterns.toUpper()));
+                                                      u"画像 (%1 %2)"_s.arg(patterns, patterns.toUpper()), nullptr,
+                                                      QFileDialog::HideNameFilterDetails); // they would be cut off
     if (!path.isEmpty())
         openPicture(path);
 }
