@@ -81,7 +81,7 @@ void ImportQ3dParts()
 {
     FileSelectForm::showForDragging(FileSelectForm::Model, u"Q3Dパーツを読み込む"_s, RegGetLatestFilePath("PartsDir"),
                                     true, importChosen);
-    RX_UICTL::ShowStatusMessage(u"パーツを選んで［開く］を押すか、図面の置きたい場所へドラッグしてください"_s);
+    RX_UICTL::ShowStatusHint(u"パーツを選んで［開く］を押すか、図面の置きたい場所へドラッグしてください"_s);
 }
 
 void importDrawingByDialog()

@@ -101,7 +101,7 @@ void SetInteriorDiagMode(bool on)
         Diag_ICGuide::Execute(MainWindow::instance());
     }
     RX_UICTL::ChangeMode(on ? ModeInteriorDiagnosis : ModeSelect);
-    RX_UICTL::ShowStatusMessage(on ? u"インテリアコーディネート診断を行う部屋をクリックしてください。"_s : QString());
+    RX_UICTL::ShowStatusHint(on ? u"インテリアコーディネート診断を行う部屋をクリックしてください。"_s : QString());
 }
 
 std::vector<PlacedTexture> texturesOf(int part)

@@ -26,9 +26,10 @@ void Mai_SpuitExecute(bool on)
         emit events().cancelViewInputModes();
         PRT_ALOC::EndAllocation();
         RX_UICTL::ChangeMode(ModeEyedropper);
-        RX_UICTL::ShowStatusMessage(u"調べたい面をクリックしてください。その色やテクスチャをパレットで選びます"_s);
+        RX_UICTL::ShowStatusHint(u"調べたい面をクリックしてください。その色やテクスチャをパレットで選びます"_s);
     } else if (inMode(ModeEyedropper)) {
         RX_UICTL::ChangeMode(ModeSelect);
+        RX_UICTL::ShowStatusMessage({});
     }
 }
 

@@ -16,8 +16,12 @@
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/laying.h"
 #include "main/lights/presets.h"
+#include "main/mainwindow/mainwindow.h"
 #include "main/palette/libraryfolders.h"
+#include "main/palette/palettebrowser.h"
 #include "main/palette/recommendations.h"
+#include "main/parts/picking.h"
+#include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
 #include "main/views/shasen.h"
 #include "platform/files.h"
@@ -121,7 +125,7 @@ public:
     PackCargo(PaletteKind kind, const QString &picture) : m_kind(kind), m_picture(picture), m_asking(goesIntoRoom(kind))
     {
         if (m_asking)
-            RX_UICTL::ShowStatusMessage(u"内装を変える部屋を選んでください"_s);
+            RX_UICTL::ShowStatusHint(u"内装を変える部屋を選んでください"_s);
     }
     ~PackCargo() override
     {
@@ -142,6 +146,20 @@ private:
     const QString m_picture;
     bool m_asking; // the status bar asks for a room
 };
+
+/// The palette marks the pack that the house wears.
+void followUndo()
+{
+    const UndoType undone = g_UndoInfo.RedoType();
+    if ((paletteType() == PaletteKind::LightPack && undone == QME_UNDO_LIGHT_AND_BACK) ||
+        ((paletteType() == PaletteKind::ExteriorPack || paletteType() == PaletteKind::InteriorPack) &&
+         undone == QME_UNDO_EXCHANGE))
+        paletteBrowser().deselect();
+}
+
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    QObject::connect(&events(), &ProgramEvents::historyChanged, &window, followUndo);
+});
 } // namespace
 
 std::unique_ptr<Cargo> packCargo(PaletteKind kind, const QString &file)

@@ -254,7 +254,7 @@ template <class Window> void openLights(int light)
         PRT_ALOC::EndAllocation();
     }
     ToolWindow::open<Window>()->ask(light);
-    RX_UICTL::ShowStatusMessage(u"光源を選んで設定します。図面上をドラッグすると、選んだ光源が動きます"_s);
+    RX_UICTL::ShowStatusHint(u"光源を選んで設定します。図面上をドラッグすると、選んだ光源が動きます"_s);
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &) { actions.on("LightMenu", [] { OpenLightDialog(); }); });

@@ -121,7 +121,7 @@ void LIT_MAIN::SetLightEditMode(bool on)
         PRT_ALOC::EndAllocation();
         PrevMode = inMode(ModeSelect) ? ModeSelect : ModeView;
         RX_UICTL::ChangeMode(ModeLightEdit);
-        RX_UICTL::ShowStatusMessage(u"パレットで光源を選び、図面上をドラッグして動かします"_s);
+        RX_UICTL::ShowStatusHint(u"パレットで光源を選び、図面上をドラッグして動かします"_s);
     } else if (!on && inMode(ModeLightEdit)) {
         RX_UICTL::ChangeMode(PrevMode);
         RX_UICTL::ShowStatusMessage({});

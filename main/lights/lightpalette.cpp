@@ -198,7 +198,7 @@ void LightViewControl::enter()
     if (Qmi_GetExtEnv(ItemLightSymbols) == LightSymbolsHidden)
         Qmi_SetExtEnv(ItemLightSymbols, LightSymbolsShown);
     UpDateData();
-    RX_UICTL::ShowStatusMessage(u"光源を選び、点灯・明るさ・色・位置・方向を設定します"_s);
+    RX_UICTL::ShowStatusHint(u"光源を選び、点灯・明るさ・色・位置・方向を設定します"_s);
 }
 
 void LightViewControl::leave()

@@ -171,6 +171,6 @@ const AreaCommands commands([](Actions &actions, MainWindow &) {
 QDialog *PartsLightForm::Execute(int part)
 {
     QDialog *window = ToolWindow::open<PartsLightWindow>(part);
-    RX_UICTL::ShowStatusMessage(u"パーツの光源を設定します。図面上をドラッグすると、光源が動きます"_s);
+    RX_UICTL::ShowStatusHint(u"パーツの光源を設定します。図面上をドラッグすると、光源が動きます"_s);
     return window;
 }

@@ -213,7 +213,7 @@ void SunnyPaletteControl::enter()
     RX_UICTL::ChangeMode(ModeSunlightCheck);
     Qmi_SetExtEnv(ItemLightSymbols, m_symbols->isChecked());
     UpDateData();
-    RX_UICTL::ShowStatusMessage(u"季節と時刻を選ぶと、そのときの日差しと影がパース図に出ます"_s);
+    RX_UICTL::ShowStatusHint(u"季節と時刻を選ぶと、そのときの日差しと影がパース図に出ます"_s);
 }
 
 void SunnyPaletteControl::leave()

@@ -144,7 +144,7 @@ void SunSpot::SetSunlightCheckMode(bool on)
 {
     if (on && Diag_SLGuide(MainWindow::instance())) {
         RX_UICTL::ChangeMode(ModeSunlightSetup);
-        RX_UICTL::ShowStatusMessage(u"日当たりを調べたい位置を、平面図でクリックしてください（Escキーで終了）"_s);
+        RX_UICTL::ShowStatusHint(u"日当たりを調べたい位置を、平面図でクリックしてください（Escキーで終了）"_s);
     } else if (inMode(ModeSunlightSetup)) {
         RX_UICTL::ChangeMode(ModeSunlightCheck);
     }

@@ -189,6 +189,7 @@ void BrowserWindow::done(int result)
     setSetting("Environment", kindSetting(), m_kinds->currentIndex());
     opened = nullptr;
     g_FileBrowserOpen = false;
+    RX_UICTL::ShowStatusMessage({}); // how to take what it showed
     QDialog::done(result);
 }
 

@@ -161,6 +161,8 @@ void followFloorTab()
 /// For the steps whose page doesn't tell what to do.
 QString hintOf(const NaviStep &step)
 {
+    if (step.kind != PaletteKind::None && !commandsOfWindow()["PaletteShowMenu"]->isChecked())
+        return u"パレットが隠れています。［表示］の［下部パレット］を選ぶと表示されます"_s;
     switch (step.kind) {
     case PaletteKind::Texture:
         return u"パレットの柄を、パース図の貼りたい場所までドラッグします"_s;

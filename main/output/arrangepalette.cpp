@@ -76,7 +76,7 @@ public:
     void enter() override
     {
         UpdatePersSize();
-        RX_UICTL::ShowStatusMessage(u"効果とサイズを選んで、［アレンジ開始］を押してください"_s);
+        RX_UICTL::ShowStatusHint(u"効果とサイズを選んで、［アレンジ開始］を押してください"_s);
     }
     void leave() override { RX_UICTL::ShowStatusMessage({}); }
 

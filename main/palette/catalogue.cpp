@@ -41,10 +41,9 @@ void search(QWidget &button, PaletteKind palette)
     browser.selectTabOf(hits->local == 0 && hits->online > 0 ? TabSource::InternetResults : TabSource::SearchResults);
     browser.relist(true);
     const int found = hits->local + hits->online;
-    if (found > 0)
-        RX_UICTL::ShowStatusMessage(u"%1件見つかりました"_s.arg(found) + (GetFamilyNameText() == EverythingName
-                                                                              ? QString()
-                                                                              : u"（おすすめだけを表示しています）"_s));
+    const QString outcome = found > 0 ? u"%1件見つかりました"_s.arg(found) : u"見つかりませんでした"_s;
+    RX_UICTL::ShowStatusMessage(
+        outcome + (GetFamilyNameText() == EverythingName ? QString() : u"（おすすめだけを表示しています）"_s));
 }
 
 void addButtons(PaletteKind kind)

@@ -183,7 +183,7 @@ void ShapeCreation::finish()
 void ShapeCreation::show(const QString &label, const QString &status)
 {
     m_label = label;
-    RX_UICTL::ShowStatusMessage(status);
+    RX_UICTL::ShowStatusHint(status);
     RX_MAIN::RedrawAllPanes();
 }
 

@@ -177,6 +177,25 @@ TEST_F(UiState, HouseGetsATabForEachStorey)
     EXPECT_EQ(g_PlacementLayer, house[u"1階インテリア"_s]) << "not from under a dialog";
 }
 
+TEST_F(UiState, TheStoreysAreLitOnlyWhileOneWalksOnThem)
+{
+    addHouse();
+    for (const MainMode mode : {ModeWalkThrough, ModeSelect}) {
+        RX_UICTL::ChangeMode(mode);
+        EXPECT_EQ(window->floorTab().TabState(6), mode == ModeSelect ? Tab3DKV3::Plain : Tab3DKV3::Lit);
+    }
+}
+
+TEST_F(UiState, WhatHasHappenedIsToldUntilTheNextCommandAndWhatToDoUntilItIsDone)
+{
+    RX_UICTL::ShowStatusMessage(u"保存しました"_s);
+    choose("GravityMenu");
+    EXPECT_EQ(status(StatusPanel::Message), "");
+    RX_UICTL::ShowStatusHint(u"始点をクリック"_s);
+    choose("GravityMenu");
+    EXPECT_EQ(status(StatusPanel::Message), "始点をクリック");
+}
+
 TEST_F(UiState, TopViewLeavesOutTheWallsOfOtherStoreys)
 {
     const int upperWalls = addLayer(u"2階外壁"_s);

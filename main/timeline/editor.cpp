@@ -130,8 +130,8 @@ void Editor::choosePath(int lead)
 
 void Editor::showGuidance()
 {
-    RX_UICTL::ShowStatusMessage(onMotionPage() ? u"時間をクリックしてからパーツを動かすと、そこにキーができます"_s
-                                               : u"時間をクリックしてから視点を動かすと、そこにキーができます"_s);
+    RX_UICTL::ShowStatusHint(onMotionPage() ? u"時間をクリックしてからパーツを動かすと、そこにキーができます"_s
+                                            : u"時間をクリックしてから視点を動かすと、そこにキーができます"_s);
 }
 
 /// Its key saves everywhere else, so who meant that learns what the next click does.

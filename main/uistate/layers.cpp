@@ -30,6 +30,7 @@ struct Lists {
     QList<Layer> tabs; // as the bar shows them
     QString litPattern;
     bool wholeHouseLit = false; // beside those of the pattern
+    QString litBeforeWalk;
 } lists;
 
 const QList<Layer> &decidingList() { return g_LayerMode == FloorLayers ? lists.placements : lists.parts; }
@@ -366,8 +367,12 @@ void connectLayers(MainWindow &window)
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [](MainMode former) {
         if ((former == ModeWalkThrough) != (g_MainMode == ModeWalkThrough))
             followStorey();
-        if (former != ModeWalkThrough && g_MainMode == ModeWalkThrough && hasFloorPlan())
+        if (former != ModeWalkThrough && g_MainMode == ModeWalkThrough && hasFloorPlan()) {
+            lists.litBeforeWalk = lists.litPattern;
             RX_UICTL::HighlightAllStoreys(); // the tabs on which one can walk
+        } else if (former == ModeWalkThrough && g_MainMode != ModeWalkThrough && lists.wholeHouseLit) {
+            RX_UICTL::HighlightFloorGroup(lists.litBeforeWalk, false);
+        }
     });
     window.actions().onEach("LevelMenu", RX_UICTL::SetCurrentLayer);
     connectLevelCommands(window);

@@ -9,7 +9,6 @@
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
-#include "main/mainwindow/statusbar.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
@@ -101,11 +100,6 @@ void RX_UICTL::ShowEditingMenus(bool shown)
 void connectUiState(MainWindow &window)
 {
     connectModeButtons(window);
-    // A message lasts until the next command; that of a tool in hand or an open window goes with it.
-    QObject::connect(&window.actions(), &Actions::starting, &window, [&window] {
-        if (inMode(ModeView, ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected))
-            window.status().setText(StatusPanel::Message, {});
-    });
     QObject::connect(&events(), &ProgramEvents::settingsChanged, &window, [] {
         applyChosenSettings();
         RX_UICTL::ChangeMode(g_MainMode);

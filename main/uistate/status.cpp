@@ -11,6 +11,10 @@
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QPointer>
+
 using namespace Qt::StringLiterals;
 
 namespace
@@ -75,19 +79,73 @@ void showLength(StatusPanel panel, const QString &label, double millimetres)
     show(panel, u"%1 %2 %3"_s.arg(label, lengthText(millimetres), unitName()));
 }
 
-} // namespace
+/// Takes a message away that the user has read, when he goes on.
+class PassingMessage : public QObject
+{
+public:
+    explicit PassingMessage(MainWindow &window) : QObject(&window)
+    {
+        instance = this;
+        connect(&window.actions(), &Actions::starting, this, [this] { end(); });
+    }
 
-void RX_UICTL::ShowStatusMessage(const QString &text)
+    void begin(bool passes)
+    {
+        qApp->removeEventFilter(this);
+        m_shown.invalidate();
+        if (!passes)
+            return;
+        m_shown.start();
+        qApp->installEventFilter(this);
+    }
+
+    static inline QPointer<PassingMessage> instance;
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        constexpr int timeToRead = 3000;
+        const bool goesOn = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
+        if (goesOn && event->spontaneous() && m_shown.hasExpired(timeToRead))
+            end();
+        return false;
+    }
+
+private:
+    void end()
+    {
+        if (!m_shown.isValid())
+            return;
+        begin(false);
+        show(StatusPanel::Message, {});
+    }
+
+    QElapsedTimer m_shown;
+};
+
+void showMessage(const QString &text, bool passes)
 {
     show(StatusPanel::Message, text);
+    if (PassingMessage::instance)
+        PassingMessage::instance->begin(passes && !text.isEmpty());
     if (MainWindow *window = MainWindow::instance())
         window->status().repaint();
 }
 
+const AreaCommands commands([](Actions &, MainWindow &window) { new PassingMessage(window); });
+
+} // namespace
+
+void RX_UICTL::ShowStatusMessage(const QString &text) { showMessage(text, true); }
+
+void RX_UICTL::ShowStatusHint(const QString &text) { showMessage(text, false); }
+
 void RX_MAIN::ShowCommandGuide(const char *key)
 {
     const auto guide = std::ranges::find(guides, key, [](const auto &entry) { return entry.first; });
-    show(StatusPanel::Message, guide == std::end(guides) ? QString() : QString::fromUtf16(guide->second));
+    const QString text = guide == std::end(guides) ? QString() : QString::fromUtf16(guide->second);
+    // A shape's tool stays in hand.
+    showMessage(text, !text.startsWith(u"図面上をドラッグして"));
 }
 
 QString RX_UICTL::shapePicture(int kind)

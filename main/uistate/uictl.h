@@ -21,8 +21,11 @@ bool isFrozenByMode();
 /// For a program that only walks through a house: the menus that edit it go. Nothing starts this one so.
 void ShowEditingMenus(bool shown);
 
-/// The text is on the screen at once, also when long work follows.
+/// What happens or has happened. It is on the screen at once, also when long work follows, and goes with the next
+/// command, or with the next thing that the user does once he has had time to read it.
 void ShowStatusMessage(const QString &text);
+/// What to do next. It stays until the tool, page or window that says it takes it away.
+void ShowStatusHint(const QString &text);
 /// The panels for the current level and the selection.
 void Qmb_ChangeStatusbar();
 /// Of a `ShapeKind`, or of a floor or ceiling that is being drawn (99).

@@ -100,7 +100,7 @@ public:
         m_to.reset();
         m_fixed = false;
         RX_MAIN::RedrawAllPanes();
-        RX_UICTL::ShowStatusMessage(isOn() ? u"距離を測る始点をクリックしてください"_s : QString());
+        RX_UICTL::ShowStatusHint(isOn() ? u"距離を測る始点をクリックしてください"_s : QString());
     }
     void toggle();
 
@@ -159,7 +159,7 @@ bool MeasureTool::press(PaneView &view, const PaneMouse &mouse)
         start();
         m_pane = view.pane();
         m_from = m_to = m_pointed->point;
-        RX_UICTL::ShowStatusMessage(u"終点をクリックしてください（Shift で軸に沿って測ります）"_s);
+        RX_UICTL::ShowStatusHint(u"終点をクリックしてください（Shift で軸に沿って測ります）"_s);
     }
     return true;
 }
@@ -180,8 +180,8 @@ bool MeasureTool::move(PaneView &view, const PaneMouse &mouse)
         m_to = m_from;
         (*m_to)[longest] = m_pointed->point[longest];
     }
-    RX_UICTL::ShowStatusMessage(u"距離 %1　（Ｘ %2　Ｙ %3　Ｚ %4）"_s.arg(
-        withUnit(glm::length(way())), withUnit(way().x), withUnit(way().y), withUnit(way().z)));
+    RX_UICTL::ShowStatusHint(u"距離 %1　（Ｘ %2　Ｙ %3　Ｚ %4）"_s.arg(withUnit(glm::length(way())), withUnit(way().x),
+                                                                       withUnit(way().y), withUnit(way().z)));
     return false;
 }
 

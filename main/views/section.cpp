@@ -215,7 +215,7 @@ void SectionTool::guide()
     const QStringList steps = {u"手前の断面位置の始点をクリックしてください"_s,
                                u"終点をクリックしてください（Shift で45°ごと）"_s,
                                u"奥の断面位置をクリックしてください"_s, u"断面の線はドラッグで動かせます"_s};
-    RX_UICTL::ShowStatusMessage(steps.value(m_section->GetStatus()));
+    RX_UICTL::ShowStatusHint(steps.value(m_section->GetStatus()));
     RX_MAIN::RedrawPane(PaneTop);
 }
 

@@ -84,7 +84,7 @@ void TwoPointTool::enter()
     m_actions.check("ViewTwoPointMenu");
     VIW_MAIN::Mai_OrthogonalViewChange(DragCamera);
     m_on = true;
-    RX_UICTL::ShowStatusMessage(u"視点位置（どこから見るか）をクリックしてください"_s);
+    RX_UICTL::ShowStatusHint(u"視点位置（どこから見るか）をクリックしてください"_s);
 }
 
 bool TwoPointTool::leave()
@@ -111,7 +111,7 @@ bool TwoPointTool::press(PaneView &view, const PaneMouse &mouse)
     if (!takes(view) || mouse.button != Qt::LeftButton)
         return false;
     (m_eye ? m_target : m_eye) = pointUnder(PaneTop, m_pointer = mouse.position);
-    RX_UICTL::ShowStatusMessage(u"視線方向（どこを見るか）をクリックしてください"_s);
+    RX_UICTL::ShowStatusHint(u"視線方向（どこを見るか）をクリックしてください"_s);
     view.update();
     return true;
 }

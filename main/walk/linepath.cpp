@@ -197,7 +197,7 @@ void LinePathTool::enter()
     m_on = true;
     Qmi_SetCurrentLead(-1);
     showState();
-    RX_UICTL::ShowStatusMessage(u"左クリック:軌跡を描く BackSpace:１つ戻る 右クリック:作成終了"_s);
+    RX_UICTL::ShowStatusHint(u"左クリック:軌跡を描く BackSpace:１つ戻る 右クリック:作成終了"_s);
 }
 
 void LinePathTool::showState()
