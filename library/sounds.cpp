@@ -55,7 +55,10 @@ void writeSounds(const QString &library)
          waveOf(0.35, {{0, 1900, 0.1, 0.001, 0.012}, {0, 0, 0.2, 0.001, 0.02}, {0.09, 1250, 0.12, 0.001, 0.02}})},
         {u"door_close"_s,
          waveOf(0.4, {{0, 95, 0.4, 0.003, 0.06}, {0, 0, 0.25, 0.002, 0.035}, {0.04, 1500, 0.08, 0.001, 0.012}})},
-        {u"slide"_s, waveOf(1.2, {{0, 0, 0.14, 0.3, 0.7}, {0, 70, 0.05, 0.3, 0.6}})}};
+        {u"slide"_s, waveOf(1.2, {{0, 0, 0.14, 0.3, 0.7}, {0, 70, 0.05, 0.3, 0.6}})},
+        // The program's end, on even and on odd days.
+        {u"close1"_s, waveOf(0.9, {{0, 659.3, 0.1, 0.01, 0.2}, {0.13, 440, 0.1, 0.01, 0.3}})},
+        {u"close2"_s, waveOf(0.9, {{0, 587.3, 0.1, 0.01, 0.2}, {0.13, 392, 0.1, 0.01, 0.3}})}};
     for (const auto &[name, wave] : sounds)
         writeFile(u"%1/sounds/%2.wav"_s.arg(library, name), wave);
 }

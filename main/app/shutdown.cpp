@@ -17,6 +17,7 @@
 #include "main/uistate/uictl.h"
 #include "platform/folders.h"
 #include "platform/largememory.h"
+#include "platform/library.h"
 #include "platform/log.h"
 #include "platform/system.h"
 #include "platform/usersettings.h"
@@ -92,8 +93,12 @@ bool mayGiveUpDocument(MainWindow &window)
 void playClosingSound()
 {
     const bool even = QDate(1899, 12, 30).daysTo(QDate::currentDate()) % 2 == 0;
-    if (const QString sound = dataFolder() + (even ? u"/close1.wav"_s : u"/close2.wav"_s); QFile::exists(sound))
-        Qmi_PlaySound(sound, 1);
+    const QString name = even ? u"/close1.wav"_s : u"/close2.wav"_s;
+    if (settingNumber("Environment", "WalkSound", 1) == 0)
+        return;
+    for (const QString &folder : {dataFolder(), libraryFolder() + u"/sounds"_s})
+        if (QFile::exists(folder + name))
+            return void(Qmi_PlaySound(folder + name, 1));
 }
 
 void release()
