@@ -247,6 +247,8 @@ QString whatIsLacking(const NaviStep &step)
         return u"間取り編集プログラムが必要です。"_s;
     if (step.needs != NaviStep::Needs::Nothing && !hasHouse())
         return u"間取りから作成した建物が必要です。"_s;
+    if (step.needs == NaviStep::Needs::ZonedSite && !hasShasenPlanes())
+        return u"敷地の用途地域が必要です。間取り編集プログラムで設定します。"_s;
     return {};
 }
 
@@ -288,11 +290,8 @@ void Mai_SelectNavi(const QString &code)
     if (const QString hint = hintOf(*step); !hint.isEmpty())
         RX_UICTL::ShowStatusMessage(hint);
 
-    if (step->kind == PaletteKind::SlantCheck) {
+    if (step->kind == PaletteKind::SlantCheck)
         SetShasenCheckMode(true);
-        if (!commandsOfWindow()["DiagMenu(2)"]->isChecked()) // the site has no planes, as the user was told
-            returnToLibraryPalette();
-    }
     if (step->command) {
         commandsOfWindow().run(step->command);
         if (paletteType() == PaletteKind::Walk)

@@ -52,7 +52,7 @@ std::span<const NaviGroup> naviGroups()
             {.code = u"DIAG_INTR"_s, .caption = u"インテリア診断"_s, .kind = K::InteriorDiagnosis,
              .floors = F::Storey, .panes = P::Two, .view = V::Inside, .needs = N::HouseAndProgram, .entry = "DiagMenu(0)"},
             {.code = u"DIAG_SLSH"_s, .caption = u"斜線チェック"_s, .kind = K::SlantCheck,
-             .floors = F::All, .panes = P::One, .view = V::High, .needs = N::House}}},
+             .floors = F::All, .panes = P::One, .view = V::High, .needs = N::ZonedSite}}},
         {u"歩く"_s, u"walk/walk"_s, {
             {.code = u"WALK_WALK"_s, .caption = u"ウォークスルー"_s, .kind = K::Walk,
              .panes = P::Two, .mode = ModeWalkThrough},

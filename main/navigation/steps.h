@@ -17,8 +17,8 @@ struct NaviStep {
         Inside,  // from above, without roofs and near walls
         Ceiling, // the same through translucent roofs
     };
-    enum class Needs { Nothing, House, HouseAndProgram }; // of the floor plan
-    enum class Drop { Plain, Range, Preview };            // of materials
+    enum class Needs { Nothing, House, HouseAndProgram, ZonedSite }; // of the floor plan
+    enum class Drop { Plain, Range, Preview };                       // of materials
 
     QString code, caption;
     PaletteKind kind = PaletteKind::None;

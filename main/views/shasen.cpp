@@ -71,6 +71,12 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 } // namespace
 
+bool hasShasenPlanes()
+{
+    const int plan = findChild(RX_MAIN::FindChildByWorkId(0), isDiruvaPart);
+    return plan >= 0 && LoadExtendShasenScript(plan, -1);
+}
+
 void SetShasenCheckMode(bool on)
 {
     if (on != (shown != nullptr))

@@ -24,6 +24,8 @@ private:
 };
 
 /// Shows the planes, or tells why there are none; or takes them away.
+/// Whether the floor-plan program has stored the site's planes in the house.
+bool hasShasenPlanes();
 void SetShasenCheckMode(bool on);
 
 namespace RX_MAIN
