@@ -144,6 +144,8 @@ bool NumberEdit::check()
         number.value = qBound(m_minimum, (m_decimals ? number.value : std::nearbyint(number.value)) * unit, m_maximum);
     else
         number.value = m_value;
+    if (m_quiet)
+        number.status = CheckedNumber::Fits;
     if (number.status != CheckedNumber::Fits) {
         m_warning = true;
         showPageOf(*this);

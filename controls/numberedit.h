@@ -34,6 +34,7 @@ public:
     void setDecimals(int decimals);
     void setStep(double step) { m_step = step; } ///< of the keys Up and Down; 0: they do nothing
     void setUnitText(const QString &text);       ///< stands behind the number
+    void setQuiet() { m_quiet = true; }          ///< a wrong text is corrected without a warning
 
     /// Takes the text as value. False after a warning: a dialog's OK then stops at this field.
     bool check();
@@ -57,7 +58,7 @@ private:
     double m_value = 0, m_minimum = -1e10, m_maximum = 1e10, m_step = 1;
     int m_decimals = 0;
     QString m_unitText;
-    bool m_warning = false;
+    bool m_warning = false, m_quiet = false;
 };
 
 /// A length: value and range are millimetres, the text is in the user's unit.

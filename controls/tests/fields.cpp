@@ -117,6 +117,20 @@ TEST_F(LengthFields, WarnOnceAndTakeTheNearestBound)
     EXPECT_EQ(edit->value(), 6000);
 }
 
+TEST(Fields, AQuietFieldCorrectsWithoutAWarning)
+{
+    NumberEdit red;
+    red.setRange(0, 255);
+    red.setValue(40);
+    red.setQuiet();
+    for (const auto &[typed, taken] : {std::pair{u"abc"_s, 40}, {u"300"_s, 255}}) {
+        red.selectAll();
+        QTest::keyClicks(&red, typed);
+        EXPECT_TRUE(red.check());
+        EXPECT_EQ(red.value(), taken);
+    }
+}
+
 TEST(Numbers, ATypedOneBelongsToWhatWasShownWhenItWasTyped)
 {
     double widths[] = {100, 200};

@@ -102,11 +102,12 @@ void walkOperation(SettingsPage &page)
     });
 }
 
-void operationPage(SettingsPage &page, MainWindow &)
+void operationPage(SettingsPage &page, MainWindow &window)
 {
     page.group(u"操作の説明を表示する"_s);
     page.check("ShowTwoViewDialog", u"２点指示視点設定時"_s, 1);
-    page.check("ShowSectionDialog", u"断面表示時"_s, 1);
+    if (window.actions()["DispModeMenu(5)"]->isVisible())
+        page.check("ShowSectionDialog", u"断面表示時"_s, 1);
     page.check("ShowLinePathDialog", u"軌跡作成時"_s, 1);
     page.check({"InputPrompt", "Others"}, u"パーツ配置時"_s, 1);
 

@@ -5,6 +5,7 @@
 #include "main/commands/document.h"
 #include "main/mainwindow/mainwindow.h"
 #include "platform/filemoves.h"
+#include "platform/library.h"
 #include "platform/usersettings.h"
 
 #include <QDateTime>
@@ -73,7 +74,9 @@ void followFile(const QString &from, const QString &to)
 QString captionOf(const QString &path, const QFontMetrics &font)
 {
     QString folder = QFileInfo(path).path();
-    if ((folder + u'/').startsWith(QDir::homePath() + u'/'))
+    if (folder == samplesFolder())
+        folder = u"サンプル"_s;
+    else if ((folder + u'/').startsWith(QDir::homePath() + u'/'))
         folder.replace(0, QDir::homePath().size(), u'~');
     const auto fitted = [&](const QString &text) { return font.elidedText(text, Qt::ElideMiddle, 16 * font.height()); };
     return u"%1　(%2)"_s.arg(fitted(QFileInfo(path).fileName()), fitted(folder)).replace(u'&', u"&&"_s);

@@ -89,7 +89,9 @@ QWidget *ColorEditor::slider(ColorDraft::Value value)
     };
     NumberEdit *edit = m_fields.number(
         new NumberEdit, [=, this] { return m_draft.get(value); }, set);
-    edit->setFixedWidth(64); // it has no range of its own: the draft takes the nearest bound without a word
+    edit->setFixedWidth(64);
+    edit->setRange(0, ColorDraft::maximum(value));
+    edit->setQuiet();
     auto *slider = new SliderControl;
     slider->setRange(0, ColorDraft::maximum(value));
     slider->setPageStep(10);

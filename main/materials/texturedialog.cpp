@@ -82,7 +82,8 @@ QWidget *TextureDialog::tileFrame(const QString &bySize)
 {
     MappingPage &page = m_draft.mapping;
     const QList<QRadioButton *> modes = m_fields.options(
-        {u"反復回数指定(&I)"_s, bySize}, [&page] { return page.bySize; }, [&page](int mode) { page.bySize = mode; });
+        {u"反復回数指定(&I)"_s, bySize}, [&page] { return page.bySize; },
+        [this](int mode) { m_draft.measureBySize(mode); });
     const auto repeats = [this](double &count) {
         NumberEdit *edit = m_fields.number(
             new NumberEdit, [&count] { return count; }, [&count](double typed) { count = typed; });

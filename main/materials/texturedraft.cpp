@@ -9,13 +9,18 @@
 
 static double mean(const Color3 &color) { return (color.r + color.g + color.b) / 3; }
 
-/// For a first picture: a projection from above would only streak what stands.
-static int usualMethod(const MaterialTarget &target)
+static Vec3 sizeOf(const MaterialTarget &target)
 {
     const SceneObject object =
         target.isPart() ? SceneObject::Part(target.part) : SceneObject::Shape(target.model, target.shape);
     const Box3 box = object.ownBox();
-    const Vec3 size = (box.max - box.min) * glm::abs(object.placement().scale);
+    return (box.max - box.min) * glm::abs(object.placement().scale);
+}
+
+/// For a first picture: a projection from above would only streak what stands.
+static int usualMethod(const MaterialTarget &target)
+{
+    const Vec3 size = sizeOf(target);
     return size.z * 4 <= std::min(size.x, size.y) ? ParallelMethod : BoxMethod;
 }
 
@@ -29,9 +34,10 @@ TextureDraft::TextureDraft(const MaterialTarget &whole) : m_target(whole)
         m_wall = wholeWall(SceneObject::Shape(whole.model, whole.shape).frame(), whole.shape);
     }
     mapping.method = usualMethod(m_target);
-    mapping.width = mapping.height = millimetresPerUnit();
     backUp();
     read();
+    proposeSizeOf(m_file);
+    m_laid = mapping;
 }
 
 TextureDraft::~TextureDraft()
@@ -91,14 +97,29 @@ void TextureDraft::read()
     readSurface(now);
 }
 
-/// Ready for who turns from repeat counts to sizes.
+void TextureDraft::measureBySize(bool bySize)
+{
+    proposeSizeOf(m_file);
+    mapping.bySize = bySize;
+}
+
+/// Ready for who turns from repeat counts to sizes: that of the picture's own, or else the one that it now has.
 void TextureDraft::proposeSizeOf(const QString &picture)
 {
-    const std::optional<QtbFile> file = mapping.bySize ? std::nullopt : OpenQTB(picture);
+    if (mapping.bySize)
+        return;
+    const std::optional<QtbFile> file = picture.isEmpty() ? std::nullopt : OpenQTB(picture);
     if (TextureFileMapping own; file && GetTextureData(*file, own) >= 0 && own.realSize) {
         mapping.width = own.width;
         mapping.height = own.height;
+        return;
     }
+    const Vec3 size = sizeOf(m_target);
+    const bool allRound = mapping.method != ParallelMethod;
+    const double across = allRound ? std::max(size.x, size.y) : mapping.direction == 2 ? size.y : size.x;
+    const double up = allRound || mapping.direction != 0 ? size.z : size.y;
+    mapping.width = std::max(std::round(across / mapping.across), millimetresPerUnit());
+    mapping.height = std::max(std::round(up / mapping.down), millimetresPerUnit());
 }
 
 void TextureDraft::readSurface(int texture)

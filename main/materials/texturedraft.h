@@ -42,6 +42,9 @@ public:
     /// Whether "特殊" is among the methods: the whole shape is chosen, and came with coordinates of its own.
     bool mayKeepCoordinates() const { return m_cameWithCoordinates && !m_target.isFace(); }
 
+    /// Turns between repeat counts and sizes, which begin with the size that the picture has.
+    void measureBySize(bool bySize);
+
     /// The picture's file; empty without a texture.
     QString file() const { return m_file; }
     /// With the mapping of the page and the surface values of the file. False when it can't be a texture.

@@ -52,7 +52,7 @@ private:
     QStringList m_types;
     QSize m_size;
     int m_type;
-    bool m_keepShape = true, m_anaglyph;
+    bool m_keepShape = true, m_anaglyph, m_byNumbers = false;
 };
 
 SaveImageDialog::SaveImageDialog(QWidget *owner, QSize pane, const std::function<QImage(QSize)> &draw, bool perspective,
@@ -136,8 +136,12 @@ QGroupBox *SaveImageDialog::sizeBox()
     QGridLayout *grid = fieldGrid();
     addRow(grid, u"サイズ(&S)"_s,
            m_fields.list(
-               captions << u"数値指定"_s, [=, this] { return int(std::ranges::find(sizes, m_size) - sizes.begin()); },
-               [=, this](int entry) { m_size = sizes.value(entry, m_size); }));
+               captions << u"数値指定"_s,
+               [=, this] { return int(m_byNumbers ? sizes.size() : std::ranges::find(sizes, m_size) - sizes.begin()); },
+               [=, this](int entry) {
+                   m_byNumbers = entry == sizes.size();
+                   m_size = sizes.value(entry, m_size);
+               }));
     for (const Qt::Orientation side : {Qt::Horizontal, Qt::Vertical}) {
         auto *edit = new NumberEdit;
         edit->setRange(Smallest, Largest);
@@ -155,6 +159,7 @@ QGroupBox *SaveImageDialog::sizeBox()
 void SaveImageDialog::setSide(Qt::Orientation side, int pixels)
 {
     const bool width = side == Qt::Horizontal;
+    m_byNumbers = true;
     (width ? m_size.rwidth() : m_size.rheight()) = pixels;
     const double shape = double(m_pane.width()) / m_pane.height();
     if (m_keepShape)

@@ -514,9 +514,9 @@ TEST_F(Materials, EveryValueShowsInThePicture)
     TextureDraft draft(MaterialTarget::Shape(model, ball));
     MappingPage &laid = draft.mapping;
     SurfacePage &surface = draft.surface;
-    laid.width = laid.height = 400;
     laid.method = ParallelMethod;
     ASSERT_TRUE(draft.setFile(folder.filePath(u"pattern.bmp"_s)));
+    laid.width = laid.height = 400;
     const std::function<void()> changes[] = {[&] { laid.direction = 1; },
                                              [&] { laid.method = BoxMethod; },
                                              [&] { laid.across = 2; },

@@ -85,7 +85,7 @@ template <Kind kind> void editDetail(const Node &node) { edit({kind, node.part, 
 } // namespace
 
 Lev_WindowForm::Lev_WindowForm()
-    : ToolWindow({"Lev_WindowForm", u"パーツ階層図"_s}), m_model(GetLevViewItem(), nullptr), m_partName(new QLineEdit)
+    : ToolWindow({"Lev_WindowForm", u"パーツ階層図"_s}), m_model(GetLevViewItem(), nullptr), m_partName(new QLabel)
 {
     TV = new TreeView(m_model, [this](const Node &source, const Node &target, bool copy) {
         const int part = CanOpenEditDialog() ? drop(source, target, copy, this) : -1;
@@ -106,10 +106,10 @@ Lev_WindowForm::Lev_WindowForm()
                                   [](const Node &node) { toggleLight(node.number); }, isA<Kind::Light>}});
     addActions({MainWindow::instance()->actions()["UndoMenu(0)"], MainWindow::instance()->actions()["UndoMenu(1)"]});
 
-    m_partName->setReadOnly(true);
-    m_partName->setFocusPolicy(Qt::NoFocus);
+    m_partName->setTextFormat(Qt::PlainText);
+    m_partName->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     auto *named = new QFormLayout;
-    named->addRow(u"パーツ名"_s, m_partName);
+    named->addRow(u"パーツ名："_s, m_partName);
     auto *page = new QVBoxLayout(this);
     page->setMenuBar(bar);
     page->setContentsMargins(6, 6, 6, 6);

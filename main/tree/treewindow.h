@@ -4,7 +4,7 @@
 #include "main/core/toolwindow.h"
 #include "main/tree/treeview.h"
 
-class QLineEdit;
+class QLabel;
 class QMenu;
 
 class Lev_WindowForm : public ToolWindow
@@ -36,7 +36,7 @@ private:
 
     Tree::SceneModel m_model;
     Tree::TreeView *TV;
-    QLineEdit *m_partName;
+    QLabel *m_partName;
     QMenu *PartsAttri2 = nullptr, *LightPopupMenu = nullptr;
     std::vector<std::pair<QAction *, Command>> m_commands;
 };
