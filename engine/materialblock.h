@@ -5,6 +5,7 @@
 #include "engine/materials.h"
 
 #include <QByteArrayView>
+#include <QIODevice>
 
 class MaterialBlock
 {
@@ -55,6 +56,10 @@ private:
     std::vector<Tag> m_tags; // a later one of the same name counts
     QByteArray m_stored;     // the block as it was read, until something changes
 };
+
+/// What follows a file's bitmap. Behind a picture of another kind, it is followed by its length and a mark.
+QByteArray materialDataOf(QIODevice &file);
+QByteArray withMaterialData(const QByteArray &picture, const QByteArray &data);
 
 /// The layout in which files and scripts keep a colour, 68 bytes.
 QByteArray packColor(const ColorRecord &record);

@@ -236,6 +236,9 @@ int SaveQtmFile(const QString &path, const ColorRecord &record, const QString &n
 int Qmi_LoadColorFile(const QString &path, ColorRecord &record, QString &name);
 /// Adds the colour to the bitmap at the path, or replaces that of a colour file.
 int Qmi_SaveColorFile(const QString &path, const ColorRecord &record, const QString &name);
+/// A texture's file that `Qmi_GetTextureFilename` has written may hold a lighter picture. In the library, it is a
+/// bitmap with its material data again.
+QByteArray asBitmapFile(const QByteArray &content);
 /// A texture file of any picture, both sides scaled to powers of two.
 int QXTEXFORGE_CreateTexture(const QString &source, const QString &target);
 

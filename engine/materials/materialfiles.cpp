@@ -5,11 +5,15 @@
 #include "engine/pictures.h"
 #include "platform/files.h"
 
+#include <QBuffer>
 #include <QFile>
 #include <span>
 
 namespace
 {
+const QByteArray DataMark("QTB\0", 4);
+constexpr int EndOfData = 8; // behind another picture than a bitmap: the length of the data, and the mark
+
 /// A file cut where its bitmap and its material block end.
 struct MaterialFile {
     QByteArray picture;
@@ -34,10 +38,7 @@ std::optional<MaterialBlock> readBlock(const QString &path)
     QFile file;
     if (!open(file, path))
         return {};
-    const qint64 start = leadingBitmap(file.peek(64));
-    if (start == 0 || start >= file.size() || !file.seek(start) || !file.peek(4).startsWith("QTB"))
-        return {};
-    return MaterialBlock::read(file.readAll());
+    return MaterialBlock::read(materialDataOf(file));
 }
 
 std::optional<MaterialFile> readMaterialFile(const QString &path)
@@ -88,6 +89,37 @@ bool makeHolesBlack(QImage &picture)
     return holes;
 }
 } // namespace
+
+QByteArray materialDataOf(QIODevice &file)
+{
+    file.seek(0);
+    qint64 start = leadingBitmap(file.peek(64)), end = file.size();
+    if (start == 0 && file.seek(std::max<qint64>(0, end - EndOfData)))
+        if (const QByteArray last = file.read(EndOfData); last.size() == EndOfData && last.endsWith(DataMark)) {
+            end -= EndOfData;
+            start = end - qFromLittleEndian<quint32>(last.data());
+        }
+    if (start <= 0 || start >= end || !file.seek(start) || !file.peek(4).startsWith(DataMark))
+        return {};
+    return file.read(end - start);
+}
+
+QByteArray withMaterialData(const QByteArray &picture, const QByteArray &data)
+{
+    PackedWriter end;
+    end.int32(int(data.size()));
+    return picture + data + end.bytes + DataMark;
+}
+
+QByteArray asBitmapFile(const QByteArray &content)
+{
+    QBuffer file;
+    file.setData(content);
+    const QImage picture = leadingBitmap(content) > 0 ? QImage() : decodePicture(content);
+    if (picture.isNull() || picture.hasAlphaChannel() || !file.open(QIODevice::ReadOnly))
+        return content;
+    return bitmapFile(picture) + materialDataOf(file);
+}
 
 bool ColorRecord::operator==(const ColorRecord &other) const { return packColor(*this) == packColor(other); }
 

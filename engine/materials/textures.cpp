@@ -29,15 +29,13 @@ bool shows(const auto &value, int texture)
     return found;
 }
 
-/// For the library and other programs, where textures are bitmaps with their material data behind them.
+/// The picture with its material data, which a light one has lost.
 QByteArray fileOf(const TextureData &texture)
 {
     const QByteArray &file = texture.picture->file;
-    const QImage image = leadingBitmap(file) > 0 ? QImage() : texture.picture->image();
-    if (image.isNull() || image.hasAlphaChannel())
-        return file;
     const auto material = texture.blocks.find(MaterialDataBlock);
-    return bitmapFile(image) + (material != texture.blocks.end() ? material->second : QByteArray());
+    return material == texture.blocks.end() || leadingBitmap(file) > 0 ? file
+                                                                       : withMaterialData(file, material->second);
 }
 
 /// A picture that was written out of a scene comes back under the name that it had there.
@@ -85,8 +83,7 @@ std::optional<TextureData> engine::readTexture(const QString &path)
     QFile file(found.filePath());
     if (!found.isFile() || !file.open(QIODevice::ReadOnly))
         return {};
-    const QByteArray bytes = file.readAll();
-    const QByteArray behind = leadingBitmap(bytes) > 0 ? bytes.mid(leadingBitmap(bytes)) : QByteArray();
+    const QByteArray bytes = file.readAll(), behind = materialDataOf(file);
     const std::optional<MaterialBlock> block = MaterialBlock::read(behind);
     if (block && block->isColor())
         return {};

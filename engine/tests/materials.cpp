@@ -221,7 +221,10 @@ TEST_F(Materials, ALargePhotographIsKeptLightAndADrawingAsItIs)
     Qmi_GetTextureFilename(Qmi_GetPrimitiveTexture(modelOf(1), 0, Front), path);
     EXPECT_EQ(readPicture(path), readPicture(folder.filePath(u"drawing.bmp"_s)));
     ASSERT_EQ(Qmi_GetTextureFilename(loaded, path), 0);
-    EXPECT_TRUE(OpenQTB(path)); // for the library, it is a whole texture file again
+    EXPECT_TRUE(OpenQTB(path));
+    const QString copy = write(u"copy.bmp"_s, asBitmapFile(contentOf(path))); // as the library has them
+    EXPECT_EQ(QFileInfo(copy).size(), QFileInfo(made).size());
+    EXPECT_TRUE(OpenQTB(copy));
     EXPECT_EQ(Qmi_GetImageIndex(Qmi_CreateTexture(path)), Qmi_GetImageIndex(loaded));
 }
 

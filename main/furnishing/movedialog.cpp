@@ -2,6 +2,7 @@
 
 #include "controls/fielddialog.h"
 #include "controls/pictures.h"
+#include "engine/materials.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/srch_main.h"
 #include "platform/files.h"
@@ -95,7 +96,10 @@ private:
             return false;
         }
         QFile source(m_source.filePath());
-        const QString target = source.open(QFile::ReadOnly) ? addFile(wanted, source.readAll()) : QString();
+        const bool bitmap = m_source.suffix() == u"bmp";
+        const QString target = source.open(QFile::ReadOnly)
+                                   ? addFile(wanted, bitmap ? asBitmapFile(source.readAll()) : source.readAll())
+                                   : QString();
         if (target.isEmpty()) {
             tell(u"「%1」を%2できませんでした。"_s.arg(m_source.fileName(), m_verb));
             return false;
