@@ -236,7 +236,7 @@ void Viw_EasyForm::setEye(const Vec3 &eye)
 Camera Viw_EasyForm::camera() const
 {
     Camera result{toView(m_values), m_parallel, m_followed.extent};
-    if (!m_followed.parallel || m_followed.view.distance != m_values.distance)
+    if (m_parallel && (!m_followed.parallel || m_followed.view.distance != m_values.distance))
         result.extent = {2 * m_values.distance * std::tan(glm::radians(m_values.fieldOfView / 2)), 0};
     return result;
 }
