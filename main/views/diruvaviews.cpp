@@ -3,7 +3,9 @@
 #include "HostUtil/extendblocks.h"
 #include "HostUtil/scenerecords.h"
 #include "HostUtil/walldisplay.h"
+#include "engine/scene.h"
 #include "main/core/camera.h"
+#include "main/uistate/layers.h"
 
 clsDiruvaViews g_DiruvaViews;
 
@@ -12,13 +14,25 @@ void clsDiruvaViews::CollectViews()
     m_records.clear();
     forEachPart(0, [this](int part, const glm::dmat4 &) {
         if (const auto view = GetPartsView(part); view && GetPartsNWID(part) != -1)
-            m_records.push_back({GetPartsNWID(part), *view});
+            m_records.push_back({GetPartsNWID(part), part, *view});
     });
 }
 
 std::optional<View> clsDiruvaViews::GetView(int number) const
 {
     return number >= 0 && number < GetViewCount() ? std::optional(m_records[number].view) : std::nullopt;
+}
+
+QString clsDiruvaViews::captionOf(int number) const
+{
+    const DiruvaViewRecord &record = m_records.at(number);
+    const auto isNamesake = [&](const DiruvaViewRecord &other) { return other.view.name == record.view.name; };
+    if (std::ranges::count_if(m_records, isNamesake) > 1)
+        for (int part = record.part; part > 0; part = Qmi_GetParentPartsIndex(part))
+            for (const RX_UICTL::Layer &layer : RX_UICTL::placementLayers())
+                if (layer.part == part)
+                    return QStringLiteral("%1（%2）").arg(record.view.name, layer.caption.trimmed());
+    return record.view.name;
 }
 
 std::optional<View> clsDiruvaViews::GetViewById(int networkId) const

@@ -13,6 +13,8 @@ public:
 
     int GetViewCount() const { return int(m_records.size()); }
     std::optional<View> GetView(int number) const;
+    /// Its name, with the storey where several rooms have the same.
+    QString captionOf(int number) const;
     std::optional<View> GetViewById(int networkId) const;
 
     /// Lends them to the engine as registered viewpoints, for the time of a rendering or an export.
@@ -21,7 +23,7 @@ public:
 
 private:
     struct DiruvaViewRecord {
-        int id;
+        int id, part;
         View view;
         int engineView = -1;
     };

@@ -190,7 +190,7 @@ void VIW_MAIN::FillViewNameList(std::optional<int> shown)
         return;
     std::vector<ViewEntry> entries = fixedViewEntries();
     for (int i = 0; i < g_DiruvaViews.GetViewCount(); ++i)
-        entries.push_back({FirstHandedOver - i, g_DiruvaViews.GetView(i)->name});
+        entries.push_back({FirstHandedOver - i, g_DiruvaViews.captionOf(i)});
     QStringList captions;
     for (const ViewEntry &entry : registeredViewEntries()) {
         entries.push_back(entry);
