@@ -2,6 +2,7 @@
 
 #include "controls/pictures.h"
 #include "controls/places.h"
+#include "platform/library.h"
 
 #include <QDir>
 #include <QFutureWatcher>
@@ -13,6 +14,9 @@ using namespace Qt::StringLiterals;
 namespace
 {
 QString pathOf(const QTreeWidgetItem *node) { return node ? node->data(0, Qt::UserRole).toString() : QString(); }
+
+/// Its own, by which it sorts; in the library another one is shown.
+QString nameOf(const QTreeWidgetItem *node) { return node->data(0, Qt::UserRole + 1).toString(); }
 
 bool liesIn(const QString &path, const QString &folder)
 {
@@ -104,8 +108,10 @@ void dir3dkv::setFolder(const QString &path)
 
 QTreeWidgetItem *dir3dkv::addNode(QTreeWidgetItem *parent, const QString &name, const QString &path, int row)
 {
-    auto *node = new QTreeWidgetItem({name});
+    const bool ofLibrary = path != libraryFolder() && liesIn(path, libraryFolder());
+    auto *node = new QTreeWidgetItem({ofLibrary ? shownFolderName(path) : name});
     node->setData(0, Qt::UserRole, path);
+    node->setData(0, Qt::UserRole + 1, name);
     node->setIcon(0, m_picture);
     node->setChildIndicatorPolicy(QTreeWidgetItem::ShowIndicator);
     parent->insertChild(row < 0 ? parent->childCount() : row, node);
@@ -120,7 +126,7 @@ QTreeWidgetItem *dir3dkv::nodeBelow(QTreeWidgetItem *parent, const QString &name
     for (int i = 0; i < parent->childCount(); ++i) {
         if (pathOf(parent->child(i)) == path)
             return parent->child(i);
-        if (m_places.contains(parent->child(i)) || comesBefore(parent->child(i)->text(0), name))
+        if (m_places.contains(parent->child(i)) || comesBefore(nameOf(parent->child(i)), name))
             row = i + 1;
     }
     return addNode(parent, name, path, row);
@@ -145,16 +151,16 @@ void dir3dkv::fill(QTreeWidgetItem *node, const QStringList &names)
 {
     for (int row = node->childCount(); row-- > 0;) {
         const QTreeWidgetItem *child = node->child(row);
-        if (!std::binary_search(names.begin(), names.end(), child->text(0), comesBefore) &&
+        if (!std::binary_search(names.begin(), names.end(), nameOf(child), comesBefore) &&
             !liesIn(folder(), pathOf(child)))
             delete child;
     }
     const QDir directory(pathOf(node));
     int row = 0;
     for (const QString &name : names) {
-        while (row < node->childCount() && comesBefore(node->child(row)->text(0), name))
+        while (row < node->childCount() && comesBefore(nameOf(node->child(row)), name))
             ++row;
-        if (row == node->childCount() || node->child(row)->text(0) != name)
+        if (row == node->childCount() || nameOf(node->child(row)) != name)
             addNode(node, name, directory.filePath(name), row);
     }
     node->setChildIndicatorPolicy(QTreeWidgetItem::DontShowIndicatorWhenChildless);

@@ -50,18 +50,11 @@ QStringList categoriesIn(const QString &folder)
     return paths;
 }
 
-QString unnumberedName(const QString &folder)
-{
-    static const QRegularExpression digits(u"^[0-9]{1,2}"_s);
-    const QString name = QFileInfo(folder).fileName().remove(digits);
-    return name.compare("MYPRTS"_L1, Qt::CaseInsensitive) == 0 ? u"お気に入り"_s : readable(name);
-}
-
 QString shownCategoryName(const QString &folder)
 {
     QFile file(findFile(folder + u"/tabname.txt"_s));
     if (file.fileName().isEmpty() || !file.open(QIODevice::ReadOnly))
-        return unnumberedName(folder);
+        return shownFolderName(folder);
     static const QRegularExpression lineEnd(u"[\r\n\x1A]"_s);
     return readable(fromStoredText(file.read(127)).section(lineEnd, 0, 0));
 }

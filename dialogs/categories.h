@@ -10,8 +10,6 @@ QStringList partsLibraries(const QString &regKey);
 
 /// The paths of the folders in a folder, sorted; without hidden ones and "expired".
 QStringList categoriesIn(const QString &folder);
-/// The folder's name without the two digits that sort it, spelt as on the tabs of the palette.
-QString unnumberedName(const QString &folder);
 /// What the folder's "tabname.txt" says, else the name without digits.
 QString shownCategoryName(const QString &folder);
 /// The up to three folders between the library that holds the file and the file; none when no library does.

@@ -5,6 +5,7 @@
 #include "dialogs/kvzdlg.h"
 #include "dialogs/librarylog.h"
 #include "dialogs/owner.h"
+#include "platform/library.h"
 
 #include <QtWidgets>
 
@@ -194,8 +195,8 @@ public:
     qdMoveRoomSetDialog(MoveMode mode, const QString &source, const QString &caption)
         : MoveDialog(mode, source, caption), m_categories(addList(levelCaptions[0]))
     {
-        tellOfSource(levelCaptions[0], unnumberedName(sourceFolder()));
-        m_categories->fill(QFileInfo(sourceFolder()).path(), unnumberedName);
+        tellOfSource(levelCaptions[0], shownFolderName(sourceFolder()));
+        m_categories->fill(QFileInfo(sourceFolder()).path(), shownFolderName);
         setMinimumWidth(320);
     }
 

@@ -95,6 +95,22 @@ QString generatedFolder()
     return QDir(installed).exists() ? installed : QDir::cleanPath(programFolder() + u"/../generated"_s);
 }
 
+QString shownFolderName(const QString &folder)
+{
+    static const QHash<QString, QString> names = {
+        {u"back"_s, u"背景"_s},         {u"changer"_s, u"一括変更"_s},    {u"color"_s, u"色"_s},
+        {u"documents"_s, u"資料"_s},    {u"door"_s, u"ドア"_s},           {u"environment"_s, u"映り込み"_s},
+        {u"exterior"_s, u"外構"_s},     {u"kagu"_s, u"家具"_s},           {u"komono"_s, u"小物・人物"_s},
+        {u"light"_s, u"光源"_s},        {u"lightandback"_s, u"昼夕夜"_s}, {u"mycol"_s, u"お気に入り"_s},
+        {u"myprts"_s, u"お気に入り"_s}, {u"mystyle"_s, u"お気に入り"_s},  {u"mytx"_s, u"お気に入り"_s},
+        {u"parts"_s, u"パーツ"_s},      {u"setsubi"_s, u"設備"_s},        {u"shomei"_s, u"照明"_s},
+        {u"sounds"_s, u"効果音"_s},     {u"stairs"_s, u"階段"_s},         {u"style"_s, u"スタイル別"_s},
+        {u"tenjo"_s, u"天井"_s},        {u"texture"_s, u"テクスチャ"_s},  {u"window"_s, u"窓"_s}};
+    static const QRegularExpression digits(u"^[0-9]{1,2}"_s);
+    const QString name = QFileInfo(folder).fileName().remove(digits);
+    return names.value(name.toLower(), name.normalized(QString::NormalizationForm_KC));
+}
+
 QString samplesFolder() { return generatedFolder() + u"/samples"_s; }
 
 bool isSample(const QString &path)

@@ -12,6 +12,9 @@ QString ownLibraryFolder();
 /// False when the installed library could not be copied there; the next start tries again.
 bool isLibraryComplete();
 
+/// A folder of the library as the user reads it: "リビング" of "01ﾘﾋﾞﾝｸﾞ", "スタイル別" of "98STYLE".
+QString shownFolderName(const QString &folder);
+
 /// What the build has generated, to be read only: `library/`, `samples/`, `Environment/` and the default colour.
 QString generatedFolder();
 QString samplesFolder();

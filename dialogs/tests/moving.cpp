@@ -58,11 +58,11 @@ protected:
 TEST_F(Moving, TheListsBeginAtTheSourceAndFollowTheLevelAbove)
 {
     const Answers user{[](QWidget &dialog) {
-        EXPECT_EQ(shown(dialog), u"|Door 家具*|居間* 寝室|ソファ 机* お気に入り"_s);
+        EXPECT_EQ(shown(dialog), u"|ドア 家具*|居間* 寝室|ソファ 机* お気に入り"_s);
         select(dialog, 0, 0);
-        EXPECT_EQ(shown(dialog), u"|Door* 家具"_s);
+        EXPECT_EQ(shown(dialog), u"|ドア* 家具"_s);
         select(dialog, 0, 1);
-        EXPECT_EQ(shown(dialog), u"|Door 家具*|居間* 寝室|ソファ* 机 お気に入り"_s);
+        EXPECT_EQ(shown(dialog), u"|ドア 家具*|居間* 寝室|ソファ* 机 お気に入り"_s);
         select(dialog, 1, 1);
         clickButton(dialog, u"コピー");
     }};
