@@ -49,7 +49,8 @@ QString supportAddress() { return installedText("Support", "MailAddress").trimme
 QImage capturePicture()
 {
     const QImage copied = QGuiApplication::clipboard()->image();
-    return copied.isNull() ? QGuiApplication::primaryScreen()->grabWindow(0).toImage() : copied;
+    const bool forbidden = !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"); // the screen would be black
+    return copied.isNull() && !forbidden ? QGuiApplication::primaryScreen()->grabWindow(0).toImage() : copied;
 }
 
 Mail inquiryMail(const Inquiry &inquiry, const QString &folder, const QDateTime &now)

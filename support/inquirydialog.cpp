@@ -90,8 +90,12 @@ void CPersonalInfoDialog::accept()
     if (!check(m_familyName, inquiry.familyName, LongestName) || !check(m_givenName, inquiry.givenName, LongestName) ||
         !check(m_message, inquiry.message, LongestMessage))
         return;
-    if (m_withCapture->isChecked())
-        inquiry.capture = capturePicture();
+    if (m_withCapture->isChecked() && (inquiry.capture = capturePicture()).isNull()) {
+        QMessageBox::warning(this, MessageTitle,
+                             u"このデスクトップでは、画面を取り込めません。\n"
+                             "PrintScreen キーなどで画面をクリップボードにコピーしてから、もう一度押してください。"_s);
+        return;
+    }
     const QString folder = newMailFolder();
     const auto failedLater = [] {
         QMessageBox::warning(QApplication::activeWindow(), MessageTitle, u"メールの送信に失敗しました。"_s);

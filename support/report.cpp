@@ -102,11 +102,6 @@ QStringList installationLines()
                  << u"COMMON_APPDATA : "_s + dataFolder() << u"LOCAL_APPDATA : "_s + userDataFolder();
 }
 
-QString GraphicLibraryName(int code)
-{
-    return orUnknown(QStringList{u"OpenGL"_s, u"DirectX"_s, u"DirectX9.0c"_s, u"OpenGL4"_s}.value(code - 1));
-}
-
 QStringList drawingLines()
 {
     const QScreen &screen = *QGuiApplication::primaryScreen();
@@ -116,7 +111,6 @@ QStringList drawingLines()
     return {u"画面フォントサイズ： %1 (%2フォント)"_s.arg(dots).arg(size),
             u"色ビット数： %1ビット"_s.arg(screen.depth()),
             u"グラフィックスライブラリ： CPU 描画 (グラフィックスチップは使用しません)"_s,
-            u"グラフィックスライブラリの設定： "_s + GraphicLibraryName(setting(u"GraphicLibrary"_s)),
             u"ShadowMapResolutionLv： %1"_s.arg(setting(u"ShadowMapResolutionLv"_s)),
             u"ShadingMethod %1"_s.arg(setting(u"ShadingMethod"_s)),
             u"PerspectiveViewAntialiasLv %1"_s.arg(setting(u"PerspectiveViewAntialiasLv"_s))};

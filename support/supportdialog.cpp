@@ -29,7 +29,6 @@ CSupportDeskDlg::CSupportDeskDlg() : m_report(new QPlainTextEdit), m_logging(new
     };
     side->addWidget(m_logging);
     button(u"情報をサポートセンターに送信(&I)..."_s, &CSupportDeskDlg::send);
-    button(u"グラフィックスライブラリ切替(&G)..."_s, &CSupportDeskDlg::switchLibrary);
     button(u"動作環境チェック(&C)..."_s, &CSupportDeskDlg::checkEnvironment);
     m_associate = button(u"Q3D関連付け(&M)..."_s, &CSupportDeskDlg::associate);
     side->addStretch();
@@ -62,13 +61,6 @@ void CSupportDeskDlg::accept()
 }
 
 void CSupportDeskDlg::send() { CPersonalInfoDialog(m_report->toPlainText(), m_logging->isChecked(), this).exec(); }
-
-void CSupportDeskDlg::switchLibrary()
-{
-    QMessageBox::information(this, windowTitle(),
-                             u"ドミバデザイナーは、どのコンピュータでも CPU で描画します。\n"
-                             "グラフィックスライブラリを切り替える必要はありません。"_s);
-}
 
 void CSupportDeskDlg::checkEnvironment()
 {

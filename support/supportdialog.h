@@ -15,7 +15,6 @@ public:
 private:
     void showReport();
     void send();
-    void switchLibrary();
     void checkEnvironment();
     void associate();
     void about();
