@@ -1,11 +1,13 @@
 #include "QmEnvChecker/checker.h"
 #include "QmEnvChecker/samples.h"
 #include "QmEnvChecker/viewer.h"
+#include "controls/style.h"
 #include "panes/paneview.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/library.h"
 #include "tests/harness/answers.h"
+#include "tests/harness/dialogkeys.h"
 #include "tests/harness/lookslike.h"
 
 using namespace Qt::StringLiterals;
@@ -68,4 +70,12 @@ TEST(EnvChecker, LeadsThroughAllTestsAndSumsUp)
     }
     EXPECT_TRUE(QTest::qWaitFor(
         [&] { return textsOf(checker).contains(u"アンチエイリアス： 見本と異なる<br>影と映り込み： 正常"); }, 60000));
+}
+
+TEST(Windows, IsWorkedByKeysAndFitsALaptop)
+{
+    applyStyle(*qApp);
+    Checker checker;
+    checker.show();
+    EXPECT_EQ(amissInDialog(checker).join(QLatin1Char('\n')).toStdString(), "");
 }

@@ -1,4 +1,5 @@
 #include "companions/archives.h"
+#include "controls/style.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/settings.h"
@@ -10,6 +11,7 @@
 #include "support/report.h"
 #include "support/supportdialog.h"
 #include "tests/harness/answers.h"
+#include "tests/harness/dialogkeys.h"
 
 using namespace Qt::StringLiterals;
 using testing::HasSubstr;
@@ -118,4 +120,15 @@ TEST(SupportDesk, OnlyTheCloseButtonKeepsTheChoiceOfLogging)
     EXPECT_EQ(storedNumber("Environment", "Logging").value_or(0), 0);
     clickButton(dialog, u"閉じる");
     EXPECT_EQ(storedNumber("Environment", "Logging").value_or(0), 1);
+}
+
+TEST(SupportDesk, IsWorkedByKeysAndFitsALaptop)
+{
+    applyStyle(*qApp);
+    CSupportDeskDlg desk;
+    desk.show();
+    EXPECT_EQ(amissInDialog(desk).join(QLatin1Char('\n')).toStdString(), "");
+    CPersonalInfoDialog inquiry({}, false, nullptr);
+    inquiry.show();
+    EXPECT_EQ(amissInDialog(inquiry).join(QLatin1Char('\n')).toStdString(), "");
 }

@@ -1,8 +1,10 @@
 #include "texforge/forging.h"
 
+#include "controls/style.h"
 #include "engine/materialblock.h"
 #include "engine/pictures.h"
 #include "platform/files.h"
+#include "tests/harness/dialogkeys.h"
 #include "texforge/forgewindow.h"
 
 #include <QPainter>
@@ -81,4 +83,12 @@ TEST(ForgeWindow, EnterPressesTheFocusedButton)
             QTest::keyClick(button, Qt::Key_Return);
         }
     EXPECT_FALSE(window.isVisible());
+}
+
+TEST(ForgeWindow, IsWorkedByKeysAndFitsALaptop)
+{
+    applyStyle(*qApp);
+    ForgeWindow window(false);
+    window.show();
+    EXPECT_EQ(amissInDialog(window).join(QLatin1Char('\n')).toStdString(), "");
 }

@@ -1,7 +1,9 @@
+#include "controls/style.h"
 #include "engine/script/scenescript.h"
 #include "platform/filecontent.h"
 #include "platform/files.h"
 #include "tests/harness/answers.h"
+#include "tests/harness/dialogkeys.h"
 #include "text3d/textdialog.h"
 #include "text3d/textprogram.h"
 
@@ -119,4 +121,12 @@ TEST_F(TextProgram, DialogLimitsTheTextAndShowsTheSampleOfTheCharacterSet)
     auto *sets = dialog.findChild<QComboBox *>(u"characterSet"_s);
     sets->setCurrentIndex(sets->findData(204));
     EXPECT_TRUE(textsOf(dialog).contains(u"AaBbБбФф"));
+}
+
+TEST(TextDialog, IsWorkedByKeysAndFitsALaptop)
+{
+    applyStyle(*qApp);
+    CQw3DCharDlg dialog({.text = QStringLiteral("字")});
+    dialog.show();
+    EXPECT_EQ(amissInDialog(dialog).join(QLatin1Char('\n')).toStdString(), "");
 }
