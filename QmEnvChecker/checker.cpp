@@ -65,7 +65,7 @@ void Checker::offerAnswers(bool on)
 void Checker::startTest()
 {
     const DisplayTest &test = displayTests()[m_test];
-    m_text->setText(u"<b>%1 / %2　%3</b><p>下のウィンドウの左は見本、右はこのコンピュータでの表示です。<br>"
+    m_text->setText(u"<b>%1 / %2　%3</b><p>下のウィンドウの左は見本、右はこのコンピューターでの表示です。<br>"
                     "%4は、同じように見えますか?</p>"_s.arg(m_test + 1)
                         .arg(displayTests().size())
                         .arg(test.name, test.lookAt));
@@ -121,7 +121,7 @@ void Checker::sumUp()
     for (const DisplayTest &test : displayTests())
         lines += test.name + u"： "_s + m_verdicts[lines.size()];
     const QString sum = m_verdicts.count(Alike) == m_verdicts.size()
-                            ? u"このコンピュータでは、すべて正しく表示できます。"_s
+                            ? u"このコンピューターでは、すべて正しく表示できます。"_s
                             : u"正しい表示を確認できない項目がありました。サポートツールからお問い合わせください。"_s;
     m_text->setText(u"<b>%1</b><p>%2</p>"_s.arg(sum, lines.join(u"<br>")));
     for (const auto button : {QDialogButtonBox::Yes, QDialogButtonBox::No})

@@ -54,7 +54,7 @@ CQmEnvViewerDlg::CQmEnvViewerDlg()
     setAutoFillBackground(true);
     m_sample->setScaledContents(true);
     addCaption(m_sample, u"見本"_s);
-    addCaption(m_pane.get(), u"このコンピュータでの表示"_s);
+    addCaption(m_pane.get(), u"このコンピューターでの表示"_s);
 }
 
 CQmEnvViewerDlg::~CQmEnvViewerDlg() = default;

@@ -66,7 +66,7 @@ bool storePerson(QWidget *owner, const QString &former, const QString &name, con
         *person = {name, styles, person->Choice, person->SelectChoice};
     if (!household.savePersons()) {
         QMessageBox::warning(owner, owner->windowTitle(),
-                             u"登録内容を保存できませんでした。\n次のフォルダに書き込めるか確認してください。\n"_s +
+                             u"登録内容を保存できませんでした。\n次のフォルダーに書き込めるか確認してください。\n"_s +
                                  libraryFolder());
         return false;
     }

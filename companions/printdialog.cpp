@@ -34,7 +34,7 @@ PrintDialog::PrintDialog(QWidget *owner, const QString &caption, const QImage &p
         paperNames << QString::fromUtf16(paper.first);
 
     QGridLayout *grid = fieldGrid();
-    addRow(grid, u"プリンタ(&N)"_s,
+    addRow(grid, u"プリンター(&N)"_s,
            m_fields.list(
                printers.first(printers.size() - 1) << u"PDFファイルに出力"_s,
                [=, this] { return int(printers.indexOf(m_setup.printer)); },

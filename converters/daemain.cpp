@@ -18,7 +18,7 @@ int main(int argc, char **argv)
          .filter = u"COLLADA (*.dae)"_s,
          .ending = u"dae"_s,
          .advice =
-             u"同じ場所の「textures」フォルダと一緒にコピーして、\nCOLLADA形式に対応したアプリで開いてください。"_s,
+             u"同じ場所の「textures」フォルダーと一緒にコピーして、\nCOLLADA形式に対応したアプリで開いてください。"_s,
          .ask = {},
          .write = write});
 }

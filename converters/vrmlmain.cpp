@@ -11,7 +11,7 @@ int main(int argc, char **argv)
                {.title = u"VRML形式で保存"_s,
                 .filter = u"VRML (*.wrl)"_s,
                 .ending = u"wrl"_s,
-                .advice = u"同じ場所の「textures」フォルダと一緒にコピーしてください。"_s,
+                .advice = u"同じ場所の「textures」フォルダーと一緒にコピーしてください。"_s,
                 .ask = {},
                 .write = writeVrml});
 }

@@ -22,6 +22,12 @@ QString durationText(double seconds)
     const int whole = std::max(int(std::lround(seconds)), 1);
     return whole < 60 ? u"%1秒"_s.arg(whole) : u"%1分%2秒"_s.arg(whole / 60).arg(whole % 60);
 }
+
+/// The seconds of an estimate would only jump about.
+QString estimateText(double seconds)
+{
+    return seconds < 59.5 ? durationText(seconds) : u"%1分"_s.arg(std::lround(seconds / 60));
+}
 } // namespace
 
 /// Shows the picture in its own size, or smaller where there is no room.
@@ -110,7 +116,7 @@ void ResultWindow::showProgress(double done)
 {
     m_progress->setValue(int(done * ProgressSteps));
     const double left = double(m_clock.elapsed()) / 1000 * (1 - done) / done;
-    m_status->setText(done < 0.04 ? u"レンダリング中"_s : u"レンダリング中　残り約%1"_s.arg(durationText(left)));
+    m_status->setText(done < 0.04 ? u"レンダリング中"_s : u"レンダリング中　残り約%1"_s.arg(estimateText(left)));
 }
 
 void ResultWindow::showPicture(const QImage &picture)

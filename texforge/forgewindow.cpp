@@ -28,7 +28,7 @@ ForgeWindow::ForgeWindow(bool inPlace)
         connect(buttons->addButton(u"画像を開く(&O)..."_s, QDialogButtonBox::ResetRole), &QPushButton::clicked, this,
                 &ForgeWindow::choosePicture);
     QPushButton *save =
-        buttons->addButton(inPlace ? u"上書き保存(&S)"_s : u"保存(&S)..."_s, QDialogButtonBox::ApplyRole);
+        buttons->addButton(inPlace ? u"上書き保存(&S)"_s : u"保存(&S)..."_s, QDialogButtonBox::ActionRole);
     buttons->addButton(inPlace ? u"キャンセル"_s : u"閉じる"_s, QDialogButtonBox::RejectRole);
     connect(save, &QPushButton::clicked, this, &ForgeWindow::save);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -79,7 +79,7 @@ QWidget *ForgeWindow::controls()
                 std::swap(m_width, m_height);
         });
     QComboBox *fineness = m_fields.list(
-        {u"256"_s, u"512"_s, u"1024"_s, u"2048"_s}, [this] { return m_fineness; },
+        {u"256 ピクセル"_s, u"512 ピクセル"_s, u"1024 ピクセル"_s, u"2048 ピクセル"_s}, [this] { return m_fineness; },
         [this](int chosen) { m_fineness = chosen; });
     QCheckBox *real = m_fields.check(u"実物の大きさで貼る(&Z)"_s, m_hasRealSize);
     NumberEdit *width = m_fields.length(m_width, 1, 1e6), *height = m_fields.length(m_height, 1, 1e6);
@@ -99,7 +99,7 @@ QWidget *ForgeWindow::controls()
         addRow(grid, {}, m_fields.either(u"テクスチャ(&T)"_s, u"背景(&K)"_s, m_background));
     addRow(grid, u"回転(&R):"_s, turns);
     addRow(grid, u"明るさ(&B):"_s, brightness);
-    addRow(grid, u"最大画素数(&P):"_s, fineness);
+    addRow(grid, u"一辺の最大(&P):"_s, fineness);
     addRow(grid, {}, real);
     addRow(grid, u"幅(&W):"_s, width);
     addRow(grid, u"高さ(&H):"_s, height);

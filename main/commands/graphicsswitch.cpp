@@ -17,7 +17,7 @@ void switchGraphics(MainWindow &window)
     const QString title = u"グラフィックスライブラリ切替"_s, program = findProgram(u"qmutl"_s);
     if (program.isEmpty())
         QMessageBox::information(&window, title,
-                                 u"どのコンピュータでも CPU で描画するため、切り替える必要はありません。"_s);
+                                 u"どのコンピューターでも CPU で描画するため、切り替える必要はありません。"_s);
     else
         RunExternalJob(window, {ConverterJob, title, program, {}}, [](bool) { emit events().settingsChanged(); });
 }

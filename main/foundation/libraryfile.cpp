@@ -43,7 +43,7 @@ LibraryFile added(const QString &source, const QString &folder, const QString &n
 {
     const QString path = addFile(folder + u'/' + plainFileName(name), contentOf(source));
     return {path, path.isEmpty() ? u"「%1」を保存できませんでした。\n"
-                                   "保存先のフォルダとディスクの空き容量を確認してください。"_s.arg(name)
+                                   "保存先のフォルダーとディスクの空き容量を確認してください。"_s.arg(name)
                                  : QString()};
 }
 } // namespace

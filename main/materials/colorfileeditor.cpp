@@ -39,7 +39,7 @@ ColorFileEditor::ColorFileEditor(const ColorFile &color, const QString &folder, 
       m_folder(folder), m_file(file), m_data(color.data)
 {
     auto *change = commandButton(u"ﾌｫﾙﾀﾞ変更(&C)..."_s, [this] {
-        const QString chosen = QFileDialog::getExistingDirectory(this, u"保存フォルダ"_s, m_folderBox->text());
+        const QString chosen = QFileDialog::getExistingDirectory(this, u"保存フォルダー"_s, m_folderBox->text());
         if (!chosen.isEmpty())
             m_folderBox->setText(chosen);
     });

@@ -138,7 +138,7 @@ Answer DispModeSetting3D(QWidget *owner, Choices &choices)
 {
     Page page(owner, u"３Ｄモードの設定"_s);
     page.add(new QLabel(
-        u"パース図を左右に分割して表示します。\nモニタ／ＴＶの３Ｄ表示を「サイドバイサイド」に切り替えてください。"_s));
+        u"パース図を左右に分割して表示します。\nモニター／ＴＶの３Ｄ表示を「サイドバイサイド」に切り替えてください。"_s));
     auto *sliders = new StereoSliders(u"３Ｄモード立体視設定"_s, Key, true);
     page.add(sliders);
     page.addNotes(u"３Ｄモードご利用に関する注意"_s, u"■ ３Ｄ立体視の見え方には、個人差があります。\n"

@@ -205,7 +205,7 @@ void SaveImageDialog::done(int result)
     const QFileInfo file(path());
     if (result != Accepted || (!file.completeBaseName().isEmpty() && file.dir().exists() && !file.isDir()))
         return FieldDialog::done(result);
-    QMessageBox::warning(this, windowTitle(), u"保存先のフォルダとファイル名を確認してください。"_s);
+    QMessageBox::warning(this, windowTitle(), u"保存先のフォルダーとファイル名を確認してください。"_s);
     m_file->setFocus();
 }
 } // namespace
