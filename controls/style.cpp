@@ -267,6 +267,8 @@ public:
             break;
         case PE_PanelLineEdit: {
             const auto *frame = qstyleoption_cast<const QStyleOptionFrame *>(option);
+            if (option->state & State_ReadOnly) // a text to read and to copy, which no box should promise to take
+                break;
             if (frame && frame->lineWidth > 0)
                 drawBox(painter, option->rect, focus && enabled ? accent : line, colours.color(QPalette::Base));
             else

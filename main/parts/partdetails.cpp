@@ -130,7 +130,6 @@ QFormLayout *PartDetails::ShowDetailInfo()
         field->setObjectName(u"URLText(%1)"_s.arg(rows->rowCount()));
         field->setReadOnly(true);
         field->setFocusPolicy(Qt::ClickFocus);
-        field->setPalette(readOnly);
         field->setCursorPosition(0);
         rows->addRow(label, field);
     }
@@ -139,7 +138,8 @@ QFormLayout *PartDetails::ShowDetailInfo()
     remarks->setReadOnly(true);
     remarks->setFocusPolicy(Qt::ClickFocus);
     remarks->setPalette(readOnly);
-    remarks->setFixedHeight(fontMetrics().lineSpacing() * 2 + 12);
+    remarks->setFrameShape(QFrame::NoFrame);
+    remarks->setFixedHeight(fontMetrics().lineSpacing() * 2 + 8);
     rows->addRow(u"備考"_s, remarks);
     focusBy(Qt::ALT | Qt::Key_2, remarks);
     return rows;
