@@ -24,6 +24,8 @@ public:
         setWindowTitle(title);
         setModal(owner.isVisible());
         auto *label = new QLabel(u"「%1」のウィンドウで操作してください。"_s.arg(name));
+        if (QGuiApplication::platformName().startsWith("wayland"_L1)) // where no program's window stays above another's
+            label->setText(label->text() + u"\n隠れているときは、デスクトップのウィンドウの一覧から選んでください。"_s);
         label->setTextFormat(Qt::PlainText);
         auto *stop = new QPushButton(u"中止(&Q)"_s);
         stop->setAutoDefault(false);
