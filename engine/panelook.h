@@ -1,5 +1,5 @@
 #pragma once
-// How panes look: the colours behind the lines of a plan or an elevation, and how much the perspective shows.
+// How panes look: the colours behind the lines of a plan or an elevation, and how much they show.
 
 #include "engine/basics.h"
 
@@ -19,3 +19,5 @@ void Qmi_ResizePerspective(int width, int height);
 /// The extent that a view was given, 0 where it follows from the pane. A perspective has one when it was fitted into a
 /// pane wider than the frame: its angle spans these proportions then.
 Vec2 Qmi_GetOwnExtent(int list, int index);
+/// Whether all of the current level lies within the pane, but for what is hidden.
+bool Qmi_ShowsWhole(int pane);

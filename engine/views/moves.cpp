@@ -2,7 +2,9 @@
 
 #include "engine/angles.h"
 #include "engine/core/state.h"
+#include "engine/panelook.h"
 #include "engine/scene/handles.h"
+#include "engine/scene/tree.h"
 #include "engine/viewmath.h"
 #include "engine/views/cameras.h"
 #include "engine/views/panes.h"
@@ -28,12 +30,55 @@ std::optional<Box3> selectedBox()
     return box->min == box->max ? std::nullopt : box;
 }
 
+/// What a pane shows of the scene: it does without hidden levels while they are left out.
+class ShownContent
+{
+public:
+    explicit ShownContent(int pane)
+    {
+        const auto hide = [this](int part) {
+            m_hidden.insert(part);
+            while ((part = scene().parts.get(part) ? scene().parts.get(part)->parent : -1) >= 0)
+                m_above.insert(part);
+        };
+        const auto &switches = scene().switches;
+        const bool withoutLevels = state().selection.hiddenLevels == HiddenLevelsLeftOut;
+        for (int part = switches.next(0); part >= 0; part = switches.next(part + 1))
+            if (const int display = switches.get(part)->display; display == 2 || (display == 0 && withoutLevels))
+                hide(part);
+        std::ranges::for_each(state().draw.leftOut[pane].parts, hide);
+        for (const auto &[part, type] : state().view.drawTypes)
+            if (type == DrawnNot && state().view.drawTypesOn)
+                hide(part);
+    }
+
+    std::optional<Box3> box(int part, const glm::dmat4 &matrix) const
+    {
+        if (!m_above.contains(part))
+            return state().history.cache().box(part, matrix);
+        const PartData &value = *scene().parts.get(part);
+        std::optional<Box3> box;
+        if (const ModelData *model = scene().models.get(value.model))
+            for (const auto &shape : model->shapes)
+                unite(box, shapeBox(*shape, matrix * placementMatrix(shape->placement)));
+        for (const int child : value.children)
+            if (scene().parts.get(child) && !m_hidden.contains(child))
+                unite(box, this->box(child, matrix * placementMatrix(scene().parts.get(child)->placement)));
+        return box;
+    }
+
+private:
+    std::set<int> m_hidden, m_above;
+};
+
 /// What a view is fitted to, never without an extent.
-Box3 fitBox(int scope)
+Box3 fitBox(int scope, int pane)
 {
     std::optional<Box3> content = scope == WholeSelection ? selectedBox() : std::nullopt;
+    const int level = state().selection.currentPart;
     if (!content)
-        content = scope == WholeScene ? sceneBox() : shownBox();
+        content = scope == WholeScene ? ShownContent(pane).box(0, glm::inverse(worldMatrix(scene(), level)))
+                                      : ShownContent(pane).box(level, glm::dmat4(1.0));
     const Vec3 size = content ? content->max - content->min : Vec3(0);
     const double longest = std::max({size.x, size.y, size.z});
     if (!(longest > 0))
@@ -68,7 +113,8 @@ void Qmi_ViewWholePerspective(int scope, double fill)
         now.width = wide ? proportions : 0;
         now.height = wide ? 1 : 0;
     }
-    CameraData whole = fitted(framed(now), fitBox(scope), proportions, std::clamp(fill, 0.01, 1.0), keepsUpright());
+    CameraData whole =
+        fitted(framed(now), fitBox(scope, PanePerspective), proportions, std::clamp(fill, 0.01, 1.0), keepsUpright());
     whole.view.fieldOfView = now.view.fieldOfView;
     if (now.anglesKnown) { // the direction has not changed, only the distance
         whole.angles.target = whole.view.eye + whole.view.distance * whole.view.direction;
@@ -79,7 +125,7 @@ void Qmi_ViewWholePerspective(int scope, double fill)
 
 void Qmi_ViewWholeOrthogonal(int scope)
 {
-    const Box3 box = fitBox(scope);
+    const Box3 box = fitBox(scope, PaneFront); // the plan may leave out other storeys
     const Vec3 size = box.max - box.min;
     const Vec2 shown[3] = {{size.x, size.z}, {size.y, size.z}, {size.x, size.y}};
     double factor = 0;
@@ -92,6 +138,15 @@ void Qmi_ViewWholeOrthogonal(int scope)
         document.center = (box.min + box.max) * 0.5;
         if (factor > 0)
             document.unitFactor = factor / OrthographicFill;
+    });
+}
+
+bool Qmi_ShowsWhole(int pane)
+{
+    const Projection projection = paneProjection(pane);
+    return std::ranges::all_of(corners(fitBox(WholeLevel, pane)), [&](const Vec3 &corner) {
+        Vec2 place;
+        return projection.toPicture(corner, place) && std::abs(place.x) <= 1 && std::abs(place.y) <= 1;
     });
 }
 

@@ -95,11 +95,6 @@ std::optional<Box3> engine::shownBox()
     return state().history.cache().box(state().selection.currentPart, glm::dmat4(1.0));
 }
 
-std::optional<Box3> engine::sceneBox()
-{
-    return state().history.cache().box(0, glm::inverse(worldMatrix(scene(), state().selection.currentPart)));
-}
-
 double engine::paneProportions(int pane)
 {
     const QSize size = state().view.panes[pane].size;

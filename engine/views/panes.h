@@ -22,8 +22,7 @@ int depthAxis(int pane);
 /// Whether the perspective keeps upright lines upright. A section never does: it cuts exactly.
 bool keepsUpright();
 
-/// What the views show, and the whole scene, both in the coordinates of the views; nothing for empty content.
+/// The current level with all that is hidden in it, in the coordinates of the views; nothing for empty content.
 std::optional<Box3> shownBox();
-std::optional<Box3> sceneBox();
 
 } // namespace engine

@@ -1,5 +1,6 @@
 #include "main/mainwindow/layouts.h"
 
+#include "engine/panelook.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/mainwindow/mainwindow.h"
@@ -16,6 +17,23 @@ namespace
 {
 
 constexpr const char *key = "Environment";
+
+bool arePlansFitted()
+{
+    const Vec3 center = Qmi_GetTheCenter();
+    const double unitFactor = Qmi_GetUnitFactor();
+    Qmi_ViewWholeOrthogonal(WholeLevel);
+    const bool same = Qmi_GetTheCenter() == center && Qmi_GetUnitFactor() == unitFactor;
+    Qmi_SetTheCenter(center);
+    Qmi_SetUnitFactor(unitFactor);
+    return same;
+}
+
+bool arePlansWhole()
+{
+    return std::ranges::all_of(std::array{PaneFront, PaneSide, PaneTop},
+                               [](int pane) { return Qmi_GetScreenSize(pane).width() <= 1 || Qmi_ShowsWhole(pane); });
+}
 
 void showSide(PaneSideView side)
 {
@@ -58,9 +76,13 @@ void ChangeViewModeFlg(int pane, bool otherSide)
 
 bool GetViewModeflg(int pane) { return pane == PaneFront ? g_FrontOrBack : pane == PaneSide && g_RightOrLeft; }
 
+/// What filled the plan does so in panes of another size, and what was whole there is not cut off.
 void SplitMenu_Click(SplitLayoutId layout)
 {
+    const bool fitted = arePlansFitted(), whole = arePlansWhole();
     MainWindow::instance()->panes().setLayout(layout);
+    if (fitted || (whole && !arePlansWhole()))
+        Qmi_ViewWholeOrthogonal(WholeLevel);
     RX_UICTL::ChangeMode(g_MainMode);
 }
 

@@ -122,6 +122,16 @@ void PaneArea::framePerspective() const
     Qmi_SetPerspectiveFrame(rect.isEmpty() ? 0 : std::max(double(rect.width()) / rect.height(), Narrowest));
 }
 
+/// Plans are fitted to the panes that are shown; where there is none, to the one that will come back first.
+void PaneArea::tellPlanSizes(const std::array<QRect, 4> &rects) const
+{
+    const QRect beside = paneRects(LayoutTwo, rect(), linesOf(*m_split))[PaneTop];
+    for (const int pane : {PaneFront, PaneSide, PaneTop}) {
+        const QRect &shown = pane == PaneTop && g_SplitMode == LayoutPerspective ? beside : rects[pane];
+        Qmi_SetScreenSize(pane, shown.width(), shown.height());
+    }
+}
+
 void PaneArea::layOut()
 {
     framePerspective();
@@ -135,6 +145,7 @@ void PaneArea::layOut()
         changed |= view->isHidden() != rects[i].isEmpty();
         view->setVisible(!rects[i].isEmpty());
     }
+    tellPlanSizes(rects);
     updateBars();
     if (hadFocus && !isAncestorOf(window()->focusWidget())) // it went with a pane that is hidden now
         focusPane();

@@ -57,6 +57,7 @@ private:
     };
 
     void framePerspective() const;
+    void tellPlanSizes(const std::array<QRect, 4> &rects) const;
 
     Split *m_split;
     std::array<Pane, 4> m_panes;

@@ -1,7 +1,9 @@
+#include "engine/panelook.h"
 #include "engine/viewmath.h"
 #include "main/mainwindow/layouts.h"
 #include "main/tests/looking.h"
 #include "main/views/cameratool.h"
+#include "main/views/displaymodes.h"
 
 #include <QSignalSpy>
 
@@ -50,15 +52,55 @@ TEST_F(Looking, WhatWasWholeInOneLayoutIsWholeInEveryOther)
         for (const LayoutEntry to : layouts) {
             choose({"SplitAMenu", from});
             choose("AllViewMenu(0)");
-            const PaneViews before = PaneViews::now();
+            const Camera before = cameraOf();
             choose({"SplitAMenu", to});
             EXPECT_TRUE(isWhole()) << from << ' ' << to;
-            EXPECT_EQ(PaneViews::now(), before);
+            EXPECT_EQ(cameraOf(), before);
         }
     choose({"SplitAMenu", TwoPanesEntry});
     drag(PanePerspective, {100, 100}, {120, 100});
     choose({"SplitAMenu", PerspectiveEntry});
     EXPECT_TRUE(isWhole());
+}
+
+TEST_F(Looking, PlansFillThePanesOfEveryLayout)
+{
+    addBox({0, 0, 0}, {9000, 7000, 1000});
+    const auto isWhole = [] { return Qmi_ShowsWhole(PaneTop); };
+    const LayoutEntry layouts[] = {TwoPanesEntry, FourPanesEntry, PerspectiveEntry, TopEntry};
+    for (const LayoutEntry from : layouts)
+        for (const LayoutEntry to : layouts) {
+            choose({"SplitAMenu", from});
+            choose("AllViewMenu(0)");
+            choose({"SplitAMenu", to});
+            const double scale = Qmi_GetUnitFactor();
+            choose("AllViewMenu(0)");
+            EXPECT_EQ(Qmi_GetUnitFactor(), scale) << from << ' ' << to;
+        }
+    choose({"SplitAMenu", TwoPanesEntry});
+    choose("AllViewMenu(0)");
+    Qmi_SetUnitFactor(Qmi_GetUnitFactor() * 1.1); // still whole, and no more so among four
+    choose({"SplitAMenu", FourPanesEntry});
+    EXPECT_TRUE(isWhole());
+
+    Qmi_SetUnitFactor(500); // what the user looks at closely stays as large
+    choose({"SplitAMenu", TwoPanesEntry});
+    choose({"SplitAMenu", PerspectiveEntry});
+    choose({"SplitAMenu", FourPanesEntry});
+    EXPECT_EQ(Qmi_GetUnitFactor(), 500);
+}
+
+TEST_F(Looking, WhatIsHiddenDoesNotCountForTheWhole)
+{
+    const PaneViews before = PaneViews::now();
+    const int far = addBox({20000, 0, 0}, {1000, 1000, 1000});
+    Qmi_SetPartsDisp(far, 0);
+    PartsDispModeSelect_CB(HiddenLevelsLeftOut);
+    choose("AllViewMenu(0)");
+    EXPECT_EQ(PaneViews::now(), before);
+    PartsDispModeSelect_CB(HiddenLevelsTranslucent);
+    choose("AllViewMenu(0)");
+    EXPECT_GT(Qmi_GetUnitFactor(), before.unitFactor * 2);
 }
 
 TEST_F(Looking, EscapeTakesADragBack)
