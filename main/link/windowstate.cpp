@@ -79,7 +79,7 @@ void CommandForm::followHouse()
 {
     LIT_MAIN::UpdatePartsLightStatus();
     g_DiruvaViews.CollectViews();
-    RX_MAIN::ResetLayerCombos(hasFloorPlan() ? FloorLayers : PartsLayers);
+    RX_MAIN::ResetLayerCombos(usualLayerMode());
     emit events().sceneChanged();
     emit lightEvents().edited();
     RX_UICTL::UpdateMenus();

@@ -1,12 +1,16 @@
 #include "controls/lengths.h"
 #include "engine/scene/handles.h"
+#include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/shapes/creationsettings.h"
 #include "main/shapes/shapedraft.h"
 #include "main/tests/designer.h"
+#include "main/uistate/layers.h"
 #include "platform/usersettings.h"
+
+#include <QInputDialog>
 
 namespace
 {
@@ -181,6 +185,39 @@ TEST_F(ShapeCreation, OnAnUpperFloorTheShapeStandsOnItAndLiesWhereItWasDrawn)
         const Box3 box = PRT_ALOC::Selected().at(0).viewBox();
         EXPECT_NEAR(glm::distance(box.min, Vec3(0, 0, 3000)) + glm::distance(box.max, Vec3(3000, 2000, 5500)), 0, 1e-3);
     }
+}
+
+TEST_F(ShapeCreation, StoreysStandOnTheWallsBelowAndAreDrawnWithThemInSight)
+{
+    RX_MAIN::ResetLayerCombos(FloorLayers);
+    const double scale = Qmi_GetUnitFactor();
+    const auto addStorey = [this](const QString &name) {
+        answerNextDialog([name](QDialog &dialog) {
+            static_cast<QInputDialog &>(dialog).setTextValue(name);
+            dialog.accept();
+        });
+        choose("CreateChildPartsMenu");
+        return g_PlacementLayer;
+    };
+    const int lower = addStorey(u"1階"_s);
+    draw(Wall, PaneTop, {-2000, 0, 0}, {2000, 0, 0});
+    const SceneObject below = PRT_ALOC::Selected().at(0);
+    const int upper = addStorey(u"2階"_s);
+    EXPECT_EQ(Qmi_GetUnitFactor(), scale);
+    draw(Wall, PaneTop, {-2000, 2000, 0}, {2000, 2000, 0});
+    const SceneObject above = PRT_ALOC::Selected().at(0);
+    EXPECT_EQ(std::pair(below.frame(), above.frame()), std::pair(lower, upper));
+    EXPECT_EQ(Qmi_GetParentPartsIndex(upper), 0);
+    EXPECT_NEAR(above.viewBox().min.z, 2700, 1e-6);
+
+    const auto isInSight = [](const SceneObject &wall) {
+        const Box3 box = wall.viewBox();
+        return touchedAt(PaneTop, pixel(PaneTop, (box.min + box.max) / 2.0)).has_value();
+    };
+    EXPECT_TRUE(isInSight(below) && isInSight(above));
+    RX_UICTL::SelectPlacementLayer(lower);
+    EXPECT_TRUE(isInSight(below));
+    EXPECT_FALSE(isInSight(above));
 }
 
 TEST_F(ShapeCreation, MakesNothingWithoutVolumeOrAfterEscape)

@@ -144,8 +144,11 @@ TEST_F(UiState, StatusBarFollowsSelectionLevelAndUnit)
 TEST_F(UiState, NewLevelBecomesTheCurrentOne)
 {
     Qmi_SetTheCenter({1234, -567, 1350});
+    Qmi_SetUnitFactor(1700);
     answerNextDialog([](QDialog &dialog) { dialog.accept(); });
     choose("CreateChildPartsMenu");
+    EXPECT_EQ(Qmi_GetUnitFactor(), 1700);
+    EXPECT_EQ(Qmi_GetTheCenter(), Vec3(234, 433, 1350)) << "what was in the middle";
     EXPECT_EQ(Qmi_GetPartsName(EditSelection.CurrentParts), u"新規パーツ");
     Placement place;
     Qmi_GetPartsOffset(EditSelection.CurrentParts, place);

@@ -10,6 +10,7 @@
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/uictl.h"
+#include "platform/usersettings.h"
 
 #include <QRegularExpression>
 
@@ -180,6 +181,13 @@ void showChosen(int part)
     bar().SelectTab(indexOf(lists.tabs, part));
 }
 
+double baseOf(int part)
+{
+    Vec3 origin(0);
+    Qmi_TransferPoints({&origin, 1}, part, 0);
+    return origin.z;
+}
+
 /// Adds the ceilings and other hidden levels that lie in the part.
 void listHiddenLevels(int part, std::vector<int> &list)
 {
@@ -197,7 +205,7 @@ void listHiddenLevels(int part, std::vector<int> &list)
 void showOnlyStoreyOf(int part)
 {
     constexpr double EyeHeight = 1500; // mm; doors and windows reach across it
-    std::vector<int> others;
+    std::vector<int> others = drawnLayersAbove(part);
     std::optional<double> height;
     for (int storey = 0; storey < 5 && part > 0 && g_LayerMode == FloorLayers; ++storey) {
         const int own = g_ExteriorWallLayers[storey], interior = g_InteriorLayers[storey];
@@ -251,6 +259,23 @@ int interiorOfLayer(int layer)
 }
 
 bool hasFloorPlan() { return Qmi_GetWizardPartsNumEx(FloorPlanWizard) > 0; }
+
+bool drawsStoreys() { return g_LayerMode == FloorLayers && EditSelection.CurrentParts == 0 && !hasFloorPlan(); }
+
+std::vector<int> drawnLayersAbove(int layer)
+{
+    std::vector<int> above;
+    if (layer > 0 && drawsStoreys())
+        for (const Layer &other : lists.placements)
+            if (other.part > 0 && baseOf(other.part) > baseOf(layer) + 1)
+                above.push_back(other.part);
+    return above;
+}
+
+LayerMode usualLayerMode()
+{
+    return hasFloorPlan() || storedNumber("Environment", "PartsLayerMode") == FloorLayers ? FloorLayers : PartsLayers;
+}
 
 bool RX_UICTL::IsWizardParts(int part) { return Qmi_GetWizardPartsID(part); }
 
@@ -355,12 +380,13 @@ void RX_MAIN::ResetLayerCombos(LayerMode mode)
 void connectLayers(MainWindow &window)
 {
     lists = {};
+    g_LayerMode = usualLayerMode();
     QObject::connect(&window.floorTab(), &Tab3DKV3::TabClick, &window, clickTab);
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, RX_UICTL::FillPartsLayerList);
     QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] {
         lists.litPattern.clear();
         lists.wholeHouseLit = false;
-        g_LayerMode = hasFloorPlan() ? FloorLayers : PartsLayers;
+        g_LayerMode = usualLayerMode();
         RX_UICTL::FillPartsLayerList();
     });
     QObject::connect(&events(), &ProgramEvents::layerChanged, &window, followStorey);

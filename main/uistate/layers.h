@@ -20,6 +20,12 @@ int interiorOfLayer(int layer);
 
 /// Whether the scene holds parts that the floor-plan program made.
 bool hasFloorPlan();
+/// Whether the user draws storeys of his own, each a layer with a tab, while the whole house is in view.
+bool drawsStoreys();
+/// The drawn storeys and roofs that begin higher than this layer.
+std::vector<int> drawnLayersAbove(int layer);
+/// Of a house from the floor plan; of others as the user has chosen in the settings.
+LayerMode usualLayerMode();
 
 /// Makes the part the level that is shown and edited, and the placement layer. Nothing stays selected.
 void Mai_DispSelectLevel(int part);

@@ -1,5 +1,9 @@
 // Going up and down in the tree of parts, and making a new level in it.
+#include "HostUtil/walldisplay.h"
+#include "controls/lengths.h"
+#include "engine/placement.h"
 #include "engine/scene.h"
+#include "engine/shapes.h"
 #include "engine/views.h"
 #include "main/core/networkids.h"
 #include "main/core/placement.h"
@@ -21,6 +25,27 @@ namespace
 
 PaneViews viewsOfTopLevel; // when it was left
 
+int createPart(int parent, const QString &name, const Vec3 &place)
+{
+    const int part = Qmi_CreateChildParts(parent);
+    CommandForm::SetNewNWID(part, true);
+    Qmi_SetPartsVisibleGroup(part, GroupFurniture);
+    Qmi_SetPartsName(part, name);
+    Qmi_SetPartsOffset(part, {.position = place});
+    g_SceneModified = true;
+    return part;
+}
+
+/// The same views in the coordinates of another level.
+PaneViews viewsIn(int level)
+{
+    PaneViews views = PaneViews::now();
+    Qmi_TransferPoints({&views.center, 1}, EditSelection.CurrentParts, level);
+    Qmi_TransferPointsAndNormals({&views.camera.view.eye, 1}, {&views.camera.view.direction, 1},
+                                 EditSelection.CurrentParts, level);
+    return views;
+}
+
 void moveUp(int toRoot)
 {
     const int left = EditSelection.CurrentParts;
@@ -28,6 +53,35 @@ void moveUp(int toRoot)
     RX_UICTL::ChangeMode(ModeSelect);
     if (!toRoot)
         PRT_ALOC::SelectPart(left);
+}
+
+/// Where a new storey stands: on the walls that are there.
+double topOfWalls()
+{
+    double top = 0;
+    forEachPart(0, [&top](int part, const glm::dmat4 &toRoot) {
+        const int model = Qmi_GetPartsModelIndex(part);
+        for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape)
+            if (Box3 box; Qmi_GetShapeType(model, shape) == int(ShapeKind::Wall) &&
+                          Qmi_GetShapeBoundary(model, shape, BoxFrame::Parent, box) >= 0)
+                top = std::max(top, transformed(toRoot, box.max).z);
+    });
+    return std::round(top * 100) / 100;
+}
+
+/// With storeys for tabs, the house stays in view and the new one receives what is drawn.
+void createStorey(const QString &name)
+{
+    const double height = topOfWalls();
+    UndoRecord record(QME_UNDO_PARTS_PROPERTY, u"下層パーツの作成"_s);
+    const int part = createPart(0, name, {0, 0, height});
+    Qmi_SetPartsLayerDispSW(part, true);
+    record.keep();
+    emit events().sceneChanged();
+    RX_UICTL::SelectPlacementLayer(part);
+    RX_UICTL::ChangeMode(g_MainMode);
+    RX_UICTL::ShowStatusMessage(
+        u"「%1」を高さ %2 %3 に作りました。床や壁は「%1」に入ります"_s.arg(name, lengthText(height), unitName()));
 }
 
 void listSelectedPart(bool listed)
@@ -75,19 +129,20 @@ void Mai_DispSelectLevel(int part)
     if (EditSelection.CurrentParts == 0)
         viewsOfTopLevel = PaneViews::now();
     PRT_ALOC::EndAllocation();
+    const PaneViews before = viewsIn(part);
     EditSelection.CurrentParts = part;
     if (Qmi_SetCurrentParts(part) == 0) {
-        fitViewsToLevel();
+        if (part == 0 || RX_MAIN::PartsHasShapes(part))
+            fitViewsToLevel();
+        else // what is drawn there is to fit to what was in sight
+            before.apply();
         MainWindow::instance()->mainToolBar().SetListIndex(ViewListItem, 0);
     }
     RX_UICTL::SelectPlacementLayer(part);
     RX_UICTL::ChangeMode(g_MainMode);
 }
 
-void Prt_NameForm::createLevel()
-{
-    createLevelIn(g_LayerMode == FloorLayers ? g_PlacementLayer : EditSelection.CurrentParts);
-}
+void Prt_NameForm::createLevel() { createLevelIn(drawsStoreys() ? 0 : MDL_MAIN::GetAllocateParts()); }
 
 void Prt_NameForm::createLevelIn(int parent)
 {
@@ -97,18 +152,15 @@ void Prt_NameForm::createLevelIn(int parent)
     if (!accepted || Qmi_CheckPartsIndex(parent) != 0)
         return;
     PRT_ALOC::EndAllocation();
+    if (parent == 0 && drawsStoreys())
+        return createStorey(name);
     Vec3 centre = Qmi_GetTheCenter();
     Qmi_TransferPoints({&centre, 1}, EditSelection.CurrentParts, parent);
-    // A storey drawn in the new level has to meet the walls below it: both grids coincide, and the level starts on the
+    // What is drawn in the new level has to meet what is there: both grids coincide, and the level starts on the
     // ground, not at the height that the elevations happen to show.
     centre = Qmi_AdjustToGrid(centre, Qmi_GetGridInterval());
     centre.z = 0;
-    const int part = Qmi_CreateChildParts(parent);
-    CommandForm::SetNewNWID(part, true);
-    Qmi_SetPartsVisibleGroup(part, GroupFurniture);
-    Qmi_SetPartsName(part, name);
-    Qmi_SetPartsOffset(part, {.position = centre});
-    g_SceneModified = true;
+    const int part = createPart(parent, name, centre);
     emit events().sceneChanged();
     Mai_DispSelectLevel(part);
     if (!g_PartsLevelViewOpen)

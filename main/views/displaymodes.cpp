@@ -26,7 +26,7 @@ namespace
 void chooseRoofs(int mode)
 {
     PartsDispModeSelect_CB(HiddenLevelsMode(mode));
-    bool any = false;
+    bool any = !drawnLayersAbove(g_PlacementLayer).empty();
     forEachPart(0, [&any](int part, const glm::dmat4 &) { any |= isHiddenLevel(part); });
     if (mode != HiddenLevelsDrawn && !any)
         RX_UICTL::ShowStatusMessage(
@@ -62,6 +62,8 @@ std::vector<int> storeysInTheWay()
     if (PartsDispMode == HiddenLevelsDrawn || g_LayerMode != FloorLayers || g_PlacementLayer <= 0 ||
         g_MainMode == ModeWalkThrough)
         return above;
+    if (drawsStoreys())
+        return drawnLayersAbove(g_PlacementLayer);
     const auto chosen = std::ranges::find(g_InteriorLayers, g_PlacementLayer);
     for (size_t storey = size_t(chosen - g_InteriorLayers.begin()) + 1; storey < g_InteriorLayers.size(); ++storey)
         above.insert(above.end(), {g_InteriorLayers[storey], g_ExteriorWallLayers[storey], g_RoofLayers[storey]});
