@@ -126,7 +126,7 @@ bool isLit(const QString &caption, const QString &pattern)
 void lightTabs()
 {
     for (int i = 0; i < lists.tabs.size(); ++i) {
-        const bool lit = g_LayerMode == PartsLayers || (i == 0 && lists.wholeHouseLit) ||
+        const bool lit = !hasFloorPlan() || g_LayerMode == PartsLayers || (i == 0 && lists.wholeHouseLit) ||
                          isLit(lists.tabs[i].caption, lists.litPattern);
         bar().SetTabState(i, lit ? Tab3DKV3::Lit : Tab3DKV3::Plain);
     }
