@@ -4,6 +4,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QPushButton>
+#include <QShortcutEvent>
 
 TypedText::TypedText(QLineEdit &field, std::function<bool()> take)
     : QObject(&field), m_field(field), m_take(std::move(take))
@@ -45,6 +46,9 @@ bool TypedText::eventFilter(QObject *watched, QEvent *event)
         return false;
     }
     const auto *target = qobject_cast<QWidget *>(watched);
+    if (event->type() == QEvent::Shortcut &&
+        static_cast<QShortcutEvent *>(event)->key() == QKeySequence(Qt::Key_Escape))
+        return false; // it gives the text up
     const bool press = event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick;
     return ((target && (press || event->type() == QEvent::KeyPress)) || event->type() == QEvent::Shortcut) &&
            isLeftBy(target, press) && !m_take();

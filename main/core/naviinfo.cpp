@@ -16,6 +16,7 @@ void connectNaviInfo(MainWindow &window)
     g_NaviInfoClass.LoadSettings();
     g_NaviInfoClass.SetNaviType(window.screen()->virtualSize().height());
     QObject::connect(&events(), &ProgramEvents::settingsChanged, &window, [] { g_NaviInfoClass.LoadSettings(); });
+    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] { g_NaviInfoClass.looksInside = false; });
 }
 
 NaviInfoClass::NaviViewKind NaviInfoClass::kindOf(const QString &code)
@@ -40,6 +41,8 @@ void NaviInfoClass::SetCurrentNavi(const QString &code)
     if (kind == WalkThrough || kind != m_kind)
         NaviViewChanged = false;
     m_kind = kind;
+    if (kind != WalkThrough)
+        looksInside = kind == Interior;
 }
 
 bool NaviInfoClass::CheckIfViewChange(Change what) const

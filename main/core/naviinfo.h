@@ -15,6 +15,8 @@ public:
     /// Codes are like "PRTS_FLOR".
     void SetCurrentNavi(const QString &code);
     const QString &CurrentCommand() const { return m_command; }
+    /// Whether the last step that wasn't a walk looks into the rooms of this design.
+    bool looksInside = false;
 
     /// The user's choices, which the settings dialog stores.
     void LoadSettings();

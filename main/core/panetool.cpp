@@ -4,6 +4,8 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 
+#include <QApplication>
+#include <QLineEdit>
 #include <QPainter>
 #include <QShortcut>
 #include <map>
@@ -28,6 +30,19 @@ private:
     void updateCursor(PaneView &view, const PaneMouse &mouse);
 };
 
+/// Esc closes an open list, or gives up what is typed into a field, and does nothing else then.
+bool leavesField()
+{
+    if (QWidget *list = QApplication::activePopupWidget())
+        return list->close();
+    auto *field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
+    while (field && field->isUndoAvailable())
+        field->undo();
+    if (field)
+        field->setModified(false);
+    return field;
+}
+
 PaneTools::PaneTools(MainWindow &window) : QObject(&window)
 {
     instance = this;
@@ -38,6 +53,8 @@ PaneTools::PaneTools(MainWindow &window) : QObject(&window)
             window.panes().pane(pane)->cancelDrag();
     });
     new QShortcut(Qt::Key_Escape, &window, this, [this, &window] {
+        if (leavesField())
+            return window.panes().focusPane();
         for (int pane = 0; pane < 4; ++pane)
             if (PaneView *view = window.panes().pane(pane); view->isDragging())
                 return view->cancelDrag();

@@ -16,6 +16,7 @@
 #include "main/walk/warp.h"
 
 #include <QScopedValueRollback>
+#include <functional>
 
 namespace Walk
 {
@@ -24,6 +25,7 @@ namespace
 
 constexpr double OnTheFloor = 100;   // a finished floor lies a little above or below the base of its storey
 constexpr double HighestFloor = 300; // above the base of its storey
+constexpr double AtEyeHeight = 500;  // so exactly stands who stands on a floor
 constexpr double SteepestLook = 80;
 const Vec3 Down(0, 0, -1);
 
@@ -54,46 +56,37 @@ int storeyAround(double z)
     return found == all.rend() ? all.front() : *found;
 }
 
-/// Nothing touches the head of one whose eye is there, and nothing hangs just above it.
-bool hasRoom(const Vec3 &eye)
+/// The nearest free places first, if possible on this side of all walls.
+std::optional<Vec3> freePlaceNear(const Vec3 &eye, double farthest, const std::function<bool(Vec3 &)> &standAt)
 {
-    constexpr double Beside = 250, Above = 200;
-    const double body = Qmi_GetTall() - 1;
-    if (distanceAlong(eye + Down * body, -Down).value_or(HUGE_VAL) < body + Above)
-        return false;
-    for (int angle = 0; angle < 360; angle += 45)
-        if (distanceAlong(eye, unitVector(0, angle)).value_or(HUGE_VAL) < Beside)
-            return false;
-    return true;
+    constexpr int Stride = 300;
+    std::optional<Vec3> behindWall;
+    for (int way = Stride; way <= farthest; way += Stride)
+        for (int angle = 0; angle < 360; angle += 30) {
+            const Vec3 aside = unitVector(0, angle);
+            Vec3 place = eye + aside * double(way);
+            if (!standAt(place))
+                continue;
+            if (distanceAlong(eye, aside).value_or(HUGE_VAL) > way)
+                return place;
+            if (!behindWall)
+                behindWall = place;
+        }
+    return behindWall;
 }
 
-/// The eye of one who lets himself down from this point. Where he would stand on a table, in a wall or in a tree, it is
-/// the nearest free place beside it, if possible on this side of all walls.
-Vec3 standingBelow(const Vec3 &from, double base)
+/// The eye of one who lets himself down onto the floor that lies nearest to this height. Where he would stand on a
+/// table, in a wall or in a tree, it is the nearest free place beside it.
+Vec3 standingNear(Vec3 eye, double height)
 {
-    constexpr int Stride = 300, Farthest = 3000;
+    constexpr double Farthest = 3000;
     const bool knowsFloors = !storeys().empty();
-    const auto standAt = [&](Vec3 point, bool &free) {
-        const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, {point, Down});
-        const double floor = hits.empty() ? base : point.z - hits.front().distance;
-        point.z = floor + Qmi_GetTall();
-        free = (!knowsFloors || floor < base + HighestFloor || isStairs(hits.front().part)) && hasRoom(point);
-        return point;
+    const auto standAt = [&](Vec3 &place) {
+        const Space space = spaceAt({place.x, place.y, height});
+        place.z = space.floor + Qmi_GetTall();
+        return (!knowsFloors || space.floor < height + HighestFloor || isStairs(space.bearer)) && hasRoom(place);
     };
-    bool free = false;
-    const Vec3 below = standAt(from, free);
-    if (free)
-        return below;
-    std::optional<Vec3> behindWall;
-    for (int way = Stride; way <= Farthest; way += Stride)
-        for (int angle = 0; angle < 360; angle += 30) {
-            const Vec3 aside = unitVector(0, angle), eye = standAt(from + aside * double(way), free);
-            if (free && distanceAlong(from, aside).value_or(HUGE_VAL) > way)
-                return eye;
-            if (free && !behindWall)
-                behindWall = eye;
-        }
-    return behindWall.value_or(below);
+    return standAt(eye) ? eye : freePlaceNear(eye, Farthest, standAt).value_or(eye);
 }
 
 void walkOn(int storey)
@@ -128,13 +121,16 @@ std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction)
     return hits.empty() ? std::nullopt : std::optional(hits.front().distance);
 }
 
-bool mayBeFloor(double z, int part)
+bool hasRoom(const Vec3 &eye)
 {
-    constexpr double LowestFloor = 200; // of a balcony, below the base of its storey
-    const std::vector<int> all = storeys();
-    return all.empty() || isStairs(part) || z < baseOf(groundFloor()) + HighestFloor ||
-           std::ranges::any_of(
-               all, [z](int storey) { return z > baseOf(storey) - LowestFloor && z < baseOf(storey) + HighestFloor; });
+    constexpr double Beside = 250, Above = 200;
+    const double body = Qmi_GetTall() - 1;
+    if (distanceAlong(eye + Down * body, -Down).value_or(HUGE_VAL) < body + Above)
+        return false;
+    for (int angle = 0; angle < 360; angle += 45)
+        if (distanceAlong(eye, unitVector(0, angle)).value_or(HUGE_VAL) < Beside)
+            return false;
+    return true;
 }
 
 void chooseFirstStorey()
@@ -158,15 +154,42 @@ double walkBaseHeight()
 
 View SetTouchDownPosition(View view)
 {
-    const double tall = Qmi_GetTall(), base = walkBaseHeight();
-    Box3 scene;
-    Qmi_GetCurrentBoundary(scene);
-    // An eye above a hand-drawn house would land on its roof.
-    if (!storeys().empty() || view.eye.z > scene.max.z)
-        view.eye.z = base + tall;
-    view.eye = standingBelow(view.eye, base);
+    double height = walkBaseHeight();
+    // In a drawn house, who stands on a floor stays there; who hovers comes down to the ground.
+    if (storeys().empty())
+        if (const double foot = view.eye.z - Qmi_GetTall(), floor = spaceAt(view.eye).floor;
+            std::abs(foot - floor) < AtEyeHeight)
+            height = floor;
+    view.eye = standingNear(view.eye, height);
     Qmi_SetPanning(0, 0);
     return aimedAfterLanding(view);
+}
+
+std::optional<View> insideStart(View view, const Vec3 &lookedAt)
+{
+    constexpr double Farthest = 9000, Near = 2000;
+    const auto standAt = [&](Vec3 &place) {
+        const Space space = spaceAt({place.x, place.y, lookedAt.z});
+        place.z = space.floor + Qmi_GetTall();
+        return std::abs(space.floor - lookedAt.z) < Near && hasRoom(place) && isIndoors(place);
+    };
+    Vec3 eye = lookedAt;
+    if (!standAt(eye)) {
+        const auto free = freePlaceNear(eye, Farthest, standAt);
+        if (!free)
+            return {};
+        eye = *free;
+    }
+    // He does not begin before a wall.
+    const auto freeWay = [&](double angle) { return distanceAlong(eye, unitVector(0, angle)).value_or(0); };
+    double ahead = toAngles(view).direction + 180;
+    if (freeWay(ahead) < Near)
+        for (int angle = 0; angle < 360; angle += 15)
+            ahead = freeWay(angle) > freeWay(ahead) ? angle : ahead;
+    view.eye = eye;
+    view.direction = unitVector(0, ahead);
+    view.bank = 0;
+    return view;
 }
 
 View aimedAfterLanding(View view)

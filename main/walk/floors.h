@@ -10,9 +10,8 @@ namespace Walk
 
 /// How far the first surface is; nothing when the ray meets none.
 std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction);
-/// Whether a surface of the part at this height can be the floor of a storey, stairs or the garden; always without
-/// storeys.
-bool mayBeFloor(double z, int part);
+/// Nothing touches one whose eye is there, and nothing hangs just above his head.
+bool hasRoom(const Vec3 &eye);
 
 /// Takes the storey of the chosen tab, or the one that the eye is in, for a walk that begins.
 void chooseFirstStorey();
@@ -22,6 +21,9 @@ double walkBaseHeight();
 /// The view after landing: at eye height above the floor below, on the storey that is being walked on, and beside
 /// whatever stands in the way there.
 View SetTouchDownPosition(View from);
+/// The view of one who stands in a room at this place of the plan or near it, on the floor that lies nearest to its
+/// height; nothing when no room is there.
+std::optional<View> insideStart(View view, const Vec3 &lookedAt);
 /// Level; but an eye above or below everything looks at the middle of the scene.
 View aimedAfterLanding(View view);
 

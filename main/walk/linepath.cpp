@@ -4,6 +4,8 @@
 #include "engine/motion.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/camera.h"
+#include "main/core/house.h"
 #include "main/core/panetool.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/layouts.h"
@@ -36,25 +38,13 @@ constexpr double DeadZone = 7; // pixels around a point that are no new one
 constexpr double Pace = 500;   // mm in a second
 constexpr int StraightLines = 1;
 
-/// Walls and the railings of balconies carry nobody, nor do furniture and ceilings.
-bool carries(const PickHit &hit, double height)
-{
-    if (!mayBeFloor(height, hit.part))
-        return false;
-    const QString part = Qmi_GetPartsName(hit.part), shape = Qmi_GetShapeName(hit.model, hit.shape);
-    return !part.contains(u'壁') && !shape.contains(u'壁') && (!part.contains(u"バルコニー") || shape.contains(u'床'));
-}
-
-/// The floor is looked for from the height of the camera, which stands at the point before: so a path climbs stairs.
+/// The floor is looked for from that of the point before, where the camera stands: so a path climbs stairs.
 Vec3 eyeAt(QPointF pixel)
 {
-    Vec3 eye = pointUnder(PaneTop, pixel);
-    eye.z = currentView().eye.z;
-    const std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, {eye, {0, 0, -1}});
-    const auto floor =
-        std::ranges::find_if(hits, [&](const PickHit &hit) { return carries(hit, eye.z - hit.distance); });
-    eye.z = (floor == hits.end() ? walkBaseHeight() : eye.z - floor->distance) + Qmi_GetTall();
-    return eye;
+    Vec3 place = pointUnder(PaneTop, pixel);
+    place.z = currentView().eye.z - Qmi_GetTall();
+    place.z = spaceAt(place).floor + Qmi_GetTall();
+    return place;
 }
 
 struct PlayChoice {

@@ -3,6 +3,8 @@
 #include "engine/motion.h"
 #include "engine/options.h"
 #include "engine/scene.h"
+#include "main/core/house.h"
+#include "main/core/naviinfo.h"
 #include "main/core/palettepages.h"
 #include "main/core/placement.h"
 #include "main/core/viewgesture.h"
@@ -141,6 +143,26 @@ void forgetWalk()
         returnToLibraryPalette();
 }
 
+/// Where the user has worked on a storey or looked into the rooms: the middle of what he saw there, on its floor.
+std::optional<Vec3> workedInside()
+{
+    if (const int level = EditSelection.CurrentParts; level != 0) {
+        Box3 box;
+        Qmi_GetCurrentBoundary(box);
+        Vec3 middle((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z);
+        Qmi_TransferPoints({&middle, 1}, level, 0);
+        return RX_MAIN::PartsHasShapes(level) ? std::optional(middle) : std::nullopt;
+    }
+    if (!g_NaviInfoClass.looksInside && interiorOfLayer(g_PlacementLayer) < 0)
+        return {};
+    const View view = currentView();
+    const double floor = workspaceAt(view.eye + view.direction * view.distance).floor;
+    const double way = view.direction.z < 0 ? (floor - view.eye.z) / view.direction.z : view.distance;
+    Vec3 place = view.eye + view.direction * way;
+    place.z = floor;
+    return place;
+}
+
 void prepareWindow()
 {
     stopRotation();
@@ -200,7 +222,9 @@ void WalkThrough_Click(bool touchDown)
     if (g_WalkPlaying)
         setSetting("Environment", "PlayWalkPanel", 1);
     Ply_ResetPlayState();
+    std::optional<Vec3> inside;
     if (!stay) {
+        inside = workedInside();
         prepareWindow();
         stay = Stay{PaneViews::now(), std::exchange(OrthoDragMode, DragCamera)};
         actions().enable("WalkUndoMenu", false);
@@ -217,7 +241,9 @@ void WalkThrough_Click(bool touchDown)
     RefreshCombBox();
     if (touchDown && walksOnFloors()) {
         playSound(Sound::Landing);
-        startLanding(SetTouchDownPosition(currentView()));
+        const std::optional<View> room =
+            inside && !isIndoors(currentView().eye) ? insideStart(currentView(), *inside) : std::nullopt;
+        startLanding(room ? *room : SetTouchDownPosition(currentView()));
     }
     MainWindow::instance()->panes().focusPane();
     showMove();
