@@ -616,7 +616,8 @@ TEST_F(Furnish, AMethodThatTheUserHasChosenCountsAlsoWithTheAutomaticSize)
     fitViewsToLevel();
     const auto laid = [model] {
         TextureMapping mapping;
-        Qmi_GetTextureInfo(Qmi_GetShapeTexture(model, 0), mapping);
+        for (int face = 0; face < Qmi_GetPrimitiveListNum(model, 0); ++face) // the side that was dropped on
+            Qmi_GetTextureInfo(Qmi_GetPrimitiveTexture(model, 0, face), mapping);
         return std::pair(mapping.method - int(ByRealSize), mapping.direction);
     };
     put(Oak, PanePerspective, {0, 0, 1200});
