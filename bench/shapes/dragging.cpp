@@ -42,7 +42,7 @@ static void dragSectionPoint(benchmark::State &state)
         const double angle = glm::radians(360.0 * i / double(state.range(0)));
         section.push_back({{std::cos(angle), std::sin(angle)}, i % 2 == 0});
     }
-    Mdl_EditForm editor(section, {}, nullptr);
+    Mdl_EditForm editor(section, {500, 500}, {}, nullptr);
     editor.show();
     auto *canvas = editor.findChild<SectionCanvas *>();
     dragAround(state, canvas->viewport(), canvas->toPixel({1, 0}).toPoint());
