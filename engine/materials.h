@@ -239,6 +239,8 @@ int Qmi_SaveColorFile(const QString &path, const ColorRecord &record, const QStr
 /// A texture's file that `Qmi_GetTextureFilename` has written may hold a lighter picture. In the library, it is a
 /// bitmap with its material data again.
 QByteArray asBitmapFile(const QByteArray &content);
+/// The picture of a texture file for windows that show it: where its black stands for holes, these are white.
+QImage readTexturePicture(const QString &path);
 /// A texture file of any picture, both sides scaled to powers of two.
 int QXTEXFORGE_CreateTexture(const QString &source, const QString &target);
 

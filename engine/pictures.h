@@ -14,6 +14,9 @@ constexpr int LongestTextureSide = 2048;
 /// drawings, and what has to stay `exact` because its black stands for holes, become a PNG.
 QByteArray lightPicture(const QByteArray &file, bool exact = false);
 
+/// In the place of exact black, which stands for the holes of some textures. 32 bits.
+QImage withHolesIn(QImage picture, QRgb colour);
+
 /// An uncompressed bitmap file of 24 bits.
 QByteArray bitmapFile(const QImage &picture);
 

@@ -2,6 +2,7 @@
 
 #include "companions/datacentre.h"
 #include "engine/files.h"
+#include "engine/materials.h"
 #include "engine/pictures.h"
 #include "proppane/texts.h"
 
@@ -76,7 +77,7 @@ std::optional<ShownItem> materialItem(const QString &path, bool withStyle)
     ShownItem item = itemOfFile(path, PropPaneKind::Material);
     const std::optional<PictureAttributes> attributes = readPictureDetails(path);
     if (attributes)
-        item.picture = readPicture(path);
+        item.picture = readTexturePicture(path);
     if (item.picture.isNull())
         return {};
     const std::optional<TextureFileMapping> &mapping = attributes->mapping;

@@ -37,11 +37,8 @@ QString addTexture(Files &files, const RenderScene &scene, const RenderMaterial 
         return {};
     QByteArray file = holes ? QByteArray() : lightPicture(picture.file);
     const bool jpeg = file.startsWith("\xff\xd8");
-    if (holes) {
-        image.convertTo(QImage::Format_ARGB32);
-        std::ranges::replace(std::span(reinterpret_cast<QRgb *>(image.bits()), size_t(image.width()) * image.height()),
-                             qRgb(0, 0, 0), colourOfHoles(material));
-    }
+    if (holes)
+        image = withHolesIn(image, colourOfHoles(material));
     if (!jpeg && !file.startsWith("\x89PNG")) {
         QBuffer buffer;
         image.save(&buffer, "png");

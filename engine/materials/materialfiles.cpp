@@ -111,6 +111,14 @@ QByteArray withMaterialData(const QByteArray &picture, const QByteArray &data)
     return picture + data + end.bytes + DataMark;
 }
 
+QImage readTexturePicture(const QString &path)
+{
+    const QImage picture = readPicture(path);
+    const std::optional<MaterialBlock> block = readBlock(path);
+    const bool cutOut = block && block->mapping().value_or(TextureFileMapping()).flags & TextureBlackIsClear;
+    return cutOut && !picture.isNull() ? withHolesIn(picture, qRgb(255, 255, 255)) : picture;
+}
+
 QByteArray asBitmapFile(const QByteArray &content)
 {
     QBuffer file;

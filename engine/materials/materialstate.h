@@ -3,6 +3,7 @@
 
 #include "engine/data/scenedata.h"
 
+#include <QDateTime>
 #include <set>
 
 class IniFile;
@@ -21,11 +22,12 @@ struct LooksBackup {
 struct MaterialState {
     LooksBackup shapeBackup, partsBackup;
     std::map<QByteArray, int> imageIndices; // by the pictures' digests
-    struct WrittenPicture {
+    struct PictureFile {
         std::weak_ptr<const Picture> picture;
-        qint64 size = -1; // of the file
+        qint64 size = -1;
+        QDateTime changed;
     };
-    std::map<QString, WrittenPicture> written; // into the work folder, by their paths
+    std::map<QString, PictureFile> files; // that were read or written, by their paths
 
     std::shared_ptr<const SceneData> originals; // the materials before any style
     std::map<quint64, std::set<std::pair<int, int>>>

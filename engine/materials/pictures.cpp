@@ -7,6 +7,7 @@
 #include <QFile>
 #include <QImageReader>
 #include <mutex>
+#include <span>
 #include <zstd.h>
 
 namespace
@@ -74,6 +75,14 @@ QByteArray lightPicture(const QByteArray &file, bool exact)
     for (int quality = 90; quality >= 50 && (light.isEmpty() || light.size() > LightEnough); quality -= 10)
         light = encoded(picture, "JPEG", quality);
     return light;
+}
+
+QImage withHolesIn(QImage picture, QRgb colour)
+{
+    picture.convertTo(QImage::Format_ARGB32);
+    std::ranges::replace(std::span(reinterpret_cast<QRgb *>(picture.bits()), picture.sizeInBytes() / sizeof(QRgb)),
+                         qRgb(0, 0, 0), colour);
+    return picture;
 }
 
 QByteArray bitmapFile(const QImage &picture)

@@ -87,13 +87,13 @@ std::optional<TextureData> engine::readTexture(const QString &path)
     const std::optional<MaterialBlock> block = MaterialBlock::read(behind);
     if (block && block->isColor())
         return {};
-    Ref<Picture> picture;
-    if (const auto own = state().materials.written.find(found.absoluteFilePath());
-        own != state().materials.written.end() && own->second.size == bytes.size())
-        picture = own->second.picture.lock();
+    MaterialState::PictureFile &known = state().materials.files[found.absoluteFilePath()];
+    const bool unchanged = known.size == found.size() && known.changed == found.lastModified();
+    Ref<Picture> picture = unchanged ? known.picture.lock() : nullptr;
     const bool cutOut = block && block->mapping().value_or(TextureFileMapping()).flags & TextureBlackIsClear;
     if (!picture)
         picture = sharedPicture(withoutDigest(found.fileName()), lightPicture(bytes, cutOut));
+    known = {picture, found.size(), found.lastModified()};
     if (!picture)
         return {};
     TextureData texture = textureOf(std::move(picture), behind);
@@ -166,14 +166,13 @@ int Qmi_GetTextureFilename(int texture, QString &path)
     const QString name =
         QFileInfo(QString(value->name).replace(u'\\', u'/')).completeBaseName().remove(QChar(0)).left(64);
     const QString written = workFile(name + u'_' + QString::fromLatin1(picture.digest.toHex()) + u".bmp"_s);
-    MaterialState::WrittenPicture &known = state().materials.written[written];
+    MaterialState::PictureFile &known = state().materials.files[written];
     if (!QFileInfo::exists(written) || QFileInfo(written).size() != known.size) {
-        const QByteArray file = fileOf(*value);
-        if (replaceFile(written, file) != WriteResult::Done)
+        if (replaceFile(written, fileOf(*value)) != WriteResult::Done)
             return -1;
-        known.size = file.size();
+        const QFileInfo file(written);
+        known = {value->picture, file.size(), file.lastModified()};
     }
-    known.picture = value->picture;
     path = written;
     return 0;
 }

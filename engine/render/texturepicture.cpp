@@ -1,5 +1,6 @@
 #include "engine/render/texturepicture.h"
 
+#include "engine/pictures.h"
 #include "engine/render/tones.h"
 
 #include "engine/render/keptpictures.h"
@@ -41,13 +42,7 @@ QImage signOfAbsence()
 
 TexturePicture::TexturePicture(const QImage &picture, bool blackIsTransparent, int largestSide)
 {
-    QImage image = picture;
-    if (blackIsTransparent) {
-        image.convertTo(QImage::Format_ARGB32);
-        for (int y = 0; y < image.height(); ++y)
-            std::ranges::replace(std::span(reinterpret_cast<QRgb *>(image.scanLine(y)), image.width()), qRgb(0, 0, 0),
-                                 0);
-    }
+    QImage image = blackIsTransparent ? withHolesIn(picture, 0) : picture;
     const auto format = image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32;
     for (QSize size = image.size().boundedTo({largestSide, largestSide});;) {
         image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(format);

@@ -3,6 +3,7 @@
 #include "controls/foldertree.h"
 #include "controls/thumbnailgrid.h"
 #include "engine/files.h"
+#include "engine/materials.h"
 #include "engine/pictures.h"
 #include "platform/library.h"
 
@@ -21,8 +22,8 @@ QImage smallPicture(const QString &path, const QSize &size)
     const QString source = copy.exists() && copy.lastModified() >= file.lastModified() ? copy.filePath() : path;
     if (PictureSize full; Qmi_GetBmpSize(source, full) < 0 || std::max(full.width, full.height) > LongestPictureSide)
         return {};
-    const QImage quick = loadThumbnail(source, size);
-    const QImage picture = quick.isNull() ? readPicture(source) : quick;
+    const QImage quick = OpenQTB(source) ? QImage() : loadThumbnail(source, size);
+    const QImage picture = quick.isNull() ? readTexturePicture(source) : quick;
     return picture.isNull() ? picture
                             : picture.scaled(picture.size().scaled(size, Qt::KeepAspectRatio).expandedTo({1, 1}),
                                              Qt::IgnoreAspectRatio, Qt::SmoothTransformation);

@@ -84,7 +84,7 @@ ThumbnailGrid::Loader thumbnailLoader(PaletteKind kind, const PaletteFiles &file
             return framed(drawColorSample(colors[path], size, Qt::white, true), ratio);
         if (isDxf(path))
             return drawing;
-        const QImage picture = readPicture(path);
+        const QImage picture = kind == PaletteKind::Texture ? readTexturePicture(path) : readPicture(path);
         if (picture.isNull())
             return damaged;
         QImage shown =
