@@ -7,6 +7,7 @@
 #include "engine/materials.h"
 #include "engine/motion.h"
 #include "engine/script/scenescript.h"
+#include "engine/walls.h"
 #include "main/commands/document.h"
 #include "main/commands/imports.h"
 #include "main/core/changes.h"
@@ -106,6 +107,19 @@ TEST_F(Showing, NearWallsStepOutOfTheWayWithoutChangingTheDesign)
     choose("WallDispModeSubMenu(0)");
     EXPECT_EQ(partInTheMiddle(), back);
     EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Showing, DoorsGoWithTheDrawnWallInWhichTheyStand)
+{
+    const int front = addWall({0, -4000, 0}, 0), back = addWall({0, 4000, 0}, 180);
+    Qmi_DeleteParts(box);
+    setWallOpenings(wholeWall(front, 0), {{0.4, 0.6, 0, 0.7}});
+    const int door = addBox({0, -4000, 0}, {1600, 40, 2100});
+    Qmi_SetPartsVisibleGroup(door, GroupBuilding);
+    Qmi_SetView(0, 0, {.eye = {0, -12000, 1000}, .name = {}});
+    EXPECT_EQ(partInTheMiddle(), door);
+    choose("WallDispModeSubMenu(1)");
+    EXPECT_EQ(partInTheMiddle(), back);
 }
 
 TEST_F(Showing, ResettingTheScreenBringsRoofsAndWallsBack)

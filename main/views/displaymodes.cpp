@@ -6,6 +6,7 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "engine/walls.h"
 #include "main/core/camera.h"
 #include "main/core/changes.h"
 #include "main/core/partqueries.h"
@@ -71,12 +72,30 @@ std::vector<int> storeysInTheWay()
     return above;
 }
 
+/// Doors and windows that stand in these openings.
+std::vector<int> fittingsAt(const std::vector<Vec3> &openings)
+{
+    constexpr double Near = 200; // mm; handles and half-open doors shift the middle
+    std::vector<int> fittings;
+    if (!openings.empty())
+        forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
+            Box3 box;
+            if (Qmi_GetPartsVisibleGroup(part) != GroupBuilding || Qmi_GetPartsBoundary(part, BoxFrame::Own, box) < 0)
+                return;
+            const Vec3 middle = transformed(toRoot, (box.min + box.max) / 2.0);
+            if (std::ranges::any_of(openings, [&](const Vec3 &hole) { return glm::distance(hole, middle) < Near; }))
+                fittings.push_back(part);
+        });
+    return fittings;
+}
+
 /// Walls that the user has drawn don't know their room. One of them is in front when it parts the eye from the middle
-/// of all such walls.
-void markDrawnWalls(bool all)
+/// of all such walls. Gives the doors and windows that go with them.
+std::vector<int> markDrawnWalls(bool all)
 {
     struct Wall {
-        int model, shape;
+        int part, model, shape;
+        glm::dmat4 partToRoot;
         Vec3 middle, normal;
     };
     std::vector<Wall> walls;
@@ -89,12 +108,14 @@ void markDrawnWalls(bool all)
             Placement placement;
             Qmi_GetShapeOffset(model, shape, placement);
             const glm::dmat4 matrix = toRoot * placementMatrix(placement);
-            walls.push_back({model, shape, Vec3(matrix[3]), glm::cross(Vec3(matrix[0]), Vec3(matrix[2]))});
+            walls.push_back(
+                {part, model, shape, toRoot, Vec3(matrix[3]), glm::cross(Vec3(matrix[0]), Vec3(matrix[2]))});
             for (const Vec3 &end : {transformed(matrix, {-0.5, 0, 0}), transformed(matrix, {0.5, 0, 0})})
                 around = {glm::min(around.min, end), glm::max(around.max, end)};
         }
     });
     const Camera camera = cameraOf();
+    std::vector<Vec3> openings;
     for (const Wall &wall : walls) {
         const Vec3 toEye = camera.parallel ? -camera.view.direction : camera.view.eye - wall.middle;
         const double inward = glm::dot((around.min + around.max) * 0.5 - wall.middle, wall.normal);
@@ -104,7 +125,15 @@ void markDrawnWalls(bool all)
         Qmi_GetShapeOption(wall.model, wall.shape, option);
         if (bool(option & HiddenWallGroup) != hidden)
             Qmi_SetShapeOption(wall.model, wall.shape, option ^ HiddenWallGroup);
+        if (!hidden)
+            continue;
+        const WholeWall whole = wholeWall(wall.part, wall.shape);
+        for (const WallOpening &hole : whole.openings) {
+            const Vec3 middle = whole.box.min + Vec3(hole.left + hole.right, 1, hole.sill + hole.head) / 2.0;
+            openings.push_back(transformed(wall.partToRoot * placementMatrix(whole.placement), middle));
+        }
     }
+    return fittingsAt(openings);
 }
 
 /// What hangs from a ceiling is left out of the panes; its light stays.
@@ -220,8 +249,8 @@ void RX_MAIN::SetWallDisplayAttributes()
     // Equal windows share one model, so they go as parts: a mark on their shapes would hide all of them or none.
     std::ranges::copy(SetDispAttrToWalls(EditSelection.CurrentParts, -1, HiddenWallGroup, which),
                       std::back_inserter(leftOut));
+    std::ranges::copy(markDrawnWalls(WallDispMode == WallsHidden), std::back_inserter(leftOut));
     Qmi_SetPartsLeftOut(PanePerspective, leftOut);
-    markDrawnWalls(WallDispMode == WallsHidden);
 }
 
 void UpdateDisplayModeMenus()
