@@ -1,5 +1,6 @@
 #include "controls/lengths.h"
 #include "engine/scene/handles.h"
+#include "main/core/camera.h"
 #include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
@@ -218,6 +219,12 @@ TEST_F(ShapeCreation, StoreysStandOnTheWallsBelowAndAreDrawnWithThemInSight)
     RX_UICTL::SelectPlacementLayer(lower);
     EXPECT_TRUE(isInSight(below));
     EXPECT_FALSE(isInSight(above));
+
+    View upstairs = currentView();
+    upstairs.eye.z = 4300;
+    Qmi_SetView(0, 0, upstairs);
+    RX_UICTL::ChangeMode(ModeWalkThrough);
+    EXPECT_TRUE(isInSight(above)) << "the plan follows the walker";
 }
 
 TEST_F(ShapeCreation, MakesNothingWithoutVolumeOrAfterEscape)

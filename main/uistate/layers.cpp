@@ -4,6 +4,7 @@
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/views.h"
+#include "main/core/camera.h"
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -227,9 +228,22 @@ void showOnlyStoreyOf(int part)
     Qmi_SetPlanHeight(height);
 }
 
+/// Whoever walks through a drawn house sees the plan of the storey where he is.
+int storeyInPlan()
+{
+    if (g_WalkFloorLayer >= 0 || g_MainMode != ModeWalkThrough || !drawsStoreys())
+        return g_WalkFloorLayer >= 0 ? g_WalkFloorLayer : g_PlacementLayer;
+    const double eye = currentView().eye.z;
+    int storey = 0;
+    for (const Layer &layer : lists.placements)
+        if (baseOf(layer.part) < eye && baseOf(layer.part) >= baseOf(storey))
+            storey = layer.part;
+    return storey;
+}
+
 void followStorey()
 {
-    showOnlyStoreyOf(g_WalkFloorLayer >= 0 ? g_WalkFloorLayer : g_PlacementLayer);
+    showOnlyStoreyOf(storeyInPlan());
     RX_MAIN::RedrawPane(PaneTop);
 }
 
@@ -390,6 +404,10 @@ void connectLayers(MainWindow &window)
         RX_UICTL::FillPartsLayerList();
     });
     QObject::connect(&events(), &ProgramEvents::layerChanged, &window, followStorey);
+    QObject::connect(&events(), &ProgramEvents::redraw, &window, [](int panes) {
+        if (panes >> PaneTop & 1 && g_MainMode == ModeWalkThrough && drawsStoreys())
+            showOnlyStoreyOf(storeyInPlan());
+    });
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [](MainMode former) {
         if ((former == ModeWalkThrough) != (g_MainMode == ModeWalkThrough))
             followStorey();
