@@ -1,6 +1,6 @@
 #include "engine/scene.h"
-#include "engine/copies.h"
 
+#include "engine/copies.h"
 #include "engine/core/state.h"
 #include "engine/scene/tree.h"
 

@@ -1,6 +1,4 @@
 #include "main/walk/clicks.h"
-#include "main/core/house.h"
-#include "main/core/partqueries.h"
 
 #include "controls/fielddialog.h"
 #include "engine/motion.h"
