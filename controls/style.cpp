@@ -107,6 +107,18 @@ public:
     }
 };
 
+/// Esc closes an open list, and Qt would then still offer it to the window's shortcuts.
+class ListEscape : public QObject
+{
+public:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape)
+            event->accept();
+        return false;
+    }
+};
+
 /// Qt leaves too little beside the window's buttons, and names an untitled box after the program's file.
 void makeRoomForTitle(QMessageBox &box)
 {
@@ -133,6 +145,8 @@ public:
         if (qobject_cast<QComboBox *>(widget) || qobject_cast<QTabBar *>(widget) ||
             qobject_cast<QAbstractSpinBox *>(widget) || qobject_cast<QSlider *>(widget))
             widget->installEventFilter(&m_wheelStop);
+        if (qobject_cast<QAbstractItemView *>(widget) && widget->window()->windowType() == Qt::Popup)
+            widget->installEventFilter(&m_listEscape);
         m_dialogKeys.follow(widget);
         if (widget->focusPolicy() == Qt::WheelFocus) // else the next keys go to what the wheel came across
             widget->setFocusPolicy(Qt::StrongFocus);
@@ -467,6 +481,7 @@ public:
 
 private:
     WheelStop m_wheelStop;
+    ListEscape m_listEscape;
     DialogKeys m_dialogKeys;
 };
 

@@ -73,9 +73,11 @@ enum class Slab { None, Cover, Floor };
 /// onto it from the floor of the space. Nobody stands on a tree or on a slope.
 Slab slabOf(const Layer &layer, double floor)
 {
-    constexpr double Tread = 150; // handrails are narrower
-    const bool ofPlan = isBuildingElement(layer.hit.part) || (isStairs(layer.hit.part) && widthOf(layer.hit) > Tread);
-    const double width = ofPlan ? Wide : widthOf(layer.hit);
+    constexpr double Tread = 150; // of stairs; handrails are narrower
+    double width = widthOf(layer.hit);
+    const bool ofPlan = width > Tread && (isBuildingElement(layer.hit.part) || isStairs(layer.hit.part));
+    if (ofPlan)
+        width = Wide;
     const bool overhead = layer.bottom >= floor + HeadRoom, lowest = std::isinf(floor);
     const bool massive = width >= Wide && layer.top >= layer.bottom + HeadRoom;
     if (width < Narrow)

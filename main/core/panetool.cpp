@@ -30,11 +30,9 @@ private:
     void updateCursor(PaneView &view, const PaneMouse &mouse);
 };
 
-/// Esc closes an open list, or gives up what is typed into a field, and does nothing else then.
+/// Esc gives up what is typed into a field, and does nothing else then.
 bool leavesField()
 {
-    if (QWidget *list = QApplication::activePopupWidget())
-        return list->close();
     auto *field = qobject_cast<QLineEdit *>(QApplication::focusWidget());
     while (field && field->isUndoAvailable())
         field->undo();

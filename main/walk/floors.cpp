@@ -167,27 +167,39 @@ View SetTouchDownPosition(View view)
 
 std::optional<View> insideStart(View view, const Vec3 &lookedAt)
 {
-    constexpr double Farthest = 9000, Near = 2000;
+    constexpr double Around = 3000, Farthest = 9000, SameStorey = 2000, WideView = 3500;
+    const double present = toAngles(view).direction + 180;
+    Vec3 direction;
+    // He does not begin before a wall: the present direction if that is free, else the one that shows most.
+    const auto lookAround = [&](const Vec3 &eye) {
+        const auto freeWay = [&eye](double angle) { return distanceAlong(eye, unitVector(0, angle)).value_or(0); };
+        double best = present, widest = freeWay(present);
+        for (int turn = 15; turn < 360 && widest < WideView; turn += 15)
+            if (const double way = freeWay(present + turn); way > widest) {
+                best = present + turn;
+                widest = way;
+            }
+        direction = unitVector(0, best);
+        return widest;
+    };
+    double neededView = WideView;
     const auto standAt = [&](Vec3 &place) {
         const Space space = spaceAt({place.x, place.y, lookedAt.z});
         place.z = space.floor + Qmi_GetTall();
-        return std::abs(space.floor - lookedAt.z) < Near && hasRoom(place) && isIndoors(place);
+        return std::abs(space.floor - lookedAt.z) < SameStorey && hasRoom(place) && isIndoors(place) &&
+               lookAround(place) >= neededView;
     };
-    Vec3 eye = lookedAt;
-    if (!standAt(eye)) {
-        const auto free = freePlaceNear(eye, Farthest, standAt);
-        if (!free)
-            return {};
-        eye = *free;
-    }
-    // He does not begin before a wall.
-    const auto freeWay = [&](double angle) { return distanceAlong(eye, unitVector(0, angle)).value_or(0); };
-    double ahead = toAngles(view).direction + 180;
-    if (freeWay(ahead) < Near)
-        for (int angle = 0; angle < 360; angle += 15)
-            ahead = freeWay(angle) > freeWay(ahead) ? angle : ahead;
-    view.eye = eye;
-    view.direction = unitVector(0, ahead);
+    std::optional<Vec3> eye = lookedAt;
+    if (!standAt(*eye))
+        eye = freePlaceNear(*eye, Around, standAt);
+    neededView = 0;
+    if (!eye)
+        eye = freePlaceNear(lookedAt, Farthest, standAt);
+    if (!eye)
+        return {};
+    lookAround(*eye);
+    view.eye = *eye;
+    view.direction = direction;
     view.bank = 0;
     return view;
 }
