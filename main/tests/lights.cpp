@@ -139,7 +139,7 @@ TEST_F(Lights, ANameIsKeptThoughAnotherLightIsChosenWhileItIsTyped)
     auto *names = window->findChild<QDialog *>(u"Lit_MainForm"_s)->findChild<QComboBox *>();
     names->lineEdit()->selectAll();
     QTest::keyClicks(names->lineEdit(), u"asahi"_s);
-    QTest::mousePress(names, Qt::LeftButton, {}, {names->width() - 5, 5});
+    QTest::mouseClick(names, Qt::LeftButton, {}, {names->width() - 5, 5});
     names->hidePopup();
     EXPECT_EQ(Qmi_GetLightName(0), u"asahi"_s);
     RX_MAIN::CloseAllToolWindows();
