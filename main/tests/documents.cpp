@@ -765,7 +765,8 @@ TEST_F(Documents, AManualStandsBesideTheWorkAndOpensAgainWhereItWasLeft)
     const auto open = [this] {
         choose("HelpHLPMenu(1)");
         const auto manuals = QApplication::topLevelWidgets();
-        return *std::ranges::find(manuals, u"firststeps"_s, &QWidget::objectName);
+        return *std::ranges::find_if(
+            manuals, [](QWidget *shown) { return shown->isVisible() && shown->objectName() == u"firststeps"; });
     };
     QWidget *manual = open();
     EXPECT_EQ(manual->parentWidget(), nullptr);
