@@ -177,6 +177,7 @@ static int loadModel(const QString &path, OpenAs kind)
     }
     const bool sample = isSample(path), temporary = isTemporary(path); // are saved under a name of the user's
     showDesign(kind == OpenAs::Document && !sample && !temporary ? path : QString(), comment);
+    refitPlans();
     if (sample) {
         setSuggestedPath(folderOrDocuments(designFolder()) + u'/' + QFileInfo(path).fileName());
         RX_MAIN::SaveRecentFile(RecentKind::Manual, path);

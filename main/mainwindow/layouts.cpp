@@ -18,15 +18,25 @@ namespace
 
 constexpr const char *key = "Environment";
 
+/// What the plan and the elevations show.
+struct PlanView {
+    Vec3 center = Qmi_GetTheCenter();
+    double unitFactor = Qmi_GetUnitFactor();
+
+    void apply() const
+    {
+        Qmi_SetTheCenter(center);
+        Qmi_SetUnitFactor(unitFactor);
+    }
+};
+
 bool arePlansFitted()
 {
-    const Vec3 center = Qmi_GetTheCenter();
-    const double unitFactor = Qmi_GetUnitFactor();
+    const PlanView now;
     Qmi_ViewWholeOrthogonal(WholeLevel);
-    const bool same = Qmi_GetTheCenter() == center && Qmi_GetUnitFactor() == unitFactor;
-    Qmi_SetTheCenter(center);
-    Qmi_SetUnitFactor(unitFactor);
-    return same;
+    const PlanView fitted;
+    now.apply();
+    return now.center == fitted.center && now.unitFactor == fitted.unitFactor;
 }
 
 bool arePlansWhole()
@@ -84,6 +94,16 @@ void SplitMenu_Click(SplitLayoutId layout)
     if (fitted || (whole && !arePlansWhole()))
         Qmi_ViewWholeOrthogonal(WholeLevel);
     RX_UICTL::ChangeMode(g_MainMode);
+}
+
+void refitPlans()
+{
+    constexpr double Rounding = 1; // mm
+    const PlanView saved;
+    Qmi_ViewWholeOrthogonal(WholeLevel);
+    const Vec3 aside = Qmi_GetTheCenter() - saved.center; // the height depends on whether the roofs were shown
+    if (std::hypot(aside.x, aside.y) > Rounding)
+        saved.apply();
 }
 
 void SplitAMenu_CB(int entry)

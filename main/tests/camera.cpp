@@ -90,6 +90,19 @@ TEST_F(Looking, PlansFillThePanesOfEveryLayout)
     EXPECT_EQ(Qmi_GetUnitFactor(), 500);
 }
 
+TEST_F(Looking, APlanThatWasSavedWholeOpensWholeInOtherPanes)
+{
+    choose("AllViewMenu(0)");
+    const double scale = Qmi_GetUnitFactor();
+    Qmi_SetUnitFactor(scale / 2); // as it filled the larger pane of another computer
+    refitPlans();
+    EXPECT_EQ(Qmi_GetUnitFactor(), scale);
+    Qmi_SetTheCenter({500, 700, 0});
+    Qmi_SetUnitFactor(400);
+    refitPlans();
+    EXPECT_EQ(Qmi_GetUnitFactor(), 400);
+}
+
 TEST_F(Looking, WhatIsHiddenDoesNotCountForTheWhole)
 {
     const PaneViews before = PaneViews::now();
