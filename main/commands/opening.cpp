@@ -22,6 +22,7 @@
 #include "main/lights/defaultlights.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/planfit.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
 #include "platform/filemoves.h"

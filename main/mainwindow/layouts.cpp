@@ -1,6 +1,5 @@
 #include "main/mainwindow/layouts.h"
 
-#include "engine/panelook.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/mainwindow/mainwindow.h"
@@ -17,33 +16,6 @@ namespace
 {
 
 constexpr const char *key = "Environment";
-
-/// What the plan and the elevations show.
-struct PlanView {
-    Vec3 center = Qmi_GetTheCenter();
-    double unitFactor = Qmi_GetUnitFactor();
-
-    void apply() const
-    {
-        Qmi_SetTheCenter(center);
-        Qmi_SetUnitFactor(unitFactor);
-    }
-};
-
-bool arePlansFitted()
-{
-    const PlanView now;
-    Qmi_ViewWholeOrthogonal(WholeLevel);
-    const PlanView fitted;
-    now.apply();
-    return now.center == fitted.center && now.unitFactor == fitted.unitFactor;
-}
-
-bool arePlansWhole()
-{
-    return std::ranges::all_of(std::array{PaneFront, PaneSide, PaneTop},
-                               [](int pane) { return Qmi_GetScreenSize(pane).width() <= 1 || Qmi_ShowsWhole(pane); });
-}
 
 void showSide(PaneSideView side)
 {
@@ -86,24 +58,10 @@ void ChangeViewModeFlg(int pane, bool otherSide)
 
 bool GetViewModeflg(int pane) { return pane == PaneFront ? g_FrontOrBack : pane == PaneSide && g_RightOrLeft; }
 
-/// What filled the plan does so in panes of another size, and what was whole there is not cut off.
 void SplitMenu_Click(SplitLayoutId layout)
 {
-    const bool fitted = arePlansFitted(), whole = arePlansWhole();
     MainWindow::instance()->panes().setLayout(layout);
-    if (fitted || (whole && !arePlansWhole()))
-        Qmi_ViewWholeOrthogonal(WholeLevel);
     RX_UICTL::ChangeMode(g_MainMode);
-}
-
-void refitPlans()
-{
-    constexpr double Rounding = 1; // mm
-    const PlanView saved;
-    Qmi_ViewWholeOrthogonal(WholeLevel);
-    const Vec3 aside = Qmi_GetTheCenter() - saved.center; // the height depends on whether the roofs were shown
-    if (std::hypot(aside.x, aside.y) > Rounding)
-        saved.apply();
 }
 
 void SplitAMenu_CB(int entry)

@@ -6,8 +6,6 @@
 class MainWindow;
 
 void SplitMenu_Click(SplitLayoutId layout);
-/// Plans that were saved as they had been fitted fill the panes that are shown now.
-void refitPlans();
 enum LayoutEntry { TwoPanesEntry = 0, FourPanesEntry = 1, PerspectiveEntry = 2, TopEntry = 3, ElevationEntries = 4 };
 /// As the entry of the layout menu with this number does it.
 void SplitAMenu_CB(int entry);

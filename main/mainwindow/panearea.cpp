@@ -3,6 +3,7 @@
 #include "controls/split.h"
 #include "engine/panelook.h"
 #include "main/mainwindow/panelayout.h"
+#include "main/mainwindow/planfit.h"
 #include "main/mainwindow/toolbars.h"
 
 #include <QBoxLayout>
@@ -125,17 +126,23 @@ void PaneArea::framePerspective() const
 /// Plans are fitted to the panes that are shown; where there is none, to the one that will come back first.
 void PaneArea::tellPlanSizes(const std::array<QRect, 4> &rects) const
 {
-    const QRect beside = paneRects(LayoutTwo, rect(), linesOf(*m_split))[PaneTop];
-    for (const int pane : {PaneFront, PaneSide, PaneTop}) {
-        const QRect &shown = pane == PaneTop && g_SplitMode == LayoutPerspective ? beside : rects[pane];
-        Qmi_SetScreenSize(pane, shown.width(), shown.height());
-    }
+    std::array<QSize, 3> sizes = {rects[PaneFront].size(), rects[PaneSide].size(), rects[PaneTop].size()};
+    if (g_SplitMode == LayoutPerspective)
+        sizes[PaneTop] = paneRects(LayoutTwo, rect(), linesOf(*m_split))[PaneTop].size();
+    const auto isTold = [&](int pane) { return Qmi_GetScreenSize(pane) == sizes[pane].expandedTo({1, 1}); };
+    if (isTold(PaneFront) && isTold(PaneSide) && isTold(PaneTop))
+        return;
+    keepPlansFitted([&] {
+        for (const int pane : {PaneFront, PaneSide, PaneTop})
+            Qmi_SetScreenSize(pane, sizes[pane].width(), sizes[pane].height());
+    });
 }
 
 void PaneArea::layOut()
 {
     framePerspective();
     const std::array<QRect, 4> rects = paneRects(g_SplitMode, rect(), linesOf(*m_split));
+    tellPlanSizes(rects); // before the panes do it one by one
     const bool hadFocus = isAncestorOf(window()->focusWidget());
     bool changed = false;
     for (int i = 0; i < 4; ++i) {
@@ -145,7 +152,6 @@ void PaneArea::layOut()
         changed |= view->isHidden() != rects[i].isEmpty();
         view->setVisible(!rects[i].isEmpty());
     }
-    tellPlanSizes(rects);
     updateBars();
     if (hadFocus && !isAncestorOf(window()->focusWidget())) // it went with a pane that is hidden now
         focusPane();

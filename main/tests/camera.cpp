@@ -1,6 +1,7 @@
 #include "engine/panelook.h"
 #include "engine/viewmath.h"
 #include "main/mainwindow/layouts.h"
+#include "main/mainwindow/planfit.h"
 #include "main/tests/looking.h"
 #include "main/views/cameratool.h"
 #include "main/views/displaymodes.h"
