@@ -107,13 +107,6 @@ double heightOf(Vec3 point, int part)
     return point.z;
 }
 
-/// Of the placement base, in the chosen storey or else the level.
-double baseHeight()
-{
-    const int chosen = MDL_MAIN::GetAllocateParts(), interior = interiorOfLayer(chosen);
-    return heightOf(g_BasePlane, interior >= 0 ? interior : chosen);
-}
-
 /// What the pane shows at the pixel, the nearest first.
 std::vector<PickHit> shownAt(int pane, QPointF pixel)
 {
@@ -203,6 +196,12 @@ Space spaceAt(const Vec3 &place, std::span<const SceneObject> without)
     const auto around = std::ranges::find_if(
         spaces, [&](const Space &space) { return space.floor <= place.z && place.z < space.ceiling; });
     return around != spaces.end() ? *around : nearest(spaces, place.z);
+}
+
+double baseHeight()
+{
+    const int chosen = MDL_MAIN::GetAllocateParts(), interior = interiorOfLayer(chosen);
+    return heightOf(g_BasePlane, interior >= 0 ? interior : chosen);
 }
 
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without)

@@ -23,6 +23,8 @@ struct Space {
 std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> without = {});
 /// The one that stands nearest to this height with its floor, or around it.
 Space spaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
+/// Of the placement base, in the chosen storey or else the level.
+double baseHeight();
 /// Where the user works: in the chosen storey; without one, on the floor nearest to the placement base.
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
 /// How high something would stand that is put there: on the floor, or on the highest thing that stands on it and is no

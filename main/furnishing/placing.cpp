@@ -95,6 +95,7 @@ private:
     double ceilingOver(const Vec3 &middle, const Space &space) const;
     std::optional<PickHit> openingAt(QPointF pixel, const std::vector<WallFrame> &walls) const;
     std::optional<PickHit> wallUnderPointer() const;
+    std::optional<PickHit> wallNear(int reach, std::optional<double> height) const;
 
     const PaneSpot m_spot;
     const SceneObject m_part;
@@ -204,23 +205,32 @@ std::optional<PickHit> Placer::openingAt(QPointF pixel, const std::vector<WallFr
     return nearest;
 }
 
-/// In the plan a wall is a few pixels thick, so one near the pointer counts. An opening is as good as the wall around
-/// it.
+/// In the plan a wall is a few pixels thick, so one near the pointer counts, of the chosen storey first: there need not
+/// be a floor of it below the pointer, outside its walls and over its stairs.
 std::optional<PickHit> Placer::wallUnderPointer() const
 {
-    const bool inPlan = m_spot.pane == PaneTop;
-    const int reach = inPlan ? 16 : 0;
-    const double breast = inPlan ? workspaceAt(m_ray.origin, itself()).floor + 1000 : 0;
+    constexpr int Reach = 16;
+    constexpr double Breast = 1000;
+    if (m_spot.pane != PaneTop)
+        return wallNear(0, {});
+    const auto chosen = wallNear(Reach, baseHeight() + Breast);
+    return chosen ? chosen : wallNear(Reach, workspaceAt(m_ray.origin, itself()).floor + Breast);
+}
+
+/// Within this many pixels. With a height only walls that stand there count. An opening is as good as the wall around
+/// it.
+std::optional<PickHit> Placer::wallNear(int reach, std::optional<double> height) const
+{
     const auto isMeant = [&](const PickHit &hit) {
-        if (!isDrawnWall(hit) || !inPlan)
+        if (!isDrawnWall(hit) || !height)
             return isDrawnWall(hit);
         const Box3 wall = SceneObject::Shape(hit.model, hit.shape).viewBox();
-        return wall.min.z < breast && breast < wall.max.z;
+        return wall.min.z < *height && *height < wall.max.z;
     };
     std::vector<WholeWall> withOpenings = wallsWithin(EditSelection.CurrentParts);
     std::erase_if(withOpenings, [&](const WholeWall &wall) {
         return wall.openings.empty() || liesIn(wall.part, isHiddenLevel) ||
-               (inPlan && !isMeant({.part = wall.part, .model = wall.model, .shape = wall.pieces.front()}));
+               !isMeant({.part = wall.part, .model = wall.model, .shape = wall.pieces.front()});
     });
     const std::vector<WallFrame> frames = framesOf(withOpenings);
     for (double distance = 0; distance <= reach; distance += 0.5)

@@ -2,6 +2,7 @@
 #include "main/core/house.h"
 
 #include "engine/files.h"
+#include "main/core/fittings.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/furnishing/cargo.h"
@@ -15,7 +16,8 @@
 namespace
 {
 const QString Chair = u"/PARTS/Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/板背のいす.q3d"_s,
-              Lamp = u"/PARTS/Shomei/14照明/01天井直付け/丸形シーリング.q3d"_s;
+              Lamp = u"/PARTS/Shomei/14照明/01天井直付け/丸形シーリング.q3d"_s,
+              Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s;
 
 enum class Drawn { FlatRoof, HipRoof, TwoStoreys };
 
@@ -117,6 +119,18 @@ TEST_F(House, WhatIsPutIntoThePlanStandsOnTheFloorAndHangsFromTheCeilingOfTheRoo
             if (step != u"PRTS_CEIL") // where all is hung up
                 EXPECT_NEAR(put(Chair, place).min.z, floor, 20);
         }
+    }
+    g_BasePlane = {};
+}
+
+TEST_F(House, AWindowGoesIntoTheStoreyWhereTheUserWorksAlsoFromOutsideItsFloor)
+{
+    draw(Drawn::TwoStoreys);
+    emit events().documentReplaced();
+    for (const double base : {0, 2700}) {
+        g_BasePlane = {0, 0, base};
+        for (const double y : {-3560, -3660})
+            EXPECT_NEAR(put(Sash, {1000, y, 0}).max.z, base + UsualLintel, 1) << y;
     }
     g_BasePlane = {};
 }
