@@ -26,6 +26,7 @@ namespace
 {
 constexpr double UsualCeiling = 2400; // above the floor
 constexpr double InFront = 10;        // of a surface: the air that one points at
+constexpr double DeepestOnWall = 260; // clocks, lamps and air conditioners hang there, furniture stands before it
 constexpr Vec3 Up(0, 0, 1);
 
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
@@ -146,10 +147,13 @@ void Placer::stand()
     const bool upright = m_axis == 2 && !facesUp(*hit) && !facesDown(*hit);
     middle[m_axis] += upright || m_ray.direction[m_axis] <= 0 ? m_half[m_axis] : -m_half[m_axis];
     middle = snapped(middle, m_axis);
-    if (upright)
-        middle = clearOf(*hit, middle);
-    // What is put high on a wall stays below the ceiling.
     const Space space = spaceAt(hit->point + hit->normal * InFront, itself());
+    if (upright) {
+        middle = clearOf(*hit, middle);
+        if (2 * std::min(m_half.x, m_half.y) > DeepestOnWall)
+            middle.z = standingHeight(space, middle, itself(), hit->point.z) + m_half.z;
+    }
+    // What is put high on a wall stays below the ceiling.
     middle.z = std::max(std::min(middle.z, space.ceiling - m_half.z), space.floor + m_half.z);
     moveTo(middle);
 }

@@ -148,6 +148,21 @@ TEST_F(Furnish, APartStandsOnWhatIsUnderThePointerAndIsOneStep)
     }
 }
 
+TEST_F(Furnish, ASofaThatIsDroppedOnAWallStandsBeforeItAndAClockHangsThere)
+{
+    addBox({0, 0, -100}, {9000, 9000, 100});
+    const double face = SceneObject::Part(addBox({0, 3000, 0}, {9000, 120, 2400})).viewBox().min.y;
+    fitViewsToLevel();
+    const Vec3 pointed(500, face, 1500);
+    const Box3 sofa = put(Sofa, PanePerspective, pointed);
+    EXPECT_NEAR(sofa.min.z, 0, 1e-3);
+    EXPECT_NEAR(sofa.max.y, face, 1e-3);
+    choose("UndoMenu(0)");
+    partCargo(libraryFolder() + u"/PARTS/Komono/11小物/掛け時計.q3d"_s)
+        ->drop({PanePerspective, pixel(PanePerspective, pointed)});
+    EXPECT_NEAR(SceneObject::Part(EditSelection.SelectedParts).viewBox().min.z, 1500, 25);
+}
+
 TEST_F(Furnish, InThePlanAPartGoesUnderATreeButOntoAWardrobe)
 {
     addBox({0, 0, 2000}, {3000, 3000, 500});
