@@ -130,6 +130,24 @@ TEST_F(Walker, AClickOnStairsKeepsHimOffTheWallBesideThem)
     EXPECT_LT(eye().x, 800);
 }
 
+TEST_F(Walker, ClicksOnStairsLeadFromStepToStep)
+{
+    addBox({0, 0, -100}, {20000, 20000, 100});
+    const int stairs = Qmi_CreateChildParts(0);
+    Qmi_SetPartsName(stairs, u"階段"_s);
+    for (int step = 0; step < 5; ++step)
+        Qmi_SetPartsName(addBox({0, 3000.0 + 600 * step, 0}, {1000, 600, 200.0 * (step + 1)}, stairs), u"階段の段"_s);
+    walkFrom({0, 0, 1500});
+    for (const int step : {0, 2, 4, 1}) { // the first click leads to their foot, wherever it falls
+        const Vec3 tread(0, 3000 + 600 * step, 200 * (step + 1));
+        if (step == 1)
+            moveCamera(lookingAt(currentView(), {0, 0, eye().z - 2000}));
+        click(PanePerspective, pixel(PanePerspective, tread));
+        pass(2.5);
+        EXPECT_AT(eye(), 0, tread.y, tread.z + 1500, 60);
+    }
+}
+
 TEST_F(Walker, TheApproachDialogChangesHowNearAClickBringsHim)
 {
     const QScopedValueRollback standard(g_WalkApproach);
