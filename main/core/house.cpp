@@ -107,6 +107,30 @@ double heightOf(Vec3 point, int part)
     return point.z;
 }
 
+/// Of a point in the chosen storey, or else the level.
+double heightInStorey(const Vec3 &point)
+{
+    const int chosen = MDL_MAIN::GetAllocateParts(), interior = interiorOfLayer(chosen);
+    return heightOf(point, interior >= 0 ? interior : chosen);
+}
+
+bool isBetweenWalls(const Vec3 &place)
+{
+    constexpr int Ways = 8, Enough = 6; // a door stands open, or a wide window is missing
+    int walls = 0;
+    for (int way = 0; way < Ways; ++way)
+        walls += std::ranges::any_of(wholeHouseAlong({place, unitVector(0, way * 360.0 / Ways)}, {}), isWall);
+    return walls >= Enough;
+}
+
+/// Where nothing was drawn, the placement base bears: in the rooms of an upper storey at its height, beside them down
+/// in the garden.
+double bareGroundAt(const Vec3 &place)
+{
+    const double base = baseHeight(), storey = heightInStorey({});
+    return storey < HeadRoom || isBetweenWalls({place.x, place.y, storey + HeadRoom}) ? base : base - storey;
+}
+
 /// What the pane shows at the pixel, the nearest first.
 std::vector<PickHit> shownAt(int pane, QPointF pixel)
 {
@@ -198,11 +222,7 @@ Space spaceAt(const Vec3 &place, std::span<const SceneObject> without)
     return around != spaces.end() ? *around : nearest(spaces, place.z);
 }
 
-double baseHeight()
-{
-    const int chosen = MDL_MAIN::GetAllocateParts(), interior = interiorOfLayer(chosen);
-    return heightOf(g_BasePlane, interior >= 0 ? interior : chosen);
-}
+double baseHeight() { return heightInStorey(g_BasePlane); }
 
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without)
 {
@@ -211,7 +231,7 @@ Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without)
 
 double standingHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without, double highest)
 {
-    double height = space.bearer < 0 ? std::min(baseHeight(), space.ceiling) : space.floor;
+    double height = space.bearer < 0 ? std::min(bareGroundAt(place), space.ceiling) : space.floor;
     for (const Layer &layer : layersAt(place, without))
         if (layer.top > height && layer.top < space.ceiling &&
             (layer.bottom < space.floor + HeadRoom || layer.bottom <= height + 1) && !isOutOfSight(layer.hit.part) &&
@@ -222,16 +242,8 @@ double standingHeight(const Space &space, const Vec3 &place, std::span<const Sce
 
 bool isIndoors(const Vec3 &place)
 {
-    constexpr int Ways = 8, Enough = 6; // a door stands open, or a wide window is missing
     const Space space = spaceAt(place);
-    if (std::isinf(space.ceiling))
-        return false;
-    int walls = 0;
-    for (int way = 0; way < Ways; ++way)
-        walls += std::ranges::any_of(
-            wholeHouseAlong({{place.x, place.y, space.floor + HeadRoom}, unitVector(0, way * 360.0 / Ways)}, {}),
-            isWall);
-    return walls >= Enough;
+    return std::isfinite(space.ceiling) && isBetweenWalls({place.x, place.y, space.floor + HeadRoom});
 }
 
 std::optional<PickHit> seenAt(int pane, QPointF pixel)

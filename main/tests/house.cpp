@@ -135,6 +135,19 @@ TEST_F(House, AWindowGoesIntoTheStoreyWhereTheUserWorksAlsoFromOutsideItsFloor)
     g_BasePlane = {};
 }
 
+TEST_F(House, BesideAnUpperStoreyThingsStandInTheGarden)
+{
+    setSetting("Environment", "PartsLayerMode", FloorLayers);
+    draw(Drawn::FlatRoof);
+    const int storey = Qmi_CreateChildParts(0);
+    Qmi_SetPartsOffset(storey, {.position = {0, 0, 2700}});
+    Qmi_SetPartsLayerDispSW(storey, true);
+    emit events().documentReplaced();
+    RX_UICTL::SelectPlacementLayer(storey);
+    EXPECT_NEAR(put(Chair, {1000, 1000, 0}).min.z, 2900, 20);
+    EXPECT_NEAR(put(Chair, {1000, -8000, 0}).min.z, 0, 20);
+}
+
 TEST_F(House, TheSideOfAWallThatIsSeenGetsThePaperWhateverTabIsChosen)
 {
     const struct {
