@@ -80,6 +80,8 @@ public:
         if (!m_trial && !LoadDragDropParts())
             return false;
         m_walls->close(); // or the pointer would look through the part's own opening
+        if (m_mount == Mount::Standing)
+            m_part.setPlacement(m_placement);
         PlaceDraggedParts(spot, m_part, m_mount);
         m_walls->AdjustWallShapesForPart();
         RX_MAIN::RedrawAllPanes();
@@ -131,6 +133,7 @@ private:
         }
         const PartsCategory category = Pal_GetPartsCategory(QFileInfo(m_file).path());
         m_mount = mountOf(m_part, category);
+        m_placement = m_part.placement();
         Qmi_SetPartsVisibleGroup(m_part.part,
                                  visibleGroupOf(m_mount == Mount::Hanging ? PartsCategory::Ceiling : category));
         m_walls.emplace(m_part, m_mount == Mount::InWall);
@@ -141,6 +144,7 @@ private:
     const QString m_file;
     std::optional<Trial> m_trial; // while the part is in the scene
     SceneObject m_part;
+    Placement m_placement; // that of its file: a wall turns it only while the pointer is there
     Mount m_mount = Mount::Standing;
     std::optional<WallOpenings> m_walls;
 };

@@ -82,7 +82,12 @@ private:
         if (facesUp(hit) || facesDown(hit))
             return middle;
         const Vec3 out = glm::normalize(Vec3(hit.normal.x, hit.normal.y, 0));
-        return middle + out * (glm::dot(m_half, glm::abs(out)) - glm::dot(middle - hit.point, out));
+        double near = HUGE_VAL, far = -HUGE_VAL;
+        for (const Vec3 &corner : m_part.corners()) {
+            near = std::min(near, glm::dot(corner, out));
+            far = std::max(far, glm::dot(corner, out));
+        }
+        return middle + out * ((far - near) / 2 - glm::dot(middle - hit.point, out));
     }
     void moveTo(const Vec3 &middle) const
     {
@@ -91,6 +96,7 @@ private:
         if (isFinite(placement))
             m_part.setPlacement(placement);
     }
+    void turnBackTo(const PickHit &wall);
     Vec3 onBasePlane() const;
     Vec3 onGround() const;
     double ceilingOver(const Vec3 &middle, const Space &space) const;
@@ -130,6 +136,24 @@ Vec3 Placer::onBasePlane() const
     return middle;
 }
 
+/// Pictures, wall lamps and curtains hang there, cupboards stand there. The back of a part is its side of higher Y.
+void Placer::turnBackTo(const PickHit &wall)
+{
+    Vec3 out = m_part.fromView(wall.normal * 1000.0) - m_part.fromView(Vec3(0));
+    for (int part = wall.part; part > 0; part = Qmi_GetParentPartsIndex(part))
+        if (isFitting(part)) { // whatever edge of it is met
+            const double turn = SceneObject::Part(part).placement().rotation.z;
+            out = Vec3(sinDegrees(turn), -cosDegrees(turn), 0);
+            if (glm::dot(out, m_ray.direction) > 0)
+                out = -out;
+            break;
+        }
+    Placement placement = m_part.placement();
+    placement.rotation.z = atan2Degrees(out.x, -out.y);
+    m_part.setPlacement(placement);
+    measure();
+}
+
 void Placer::stand()
 {
     if (g_AllocateType != OnObjects)
@@ -143,6 +167,8 @@ void Placer::stand()
     const auto hit = pointedAt(m_spot.position, [](const PickHit &h) { return !isOverRoom(h); });
     if (!hit)
         return moveTo(snapped(onBasePlane(), m_axis));
+    if (!facesUp(*hit) && !facesDown(*hit) && (isWall(*hit) || liesIn(hit->part, isFitting)))
+        turnBackTo(*hit);
     Vec3 middle = hit->point;
     const bool upright = m_axis == 2 && !facesUp(*hit) && !facesDown(*hit);
     middle[m_axis] += upright || m_ray.direction[m_axis] <= 0 ? m_half[m_axis] : -m_half[m_axis];

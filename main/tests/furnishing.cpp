@@ -2,6 +2,7 @@
 #include "companions/archives.h"
 #include "controls/numberedit.h"
 #include "controls/slider.h"
+#include "engine/angles.h"
 #include "engine/data/drawmesh.h"
 #include "engine/files.h"
 #include "engine/materials.h"
@@ -51,7 +52,7 @@ namespace
 {
 const QString Sofa = u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/3人掛けソファ.q3d"_s,
               Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドアL.q3d"_s,
-              Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s,
+              Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s, Picture = u"/PARTS/Komono/11小物/額絵.q3d"_s,
               Lamp = u"/PARTS/Shomei/14照明/01天井直付け/丸形シーリング.q3d"_s, Oak = u"/TEXTURE/02床材/オーク床.qtb"_s,
               Red = u"/COLOR/01基本色/赤.rxc"_s;
 
@@ -104,6 +105,12 @@ protected:
     {
         mouseOnRow(QEvent::MouseButtonRelease, carry(file, in, at));
         return SceneObject::Part(EditSelection.SelectedParts).viewBox();
+    }
+    /// For parts whose tab shows another folder.
+    static SceneObject drop(const QString &file, int in, const Vec3 &at)
+    {
+        partCargo(libraryFolder() + file)->drop({in, QPointF(pixel(in, at))});
+        return SceneObject::Part(EditSelection.SelectedParts);
     }
     static int addWall()
     {
@@ -172,6 +179,23 @@ TEST_F(Furnish, InThePlanAPartGoesUnderATreeButOntoAWardrobe)
     EXPECT_NEAR(put(Sofa, PaneTop, {500, 0, 0}).min.z, 0, 1e-3);
     const double top = SceneObject::Part(wardrobe).viewBox().max.z;
     EXPECT_NEAR(put(Sofa, PaneTop, {5500, 0, 0}).min.z, top, 1e-3);
+}
+
+TEST_F(Furnish, WhatIsDroppedOnAWallHasItsBackToIt)
+{
+    const int model = addWall();
+    fitViewsToLevel();
+    for (const double turn : {0, 90, 30}) {
+        Qmi_SetShapeOffset(model, 0, {.rotation = {0, 0, turn}, .scale = {7000, 120, 2400}});
+        const Vec3 towardsUser = Vec3(sinDegrees(turn), -cosDegrees(turn), 0);
+        const SceneObject picture = drop(Picture, PanePerspective, towardsUser * 60.0 + Vec3(0, 0, 1500));
+        EXPECT_NEAR(picture.placement().rotation.z, turn, 1e-6);
+        double nearest = HUGE_VAL;
+        for (const Vec3 &corner : picture.corners())
+            nearest = std::min(nearest, glm::dot(corner, towardsUser));
+        EXPECT_NEAR(nearest, 60, 1e-3);
+        choose("UndoMenu(0)");
+    }
 }
 
 TEST_F(Furnish, APartStandsOnWhatIsThereThoughAStoreyIsChosen)
