@@ -27,6 +27,7 @@ namespace
 constexpr double UsualCeiling = 2400; // above the floor
 constexpr double InFront = 10;        // of a surface: the air that one points at
 constexpr double DeepestOnWall = 260; // clocks, lamps and air conditioners hang there, furniture stands before it
+constexpr double OnRugs = 150;        // above the floor: what rugs may lie on
 constexpr Vec3 Up(0, 0, 1);
 
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
@@ -71,6 +72,8 @@ private:
                 return hit;
         return {};
     }
+    /// It goes under the table that stands there.
+    bool isRug() const { return m_half.z < 20 && std::min(m_half.x, m_half.y) > 200; }
     std::span<const SceneObject> itself() const { return {&m_part, 1}; }
     Vec3 snapped(const Vec3 &middle, int keptAxis) const
     {
@@ -161,10 +164,14 @@ void Placer::stand()
     if (m_spot.pane == PaneTop) {
         Vec3 middle = snapped(m_ray.origin, 2);
         const Space space = workspaceAt(m_ray.origin, itself());
-        middle.z = standingHeight(space, m_ray.origin, itself()) + m_half.z;
+        const double highest = isRug() ? space.floor + OnRugs : HUGE_VAL;
+        middle.z = standingHeight(space, m_ray.origin, itself(), highest) + m_half.z;
         return moveTo(middle);
     }
-    const auto hit = pointedAt(m_spot.position, [](const PickHit &h) { return !isOverRoom(h); });
+    const auto hit = pointedAt(m_spot.position, [this](const PickHit &h) {
+        return !isOverRoom(h) &&
+               (!isRug() || RX_SELECT::IsOfBuilding(h) || h.point.z < spaceAt(h.point).floor + OnRugs);
+    });
     if (!hit)
         return moveTo(snapped(onBasePlane(), m_axis));
     if (!facesUp(*hit) && !facesDown(*hit) && (isWall(*hit) || liesIn(hit->part, isFitting)))

@@ -52,7 +52,8 @@ namespace
 {
 const QString Sofa = u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/3人掛けソファ.q3d"_s,
               Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドアL.q3d"_s,
-              Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s, Picture = u"/PARTS/Komono/11小物/額絵.q3d"_s,
+              Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s,
+              Rug = u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/04ﾗｸﾞ/えんじの絨毯.q3d"_s, Picture = u"/PARTS/Komono/11小物/額絵.q3d"_s,
               Lamp = u"/PARTS/Shomei/14照明/01天井直付け/丸形シーリング.q3d"_s, Oak = u"/TEXTURE/02床材/オーク床.qtb"_s,
               Red = u"/COLOR/01基本色/赤.rxc"_s;
 
@@ -179,6 +180,17 @@ TEST_F(Furnish, InThePlanAPartGoesUnderATreeButOntoAWardrobe)
     EXPECT_NEAR(put(Sofa, PaneTop, {500, 0, 0}).min.z, 0, 1e-3);
     const double top = SceneObject::Part(wardrobe).viewBox().max.z;
     EXPECT_NEAR(put(Sofa, PaneTop, {5500, 0, 0}).min.z, top, 1e-3);
+}
+
+TEST_F(Furnish, ARugGoesUnderTheTable)
+{
+    addBox({0, 0, -100}, {9000, 9000, 100});
+    addBox({0, 0, 700}, {1500, 900, 50});
+    fitViewsToLevel();
+    for (const int in : {PaneTop, PanePerspective}) {
+        EXPECT_NEAR(drop(Rug, in, {0, 0, 0}).viewBox().min.z, 0, 1e-3);
+        choose("UndoMenu(0)");
+    }
 }
 
 TEST_F(Furnish, WhatIsDroppedOnAWallHasItsBackToIt)
