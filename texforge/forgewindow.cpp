@@ -37,6 +37,7 @@ ForgeWindow::ForgeWindow(bool inPlace)
     m_status->setTextFormat(Qt::PlainText);
     m_status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
 
+    m_fields.onShow([this] { followCut(); });
     QWidget *side = controls();
     auto *grid = new QGridLayout(this);
     grid->setSizeConstraint(QLayout::SetFixedSize);
@@ -75,8 +76,11 @@ QWidget *ForgeWindow::controls()
     QComboBox *turns = m_fields.list(
         {u"なし"_s, u"右へ90°"_s, u"180°"_s, u"左へ90°"_s}, [this] { return m_treatment.quarterTurns; },
         [this](int chosen) {
-            if ((std::exchange(m_treatment.quarterTurns, chosen) + chosen) % 2)
+            if ((std::exchange(m_treatment.quarterTurns, chosen) + chosen) % 2) {
+                const bool follows = m_height == m_cutHeight;
                 std::swap(m_width, m_height);
+                m_cutHeight = follows ? m_height : 0;
+            }
         });
     QComboBox *fineness = m_fields.list(
         {u"256 ピクセル"_s, u"512 ピクセル"_s, u"1024 ピクセル"_s, u"2048 ピクセル"_s}, [this] { return m_fineness; },
@@ -108,6 +112,15 @@ QWidget *ForgeWindow::controls()
     auto *side = new QWidget;
     side->setLayout(grid);
     return side;
+}
+
+/// The picture keeps its shape until the user types a height of his own.
+void ForgeWindow::followCut()
+{
+    if (m_photo.isNull() || m_height != m_cutHeight)
+        return;
+    const QSizeF cut = naturalSize(m_photo.size(), m_treatment);
+    m_height = m_cutHeight = std::max(1.0, m_width * cut.height() / cut.width());
 }
 
 QSize ForgeWindow::resultSize() const
@@ -154,7 +167,8 @@ bool ForgeWindow::openPicture(const QString &path)
     const std::optional<QSizeF> real = realSizeOf(path);
     m_hasRealSize = real || !m_inPlace;
     m_width = real ? real->width() : 910;
-    m_height = real ? real->height() : std::max(1.0, std::round(m_width * photo.height() / photo.width()));
+    m_height = real ? real->height() : m_width;
+    m_cutHeight = real ? 0 : m_height;
     if (m_inPlace)
         m_fineness = 3;
     m_view->setPhoto(m_draft);

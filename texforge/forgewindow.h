@@ -26,6 +26,7 @@ protected:
 
 private:
     QWidget *controls();
+    void followCut();
     QSize resultSize() const;
     void showResult();
     void choosePicture();
@@ -37,8 +38,8 @@ private:
     QImage m_photo, m_draft; // the second is small enough to follow the mouse
     Treatment m_treatment;
     bool m_background = false, m_hasRealSize = true;
-    int m_fineness = 2; // the longest side is 256 pixels times 2 to this power
-    double m_width = 910, m_height = 910;
+    int m_fineness = 2;                                    // the longest side is 256 pixels times 2 to this power
+    double m_width = 910, m_height = 910, m_cutHeight = 0; // the last is the height that the cut gave
     FieldSet m_fields;
     CropView *m_view;
     QLabel *m_result, *m_pixels, *m_status;
