@@ -241,8 +241,12 @@ void WalkThrough_Click(bool touchDown)
     RefreshCombBox();
     if (touchDown && walksOnFloors()) {
         playSound(Sound::Landing);
+        const auto isThere = [&](const Vec3 &eye) {
+            constexpr double SameFloor = 500;
+            return isIndoors(eye) && std::abs(spaceAt(eye).floor - inside->z) < SameFloor;
+        };
         const std::optional<View> room =
-            inside && !isIndoors(currentView().eye) ? insideStart(currentView(), *inside) : std::nullopt;
+            inside && !isThere(currentView().eye) ? insideStart(currentView(), *inside) : std::nullopt;
         startLanding(room ? *room : SetTouchDownPosition(currentView()));
     }
     MainWindow::instance()->panes().focusPane();
