@@ -47,14 +47,15 @@ int visibleGroupOf(PartsCategory category)
 }
 
 /// Favourites and files from outside have no telling folder; what hangs lies below its origin.
-Mount mountOf(const SceneObject &part, PartsCategory category)
+Mount mountOf(const SceneObject &part, const QString &folder)
 {
     if (isFitting(part.part) || g_OpenWindowMode)
         return Mount::InWall;
+    const PartsCategory category = Pal_GetPartsCategory(folder);
     const Box3 box = part.ownBox();
     const bool hangs = category == PartsCategory::Ceiling || naviStepEffects().placeKind == NaviPlaceKind::Ceiling ||
                        (box.max.z < 1 && box.min.z < -1 && category != PartsCategory::Exterior);
-    return hangs ? Mount::Hanging : Mount::Standing;
+    return hangs ? Mount::Hanging : isFolderForWalls(folder) ? Mount::OnWall : Mount::Standing;
 }
 
 void showAsSelected(int part)
@@ -80,7 +81,7 @@ public:
         if (!m_trial && !LoadDragDropParts())
             return false;
         m_walls->close(); // or the pointer would look through the part's own opening
-        if (m_mount == Mount::Standing)
+        if (m_mount != Mount::InWall)
             m_part.setPlacement(m_placement);
         PlaceDraggedParts(spot, m_part, m_mount);
         m_walls->AdjustWallShapesForPart();
@@ -131,11 +132,11 @@ private:
             tellUnreadable();
             return false;
         }
-        const PartsCategory category = Pal_GetPartsCategory(QFileInfo(m_file).path());
-        m_mount = mountOf(m_part, category);
+        const QString folder = QFileInfo(m_file).path();
+        m_mount = mountOf(m_part, folder);
         m_placement = m_part.placement();
-        Qmi_SetPartsVisibleGroup(m_part.part,
-                                 visibleGroupOf(m_mount == Mount::Hanging ? PartsCategory::Ceiling : category));
+        Qmi_SetPartsVisibleGroup(m_part.part, visibleGroupOf(m_mount == Mount::Hanging ? PartsCategory::Ceiling
+                                                                                       : Pal_GetPartsCategory(folder)));
         m_walls.emplace(m_part, m_mount == Mount::InWall);
         Qmi_SetDragMode(true);
         return true;

@@ -54,6 +54,8 @@ public:
     void hang();
     /// False when no wall is there.
     bool fitIntoWall();
+    /// With its top where doors and windows have theirs, or standing on the floor. False when no wall is near.
+    bool hangOnWallInPlan();
     /// Along the wall of a floor plan, which can't be cut here.
     void turnWithWall();
 
@@ -100,6 +102,7 @@ private:
             m_part.setPlacement(placement);
     }
     void turnBackTo(const PickHit &wall);
+    std::optional<PickHit> wallBeside() const;
     Vec3 onBasePlane() const;
     Vec3 onGround() const;
     double ceilingOver(const Vec3 &middle, const Space &space) const;
@@ -155,6 +158,45 @@ void Placer::turnBackTo(const PickHit &wall)
     placement.rotation.z = atan2Degrees(out.x, -out.y);
     m_part.setPlacement(placement);
     measure();
+}
+
+/// The face of a wall that is nearest to the pointer in the plan. Who points at an outer wall means the room.
+std::optional<PickHit> Placer::wallBeside() const
+{
+    constexpr int Ways = 8;
+    constexpr double Reach = 600, Air = 400; // a face with less air before it lies inside a wall
+    constexpr double Outside = 150;          // counts as so much farther
+    std::optional<PickHit> nearest;
+    for (int way = 0; way < Ways; ++way) {
+        const Vec3 direction = unitVector(0, way * 360.0 / Ways);
+        Vec3 start = m_ray.origin - direction * Reach;
+        start.z = workspaceAt(start, itself()).floor + UsualLintel + 100; // over windows too, there is wall
+        for (PickHit &hit : wholeHouseAlong({start, direction}, itself())) {
+            hit.distance = std::abs(hit.distance - Reach);
+            if (!isWall(hit) || hit.distance > (nearest ? nearest->distance : Reach))
+                continue;
+            const auto before = wholeHouseAlong({hit.point + hit.normal * InFront, hit.normal}, itself());
+            if (std::ranges::any_of(before, [](const PickHit &h) { return isWall(h) && h.distance < Air; }))
+                continue;
+            hit.distance += isIndoors(hit.point + hit.normal * Air) ? 0 : Outside;
+            if (!nearest || hit.distance < nearest->distance)
+                nearest = hit;
+        }
+    }
+    return nearest;
+}
+
+bool Placer::hangOnWallInPlan()
+{
+    const auto wall = m_spot.pane == PaneTop && g_AllocateType == OnObjects ? wallBeside() : std::nullopt;
+    if (!wall)
+        return false;
+    turnBackTo(*wall);
+    const double floor = spaceAt(wall->point + wall->normal * InFront - Up * HeadRoom, itself()).floor;
+    Vec3 middle = clearOf(*wall, snapped(m_ray.origin, 2));
+    middle.z = floor + std::max(m_half.z, UsualLintel - m_half.z);
+    moveTo(middle);
+    return true;
 }
 
 void Placer::stand()
@@ -341,6 +383,8 @@ void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount moun
     Placer placer(spot, part);
     if (mount == Mount::Hanging)
         return placer.hang();
+    if (mount == Mount::OnWall && placer.hangOnWallInPlan())
+        return;
     if (mount == Mount::InWall) {
         if (placer.fitIntoWall())
             return;

@@ -10,10 +10,11 @@ namespace Furnishing
 enum class Mount {
     Standing, // on what is under the pointer, or on the base plane
     Hanging,  // from the ceiling there
+    OnWall,   // like Standing, but in the plan on the nearest wall
     InWall,   // there: a door on the floor, a window at the pointer's height
 };
 
-/// Moves the part; a door or window also turns with its wall.
+/// Moves the part, and turns it with the wall that it touches.
 void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount mount);
 
 } // namespace Furnishing

@@ -151,6 +151,12 @@ PartsCategory Pal_GetPartsCategory(const QString &folder)
     return PartsCategory::None;
 }
 
+bool isFolderForWalls(const QString &folder)
+{
+    return Pal_GetPartsCategory(folder) == PartsCategory::Furniture &&
+           (folder.endsWith(u"05壁付け"_s) || folder.endsWith(u"01ｶｰﾃﾝ"_s) || folder.endsWith(u"02ﾌﾞﾗｲﾝﾄﾞ"_s));
+}
+
 int Pal_GetCategoryPriority(PartsCategory category)
 {
     const auto found = std::ranges::find(categories, category, &CategoryRow::category);

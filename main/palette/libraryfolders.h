@@ -38,6 +38,8 @@ enum class PartsCategory {
     Stairs = 9,
 };
 PartsCategory Pal_GetPartsCategory(const QString &folder);
+/// Wall lamps, curtains and blinds.
+bool isFolderForWalls(const QString &folder);
 int Pal_GetCategoryPriority(PartsCategory category);
 bool Pal_IsLowerCategoryPriority(PartsCategory a, PartsCategory b);
 

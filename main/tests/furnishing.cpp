@@ -9,6 +9,7 @@
 #include "engine/pictures.h"
 #include "engine/walls.h"
 #include "main/core/changes.h"
+#include "main/core/fittings.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -54,6 +55,7 @@ const QString Sofa = u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/3人掛け�
               Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドアL.q3d"_s,
               Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s,
               Rug = u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/04ﾗｸﾞ/えんじの絨毯.q3d"_s, Picture = u"/PARTS/Komono/11小物/額絵.q3d"_s,
+              WallLamp = u"/PARTS/Shomei/14照明/05壁付け/笠のブラケット.q3d"_s,
               Lamp = u"/PARTS/Shomei/14照明/01天井直付け/丸形シーリング.q3d"_s, Oak = u"/TEXTURE/02床材/オーク床.qtb"_s,
               Red = u"/COLOR/01基本色/赤.rxc"_s;
 
@@ -208,6 +210,26 @@ TEST_F(Furnish, WhatIsDroppedOnAWallHasItsBackToIt)
         EXPECT_NEAR(nearest, 60, 1e-3);
         choose("UndoMenu(0)");
     }
+}
+
+TEST_F(Furnish, InThePlanAWallLampHangsOnTheNearestWall)
+{
+    const int model = addWall();
+    fitViewsToLevel();
+    for (const double turn : {0, 90, 30})
+        for (const double away : {50, 400}) { // in the wall, and before it
+            Qmi_SetShapeOffset(model, 0, {.rotation = {0, 0, turn}, .scale = {7000, 120, 2400}});
+            const Vec3 out(sinDegrees(turn), -cosDegrees(turn), 0);
+            const SceneObject lamp = drop(WallLamp, PaneTop, out * away);
+            EXPECT_NEAR(lamp.placement().rotation.z, turn, 1e-6);
+            double nearest = HUGE_VAL;
+            for (const Vec3 &corner : lamp.corners())
+                nearest = std::min(nearest, glm::dot(corner, out));
+            EXPECT_NEAR(nearest, 60, 1e-3);
+            EXPECT_NEAR(lamp.viewBox().max.z, UsualLintel, 1e-3);
+            choose("UndoMenu(0)");
+        }
+    EXPECT_NEAR(drop(WallLamp, PaneTop, {0, -3000, 0}).viewBox().min.z, 0, 1e-3);
 }
 
 TEST_F(Furnish, APartStandsOnWhatIsThereThoughAStoreyIsChosen)
