@@ -15,6 +15,7 @@
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/clipboard.h"
+#include "main/parts/locking.h"
 #include "main/parts/moving.h"
 #include "main/uistate/uictl.h"
 #include "platform/usersettings.h"
@@ -354,13 +355,6 @@ void alignSelection(int entry)
     movement.commit();
 }
 
-void lockSelection(bool locked)
-{
-    for (const SceneObject &object : PRT_ALOC::Selected())
-        object.setLocked(locked);
-    RX_MAIN::SetHandleControl();
-}
-
 void drawTranslucent(bool on)
 {
     Qmi_SetPartsDrawTypeEnabled(true);
@@ -398,7 +392,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.on("PasteMenu", PasteFromBuffer);
     actions.on("DeleteMenu", [&window] { DeleteSelection(window); });
     actions.onEach("AlignModelToMenu", alignSelection);
-    actions.onCheck("LockMenu", lockSelection);
+    actions.onCheck("LockMenu", [](bool locked) { lockObjects(PRT_ALOC::Selected(), locked); });
     actions.onCheck("SetTransparentToPartsMenu", drawTranslucent);
     actions.onCheck("OpenWindowMode", [](bool on) {
         g_OpenWindowMode = on;

@@ -283,6 +283,11 @@ TEST_F(Selecting, ALockedPartStaysAndIsDeletedOnlyAfterAQuestion)
     const int part = addBox({0, 0, 0}, {2000, 2000, 1000});
     PRT_ALOC::SelectPart(part);
     choose("LockMenu");
+    choose("UndoMenu(0)");
+    EXPECT_FALSE(SceneObject::Part(part).isLocked());
+    choose("UndoMenu(1)");
+    EXPECT_TRUE(SceneObject::Part(part).isLocked());
+    PRT_ALOC::SelectPart(part);
     dragFromTo(PaneTop, {400, 300, 0}, {1400, 300, 0});
     EXPECT_EQ(positionOf(part), Vec3(0));
 

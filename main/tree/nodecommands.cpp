@@ -15,6 +15,7 @@
 #include "main/lights/lightdialogs.h"
 #include "main/materials/materialdialogs.h"
 #include "main/parts/clipboard.h"
+#include "main/parts/locking.h"
 #include "main/parts/moving.h"
 #include "main/timeline/timeline.h"
 #include "main/tree/partdialogs.h"
@@ -200,8 +201,7 @@ void toggleShown(int part)
 
 void toggleLock(const Node &node)
 {
-    node.object().setLocked(!node.object().isLocked());
-    RX_MAIN::SetHandleControl();
+    lockObjects({node.object()}, !node.object().isLocked());
     changed();
 }
 
