@@ -69,6 +69,7 @@ private:
     void closed(bool accepted) override;
     QLayout *nameRow();
     QLayout *placementRow();
+    void keepStanding(Placement &resized, double foot) const;
     NumberEdit *sizeField(int axis);
     bool takeInputs(bool closing);
     void writeValues();
@@ -141,20 +142,32 @@ QLayout *ShapeDialog::nameRow()
     return row;
 }
 
+/// Some kinds count from their middle. They grow upwards all the same, unless the user has put them elsewhere.
+void ShapeDialog::keepStanding(Placement &resized, double foot) const
+{
+    const auto footOf = [foot](const Placement &placement) { return placement.position.z + foot * placement.scale.z; };
+    const double stood = footOf(m_atOpening.placement);
+    const bool upright = resized.rotation.x == 0 && resized.rotation.y == 0;
+    if (upright && std::abs(footOf(m_values.placement) - stood) < 1e-6)
+        resized.position.z = stood - foot * resized.scale.z;
+}
+
 /// A polyhedron has scale factors where the other kinds have their size; the user sees lengths all the same.
 NumberEdit *ShapeDialog::sizeField(int axis)
 {
-    Box3 mesh{{0, 0, 0}, {1, 1, 1}};
-    if (std::holds_alternative<PolyhedronParameter>(m_values.parameters))
-        Qmi_GetShapeBoundary(m_shape.model, m_shape.shape, BoxFrame::Own, mesh);
-    const double extent = mesh.max[axis] - mesh.min[axis];
+    Box3 mesh;
+    Qmi_GetShapeBoundary(m_shape.model, m_shape.shape, BoxFrame::Own, mesh);
+    const bool isPolyhedron = std::holds_alternative<PolyhedronParameter>(m_values.parameters);
+    const double extent = isPolyhedron ? mesh.max[axis] - mesh.min[axis] : 1;
     const double &scale = m_values.placement.scale[axis];
     NumberEdit *edit = m_fields.number(
         new LengthEdit, [&, extent] { return std::abs(scale) * extent; },
-        [&, axis, extent](double size) {
+        [&, axis, extent, isPolyhedron, foot = mesh.min.z](double size) {
             const double former = scale;
             Placement resized = m_values.placement;
             resized.scale[axis] = std::copysign(size / extent, scale);
+            if (axis == 2 && !isPolyhedron)
+                keepStanding(resized, foot);
             m_values.place(resized);
             if (WallParameter *wall = std::get_if<WallParameter>(&m_values.parameters))
                 m_shape.keepFittedOpenings(*wall, axis, scale / former);

@@ -344,12 +344,31 @@ TEST_F(ShapeDialogs, APathPointIsInsertedBetweenItsNeighboursAndCancelTakesItBac
     EXPECT_EQ(edited, path);
 }
 
+TEST_F(ShapeDialogs, AnotherHeightLeavesAShapeStandingUnlessItsPlaceIsTyped)
+{
+    for (const auto &[kind, height] : {std::pair(ShapeKind::Box, u"高さ"_s),
+                                       {ShapeKind::Sphere, u"Z直径"_s},
+                                       {ShapeKind::Revolve, u"高さ"_s},
+                                       {ShapeKind::Sweep, u"高さ"_s}}) {
+        open(kind, {500, 500, 600});
+        const SceneObject object = SceneObject::Shape(model, shape);
+        const double foot = object.viewBox().min.z;
+        enter(height, u"300"_s);
+        press(u"プレビュー"_s);
+        EXPECT_NEAR(object.viewBox().min.z, foot, 1e-6) << int(kind);
+        enter(u"Ｚ"_s, u"700"_s);
+        enter(height, u"400"_s);
+        press(u"OK"_s);
+        EXPECT_EQ(object.placement().position.z, 700) << int(kind);
+    }
+}
+
 TEST_F(ShapeDialogs, TheSizesOfASweepAreThoseOfItsSectionAndItsPathStays)
 {
     open(ShapeKind::Sweep, {100, 60, 2400});
     enter(u"高さ"_s, u"2000"_s); // the path still runs straight up
     press(u"OK"_s);
-    EXPECT_EQ(SceneObject::Shape(model, shape).viewBox().max.z, 1000);
+    EXPECT_EQ(SceneObject::Shape(model, shape).viewBox().max.z, 800); // it stood 1200 below the ground
     const SweepPath around = {{{-1800, -1350, 0}}, {{1800, -1350, 0}}, {{1800, 1350, 0}}};
     Qmi_SetSweepPoint(model, shape, around);
     reopen();
