@@ -237,6 +237,22 @@ TEST_F(TimelineEditor, TheRowOfADoorLeadsToTheMotionOfItsLeaf)
     pressButton(u"キャンセル"_s);
 }
 
+TEST_F(TimelineEditor, AClickOnTheLastRowAsksForAnotherPart)
+{
+    const int lead = pathWithDoor(), other = addBox({});
+    choose("LeadMenu(2)");
+    const Answers user{[=](QWidget &dialog) {
+        auto *parts = dialog.findChild<QListWidget *>();
+        parts->setCurrentRow(parts->count() - 1);
+        clickButton(dialog, u"OK");
+    }};
+    QTest::mouseClick(view()->viewport(), Qt::LeftButton, {}, {10, view()->cellRect(2, 0).center().y()});
+    clickCell(2, 10);
+    run("AddMenu");
+    pressButton(u"OK"_s);
+    EXPECT_EQ(readPath(lead).back().part, other);
+}
+
 TEST_F(TimelineEditor, ADrawerThatIsDraggedSlidesOutFromWhereItRests)
 {
     const int drawer = addBox({0, 0, 0});

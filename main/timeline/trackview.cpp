@@ -147,7 +147,13 @@ void TrackView::mouseMoveEvent(QMouseEvent *event)
 
 void TrackView::mouseReleaseEvent(QMouseEvent *event)
 {
-    if (!m_drag || event->button() != Qt::LeftButton)
+    if (event->button() != Qt::LeftButton)
+        return;
+    const int row = m_sheet.cursor.row;
+    const QRect label(0, cellRect(row, 0).top(), LabelWidth, rowHeight());
+    if (row == std::ssize(m_sheet.tracks) && label.contains(event->pos()))
+        return emit activated(); // the row for another part is pressed like a button
+    if (!m_drag)
         return;
     mouseMoveEvent(event);
     const Drag drag = *std::exchange(m_drag, {});
