@@ -17,6 +17,11 @@ public:
     MappingDialog(const MaterialTarget &target, std::optional<MaterialTarget> &next)
         : TextureDialog("Tex_MainForm", target)
     {
+        if (const int worn = firstWornFace(); worn >= 0 && m_draft.file().isEmpty()) { // what was dropped on one side
+            m_onFace = true;
+            m_face = worn;
+            m_draft.chooseFace(worn);
+        }
         QWidget *page =
             mappingPage({u"方法(&M):"_s, u"方向(&D):"_s, u"回転(&T):"_s, u"反転(&R):"_s,
                          u"テクスチャに陰影を付ける(&H)"_s, u"黒色を透明にする(&B)"_s, QString(), u"サイズ指定(&S)"_s},

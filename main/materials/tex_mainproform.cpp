@@ -19,10 +19,7 @@ public:
     SurfaceDialog(const MaterialTarget &target, Tex_MainProForm::Page first) : TextureDialog("Tex_MainProForm", target)
     {
         const QStringList faces = faceNames();
-        int chosen = target.face;
-        for (int face = 0; chosen < 0 && face < faces.size(); ++face)
-            if (Qmi_GetPrimitiveTexture(target.model, target.shape, face) >= 0)
-                chosen = face;
+        const int chosen = target.face < 0 ? firstWornFace() : target.face;
         m_draft.chooseFace(chosen);
         QComboBox *targets = m_fields.list(
             QStringList{target.isPart() ? u"パーツ全体"_s : u"形状全体"_s} + faces,

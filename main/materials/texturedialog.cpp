@@ -46,6 +46,15 @@ QStringList TextureDialog::faceNames() const
     return names;
 }
 
+int TextureDialog::firstWornFace() const
+{
+    const auto [part, model, shape, chosen] = m_draft.target();
+    for (int face = 0, count = shape < 0 ? 0 : Qmi_GetPrimitiveListNum(model, shape); face < count; ++face)
+        if (Qmi_GetPrimitiveTexture(model, shape, face) >= 0)
+            return face;
+    return -1;
+}
+
 QWidget *TextureDialog::fileRow()
 {
     auto *button = commandButton(u"参照(&E)..."_s, [this] { refer(); });

@@ -24,6 +24,8 @@ protected:
     /// `targetRow` chooses the face, with its caption or without; `withOffsets` adds the picture's position.
     QWidget *mappingPage(const Captions &captions, const QString &targetCaption, QWidget *targetRow, bool withOffsets);
     QStringList faceNames() const;
+    /// -1: no face has a texture of its own.
+    int firstWornFace() const;
     QPushButton *productPageButton();
     /// The last step of building.
     void layOut(QVBoxLayout *content, bool enterCloses);

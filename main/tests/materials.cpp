@@ -173,6 +173,8 @@ TEST_F(Materials, CancelLeavesTheDesignAsItWas)
     applyTexture(MaterialTarget::Face(model, 0, 0), RX_UTIL::CreateTextureFromFile(picture(u"a.bmp"_s)));
     before = Qmi_Snapshot();
     const Answers user{[&](QWidget &dialog) {
+                           EXPECT_TRUE(field<QLineEdit>(dialog, u"ファイル名")->text().startsWith(u"a."));
+                           clickButton(dialog, u"面に貼る"); // off: the whole shape
                            type(dialog, u"ファイル名", picture(u"b.bmp"_s));
                            EXPECT_EQ(Qmi_GetPrimitiveTexture(model, 0, 0), -1);
                            dialog.close();
