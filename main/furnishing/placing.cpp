@@ -37,6 +37,22 @@ bool isDrawnWall(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.sh
 /// Nobody means to put anything there who points down into a room.
 bool isOverRoom(const PickHit &hit) { return isOnCeilingLamp(hit) || (isWall(hit) && facesUp(hit)); }
 
+/// A door or window counts as a flat board before all that it consists of, whatever edge of it is met.
+PickHit beforeFitting(PickHit hit, const Ray &ray)
+{
+    int part = hit.part;
+    while (part > 0 && !isFitting(part))
+        part = Qmi_GetParentPartsIndex(part);
+    if (part <= 0)
+        return hit;
+    const std::array<Vec3, 8> corners = SceneObject::Part(part).corners();
+    const Vec3 across = glm::normalize(corners[2] - corners[0]);
+    hit.normal = glm::dot(across, ray.direction) > 0 ? -across : across;
+    const auto reach = [&hit](const Vec3 &corner) { return glm::dot(corner - hit.point, hit.normal); };
+    hit.point += hit.normal * reach(std::ranges::max(corners, {}, reach));
+    return hit;
+}
+
 /// All is reckoned in the coordinates of the panes, and for the middle of the part's box.
 class Placer
 {
@@ -145,15 +161,7 @@ Vec3 Placer::onBasePlane() const
 /// Pictures, wall lamps and curtains hang there, cupboards stand there. The back of a part is its side of higher Y.
 void Placer::turnBackTo(const PickHit &wall)
 {
-    Vec3 out = m_part.fromView(wall.normal * 1000.0) - m_part.fromView(Vec3(0));
-    for (int part = wall.part; part > 0; part = Qmi_GetParentPartsIndex(part))
-        if (isFitting(part)) { // whatever edge of it is met
-            const double turn = SceneObject::Part(part).placement().rotation.z;
-            out = Vec3(sinDegrees(turn), -cosDegrees(turn), 0);
-            if (glm::dot(out, m_ray.direction) > 0)
-                out = -out;
-            break;
-        }
+    const Vec3 out = m_part.fromView(wall.normal * 1000.0) - m_part.fromView(Vec3(0));
     Placement placement = m_part.placement();
     placement.rotation.z = atan2Degrees(out.x, -out.y);
     m_part.setPlacement(placement);
@@ -210,13 +218,16 @@ void Placer::stand()
         middle.z = standingHeight(space, m_ray.origin, itself(), highest) + m_half.z;
         return moveTo(middle);
     }
-    const auto hit = pointedAt(m_spot.position, [this](const PickHit &h) {
+    auto hit = pointedAt(m_spot.position, [this](const PickHit &h) {
         return !isOverRoom(h) &&
                (!isRug() || RX_SELECT::IsOfBuilding(h) || h.point.z < spaceAt(h.point).floor + OnRugs);
     });
     if (!hit)
         return moveTo(snapped(onBasePlane(), m_axis));
-    if (!facesUp(*hit) && !facesDown(*hit) && (isWall(*hit) || liesIn(hit->part, isFitting)))
+    const bool onFitting = liesIn(hit->part, isFitting);
+    if (onFitting)
+        hit = beforeFitting(*hit, m_ray);
+    if (!facesUp(*hit) && !facesDown(*hit) && (isWall(*hit) || onFitting))
         turnBackTo(*hit);
     Vec3 middle = hit->point;
     const bool upright = m_axis == 2 && !facesUp(*hit) && !facesDown(*hit);

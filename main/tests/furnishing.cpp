@@ -173,6 +173,21 @@ TEST_F(Furnish, ASofaThatIsDroppedOnAWallStandsBeforeItAndAClockHangsThere)
     EXPECT_NEAR(SceneObject::Part(EditSelection.SelectedParts).viewBox().min.z, 1500, 25);
 }
 
+TEST_F(Furnish, ACurtainHangsBeforeTheWindowWhereverItIsDroppedOnIt)
+{
+    addWall();
+    put(Sash, PaneTop, {0, 0, 0});
+    const Box3 window = PRT_ALOC::Selected().at(0).viewBox();
+    for (const double x : {0.0, -400.0, window.min.x + 15}) { // a stile, a pane and the frame
+        partCargo(libraryFolder() + u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/01ｶｰﾃﾝ/チェックカーテン.q3d"_s)
+            ->drop({PanePerspective, pixel(PanePerspective, {x, 0, 1500})});
+        const Box3 curtain = PRT_ALOC::Selected().at(0).viewBox();
+        EXPECT_NEAR(curtain.max.y, window.min.y, 1) << x;
+        EXPECT_NEAR((curtain.min.x + curtain.max.x) / 2, x, 60);
+        choose("UndoMenu(0)");
+    }
+}
+
 TEST_F(Furnish, InThePlanAPartGoesUnderATreeButOntoAWardrobe)
 {
     addBox({0, 0, 2000}, {3000, 3000, 500});
