@@ -148,6 +148,25 @@ TEST_F(Walker, ClicksOnStairsLeadFromStepToStep)
     }
 }
 
+TEST_F(Walker, AClickBetweenOpenTreadsLeadsToTheUpperOne)
+{
+    addBox({0, 0, -100}, {20000, 20000, 100});
+    const int stairs = addBox({0, 3250, 160}, {900, 260, 40}), model = Qmi_GetPartsModelIndex(stairs);
+    Qmi_SetPartsName(stairs, u"階段"_s);
+    for (int step = 1; step < 10; ++step)
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box),
+                           {.position = {0, 250 * step, 200 * step}, .scale = {900, 260, 40}});
+    addBox({0, 6700, 0}, {9000, 100, 9000});
+    walkFrom({0, 0, 1500});
+    click(PanePerspective, pixel(PanePerspective, {0, 4130, 980}));
+    pass(1.2);
+    EXPECT_AT(eye(), 0, 3250, 1700, 130);
+    click(PanePerspective, pixel(PanePerspective, {0, 5370, 1880})); // between two treads
+    pass(1.2);
+    EXPECT_AT(eye(), 0, 5500, 3500, 130);
+    EXPECT_NEAR(currentView().direction.y, 0, 0.01); // along the wall before him
+}
+
 TEST_F(Walker, TheApproachDialogChangesHowNearAClickBringsHim)
 {
     const QScopedValueRollback standard(g_WalkApproach);

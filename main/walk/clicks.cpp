@@ -129,6 +129,44 @@ void Ply_PassThroughPart(int part, const Ray &ray, const PickHit &hit)
                   [hinge, face, last] { Ply_PassSecondLeg(hinge, face, last); });
 }
 
+/// Of the stairs on which the walker stands, else -1.
+int stairsBelow(const View &view)
+{
+    int part = spaceAt(view.eye - Vec3(0, 0, Qmi_GetTall())).bearer;
+    while (part > 0 && !(isStairs(part) && !isStairs(Qmi_GetParentPartsIndex(part))))
+        part = Qmi_GetParentPartsIndex(part);
+    return part > 0 ? part : -1;
+}
+
+/// The upper one of the two treads of open stairs between which the pixel lies.
+std::optional<Vec3> treadAbove(QPointF pixel, int stairs)
+{
+    constexpr int Reach = 90, Stride = 5;
+    constexpr double Tread = 150; // handrails are narrower
+    const auto treadTowards = [&](int way) -> std::optional<Vec3> {
+        for (int y = Stride; y <= Reach; y += Stride) {
+            const std::vector<PickHit> hits = pickEverywhere(rayAt(PanePerspective, pixel + QPointF(0, way * y)));
+            if (hits.empty() || !isPartWithin(hits.front().part, stairs))
+                continue;
+            const Box3 box = SceneObject::Shape(hits.front().model, hits.front().shape).viewBox();
+            if (std::min(box.max.x - box.min.x, box.max.y - box.min.y) > Tread)
+                return hits.front().point;
+        }
+        return {};
+    };
+    return treadTowards(1) ? treadTowards(-1) : std::nullopt;
+}
+
+/// Ahead, or to the more open side of a wall that leaves nothing else to see.
+Vec3 freeWay(const Vec3 &eye, const Vec3 &ahead)
+{
+    constexpr double Enough = 1500;
+    const Vec3 left(-ahead.y, ahead.x, 0);
+    return std::ranges::max({ahead, left, -left}, {}, [&](const Vec3 &way) {
+        return std::min(distanceAlong(eye, way).value_or(HUGE_VAL), Enough);
+    });
+}
+
 /// Onto the lowest step, facing up; from above onto the highest, facing down. Who stands on them goes to the step that
 /// he clicked, and faces the next ones.
 void goOntoStairs(int part, const Vec3 &clicked)
@@ -142,10 +180,10 @@ void goOntoStairs(int part, const Vec3 &clicked)
                 if (isPartWithin(space.bearer, part))
                     steps.emplace_back(x, y, space.floor);
     View view = currentView();
-    if (steps.empty())
+    if (steps.size() < 2)
         return;
     const double foot = view.eye.z - Qmi_GetTall();
-    const bool isOnThem = isPartWithin(spaceAt({view.eye.x, view.eye.y, foot}).bearer, part);
+    const bool isOnThem = stairsBelow(view) == part;
     const Vec3 chosen = std::ranges::min(steps, {}, [&](const Vec3 &step) { return glm::distance(step, clicked); });
     const bool down = isOnThem ? chosen.z < foot - SameStep : foot > (box.min.z + box.max.z) / 2;
     const auto from = [&](const Vec3 &step) { return down ? box.max.z - step.z : step.z - box.min.z; };
@@ -161,11 +199,12 @@ void goOntoStairs(int part, const Vec3 &clicked)
         return count > 0 ? std::optional(sum / double(count)) : std::nullopt;
     };
     const Vec3 begin = middleOf(first - 1, first + SameStep).value_or(chosen);
-    const Vec3 next = middleOf(first + SameStep, first + NextSteps).value_or(2.0 * begin - view.eye);
+    const std::optional<Vec3> next = middleOf(first + SameStep, first + NextSteps);
+    const Vec3 ahead = (next.value_or(2.0 * begin - view.eye) - begin) * Level;
     keepStepBackView();
     view.eye = begin + Vec3(0, 0, Qmi_GetTall());
-    if (glm::distance(begin * Level, next * Level) > SameStep)
-        view = lookingAt(view, {next.x, next.y, view.eye.z});
+    if (const double length = glm::length(ahead); length > SameStep)
+        view = lookingAt(view, view.eye + (next ? ahead : freeWay(view.eye, ahead / length)));
     Ply_StartWarp(view);
 }
 
@@ -227,7 +266,9 @@ void Ply_ActOnClickedParts(QPointF pixel, Qt::MouseButton button)
         keepStepBackView();
         Ply_StartWarp(lookingAt(currentView(), currentView().eye + ray.direction));
     } else if (mayWalk) {
-        Ply_WalkToClickedPoint(pixel);
+        const int stairs = stairsBelow(currentView());
+        const std::optional<Vec3> tread = stairs >= 0 ? treadAbove(pixel, stairs) : std::nullopt;
+        tread ? goOntoStairs(stairs, *tread) : Ply_WalkToClickedPoint(pixel);
     }
 }
 
