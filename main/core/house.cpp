@@ -127,8 +127,8 @@ bool isBetweenWalls(const Vec3 &place)
 /// in the garden.
 double bareGroundAt(const Vec3 &place)
 {
-    const double base = baseHeight(), storey = heightInStorey({});
-    return storey < HeadRoom || isBetweenWalls({place.x, place.y, storey + HeadRoom}) ? base : base - storey;
+    const double base = baseHeight(), garden = gardenHeight();
+    return garden == base || isBetweenWalls({place.x, place.y, base + HeadRoom}) ? base : garden;
 }
 
 /// What the pane shows at the pixel, the nearest first.
@@ -227,6 +227,12 @@ double baseHeight() { return heightInStorey(g_BasePlane); }
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without)
 {
     return nearest(spacesAt(place, without), baseHeight());
+}
+
+double gardenHeight()
+{
+    const double base = baseHeight(), storey = heightInStorey({});
+    return storey < HeadRoom ? base : base - storey;
 }
 
 double standingHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without, double highest)

@@ -32,6 +32,8 @@ Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
 /// takes the place of the bare ground.
 double standingHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without = {},
                       double highest = HUGE_VAL);
+/// Of the bare ground around the house, where the placement base is seen from there.
+double gardenHeight();
 /// Under a roof, and between walls.
 bool isIndoors(const Vec3 &place);
 

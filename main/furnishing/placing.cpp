@@ -63,6 +63,8 @@ public:
         m_ray.direction = glm::normalize(m_ray.direction);
         m_axis = spot.pane == PanePerspective ? 2 - PersAxis : spot.pane == PaneTop ? 2 : 1 - spot.pane;
         m_base = part.toView(g_BasePlane);
+        if (spot.pane == PanePerspective && g_AllocateType == OnObjects)
+            m_base.z = gardenHeight(); // no storey is seen there
         measure();
     }
 

@@ -64,11 +64,13 @@ protected:
         ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u'/' + sample + u".q3d"_s), 0);
     }
 
-    /// The box of the part that a drop in the plan has brought.
-    Box3 put(const QString &file, const Vec3 &place)
+    /// The box of the part that a drop has brought.
+    Box3 put(const QString &file, const Vec3 &place, int pane = PaneTop)
     {
         Qmi_SetTheCenter(place);
-        Furnishing::partCargo(libraryFolder() + file)->drop({PaneTop, pixel(PaneTop, place)});
+        if (pane == PanePerspective)
+            Qmi_SetView(CurrentView, 0, {.eye = place + Vec3(0, -3000, 4000), .direction = {0, 0.6, -0.8}});
+        Furnishing::partCargo(libraryFolder() + file)->drop({pane, pixel(pane, place)});
         const Box3 box = SceneObject::Part(EditSelection.SelectedParts).viewBox();
         choose("UndoMenu(0)");
         return box;
@@ -146,6 +148,7 @@ TEST_F(House, BesideAnUpperStoreyThingsStandInTheGarden)
     RX_UICTL::SelectPlacementLayer(storey);
     EXPECT_NEAR(put(Chair, {1000, 1000, 0}).min.z, 2900, 20);
     EXPECT_NEAR(put(Chair, {1000, -8000, 0}).min.z, 0, 20);
+    EXPECT_NEAR(put(Chair, {1000, -8000, 0}, PanePerspective).min.z, 0, 20);
 }
 
 TEST_F(House, TheSideOfAWallThatIsSeenGetsThePaperWhateverTabIsChosen)
