@@ -1,5 +1,6 @@
 #include "bench/house/house.h"
 #include "controls/numberedit.h"
+#include "controls/tabstrip.h"
 #include "main/commands/document.h"
 #include "main/commands/recentfiles.h"
 #include "main/tests/walker.h"
@@ -165,6 +166,22 @@ TEST_F(Walker, AClickBetweenOpenTreadsLeadsToTheUpperOne)
     pass(1.2);
     EXPECT_AT(eye(), 0, 5500, 3500, 130);
     EXPECT_NEAR(currentView().direction.y, 0, 0.01); // along the wall before him
+}
+
+TEST_F(Walker, TheTabOfADrawnStoreyLeadsThere)
+{
+    setSetting("Environment", "PartsLayerMode", FloorLayers);
+    addBox({0, 0, -100}, {20000, 20000, 100});
+    const int storey = addBox({0, 0, 2700}, {8000, 8000, 100});
+    Qmi_SetPartsLayerDispSW(storey, true);
+    emit events().documentReplaced();
+    walkFrom({0, 0, 1500});
+    EXPECT_TRUE(window->floorTab().isEnabled());
+    for (const auto &[layer, height] : {std::pair(storey, 4300), std::pair(0, 1500)}) {
+        RX_UICTL::SelectPlacementLayer(layer);
+        pass(1.1);
+        EXPECT_AT(eye(), 0, 0, height, 1);
+    }
 }
 
 TEST_F(Walker, TheApproachDialogChangesHowNearAClickBringsHim)

@@ -197,7 +197,7 @@ void applyModeProfile(MainWindow &window)
     for (const int item : {ViewListItem, ViewSpinItem})
         window.mainToolBar().ItemAction(item)->setEnabled(profile.viewList());
     // The walker can change the storey, but not the level that is shown.
-    const bool noStoreys = profile.walk && !(g_LayerMode == FloorLayers && hasFloorPlan());
+    const bool noStoreys = profile.walk && g_LayerMode != FloorLayers;
     window.floorTab().setEnabled(!RX_UICTL::isFrozenByMode() && !naviStepEffects().floorsLocked && !noStoreys);
 }
 

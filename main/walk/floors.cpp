@@ -100,8 +100,16 @@ void walkOn(int storey)
 /// The user has chosen a floor tab.
 void goToStorey()
 {
-    if (following || g_MainMode != ModeWalkThrough || storeys().empty())
+    if (following || g_MainMode != ModeWalkThrough)
         return;
+    if (storeys().empty()) {
+        if (!drawsStoreys() || !walksOnFloors())
+            return;
+        Ply_ResetPlayState();
+        View view = warpGoal();
+        view.eye = standingNear(view.eye, g_PlacementLayer > 0 ? baseOf(g_PlacementLayer) : 0);
+        return startLanding(aimedAfterLanding(view));
+    }
     Qmi_SetWalkHeight(walkBaseHeight());
     if (walksOnFloors()) {
         Ply_ResetPlayState();
