@@ -37,15 +37,19 @@ bool isDrawnWall(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.sh
 /// Nobody means to put anything there who points down into a room.
 bool isOverRoom(const PickHit &hit) { return isOnCeilingLamp(hit) || (isWall(hit) && facesUp(hit)); }
 
-/// A door or window counts as a flat board before all that it consists of, whatever edge of it is met.
-PickHit beforeFitting(PickHit hit, const Ray &ray)
+/// The door or window that was hit.
+std::optional<SceneObject> fittingAt(const PickHit &hit)
 {
     int part = hit.part;
     while (part > 0 && !isFitting(part))
         part = Qmi_GetParentPartsIndex(part);
-    if (part <= 0)
-        return hit;
-    const std::array<Vec3, 8> corners = SceneObject::Part(part).corners();
+    return part > 0 ? std::optional(SceneObject::Part(part)) : std::nullopt;
+}
+
+/// A door or window counts as a flat board before all that it consists of, whatever edge of it is met.
+PickHit inFrontOf(const SceneObject &fitting, PickHit hit, const Ray &ray)
+{
+    const std::array<Vec3, 8> corners = fitting.corners();
     const Vec3 across = glm::normalize(corners[2] - corners[0]);
     hit.normal = glm::dot(across, ray.direction) > 0 ? -across : across;
     const auto reach = [&hit](const Vec3 &corner) { return glm::dot(corner - hit.point, hit.normal); };
@@ -226,10 +230,10 @@ void Placer::stand()
     });
     if (!hit)
         return moveTo(snapped(onBasePlane(), m_axis));
-    const bool onFitting = liesIn(hit->part, isFitting);
-    if (onFitting)
-        hit = beforeFitting(*hit, m_ray);
-    if (!facesUp(*hit) && !facesDown(*hit) && (isWall(*hit) || onFitting))
+    const auto fitting = fittingAt(*hit);
+    if (fitting)
+        hit = inFrontOf(*fitting, *hit, m_ray);
+    if (!facesUp(*hit) && !facesDown(*hit) && (isWall(*hit) || fitting))
         turnBackTo(*hit);
     Vec3 middle = hit->point;
     const bool upright = m_axis == 2 && !facesUp(*hit) && !facesDown(*hit);
@@ -240,6 +244,8 @@ void Placer::stand()
         middle = clearOf(*hit, middle);
         if (2 * std::min(m_half.x, m_half.y) > DeepestOnWall)
             middle.z = standingHeight(space, middle, itself(), hit->point.z) + m_half.z;
+        else if (fitting) // a curtain covers the window
+            middle.z = fitting->viewBox().max.z - m_half.z;
     }
     // What is put high on a wall stays below the ceiling.
     middle.z = std::max(std::min(middle.z, space.ceiling - m_half.z), space.floor + m_half.z);

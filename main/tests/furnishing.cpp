@@ -183,6 +183,7 @@ TEST_F(Furnish, ACurtainHangsBeforeTheWindowWhereverItIsDroppedOnIt)
             ->drop({PanePerspective, pixel(PanePerspective, {x, 0, 1500})});
         const Box3 curtain = PRT_ALOC::Selected().at(0).viewBox();
         EXPECT_NEAR(curtain.max.y, window.min.y, 1) << x;
+        EXPECT_NEAR(curtain.max.z, window.max.z, 1);
         EXPECT_NEAR((curtain.min.x + curtain.max.x) / 2, x, 60);
         choose("UndoMenu(0)");
     }
