@@ -27,6 +27,7 @@ namespace
 constexpr double UsualCeiling = 2400; // above the floor
 constexpr double InFront = 10;        // of a surface: the air that one points at
 constexpr double DeepestOnWall = 260; // clocks, lamps and air conditioners hang there, furniture stands before it
+constexpr double Breast = 1000;       // above the floor: where a storey's walls are
 constexpr double OnRugs = 150;        // above the floor: what rugs may lie on
 constexpr Vec3 Up(0, 0, 1);
 
@@ -76,6 +77,14 @@ public:
     void hang();
     /// False when no wall is there.
     bool fitIntoWall();
+    /// A picture, a clock or a shelf, right on a drawn wall.
+    bool isFlatOnWallInPlan() const
+    {
+        constexpr int Reach = 2;
+        const double depth = std::min(m_half.x, m_half.y), width = std::max(m_half.x, m_half.y);
+        return m_spot.pane == PaneTop && 2 * depth <= DeepestOnWall && width >= 3 * depth &&
+               wallNear(Reach, baseHeight() + Breast).has_value();
+    }
     /// With its top where doors and windows have theirs, or standing on the floor. False when no wall is near.
     bool hangOnWallInPlan();
     /// Along the wall of a floor plan, which can't be cut here.
@@ -308,7 +317,6 @@ std::optional<PickHit> Placer::openingAt(QPointF pixel, const std::vector<WallFr
 std::optional<PickHit> Placer::wallUnderPointer() const
 {
     constexpr int Reach = 16;
-    constexpr double Breast = 1000;
     if (m_spot.pane != PaneTop)
         return wallNear(0, {});
     const auto chosen = wallNear(Reach, baseHeight() + Breast);
@@ -402,7 +410,8 @@ void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount moun
     Placer placer(spot, part);
     if (mount == Mount::Hanging)
         return placer.hang();
-    if (mount == Mount::OnWall && placer.hangOnWallInPlan())
+    if ((mount == Mount::OnWall || (mount == Mount::Standing && placer.isFlatOnWallInPlan())) &&
+        placer.hangOnWallInPlan())
         return;
     if (mount == Mount::InWall) {
         if (placer.fitIntoWall())

@@ -189,6 +189,20 @@ TEST_F(Furnish, ACurtainHangsBeforeTheWindowWhereverItIsDroppedOnIt)
     }
 }
 
+TEST_F(Furnish, AClockThatIsPutOntoAWallInThePlanHangsOnIt)
+{
+    addWall();
+    const auto drop = [](double y) {
+        partCargo(libraryFolder() + u"/PARTS/Komono/11小物/掛け時計.q3d"_s)
+            ->drop({PaneTop, pixel(PaneTop, {1500, y, 0})});
+        return PRT_ALOC::Selected().at(0).viewBox();
+    };
+    const Box3 hung = drop(-20);
+    EXPECT_NEAR(hung.max.z, 2030, 1);
+    EXPECT_NEAR(std::max(std::abs(hung.min.y), std::abs(hung.max.y)) - (hung.max.y - hung.min.y), 60, 1);
+    EXPECT_NEAR(drop(-1000).min.z, 0, 1);
+}
+
 TEST_F(Furnish, InThePlanAPartGoesUnderATreeButOntoAWardrobe)
 {
     addBox({0, 0, 2000}, {3000, 3000, 500});
