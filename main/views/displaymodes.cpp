@@ -9,6 +9,7 @@
 #include "engine/walls.h"
 #include "main/core/camera.h"
 #include "main/core/changes.h"
+#include "main/core/currentstep.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -63,8 +64,15 @@ std::vector<int> storeysInTheWay()
     if (PartsDispMode == HiddenLevelsDrawn || g_LayerMode != FloorLayers || g_PlacementLayer <= 0 ||
         g_MainMode == ModeWalkThrough)
         return above;
-    if (drawsStoreys())
-        return drawnLayersAbove(g_PlacementLayer);
+    if (drawsStoreys()) {
+        above = drawnLayersAbove(g_PlacementLayer);
+        const auto higher = [](int layer) { return drawnLayersAbove(layer).size(); };
+        if (!above.empty() && Mai_IsCurrentNavi({u"INMT_CEIL"_s})) // what lies on the storey is its ceiling
+            std::erase_if(above, [&, most = higher(std::ranges::max(above, {}, higher))](int layer) {
+                return higher(layer) == most;
+            });
+        return above;
+    }
     const auto chosen = std::ranges::find(g_InteriorLayers, g_PlacementLayer);
     for (size_t storey = size_t(chosen - g_InteriorLayers.begin()) + 1; storey < g_InteriorLayers.size(); ++storey)
         above.insert(above.end(), {g_InteriorLayers[storey], g_ExteriorWallLayers[storey], g_RoofLayers[storey]});
