@@ -123,6 +123,9 @@ std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
             if (!liesIn(hit.part, CommandForm::CheckRoof))
                 return hit;
         }
+    if (Mai_IsCurrentNavi({u"EXMT_EXTR"_s})) // nobody clads a room that he sees through the glass
+        if (const auto glass = touchedAt(spot.pane, spot.position); glass && liesIn(glass->part, isFitting))
+            return wallAround(*glass, spot);
     const auto seen = seenAt(spot.pane, spot.position);
     const NaviStepEffects step = naviStepEffects();
     if (!seen || !(step.range || step.preview))
