@@ -139,12 +139,16 @@ void Tree::editLinkedFiles(int part)
     files.list->addItems(former);
     files.add(u"追加(&A)"_s, [&] {
         const QString path = Etc_File::ShowOpenAnyFileDialog(&dialog);
-        if (!path.isEmpty() && files.list->findItems(path, Qt::MatchExactly).isEmpty())
+        if (path.isEmpty())
+            return;
+        if (files.list->findItems(path, Qt::MatchExactly).isEmpty())
             files.list->addItem(path);
+        files.list->setCurrentItem(files.list->findItems(path, Qt::MatchExactly).front());
     });
     files.addForRow(u"削除(&D)"_s, [&] { delete files.list->currentItem(); });
     const auto open = [&] { openLinkedFile(files.list->currentItem()->text(), &dialog); };
     files.addForRow(u"確認"_s, open);
+    files.list->setCurrentRow(0);
     QObject::connect(files.list, &QListWidget::itemDoubleClicked, &dialog, open);
     auto *page = new QVBoxLayout;
     page->addLayout(files.layout);
