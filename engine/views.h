@@ -18,7 +18,7 @@ struct View {                              // by eye and direction
     double fieldOfView = 60;               // degrees, across the width of the picture
     double bank = 0;                       // degrees, positive: the head leans to the right
     double distance = 10000;               // mm, eye to target
-    QString name;
+    QString name{};
     double heading = -90; // direction angle that tells which way is up when looking straight up or down
     bool operator==(const View &) const = default;
 };

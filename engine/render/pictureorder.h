@@ -11,7 +11,7 @@ namespace engine
 /// How a picture is to be made.
 struct PictureFormat {
     int pane = 3;
-    QSize size;            // in real pixels
+    QSize size{};          // in real pixels
     double pixelRatio = 1; // real pixels for each pane pixel
     double lineWidth = 1;  // in real pixels
     unsigned flags = 0;    // of the draw area

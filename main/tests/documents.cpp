@@ -768,16 +768,20 @@ TEST_F(Documents, AManualStandsBesideTheWorkAndOpensAgainWhereItWasLeft)
         return *std::ranges::find_if(
             manuals, [](QWidget *shown) { return shown->isVisible() && shown->objectName() == u"firststeps"; });
     };
+    const auto firstLine = [](QWidget *manual) {
+        return manual->findChild<QTextBrowser *>()->cursorForPosition({}).blockNumber();
+    };
     QWidget *manual = open();
     EXPECT_EQ(manual->parentWidget(), nullptr);
-    QTest::qWait(0);
     manual->resize(500, 400);
-    auto *line = manual->findChild<QTextBrowser *>()->verticalScrollBar();
-    line->setValue(line->maximum() / 2);
+    QTest::qWait(50);
+    QScrollBar *place = manual->findChild<QTextBrowser *>()->verticalScrollBar();
+    place->setValue(place->maximum() / 2);
+    const int line = firstLine(manual);
+    EXPECT_GT(line, 5);
     manual->close();
     start();
     manual = open();
     EXPECT_EQ(manual->size(), QSize(500, 400));
-    line = manual->findChild<QTextBrowser *>()->verticalScrollBar();
-    EXPECT_TRUE(QTest::qWaitFor([=] { return std::abs(line->value() - line->maximum() / 2) < 60; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return firstLine(manual) == line; })) << firstLine(manual) << ", not " << line;
 }

@@ -118,8 +118,9 @@ TEST_F(House, WhatIsPutIntoThePlanStandsOnTheFloorAndHangsFromTheCeilingOfTheRoo
             PartsDispModeSelect_CB(roofs);
             SCOPED_TRACE(std::string(what) + ' ' + step.toStdString());
             EXPECT_NEAR(put(Lamp, place).max.z, ceiling, 1);
-            if (step != u"PRTS_CEIL") // where all is hung up
+            if (step != u"PRTS_CEIL") { // where all is hung up
                 EXPECT_NEAR(put(Chair, place).min.z, floor, 20);
+            }
         }
     }
     g_BasePlane = {};

@@ -231,8 +231,9 @@ TEST_F(Lights, TheNightComesBackAlsoAfterUndoAndInAnotherSession)
     choose("UndoMenu(1)");
     ASSERT_EQ(Qmi_SaveFile(0, file, {}), 0);
     for (const bool opened : {false, true}) {
-        if (opened)
+        if (opened) {
             ASSERT_TRUE(CommandForm::OpenFile(file, OpenAs::Document));
+        }
         Pal_SelectPalette(PaletteKind::Sunlight);
         QApplication::processEvents();
         EXPECT_TRUE(isPressed(u"夏"_s));
