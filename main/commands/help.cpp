@@ -100,7 +100,7 @@ private:
     {
         const QTextDocument &text = *m_text->document();
         const QRectF at = text.documentLayout()->blockBoundingRect(text.findBlockByNumber(block));
-        m_text->verticalScrollBar()->setValue(int(at.top()));
+        m_text->verticalScrollBar()->setValue(qCeil(at.top())); // or it would begin a line higher each time
     }
 
     void keepPlace()
