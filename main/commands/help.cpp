@@ -100,7 +100,18 @@ private:
     {
         const QTextDocument &text = *m_text->document();
         const QRectF at = text.documentLayout()->blockBoundingRect(text.findBlockByNumber(block));
-        m_text->verticalScrollBar()->setValue(qCeil(at.top())); // or it would begin a line higher each time
+        m_text->verticalScrollBar()->setValue(int(at.top()));
+    }
+
+    /// The block at the top. The one that lies under the first pixel may end there.
+    int firstBlock() const
+    {
+        const QTextDocument &text = *m_text->document();
+        const int top = m_text->verticalScrollBar()->value();
+        QTextBlock block = text.begin();
+        while (block.next().isValid() && int(text.documentLayout()->blockBoundingRect(block.next()).top()) <= top)
+            block = block.next();
+        return block.blockNumber();
     }
 
     void keepPlace()
@@ -109,7 +120,7 @@ private:
             return;
         const SettingsTogether together;
         setSetting("Environment", place(), QString::fromLatin1(saveGeometry().toBase64()));
-        setSetting("Environment", line(), m_text->cursorForPosition({}).blockNumber());
+        setSetting("Environment", line(), firstBlock());
     }
 
     QBoxLayout *m_columns;

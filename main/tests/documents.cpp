@@ -769,7 +769,9 @@ TEST_F(Documents, AManualStandsBesideTheWorkAndOpensAgainWhereItWasLeft)
             manuals, [](QWidget *shown) { return shown->isVisible() && shown->objectName() == u"firststeps"; });
     };
     const auto firstLine = [](QWidget *manual) {
-        return manual->findChild<QTextBrowser *>()->cursorForPosition({}).blockNumber();
+        return manual->findChild<QTextBrowser *>()
+            ->cursorForPosition({0, 25})
+            .blockNumber(); // below a heading's margin
     };
     QWidget *manual = open();
     EXPECT_EQ(manual->parentWidget(), nullptr);
@@ -779,9 +781,11 @@ TEST_F(Documents, AManualStandsBesideTheWorkAndOpensAgainWhereItWasLeft)
     place->setValue(place->maximum() / 2);
     const int line = firstLine(manual);
     EXPECT_GT(line, 5);
-    manual->close();
-    start();
-    manual = open();
-    EXPECT_EQ(manual->size(), QSize(500, 400));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return firstLine(manual) == line; })) << firstLine(manual) << ", not " << line;
+    for (int time = 0; time < 3; ++time) { // it begins with the whole paragraph, and doesn't creep up
+        manual->close();
+        start();
+        manual = open();
+        EXPECT_EQ(manual->size(), QSize(500, 400));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return std::abs(firstLine(manual) - line) <= 1; })) << firstLine(manual);
+    }
 }
