@@ -3,6 +3,7 @@
 #include "engine/scene.h"
 #include "engine/views.h"
 #include "main/core/camera.h"
+#include "main/core/currentstep.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
@@ -18,6 +19,10 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
     const Ray ray = rayAt(pane, position);
     std::vector<PickHit> hits = Qmi_Select(level, ray, pane);
     std::ranges::stable_partition(hits, std::not_fn(isGhost));
+    // In the plan a lamp covers the table below it, which is meant unless the user works on ceilings.
+    if (pane == PaneTop && naviStepEffects().placeKind != NaviPlaceKind::Ceiling)
+        std::stable_partition(hits.begin(), std::ranges::find_if(hits, RX_SELECT::IsOfBuilding),
+                              std::not_fn(isOnCeilingLamp));
     std::vector<ObjectHit> objects;
     const auto add = [&](const SceneObject &object, const PickHit &hit) {
         if (std::ranges::count(objects, object, &ObjectHit::object) == 0)

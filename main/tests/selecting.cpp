@@ -131,6 +131,16 @@ TEST_F(Selecting, ARightClickOnAChairMeansTheChairAndNotTheSelectedFloorBelowIt)
     EXPECT_EQ(EditSelection.SelectedParts, floor);
 }
 
+TEST_F(Selecting, InThePlanAClickTakesTheTableAndThenTheLampAboveIt)
+{
+    const int table = addBox({0, 0, 0}, {1500, 900, 700}), lamp = addBox({0, 0, 1800}, {500, 500, 300});
+    Qmi_SetPartsVisibleGroup(lamp, GroupOnCeilings);
+    for (const int meant : {table, lamp}) {
+        clickAt({100, 100, 0});
+        EXPECT_EQ(EditSelection.SelectedParts, meant);
+    }
+}
+
 TEST_F(Selecting, APieceStandsForItsWholePartAlsoOnAStorey)
 {
     const int storey = Qmi_CreateChildParts(0), table = Qmi_CreateChildParts(storey);
