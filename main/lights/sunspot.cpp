@@ -4,6 +4,7 @@
 #include "engine/scene.h"
 #include "engine/views.h"
 #include "main/core/camera.h"
+#include "main/core/house.h"
 #include "main/core/panetool.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/events.h"
@@ -79,8 +80,7 @@ public:
         if (mouse.button != Qt::LeftButton || !takes(view))
             return false;
         const Ray ray = rayAt(PaneTop, mouse.position);
-        const std::vector<PickHit> hits = pickEverywhere(ray, PaneTop);
-        int height = hits.empty() ? 0 : int(std::nearbyint(hits.front().point.z));
+        int height = int(std::nearbyint(standingHeight(workspaceAt(ray.origin), ray.origin)));
         if (!Diag_SLSetUp(view.window(), height)) {
             sunSpot().setPoint({});
             return true;

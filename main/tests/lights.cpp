@@ -200,10 +200,11 @@ TEST_F(Lights, ASpotNorthOfAWallHasFewerHours)
     EXPECT_EQ(north.sunshine + north.shade, south.sunset - south.sunrise);
 }
 
-TEST_F(Lights, ASpotStandsOnWhateverLiesThereAndNotOnlyOnTheChosenStorey)
+TEST_F(Lights, ASpotStandsOnWhateverLiesThereUnderTheRoofAndNotOnlyOnTheChosenStorey)
 {
     const int storey = addBox({0, 0, 0});
     addBox({2000, 0, 0}, {1000, 1000, 400});
+    addBox({2000, 0, 2600}, {5000, 5000, 100}); // a ceiling covers it, and nobody asks for the sun up there
     const QScopedValueRollback chosen(g_PlacementLayer, storey);
     Qmi_SetAllocateLayer(storey);
     RX_UICTL::ChangeMode(ModeSunlightSetup);
