@@ -13,12 +13,26 @@
 
 using namespace Qt::StringLiterals;
 
+/// A drawn roof or ceiling covers the furniture that the plan shows below it. Who clicks a sofa means the sofa.
+static void takeFromUnderTheRoof(std::vector<PickHit> &hits, const Vec3 &place)
+{
+    if (hits.empty() || !objectOf(hits[0]).isShape() || std::ranges::all_of(hits, RX_SELECT::IsOfBuilding))
+        return;
+    const Space space = workspaceAt(place);
+    if (hits[0].point.z >= space.ceiling)
+        std::ranges::stable_partition(hits, [&](const PickHit &hit) {
+            return !RX_SELECT::IsOfBuilding(hit) && hit.point.z > space.floor && hit.point.z <= space.ceiling;
+        });
+}
+
 static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
 {
     const int level = EditSelection.CurrentParts;
     const Ray ray = rayAt(pane, position);
     std::vector<PickHit> hits = Qmi_Select(level, ray, pane);
     std::ranges::stable_partition(hits, std::not_fn(isGhost));
+    if (pane == PaneTop)
+        takeFromUnderTheRoof(hits, ray.origin);
     // In the plan a lamp covers the table below it, which is meant unless the user works on ceilings.
     if (pane == PaneTop && naviStepEffects().placeKind != NaviPlaceKind::Ceiling)
         std::stable_partition(hits.begin(), std::ranges::find_if(hits, RX_SELECT::IsOfBuilding),

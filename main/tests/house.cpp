@@ -8,6 +8,7 @@
 #include "main/furnishing/cargo.h"
 #include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
+#include "main/parts/picking.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "main/views/displaymodes.h"
@@ -196,4 +197,20 @@ TEST_F(House, TheSideOfAWallThatIsSeenGetsThePaperWhateverTabIsChosen)
         }
     }
 }
+TEST_F(House, InThePlanAClickMeansTheFurnitureUnderADrawnRoofAndTheNextOneTheRoof)
+{
+    for (const Drawn kind : {Drawn::FlatRoof, Drawn::HipRoof}) {
+        Qmi_Initialize();
+        draw(kind);
+        const int table = addBox({2000, 1500, 0}, {1500, 900, 700});
+        const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(PaneTop, pixel(PaneTop, {2000, 1500, 0}));
+        ASSERT_GT(hits.size(), 2u);
+        EXPECT_EQ(hits[0].object, SceneObject::Part(table));
+        EXPECT_GT(hits[1].object.viewBox().min.z, 2000);
+        const std::vector<ObjectHit> empty = RX_SELECT::SelectAt(PaneTop, pixel(PaneTop, {-2000, 1500, 0}));
+        ASSERT_FALSE(empty.empty());
+        EXPECT_GT(empty[0].object.viewBox().min.z, 2000);
+    }
+}
+
 } // namespace
