@@ -102,18 +102,14 @@ WallFittings::WallFittings(const std::vector<SceneObject> &changing)
     std::erase_if(m_walls, [](const FittedWall &wall) { return wall.fittings.empty(); });
 }
 
-/// In the same size and at the same place along the wall, which may have got another length or height.
-WallOpening WallFittings::kept(const FittedWall &wall, const WholeWall &now, const WallOpening &hole)
+WallOpening keptOpening(const Box3 &box, const glm::dmat4 &before, const glm::dmat4 &now, const WallOpening &hole)
 {
-    const glm::dmat4 toScene = wallToScene(now);
-    const auto isAsLong = [&](int axis) {
-        return std::abs(glm::length(toScene[axis]) - glm::length(wall.toScene[axis])) < 1e-6;
-    };
+    const auto isAsLong = [&](int axis) { return std::abs(glm::length(now[axis]) - glm::length(before[axis])) < 1e-6; };
     if (isAsLong(0) && isAsLong(2))
         return hole;
-    const glm::dmat4 toNow = glm::inverse(toScene) * wall.toScene;
-    const Vec3 low = transformed(toNow, wall.start.box.min + Vec3(hole.left, 0, hole.sill)) - now.box.min;
-    const Vec3 high = transformed(toNow, wall.start.box.min + Vec3(hole.right, 0, hole.head)) - now.box.min;
+    const glm::dmat4 toNow = glm::inverse(now) * before;
+    const Vec3 low = transformed(toNow, box.min + Vec3(hole.left, 0, hole.sill)) - box.min;
+    const Vec3 high = transformed(toNow, box.min + Vec3(hole.right, 0, hole.head)) - box.min;
     WallOpening same{low.x, high.x, low.z, high.z};
     return bringInside(same.left, same.right) && bringInside(same.sill, same.head) ? same : hole;
 }
@@ -131,10 +127,13 @@ void WallFittings::follow() const
 {
     for (const FittedWall &wall : m_walls) {
         const WholeWall now = wallNow(wall.start);
+        const auto kept = [&, toScene = wallToScene(now)](const WallOpening &hole) {
+            return keptOpening(now.box, wall.toScene, toScene, hole);
+        };
         std::vector<WallOpening> openings = wall.start.openings;
         for (const Fitting &fitting : wall.fittings)
             if (fitting.opening >= 0)
-                openings[fitting.opening] = kept(wall, now, fitting.hole);
+                openings[fitting.opening] = kept(fitting.hole);
         const bool room = std::ranges::adjacent_find(openings, std::not_fn([](const auto &a, const auto &b) {
                                                          return a.right <= b.left + 1e-9;
                                                      })) == openings.end();
@@ -144,7 +143,7 @@ void WallFittings::follow() const
                                 [](const WallOpening &a, const WallOpening &b) { return isNear(a, b); }))
             setWallOpenings(now, openings);
         for (const Fitting &fitting : wall.fittings)
-            place(wall, fitting, now, fitting.opening >= 0 ? openings[fitting.opening] : kept(wall, now, fitting.hole));
+            place(wall, fitting, now, fitting.opening >= 0 ? openings[fitting.opening] : kept(fitting.hole));
     }
 }
 

@@ -84,11 +84,14 @@ private:
         glm::dmat4 toScene;
         std::vector<Fitting> fittings;
     };
-    static WallOpening kept(const FittedWall &wall, const WholeWall &now, const WallOpening &hole);
     static void place(const FittedWall &wall, const Fitting &fitting, const WholeWall &now, const WallOpening &hole);
 
     std::vector<FittedWall> m_walls;
 };
+
+/// An opening of a wall that passes from one matrix to another: in the same size and at the same place along the wall,
+/// while there is room. A wall that stays as long and high takes it along.
+WallOpening keptOpening(const Box3 &box, const glm::dmat4 &before, const glm::dmat4 &now, const WallOpening &hole);
 
 /// When walls have come to where doors and windows stood, these get their openings.
 void fitInto(const std::vector<WholeWall> &walls);

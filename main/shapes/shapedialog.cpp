@@ -4,6 +4,7 @@
 #include "main/parts/wallopenings.h"
 
 #include "controls/pictures.h"
+#include "engine/placement.h"
 #include "engine/scene.h"
 #include "main/core/camera.h"
 #include "main/core/placement.h"
@@ -57,6 +58,21 @@ const KindRow &rowOf(ShapeKind kind)
     return row != std::end(kindRows) ? *row : kindRows[0];
 }
 
+/// Where a wall takes its doors and windows before it gets its new size. With one end where it was, it has only become
+/// longer or shorter at the other, and they stay; typed numbers are round.
+Placement carriedTo(const Placement &from, const Placement &to)
+{
+    const auto stands = [&](double end) {
+        const auto place = [end](const Placement &wall) {
+            return wall.position + rotationMatrix(wall.rotation)[0] * (wall.scale.x * end);
+        };
+        return glm::distance(place(from), place(to)) < 1;
+    };
+    if (glm::distance(from.rotation, to.rotation) < 1e-6 && from.scale.x != to.scale.x && (stands(-0.5) || stands(0.5)))
+        return from;
+    return {to.position, to.rotation, from.scale};
+}
+
 class ShapeDialog : public ToolWindow
 {
 public:
@@ -72,13 +88,25 @@ private:
     void keepStanding(Placement &resized, double foot) const;
     NumberEdit *sizeField(int axis);
     bool takeInputs(bool closing);
+    void placeWall();
     void writeValues();
+    void restore();
+    void keepFittedOpenings();
+
+    /// A wall before its placement was typed. However often it is previewed, the result counts from here.
+    struct WallStart {
+        EditedShape shape;
+        WallFittings fittings;
+    };
+    const WallStart &wallStart();
 
     EditedShape m_shape;
     const KindRow &m_kind;
     const ShapeValues m_atOpening;
     const WallFittings m_fittingsAtOpening;
     ShapeValues m_values;
+    ShapeValues m_untyped; // the same with a wall's opening as it would be if it weren't typed
+    std::optional<WallStart> m_wallStart;
     ShapePage m_page;
     bool m_locked;
 };
@@ -87,11 +115,12 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
     : ToolWindow({rowOf(shape.kind()).name, QString::fromUtf8(rowOf(shape.kind()).caption), ModeShapeDialog,
                   QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s}),
       m_shape(shape), m_kind(rowOf(m_shape.kind())), m_atOpening(m_shape.values()),
-      m_fittingsAtOpening({SceneObject::Shape(shape.model, shape.shape)}),
-      m_values(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
+      m_fittingsAtOpening({SceneObject::Shape(shape.model, shape.shape)}), m_values(m_atOpening),
+      m_untyped(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
       m_locked(MDL_MAIN::IsShapeHandleAllOff())
 {
     setWindowIcon(Pictures::icon(RX_UICTL::shapePicture(int(m_kind.kind))));
+    m_fields.onShow([this] { keepFittedOpenings(); }); // before the fields that show them
     auto *sample = new ShapeSample(m_shape, m_values);
     m_fields.onShow([sample] { sample->update(); });
     auto *head = new QGridLayout;
@@ -105,17 +134,21 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
             writeValues();
     });
     addButton(u"元に戻す(&U)"_s, [this] {
-        m_values = m_atOpening;
+        restore();
         m_fields.show(true);
     });
     setContent(m_page.layout, m_kind.enterCloses);
     giveAccessKeys(*this, u"XYZABCWDHEFGJKMOQRSTV"); // the first nine as in the window of a part
     connect(&events(), &ProgramEvents::placementChanged, this, [this] {
-        const bool isWall = m_kind.kind == ShapeKind::Wall, typed = m_values.parameters != m_shape.values().parameters;
+        const bool isWall = m_kind.kind == ShapeKind::Wall,
+                   typed = m_values.parameters != m_shape.values().parameters &&
+                           m_values.parameters != m_untyped.parameters;
         m_shape.readPlacement();
         m_values.place(m_shape.values().placement);
         if (isWall && !typed)
             m_values.parameters = m_shape.values().parameters;
+        m_untyped = m_shape.values();
+        m_wallStart.reset();
         m_fields.show();
     });
 }
@@ -163,14 +196,11 @@ NumberEdit *ShapeDialog::sizeField(int axis)
     NumberEdit *edit = m_fields.number(
         new LengthEdit, [&, extent] { return std::abs(scale) * extent; },
         [&, axis, extent, isPolyhedron, foot = mesh.min.z](double size) {
-            const double former = scale;
             Placement resized = m_values.placement;
             resized.scale[axis] = std::copysign(size / extent, scale);
             if (axis == 2 && !isPolyhedron)
                 keepStanding(resized, foot);
             m_values.place(resized);
-            if (WallParameter *wall = std::get_if<WallParameter>(&m_values.parameters))
-                m_shape.keepFittedOpenings(*wall, axis, scale / former);
         });
     edit->setRange(smallestLength(), FieldSet::LongestLength);
     edit->setEnabled(extent > 0);
@@ -206,19 +236,28 @@ bool ShapeDialog::takeInputs(bool closing)
            (!m_page.acceptsValues || m_page.acceptsValues());
 }
 
+/// Its doors keep their place in it while it moves, and then their size.
+void ShapeDialog::placeWall()
+{
+    const WallStart &start = wallStart();
+    if (m_values.placement == m_shape.values().placement)
+        return;
+    m_shape.putBack(start.shape);
+    start.fittings.putBack();
+    const SceneObject object = SceneObject::Shape(m_shape.model, m_shape.shape);
+    for (const Placement &to : {carriedTo(object.placement(), m_values.placement), m_values.placement}) {
+        const WallFittings fittings({object});
+        object.setPlacement(to);
+        fittings.follow();
+    }
+}
+
 void ShapeDialog::writeValues()
 {
     asOneStep(QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s, [this] {
         const SceneObject object = SceneObject::Shape(m_shape.model, m_shape.shape);
-        if (m_kind.kind == ShapeKind::Wall) { // its doors keep their place in it while it moves, and then their size
-            Placement moved = m_values.placement;
-            moved.scale = object.placement().scale;
-            for (const Placement &to : {moved, m_values.placement}) {
-                const WallFittings fittings({object});
-                object.setPlacement(to);
-                fittings.follow();
-            }
-        }
+        if (m_kind.kind == ShapeKind::Wall)
+            placeWall();
         const WallFittings fittings({object});
         m_shape.write(m_values);
         fittings.followOpenings();
@@ -228,6 +267,36 @@ void ShapeDialog::writeValues()
     RX_MAIN::RedrawAllPanes();
 }
 
+void ShapeDialog::restore() { m_values = m_untyped = m_atOpening; }
+
+const ShapeDialog::WallStart &ShapeDialog::wallStart()
+{
+    if (!m_wallStart)
+        m_wallStart.emplace(WallStart{m_shape, WallFittings({SceneObject::Shape(m_shape.model, m_shape.shape)})});
+    return *m_wallStart;
+}
+
+/// After another placement was typed: what was typed of the opening keeps its length, the rest goes with the door.
+void ShapeDialog::keepFittedOpenings()
+{
+    const Placement former = std::exchange(m_untyped.placement, m_values.placement), &now = m_values.placement;
+    WallParameter *own = std::get_if<WallParameter>(&m_values.parameters);
+    if (!own || former == now)
+        return;
+    const EditedShape &start = wallStart().shape;
+    const auto kept = m_shape.keepFittedOpenings(start, carriedTo(start.values().placement, now), now);
+    if (!kept)
+        return;
+    const WallParameter untyped = std::get<WallParameter>(std::exchange(m_untyped.parameters, *kept));
+    for (const auto &[share, axis] : {std::pair(&WallParameter::openingLeft, 0),
+                                      {&WallParameter::openingWidth, 0},
+                                      {&WallParameter::openingSill, 2},
+                                      {&WallParameter::openingHeight, 2}})
+        own->*share =
+            own->*share == untyped.*share ? (*kept).*share : own->*share * former.scale[axis] / now.scale[axis];
+    own->openingLeft = std::clamp(own->openingLeft, 0.0, std::max(0.0, 1 - own->openingWidth));
+}
+
 void ShapeDialog::closing(bool accepted)
 {
     if (Mdl_RouteForm *route = Mdl_RouteForm::shown())
@@ -235,7 +304,7 @@ void ShapeDialog::closing(bool accepted)
     for (QDialog *editor : findChildren<QDialog *>(Qt::FindDirectChildrenOnly))
         editor->reject();
     if (!accepted)
-        m_values = m_atOpening;
+        restore();
     writeValues();
 }
 

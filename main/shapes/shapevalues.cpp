@@ -4,6 +4,7 @@
 #include "engine/placement.h"
 #include "main/core/dividedwall.h"
 #include "main/core/fittings.h"
+#include "main/parts/wallopenings.h"
 
 namespace
 {
@@ -76,6 +77,9 @@ void EditedShape::write(const ShapeValues &values)
         Qmi_CalcShapeTexture(model, shape);
     }
     m_values = values;
+    if (const WallParameter *own = std::get_if<WallParameter>(&m_values.parameters))
+        m_place = int(std::ranges::count_if(m_otherOpenings,
+                                            [own](const WallOpening &other) { return other.left < own->openingLeft; }));
     readPlacement();
 }
 
@@ -88,32 +92,48 @@ void EditedShape::readPlacement()
         return;
     std::vector<WallOpening> openings = wholeWall(object.frame(), shape).openings;
     if (own->opening != NoOpening && openings.size() == m_otherOpenings.size() + 1) {
-        m_place = int(std::ranges::count_if(m_otherOpenings,
-                                            [own](const WallOpening &other) { return other.left < own->openingLeft; }));
         setOpening(*own, openings[m_place]);
         openings.erase(openings.begin() + m_place);
     }
     m_otherOpenings = openings;
 }
 
-void EditedShape::keepFittedOpenings(WallParameter &own, int axis, double growth)
+void EditedShape::putBack(const EditedShape &start)
 {
-    const double fixed = axis == 0 ? 0.5 : 0; // a wall grows to both sides, and upwards
-    const auto keep = [&](WallOpening hole) {
-        double &from = axis == 0 ? hole.left : hole.sill, &to = axis == 0 ? hole.right : hole.head;
-        double low = fixed + (from - fixed) / growth, high = fixed + (to - fixed) / growth;
-        if (bringInside(low, high))
-            std::tie(from, to) = std::pair(low, high);
-        return hole;
+    write(start.m_values);
+    if (const WallParameter *own = std::get_if<WallParameter>(&start.m_values.parameters)) {
+        std::vector<WallOpening> openings = start.m_otherOpenings;
+        if (own->opening != NoOpening)
+            openings.push_back(openingOf(*own));
+        setWallOpenings(wholeWall(SceneObject::Shape(model, shape).frame(), shape), openings);
+    }
+    m_values = start.m_values;
+    m_otherOpenings = start.m_otherOpenings;
+    m_place = start.m_place;
+}
+
+std::optional<WallParameter> EditedShape::keepFittedOpenings(const EditedShape &start, const Placement &before,
+                                                             const Placement &now)
+{
+    const std::vector<WholeWall> walls = wallsOf(SceneObject::Shape(model, shape));
+    const auto kept = [&, from = placementMatrix(before), to = placementMatrix(now)](const WallOpening &hole) {
+        return keptOpening(walls[0].box, from, to, hole);
     };
     const bool hasOwn = std::get<WallParameter>(m_values.parameters).opening != NoOpening;
-    for (const FittingInWall &fitting : fittingsIn(wallsOf(SceneObject::Shape(model, shape)))) {
+    WallParameter own = std::get<WallParameter>(start.m_values.parameters);
+    bool isFitted = false;
+    m_otherOpenings = start.m_otherOpenings;
+    for (const FittingInWall &fitting : fittingsIn(walls)) {
         const int other = fitting.opening - (hasOwn && fitting.opening > m_place);
-        if (hasOwn && fitting.opening == m_place && own.opening != NoOpening)
-            setOpening(own, keep(openingOf(own)));
-        else if (other >= 0 && other < std::ssize(m_otherOpenings))
-            m_otherOpenings[other] = keep(m_otherOpenings[other]);
+        if (hasOwn && fitting.opening == m_place) {
+            isFitted = own.opening != NoOpening;
+            if (isFitted)
+                setOpening(own, kept(openingOf(own)));
+        } else if (other >= 0 && other < std::ssize(m_otherOpenings)) {
+            m_otherOpenings[other] = kept(m_otherOpenings[other]);
+        }
     }
+    return isFitted ? std::optional(own) : std::nullopt;
 }
 
 void ShapeValues::place(const Placement &to)

@@ -4,6 +4,8 @@
 #include "engine/shapes.h"
 #include "engine/walls.h"
 
+#include <optional>
+
 struct ShapeValues {
     QString name;
     Placement placement;
@@ -31,8 +33,12 @@ public:
     void write(const ShapeValues &values);
     /// After the shape's handles were dragged. The openings of a wall may have changed with it.
     void readPlacement();
-    /// Before the side of a wall gets so much longer in the values: openings with doors and windows keep their size.
-    void keepFittedOpenings(WallParameter &own, int axis, double growth);
+    /// As it was when `start` was copied from this.
+    void putBack(const EditedShape &start);
+    /// Before a wall gets another size: the openings with doors and windows keep theirs, as they were at the start.
+    /// Gives the one in the values, if it is such a one.
+    std::optional<WallParameter> keepFittedOpenings(const EditedShape &start, const Placement &before,
+                                                    const Placement &now);
 
 private:
     void readOpenings(const WholeWall &wall, int piece);
