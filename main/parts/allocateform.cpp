@@ -201,6 +201,10 @@ void Prt_AllocateForm::TakeEntries()
         for (int axis = 0; axis < 3; ++axis)
             if (size[axis] != std::abs(to.scale[axis]) * whole[axis])
                 to.scale[axis] = std::copysign(size[axis] / whole[axis], to.scale[axis]); // a mirrored part stays so
+        if (staysAtOneSide(m_objects[0].ownBox(), m_atOpening[0], to)) { // what was typed first may have moved them
+            m_objects[0].setPlacement(m_atOpening[0]);
+            m_fittingsAtOpening.putBack();
+        }
         placeAll({to});
     }
 }

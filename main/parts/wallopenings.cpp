@@ -102,6 +102,19 @@ WallFittings::WallFittings(const std::vector<SceneObject> &changing)
     std::erase_if(m_walls, [](const FittedWall &wall) { return wall.fittings.empty(); });
 }
 
+bool staysAtOneSide(const Box3 &box, const Placement &before, const Placement &now)
+{
+    if (before.scale == now.scale || glm::distance(before.rotation, now.rotation) > 1e-6)
+        return false;
+    const glm::dmat4 from = placementMatrix(before), to = placementMatrix(now);
+    constexpr Vec3 Places[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {0, 0.5, 0}, {1, 0.5, 0}};
+    constexpr double Play = 10; // mm; typed numbers are round, and a window beside a room's wall widens its box
+    return std::ranges::any_of(Places, [&](const Vec3 &place) {
+        const Vec3 point = glm::mix(box.min, box.max, place);
+        return glm::distance(transformed(from, point), transformed(to, point)) < Play;
+    });
+}
+
 WallOpening keptOpening(const Box3 &box, const glm::dmat4 &before, const glm::dmat4 &now, const WallOpening &hole)
 {
     const auto isAsLong = [&](int axis) { return std::abs(glm::length(now[axis]) - glm::length(before[axis])) < 1e-6; };

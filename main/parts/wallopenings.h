@@ -89,6 +89,10 @@ private:
     std::vector<FittedWall> m_walls;
 };
 
+/// Whether a wall or room with this box has only become larger or smaller at one side, or at two that meet: then its
+/// doors and windows stay.
+bool staysAtOneSide(const Box3 &box, const Placement &before, const Placement &now);
+
 /// An opening of a wall that passes from one matrix to another: in the same size and at the same place along the wall,
 /// while there is room. A wall that stays as long and high takes it along.
 WallOpening keptOpening(const Box3 &box, const glm::dmat4 &before, const glm::dmat4 &now, const WallOpening &hole);

@@ -58,19 +58,10 @@ const KindRow &rowOf(ShapeKind kind)
     return row != std::end(kindRows) ? *row : kindRows[0];
 }
 
-/// Where a wall takes its doors and windows before it gets its new size. With one end where it was, it has only become
-/// longer or shorter at the other, and they stay; typed numbers are round.
-Placement carriedTo(const Placement &from, const Placement &to)
+/// Where a wall takes its doors and windows before it gets its new size.
+Placement carriedTo(const SceneObject &wall, const Placement &from, const Placement &to)
 {
-    const auto stands = [&](double end) {
-        const auto place = [end](const Placement &wall) {
-            return wall.position + rotationMatrix(wall.rotation)[0] * (wall.scale.x * end);
-        };
-        return glm::distance(place(from), place(to)) < 1;
-    };
-    if (glm::distance(from.rotation, to.rotation) < 1e-6 && from.scale.x != to.scale.x && (stands(-0.5) || stands(0.5)))
-        return from;
-    return {to.position, to.rotation, from.scale};
+    return staysAtOneSide(wall.ownBox(), from, to) ? from : Placement{to.position, to.rotation, from.scale};
 }
 
 class ShapeDialog : public ToolWindow
@@ -245,7 +236,7 @@ void ShapeDialog::placeWall()
     m_shape.putBack(start.shape);
     start.fittings.putBack();
     const SceneObject object = SceneObject::Shape(m_shape.model, m_shape.shape);
-    for (const Placement &to : {carriedTo(object.placement(), m_values.placement), m_values.placement}) {
+    for (const Placement &to : {carriedTo(object, object.placement(), m_values.placement), m_values.placement}) {
         const WallFittings fittings({object});
         object.setPlacement(to);
         fittings.follow();
@@ -284,7 +275,9 @@ void ShapeDialog::keepFittedOpenings()
     if (!own || former == now)
         return;
     const EditedShape &start = wallStart().shape;
-    const auto kept = m_shape.keepFittedOpenings(start, carriedTo(start.values().placement, now), now);
+    const Placement carried =
+        carriedTo(SceneObject::Shape(m_shape.model, m_shape.shape), start.values().placement, now);
+    const auto kept = m_shape.keepFittedOpenings(start, carried, now);
     if (!kept)
         return;
     const WallParameter untyped = std::get<WallParameter>(std::exchange(m_untyped.parameters, *kept));
