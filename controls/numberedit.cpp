@@ -11,7 +11,6 @@
 #include <QTabWidget>
 #include <QTimer>
 #include <cmath>
-#include <utility>
 
 using namespace Qt::StringLiterals;
 
@@ -159,20 +158,6 @@ bool NumberEdit::check()
         selectAll();
     }
     return number.status == CheckedNumber::Fits;
-}
-
-void NumberEdit::focusInEvent(QFocusEvent *event)
-{
-    QLineEdit::focusInEvent(event);
-    m_clickedInto = event->reason() == Qt::MouseFocusReason;
-}
-
-/// The click that enters the field selects the number, as Tab does: otherwise 2700 typed into "0.0" becomes 0.02700.
-void NumberEdit::mouseReleaseEvent(QMouseEvent *event)
-{
-    QLineEdit::mouseReleaseEvent(event);
-    if (std::exchange(m_clickedInto, false) && event->button() == Qt::LeftButton && !hasSelectedText())
-        selectAll();
 }
 
 /// The check waits until it is known where the focus went.

@@ -45,10 +45,8 @@ signals:
 protected:
     virtual double perUnit() const { return 1; } ///< of one shown unit
     void showValue();
-    void focusInEvent(QFocusEvent *event) override;
     void focusOutEvent(QFocusEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void mouseReleaseEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void changeEvent(QEvent *event) override;
@@ -60,7 +58,7 @@ private:
     double m_value = 0, m_minimum = -1e10, m_maximum = 1e10, m_step = 1;
     int m_decimals = 0;
     QString m_unitText;
-    bool m_warning = false, m_quiet = false, m_clickedInto = false;
+    bool m_warning = false, m_quiet = false;
 };
 
 /// A length: value and range are millimetres, the text is in the user's unit.

@@ -117,25 +117,6 @@ TEST_F(LengthFields, WarnOnceAndTakeTheNearestBound)
     EXPECT_EQ(edit->value(), 6000);
 }
 
-TEST(Fields, TheFirstClickIntoANumberSelectsItAndTheNextSetsTheCursor)
-{
-    QDialog dialog;
-    auto *layout = new QVBoxLayout(&dialog);
-    auto *other = new NumberEdit, *edit = new NumberEdit;
-    layout->addWidget(other);
-    layout->addWidget(edit);
-    dialog.show();
-    dialog.activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
-    other->setFocus();
-
-    QTest::mouseClick(edit, Qt::LeftButton);
-    QTest::keyClicks(edit, u"2700"_s);
-    EXPECT_EQ(edit->text(), u"2700"_s);
-    QTest::mouseClick(edit, Qt::LeftButton);
-    EXPECT_FALSE(edit->hasSelectedText());
-}
-
 TEST(Fields, AQuietFieldCorrectsWithoutAWarning)
 {
     NumberEdit red;
