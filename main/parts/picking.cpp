@@ -13,15 +13,16 @@
 
 using namespace Qt::StringLiterals;
 
-/// A drawn roof or ceiling covers the furniture that the plan shows below it. Who clicks a sofa means the sofa.
+/// A drawn roof or ceiling covers what the plan shows below it. Who clicks a sofa or a wall there means just that.
 static void takeFromUnderTheRoof(std::vector<PickHit> &hits, const Vec3 &place)
 {
-    if (hits.empty() || !objectOf(hits[0]).isShape() || std::ranges::all_of(hits, RX_SELECT::IsOfBuilding))
+    const auto isMeant = [](const PickHit &hit) { return isWall(hit) || !RX_SELECT::IsOfBuilding(hit); };
+    if (hits.empty() || !objectOf(hits[0]).isShape() || isMeant(hits[0]) || std::ranges::none_of(hits, isMeant))
         return;
     const Space space = workspaceAt(place);
     if (hits[0].point.z >= space.ceiling)
         std::ranges::stable_partition(hits, [&](const PickHit &hit) {
-            return !RX_SELECT::IsOfBuilding(hit) && hit.point.z > space.floor && hit.point.z <= space.ceiling;
+            return isMeant(hit) && hit.point.z > space.floor && objectOf(hit).viewBox().min.z < space.ceiling;
         });
 }
 

@@ -197,7 +197,7 @@ TEST_F(House, TheSideOfAWallThatIsSeenGetsThePaperWhateverTabIsChosen)
         }
     }
 }
-TEST_F(House, InThePlanAClickMeansTheFurnitureUnderADrawnRoofAndTheNextOneTheRoof)
+TEST_F(House, InThePlanAClickMeansTheFurnitureAndWallsUnderADrawnRoofAndTheNextOneTheRoof)
 {
     for (const Drawn kind : {Drawn::FlatRoof, Drawn::HipRoof}) {
         Qmi_Initialize();
@@ -207,6 +207,9 @@ TEST_F(House, InThePlanAClickMeansTheFurnitureUnderADrawnRoofAndTheNextOneTheRoo
         ASSERT_GT(hits.size(), 2u);
         EXPECT_EQ(hits[0].object, SceneObject::Part(table));
         EXPECT_GT(hits[1].object.viewBox().min.z, 2000);
+        const std::vector<ObjectHit> wall = RX_SELECT::SelectAt(PaneTop, pixel(PaneTop, {2000, 3580, 0}));
+        ASSERT_FALSE(wall.empty());
+        EXPECT_EQ(Qmi_GetShapeType(wall[0].object.model, wall[0].object.shape), int(ShapeKind::Wall));
         const std::vector<ObjectHit> empty = RX_SELECT::SelectAt(PaneTop, pixel(PaneTop, {-2000, 1500, 0}));
         ASSERT_FALSE(empty.empty());
         EXPECT_GT(empty[0].object.viewBox().min.z, 2000);
