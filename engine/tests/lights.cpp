@@ -258,8 +258,9 @@ TEST_F(Lights, ALightFileLeavesTheLampsOfOtherDesignsAlone)
 
     for (const char *house : {"this", "another"}) { // the same lamp has the same number there
         Qmi_SetPartsExtendBlockDataEx(0, DesignIdBlock, house);
-        if (std::string_view(house) == "this")
+        if (std::string_view(house) == "this") {
             ASSERT_EQ(Qmi_SaveLightFile(path), 0);
+        }
         const bool on = Qmi_GetLightPartsSwitch(lamp);
         Qmi_SetLightPartsSwitch(lamp, !on);
         ASSERT_EQ(Qmi_LoadLightFile(path), 0);

@@ -504,11 +504,13 @@ TEST_F(Furnish, AWallThatIsTypedLongerAtOneEndLeavesItsDoorsWhereTheyStand)
                 const Placement now = child(i).placement();
                 EXPECT_EQ(now.scale, start[i].scale);
                 EXPECT_TRUE(WallOpenings(child(i)).isHeld());
-                if (i == 1 || left < 0)
+                if (i == 1 || left < 0) {
                     EXPECT_LT(glm::distance(now.position, start[i].position + way), 0.1) << i; // 394 is round
+                }
             }
-            if (left >= 0)
+            if (left >= 0) {
                 EXPECT_NEAR(wall.openings[0].left * wall.placement.scale.x, left, 1e-6);
+            }
             if (typed.back() != restore)
                 choose("UndoMenu(0)");
             EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
