@@ -18,24 +18,9 @@ namespace
 {
 constexpr Vec3 Up(0, 0, 1);
 constexpr double Reach = 100'000; // beyond every house, above and below
-constexpr double Wide = 1700;     // a floor, both ways; what is narrower may be the one of a closet
-constexpr double Narrow = 700;
-constexpr double Step = 300;  // that one climbs without a thought
-constexpr double Stair = 800; // from the garden to the floor of a house
-
-/// The lesser of its measures over the plan.
-double widthOf(const PickHit &hit)
-{
-    Box3 box;
-    Qmi_GetShapeBoundary(hit.model, hit.shape, BoxFrame::Parent, box);
-    std::array<Vec3, 8> corners;
-    for (int i = 0; i < 8; ++i)
-        corners[i] = glm::mix(box.min, box.max, glm::bvec3(i & 1, i & 2, i & 4));
-    Qmi_TransferPoints(corners, hit.part, EditSelection.CurrentParts);
-    const auto [left, right] = std::ranges::minmax(corners, {}, &Vec3::x);
-    const auto [front, back] = std::ranges::minmax(corners, {}, &Vec3::y);
-    return std::min(right.x - left.x, back.y - front.y);
-}
+constexpr double Narrow = 700;    // the floor of a closet
+constexpr double Step = 300;      // that one climbs without a thought
+constexpr double Stair = 800;     // from the garden to the floor of a house
 
 /// A shape over the place, between its lower and its upper side.
 struct Layer {
@@ -48,21 +33,21 @@ std::vector<Layer> layersAt(const Vec3 &place, std::span<const SceneObject> with
 {
     const std::vector<PickHit> above = wholeHouseAlong({{place.x, place.y, Reach}, -Up}, without);
     const std::vector<PickHit> below = wholeHouseAlong({{place.x, place.y, -Reach}, Up}, without);
-    std::vector<Layer> layers;
-    const auto add = [&](const PickHit &hit, const std::vector<PickHit> &others) {
-        const auto other =
-            std::ranges::find_if(others, [&](const PickHit &o) { return o.part == hit.part && o.shape == hit.shape; });
-        const double z = other != others.end() ? other->point.z : hit.point.z;
-        if (std::abs(hit.normal.z) > 0.25 && !isWall(hit) && !isOnCeilingLamp(hit) && !liesIn(hit.part, isFitting))
-            layers.push_back({std::min(z, hit.point.z), std::max(z, hit.point.z), hit});
-        return other != others.end();
+    const auto sameShape = [](const PickHit &hit) {
+        return [&hit](const PickHit &other) { return other.part == hit.part && other.shape == hit.shape; };
     };
-    std::vector<PickHit> onlyBelow = below;
-    for (const PickHit &hit : above)
-        if (add(hit, below))
-            std::erase_if(onlyBelow, [&](const PickHit &o) { return o.part == hit.part && o.shape == hit.shape; });
-    for (const PickHit &hit : onlyBelow)
-        add(hit, {});
+    std::vector<Layer> layers;
+    const auto add = [&layers](const PickHit &hit, double otherSide) {
+        if (std::abs(hit.normal.z) > 0.25 && !isWall(hit) && !isOnCeilingLamp(hit) && !fittingOf(hit))
+            layers.push_back({std::min(otherSide, hit.point.z), std::max(otherSide, hit.point.z), hit});
+    };
+    for (const PickHit &hit : above) {
+        const auto underside = std::ranges::find_if(below, sameShape(hit));
+        add(hit, underside != below.end() ? underside->point.z : hit.point.z);
+    }
+    for (const PickHit &hit : below)
+        if (std::ranges::none_of(above, sameShape(hit)))
+            add(hit, hit.point.z);
     std::ranges::sort(layers, {}, &Layer::bottom);
     return layers;
 }
@@ -73,23 +58,22 @@ enum class Slab { None, Cover, Floor };
 /// onto it from the floor of the space. Nobody stands on a tree or on a slope.
 Slab slabOf(const Layer &layer, double floor)
 {
-    constexpr double Tread = 150; // of stairs; handrails are narrower
     double width = widthOf(layer.hit);
-    const bool ofPlan = width > Tread && (isBuildingElement(layer.hit.part) || isStairs(layer.hit.part));
+    const bool ofPlan = width > TreadWidth && (isBuildingElement(layer.hit.part) || isStairs(layer.hit.part));
     if (ofPlan)
-        width = Wide;
+        width = FloorWidth;
     const bool overhead = layer.bottom >= floor + HeadRoom, lowest = std::isinf(floor);
-    const bool massive = width >= Wide && layer.top >= layer.bottom + HeadRoom;
+    const bool massive = width >= FloorWidth && layer.top >= layer.bottom + HeadRoom;
     if (width < Narrow)
         return Slab::None;
     if (std::abs(layer.hit.normal.z) < 0.99 && !lowest)
         return overhead ? Slab::Cover : Slab::None;
     const SceneObject object = objectOf(layer.hit);
-    if (ofPlan || lowest || massive || (object.isShape() && (overhead || width >= Wide)))
+    if (ofPlan || lowest || massive || (object.isShape() && (overhead || width >= FloorWidth)))
         return Slab::Floor;
     if (overhead)
         return Slab::Cover;
-    return object.viewBox().max.z <= floor + (width < Wide ? Step : Stair) ? Slab::Floor : Slab::None;
+    return object.viewBox().max.z <= floor + (width < FloorWidth ? Step : Stair) ? Slab::Floor : Slab::None;
 }
 
 /// Furniture that the user has hidden is not in the way. The current level shows whatever hides it elsewhere.
@@ -99,12 +83,6 @@ bool isOutOfSight(int part)
     for (; part > 0 && part != EditSelection.CurrentParts && !hidden; part = Qmi_GetParentPartsIndex(part))
         hidden = isHiddenLevel(part);
     return hidden && Qmi_GetPartsDispMode() != HiddenLevelsDrawn;
-}
-
-double heightOf(Vec3 point, int part)
-{
-    Qmi_TransferPoints({&point, 1}, part, EditSelection.CurrentParts);
-    return point.z;
 }
 
 /// Of a point in the chosen storey, or else the level.
@@ -285,9 +263,36 @@ bool isWall(const PickHit &hit)
 
 bool isStairs(int part) { return Qmi_GetPartsName(part).contains(u"階段"); }
 
+std::optional<SceneObject> fittingOf(const PickHit &hit)
+{
+    int part = hit.part;
+    while (part > 0 && !isFitting(part))
+        part = Qmi_GetParentPartsIndex(part);
+    return part > 0 ? std::optional(SceneObject::Part(part)) : std::nullopt;
+}
+
 bool isOnCeilingLamp(const PickHit &hit)
 {
     return liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == GroupOnCeilings; });
+}
+
+double heightOf(Vec3 point, int part)
+{
+    Qmi_TransferPoints({&point, 1}, part, EditSelection.CurrentParts);
+    return point.z;
+}
+
+double widthOf(const PickHit &hit)
+{
+    Box3 box;
+    Qmi_GetShapeBoundary(hit.model, hit.shape, BoxFrame::Parent, box);
+    std::array<Vec3, 8> corners;
+    for (int i = 0; i < 8; ++i)
+        corners[i] = glm::mix(box.min, box.max, glm::bvec3(i & 1, i & 2, i & 4));
+    Qmi_TransferPoints(corners, hit.part, EditSelection.CurrentParts);
+    const auto [left, right] = std::ranges::minmax(corners, {}, &Vec3::x);
+    const auto [front, back] = std::ranges::minmax(corners, {}, &Vec3::y);
+    return std::min(right.x - left.x, back.y - front.y);
 }
 
 SceneObject objectOf(const PickHit &hit)

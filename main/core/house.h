@@ -11,7 +11,10 @@
 #include <span>
 #include <vector>
 
-constexpr double HeadRoom = 1800; // what leaves less free air is no place for a person
+constexpr double HeadRoom = 1800;   // what leaves less free air is no place for a person
+constexpr double FloorWidth = 1700; // of what is drawn, both ways; what is narrower may be a table
+constexpr double TreadWidth = 150;  // of stairs; handrails are narrower
+constexpr double RugHeight = 150;   // what ends so low above a floor is stood upon like it
 
 /// The free air over one place of the plan, between what bears and what covers: floors, ceilings and roofs, also while
 /// they are hidden. Walls, furniture, rugs and lamps are neither.
@@ -53,6 +56,8 @@ bool isGhost(const PickHit &hit);
 bool isWall(const PickHit &hit);
 /// Stairs are known by their name.
 bool isStairs(int part);
+/// The door or window that was hit, whatever holds it.
+std::optional<SceneObject> fittingOf(const PickHit &hit);
 /// It hangs in the air of a room, and nobody means it who points at the floor.
 bool isOnCeilingLamp(const PickHit &hit);
 
@@ -60,6 +65,11 @@ bool isOnCeilingLamp(const PickHit &hit);
 std::optional<WholeWall> wallOf(int fitting);
 /// The doors and windows in a wall, or in the walls of a room, a storey or a house, wherever they are in the tree.
 std::vector<int> fittingsIn(const SceneObject &object);
+
+/// Of a point that counts in the part.
+double heightOf(Vec3 point, int part);
+/// The lesser measure of the hit shape over the plan.
+double widthOf(const PickHit &hit);
 
 /// What a click on the hit selects first: a shape of the level or of its storeys, else the placed part.
 SceneObject objectOf(const PickHit &hit);

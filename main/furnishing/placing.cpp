@@ -28,7 +28,6 @@ constexpr double UsualCeiling = 2400; // above the floor
 constexpr double InFront = 10;        // of a surface: the air that one points at
 constexpr double DeepestOnWall = 260; // clocks, lamps and air conditioners hang there, furniture stands before it
 constexpr double Breast = 1000;       // above the floor: where a storey's walls are
-constexpr double OnRugs = 150;        // above the floor: what rugs may lie on
 constexpr Vec3 Up(0, 0, 1);
 
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
@@ -37,15 +36,6 @@ bool isDrawnWall(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.sh
 
 /// Nobody means to put anything there who points down into a room.
 bool isOverRoom(const PickHit &hit) { return isOnCeilingLamp(hit) || (isWall(hit) && facesUp(hit)); }
-
-/// The door or window that was hit.
-std::optional<SceneObject> fittingAt(const PickHit &hit)
-{
-    int part = hit.part;
-    while (part > 0 && !isFitting(part))
-        part = Qmi_GetParentPartsIndex(part);
-    return part > 0 ? std::optional(SceneObject::Part(part)) : std::nullopt;
-}
 
 /// A door or window counts as a flat board before all that it consists of, whatever edge of it is met.
 PickHit inFrontOf(const SceneObject &fitting, PickHit hit, const Ray &ray)
@@ -229,17 +219,17 @@ void Placer::stand()
     if (m_spot.pane == PaneTop) {
         Vec3 middle = snapped(m_ray.origin, 2);
         const Space space = workspaceAt(m_ray.origin, itself());
-        const double highest = isRug() ? space.floor + OnRugs : HUGE_VAL;
+        const double highest = isRug() ? space.floor + RugHeight : HUGE_VAL;
         middle.z = standingHeight(space, m_ray.origin, itself(), highest) + m_half.z;
         return moveTo(middle);
     }
     auto hit = pointedAt(m_spot.position, [this](const PickHit &h) {
         return !isOverRoom(h) &&
-               (!isRug() || RX_SELECT::IsOfBuilding(h) || h.point.z < spaceAt(h.point).floor + OnRugs);
+               (!isRug() || RX_SELECT::IsOfBuilding(h) || h.point.z < spaceAt(h.point).floor + RugHeight);
     });
     if (!hit)
         return moveTo(snapped(onBasePlane(), m_axis));
-    const auto fitting = fittingAt(*hit);
+    const auto fitting = fittingOf(*hit);
     if (fitting)
         hit = inFrontOf(*fitting, *hit, m_ray);
     if (!facesUp(*hit) && !facesDown(*hit) && (isWall(*hit) || fitting))

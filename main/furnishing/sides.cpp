@@ -2,6 +2,7 @@
 
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/house.h"
 
 namespace Furnishing
 {
@@ -13,14 +14,14 @@ constexpr int Gable = 1;
 /// The face that looks down into the room; -1 where there is none.
 int undersideOf(const PickHit &hit)
 {
-    constexpr double Wide = 1700, Thin = 600; // else it is a table or a pillar
+    constexpr double Thin = 600; // else it is a pillar
     const ShapeKind kind = ShapeKind(Qmi_GetShapeType(hit.model, hit.shape));
     if (RoofParameter roof; kind == ShapeKind::Roof && Qmi_GetRoofParameter(hit.model, hit.shape, roof) >= 0)
         return roof.type == Gable ? 2 : 1;
     Placement placement;
     Qmi_GetShapeOffset(hit.model, hit.shape, placement);
     const Vec3 size = glm::abs(placement.scale);
-    if (std::min(size.x, size.y) < Wide || size.z > Thin)
+    if (std::min(size.x, size.y) < FloorWidth || size.z > Thin)
         return -1;
     return kind == ShapeKind::Box ? 1 : kind == ShapeKind::Pole ? 2 : -1;
 }

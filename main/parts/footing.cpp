@@ -12,7 +12,6 @@
 namespace
 {
 constexpr double Touch = 2; // what is nearer touches
-constexpr double Rug = 150; // a thing so thin is stood upon like the floor
 constexpr Vec3 Up(0, 0, 1);
 
 using Objects = std::span<const SceneObject>;
@@ -36,7 +35,7 @@ double heightAt(const Vec3 &place, bool onFurniture, Objects without)
     if (onFurniture && touching(place, -Up, without))
         return place.z;
     const Space space = spaceFor(place, without);
-    return standingHeight(space, place, without, onFurniture ? HUGE_VAL : space.floor + Rug);
+    return standingHeight(space, place, without, onFurniture ? HUGE_VAL : space.floor + RugHeight);
 }
 
 /// The middle of the box's foot or top, and four points around it.
@@ -68,7 +67,7 @@ Footing::Rest Footing::restOf(const SceneObject &object) const
             std::ranges::find_if(m_objects, [&](const SceneObject &other) { return below && isOf(other, *below); });
         if (bearer != m_objects.end() && bearer->viewBox().min.z < box.min.z)
             return {box, Hold::Companion, size_t(bearer - m_objects.begin())};
-        return {box, foot.z <= spaceFor(foot, m_objects).floor + Rug ? Hold::Floor : Hold::Furniture};
+        return {box, foot.z <= spaceFor(foot, m_objects).floor + RugHeight ? Hold::Floor : Hold::Furniture};
     }
     const Vec3 top = pointsOf(box, box.max.z)[0];
     return {box,

@@ -33,7 +33,7 @@ protected:
         Qmi_SetGridMode(0);
     }
 
-    /// 9100 by 7280, each storey 2700 high, and a wardrobe in the middle of the ground floor.
+    /// 9100 by 7280, each storey 2700 high.
     static void draw(Drawn kind)
     {
         const int model = Qmi_CreateModel();

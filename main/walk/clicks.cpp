@@ -119,8 +119,8 @@ void Ply_PassThroughPart(int part, const Ray &ray, const PickHit &hit)
     const double face = Ply_GetPartsTotalTurn(part) + (Qmi_GetSelectBoundary(part, ray) >= FirstNarrowSide ? 90 : 0);
     Vec3 hinge = ray.origin + ray.direction * hit.distance;
     std::function<void()> last;
-    if (const SceneObject whole = objectOf(hit); liesIn(hit.part, isFitting)) {
-        const Box3 box = whole.viewBox();
+    if (const auto door = fittingOf(hit)) {
+        const Box3 box = door->viewBox();
         hinge = (box.min + box.max) / 2.0;
         last = [hinge] { passDoor(hinge); };
     }
@@ -142,14 +142,12 @@ int stairsBelow(const View &view)
 std::optional<Vec3> treadAbove(QPointF pixel, int stairs)
 {
     constexpr int Reach = 90, Stride = 5;
-    constexpr double Tread = 150; // handrails are narrower
     const auto treadTowards = [&](int way) -> std::optional<Vec3> {
         for (int y = Stride; y <= Reach; y += Stride) {
             const std::vector<PickHit> hits = pickEverywhere(rayAt(PanePerspective, pixel + QPointF(0, way * y)));
             if (hits.empty() || !isPartWithin(hits.front().part, stairs))
                 continue;
-            const Box3 box = SceneObject::Shape(hits.front().model, hits.front().shape).viewBox();
-            if (std::min(box.max.x - box.min.x, box.max.y - box.min.y) > Tread)
+            if (widthOf(hits.front()) > TreadWidth)
                 return hits.front().point;
         }
         return {};

@@ -40,12 +40,7 @@ std::vector<int> storeys()
     return parts;
 }
 
-double baseOf(int part)
-{
-    Vec3 origin(0);
-    Qmi_TransferPoints({&origin, 1}, part, EditSelection.CurrentParts);
-    return origin.z;
-}
+double baseOf(int part) { return heightOf({}, part); }
 
 int groundFloor() { return g_InteriorLayers[1] >= 0 ? g_InteriorLayers[1] : storeys().front(); }
 
