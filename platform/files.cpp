@@ -46,6 +46,71 @@ bool writeAll(int file, const QByteArray &content)
     return ::fsync(file) == 0 || errno == EINVAL; // EINVAL: a file system that has nothing to flush
 }
 
+/// A new file that takes the target's place once it is whole. What it can't do is told by `errno`.
+class Replacement
+{
+public:
+    explicit Replacement(const QString &path)
+    {
+        const QFileInfo info(path);
+        const QFileInfo target(info.exists() ? info.canonicalFilePath() : info.absoluteFilePath());
+        m_target = QFile::encodeName(target.filePath());
+        m_folder = QFile::encodeName(target.path());
+        // A name of its own: the target's may already be as long as names can be.
+        m_temporary = m_folder + "/.~" + QByteArray::number(QRandomGenerator::system()->generate64(), 36);
+        m_existed = ::stat(m_target.constData(), &m_old) == 0;
+        if (m_existed && S_ISDIR(m_old.st_mode)) {
+            errno = EISDIR;
+            return;
+        }
+        if (m_existed && ::access(m_target.constData(), W_OK) != 0)
+            return;
+        // Without a name at first where the file system can: then nothing is left when the program dies meanwhile.
+        m_file = ::open(m_folder.constData(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
+        if (m_file < 0) {
+            m_file = ::open(m_temporary.constData(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666);
+            m_named = m_file >= 0;
+        }
+    }
+    ~Replacement()
+    {
+        if (m_file >= 0)
+            ::close(m_file);
+        if (m_named)
+            ::unlink(m_temporary.constData());
+    }
+    Replacement(const Replacement &) = delete;
+    Replacement &operator=(const Replacement &) = delete;
+
+    bool isOpen() const { return m_file >= 0; }
+
+    bool write(const QByteArray &content)
+    {
+        if ((m_existed && ::fchmod(m_file, m_old.st_mode & 07777) != 0 && errno != EPERM && errno != ENOTSUP) ||
+            !writeAll(m_file, content) || !takeName() || ::rename(m_temporary.constData(), m_target.constData()) != 0)
+            return false;
+        m_named = false;
+        if (const int folder = ::open(m_folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); folder >= 0) {
+            ::fsync(folder);
+            ::close(folder);
+        }
+        return true;
+    }
+
+private:
+    bool takeName()
+    {
+        const QByteArray unnamed = "/proc/self/fd/" + QByteArray::number(m_file);
+        return m_named || (m_named = ::linkat(AT_FDCWD, unnamed.constData(), AT_FDCWD, m_temporary.constData(),
+                                              AT_SYMLINK_FOLLOW) == 0);
+    }
+
+    QByteArray m_target, m_folder, m_temporary;
+    struct stat m_old;
+    bool m_existed = false, m_named = false;
+    int m_file = -1;
+};
+
 /// The names in a folder by their lower-case form. Folders of ten thousand files are read once, not for each file.
 class FolderNames
 {
@@ -89,43 +154,13 @@ private:
 
 WriteResult replaceFile(const QString &path, const QByteArray &content)
 {
-    const QFileInfo info(path);
-    const QFileInfo target(info.exists() ? info.canonicalFilePath() : info.absoluteFilePath());
-    const QByteArray name = QFile::encodeName(target.filePath());
-    const QByteArray folder = QFile::encodeName(target.path());
-    // A name of its own: the target's may already be as long as names can be.
-    const QByteArray temporary = folder + "/.~" + QByteArray::number(QRandomGenerator::system()->generate64(), 36);
+    Replacement file(path);
+    return file.isOpen() && file.write(content) ? WriteResult::Done : resultOf(errno);
+}
 
-    struct stat old;
-    const bool existed = ::stat(name.constData(), &old) == 0;
-    if (existed && ::access(name.constData(), W_OK) != 0)
-        return resultOf(errno);
-
-    // Without a name at first where the file system can: then nothing is left when the program dies meanwhile.
-    int file = ::open(folder.constData(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
-    bool named = file < 0;
-    if (named)
-        file = ::open(temporary.constData(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0666);
-    if (file < 0)
-        return resultOf(errno);
-    const QByteArray unnamed = "/proc/self/fd/" + QByteArray::number(file);
-    const bool done = (!existed || ::fchmod(file, old.st_mode & 07777) == 0 || errno == EPERM || errno == ENOTSUP) &&
-                      writeAll(file, content) &&
-                      (named || (named = ::linkat(AT_FDCWD, unnamed.constData(), AT_FDCWD, temporary.constData(),
-                                                  AT_SYMLINK_FOLLOW) == 0)) &&
-                      ::rename(temporary.constData(), name.constData()) == 0;
-    const int error = errno;
-    ::close(file);
-    if (!done) {
-        if (named)
-            ::unlink(temporary.constData());
-        return resultOf(error);
-    }
-    if (const int directory = ::open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC); directory >= 0) {
-        ::fsync(directory);
-        ::close(directory);
-    }
-    return WriteResult::Done;
+WriteResult tryReplacing(const QString &path)
+{
+    return Replacement(path).isOpen() ? WriteResult::Done : resultOf(errno);
 }
 
 QList<std::pair<QString, QString>> renamedFiles(const QString &folder)

@@ -11,6 +11,9 @@ enum class WriteResult { Done, NoPermission, DiskFull, Failed };
 /// old file stays whole on every failure. Rights of an existing file are kept, a link is followed.
 WriteResult replaceFile(const QString &path, const QByteArray &content);
 
+/// Whether `replaceFile` could write there now; for work that takes long before it does. Leaves everything as it is.
+WriteResult tryReplacing(const QString &path);
+
 /// The path of the existing file or folder that the name means; empty when there is none. Letter case does not
 /// count, and a backslash parts names like a slash. A renamed file is found by its former name, while no other has
 /// that. Quick in large folders, too.

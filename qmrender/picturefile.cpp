@@ -4,10 +4,18 @@
 
 #include <QBuffer>
 #include <QFileInfo>
+#include <QImageWriter>
+
+static QByteArray formatOf(const QString &path) { return QFileInfo(path).suffix().toLower().toLatin1(); }
+
+bool qmrender::canSavePicture(const QString &path)
+{
+    return QImageWriter::supportedImageFormats().contains(formatOf(path)) && tryReplacing(path) == WriteResult::Done;
+}
 
 bool qmrender::savePicture(const QImage &picture, const QString &path)
 {
-    const QByteArray format = QFileInfo(path).suffix().toLower().toLatin1();
+    const QByteArray format = formatOf(path);
     QBuffer buffer;
     return picture.save(&buffer, format.constData(), format.startsWith("jp") ? 95 : -1) &&
            replaceFile(path, buffer.data()) == WriteResult::Done;

@@ -23,9 +23,12 @@ TEST(ReplaceFile, KeepsTheOldFileWholeWhenItFails)
     {
         const OrdinaryRights rights; // the folder belongs to root or is made read-only
         QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::ExeOwner);
+        EXPECT_EQ(tryReplacing(path), WriteResult::NoPermission);
         EXPECT_EQ(replaceFile(path, "second"), WriteResult::NoPermission);
         QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     }
+    EXPECT_EQ(tryReplacing(folder.path()), WriteResult::Failed);
+    EXPECT_EQ(tryReplacing(path), WriteResult::Done);
     EXPECT_EQ(contentOf(path), "first");
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 1);
 }

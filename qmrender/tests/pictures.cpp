@@ -120,7 +120,9 @@ TEST_F(Tracing, TheProgramEndsWithAMessageAndACode)
                                              {u"good -w 0 -o b.png"_s, 2},
                                              {u"cut -o b.png"_s, 3},
                                              {u"missing -o b.png"_s, 3},
-                                             {u"good -n 1 -o none/b.png"_s, 4}};
+                                             {u"cut -o a.png"_s, 3},
+                                             {u"good -t 3600 -o none/b.png"_s, 4},
+                                             {u"good -t 3600 -o b.unknown"_s, 4}};
     for (const auto &[arguments, code] : calls) {
         QProcess program;
         program.setWorkingDirectory(folder.path());
