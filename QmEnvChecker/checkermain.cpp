@@ -1,11 +1,10 @@
 #include "QmEnvChecker/checker.h"
-#include "controls/style.h"
+#include "controls/program.h"
 
-#include <QApplication>
+using namespace Qt::StringLiterals;
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    applyStyle(application);
+    const Program program(argc, argv, {{}, u"このコンピューターで３Ｄの表示が正しく動くかを調べます。"_s});
     Checker().exec();
 }

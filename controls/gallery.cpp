@@ -9,10 +9,10 @@
 #include "controls/numberedit.h"
 #include "controls/picturebutton.h"
 #include "controls/pictures.h"
+#include "controls/program.h"
 #include "controls/scrollbar.h"
 #include "controls/slider.h"
 #include "controls/split.h"
-#include "controls/style.h"
 #include "controls/tabstrip.h"
 #include "controls/thumbnailgrid.h"
 #include "controls/toolbar.h"
@@ -332,8 +332,7 @@ QWidget *picturesPage()
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    applyStyle(application);
+    const Program program(argc, argv, {u"[絵の名前]"_s, u"部品と絵の一覧を表示します。"_s});
 
     QMainWindow window;
     window.setWindowTitle(u"部品と絵の一覧"_s);
@@ -358,7 +357,7 @@ int main(int argc, char **argv)
     window.show();
 
     // With a file name: a picture of each page, for looking at without a display.
-    if (application.arguments().size() > 1) {
+    if (program.arguments().size() > 1) {
         QTimer::singleShot(800, &window, [&] {
             for (int page = 0; page < pages->count(); ++page) {
                 pages->setCurrentIndex(page);
@@ -366,10 +365,10 @@ int main(int argc, char **argv)
                     QApplication::processEvents();
                     QThread::msleep(10);
                 }
-                window.grab().save(u"%1-%2.png"_s.arg(application.arguments()[1]).arg(page + 1));
+                window.grab().save(u"%1-%2.png"_s.arg(program.arguments()[1]).arg(page + 1));
             }
             QApplication::quit();
         });
     }
-    return application.exec();
+    return program.exec();
 }

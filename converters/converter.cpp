@@ -1,8 +1,8 @@
 #include "converters/converter.h"
 
-#include "controls/pictures.h"
+#include "controls/program.h"
 #include "controls/savefiledialog.h"
-#include "controls/style.h"
+#include "platform/files.h"
 
 #include <QtWidgets>
 #include <future>
@@ -88,14 +88,20 @@ void attachToCaller(QWidget &dialog)
 int run(int argc, char **argv, const Converter &converter)
 {
     const bool silent = std::find(argv, argv + argc, std::string_view("-o")) != argv + argc;
+    const ProgramUsage usage{.arguments = u"データ.q3d [-o 出力ファイル]"_s,
+                             .purpose =
+                                 u"データを「%1」に変換します。-o があれば、何もたずねません。"_s.arg(converter.filter),
+                             .readsDashes = true};
+    answerCommandLine(argc, argv, usage);
     const std::unique_ptr<QCoreApplication> application(silent ? new QCoreApplication(argc, argv)
-                                                               : new QApplication(argc, argv));
-    if (!silent) {
-        applyStyle(*qApp);
-        QApplication::setWindowIcon(Pictures::icon(u"program"_s));
+                                                               : new Program(argc, argv, usage));
+    if (!silent)
         QApplication::setQuitOnLastWindowClosed(false);
-    }
     const QString design = QCoreApplication::arguments().value(1), target = optionValue(u"-o"_s);
+    if (silent && (!QDir().mkpath(QFileInfo(target).path()) || tryReplacing(target) != WriteResult::Done)) {
+        tell(converter, QMessageBox::Warning, notWritten(target));
+        return NotWritten;
+    }
     const std::optional<Model> model =
         silent ? readModel(design)
                : withWindow(converter, u"データを準備しています..."_s, [&] { return readModel(design); });

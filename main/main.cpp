@@ -1,4 +1,4 @@
-#include "controls/style.h"
+#include "controls/program.h"
 #include "engine/session.h"
 #include "main/app/handover.h"
 #include "main/app/shutdown.h"
@@ -7,7 +7,6 @@
 #include "main/mainwindow/mainwindow.h"
 #include "platform/log.h"
 
-#include <QApplication>
 #include <QMessageBox>
 #include <QThread>
 
@@ -15,14 +14,14 @@ namespace
 {
 
 /// The one place where exceptions end.
-class Application : public QApplication
+class Application : public Program
 {
 public:
-    using QApplication::QApplication;
+    using Program::Program;
     bool notify(QObject *receiver, QEvent *event) override
     {
         try {
-            return QApplication::notify(receiver, event);
+            return Program::notify(receiver, event);
         } catch (const std::exception &error) {
             if (QThread::currentThread() != thread())
                 throw;
@@ -54,9 +53,12 @@ int run(const StartOptions &options)
 
 int main(int argc, char **argv)
 {
-    Application application(argc, argv);
+    Application application(
+        argc, argv,
+        {QStringLiteral("[データ]"), QStringLiteral("住まいとインテリアを３Ｄでデザインします。\n"
+                                                    "  データ     .q3d、.rxm、.rxs のファイル\n"
+                                                    "  /direct    連携するプログラムを使いません")});
     application.setQuitOnLastWindowClosed(false); // the window hides while other programs of the suite work for it
-    applyStyle(application);
 
     const StartOptions options = startOptions(QCoreApplication::arguments().mid(1));
     switch (takeLockOrHandOver(options.file)) {

@@ -1,7 +1,6 @@
 // The news panel in a window of its own. F5 fetches again.
 
-#include "controls/pictures.h"
-#include "controls/style.h"
+#include "controls/program.h"
 #include "news/newscontrol.h"
 
 #include <QtWidgets>
@@ -10,11 +9,9 @@ using namespace Qt::StringLiterals;
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    applyStyle(application);
+    const Program program(argc, argv, {{}, u"お知らせを表示します。"_s});
     CQxRSSOcxCtrl news;
     news.setWindowTitle(u"３Ｄドミバデザイナー お知らせ"_s);
-    news.setWindowIcon(Pictures::icon(u"program"_s));
     new QShortcut(QKeySequence::Refresh, &news, [&news] { news.FetchNews(); });
     if (storedText("Directories", "CommonDataDir", Branch::Machine).isEmpty())
         news.KeyName = Branch::User;

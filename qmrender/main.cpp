@@ -1,10 +1,9 @@
 // The ray tracer of the high-quality image (docs/rendering.md).
 
-#include "controls/style.h"
+#include "controls/program.h"
 #include "qmrender/picturefile.h"
 #include "qmrender/resultwindow.h"
 
-#include <QApplication>
 #include <QCommandLineParser>
 #include <QMessageBox>
 
@@ -13,6 +12,12 @@ using namespace qmrender;
 
 namespace
 {
+const ProgramUsage usage{.arguments =
+                             u"シーン.rxb [-w 横] [-h 縦] [-s サウンド] [-fx CATARACTLV=1～255] [-fx COLORSENSE=1|2] "
+                             "[-o 画像ファイル] [-n 回数] [-t 秒]"_s,
+                         .purpose = u"高画質イメージを作ります。-o があれば、ウィンドウを開かずに保存します。"_s,
+                         .readsDashes = true};
+
 enum ExitCode { Done = 0, WrongCall = 2, BadScene = 3, NotWritten = 4 };
 
 int fail(ExitCode code, const QString &message)
@@ -37,6 +42,11 @@ engine::Vision visionOf(const QStringList &effects)
     return vision;
 }
 
+int failToWrite(const QString &path)
+{
+    return fail(NotWritten, u"「%1」に保存できません。保存先と拡張子を確認してください。"_s.arg(path));
+}
+
 int renderToFile(const engine::RenderScene &scene, const Order &order, const QString &path)
 {
     try {
@@ -45,7 +55,7 @@ int renderToFile(const engine::RenderScene &scene, const Order &order, const QSt
     } catch (const std::bad_alloc &) {
         return fail(NotWritten, u"メモリが足りません。出力サイズを小さくしてください。"_s);
     }
-    return fail(NotWritten, u"「%1」を保存できませんでした。"_s.arg(path));
+    return failToWrite(path);
 }
 
 int run()
@@ -55,9 +65,10 @@ int run()
     for (const QString &name : u"w h s fx o n t"_s.split(u' '))
         line.addOption({name, {}, name});
     if (!line.parse(QCoreApplication::arguments()) || line.positionalArguments().size() != 1)
-        return fail(WrongCall, u"使い方: qmrender シーン.rxb [-w 横] [-h 縦] [-s サウンド] [-fx CATARACTLV=1～255] "
-                               "[-fx COLORSENSE=1|2] [-o 画像ファイル] [-n 回数] [-t 秒]"_s);
-    const QString path = line.positionalArguments().first();
+        return fail(WrongCall, u"使い方: qmrender "_s + usage.arguments);
+    const QString path = line.positionalArguments().first(), target = line.value(u"o"_s);
+    if (line.isSet(u"o"_s) && !canSavePicture(target)) // said now, not after an hour
+        return failToWrite(target);
     std::optional<engine::RenderScene> scene = readScene(path);
     if (!scene)
         return fail(BadScene, u"シーンファイル「%1」を読み込めません。"_s.arg(path));
@@ -72,7 +83,7 @@ int run()
     if (order.size.isEmpty() || std::max(order.size.width(), order.size.height()) > LargestSide)
         return fail(WrongCall, u"出力サイズは、縦横とも1～%1ピクセルで指定してください。"_s.arg(LargestSide));
     if (line.isSet(u"o"_s))
-        return renderToFile(*scene, order, line.value(u"o"_s));
+        return renderToFile(*scene, order, target);
 
     ResultWindow window(std::move(*scene), order, line.value(u"s"_s));
     window.show();
@@ -83,10 +94,10 @@ int run()
 int main(int argc, char **argv)
 {
     if (std::find(argv, argv + argc, std::string_view("-o")) != argv + argc) {
+        answerCommandLine(argc, argv, usage);
         const QCoreApplication application(argc, argv);
         return run();
     }
-    QApplication application(argc, argv);
-    applyStyle(application);
+    const Program program(argc, argv, usage);
     return run();
 }

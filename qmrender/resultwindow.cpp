@@ -1,6 +1,5 @@
 #include "qmrender/resultwindow.h"
 
-#include "controls/pictures.h"
 #include "controls/savefiledialog.h"
 #include "platform/system.h"
 #include "platform/usersettings.h"
@@ -61,7 +60,6 @@ ResultWindow::ResultWindow(engine::RenderScene scene, const Order &order, const 
       m_stopButton(new QPushButton(u"中止(&A)"_s)), m_saveButton(new QPushButton(u"保存(&S)..."_s))
 {
     setWindowTitle(u"高画質イメージ (%1×%2)"_s.arg(order.size.width()).arg(order.size.height()));
-    setWindowIcon(Pictures::icon(u"program"_s));
     m_progress->setRange(0, ProgressSteps);
     m_progress->setValue(0);
     m_progress->setTextVisible(false);

@@ -1,11 +1,10 @@
-#include "controls/style.h"
+#include "controls/program.h"
 #include "support/supportdialog.h"
 
-#include <QApplication>
+using namespace Qt::StringLiterals;
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    applyStyle(application);
+    const Program program(argc, argv, {{}, u"動作環境を調べて、問い合わせのメールを作ります。"_s}, u"domiva-support"_s);
     CSupportDeskDlg().exec();
 }

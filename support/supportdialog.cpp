@@ -1,6 +1,5 @@
 #include "support/supportdialog.h"
 
-#include "controls/pictures.h"
 #include "platform/folders.h"
 #include "platform/usersettings.h"
 #include "support/association.h"
@@ -14,7 +13,6 @@ using namespace Qt::StringLiterals;
 CSupportDeskDlg::CSupportDeskDlg() : m_report(new QPlainTextEdit), m_logging(new QCheckBox(u"ログ取得(&E)"_s))
 {
     setWindowTitle(u"３ＤドミバデザイナーVE4 サポートツール"_s);
-    setWindowIcon(Pictures::icon(u"program"_s));
     m_report->setReadOnly(true);
     m_report->setTextInteractionFlags(Qt::TextBrowserInteraction);
     m_logging->setChecked(storedNumber("Environment", "Logging").value_or(0));

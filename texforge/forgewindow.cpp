@@ -1,6 +1,5 @@
 #include "texforge/forgewindow.h"
 
-#include "controls/pictures.h"
 #include "controls/savefiledialog.h"
 #include "controls/slider.h"
 #include "engine/files.h"
@@ -22,7 +21,6 @@ ForgeWindow::ForgeWindow(bool inPlace)
       m_pixels(new QLabel), m_status(new QLabel)
 {
     setWindowTitle(inPlace ? u"テクスチャ加工"_s : u"テクスチャ・背景作成"_s);
-    setWindowIcon(Pictures::icon(u"program"_s));
     auto *buttons = new QDialogButtonBox;
     if (!inPlace)
         connect(buttons->addButton(u"画像を開く(&O)..."_s, QDialogButtonBox::ResetRole), &QPushButton::clicked, this,

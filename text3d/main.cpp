@@ -1,11 +1,13 @@
-#include "controls/style.h"
+#include "controls/program.h"
 #include "text3d/textprogram.h"
 
-#include <QApplication>
+using namespace Qt::StringLiterals;
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    applyStyle(application);
+    const Program program(argc, argv,
+                          {.arguments = u"[書き出すスクリプト.rxs] [設定ファイル.rxp]"_s,
+                           .purpose = u"３Ｄ文字を作ります。"_s,
+                           .readsDashes = true});
     return CQw3DCharApp::InitInstance(CMyCommandLineInfo(QCoreApplication::arguments().mid(1)));
 }

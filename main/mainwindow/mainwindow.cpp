@@ -1,6 +1,5 @@
 #include "main/mainwindow/mainwindow.h"
 
-#include "controls/pictures.h"
 #include "controls/tabstrip.h"
 #include "main/core/commandform.h"
 #include "main/core/naviinfo.h"
@@ -40,7 +39,6 @@ MainWindow *MainWindow::instance() { return theWindow; }
 MainWindow::MainWindow()
 {
     theWindow = this;
-    QGuiApplication::setWindowIcon(Pictures::icon(QStringLiteral("program"))); // also for windows without an owner
     // A full-HD screen at 200 % is lower than that.
     setMinimumSize(QSize(800, 576).boundedTo(screen()->availableSize() - QSize(0, 30)));
     setContextMenuPolicy(Qt::PreventContextMenu);

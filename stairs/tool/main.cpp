@@ -5,6 +5,7 @@
 #include "engine/materials.h"
 #include "engine/script/scenescript.h"
 #include "engine/session.h"
+#include "platform/commandline.h"
 #include "platform/filecontent.h"
 #include "stairs/description.h"
 #include "stairs/qbustair.h"
@@ -90,11 +91,13 @@ int fail(const QString &message, int code = 1)
 
 int main(int argc, char **argv)
 {
+    const ProgramUsage usage{u"階段の定義.ini 出力ファイル(.q3d または .rxs)"_s, u"定義のとおりに階段を作ります。"_s};
+    answerCommandLine(argc, argv, usage);
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QGuiApplication application(argc, argv);
     const QStringList arguments = application.arguments();
     if (arguments.size() != 3)
-        return fail(u"使い方: build-stairs 階段の定義.ini 出力ファイル(.q3d または .rxs)"_s, 2);
+        return fail(u"使い方: build-stairs "_s + usage.arguments, 2);
     const QFileInfo source(arguments[1]);
     const QString &target = arguments[2];
     if (!source.isFile() || !source.isReadable())
