@@ -1,7 +1,6 @@
 #include "QmEnvChecker/checker.h"
 
 #include "QmEnvChecker/samples.h"
-#include "controls/pictures.h"
 #include "platform/folders.h"
 #include "platform/library.h"
 
@@ -37,7 +36,6 @@ Checker::Checker()
 {
     using enum QDialogButtonBox::StandardButton;
     setWindowTitle(u"動作環境チェック"_s);
-    setWindowIcon(Pictures::icon(u"program"_s));
     m_text->setWordWrap(true);
     m_text->setAlignment(Qt::AlignTop);
     connect(m_buttons->addButton(Yes), &QPushButton::clicked, this, [this] { judge(Alike); });
@@ -82,7 +80,7 @@ void Checker::startTest()
     const QString orderFile = m_folder.filePath(u"order.ini"_s);
     QFile::remove(order.ResultFile);
     order.write(orderFile);
-    m_viewer.start(0, findProgram(ViewerName), {orderFile});
+    m_viewer.start(0, findProgram(ViewerProgram), {orderFile});
 }
 
 int Checker::answer(quint32 kind)
@@ -99,7 +97,7 @@ void Checker::judge(const QString &verdict)
 {
     m_verdicts += verdict;
     offerAnswers(false);
-    sendMessage(ViewerName, CloseViewer, QByteArray::number(m_number));
+    sendMessage(viewerName(m_number), CloseViewer, QByteArray::number(m_number));
 }
 
 void Checker::viewerEnded()
@@ -132,6 +130,6 @@ void Checker::done(int result)
 {
     m_ended = true;
     if (m_viewerIsUp)
-        sendMessage(ViewerName, CloseViewer, {});
+        sendMessage(viewerName(m_number), CloseViewer, {});
     QDialog::done(result);
 }

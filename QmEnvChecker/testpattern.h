@@ -31,7 +31,9 @@ enum TestMessage {
     ViewerClosed = 1036,
     ViewerStarted = 1037, // with the result
 };
-inline const QString ViewerName = QStringLiteral("QmEnvViewer");
+inline const QString ViewerProgram = QStringLiteral("QmEnvViewer");
+// Each checker has a viewer of its own, so that neither another checker nor what that has left behind is in its way.
 inline QString checkerName(int hwnd) { return QStringLiteral("QmEnvChecker-%1").arg(hwnd); }
+inline QString viewerName(int hwnd) { return QStringLiteral("QmEnvViewer-%1").arg(hwnd); }
 
 constexpr int TestPictureSize = 320;

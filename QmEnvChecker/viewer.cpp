@@ -1,6 +1,5 @@
 #include "QmEnvChecker/viewer.h"
 
-#include "controls/pictures.h"
 #include "engine/options.h"
 #include "engine/pictures.h"
 #include "panes/paneview.h"
@@ -48,7 +47,6 @@ CQmEnvViewerDlg::CQmEnvViewerDlg()
     : m_sample(new QLabel(this)), m_pane(std::make_unique<PaneView>(PanePerspective, this))
 {
     setWindowTitle(ReadViewerTitle());
-    setWindowIcon(Pictures::icon(u"program"_s));
     setAttribute(Qt::WA_ShowWithoutActivating); // the checker asks the question
     setBackgroundRole(QPalette::WindowText);    // seen as the line between the pictures
     setAutoFillBackground(true);
@@ -142,10 +140,11 @@ int CQmEnvViewerDlg::answer(quint32 kind, const QByteArray &content)
 
 int runViewer(const QString &orderFile)
 {
+    const QString name = viewerName(TestPatternIni::read(orderFile).hwnd);
     CQmEnvViewerDlg viewer;
-    const MessageReceiver receiver(ViewerName, std::bind_front(&CQmEnvViewerDlg::answer, &viewer));
+    const MessageReceiver receiver(name, std::bind_front(&CQmEnvViewerDlg::answer, &viewer));
     if (!receiver.isListening()) {
-        sendMessage(ViewerName, ViewerToFront, {});
+        sendMessage(name, ViewerToFront, {});
         return TestShown;
     }
     auto splash = ShowSplash();

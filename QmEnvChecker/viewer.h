@@ -34,5 +34,5 @@ private:
     std::unique_ptr<PaneView> m_pane; // ends before the engine
 };
 
-/// The viewer's whole run; gives the `TestResult`. A second viewer only brings the first to the front.
+/// The viewer's whole run; gives the `TestResult`. A checker's second viewer only brings its first to the front.
 int runViewer(const QString &orderFile);

@@ -54,7 +54,7 @@ TEST(EnvViewer, ReportsMissingAndBrokenFiles)
     replaceFile(folder.filePath(u"broken.q3d"_s), "no design");
     for (const auto &[model, code] : {std::pair{u"missing.q3d"_s, 3}, {u"broken.q3d"_s, 5}}) {
         TestPatternIni{sample(u"plain.bmp"_s), folder.filePath(model), result, {}, {}}.write(order);
-        EXPECT_EQ(runAndWait(findProgram(ViewerName), {order}), code);
+        EXPECT_EQ(runAndWait(findProgram(ViewerProgram), {order}), code);
         EXPECT_EQ(readResult(result), code);
     }
 }
