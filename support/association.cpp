@@ -20,14 +20,20 @@ QString textOf(const QString &path)
 
 QString shipped(const QString &name) { return textOf(dataFolder() + u"/desktop/"_s + name); }
 
-/// The shipped entry relies on the desktop's search paths. This one tells where the program and its picture are.
-QString entryWithPaths()
+/// The line of an entry that starts the program beside this one.
+QString commandLine()
 {
     QString program = findProgram(Designer); // quoted for the command line, and once more as a value of the entry
     program.replace(QRegularExpression(uR"((["`$\\]))"_s), uR"(\\1)"_s).replace(u'\\', uR"(\\)"_s);
     program.replace(u'%', "%%"_L1).replace(u'\n', "\\n"_L1);
+    return u"Exec=\"%1\""_s.arg(program);
+}
+
+/// The shipped entry relies on the desktop's search paths. This one tells where the program and its picture are.
+QString entryWithPaths()
+{
     return shipped(EntryName)
-        .replace(u"Exec="_s + Designer, u"Exec=\""_s + program + u'"')
+        .replace(u"Exec="_s + Designer, commandLine())
         .replace("Icon=domiva-designer"_L1, u"Icon="_s + dataFolder() + u"/pictures/program.svg"_s);
 }
 
@@ -53,9 +59,7 @@ QString AssociatedProgram(const QString &mediaType)
 bool designsAreAssociated()
 {
     const QString entry = textOf(QStandardPaths::locate(QStandardPaths::ApplicationsLocation, EntryName));
-    const bool isOnPath = QFileInfo(QStandardPaths::findExecutable(Designer)) == QFileInfo(findProgram(Designer));
-    return (entry == entryWithPaths() || (entry == shipped(EntryName) && isOnPath)) &&
-           AssociatedProgram(DesignType) == EntryName;
+    return entry.contains(commandLine()) && AssociatedProgram(DesignType) == EntryName;
 }
 
 QString associateDesigns()
