@@ -3,6 +3,7 @@
 #include "platform/usersettings.h"
 
 #include <QFileInfo>
+#include <span>
 
 using namespace Qt::StringLiterals;
 
@@ -18,22 +19,22 @@ namespace
 
 void answerCommandLine(int argc, char **argv, const ProgramUsage &usage)
 {
-    for (int i = 1; i < argc; ++i) {
-        const QString option = QString::fromLocal8Bit(argv[i]),
-                      program = QFileInfo(QString::fromLocal8Bit(argv[0])).fileName();
-        if (!option.startsWith(u"--"_s))
-            continue;
-        if (option == u"--version") {
-            const QString version = storedText("VersionInfo", "CurrentVersion", Branch::Machine);
-            printf("%s %s\n", qUtf8Printable(program), qUtf8Printable(version));
-        } else if (option == u"--help") {
+    const QString program = QFileInfo(QString::fromLocal8Bit(argv[0])).fileName();
+    for (const char *argument : std::span(argv, size_t(argc)).subspan(1)) {
+        const QString option = QString::fromLocal8Bit(argument);
+        if (option == u"--help") {
             const QString call = (program + u' ' + usage.arguments).trimmed();
             printf("使い方: %s\n%s\n\n  --help     使い方を表示します\n  --version  バージョンを表示します\n",
                    qUtf8Printable(call), qUtf8Printable(usage.purpose));
-        } else {
-            refuseOption(option);
+            leave(EXIT_SUCCESS);
         }
-        leave(EXIT_SUCCESS);
+        if (option == u"--version") {
+            const QString version = storedText("VersionInfo", "CurrentVersion", Branch::Machine);
+            printf("%s %s\n", qUtf8Printable(program), qUtf8Printable(version));
+            leave(EXIT_SUCCESS);
+        }
+        if (option.startsWith(u"--"_s))
+            refuseOption(option);
     }
 }
 
