@@ -2,6 +2,7 @@
 
 #include "catalog/db/folders.h"
 #include "companions/partattributes.h"
+#include "formats/filekinds.h"
 #include "platform/files.h"
 
 #include <QDir>
@@ -28,8 +29,7 @@ const TextColumn textColumns[] = {
 
 bool isCatalogued(const QString &name, SearchKind kind)
 {
-    const auto endsIn = [&](QLatin1StringView ending) { return name.endsWith(ending, Qt::CaseInsensitive); };
-    return kind == SearchKind::Parts ? endsIn(".Q3D"_L1) : endsIn(".QTB"_L1) || endsIn(".QTM"_L1);
+    return isFileFor(kind == SearchKind::Parts ? InPartsSearch : InTextureSearch, name);
 }
 
 QString dateOf(const QString &file)

@@ -3,6 +3,7 @@
 #include "catalog/indexer.h"
 #include "catalog/settings.h"
 #include "catalog/windows/progressdialog.h"
+#include "formats/filekinds.h"
 #include "platform/files.h"
 #include "platform/library.h"
 #include "platform/system.h"
@@ -100,13 +101,14 @@ bool CQX_Lib::CompactDatabase()
 
 bool CQX_Lib::AddParts(const QString &path)
 {
-    const QString file = findFile(QFileInfo(path).absoluteFilePath()), ending = file.right(4).toUpper();
-    if (ending != ".Q3D"_L1 && ending != ".QTB"_L1)
+    const QString file = findFile(QFileInfo(path).absoluteFilePath());
+    const RxFileKind kind = fileKind(file);
+    if (kind != FilePart && kind != FileQtb)
         return false;
     bool written = false;
     withDatabase(u"AddParts "_s + file, [&](CQX_DBConnection &database, Progress &progress) {
         Indexer indexer(database, m_library, progress);
-        written = indexer.add(file, ending == ".Q3D"_L1 ? SearchKind::Parts : SearchKind::Textures) && indexer.write();
+        written = indexer.add(file, kind == FilePart ? SearchKind::Parts : SearchKind::Textures) && indexer.write();
     });
     return written;
 }

@@ -1,12 +1,10 @@
 #include "controls/thumbnailgrid.h"
 
-#include "platform/bitmaphead.h"
+#include "formats/picturefile.h"
 
 #include <QAbstractListModel>
 #include <QCache>
-#include <QFile>
 #include <QFileInfo>
-#include <QImageReader>
 #include <QMouseEvent>
 #include <QMutex>
 #include <QPainter>
@@ -24,24 +22,6 @@ namespace
 constexpr int margin = 6;
 constexpr int cacheKilobytes = 64 * 1024;
 } // namespace
-
-QImage loadThumbnail(const QString &path, const QSize &size)
-{
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly) || isCutShort(file))
-        return {};
-    QImageReader reader(&file);
-    reader.setDecideFormatFromContent(true);
-    reader.setAutoTransform(true);
-    const QSize full = reader.size();
-    if (full.isValid()) {
-        const bool turned = reader.transformation() & QImageIOHandler::TransformationRotate90;
-        const QSize room = turned ? size.transposed() : size;
-        if (full.width() > room.width() || full.height() > room.height())
-            reader.setScaledSize(full.scaled(room, Qt::KeepAspectRatio).expandedTo({1, 1}));
-    }
-    return reader.read();
-}
 
 /// The files with their pictures. What is asked for and not there yet is loaded; every answer repaints its item.
 class ThumbnailGrid::Model : public QAbstractListModel
@@ -163,7 +143,7 @@ private:
         emit dataChanged(index(request.row), index(request.row));
     }
 
-    Loader m_loader = loadThumbnail;
+    Loader m_loader = [](const QString &path, const QSize &size) { return readPicture(path, size); };
     QCache<int, QPixmap> m_cache;
     QSet<int> m_loading;
     int m_generation = 0;

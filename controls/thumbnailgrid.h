@@ -56,6 +56,3 @@ private:
     bool m_quiet = false;
     bool m_pressedOnGround = false;
 };
-
-/// The default loader of ThumbnailGrid.
-QImage loadThumbnail(const QString &path, const QSize &size);

@@ -1,8 +1,9 @@
 #include "dialogs/designfiles.h"
 
-#include "controls/thumbnailgrid.h"
 #include "dialogs/floorplanfile.h"
 #include "engine/files.h"
+#include "formats/filekinds.h"
+#include "formats/picturefile.h"
 
 #include <QDirIterator>
 #include <QStandardPaths>
@@ -11,14 +12,19 @@ using namespace Qt::StringLiterals;
 
 CFileItem::Kind designKind(const QString &path)
 {
-    static constexpr std::pair<QLatin1StringView, CFileItem::Kind> kinds[] = {
-        {".q3d"_L1, CFileItem::Model}, {".rxm"_L1, CFileItem::Model},   {".qwd"_L1, CFileItem::FloorPlan},
-        {".y3d"_L1, CFileItem::Y3D},   {".dxf"_L1, CFileItem::Drawing},
-    };
-    for (const auto &[ending, kind] : kinds)
-        if (path.endsWith(ending, Qt::CaseInsensitive))
-            return kind;
-    return CFileItem::Other;
+    switch (fileKind(path)) {
+    case FilePart:
+    case FileModel:
+        return CFileItem::Model;
+    case FileFloorPlan:
+        return CFileItem::FloorPlan;
+    case FileY3D:
+        return CFileItem::Y3D;
+    case FileDxf:
+        return CFileItem::Drawing;
+    default:
+        return CFileItem::Other;
+    }
 }
 
 static bool canBeShown(const CFileItem &item)
@@ -48,7 +54,7 @@ std::vector<CFileItem> listDesigns(const QString &folder)
 QImage designPicture(const QString &path, const QSize &size)
 {
     const QImage picture =
-        designKind(path) == CFileItem::FloorPlan ? ReadDiruvaThumbnail(path) : loadThumbnail(path, size);
+        designKind(path) == CFileItem::FloorPlan ? ReadDiruvaThumbnail(path) : readPicture(path, size);
     if (picture.isNull())
         return {};
     return picture.scaled(picture.size().scaled(size, Qt::KeepAspectRatio).expandedTo({1, 1}), Qt::IgnoreAspectRatio,

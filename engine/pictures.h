@@ -1,15 +1,12 @@
 #pragma once
-// Pictures in any format, told by their content and not by their ending.
+// Pictures as scenes keep them.
 
-#include <QByteArray>
-#include <QImage>
-
-/// Null when the bytes are no picture. Photos stand upright as their camera noted.
-QImage decodePicture(const QByteArray &file);
-QImage readPicture(const QString &path);
+#include "formats/picturefile.h"
 
 /// On a wall of a house, a texture with more pixels a side looks the same.
 constexpr int LongestTextureSide = 2048;
+/// The picture's file, or another of a format that every machine reads.
+QByteArray commonPicture(const QByteArray &file);
 /// A texture's file as scenes keep it. A large photograph becomes a JPEG, of which twenty are no burden. Large
 /// drawings, and what has to stay `exact` because its black stands for holes, become a PNG.
 QByteArray lightPicture(const QByteArray &file, bool exact = false);

@@ -1,5 +1,6 @@
 #include "proppane/web.h"
 
+#include "formats/filekinds.h"
 #include "platform/codepage.h"
 #include "platform/files.h"
 #include "proppane/texts.h"
@@ -49,10 +50,10 @@ std::optional<QString> kitchenSeries(const QString &series)
 
 std::optional<PartsDetailRecord> ReadRecordForSearch(const QString &path)
 {
-    if (path.endsWith(".q3d"_L1, Qt::CaseInsensitive)) {
+    if (fileKind(path) == FilePart) {
         if (const std::optional<PartDetails> part = readPartDetails(path))
             return part->record;
-    } else if (path.endsWith(".qtb"_L1, Qt::CaseInsensitive)) {
+    } else if (fileKind(path) == FileQtb) {
         if (std::optional<PictureAttributes> picture = readPictureDetails(path)) {
             picture->record.Series.clear(); // a material is not searched by it
             return picture->record;

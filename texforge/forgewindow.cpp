@@ -4,6 +4,7 @@
 #include "controls/slider.h"
 #include "engine/files.h"
 #include "engine/pictures.h"
+#include "formats/filekinds.h"
 #include "platform/library.h"
 #include "texforge/cropview.h"
 
@@ -151,8 +152,9 @@ bool ForgeWindow::openPicture(const QString &path)
     const bool tooLarge = Qmi_GetBmpSize(path, size) >= 0 && std::max(size.width, size.height) > LongestPhoto;
     const QImage photo = tooLarge ? QImage() : readPicture(path);
     if (photo.isNull()) {
-        const QString why = tooLarge ? u"「%1」は大きすぎます。"_s : u"「%1」は画像として読み込めません。"_s;
-        QMessageBox::warning(this, windowTitle(), why.arg(QFileInfo(path).fileName()));
+        QMessageBox::warning(this, windowTitle(),
+                             tooLarge ? u"「%1」は大きすぎます。"_s.arg(QFileInfo(path).fileName())
+                                      : unreadablePicture(path));
         return false;
     }
     m_source = path;
@@ -177,7 +179,7 @@ bool ForgeWindow::openPicture(const QString &path)
 
 void ForgeWindow::choosePicture()
 {
-    const QString patterns = u"*.jpg *.jpeg *.png *.bmp *.gif *.qtb"_s;
+    const QString patterns = filePatterns(InPictureTool).join(u' ');
     QString folder = m_source.isEmpty() ? QStandardPaths::writableLocation(QStandardPaths::PicturesLocation)
                                         : QFileInfo(m_source).path();
     if (!QFileInfo(folder).isDir())

@@ -1,5 +1,6 @@
 #include "catalog/db/folders.h"
 
+#include "formats/filekinds.h"
 #include "platform/files.h"
 
 #include <QCollator>
@@ -45,10 +46,9 @@ QStringList favouriteFolders(const QString &library, SearchKind kind)
 
 bool isListed(const QString &name, SearchKind kind)
 {
-    const QString ending = name.right(4).toUpper();
     if (kind == SearchKind::Parts)
-        return ending == ".Q3D"_L1;
-    return ending == ".BMP"_L1 || (kind == SearchKind::Textures && (ending == ".QTB"_L1 || ending == ".QTM"_L1));
+        return isFileFor(InPartsSearch, name);
+    return fileKind(name) == FileBmp || (kind == SearchKind::Textures && isFileFor(InTextureSearch, name));
 }
 
 void addOwnFiles(const QString &folder, QStringList names, SearchKind kind, QStringList &files)

@@ -5,6 +5,7 @@
 #include "catalog/pictures.h"
 #include "catalog/settings.h"
 #include "catalog/windows/progressdialog.h"
+#include "formats/filekinds.h"
 #include "platform/codepage.h"
 #include "platform/files.h"
 
@@ -19,8 +20,8 @@ namespace
 QString rankedName(const PARTNAME &entry, SearchKind kind)
 {
     const QString name = entry.FileName.trimmed().toUpper();
-    const QStringList endings = kind == SearchKind::Parts ? QStringList{u".Q3D"_s} : QStringList{u".QTB"_s, u".QTM"_s};
-    return endings.contains(name.right(4)) ? name : name + endings.first();
+    const bool part = kind == SearchKind::Parts;
+    return isFileFor(part ? InPartsSearch : InTextureSearch, name) ? name : name + (part ? u".Q3D"_s : u".QTB"_s);
 }
 
 int nearest(int index, const QList<PARTNAME> &list) { return std::max(std::min(index, int(list.size()) - 1), 0); }

@@ -4,6 +4,7 @@
 #include "catalog/online/popularity.h"
 #include "catalog/settings.h"
 #include "catalog/windows/progressdialog.h"
+#include "formats/filekinds.h"
 #include "platform/usersettings.h"
 
 #include <QMessageBox>
@@ -46,7 +47,7 @@ void CQX_Lib::CountUp(const QString &file)
         UpdatePopularity(Showing::OverOwner);
     }
     const QString name = storedKey(file).section(u'\\', -1);
-    if (takesPart() && QStringList{u".Q3D"_s, u".QTB"_s, u".QTM"_s}.contains(name.right(4)))
+    if (takesPart() && isFileFor(InPartsSearch | InTextureSearch, name))
         ++m_uses[name];
 }
 

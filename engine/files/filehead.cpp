@@ -6,7 +6,6 @@
 #include "platform/files.h"
 
 #include <QFile>
-#include <QImageReader>
 #include <QtEndian>
 
 using namespace engine;
@@ -58,17 +57,10 @@ int Qmi_GetBmpSize(const QString &path, PictureSize &size)
         size = {int(bitmap->width), int(bitmap->height), bitmap->bits, wrong ? file.size() : told};
         return 0;
     }
-    QImageReader reader(&file);
-    reader.setDecideFormatFromContent(true);
-    QSize pixels = reader.size();
-    if (pixels.isEmpty())
+    const PictureFacts facts = pictureFacts(file);
+    if (facts.size.isEmpty())
         return FileWrongKind;
-    if (reader.transformation() & QImageIOHandler::TransformationRotate90)
-        pixels.transpose();
-    const QImage::Format format = reader.imageFormat();
-    const bool indexed =
-        reader.format() == "gif" || format == QImage::Format_Indexed8 || format == QImage::Format_Grayscale8;
-    size = {pixels.width(), pixels.height(), indexed ? 8 : format == QImage::Format_ARGB32 ? 32 : 24, file.size()};
+    size = {facts.size.width(), facts.size.height(), facts.bits, file.size()};
     return 0;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/materials.h"
 
 #include "engine/core/state.h"
+#include "engine/pictures.h"
 #include "platform/filecontent.h"
 
 #include <QFile>
@@ -40,7 +41,7 @@ int Qmi_SetBackColor(int pane, const QColor &color)
 
 int Qmi_SetBackImage(const QString &path)
 {
-    const QByteArray bytes = QFileInfo(path).isFile() ? contentOf(path) : QByteArray();
+    const QByteArray bytes = QFileInfo(path).isFile() ? commonPicture(contentOf(path)) : QByteArray();
     const auto picture = std::make_shared<const Picture>(QFileInfo(path).fileName(), bytes);
     const bool taken = !picture->size().isEmpty();
     setBackPicture(taken ? picture : nullptr);

@@ -1,31 +1,13 @@
 #include "engine/pictures.h"
 
 #include "engine/packed.h"
-#include "platform/bitmaphead.h"
 
 #include <QBuffer>
-#include <QFile>
-#include <QImageReader>
-#include <mutex>
 #include <span>
 #include <zstd.h>
 
 namespace
 {
-constexpr int LargestPicture = 1024; // MiB; the usual limit refuses the photos of today's cameras
-
-QImage decode(QIODevice &device)
-{
-    static std::once_flag once;
-    if (isCutShort(device))
-        return {};
-    std::call_once(once, [] { QImageReader::setAllocationLimit(LargestPicture); });
-    QImageReader reader(&device);
-    reader.setDecideFormatFromContent(true);
-    reader.setAutoTransform(true);
-    return reader.read();
-}
-
 constexpr qsizetype LightEnough = 1'800'000; // bytes
 
 QByteArray encoded(const QImage &picture, const char *format, int quality)
@@ -33,6 +15,12 @@ QByteArray encoded(const QImage &picture, const char *format, int quality)
     QBuffer file;
     picture.save(&file, format, quality);
     return file.data();
+}
+
+bool isCommon(const QByteArray &file)
+{
+    return std::ranges::any_of(std::initializer_list<QByteArrayView>{"BM", "\xff\xd8", "\x89PNG", "GIF8"},
+                               [&](QByteArrayView mark) { return file.startsWith(mark); });
 }
 
 /// Drawings pack well without loss.
@@ -43,23 +31,18 @@ bool isDrawing(const QByteArray &file)
 }
 } // namespace
 
-QImage decodePicture(const QByteArray &file)
+QByteArray commonPicture(const QByteArray &file)
 {
-    QBuffer buffer;
-    buffer.setData(file);
-    return buffer.open(QIODevice::ReadOnly) ? decode(buffer) : QImage();
-}
-
-QImage readPicture(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? decode(file) : QImage();
+    if (isCommon(file))
+        return file;
+    const QImage picture = decodePicture(file);
+    return picture.isNull() ? file : encoded(picture, picture.hasAlphaChannel() ? "PNG" : "JPEG", 90);
 }
 
 QByteArray lightPicture(const QByteArray &file, bool exact)
 {
     const qint64 bitmap = leadingBitmap(file); // without the material data behind it
-    if ((bitmap > 0 ? bitmap : file.size()) <= LightEnough)
+    if ((bitmap > 0 ? bitmap : file.size()) <= LightEnough && isCommon(file))
         return file;
     QImage picture = decodePicture(file);
     if (picture.isNull())

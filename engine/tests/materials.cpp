@@ -1,3 +1,4 @@
+#include "engine/core/state.h"
 #include "engine/pictures.h"
 #include "engine/tests/inengine.h"
 
@@ -226,6 +227,20 @@ TEST_F(Materials, ALargePhotographIsKeptLightAndADrawingAsItIs)
     EXPECT_EQ(QFileInfo(copy).size(), QFileInfo(made).size());
     EXPECT_TRUE(OpenQTB(copy));
     EXPECT_EQ(Qmi_GetImageIndex(Qmi_CreateTexture(path)), Qmi_GetImageIndex(loaded));
+}
+
+TEST_F(Materials, ADesignKeepsPicturesThatEveryMachineReads)
+{
+    for (const QString &format : {u"webp"_s, u"tif"_s, u"heic"_s}) {
+        const QString phone = u"formats/tests/phone/turned."_s + format;
+        ASSERT_GE(Qmi_CreateTexture(phone), 0);
+        ASSERT_EQ(Qmi_SetBackImage(phone), 0);
+        EXPECT_EQ(Qmi_GetBackImageSize(), QSize(48, 64));
+        const SceneData &design = scene();
+        for (const Ref<Picture> &kept :
+             {design.document->backPicture, design.textures.get(Qmi_GetMaxTextureNum() - 1)->picture})
+            EXPECT_TRUE(kept->file.startsWith("\xff\xd8") || kept->file.startsWith("\x89PNG"));
+    }
 }
 
 TEST_F(Materials, MaterialFilesGiveTexturesTheirValuesAndTakeThemBack)

@@ -4,9 +4,9 @@
 #include "engine/motion/motions.h"
 #include "engine/video/encoder.h"
 #include "platform/inifile.h"
+#include "platform/modules.h"
 
 #include <QPainter>
-#include <dlfcn.h>
 #include <future>
 
 using namespace Qt::StringLiterals;
@@ -35,19 +35,9 @@ struct Recording {
 thread_local std::map<int, Recording> recordings;
 thread_local int lastHandle = 0;
 
-/// The module lies beside the engine's library, and stays loaded.
 template <class Function> Function *fromModule(const char *name)
 {
-    static void *const module = [] {
-        Dl_info library{};
-        dladdr(&LargestSide, &library);
-        const QString folder = QFileInfo(QFile::decodeName(library.dli_fname)).path();
-        void *loaded = dlopen(QFile::encodeName(folder + u"/libvideoencoder.so"_s), RTLD_NOW);
-        if (!loaded)
-            qWarning("%s", dlerror());
-        return loaded;
-    }();
-    return module ? reinterpret_cast<Function *>(dlsym(module, name)) : nullptr;
+    return functionOf<Function>(u"videoencoder"_s, name);
 }
 
 int roundedUp(int pixels) { return (pixels + 3) / 4 * 4; }

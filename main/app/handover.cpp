@@ -1,5 +1,6 @@
 #include "main/app/handover.h"
 
+#include "formats/filekinds.h"
 #include "main/commands/document.h"
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
@@ -42,7 +43,7 @@ void openHandedOver(MainWindow &window, const QString &path)
                                  u"ウィザードまたは作業メニューを実行中です。処理を完了してください。"_s);
     else if (g_MainMode == ModeWalkThrough)
         QMessageBox::information(&window, ProductTitle, u"ウォークスルー中はファイル操作はできません"_s);
-    else if (!path.endsWith(u".q3d", Qt::CaseInsensitive) && !path.endsWith(u".rxm", Qt::CaseInsensitive))
+    else if (!isFileFor(UseAsPart, path))
         refuseStartFile(&window, path);
     else
         OpenHandedOverFile(path);
@@ -65,10 +66,7 @@ HandOverAnswer answer(MainWindow &window, quint32 kind, const QString &path)
 
 } // namespace
 
-bool isStartFile(const QString &path)
-{
-    return QStringList{u"q3d"_s, u"rxm"_s, u"rxs"_s}.contains(QFileInfo(path).suffix().toLower());
-}
+bool isStartFile(const QString &path) { return isFileFor(OpensAsDesign, path); }
 
 void refuseStartFile(QWidget *owner, const QString &path)
 {

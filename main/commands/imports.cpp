@@ -6,6 +6,7 @@
 #include "dialogs/kvzdlg.h"
 #include "engine/loadsave.h"
 #include "engine/session.h"
+#include "formats/filekinds.h"
 #include "main/commands/documentfile.h"
 #include "main/commands/recentfiles.h"
 #include "main/core/commandform.h"
@@ -13,7 +14,6 @@
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
-#include "main/foundation/filekind.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/fileselectform.h"
 #include "main/shapes/creationsettings.h"
@@ -137,14 +137,14 @@ int readDrawing(int parent, const QString &path)
 
 void tellImportFault(const QString &path, int code)
 {
-    const bool flat = code == FileFailed && RX_FileInfo::GetFileKind(path) == FileDxf;
+    const bool flat = code == FileFailed && fileKind(path) == FileDxf;
     tellFailure(path,
                 flat ? u"この図面には立体の面がありません。線だけの2次元図面は読み込めません。"_s : readFault(code));
 }
 
 int Mai_ReadRxFile(const QString &path)
 {
-    const RxFileKind kind = RX_FileInfo::GetFileKind(path);
+    const RxFileKind kind = fileKind(path);
     if (kind == FileSketch) {
         tellFailure(path, NoSketchConverter);
         return -1;

@@ -5,6 +5,7 @@
 #include "engine/blocks.h"
 #include "engine/loadsave.h"
 #include "engine/session.h"
+#include "formats/filekinds.h"
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
@@ -76,7 +77,7 @@ void showDesign(const QString &path, const QString &comment)
     RX_MAIN::RedrawAllPanes();
 }
 
-bool isScript(const QString &path) { return path.endsWith(".rxs"_L1, Qt::CaseInsensitive); }
+bool isScript(const QString &path) { return fileKind(path) == FileScript; }
 
 /// The script is no place to save to: the design that it builds has no name yet.
 int loadScript(const QString &path)

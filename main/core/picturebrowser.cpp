@@ -22,7 +22,7 @@ QImage smallPicture(const QString &path, const QSize &size)
     const QString source = copy.exists() && copy.lastModified() >= file.lastModified() ? copy.filePath() : path;
     if (PictureSize full; Qmi_GetBmpSize(source, full) < 0 || std::max(full.width, full.height) > LongestPictureSide)
         return {};
-    const QImage quick = OpenQTB(source) ? QImage() : loadThumbnail(source, size);
+    const QImage quick = OpenQTB(source) ? QImage() : readPicture(source, size);
     const QImage picture = quick.isNull() ? readTexturePicture(source) : quick;
     return picture.isNull() ? picture
                             : picture.scaled(picture.size().scaled(size, Qt::KeepAspectRatio).expandedTo({1, 1}),

@@ -51,7 +51,7 @@ LibraryFile added(const QString &source, const QString &folder, const QString &n
 LibraryFile takeIntoLibrary(const QString &file, const QString &folder)
 {
     const RxFileKind kind = GetFileKind(file);
-    const bool part = kind == FilePart || kind == FileModel, texture = kind == FileQtb || kind == FileTexture;
+    const bool part = isFileFor(UseAsPart, file), texture = kind == FileQtb || kind == FileTexture;
     if (part && !isPart(file))
         return refused(file, u"パーツ"_s);
     if (IsColorKind(kind) && !isColour(file))
@@ -68,6 +68,6 @@ LibraryFile takeAsTexture(const QString &picture, const QString &folder)
     const QTemporaryDir scratch(workFolder() + u"/texture"_s);
     const QString texture = scratch.filePath(u"made.qtb"_s);
     if (QXTEXFORGE_CreateTexture(picture, texture) < 0)
-        return refused(picture, u"画像"_s);
+        return {{}, unreadablePicture(picture)};
     return added(texture, folder, QFileInfo(picture).completeBaseName() + u".qtb"_s);
 }

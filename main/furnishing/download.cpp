@@ -25,14 +25,6 @@ namespace Furnishing
 {
 namespace
 {
-bool endsWithOneOf(const QString &name, std::initializer_list<QStringView> endings)
-{
-    return std::ranges::any_of(endings, [&](QStringView ending) { return name.endsWith(ending, Qt::CaseInsensitive); });
-}
-
-bool isPicture(const QString &name) { return IsImageKind(GetFileKind(name)) || endsWithOneOf(name, {u".png"}); }
-bool isArchive(const QString &name) { return endsWithOneOf(name, {u".lzh", u".zip", u".exe"}); }
-
 /// Empty after Cancel or a failure.
 QString download(const QUrl &address, const QString &folder)
 {
@@ -59,17 +51,17 @@ void tellRefused(const QStringList &faults)
 PaletteKind paletteOfFile(const QString &file)
 {
     const RxFileKind kind = GetFileKind(file);
-    return kind == FilePart || kind == FileModel    ? PaletteKind::Parts
-           : IsTextureKind(kind) || isPicture(file) ? PaletteKind::Texture
-           : IsColorKind(kind)                      ? PaletteKind::Color
-                                                    : PaletteKind::None;
+    return isFileFor(UseAsPart, file) ? PaletteKind::Parts
+           : IsTextureKind(kind)      ? PaletteKind::Texture
+           : IsColorKind(kind)        ? PaletteKind::Color
+                                      : PaletteKind::None;
 }
 
 bool DownloadClass::takes(const QUrl &address)
 {
     const QString name = address.isLocalFile() ? address.toLocalFile() : plainFileName(address.path());
     return (address.isLocalFile() || isWebAddress(address)) &&
-           (paletteOfFile(name) != PaletteKind::None || isArchive(name) || endsWithOneOf(name, {u".qtm"}));
+           (paletteOfFile(name) != PaletteKind::None || fileKind(name) == FileArchive);
 }
 
 bool DownloadClass::CheckTargetFolder() const
@@ -116,7 +108,7 @@ bool DownloadClass::Execute(const QUrl &address)
         if (file.isEmpty())
             return false;
         QStringList files;
-        if (!isArchive(file))
+        if (fileKind(file) != FileArchive)
             files += file;
         else if (UnlhaExtract(file, scratch.path(), &files) != 0)
             files.clear();

@@ -2,8 +2,8 @@
 
 #include "engine/files.h"
 #include "engine/materials.h"
+#include "formats/filekinds.h"
 #include "main/core/currentstep.h"
-#include "main/foundation/filekind.h"
 #include "main/foundation/libraryfile.h"
 #include "main/furnishing/download.h"
 #include "main/mainwindow/mainwindow.h"
@@ -29,7 +29,7 @@ namespace Furnishing
 {
 namespace
 {
-bool isDrawing(const QUrl &address) { return RX_FileInfo::GetFileKind(address.toLocalFile()) == FileDxf; }
+bool isDrawing(const QUrl &address) { return fileKind(address.toLocalFile()) == FileDxf; }
 
 void showPalette(PaletteKind kind)
 {
@@ -199,7 +199,7 @@ void showFavourite(const QString &file)
 QString ConvertAndCopyTextureFile(const QString &file)
 {
     PictureSize size;
-    if (RX_FileInfo::GetFileKind(file) != FileBmp || Qmi_GetBmpSize(file, size) != 0 || size.bits <= 24)
+    if (fileKind(file) != FileBmp || Qmi_GetBmpSize(file, size) != 0 || size.bits <= 24)
         return file;
     const auto tell = [](const QString &text) { QMessageBox::information(MainWindow::instance(), u"確認"_s, text); };
     const QString folder = GetSpecialFolder(PaletteKind::Texture, SpecialFolderType::Favourites);

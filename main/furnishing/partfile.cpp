@@ -2,9 +2,9 @@
 
 #include "engine/data/drawmesh.h"
 #include "engine/loadsave.h"
+#include "formats/filekinds.h"
 #include "main/commands/imports.h"
 #include "main/core/partqueries.h"
-#include "main/foundation/filekind.h"
 #include "main/palette/libraryfolders.h"
 
 #include <QCache>
@@ -47,7 +47,7 @@ int readPart(int parent, const QString &path)
 
 int Furnishing::loadPart(int parent, const QString &file)
 {
-    const int part = (RX_FileInfo::GetFileKind(file) == FileDxf ? readDrawing : readPart)(parent, file);
+    const int part = (fileKind(file) == FileDxf ? readDrawing : readPart)(parent, file);
     if (part < 0)
         return part;
     Qmi_SetPartsName(part, QFileInfo(file).completeBaseName());

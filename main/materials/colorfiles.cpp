@@ -4,6 +4,7 @@
 #include "engine/colorsample.h"
 #include "engine/materialblock.h"
 #include "engine/pictures.h"
+#include "formats/filekinds.h"
 #include "platform/files.h"
 
 std::optional<ColorFile> RX_UTIL::LoadColorFile(const QString &path)
@@ -35,7 +36,7 @@ int Mai_GetColorIndexFromFile(const QString &path)
     const std::optional<ColorFile> file = RX_UTIL::LoadColorFile(path);
     if (!file)
         return -1;
-    const bool isProduct = path.endsWith(u".qtm", Qt::CaseInsensitive); // two products may look alike
+    const bool isProduct = fileKind(path) == FileTexture; // two products may look alike
     QString name;
     for (int color = Qmi_GetTopColorIndex(name); color >= 0; color = Qmi_GetNextColorIndex(color, name))
         if (ColorRecord record; name == file->name && Qmi_GetColor(color, record, name) >= 0 &&

@@ -1,5 +1,6 @@
 // The picture that the mirroring surfaces of a part reflect: none, one of two glosses, or any picture.
 
+#include "formats/filekinds.h"
 #include "main/core/picturebrowser.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
@@ -39,7 +40,7 @@ private:
     void showChoice();
 
     QButtonGroup *m_samples = new QButtonGroup(this);
-    PictureBrowser *m_browser = new PictureBrowser({u"*.jpg"_s, u"*.bmp"_s}, {128, 96});
+    PictureBrowser *m_browser = new PictureBrowser(filePatterns(UseAsPicture), {128, 96});
     QPushButton *m_ok = nullptr;
 };
 

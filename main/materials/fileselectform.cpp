@@ -2,6 +2,7 @@
 
 #include "engine/files.h"
 #include "engine/pictures.h"
+#include "formats/filekinds.h"
 #include "main/core/palettepages.h"
 #include "main/core/picturebrowser.h"
 #include "main/core/toolwindowplace.h"
@@ -25,15 +26,6 @@ namespace
 {
 
 QString g_LastTextureFolder;
-
-/// The patterns stand in the brackets.
-QStringList fileKinds(ThumbBrowseKind kind)
-{
-    if (kind == Model)
-        return {u"すべてのデータ(*.q3d;*.rxm)"_s, u"Q3Dデータ(*.q3d)"_s, u"RXMデータ(*.rxm)"_s, u"3次元DXF(*.dxf)"_s};
-    return {u"すべてのテクスチャデータ(*.bmp;*.qtb)"_s, u"BMP(*.bmp)"_s, u"QTB(*.qtb)"_s,
-            u"写真(*.jpg;*.jpeg;*.png)"_s};
-}
 
 /// A texture file of the picture among the user's own; empty when it can't be made.
 QString convertToTexture(const QString &picture)
@@ -59,6 +51,7 @@ public:
 private:
     const char *kindSetting() const { return m_kind == Model ? "ModelComboIndex" : "ImageComboIndex"; }
     QWidget *sizeOptions();
+    void listFilters();
     void showSelection();
     QString usableTexture(const QString &path);
 
@@ -97,15 +90,35 @@ BrowserWindow::BrowserWindow(QWidget *owner, ThumbBrowseKind kind, const QString
 
     connect(browser, &PictureBrowser::selectionChanged, this, &BrowserWindow::showSelection);
     connect(browser, &PictureBrowser::activated, this, &QDialog::accept);
-    connect(m_kinds, &QComboBox::currentTextChanged, this,
-            [this](const QString &entry) { browser->setPatterns(entry.section(u'(', 1).chopped(1).split(u';')); });
-    m_kinds->addItems(fileKinds(kind));
+    connect(m_kinds, &QComboBox::currentIndexChanged, this,
+            [this] { browser->setPatterns(m_kinds->currentData().toStringList()); });
+    listFilters();
     const int entry = settingNumber("Environment", kindSetting(), 0);
     m_kinds->setCurrentIndex(entry >= 0 && entry < m_kinds->count() ? entry : 0);
     if (!browser->setFolder(folder) &&
         !browser->setFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)))
         browser->setFolder(QDir::homePath());
     browser->focusPictures();
+}
+
+/// All that the window is for, then each type by itself; the many of photographs are one.
+void BrowserWindow::listFilters()
+{
+    const auto add = [this](const QString &name, const QStringList &patterns) {
+        m_kinds->addItem(u"%1(%2)"_s.arg(name, patterns.join(u';')), patterns);
+    };
+    if (m_kind == Model)
+        add(u"すべてのデータ"_s, filePatterns(UseAsPart));
+    else
+        add(u"すべてのテクスチャデータ"_s, filePatterns(InTextureWindow));
+    for (const FileFilter &filter : fileFilters(m_kind == Model ? InPartsRow : InTextureWindow))
+        add(filter.name, filter.patterns);
+    if (m_kind == Model)
+        return;
+    QStringList names;
+    for (const FileFilter &filter : fileFilters(InPhotographs))
+        names += filter.name;
+    m_kinds->addItem(u"写真(%1)"_s.arg(names.join(u'・')), filePatterns(InPhotographs));
 }
 
 QWidget *BrowserWindow::sizeOptions()
@@ -212,9 +225,7 @@ QString firstTextureFolder(const QString &file)
 QString pictureFault(const QString &path)
 {
     const QString fault = textureFault(path);
-    return fault.isEmpty() && readPicture(path).isNull()
-               ? u"「%1」は画像として読み込めません。"_s.arg(QFileInfo(path).fileName())
-               : fault;
+    return fault.isEmpty() && readPicture(path).isNull() ? unreadablePicture(path) : fault;
 }
 
 bool FileSelectForm::ImgFileSelect(QWidget *owner, QString &file, bool checkSize)

@@ -2,6 +2,7 @@
 
 #include "HostUtil/qtm.h"
 #include "engine/files.h"
+#include "formats/picturefile.h"
 #include "main/core/picturebrowser.h"
 #include "platform/files.h"
 
@@ -37,7 +38,7 @@ QString textureFault(const QString &path)
         return path + u"のファイルが見つかりません。"_s;
     PictureSize size;
     if (Qmi_GetBmpSize(found, size) < 0 || IsColor(found))
-        return u"「%1」は画像として読み込めません。"_s.arg(name);
+        return unreadablePicture(path);
     if (std::max(size.width, size.height) > LongestPictureSide)
         return u"「%3」は大きすぎます（%1×%2）。\n縦横とも%4ピクセルまでの画像を使ってください。"_s.arg(size.width)
             .arg(size.height)

@@ -1,5 +1,6 @@
 #include "main/palette/libraryfolders.h"
 
+#include "formats/filekinds.h"
 #include "platform/codepage.h"
 #include "platform/files.h"
 #include "platform/library.h"
@@ -15,19 +16,18 @@ namespace
 struct RowKind {
     PaletteKind kind;
     QString root, favourites, stem;
-    QStringList endings;
+    FileUse listed;
 };
 
 const RowKind *rowKind(PaletteKind kind)
 {
-    static const QStringList pictures = {u".bmp"_s, u".qtb"_s, u".qtm"_s};
     static const RowKind kinds[] = {
-        {PaletteKind::Color, u"COLOR"_s, u"/99MYCOL"_s, u"ColorLibDir"_s, {u".rxc"_s, u".qtm"_s}},
-        {PaletteKind::Texture, u"TEXTURE"_s, u"/99MYTX"_s, u"TextureLibDir"_s, pictures},
-        {PaletteKind::Parts, u"PARTS"_s, u"/Kagu/99MYPRTS"_s, u"PartsLibDir"_s, {u".q3d"_s, u".rxm"_s, u".dxf"_s}},
-        {PaletteKind::ExteriorPack, u"Changer/外装"_s, u"/99MyStyle"_s, {}, pictures},
-        {PaletteKind::InteriorPack, u"Changer/内装"_s, u"/99MyStyle"_s, {}, pictures},
-        {PaletteKind::LightPack, u"LightAndBack"_s, {}, {}, pictures},
+        {PaletteKind::Color, u"COLOR"_s, u"/99MYCOL"_s, u"ColorLibDir"_s, InColorRow},
+        {PaletteKind::Texture, u"TEXTURE"_s, u"/99MYTX"_s, u"TextureLibDir"_s, InTextureRow},
+        {PaletteKind::Parts, u"PARTS"_s, u"/Kagu/99MYPRTS"_s, u"PartsLibDir"_s, InPartsRow},
+        {PaletteKind::ExteriorPack, u"Changer/外装"_s, u"/99MyStyle"_s, {}, InTextureRow},
+        {PaletteKind::InteriorPack, u"Changer/内装"_s, u"/99MyStyle"_s, {}, InTextureRow},
+        {PaletteKind::LightPack, u"LightAndBack"_s, {}, {}, InTextureRow},
     };
     const auto found = std::ranges::find(kinds, kind, &RowKind::kind);
     return found == std::end(kinds) ? nullptr : found;
@@ -187,8 +187,7 @@ QStringList ObjForm::paletteFiles(const QString &folder, PaletteKind kind)
         return names;
     for (QDirIterator entries(folder, QDir::Files); entries.hasNext();) {
         const QString name = lastName(entries.next());
-        if (std::ranges::any_of(row->endings,
-                                [&](const QString &end) { return name.endsWith(end, Qt::CaseInsensitive); }))
+        if (isFileFor(row->listed, name))
             names << name;
     }
     names.sort(Qt::CaseInsensitive);

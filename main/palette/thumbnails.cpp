@@ -5,6 +5,7 @@
 #include "engine/files.h"
 #include "engine/materials.h"
 #include "engine/pictures.h"
+#include "formats/filekinds.h"
 #include "main/materials/textures.h"
 
 #include <QApplication>
@@ -15,8 +16,6 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-
-bool isDxf(const QString &path) { return path.endsWith(u".dxf", Qt::CaseInsensitive); }
 
 std::optional<TextureFileMapping> mappingOf(const std::optional<QtbFile> &file)
 {
@@ -82,7 +81,7 @@ ThumbnailGrid::Loader thumbnailLoader(PaletteKind kind, const PaletteFiles &file
     return [=](const QString &path, const QSize &size) {
         if (colors.contains(path))
             return framed(drawColorSample(colors[path], size, Qt::white, true), ratio);
-        if (isDxf(path))
+        if (fileKind(path) == FileDxf)
             return drawing;
         const QImage picture = kind == PaletteKind::Texture ? readTexturePicture(path) : readPicture(path);
         if (picture.isNull())
@@ -101,7 +100,7 @@ QString statusText(PaletteKind kind, const PaletteFileInfo &file)
     if (rootSettingStem(kind).isEmpty()) // the file of a pack is only its picture
         return file.caption;
     QString text;
-    if (kind == PaletteKind::Parts && !isDxf(file.path)) {
+    if (kind == PaletteKind::Parts && fileKind(file.path) != FileDxf) {
         Qmi_GetFileComment(file.path, text);
     } else if (kind == PaletteKind::Texture) {
         const auto texture = OpenQTB(file.path);

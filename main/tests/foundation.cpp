@@ -1,5 +1,4 @@
 #include "main/core/toolwindowplace.h"
-#include "main/foundation/filekind.h"
 #include "main/foundation/openfile.h"
 #include "main/foundation/productpage.h"
 #include "platform/filecontent.h"
@@ -51,17 +50,6 @@ TEST(ProductPage, GetsJapaneseAsItReadsIt)
     EXPECT_EQ(queryText(u"東"_s), "%C5%EC");
     EXPECT_EQ(queryText(u"ｶﾞﾗｽ1-２"_s), queryText(u"ガラス1-２"_s));
     EXPECT_EQ(queryText(u"a&b=-._~"_s), "a%26b%3D%2D%2E%5F%7E");
-}
-
-TEST(FileKind, FollowsFromTheEnding)
-{
-    EXPECT_EQ(RX_FileInfo::GetFileKind(u"/a.b/イス.Q3D"_s), FilePart);
-    EXPECT_EQ(RX_FileInfo::GetFileKind(u"a.JPEG"_s), FileJpeg);
-    EXPECT_EQ(RX_FileInfo::GetFileKind(u"missing.qtm"_s), FileTexture);
-    EXPECT_EQ(RX_FileInfo::GetFileKind(u"a.txt"_s), FileUnknown);
-    EXPECT_EQ(RX_FileInfo::GetFileKind({}), FileUnknown);
-    EXPECT_TRUE(RX_FileInfo::IsTextureKind(FileBmp) && RX_FileInfo::IsImageKind(FileBmp));
-    EXPECT_FALSE(RX_FileInfo::IsImageKind(FileQtb) || RX_FileInfo::IsColorKind(FileTexture));
 }
 
 TEST(OpenFile, StartsTheProgramThatTheUserHasSetForTheEnding)

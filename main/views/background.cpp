@@ -3,6 +3,7 @@
 #include "HostUtil/scenerecords.h"
 #include "engine/materials.h"
 #include "engine/pictures.h"
+#include "formats/filekinds.h"
 #include "main/core/changes.h"
 #include "main/foundation/events.h"
 #include "main/foundation/workfolder.h"
@@ -74,7 +75,7 @@ bool Bak_Image::Bak_SetBackData(const BackgroundInfo &background, bool storeInMo
                          (QFileInfo(path).isFile() ? u" の変換エラー"_s : u" アクセスエラー"_s));
         return false;
     }
-    const bool kept = picture && path.endsWith(u".qbp", Qt::CaseInsensitive);
+    const bool kept = picture && fileKind(path) == FileBackground;
     if (storeInModel && !(kept && SetExtendBackImage(path))) {
         if (kept)
             DBG_UTIL::PutLog(u"Bak_SetExtBackImage:"_s + path + u" をモデルに保存できません"_s);

@@ -1,4 +1,6 @@
 #include "engine/materials.h"
+#include "formats/filekinds.h"
+#include "formats/picturefile.h"
 #include "main/core/picturebrowser.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -23,8 +25,6 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-const QStringList PicturePatterns = {u"*.jpg"_s, u"*.jpeg"_s, u"*.png"_s, u"*.bmp"_s, u"*.qbp"_s};
-
 class BackgroundForm : public QDialog
 {
 public:
@@ -43,7 +43,7 @@ private:
     QString m_loaded = m_opening.path; // the engine holds this picture, whose file may be on another machine
     QRadioButton *m_picture = new QRadioButton(u"画像を背景に使用する(&I):"_s);
     QRadioButton *m_colour = new QRadioButton(u"単色を背景に使用する(&M):"_s);
-    PictureBrowser *m_browser = new PictureBrowser(PicturePatterns, {128, 80});
+    PictureBrowser *m_browser = new PictureBrowser(filePatterns(InBackgrounds), {128, 80});
     QLabel *m_name = new QLabel, *m_sample = new QLabel;
     QCheckBox *m_stretch = new QCheckBox(u"画像サイズを自動的に調節する"_s);
     QCheckBox *m_fitPane = new QCheckBox(u"パース図のサイズを背景画像に合わせる(&A)（四面図のときのみ有効）"_s);
@@ -111,8 +111,7 @@ void BackgroundForm::layOut()
 void BackgroundForm::choosePicture(const QString &path)
 {
     if (!Bak_Image::Bak_SetBackData({BackgroundInfo::Picture, {}, path})) {
-        QMessageBox::warning(this, windowTitle(),
-                             u"「%1」は画像として読み込めません。"_s.arg(QFileInfo(path).fileName()));
+        QMessageBox::warning(this, windowTitle(), unreadablePicture(path));
         return;
     }
     m_loaded = path;
@@ -134,7 +133,7 @@ BackgroundInfo BackgroundForm::chosen() const
 {
     if (!m_picture->isChecked())
         return {BackgroundInfo::Colour, m_chosen.colour, {}, BackgroundInfo::Unchanged};
-    const auto fit = m_loaded.endsWith(u".qbp", Qt::CaseInsensitive)       ? BackgroundInfo::KeptInModel
+    const auto fit = fileKind(m_loaded) == FileBackground                  ? BackgroundInfo::KeptInModel
                      : m_stretch->isChecked()                              ? BackgroundInfo::PictureToPane
                      : m_fitPane->isChecked() && g_SplitMode == LayoutFour ? BackgroundInfo::PaneToPicture
                                                                            : BackgroundInfo::Unchanged;
