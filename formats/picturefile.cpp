@@ -21,11 +21,11 @@ constexpr int LargestPicture = 1024; // MiB; the usual limit refuses the photos 
 bool isHeif(QIODevice &file) { return file.peek(8).endsWith("ftyp"); }
 
 /// Pixels only where they are asked for.
-QSize readHeif(QIODevice &file, QImage *picture)
+QSize readHeif(QIODevice &file, QImage *picture, const QSize &enough = {})
 {
     QSize size;
     if (const auto read = functionOf<decltype(::readHeif)>(u"heifreader"_s, "readHeif"))
-        read(file.readAll(), size, picture);
+        read(file.readAll(), size, picture, enough);
     return size;
 }
 
@@ -76,7 +76,7 @@ QImage read(QIODevice &file, const QSize &within = {})
     if (!isHeif(file))
         return inScreenColors(Reader(file).upright(within));
     QImage picture;
-    readHeif(file, &picture);
+    readHeif(file, &picture, within);
     if (!within.isEmpty() && picture.size().boundedTo(within) != picture.size())
         picture = picture.scaled(within, Qt::KeepAspectRatio, Qt::SmoothTransformation);
     return inScreenColors(picture);

@@ -21,6 +21,25 @@ void findDecoders()
     Q_UNUSED(found);
 }
 
+QSize sizeOf(const heif_image_handle *handle)
+{
+    return {heif_image_handle_get_width(handle), heif_image_handle_get_height(handle)};
+}
+
+/// Null when there is none that is large enough and turned like the whole.
+Handle smallCopy(const heif_image_handle *whole, const QSize &enough)
+{
+    heif_item_id id = 0;
+    heif_image_handle *found = nullptr;
+    if (enough.isEmpty() || heif_image_handle_get_list_of_thumbnail_IDs(whole, &id, 1) != 1 ||
+        heif_image_handle_get_thumbnail(whole, id, &found).code)
+        return {};
+    Handle copy(found);
+    const QSize size = sizeOf(whole), has = sizeOf(found), needed = size.scaled(enough, Qt::KeepAspectRatio);
+    const bool alike = (has.width() > has.height()) == (size.width() > size.height());
+    return alike && has.expandedTo(needed) == has ? std::move(copy) : nullptr;
+}
+
 bool fitsMemory(const QSize &size)
 {
     return qint64(size.width()) * size.height() * 4 <= qint64(QImageReader::allocationLimit()) << 20;
@@ -40,8 +59,11 @@ QColorSpace colorSpaceOf(const heif_image_handle *handle)
                                                                                       : QColorSpace::SRgb;
 }
 
-QImage pixelsOf(const heif_image_handle *handle, const QSize &size)
+QImage pixelsOf(const heif_image_handle *handle)
 {
+    const QSize size = sizeOf(handle);
+    if (size.isEmpty() || !fitsMemory(size))
+        return {};
     const bool clear = heif_image_handle_has_alpha_channel(handle);
     heif_image *decoded = nullptr;
     heif_decode_image(handle, &decoded, heif_colorspace_RGB,
@@ -68,7 +90,7 @@ bool hasHeifDecoder(bool av1)
     return heif_have_decoder_for_format(av1 ? heif_compression_AV1 : heif_compression_HEVC);
 }
 
-void readHeif(const QByteArray &file, QSize &size, QImage *picture)
+void readHeif(const QByteArray &file, QSize &size, QImage *picture, const QSize &enough)
 {
     findDecoders();
     const Context context(heif_context_alloc());
@@ -77,7 +99,9 @@ void readHeif(const QByteArray &file, QSize &size, QImage *picture)
         heif_context_get_primary_image_handle(context.get(), &primary).code)
         return;
     const Handle handle(primary);
-    size = {heif_image_handle_get_width(primary), heif_image_handle_get_height(primary)};
-    if (picture && !size.isEmpty() && fitsMemory(size))
-        *picture = pixelsOf(primary, size);
+    size = sizeOf(primary);
+    if (!picture)
+        return;
+    const Handle copy = smallCopy(primary, enough);
+    *picture = pixelsOf(copy ? copy.get() : primary);
 }

@@ -7,6 +7,7 @@
 extern "C" {
 /// Whether the machine has a decoder: AV1 for AVIF, else HEVC.
 bool hasHeifDecoder(bool av1);
-/// The size is that of the upright picture; it stays empty when the bytes hold none. `picture` may be null.
-void readHeif(const QByteArray &file, QSize &size, QImage *picture);
+/// The size is that of the upright picture; it stays empty when the bytes hold none. `picture` may be null. Where
+/// `enough` pixels are asked for, the small copy does that phones keep in the file.
+void readHeif(const QByteArray &file, QSize &size, QImage *picture, const QSize &enough);
 }
