@@ -99,7 +99,7 @@ QString missingReader(const QString &path)
 {
     const Row *row = rowOf(path);
     return !row || isReadable(*row) ? QString()
-                                    : u"このコンピューターには、%1形式の画像を読み込む機能がありません。\n"
+                                    : u"このコンピューターには、%1画像を読み込む機能がありません。\n"
                                       "パッケージ「%2」をインストールしてください。"_s.arg(row->name, row->package);
 }
 
