@@ -106,5 +106,3 @@ QString missingReader(const QString &path)
 bool RX_FileInfo::IsTextureKind(RxFileKind kind) { return hasUse(kind, UseAsTexture); }
 
 bool RX_FileInfo::IsColorKind(RxFileKind kind) { return hasUse(kind, UseAsColor); }
-
-bool RX_FileInfo::IsImageKind(RxFileKind kind) { return hasUse(kind, UseAsPicture); }

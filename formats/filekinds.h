@@ -63,5 +63,4 @@ namespace RX_FileInfo
 {
 bool IsTextureKind(RxFileKind kind);
 bool IsColorKind(RxFileKind kind);
-bool IsImageKind(RxFileKind kind); // a plain picture
 } // namespace RX_FileInfo

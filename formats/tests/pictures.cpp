@@ -98,8 +98,7 @@ TEST(FileKinds, AreToldByTheEnding)
     EXPECT_EQ(fileKind({}), FileUnknown);
     EXPECT_EQ(filePatterns(InTextureRow), (QStringList{u"*.bmp"_s, u"*.qtb"_s, u"*.qtm"_s}));
     EXPECT_TRUE(isFileFor(UseAsPicture, u"IMG_0001.HEIC"_s));
-    EXPECT_TRUE(RX_FileInfo::IsTextureKind(FileBmp) && RX_FileInfo::IsImageKind(FileBmp));
-    EXPECT_FALSE(RX_FileInfo::IsImageKind(FileQtb) || RX_FileInfo::IsColorKind(FileTexture));
+    EXPECT_TRUE(RX_FileInfo::IsTextureKind(FileBmp) && !RX_FileInfo::IsColorKind(FileTexture));
 }
 
 TEST(FileKinds, WhatThisMachineCannotReadIsNotOffered)
