@@ -1,6 +1,7 @@
 // What lies along a ray.
 
 #include "engine/core/state.h"
+#include "engine/pickoptions.h"
 #include "engine/placement.h"
 #include "engine/render/shownscene.h"
 #include "engine/render/sight.h"
@@ -42,10 +43,9 @@ void sortHits(const RayScene &rays, std::vector<RayHit> &hits)
 }
 
 /// The pane shows what lies behind it.
-bool isTranslucent(const RayPart &part)
+bool isTranslucent(const RayPart &part, int hiddenLevels)
 {
-    return part.drawType == DrawnTranslucent ||
-           (part.hiddenLevel && state().selection.hiddenLevels == HiddenLevelsTranslucent);
+    return part.drawType == DrawnTranslucent || (part.hiddenLevel && hiddenLevels == HiddenLevelsTranslucent);
 }
 
 /// Measures the hit again in double precision: what is put on a floor shall stand exactly on it.
@@ -71,14 +71,19 @@ PickHit exactHit(const RayScene &rays, const RayHit &hit, const Ray &ray)
 }
 } // namespace
 
-std::vector<PickHit> Qmi_Select(int part, const Ray &given, int pane)
+std::vector<PickHit> Qmi_Select(int part, const Ray &ray, int pane) { return Qmi_Select(part, ray, {.pane = pane}); }
+
+std::vector<PickHit> Qmi_Select(int part, const Ray &given, const PickOptions &options)
 {
+    const SelectionState &selection = state().selection;
+    const int pane = options.pane, hiddenLevels = options.hiddenLevels.value_or(selection.hiddenLevels);
     const double length = glm::length(given.direction);
-    if (!(length > 0) || !std::isfinite(length) || !(glm::length(given.origin) < Farthest) || pane < 0 || pane > 3)
+    if (!(length > 0) || !std::isfinite(length) || !(glm::length(given.origin) < Farthest) || pane < 0 || pane > 3 ||
+        (options.level && !scene().parts.get(*options.level)))
         return {};
     const Ray ray{given.origin, given.direction / length};
-    const auto rays = paneRays(pane);
-    const int layer = part == 0 ? state().selection.placementLayer : 0;
+    const auto rays = paneRays(pane, options.level.value_or(selection.currentPart), hiddenLevels);
+    const int layer = part == 0 && !options.allLayers ? selection.placementLayer : 0;
     const RayScene::Branch meant = rays->branch(layer > 0 ? layer : part);
     // What lies behind something visible is never meant; but line drawings show what is covered, too.
     const RayScene::Branch within = layer > 0 && pane == PanePerspective ? rays->branch(part) : meant;
@@ -87,7 +92,8 @@ std::vector<PickHit> Qmi_Select(int part, const Ray &given, int pane)
     rtcInitIntersectContext(&search.embree);
     search.embree.filter = collect;
     const glm::vec3 from = ray.origin, to = ray.direction;
-    RTCRayHit query{{from.x, from.y, from.z, 0, to.x, to.y, to.z, 0, Infinite, inAnyForm(paneMask(pane)), 0, 0}, {}};
+    RTCRayHit query{
+        {from.x, from.y, from.z, 0, to.x, to.y, to.z, 0, Infinite, inAnyForm(paneMask(pane, hiddenLevels)), 0, 0}, {}};
     query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
     rtcIntersect1(rays->tree.get(), &search.embree, &query);
 
@@ -96,7 +102,7 @@ std::vector<PickHit> Qmi_Select(int part, const Ray &given, int pane)
     for (const RayHit &hit : hits) {
         if (meant.holds(hit.part))
             result.push_back(exactHit(*rays, hit, ray));
-        else if (!isTranslucent(rays->parts[hit.part]))
+        else if (!isTranslucent(rays->parts[hit.part], hiddenLevels))
             break;
     }
     return result;

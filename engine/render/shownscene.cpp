@@ -5,11 +5,11 @@
 
 using namespace engine;
 
-std::shared_ptr<const RayScene> engine::currentRays()
+static std::shared_ptr<const RayScene> raysOf(int level)
 {
     Engine::State &s = state();
     ScenePose pose;
-    pose.root = s.selection.currentPart;
+    pose.root = level;
     pose.depth = s.view.drawDepth;
     pose.poses = currentPoses();
     if (s.view.drawTypesOn)
@@ -17,14 +17,21 @@ std::shared_ptr<const RayScene> engine::currentRays()
     return s.draw.rays = makeRayScene(s.scene, pose, s.draw.rays);
 }
 
+std::shared_ptr<const RayScene> engine::currentRays() { return raysOf(state().selection.currentPart); }
+
 std::shared_ptr<const RayScene> engine::paneRays(int pane)
 {
-    const auto whole = currentRays();
+    return paneRays(pane, state().selection.currentPart, state().selection.hiddenLevels);
+}
+
+std::shared_ptr<const RayScene> engine::paneRays(int pane, int level, int hiddenLevels)
+{
+    const auto whole = raysOf(level);
     LeftOut &leftOut = state().draw.leftOut[pane];
     if (leftOut.parts.empty())
         return whole;
     // What is taken off together with the roofs keeps its shadow as they do.
-    const bool lifted = pane == PanePerspective && state().selection.hiddenLevels == HiddenLevelsLeftOut;
+    const bool lifted = pane == PanePerspective && hiddenLevels == HiddenLevelsLeftOut;
     if (std::exchange(leftOut.whole, whole) != whole || leftOut.rest->pose.lifted.empty() == lifted) {
         ScenePose pose = whole->pose;
         if (lifted)
@@ -43,8 +50,10 @@ void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts)
         state().draw.leftOut[pane] = {parts, {}, {}};
 }
 
-quint32 engine::paneMask(int pane)
+quint32 engine::paneMask(int pane) { return paneMask(pane, state().selection.hiddenLevels); }
+
+quint32 engine::paneMask(int pane, int hiddenLevels)
 {
     const quint32 groups = quint32(Qmi_GetDrawOption(GroupsOfPane0 + pane)) >> 24 | NoGroup;
-    return groups | ShownParts | (state().selection.hiddenLevels != HiddenLevelsLeftOut ? quint32(AllHidden) : 0);
+    return groups | ShownParts | (hiddenLevels != HiddenLevelsLeftOut ? quint32(AllHidden) : 0);
 }

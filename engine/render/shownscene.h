@@ -10,8 +10,11 @@ namespace engine
 std::shared_ptr<const RayScene> currentRays();
 /// The same without the parts that this pane leaves out.
 std::shared_ptr<const RayScene> paneRays(int pane);
+/// The same as another level, or with another mode of hidden levels, would show it.
+std::shared_ptr<const RayScene> paneRays(int pane, int level, int hiddenLevels);
 
 /// The mask of the solid surfaces that a pane shows.
 quint32 paneMask(int pane);
+quint32 paneMask(int pane, int hiddenLevels);
 
 } // namespace engine

@@ -1,3 +1,4 @@
+#include "engine/pickoptions.h"
 #include "engine/scene.h"
 #include "engine/tests/inengine.h"
 #include "engine/views.h"
@@ -92,6 +93,23 @@ TEST_F(Picking, KeepsToAPartOrThePlacementLayer)
         Qmi_SetPartsDispMode(mode);
         EXPECT_THAT(parts(), ElementsAre(table));
     }
+}
+
+TEST_F(Picking, TheQuestionSaysWhatTheRayMayMeet)
+{
+    Qmi_SetPartsDisp(roof, 0);
+    Qmi_SetAllocateLayer(table);
+    const auto met = [this](const PickOptions &options) {
+        std::vector<int> found;
+        for (const PickHit &hit : Qmi_Select(0, down, options))
+            found.push_back(hit.part);
+        return found;
+    };
+    EXPECT_THAT(met({.allLayers = true}), ElementsAre(table, house));
+    EXPECT_THAT(met({.hiddenLevels = HiddenLevelsTranslucent, .allLayers = true}), ElementsAre(roof, table, house));
+    EXPECT_THAT(met({.allLayers = true, .level = roof}), ElementsAre(roof));
+    EXPECT_THAT(met({.allLayers = true, .level = 99}), IsEmpty());
+    EXPECT_THAT(parts(), ElementsAre(table)) << "the next question begins anew";
 }
 
 TEST_F(Picking, WorksInTheCoordinatesOfTheCurrentPartAndSeesEveryChangeAtOnce)

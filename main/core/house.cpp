@@ -11,7 +11,6 @@
 #include "main/foundation/state.h"
 #include "main/uistate/layers.h"
 
-#include <QScopeGuard>
 #include <algorithm>
 
 namespace
@@ -157,11 +156,8 @@ Space nearest(const std::vector<Space> &spaces, double height)
 
 std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject> without)
 {
-    const int shown = Qmi_GetPartsDispMode();
-    Qmi_SetPartsDispMode(HiddenLevelsTranslucent);
-    const auto restore = qScopeGuard([shown] { Qmi_SetPartsDispMode(shown); });
     // Unlike the others, elevations leave nothing out.
-    std::vector<PickHit> hits = pickEverywhere(ray, PaneFront);
+    std::vector<PickHit> hits = pickEverywhere(ray, PaneFront, HiddenLevelsTranslucent);
     std::erase_if(hits, [&](const PickHit &hit) {
         return std::ranges::any_of(without, [&](const SceneObject &object) { return isOf(object, hit); });
     });

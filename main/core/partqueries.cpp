@@ -1,5 +1,6 @@
 #include "main/core/partqueries.h"
 
+#include "engine/pickoptions.h"
 #include "engine/shapes.h"
 #include "main/foundation/state.h"
 
@@ -18,12 +19,9 @@ bool isHiddenLevel(int part)
     return display == 0;
 }
 
-std::vector<PickHit> pickEverywhere(const Ray &ray, int pane)
+std::vector<PickHit> pickEverywhere(const Ray &ray, int pane, std::optional<int> hiddenLevels)
 {
-    Qmi_SetAllocateLayer(0);
-    std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray, pane);
-    Qmi_SetAllocateLayer(g_PlacementLayer);
-    return hits;
+    return Qmi_Select(EditSelection.CurrentParts, ray, {.pane = pane, .hiddenLevels = hiddenLevels, .allLayers = true});
 }
 
 /// What the last word says: a cupboard with glass doors is none, nor is the gate of a garden.

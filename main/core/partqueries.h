@@ -9,7 +9,7 @@ std::vector<int> childrenOf(int part);
 /// A part that is drawn as the choice for roofs and ceilings says; the floor plan makes those so.
 bool isHiddenLevel(int part);
 /// What lies along the ray, also outside the chosen storey: the garden, a terrace, a balcony.
-std::vector<PickHit> pickEverywhere(const Ray &ray, int pane = PanePerspective);
+std::vector<PickHit> pickEverywhere(const Ray &ray, int pane = PanePerspective, std::optional<int> hiddenLevels = {});
 
 /// Whether the test holds for the part or for one above it.
 template <class Test> bool liesIn(int part, Test test)

@@ -17,7 +17,6 @@
 #include "main/parts/picking.h"
 #include "main/parts/wallopenings.h"
 
-#include <QScopeGuard>
 #include <algorithm>
 
 namespace Furnishing
@@ -52,7 +51,8 @@ PickHit inFrontOf(const SceneObject &fitting, PickHit hit, const Ray &ray)
 class Placer
 {
 public:
-    Placer(const PaneSpot &spot, const SceneObject &part) : m_spot(spot), m_part(part)
+    Placer(const PaneSpot &spot, const SceneObject &part, int hiddenLevels)
+        : m_spot(spot), m_part(part), m_hiddenLevels(hiddenLevels)
     {
         m_ray = rayAt(spot.pane, spot.position);
         m_ray.direction = glm::normalize(m_ray.direction);
@@ -90,7 +90,7 @@ private:
     /// What the user points at, of whatever storey.
     template <class Test> std::optional<PickHit> pointedAt(QPointF pixel, Test wanted) const
     {
-        for (const PickHit &hit : pickEverywhere(rayAt(m_spot.pane, pixel), m_spot.pane))
+        for (const PickHit &hit : pickEverywhere(rayAt(m_spot.pane, pixel), m_spot.pane, m_hiddenLevels))
             if (!isPartWithin(hit.part, m_part.part) && wanted(hit))
                 return hit;
         return {};
@@ -133,6 +133,7 @@ private:
 
     const PaneSpot m_spot;
     const SceneObject m_part;
+    const int m_hiddenLevels; // how the pointer meets them
     Ray m_ray;
     int m_axis; // along which the pane looks, or across the plane of movement
     Vec3 m_base, m_half, m_toOrigin;
@@ -276,7 +277,7 @@ void Placer::hang()
         middle = snapped(middle, 2);
         space = workspaceAt(middle, itself());
     } else {
-        const bool ghosts = Qmi_GetPartsDispMode() != HiddenLevelsDrawn; // which one sees through from outside
+        const bool ghosts = m_hiddenLevels != HiddenLevelsDrawn; // which one sees through from outside
         const auto hit = pointedAt(m_spot.position, [ghosts](const PickHit &h) {
             return !isOverRoom(h) && (facesDown(h) || !ghosts || !liesIn(h.part, isHiddenLevel));
         });
@@ -392,12 +393,13 @@ void Placer::turnWithWall()
 void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount mount)
 {
     // One looks through translucent roofs from outside, and means a ceiling from inside even while it is hidden.
-    const int shown = Qmi_GetPartsDispMode();
-    const auto restore = qScopeGuard([shown] { Qmi_SetPartsDispMode(shown); });
-    if (shown != HiddenLevelsDrawn || naviStepEffects().placeKind != NaviPlaceKind::Anywhere)
-        Qmi_SetPartsDispMode(mount == Mount::Hanging ? HiddenLevelsTranslucent : HiddenLevelsLeftOut);
+    const bool allDrawn =
+        Qmi_GetPartsDispMode() == HiddenLevelsDrawn && naviStepEffects().placeKind == NaviPlaceKind::Anywhere;
+    const int hiddenLevels = allDrawn                  ? HiddenLevelsDrawn
+                             : mount == Mount::Hanging ? HiddenLevelsTranslucent
+                                                       : HiddenLevelsLeftOut;
 
-    Placer placer(spot, part);
+    Placer placer(spot, part, hiddenLevels);
     if (mount == Mount::Hanging)
         return placer.hang();
     if ((mount == Mount::OnWall || (mount == Mount::Standing && placer.isFlatOnWallInPlan())) &&
