@@ -2,6 +2,7 @@
 
 #include "engine/core/state.h"
 #include "engine/lights/scenelights.h"
+#include "engine/sitelights.h"
 
 using namespace engine;
 
@@ -52,29 +53,40 @@ int Qmi_DelLight(int index)
 int Qmi_GetTopLightIndex(QString *name) { return next(0, name); }
 int Qmi_GetNextLightIndex(int index, QString *name) { return next(index + 1, name); }
 
-int Qmi_GetLight(int index, LightRecord &record, QString *name)
+static int get(int index, LightRecord &record, QString *name, int level)
 {
     const LightData *found = light(index);
     if (!found)
         return -1;
-    record = lightInViews(*found);
+    record = lightInViews(*found, level);
     if (name)
         *name = found->name;
     return 0;
 }
 
-int Qmi_SetLight(int index, const LightRecord &record, const QString &name)
+static int set(int index, const LightRecord &record, const QString &name, int level)
 {
     const LightData *found = light(index);
     if (!found || !isSound(record))
         return -1;
-    const glm::dmat4 owner = partToViews(found->part);
+    const glm::dmat4 owner = partToViews(found->part, level);
     edit(&SceneData::lights, index, [&](LightData &changed) {
         changed.record = movedInto(owner, withDirection(record), changed.record.location);
         changed.name = name;
     });
     return 0;
 }
+
+int Qmi_GetLight(int index, LightRecord &record, QString *name)
+{
+    return get(index, record, name, state().selection.currentPart);
+}
+int Qmi_SetLight(int index, const LightRecord &record, const QString &name)
+{
+    return set(index, record, name, state().selection.currentPart);
+}
+int Qmi_GetSiteLight(int index, LightRecord &record, QString *name) { return get(index, record, name, 0); }
+int Qmi_SetSiteLight(int index, const LightRecord &record, const QString &name) { return set(index, record, name, 0); }
 
 QString Qmi_GetLightName(int index) { return light(index) ? light(index)->name : QString(); }
 

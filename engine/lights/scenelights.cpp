@@ -17,9 +17,12 @@ LightRecord lightInScene(const SceneData &scene, const LightData &light)
     return light.part < 0 ? light.record : moved(light.record, worldMatrix(scene, light.part));
 }
 
-glm::dmat4 partToViews(int part) { return viewMatrix(std::max(part, 0)); }
+glm::dmat4 partToViews(int part, std::optional<int> level) { return viewMatrix(std::max(part, 0), level); }
 
-LightRecord lightInViews(const LightData &light) { return moved(light.record, partToViews(light.part)); }
+LightRecord lightInViews(const LightData &light, std::optional<int> level)
+{
+    return moved(light.record, partToViews(light.part, level));
+}
 
 LightReach lightReach(const SceneData &scene, const LightData &light, bool followLayers)
 {

@@ -9,10 +9,10 @@ namespace engine
 
 /// The light in the coordinates of the scene.
 LightRecord lightInScene(const SceneData &scene, const LightData &light);
-/// From a part's coordinates into those of the views; -1 is the scene.
-glm::dmat4 partToViews(int part);
-/// The light in the coordinates of the views.
-LightRecord lightInViews(const LightData &light);
+/// From a part's coordinates into those of the views, or of a level; part -1 is the scene.
+glm::dmat4 partToViews(int part, std::optional<int> level = {});
+/// The light in the coordinates of the views, or of a level.
+LightRecord lightInViews(const LightData &light, std::optional<int> level = {});
 
 /// What a light lights: everything, or the shapes of some parts and of some parts with all that lies below them.
 struct LightReach {

@@ -9,9 +9,9 @@
 namespace engine
 {
 
-glm::dmat4 viewMatrix(int part)
+glm::dmat4 viewMatrix(int part, std::optional<int> level)
 {
-    const int current = state().selection.currentPart;
+    const int current = level.value_or(state().selection.currentPart);
     if (part == current)
         return glm::dmat4(1.0);
     const glm::dmat4 view = worldMatrix(scene(), current);

@@ -6,8 +6,8 @@
 namespace engine
 {
 
-/// From a part's own coordinates into those of the views, which are the current part's.
-glm::dmat4 viewMatrix(int part);
+/// From a part's own coordinates into those of the views, which are the current part's, or into those of a level.
+glm::dmat4 viewMatrix(int part, std::optional<int> level = {});
 
 struct SelectionFrame {
     Box3 box;               // before the object's scale or size

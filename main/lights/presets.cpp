@@ -3,8 +3,8 @@
 #include "engine/blocks.h"
 #include "engine/packed.h"
 #include "engine/scene.h"
+#include "engine/sitelights.h"
 #include "main/core/undoinfo.h"
-#include "main/core/wholedesign.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/lights/lamps.h"
@@ -107,7 +107,6 @@ bool ScenePreset::fetchKept()
 
 bool ScenePreset::Aquire(int mask)
 {
-    const SiteCoordinates site;
     Clear();
     const auto wanted = [mask](Mask what) { return mask == Everything || mask & what; };
     m_data = Data();
@@ -115,7 +114,7 @@ bool ScenePreset::Aquire(int mask)
         m_data->background = Bak_Image::current();
     for (const int light : allLights()) {
         StoredLight stored{{}, {}, Qmi_GetLightSwitch(light), Qmi_GetShadeModeForRayTrace(light)};
-        Qmi_GetLight(light, stored.record, &stored.name);
+        Qmi_GetSiteLight(light, stored.record, &stored.name);
         const int lamp = Qmi_GetLightParts(light);
         if (lamp < 0 && wanted(Lights))
             m_data->lights.push_back(stored);
@@ -127,7 +126,6 @@ bool ScenePreset::Aquire(int mask)
 
 void ScenePreset::applyLights(bool replace) const
 {
-    const SiteCoordinates site;
     Qmi_OffAllLights();
     std::vector<int> unused = allLights();
     std::erase_if(unused, [](int light) { return Qmi_GetLightParts(light) >= 0; });
@@ -141,7 +139,7 @@ void ScenePreset::applyLights(bool replace) const
         std::erase(unused, light);
         LightRecord record = stored.record;
         record.azimuth = std::remainder(record.azimuth - North, 360);
-        Qmi_SetLight(light, record, stored.name);
+        Qmi_SetSiteLight(light, record, stored.name);
         Qmi_SetShadeModeForRayTrace(light, stored.shadeMode);
         Qmi_SetLightSwitch(light, stored.on);
     }

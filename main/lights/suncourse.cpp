@@ -2,9 +2,9 @@
 
 #include "engine/angles.h"
 #include "engine/materials.h"
+#include "engine/pickoptions.h"
 #include "engine/scene.h"
 #include "engine/views.h"
-#include "main/core/wholedesign.h"
 #include "main/uistate/layers.h"
 
 #include <algorithm>
@@ -58,10 +58,7 @@ SunCourse openCourse(const SunDay &day)
 
 SunCourse RX_MAIN::PickPartsAlongRay(const SunDay &day, const Vec3 &point, const Vec3 &normal)
 {
-    const SiteCoordinates site;
-    const int shown = Qmi_GetPartsDispMode();
-    Qmi_SetPartsDispMode(HiddenLevelsDrawn);
-    Qmi_SetAllocateLayer(0);
+    const PickOptions wholeDesign{.hiddenLevels = HiddenLevelsDrawn, .allLayers = true, .level = 0};
     SunCourse course = openCourse(day);
     for (int minute = 0; minute < MinutesOfDay; ++minute) {
         double &share = course[size_t(minute)];
@@ -70,11 +67,9 @@ SunCourse RX_MAIN::PickPartsAlongRay(const SunDay &day, const Vec3 &point, const
         const SunAngles angles = sunAngles(day, minute * 60);
         const Vec3 sun = unitVector(angles.elevation, angles.azimuth);
         share = normal == Vec3(0) ? 1 : std::max(0.0, glm::dot(sun, normal));
-        for (const PickHit &hit : Qmi_Select(0, {point, sun}))
+        for (const PickHit &hit : Qmi_Select(0, {point, sun}, wholeDesign))
             share *= 1 - opacityOf(hit);
     }
-    Qmi_SetAllocateLayer(g_PlacementLayer);
-    Qmi_SetPartsDispMode(shown);
     return course;
 }
 

@@ -3,10 +3,10 @@
 
 #include "controls/checklist.h"
 #include "engine/files.h"
+#include "engine/sitelights.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/core/palettepages.h"
-#include "main/core/wholedesign.h"
 #include "main/lights/lamps.h"
 #include "main/lights/lightcommands.h"
 #include "main/lights/presets.h"
@@ -104,10 +104,7 @@ protected:
     QString disagreement()
     {
         LightRecord sun;
-        {
-            const SiteCoordinates site;
-            Qmi_GetLight(0, sun);
-        }
+        Qmi_GetSiteLight(0, sun);
         if (QWidget *page = sunPage(); page->isVisible()) {
             const int place = page->findChild<QComboBox *>()->currentIndex();
             const int time = 4 * 3600 + 600 * page->findChild<QSlider *>()->value();
