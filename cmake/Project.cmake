@@ -1,7 +1,7 @@
 # What every folder of the project uses: packages, compiler settings, and short ways to make
 # a library, a program and a set of tests.
 
-find_package(Qt6 6.4 REQUIRED COMPONENTS Core Concurrent DBus Gui Widgets PrintSupport Network Sql Svg Test)
+find_package(Qt6 6.4 REQUIRED COMPONENTS Core Concurrent DBus Gui Widgets PrintSupport Network Svg Test)
 find_package(glm REQUIRED)
 find_package(nlohmann_json REQUIRED)
 find_package(embree 3 REQUIRED)

@@ -1,14 +1,11 @@
 #include "news/feed.h"
 
+#include <QHash>
 #include <QRegularExpression>
-#include <mutex>
-#include <xercesc/dom/DOM.hpp>
-#include <xercesc/framework/MemBufInputSource.hpp>
-#include <xercesc/parsers/XercesDOMParser.hpp>
-#include <xercesc/sax/HandlerBase.hpp>
+#include <QXmlStreamReader>
+#include <optional>
 
 using namespace Qt::StringLiterals;
-using namespace xercesc;
 
 namespace
 {
@@ -22,17 +19,10 @@ QDateTime moment(int year, int month, int day, const QRegularExpressionMatch &ma
                                                                            : QDateTime();
 }
 
-QString textOf(const DOMElement &parent, const XMLCh *name)
-{
-    const DOMNode *element = parent.getElementsByTagName(name)->item(0);
-    QString text;
-    for (const DOMNode *node = element ? element->getFirstChild() : nullptr; node; node = node->getNextSibling())
-        if (node->getNodeType() == DOMNode::TEXT_NODE || node->getNodeType() == DOMNode::CDATA_SECTION_NODE)
-            text += QStringView(node->getNodeValue());
-    return text.trimmed().left(LongestText);
-}
+/// What a channel or an item says of itself, by the names of its attribute and of the elements in it.
+using Texts = QHash<QString, QString>;
 
-QString aboutOf(const DOMElement &element) { return QString::fromUtf16(element.getAttribute(u"rdf:about")); }
+const QString About = u"rdf:about"_s;
 
 QString withParameter(QString link, const QString &parameter)
 {
@@ -44,44 +34,55 @@ QString withParameter(QString link, const QString &parameter)
     return link + (link.indexOf(u'?', 1) > 0 ? u'&' : u'?') + parameter + fragment;
 }
 
-NewsItem itemOf(const DOMElement &element, const QString &linkParameter)
+NewsItem itemOf(const Texts &texts, const QString &linkParameter)
 {
     NewsItem item;
-    item.about = aboutOf(element);
-    item.title = textOf(element, u"title");
-    item.description = textOf(element, u"description");
-    item.link = withParameter(textOf(element, u"link"), linkParameter);
-    if (const QString date = textOf(element, u"dc:date"); !date.isEmpty())
+    item.about = texts[About];
+    item.title = texts[u"title"_s];
+    item.description = texts[u"description"_s];
+    item.link = withParameter(texts[u"link"_s], linkParameter);
+    if (const QString date = texts[u"dc:date"_s]; !date.isEmpty())
         item.SetDcDate(date);
     else
-        item.SetPubDate(textOf(element, u"pubDate"));
+        item.SetPubDate(texts[u"pubDate"_s]);
     return item;
+}
+
+/// Items in it go into the list, if there is one.
+Texts textsOf(QXmlStreamReader &xml, QList<Texts> *items = nullptr)
+{
+    Texts texts{{About, xml.attributes().value(About).toString()}};
+    while (xml.readNextStartElement())
+        if (const QString name = xml.qualifiedName().toString(); items && name == u"item")
+            items->append(textsOf(xml));
+        else if (const QString text = xml.readElementText(xml.SkipChildElements); !texts.contains(name))
+            texts.insert(name, text.trimmed().left(LongestText));
+    return texts;
 }
 
 void read(NewsFeed &feed, const QByteArray &bytes, const QString &linkParameter)
 {
-    static std::once_flag started;
-    std::call_once(started, [] { XMLPlatformUtils::Initialize(); });
-
-    HandlerBase throwsAtFatalErrors;
-    XercesDOMParser parser;
-    parser.setErrorHandler(&throwsAtFatalErrors);
-    parser.setLoadExternalDTD(false);
-    parser.setDisableDefaultEntityResolution(true);
-    parser.useScanner(XMLUni::fgWFXMLScanner); // passes over document types, so a feed can declare no entities
-    parser.parse(MemBufInputSource(reinterpret_cast<const XMLByte *>(bytes.constData()), bytes.size(), "feed"));
-
-    const DOMDocument *document = parser.getDocument();
-    const auto *channel = static_cast<const DOMElement *>(document->getElementsByTagName(u"channel")->item(0));
-    if (!channel)
+    QXmlStreamReader xml(bytes);
+    xml.setNamespaceProcessing(false); // many feeds forget to declare theirs
+    std::optional<Texts> channel;
+    QList<Texts> items;
+    while (!xml.atEnd()) {
+        xml.readNext();
+        if (xml.isDTD() && xml.text().contains(u'['))
+            return; // what it declares could grow without end, or name other files
+        if (xml.isStartElement() && xml.qualifiedName() == u"channel" && !channel)
+            channel = textsOf(xml, &items);
+        else if (xml.isStartElement() && xml.qualifiedName() == u"item")
+            items.append(textsOf(xml));
+    }
+    if (xml.hasError() || !channel)
         return;
-    feed.link = aboutOf(*channel).isEmpty() ? textOf(*channel, u"link") : aboutOf(*channel);
-    feed.title = textOf(*channel, u"title");
-    feed.description = textOf(*channel, u"description");
-    feed.rights = textOf(*channel, u"dc:rights");
-    const DOMNodeList *items = document->getElementsByTagName(u"item");
-    for (XMLSize_t i = 0; const DOMNode *item = items->item(i); ++i)
-        feed.items += itemOf(*static_cast<const DOMElement *>(item), linkParameter);
+    feed.link = channel->value(About).isEmpty() ? channel->value(u"link"_s) : channel->value(About);
+    feed.title = channel->value(u"title"_s);
+    feed.description = channel->value(u"description"_s);
+    feed.rights = channel->value(u"dc:rights"_s);
+    for (const Texts &item : std::as_const(items))
+        feed.items += itemOf(item, linkParameter);
 }
 } // namespace
 
@@ -108,10 +109,6 @@ bool NewsItem::SetPubDate(const QString &text)
 int NewsFeed::Parse(const QByteArray &document, const QString &linkParameter)
 {
     items.clear();
-    try {
-        read(*this, document, linkParameter);
-    } catch (...) { // the parser's exceptions have no common base, and all mean the same here
-        items.clear();
-    }
+    read(*this, document, linkParameter);
     return int(items.size());
 }
