@@ -54,7 +54,12 @@ QStringList UnsavedCopy::abandoned()
     return copies;
 }
 
-QString UnsavedCopy::originOf(const QString &copy) { return QString::fromUtf8(contentOf(copy + Ending)).chopped(1); }
+QString UnsavedCopy::originOf(const QString &copy)
+{
+    QString origin = QString::fromUtf8(contentOf(copy + Ending));
+    origin.chop(1); // the end of its line, which an empty note lacks
+    return origin;
+}
 
 void takeOverFormerNote()
 {
