@@ -1,4 +1,5 @@
-// Which commands each main mode offers. A command that isn't named here is offered whenever its menu is.
+// Which commands each main mode offers. A new one needs no word here: it is offered whenever its menu is, and in the
+// file menu whenever a design can be opened.
 #include "controls/tabstrip.h"
 #include "engine/motion.h"
 #include "engine/scene.h"
@@ -12,20 +13,36 @@
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 
+#include <QMenu>
+#include <QSet>
+
 namespace
 {
 
 struct Profile {
     Actions &actions;
-    void allow(bool on, std::initializer_list<const char *> names) const
+    QSet<QString> named{};
+    void allow(bool on, const ActionName &name)
+    {
+        named.insert(name.text);
+        actions.allow(name, on);
+    }
+    void allow(bool on, std::initializer_list<const char *> names)
     {
         for (const char *name : names)
-            actions.allow(name, on);
+            allow(on, ActionName(name));
     }
-    void allow(bool on, const char *array, std::initializer_list<int> indices) const
+    void allow(bool on, const char *array, std::initializer_list<int> indices)
     {
         for (const int index : indices)
-            actions.allow({array, index}, on);
+            allow(on, ActionName(array, index));
+    }
+    /// The commands in the menu that haven't been named.
+    void allowOthers(bool on, const char *menu)
+    {
+        for (const QAction *entry : actions[menu]->menu()->actions())
+            if (const QString name = entry->objectName(); !name.isEmpty() && !named.contains(name))
+                actions.allow(name, on);
     }
 
     const bool editing = inMode(ModeView, ModeSelect, ModePartSelected, ModeShapeSelected, ModeDragCreate);
@@ -41,18 +58,18 @@ struct Profile {
     const bool walking = walk && !recording && !playing;
     const bool tree = g_PartsLevelViewOpen;
 
-    void menuBar() const;
-    void files() const;
-    void outputs(const PaneArea &panes) const;
-    void selection() const;
-    void levels() const;
-    void views() const;
-    void walks() const;
-    void tools() const;
+    void menuBar();
+    void files();
+    void outputs(const PaneArea &panes);
+    void selection();
+    void levels();
+    void views();
+    void walks();
+    void tools();
     bool viewList() const;
 };
 
-void Profile::menuBar() const
+void Profile::menuBar()
 {
     const bool filing = !dialog && !path && !recording;
     allow(filing, {"FileMenu"});
@@ -65,15 +82,16 @@ void Profile::menuBar() const
     allow(!dialog && !path && !walk, {"EnvironmentMenu", "ContentsMenu"});
 }
 
-void Profile::files() const
+void Profile::files()
 {
     // A shape's tool stays in hand after its use; until it is put away, this menu only saves.
     const bool creating = inMode(ModeDragCreate);
+    const bool opening = !walk && !tree && !creating;
     allow(!walk && !tree, {"WriteMenu(1)"});
-    allow(!walk && !tree && !creating,
-          {"InitMenu", "OpenMenu", "WriteMenu(2)", "ImagePrintMenu", "OpenFileName", "AutoSaveFile"});
+    allow(opening, {"ImagePrintMenu", "OpenFileName", "AutoSaveFile"});
     allow(!walk && !creating, {"OpenScriptMenu", "ReadMenu", "PrintMenu", "SendMailMenu", "ExecutePNOMenu"});
     allow(!creating, {"FullScreenMenu", "WorkMenu"});
+    allow(true, {"QuitMenu"});
     allow(!walk, {"CopyClipboardMenu", "GazouKakouMenu(0)", "GazouKakouMenu(1)"});
     allow(!walk && !inMode(ModeMeasure), "ExportDataMenu", {0, 1});
 
@@ -82,20 +100,21 @@ void Profile::files() const
     allow(renders, {"RaytraceFileMenu", "WriteVRMLMenu"});
     allow(renders && !creating, "ExportDataMenu", {2, 3, 4, 6, 7});
     allow(!creating && !tree && !g_FileBrowserOpen && !inMode(ModeRendering), {"DiruvaMenu"});
+    allowOthers(opening, "FileMenu");
 }
 
 /// A view can be saved, printed and copied while its pane is shown.
-void Profile::outputs(const PaneArea &panes) const
+void Profile::outputs(const PaneArea &panes)
 {
     for (int i = 0; i < 6; ++i) {
         const int pane = i == 0 ? PanePerspective : i == 1 ? PaneTop : elevationOfEntry(i - 2).pane;
         for (const ActionName &name : {ActionName("CopyClipboard", i), ActionName("ImageWriteMenu", i),
                                        i == 0 ? ActionName("PrintPersMenu") : ActionName("PrintOrthoMenu", i - 1)})
-            actions.allow(name, panes.isShown(pane));
+            allow(panes.isShown(pane), name);
     }
 }
 
-void Profile::selection() const
+void Profile::selection()
 {
     const bool anything = EditSelection.SelectedParts >= 0 || EditSelection.SelectedShape >= 0;
     const bool part = inMode(ModePartSelected), group = inMode(ModeGroupSelected);
@@ -116,7 +135,7 @@ void Profile::selection() const
     allow((editing || lighting) && copied, {"PasteMenu"});
 }
 
-void Profile::levels() const
+void Profile::levels()
 {
     allow(editing && EditSelection.CurrentParts != 0, "MoveUpMenu", {0, 1});
     allow(editing || lighting, {"LevelMenu"});
@@ -124,7 +143,7 @@ void Profile::levels() const
     allow(!lighting && !tree, {"PartsLevelViewMenu"});
 }
 
-void Profile::views() const
+void Profile::views()
 {
     const bool displayStates = editing || path || walk || lighting ||
                                inMode(ModeLightDialog, ModeViewpointDialog, ModeSunlightSetup, ModeInteriorDiagnosis);
@@ -148,7 +167,7 @@ bool Profile::viewList() const
            (editing || dialog || path || walk || lighting || inMode(ModeEyedropper));
 }
 
-void Profile::walks() const
+void Profile::walks()
 {
     const int paths = Qmi_GetPathNum();
     const bool idle = !recording && !playing && !inMode(ModeVideoOutput);
@@ -163,7 +182,7 @@ void Profile::walks() const
     allow(idle && paths >= 2, "LeadMenu", {2, 3}); // the first is the path round the house
 }
 
-void Profile::tools() const
+void Profile::tools()
 {
     allow(editing, {"ModelCreateMenu", "ModelPlugIn(0)", "ModelPlugIn(1)", "ModelPlugIn", "OpenWindowMode"});
     allow(!dialog && !path && !walk && !lighting && !inMode(ModeDragCreate), {"MeasureMenu"});
@@ -185,7 +204,7 @@ bool RX_MAIN::PartsHasShapes(int part)
 
 void applyModeProfile(MainWindow &window)
 {
-    const Profile profile{window.actions()};
+    Profile profile{window.actions()};
     profile.menuBar();
     profile.files();
     profile.outputs(window.panes());
