@@ -7,6 +7,7 @@
 #include "main/core/exchangeinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/product.h"
+#include "main/foundation/settings.h"
 #include "main/foundation/startlog.h"
 #include "main/foundation/state.h"
 #include "main/foundation/workfolder.h"
@@ -20,7 +21,6 @@
 #include "platform/library.h"
 #include "platform/log.h"
 #include "platform/system.h"
-#include "platform/usersettings.h"
 #include "proppane/proppane.h"
 
 #include <QApplication>
@@ -94,7 +94,7 @@ void playClosingSound()
 {
     const bool even = QDate(1899, 12, 30).daysTo(QDate::currentDate()) % 2 == 0;
     const QString name = even ? u"/close1.wav"_s : u"/close2.wav"_s;
-    if (settingNumber("Environment", "WalkSound", 1) == 0)
+    if (Settings::WalkSound.value() == 0)
         return;
     for (const QString &folder : {dataFolder(), libraryFolder() + u"/sounds"_s})
         if (QFile::exists(folder + name))

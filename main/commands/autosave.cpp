@@ -9,12 +9,12 @@
 #include "main/core/changes.h"
 #include "main/core/commandform.h"
 #include "main/foundation/events.h"
+#include "main/foundation/settings.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/statusbar.h"
 #include "platform/filemoves.h"
 #include "platform/log.h"
-#include "platform/usersettings.h"
 
 #include <QtConcurrentRun>
 #include <QtWidgets>
@@ -152,7 +152,7 @@ void saveInBackground(MainWindow &window)
 
 void countMinute()
 {
-    const int interval = settingNumber("Environment", "AutoSaveInterval", 10);
+    const int interval = Settings::AutoSaveInterval.value();
     state.due = interval > 0 && ++state.minutes >= interval;
     RX_MAIN::Qmb_AutoSave();
 }

@@ -5,6 +5,7 @@
 #include "main/commands/settingspage.h"
 #include "main/core/startsettings.h"
 #include "main/foundation/events.h"
+#include "main/foundation/settings.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -22,9 +23,9 @@ void generalPage(SettingsPage &page, MainWindow &)
 {
     page.group(u"編集"_s);
     page.choice(
-        "Unit", u"長さの単位(&U):"_s, 0,
+        Settings::Unit, u"長さの単位(&U):"_s,
         {{0, u"ミリメートル (mm)"_s}, {1, u"センチメートル (cm)"_s}, {2, u"メートル (m)"_s}, {3, u"インチ (inch)"_s}});
-    page.number("MaxUndoLv", u"元に戻せる回数(&Z):"_s, 32, 1, 999, u"回"_s);
+    page.number(Settings::MaxUndoLv, u"元に戻せる回数(&Z):"_s, 1, 999, u"回"_s);
     auto *floors = new QCheckBox(u"階層リストの動作を簡単なモード（フロア切替モード）にする"_s);
     floors->setObjectName("PartsLayerCheck");
     floors->setChecked(g_LayerMode == FloorLayers);
@@ -37,44 +38,44 @@ void generalPage(SettingsPage &page, MainWindow &)
     });
 
     page.group(u"パレット"_s);
-    page.check({"PropView", "PropView"}, u"パーツの詳しいプロパティを表示する"_s, 1);
+    page.check(Settings::PropView, u"パーツの詳しいプロパティを表示する"_s);
 
     page.group(u"サポート"_s);
-    page.check("Logging", u"起動と終了の記録をログファイルに残す"_s, 0);
+    page.check(Settings::Logging, u"起動と終了の記録をログファイルに残す"_s);
 }
 
 void gridPage(SettingsPage &page, MainWindow &)
 {
     page.group(u"グリッド"_s);
-    page.decimal("GridInterval", u"間隔(&G):"_s, new LengthEdit, Qmi_GetGridInterval(), 1, 100000);
+    page.decimal(Settings::GridInterval, u"間隔(&G):"_s, new LengthEdit, Qmi_GetGridInterval(), 1, 100000);
     page.note(u"尺モジュールは 910 mm、メーターモジュールは 1000 mm です。"_s);
 
     page.group(u"グリッド吸着"_s);
-    page.number("GridDivideNum", u"間隔の分割数(&D):"_s, 4, 1, 100, u"分割"_s);
-    const double angle = settingText("Environment", "UnitDegree", u"15"_s).toDouble();
-    page.decimal("UnitDegree", u"回転の単位(&R):"_s, new AngleEdit, angle, 0.1, 90);
+    page.number(Settings::GridDivideNum, u"間隔の分割数(&D):"_s, 1, 100, u"分割"_s);
+    const double angle = Settings::UnitDegree.value().toDouble();
+    page.decimal(Settings::UnitDegree, u"回転の単位(&R):"_s, new AngleEdit, angle, 0.1, 90);
 }
 
 void displayPage(SettingsPage &page, MainWindow &window)
 {
     page.group(u"影"_s);
-    QCheckBox *shadows = page.check("CastShadow", u"パース図に影を表示する(&H)"_s, 1);
-    page.dependOn(shadows, {page.slider("ShadowFactor", u"影の濃さ(&D):"_s, 120, 255),
-                            page.choice("ShadowBlurFactor", u"影のぼかし(&B):"_s, 160,
+    QCheckBox *shadows = page.check(Settings::CastShadow, u"パース図に影を表示する(&H)"_s);
+    page.dependOn(shadows, {page.slider(Settings::ShadowFactor, u"影の濃さ(&D):"_s, 255),
+                            page.choice(Settings::ShadowBlurFactor, u"影のぼかし(&B):"_s,
                                         {{0, u"なし"_s}, {96, u"弱"_s}, {160, u"中"_s}, {255, u"強"_s}}),
-                            page.check("CastInvisiblePartsShadow", u"非表示の屋根・天井も影を落とす"_s, 3, 3),
-                            page.check("DisableShadowInWalking", u"ウォークスルー中も影を表示する"_s, 0, 0, 1)});
+                            page.check(Settings::CastInvisiblePartsShadow, u"非表示の屋根・天井も影を落とす"_s, 3),
+                            page.check(Settings::DisableShadowInWalking, u"ウォークスルー中も影を表示する"_s, 0, 1)});
 
     page.group(u"描画"_s);
-    page.check("AxisDisplay", u"座標軸を表示"_s, 1);
-    page.check("ForceModulation", u"すべてのテクスチャに光源の明るさを反映する"_s, 0);
-    page.number("LODPartsDepth", u"描画するパーツ階層の深さ(&L):"_s, 1000, 1, 1000, u"階層"_s);
+    page.check(Settings::AxisDisplay, u"座標軸を表示"_s);
+    page.check(Settings::ForceModulation, u"すべてのテクスチャに光源の明るさを反映する"_s);
+    page.number(Settings::LODPartsDepth, u"描画するパーツ階層の深さ(&L):"_s, 1, 1000, u"階層"_s);
 
     page.group(u"パース図のサイズ"_s);
     const QSize now = window.panes().pane(PanePerspective)->size(), room = window.panes().roomForPerspective();
-    QCheckBox *fixed = page.check("FixPersSize", u"パース図を決まったサイズにする(&P)"_s, 0);
-    NumberEdit *width = page.number("FixPersWidth", u"幅(&W):"_s, now.width(), 100, room.width(), u"ピクセル"_s);
-    NumberEdit *height = page.number("FixPersHeight", u"高さ(&T):"_s, now.height(), 63, room.height(), u"ピクセル"_s);
+    QCheckBox *fixed = page.check(Settings::FixPersSize, u"パース図を決まったサイズにする(&P)"_s);
+    NumberEdit *width = page.number({"FixPersWidth", now.width()}, u"幅(&W):"_s, 100, room.width(), u"ピクセル"_s);
+    NumberEdit *height = page.number({"FixPersHeight", now.height()}, u"高さ(&T):"_s, 63, room.height(), u"ピクセル"_s);
     page.note(u"幅は二面図と四面図のとき、高さは四面図のときに有効です。"_s);
     page.dependOn(fixed, {width, height});
     page.whenStored([=, &window] {
@@ -93,47 +94,48 @@ void walkOperation(SettingsPage &page)
     list->addItems({u"左クリックでそこまで進む、右クリックでそちらを見る（標準）"_s,
                     u"ドラッグ操作－クリックで動作開始、ダブルクリックでワープ"_s,
                     u"ドラッグ操作－ダブルクリックで動作開始、ワープ機能なし"_s});
-    const auto on = [](const char *name) { return settingNumber("Environment", name, 1) == 1; };
-    list->setCurrentIndex(on("WalkOperateMode") ? 0 : on("WalkClickMode") ? 1 : 2);
+    const auto on = [](const NumberSetting &mode) { return mode.value() == 1; };
+    list->setCurrentIndex(on(Settings::WalkOperateMode) ? 0 : on(Settings::WalkClickMode) ? 1 : 2);
     page.row(u"操作方法(&M):"_s, list, [list] {
-        setSetting("Environment", "WalkOperateMode", list->currentIndex() == 0);
+        Settings::WalkOperateMode.set(list->currentIndex() == 0);
         if (list->currentIndex() > 0)
-            setSetting("Environment", "WalkClickMode", list->currentIndex() == 1);
+            Settings::WalkClickMode.set(list->currentIndex() == 1);
     });
 }
 
 void operationPage(SettingsPage &page, MainWindow &window)
 {
     page.group(u"操作の説明を表示する"_s);
-    page.check("ShowTwoViewDialog", u"２点指示視点設定時"_s, 1);
+    page.check(Settings::ShowTwoViewDialog, u"２点指示視点設定時"_s);
     if (window.actions()["DispModeMenu(5)"]->isVisible())
-        page.check("ShowSectionDialog", u"断面表示時"_s, 1);
-    page.check("ShowLinePathDialog", u"軌跡作成時"_s, 1);
-    page.check({"InputPrompt", "Others"}, u"パーツ配置時"_s, 1);
+        page.check(Settings::ShowSectionDialog, u"断面表示時"_s);
+    page.check(Settings::ShowLinePathDialog, u"軌跡作成時"_s);
+    page.check(Settings::InputPrompt, u"パーツ配置時"_s);
 
     page.group(u"ナビ"_s);
-    page.dependOn(page.check("NaviViewChangeMode", u"インテリジェンスナビの代わりに固定ナビを使う"_s, 0),
-                  {page.check("LinkWithNavi1", u"ナビ切替と連動してウィンドウ分割状態を変える"_s, 1),
-                   page.check("LinkWithNavi2", u"ナビ切替と連動して視点位置を変える"_s, 1)});
+    page.dependOn(page.check(Settings::NaviViewChangeMode, u"インテリジェンスナビの代わりに固定ナビを使う"_s),
+                  {page.check(Settings::LinkWithNavi1, u"ナビ切替と連動してウィンドウ分割状態を変える"_s),
+                   page.check(Settings::LinkWithNavi2, u"ナビ切替と連動して視点位置を変える"_s)});
 
     page.group(u"ウォークスルー"_s);
     walkOperation(page);
-    page.check("WalkSound", u"足音などの効果音を鳴らす"_s, 1);
+    page.check(Settings::WalkSound, u"足音などの効果音を鳴らす"_s);
 }
 
 void filePage(SettingsPage &page, MainWindow &)
 {
     page.group(u"開く・保存"_s);
-    page.number("AutoSaveInterval", u"自動保存の間隔(&S):"_s, 10, 0, 120, u"分"_s);
+    page.number(Settings::AutoSaveInterval, u"自動保存の間隔(&S):"_s, 0, 120, u"分"_s);
     page.note(u"0 にすると自動保存しません。自動保存は元のファイルを書き換えません。"_s);
-    page.choice("LastFolder", u"最初に表示するフォルダー(&F):"_s, 0,
+    page.choice(Settings::LastFolder, u"最初に表示するフォルダー(&F):"_s,
                 {{0, u"前回使ったフォルダー"_s}, {1, u"ドキュメント"_s}});
 
     page.group(u"3次元DXFの読み込み"_s);
-    page.check("DxfFace", u"3D面とソリッドを読み込む"_s, 1);
-    page.check("DxfPoly", u"ポリラインを読み込む"_s, 1);
-    page.check("DxfMesh", u"ポリゴンメッシュを読み込む"_s, 1);
-    page.choice("DxfUnit", u"図面の長さの単位(&X):"_s, 1, {{1, u"図面の指定に従う"_s}, {0, u"常にミリメートル"_s}});
+    page.check(Settings::DxfFace, u"3D面とソリッドを読み込む"_s);
+    page.check(Settings::DxfPoly, u"ポリラインを読み込む"_s);
+    page.check(Settings::DxfMesh, u"ポリゴンメッシュを読み込む"_s);
+    page.choice(Settings::DxfUnit, u"図面の長さの単位(&X):"_s,
+                {{1, u"図面の指定に従う"_s}, {0, u"常にミリメートル"_s}});
 }
 
 /// A list that stands in the key "Directories" as STEM0, STEM1 …

@@ -14,12 +14,12 @@
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
+#include "main/foundation/settings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/fileselectform.h"
 #include "main/shapes/creationsettings.h"
 #include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
-#include "platform/usersettings.h"
 
 #include <QFileDialog>
 #include <QGuiApplication>
@@ -131,8 +131,9 @@ int takePartFile(int parent, SceneFile file, const QString &path)
 
 int readDrawing(int parent, const QString &path)
 {
-    const auto option = [](const char *name) { return settingNumber("Environment", name, 1); };
-    return Qmi_DXFRead(parent, path, {option("DxfFace"), option("DxfPoly"), option("DxfMesh"), option("DxfUnit")});
+    return Qmi_DXFRead(
+        parent, path,
+        {Settings::DxfFace.value(), Settings::DxfPoly.value(), Settings::DxfMesh.value(), Settings::DxfUnit.value()});
 }
 
 void tellImportFault(const QString &path, int code)

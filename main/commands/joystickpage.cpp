@@ -3,8 +3,8 @@
 #include "controls/numberedit.h"
 #include "engine/motion.h"
 #include "main/commands/settingspage.h"
+#include "main/foundation/settings.h"
 #include "main/walk/controller.h"
-#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -72,7 +72,7 @@ QWidget *axes(SettingsPage &page)
         }
     }
     grid->addWidget(new QLabel(u"速度の軸の番号（0：標準）"_s), 5, 0, 1, 3, Qt::AlignRight);
-    grid->addWidget(field(page, {"Throttle", 0}, 0, 32), 5, 3);
+    grid->addWidget(field(page, JoystickThrottle, 0, 32), 5, 3);
     return box;
 }
 
@@ -97,8 +97,8 @@ void joystickPage(SettingsPage &page, MainWindow &)
     page.row({}, new ControllerState, [] {});
     auto *own = new QCheckBox(u"下の設定で調整する(&C)"_s);
     own->setObjectName("Calibrate");
-    own->setChecked(settingText("Joystick", "Calibrate", u"No"_s).trimmed() == u"Yes");
-    page.row({}, own, [own] { setSetting("Joystick", "Calibrate", own->isChecked() ? u"Yes"_s : u"No"_s); });
+    own->setChecked(Settings::Calibrate.value().trimmed() == u"Yes");
+    page.row({}, own, [own] { Settings::Calibrate.set(own->isChecked() ? u"Yes"_s : u"No"_s); });
 
     QWidget *ranges = axes(page), *numbers = buttons(page);
     page.group(u"軸の範囲"_s);

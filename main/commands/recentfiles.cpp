@@ -3,10 +3,10 @@
 #include "HostUtil/shellservices.h"
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
+#include "main/foundation/settings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "platform/filemoves.h"
 #include "platform/library.h"
-#include "platform/usersettings.h"
 
 #include <QDateTime>
 #include <QDir>
@@ -132,7 +132,4 @@ void RX_MAIN::LoadRecentFiles()
 QString RegGetLatestFilePath(const char *kind) { return settingText("Directories", kind); }
 void RegSetLatestFilePath(const char *kind, const QString &folder) { setSetting("Directories", kind, folder); }
 
-QString designFolder()
-{
-    return settingNumber("Environment", "LastFolder", 0) == 0 ? RegGetLatestFilePath("DataDir") : QString();
-}
+QString designFolder() { return Settings::LastFolder.value() == 0 ? RegGetLatestFilePath("DataDir") : QString(); }

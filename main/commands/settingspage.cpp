@@ -2,18 +2,12 @@
 
 #include "controls/numberedit.h"
 #include "controls/slider.h"
-#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
 using namespace Qt::StringLiterals;
 
 static constexpr int FieldWidth = 130;
-
-static int stored(SettingName setting, int missing)
-{
-    return storedNumber(setting.key, setting.name).value_or(missing);
-}
 
 SettingsPage::SettingsPage() : m_column(new QVBoxLayout(this)) { m_column->addStretch(); }
 
@@ -42,30 +36,30 @@ void SettingsPage::note(const QString &text)
     m_form->addRow(label);
 }
 
-void SettingsPage::bind(SettingName setting, const QString &caption, QWidget *field, auto value)
+void SettingsPage::bind(const auto &setting, const QString &caption, QWidget *field, auto value)
 {
     field->setObjectName(setting.name);
     row(caption, field, [setting, value, shown = value()]() mutable {
         if (const auto now = value(); std::exchange(shown, now) != now)
-            setSetting(setting.key, setting.name, now);
+            setting.set(now);
     });
 }
 
-QCheckBox *SettingsPage::check(SettingName setting, const QString &caption, int missing, int on, int off)
+QCheckBox *SettingsPage::check(const NumberSetting &setting, const QString &caption, int on, int off)
 {
     auto *box = new QCheckBox(caption);
-    box->setChecked((stored(setting, missing) != 0) == (on != 0));
+    box->setChecked((setting.peek() != 0) == (on != 0));
     bind(setting, {}, box, [=] { return box->isChecked() ? on : off; });
     return box;
 }
 
-QComboBox *SettingsPage::choice(SettingName setting, const QString &caption, int missing,
+QComboBox *SettingsPage::choice(const NumberSetting &setting, const QString &caption,
                                 const QList<std::pair<int, QString>> &values)
 {
     auto *list = new QComboBox;
     for (const auto &[value, text] : values)
         list->addItem(text, value);
-    const int present = stored(setting, missing);
+    const int present = setting.peek();
     const auto distance = [present](const auto &value) { return std::abs(qint64(value.first) - present); };
     const auto nearest = std::ranges::min_element(values, {}, distance);
     list->setCurrentIndex(int(nearest - values.begin()));
@@ -73,19 +67,19 @@ QComboBox *SettingsPage::choice(SettingName setting, const QString &caption, int
     return list;
 }
 
-NumberEdit *SettingsPage::number(SettingName setting, const QString &caption, int missing, int least, int most,
+NumberEdit *SettingsPage::number(const NumberSetting &setting, const QString &caption, int least, int most,
                                  const QString &unit)
 {
     auto *field = new NumberEdit;
     field->setRange(least, most);
     field->setUnitText(unit);
-    field->setValue(std::clamp(stored(setting, missing), least, most));
+    field->setValue(std::clamp(setting.peek(), least, most));
     field->setFixedWidth(FieldWidth);
     bind(setting, caption, field, [field] { return qRound(field->value()); });
     return field;
 }
 
-NumberEdit *SettingsPage::decimal(SettingName setting, const QString &caption, NumberEdit *field, double present,
+NumberEdit *SettingsPage::decimal(const TextSetting &setting, const QString &caption, NumberEdit *field, double present,
                                   double least, double most)
 {
     field->setRange(least, most);
@@ -95,14 +89,14 @@ NumberEdit *SettingsPage::decimal(SettingName setting, const QString &caption, N
     return field;
 }
 
-QWidget *SettingsPage::slider(SettingName setting, const QString &caption, int missing, int most)
+QWidget *SettingsPage::slider(const NumberSetting &setting, const QString &caption, int most)
 {
     auto *slider = new SliderControl;
     slider->setRange(0, most);
     slider->setSingleStep(5);
     slider->setPageStep(most / 8);
     slider->setTicks(0);
-    slider->setValue(stored(setting, missing));
+    slider->setValue(setting.peek());
     slider->setFixedWidth(220);
     bind(setting, caption, slider, [slider] { return slider->value(); });
     return slider;

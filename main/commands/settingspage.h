@@ -1,6 +1,8 @@
 #pragma once
 // A page of the settings dialog, made of rows that each show one stored value and know how to store it again.
 
+#include "platform/setting.h"
+
 #include <QWidget>
 #include <functional>
 
@@ -10,12 +12,7 @@ class QComboBox;
 class QFormLayout;
 class QVBoxLayout;
 
-struct SettingName {
-    SettingName(const char *name, const char *key = "Environment") : name(name), key(key) {}
-    const char *name, *key;
-};
-
-/// `missing` is the value of a user who has never chosen. A row that the user leaves alone stores nothing, so a value
+/// A row that the user leaves alone stores nothing, so a value
 /// that it cannot show stays as it is. Each row's widget has the name of its value.
 class SettingsPage : public QWidget
 {
@@ -26,15 +23,14 @@ public:
     void group(const QString &title);
 
     /// `on` and `off` are the stored numbers.
-    QCheckBox *check(SettingName setting, const QString &caption, int missing, int on = 1, int off = 0);
-    QComboBox *choice(SettingName setting, const QString &caption, int missing,
+    QCheckBox *check(const NumberSetting &setting, const QString &caption, int on = 1, int off = 0);
+    QComboBox *choice(const NumberSetting &setting, const QString &caption,
                       const QList<std::pair<int, QString>> &values);
-    NumberEdit *number(SettingName setting, const QString &caption, int missing, int least, int most,
-                       const QString &unit);
+    NumberEdit *number(const NumberSetting &setting, const QString &caption, int least, int most, const QString &unit);
     /// A length or an angle, stored as text.
-    NumberEdit *decimal(SettingName setting, const QString &caption, NumberEdit *field, double present, double least,
-                        double most);
-    QWidget *slider(SettingName setting, const QString &caption, int missing, int most);
+    NumberEdit *decimal(const TextSetting &setting, const QString &caption, NumberEdit *field, double present,
+                        double least, double most);
+    QWidget *slider(const NumberSetting &setting, const QString &caption, int most);
     void folders(const QString &name, const QStringList &present, int most,
                  std::function<void(const QStringList &)> store);
 
@@ -52,7 +48,7 @@ public:
     void store() const;
 
 private:
-    void bind(SettingName setting, const QString &caption, QWidget *field, auto value);
+    void bind(const auto &setting, const QString &caption, QWidget *field, auto value);
 
     QVBoxLayout *m_column;
     QFormLayout *m_form = nullptr;

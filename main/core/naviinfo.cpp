@@ -1,8 +1,8 @@
 #include "main/core/naviinfo.h"
 
 #include "main/foundation/events.h"
+#include "main/foundation/settings.h"
 #include "main/mainwindow/mainwindow.h"
-#include "platform/usersettings.h"
 
 #include <QScreen>
 
@@ -54,8 +54,8 @@ bool NaviInfoClass::CheckIfViewChange(Change what) const
 
 void NaviInfoClass::LoadSettings()
 {
-    LinkWithNavi = {settingNumber("Environment", "LinkWithNavi1", 1), settingNumber("Environment", "LinkWithNavi2", 1)};
-    NaviViewChangeMode = settingNumber("Environment", "NaviViewChangeMode", 0);
+    LinkWithNavi = {Settings::LinkWithNavi1.value(), Settings::LinkWithNavi2.value()};
+    NaviViewChangeMode = Settings::NaviViewChangeMode.value();
 }
 
 int NaviInfoClass::SetNaviType(int screenHeight)

@@ -6,8 +6,8 @@
 #include "engine/motion.h"
 #include "engine/session.h"
 #include "main/foundation/grid.h"
+#include "main/foundation/settings.h"
 #include "main/foundation/state.h"
-#include "platform/usersettings.h"
 
 #include <QRegularExpression>
 
@@ -15,14 +15,15 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
+constexpr NumberSetting BaseSizeMode{"BaseSizeMode", 1};
 
 int number(const char *name, int missing) { return settingNumber("Environment", name, missing); }
 
 /// The number that the text begins with, 0 when there is none.
-double leadingNumber(const char *name, const QString &missing)
+double leadingNumber(const QString &text)
 {
     static const QRegularExpression number(uR"(^\s*[-+]?(\d+\.?\d*|\.\d+)([eE][-+]?\d+)?)"_s);
-    return number.match(settingText("Environment", name, missing)).captured().toDouble();
+    return number.match(text).captured().toDouble();
 }
 
 double decimal(const char *name, const QString &missing)
@@ -36,26 +37,27 @@ void loadGrid()
 {
     Qmi_SetGridMode(number("GridMode", GridSnaps | GridShown | GuideGridShown) &
                     (GridSnaps | GridShown | GuideGridShown));
-    g_GridDivision = number("GridDivideNum", 4);
+    g_GridDivision = Settings::GridDivideNum.value();
     g_GravityMode = number("GravityMode", 0) != 0;
-    Qmi_SetGridInterval(leadingNumber("GridInterval", u"1000"_s));
+    Qmi_SetGridInterval(leadingNumber(Settings::GridInterval.value()));
 }
 
 void loadDrawing()
 {
-    Qmi_SetForceModulation(number("ForceModulation", 0) != 0);
-    Qmi_SetPartsDrawDepth(number("LODPartsDepth", Qmi_GetPartsDrawDepth()));
-    Qmi_SetDrawOption(Shadows, number("CastShadow", 1));
-    Qmi_SetDrawOption(HiddenCastShadows, number("CastInvisiblePartsShadow", 3) == 0 ? 0 : 3);
-    Qmi_SetDrawOption(ShadowDarkness, std::min(number("ShadowFactor", 120), 255));
-    Qmi_SetDrawOption(ShadowSoftness, number("ShadowBlurFactor", 160));
+    Qmi_SetForceModulation(Settings::ForceModulation.value() != 0);
+    Qmi_SetPartsDrawDepth(Settings::LODPartsDepth.value());
+    Qmi_SetDrawOption(Shadows, Settings::CastShadow.value());
+    Qmi_SetDrawOption(HiddenCastShadows, Settings::CastInvisiblePartsShadow.value() == 0 ? 0 : 3);
+    Qmi_SetDrawOption(ShadowDarkness, std::min(Settings::ShadowFactor.value(), 255));
+    Qmi_SetDrawOption(ShadowSoftness, Settings::ShadowBlurFactor.value());
 }
 
 void loadWalking()
 {
     Qmi_SetWalkThroughMode(number("Polling", 1) != 0, number("WalkThroughMode", WalkOnFloors));
-    const bool seated = number("WalkThroughMode2", 0) != 0;
-    const double eyeHeight = leadingNumber("Tall", u"1500"_s), step = leadingNumber("Threshold", u"450"_s);
+    const bool seated = Settings::WalkThroughMode2.value() != 0;
+    const double eyeHeight = leadingNumber(settingText("Environment", "Tall", u"1500"_s)),
+                 step = leadingNumber(Settings::Threshold.value());
     Qmi_SetTall(seated ? 1000 : eyeHeight);
     Qmi_SetThreshold(seated ? 20 : step);
 }
@@ -63,29 +65,17 @@ void loadWalking()
 /// Their areas read these when they need them; the settings file shows them from the first start on.
 void writeOtherDefaults()
 {
-    static constexpr std::pair<const char *, int> defaults[] = {
-        {"Shading", 4},
-        {"DisplayViewArea", 1},
-        {"DisableShadowInDragging", 1},
-        {"DisableShadowInWalking", 0},
-        {"WalkClickMode", 1},
-        {"WalkOperateMode", 1},
-        {"WalkThroughPanel", 1},
-        {"VRMLTextureFormat", 0},
-        {"DrawLinesMode", 1},
-        {"FixPersSize", 0},
-        {"LODLevel", 0},
-        {"BaseSizeMode", 1},
-    };
-    for (const auto &[name, value] : defaults)
-        number(name, value);
+    for (const NumberSetting &setting : {Settings::DisableShadowInWalking, Settings::WalkClickMode,
+                                         Settings::WalkOperateMode, Settings::FixPersSize, BaseSizeMode})
+        setting.value();
 }
 
 } // namespace
 
 double baseSize()
 {
-    return number("BaseSizeMode", 1) == 1 ? Qmi_GetGridInterval() : leadingNumber("BaseSize", u"1000"_s);
+    return BaseSizeMode.value() == 1 ? Qmi_GetGridInterval()
+                                     : leadingNumber(settingText("Environment", "BaseSize", u"1000"_s));
 }
 
 void Mai_InitializeSpotLightSetting()
@@ -98,9 +88,9 @@ void Mai_InitializeSpotLightSetting()
 
 void applyChosenSettings()
 {
-    Qmi_SetUnit(number("Unit", 0));
+    Qmi_SetUnit(Settings::Unit.value());
     setLengthUnit(LengthUnit(Qmi_GetUnit()));
-    const int undoSteps = storedNumber("Environment", "MaxUndoLv").value_or(32);
+    const int undoSteps = Settings::MaxUndoLv.peek();
     Qmi_SetUndoLevel(undoSteps < 0 ? 16 : undoSteps);
     loadGrid();
     loadDrawing();

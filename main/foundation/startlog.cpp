@@ -1,14 +1,14 @@
 #include "main/foundation/startlog.h"
 
+#include "main/foundation/settings.h"
 #include "platform/folders.h"
-#include "platform/usersettings.h"
 
 #include <QFile>
 #include <QTime>
 
 using namespace Qt::StringLiterals;
 
-static bool isSwitchedOn() { return storedNumber("Environment", "Logging").value_or(0) != 0; }
+static bool isSwitchedOn() { return Settings::Logging.peek() != 0; }
 
 void RX_MAIN::WriteLog(const QString &text, bool always)
 {

@@ -1,8 +1,8 @@
 #include "main/furnishing/propguide.h"
 
 #include "controls/pictures.h"
+#include "main/foundation/settings.h"
 #include "main/mainwindow/mainwindow.h"
-#include "platform/usersettings.h"
 
 #include <QCheckBox>
 #include <QDialog>
@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 static bool shown = false;
 static const AreaCommands commands([](Actions &, MainWindow &) { shown = false; });
 
-bool Prt_PropGuide::GetShowGuideFromRegistry() { return settingNumber("Others", "InputPrompt", 1) == 1; }
+bool Prt_PropGuide::GetShowGuideFromRegistry() { return Settings::InputPrompt.value() == 1; }
 
 bool Prt_PropGuide::Execute()
 {
@@ -40,7 +40,7 @@ bool Prt_PropGuide::Execute()
     grid->addWidget(hide, 1, 1);
     grid->addWidget(buttons, 2, 0, 1, 2);
     dialog.exec();
-    setSetting("Others", "InputPrompt", !hide->isChecked());
+    Settings::InputPrompt.set(!hide->isChecked());
     return true;
 }
 

@@ -16,7 +16,7 @@ bool Lit_SunDirect::Execute(QWidget *owner, double &direction, double &elevation
 {
     constexpr int FirstHour = 4, LastHour = 20, UsualHour = 10;
     int season = seasonChoice(settingNumber("Environment", "SunDirSeason", 0));
-    int place = LocationDB::validIndex(settingNumber("Environment", "SunDirPrefecture", -1), LocationDB::Tokyo);
+    int place = LocationDB::validIndex(LocationDB::SunDirPrefecture.peek(), LocationDB::Tokyo);
     int hour = settingNumber("Environment", "SunDirTime", UsualHour);
     if (hour < FirstHour || hour > LastHour)
         hour = UsualHour;
@@ -49,7 +49,7 @@ bool Lit_SunDirect::Execute(QWidget *owner, double &direction, double &elevation
 
     setSetting("Environment", "SunDirSeason", Seasons[season]);
     setSetting("Environment", "SunDirTime", hour);
-    setSetting("Environment", "SunDirPrefecture", place);
+    LocationDB::SunDirPrefecture.set(place);
     const SunAngles sun = sunAngles({LocationDB::at(place), Seasons[season], GetDirection()}, hour * 3600);
     direction = sun.azimuth;
     elevation = sun.elevation;

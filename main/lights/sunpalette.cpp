@@ -4,9 +4,9 @@
 #include "engine/angles.h"
 #include "engine/options.h"
 #include "engine/session.h"
+#include "engine/sitelights.h"
 #include "main/core/palettepages.h"
 #include "main/core/undoinfo.h"
-#include "main/core/wholedesign.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/lights/lamps.h"
@@ -74,10 +74,7 @@ std::optional<SunnyInfo> currentCheck()
     if (!info)
         return {};
     LightRecord now, sun;
-    {
-        const SiteCoordinates site;
-        Qmi_GetLight(0, now);
-    }
+    Qmi_GetSiteLight(0, now);
     makeSun(sun = now, sunAngles({LocationDB::at(info->location - 1), info->season, GetDirection()}, info->seconds));
     const auto near = [](double a, double b) { return std::abs(a - b) < 0.001; };
     return near(now.elevation, sun.elevation) && near(std::remainder(now.azimuth - sun.azimuth, 360), 0) &&
@@ -170,7 +167,7 @@ SunnyPaletteControl::SunnyPaletteControl(MainWindow &window)
     });
     connect(&events(), &ProgramEvents::documentReplaced, this, [this] {
         if (const std::optional<SunnyInfo> info = GetExtendSunnyInfo())
-            setSetting("Environment", "SunDirPrefecture", LocationDB::validIndex(info->location - 1, 0));
+            LocationDB::SunDirPrefecture.set(LocationDB::validIndex(info->location - 1, 0));
         rest();
     });
     connect(&lightEvents(), &LightEvents::sunEdited, this, &SunnyPaletteControl::rest);
@@ -230,7 +227,7 @@ void SunnyPaletteControl::readDesign()
 {
     const std::optional<SunnyInfo> check = currentCheck();
     m_season = check ? seasonChoice(check->season) : -1;
-    const int usual = settingNumber("Environment", "SunDirPrefecture", LocationDB::Tokyo);
+    const int usual = LocationDB::SunDirPrefecture.peek();
     const int seconds = GetExtendSunnyInfo().value_or(SunnyInfo{.seconds = 12 * 3600}).seconds;
     const QSignalBlocker quiet(m_time);
     m_places->setCurrentIndex(LocationDB::validIndex(check ? check->location - 1 : usual, 0));
@@ -241,7 +238,7 @@ void SunnyPaletteControl::readDesign()
 void SunnyPaletteControl::storeSettings() const
 {
     const SettingsTogether together;
-    setSetting("Environment", "SunDirPrefecture", m_places->currentIndex());
+    LocationDB::SunDirPrefecture.set(m_places->currentIndex());
     if (!isActive())
         return;
     setSetting("Environment", "SunDirSeason", Seasons[m_season]);
@@ -290,12 +287,11 @@ void SunnyPaletteControl::moveSun(int time)
 {
     if (!isActive())
         return;
-    const SiteCoordinates site;
     LightRecord light;
     QString name;
-    Qmi_GetLight(0, light, &name);
+    Qmi_GetSiteLight(0, light, &name);
     makeSun(light, sunAngles(day(), time));
-    Qmi_SetLight(0, light, name);
+    Qmi_SetSiteLight(0, light, name);
     m_now->setText(timeText(time));
     RX_MAIN::RedrawAllPanes();
 }

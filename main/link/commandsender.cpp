@@ -1,15 +1,15 @@
 #include "main/link/commandsender.h"
 
+#include "main/foundation/settings.h"
 #include "main/materials/textures.h"
 #include "platform/folders.h"
-#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 
 CommandSender::CommandSender(std::function<void(const QString &)> report) : m_report(std::move(report))
 {
     m_sender.RetryCount = 3;
-    if (settingNumber("Environment", "Logging", 0))
+    if (Settings::Logging.value())
         m_sender.BeginLogging(userDataFolder() + u"/SendLog.txt"_s, 0);
 }
 

@@ -4,6 +4,7 @@
 #include "main/commands/recentfiles.h"
 #include "main/core/commandform.h"
 #include "main/foundation/events.h"
+#include "main/foundation/settings.h"
 #include "main/foundation/startlog.h"
 #include "main/link/dispatcher.h"
 #include "main/link/linkmenus.h"
@@ -15,7 +16,6 @@
 #include "platform/folders.h"
 #include "platform/log.h"
 #include "platform/messages.h"
-#include "platform/usersettings.h"
 
 #include <QApplication>
 #include <QMessageBox>
@@ -68,7 +68,7 @@ Link::Link(MainWindow &window, const ProgramEnds &ends, Start start)
     });
     connectLinkMenus(*this);
 
-    if (settingNumber("Environment", "Logging", 0))
+    if (Settings::Logging.value())
         m_ComRecive.BeginLogging(userDataFolder() + u"/ReceiveLog.txt"_s, 0);
     const QString name = suiteProperty(LinkDesigner);
     if (!m_ComRecive.Initialize(name, SuiteTitle.toString(), {{name, 1}}))

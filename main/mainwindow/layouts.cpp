@@ -2,11 +2,11 @@
 
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
+#include "main/foundation/settings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/mainwindow/toolbars.h"
 #include "main/uistate/uictl.h"
-#include "platform/usersettings.h"
 
 #include <QScreen>
 
@@ -167,7 +167,7 @@ void fixPerspectiveSize(MainWindow &window)
 {
     const QSize size(storedNumber(key, "FixPersWidth").value_or(0), storedNumber(key, "FixPersHeight").value_or(0));
     const QSize room = window.panes().roomForPerspective();
-    if (storedNumber(key, "FixPersSize") == 1 && !size.isEmpty() && size.boundedTo(room) == size)
+    if (Settings::FixPersSize.value() == 1 && !size.isEmpty() && size.boundedTo(room) == size)
         window.panes().setPerspectiveSize(size);
 }
 

@@ -214,7 +214,7 @@ QString firstTextureFolder(const QString &file)
     if (QFileInfo::exists(file) && pictureName(file) == QFileInfo(file).completeBaseName())
         return QFileInfo(file).path();
     // The library's own top folder holds nothing to choose from.
-    const QDir root(settingText("Directories", "TextureLibDir0", libraryFolder() + u"/TEXTURE"_s));
+    const QDir root(storedText("Directories", "TextureLibDir0"));
     const QStringList folders = root.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name);
     return root != QDir(libraryFolder() + u"/TEXTURE"_s) || folders.isEmpty() ? root.path()
                                                                               : root.filePath(folders.first());

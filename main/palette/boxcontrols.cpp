@@ -7,6 +7,7 @@
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
+#include "main/foundation/settings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/palette/dropsettings.h"
 #include "main/palette/folderdialog.h"
@@ -14,7 +15,6 @@
 #include "main/palette/palettebrowser.h"
 #include "main/palette/palettepanel.h"
 #include "main/uistate/uictl.h"
-#include "platform/usersettings.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>
@@ -249,4 +249,4 @@ void changePaletteColor(COL_MAIN::Command command, const PaletteFileInfo &color)
     COL_MAIN::ColorPaletteCommand(command, color.color, color.path.section(u'/', 0, -2), color.path.section(u'/', -1));
 }
 
-bool GetDetailPropShowMode() { return settingNumber("PropView", "PropView", 1) == 1; }
+bool GetDetailPropShowMode() { return Settings::PropView.peek() == 1; }

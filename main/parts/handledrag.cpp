@@ -6,10 +6,10 @@
 #include "main/core/camera.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
+#include "main/foundation/settings.h"
 #include "main/foundation/state.h"
 #include "main/parts/moving.h"
 #include "main/uistate/uictl.h"
-#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 
@@ -74,7 +74,7 @@ SelectionDrag::SelectionDrag(Movement movement, int pane, const PaneMouse &press
     const auto corners = m_movement.objects()[0].corners();
     m_point = (corners[0] + corners[7]) / 2.0;
     if (handle.kind == HandleTurn)
-        m_angleStep = snapStep() > 0 ? settingText("Environment", "UnitDegree", u"15"_s).toDouble() : 0;
+        m_angleStep = snapStep() > 0 ? Settings::UnitDegree.value().toDouble() : 0;
     else
         m_point += (corners[1 << axis] - corners[0]) * (handle.number > 0 ? 0.5 : -0.5);
 }

@@ -3,10 +3,10 @@
 #include "main/core/panetool.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
+#include "main/foundation/settings.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "panes/axisindicator.h"
-#include "platform/usersettings.h"
 
 bool AxisIndicatorShown = true;
 
@@ -23,7 +23,7 @@ class AxisDisplay : public PaneTool
     }
 };
 
-void readSetting() { AxisIndicatorShown = settingNumber("Environment", "AxisDisplay", 1) == 1; }
+void readSetting() { AxisIndicatorShown = Settings::AxisDisplay.value() == 1; }
 
 const AreaCommands commands([](Actions &, MainWindow &window) {
     addPaneTool(window, PaneTool::Camera, std::make_unique<AxisDisplay>());

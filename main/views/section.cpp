@@ -5,6 +5,7 @@
 #include "main/core/camera.h"
 #include "main/core/panetool.h"
 #include "main/foundation/events.h"
+#include "main/foundation/settings.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/uictl.h"
@@ -187,7 +188,7 @@ void SectionTool::enter()
                                       "2. 終点を%1でクリック。\n"
                                       "3. 奥の断面位置を%1でクリック。\n\n"
                                       "以上の手順で視点を設定してください。"_s,
-                                      "ShowSectionDialog");
+                                      Settings::ShowSectionDialog);
     m_actions.check(SectionMenu, wanted);
     if (!wanted)
         return;
@@ -294,18 +295,3 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 });
 
 } // namespace
-
-SectionViewStop::SectionViewStop()
-{
-    if (Qmi_GetClippingMode() == 1)
-        m_slab = {Qmi_GetNearClip(1), Qmi_GetFarClip(1)};
-    Qmi_SetClippingMode(0);
-}
-
-SectionViewStop::~SectionViewStop()
-{
-    if (!m_slab)
-        return;
-    Qmi_SetFixedNearClip(m_slab->first);
-    Qmi_SetFixedFarClip(m_slab->second);
-}

@@ -10,6 +10,7 @@
 #include "main/core/panetool.h"
 #include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
+#include "main/foundation/settings.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -77,7 +78,7 @@ void TwoPointTool::enter()
                        "１．視点位置（どこから見るか）を%1でクリック。\n"
                        "２．視線方向（どこを見るか）を%1でクリック。\n\n"
                        "以上の手順で視点を設定してください。"_s,
-                       "ShowTwoViewDialog"))
+                       Settings::ShowTwoViewDialog))
         return;
     if (!MainWindow::instance()->panes().isShown(PaneTop))
         SplitAMenu_CB(TwoPanesEntry);

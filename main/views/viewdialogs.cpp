@@ -6,7 +6,7 @@
 #include "main/mainwindow/panearea.h"
 #include "main/views/smalldialog.h"
 #include "main/views/viewlist.h"
-#include "platform/usersettings.h"
+#include "platform/setting.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -127,9 +127,9 @@ void placeBesidePerspective(QWidget &dialog)
     dialog.move(std::max(corner.x(), view->screen()->availableGeometry().left()), corner.y());
 }
 
-bool explainClicks(const QString &title, const QString &text, const char *setting)
+bool explainClicks(const QString &title, const QString &text, const NumberSetting &setting)
 {
-    if (settingNumber("Environment", setting, 1) == 0)
+    if (setting.value() == 0)
         return true;
     auto *hide = new QCheckBox(u"次回からこのメッセージを表示しない(&N)"_s);
     auto *steps = new QLabel(text.arg(g_DirectionMode == CompassNames ? u"平面図"_s : u"上面図"_s));
@@ -137,6 +137,6 @@ bool explainClicks(const QString &title, const QString &text, const char *settin
     SmallDialog dialog(MainWindow::instance(), title, {steps, hide}, u"OK"_s);
     dialog.layout()->setSizeConstraint(QLayout::SetFixedSize);
     const bool accepted = dialog.exec() == QDialog::Accepted;
-    setSetting("Environment", setting, !hide->isChecked());
+    setting.set(!hide->isChecked());
     return accepted;
 }

@@ -4,6 +4,7 @@
 #include "main/core/camera.h"
 
 class QWidget;
+struct NumberSetting;
 
 namespace Viw_NameForm
 {
@@ -26,6 +27,6 @@ void RemoveView(QWidget *owner);
 /// For a dialog that shows its choices in the perspective: moves it out of the way where there is room.
 void placeBesidePerspective(QWidget &dialog);
 
-/// Tells the steps of an input by clicks, unless the user has switched this off in the setting of "Environment".
+/// Tells the steps of an input by clicks, unless the user has switched this off in the setting.
 /// "%1" in the text stands for the name of the top view. False when cancelled.
-bool explainClicks(const QString &title, const QString &text, const char *setting);
+bool explainClicks(const QString &title, const QString &text, const NumberSetting &setting);

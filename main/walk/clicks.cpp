@@ -8,6 +8,7 @@
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/openfile.h"
+#include "main/foundation/settings.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/walk/floors.h"
@@ -17,7 +18,6 @@
 #include "main/walk/recording.h"
 #include "main/walk/walking.h"
 #include "main/walk/warp.h"
-#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -234,9 +234,9 @@ QStringList linkedDocuments(int part)
 
 Operation operation()
 {
-    if (settingNumber("Environment", "WalkOperateMode", 1) == 1)
+    if (Settings::WalkOperateMode.value() == 1)
         return Operation::Standard;
-    return settingNumber("Environment", "WalkClickMode", 1) == 1 ? Operation::ClickActs : Operation::DoubleClickActs;
+    return Settings::WalkClickMode.value() == 1 ? Operation::ClickActs : Operation::DoubleClickActs;
 }
 
 void Ply_ActOnClickedParts(QPointF pixel, Qt::MouseButton button)

@@ -1,11 +1,11 @@
 #include "main/walk/controller.h"
 
 #include "engine/motion.h"
+#include "main/foundation/settings.h"
 #include "main/walk/clicks.h"
 #include "main/walk/headturns.h"
 #include "main/walk/steps.h"
 #include "main/walk/warp.h"
-#include "platform/usersettings.h"
 
 #include <QApplication>
 
@@ -35,7 +35,7 @@ void Mai_InitJoystick()
     controller.found = Qmi_GetJoystickNum() > 0;
     if (!controller.found)
         return;
-    const bool calibrated = settingText("Joystick", "Calibrate", QStringLiteral("No")).trimmed() == u"Yes";
+    const bool calibrated = Settings::Calibrate.value().trimmed() == u"Yes";
     const auto read = [calibrated](const JoystickSetting &setting) {
         return calibrated ? settingNumber("Joystick", setting.name, setting.standard) : setting.standard;
     };
@@ -44,7 +44,7 @@ void Mai_InitJoystick()
         return Vec3(read(JoystickAxes[i][0]), read(JoystickAxes[i][1]), read(JoystickAxes[i][2]));
     };
     if (calibrated)
-        Qmi_SetJoyCalibrate({row(0), row(1), row(2), row(3), read({"Throttle", 0})});
+        Qmi_SetJoyCalibrate({row(0), row(1), row(2), row(3), read(JoystickThrottle)});
     else
         Qmi_ResetJoyCalibrate();
 }

@@ -22,6 +22,8 @@ inline constexpr JoystickSetting JoystickAxes[4][3] = {
     {{"OrgineX", 0}, {"OrgineY", 0}, {"OrgineZ", 0}},
     {{"ThresholdX", 0}, {"ThresholdY", 0}, {"ThresholdZ", 0}},
 };
+/// The number of its axis.
+inline constexpr JoystickSetting JoystickThrottle{"Throttle", 0};
 /// In the order of `LookDirection`.
 inline constexpr JoystickSetting JoystickButtons[] = {
     {"ButtonLeft", 3}, {"ButtonRight", 11}, {"ButtonDown", 7}, {"ButtonUp", 15}};

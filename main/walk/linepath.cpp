@@ -8,6 +8,7 @@
 #include "main/core/house.h"
 #include "main/core/panetool.h"
 #include "main/foundation/events.h"
+#include "main/foundation/settings.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -24,7 +25,6 @@
 #include "main/walk/walkevents.h"
 #include "main/walk/walking.h"
 #include "main/walk/warp.h"
-#include "platform/usersettings.h"
 
 #include <QtWidgets>
 
@@ -175,7 +175,7 @@ void LinePathTool::enter()
                        "１．%1で左クリックし、通過する点を決めていく。\n"
                        "２．決め終わったら、%1で右クリック。\n\n"
                        "以上の手順で、軌跡が作成されます。"_s,
-                       "ShowLinePathDialog"))
+                       Settings::ShowLinePathDialog))
         return;
     if (!m_window.panes().isShown(PaneTop) || !m_window.panes().isShown(PanePerspective))
         SplitAMenu_CB(TwoPanesEntry);

@@ -3,6 +3,7 @@
 #include "engine/motion.h"
 #include "main/core/camera.h"
 #include "main/foundation/events.h"
+#include "main/foundation/settings.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/walk/floors.h"
@@ -11,7 +12,6 @@
 #include "main/walk/playback.h"
 #include "main/walk/walkevents.h"
 #include "main/walk/warp.h"
-#include "platform/usersettings.h"
 
 using namespace Qt::StringLiterals;
 
@@ -66,13 +66,12 @@ void UpdateWalkMethodMenu()
 void Ply_SyncWalkOptions()
 {
     const int kind = engineMode().second;
-    const bool seated = settingNumber("Environment", "WalkThroughMode2", 0) != 0;
+    const bool seated = Settings::WalkThroughMode2.value() != 0;
     state.method = kind == WalkLevel    ? Method::BirdView
                    : kind == WalkFlying ? Method::Fly
                    : seated             ? Method::BarrierFree
                                         : Method::Adult;
-    state.climbable = seated ? rowOf(Method::BarrierFree).climbable
-                             : settingText("Environment", "Threshold", u"450"_s).toDouble() / 10;
+    state.climbable = seated ? rowOf(Method::BarrierFree).climbable : Settings::Threshold.value().toDouble() / 10;
     resetSpeed();
     UpdateWalkMethodMenu();
 }

@@ -1,10 +1,10 @@
 #include "main/walk/sounds.h"
 
 #include "engine/motion.h"
+#include "main/foundation/settings.h"
 #include "platform/files.h"
 #include "platform/folders.h"
 #include "platform/system.h"
-#include "platform/usersettings.h"
 
 #include <QDataStream>
 #include <QDir>
@@ -71,7 +71,7 @@ void playSound(Sound sound)
     constexpr double Rest = 0.2; // a ramp lifts the walker at every tick
     static double last = -HUGE_VAL;
     const double now = Qmi_GetCurrentTime();
-    if (std::abs(now - last) < Rest || settingNumber("Environment", "WalkSound", 1) == 0)
+    if (std::abs(now - last) < Rest || Settings::WalkSound.value() == 0)
         return;
     last = now;
     Qmi_PlaySound(fileOf(Tones[int(sound)]), 0);

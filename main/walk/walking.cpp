@@ -9,6 +9,7 @@
 #include "main/core/placement.h"
 #include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
+#include "main/foundation/settings.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -30,7 +31,6 @@
 #include "main/walk/sounds.h"
 #include "main/walk/steps.h"
 #include "main/walk/warp.h"
-#include "platform/usersettings.h"
 
 #include <QScopedValueRollback>
 
@@ -111,9 +111,9 @@ void followViews()
 
 void switchShadows()
 {
-    const bool off = g_MainMode == ModeWalkThrough && settingNumber("Environment", "DisableShadowInWalking", 0) != 0;
+    const bool off = g_MainMode == ModeWalkThrough && Settings::DisableShadowInWalking.value() != 0;
     if (std::exchange(withoutShadows, off) || off) // again and again: the settings dialog may have switched them on
-        Qmi_SetDrawOption(DrawOption::Shadows, off ? 0 : settingNumber("Environment", "CastShadow", 1));
+        Qmi_SetDrawOption(DrawOption::Shadows, off ? 0 : Settings::CastShadow.value());
 }
 
 void followMode()
@@ -219,8 +219,6 @@ void stopWalking()
 
 void WalkThrough_Click(bool touchDown)
 {
-    if (g_WalkPlaying)
-        setSetting("Environment", "PlayWalkPanel", 1);
     Ply_ResetPlayState();
     std::optional<Vec3> inside;
     if (!stay) {
@@ -266,7 +264,6 @@ void ExitWalkThrough_Click()
     if (!stay) // these tell of the mode, and where that is no longer the walk's, `followMode` has ended it
         return;
     const Stay ended = *std::exchange(stay, {});
-    setSetting("Environment", "WalkThroughPanel", 1);
     Qmi_SetPanning(0, 0);
     Qmi_StopAction(0);
     Qmi_SetPartsDisp(-1, -1);
