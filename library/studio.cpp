@@ -1,5 +1,6 @@
 #include "library/studio.h"
 
+#include "engine/engineaside.h"
 #include "engine/lights.h"
 #include "engine/materials.h"
 #include "engine/scene.h"
@@ -64,12 +65,10 @@ View viewFrom(const Vec3 &eye, const Vec3 &target, double fieldOfView, const QSt
 
 QImage photographScene(const View &view, const QSize &size)
 {
-    const int mode = Qmi_GetPartsDispMode();
+    Qmi_SetView(0, 0, view); // a file that is saved afterwards opens with it
+    const EngineAside studio;
     Qmi_SetPartsDispMode(HiddenLevelsDrawn);
-    Qmi_SetView(0, 0, view);
-    const QImage picture = Qmi_RenderPicture(Perspective, size).convertToFormat(QImage::Format_RGB32);
-    Qmi_SetPartsDispMode(mode);
-    return picture;
+    return Qmi_RenderPicture(Perspective, size).convertToFormat(QImage::Format_RGB32);
 }
 
 QImage photographPart(int part, bool pale, double elevation, double direction, const QSize &size)

@@ -1,4 +1,5 @@
 #include "engine/core/state.h"
+#include "engine/engineaside.h"
 #include "engine/tests/inengine.h"
 
 #include <QDir>
@@ -31,6 +32,23 @@ TEST_F(Session, AMissingPictureIsLookedForAlongTheSearchPaths)
     Qmi_LoadFile(-1, file);
     EXPECT_TRUE(Qmi_GetUnloadedImages().empty());
     EXPECT_GE(Qmi_GetImageIndex(Qmi_GetShapeTexture(modelOf(1), 0)), 0);
+}
+
+TEST_F(Session, ACopyOfTheEngineDrawsTheSameAndKeepsWhatIsDoneToIt)
+{
+    const int part = addPart();
+    addBox(part, {0, 0, 0}, {1000, 1000, 1000});
+    const QImage picture = Qmi_RenderPicture(3, {40, 30});
+    {
+        const EngineAside aside;
+        EXPECT_EQ(Qmi_RenderPicture(3, {40, 30}), picture);
+        Qmi_SetPartsDispMode(HiddenLevelsDrawn);
+        Qmi_SetBackColor(3, Qt::red);
+        Qmi_DeleteParts(part);
+        EXPECT_NE(Qmi_RenderPicture(3, {40, 30}), picture);
+    }
+    EXPECT_EQ(Qmi_RenderPicture(3, {40, 30}), picture);
+    EXPECT_EQ(Qmi_GetPartsDispMode(), HiddenLevelsLeftOut);
 }
 
 TEST_F(Session, NoNameLeadsOutOfItsFolder)

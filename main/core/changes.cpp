@@ -1,6 +1,7 @@
 #include "main/core/changes.h"
 
 #include "engine/data/scenedata.h"
+#include "engine/engineaside.h"
 #include "engine/session.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/state.h"
@@ -56,6 +57,8 @@ bool sameDesign(const SceneData &a, const SceneData &b)
 
 void markDocumentSaved()
 {
+    if (EngineAside::isOpen()) // what happens to a copy is nothing to the design
+        return;
     saved = Qmi_Snapshot();
     g_SceneModified = false;
 }

@@ -1,10 +1,10 @@
 #include "main/output/board.h"
 
 #include "HostUtil/datafolder.h"
+#include "engine/engineaside.h"
 #include "engine/panelook.h"
 #include "engine/pictures.h"
 #include "engine/scene.h"
-#include "main/core/changes.h"
 #include "main/core/commandform.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
@@ -60,46 +60,20 @@ QStringList filesOfBoard()
     return names;
 }
 
-/// While it lives, the perspective pane is the board's camera, and shows all walls and no section.
-class Studio
+/// The perspective becomes the board's camera, and shows all walls and no section.
+void showForBoard(const BoardOrder &order)
 {
-public:
-    explicit Studio(const BoardOrder &order)
-    {
-        if (order.TargetParts >= 0)
-            Qmi_SetCurrentParts(order.TargetParts);
-        if (order.TargetLayer >= 0)
-            Qmi_SetAllocateLayer(order.TargetLayer);
-        if (order.PartsDrawMode >= 0)
-            Qmi_SetPartsDispMode(order.PartsDrawMode);
-        Qmi_SetClippingMode(0);
-        Qmi_ResizePerspective(PictureSize.width(), PictureSize.height());
-        RX_MAIN::SetWallDisplayAttributes();
-    }
-    ~Studio()
-    {
-        const QSize size = MainWindow::instance()->panes().pane(PanePerspective)->size();
-        Qmi_SetScreenSize(PanePerspective, size.width(), size.height());
-        MainWindow::instance()->panes().layOut(); // with its frame
-        Qmi_SetOutlineFlag(m_outlines);
-        Qmi_SetCurrentParts(EditSelection.CurrentParts);
-        Qmi_SetAllocateLayer(g_PlacementLayer);
-        Qmi_SetPartsDispMode(m_partsMode);
-        setCamera(m_camera);
-        if (m_section) {
-            Qmi_SetFixedNearClip(m_near);
-            Qmi_SetFixedFarClip(m_far);
-        }
-    }
-
-private:
-    const NoChange m_bookkeeping;
-    const QScopedValueRollback<WallMode> m_walls{WallDispMode, WallsShown};
-    const Camera m_camera = cameraOf();
-    const int m_partsMode = Qmi_GetPartsDispMode();
-    const bool m_outlines = Qmi_GetOutlineFlag(), m_section = Qmi_GetClippingMode() == 1;
-    const double m_near = Qmi_GetNearClip(1), m_far = Qmi_GetFarClip(1);
-};
+    if (order.TargetParts >= 0)
+        Qmi_SetCurrentParts(order.TargetParts);
+    if (order.TargetLayer >= 0)
+        Qmi_SetAllocateLayer(order.TargetLayer);
+    if (order.PartsDrawMode >= 0)
+        Qmi_SetPartsDispMode(order.PartsDrawMode);
+    Qmi_SetClippingMode(0);
+    Qmi_ResizePerspective(PictureSize.width(), PictureSize.height());
+    const QScopedValueRollback<WallMode> walls(WallDispMode, WallsShown);
+    RX_MAIN::SetWallDisplayAttributes();
+}
 
 bool savePicture(const QString &path)
 {
@@ -126,7 +100,8 @@ void lookFrom(WireViewKind kind, const Box3 &box)
 
 bool writePictures(const QString &folder, const BoardOrder &order)
 {
-    const Studio studio(order);
+    const EngineAside studio;
+    showForBoard(order);
     Box3 box;
     if (Qmi_GetCurrentBoundary(box) < 0)
         return false;
@@ -189,7 +164,5 @@ bool PNOOutput(const QString &dataPath, const BoardOrder &order)
     if (drawings == WireCancelled)
         return false;
     const bool pictures = !(order.nOutputFlags & BoardOrder::Pictures) || writePictures(folder, order);
-    RX_MAIN::SetWallDisplayAttributes();
-    RX_MAIN::RedrawAllPanes();
     return drawings == WireDone && pictures;
 }

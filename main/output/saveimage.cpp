@@ -1,6 +1,7 @@
 // A view as a picture file: plain, for red and blue glasses, or with one picture for each eye.
 
 #include "companions/imagefx/imagefx.h"
+#include "engine/engineaside.h"
 #include "engine/pictures.h"
 #include "main/foundation/product.h"
 #include "main/foundation/workfolder.h"
@@ -31,13 +32,12 @@ struct EyePair {
 };
 EyePair RenderStereoImage(QSize size, StereoStrength strength)
 {
+    const EngineAside aside;
     Qmi_SetDrawOption(EyeDistance, strength.Parallax);
     Qmi_SetDrawOption(StereoDepth, strength.depth);
     const auto through = [size](int eye) {
         Qmi_SetSubViewOption(PanePerspective, 0, eye);
-        const PictureSnapshot snapshot = snapshotOf({PanePerspective}, size);
-        Qmi_SetSubViewOption(PanePerspective, 0, NoEye);
-        return snapshot;
+        return snapshotOf({PanePerspective}, size);
     };
     const PictureSnapshot right = through(RightEye), left = through(LeftEye);
     return strength.SwapSide ? EyePair{left, right} : EyePair{right, left};

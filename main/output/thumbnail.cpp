@@ -1,21 +1,23 @@
 #include "main/output/thumbnail.h"
 
+#include "engine/engineaside.h"
 #include "engine/materials.h"
+#include "engine/scene.h"
 #include "engine/views.h"
 #include "main/core/changes.h"
 #include "main/core/wholedesign.h"
-#include "main/foundation/state.h"
-#include "main/views/section.h"
 
 #include <QPainter>
 
 DocumentPictures RX_Thumb::ComposeThumbnail(int part)
 {
     const DesignAtRest atRest;
-    std::optional<WholeDesignShown> whole;
-    if (part == 0)
-        whole.emplace();
-    const SectionViewStop uncut; // the file keeps no section
+    const EngineAside aside;
+    if (part == 0) {
+        Qmi_SetCurrentParts(0);
+        viewsOfWholeDesign().apply();
+    }
+    Qmi_SetClippingMode(0); // the file keeps no section
     const QSize size = ThumbnailSize * 2;
     const QImage cutOut = Qmi_RenderPicture(PanePerspective, size, {.transparent = true});
     if (cutOut.isNull())

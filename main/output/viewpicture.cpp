@@ -1,10 +1,10 @@
 #include "main/output/viewpicture.h"
 
 #include "controls/progressbox.h"
+#include "engine/engineaside.h"
 #include "engine/materials.h"
 #include "engine/panelook.h"
 #include "engine/pictures.h"
-#include "main/core/changes.h"
 #include "main/core/commandform.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
@@ -45,16 +45,7 @@ PictureSnapshot snapshotOf(PaneSideView view, QSize size, Ink ink)
         RX_MAIN::SetWallDisplayAttributes();
         return {pane, size};
     }
-    const NoChange bookkeeping;
-    const QColor ground = Qmi_GetBackColor(pane), lines = Qmi_GetOrthoForeColor(), grid = Qmi_GetGridColor(),
-                 axes = Qmi_GetAxisColor();
-    const auto putBack = qScopeGuard([&] {
-        Qmi_SetBackColor(pane, ground);
-        Qmi_SetOrthoForeColor(lines);
-        Qmi_SetGridColor(grid);
-        Qmi_SetAxisColor(axes);
-        Qmi_SetOtherSideViewFlag(pane, GetViewModeflg(pane));
-    });
+    const EngineAside sheet;
     Qmi_SetOtherSideViewFlag(pane, view.otherSide);
     if (ink == Ink::ForPaper) {
         Qmi_SetBackColor(pane, Qt::white);

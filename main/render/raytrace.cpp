@@ -1,9 +1,9 @@
 #include "main/render/raytrace.h"
 
+#include "engine/engineaside.h"
 #include "engine/files.h"
 #include "engine/lights.h"
 #include "engine/scene.h"
-#include "engine/session.h"
 #include "main/core/camera.h"
 #include "main/foundation/events.h"
 #include "main/foundation/workfolder.h"
@@ -65,7 +65,7 @@ QStringList rayTracerArguments(const QString &scene, const HQOutputForm::Choice 
 bool writeRayTraceScene(const QString &path, QSize pane)
 {
     RX_MAIN::SetWallDisplayAttributes();
-    const UndoRecord takenBack(QME_UNDO_ACTION_VIEW, Subject);
+    const EngineAside forTheFile;
     ActionView::ApplyActionViewOffsets();
     SetCeilingRenderFlags(EditSelection.CurrentParts);
     SetNoLightShield(0);
@@ -74,7 +74,6 @@ bool writeRayTraceScene(const QString &path, QSize pane)
     Qmi_SetExtEnv(ItemWrittenGroups,
                   int(WallDispMode == WallsShown ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup));
     const int result = Qmi_RaytraceFileOut(EditSelection.CurrentParts, path, pane.width(), pane.height());
-    Qmi_SetExtEnv(ItemWrittenGroups, int(AllDrawGroups));
     RX_MAIN::FindHouseStructureParts(true);
     return result == 0;
 }

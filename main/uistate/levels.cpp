@@ -95,6 +95,8 @@ void listSelectedPart(bool listed)
 
 } // namespace
 
+PaneViews viewsOfWholeDesign() { return EditSelection.CurrentParts == 0 ? PaneViews::now() : viewsOfTopLevel; }
+
 WholeDesignShown::WholeDesignShown()
 {
     if (EditSelection.CurrentParts == 0)

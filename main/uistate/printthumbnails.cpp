@@ -1,9 +1,9 @@
 #include "main/uistate/printthumbnails.h"
 
+#include "engine/engineaside.h"
 #include "engine/panelook.h"
 #include "engine/scene.h"
 #include "engine/views.h"
-#include "main/core/undoinfo.h"
 #include "main/foundation/state.h"
 #include "main/uistate/uictl.h"
 
@@ -20,35 +20,6 @@ constexpr struct Side {
     bool mirrored;  // the axis across runs to the left
 } sides[5] = {
     {0, 0, 1, 2, false}, {0, 180, 1, 2, true}, {0, 90, 0, 2, true}, {0, -90, 0, 2, false}, {90, -90, 0, 1, false}};
-
-/// Gives the perspective pane its camera and display back.
-struct BorrowedView {
-    BorrowedView()
-    {
-        g_UndoInfo.EnterNoRecording();
-        Qmi_GetView(CurrentView, 0, view);
-    }
-    ~BorrowedView()
-    {
-        Qmi_SetCurrentParts(EditSelection.CurrentParts);
-        Qmi_SetPartsDispMode(displayMode);
-        if (clipping == 1) {
-            Qmi_SetFixedNearClip(nearClip);
-            Qmi_SetFixedFarClip(farClip);
-        }
-        Qmi_SetView(CurrentView, 0, view);
-        Qmi_SetProjectionMode(CurrentView, 0, projection);
-        Qmi_SetViewExtent(CurrentView, 0, extent.x, extent.y);
-        Qmi_SetScreenSize(PanePerspective, pane.width(), pane.height());
-        g_UndoInfo.ExitNoRecording();
-    }
-    View view;
-    const Vec2 extent = Qmi_GetOwnExtent(CurrentView, 0);
-    const QSize pane = Qmi_GetScreenSize(PanePerspective);
-    const int projection = Qmi_GetProjectionMode(CurrentView, 0), clipping = Qmi_GetClippingMode();
-    const double nearClip = Qmi_GetNearClip(1), farClip = Qmi_GetFarClip(1);
-    const int displayMode = Qmi_GetPartsDispMode();
-};
 
 PrintThumbnailSet::Picture measured(const Box3 &box, const Side &side, double scale)
 {
@@ -77,7 +48,7 @@ bool RX_UICTL::RenderPrintThumbnails(const QString &folder, int currentPart, int
     const int level = currentPart >= 0 ? currentPart : EditSelection.CurrentParts;
     if (!RX_MAIN::PartsHasShapes(level))
         return false;
-    const BorrowedView borrowed;
+    const EngineAside studio;
     Qmi_SetCurrentParts(level);
     Qmi_SetClippingMode(0);
     if (displayMode >= 0)

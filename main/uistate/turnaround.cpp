@@ -1,5 +1,6 @@
 #include "main/uistate/turnaround.h"
 
+#include "engine/engineaside.h"
 #include "engine/motion.h"
 #include "engine/panelook.h"
 #include "engine/scene.h"
@@ -28,21 +29,15 @@ double fillFor(const View &fitted)
 /// The level view from the front left that shows the whole scene.
 View startView()
 {
-    View camera, view;
-    Qmi_GetView(CurrentView, 0, camera);
-    const int projection = Qmi_GetProjectionMode(CurrentView, 0);
-    const Vec2 extent = Qmi_GetOwnExtent(CurrentView, 0);
-
+    const EngineAside aside;
+    View view;
+    Qmi_GetView(CurrentView, 0, view);
     Qmi_SetProjectionMode(CurrentView, 0, PerspectiveView);
-    Qmi_SetView2(CurrentView, 0, {.direction = -135, .fieldOfView = camera.fieldOfView, .name = camera.name});
+    Qmi_SetView2(CurrentView, 0, {.direction = -135, .fieldOfView = view.fieldOfView, .name = view.name});
     Qmi_ViewWholePerspective(WholeScene);
     Qmi_GetView(CurrentView, 0, view);
     Qmi_ViewWholePerspective(WholeScene, fillFor(view));
     Qmi_GetView(CurrentView, 0, view);
-
-    Qmi_SetView(CurrentView, 0, camera);
-    Qmi_SetProjectionMode(CurrentView, 0, projection);
-    Qmi_SetViewExtent(CurrentView, 0, extent.x, extent.y);
     return view;
 }
 

@@ -40,16 +40,3 @@ private:
     glm::dvec2 m_start{0}, m_end{0}; // of the near line
     double m_depth = 0;              // from there to the far line, along the normal
 };
-
-/// While it lives, the perspective is not cut: for a picture of the whole model.
-class SectionViewStop
-{
-public:
-    SectionViewStop();
-    ~SectionViewStop();
-    SectionViewStop(const SectionViewStop &) = delete;
-    SectionViewStop &operator=(const SectionViewStop &) = delete;
-
-private:
-    std::optional<std::pair<double, double>> m_slab; // near and far
-};

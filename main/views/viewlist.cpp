@@ -116,11 +116,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 } // namespace
 
-void Mai_KeepSavedView()
-{
-    const WholeDesignShown whole;
-    savedCamera = cameraOf();
-}
+void Mai_KeepSavedView() { savedCamera = viewsOfWholeDesign().camera; }
 
 void Mai_FixedViewChange(FixedViewId view)
 {
