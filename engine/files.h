@@ -27,30 +27,32 @@ enum FileCode {            // results of file functions; 0 and more is success
 struct OperationTag {
     int type = 0;
     QString caption;
+    bool onlyViews = false; // the step changed nothing else
 };
 
 /// All changes until the end become one step; locks, display switches and the selection don't. Ends an open record.
 int Qmi_BeginRecord(int type, const QString &caption);
-/// Drops what could be redone. Where nothing has changed, or only the views and these don't count, it makes no step and
-/// drops nothing. -1 when none is open.
-int Qmi_EndRecord(bool viewsCount = true);
+/// Drops what could be redone. Where nothing has changed it makes no step and drops nothing; where only the views have,
+/// neither, and the step joins the newest one if that is of this kind, too. -1 when none is open.
+int Qmi_EndRecord();
 /// Takes everything back and leaves no step; -1 when none is open.
 int Qmi_CancelRecord();
 
+/// Makes the newest step and the `former` one, right before it, a single step, and gives its id. -1 when the former
+/// lies elsewhere, or both together come to nothing.
+int Qmi_JoinSteps(int former);
+
 /// Off: changes belong to no step, and older steps leave them alone.
 void Qmi_EnableUndo(bool on);
-/// How many steps are kept; negative means 16.
+/// How many edits are kept, with the looking around between them; negative means 16.
 void Qmi_SetUndoLevel(int steps);
 /// Also drops an open record, without taking it back.
 void Qmi_ClearUndo();
-/// For the moment when memory runs out: lets go of undo steps, copy buffers and the panes' pictures, for good.
+/// For the moment when memory runs out: lets go of undo steps and the panes' pictures, for good.
 void Qmi_KeepOnlyScene();
-/// Both give the number of steps done; an open record is ended first.
-int Qmi_Undo(int steps);
-int Qmi_Redo(int steps);
 /// Level 1 is the newest step to undo, -1 the next to redo. Above 0, or -1 without such a step.
 int Qmi_GetLastOperationID(int level);
-/// As given to `Qmi_BeginRecord`.
+/// Type and caption as given to `Qmi_BeginRecord`.
 bool Qmi_GetOperationTag(int id, OperationTag &tag);
 /// Data of the program that undo with the scene: `get` is asked at both ends of a record, `set` takes them back.
 void Qmi_RegisterAppState(int state, std::function<QByteArray()> get, std::function<void(const QByteArray &)> set);

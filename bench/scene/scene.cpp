@@ -5,6 +5,7 @@
 #include "engine/core/state.h"
 #include "engine/data/drawmesh.h"
 #include "engine/files.h"
+#include "engine/undocommand.h"
 
 #include <QFileInfo>
 #include <QTemporaryDir>

@@ -4,6 +4,7 @@
 #include "engine/data/links.h"
 #include "engine/recordaside.h"
 #include "engine/scene/tree.h"
+#include "engine/undocommand.h"
 
 using namespace engine;
 
@@ -25,9 +26,24 @@ void takeViews(DocumentData &document, const DocumentData &from)
     document.center = from.center;
     document.unitFactor = from.unitFactor;
 }
+/// But for the rounding that the wheel leaves behind when it is turned in and out again.
 bool sameViews(const DocumentData &a, const DocumentData &b)
 {
-    return a.camera == b.camera && a.center == b.center && a.unitFactor == b.unitFactor;
+    const auto numbers = [](const DocumentData &d) {
+        const View &view = d.camera.view;
+        return std::array{view.eye.x,       view.eye.y,       view.eye.z,       view.direction.x,
+                          view.direction.y, view.direction.z, view.fieldOfView, view.bank,
+                          view.distance,    view.heading,     d.camera.width,   d.camera.height,
+                          d.center.x,       d.center.y,       d.center.z,       d.unitFactor};
+    };
+    return a.camera.projection == b.camera.projection &&
+           std::ranges::equal(numbers(a), numbers(b), [](double x, double y) {
+               return std::abs(x - y) <= 1e-9 * std::max({1.0, std::abs(x), std::abs(y)});
+           });
+}
+bool movesViews(const Touched<DocumentData> &document)
+{
+    return document.before && !sameViews(*document.before, *document.after);
 }
 
 /// Calls visit(value) for every value that a step keeps.
@@ -69,6 +85,8 @@ bool names(const auto &value, Link kind, int index)
     return found;
 }
 
+bool isCounted(const std::unique_ptr<UndoStep> &step) { return !step->tag.onlyViews; }
+
 bool differsOnlyInViews(const Touched<DocumentData> &document)
 {
     DocumentData before = *document.before;
@@ -77,17 +95,17 @@ bool differsOnlyInViews(const Touched<DocumentData> &document)
 }
 
 /// A new texture that nothing shows is no change.
-bool isEmpty(const UndoStep &step, bool viewsCount)
+bool isEdit(const UndoStep &step)
 {
     const auto changesNothing = []<class T>(const Changes<T> &changes) {
         return std::same_as<T, TextureData>
                    ? std::ranges::none_of(changes, [](const auto &change) { return change.second.before != nullptr; })
                    : changes.empty();
     };
-    return std::apply([&](auto &...changes) { return (changesNothing(changes) && ...); }, step.changes) &&
-           (!step.document.before || (!viewsCount && differsOnlyInViews(step.document))) &&
-           std::ranges::all_of(step.appStates,
-                               [](const auto &state) { return state.second.first == state.second.second; });
+    return !std::apply([&](auto &...changes) { return (changesNothing(changes) && ...); }, step.changes) ||
+           (step.document.before && !differsOnlyInViews(step.document)) ||
+           std::ranges::any_of(step.appStates,
+                               [](const auto &state) { return state.second.first != state.second.second; });
 }
 
 template <class T> constexpr Link linkTo = Link::Part;
@@ -133,20 +151,21 @@ void History::replace(SceneData scene)
 
 // --- Records
 
-std::unique_ptr<UndoStep> History::newStep(int id, const OperationTag &tag) const
+std::unique_ptr<UndoStep> History::newStep(int id, const OperationTag &tag, int level) const
 {
     auto step = std::make_unique<UndoStep>();
     step->id = id;
     step->tag = tag;
+    step->level = level;
     step->document.before = m_scene.document;
     return step;
 }
 
-int History::begin(int type, const QString &caption)
+int History::begin(int type, const QString &caption, int level)
 {
     if (m_open)
         end();
-    auto step = newStep(m_lastId + 1, {type, caption});
+    auto step = newStep(m_lastId + 1, {type, caption}, level);
     for (const auto &[state, functions] : m_appStates)
         step->appStates[state].first = functions.get();
     ++m_lastId;
@@ -183,18 +202,85 @@ void History::closeRecord()
     close(*m_open);
 }
 
-int History::end(bool viewsCount)
+int History::end()
 {
     if (!m_open)
         return -1;
     closeRecord();
-    if (std::unique_ptr<UndoStep> step = std::move(m_open); !isEmpty(*step, viewsCount)) {
+    std::unique_ptr<UndoStep> step = std::move(m_open);
+    if (isEdit(*step)) {
         m_done.push_back(std::move(step));
         drop(m_undone, 0);
         drop(m_done, size_t(m_depth));
+    } else if (movesViews(step->document) && m_depth > 0) {
+        addLooking(std::move(step));
     }
     freeTextures();
     return 0;
+}
+
+void History::addLooking(std::unique_ptr<UndoStep> step)
+{
+    step->tag.onlyViews = true;
+    step->changes = {};
+    if (!m_undone.empty() && m_undone.back()->tag.onlyViews)
+        m_undone.pop_back();
+    if (!m_done.empty() && m_done.back()->tag.onlyViews) {
+        if (m_done.back()->level == step->level) // the views of another level would show nothing here
+            reachBack(*step, *m_done.back());
+        m_done.pop_back();
+    }
+    if (movesViews(step->document))
+        m_done.push_back(std::move(step));
+}
+
+/// Makes the step begin where the one before it began. What has happened between them outside the history stays out.
+void History::reachBack(UndoStep &step, const UndoStep &former)
+{
+    const auto reach = []<class T>(Changes<T> &changes, const Changes<T> &earlier) {
+        for (const auto &[index, touched] : earlier) {
+            const auto [known, isNew] = changes.try_emplace(index, touched);
+            Touched<T> &both = known->second;
+            if (isNew)
+                continue;
+            both.before = merged(both.before, touched.after, touched.before);
+            if (same(both.before, both.after))
+                changes.erase(known);
+        }
+    };
+    [&]<class... T>(std::tuple<Changes<T>...> &changes, const std::tuple<Changes<T>...> &earlier) {
+        (reach(std::get<Changes<T>>(changes), std::get<Changes<T>>(earlier)), ...);
+    }(step.changes, former.changes);
+
+    if (auto &document = step.document; !document.before) {
+        document = former.document;
+    } else if (former.document.before) {
+        auto before = std::make_shared<DocumentData>(
+            *merged<DocumentData>(document.before, former.document.after, former.document.before));
+        if (movesViews(former.document))
+            takeViews(*before, *former.document.before);
+        document.before = std::move(before);
+        if (same(*document.before, *document.after))
+            document = {};
+    }
+    for (const auto &[state, bytes] : former.appStates)
+        step.appStates.try_emplace(state, bytes).first->second.first = bytes.first;
+}
+
+int History::join(int former)
+{
+    if (m_done.size() < 2 || m_done[m_done.size() - 2]->id != former)
+        return -1;
+    auto newest = std::move(m_done.back());
+    m_done.pop_back();
+    forget(*newest);
+    forget(*m_done.back());
+    reachBack(*newest, *m_done.back());
+    m_done.pop_back();
+    if (!isEdit(*newest))
+        return -1;
+    m_done.push_back(std::move(newest));
+    return m_done.back()->id;
 }
 
 int History::cancel()
@@ -218,7 +304,7 @@ void History::setAside(const std::function<void()> &change)
     if (!change)
         return;
     const bool enabled = std::exchange(m_enabled, true);
-    m_open = newStep(0, {});
+    m_open = newStep(0, {}, 0);
     change();
     m_enabled = enabled;
 }
@@ -238,7 +324,7 @@ void History::setDepth(int steps)
 {
     m_depth = steps < 0 ? 16 : steps;
     drop(m_undone, size_t(m_depth));
-    drop(m_done, size_t(m_depth) - m_undone.size());
+    drop(m_done, size_t(m_depth - std::ranges::count_if(m_undone, isCounted)));
     freeTextures();
 }
 
@@ -251,18 +337,27 @@ void History::clear()
     freeTextures();
 }
 
-void History::drop(std::deque<std::unique_ptr<UndoStep>> &steps, size_t keep)
+/// Keeps so many of the newest edits, with the looking around between them.
+void History::drop(Steps &steps, size_t edits)
 {
-    for (; steps.size() > keep; steps.pop_front())
-        visitValues(*steps.front(), [this](const auto &value) { noteTextures(&value, decltype (&value)(nullptr)); });
+    for (auto surplus = std::ranges::count_if(steps, isCounted) - ptrdiff_t(edits);
+         !steps.empty() && (surplus > 0 || edits == 0); steps.pop_front()) {
+        surplus -= isCounted(steps.front());
+        forget(*steps.front());
+    }
+}
+
+void History::forget(const UndoStep &step)
+{
+    visitValues(step, [this](const auto &value) { noteTextures(&value, decltype (&value)(nullptr)); });
 }
 
 // --- Undo and redo
 
-int History::undo(int steps) { return travel(steps, true); }
-int History::redo(int steps) { return travel(steps, false); }
+int History::undo(int steps, int level) { return travel(steps, true, level); }
+int History::redo(int steps, int level) { return travel(steps, false, level); }
 
-int History::travel(int steps, bool back)
+int History::travel(int steps, bool back, int level)
 {
     end();
     auto &from = back ? m_done : m_undone, &to = back ? m_undone : m_done;
@@ -270,7 +365,13 @@ int History::travel(int steps, bool back)
     for (; done < steps && !from.empty(); ++done) {
         auto step = std::move(from.back());
         from.pop_back();
+        const Ref<DocumentData> here = m_scene.document;
         apply(step, back);
+        if (step->level != level) { // its views would show nothing here
+            auto document = std::make_shared<DocumentData>(*m_scene.document);
+            takeViews(*document, *here);
+            m_scene.document = std::move(document);
+        }
         to.push_back(std::move(step));
     }
     return done;
@@ -281,7 +382,7 @@ void History::apply(std::unique_ptr<UndoStep> &step, bool back)
 {
     const auto taken = std::move(step);
     const bool enabled = std::exchange(m_enabled, true);
-    m_open = newStep(taken->id, taken->tag);
+    m_open = newStep(taken->id, taken->tag, taken->level);
 
     const auto put = [&]<class T>(const Changes<T> &changes) {
         for (const auto &[index, touched] : changes) {
@@ -566,8 +667,11 @@ RecordAside::~RecordAside()
     state().selection = std::move(*m_selection); // it may lie on what was away
 }
 
-int Qmi_BeginRecord(int type, const QString &caption) { return state().history.begin(type, caption); }
-int Qmi_EndRecord(bool viewsCount) { return state().history.end(viewsCount); }
+int Qmi_BeginRecord(int type, const QString &caption)
+{
+    return state().history.begin(type, caption, state().selection.currentPart);
+}
+int Qmi_EndRecord() { return state().history.end(); }
 int Qmi_CancelRecord() { return state().history.cancel(); }
 void Qmi_EnableUndo(bool on) { state().history.enable(on); }
 void Qmi_SetUndoLevel(int steps) { state().history.setDepth(steps); }
@@ -576,11 +680,10 @@ void Qmi_KeepOnlyScene()
 {
     state().draw.release();
     state().history.clear();
-    state().selection.copiedParts = {};
-    state().selection.copiedShape = {};
 }
-int Qmi_Undo(int steps) { return state().history.undo(steps); }
-int Qmi_Redo(int steps) { return state().history.redo(steps); }
+int Qmi_JoinSteps(int former) { return state().history.join(former); }
+int Qmi_Undo(int steps) { return state().history.undo(steps, state().selection.currentPart); }
+int Qmi_Redo(int steps) { return state().history.redo(steps, state().selection.currentPart); }
 int Qmi_GetLastOperationID(int level) { return state().history.operation(level); }
 bool Qmi_GetOperationTag(int id, OperationTag &tag) { return state().history.tag(id, tag); }
 void Qmi_RegisterAppState(int state, std::function<QByteArray()> get, std::function<void(const QByteArray &)> set)

@@ -4,6 +4,8 @@
 // A step keeps, for each value that it touched, the one before and the one after it. Undo puts the old ones
 // back; where a value was changed outside the history since, only the difference that the step made goes back.
 // Each way notes what it really changed, so that the other way leads back to exactly the same scene.
+//
+// All looking around between two edits is one step. It counts for no depth and leaves alone what can be redone.
 
 #include "engine/data/merge.h"
 #include "engine/files.h"
@@ -26,6 +28,7 @@ template <class T> using Changes = std::map<int, Touched<T>>;
 struct UndoStep {
     int id = 0;
     OperationTag tag;
+    int level = 0; // the part in whose coordinates its views are given
     std::tuple<Changes<PartData>, Changes<ModelData>, Changes<AttributeData>, Changes<ColorData>, Changes<TextureData>,
                Changes<LightData>, Changes<CameraData>, Changes<LeadData>>
         changes;
@@ -75,9 +78,12 @@ public:
     /// Takes another scene in the place of this one; the history is then empty.
     void replace(SceneData scene);
 
-    int begin(int type, const QString &caption);
-    int end(bool viewsCount = true);
+    /// `level` is the part that the views show.
+    int begin(int type, const QString &caption, int level = 0);
+    int end();
     int cancel();
+    /// Makes the newest step and the one before it one, if that is the `former`, and gives its id.
+    int join(int former);
     /// Takes the open record back until `takeUp`. With a `change` it stays, and only that change is taken back then.
     void setAside(const std::function<void()> &change);
     void takeUp();
@@ -85,8 +91,8 @@ public:
     bool enabled() const { return m_enabled; }
     void setDepth(int steps);
     void clear();
-    int undo(int steps);
-    int redo(int steps);
+    int undo(int steps, int level = 0);
+    int redo(int steps, int level = 0);
     int operation(int level) const;
     bool tag(int id, OperationTag &tag) const;
     void registerAppState(int state, std::function<QByteArray()> get, std::function<void(const QByteArray &)> set);
@@ -121,13 +127,18 @@ private:
     template <class T> void searchFree();
     void countIndices();
 
-    std::unique_ptr<UndoStep> newStep(int id, const OperationTag &tag) const;
+    using Steps = std::deque<std::unique_ptr<UndoStep>>; // newest last
+
+    std::unique_ptr<UndoStep> newStep(int id, const OperationTag &tag, int level) const;
     void close(UndoStep &step);
     void closeRecord();
-    int travel(int steps, bool back);
+    void addLooking(std::unique_ptr<UndoStep> step);
+    void reachBack(UndoStep &step, const UndoStep &former);
+    int travel(int steps, bool back, int level);
     void apply(std::unique_ptr<UndoStep> &step, bool back);
     void mendTree(const UndoStep &step);
-    void drop(std::deque<std::unique_ptr<UndoStep>> &steps, size_t keep);
+    void drop(Steps &steps, size_t edits);
+    void forget(const UndoStep &step);
     bool namesTexture(int texture) const;
 
     SceneData &m_scene;
@@ -135,7 +146,7 @@ private:
     std::function<void()> m_settled;
     std::unique_ptr<UndoStep> m_open, m_aside;
     bool m_asideTakenBack = false;
-    std::deque<std::unique_ptr<UndoStep>> m_done, m_undone; // newest last
+    Steps m_done, m_undone;
     std::map<int, AppState> m_appStates;
     std::tuple<Indices<PartData>, Indices<ModelData>, Indices<AttributeData>, Indices<ColorData>, Indices<TextureData>,
                Indices<LightData>, Indices<CameraData>, Indices<LeadData>>

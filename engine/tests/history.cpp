@@ -4,6 +4,7 @@
 #include "engine/materials.h"
 #include "engine/recordaside.h"
 #include "engine/scene/tree.h"
+#include "engine/undocommand.h"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -101,7 +102,7 @@ public:
             edit(&SceneData::lights, create(&SceneData::lights), [&](LightData &l) { l.part = part; });
             break;
         case 13:
-            editDocument([&](DocumentData &d) { d.unitFactor = upTo(100); });
+            editDocument([&](DocumentData &d) { d.unitFactor = d.gridInterval = 1 + upTo(100); }); // more than a view
             break;
         }
     }
@@ -352,6 +353,88 @@ TEST(History, ARecordThatChangedNothingLeavesNoStepAndWhatCanBeRedone)
     EXPECT_EQ(Qmi_GetLastOperationID(1), -1);
     EXPECT_EQ(Qmi_Redo(1), 1);
     EXPECT_EQ(Qmi_GetPartsName(part), u"花瓶"_s);
+}
+
+/// The scene after each edit, with looking around before, between and after them.
+TEST(History, AllLookingBetweenTwoEditsIsOneStepThatCostsNoEdit)
+{
+    Engine engine;
+    Qmi_SetUndoLevel(4);
+    const int part = Qmi_CreateChildParts(0);
+    const auto look = [](double scale) {
+        Qmi_BeginRecord(7, u"視点変更"_s);
+        Qmi_SetUnitFactor(scale);
+        Qmi_EndRecord();
+    };
+    const auto looks = [&](double last) {
+        for (const double scale : {500.0, 300.0, last})
+            look(scale);
+    };
+    for (int edit = 1; edit <= 6; ++edit) {
+        looks(100 * edit);
+        Qmi_BeginRecord(3, u"移動"_s);
+        Qmi_SetPartsOffset(part, {.position = {double(edit), 0, 0}});
+        Qmi_EndRecord();
+    }
+    const auto now = [part] { return std::pair(scene().parts.get(part)->placement.position.x, Qmi_GetUnitFactor()); };
+    std::vector<std::pair<double, double>> back;
+    while (Qmi_Undo(1) == 1)
+        back.push_back(now());
+    EXPECT_EQ(back, (std::vector<std::pair<double, double>>{
+                        {5, 600}, {5, 500}, {4, 500}, {4, 400}, {3, 400}, {3, 300}, {2, 300}, {2, 200}}));
+
+    looks(150); // leaves alone what can be redone, and comes before it
+    EXPECT_EQ(Qmi_Redo(1), 1);
+    EXPECT_EQ(now(), std::pair(3.0, 150.0));
+    look(700);
+    look(150); // back again is no step
+    OperationTag tag;
+    Qmi_GetOperationTag(Qmi_GetLastOperationID(1), tag);
+    EXPECT_FALSE(tag.onlyViews);
+    EXPECT_EQ(Qmi_Redo(99), 5);
+    EXPECT_EQ(now(), std::pair(6.0, 600.0));
+}
+
+TEST(History, LookingInAnotherLevelTakesThePlaceOfTheFormer)
+{
+    Engine engine;
+    const int room = Qmi_CreateChildParts(0);
+    for (const auto &[level, first, last] : {std::tuple(0, 100.0, 200.0), {room, 300.0, 400.0}}) {
+        Qmi_SetCurrentParts(level);
+        Qmi_SetUnitFactor(first);
+        Qmi_BeginRecord(7, {});
+        Qmi_SetUnitFactor(last);
+        Qmi_EndRecord();
+    }
+    EXPECT_EQ(Qmi_Undo(9), 1);
+    EXPECT_EQ(Qmi_GetUnitFactor(), 300);
+    Qmi_SetCurrentParts(0);
+    Qmi_SetUnitFactor(800);
+    EXPECT_EQ(Qmi_Redo(1), 1);
+    EXPECT_EQ(Qmi_GetUnitFactor(), 800);
+}
+
+TEST(History, JoinsOnlyNeighbours)
+{
+    Engine engine;
+    const int part = Qmi_CreateChildParts(0);
+    const auto move = [part](double to) {
+        Qmi_BeginRecord(3, {});
+        Qmi_SetPartsOffset(part, {.position = {to, 0, 0}});
+        Qmi_EndRecord();
+        return Qmi_GetLastOperationID(1);
+    };
+    const int first = move(1), second = move(2);
+    Qmi_SetPartsName(part, u"椅子"_s); // outside of any record
+    move(3);
+    EXPECT_EQ(Qmi_JoinSteps(first), -1);
+    EXPECT_GT(Qmi_JoinSteps(second), second);
+    EXPECT_EQ(Qmi_Undo(1), 1);
+    EXPECT_EQ(scene().parts.get(part)->placement.position.x, 1);
+    EXPECT_EQ(Qmi_GetPartsName(part), u"椅子"_s);
+    EXPECT_EQ(Qmi_Redo(1), 1);
+    EXPECT_EQ(scene().parts.get(part)->placement.position.x, 3);
+    EXPECT_EQ(Qmi_Undo(9), 2);
 }
 
 TEST(History, ApplicationStatesFollowTheScene)

@@ -4,6 +4,7 @@
 #include "engine/core/state.h"
 #include "engine/data/drawmesh.h"
 #include "engine/tests/inengine.h"
+#include "engine/undocommand.h"
 
 #include <random>
 

@@ -1,6 +1,7 @@
 #include "engine/core/state.h"
 #include "engine/pictures.h"
 #include "engine/tests/inengine.h"
+#include "engine/undocommand.h"
 
 #include <QFileInfo>
 #include <random>

@@ -1,6 +1,7 @@
 #include "engine/core/state.h"
 #include "engine/motion/poses.h"
 #include "engine/tests/inengine.h"
+#include "engine/undocommand.h"
 
 using namespace engine;
 

@@ -1,4 +1,5 @@
 #include "engine/tests/inengine.h"
+#include "engine/undocommand.h"
 
 using namespace engine;
 

@@ -1,7 +1,7 @@
 #include "main/core/camera.h"
 
-#include "engine/files.h"
 #include "engine/panelook.h"
+#include "engine/scene.h"
 #include "main/core/house.h"
 #include "main/core/naviinfo.h"
 #include "main/core/viewgesture.h"
@@ -12,17 +12,6 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-
-constexpr size_t LongestRun = 4;
-
-struct ViewStep {
-    UndoType type;
-    QString caption;
-    PaneViews before, after;
-    int id = 0;
-};
-/// The newest steps of the history, as far as they only moved a view.
-std::vector<ViewStep> run;
 
 void put(ViewList list, int index, const Camera &camera)
 {
@@ -38,15 +27,6 @@ View transferred(View view, int from, int to)
     return view;
 }
 
-void record(ViewStep &step)
-{
-    step.before.apply();
-    g_UndoInfo.BeginRecording(step.type, step.caption);
-    step.after.apply();
-    g_UndoInfo.EndRecording();
-    step.id = Qmi_GetLastOperationID(1);
-}
-
 /// What the user sets up here is to be whole in a wide pane, too, whatever the camera was fitted into before.
 void forgetWiderPane()
 {
@@ -54,14 +34,6 @@ void forgetWiderPane()
     const QSize pane = Qmi_GetScreenSize(PanePerspective);
     if (extent.x * pane.height() > extent.y * pane.width())
         Qmi_SetViewExtent(CurrentView, 0, extent.x, 0);
-}
-
-bool workCanBeRedone()
-{
-    for (int level = 1; Qmi_GetLastOperationID(-level) > 0; ++level)
-        if (!std::ranges::count(run, Qmi_GetLastOperationID(-level), &ViewStep::id))
-            return true;
-    return false;
 }
 
 } // namespace
@@ -147,23 +119,12 @@ void recordViewChange(UndoType type, const PaneViews &before, const QString &cap
     if (after == before)
         return;
     g_NaviInfoClass.NaviViewChanged = true;
-    if (g_UndoInfo.IsRecording() || g_MainMode == ModeWalkThrough || workCanBeRedone())
+    if (g_UndoInfo.IsRecording() || g_MainMode == ModeWalkThrough)
         return;
-
-    const int newest = Qmi_GetLastOperationID(1);
-    while (!run.empty() && (newest <= 0 || run.back().id != newest))
-        run.pop_back();
-    if (run.size() == LongestRun && Qmi_GetLastOperationID(int(LongestRun)) == run.front().id) {
-        // The two oldest become one, so that the last few moves can still be taken back singly.
-        Qmi_Undo(int(LongestRun));
-        run[1].before = run[0].before;
-        run.erase(run.begin());
-        std::ranges::for_each(run, record);
-    } else if (run.size() == LongestRun) {
-        run.erase(run.begin());
-    }
-    run.push_back({type, caption.isEmpty() ? u"視点変更"_s : caption, before, after});
-    record(run.back());
+    before.apply();
+    g_UndoInfo.BeginRecording(type, caption);
+    after.apply();
+    g_UndoInfo.EndRecording();
 }
 
 void asOneStep(UndoType type, const QString &caption, const std::function<void()> &change)

@@ -17,6 +17,7 @@ struct Camera {
 };
 
 inline const QString CurrentViewName = QStringLiteral("現在の視点");
+inline const QString ViewChangeCaption = QStringLiteral("視点変更"); // of a step of undo
 
 View currentView();
 Camera cameraOf(ViewList list = CurrentView, int index = 0);
@@ -44,10 +45,9 @@ Ray rayAt(int pane, QPointF pixel);
 Vec3 pointUnder(int pane, QPointF pixel);
 
 /// Runs the change as one step of undo and shows the result. Under a dialog it joins the dialog's step.
-void changeView(UndoType type, const std::function<void()> &change, const QString &caption = {});
-/// Makes a step of what has happened to the views since `before`. Looking around never costs work: it leaves what
-/// can be redone alone, and a long run of it takes only a few places of the history.
-void recordViewChange(UndoType type, const PaneViews &before, const QString &caption = {});
+void changeView(UndoType type, const std::function<void()> &change, const QString &caption = ViewChangeCaption);
+/// Makes a step of what has happened to the views since `before`; the history joins it to the looking around before.
+void recordViewChange(UndoType type, const PaneViews &before, const QString &caption = ViewChangeCaption);
 /// For changes of viewpoints and display: a step of its own, or part of the step that a dialog has open.
 void asOneStep(UndoType type, const QString &caption, const std::function<void()> &change);
 /// Draws the panes anew and tells those who show numbers of the view.

@@ -2,29 +2,27 @@
 
 #include "engine/files.h"
 #include "main/core/camera.h"
-#include "main/core/placement.h"
 #include "main/foundation/events.h"
-#include "main/foundation/state.h"
 #include "platform/log.h"
 
 using namespace Qt::StringLiterals;
 
 UndoInfo g_UndoInfo;
 
-static QHash<int, int> levelOfStep; // the current level when it was made
-static PaneViews viewsAtBegin;      // of the open record
+static bool isOfViews(int type)
+{
+    return type == QME_UNDO_VIEW_PERS || type == QME_UNDO_VIEW_ORTHO || type == QME_UNDO_VIEW_ALL ||
+           type == QME_UNDO_NAVI_VIEW;
+}
 
+/// Who only looked around while a dialog was open has not done what the dialog is for.
 static OperationTag tagOf(int level)
 {
     OperationTag tag;
     Qmi_GetOperationTag(Qmi_GetLastOperationID(level), tag);
+    if (tag.onlyViews && !isOfViews(tag.type))
+        return {QME_UNDO_VIEW_ALL, ViewChangeCaption};
     return tag;
-}
-
-static bool isOfViews(UndoType type)
-{
-    return type == QME_UNDO_VIEW_PERS || type == QME_UNDO_VIEW_ORTHO || type == QME_UNDO_VIEW_ALL ||
-           type == QME_UNDO_NAVI_VIEW;
 }
 
 static void log(const QString &what, const QString &text, int result)
@@ -44,7 +42,6 @@ void UndoInfo::Clear()
 {
     Qmi_EndRecord();
     Qmi_ClearUndo();
-    levelOfStep.clear();
     m_recording = false;
     DBG_UTIL::PutLog(u"UndoInfo - クリア"_s);
     emit events().historyChanged();
@@ -61,7 +58,6 @@ bool UndoInfo::BeginRecording(::UndoType type, const QString &caption, const QSt
     EndRecording();
     const int result = Qmi_BeginRecord(type, caption);
     ++m_begun;
-    viewsAtBegin = PaneViews::now();
     m_type = type;
     m_logText = logText.isEmpty() ? caption : logText;
     log(u"記録開始"_s, m_logText, result);
@@ -72,16 +68,7 @@ bool UndoInfo::EndRecording()
 {
     if (!m_recording)
         return false;
-    const int former = Qmi_GetLastOperationID(1);
-    const bool ofViews = isOfViews(m_type) && PaneViews::now() != viewsAtBegin;
-    const int result = Qmi_EndRecord(ofViews);
-    const int newest = Qmi_GetLastOperationID(1);
-    if (newest != former)
-        levelOfStep[newest] = EditSelection.CurrentParts;
-    const bool closed = close(result, u"記録終了"_s);
-    if (newest == former && !ofViews)
-        recordViewChange(QME_UNDO_VIEW_ALL, viewsAtBegin);
-    return closed;
+    return close(Qmi_EndRecord(), u"記録終了"_s);
 }
 
 bool UndoInfo::CancelRecording()
@@ -115,27 +102,6 @@ int UndoInfo::ExitNoRecording()
     m_suspended = std::max(0, m_suspended - 1);
     SetEnabled(m_enabled);
     return m_suspended;
-}
-
-bool UndoInfo::Undo(int levels) { return Qmi_GetLastOperationID(1) > 0 && step(Qmi_Undo, levels, u"アンドゥ"_s); }
-
-bool UndoInfo::Redo(int levels) { return Qmi_GetLastOperationID(-1) > 0 && step(Qmi_Redo, levels, u"リドゥ"_s); }
-
-bool UndoInfo::step(int (*move)(int), int levels, const QString &what)
-{
-    if (levels < 1)
-        return false;
-    EndRecording();
-    PRT_ALOC::EndAllocation();
-    const PaneViews views = PaneViews::now();
-    const int madeIn = levelOfStep.value(Qmi_GetLastOperationID(move == Qmi_Undo ? levels : -levels));
-    const bool moved = move(levels) >= 0;
-    if (madeIn != EditSelection.CurrentParts)
-        views.apply(); // those of another level would look at nothing here
-    DBG_UTIL::PutLog(u"UndoInfo - "_s + what);
-    emit events().sceneChanged();
-    emit events().historyChanged();
-    return moved;
 }
 
 UndoType UndoInfo::UndoType(int level) const { return ::UndoType(tagOf(level).type); }

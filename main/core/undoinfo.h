@@ -65,10 +65,6 @@ public:
     int EnterNoRecording();
     int ExitNoRecording();
 
-    /// Both leave nothing selected. False when there is no such step.
-    bool Undo(int levels = 1);
-    bool Redo(int levels = 1);
-
     /// Level 1 is the next step back or ahead.
     ::UndoType UndoType(int level = 1) const;
     ::UndoType RedoType(int level = 1) const;
@@ -77,7 +73,6 @@ public:
 
 private:
     bool close(int result, const QString &what);
-    bool step(int (*move)(int), int levels, const QString &what);
 
     bool m_enabled = true, m_recording = false;
     ::UndoType m_type = QME_UNDO_NONE; // of the open record

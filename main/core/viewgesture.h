@@ -18,7 +18,7 @@ public:
     explicit ViewGesture(MainWindow &window);
 
     /// `type` tells whether the camera or the orthographic panes will move. Goes on with a gesture of the same type.
-    void begin(UndoType type, const QString &caption = {});
+    void begin(UndoType type, const QString &caption = ViewChangeCaption);
     /// Shows a move in the panes that it changes, and in the one that the mouse is in.
     void moved(int pane);
     void finish();
@@ -27,7 +27,7 @@ public:
     void cancel();
 
     /// Takes the camera there smoothly. Whatever else begins meanwhile finds it arrived.
-    void glideTo(const View &view, const QString &caption = {});
+    void glideTo(const View &view, const QString &caption = ViewChangeCaption);
 
 private:
     UndoType m_type = QME_UNDO_NONE;

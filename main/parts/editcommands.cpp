@@ -10,6 +10,7 @@
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
+#include "main/core/undocommand.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -268,7 +269,7 @@ void changed()
 void undoOrRedo(int redo)
 {
     emit events().cancelViewInputModes();
-    redo ? g_UndoInfo.Redo() : g_UndoInfo.Undo();
+    redo ? redoSteps() : undoSteps();
     TrackPasteOffset();
     RX_UICTL::ChangeMode(g_MainMode);
     RX_MAIN::RedrawAllPanes();

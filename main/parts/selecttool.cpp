@@ -116,7 +116,7 @@ public:
 private:
     void selectNext(int pane, QPointF position);
     void toggle(const SceneObject &object);
-    void nudge(const Vec3 &direction, bool overFloor, bool held);
+    void nudge(const Movement &movement, const Vec3 &direction, bool overFloor, bool held);
 
     enum class Click {
         Nothing,
@@ -126,8 +126,9 @@ private:
     } m_click = Click::Nothing; // what the press leaves to the click
     Place m_pointer;
     std::vector<SceneObject> m_atPress; // selected by or before the last press
-    int m_nudgeStep = -1;
+    std::optional<Movement> m_nudging;
     Vec3 m_nudged{0, 0, 0};
+    int m_nudgeStep = -1;
 };
 
 bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
@@ -237,24 +238,26 @@ bool SelectTool::key(PaneView &view, const QKeyEvent &key)
         return false;
     const Box3 box = movement.viewBox();
     const Vec3 direction = arrowDirection(arrows[key.key()], view.pane(), (box.min + box.max) / 2.0);
-    nudge(direction, fixedAxis(view.pane()) == 2, key.isAutoRepeat());
+    nudge(movement, direction, fixedAxis(view.pane()) == 2, key.isAutoRepeat());
     return true;
 }
 
-void SelectTool::nudge(const Vec3 &direction, bool overFloor, bool held)
+void SelectTool::nudge(const Movement &movement, const Vec3 &direction, bool overFloor, bool held)
 {
-    // A key that is held makes one step of undo, however far it goes.
-    if (held && !g_UndoInfo.IsRecording() && m_nudgeStep > 0 && Qmi_GetLastOperationID(1) == m_nudgeStep)
-        Qmi_Undo(1);
-    else
+    // A key that is held makes one step of undo, however far it goes, and counts from where it began.
+    if (!held || !m_nudging || Qmi_GetLastOperationID(1) != m_nudgeStep ||
+        !std::ranges::equal(m_nudging->objects(), movement.objects())) {
+        m_nudging = movement;
         m_nudged = Vec3(0);
+        m_nudgeStep = -1;
+    }
     m_nudged += direction * (snapStep() > 0 ? snapStep() : 10);
     const int before = Qmi_GetLastOperationID(1);
-    Movement movement;
-    movement.begin(u"移動"_s);
-    overFloor ? movement.shiftOverFloor(m_nudged) : movement.shift(m_nudged);
-    movement.commit();
-    m_nudgeStep = Qmi_GetLastOperationID(1) != before ? Qmi_GetLastOperationID(1) : -1;
+    m_nudging->begin(u"移動"_s);
+    overFloor ? m_nudging->shiftOverFloor(m_nudged) : m_nudging->shift(m_nudged);
+    m_nudging->commit();
+    if (const int step = Qmi_GetLastOperationID(1); step != before)
+        m_nudgeStep = m_nudgeStep > 0 ? Qmi_JoinSteps(m_nudgeStep) : step;
 }
 
 bool SelectTool::escape()

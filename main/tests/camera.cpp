@@ -1,5 +1,6 @@
 #include "engine/panelook.h"
 #include "engine/viewmath.h"
+#include "main/core/viewgesture.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/planfit.h"
 #include "main/tests/looking.h"
@@ -18,7 +19,7 @@ TEST_F(Looking, AnOrbitKeepsTheDistanceAndIsOneStep)
     EXPECT_GT(glm::distance(currentView().eye, before.eye), 1000);
     EXPECT_NEAR(glm::distance(currentView().eye, middle), glm::distance(before.eye, middle), 0.01);
     EXPECT_EQ(g_UndoInfo.UndoCaption(), u"視点変更"_s);
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_EQ(currentView(), before);
 }
 
@@ -140,24 +141,33 @@ TEST_F(Looking, OnlyARightClickWithoutMovementAsksForTheMenu)
     EXPECT_EQ(asked[0][0].toInt(), 2);
 }
 
-TEST_F(Looking, LookingAroundCostsNeitherUndoNorRedoOfWork)
+TEST_F(Looking, LookingAroundIsOneStepBetweenTwoEditsAndCostsNoRedo)
 {
     g_UndoInfo.BeginRecording(QME_UNDO_MOVE, u"移動"_s);
     Qmi_SetPartsOffset(box, {.position = {100, 0, 0}});
     g_UndoInfo.EndRecording();
-    std::vector<View> views;
-    for (int i = 0; i < 50; ++i) {
-        views.push_back(currentView());
+    const View before = currentView();
+    for (int i = 0; i < 50; ++i)
         drag(3, {50, 50}, {60, 50}, Qt::RightButton);
-    }
-    for (const int expected : {49, 48, 47, 0}) {
-        g_UndoInfo.Undo();
-        EXPECT_EQ(currentView(), views[expected]);
-    }
+    undoSteps();
+    EXPECT_EQ(currentView(), before);
     EXPECT_EQ(g_UndoInfo.UndoCaption(), u"移動"_s);
-    g_UndoInfo.Undo();
+    undoSteps();
     drag(3, {50, 50}, {90, 50}, Qt::RightButton);
     EXPECT_EQ(g_UndoInfo.RedoCaption(), u"移動"_s);
+}
+
+TEST_F(Looking, TheWheelInAndOutAgainIsNoStep)
+{
+    for (const int in : {PaneTop, PanePerspective})
+        for (int turn = 0; turn < 20; ++turn) {
+            const QPoint at(37 + 11 * turn, 91 + 3 * turn);
+            turnWheel(in, at, 1);
+            viewGesture().finish();
+            turnWheel(in, at, -1);
+            viewGesture().finish();
+            EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE) << in << ' ' << turn;
+        }
 }
 
 TEST_F(Looking, MovingTheViewLeavesTheRecordOfADialogOpenAndSurvivesItsCancel)

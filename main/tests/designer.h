@@ -7,6 +7,7 @@
 #include "main/app/startup.h"
 #include "main/core/newscene.h"
 #include "main/core/startsettings.h"
+#include "main/core/undocommand.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"

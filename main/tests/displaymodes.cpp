@@ -214,7 +214,7 @@ TEST_F(Showing, TheBackgroundIsOneStepAndCanServeNewDesigns)
     choose("BackImageMenu");
     const BackgroundInfo chosen = Bak_Image::current();
     EXPECT_EQ(chosen.type, BackgroundInfo::Picture);
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_EQ(Qmi_GetBackInfo().kind, 0);
     FileNew();
     EXPECT_EQ(Bak_Image::current(), chosen);

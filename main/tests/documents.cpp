@@ -181,11 +181,11 @@ TEST_F(Documents, EveryChangeCountsButLookingAroundAndWhatWasUndone)
     Qmi_SetPartsName(part, u"棚"_s);
     g_UndoInfo.EndRecording();
     EXPECT_TRUE(isDocumentModified());
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_FALSE(isDocumentModified());
 
     const std::function<void()> changes[] = {
-        [&] { g_UndoInfo.Redo(); },
+        [&] { redoSteps(); },
         [&] { Qmi_SetPartsHandleControlSW(part, 0, 0, 0); },
         [&] { Qmi_SetPartsDisp(part, 0); },
         [] { Qmi_SetLightSwitch(0, false); },
@@ -654,7 +654,7 @@ TEST_F(Documents, PartsDrawingsAndScriptsAreImportedAsOneStepEach)
     EXPECT_EQ(Mai_ReadRxFile(path(u"a.rxs"_s)), -1);
     EXPECT_EQ(Mai_ReadRxFile(path(u"a.skp"_s)), -1);
     for (const int left : {3, 2, 1}) {
-        g_UndoInfo.Undo();
+        undoSteps();
         EXPECT_EQ(parts(), left);
     }
     EXPECT_TRUE(OpenHandedOverFile(path(u"a.rxs"_s)));
@@ -755,7 +755,7 @@ TEST_F(Documents, TheThumbnailSetUpIsOneStep)
     EXPECT_EQ(Qmi_GetLightName(Qmi_GetNextLightIndex(0)), u"補助光源"_s);
     LightRecord light;
     EXPECT_LT(Qmi_GetLight(extra, light), 0);
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_EQ(Qmi_GetBackColor(PanePerspective), before);
     EXPECT_GE(Qmi_GetLight(extra, light), 0);
 }

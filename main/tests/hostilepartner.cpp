@@ -180,7 +180,7 @@ protected:
                            true);
                 record.keep();
             },
-            [&] { g_UndoInfo.Undo(); },
+            [&] { undoSteps(); },
             [&] { FileSave3D(link, {}, {}, [] { return 0; }); },
             [&] { SendExteriorChange(link, u"style.ini"_s); },
             [&] { IssueInteriorCheckCommand(link, {}); },

@@ -119,7 +119,7 @@ TEST_F(Lights, ThePropertyWindowStepsAsideForTheLightAndKeepsItInItsStep)
         form->done(kept);
         EXPECT_EQ(Qmi_GetPartsLightIndex(part) >= 0, kept);
     }
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_LT(Qmi_GetPartsLightIndex(part), 0);
 }
 
@@ -185,7 +185,7 @@ TEST_F(Lights, NightIsOneStepAndAMissingPackChangesNothing)
     EXPECT_EQ(recordOf(0).diffuse.r, day);
     ASSERT_TRUE(LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/03夜.ini"_s));
     EXPECT_LT(recordOf(0).diffuse.r, day);
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_EQ(recordOf(0).diffuse.r, day);
 }
 

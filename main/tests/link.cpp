@@ -463,7 +463,7 @@ TEST_F(Suite, AWizardMakesAPartAndEditsItAgain)
     choose("DiruvaMenu");
     EXPECT_EQ(read("given"), "answers\n");
     EXPECT_EQ(Qmi_GetPartsNum(), parts - 2);
-    g_UndoInfo.Undo();
+    undoSteps();
     write("house", "no script");
     EXPECT_FALSE(Mai_ExeWizard2(5));
     EXPECT_EQ(Qmi_GetPartsNum(), parts);

@@ -135,7 +135,7 @@ TEST_F(Materials, AFaceGetsTwoByThreeTilesWhichTurn)
     EXPECT_EQ(wornMaterial(MaterialTarget::Face(model, 0, 2)).file, chequer);
     EXPECT_EQ(wornMaterial(MaterialTarget::Face(model, 0, 1)).texture, -1);
     EXPECT_EQ(g_MainMode, ModeShapeSelected);
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_EQ(Qmi_GetPrimitiveTexture(model, 0, 2), -1);
 }
 
@@ -271,7 +271,7 @@ TEST_F(Materials, AShapeTakesAColourOfItsOwnOrChangesTheSharedOne)
     applyColor(MaterialTarget::Shape(other, 0), glass);
     choose("EditAttributeSubMenu(1)");
     EXPECT_DOUBLE_EQ(colorOf(Qmi_GetShapeColor(other, 0)).emission.r, 0.5);
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_EQ(colorOf(glass).emission.r, 0);
 }
 
@@ -378,7 +378,7 @@ TEST_F(Materials, MissingPicturesAreReplacedOrDiscardedInOneStep)
     for (int face = 1; face < 4; ++face)
         EXPECT_EQ(Qmi_GetPrimitiveTexture(model, 0, face), -1);
     EXPECT_TRUE(isDocumentModified());
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_GE(Qmi_GetPrimitiveTexture(model, 0, 3), 0);
 }
 
@@ -486,7 +486,7 @@ TEST_F(Materials, APartGetsAGlossAndLosesItAgain)
     EXPECT_EQ(Qmi_GetTextureName(Qmi_GetEnvironmentMap(part)), u"光沢_縦02.bmp"_s);
     EnvMap::EnvMap_ShowDialog(part);
     EXPECT_EQ(Qmi_GetEnvironmentMap(part), -1);
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_GE(Qmi_GetEnvironmentMap(part), 0);
 }
 

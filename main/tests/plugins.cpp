@@ -115,9 +115,9 @@ TEST_F(Plugins, APartStandsOnTheGroundAndIsEditedInItsPropertyWindow)
         EXPECT_EQ(part.placement(), placed);
         EXPECT_EQ(glm::round(part.ownBox().min), Vec3(keep ? -400 : -200, -25, 0)) << "on the same spot";
     }
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_EQ(sizeOf(part).x, 400);
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_FALSE(part.exists());
 }
 
@@ -137,7 +137,7 @@ TEST_F(Plugins, AShapeIsEditedWithItsStoredParametersAfterReopening)
     const SceneObject shape = selected();
     EXPECT_EQ(sizeOf(shape), Vec3(800, 50, 200));
     EXPECT_EQ(g_MainMode, ModeShapeSelected);
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_EQ(sizeOf(shape).x, 400);
 }
 

@@ -83,7 +83,7 @@ TEST_F(ShapeCreation, ShowsMeasuresWhileDraggingAndIsOneStep)
     EXPECT_EQ(g_MainMode, ModeDragCreate);
     EXPECT_TRUE(window->actions()["ModelCreate(4)"]->isChecked());
     EXPECT_EQ(g_UndoInfo.UndoCaption(), u"形状作成"_s);
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_TRUE(sceneIsEmpty());
 }
 
@@ -148,7 +148,7 @@ TEST_F(ShapeCreation, WallsReachOverToCloseTheCornersWhereTheyMeet)
     const double over = 100 * std::tan(glm::radians(22.5));
     EXPECT_NEAR(lengthOf(first), 2000 + over, 1e-6);
     EXPECT_NEAR(lengthOf(EditSelection.SelectedShape), 2000 * std::sqrt(2) + over, 1e-6);
-    g_UndoInfo.Undo();
+    undoSteps();
     PRT_ALOC::SelectShape(model, first);
     EXPECT_NEAR(lengthOf(first), 2000, 1e-6);
 }

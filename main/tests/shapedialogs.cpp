@@ -148,7 +148,7 @@ TEST_F(ShapeDialogs, EveryKindPreviewsCancelsAndConfirmsAsOneStep)
         EXPECT_EQ(g_MainMode, ModeShapeSelected);
         EXPECT_EQ(values().name, u"leg"_s);
         EXPECT_EQ(values().placement.rotation.z, 30);
-        g_UndoInfo.Undo();
+        undoSteps();
         EXPECT_EQ(values(), before);
     }
 }

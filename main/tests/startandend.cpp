@@ -220,9 +220,9 @@ TEST_F(StartAndEnd, StylesUndoWithTheScene)
     g_UndoInfo.BeginRecording(QME_UNDO_PARTS_PROPERTY, u"外装"_s);
     g_AppState.SetExteriorStyle(u"和風"_s);
     g_UndoInfo.EndRecording();
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_EQ(g_AppState.ExteriorStyle(), u"");
-    g_UndoInfo.Redo();
+    redoSteps();
     EXPECT_EQ(g_AppState.ExteriorStyle(), u"和風");
 }
 

@@ -254,7 +254,7 @@ TEST_F(UiState, LayerOfOtherScenesIsALevelThatUndoMayTakeAway)
     EXPECT_EQ(EditSelection.CurrentParts, shed);
     EXPECT_EQ(window->floorTab().SelectedTab(), 1);
 
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_THAT(tabs(), ElementsAre("最上層"));
     EXPECT_EQ(EditSelection.CurrentParts, 0);
     EXPECT_EQ(g_PlacementLayer, 0);

@@ -42,8 +42,8 @@ TEST_F(Designer, AnOpenRecordBecomesAStepWhenTheNextOneBegins)
 
     EXPECT_EQ(Qmi_GetChildPartsNum(0), 1);
     EXPECT_EQ(g_UndoInfo.UndoCaption(), u"貼り付け"_s);
-    EXPECT_TRUE(g_UndoInfo.Undo());
+    EXPECT_TRUE(undoSteps());
     EXPECT_EQ(Qmi_GetChildPartsNum(0), 0);
     EXPECT_EQ(g_UndoInfo.RedoType(), QME_UNDO_PASTE);
-    EXPECT_FALSE(g_UndoInfo.Undo());
+    EXPECT_FALSE(undoSteps());
 }

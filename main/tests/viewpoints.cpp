@@ -138,7 +138,7 @@ TEST_F(Viewpoints, NamesDecideBetweenAddingAndOverwriting)
     ASSERT_EQ(registeredViewEntries().size(), 1u);
     EXPECT_EQ(cameraOf(RegisteredViews, 0).view.eye, currentView().eye);
     EXPECT_FALSE(g_UndoInfo.IsRecording());
-    g_UndoInfo.Undo();
+    undoSteps();
     EXPECT_EQ(cameraOf(RegisteredViews, 0).view.eye, first);
 }
 
@@ -163,7 +163,7 @@ TEST_F(Viewpoints, ListsPreviewAndStayRightAfterADeletion)
     choose("DeleteViewMenu");
     chooseInToolbar(9);
     EXPECT_EQ(currentView().eye, second);
-    g_UndoInfo.Undo(2);
+    undoSteps(2);
     EXPECT_EQ(window->mainToolBar().GetListCount(ViewListItem), 11);
 }
 
