@@ -5,6 +5,7 @@
 #include "engine/render/keptpictures.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
+#include "main/core/changes.h"
 #include "main/core/currentstep.h"
 #include "main/mainwindow/actiontable.h"
 #include "main/tests/atrest.h"
@@ -130,6 +131,7 @@ private:
 
     void step();
     bool hasSettled();
+    void work();
     void beginRound();
     void quit();
     void note(const QString &action);
@@ -143,6 +145,7 @@ private:
     const QDeadlineTimer m_end{order.duration};
     QDeadlineTimer m_wayOut{Patience};
     std::optional<QDeadlineTimer> m_settling;
+    std::shared_ptr<const SceneData> m_beforeLooking;
     Phase m_phase = Leaving;
     int m_actions = 0, m_endOfRound = 0;
     std::vector<double> m_heap; // at the start of each round
@@ -157,13 +160,15 @@ void RandomUser::step()
     abortUnlessCalledAgain();
     if (m_hands.move() || !hasSettled())
         return;
+    if (const auto before = std::exchange(m_beforeLooking, nullptr); before && !sameDesign(*before, *Qmi_Snapshot()))
+        fail(u"looking around has changed the design"_s);
 
     if (m_phase == Working && (m_actions >= m_endOfRound || m_end.hasExpired())) {
         m_phase = Leaving;
         m_wayOut.setRemainingTime(Patience);
     }
     if (m_phase == Working)
-        return note(m_whims.anything());
+        return work();
     if (m_wayOut.hasExpired())
         fail(u"there is no way out of mode %1"_s.arg(g_MainMode));
     if (!otherWindows().isEmpty() || !m_window.actions()["InitMenu"]->isEnabled())
@@ -178,6 +183,17 @@ void RandomUser::step()
         m_phase = Emptied;
     });
     m_hands.rest(500);
+}
+
+/// Every third time he only looks around, which leaves the design as it is, unless his way is being recorded.
+void RandomUser::work()
+{
+    if (m_whims.below(3) > 0 || !otherWindows().isEmpty() || g_UndoInfo.IsRecording() || g_WalkRecording ||
+        sunPlays(m_window))
+        return note(m_whims.anything());
+    m_hands.rest(20); // what a closing dialog was for happens after it
+    m_hands.whenListening(m_window, [this] { m_beforeLooking = Qmi_Snapshot(); });
+    note(m_whims.look());
 }
 
 bool RandomUser::hasSettled()

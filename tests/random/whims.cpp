@@ -306,6 +306,35 @@ QString Whims::carry()
     return u"click in the palette, then in a pane"_s;
 }
 
+QString Whims::look()
+{
+    static constexpr const char *Commands[] = {
+        "AllViewMenu(0)",         "AllViewMenu(1)",         "AllViewMenu(2)",         "FixedViewMenu(2)",
+        "FixedViewMenu(3)",       "FixedViewMenu(7)",       "SplitAMenu(0)",          "SplitAMenu(1)",
+        "SplitAMenu(2)",          "SplitAMenu(3)",          "PartsDispModeSelect(0)", "PartsDispModeSelect(1)",
+        "PartsDispModeSelect(2)", "WallDispModeSubMenu(0)", "WallDispModeSubMenu(1)", "ShadingModeMenu",
+    };
+    QString what;
+    const Spot spot = somewhereInPanes();
+    if (percent(20)) {
+        what = run(QString::fromLatin1(oneOf(Commands)));
+    } else if (percent(60)) {
+        const int notches = below(7) - 3;
+        m_hands.point(spot);
+        m_hands.turnWheel(spot, notches, {});
+        if (percent(40)) // and back again
+            m_hands.turnWheel(spot, -notches, {});
+        what = u"wheel"_s;
+    } else {
+        m_hands.press(spot, percent(50) ? Qt::RightButton : Qt::MiddleButton);
+        m_hands.dragTo(somewhereInPanes().onScreen);
+        m_hands.release();
+        what = u"drag"_s;
+    }
+    m_hands.rest(percent(40) ? 500 : 0); // long enough for the gesture to end
+    return u"look around: "_s + what;
+}
+
 QString Whims::inMainWindow()
 {
     m_hands.activate(m_window);

@@ -16,6 +16,8 @@ public:
 
     /// Each plans one action and tells what it is.
     QString anything();
+    /// In the panes, by mouse or command: a gesture that must not change the design, whatever goes on.
+    QString look();
     /// Towards a main window without another window and without a mode that forbids a new design.
     QString wayOut();
 
