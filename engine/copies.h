@@ -1,7 +1,12 @@
 #pragma once
-// Copies out of an earlier state of the scene, whatever has become of the original.
+// Copies out of an earlier state of the scene or of another design, whatever has become of the original.
 
 #include "engine/session.h"
+
+#include <span>
+
+/// A snapshot of these parts alone, to be kept for long.
+std::shared_ptr<const SceneData> Qmi_Excerpt(std::span<const int> parts);
 
 /// Appends a copy of the part as it was in the snapshot, with its old placement, and gives its index.
 int Qmi_CopyPartsFrom(const SceneData &earlier, int part, int target);

@@ -6,6 +6,7 @@
 #include "engine/materials/materialstate.h"
 #include "engine/motion/motionstate.h"
 #include "engine/render/drawstate.h"
+#include "engine/scene/copybuffers.h"
 #include "engine/scene/selectionstate.h"
 #include "engine/views/viewstate.h"
 
@@ -15,7 +16,8 @@ struct Engine::State {
     SceneData scene = engine::newScene();
     engine::History history{scene, [this] { dropLostPointers(); }};
     engine::SessionState session;     // search paths, messages, setting items, units: core/session.cpp
-    engine::SelectionState selection; // current part, placement layer, handles, copy buffers: scene/
+    engine::SelectionState selection; // current part, placement layer, handles: scene/
+    engine::CopyBuffers copies;       // outlast the scene: scene/
     engine::ViewState view;           // display modes, grid, sections, panes' sizes: views/
     engine::MaterialState materials;  // backups, originals, the open style: materials/
     engine::MotionState motion;       // clock, running motions, walker: motion/

@@ -10,7 +10,7 @@
 namespace engine
 {
 
-quint64 newShapeId()
+quint64 newId()
 {
     static std::atomic<quint64> last = 0;
     return ++last;

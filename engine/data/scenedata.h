@@ -101,11 +101,11 @@ struct PluginData {
     bool operator==(const PluginData &) const = default;
 };
 
-/// A number that no other shape of this process has.
-quint64 newShapeId();
+/// A number that nothing else in this process has.
+quint64 newId();
 
 struct ShapeData {
-    quint64 id = newShapeId(); // stays through all changes; tells undo which shape of a model is which
+    quint64 id = newId(); // stays through all changes; tells undo which shape of a model is which
     QString name;
     Placement placement;
     Ref<ShapeBody> body;
@@ -263,7 +263,8 @@ struct DocumentData {
 };
 
 struct SceneData {
-    Table<PartData> parts; // 0 is the root
+    quint64 design = newId(); // its snapshots share it: an index means the same thing only in them
+    Table<PartData> parts;    // 0 is the root
     Table<PartSwitches> switches;
     Table<ModelData> models;
     Table<AttributeData> attributes;

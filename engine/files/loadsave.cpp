@@ -143,7 +143,7 @@ int Qmi_TakeFile(int parent, SceneFile file, const QString &folder)
         }
         sharePictures(file.scene, scene());
         const std::vector<int> before = texturesWithoutPicture(scene());
-        const int part = copyTree(state().history, file.scene, 0, parent, Copies::Foreign);
+        const int part = copyTree(state().history, file.scene, 0, parent);
         const std::vector<int> after = texturesWithoutPicture(scene());
         std::set_difference(after.begin(), after.end(), before.begin(), before.end(),
                             std::back_inserter(session.unloadedTextures));

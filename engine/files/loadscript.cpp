@@ -61,7 +61,7 @@ int load(int part, const QByteArray &bytes, const QString &folder)
         return isScript(bytes) ? FileDamaged : FileWrongKind;
     const SceneData before = scene();
     for (const int top : script->scene.parts.get(0)->children)
-        copyTree(state().history, script->scene, top, std::max(part, 0), Copies::Foreign);
+        copyTree(state().history, script->scene, top, std::max(part, 0));
     if (part == -1)
         takeSceneSettings(*script);
     for (int i = scene().textures.next(0); i >= 0; i = scene().textures.next(i + 1))

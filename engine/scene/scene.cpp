@@ -91,32 +91,34 @@ int Qmi_CopyParts(int part, int)
     if (part <= 0 || !scene().parts.get(part))
         return -1;
     const SceneData source = scene();
-    return copyTree(state().history, source, part, source.parts.get(part)->parent, Copies::Own);
+    return copyTree(state().history, source, part, source.parts.get(part)->parent);
 }
 
 int Qmi_CopyPartsToBuffer(int part, bool link)
 {
     if (part <= 0 || !scene().parts.get(part))
         return -1;
-    state().selection.copiedParts = {Qmi_Snapshot(), part, link};
+    state().copies.parts = {excerpt(scene(), {&part, 1}), part, link};
     return 0;
 }
 
 int Qmi_PastePartsFromBuffer(int target)
 {
-    const CopiedParts &copied = state().selection.copiedParts;
+    const CopyBuffers::Parts &copied = state().copies.parts;
     if (!copied.scene)
         return -1;
     return copyTree(state().history, *copied.scene, copied.part, target,
                     copied.link ? Copies::LinkModels : Copies::Own);
 }
 
+std::shared_ptr<const SceneData> Qmi_Excerpt(std::span<const int> parts) { return excerpt(scene(), parts); }
+
 int Qmi_CopyPartsFrom(const SceneData &earlier, int part, int target)
 {
-    return copyTree(state().history, earlier, part, target, Copies::Own);
+    return copyTree(state().history, earlier, part, target);
 }
 
-bool Qmi_CheckPartsBuffer() { return state().selection.copiedParts.scene != nullptr; }
+bool Qmi_CheckPartsBuffer() { return state().copies.parts.scene != nullptr; }
 
 // --- Names and models
 

@@ -1,22 +1,10 @@
 #pragma once
-// What steers the work in the scene without being part of it: levels, selection, handles, copy buffers.
+// What steers the work in the scene without being part of it: levels, selection, handles.
 
 #include "engine/data/scenedata.h"
 
 namespace engine
 {
-
-/// What was copied, in the scene as it was then: a snapshot costs nothing, and nothing that happens later
-/// changes it.
-struct CopiedParts {
-    std::shared_ptr<const SceneData> scene;
-    int part = -1;
-    bool link = false; // pasted parts share the models of the original
-};
-struct CopiedShape {
-    std::shared_ptr<const SceneData> scene;
-    Ref<ShapeData> shape;
-};
 
 struct SelectionState {
     int currentPart = 0;                        // the level that the views show
@@ -29,8 +17,6 @@ struct SelectionState {
     int sensor = -1;
     int handles[3] = {7, 7, 0}; // axes that the selected object may be moved along, turned about, resized along
     bool handlesShown = true;
-    CopiedParts copiedParts;
-    CopiedShape copiedShape;
 };
 
 } // namespace engine

@@ -115,7 +115,7 @@ class Copier
 {
 public:
     Copier(History &history, const SceneData &source, Copies copies)
-        : m_history(history), m_source(source), m_copies(copies)
+        : m_history(history), m_source(source), m_copies(copies), m_foreign(source.design != history.scene().design)
     {
     }
 
@@ -145,7 +145,7 @@ public:
     Ref<ShapeData> shape(const ShapeData &original)
     {
         auto value = std::make_shared<ShapeData>(original);
-        value->id = newShapeId();
+        value->id = newId();
         visitLinks(*value, [&](Link kind, int &index) {
             if (kind == Link::Color)
                 index = color(index);
@@ -156,13 +156,11 @@ public:
     }
 
 private:
-    bool foreign() const { return m_copies == Copies::Foreign; }
-
     void relinkParts(PartData &part)
     {
         const auto here = [&](int index) {
             const auto copy = m_parts.find(index);
-            return copy != m_parts.end() ? copy->second : foreign() ? -1 : index;
+            return copy != m_parts.end() ? copy->second : m_foreign ? -1 : index;
         };
         visitLinks(part, [&](Link kind, int &index) {
             if (kind == Link::Part)
@@ -177,7 +175,7 @@ private:
         const ModelData *original = m_source.models.get(index);
         if (!original)
             return -1;
-        if (m_copies == Copies::LinkModels && m_history.scene().models.get(index))
+        if (m_copies == Copies::LinkModels && !m_foreign && m_history.scene().models.get(index))
             return index;
         const auto [known, isNew] = m_models.try_emplace(index, -1);
         if (isNew) {
@@ -194,18 +192,18 @@ private:
     int color(int index)
     {
         const auto &original = m_source.colors.ref(index);
-        if (!original || (index == 0 && !foreign()))
+        if (!original || (index == 0 && !m_foreign))
             return std::min(index, 0);
-        if (m_copies == Copies::KeepColors && m_history.scene().colors.get(index) &&
+        if (m_copies == Copies::KeepColors && !m_foreign && m_history.scene().colors.get(index) &&
             same(*m_history.scene().colors.get(index), *original))
             return index;
         const auto [known, isNew] = m_colors.try_emplace(index, -1);
         if (isNew) {
-            int copy = foreign() ? equal(m_history.scene().colors, *original) : -1;
+            int copy = m_foreign ? equal(m_history.scene().colors, *original) : -1;
             if (copy < 0)
                 copy = m_history.add(&SceneData::colors, original);
             if (copy < 0) // all numbers are taken
-                copy = !foreign() && m_history.scene().colors.get(index) ? index : 0;
+                copy = !m_foreign && m_history.scene().colors.get(index) ? index : 0;
             known->second = copy;
         }
         return known->second;
@@ -221,7 +219,7 @@ private:
             return *m_reflected.insert(m_history.add(&SceneData::textures, original)).first;
         const auto [known, isNew] = m_textures.try_emplace(index, -1);
         if (isNew) {
-            const int copy = foreign() ? equal(m_history.scene().textures, *original) : -1;
+            const int copy = m_foreign ? equal(m_history.scene().textures, *original) : -1;
             known->second = copy >= 0 && !isReflected(copy) ? copy : m_history.add(&SceneData::textures, original);
         }
         return known->second;
@@ -247,6 +245,7 @@ private:
     History &m_history;
     const SceneData &m_source;
     const Copies m_copies;
+    const bool m_foreign; // from another design
     std::unordered_map<int, int> m_parts, m_models, m_colors, m_textures;
     std::set<int> m_reflected;
     bool m_partsSearched = false;
@@ -268,6 +267,58 @@ int copyShape(History &history, const SceneData &source, const ShapeData &shape,
     const int number = int(value->shapes.size()) - 1;
     history.set<ModelData>(&SceneData::models, model, std::move(value));
     return number;
+}
+
+// --- Excerpts
+
+namespace
+{
+std::shared_ptr<SceneData> emptied(const SceneData &scene)
+{
+    auto kept = std::make_shared<SceneData>();
+    kept->design = scene.design;
+    return kept;
+}
+
+void keepLinks(SceneData &kept, const SceneData &scene, const auto &value)
+{
+    visitLinks(value, [&](Link kind, int index) {
+        const auto keep = [&](auto table) {
+            if ((scene.*table).get(index))
+                (kept.*table).set(index, (scene.*table).ref(index));
+        };
+        if (kind == Link::Attribute)
+            keep(&SceneData::attributes);
+        else if (kind == Link::Color)
+            keep(&SceneData::colors);
+        else if (kind == Link::Texture)
+            keep(&SceneData::textures);
+    });
+}
+} // namespace
+
+std::shared_ptr<const SceneData> excerpt(const SceneData &scene, std::span<const int> parts)
+{
+    const auto kept = emptied(scene);
+    for (const int top : parts)
+        for (const int part : subtree(scene, top)) {
+            const PartData &value = *scene.parts.get(part);
+            kept->parts.set(part, scene.parts.ref(part));
+            kept->switches.set(part, scene.switches.ref(part));
+            keepLinks(*kept, scene, value);
+            if (const ModelData *model = scene.models.get(value.model)) {
+                kept->models.set(value.model, scene.models.ref(value.model));
+                keepLinks(*kept, scene, *model);
+            }
+        }
+    return kept;
+}
+
+std::shared_ptr<const SceneData> excerpt(const SceneData &scene, const ShapeData &shape)
+{
+    const auto kept = emptied(scene);
+    keepLinks(*kept, scene, shape);
+    return kept;
 }
 
 } // namespace engine

@@ -4,6 +4,8 @@
 #include "engine/core/history.h"
 #include "engine/placement.h"
 
+#include <span>
+
 namespace engine
 {
 
@@ -30,12 +32,17 @@ enum class Copies {
     Own,        // colours, textures and models of their own
     LinkModels, // the models of the original where they still exist
     KeepColors, // the colours of the original where they are still the same
-    Foreign,    // from another scene, such as a file: equal colours and textures of this scene are used again
 };
 /// Appends a copy of a part of `source` with everything below it as the last child; gives its index. Lights are
-/// not copied, the program makes them from the parts' descriptions.
-int copyTree(History &history, const SceneData &source, int part, int parent, Copies copies);
+/// not copied, the program makes them from the parts' descriptions. From another design, such as a file, nothing is
+/// linked: equal colours and textures of this one are used again.
+int copyTree(History &history, const SceneData &source, int part, int parent, Copies copies = Copies::Own);
 /// Appends a copy of a shape of `source` to a model, with its colour and textures of its own; gives its number.
 int copyShape(History &history, const SceneData &source, const ShapeData &shape, int model);
+
+/// The scene with nothing but these parts, everything below them and what they look like: for copies that outlast it.
+std::shared_ptr<const SceneData> excerpt(const SceneData &scene, std::span<const int> parts);
+/// The same with nothing but what the shape looks like.
+std::shared_ptr<const SceneData> excerpt(const SceneData &scene, const ShapeData &shape);
 
 } // namespace engine

@@ -181,17 +181,18 @@ int Qmi_CopyShapeToBuffer(int model, int shape)
 {
     if (!shapeOf(model, shape))
         return -1;
-    state().selection.copiedShape = {Qmi_Snapshot(), scene().models.get(model)->shapes[size_t(shape)]};
+    const Ref<ShapeData> &copied = scene().models.get(model)->shapes[size_t(shape)];
+    state().copies.shape = {excerpt(scene(), *copied), copied};
     return 0;
 }
 
 int Qmi_PasteShapeFromBuffer(int model)
 {
-    const CopiedShape &copied = state().selection.copiedShape;
+    const CopyBuffers::Shape &copied = state().copies.shape;
     return copied.shape ? copyShape(state().history, *copied.scene, *copied.shape, model) : -1;
 }
 
-bool Qmi_CheckShapeBuffer() { return state().selection.copiedShape.shape != nullptr; }
+bool Qmi_CheckShapeBuffer() { return state().copies.shape.shape != nullptr; }
 
 // --- What belongs to a shape without the engine using it
 

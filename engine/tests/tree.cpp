@@ -72,6 +72,39 @@ TEST_F(Tree, ACopySharesNothingAndALinkedOneItsModels)
     EXPECT_EQ(Qmi_GetShapeNum(modelOf(Qmi_PastePartsFromBuffer(0))), 1) << "the buffer still holds it";
 }
 
+TEST_F(Tree, CopiesOutlastTheirDesignAndLinkNothingOfTheNext)
+{
+    const int door = addPart(), leaf = addPart(door), frame = addPart(), red = Qmi_CreateColor();
+    Qmi_SetColor(red, {.base = {1, 0, 0}}, u"赤"_s);
+    addBox(leaf, {0, 0, 0}, {900, 40, 2000});
+    Qmi_SetShapeColor(modelOf(leaf), 0, red);
+    Qmi_SetShapeTexture(modelOf(leaf), 0, Qmi_CreateTexture(pictureFile(u"oak.png"_s, Qt::yellow)));
+    Qmi_addActionRoute(door, leaf);
+    Qmi_addActionRoute(door, frame);
+    Qmi_CopyPartsToBuffer(door, true);
+    Qmi_CopyShapeToBuffer(modelOf(leaf), 0);
+
+    for (int design = 0; design < 2; ++design) {
+        Qmi_Initialize();
+        Qmi_KeepOnlyScene();
+        for (int other = 0; other < 3; ++other) // under the old numbers
+            addBox(addPart(), {0, 0, 0}, {1, 1, 1});
+        Qmi_SetColor(Qmi_CreateColor(), {.base = {0, 0, 1}}, u"青"_s);
+        const int copy = Qmi_PastePartsFromBuffer(0), copiedLeaf = Qmi_GetChildPartsIndex(copy, 0);
+        const int model = modelOf(copiedLeaf);
+        EXPECT_EQ(Qmi_GetParentPartsNum(model), 1);
+        EXPECT_THAT(Qmi_GetActionRoute(copy), ElementsAre(copiedLeaf));
+        EXPECT_EQ(Qmi_PasteShapeFromBuffer(model), 1);
+        for (const int shape : {0, 1}) {
+            ColorRecord color;
+            QString name;
+            Qmi_GetColor(Qmi_GetShapeColor(model, shape), color, name);
+            EXPECT_EQ(name, u"赤"_s);
+            EXPECT_EQ(Qmi_GetTextureName(Qmi_GetShapeTexture(model, shape)), u"oak.png"_s);
+        }
+    }
+}
+
 TEST_F(Tree, BoxesFollowEveryChangeAndEveryUndo)
 {
     const int room = addPart(0, {{1000, 0, 0}, {0, 0, 90}, {2, 1, 1}}), desk = addPart(room, {{100, 0, 0}});

@@ -15,6 +15,7 @@
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/windowplace.h"
+#include "main/parts/clipboard.h"
 #include "main/uistate/uictl.h"
 #include "platform/folders.h"
 #include "platform/largememory.h"
@@ -40,7 +41,12 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-const QString saveQuestion = u"終了する前に変更を保存しますか？"_s;
+QString withLosses(const QString &question)
+{
+    const QString lost = Clipboard::whatWouldBeLost();
+    return lost.isEmpty() ? question : lost + u'\n' + question;
+}
+QString saveQuestion() { return withLosses(u"終了する前に変更を保存しますか？"_s); }
 QStringList followUp;
 
 /// The program that follows finds the design through the settings, in the temporary folders.
@@ -85,7 +91,7 @@ bool mayGiveUpDocument(MainWindow &window)
         window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.actions().run("ExitPlay");
     bool done = false;
-    if (!attempt([&] { done = askToSaveChanges(saveQuestion); }))
+    if (!attempt([&] { done = askToSaveChanges(saveQuestion()); }))
         QMessageBox::warning(&window, ProductTitle, u"保存中にエラーが発生したため、終了を中止しました。"_s);
     return done;
 }
@@ -219,7 +225,7 @@ bool quitAfterQuestion()
     RX_MAIN::ShowCommandGuide("Quit");
     const auto confirmed = [&window] {
         return QMessageBox::warning(&window, window.isMinimized() ? ProductTitle : u"確認"_s,
-                                    u"終了します。よろしいですか？"_s, QMessageBox::Yes | QMessageBox::No,
+                                    withLosses(u"終了します。よろしいですか？"_s), QMessageBox::Yes | QMessageBox::No,
                                     QMessageBox::No) == QMessageBox::Yes;
     };
     if (!(hasWorkToLose() ? mayGiveUpDocument(window) : confirmed()))
@@ -250,7 +256,7 @@ bool EndSession()
     RX_MAIN::ShowCommandGuide("Quit");
     if (hasWorkToLose()) {
         const auto answer = QMessageBox::warning(&window, window.isMinimized() ? ProductTitle : u"保存確認"_s,
-                                                 saveQuestion, QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
+                                                 saveQuestion(), QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
         // A logout closes the question without an answer.
         if (answer != QMessageBox::No && !(answer == QMessageBox::Yes && Mai_WriteRxFile(SaveAs)))
             return false;

@@ -11,6 +11,7 @@
 #include "main/commands/recentfiles.h"
 #include "main/core/commandform.h"
 #include "main/core/networkids.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -119,10 +120,7 @@ int takePartFile(int parent, SceneFile file, const QString &path)
     const int part = Qmi_TakeFile(parent, std::move(file), QFileInfo(path).path());
     if (part < 0)
         return part;
-    if (Qmi_GetWizardID(part) < 1) {
-        Qmi_ClearWizardPartsID(part);
-        Qmi_ClearWizard(part);
-    }
+    releaseFromFloorPlan(part);
     for (const int id : {PhotoBlock, PartsInfoBlock, PartsFixedBlock, PartsMoreInfoBlock})
         copyExPartsInfoHeadToPartsEx(part, id);
     ClearExtendBackImage(part); // it belongs to the design that the part comes from

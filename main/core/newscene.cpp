@@ -35,7 +35,6 @@ void resetEditing()
     Qmi_SetAllocateLayer(0);
     g_DocumentPath.clear();
     g_SceneModified = false;
-    g_ClipKind = ClipNothing;
     g_DragCreateKind = -1;
     PersAxis = 0;
 }

@@ -1,6 +1,7 @@
 #include "main/core/partqueries.h"
 
 #include "engine/pickoptions.h"
+#include "engine/session.h"
 #include "engine/shapes.h"
 #include "main/foundation/state.h"
 
@@ -58,6 +59,14 @@ bool isOfFloorPlan(int part)
     int id = -1, flags = 0;
     Qmi_GetWorkPartsID(part, id, flags);
     return id != -1;
+}
+
+void releaseFromFloorPlan(int part)
+{
+    if (Qmi_GetWizardID(part) >= 1)
+        return;
+    Qmi_ClearWizardPartsID(part);
+    Qmi_ClearWizard(part);
 }
 
 bool isBuildingElement(int part) { return isOfFloorPlan(part) && !isFitting(part); }

@@ -26,5 +26,7 @@ bool isFitting(int part);
 void markAsFitting(int part);
 /// Built by the floor plan or a wizard.
 bool isOfFloorPlan(int part);
+/// What came from another design's floor plan is the user's own here, unless a wizard can still edit it.
+void releaseFromFloorPlan(int part);
 /// A wall, floor or roof of the floor plan.
 bool isBuildingElement(int part);

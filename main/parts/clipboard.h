@@ -1,12 +1,14 @@
 #pragma once
-// Copying, pasting and deleting of an object that need not be selected; the edit menu shares buffers and places.
+// Copying, pasting and deleting of an object that need not be selected; the edit menu shares buffers and places. What
+// was copied outlasts its design.
 
 #include "main/core/sceneobject.h"
 #include "main/core/undoinfo.h"
 
 namespace Clipboard
 {
-/// Each paste lands a step beside the one before; with `inPlace` the first one keeps the source's position.
+/// Each paste lands a step beside the one before; with `inPlace` the first one keeps the source's position. False also
+/// when the user would rather keep what he has cut from a former design.
 bool copy(const SceneObject &source, bool link, bool inPlace);
 /// Within the caller's step. What it gives does not exist when there was nothing to paste.
 SceneObject pasteInto(int target);
@@ -14,4 +16,6 @@ SceneObject pasteInto(int target);
 void fitIn(const SceneObject &pasted);
 /// Deletes as one step, with the doors and windows in its walls. Nothing stays selected.
 void discard(const SceneObject &object, UndoType type, const QString &caption);
+/// A sentence about what was cut and never pasted, for the question before the end; else empty.
+QString whatWouldBeLost();
 } // namespace Clipboard

@@ -40,8 +40,13 @@ struct PasteOffset {
     int frame = -1;       // the part in whose coordinates the places are given, while there is one
     int level = -1;       // that was being edited
     int copying = 0;      // which copying it belongs to
+    QString onlyHere;     // the name of what was cut and not pasted yet
     bool operator==(const PasteOffset &) const = default;
 } pasteOffset;
+
+/// The same in any other design, where the first paste comes to its old place.
+PasteOffset placeElsewhere;
+bool isFromElsewhere = false;
 
 /// The engine's buffer holds one piece of it.
 std::optional<WholeWall> copiedWall;
@@ -75,9 +80,13 @@ std::vector<SceneObject> fittingsBeside(const SceneObject &object)
 
 void copyFittings(const SceneObject &source)
 {
-    copiedFittings = {Qmi_Snapshot(), matrixOf(source), {}};
-    for (const SceneObject &fitting : fittingsBeside(source))
+    copiedFittings = {{}, matrixOf(source), {}};
+    std::vector<int> parts;
+    for (const SceneObject &fitting : fittingsBeside(source)) {
         copiedFittings.fittings.push_back({fitting.part, fitting.placement(), matrixBetween(fitting.frame(), 0)});
+        parts.push_back(fitting.part);
+    }
+    copiedFittings.scene = Qmi_Excerpt(parts);
 }
 
 /// Along its wall by its width and a little more, in the coordinates of the panes, if it stands in one.
@@ -127,6 +136,7 @@ void BeginPasteOffset(const SceneObject &source, bool cut)
                    .frame = source.frame(),
                    .level = EditSelection.CurrentParts,
                    .copying = pasteOffset.copying + 1};
+    isFromElsewhere = false;
     undoPasteOffsetWithScene();
 }
 
@@ -140,6 +150,28 @@ void movePasteOffset(int frame)
     pasteOffset.position = there.position;
     pasteOffset.rotation = there.rotation;
     Qmi_TransferPoints({&pasteOffset.before, 1}, from, frame);
+}
+
+Vec3 footOf(const SceneObject &object)
+{
+    const Box3 box = object.viewBox();
+    return {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z};
+}
+
+/// Heights count from the floor under the source.
+PasteOffset withoutItsDesign(const SceneObject &source)
+{
+    const PasteOffset here = pasteOffset;
+    const Vec3 foot = footOf(source);
+    const Space space = spaceAt(foot, {&source, 1});
+    const double floor = space.bearer < 0 ? 0 : source.fromView({foot.x, foot.y, space.floor}).z;
+    movePasteOffset(0);
+    pasteOffset.last = {};
+    pasteOffset.inPlace = true;
+    pasteOffset.level = 0;
+    pasteOffset.position.z = here.position.z - floor;
+    pasteOffset.before.z = here.before.z - floor;
+    return std::exchange(pasteOffset, here);
 }
 
 /// A copy stays in the room or storey of its source. On another storey it gets the same place in the plan and the same
@@ -217,6 +249,22 @@ void leavePasteOffset(const std::vector<SceneObject> &objects)
     pasteOffset.last = {};
 }
 
+/// What comes from another design stands on the floor here. Where its old place lies beside the house, it comes to the
+/// middle of the plan.
+void bringIntoHouse(const SceneObject &pasted, const Box3 &house)
+{
+    const Vec3 foot = footOf(pasted), from = pasteOffset.position;
+    const bool isThere = glm::all(glm::lessThan(glm::dvec2(house.min), glm::dvec2(foot))) &&
+                         glm::all(glm::lessThan(glm::dvec2(foot), glm::dvec2(house.max)));
+    Vec3 way = isThere ? Vec3(0) : Qmi_GetTheCenter() - foot;
+    way.z = 0;
+    if (const Space space = workspaceAt(foot + way, {&pasted, 1}); space.bearer >= 0)
+        way.z = space.floor - pasted.toView({from.x, from.y, 0}).z;
+    pasteOffset.position = pasted.fromView(pasted.toView(from) + way);
+    pasteOffset.before += pasteOffset.position - from;
+    ApplyPasteOffset(pasted);
+}
+
 /// A door or window gets its opening: where that place is taken, in the next free one on either side, and in a full
 /// wall it stays in front.
 void fitIntoWall(const SceneObject &pasted)
@@ -248,6 +296,13 @@ void fitIntoWall(const SceneObject &pasted)
     pasteOffset.position = pasted.placement().position;
 }
 
+void arrived(int part)
+{
+    if (isFromElsewhere)
+        releaseFromFloorPlan(part);
+    emit events().partAdded(part);
+}
+
 void pasteFittings(const SceneObject &pasted)
 {
     const glm::dmat4 change = matrixOf(pasted) * glm::inverse(copiedFittings.source);
@@ -255,7 +310,7 @@ void pasteFittings(const SceneObject &pasted)
     for (const auto &[part, placement, toScene] : copiedFittings.fittings) {
         const int copy = Qmi_CopyPartsFrom(*copiedFittings.scene, part, target);
         SceneObject::Part(copy).setPlacement(carried(placement, matrixBetween(0, target) * change * toScene));
-        emit events().partAdded(copy);
+        arrived(copy);
     }
 }
 
@@ -292,6 +347,8 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
     PRT_ALOC::EndAllocation();
     UndoRecord record(type, caption);
     leavePasteOffset(objects);
+    if (type == QME_UNDO_CUT || type == QME_UNDO_TREE_CUT)
+        pasteOffset.onlyHere = objects[0].name();
     if (std::ranges::none_of(objects, &SceneObject::isShape))
         for (const SceneObject &object : objects)
             WallOpenings(object).close();
@@ -407,12 +464,14 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     });
 
     g_OpenWindowMode = false;
+    placeElsewhere = pasteOffset = {.copying = pasteOffset.copying + 1};
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [&actions] { showChecks(actions); });
     QObject::connect(&events(), &ProgramEvents::selectionChanged, &window, [&actions] { showChecks(actions); });
     QObject::connect(&events(), &ProgramEvents::placementChanged, &window, TrackPasteOffset);
     QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] {
-        pasteOffset.last = {};
-        pasteOffset.frame = -1;
+        placeElsewhere.onlyHere = pasteOffset.onlyHere;
+        pasteOffset = placeElsewhere;
+        isFromElsewhere = true;
         undoPasteOffsetWithScene();
     });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, [] {
@@ -425,6 +484,11 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
 {
+    if (isFromElsewhere && !whatWouldBeLost().isEmpty() &&
+        QMessageBox::question(MainWindow::instance(), u"確認"_s,
+                              whatWouldBeLost() + u"\n新しくコピーすると失われます。コピーしますか？"_s,
+                              QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
+        return false;
     if ((source.isShape() ? Qmi_CopyShapeToBuffer(source.model, source.shape)
                           : Qmi_CopyPartsToBuffer(source.part, link)) < 0)
         return false;
@@ -432,12 +496,16 @@ bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
     copiedWall = dividedWall(source);
     copyFittings(source);
     BeginPasteOffset(source, inPlace);
+    placeElsewhere = withoutItsDesign(source);
     RX_UICTL::ChangeMode(g_MainMode);
     return true;
 }
 
 SceneObject Clipboard::pasteInto(int target)
 {
+    const bool arrives = isFromElsewhere && pasteOffset.inPlace;
+    Box3 house;
+    Qmi_GetCurrentBoundary(house);
     movePasteOffset(target);
     stepPasteOffset();
     SceneObject pasted;
@@ -452,8 +520,11 @@ SceneObject Clipboard::pasteInto(int target)
     if (!pasted.exists())
         return {};
     ApplyPasteOffset(pasted);
+    if (arrives)
+        bringIntoHouse(pasted, house);
+    pasteOffset.onlyHere.clear();
     if (!pasted.isShape())
-        emit events().partAdded(pasted.part);
+        arrived(pasted.part);
     return pasted;
 }
 
@@ -461,6 +532,13 @@ void Clipboard::fitIn(const SceneObject &pasted)
 {
     pasteFittings(pasted);
     fitIntoWall(pasted);
+}
+
+QString Clipboard::whatWouldBeLost()
+{
+    return pasteOffset.onlyHere.isEmpty()
+               ? QString()
+               : u"切り取った「%1」は、まだ貼り付けられていません。"_s.arg(pasteOffset.onlyHere);
 }
 
 void Clipboard::discard(const SceneObject &object, UndoType type, const QString &caption)

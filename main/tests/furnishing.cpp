@@ -8,6 +8,7 @@
 #include "engine/materials.h"
 #include "engine/pictures.h"
 #include "engine/walls.h"
+#include "main/commands/document.h"
 #include "main/core/changes.h"
 #include "main/core/fittings.h"
 #include "main/core/house.h"
@@ -591,6 +592,22 @@ TEST_F(Furnish, AStoreyThatWasDrawnOnTheGroundTakesOnlyItsOwnWindowsUp)
     EXPECT_NEAR(sash.viewBox().max.z, 2700 + 2030, 1e-3);
     EXPECT_EQ(fittingsIn(SceneObject::Part(storey)), std::vector{sash.part});
     EXPECT_EQ(wallOf(door.part)->part, 0);
+}
+
+TEST_F(Furnish, AWallTakesItsDoorAndOpeningIntoTheNextDesign)
+{
+    PRT_ALOC::SelectShape(addWall(), 0);
+    put(Door, PaneTop, {-2000, 0, 0});
+    for (const char *command : {"CopyMenu(0)", "CutMenu"}) {
+        PRT_ALOC::SelectShape(Qmi_GetPartsModelIndex(0), 0);
+        choose(command);
+        FileNew();
+        RX_UICTL::ChangeMode(ModeSelect);
+        choose("PasteMenu");
+        ASSERT_EQ(wholeWall(0, 0).openings.size(), 1u) << command;
+        ASSERT_EQ(Qmi_GetChildPartsNum(0), 1) << command;
+        EXPECT_TRUE(WallOpenings(SceneObject::Part(Qmi_GetChildPartsIndex(0, 0))).isHeld());
+    }
 }
 
 TEST_F(Furnish, ADoorFitsInFromWhereverItComes)

@@ -2,13 +2,18 @@
 
 #include "controls/numberedit.h"
 #include "controls/tabstrip.h"
+#include "engine/files.h"
 #include "engine/scene/handles.h"
+#include "main/commands/document.h"
+#include "main/commands/documentfile.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/parts/allocateform.h"
 #include "main/parts/moving.h"
+
+#include <QTemporaryDir>
 
 using namespace engine;
 
@@ -391,6 +396,21 @@ TEST_F(MovingFurniture, ACopyOfWhatWasPutOnATableDoesNotHangInTheAir)
     const Box3 next = PRT_ALOC::Selected()[0].viewBox();
     EXPECT_NEAR(next.min.x, 4300, 1);
     EXPECT_NEAR(next.min.z, 550, 1);
+}
+
+TEST_F(MovingFurniture, StandsOnTheFloorOfTheNextDesign)
+{
+    const QTemporaryDir folder;
+    const QString house = folder.filePath(u"a.q3d"_s);
+    ASSERT_EQ(Qmi_SaveFile(0, house, {}), 0);
+    PRT_ALOC::Select({thing({3000, 0, 550}, {500, 500, 900})});
+    choose("CopyMenu(0)");
+    for (const double floor : {0, 550, 0}) {
+        floor > 0 ? void(CommandForm::OpenFile(house, OpenAs::Document)) : FileNew();
+        RX_UICTL::ChangeMode(ModeSelect);
+        choose("PasteMenu");
+        EXPECT_NEAR(PRT_ALOC::Selected()[0].viewBox().min.z, floor, 1);
+    }
 }
 
 TEST_F(Selecting, ACopyStaysInItsRoomAndKeepsItsPlaceInThePlanOnAnotherStorey)

@@ -1,0 +1,126 @@
+// What was cut or copied goes along into the next designs.
+
+#include "main/parts/clipboard.h"
+#include "engine/files.h"
+#include "engine/materials.h"
+#include "engine/motion.h"
+#include "main/commands/document.h"
+#include "main/commands/documentfile.h"
+#include "main/core/dividedwall.h"
+#include "main/core/placement.h"
+#include "main/lights/lamps.h"
+#include "main/tests/designer.h"
+#include "tests/harness/answers.h"
+
+#include <QTemporaryDir>
+
+namespace
+{
+
+class Copies : public Designer
+{
+protected:
+    static int lampsInScene()
+    {
+        int lamps = 0;
+        for (int part = Qmi_GetTopPartsIndex(); part >= 0; part = Qmi_GetNextPartsIndex(part))
+            lamps += Qmi_GetPartsLightIndex(part) >= 0;
+        return lamps;
+    }
+    /// A design in a file, whose parts lie 10 m aside.
+    QString neighbour()
+    {
+        FileNew();
+        for (int i = 0; i < 5; ++i)
+            addBox({10000.0 + 1000 * i, 0, 0});
+        EXPECT_EQ(Qmi_SaveFile(0, folder.filePath(u"b.q3d"_s), {}), 0);
+        return folder.filePath(u"b.q3d"_s);
+    }
+    QTemporaryDir folder;
+};
+
+TEST_F(Copies, ComeWithEverythingIntoNewAndOpenedDesigns)
+{
+    const QString other = neighbour();
+    FileNew();
+    RX_UICTL::ChangeMode(ModeSelect);
+    const int cabinet = addBox({1000, 500, 0}, {800, 400, 900}), door = addBox({0, -20, 0}, {400, 20, 900}, cabinet);
+    const int lamp = addBox({0, 0, 900}, Vec3(100), cabinet);
+    PartsLightInfo info;
+    info.light.kind = LightKind::Point;
+    info.on = true;
+    Qmi_SetExtendLightInfoEx(lamp, info);
+    Qmi_addActionRoute(cabinet, door);
+    const int red = Qmi_CreateColor();
+    Qmi_SetColor(red, {.base = {1, 0, 0}}, u"赤"_s);
+    Qmi_SetShapeColor(Qmi_GetPartsModelIndex(door), 0, red);
+
+    for (const char *command : {"CopyMenu(0)", "CutMenu"}) {
+        PRT_ALOC::SelectPart(Qmi_GetChildPartsIndex(0, 0));
+        choose(command);
+        for (const bool opened : {false, true, false}) {
+            opened ? void(CommandForm::OpenFile(other, OpenAs::Document)) : FileNew();
+            RX_UICTL::ChangeMode(ModeSelect);
+            const int before = Qmi_GetChildPartsNum(0);
+            for (const int pasted : {1, 2}) {
+                choose("PasteMenu");
+                const int copy = EditSelection.SelectedParts, leaf = Qmi_GetChildPartsIndex(copy, 0);
+                EXPECT_EQ(Qmi_GetChildPartsNum(0), before + pasted);
+                EXPECT_EQ(Qmi_GetActionRoute(copy), std::vector{leaf});
+                EXPECT_EQ(lampsInScene(), pasted) << command;
+                ColorRecord color;
+                QString name;
+                Qmi_GetColor(Qmi_GetShapeColor(Qmi_GetPartsModelIndex(leaf), 0), color, name);
+                EXPECT_EQ(name, u"赤"_s);
+            }
+        }
+    }
+}
+
+TEST_F(Copies, KeepTheirPlaceWhereTheOtherHouseIsAndComeToTheMiddleOfThePlanElsewhere)
+{
+    const QString other = neighbour();
+    for (const bool isThere : {true, false}) {
+        FileNew();
+        RX_UICTL::ChangeMode(ModeSelect);
+        const int storey = Qmi_CreateChildParts(0);
+        Qmi_SetPartsOffset(storey, {.position = {5000, 0, 2900}});
+        PRT_ALOC::SelectPart(addBox({isThere ? 7000.0 : 100000.0, 100, 0}, Vec3(200), storey));
+        choose("CopyMenu(0)");
+        ASSERT_TRUE(CommandForm::OpenFile(other, OpenAs::Document));
+        RX_UICTL::ChangeMode(ModeSelect);
+        const double centre = Qmi_GetTheCenter().x;
+        choose("PasteMenu");
+        const Vec3 place = PRT_ALOC::Selected().at(0).placement().position;
+        EXPECT_NEAR(place.x, isThere ? 12000 : centre, 1e-6);
+        EXPECT_NEAR(place.z, 0, 1e-6) << "on the floor";
+    }
+}
+
+TEST_F(Copies, WhatWasCutAndNeverPastedIsNotLostWithoutAWord)
+{
+    const int lost = addBox({0, 0, 0});
+    Qmi_SetPartsName(lost, u"桐たんす"_s);
+    PRT_ALOC::SelectPart(lost);
+    choose("CutMenu");
+    EXPECT_TRUE(Clipboard::whatWouldBeLost().contains(u"桐たんす"_s));
+    choose("UndoMenu(0)");
+    EXPECT_EQ(Clipboard::whatWouldBeLost(), QString());
+    choose("UndoMenu(1)");
+    FileNew();
+    RX_UICTL::ChangeMode(ModeSelect);
+    PRT_ALOC::SelectPart(addBox({0, 0, 0}));
+    {
+        const Answers user{[](QWidget &question) {
+            EXPECT_TRUE(textsOf(question).contains(u"桐たんす"_s));
+            static_cast<QDialog &>(question).reject();
+        }};
+        choose("CopyMenu(0)");
+    }
+    choose("PasteMenu");
+    EXPECT_EQ(Qmi_GetPartsName(EditSelection.SelectedParts), u"桐たんす"_s);
+    choose("CopyMenu(0)"); // without a question
+    EXPECT_EQ(Clipboard::whatWouldBeLost(), QString());
+}
+
+} // namespace
