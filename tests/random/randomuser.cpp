@@ -2,11 +2,13 @@
 // The work goes in rounds. Each begins with an empty design, whose memory is noted, and ends when the user has found
 // his way out of all windows and modes. Every action is printed; lines that begin with == are the result.
 
+#include "engine/data/scenedata.h"
 #include "engine/render/keptpictures.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/core/changes.h"
 #include "main/core/currentstep.h"
+#include "main/foundation/events.h"
 #include "main/mainwindow/actiontable.h"
 #include "main/tests/atrest.h"
 #include "platform/folders.h"
@@ -68,6 +70,22 @@ double heapMiB()
     return double(bytes) / (1 << 20);
 }
 
+/// How many there are of each kind.
+QString contentOf(const SceneData &scene)
+{
+    const auto count = [](const auto &table) {
+        int values = 0;
+        for (int i = table.next(0); i >= 0; i = table.next(i + 1))
+            ++values;
+        return values;
+    };
+    return u"%1 parts, %2 models, %3 lights, %4 viewpoints, %5 paths"_s.arg(count(scene.parts))
+        .arg(count(scene.models))
+        .arg(count(scene.lights))
+        .arg(count(scene.viewpoints))
+        .arg(count(scene.leads));
+}
+
 void emptyPictureCaches()
 {
     engine::forgetDecodedPictures();
@@ -121,6 +139,8 @@ public:
             if (order.hidden && row.start == ActionRow::Start::Hidden && row.kind != ActionRow::Kind::Line)
                 window.actions().show(row.name, true);
         connect(&window, &MainWindow::ended, this, &RandomUser::report);
+        // An auto-save puts into the scene what areas keep beside it.
+        connect(&events(), &ProgramEvents::documentSaving, this, [this] { m_beforeLooking.reset(); });
         m_clock.start();
         m_pulse.callOnTimeout(this, &RandomUser::step);
         m_pulse.start(1);
@@ -161,7 +181,7 @@ void RandomUser::step()
     if (m_hands.move() || !hasSettled())
         return;
     if (const auto before = std::exchange(m_beforeLooking, nullptr); before && !sameDesign(*before, *Qmi_Snapshot()))
-        fail(u"looking around has changed the design"_s);
+        fail(u"looking around has changed the design: %1 to %2"_s.arg(contentOf(*before), contentOf(*Qmi_Snapshot())));
 
     if (m_phase == Working && (m_actions >= m_endOfRound || m_end.hasExpired())) {
         m_phase = Leaving;
