@@ -70,20 +70,25 @@ double heapMiB()
     return double(bytes) / (1 << 20);
 }
 
-/// How many there are of each kind.
-QString contentOf(const SceneData &scene)
+/// The kinds of values of which some are others, with the number of the first.
+QString difference(const SceneData &before, const SceneData &now)
 {
-    const auto count = [](const auto &table) {
-        int values = 0;
-        for (int i = table.next(0); i >= 0; i = table.next(i + 1))
-            ++values;
-        return values;
+    QString kinds;
+    const auto compare = [&](const QString &kind, auto table) {
+        const auto &a = before.*table, &b = now.*table;
+        for (int i = 0; i < std::max(a.size(), b.size()); ++i)
+            if (a.get(i) != b.get(i))
+                return void(kinds += u" %1 %2"_s.arg(kind).arg(i));
     };
-    return u"%1 parts, %2 models, %3 lights, %4 viewpoints, %5 paths"_s.arg(count(scene.parts))
-        .arg(count(scene.models))
-        .arg(count(scene.lights))
-        .arg(count(scene.viewpoints))
-        .arg(count(scene.leads));
+    compare(u"part"_s, &SceneData::parts);
+    compare(u"switches"_s, &SceneData::switches);
+    compare(u"model"_s, &SceneData::models);
+    compare(u"colour"_s, &SceneData::colors);
+    compare(u"texture"_s, &SceneData::textures);
+    compare(u"light"_s, &SceneData::lights);
+    compare(u"viewpoint"_s, &SceneData::viewpoints);
+    compare(u"path"_s, &SceneData::leads);
+    return kinds;
 }
 
 void emptyPictureCaches()
@@ -181,7 +186,7 @@ void RandomUser::step()
     if (m_hands.move() || !hasSettled())
         return;
     if (const auto before = std::exchange(m_beforeLooking, nullptr); before && !sameDesign(*before, *Qmi_Snapshot()))
-        fail(u"looking around has changed the design: %1 to %2"_s.arg(contentOf(*before), contentOf(*Qmi_Snapshot())));
+        fail(u"looking around has changed"_s + difference(*before, *Qmi_Snapshot()));
 
     if (m_phase == Working && (m_actions >= m_endOfRound || m_end.hasExpired())) {
         m_phase = Leaving;
