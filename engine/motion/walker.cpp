@@ -201,9 +201,7 @@ private:
                    0,
                    0};
         ray.hit.geomID = ray.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
-        RTCIntersectContext context;
-        rtcInitIntersectContext(&context);
-        rtcIntersect1(m_rays->tree.get(), &context, &ray);
+        RayQuery().intersect(m_rays->tree.get(), ray);
         if (ray.hit.geomID == RTC_INVALID_GEOMETRY_ID)
             return {};
         const glm::vec3 inPart(ray.hit.Ng_x, ray.hit.Ng_y, ray.hit.Ng_z);

@@ -10,22 +10,22 @@ using namespace engine;
 
 namespace
 {
-struct Search {
-    RTCIntersectContext embree; // first: Embree gives back its address
-    const RayScene *rays;
+struct Search : RayQuery {
+    using RayQuery::RayQuery;
+    const RayScene *rays = nullptr;
     RayScene::Branch within;
-    glm::vec3 direction;
-    std::vector<RayHit> *hits;
+    glm::vec3 direction{0, 0, 0};
+    std::vector<RayHit> hits;
 };
 
 /// Notes a hit and lets the ray go on.
 void collect(const RTCFilterFunctionNArguments *arguments)
 {
-    const Search &search = *reinterpret_cast<const Search *>(arguments->context);
+    Search &search = *static_cast<Search *>(arguments->context);
     const RayHit hit = filteredHit(*arguments, 0);
     arguments->valid[0] = 0;
     if (hit.distance < Farthest && search.within.holds(hit.part) && !isUnseenSide(*search.rays, hit, search.direction))
-        search.hits->push_back(hit);
+        search.hits.push_back(hit);
 }
 
 /// Leaves the nearest hit of each shape, in the order in which they are seen.
@@ -87,19 +87,19 @@ std::vector<PickHit> Qmi_Select(int part, const Ray &given, const PickOptions &o
     const RayScene::Branch meant = rays->branch(layer > 0 ? layer : part);
     // What lies behind something visible is never meant; but line drawings show what is covered, too.
     const RayScene::Branch within = layer > 0 && pane == PanePerspective ? rays->branch(part) : meant;
-    std::vector<RayHit> hits;
-    Search search{{}, rays.get(), within, ray.direction, &hits};
-    rtcInitIntersectContext(&search.embree);
-    search.embree.filter = collect;
+    Search search(collect);
+    search.rays = rays.get();
+    search.within = within;
+    search.direction = ray.direction;
     const glm::vec3 from = ray.origin, to = ray.direction;
     RTCRayHit query{
         {from.x, from.y, from.z, 0, to.x, to.y, to.z, 0, Infinite, inAnyForm(paneMask(pane, hiddenLevels)), 0, 0}, {}};
     query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
-    rtcIntersect1(rays->tree.get(), &search.embree, &query);
+    search.intersect(rays->tree.get(), query);
 
-    sortHits(*rays, hits);
+    sortHits(*rays, search.hits);
     std::vector<PickHit> result;
-    for (const RayHit &hit : hits) {
+    for (const RayHit &hit : search.hits) {
         if (meant.holds(hit.part))
             result.push_back(exactHit(*rays, hit, ray));
         else if (!isTranslucent(rays->parts[hit.part], hiddenLevels))

@@ -17,22 +17,9 @@ namespace
 {
 constexpr size_t ManyTriangles = 200'000; // a plainer tree for them is built in a quarter of the time
 
-RTCDevice device()
-{
-    // Debian 12's compiler has miscompiled Embree's AVX-512 code: it reads a mask of 16 bits as 64, and may
-    // hang.
-    static const RTCDevice device = rtcNewDevice("max_isa=avx2");
-    return device;
-}
 std::shared_ptr<RTCGeometryTy> newGeometry(RTCGeometryType type)
 {
-    return {rtcNewGeometry(device(), type), rtcReleaseGeometry};
-}
-std::shared_ptr<RTCSceneTy> newTree()
-{
-    const RTCScene tree = rtcNewScene(device());
-    rtcSetSceneFlags(tree, RTCSceneFlags(RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION | RTC_SCENE_FLAG_ROBUST));
-    return {tree, rtcReleaseScene};
+    return {rtcNewGeometry(rayDevice(), type), rtcReleaseGeometry};
 }
 
 quint32 shapeMask(const ShapeData &shape)
@@ -117,7 +104,7 @@ std::shared_ptr<const RayModel> makeRayModel(const Ref<ModelData> &data, const R
     if (former && std::ranges::equal(former->shapes, model->shapes, {}, &RayShape::triangles, &RayShape::triangles)) {
         model->tree = former->tree;
     } else if (model->box) {
-        model->tree = newTree();
+        model->tree = newRayTree();
         if (triangles > ManyTriangles)
             rtcSetSceneBuildQuality(model->tree.get(), RTC_BUILD_QUALITY_LOW);
         for (size_t i = 0; i < model->shapes.size(); ++i)
@@ -268,7 +255,7 @@ std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const Scene
         rays->tree = former->tree;
         return rays;
     }
-    rays->tree = newTree();
+    rays->tree = newRayTree();
     for (size_t i = 0; i < rays->parts.size(); ++i)
         if (rays->parts[i].placed)
             rtcAttachGeometryByID(rays->tree.get(), rays->parts[i].placed.get(), unsigned(i));

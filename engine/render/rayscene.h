@@ -7,9 +7,8 @@
 
 #include "engine/data/drawmesh.h"
 #include "engine/motion/poses.h"
+#include "engine/render/embree.h"
 #include "engine/render/meshedges.h"
-
-#include <embree3/rtcore.h>
 
 namespace engine
 {

@@ -68,18 +68,13 @@ void RayBundle::add(int lane, const glm::vec3 &from, const glm::vec3 &direction,
     m_lanes |= 1u << lane;
 }
 
-RayBundle::Context RayBundle::prepare(RTCFilterFunctionN filter)
+void RayBundle::prepare()
 {
     for (int i = 0; i < Size; ++i) {
         m_valid[i] = m_lanes >> i & 1 ? -1 : 0;
         m_rays.ray.tfar[i] = m_valid[i] ? m_ends[i] : -Infinite; // some processors go by this alone
         m_rays.hit.geomID[i] = m_rays.hit.instID[0][i] = RTC_INVALID_GEOMETRY_ID;
     }
-    Context context{{}, this, nullptr};
-    rtcInitIntersectContext(&context.embree);
-    context.embree.flags = RTC_INTERSECT_CONTEXT_FLAG_COHERENT;
-    context.embree.filter = filter;
-    return context;
 }
 
 void RayBundle::dropMissed()
@@ -108,7 +103,7 @@ bool RayBundle::isNext(int lane, const Mark &mark) const
 
 void RayBundle::keepOrder(const RTCFilterFunctionNArguments *arguments)
 {
-    RayBundle &bundle = *reinterpret_cast<const Context *>(arguments->context)->bundle;
+    RayBundle &bundle = static_cast<const Query *>(arguments->context)->bundle;
     const unsigned n = arguments->N;
     for (unsigned i = 0; i < n; ++i) {
         if (!arguments->valid[i])
@@ -134,8 +129,8 @@ void RayBundle::advance()
         if (m_passed[i].part >= 0)
             m_rays.ray.tnear[i] = std::max(m_rays.ray.tnear[i], m_passed[i].distance - samePlace(m_passed[i].distance));
     });
-    Context context = prepare(keepOrder);
-    rtcIntersect16(m_valid, m_scene.tree.get(), &context.embree, &m_rays);
+    prepare();
+    Query(*this, keepOrder).intersect(m_scene.tree.get(), m_valid, m_rays);
     dropMissed();
 }
 
@@ -143,15 +138,15 @@ void RayBundle::advanceRoughly()
 {
     if (isEmpty())
         return;
-    Context context = prepare(nullptr);
-    rtcIntersect16(m_valid, m_scene.tree.get(), &context.embree, &m_rays);
+    prepare();
+    Query(*this, nullptr).intersect(m_scene.tree.get(), m_valid, m_rays);
     dropMissed();
     forEach([&](int i) { m_found[i].distance = m_rays.ray.tfar[i]; });
 }
 
 void RayBundle::askObstacle(const RTCFilterFunctionNArguments *arguments)
 {
-    const Obstacle &stops = *reinterpret_cast<const Context *>(arguments->context)->stops;
+    const Obstacle &stops = *static_cast<const Query *>(arguments->context)->stops;
     for (unsigned i = 0; i < arguments->N; ++i)
         if (arguments->valid[i] && !stops(int(RTCRayN_id(arguments->ray, arguments->N, i)), filteredHit(*arguments, i)))
             arguments->valid[i] = 0;
@@ -161,9 +156,10 @@ void RayBundle::dropStopped(const Obstacle &stops)
 {
     if (isEmpty())
         return;
-    Context context = prepare(stops ? askObstacle : nullptr);
-    context.stops = &stops;
-    rtcOccluded16(m_valid, m_scene.tree.get(), &context.embree, &m_rays.ray);
+    prepare();
+    Query query(*this, stops ? askObstacle : nullptr);
+    query.stops = &stops;
+    query.occlude(m_scene.tree.get(), m_valid, m_rays.ray);
     forEach([&](int i) {
         if (m_rays.ray.tfar[i] < 0)
             drop(i);

@@ -73,10 +73,10 @@ public:
     void dropStopped(const Obstacle &stops);
 
 private:
-    struct Context {
-        RTCIntersectContext embree; // first: Embree gives back its address
-        RayBundle *bundle;
-        const Obstacle *stops;
+    struct Query : RayQuery {
+        Query(RayBundle &rays, RTCFilterFunctionN accept) : RayQuery(accept, SideBySide), bundle(rays) {}
+        RayBundle &bundle;
+        const Obstacle *stops = nullptr;
     };
     struct Mark {
         int part, shape;
@@ -85,7 +85,7 @@ private:
     static void keepOrder(const RTCFilterFunctionNArguments *arguments);
     static void askObstacle(const RTCFilterFunctionNArguments *arguments);
     bool isNext(int lane, const Mark &mark) const;
-    Context prepare(RTCFilterFunctionN filter);
+    void prepare();
     void dropMissed();
 
     RTCRayHit16 m_rays{};

@@ -25,25 +25,23 @@ RTCRay rayOf(const glm::vec3 &o, const glm::vec3 &d, float near, float far)
 }
 
 /// Asks `stops(hit)` for every surface on the way.
-template <class F> struct Query : RTCIntersectContext {
-    explicit Query(const F &decide) : stops(decide)
+template <class F> struct Query : RayQuery {
+    explicit Query(const F &decide) : RayQuery(accept), stops(decide) {}
+    static void accept(const RTCFilterFunctionNArguments *a)
     {
-        rtcInitIntersectContext(this);
-        filter = [](const RTCFilterFunctionNArguments *a) {
-            const Hit hit{int(RTCHitN_geomID(a->hit, a->N, 0)), int(RTCHitN_primID(a->hit, a->N, 0)),
-                          RTCRayN_tfar(a->ray, a->N, 0), RTCHitN_u(a->hit, a->N, 0), RTCHitN_v(a->hit, a->N, 0)};
-            if (!static_cast<const Query *>(a->context)->stops(hit))
-                a->valid[0] = 0;
-        };
+        const Hit hit{int(RTCHitN_geomID(a->hit, a->N, 0)), int(RTCHitN_primID(a->hit, a->N, 0)),
+                      RTCRayN_tfar(a->ray, a->N, 0), RTCHitN_u(a->hit, a->N, 0), RTCHitN_v(a->hit, a->N, 0)};
+        if (!static_cast<const Query *>(a->context)->stops(hit))
+            a->valid[0] = 0;
     }
     const F &stops;
 };
 
-Hit intersect(RTCScene tree, RTCIntersectContext &context, const RTCRay &ray)
+Hit intersect(RTCScene tree, RayQuery &query, const RTCRay &ray)
 {
     RTCRayHit both{ray, {}};
     both.hit.geomID = both.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
-    rtcIntersect1(tree, &context, &both);
+    query.intersect(tree, both);
     if (both.hit.geomID == RTC_INVALID_GEOMETRY_ID)
         return {};
     return {int(both.hit.geomID), int(both.hit.primID), both.ray.tfar, both.hit.u, both.hit.v};
@@ -51,14 +49,12 @@ Hit intersect(RTCScene tree, RTCIntersectContext &context, const RTCRay &ray)
 
 std::shared_ptr<RTCSceneTy> treeOf(const std::vector<RenderMesh> &meshes)
 {
-    static const RTCDevice device = rtcNewDevice("max_isa=avx2"); // see docs/pictures.md
-    const std::shared_ptr<RTCSceneTy> tree(rtcNewScene(device), rtcReleaseScene);
-    rtcSetSceneFlags(tree.get(), RTCSceneFlags(RTC_SCENE_FLAG_CONTEXT_FILTER_FUNCTION | RTC_SCENE_FLAG_ROBUST));
+    const std::shared_ptr<RTCSceneTy> tree = newRayTree();
     for (unsigned i = 0; i < meshes.size(); ++i) {
         const RenderMesh &mesh = meshes[i];
         if (mesh.triangles.empty())
             continue;
-        const RTCGeometry geometry = rtcNewGeometry(device, RTC_GEOMETRY_TYPE_TRIANGLE);
+        const RTCGeometry geometry = rtcNewGeometry(rayDevice(), RTC_GEOMETRY_TYPE_TRIANGLE);
         rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_VERTEX, 0, RTC_FORMAT_FLOAT3, mesh.vertices.data(), 0,
                                    sizeof(DrawMesh::Vertex), mesh.vertices.size());
         rtcSetSharedGeometryBuffer(geometry, RTC_BUFFER_TYPE_INDEX, 0, RTC_FORMAT_UINT3, mesh.triangles.data(), 0,
@@ -68,7 +64,7 @@ std::shared_ptr<RTCSceneTy> treeOf(const std::vector<RenderMesh> &meshes)
         rtcReleaseGeometry(geometry);
     }
     rtcCommitScene(tree.get());
-    if (rtcGetDeviceError(device) != RTC_ERROR_NONE)
+    if (rtcGetDeviceError(rayDevice()) != RTC_ERROR_NONE)
         throw std::bad_alloc();
     return tree;
 }
@@ -106,9 +102,8 @@ std::array<glm::vec3, 3> Stage::corners(const Hit &hit) const
 
 Hit Stage::first(const glm::vec3 &origin, const glm::vec3 &direction, float near, float far) const
 {
-    RTCIntersectContext context;
-    rtcInitIntersectContext(&context);
-    return intersect(m_tree.get(), context, rayOf(origin, direction, near, far));
+    RayQuery query;
+    return intersect(m_tree.get(), query, rayOf(origin, direction, near, far));
 }
 
 Hit Stage::seen(const glm::vec3 &origin, const glm::vec3 &direction, float near, float far, Hit &beneath) const
@@ -133,8 +128,7 @@ Hit Stage::seen(const glm::vec3 &origin, const glm::vec3 &direction, float near,
     };
     const float slack = 0.05f + 1e-5f * (best.distance + largest(origin));
     RTCRay ray = rayOf(origin, direction, best.distance - slack, best.distance + slack);
-    Query query(compare);
-    rtcOccluded1(m_tree.get(), &query, &ray);
+    Query(compare).occlude(m_tree.get(), ray);
     return best;
 }
 
@@ -185,8 +179,7 @@ float Stage::passing(const glm::vec3 &origin, const glm::vec3 &direction, float 
         return left < 0.002f;
     };
     RTCRay ray = rayOf(origin, direction, 0, distance);
-    Query query(stops);
-    rtcOccluded1(m_tree.get(), &query, &ray);
+    Query(stops).occlude(m_tree.get(), ray);
     return left < 0.002f ? 0 : left;
 }
 

@@ -2,9 +2,8 @@
 // The surfaces of a scene file, ready for rays. Directions are unit vectors, colours amounts of light.
 
 #include "engine/files/renderfile.h"
+#include "engine/render/embree.h"
 #include "engine/render/surfacelooks.h"
-
-#include <embree3/rtcore.h>
 
 namespace qmrender
 {
