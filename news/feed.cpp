@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QRegularExpression>
+#include <QTimeZone>
 #include <QXmlStreamReader>
 #include <optional>
 
@@ -15,7 +16,7 @@ QDateTime moment(int year, int month, int day, const QRegularExpressionMatch &ma
 {
     const QDate date(year, month, day);
     const QTime time(match.captured(u"h").toInt(), match.captured(u"m").toInt(), match.captured(u"s").toInt());
-    return date.isValid() && time.isValid() && year >= 100 && year <= 9999 ? QDateTime(date, time, Qt::UTC)
+    return date.isValid() && time.isValid() && year >= 100 && year <= 9999 ? QDateTime(date, time, QTimeZone::utc())
                                                                            : QDateTime();
 }
 

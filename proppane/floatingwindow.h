@@ -9,6 +9,7 @@ namespace proppane
 /// A card without a title bar above all other windows. Neither it nor its buttons ever take the keyboard.
 class FloatingWindow : public QWidget
 {
+    Q_OBJECT
 public:
     explicit FloatingWindow(const QString &title, QWidget *parent = nullptr);
 

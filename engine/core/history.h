@@ -36,6 +36,13 @@ struct UndoStep {
     std::map<int, std::pair<QByteArray, QByteArray>> appStates;
 };
 
+/// Those of a table that can be given to new values.
+template <class T> struct Indices {
+    int top = 0;           // higher ones were never given out
+    std::vector<int> free; // lower ones that nothing names any more
+    int search = 4096;     // when top reaches this, the lower ones are looked through
+};
+
 class History
 {
 public:
@@ -107,11 +114,6 @@ private:
     struct AppState {
         std::function<QByteArray()> get;
         std::function<void(const QByteArray &)> set;
-    };
-    template <class T> struct Indices {
-        int top = 0;           // higher ones were never given out
-        std::vector<int> free; // lower ones that nothing names any more
-        int search = 4096;     // when top reaches this, the lower ones are looked through
     };
 
     template <class T> void note(Changes<T> &changes, int index, const Ref<T> &old, const Ref<T> &value)

@@ -15,6 +15,7 @@
 
 class ToolWindow : public FieldDialog
 {
+    Q_OBJECT
 public:
     /// The open window of this class, else null.
     template <class W> static W *shown()

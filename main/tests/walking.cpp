@@ -380,7 +380,8 @@ TEST_F(Walker, EscGivesUpWhatIsTypedAndTheNextOneEndsTheWalk)
     auto *field = static_cast<NumberEdit *>(control<QLineEdit>("WalkSliderText(0)"));
     ASSERT_TRUE(field);
     const double before = field->value();
-    QApplication::setActiveWindow(window.get()); // else no shortcut is heard
+    window->activateWindow(); // else no shortcut is heard
+    ASSERT_TRUE(QTest::qWaitForWindowActive(window.get()));
     field->setFocus();
     field->selectAll();
     QTest::keyClicks(field, u"120"_s);

@@ -94,7 +94,7 @@ void Hands::activate(const QWidget &widget)
     m_planned.push_back([window = QPointer(widget.window()->windowHandle())] {
         const QWindow *modal = QGuiApplication::modalWindow();
         if (window && window->isVisible() && window != QGuiApplication::focusWindow() && (!modal || modal == window))
-            System::handleWindowActivated(window, Qt::ActiveWindowFocusReason);
+            window->requestActivate();
     });
 }
 
