@@ -27,8 +27,10 @@ void chooseInNextMenu(const QString &caption)
         auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
         ASSERT_TRUE(menu);
         for (QAction *action : menu->actions())
-            if (action->text() == caption)
-                QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(action).center());
+            if (action->text() == caption) {
+                menu->setActiveAction(action);
+                QTest::keyClick(menu, Qt::Key_Return);
+            }
         menu->close();
     });
 }
