@@ -247,8 +247,7 @@ bool CRenderDetailDialog1(QWidget *parent, RenderSettings &settings)
     dialog.setWindowTitle(u"レンダリング方法詳細設定"_s);
     FieldSet &fields = dialog.fields();
     const auto list = [&](const QStringList &entries, int &value) {
-        return fields.list(
-            entries, [&value] { return value; }, [&value](int chosen) { value = chosen; });
+        return fields.list(entries, [&value] { return value; }, [&value](int chosen) { value = chosen; });
     };
     auto *sampling = new QComboBox;
     sampling->setMinimumContentsLength(16);

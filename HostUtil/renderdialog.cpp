@@ -100,8 +100,7 @@ public:
     RenderSettings settings;
 
 private:
-    QComboBox *list(
-        const QStringList &entries, int &value, std::function<void()> then = [] {})
+    QComboBox *list(const QStringList &entries, int &value, std::function<void()> then = [] {})
     {
         return m_fields.list(
             entries, [&value] { return value; },

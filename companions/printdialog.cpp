@@ -40,8 +40,7 @@ PrintDialog::PrintDialog(QWidget *owner, const QString &caption, const QImage &p
                [=, this] { return int(printers.indexOf(m_setup.printer)); },
                [=, this](int entry) { m_setup.printer = printers[entry]; }));
     addRow(grid, u"用紙サイズ(&S)"_s,
-           m_fields.list(
-               paperNames, [this] { return m_setup.paper; }, [this](int entry) { m_setup.paper = entry; }));
+           m_fields.list(paperNames, [this] { return m_setup.paper; }, [this](int entry) { m_setup.paper = entry; }));
     addRow(grid, u"用紙の向き"_s, m_fields.either(u"縦"_s, u"横"_s, m_landscape));
     NumberEdit *margin = m_fields.count(m_setup.margin, 0, 40), *percent = m_fields.count(m_setup.percent, 10, 100),
                *copies = m_fields.count(m_copies, 1, 99);

@@ -72,8 +72,7 @@ NumberEdit *FieldSet::number(NumberEdit *edit, Get<double> get, Set<double> set)
 
 NumberEdit *FieldSet::length(double &value, double minimum, double maximum)
 {
-    NumberEdit *edit = number(
-        new LengthEdit, [&] { return value; }, [&](double typed) { value = typed; });
+    NumberEdit *edit = number(new LengthEdit, [&] { return value; }, [&](double typed) { value = typed; });
     edit->setRange(minimum, maximum);
     return edit;
 }
@@ -87,16 +86,15 @@ NumberEdit *FieldSet::angle(Get<double> get, Set<double> set)
 
 NumberEdit *FieldSet::count(int &value, int minimum, int maximum)
 {
-    NumberEdit *edit = number(
-        new NumberEdit, [&] { return value; }, [&](double typed) { value = int(typed); });
+    NumberEdit *edit = number(new NumberEdit, [&] { return value; }, [&](double typed) { value = int(typed); });
     edit->setRange(minimum, maximum);
     return edit;
 }
 
 QWidget *FieldSet::percent(double &fraction)
 {
-    NumberEdit *edit = number(
-        new NumberEdit, [&] { return fraction * 100; }, [&](double typed) { fraction = typed / 100; });
+    NumberEdit *edit =
+        number(new NumberEdit, [&] { return fraction * 100; }, [&](double typed) { fraction = typed / 100; });
     edit->setRange(0, 100);
     edit->setUnitText(u"％"_s);
     onShow([&, edit] {
@@ -176,8 +174,7 @@ QWidget *FieldSet::either(const QString &no, const QString &yes, Get<bool> get, 
 
 QWidget *FieldSet::either(const QString &no, const QString &yes, bool &value)
 {
-    return either(
-        no, yes, [&] { return value; }, [&](bool chosen) { value = chosen; });
+    return either(no, yes, [&] { return value; }, [&](bool chosen) { value = chosen; });
 }
 
 double smallestLength() { return std::pow(10.0, -unitDecimals()) * millimetresPerUnit(); }

@@ -126,8 +126,7 @@ private:
         QImage picture = request.loader(request.path, request.size);
         if (picture.width() > request.size.width() || picture.height() > request.size.height())
             picture = picture.scaled(request.size, Qt::KeepAspectRatio, Qt::SmoothTransformation);
-        QMetaObject::invokeMethod(
-            this, [this, request, picture] { take(request, picture); }, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(this, [this, request, picture] { take(request, picture); }, Qt::QueuedConnection);
     }
 
     void take(const Request &request, const QImage &picture)

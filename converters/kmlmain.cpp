@@ -44,8 +44,7 @@ bool askForPlace(Place &place)
         edit->setMinimumWidth(150);
         double &value = place.*c.value;
         addRow(grid, c.caption,
-               dialog.fields().number(
-                   edit, [&value] { return value; }, [&value](double v) { value = v; }));
+               dialog.fields().number(edit, [&value] { return value; }, [&value](double v) { value = v; }));
     }
     auto *content = new QVBoxLayout;
     content->addWidget(framed(u"建てる場所"_s, grid));

@@ -100,8 +100,7 @@ bool DataReceiver::AddData(int dataType, QByteArray stream)
         m_log.detail(u"  データ内容：", {});
         m_log.dump(stream);
     }
-    QMetaObject::invokeMethod(
-        this, [=, this] { handOver(dataType, stream); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(this, [=, this] { handOver(dataType, stream); }, Qt::QueuedConnection);
     return true;
 }
 
@@ -119,8 +118,7 @@ static bool openAnnounced(const QString &path, QFile &file)
     if (path != Qmi_GetTempFolder() + u'/' + name || !name.startsWith(AnnouncedFilePrefix))
         return false;
     const int handle = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
-    struct stat status {
-    };
+    struct stat status{};
     if (handle < 0 || !file.open(handle, QIODevice::ReadOnly, QFile::AutoCloseHandle))
         return false;
     return ::fstat(handle, &status) == 0 && S_ISREG(status.st_mode) && status.st_uid == ::geteuid() &&

@@ -137,14 +137,8 @@ const std::map<QString, PolygonMesh (*)(const Call &)> bodies = {
          return solids::tube(c.points(5), diameters.front(), diameters.back(), c.sides(diameters.front() * 0.7));
      }},
     {u"plan"_s, [](const Call &c) { return plate(c, glm::dmat3(1)); }},
-    {u"front"_s,
-     [](const Call &c) {
-         return plate(c, {1, 0, 0, 0, 0, 1, 0, -1, 0});
-     }},
-    {u"side"_s,
-     [](const Call &c) {
-         return plate(c, {0, 1, 0, 0, 0, 1, 1, 0, 0});
-     }},
+    {u"front"_s, [](const Call &c) { return plate(c, {1, 0, 0, 0, 0, 1, 0, -1, 0}); }},
+    {u"side"_s, [](const Call &c) { return plate(c, {0, 1, 0, 0, 0, 1, 1, 0, 0}); }},
     {u"face"_s, [](const Call &c) { return solids::face(c.points(4, true)); }},
     {u"drape"_s,
      [](const Call &c) { return solids::drape(c.size(), int(c.option(u"folds", 6)), c.option(u"gather")); }},

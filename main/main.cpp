@@ -39,8 +39,7 @@ int run(const StartOptions &options)
     auto window = startProgram(options);
     guardUnsavedWork();
     Qmi_SetMessageHandler([&window = *window](const QString &text) { window.DelayDispMessage(text); });
-    QObject::connect(
-        window.get(), &MainWindow::ended, qApp, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
+    QObject::connect(window.get(), &MainWindow::ended, qApp, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
     openStartDocument(*window, options);
     const int result = QCoreApplication::exec();
     Qmi_SetMessageHandler({});

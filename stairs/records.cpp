@@ -2,10 +2,7 @@
 
 #include <QtEndian>
 
-#define FIELD(name, offset)                                                                                            \
-    {                                                                                                                  \
-#name, offset, &Record::name                                                                                   \
-    }
+#define FIELD(name, offset) {#name, offset, &Record::name}
 
 std::span<const RecordField<StairsRecord>> stairsRecordFields()
 {

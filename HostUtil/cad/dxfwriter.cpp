@@ -62,8 +62,7 @@ QByteArray encoded(const QString &text)
             bytes += lacking ? QString::asprintf("\\U+%04X", character.unicode()).toLatin1() : one;
         }
     }
-    std::ranges::replace_if(
-        bytes, [](char byte) { return byte == '\r' || byte == '\n'; }, ' ');
+    std::ranges::replace_if(bytes, [](char byte) { return byte == '\r' || byte == '\n'; }, ' ');
     return bytes;
 }
 

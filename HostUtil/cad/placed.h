@@ -30,8 +30,7 @@ bool forEachPlaced(const CDxfFile &drawing, const std::function<void(const Place
 /// Whether `forEachPlaced` would leave nothing out: quick to ask before gathering all of it in memory.
 inline bool canBeResolved(const CDxfFile &drawing, EmptyGrid emptyGrid = EmptyGrid::Nothing)
 {
-    return forEachPlaced(
-        drawing, [](const PlacedEntity &) {}, emptyGrid);
+    return forEachPlaced(drawing, [](const PlacedEntity &) {}, emptyGrid);
 }
 
 } // namespace cad

@@ -29,10 +29,9 @@ class Sheet
 public:
     Sheet(const WIREDATA &drawing, const WireOutputOptions &options)
         : m_drawing(drawing), m_content(options.content), m_scale(options.scale == 0 ? 1 : options.scale),
-          m_dotsPerMm(options.resolution == 0 ? 1 : options.resolution / 25.4), m_sizes{length(WireLineWidth),
-                                                                                        length(WireDimensionWidth),
-                                                                                        length(WireTextSize)},
-          m_area(area()), m_low(onGrid(m_area.min)), m_high(onGrid(m_area.max)), m_file(mapping())
+          m_dotsPerMm(options.resolution == 0 ? 1 : options.resolution / 25.4),
+          m_sizes{length(WireLineWidth), length(WireDimensionWidth), length(WireTextSize)}, m_area(area()),
+          m_low(onGrid(m_area.min)), m_high(onGrid(m_area.max)), m_file(mapping())
     {
         m_file.cover({m_low, m_high});
         m_file.setPen(logical(m_sizes.linePen * Fine), colour(WireLineColour));

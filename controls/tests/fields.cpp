@@ -138,8 +138,8 @@ TEST(Numbers, ATypedOneBelongsToWhatWasShownWhenItWasTyped)
     FieldSet fields;
     QDialog dialog;
     auto *row = new QVBoxLayout(&dialog);
-    NumberEdit *edit = fields.number(
-        new NumberEdit, [&] { return widths[shown]; }, [&](double typed) { widths[shown] = typed; });
+    NumberEdit *edit =
+        fields.number(new NumberEdit, [&] { return widths[shown]; }, [&](double typed) { widths[shown] = typed; });
     edit->setRange(0, 5000);
     auto *list = new QListWidget;
     list->addItems({u"窓"_s, u"扉"_s});

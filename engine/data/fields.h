@@ -80,10 +80,7 @@ auto fields(Is<DocumentData> auto &value)
 }
 
 template <class T>
-concept HasFields = requires(const T &value)
-{
-    fields(value);
-};
+concept HasFields = requires(const T &value) { fields(value); };
 
 template <class T> constexpr bool isRef = false;
 template <class T> constexpr bool isRef<Ref<T>> = true;

@@ -227,9 +227,8 @@ int Qmi_CalcPartsTexture(int part)
             [&](ShapeData &shape) {
                 const glm::dmat4 inPart = placementMatrix({shape.placement.position, shape.placement.rotation});
                 shape.texture.coordinates = coordinatesFor(shape.texture.texture);
-                changeCoordinates(shape.texture, [&](TextureCoordinates &how) {
-                    how.part = {matrix * inPart, extent};
-                });
+                changeCoordinates(shape.texture,
+                                  [&](TextureCoordinates &how) { how.part = {matrix * inPart, extent}; });
             });
     }
     return 0;

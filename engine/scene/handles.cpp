@@ -102,7 +102,7 @@ std::vector<SelectionHandle> selectionHandles(const SelectionFrame &frame, int p
         for (const int side : {1, -1}) {
             // In a parallel picture nothing can be dragged along the line of sight, nor turned about an axis across it.
             const double along = projection.parallel ? std::abs(glm::dot(frame.axes[axis], sight)) : 0.5;
-            const bool slides = along<0.999, turns = along> 0.05;
+            const bool slides = along < 0.999, turns = along > 0.05;
             const int number = side * (axis + 1);
             const Vec3 face = middle + half[axis] * double(side), outwards = outward[axis] * double(side);
             const bool resize = slides && selection.handles[2] >> axis & 1;

@@ -73,10 +73,7 @@ const Look looks[] = {
     {"day", [](const LivingRoom &) { goIn(); }},
     {"night", [](const LivingRoom &room) { goIn(), room.makeNight(LightKind::Point); }},
     {"spot", [](const LivingRoom &room) { goIn(), room.makeNight(LightKind::Spot); }},
-    {"mirror",
-     [](const LivingRoom &) {
-         LivingRoom::lookFrom({3000, 300, 1300}, {0, 2400, 1100}, 60);
-     }},
+    {"mirror", [](const LivingRoom &) { LivingRoom::lookFrom({3000, 300, 1300}, {0, 2400, 1100}, 60); }},
     {"reflection",
      [](const LivingRoom &room) {
          LivingRoom::lookFrom({3000, 300, 1300}, {0, 2400, 1100}, 60);
@@ -278,21 +275,9 @@ TEST_F(Drawing, TheSceneIsDrawnAgainOnlyWhereAChangeConcernsIt)
     const int part = cube();
     const std::tuple<const char *, std::function<void()>, int, int> changes[] = {
         {"selection", [&] { Qmi_SelectParts(part), Qmi_SetPartsHandleControlSW(part, 0, 0, 0); }, 0, 0},
-        {"camera",
-         [] {
-             Qmi_SetView2(0, 0, {30, -40, {0, 0, 500}, 50, 0, 4000, {}});
-         },
-         0, 1},
-        {"centre",
-         [] {
-             Qmi_SetTheCenter({100, 0, 0});
-         },
-         1, 0},
-        {"colour",
-         [] {
-             Qmi_SetColor(0, {.base = {1, 0, 0}}, {});
-         },
-         0, 1},
+        {"camera", [] { Qmi_SetView2(0, 0, {30, -40, {0, 0, 500}, 50, 0, 4000, {}}); }, 0, 1},
+        {"centre", [] { Qmi_SetTheCenter({100, 0, 0}); }, 1, 0},
+        {"colour", [] { Qmi_SetColor(0, {.base = {1, 0, 0}}, {}); }, 0, 1},
         {"display switch", [&] { Qmi_SetPartsDisp(part, 0); }, 1, 1},
     };
     for (const auto &[name, change, top, perspective] : changes) {
@@ -311,9 +296,7 @@ TEST_F(Drawing, LinesThatFollowEditsAreThoseOfAFreshDrawing)
     Qmi_SetTheCenter({2500, 2000, 0});
     Qmi_SetUnitFactor(3300);
     const std::function<void()> edits[] = {
-        [&] {
-            Qmi_SetPartsOffset(room.sofa, {{300, -1700, 0}, {0, 0, 20}, {1, 1, 1}});
-        },
+        [&] { Qmi_SetPartsOffset(room.sofa, {{300, -1700, 0}, {0, 0, 20}, {1, 1, 1}}); },
         [&] { Qmi_SetPartsLeftOut(2, {room.walls}); },
         [&] { Qmi_MoveParts(room.table, room.walls); },
         [&] { Qmi_DeleteParts(room.lamp); },

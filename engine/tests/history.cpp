@@ -201,8 +201,7 @@ TEST(History, ARecordSetAsideGoesOnAfterwards)
     };
     Qmi_BeginRecord(3, u"移動"_s);
     work(100, {}, 0);
-    work(
-        200, [&] { move(50); }, 50);
+    work(200, [&] { move(50); }, 50);
     EXPECT_EQ(x(), 200);
     Qmi_EndRecord();
     EXPECT_EQ(Qmi_Undo(9), 1);

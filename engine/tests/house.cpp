@@ -89,18 +89,14 @@ void edit(unsigned number, const QString &picture)
     const bool small = Qmi_GetChildPartsNum(part) == 0;
     const double value = random() % 1000;
     const std::function<void()> edits[] = {
-        [&] {
-            Qmi_SetPartsOffset(part, {Vec3(value), {0, 0, value}});
-        },
+        [&] { Qmi_SetPartsOffset(part, {Vec3(value), {0, 0, value}}); },
         [&] { Qmi_DeleteParts(small ? part : -1); },
         [&] { Qmi_CopyParts(small ? part : -1); },
         [&] { Qmi_PastePartsFromBuffer(small && Qmi_CopyPartsToBuffer(part, true) == 0 ? other : -1); },
         [&] { Qmi_MoveParts(part, other); },
         [&] { Qmi_CreateShape(model, ShapeKind(random() % 12)); },
         [&] { Qmi_MoveShape(model, shape, Qmi_GetPartsModelIndex(other)); },
-        [&] {
-            Qmi_SetWallParameter(model, shape, {2, value / 1000, 0.5});
-        },
+        [&] { Qmi_SetWallParameter(model, shape, {2, value / 1000, 0.5}); },
         [&] { Qmi_SetPartsColor(part, Qmi_GetShapeColor(Qmi_GetPartsModelIndex(other), 0)); },
         [&] { Qmi_SetPartsTexture(part, Qmi_CreateTexture(picture)); },
         [&] { Qmi_CalcPartsTexture(part); },
@@ -108,9 +104,7 @@ void edit(unsigned number, const QString &picture)
         [&] { Qmi_DeleteTexture(Qmi_GetShapeTexture(model, shape)); },
         [&] { Qmi_ResizeShapeTexture(model, shape, 2, 0.5); },
         [&] { Qmi_addActionRoute(part, other); },
-        [&] {
-            Qmi_AddSensor(part, 0, {{}, Vec3(value), Vec3(100), SensorAction::Show, other});
-        },
+        [&] { Qmi_AddSensor(part, 0, {{}, Vec3(value), Vec3(100), SensorAction::Show, other}); },
         [&] { Qmi_InsertViewWithTime(2, {}, value / 50); },
         [&] { Qmi_SetPartsExtendBlockDataEx(part, 302, QByteArray::number(value)); },
     };

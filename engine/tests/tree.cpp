@@ -116,9 +116,7 @@ TEST_F(Tree, BoxesFollowEveryChangeAndEveryUndo)
     EXPECT_EQ(boxOf(0, BoxFrame::Parent), whole);
 
     const std::function<void()> changes[] = {
-        [&] {
-            Qmi_SetPartsOffset(desk, {{0, 0, 0}, {0, 0, 45}});
-        },
+        [&] { Qmi_SetPartsOffset(desk, {{0, 0, 0}, {0, 0, 45}}); },
         [&] { Qmi_SetShapeOffset(modelOf(desk), 0, {}); },
         [&] { Qmi_DivorceModel(desk); },
         [&] { Qmi_MoveParts(desk, 0); },

@@ -16,10 +16,7 @@ TEST(Blocks, HaveTheBytesThatPartnersExpect)
     using A = DataAnalyzer;
     const auto string = [](const char *text) { return built([=](A &a) { a.SetStringVB(QString::fromUtf8(text)); }); };
     const std::pair<QByteArray, QByteArray> cases[] = {
-        {built([](A &a) {
-             a.SetCommand({1001, 4, 0});
-         }),
-         streamBytes(20, 0, 1001, 4, 0)},
+        {built([](A &a) { a.SetCommand({1001, 4, 0}); }), streamBytes(20, 0, 1001, 4, 0)},
         {string(""), streamBytes(16, 2, 0, 0)},
         {string("a"), streamBytes(20, 2, 1, int('a'), 0)},
         {string("家具"), streamBytes(20, 2, 4) + "\x89\xC6\x8B\xEF" + streamBytes(0)},

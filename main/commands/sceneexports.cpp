@@ -59,9 +59,7 @@ void exportCadDrawing(MainWindow &window)
     FieldDialog dialog(&window);
     dialog.setWindowTitle(title);
     QGridLayout *grid = fieldGrid();
-    addRow(grid, u"図面(&V)"_s,
-           dialog.fields().list(
-               views, [&] { return view; }, [&](int to) { view = to; }));
+    addRow(grid, u"図面(&V)"_s, dialog.fields().list(views, [&] { return view; }, [&](int to) { view = to; }));
     addRow(grid, u"形式(&F)"_s, dialog.fields().either(u"DXF"_s, u"JWC"_s, jwCad));
     auto *content = new QVBoxLayout;
     content->addLayout(grid);

@@ -119,8 +119,7 @@ private:
         const auto count = [this](double &value) {
             auto *edit = new NumberEdit;
             edit->setRange(1, 30);
-            return m_fields.number(
-                edit, [&value] { return value; }, [&value](double v) { value = std::round(v); });
+            return m_fields.number(edit, [&value] { return value; }, [&value](double v) { value = std::round(v); });
         };
         const QList<QWidget *> edits{count(m_across), count(m_up), m_fields.length(m_width, smallestLength()),
                                      m_fields.length(m_height, smallestLength())};

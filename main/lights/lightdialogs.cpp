@@ -74,8 +74,7 @@ protected:
             if (const int light = addLight(this); light >= 0)
                 choose(light);
         };
-        return command(
-            caption, [] { return EditSelection.CurrentParts == 0; }, add);
+        return command(caption, [] { return EditSelection.CurrentParts == 0; }, add);
     }
     QPushButton *ownCommand(const QString &caption, void (*work)(QWidget *, int))
     {
@@ -186,9 +185,7 @@ private:
             RX_MAIN::RedrawPane(PanePerspective);
         };
         if (settingNumber("Environment", "SpotFallOffCmdVisible", 0) == 1)
-            addRow(other, {},
-                   command(
-                       u"FallOff更新"_s, [] { return true; }, readAgain));
+            addRow(other, {}, command(u"FallOff更新"_s, [] { return true; }, readAgain));
     }
 };
 

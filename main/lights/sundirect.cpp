@@ -35,12 +35,9 @@ bool Lit_SunDirect::Execute(QWidget *owner, double &direction, double &elevation
     QGridLayout *grid = fieldGrid();
     addRow(grid, u"季節:"_s, seasons->parentWidget());
     addRow(grid, u"時刻(&T):"_s,
-           fields.list(
-               hours, [&] { return hour - FirstHour; }, [&](int i) { hour = i + FirstHour; }));
+           fields.list(hours, [&] { return hour - FirstHour; }, [&](int i) { hour = i + FirstHour; }));
     grid->addWidget(new QLabel(u"時ごろ"_s), grid->rowCount() - 1, 2);
-    addRow(grid, u"所在地(&P):"_s,
-           fields.list(
-               LocationDB::Names(), [&] { return place; }, [&](int i) { place = i; }));
+    addRow(grid, u"所在地(&P):"_s, fields.list(LocationDB::Names(), [&] { return place; }, [&](int i) { place = i; }));
     auto *content = new QVBoxLayout;
     content->addLayout(grid);
     dialog.setContent(content, true);

@@ -104,7 +104,7 @@ void openDesign(Link &link, Arrival &arrival)
     std::optional<WinParam> place = arrival.ReadWndPlace();
     QString path = arrival.ReadString().value_or(QString());
     const bool leftByCrash = path.contains(u"*ABENDAUTOFILE*");
-    const QString kind = leftByCrash ? u"異常時ファイル：自動保存ファイルを読み込み"_s
+    const QString kind = leftByCrash                         ? u"異常時ファイル：自動保存ファイルを読み込み"_s
                          : path.contains(u"*ABENDMANUFILE*") ? u"異常時ファイル：手動保存ファイルを読み込み"_s
                                                              : u"正常ファイル："_s;
     path.remove(u"*ABENDAUTOFILE*"_s).remove(u"*ABENDMANUFILE*"_s);

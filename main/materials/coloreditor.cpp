@@ -87,8 +87,7 @@ QWidget *ColorEditor::slider(ColorDraft::Value value)
         m_draft.set(value, number);
         edited();
     };
-    NumberEdit *edit = m_fields.number(
-        new NumberEdit, [=, this] { return m_draft.get(value); }, set);
+    NumberEdit *edit = m_fields.number(new NumberEdit, [=, this] { return m_draft.get(value); }, set);
     edit->setFixedWidth(64);
     edit->setRange(0, ColorDraft::maximum(value));
     edit->setQuiet();

@@ -27,9 +27,7 @@ bool PartsDrawTypeDialog::Execute(int part)
     FieldSet &fields = dialog.fields();
     QGridLayout *all = fieldGrid(), *own = fieldGrid();
     addRow(all, {}, fields.check(u"パーツごとの描画色設定を有効にする"_s, enabled));
-    addRow(own, u"色の描画方法："_s,
-           fields.list(
-               entries, [&] { return entry; }, [&](int chosen) { entry = chosen; }));
+    addRow(own, u"色の描画方法："_s, fields.list(entries, [&] { return entry; }, [&](int chosen) { entry = chosen; }));
     addRow(own, u"一時的に色を設定する時の色インデックス："_s, fields.count(color, -1, Qmi_GetMaxColorNum() - 1));
     auto *content = new QVBoxLayout;
     content->addWidget(framed(u"全体設定："_s, all));

@@ -18,8 +18,7 @@ constexpr int PictureSide = 104, MostRepeats = 30, LongestName = 14;
 
 QComboBox *choice(FieldSet &fields, const QStringList &entries, int &value)
 {
-    return fields.list(
-        entries, [&value] { return value; }, [&value](int chosen) { value = chosen; });
+    return fields.list(entries, [&value] { return value; }, [&value](int chosen) { value = chosen; });
 }
 
 bool isRound(const MappingPage &page) { return page.method == CylinderMethod || page.method == SphereMethod; }
@@ -94,8 +93,8 @@ QWidget *TextureDialog::tileFrame(const QString &bySize)
         {u"反復回数指定(&I)"_s, bySize}, [&page] { return page.bySize; },
         [this](int mode) { m_draft.measureBySize(mode); });
     const auto repeats = [this](double &count) {
-        NumberEdit *edit = m_fields.number(
-            new NumberEdit, [&count] { return count; }, [&count](double typed) { count = typed; });
+        NumberEdit *edit =
+            m_fields.number(new NumberEdit, [&count] { return count; }, [&count](double typed) { count = typed; });
         edit->setRange(1, MostRepeats);
         edit->setUnitText(u"回"_s);
         return edit;

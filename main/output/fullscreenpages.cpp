@@ -206,8 +206,7 @@ Answer DispModeSettingDlg(Choices &choices)
     row->addWidget(new QLabel(u"速い"_s));
     QGridLayout *grid = fieldGrid();
     addRow(grid, u"軌跡選択  ："_s,
-           fields.list(
-               names, [&] { return choices.PathIndex; }, [&](int entry) { choices.PathIndex = entry; }));
+           fields.list(names, [&] { return choices.PathIndex; }, [&](int entry) { choices.PathIndex = entry; }));
     addRow(grid, u"再生速度  ："_s, speedRow);
     grid->addWidget(fields.check(u"繰り返し再生する"_s, order.repeat), grid->rowCount(), 1);
     QWidget *quality = fields.either(u"画質を優先して再生"_s, u"なめらかさを優先して再生"_s, order.smoothnessFirst);

@@ -68,8 +68,7 @@ SaveImageDialog::SaveImageDialog(QWidget *owner, QSize pane, const std::function
     QGridLayout *file = fieldGrid();
     addRow(file, u"ファイル名(&N)"_s, fileRow());
     addRow(file, u"ファイルの種類(&T)"_s,
-           m_fields.list(
-               m_types, [this] { return m_type; }, [this](int type) { setType(type); }));
+           m_fields.list(m_types, [this] { return m_type; }, [this](int type) { setType(type); }));
     if (perspective) {
         QCheckBox *anaglyph = m_fields.check(u"赤青メガネ用のアナグリフ画像にする(&G)"_s, m_anaglyph);
         file->addWidget(anaglyph, file->rowCount(), 1);

@@ -68,15 +68,12 @@ bool runWithProgress(QWidget *owner, const QString &text, const std::function<vo
     std::atomic<double> share = 0;
     ProgressBox window(owner, owner->window()->windowTitle(), text);
     window.onCancel = [&] { stop.request_stop(); };
-    window.run(
-        [&] {
-            work({stop.get_token(), [&](double done) { share = done; }});
-        },
-        [&] {
-            window.setPercent(int(share * 100));
-            if (!window.isVisible())
-                QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
-        });
+    window.run([&] { work({stop.get_token(), [&](double done) { share = done; }}); },
+               [&] {
+                   window.setPercent(int(share * 100));
+                   if (!window.isVisible())
+                       QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+               });
     return !window.isCancelled();
 }
 

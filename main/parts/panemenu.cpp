@@ -40,8 +40,7 @@ void showPaneMenu(MainWindow &window, int pane, QPointF position)
         if (caption.isEmpty())
             menu.AddItem(action);
         else
-            addOwn(
-                caption, [action] { action->trigger(); }, true, action->isChecked());
+            addOwn(caption, [action] { action->trigger(); }, true, action->isChecked());
     };
 
     for (const char *name : {"EditAttributeSubMenu(0)", "EditAttributeSubMenu(1)", "EditAttributeSubMenu(2)"})

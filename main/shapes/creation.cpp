@@ -382,9 +382,8 @@ void connectPlanes(Actions &actions, MainWindow &window)
         PersAxis = plane;
         RX_MAIN::RedrawPane(PanePerspective); // its axis mark shows the plane
     });
-    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [&] {
-        actions.check({"PersAxisSetMenu", PersAxis});
-    });
+    QObject::connect(&events(), &ProgramEvents::modeChanged, &window,
+                     [&] { actions.check({"PersAxisSetMenu", PersAxis}); });
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {

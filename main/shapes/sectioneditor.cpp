@@ -213,8 +213,7 @@ void Mdl_EditForm::addEditMenu(QMenu *menu)
         }
     });
     rotate->addSeparator();
-    addEntry(
-        rotate, {"Rotate", "任意", "section/rotate"}, [this] { m_canvas->beginFreeRotation(); }, canRotate);
+    addEntry(rotate, {"Rotate", "任意", "section/rotate"}, [this] { m_canvas->beginFreeRotation(); }, canRotate);
 
     addEdit(
         menu, {"ReverseMenu", "反転", "section/reflect"}, [this] { m_model.ReflectSelection(); },

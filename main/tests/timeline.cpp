@@ -358,7 +358,7 @@ TEST_F(TimelineEditor, AllOfFiveHundredKeysAreShiftedAndThePathKeepsAUsableName)
     clickCell(0, 2);
     run("ShiftMenu");
     clickCell(0, 6);
-    emit editor()->findChild<QComboBox *>(u"WalkNameCombo"_s)->lineEdit()->textEdited(u"一周まわす"_s);
+    emit editor() -> findChild<QComboBox *>(u"WalkNameCombo"_s)->lineEdit()->textEdited(u"一周まわす"_s);
     pressButton(u"OK"_s);
     Walk::renewRoundPath();
     EXPECT_EQ(Walk::pathName(lead), u"長い散歩"_s);

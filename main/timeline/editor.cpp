@@ -384,8 +384,8 @@ void Editor::editUnderCursor()
 void Editor::deleteAll()
 {
     const QString question = !onMotionPage() ? u"軌跡を削除して編集作業を終わります。よろしいですか？"_s
-                             : m_lead < 0 ? u"動作を削除して編集作業を終わります。よろしいですか？"_s
-                                          : u"動作を削除します。よろしいですか？"_s;
+                             : m_lead < 0    ? u"動作を削除して編集作業を終わります。よろしいですか？"_s
+                                             : u"動作を削除します。よろしいですか？"_s;
     if (QMessageBox::question(this, u"削除確認"_s, question) != QMessageBox::Yes)
         return;
     m_modified = true;

@@ -41,23 +41,19 @@ QMenuBar *Editor::makeMenus()
 
     QMenu *edit = bar->addMenu(u"編集(&E)"_s);
     const Ask editable = [this] { return m_sheet.canCopy() && m_sheet.cursor.other < 0; };
-    entry(
-        edit, "ViewEditMenu", u"編集"_s, u"Ctrl+E"_s, [this] { editUnderCursor(); }, editable, {}, path);
-    entry(
-        edit, "AddMenu", u"追加"_s, u"Ctrl+A"_s, [this] { add(); }, [this] { return m_sheet.canAdd(); });
+    entry(edit, "ViewEditMenu", u"編集"_s, u"Ctrl+E"_s, [this] { editUnderCursor(); }, editable, {}, path);
+    entry(edit, "AddMenu", u"追加"_s, u"Ctrl+A"_s, [this] { add(); }, [this] { return m_sheet.canAdd(); });
     edit->addSeparator();
     const auto copy = [this] { m_sheet.copy(m_clipboard); };
     const auto paste = [this] {
         m_sheet.paste(m_clipboard);
         changed();
     };
-    entry(
-        edit, "CutMenu", u"切り取り"_s, u"Ctrl+X"_s, [=] { copy(), remove(); }, removable);
+    entry(edit, "CutMenu", u"切り取り"_s, u"Ctrl+X"_s, [=] { copy(), remove(); }, removable);
     entry(edit, "CopyMenu", u"ｺﾋﾟｰ"_s, u"Ctrl+C"_s, copy, [this] { return m_sheet.canCopy(); });
     entry(edit, "PasteMenu", u"貼り付け"_s, u"Ctrl+V"_s, paste, [this] { return m_sheet.canPaste(m_clipboard); });
     entry(edit, "DeleteMenu", u"削除"_s, u"Del"_s, remove, removable);
-    entry(
-        edit, "ShiftMenu", u"ｼﾌﾄ"_s, u"Ctrl+S"_s, [this] { armShift(); }, [this] { return m_sheet.canMove(); });
+    entry(edit, "ShiftMenu", u"ｼﾌﾄ"_s, u"Ctrl+S"_s, [this] { armShift(); }, [this] { return m_sheet.canMove(); });
     edit->addSeparator();
     QAction *all = entry(edit, "DeleteAll", {}, {}, [this] { deleteAll(); });
     m_fields.onShow([=, this] { all->setText(onMotionPage() ? u"動作削除"_s : u"軌跡削除"_s); });
@@ -73,13 +69,11 @@ QMenuBar *Editor::makeMenus()
             on = !on;
             (this->*then)();
         };
-        entry(
-            options, name, caption, {}, toggle, {}, [&on] { return on; }, visible);
+        entry(options, name, caption, {}, toggle, {}, [&on] { return on; }, visible);
     };
     option("RouteDisplayMenu", u"軌跡表示"_s, m_routeVisible, &Editor::showSheet, path);
     option("SyncMenu", u"編集中に画面を更新"_s, m_sync, &Editor::cursorMoved, {});
-    entry(
-        options, "UpdatePers", u"画面を更新"_s, {}, [this] { showMoment(); }, [this] { return !m_sync; });
+    entry(options, "UpdatePers", u"画面を更新"_s, {}, [this] { showMoment(); }, [this] { return !m_sync; });
     option("SoundMenu", u"効果音あり"_s, m_options.sound, &Editor::changed, motion);
     const auto chooseSounds = [this] {
         if (SoundForm::SoundSet(this, Qmi_GetPartsModelIndex(part()), int(m_sheet.tracks.front().keys.size())))
@@ -93,8 +87,7 @@ QMenuBar *Editor::makeMenus()
         const bool listed = std::ranges::count(m_sheet.tracks, m_lastPart, &Track::part) > 0 && m_lastPart >= 0;
         showMotionOfRow(listed ? m_lastPart : m_sheet.tracks.back().part);
     };
-    entry(
-        bar, "SetTrace", u"軌跡設定(&T)!"_s, {}, [this] { showPathPage(); }, motion, {}, twoPages);
+    entry(bar, "SetTrace", u"軌跡設定(&T)!"_s, {}, [this] { showPathPage(); }, motion, {}, twoPages);
     entry(bar, "SetMove", u"動作設定(&M)!"_s, {}, showMotion, path, {}, twoPages);
     return bar;
 }
@@ -138,8 +131,7 @@ QWidget *Editor::makeMotionFields()
                 m_sheet.put({m_sheet.cursorTime(), key});
                 changed();
             };
-            NumberEdit *edit = m_fields.number(
-                new Edit, [=, this] { return (shownKey().*vector)[axis]; }, take);
+            NumberEdit *edit = m_fields.number(new Edit, [=, this] { return (shownKey().*vector)[axis]; }, take);
             edit->setRange(vector == &MotionKey::scale ? 0.01 : -1e10, 1e10);
             if (vector != &MotionKey::position)
                 edit->setDecimals(2);
@@ -167,9 +159,7 @@ QWidget *Editor::makeMotionFields()
     QComboBox *loop = m_fields.list(
         {u"１回"_s, u"回数指定"_s, u"再ｸﾘｯｸまで動作続行"_s},
         [this] { return m_options.repetitions == 0 ? 2 : m_options.repetitions > 1; },
-        [=](int index) {
-            repeat(std::array{1, 2, 0}[size_t(index)]);
-        });
+        [=](int index) { repeat(std::array{1, 2, 0}[size_t(index)]); });
     NumberEdit *times = m_fields.number(
         new NumberEdit, [this] { return std::max(2, m_options.repetitions); },
         [=](double count) { repeat(int(count)); });

@@ -153,8 +153,7 @@ int Prt_OriginForm::Execute(int part)
         int &type = types[axis] =
             std::clamp<int>(settingNumber("Environment", settings[axis], Centre), Centre, MinusEnd);
         addRow(grid, texts[axis][0],
-               dialog.fields().list(
-                   texts[axis].mid(1), [&type] { return type; }, [&type](int to) { type = to; }));
+               dialog.fields().list(texts[axis].mid(1), [&type] { return type; }, [&type](int to) { type = to; }));
     }
     auto *page = new QVBoxLayout;
     page->addWidget(new QLabel(u"パーツの原点の位置を調整します"_s));

@@ -353,12 +353,10 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
                    [](int mode) { Mai_PerspectiveViewChange(mode <= DragOrbit ? PersDrag(mode) : PersDragMode); });
     actions.onEach("PerspectiveViewChange2",
                    [](int entry) { Mai_PerspectiveViewChange(PersDrag(DragLookAround + entry)); });
-    actions.onCheck("ScrollButton", [&](bool on) {
-        on ? actions.run({"OrthogonalViewChange", DragScroll}) : backToSelecting();
-    });
-    actions.onCheck("CameraDragButton", [&](bool on) {
-        on ? actions.run({"OrthogonalViewChange", DragCamera}) : backToSelecting();
-    });
+    actions.onCheck("ScrollButton",
+                    [&](bool on) { on ? actions.run({"OrthogonalViewChange", DragScroll}) : backToSelecting(); });
+    actions.onCheck("CameraDragButton",
+                    [&](bool on) { on ? actions.run({"OrthogonalViewChange", DragCamera}) : backToSelecting(); });
 
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [](MainMode former) {
         if (g_MainMode != former && g_MainMode != ModeView)

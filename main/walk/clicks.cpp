@@ -183,7 +183,7 @@ void goOntoStairs(int part, const Vec3 &clicked)
     const double foot = view.eye.z - Qmi_GetTall();
     const bool isOnThem = stairsBelow(view) == part;
     const Vec3 chosen = std::ranges::min(steps, {}, [&](const Vec3 &step) { return glm::distance(step, clicked); });
-    const bool down = isOnThem ? chosen.z < foot - SameStep : foot > (box.min.z + box.max.z) / 2;
+    const bool down = isOnThem ? chosen.z<foot - SameStep : foot>(box.min.z + box.max.z) / 2;
     const auto from = [&](const Vec3 &step) { return down ? box.max.z - step.z : step.z - box.min.z; };
     const double first = from(isOnThem ? chosen : std::ranges::min(steps, {}, from));
     const auto middleOf = [&](double low, double high) -> std::optional<Vec3> {

@@ -69,8 +69,7 @@ PlayChoice Viw_LinePathPlayForm(QWidget *owner)
             height = eyeHeightOf(who == Adult ? Method::Adult : Method::Child);
     };
     int row = 0;
-    for (QRadioButton *option : fields.options(
-             {u"大人"_s, u"子供"_s, u"任意の高さ"_s}, [&] { return who; }, choose))
+    for (QRadioButton *option : fields.options({u"大人"_s, u"子供"_s, u"任意の高さ"_s}, [&] { return who; }, choose))
         grid->addWidget(option, row++, 0);
     NumberEdit *tall = fields.length(height, 400, 9999);
     grid->addWidget(tall, Any, 1);

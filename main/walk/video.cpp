@@ -104,8 +104,7 @@ private:
         setCamera(own);
         m_worker = std::jthread([this, snapshot](std::stop_token stop) {
             const QImage picture = snapshot.render(stop);
-            QMetaObject::invokeMethod(
-                this, [this, picture] { take(picture); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(this, [this, picture] { take(picture); }, Qt::QueuedConnection);
         });
     }
 

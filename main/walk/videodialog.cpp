@@ -106,8 +106,7 @@ private:
         edit->setDecimals(1);
         edit->setUnitText(u"秒"_s);
         m_fields.onShow([this, edit] { edit->setRange(0, length()); });
-        return m_fields.number(
-            edit, [&value] { return value; }, [&value](double typed) { value = typed; });
+        return m_fields.number(edit, [&value] { return value; }, [&value](double typed) { value = typed; });
     }
     NumberEdit *count(int &value, const char *name, int least, int most, const QString &unit)
     {
@@ -124,8 +123,7 @@ private:
             names += u"%1（%2秒）"_s.arg(path.name, QString::number(pathTime(path.index), 'f', 1));
         QGridLayout *grid = fieldGrid();
         addRow(grid, u"出力する軌跡"_s,
-               m_fields.list(
-                   names, [this] { return m_row; }, [this](int row) { choosePath(row); }));
+               m_fields.list(names, [this] { return m_row; }, [this](int row) { choosePath(row); }));
         addRow(grid, u"開始"_s, seconds(m_order.start, "Start"));
         addRow(grid, u"終了"_s, seconds(m_order.end, "End"));
         return grid;
@@ -140,9 +138,7 @@ private:
         addRow(grid, u"用途"_s,
                m_fields.list(
                    names << u"任意の設定"_s, [this] { return presetRow(); },
-                   [this](int row) {
-                       m_quality = m_presets.value(row, {{}, m_quality}).quality;
-                   }));
+                   [this](int row) { m_quality = m_presets.value(row, {{}, m_quality}).quality; }));
         addRow(grid, u"幅"_s, count(m_quality.width, "Width", SmallestSide, LargestSide, u"ピクセル"_s));
         addRow(grid, u"高さ"_s, count(m_quality.height, "Height", SmallestSide, LargestSide, u"ピクセル"_s));
         addRow(grid, u"フレーム数"_s, count(m_quality.framesPerSecond, "Frames", 1, MostFrames, u"/秒"_s));

@@ -177,8 +177,7 @@ private:
         auto *walls = new QCheckBox(u"壁を通り抜ける"_s);
         walls->setObjectName("PollingChk");
         walls->setFocusPolicy(Qt::NoFocus);
-        bind(
-            walls, [] { setPassesWalls(!passesWalls()); }, passesWalls);
+        bind(walls, [] { setPassesWalls(!passesWalls()); }, passesWalls);
         m_shows.push_back([walls] { walls->setEnabled(!g_WalkPlaying); });
         grid->addWidget(walls, 2, 0, 1, 3);
         return box;
@@ -263,8 +262,7 @@ private:
     {
         connect(button, &QToolButton::pressed, this, [direction] { pressWind(direction); });
         connect(button, &QToolButton::released, this, [direction] { releaseWind(direction); });
-        bind(
-            button, [] {}, [direction] { return winding() == direction; });
+        bind(button, [] {}, [direction] { return winding() == direction; });
         return button;
     }
 
@@ -296,11 +294,9 @@ private:
         QToolButton *stop = button(u"StopCmd"_s, u"walk/stop"_s, u"停止"_s);
         QToolButton *repeat = button(u"RepeatImage"_s, u"walk/repeat"_s, u"繰り返し再生"_s);
         QToolButton *video = button(u"AVCmd"_s, u"walk/video"_s, u"動画ファイル出力"_s);
-        bind(
-            record, [&actions] { actions.run("RegisterWalkThrough"); }, [] { return g_WalkRecording; });
+        bind(record, [&actions] { actions.run("RegisterWalkThrough"); }, [] { return g_WalkRecording; });
         bind(play, playOrPause, [] { return g_WalkPlaying; });
-        bind(
-            repeat, [] { setRepeat(!repeats()); }, repeats);
+        bind(repeat, [] { setRepeat(!repeats()); }, repeats);
         connect(stop, &QToolButton::clicked, this, stopPlayback);
         connect(video, &QToolButton::clicked, this, [&actions] { actions.run("AVIOutputMenu"); });
         auto *buttons = new QHBoxLayout;

@@ -9,6 +9,7 @@ TEST(CodePage, KeepsJapaneseTextAndSaysWhatItLacks)
     bool complete = true;
     EXPECT_EQ(toCp932(QStringLiteral("a🏠b"), &complete), "a?b");
     EXPECT_FALSE(complete);
-    for (const QString &text : {QStringLiteral("居間"), QStringLiteral("居間🏠"), QStringLiteral("¥1,000〜"), QString()})
+    for (const QString &text :
+         {QStringLiteral("居間"), QStringLiteral("居間🏠"), QStringLiteral("¥1,000〜"), QString()})
         EXPECT_EQ(fromStoredText(toStoredText(text)), text);
 }

@@ -20,10 +20,10 @@ CDxfFile everyKind()
     return drawingOf(
         {CDxfLine{wall, {-1.5, 2, 3}, {4000, 5, 6}}, CDxfPoint{wall, {7, 8, 9}}, CDxfCircle{special, {100, 100, 0}, 50},
          CDxfArc{wall, {0, 0, 0}, 300, 350, 10},
-         CDxfText{wall, {1, 2, 0}, {3, 4, 0}, 200, 30, 1, 2, u" 居間 8 畳 é😀?"_s}, CDxfPolyline{wall, 1, 0, 0, corners},
-         CDxfLWPolyline{{special, 0, 0, 0, corners}}, CDxfPolyline{wall, 64, 3, 1, mesh}, CDxfSolid{wall, square},
-         CDxfTrace{{wall, square}}, CDxfFace{wall, square, 2},
-         CDxfDimension{{wall}, {100, 30, 0}, {50, 30, 0}, {}, {}, {100, 0, 0}},
+         CDxfText{wall, {1, 2, 0}, {3, 4, 0}, 200, 30, 1, 2, u" 居間 8 畳 é😀?"_s},
+         CDxfPolyline{wall, 1, 0, 0, corners}, CDxfLWPolyline{{special, 0, 0, 0, corners}},
+         CDxfPolyline{wall, 64, 3, 1, mesh}, CDxfSolid{wall, square}, CDxfTrace{{wall, square}},
+         CDxfFace{wall, square, 2}, CDxfDimension{{wall}, {100, 30, 0}, {50, 30, 0}, {}, {}, {100, 0, 0}},
          CDxfInsert{{wall, u"ドア"_s}, {1000, 0, 0}},
          CDxfInsert{{wall, u"ドア"_s}, {0, 900, 0}, {2, 2, 1}, 90, 3, 2, 50, 30}},
         {{wall, u"ドア"_s, {10, 0, 0}, 0, {CDxfLine{wall, {}, {0, 800, 0}}, CDxfArc{wall, {}, 800, 0, 90}}}});
