@@ -72,7 +72,7 @@ bool HUTIL_SetExtendSectionInfo(int index, const ExtendSectionInfo &record, cons
 {
     if (index < -1 || index >= std::ssize(ranges))
         return false;
-    (index < 0 ? ranges.emplace_back() : ranges[index]) = {record, contentOf(path)};
+    (index < 0 ? ranges.emplace_back() : ranges[index]) = Range{record, contentOf(path)};
     return true;
 }
 
