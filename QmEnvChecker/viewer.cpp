@@ -105,12 +105,6 @@ void CQmEnvViewerDlg::LayoutPanes()
     move(area.center().x() - width() / 2, std::min(lowest, (lowest + m_test.CheckerBottom) / 2));
 }
 
-void CQmEnvViewerDlg::showEvent(QShowEvent *event)
-{
-    if (!event->spontaneous())
-        QTimer::singleShot(0, this, &CQmEnvViewerDlg::OnReportResult);
-}
-
 void CQmEnvViewerDlg::OnReportResult()
 {
     WriteResultFile(TestShown);
@@ -152,6 +146,7 @@ int runViewer(const QString &orderFile)
         return result;
     viewer.show();
     splash.reset();
+    QTimer::singleShot(0, &viewer, &CQmEnvViewerDlg::OnReportResult); // once, while Qt may show a window twice
     viewer.exec();
     return TestShown;
 }

@@ -13,18 +13,16 @@ public:
     CQmEnvViewerDlg();
     ~CQmEnvViewerDlg() override;
 
-    /// Prepares the ordered test. A failure is in the result file then; success gets there when the window is shown.
+    /// Prepares the ordered test. A failure is in the result file then; success gets there by `OnReportResult`.
     TestResult start(const QString &orderFile);
     /// Takes a `TestMessage`.
     int answer(quint32 kind, const QByteArray &content);
-
-protected:
-    void showEvent(QShowEvent *event) override;
+    /// Tells the checker that the test is on the screen.
+    void OnReportResult();
 
 private:
     TestResult prepare();
     void LayoutPanes();
-    void OnReportResult();
     void WriteResultFile(TestResult result);
 
     TestPatternIni m_test;
