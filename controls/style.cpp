@@ -1,7 +1,9 @@
 #include "controls/style.h"
 
 #include "controls/dialogkeys.h"
+#include "controls/onscreen.h"
 #include "controls/pictures.h"
+#include "controls/textsize.h"
 
 #include <QAbstractSpinBox>
 #include <QApplication>
@@ -22,9 +24,11 @@
 #include <QProxyStyle>
 #include <QSlider>
 #include <QStyleFactory>
+#include <QStyleHints>
 #include <QStyleOption>
 #include <QTabBar>
 #include <QTimer>
+#include <QToolTip>
 #include <QTranslator>
 #include <QTreeView>
 #include <QWindow>
@@ -62,6 +66,9 @@ QPalette lightPalette()
         {QPalette::Shadow, 0x59636e, 0x8a949e},
         {QPalette::ToolTipBase, 0xffffff, 0xffffff},
         {QPalette::ToolTipText, 0x333c47, 0x333c47},
+#if QT_VERSION >= QT_VERSION_CHECK(6, 6, 0)
+        {QPalette::Accent, 0x2f74b5, 0xb3c3d2},
+#endif
     };
     QPalette palette;
     for (const auto &colour : colours) {
@@ -131,6 +138,31 @@ void makeRoomForTitle(QMessageBox &box)
         grid->addItem(new QSpacerItem(width, 0), grid->rowCount(), 0, 1, grid->columnCount());
 }
 
+/// Also for menus and hints, for which a desktop may have its own.
+void applyFontAndColours()
+{
+    QFont font(u"Noto Sans CJK JP"_s);
+    font.setPixelSize(13);
+    QApplication::setFont(font);
+    QApplication::setPalette(lightPalette());
+    QToolTip::setFont(font);
+    QToolTip::setPalette(lightPalette());
+}
+
+/// When the desktop changes its theme, Qt takes over fonts and colours of it.
+class ThemeWatch : public QObject
+{
+public:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::ThemeChange) {
+            applyFontAndColours();
+            followTextScale();
+        }
+        return false;
+    }
+};
+
 class Look : public QProxyStyle
 {
 public:
@@ -147,7 +179,10 @@ public:
             widget->installEventFilter(&m_wheelStop);
         if (qobject_cast<QAbstractItemView *>(widget) && widget->window()->windowType() == Qt::Popup)
             widget->installEventFilter(&m_listEscape);
+        if (widget->isWindow())
+            widget->installEventFilter(&m_themeWatch);
         m_dialogKeys.follow(widget);
+        m_onScreen.follow(widget);
         if (widget->focusPolicy() == Qt::WheelFocus) // else the next keys go to what the wheel came across
             widget->setFocusPolicy(Qt::StrongFocus);
         // Qt's file dialog cuts types and dates off. It has no columns yet, and restores its former widths first.
@@ -482,7 +517,9 @@ public:
 private:
     WheelStop m_wheelStop;
     ListEscape m_listEscape;
+    ThemeWatch m_themeWatch;
     DialogKeys m_dialogKeys;
+    KeepOnScreen m_onScreen;
 };
 
 /// Qt's own texts, and one that its Japanese ones lack.
@@ -534,10 +571,13 @@ void applyStyle(QApplication &application)
 
     QIcon::setThemeName(u"breeze"_s);
     application.setStyle(new Look);
-    application.setPalette(lightPalette());
-    QFont font(u"Noto Sans CJK JP"_s);
-    font.setPixelSize(13);
-    application.setFont(font);
+    applyFontAndColours();
+    // Those of the desktop have its look, and on some a click beside them leaves the program waiting for ever.
+    QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
+#if QT_VERSION >= QT_VERSION_CHECK(6, 8, 0)
+    QGuiApplication::styleHints()->setColorScheme(Qt::ColorScheme::Light); // also for the frames of windows
+#endif
+    followTextScale();
 }
 
 QFont fixedPitchFont()

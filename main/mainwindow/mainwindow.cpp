@@ -1,5 +1,6 @@
 #include "main/mainwindow/mainwindow.h"
 
+#include "controls/onscreen.h"
 #include "controls/tabstrip.h"
 #include "main/core/commandform.h"
 #include "main/core/naviinfo.h"
@@ -39,8 +40,10 @@ MainWindow *MainWindow::instance() { return theWindow; }
 MainWindow::MainWindow()
 {
     theWindow = this;
-    // A full-HD screen at 200 % is lower than that.
-    setMinimumSize(QSize(800, 576).boundedTo(screen()->availableSize() - QSize(0, 30)));
+    // A full-HD screen at 200 % is lower than that, and one with large text.
+    const auto setLeastSize = [this] { setMinimumSize(QSize(800, 576).boundedTo(roomForWindow(*screen()))); };
+    setLeastSize();
+    connect(screen(), &QScreen::availableGeometryChanged, this, setLeastSize);
     setContextMenuPolicy(Qt::PreventContextMenu);
     m_actions = std::make_unique<Actions>(*menuBar(), *this);
     addFrames();

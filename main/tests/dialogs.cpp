@@ -1,5 +1,7 @@
-// All windows that the commands open, and those behind their buttons, as they meet who works by keys or on a laptop.
+// All windows that the commands open, and those behind their buttons, as they meet who works by keys, on a laptop or
+// with large text.
 
+#include "controls/textsize.h"
 #include "main/commands/document.h"
 #include "main/core/changes.h"
 #include "main/core/placement.h"
@@ -10,15 +12,22 @@
 namespace
 {
 
-class Dialogs : public Designer
+/// Its parameter is the size of text. With the larger one the screen is as small as one of 1920 × 1080 at 200 %.
+class Dialogs : public Designer, public testing::WithParamInterface<double>
 {
 protected:
     void SetUp() override
     {
         applyStyle(*qApp);
+        scaleWindows(GetParam());
         Designer::SetUp();
         m_looking.callOnTimeout([this] { look(); });
         m_looking.start(5);
+    }
+    void TearDown() override
+    {
+        Designer::TearDown();
+        scaleWindows(1);
     }
 
     /// An empty design with one part, whose shape is of this kind.
@@ -93,7 +102,9 @@ private:
 
 } // namespace
 
-TEST_F(Dialogs, EveryWindowIsWorkedByKeysAndFitsALaptop)
+INSTANTIATE_TEST_SUITE_P(TextSizes, Dialogs, testing::Values(1, 2.2));
+
+TEST_P(Dialogs, EveryWindowIsWorkedByKeysAndFitsTheScreen)
 {
     QStringList commands;
     for (const ActionRow &row : actionRows())

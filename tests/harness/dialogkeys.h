@@ -91,12 +91,26 @@ inline void checkAccessKeys(QWidget &window, QStringList &amiss)
     }
 }
 
+/// The window is no larger than its screen, and the buttons that close it are in sight.
+inline void checkPlace(const QWidget &window, QStringList &amiss)
+{
+    if (const QSize room = window.screen()->availableSize(); window.frameSize().boundedTo(room) != window.frameSize())
+        amiss += QStringLiteral("its %1 × %2 pixels are more than the screen has")
+                     .arg(window.frameSize().width())
+                     .arg(window.frameSize().height());
+    for (const QDialogButtonBox *box : window.findChildren<QDialogButtonBox *>())
+        for (const QAbstractButton *button : box->buttons())
+            if (button->isVisible() && button->visibleRegion().boundingRect() != button->rect())
+                amiss += nameOf(button) + QStringLiteral(" is out of sight");
+}
+
 } // namespace dialogkeys
 
 /// All that is amiss with a window that is open, on each of its pages.
 inline QStringList amissInDialog(QWidget &window)
 {
     QStringList amiss;
+    dialogkeys::checkPlace(window, amiss);
     // A screen of 1920 × 1080 at 150 %, without the desktop's panels and the window's title.
     const int height = std::max(window.minimumHeight(), window.minimumSizeHint().height());
     if (height > 620)

@@ -17,5 +17,6 @@ int main(int argc, char **argv)
     qputenv("XDG_CURRENT_DESKTOP", "GNOME");
     testing::InitGoogleTest(&argc, argv);
     QApplication application(argc, argv);
+    QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs); // as in the programs, also where none sets their style
     return RUN_ALL_TESTS();
 }
