@@ -148,7 +148,7 @@ bool QX_SelectFolder(QWidget *owner, QString &path, const QString &title, const 
     // With a folder that is gone, the dialog would open on a name that it refuses.
     QFileDialog dialog(owner, caption, QFileInfo(initial).isDir() ? initial : QDir::homePath());
     dialog.setFileMode(QFileDialog::Directory);
-    dialog.setOptions(QFileDialog::ShowDirsOnly | QFileDialog::DontUseNativeDialog); // which has no room for the title
+    dialog.setOption(QFileDialog::ShowDirsOnly);
     if (auto *grid = qobject_cast<QGridLayout *>(dialog.layout()); grid && !title.isEmpty())
         grid->addWidget(new QLabel(title), grid->rowCount(), 0, 1, -1);
     if (dialog.exec() != QDialog::Accepted || dialog.selectedFiles().isEmpty())

@@ -5,6 +5,7 @@
 #include <QEvent>
 #include <QGuiApplication>
 #include <QLayout>
+#include <QMessageBox>
 #include <QPointer>
 #include <QScreen>
 #include <QScrollArea>
@@ -86,7 +87,7 @@ QSize roomForWindow(const QScreen &screen)
 
 void KeepOnScreen::follow(QWidget *widget)
 {
-    if (qobject_cast<QDialog *>(widget))
+    if (qobject_cast<QDialog *>(widget) && !qobject_cast<QMessageBox *>(widget)) // which wraps its text by itself
         widget->installEventFilter(this);
 }
 
