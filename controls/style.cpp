@@ -431,6 +431,8 @@ public:
     QRect subControlRect(ComplexControl control, const QStyleOptionComplex *option, SubControl part,
                          const QWidget *widget) const override
     {
+        if (control == CC_GroupBox && part == SC_GroupBoxFrame) // in newer versions of Qt without the title
+            return option->rect;
         const auto *bar = qstyleoption_cast<const QStyleOptionSlider *>(option);
         if (control != CC_ScrollBar || !bar)
             return QProxyStyle::subControlRect(control, option, part, widget);
@@ -575,7 +577,7 @@ void applyStyle(QApplication &application)
     // Those of the desktop have its look, and on some a click beside them leaves the program waiting for ever.
     QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
 #if QT_VERSION >= QT_VERSION_CHECK(6, 8, 0)
-    QGuiApplication::styleHints()->setColorScheme(Qt::ColorScheme::Light); // also for the frames of windows
+    QGuiApplication::styleHints()->setColorScheme(Qt::ColorScheme::Light);
 #endif
     followTextScale();
 }
