@@ -61,7 +61,9 @@ void ToolWindow::placeOffSelection()
     Qmi_GetPosInWindow(PaneTop, box.min, from.rx(), from.ry());
     Qmi_GetPosInWindow(PaneTop, box.max, to.rx(), to.ry());
     const QRect object = (QRectF(from, to).normalized().adjusted(-40, -40, 40, 40) & plan->rect()).toRect();
-    move(leastCovering({pos(), size()}, object.translated(plan->mapToGlobal(QPoint())), parentWidget()->geometry()));
+    const QWidget &besideManual = *MainWindow::instance()->centralWidget();
+    const QRect room(besideManual.mapToGlobal(QPoint()), besideManual.size());
+    move(leastCovering({pos(), size()}, object.translated(plan->mapToGlobal(QPoint())), room));
 }
 
 bool ToolWindow::mayAccept() { return checkNumbers(this); }
