@@ -196,8 +196,8 @@ void setTables(const QTextFrame &frame, double letter, const QPalette &colours)
 void addCaptions(QTextDocument &text, double letter, const QPalette &colours)
 {
     for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
-        const QTextImageFormat picture = block.begin().atEnd() ? QTextImageFormat()
-                                                               : block.begin().fragment().charFormat().toImageFormat();
+        const QTextImageFormat picture =
+            block.begin().atEnd() ? QTextImageFormat() : block.begin().fragment().charFormat().toImageFormat();
         if (!picture.isValid() || block.length() != 2)
             continue;
         const QString caption = picture.stringProperty(QTextFormat::ImageAltText);
@@ -232,7 +232,7 @@ void setManual(QTextDocument &text, const QPalette &colours)
         if (QTextCursor(block).currentTable()) {
             setSpacing(block, letter, {0, 0, 0.15});
         } else {
-            setSpacing(block, letter, {0, block.textList() ? 0.5 : 0.9, 0.4});
+            setSpacing(block, letter, {0, block.textList() && block.next().textList() ? 0.5 : 0.9, 0.4});
             QTextBlockFormat even;
             even.setAlignment(Qt::AlignJustify);
             QTextCursor(block).mergeBlockFormat(even);

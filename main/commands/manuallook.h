@@ -6,7 +6,7 @@
 // - ［ファイル］ is what stands on a menu or button,
 // - ![caption](pictures/floor.png) alone in its paragraph is a picture of the program, with twice as many pixels as
 //   it takes in the text,
-// - ![](button:edit/select) is a button's picture within a line, by the name that `Pictures` knows.
+// - ![name](button:edit/select) is a button's picture within a line, by the name that `Pictures` knows.
 
 #include <QTextDocument>
 

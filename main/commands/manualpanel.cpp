@@ -30,6 +30,17 @@ constexpr const char *key = "Environment";
 /// Each manual has its own place.
 QString placeName(const QString &path) { return QFileInfo(path).baseName() + u"Line"_s; }
 
+/// Has the width that the reader left, for a window that isn't laid out yet.
+class Page : public QWidget
+{
+public:
+    explicit Page(int width) : m_width(width) {}
+    QSize sizeHint() const override { return {m_width, 0}; }
+
+private:
+    const int m_width;
+};
+
 /// Esc closes the manual that is read, once no tool of the panes has a use for the key.
 class ManualKeys : public PaneTool
 {
@@ -108,7 +119,7 @@ QWidget *ManualPanel::makePage()
     head->addWidget(search, 2);
     head->addWidget(close);
 
-    auto *page = new QWidget;
+    auto *page = new Page(storedNumber(key, "HelpWidth").value_or(0));
     auto *grid = new QGridLayout(page);
     grid->setContentsMargins({});
     grid->setSpacing(0);
@@ -136,7 +147,8 @@ void ManualPanel::open(const QString &path)
         const int letter = qRound(letterWidth(font()));
         const int comfortable = std::clamp(m_window.width() / 4, 20 * letter, 34 * letter);
         const int width = std::min(storedNumber(key, "HelpWidth").value_or(comfortable), m_window.width() / 2);
-        m_window.resizeDocks({this}, {width}, Qt::Horizontal);
+        if (m_window.isVisible())
+            m_window.resizeDocks({this}, {width}, Qt::Horizontal);
     }
     m_text->open(path, storedNumber(key, placeName(path)).value_or(0));
 }

@@ -6,7 +6,6 @@
 #include <QAbstractTextDocumentLayout>
 #include <QEvent>
 #include <QRegularExpression>
-#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QTextBlock>
 #include <QTextFrame>
@@ -21,20 +20,21 @@ ManualText::ManualText()
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn); // lines don't break anew when it comes
     connect(this, &QTextBrowser::anchorClicked, this, &ManualText::follow);
-    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, [this](int top) {
-        if (m_isSetting)
-            return;
-        QTextBlock block = document()->begin();
-        while (block.next().isValid() && topOf(block.next()) <= top)
-            block = block.next();
-        m_topBlock = block.blockNumber();
-        emit scrolled();
-    });
+    connect(verticalScrollBar(), &QScrollBar::actionTriggered, this, // by the reader, and not by a new layout
+            [this] { noteTop(verticalScrollBar()->sliderPosition()); });
+}
+
+void ManualText::noteTop(int top)
+{
+    QTextBlock block = document()->begin();
+    while (block.next().isValid() && topOf(block.next()) <= top)
+        block = block.next();
+    m_topBlock = block.blockNumber();
+    emit scrolled();
 }
 
 void ManualText::open(const QString &path, int topBlock)
 {
-    const QScopedValueRollback setting(m_isSetting, true);
     auto *text = new QTextDocument(this);
     text->setBaseUrl(QUrl::fromLocalFile(path));
     text->setDefaultFont(font());
@@ -46,8 +46,8 @@ void ManualText::open(const QString &path, int topBlock)
             m_sections.append({block.text(), block.blockNumber()});
     setDocument(text); // deletes the former one
     setColumn();
-    scrollTo(topBlock);
     emit opened();
+    scrollTo(topBlock);
 }
 
 /// With some air above it, in whole numbers like the scroll bar's.
@@ -59,14 +59,10 @@ double ManualText::topOf(const QTextBlock &block) const
 
 void ManualText::scrollTo(int block)
 {
-    {
-        const QScopedValueRollback setting(m_isSetting, true);
-        document()->size(); // lays it out to its end, or the scroll bar would stop before
-        verticalScrollBar()->setValue(int(topOf(document()->findBlockByNumber(block))));
-        m_topBlock = block;
-    }
-    if (!m_isSetting)
-        emit scrolled();
+    document()->size(); // lays it out to its end, or the scroll bar would stop before
+    verticalScrollBar()->setValue(int(topOf(document()->findBlockByNumber(block))));
+    m_topBlock = block;
+    emit scrolled();
 }
 
 void ManualText::follow(const QUrl &link)
@@ -90,10 +86,13 @@ void ManualText::search(const QString &words)
                                     : same;
     }
     const QRegularExpression wanted(pattern, QRegularExpression::CaseInsensitiveOption);
-    if (words.isEmpty() || find(wanted))
+    if (words.isEmpty())
         return;
-    moveCursor(QTextCursor::Start);
-    find(wanted);
+    if (!find(wanted)) {
+        moveCursor(QTextCursor::Start);
+        find(wanted);
+    }
+    noteTop(verticalScrollBar()->value());
 }
 
 /// Lines of more than forty letters are tiring to read.
@@ -109,7 +108,6 @@ void ManualText::setColumn()
 
 void ManualText::resizeEvent(QResizeEvent *event)
 {
-    const QScopedValueRollback setting(m_isSetting, true);
     QTextBrowser::resizeEvent(event);
     setColumn();
     scrollTo(m_topBlock);

@@ -36,9 +36,9 @@ protected:
 private:
     void follow(const QUrl &link);
     void setColumn();
+    void noteTop(int top);
     double topOf(const QTextBlock &block) const;
 
     QList<Section> m_sections;
     int m_topBlock = 0;
-    bool m_isSetting = false; // the page moves by itself, not by its reader
 };

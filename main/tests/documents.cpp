@@ -759,33 +759,3 @@ TEST_F(Documents, TheThumbnailSetUpIsOneStep)
     EXPECT_EQ(Qmi_GetBackColor(PanePerspective), before);
     EXPECT_GE(Qmi_GetLight(extra, light), 0);
 }
-
-TEST_F(Documents, AManualStandsBesideTheWorkAndOpensAgainWhereItWasLeft)
-{
-    const auto open = [this] {
-        choose("HelpHLPMenu(1)");
-        const auto manuals = QApplication::topLevelWidgets();
-        return *std::ranges::find_if(
-            manuals, [](QWidget *shown) { return shown->isVisible() && shown->objectName() == u"firststeps"; });
-    };
-    const auto firstLine = [](QWidget *manual) {
-        return manual->findChild<QTextBrowser *>()
-            ->cursorForPosition({0, 25})
-            .blockNumber(); // below a heading's margin
-    };
-    QWidget *manual = open();
-    EXPECT_EQ(manual->parentWidget(), nullptr);
-    manual->resize(500, 400);
-    QTest::qWait(50);
-    QScrollBar *place = manual->findChild<QTextBrowser *>()->verticalScrollBar();
-    place->setValue(place->maximum() / 2);
-    const int line = firstLine(manual);
-    EXPECT_GT(line, 5);
-    for (int time = 0; time < 3; ++time) { // it begins with the whole paragraph, and doesn't creep up
-        manual->close();
-        start();
-        manual = open();
-        EXPECT_EQ(manual->size(), QSize(500, 400));
-        EXPECT_TRUE(QTest::qWaitFor([&] { return std::abs(firstLine(manual) - line) <= 1; })) << firstLine(manual);
-    }
-}

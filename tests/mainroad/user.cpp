@@ -29,7 +29,7 @@ QJsonArray ask(const QString &lookout)
 }
 } // namespace
 
-User::User()
+User::User(int scale) : m_scale(scale)
 {
     for (const char *folder : {"lookouts", "bin", "mailed"})
         QDir().mkpath(path(folder));
@@ -43,6 +43,7 @@ User::User()
     for (const QString &name : {u"HOME"_s, u"TMPDIR"_s, u"XDG_RUNTIME_DIR"_s})
         environment.insert(name, m_home.path());
     environment.insert(u"LANG"_s, u"C.UTF-8"_s);
+    environment.insert(u"QT_SCALE_FACTOR"_s, QString::number(m_scale));
     environment.insert(u"PATH"_s, path("bin") + u":/usr/bin:/bin"_s);
     environment.insert(u"QT_PLUGIN_PATH"_s, QCoreApplication::applicationDirPath() + u"/../testplugins"_s);
     environment.insert(u"QT_QPA_GENERIC_PLUGINS"_s, u"lookout:"_s + path("lookouts"));
@@ -107,7 +108,8 @@ QPoint User::sees(const Spot &spot)
         before = std::exchange(area, find(spot.name));
         return area && area == before; // a window that has just appeared may yet be moved
     });
-    return area->topLeft() + QPoint(qRound(area->width() * spot.within.x()), qRound(area->height() * spot.within.y()));
+    const QPointF within(area->width() * spot.within.x(), area->height() * spot.within.y());
+    return ((area->topLeft() + within) * m_scale).toPoint();
 }
 
 void User::act(const QStringList &arguments)
@@ -120,10 +122,10 @@ void User::act(const QStringList &arguments)
 
 void User::moveTo(QPoint place) { act({u"mousemove"_s, QString::number(place.x()), QString::number(place.y())}); }
 
-void User::clicks(const Spot &spot)
+void User::clicks(const Spot &spot, Button button)
 {
     moveTo(sees(spot));
-    act({u"click"_s, u"1"_s});
+    act({u"click"_s, QString::number(button)});
 }
 
 void User::chooses(std::initializer_list<Spot> spots)
@@ -132,14 +134,14 @@ void User::chooses(std::initializer_list<Spot> spots)
         clicks(spot);
 }
 
-void User::drags(const Spot &from, const Spot &to)
+void User::drags(const Spot &from, const Spot &to, Button button)
 {
     const QPoint start = sees(from), end = sees(to);
     moveTo(start);
-    act({u"mousedown"_s, u"1"_s});
+    act({u"mousedown"_s, QString::number(button)});
     for (const double share : {0.1, 0.5, 0.95, 1.0})
         moveTo(start + (end - start) * share);
-    act({u"mouseup"_s, u"1"_s});
+    act({u"mouseup"_s, QString::number(button)});
 }
 
 void User::presses(const char *key) { act({u"key"_s, QString::fromUtf8(key)}); }

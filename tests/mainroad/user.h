@@ -19,7 +19,9 @@ struct Spot {
 class User
 {
 public:
-    User();  ///< with an empty home folder, a window manager, and a mail program that fills "mailed"
+    /// With an empty home folder, a window manager, and a mail program that fills "mailed". The program's windows have
+    /// `scale` times as many pixels as usual.
+    explicit User(int scale = 1);
     ~User(); ///< a failed test leaves a picture of the screen in the build folder
 
     QString path(const char *inHome) const;
@@ -27,13 +29,14 @@ public:
     /// Waits for the program's end and gives its exit code; -1 for a crash.
     int seesProgramEnd();
 
-    QPoint sees(const Spot &spot);
+    QPoint sees(const Spot &spot); ///< in pixels of the screen
     void waitsUntil(const char *what, const std::function<bool()> &condition);
 
-    void clicks(const Spot &spot);
+    enum Button { Left = 1, Right = 3, WheelDown = 5 };
+    void clicks(const Spot &spot, Button button = Left);
     /// One after the other: a menu and its entries, a tab and a button on its page.
     void chooses(std::initializer_list<Spot> spots);
-    void drags(const Spot &from, const Spot &to);
+    void drags(const Spot &from, const Spot &to, Button button = Left);
     void presses(const char *key);
     void holds(const char *key, int milliseconds);
     void types(const char *text); ///< \t is the Tab key, \r Enter
@@ -44,6 +47,7 @@ private:
     void act(const QStringList &arguments);
     void moveTo(QPoint place);
 
+    const int m_scale;
     QTemporaryDir m_home;
     QProcess m_windowManager, m_program;
     QStringList m_lastSeen;
