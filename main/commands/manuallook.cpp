@@ -32,7 +32,7 @@ public:
     {
         const QUrl source(format.toImageFormat().name());
         if (source.scheme() == "button"_L1)
-            return QSizeF(1.4, 1.4) * m_letter;
+            return QSizeF(1.5, 1) * m_letter; // lower than it is drawn, so that its line doesn't grow
         const QSizeF size = picture(*text, source).size() / 2;
         const QTextFrameFormat page = text->rootFrame()->frameFormat();
         const double room = text->pageSize().width() - page.leftMargin() - page.rightMargin();
@@ -46,7 +46,8 @@ public:
         painter->save();
         painter->setRenderHint(QPainter::SmoothPixmapTransform);
         if (source.scheme() == "button"_L1)
-            Pictures::icon(source.path()).paint(painter, place.translated(0, 0.2 * m_letter).toAlignedRect());
+            Pictures::icon(source.path())
+                .paint(painter, place.adjusted(0, -0.2 * m_letter, 0, 0.3 * m_letter).toRect());
         else
             painter->drawPixmap(place, picture(*text, source), {});
         painter->restore();

@@ -65,6 +65,7 @@ ManualPanel::ManualPanel(MainWindow &window)
     : QDockWidget(&window), m_window(window), m_text(new ManualText), m_contents(new QComboBox)
 {
     setObjectName(u"manual"_s);
+    setAccessibleName(u"マニュアル"_s);
     setFeatures(DockWidgetClosable);
     setAllowedAreas(Qt::LeftDockWidgetArea);
     setTitleBarWidget(new QWidget); // its own line holds more than a title
@@ -104,6 +105,7 @@ QWidget *ManualPanel::makePage()
             [this](int section) { m_text->scrollTo(m_contents->itemData(section).toInt()); });
 
     auto *search = new QLineEdit;
+    search->setAccessibleName(u"検索"_s);
     search->setPlaceholderText(u"検索"_s);
     search->setClearButtonEnabled(true);
     connect(search, &QLineEdit::returnPressed, this, [this, search] { m_text->search(search->text()); });
