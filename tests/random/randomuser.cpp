@@ -210,11 +210,12 @@ void RandomUser::step()
     m_hands.rest(500);
 }
 
-/// Every third time he only looks around, which leaves the design as it is, unless his way is being recorded.
+/// Every third time he only looks around, which leaves the design as it is, unless his way is being recorded, or walls
+/// are marked for standing in the way.
 void RandomUser::work()
 {
     if (m_whims.below(3) > 0 || !otherWindows().isEmpty() || g_UndoInfo.IsRecording() || g_WalkRecording ||
-        sunPlays(m_window))
+        WallDispMode != WallsShown || sunPlays(m_window))
         return note(m_whims.anything());
     m_hands.rest(20); // what a closing dialog was for happens after it
     m_hands.whenListening(m_window, [this] { m_beforeLooking = Qmi_Snapshot(); });

@@ -309,10 +309,10 @@ QString Whims::carry()
 QString Whims::look()
 {
     static constexpr const char *Commands[] = {
-        "AllViewMenu(0)",         "AllViewMenu(1)",         "AllViewMenu(2)",         "FixedViewMenu(2)",
-        "FixedViewMenu(3)",       "FixedViewMenu(7)",       "SplitAMenu(0)",          "SplitAMenu(1)",
-        "SplitAMenu(2)",          "SplitAMenu(3)",          "PartsDispModeSelect(0)", "PartsDispModeSelect(1)",
-        "PartsDispModeSelect(2)", "WallDispModeSubMenu(0)", "WallDispModeSubMenu(1)", "ShadingModeMenu",
+        "AllViewMenu(0)",         "AllViewMenu(1)",   "AllViewMenu(2)",         "FixedViewMenu(2)",
+        "FixedViewMenu(3)",       "FixedViewMenu(7)", "SplitAMenu(0)",          "SplitAMenu(1)",
+        "SplitAMenu(2)",          "SplitAMenu(3)",    "PartsDispModeSelect(0)", "PartsDispModeSelect(1)",
+        "PartsDispModeSelect(2)", "ShadingModeMenu",
     };
     QString what;
     const Spot spot = somewhereInPanes();
