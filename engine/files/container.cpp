@@ -11,7 +11,7 @@ namespace engine
 
 namespace
 {
-constexpr quint32 Compressed = 1, MustBeKnown = 2;
+constexpr quint32 Compressed = 1, MustBeKnown = 2, Beside = 4;
 constexpr int HeaderSize = 32;
 /// A section that shrinks further is stored as it is. So a small file can't make a reader fill the memory.
 constexpr quint64 GreatestRatio = 64;
@@ -63,39 +63,57 @@ QByteArray readExactly(QIODevice &file, qint64 start, qint64 length)
 }
 } // namespace
 
-QByteArray packContainer(const ContainerKind &kind, std::vector<FileSection> sections, const QByteArray &before)
+std::vector<PackedSection> packSections(std::vector<FileSection> sections)
 {
-    std::vector<SectionEntry> table(sections.size());
+    std::vector<PackedSection> packed(sections.size());
     for (size_t i = 0; i < sections.size(); ++i) {
         if (sections[i].data.size() > std::numeric_limits<quint32>::max())
             throw FileFault{FileFailed};
-        table[i].length = sections[i].data.size();
+        packed[i].entry.length = sections[i].data.size();
     }
     tbb::parallel_for(size_t(0), sections.size(), [&](size_t i) {
+        auto &[entry, data] = packed[i];
         pack(sections[i]);
-        table[i].checksum = checksumOf(sections[i].data.constData(), sections[i].data.size());
+        data = std::exchange(sections[i].data, {});
+        std::memcpy(entry.name, sections[i].name.constData(), 4);
+        entry.flags = sections[i].compress ? Compressed : 0;
+        entry.stored = data.size();
+        entry.checksum = checksumOf(data.constData(), data.size());
     });
+    return packed;
+}
 
-    quint64 length = HeaderSize + table.size() * sizeof(SectionEntry);
-    for (size_t i = 0; i < sections.size(); ++i) {
-        std::memcpy(table[i].name, sections[i].name.constData(), 4);
-        table[i].flags = sections[i].compress ? Compressed : 0;
-        table[i].offset = length;
-        table[i].stored = sections[i].data.size();
-        length += table[i].stored;
+QByteArray packContainer(const ContainerKind &kind, std::vector<PackedSection> sections, const QByteArray &before)
+{
+    const quint64 tableSize = sections.size() * sizeof(SectionEntry);
+    quint64 length = HeaderSize + tableSize;
+    QByteArray table;
+    table.reserve(tableSize);
+    for (auto &[entry, data] : sections) {
+        if (!(entry.flags & Beside)) {
+            entry.offset = length;
+            length += entry.stored;
+        }
+        table.append(reinterpret_cast<const char *>(&entry), sizeof entry);
     }
-    const auto *tableBytes = reinterpret_cast<const char *>(table.data());
-    const qsizetype tableSize = table.size() * sizeof(SectionEntry);
-    Header header{{}, kind.version, quint32(table.size()), length, checksumOf(tableBytes, tableSize), 0};
+    Header header{{}, kind.version, quint32(sections.size()), length, checksumOf(table.constData(), table.size()), 0};
     std::memcpy(header.magic, kind.magic, 8);
 
     constexpr int RoomBehind = 1 << 16; // for a small picture, without another copy of a large file
     QByteArray result;
     result.reserve(before.size() + length + RoomBehind);
-    result.append(before).append(reinterpret_cast<const char *>(&header), sizeof header).append(tableBytes, tableSize);
-    for (FileSection &section : sections)
-        result += std::exchange(section.data, {});
+    result.append(before).append(reinterpret_cast<const char *>(&header), sizeof header).append(table);
+    for (auto &[entry, data] : sections)
+        result += std::exchange(data, {});
     return result;
+}
+
+QString besideFile(const QString &path) { return path + QStringLiteral(".blocks"); }
+
+void layBeside(SectionEntry &section, quint64 offset)
+{
+    section.flags |= Beside;
+    section.offset = offset;
 }
 
 ContainerTable::ContainerTable(QIODevice &file, qint64 start, const ContainerKind &kind, const QList<QByteArray> &known)
@@ -121,11 +139,16 @@ ContainerTable::ContainerTable(QIODevice &file, qint64 start, const ContainerKin
     std::copy(table.begin(), table.end(), reinterpret_cast<char *>(m_sections.data()));
 
     // Sections follow one another, so what they unpack to has a bound that goes with the file's length.
-    quint64 end = HeaderSize + tableSize;
+    quint64 end = HeaderSize + tableSize, beside = 0;
     for (const SectionEntry &section : m_sections) {
-        if (section.offset < end || section.offset > header.length || section.stored > header.length - section.offset)
-            throw FileFault();
-        end = section.offset + section.stored;
+        if (section.flags & Beside) {
+            beside += std::min(section.stored, std::numeric_limits<quint64>::max() - beside);
+        } else {
+            if (section.offset < end || section.offset > header.length ||
+                section.stored > header.length - section.offset)
+                throw FileFault();
+            end = section.offset + section.stored;
+        }
         const bool isKnown = known.contains(QByteArray::fromRawData(section.name, 4));
         if (!isKnown && section.flags & MustBeKnown)
             throw FileFault{FileTooNew};
@@ -133,11 +156,18 @@ ContainerTable::ContainerTable(QIODevice &file, qint64 start, const ContainerKin
                                        : section.length != section.stored)
             throw FileFault();
     }
+    if (beside == 0)
+        return;
+    const auto *named = qobject_cast<QFile *>(&file);
+    m_beside = std::make_unique<QFile>(named ? besideFile(named->fileName()) : QString());
+    if (!m_beside->open(QIODevice::ReadOnly) || beside > quint64(m_beside->size()))
+        throw FileFault();
 }
 
 QByteArray ContainerTable::stored(QIODevice &file, const SectionEntry &section) const
 {
-    return readExactly(file, m_start + section.offset, section.stored);
+    return section.flags & Beside ? readExactly(*m_beside, section.offset, section.stored)
+                                  : readExactly(file, m_start + section.offset, section.stored);
 }
 
 QByteArray unpackSection(const SectionEntry &section, const QByteArray &stored)

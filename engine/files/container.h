@@ -4,7 +4,7 @@
 
 #include "engine/files/records.h"
 
-#include <QIODevice>
+#include <QFile>
 
 namespace engine
 {
@@ -13,6 +13,7 @@ struct FileSection {
     QByteArray name; // four characters
     QByteArray data;
     bool compress = true;
+    const void *source = nullptr; // the immutable value that is all it holds, if there is one
 };
 
 struct ContainerKind {
@@ -20,9 +21,6 @@ struct ContainerKind {
     quint32 version;
 };
 constexpr ContainerKind ModelContainer{"Q3DSCENE", 13}, RenderContainer{"Q3DRENDR", 2};
-
-/// Compresses the sections where that pays and puts them behind their table, and all of it behind what comes `before`.
-QByteArray packContainer(const ContainerKind &kind, std::vector<FileSection> sections, const QByteArray &before = {});
 
 struct SectionEntry {
     char name[4];
@@ -33,6 +31,24 @@ struct SectionEntry {
     bool is(const char *other) const { return std::memcmp(name, other, 4) == 0; }
 };
 static_assert(sizeof(SectionEntry) == 32);
+
+struct PackedSection {
+    SectionEntry entry;
+    QByteArray data;
+};
+/// Compresses the sections where that pays.
+std::vector<PackedSection> packSections(std::vector<FileSection> sections);
+/// Puts them behind their table, and all of it behind what comes `before`.
+QByteArray packContainer(const ContainerKind &kind, std::vector<PackedSection> sections, const QByteArray &before = {});
+inline QByteArray packContainer(const ContainerKind &kind, std::vector<FileSection> sections,
+                                const QByteArray &before = {})
+{
+    return packContainer(kind, packSections(std::move(sections)), before);
+}
+
+/// A section may also lie, from its offset on, in a second file beside the container's (growingfile.h).
+QString besideFile(const QString &path);
+void layBeside(SectionEntry &section, quint64 offset);
 
 /// The table of a container that lies in a file from some byte on. Throws a FileFault.
 class ContainerTable
@@ -49,6 +65,7 @@ private:
     qint64 m_start;
     quint32 m_version = 0;
     std::vector<SectionEntry> m_sections;
+    std::unique_ptr<QFile> m_beside; // null: none lies there
 };
 
 /// Checks and unpacks the stored bytes of a section. Safe on any thread.

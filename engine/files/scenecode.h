@@ -22,9 +22,10 @@ struct SceneFile {
     SceneData scene;    // part 0 is the file's top part; objects have their places in the file as indices
 };
 
-/// Throws a FileFault.
-std::vector<FileSection> packScene(const SceneData &scene, const SceneContents &contents, const QString &comment,
-                                   int saveOption);
+/// Sections whose source `isKnown` stay empty. Throws a FileFault.
+std::vector<FileSection> packScene(
+    const SceneData &scene, const SceneContents &contents, const QString &comment, int saveOption,
+    const std::function<bool(const void *source)> &isKnown = [](const void *) { return false; });
 
 /// Reads the container that begins at the place. Throws a FileFault.
 SceneFile unpackScene(QIODevice &file, qint64 start);

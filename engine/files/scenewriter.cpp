@@ -36,8 +36,9 @@ public:
     SceneWriter(const SceneData &scene, const SceneContents &contents) : m_scene(scene), m_contents(contents) {}
 
     QByteArray write();
-    std::vector<FileSection> meshes() const;
-    std::vector<FileSection> pictures() const;
+    using Known = std::function<bool(const void *)>;
+    std::vector<FileSection> meshes(const Known &isKnown) const;
+    std::vector<FileSection> pictures(const Known &isKnown) const;
 
 private:
     void color(const ColorData &color);
@@ -296,26 +297,32 @@ int SceneWriter::place(const Ref<Picture> &picture)
     return found->second;
 }
 
-std::vector<FileSection> SceneWriter::meshes() const
+std::vector<FileSection> SceneWriter::meshes(const Known &isKnown) const
 {
     std::vector<FileSection> sections(m_meshes.size(), {"MESH", {}});
     tbb::parallel_for(size_t(0), m_meshes.size(), [&](size_t i) {
         const Mesh &mesh = m_meshes[i];
-        sections[i].data = packMesh(mesh.mesh ? *mesh.mesh : onlyCoordinates(*mesh.coordinates));
+        sections[i].source = mesh.mesh ? static_cast<const void *>(mesh.mesh) : mesh.coordinates;
+        if (!isKnown(sections[i].source))
+            sections[i].data = packMesh(mesh.mesh ? *mesh.mesh : onlyCoordinates(*mesh.coordinates));
     });
     return sections;
 }
 
-std::vector<FileSection> SceneWriter::pictures() const
+std::vector<FileSection> SceneWriter::pictures(const Known &isKnown) const
 {
     std::vector<FileSection> sections;
     for (const Ref<Picture> &picture : m_pictures) {
+        if (isKnown(picture.get())) {
+            sections.push_back({"PICT", {}, false, picture.get()});
+            continue;
+        }
         RecordWriter out;
         out.begin("PICT");
         out(picture->name, picture->digest, picture->file);
         out.end();
         const bool isPacked = picture->file.startsWith("\xff\xd8") || picture->file.startsWith("\x89PNG");
-        sections.push_back({"PICT", out.bytes(), !isPacked});
+        sections.push_back({"PICT", out.bytes(), !isPacked, picture.get()});
     }
     return sections;
 }
@@ -328,7 +335,7 @@ const QList<QByteArray> &knownSections()
 }
 
 std::vector<FileSection> packScene(const SceneData &scene, const SceneContents &contents, const QString &comment,
-                                   int saveOption)
+                                   int saveOption, const std::function<bool(const void *)> &isKnown)
 {
     const PartData &top = *scene.parts.get(contents.parts.indices().front());
     RecordWriter head;
@@ -347,7 +354,7 @@ std::vector<FileSection> packScene(const SceneData &scene, const SceneContents &
                                       {"HBLK", packBlocks(top.headerBlocks), false},
                                       {"TBLK", packBlocks(top.blocks), false},
                                       {"SCEN", writer.write()}};
-    for (std::vector<FileSection> more : {writer.pictures(), writer.meshes()})
+    for (std::vector<FileSection> more : {writer.pictures(isKnown), writer.meshes(isKnown)})
         std::move(more.begin(), more.end(), std::back_inserter(sections));
     return sections;
 }

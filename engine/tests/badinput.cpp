@@ -75,7 +75,7 @@ TEST_F(BadInput, InventedFilesWithRightCheckSumsAreRefused)
         QByteArray bytes;
         bool taken;
     } cases[] = {
-        {"no sections at all", "render", packContainer(RenderContainer, {}), false},
+        {"no sections at all", "render", packContainer(RenderContainer, std::vector<FileSection>()), false},
         {"the last face", "MESH", triangleOnFace(65535), true},
         {"a list of faces that fills the memory", "MESH", triangleOnFace(INT_MAX), false},
         {"a deep tree", "SCEN", nestedParts(2000), true},

@@ -3,6 +3,7 @@
 #include "bench/house/house.h"
 #include "engine/core/state.h"
 #include "engine/data/drawmesh.h"
+#include "engine/growingfile.h"
 #include "engine/tests/inengine.h"
 #include "engine/undocommand.h"
 
@@ -23,6 +24,31 @@ protected:
         return bytes;
     }
 };
+
+TEST_F(Houses, AGrowingFileHoldsEachStateAndWritesOnlyWhatIsNew)
+{
+    makeHouse({1, 300, 20000});
+    const QString path = write(u"家.q3d"_s, {}), beside = path + u".blocks"_s;
+    GrowingFile file(path);
+    qint64 size = 0;
+    for (const int added : {0, 1, 0}) {
+        if (added > 0)
+            Qmi_CopyParts(1);
+        else
+            Qmi_SetPartsName(1, Qmi_GetPartsName(1) + u'x');
+        ASSERT_EQ(file.write(*Qmi_Snapshot(), {}), 0);
+        const QByteArray now = saved();
+        Engine other;
+        const EngineScope scope(other);
+        ASSERT_EQ(Qmi_LoadFile(-1, path), 0);
+        EXPECT_TRUE(saved() == now);
+        EXPECT_TRUE(size == 0 || QFileInfo(beside).size() == size) << "the copy shows the same meshes";
+        size = QFileInfo(beside).size();
+        EXPECT_LT(QFileInfo(path).size(), size / 2);
+    }
+    QFile(beside).resize(size / 2);
+    EXPECT_EQ(Qmi_LoadFile(-1, path), FileDamaged);
+}
 
 TEST_F(Houses, ASeedAlwaysGivesTheSameHouseAndItsFileGivesItBack)
 {
