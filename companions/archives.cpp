@@ -2,6 +2,7 @@
 
 #include "companions/lhapacking.h"
 #include "platform/codepage.h"
+#include "platform/filecontent.h"
 #include "platform/files.h"
 #include "platform/http.h"
 
@@ -212,20 +213,20 @@ int UnlhaExtract(const QString &archive, const QString &folder, QStringList *fil
 
 int UnlhaPack(const QString &archive, const QString &file)
 {
-    QFile source(file);
-    if (!source.open(QFile::ReadOnly) || source.size() > 0x7FFFFFFF)
+    const std::optional<QByteArray> content = wholeContentOf(file);
+    if (!content || content->size() > 0x7FFFFFFF)
         return -1;
     const QFileInfo info(file);
-    const QByteArray content = source.readAll(), packed = packLh5(content);
-    const QByteArray &kept = packed.size() < content.size() ? packed : content;
-    const QByteArray header = lhaHeader(toCp932(info.fileName()), content, kept.size(), info.lastModified());
+    const QByteArray packed = packLh5(*content);
+    const QByteArray &kept = packed.size() < content->size() ? packed : *content;
+    const QByteArray header = lhaHeader(toCp932(info.fileName()), *content, kept.size(), info.lastModified());
     return replaceFile(archive, header + kept + '\0') == WriteResult::Done ? 0 : -1;
 }
 
 int ZipAdd(const QString &path, const QString &file)
 {
-    QFile source(file);
-    if (!source.open(QFile::ReadOnly))
+    const std::optional<QByteArray> content = wholeContentOf(file);
+    if (!content)
         return -1;
     const QFileInfo info(file);
     return writeZip(path, [&](archive *zip) {
@@ -237,7 +238,7 @@ int ZipAdd(const QString &path, const QString &file)
             if (!old.isSound())
                 return false;
         }
-        return addToZip(zip, info.fileName(), source.readAll(), info.lastModified().toSecsSinceEpoch());
+        return addToZip(zip, info.fileName(), *content, info.lastModified().toSecsSinceEpoch());
     });
 }
 

@@ -1,8 +1,9 @@
 #include "platform/inifile.h"
 
 #include "platform/codepage.h"
+#include "platform/filecontent.h"
 
-#include <QFile>
+#include <QFileInfo>
 #include <QRegularExpression>
 #include <algorithm>
 #include <limits>
@@ -21,9 +22,10 @@ bool isQuoted(const QString &value)
 
 IniFile::IniFile(const QString &path)
 {
-    QFile file(path);
-    if (file.open(QFile::ReadOnly))
-        *this = fromText(fromStoredText(file.readAll()));
+    if (const std::optional<QByteArray> content = wholeContentOf(path))
+        *this = fromText(fromStoredText(*content));
+    else
+        m_unreadable = QFileInfo::exists(path);
 }
 
 IniFile IniFile::fromText(const QString &content)
@@ -55,7 +57,10 @@ QString IniFile::toText() const
     return content;
 }
 
-WriteResult IniFile::save(const QString &path) const { return replaceFile(path, toStoredText(toText())); }
+WriteResult IniFile::save(const QString &path) const
+{
+    return m_unreadable ? WriteResult::NoPermission : replaceFile(path, toStoredText(toText()));
+}
 
 QStringList IniFile::sections() const
 {

@@ -10,7 +10,7 @@ class IniFile
 {
 public:
     IniFile() = default;
-    /// A file that is missing or cannot be read is empty.
+    /// A file that is missing or cannot be read is empty. In the second case, nothing takes its place.
     explicit IniFile(const QString &path);
     static IniFile fromText(const QString &content);
     QString toText() const;
@@ -36,4 +36,5 @@ private:
     const Line *find(const QString &section, const QString &key) const;
 
     QList<Line> m_lines;
+    bool m_unreadable = false;
 };

@@ -59,7 +59,10 @@ bool copyOver(const QString &source, const QString &target)
 bool isCutShort(const QString &file, const QString &whole)
 {
     const QFileInfo info(file);
-    return info.isFile() && info.size() < QFileInfo(whole).size() && contentOf(whole).startsWith(contentOf(file));
+    if (!info.isFile() || info.size() >= QFileInfo(whole).size())
+        return false;
+    const std::optional<QByteArray> content = wholeContentOf(file);
+    return content && contentOf(whole).startsWith(*content);
 }
 
 /// What was delivered under a former name is known, and lies there, under the present one. A file that the user has

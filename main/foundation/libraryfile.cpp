@@ -41,7 +41,8 @@ LibraryFile refused(const QString &file, const QString &kind)
 
 LibraryFile added(const QString &source, const QString &folder, const QString &name)
 {
-    const QString path = addFile(folder + u'/' + plainFileName(name), contentOf(source));
+    const std::optional<QByteArray> content = wholeContentOf(source);
+    const QString path = content ? addFile(folder + u'/' + plainFileName(name), *content) : QString();
     return {path, path.isEmpty() ? u"「%1」を保存できませんでした。\n"
                                    "保存先のフォルダーとディスクの空き容量を確認してください。"_s.arg(name)
                                  : QString()};

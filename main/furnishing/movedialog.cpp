@@ -5,6 +5,7 @@
 #include "engine/materials.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/srch_main.h"
+#include "platform/filecontent.h"
 #include "platform/files.h"
 #include "platform/newfile.h"
 
@@ -95,18 +96,16 @@ private:
             tell(u"同じファイルが大量にあるため、これ以上%1できません"_s.arg(m_verb));
             return false;
         }
-        QFile source(m_source.filePath());
+        const std::optional<QByteArray> content = wholeContentOf(m_source.filePath());
         const bool bitmap = m_source.suffix() == u"bmp";
-        const QString target = source.open(QFile::ReadOnly)
-                                   ? addFile(wanted, bitmap ? asBitmapFile(source.readAll()) : source.readAll())
-                                   : QString();
+        const QString target = content ? addFile(wanted, bitmap ? asBitmapFile(*content) : *content) : QString();
         if (target.isEmpty()) {
             tell(u"「%1」を%2できませんでした。"_s.arg(m_source.fileName(), m_verb));
             return false;
         }
         if (QFileInfo(target) == m_source) // chosen by another way to its own folder
             return true;
-        if (m_move && (!m_source.isWritable() || !source.remove()))
+        if (m_move && (!m_source.isWritable() || !QFile::remove(m_source.filePath())))
             tell(u"「%1」は、\n読み取り専用ファイルのため移動元を削除できません。"_s.arg(m_source.filePath()));
         if (paletteType() != PaletteKind::Color)
             SRCH_MAIN::AddPartsToDB(target);
