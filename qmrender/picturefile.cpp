@@ -13,10 +13,15 @@ bool qmrender::canSavePicture(const QString &path)
     return QImageWriter::supportedImageFormats().contains(formatOf(path)) && tryReplacing(path) == WriteResult::Done;
 }
 
-bool qmrender::savePicture(const QImage &picture, const QString &path)
+QByteArray qmrender::packPicture(const QImage &picture, const QString &path)
 {
     const QByteArray format = formatOf(path);
     QBuffer buffer;
-    return picture.save(&buffer, format.constData(), format.startsWith("jp") ? 95 : -1) &&
-           replaceFile(path, buffer.data()) == WriteResult::Done;
+    return picture.save(&buffer, format.constData(), format.startsWith("jp") ? 95 : -1) ? buffer.data() : QByteArray();
+}
+
+bool qmrender::savePicture(const QImage &picture, const QString &path)
+{
+    const QByteArray content = packPicture(picture, path);
+    return !content.isEmpty() && replaceFile(path, content) == WriteResult::Done;
 }

@@ -1,6 +1,7 @@
 #include "qmrender/resultwindow.h"
 
 #include "controls/savefiledialog.h"
+#include "platform/newfile.h"
 #include "platform/system.h"
 #include "platform/usersettings.h"
 #include "qmrender/picturefile.h"
@@ -26,6 +27,20 @@ QString durationText(double seconds)
 QString estimateText(double seconds)
 {
     return seconds < 59.5 ? durationText(seconds) : u"%1分"_s.arg(std::lround(seconds / 60));
+}
+
+QString pictureFolder()
+{
+    const QString folder = storedText("Directories", "ImageDir");
+    return QFileInfo(folder).isDir() ? folder : QDir::homePath();
+}
+
+/// Where the user saves his pictures, for there he finds it. Empty when it can't be written.
+QString keep(const QImage &picture)
+{
+    const QString path = pictureFolder() + u"/高画質イメージ（未保存）.png"_s;
+    const QByteArray content = packPicture(picture, path);
+    return content.isEmpty() ? QString() : addFile(path, content);
 }
 } // namespace
 
@@ -107,7 +122,11 @@ void ResultWindow::work(const Order &order)
                                    [&](const QImage &picture) { post([this, picture] { showPicture(picture); }); }});
     } catch (const std::bad_alloc &) {
     }
-    post([this, result] { finish(result); });
+    const QString kept = result.isNull() || m_stop ? QString() : keep(result);
+    post([this, result, kept] {
+        m_kept = kept;
+        finish(result);
+    });
 }
 
 void ResultWindow::showProgress(double done)
@@ -144,15 +163,14 @@ void ResultWindow::finish(const QImage &picture)
 
 bool ResultWindow::save()
 {
-    QString folder = storedText("Directories", "ImageDir");
-    if (!QFileInfo(folder).isDir())
-        folder = QDir::homePath();
-    SaveFileDialog dialog(this, u"イメージの保存"_s, folder + u"/高画質イメージ.png"_s,
+    SaveFileDialog dialog(this, u"イメージの保存"_s, pictureFolder() + u"/高画質イメージ.png"_s,
                           {u"PNG (*.png)"_s, u"JPEG (*.jpg)"_s, u"ビットマップ (*.bmp)"_s});
     for (QString path; !(path = dialog.ask()).isEmpty();) {
         if (savePicture(m_canvas->picture, path)) {
             setSetting("Directories", "ImageDir", QFileInfo(path).path());
             m_unsaved = false;
+            if (path != m_kept)
+                dropKept();
             m_status->setText(u"保存しました"_s);
             return true;
         }
@@ -161,12 +179,20 @@ bool ResultWindow::save()
     return false;
 }
 
+void ResultWindow::dropKept()
+{
+    if (!m_kept.isEmpty())
+        QFile::remove(std::exchange(m_kept, {}));
+}
+
 void ResultWindow::closeEvent(QCloseEvent *event)
 {
     if (!m_unsaved)
         return;
     const auto answer = QMessageBox::question(this, u"保存確認"_s, u"作成したイメージを保存しますか？"_s,
                                               QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
+    if (answer == QMessageBox::No)
+        dropKept();
     event->setAccepted(answer == QMessageBox::No || (answer == QMessageBox::Yes && save()));
 }
 

@@ -31,6 +31,7 @@ private:
     void showPicture(const QImage &picture);
     void finish(const QImage &picture);
     bool save();
+    void dropKept();
 
     const engine::RenderScene m_scene;
     const QString m_sound;
@@ -39,7 +40,8 @@ private:
     QProgressBar *m_progress;
     QPushButton *m_stopButton, *m_saveButton;
     QElapsedTimer m_clock;
-    bool m_unsaved = false; // a finished picture that no file holds
+    bool m_unsaved = false; // a finished picture that the user has not saved
+    QString m_kept;         // its file until then: however the program ends, the work of an hour is not lost
     std::atomic<bool> m_stop = false;
     std::thread m_worker;
 };

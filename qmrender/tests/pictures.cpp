@@ -1,4 +1,6 @@
+#include "platform/files.h"
 #include "platform/folders.h"
+#include "platform/usersettings.h"
 #include "qmrender/tracer/rendering.h"
 
 #include <gmock/gmock.h>
@@ -133,4 +135,19 @@ TEST_F(Tracing, TheProgramEndsWithAMessageAndACode)
     }
     EXPECT_EQ(QImage(folder.filePath(u"a.png"_s)).size(), QSize(8, 6));
     EXPECT_FALSE(QFile::exists(folder.filePath(u"b.png"_s)));
+}
+
+TEST_F(Tracing, AFinishedPictureOutlivesEveryEndOfItsWindow)
+{
+    const QTemporaryDir folder;
+    setSetting("Directories", "ImageDir", folder.path());
+    ASSERT_EQ(replaceFile(folder.filePath(u"scene"_s), engine::packRenderFile(scene)), WriteResult::Done);
+    const QString kept = folder.filePath(u"高画質イメージ（未保存）.png"_s);
+    QProcess program;
+    program.start(findProgram(u"qmrender"_s), {folder.filePath(u"scene"_s), u"-w"_s, u"8"_s, u"-h"_s, u"6"_s});
+    while (!QFile::exists(kept) && !program.waitForFinished(20))
+        ASSERT_EQ(program.error(), QProcess::Timedout);
+    program.kill();
+    program.waitForFinished();
+    EXPECT_EQ(QImage(kept).size(), QSize(8, 6));
 }
