@@ -37,7 +37,7 @@ int run(const StartOptions &options)
     DBG_UTIL::OpenLog();
     Engine engine;
     auto window = startProgram(options);
-    guardUnsavedWork();
+    endWithSession();
     Qmi_SetMessageHandler([&window = *window](const QString &text) { window.DelayDispMessage(text); });
     QObject::connect(window.get(), &MainWindow::ended, qApp, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
     openStartDocument(*window, options);

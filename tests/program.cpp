@@ -105,6 +105,7 @@ TEST_F(Program, RequestToEndKeepsTheWorkAndLeavesNothingBehind)
 TEST_F(Program, CrashKeepsTheWork)
 {
     startWithUnsavedWork();
+    ASSERT_TRUE(QTest::qWaitFor([] { return !UnsavedCopy::all().isEmpty(); }, patience));
     endBy(SIGABRT);
     EXPECT_EQ(running.exitStatus(), QProcess::CrashExit);
     EXPECT_TRUE(workIsKept());

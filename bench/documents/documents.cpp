@@ -4,6 +4,7 @@
 #include "bench/house/house.h"
 #include "dialogs/designfiles.h"
 #include "engine/files.h"
+#include "engine/scene.h"
 #include "engine/session.h"
 #include "main/app/startup.h"
 #include "main/commands/autosave.h"
@@ -55,6 +56,39 @@ void pauseOfAnAutoSave(benchmark::State &state)
     g_SceneModified = false;
 }
 
+void changeDesign()
+{
+    static int name = 0;
+    Qmi_SetPartsName(Qmi_GetChildPartsIndex(0, 0), QString::number(++name));
+}
+
+/// The user notices only the first one; the second is what is done beside the work.
+void pauseOfACopyOfUnsavedWork(benchmark::State &state)
+{
+    OpenHandedOverFile(design());
+    for (auto _ : state) {
+        state.PauseTiming();
+        saveRecoveryCopy();
+        changeDesign();
+        QThread::sleep(5); // it rests after the last one
+        state.ResumeTiming();
+        QMetaObject::invokeMethod(MainWindow::instance()->findChild<QTimer *>(u"CopyTimer"_s), "timeout");
+    }
+    markDocumentSaved();
+}
+
+void writeACopyOfUnsavedWork(benchmark::State &state)
+{
+    OpenHandedOverFile(design());
+    changeDesign();
+    saveRecoveryCopy();
+    for (auto _ : state) {
+        changeDesign();
+        saveRecoveryCopy();
+    }
+    markDocumentSaved();
+}
+
 void listFolderOf5000Designs(benchmark::State &state)
 {
     const QTemporaryDir folder;
@@ -68,6 +102,8 @@ void listFolderOf5000Designs(benchmark::State &state)
 BENCHMARK(openAndShowInAllPanes)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
 BENCHMARK(save)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
 BENCHMARK(pauseOfAnAutoSave)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
+BENCHMARK(pauseOfACopyOfUnsavedWork)->Unit(benchmark::kMicrosecond)->UseRealTime()->Iterations(3);
+BENCHMARK(writeACopyOfUnsavedWork)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
 BENCHMARK(listFolderOf5000Designs)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);
 
 int main(int argc, char **argv)

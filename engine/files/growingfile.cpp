@@ -3,6 +3,7 @@
 #include "engine/files/modelfile.h"
 #include "engine/pictures.h"
 
+#include <QFileInfo>
 #include <cerrno>
 #include <unistd.h>
 
@@ -35,6 +36,10 @@ int GrowingFile::write(const SceneData &content, const QString &comment)
 
 void GrowingFile::writeNew(const SceneData &content, const QString &comment)
 {
+    if (QFileInfo(besideFile(m_path)).size() < qint64(m_end)) { // somebody has tidied up
+        m_beside.clear();
+        m_end = 0;
+    }
     std::vector<FileSection> sections = packScene(content, contentsOf(content, 0), comment, SaveOptions().saveOption,
                                                   [this](const void *source) { return m_beside.contains(source); });
     std::vector<const void *> sources;

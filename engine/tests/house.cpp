@@ -48,6 +48,8 @@ TEST_F(Houses, AGrowingFileHoldsEachStateAndWritesOnlyWhatIsNew)
     }
     QFile(beside).resize(size / 2);
     EXPECT_EQ(Qmi_LoadFile(-1, path), FileDamaged);
+    ASSERT_EQ(file.write(*Qmi_Snapshot(), {}), 0);
+    EXPECT_EQ(Qmi_LoadFile(-1, path), 0);
 }
 
 TEST_F(Houses, ASeedAlwaysGivesTheSameHouseAndItsFileGivesItBack)

@@ -1,8 +1,6 @@
 #include "main/app/shutdown.h"
 
-#include "engine/files.h"
 #include "engine/session.h"
-#include "main/commands/autosave.h"
 #include "main/commands/document.h"
 #include "main/core/exchangeinfo.h"
 #include "main/foundation/events.h"
@@ -18,7 +16,6 @@
 #include "main/parts/clipboard.h"
 #include "main/uistate/uictl.h"
 #include "platform/folders.h"
-#include "platform/largememory.h"
 #include "platform/library.h"
 #include "platform/log.h"
 #include "platform/system.h"
@@ -63,26 +60,6 @@ bool attempt(const std::function<void()> &step)
         RX_MAIN::WriteLog(line);
         return false;
     }
-}
-
-/// Room for the last save when there is no memory left. As long as nobody writes to it, it costs none.
-constexpr size_t Reserve = 128 << 20;
-std::unique_ptr<char[]> reserve;
-void holdReserve() { reserve.reset(new (std::nothrow) char[Reserve]); }
-
-bool keepUnsavedWork()
-{
-    bool kept = false;
-    reserve.reset();
-    if (!isMemoryFree(2 * Reserve))
-        attempt(Qmi_KeepOnlyScene);
-    do
-        attempt([&] { kept = saveRecoveryCopy(); });
-    while (!kept && saveCopiesElsewhere());
-    saveSettings(); // a crash may have interrupted what held them back
-    if (!kept)
-        DBG_UTIL::PutLog(u"復元用ファイルを保存できませんでした"_s);
-    return kept;
 }
 
 bool mayGiveUpDocument(MainWindow &window)
@@ -153,35 +130,6 @@ void answerEndSignals()
         std::signal(request, [](int) { ::eventfd_write(wakeUp, 1); });
 }
 
-/// Writing a file is not safe after a crash, but nothing can get worse: the former copy is only replaced by a whole
-/// one, and the alarm ends a process that hangs in the attempt.
-void answerCrashes()
-{
-    static const pthread_t mainThread = ::pthread_self();
-    static std::array<char, 1 << 20> spareStack;
-    const stack_t stack{.ss_sp = spareStack.data(), .ss_flags = 0, .ss_size = spareStack.size()};
-    ::sigaltstack(&stack, nullptr);
-
-    struct sigaction action = {};
-    action.sa_flags = SA_ONSTACK;
-    action.sa_handler = [](int crash) {
-        constexpr int secondsToSave = 30;
-        ::alarm(secondsToSave);
-        if (!::pthread_equal(::pthread_self(), mainThread)) { // only that one knows the engine
-            ::pthread_kill(mainThread, crash);
-            for (;;)
-                ::pause();
-        }
-        std::signal(crash, SIG_DFL);
-        if (MainWindow::instance())
-            keepUnsavedWork();
-        std::raise(crash);
-    };
-    for (const int crash : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT, SIGTRAP})
-        if (struct sigaction former; ::sigaction(crash, nullptr, &former) == 0 && former.sa_handler == SIG_DFL)
-            ::sigaction(crash, &action, nullptr); // a sanitizer keeps its own
-}
-
 /// The desktop first lets every program save, which may still call the end off, and then asks it to quit.
 class SessionEnd : public QObject
 {
@@ -196,16 +144,15 @@ private:
     void save(QSessionManager &manager)
     {
         MainWindow *window = MainWindow::instance();
-        if (!window || !hasWorkToLose())
+        if (!window || !isDocumentModified())
             return;
         if (!window->mayClose() || !manager.allowsInteraction())
-            keepUnsavedWork();
+            attempt(saveRecoveryCopy);
         else if (mayGiveUpDocument(*window))
             giveUpWork();
         else
             manager.cancel();
         manager.release();
-        holdReserve(); // the logout may be called off
     }
     bool eventFilter(QObject *receiver, QEvent *event) override
     {
@@ -228,7 +175,7 @@ bool quitAfterQuestion()
                                     withLosses(u"終了します。よろしいですか？"_s), QMessageBox::Yes | QMessageBox::No,
                                     QMessageBox::No) == QMessageBox::Yes;
     };
-    if (!(hasWorkToLose() ? mayGiveUpDocument(window) : confirmed()))
+    if (!(isDocumentModified() ? mayGiveUpDocument(window) : confirmed()))
         return false;
     giveUpWork();
     CommandForm::QuitCmd(true);
@@ -240,7 +187,7 @@ void quitWithoutQuestion()
 {
     if (!MainWindow::instance() || MainWindow::instance()->hasEnded())
         return;
-    keepUnsavedWork();
+    attempt(saveRecoveryCopy);
     // A modal dialog has to return to its caller first: that may be a tool window, which the end deletes.
     if (auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget())) {
         dialog->reject();
@@ -254,7 +201,7 @@ bool EndSession()
 {
     MainWindow &window = *MainWindow::instance();
     RX_MAIN::ShowCommandGuide("Quit");
-    if (hasWorkToLose()) {
+    if (isDocumentModified()) {
         const auto answer = QMessageBox::warning(&window, window.isMinimized() ? ProductTitle : u"保存確認"_s,
                                                  saveQuestion(), QMessageBox::Yes | QMessageBox::No, QMessageBox::Yes);
         // A logout closes the question without an answer.
@@ -300,29 +247,22 @@ void endProgram(std::unique_ptr<MainWindow> window)
     release();
 }
 
-void guardUnsavedWork()
+void endWithSession()
 {
-    holdReserve();
     answerEndSignals();
-    answerCrashes();
     new SessionEnd;
-    // Qt leaves by exit() when the connection to the display breaks.
-    std::atexit([] {
-        if (MainWindow::instance())
-            keepUnsavedWork();
-    });
 }
 
 void RX_MAIN::HandleFatalError(const QString &description)
 {
     static bool handling = false;
-    reserve.reset();
     DBG_UTIL::PutLog(u"実行時エラー "_s + description);
     if (MainWindow *window = MainWindow::instance(); !std::exchange(handling, true)) {
-        const bool unsaved = window && hasWorkToLose();
-        const bool kept = unsaved && keepUnsavedWork();
+        const bool unsaved = window && isDocumentModified();
+        if (unsaved)
+            attempt(saveRecoveryCopy); // when memory has run out, there is still the one of some seconds ago
         QString text = u"予期しないエラーが発生したため、プログラムを終了します。\n"_s + description;
-        if (kept)
+        if (unsaved && !recoveryCopy().isEmpty())
             text += u"\n\n保存されていない変更は、次回の起動時に復元できます。"_s;
         QMessageBox::critical(window, ProductTitle, text);
         if (unsaved)

@@ -1,5 +1,6 @@
 #pragma once
-// The end of the program. However it comes, unsaved work is saved, given up by the user, or kept for the next start.
+// The end of the program in order. Unsaved work is saved, given up by the user, or kept for the next start, with the
+// last seconds before; any other end leaves the copy that is always kept (main/commands/recovery.h).
 
 #include <QStringList>
 #include <memory>
@@ -21,8 +22,8 @@ void Mai_ExecuteQuit(const QStringList &commandLine = {});
 /// logged, and the others still run.
 void endProgram(std::unique_ptr<MainWindow> window);
 
-/// From now on the end of the session, signals, a lost display and crashes leave a recovery copy.
-void guardUnsavedWork();
+/// From now on the program ends in order when the session does, or when a signal asks for it.
+void endWithSession();
 
 namespace RX_MAIN
 {

@@ -130,7 +130,7 @@ void openStartDocument(MainWindow &window, const StartOptions &options)
         const bool isOwnWork = RX_REG::workGiven().has_value();
         RX_MAIN::WriteLog(u"連携情報レジストリ取得終了"_s);
         const bool namesWizard = fromSuite.toInt() > 0; // the menu program's command will start it
-        const bool empty = !hasContent();               // else a partner's house is what the window has appeared for
+        const bool empty = isDesignEmpty();             // else a partner's house is what the window has appeared for
         const bool wantsOther = wizard > 0 || (!file.isEmpty() && !isSamePlace(file, fromSuite));
         const bool back = empty && !wantsOther && takeBack();
         const bool restored = empty && !back && offerRecovery();

@@ -1,27 +1,22 @@
 #pragma once
-// Copies of unsaved work, written by the minute in the background and offered after a crash. They lie among the
-// user's data, not in a temporary folder, which a restart of the machine would empty.
+// Versions of the design, written by the minute in the background. They lie among the user's data, not in a temporary
+// folder, which a restart of the machine would empty, and the file menu opens them after a crash.
 
-#include <QString>
+#include <QStringList>
 
-/// In the home, or elsewhere while that takes no copies.
 QString autoSaveFolder();
-/// Whether the file lies there. Such a copy goes when newer ones come, so nothing of the user's is saved among them.
+/// That one, and where copies of unsaved work lie when the home takes none, because it is full or read-only.
+QStringList copyFolders(bool make = false);
+/// Whether the file lies there. Such a file goes when newer ones come, so nothing of the user's is saved among them.
 bool isAutoSaved(const QString &path);
-/// When the last save before the end has failed: the next one goes to another disk. False when there is no more.
-bool saveCopiesElsewhere();
-/// At the start: fetches what the last run had to leave there. What finds no room stays, and new copies join it.
-void bringCopiesHome();
 
-/// Whether the run before this one has left unsaved work or did not end in order.
-bool lastRunEndedAbnormally();
+/// That a copy could not be written, by its `FileCode`; once, until one has been written again.
+void tellOfFailedCopy(int code);
 
-/// Opens the copy as a changed design without a name: saved into this folder, work would go with the oldest copy.
-bool openCopy(const QString &path);
-/// A copy that holds the present design takes the place of the one that would be written next.
-void continueCopy(const QString &path);
-/// The same after the question whether to save the present design.
+/// The same as with a file of the user's, but the design has no name.
 bool openAutoSavedFile(const QString &path);
+/// Unsaved work that the user did not want back becomes a version.
+void keepAsVersion(const QString &unsavedCopy);
 
-/// The work that the copies hold is saved or given up: none is offered any more, and the minutes count anew.
+/// The minutes count anew, for a design that has just been opened or saved.
 void restartAutoSave();

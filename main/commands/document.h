@@ -8,9 +8,6 @@
 
 extern QString CurrentDocumentComment;
 
-/// Changed, and not empty.
-bool hasWorkToLose();
-
 /// Asks only where there is something to lose, and saves on "はい". True when the design may be given up now.
 bool askToSaveChanges(const QString &question = {});
 
@@ -41,18 +38,17 @@ namespace RX_MAIN
 void Qmb_AutoSave();
 } // namespace RX_MAIN
 
-/// For an end without questions (signal, fatal error): writes unsaved work at once and without any window, so that
-/// the next start offers it. False only when there is such work and it could not be written.
+/// Brings the copy of unsaved work up to date, which the next start offers: for an end without questions, which need
+/// not lose the last seconds. False only when there is such work and it could not be written.
 bool saveRecoveryCopy();
-
-/// The newest copy of the present design; empty when there is none.
+/// That copy; empty when there is none.
 QString recoveryCopy();
-/// The user has decided to end without saving the design as it is now: no copy of it is left or offered.
+/// The user has decided to end without saving the design as it is now: its copy goes at the end.
 void giveUpWork();
 
 /// At the start, once the window shows: offers what earlier runs have left unsaved, until the user has decided about
 /// it. True when he took it.
 bool offerRecovery();
 
-/// At every orderly end: sets "SystemAbend" to 0, unless `saveRecoveryCopy` has left something for the next start.
+/// At every orderly end: sets "SystemAbend" to 0. Work that is neither saved nor given up is left for the next start.
 void endDocumentSession();

@@ -5,6 +5,7 @@
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
 #include "main/commands/recentfiles.h"
+#include "main/commands/recovery.h"
 #include "main/core/changes.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
@@ -63,6 +64,7 @@ void adoptFile(const QString &path, const QString &comment)
         markDocumentSaved();
     }
     restartAutoSave();
+    dropRecoveryCopy();
     Mai_KeepSavedView();
     if (!path.isEmpty())
         RX_MAIN::SaveRecentFile(RecentKind::Manual, path);
@@ -77,7 +79,7 @@ bool replacedByOthers()
 QString suggestedPath() { return suggested; }
 void setSuggestedPath(const QString &path) { suggested = path; }
 
-bool hasContent() { return Qmi_GetChildPartsNum(0) > 0 || Qmi_GetPartsModelIndex(0) >= 0; }
+bool isDesignEmpty() { return Qmi_GetChildPartsNum(0) == 0 && Qmi_GetPartsModelIndex(0) < 0; }
 
 bool fileExistsOrTell(const QString &path)
 {

@@ -16,8 +16,8 @@ bool OpenFile(const QString &path, OpenAs kind);
 bool openUntold(const QString &path, OpenAs kind);
 } // namespace CommandForm
 
-/// Whether the design has any part or shape.
-bool hasContent();
+/// Whether there is nothing to see. It may have been changed all the same.
+bool isDesignEmpty();
 bool fileExistsOrTell(const QString &path);
 
 /// The file holds the design as it is now, and is the design's own. Empty: a new design.

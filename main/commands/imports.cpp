@@ -41,7 +41,7 @@ void tellFailure(const QString &path, const QString &reason)
 /// Runs `read`, which answers with a `FileCode`, as one step.
 int importStep(const QString &path, const QString &caption, const std::function<int()> &read)
 {
-    const bool wasEmpty = !hasContent();
+    const bool wasEmpty = isDesignEmpty();
     PRT_ALOC::EndAllocation();
     RX_UICTL::ShowStatusMessage(u"データ読み込み中．．．しばらくお待ち下さい"_s);
     UndoRecord record(QME_UNDO_PLACE_PARTS, caption);

@@ -10,6 +10,7 @@
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/commands/recentfiles.h"
+#include "main/commands/recovery.h"
 #include "main/core/blocks.h"
 #include "main/core/commandform.h"
 #include "main/core/exchangeinfo.h"
@@ -213,7 +214,7 @@ bool CommandForm::openUntold(const QString &path, OpenAs kind) { return load(pat
 bool takeBackWork()
 {
     const std::optional<RX_REG::WorkGiven> given = RX_REG::workGiven();
-    return given && !hasContent() && QFileInfo(given->file).isFile() &&
+    return given && isDesignEmpty() && QFileInfo(given->file).isFile() &&
            CommandForm::openUntold(given->file, OpenAs::Document);
 }
 

@@ -3,6 +3,7 @@
 #include "HostUtil/shellservices.h"
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
+#include "main/commands/recovery.h"
 #include "main/foundation/settings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "platform/filemoves.h"

@@ -169,11 +169,9 @@ bool Mai_SaveTempRxmFile(const QString &path)
     return CommandForm::PrepareSave(save, QFileInfo(g_DocumentPath).path(), true) >= 0 && write(save, path) >= 0;
 }
 
-bool hasWorkToLose() { return isDocumentModified() && hasContent(); }
-
 bool askToSaveChanges(const QString &question)
 {
-    if (!hasWorkToLose())
+    if (!isDocumentModified())
         return true;
     const auto answer = QMessageBox::warning(
         MainWindow::instance(), u"保存確認"_s, question.isEmpty() ? u"現在のデータの変更を保存しますか？"_s : question,

@@ -1,5 +1,6 @@
 #include "main/commands/unsavedcopies.h"
 
+#include "engine/growingfile.h"
 #include "main/commands/autosave.h"
 #include "main/commands/recentfiles.h"
 #include "platform/filecontent.h"
@@ -12,39 +13,72 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-const QString Ending = u".unsaved"_s;
+const QString Beginning = u"復元用_"_s, Ending = u".unsaved"_s;
 
 QFileInfoList entries(const QString &names)
 {
-    return QDir(autoSaveFolder()).entryInfoList({names}, QDir::Files | QDir::Hidden, QDir::Time);
+    QFileInfoList found;
+    for (const QString &folder : copyFolders())
+        found += QDir(folder).entryInfoList({names}, QDir::Files | QDir::Hidden);
+    std::ranges::stable_sort(found, std::greater(), [](const QFileInfo &file) { return file.lastModified(); });
+    return found;
+}
+
+void takeOver(const QString &file, const QString &origin)
+{
+    const std::shared_ptr<UnsavedCopy> copy = UnsavedCopy::begin(autoSaveFolder(), origin);
+    if (QFile::rename(file, copy->path))
+        forgetRecentFile(RecentKind::AutoSaved, file);
+    else
+        copy->remove();
 }
 } // namespace
 
-UnsavedCopy::UnsavedCopy(const QString &copy) : m_note(copy + Ending), m_lock(m_note) {}
+UnsavedCopy::UnsavedCopy(const QString &copy) : path(copy), m_lock(notePath()) {}
 
-// Nobody can hold a lock that can't be taken.
-bool UnsavedCopy::isOurs() const { return m_lock || !QFileInfo(m_note).isWritable(); }
-
-bool UnsavedCopy::note(const QString &origin)
+std::shared_ptr<UnsavedCopy> UnsavedCopy::begin(const QString &folder, const QString &origin)
 {
-    // Written in place: a new file would not be locked. An empty one says nothing yet.
-    QFile note(m_note);
-    return isOurs() && note.open(QFile::WriteOnly) && note.write(origin.toUtf8() + '\n') > 0 && note.flush();
+    // Another program on the same home may begin in the same second.
+    for (QDateTime time = QDateTime::currentDateTime();; time = time.addSecs(1)) {
+        const QString path = folder + u'/' + Beginning + time.toString(u"yyyyMMdd_HHmmss"_s) + u".q3d"_s;
+        if (QFile::exists(path))
+            continue;
+        if (const auto copy = std::make_shared<UnsavedCopy>(path); copy->isOurs()) {
+            copy->note(origin);
+            return copy;
+        }
+    }
 }
 
-void UnsavedCopy::forget()
+QString UnsavedCopy::notePath() const { return path + Ending; }
+
+// Nobody can hold a lock that can't be taken.
+bool UnsavedCopy::isOurs() const { return m_lock || !QFileInfo(notePath()).isWritable(); }
+
+/// Written in place: a new file would not be locked.
+void UnsavedCopy::note(const QString &origin)
 {
-    if (isOurs())
-        QFile::remove(m_note);
+    if (QFile note(notePath()); isOurs() && note.open(QFile::WriteOnly))
+        note.write(origin.toUtf8());
+}
+
+void UnsavedCopy::remove()
+{
+    GrowingFile::remove(path);
+    QFile::remove(notePath());
+}
+
+bool UnsavedCopy::rename(const QString &newPath)
+{
+    return GrowingFile::rename(path, newPath) && QFile::remove(notePath());
 }
 
 QStringList UnsavedCopy::all()
 {
-    QStringList noted;
-    for (const QFileInfo &copy : entries(u"*.q3d"_s))
-        if (QFileInfo(copy.filePath() + Ending).size() > 0)
-            noted += copy.filePath();
-    return noted;
+    QStringList copies;
+    for (const QFileInfo &copy : entries(Beginning + u"*.q3d"_s))
+        copies += copy.filePath();
+    return copies;
 }
 
 QStringList UnsavedCopy::abandoned()
@@ -56,34 +90,35 @@ QStringList UnsavedCopy::abandoned()
 
 QString UnsavedCopy::originOf(const QString &copy)
 {
-    QString origin = QString::fromUtf8(contentOf(copy + Ending));
-    origin.chop(1); // the end of its line, which an empty note lacks
-    return origin;
+    return QString::fromUtf8(contentOf(copy + Ending)).section(u'\n', 0, 0);
 }
 
-void takeOverFormerNote()
+void takeOverFormerNotes()
 {
-    const QString copy = storedText("Files", "RecoveryFile");
-    if (copy.isEmpty() || (QFile::exists(copy) && !UnsavedCopy(copy).note(storedText("Files", "RecoveryOrigin"))))
-        return;
-    setSetting("Files", "RecoveryFile", QString());
-    setSetting("Files", "RecoveryOrigin", QString());
+    for (const QFileInfo &note : entries(u"自動保存_*"_s + Ending))
+        if (const QString file = note.filePath().chopped(Ending.size()); FileLock(note.filePath())) {
+            if (note.size() > 0 && QFile::exists(file))
+                takeOver(file, UnsavedCopy::originOf(file));
+            QFile::remove(note.filePath());
+        }
+    if (const QString file = storedText("Files", "RecoveryFile"); !file.isEmpty()) {
+        if (QFile::exists(file))
+            takeOver(file, storedText("Files", "RecoveryOrigin"));
+        setSetting("Files", "RecoveryFile", QString());
+        setSetting("Files", "RecoveryOrigin", QString());
+    }
 }
 
-void removeOldCopies()
+void removeLeftovers()
 {
-    constexpr int Kept = 5;
-    const QStringList unsaved = UnsavedCopy::all();
-    for (const QFileInfo &copy : entries(u"自動保存_*.q3d"_s).mid(Kept))
-        if (!unsaved.contains(copy.filePath()) && QFile::remove(copy.filePath()))
-            forgetRecentFile(RecentKind::AutoSaved, copy.filePath());
-
-    for (const QFileInfo &note : entries(u'*' + Ending))
-        if (const QString copy = note.filePath().chopped(Ending.size()); !unsaved.contains(copy))
+    for (const QFileInfo &note : entries(Beginning + u'*' + Ending))
+        if (const QString copy = note.filePath().chopped(Ending.size()); !QFile::exists(copy))
             if (UnsavedCopy left(copy); left.isOurs())
-                left.forget();
+                left.remove();
     const QDateTime longAgo = QDateTime::currentDateTime().addSecs(-3600);
     for (const QFileInfo &part : entries(u".~*"_s))
         if (part.lastModified() < longAgo)
             QFile::remove(part.filePath());
+    for (const QString &elsewhere : copyFolders().mid(1))
+        QDir().rmdir(elsewhere); // stays while anything is in it
 }

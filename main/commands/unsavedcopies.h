@@ -1,7 +1,7 @@
 #pragma once
-// Which copies hold work that its user has neither saved nor given up. A note beside the copy says so. The program that
-// has the work open holds the note's lock, so another one on the same home leaves the copy alone; after a crash or a
-// logout the lock is free, and the next start offers the copy.
+// The copies of work that its user has neither saved nor given up. Beside each lies a note with the name of the file
+// that the work belongs to. The program that has the work open holds the note's lock, so another one on the same home
+// leaves the copy alone; however that program ends, the lock is free then, and the next start offers the copy.
 
 #include "platform/filelock.h"
 
@@ -10,29 +10,33 @@
 class UnsavedCopy
 {
 public:
-    /// Claims the copy, which need not be there yet.
+    /// A new one in this folder, for the work that is open here and belongs to the file `origin`, if any.
+    static std::shared_ptr<UnsavedCopy> begin(const QString &folder, const QString &origin);
+    /// Claims one that is there.
     explicit UnsavedCopy(const QString &copy);
+
+    const QString path;
     /// False when another program has it.
     bool isOurs() const;
-    /// From now on the copy holds the work that is open here, and that belongs to the file `origin`, if any. False when
-    /// that can't be written down.
-    bool note(const QString &origin);
-    /// The work is saved, given up, or in a newer copy. Without this the copy is offered once the program has ended.
-    void forget();
+    void note(const QString &origin);
+    /// The work is saved, given up, or in another copy.
+    void remove();
+    /// Under another name it is not offered any more.
+    bool rename(const QString &newPath);
 
-    /// All that are noted, newest first.
+    /// All that are there, newest first.
     static QStringList all();
     /// Those that no running program has open.
     static QStringList abandoned();
     static QString originOf(const QString &copy);
 
 private:
-    const QString m_note;
+    QString notePath() const;
     const FileLock m_lock;
 };
 
-/// Earlier versions noted the one copy of unsaved work in the settings: it gets its note, and is offered as any other.
-void takeOverFormerNote();
+/// Earlier versions noted auto-saved files as unsaved, and before that one in the settings: they are offered, too.
+void takeOverFormerNotes();
 
-/// Five copies are kept, and beyond them those that are noted. What a killed program has left half written goes, too.
-void removeOldCopies();
+/// What a killed program has left half written or half deleted.
+void removeLeftovers();

@@ -131,7 +131,7 @@ void openDesign(Link &link, Arrival &arrival)
 void make3D(Link &link, Arrival &arrival)
 {
     takeBackWork(); // the house has been furnished before this program made room for the floor plan
-    const bool modified = hasWorkToLose() || (arrival.result & 1);
+    const bool modified = isDocumentModified() || (arrival.result & 1);
     const std::optional<WinParam> place = arrival.ReadWndPlace();
     const std::optional<Built> built = takeScript(link, arrival);
     if (built == Built::Refused)

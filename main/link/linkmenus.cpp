@@ -87,7 +87,7 @@ void followDocument(Link &link)
     if (link.isBusy() || !link.window.isVisible() || !link.runs(LinkFloorPlan))
         return;
     link.later([&link] {
-        const bool opened = hasContent();
+        const bool opened = !isDesignEmpty();
         const Link::Operation operation(link, opened ? u"ファイルのオープンに失敗しました。"_s
                                                      : u"新規作成処理に失敗しました。"_s);
         const Opened outcome =

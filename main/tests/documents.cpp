@@ -10,8 +10,10 @@
 #include "engine/script/scenescript.h"
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
+#include "main/commands/filesave.h"
 #include "main/commands/imports.h"
 #include "main/commands/recentfiles.h"
+#include "main/commands/recovery.h"
 #include "main/commands/unsavedcopies.h"
 #include "main/core/blocks.h"
 #include "main/core/camera.h"
@@ -122,6 +124,15 @@ protected:
         passMinutes(10);
         ASSERT_TRUE(QTest::qWaitFor([&] { return recentFiles(RecentKind::AutoSaved) != before; }, 30000));
     }
+    /// The copy of unsaved work comes by itself.
+    void awaitCopy()
+    {
+        const auto written = [this] {
+            QMetaObject::invokeMethod(window->findChild<QTimer *>(u"CopyTimer"_s), "timeout");
+            return !recoveryCopy().isEmpty();
+        };
+        ASSERT_TRUE(QTest::qWaitFor(written, 60000));
+    }
     /// A house as the floor-plan program builds it, with one room.
     static std::pair<int, int> addFloorPlan()
     {
@@ -220,7 +231,7 @@ TEST_F(Documents, WhatOnlyShowsIsNotWrittenAndCountsAsAChangeOnceItIsKept)
     EXPECT_EQ(parts(), 2);
     hanging.keep();
     EXPECT_TRUE(isDocumentModified());
-    awaitAutoSave();
+    awaitCopy();
     EXPECT_EQ(written(recoveryCopy()), 2);
 }
 
@@ -385,11 +396,12 @@ TEST_F(Documents, FiveRecentFilesAreKeptAndOneThatIsGoneIsForgotten)
     EXPECT_THAT(recentFiles(RecentKind::Manual), ElementsAre(path(u"c"_s), path(u"e"_s), path(u"d"_s), path(u"b"_s)));
 }
 
-TEST_F(Documents, WhatWasAutoSavedIsOfferedAfterACrashAndKnowsItsFile)
+TEST_F(Documents, UnsavedWorkIsOfferedAfterACrashAndKnowsItsFile)
 {
+    setSetting("Environment", "AutoSaveInterval", 0);
     changeSavedDesign(path());
     const QByteArray own = contentOf(path());
-    awaitAutoSave();
+    awaitCopy();
     EXPECT_TRUE(isDocumentModified());
     EXPECT_EQ(contentOf(path()), own);
 
@@ -418,23 +430,23 @@ TEST_F(Documents, UnsavedWorkGoesWithTheFileThatItBelongsTo)
     EXPECT_TRUE(offerRecovery());
 }
 
-TEST_F(Documents, UnsavedWorkOfAnEarlierVersionIsOffered)
+TEST_F(Documents, UnsavedWorkOfEarlierVersionsIsOffered)
 {
     addBox({0, 0, 0});
-    EXPECT_TRUE(saveRecoveryCopy());
-    const QString copy = recoveryCopy();
-    giveUpWork();
-    endDocumentSession();
-    setSetting("Files", "RecoveryFile", copy);
-    setSetting("Files", "RecoveryOrigin", path());
+    const QString noted = autoSaveFolder() + u"/自動保存_20260101_120000.q3d"_s, inSettings = path(u"copy.q3d"_s);
+    for (const QString &copy : {noted, inSettings})
+        ASSERT_TRUE(Mai_SaveTempRxmFile(copy));
+    replaceFile(noted + u".unsaved"_s, path(u"山の家.q3d"_s).toUtf8() + '\n');
+    setSetting("Files", "RecoveryFile", inSettings);
+    setSetting("Files", "RecoveryOrigin", path(u"海の家.q3d"_s));
     start();
     EXPECT_TRUE(lastRunEndedAbnormally());
     {
-        const Answers user{press(u"復元しない", u"家.q3d")};
+        const Answers user{press(u"復元しない", u"海の家.q3d"), press(u"復元しない", u"山の家.q3d")};
         EXPECT_FALSE(offerRecovery());
     }
     start();
-    EXPECT_FALSE(offerRecovery()) << "it was declined";
+    EXPECT_FALSE(offerRecovery()) << "they were declined";
 }
 
 TEST_F(Documents, TheLastCopyNeedsNoNewThread)
@@ -448,57 +460,52 @@ TEST_F(Documents, TheLastCopyNeedsNoNewThread)
 
 TEST_F(Documents, WorkThatTheHomeHasNoRoomForIsKeptElsewhereAndOfferedAllTheSame)
 {
-    addBox({0, 0, 0});
     QFile home(autoSaveFolder());
     {
         const auto user = ordinaryUser();
+        start(); // the writing thread has his rights, too
+        addBox({0, 0, 0});
         home.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
-        EXPECT_FALSE(saveRecoveryCopy());
-        ASSERT_TRUE(saveCopiesElsewhere());
         EXPECT_TRUE(saveRecoveryCopy());
-        EXPECT_NE(autoSaveFolder(), home.fileName());
     }
     home.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    EXPECT_NE(QFileInfo(recoveryCopy()).path(), home.fileName());
     start();
-    EXPECT_EQ(autoSaveFolder(), home.fileName());
     const Answers user{press(u"復元する")};
     EXPECT_TRUE(offerRecovery());
     EXPECT_EQ(parts(), 1);
-}
-
-TEST_F(Documents, ACopyThatWasDeclinedStaysInTheMenuAndAnOrderlyEndLeavesNothingToOffer)
-{
     addBox({0, 0, 0});
     EXPECT_TRUE(saveRecoveryCopy());
+    writerOfCopies().waitForDone();
+    EXPECT_THAT(UnsavedCopy::all(), ElementsAre(testing::ResultOf(
+                                        [](const QString &copy) { return QFileInfo(copy).path(); }, home.fileName())));
+}
+
+TEST_F(Documents, WorkThatWasDeclinedStaysInTheMenuAndWhatIsGivenUpIsNotOffered)
+{
+    addBox({0, 0, 0});
     endDocumentSession();
     start();
     const Answers user{press(u"復元しない")};
     EXPECT_FALSE(offerRecovery());
     choose("AutoSaveFile(0)");
     EXPECT_EQ(parts(), 1);
+    EXPECT_TRUE(saveRecoveryCopy()) << "the session was to end, and goes on";
+    giveUpWork();
+    EXPECT_TRUE(saveRecoveryCopy()) << "the session ends";
     endDocumentSession();
     start();
     EXPECT_FALSE(offerRecovery());
     EXPECT_FALSE(lastRunEndedAbnormally());
 }
 
-TEST_F(Documents, WorkIsOfferedUntilTheUserHasDecidedAndOutlivesNewerCopies)
+TEST_F(Documents, WorkIsOfferedUntilTheUserHasDecided)
 {
-    const auto leaveWork = [this](double x) {
-        FileNew();
+    for (const double x : {1, 2}) {
         addBox({x, 0, 0});
-        EXPECT_TRUE(saveRecoveryCopy());
+        awaitCopy();
         start();
-    };
-    leaveWork(1);
-    leaveWork(2);
-    for (int i = 0; i < 6; ++i) {
-        addBox({0, 0, 0});
-        awaitAutoSave();
     }
-    endDocumentSession();
-    EXPECT_EQ(QDir(autoSaveFolder()).entryList({u"*.q3d"_s}).size(), 7);
-    start();
     {
         const UnsavedCopy openElsewhere(UnsavedCopy::all().value(0));
         const Answers user{press(u"あとで")};
@@ -510,17 +517,60 @@ TEST_F(Documents, WorkIsOfferedUntilTheUserHasDecidedAndOutlivesNewerCopies)
     }
     EXPECT_EQ(SceneObject::Part(Qmi_GetChildPartsIndex(0, 0)).placement().position.x, 1);
     save(path());
+    endDocumentSession();
     EXPECT_THAT(UnsavedCopy::all(), ElementsAre());
 }
 
-TEST_F(Documents, WorkThatTheUserDidNotWantToSaveIsNotOffered)
+TEST_F(Documents, ADamagedCopyIsToldOfOnceKeptAndHidesNoOther)
 {
     addBox({0, 0, 0});
-    EXPECT_TRUE(saveRecoveryCopy()) << "the session was to end, and goes on";
-    giveUpWork();
-    EXPECT_TRUE(saveRecoveryCopy()) << "the session ends";
-    endDocumentSession();
-    EXPECT_THAT(UnsavedCopy::all(), ElementsAre());
+    awaitCopy();
+    start();
+    const QString damaged = autoSaveFolder() + u"/復元用_29991231_235959.q3d"_s;
+    replaceFile(damaged, contentOf(UnsavedCopy::all().value(0)).chopped(100));
+    {
+        const Answers user{press(QMessageBox::Ok, u"壊れて"), press(u"あとで")};
+        EXPECT_FALSE(offerRecovery());
+    }
+    const Answers user{press(u"復元する")};
+    EXPECT_TRUE(offerRecovery());
+    EXPECT_TRUE(QFile::exists(autoSaveFolder() + u"/破損_29991231_235959.q3d"_s));
+}
+
+TEST_F(Documents, TheCopyGoesWhenTheWorkIsTakenBackOrSaved)
+{
+    g_UndoInfo.BeginRecording(QME_UNDO_PLACE_PARTS, {});
+    addBox({0, 0, 0});
+    g_UndoInfo.EndRecording();
+    awaitCopy();
+    undoSteps();
+    EXPECT_TRUE(QTest::qWaitFor([] { return UnsavedCopy::all().isEmpty(); }, 60000));
+    redoSteps();
+    awaitCopy();
+    save(path());
+    EXPECT_TRUE(QTest::qWaitFor([] { return QDir(autoSaveFolder()).isEmpty(); }, 60000));
+}
+
+TEST_F(Documents, EveryChangeOfAnEmptyDesignIsAskedAboutAndLookingAroundIsNone)
+{
+    choose("AllViewMenu(0)");
+    choose("SplitAMenu(2)");
+    choose("InitMenu");
+    const std::function<void()> changes[] = {
+        [] { Qmi_CreateView(RegisteredViews); },
+        [] { Qmi_SetBackColor(PanePerspective, Qt::red); },
+        [] { Qmi_SetLightSwitch(0, false); },
+        [] {
+            addBox({0, 0, 0});
+            markDocumentSaved();
+            Qmi_DeleteParts(Qmi_GetChildPartsIndex(0, 0));
+        },
+    };
+    for (const auto &change : changes) {
+        change();
+        const Answers user{press(QMessageBox::No, u"保存しますか")};
+        choose("InitMenu");
+    }
 }
 
 TEST_F(Documents, TheDesignGoesWithItsFile)
@@ -548,7 +598,7 @@ TEST_F(Documents, TheDesignGoesWithItsFile)
 
     choose("OpenMenu");
     EXPECT_EQ(g_DocumentPath, QString());
-    EXPECT_TRUE(hasWorkToLose()) << "it is in the window alone";
+    EXPECT_TRUE(isDocumentModified()) << "it is in the window alone";
 }
 
 TEST_F(Documents, ACopyOpenedAsAFileIsNotSavedAmongTheCopies)
@@ -559,7 +609,7 @@ TEST_F(Documents, ACopyOpenedAsAFileIsNotSavedAmongTheCopies)
     FileNew();
     ASSERT_TRUE(OpenHandedOverFile(copy));
     EXPECT_EQ(g_DocumentPath, QString());
-    EXPECT_TRUE(hasWorkToLose());
+    EXPECT_TRUE(isDocumentModified());
 
     const Answers user{saveAs(QFileInfo(copy).dir().filePath(u"家.q3d"_s)), press(u"別の名前", u"自動保存のフォルダー"),
                        saveAs(path())};
@@ -613,8 +663,9 @@ TEST_F(Documents, AutoSaveWaitsForItsTimeAndForChangesAndKeepsFiveCopies)
 {
     QDir(autoSaveFolder()).removeRecursively();
     const auto copies = [] {
-        restartAutoSave(); // waits for one that is being written
-        return QDir(autoSaveFolder()).entryList(QDir::Files).size();
+        writerOfCopies().waitForDone();
+        restartAutoSave();
+        return QDir(autoSaveFolder()).entryList({u"自動保存_*_無題.q3d"_s}).size();
     };
     passMinutes(30);
     EXPECT_EQ(copies(), 0);

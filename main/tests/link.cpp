@@ -567,7 +567,7 @@ TEST_F(Suite, TheDesignComesBackFromAFloorPlanProgramThatWasNotRunning)
     ASSERT_TRUE(OpenHandedOverFile(file("家.q3d")));
     const int chair = GetPartsNWID(place({1, 1, 0}));
     const auto isBack = [&] {
-        return part(chair) > 0 && g_DocumentPath.isEmpty() && suggestedPath() == file("家.q3d") && hasWorkToLose();
+        return part(chair) > 0 && g_DocumentPath.isEmpty() && suggestedPath() == file("家.q3d") && isDocumentModified();
     };
     choose("DiruvaMenu");
     start();

@@ -358,7 +358,12 @@ TEST_F(Meetings, AnAutoSaveDisturbsNothing)
         QMetaObject::invokeMethod(window->findChild<QTimer *>(u"MainTimer"_s), "timeout");
         if (QApplication::mouseButtons()) // it waits for the end of the drag
             return;
-        EXPECT_TRUE(QTest::qWaitFor([] { return !UnsavedCopy::all().isEmpty(); }, patience));
+        EXPECT_TRUE(QTest::qWaitFor(
+            [this] {
+                QMetaObject::invokeMethod(window->findChild<QTimer *>(u"CopyTimer"_s), "timeout");
+                return !recoveryCopy().isEmpty();
+            },
+            patience));
         EXPECT_TRUE(copyHoldsWork());
         EXPECT_TRUE(now() == before);
     });

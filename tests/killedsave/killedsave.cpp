@@ -1,5 +1,6 @@
 #include "engine/files.h"
 #include "engine/session.h"
+#include "main/commands/unsavedcopies.h"
 
 #include <QtCore>
 #include <gmock/gmock.h>
@@ -39,5 +40,27 @@ TEST(KilledSave, TheOldFileOrTheNewOneIsAlwaysThereAndWhole)
         Qmi_GetPartsExtendBlockDataEx(part, 327, kept);
         ASSERT_THAT(Qmi_GetPartsName(part).toInt(), testing::AnyOf(begun - 1, begun));
         ASSERT_TRUE(kept == ballast);
+    }
+}
+
+TEST(KilledWork, TheNextStartFindsTheWorkOfSomeSecondsAgo)
+{
+    Engine engine;
+    QRandomGenerator random(1);
+    for (int kill = 0; kill < 3; ++kill) {
+        QProcess program;
+        program.start(QCoreApplication::applicationDirPath() + u"/saving-forever"_s, {u"-platform"_s, u"offscreen"_s});
+        ASSERT_TRUE(program.waitForReadyRead(120000));
+        constexpr int lost = 10000;
+        QThread::msleep(lost + random.bounded(3000));
+        program.kill();
+        program.waitForFinished(-1);
+        const int newest = program.readAll().trimmed().split('\n').last().toInt();
+
+        const QStringList copies = UnsavedCopy::abandoned();
+        ASSERT_EQ(copies.size(), 1) << "kill " << kill;
+        ASSERT_EQ(Qmi_LoadFile(-1, copies.first()), 0);
+        EXPECT_GT(Qmi_GetPartsName(Qmi_GetChildPartsIndex(0, 0)).toInt(), newest - lost);
+        UnsavedCopy(copies.first()).remove();
     }
 }
