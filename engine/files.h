@@ -48,8 +48,6 @@ void Qmi_EnableUndo(bool on);
 void Qmi_SetUndoLevel(int steps);
 /// Also drops an open record, without taking it back.
 void Qmi_ClearUndo();
-/// For the moment when memory runs out: lets go of undo steps and the panes' pictures, for good.
-void Qmi_KeepOnlyScene();
 /// Level 1 is the newest step to undo, -1 the next to redo. Above 0, or -1 without such a step.
 int Qmi_GetLastOperationID(int level);
 /// Type and caption as given to `Qmi_BeginRecord`.

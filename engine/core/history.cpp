@@ -676,11 +676,6 @@ int Qmi_CancelRecord() { return state().history.cancel(); }
 void Qmi_EnableUndo(bool on) { state().history.enable(on); }
 void Qmi_SetUndoLevel(int steps) { state().history.setDepth(steps); }
 void Qmi_ClearUndo() { state().history.clear(); }
-void Qmi_KeepOnlyScene()
-{
-    state().draw.release();
-    state().history.clear();
-}
 int Qmi_JoinSteps(int former) { return state().history.join(former); }
 int Qmi_Undo(int steps) { return state().history.undo(steps, state().selection.currentPart); }
 int Qmi_Redo(int steps) { return state().history.redo(steps, state().selection.currentPart); }

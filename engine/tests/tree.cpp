@@ -86,7 +86,6 @@ TEST_F(Tree, CopiesOutlastTheirDesignAndLinkNothingOfTheNext)
 
     for (int design = 0; design < 2; ++design) {
         Qmi_Initialize();
-        Qmi_KeepOnlyScene();
         for (int other = 0; other < 3; ++other) // under the old numbers
             addBox(addPart(), {0, 0, 0}, {1, 1, 1});
         Qmi_SetColor(Qmi_CreateColor(), {.base = {0, 0, 1}}, u"青"_s);
