@@ -1,5 +1,6 @@
 #include "controls/dialogkeys.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
@@ -9,6 +10,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QRegularExpression>
+#include <QWindow>
 
 using namespace Qt::StringLiterals;
 
@@ -51,7 +53,20 @@ void dropDesktopsKeys(const QDialogButtonBox &box)
             button->setText(match.captured(1) + match.captured(2));
 }
 
+/// Some desktops give the keys to a window that was clicked though a dialog blocks it. Esc and Enter would do nothing.
+void returnKeysToDialog(const QWindow *focus)
+{
+    const QWidget *modal = QApplication::activeModalWidget();
+    QWindow *dialog = modal ? modal->windowHandle() : nullptr;
+    if (!focus || !dialog || focus == dialog || dialog->isAncestorOf(focus))
+        return;
+    if (dialog->modality() == Qt::ApplicationModal || focus->isAncestorOf(dialog))
+        dialog->requestActivate();
+}
+
 } // namespace
+
+DialogKeys::DialogKeys() { connect(qApp, &QGuiApplication::focusWindowChanged, this, &returnKeysToDialog); }
 
 void DialogKeys::follow(QWidget *widget)
 {

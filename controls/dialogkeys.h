@@ -4,10 +4,13 @@
 #include <QObject>
 
 /// Enter presses the default button, also where the desktop would tick a check box or open a list that has the focus.
-/// Tab comes to all fields. A notice, which has no fields, begins at its button.
+/// Tab comes to all fields. A notice, which has no fields, begins at its button. A click beside a dialog that blocks
+/// what lies there leaves it the keys.
 class DialogKeys : public QObject
 {
 public:
+    DialogKeys();
+
     /// For every widget, before it is shown.
     void follow(QWidget *widget);
 
