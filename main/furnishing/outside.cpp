@@ -128,7 +128,10 @@ private:
     {
         const QScopedValueRollback busy(m_busy, true);
         RX_MAIN::CancelDragState();
-        MainWindow::instance()->activateWindow();
+        // The next keys are meant for what was dropped. On Wayland only a click may say so; desktops there would answer
+        // with a notice that the window is ready.
+        if (!QGuiApplication::platformName().startsWith(u"wayland"))
+            MainWindow::instance()->activateWindow();
         for (const QUrl &address : addresses)
             spot.pane >= 0 ? dropOnPane(address, spot) : Pal_DropOnTab(address);
     }
