@@ -9,8 +9,11 @@
 #include <unistd.h>
 
 FileLock::FileLock(const QString &path, int milliseconds)
-    : m_file(::open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
+    : m_file(::open(QFile::encodeName(path).constData(), O_RDWR | O_CLOEXEC))
 {
+    // Only then with O_CREAT, which a folder like /tmp refuses for files of others.
+    if (m_file < 0 && errno == ENOENT)
+        m_file = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     const QDeadlineTimer end(milliseconds);
     while (m_file >= 0 && ::flock(m_file, LOCK_EX | LOCK_NB) != 0 && (errno == EWOULDBLOCK || errno == EINTR)) {
         if (end.hasExpired()) {

@@ -7,8 +7,9 @@
 
 enum class WriteResult { Done, NoPermission, DiskFull, Failed };
 
-/// Writes a new file beside the target, flushes it to disk and renames it over the old one, so that the
-/// old file stays whole on every failure. Rights of an existing file are kept, a link is followed.
+/// Writes a new file beside the target, flushes it to disk and puts it in the old one's place, so that there is a whole
+/// file after every failure. An existing file keeps its owner, group, rights, access lists and tags; a link is
+/// followed.
 WriteResult replaceFile(const QString &path, const QByteArray &content);
 
 /// Whether `replaceFile` could write there now; for work that takes long before it does. Leaves everything as it is.

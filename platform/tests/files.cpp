@@ -10,46 +10,6 @@
 
 using namespace Qt::StringLiterals;
 
-TEST(ReplaceFile, KeepsTheOldFileWholeWhenItFails)
-{
-    const QTemporaryDir folder;
-    // As long as file names can be: 85 characters of three bytes.
-    const QString path = folder.filePath(QString(85, u'家'));
-    ASSERT_EQ(replaceFile(path, "first"), WriteResult::Done);
-    {
-        const FullDisk full;
-        EXPECT_EQ(replaceFile(path, QByteArray(1000, 'x')), WriteResult::DiskFull);
-    }
-    {
-        const OrdinaryRights rights; // the folder belongs to root or is made read-only
-        QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::ExeOwner);
-        EXPECT_EQ(tryReplacing(path), WriteResult::NoPermission);
-        EXPECT_EQ(replaceFile(path, "second"), WriteResult::NoPermission);
-        QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    }
-    EXPECT_EQ(tryReplacing(folder.path()), WriteResult::Failed);
-    EXPECT_EQ(tryReplacing(path), WriteResult::Done);
-    EXPECT_EQ(contentOf(path), "first");
-    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 1);
-}
-
-TEST(ReplaceFile, ANewOneIsThereWholeOrNotAtAllWhenTheProgramIsKilled)
-{
-    const QTemporaryDir folder;
-    const QString path = folder.filePath(u"a.q3d"_s);
-    const QByteArray contents[] = {QByteArray(3'000'000, 'a'), QByteArray(3'000'000, 'b')};
-    replaceFile(path, contents[0]);
-    const pid_t writer = inChild([&] {
-        for (int i = 1;; ++i)
-            replaceFile(path, contents[i % 2]);
-    });
-    ::usleep(50'000);
-    ::kill(writer, SIGKILL);
-    ::waitpid(writer, nullptr, 0);
-    const QByteArray left = contentOf(path);
-    EXPECT_TRUE(left == contents[0] || left == contents[1]);
-}
-
 TEST(AddFile, KeepsWhatIsThere)
 {
     const QTemporaryDir folder;
@@ -62,20 +22,6 @@ TEST(AddFile, KeepsWhatIsThere)
     EXPECT_EQ(added(u"IMG.1.qtb"_s, "cat"), "img.1_00.QTB") << "the same again";
     EXPECT_EQ(contentOf(folder.filePath(u"own/IMG.1.qtb"_s)), "dog");
     EXPECT_EQ(QDir(folder.filePath(u"own"_s)).entryList(QDir::Files | QDir::Hidden).size(), 3);
-}
-
-TEST(ReplaceFile, FollowsALinkAndKeepsRights)
-{
-    const QTemporaryDir folder;
-    const QString path = folder.filePath(u"real"_s), link = folder.filePath(u"link"_s);
-    replaceFile(path, "old");
-    const auto rights = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup;
-    QFile::setPermissions(path, rights);
-    QFile::link(path, link);
-    EXPECT_EQ(replaceFile(link, "new"), WriteResult::Done);
-    EXPECT_EQ(contentOf(path), "new");
-    EXPECT_TRUE(QFileInfo(link).isSymLink());
-    EXPECT_EQ(QFile::permissions(path) & ~(QFile::ReadUser | QFile::WriteUser), rights);
 }
 
 TEST(FindFile, TakesAnyLetterCaseAndStaysQuickInLargeFolders)

@@ -2,6 +2,7 @@
 #include "platform/filecontent.h"
 
 #include <QFile>
+#include <grp.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -33,18 +34,19 @@ private:
     rlimit m_before;
 };
 
-/// While it lives the tests, when run by root, have the rights of an ordinary user.
+/// While it lives the tests, when run by root, have the rights of an ordinary user, who may belong to a second group.
 class OrdinaryRights
 {
 public:
-    OrdinaryRights() : m_before(::geteuid())
+    explicit OrdinaryRights(uid_t user = 65534, gid_t office = 65534) : m_before(::geteuid())
     {
-        if (m_before == 0 && ::seteuid(65534) != 0)
+        if (m_before == 0 && (::setgroups(1, &office) != 0 || ::setegid(user) != 0 || ::seteuid(user) != 0))
             ::abort();
     }
     ~OrdinaryRights()
     {
-        if (::seteuid(m_before) != 0)
+        const gid_t group = ::getgid();
+        if (::seteuid(m_before) != 0 || ::setegid(group) != 0 || (m_before == 0 && ::setgroups(1, &group) != 0))
             ::abort();
     }
 
