@@ -94,6 +94,19 @@ QString freePath(const QString &source, const QString &folder, bool withTwin)
     return plain;
 }
 
+namespace
+{
+/// On the disk before anyone deletes the source.
+bool copyFile(const QString &source, const QString &target)
+{
+    QFile file(source);
+    if (!file.open(QFile::ReadOnly))
+        return false;
+    const QByteArray content = file.readAll();
+    return content.size() == file.size() && replaceFile(target, content) == WriteResult::Done;
+}
+} // namespace
+
 Transfer transferFile(MoveMode mode, const QString &source, const QString &target, bool withTwin)
 {
     QStringList sources{source}, targets{target};
@@ -106,13 +119,12 @@ Transfer transferFile(MoveMode mode, const QString &source, const QString &targe
         return {false, u"'%1'は読み取り専用のため%2できません。\n元のファイルはそのまま残っています。"_s.arg(
                            folder, verbOf(mode))};
     for (qsizetype i = 0; i < sources.size(); ++i) {
-        if (isTaken(targets[i]) || !QFile::copy(sources[i], targets[i])) {
+        if (isTaken(targets[i]) || !copyFile(sources[i], targets[i])) {
             for (const QString &copy : targets.first(i))
                 QFile::remove(copy);
             return {false, u"'%1'を'%2'へ%3できませんでした。\n元のファイルはそのまま残っています。"_s.arg(
                                QFileInfo(sources[i]).fileName(), folder, verbOf(mode))};
         }
-        QFile::setPermissions(targets[i], QFile::permissions(targets[i]) | QFile::WriteOwner);
     }
     if (mode == MoveMode::Copy)
         return {true, {}};

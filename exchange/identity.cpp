@@ -1,12 +1,12 @@
 #include "exchange/identity.h"
 
+#include "platform/files.h"
 #include "platform/folders.h"
 
 #include <QCryptographicHash>
 #include <QDir>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QSaveFile>
 
 using namespace Qt::StringLiterals;
 
@@ -27,9 +27,8 @@ bool ReceiverIdentity::publish() const
     QJsonObject values;
     for (auto property = properties.begin(); property != properties.end(); ++property)
         values.insert(property.key(), property.value());
-    QSaveFile file(pathOf(*this));
     const QJsonObject all{{u"class"_s, className}, {u"title"_s, title}, {u"properties"_s, values}};
-    return file.open(QIODevice::WriteOnly) && file.write(QJsonDocument(all).toJson()) > 0 && file.commit();
+    return replaceFile(pathOf(*this), QJsonDocument(all).toJson()) == WriteResult::Done;
 }
 
 void ReceiverIdentity::withdraw() const { QFile::remove(pathOf(*this)); }

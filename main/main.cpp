@@ -6,9 +6,11 @@
 #include "main/foundation/product.h"
 #include "main/mainwindow/mainwindow.h"
 #include "platform/log.h"
+#include "platform/overwriting.h"
 
 #include <QMessageBox>
 #include <QThread>
+#include <QThreadPool>
 
 namespace
 {
@@ -38,6 +40,7 @@ int run(const StartOptions &options)
     Engine engine;
     auto window = startProgram(options);
     endWithSession();
+    QThreadPool::globalInstance()->start(finishOverwriting); // a file may lie on a network that is slow to answer
     Qmi_SetMessageHandler([&window = *window](const QString &text) { window.DelayDispMessage(text); });
     QObject::connect(window.get(), &MainWindow::ended, qApp, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
     openStartDocument(*window, options);

@@ -3,6 +3,7 @@
 #include "platform/filecontent.h"
 #include "platform/files.h"
 #include "platform/folders.h"
+#include "platform/replacedfile.h"
 #include "platform/usersettings.h"
 
 #include <QCryptographicHash>
@@ -43,16 +44,13 @@ QByteArray listOf(const Digests &digests)
 /// The time stays, for by it the catalogue knows that its rows hold.
 bool copyOver(const QString &source, const QString &target)
 {
-    const QString half = target + u".new"_s;
-    QFile file(half);
     const QByteArray content = contentOf(source);
-    const bool written = !content.isEmpty() && file.open(QIODevice::WriteOnly) &&
-                         file.write(content) == content.size() && file.flush() &&
-                         file.setFileTime(QFileInfo(source).lastModified(), QFile::FileModificationTime);
-    if (written && std::rename(QFile::encodeName(half).constData(), QFile::encodeName(target).constData()) == 0)
-        return true;
-    file.remove();
-    return false;
+    ReplacedFile file(target);
+    file.write(content);
+    QFile copy(file.name());
+    return !content.isEmpty() && copy.open(QIODevice::Append) &&
+           copy.setFileTime(QFileInfo(source).lastModified(), QFile::FileModificationTime) &&
+           file.putInPlace(Flush::Later) == WriteResult::Done;
 }
 
 /// What a file is after a power failure or on a full disk: no work of the user's.

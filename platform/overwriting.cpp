@@ -1,13 +1,12 @@
 #include "platform/overwriting.h"
 
+#include "platform/descriptor.h"
 #include "platform/filelock.h"
 #include "platform/folders.h"
 
 #include <QDir>
 #include <cerrno>
-#include <fcntl.h>
 #include <sys/stat.h>
-#include <unistd.h>
 #include <vector>
 
 using namespace Qt::StringLiterals;
@@ -20,7 +19,7 @@ constexpr int WaitForOthers = 5000; // milliseconds
 QByteArray nameIn(const QByteArray &path) { return path.mid(path.lastIndexOf('/') + 1); }
 
 /// A link to each file that is being overwritten, by the name of its copy.
-QByteArray noteOf(const QByteArray &copy) { return folderOfCopies() + "/of" + nameIn(copy); }
+QByteArray noteOf(const QByteArray &copy) { return folderOfCopies() + "of" + nameIn(copy); }
 
 bool copyPart(int from, int to, off_t start, off_t end)
 {
@@ -51,8 +50,8 @@ QByteArray copyNamedIn(const QByteArray &path)
         return {};
     const QByteArray name = nameIn(start.left(start.indexOf('\n')));
     struct stat found;
-    for (const QByteArray &folder : {path.left(path.lastIndexOf('/')), folderOfCopies()})
-        if (const QByteArray copy = folder + '/' + name;
+    for (const QByteArray &folder : {folderOf(path), folderOfCopies()})
+        if (const QByteArray copy = folder + name;
             name.startsWith(".~") && ::lstat(copy.constData(), &found) == 0 && S_ISREG(found.st_mode))
             return copy;
     return {};
@@ -89,13 +88,11 @@ void forget(const QByteArray &copy)
 }
 } // namespace
 
-Descriptor::~Descriptor()
+QByteArray folderOfCopies()
 {
-    if (m_file >= 0)
-        ::close(m_file);
+    const QString folder = privateFolder(userDataFolder() + u"/Unfinished"_s);
+    return folder.isEmpty() ? QByteArray() : QFile::encodeName(folder) + '/';
 }
-
-QByteArray folderOfCopies() { return QFile::encodeName(privateFolder(userDataFolder() + u"/Unfinished"_s)); }
 
 bool overwriteFile(const QByteArray &path, const QByteArray &copy)
 {
@@ -103,6 +100,7 @@ bool overwriteFile(const QByteArray &path, const QByteArray &copy)
     if (const FileLock turn(QFile::decodeName(path), WaitForOthers); turn) {
         // Without the note, in a full home, the file is still mended when it is opened.
         (void)!::symlink(path.constData(), noteOf(copy).constData());
+        flushFolder(folderOf(copy));
         written = write(path, copy);
     }
     const int fault = errno;
@@ -137,8 +135,8 @@ void finishOverwriting()
         wholeVersionOf(path);
         const QByteArray name = QFile::encodeName(path), copy = nameIn(QFile::encodeName(note.filePath())).mid(2);
         if (const FileLock turn(path); turn && copyNamedIn(name).isEmpty()) {
-            ::unlink((name.left(name.lastIndexOf('/') + 1) + copy).constData());
-            forget(folderOfCopies() + '/' + copy);
+            ::unlink((folderOf(name) + copy).constData());
+            forget(folderOfCopies() + copy);
         }
     }
 }

@@ -6,25 +6,11 @@
 #include <QByteArray>
 #include <QString>
 
-/// An open file of the system; closed at the end.
-class Descriptor
-{
-public:
-    explicit Descriptor(int file) : m_file(file) {}
-    ~Descriptor();
-    Descriptor(const Descriptor &) = delete;
-    Descriptor &operator=(const Descriptor &) = delete;
-    operator int() const { return m_file; }
-
-private:
-    const int m_file;
-};
-
 /// For copies of files whose own folder takes no new ones; empty when it can't be had.
 QByteArray folderOfCopies();
 
-/// Writes the copy, which lies on the disk already, into the file and deletes it then. What it can't do is told by
-/// `errno`; the copy stays when the file has changed by then.
+/// Writes the copy, whose content lies on the disk already, into the file, and deletes it then. What it can't do is
+/// told by `errno`; the copy stays when the file has changed by then.
 bool overwriteFile(const QByteArray &path, const QByteArray &copy);
 
 /// Where to read the file: itself, after finishing what was cut short, or the copy when it can't be written now.

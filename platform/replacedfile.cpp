@@ -1,5 +1,6 @@
 #include "platform/replacedfile.h"
 
+#include "platform/descriptor.h"
 #include "platform/overwriting.h"
 
 #include <QFileInfo>
@@ -7,10 +8,8 @@
 #include <QRandomGenerator>
 #include <cerrno>
 #include <csignal>
-#include <fcntl.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
-#include <unistd.h>
 
 namespace
 {
@@ -78,13 +77,6 @@ bool makeAlike(int file, int model)
            wanted.st_nlink == 1;
 }
 
-QByteArray folderOf(const QByteArray &path) { return path.left(path.lastIndexOf('/') + 1); }
-
-void flushFolder(const QByteArray &folder)
-{
-    const Descriptor open(::open(folder.constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    ::fsync(open);
-}
 } // namespace
 
 ReplacedFile::ReplacedFile(const QString &path)
@@ -137,7 +129,7 @@ bool ReplacedFile::open()
     if (openIn(folderOf(m_target)))
         return true;
     m_isBeside = false;
-    return old >= 0 && resultOf(errno) == WriteResult::NoPermission && openIn(folderOfCopies() + '/');
+    return old >= 0 && resultOf(errno) == WriteResult::NoPermission && openIn(folderOfCopies());
 }
 
 QString ReplacedFile::name() const { return QStringLiteral("/proc/self/fd/%1").arg(m_file); }
@@ -158,7 +150,7 @@ bool ReplacedFile::takeName()
                                           m_temporary.constData(), AT_SYMLINK_FOLLOW) == 0);
 }
 
-bool ReplacedFile::put()
+bool ReplacedFile::put(Flush flush)
 {
     struct stat content;
     errno = 0;
@@ -169,17 +161,26 @@ bool ReplacedFile::put()
     if (old < 0 && errno != ENOENT)
         return false;
     const bool isAlike = old < 0 || makeAlike(m_file, old);
-    if ((::fsync(m_file) != 0 && errno != EINVAL) || !takeName()) // EINVAL: a file system that has nothing to flush
+    if ((flush == Flush::Now || !isAlike) && ::fsync(m_file) != 0 &&
+        errno != EINVAL) // EINVAL: the file system has nothing to flush
+        return false;
+    if (!takeName())
         return false;
     const bool renamed = isAlike && m_isBeside && ::rename(m_temporary.constData(), m_target.constData()) == 0;
     if (!renamed && old < 0)
         return false;
     m_named = false;
-    flushFolder(folderOf(m_temporary));
-    return renamed || overwriteFile(m_target, m_temporary);
+    if (!renamed)
+        return overwriteFile(m_target, m_temporary);
+    if (flush == Flush::Now)
+        flushFolder(folderOf(m_target));
+    return true;
 }
 
-WriteResult ReplacedFile::putInPlace() { return m_state == WriteResult::Done ? checked(put()) : m_state; }
+WriteResult ReplacedFile::putInPlace(Flush flush)
+{
+    return m_state == WriteResult::Done ? checked(put(flush)) : m_state;
+}
 
 WriteResult replaceFile(const QString &path, const QByteArray &content)
 {

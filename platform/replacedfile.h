@@ -1,6 +1,9 @@
 #pragma once
 #include "platform/files.h"
 
+/// Later: when the system likes, for what can be had again after a power failure.
+enum class Flush { Now, Later };
+
 /// A new file that takes the target's place once it is whole, for what is too large for the memory or written by a
 /// library. All other content goes the short way, by `replaceFile`.
 class ReplacedFile
@@ -20,11 +23,11 @@ public:
 
     /// An existing file keeps its owner, group, rights, access lists and tags, and nothing replaces it after a failure,
     /// nor when nobody has written anything.
-    WriteResult putInPlace();
+    WriteResult putInPlace(Flush flush = Flush::Now);
 
 private:
     bool open();
-    bool put();
+    bool put(Flush flush);
     bool takeName();
     WriteResult checked(bool done);
 

@@ -55,7 +55,7 @@ public:
     };
     const DxfHeader &GetDxfHeader() const { return m_header; }
 
-    /// The writers append to an open file; give them a QSaveFile to replace one.
+    /// The writers append to an open file; a `ReplacedFile` gives them one to replace another.
     CadSaveResult SaveDxf(QIODevice &file) const;
     /// Top-level lines, polylines and texts by their m_group, at (point + origin) / scale.
     CadSaveResult SaveJwCad(QIODevice &file) const;

@@ -1,8 +1,9 @@
 #include "HostUtil/cad/dxffile.h"
 #include "HostUtil/cad/styles.h"
 #include "converters/model/model.h"
+#include "platform/replacedfile.h"
 
-#include <QSaveFile>
+#include <QFile>
 
 using namespace engine;
 using namespace Qt::StringLiterals;
@@ -77,9 +78,12 @@ bool writeDxf(const Model &model, const QString &path)
         addFaces(drawing.GetEntities(), mesh,
                  {.m_layer = u"MATERIAL%1"_s.arg(mesh.material + 1),
                   .m_color = nearestNumber(colourOf(model.scene, model.scene.materials[mesh.material]))});
-    QSaveFile file(path);
-    return !drawing.GetEntities().isEmpty() && file.open(QIODevice::WriteOnly) &&
-           drawing.SaveDxf(file) == CadSaveResult::Written && file.commit();
+    ReplacedFile file(path);
+    QFile content(file.name());
+    if (drawing.GetEntities().isEmpty() || !content.open(QIODevice::WriteOnly) ||
+        drawing.SaveDxf(content) != CadSaveResult::Written || !content.flush())
+        return false;
+    return file.putInPlace() == WriteResult::Done;
 }
 
 } // namespace converters

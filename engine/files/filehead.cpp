@@ -4,6 +4,7 @@
 #include "engine/pictures.h"
 #include "platform/bitmaphead.h"
 #include "platform/files.h"
+#include "platform/overwriting.h"
 
 #include <QFile>
 #include <QtEndian>
@@ -20,7 +21,7 @@ struct Head {
 /// Reads the sections that are asked for. Nothing when the file is no sound model file.
 std::optional<Head> readHead(const QString &path, bool withBlocks)
 {
-    QFile file(path);
+    QFile file(wholeVersionOf(path));
     if (!file.open(QIODevice::ReadOnly))
         return {};
     try {

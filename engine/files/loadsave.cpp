@@ -4,6 +4,7 @@
 #include "engine/files/modelfile.h"
 #include "engine/pictures.h"
 #include "engine/scene/tree.h"
+#include "platform/overwriting.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -120,7 +121,7 @@ QByteArray pngTrailer(const QImage &picture)
 int readModelFile(const QString &path, SceneFile &file)
 {
     return guarded([&]() -> int {
-        QFile device(path);
+        QFile device(wholeVersionOf(path));
         if (!device.open(QIODevice::ReadOnly))
             return FileUnreadable;
         file = readModelFile(device);

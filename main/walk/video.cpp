@@ -20,13 +20,12 @@
 #include "main/walk/playback.h"
 #include "main/walk/rotation.h"
 #include "main/walk/walking.h"
-#include "platform/files.h"
 #include "platform/folders.h"
+#include "platform/replacedfile.h"
 #include "platform/stayawake.h"
 
 #include <QtWidgets>
 #include <thread>
-#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -50,16 +49,6 @@ int BeginVideoRecording(const VideoOrder &order, const QString &file, QWidget *o
     if (QmWMProf_GetProfile(profile, size, order.framesPerSecond, order.bitRate, owner) < 0)
         return -1;
     return Qmi_BeginWMVRecording(file, size.width(), size.height(), order.framesPerSecond, profile);
-}
-
-bool putInPlace(const QString &from, const QString &to)
-{
-    QFile file(from);
-    if (!file.open(QIODevice::ReadWrite) || fsync(file.handle()) != 0)
-        return false;
-    if (QFile::exists(to))
-        file.setPermissions(QFile::permissions(to));
-    return rename(QFile::encodeName(from), QFile::encodeName(to)) == 0;
 }
 
 /// Writes the frames while it is open, and shows the latest. Accepted after the last one or a failure.
@@ -187,12 +176,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 VideoResult writeVideo(QWidget *owner, const VideoOrder &order)
 {
-    const QFileInfo chosen(order.file);
-    const QString target = chosen.exists() ? chosen.canonicalFilePath() : chosen.absoluteFilePath();
-    const QString temporary = QFileInfo(target).path() + u"/~rxlavi.avi"_s;
-    QFile::remove(temporary);
-    const auto cleanUp = qScopeGuard([&] { QFile::remove(temporary); });
-    const int handle = BeginVideoRecording(order, temporary, owner);
+    ReplacedFile film(order.file);
+    const int handle = film.state() == WriteResult::Done ? BeginVideoRecording(order, film.name(), owner) : -1;
     if (handle < 0)
         return VideoResult::NotOpened;
 
@@ -209,11 +194,12 @@ VideoResult writeVideo(QWidget *owner, const VideoOrder &order)
     RX_MAIN::RedrawAllPanes();
 
     if (cancelled) {
-        if (closed && form.written() > 0 && !QFile::exists(target))
-            putInPlace(temporary, target);
+        if (closed && form.written() > 0 && !QFile::exists(order.file))
+            film.putInPlace();
         return VideoResult::Cancelled;
     }
-    return form.isWhole() && closed && putInPlace(temporary, target) ? VideoResult::Written : VideoResult::NotWritten;
+    return form.isWhole() && closed && film.putInPlace() == WriteResult::Done ? VideoResult::Written
+                                                                              : VideoResult::NotWritten;
 }
 
 } // namespace Walk

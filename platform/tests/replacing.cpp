@@ -126,19 +126,25 @@ TEST(ReplaceFile, LeavesAWholeOneWhenTheProgramIsKilled)
         const QString path = folder.filePath(hasSecondName ? u"linked.q3d"_s : u"plain.q3d"_s);
         replaceFile(path, contents[0]);
         if (hasSecondName)
-            ASSERT_EQ(::link(QFile::encodeName(path).constData(), QFile::encodeName(path + u"2"_s).constData()), 0);
-        for (int delay = 1; delay < 20; ++delay) {
+            ASSERT_EQ(::link(QFile::encodeName(path).constData(), QFile::encodeName(path + u'2').constData()), 0);
+        const auto isUnfinished = [&] {
+            QFile file(path);
+            const QByteArray start = file.open(QFile::ReadOnly) ? file.read(1) : QByteArray();
+            return start != "a" && start != "b";
+        };
+        for (int time = 0; time < 10; ++time) {
             const pid_t writer = inChild([&] {
                 for (int i = 1;; ++i)
                     replaceFile(path, contents[i % 2]);
             });
-            ::usleep(delay * 3000);
+            for (int i = 0; i < 10 * time || (hasSecondName && i < 100'000 && !isUnfinished()); ++i)
+                ::usleep(100);
             ::kill(writer, SIGKILL);
             ::waitpid(writer, nullptr, 0);
-            if (delay % 2 == 0)
+            if (time % 2 == 0)
                 finishOverwriting();
-            const QByteArray left = contentOf(delay % 2 == 0 ? path : wholeVersionOf(path));
-            ASSERT_TRUE(left == contents[0] || left == contents[1]) << delay << ' ' << left.first(300).constData();
+            const QByteArray left = contentOf(time % 2 == 0 ? path : wholeVersionOf(path));
+            ASSERT_TRUE(left == contents[0] || left == contents[1]) << time << ' ' << left.first(300).constData();
         }
         EXPECT_EQ(factsOf(path).st_nlink, hasSecondName ? 2 : 1);
     }
