@@ -19,6 +19,7 @@ FileLock::FileLock(const QString &path, int milliseconds)
         if (end.hasExpired()) {
             ::close(m_file);
             m_file = -1;
+            m_isTaken = true;
         } else {
             QThread::msleep(1);
         }

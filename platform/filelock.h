@@ -12,7 +12,10 @@ public:
     FileLock(const FileLock &) = delete;
     FileLock &operator=(const FileLock &) = delete;
     explicit operator bool() const { return m_file >= 0; }
+    /// Another program has it. Otherwise, without the lock, its file can't be had at all.
+    bool isTaken() const { return m_isTaken; }
 
 private:
     int m_file;
+    bool m_isTaken = false;
 };

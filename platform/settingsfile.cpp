@@ -3,9 +3,12 @@
 #include "platform/filelock.h"
 #include "platform/files.h"
 
+#include <QCoreApplication>
 #include <QDateTime>
 #include <QFileInfo>
 #include <QStringList>
+#include <QTimer>
+#include <cstdlib>
 #include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
@@ -13,7 +16,7 @@ using namespace Qt::StringLiterals;
 namespace
 {
 using Json = nlohmann::ordered_json;
-constexpr int lockWait = 5000;
+constexpr int NextTry = 200, LongestWait = 5000; // milliseconds
 
 /// The member of an object with this name, letter case aside.
 template <typename Object> auto find(Object &object, QStringView name)
@@ -167,11 +170,35 @@ bool SettingsFile::save()
     const QMutexLocker lock(&m_mutex);
     if (m_unsaved.empty())
         return true;
-    const FileLock fileLock(m_path + u".lock"_s, lockWait);
-    if (!fileLock) {
-        qWarning("Settings are not saved: %s cannot be locked", qUtf8Printable(m_path));
-        return false;
-    }
+    const FileLock fileLock(m_path + u".lock"_s);
+    if (fileLock.isTaken())
+        saveLater();
+    return !fileLock.isTaken() && write();
+}
+
+void SettingsFile::saveLater()
+{
+    [[maybe_unused]] static const int atTheEnd = std::atexit([] { userSettings().finish(); });
+    if (QCoreApplication::instance() && !std::exchange(m_waits, true))
+        QTimer::singleShot(NextTry, QCoreApplication::instance(), [this] {
+            const QMutexLocker lock(&m_mutex);
+            m_waits = false;
+            saveChanges();
+        });
+}
+
+void SettingsFile::finish()
+{
+    const QMutexLocker lock(&m_mutex);
+    if (!m_changed)
+        return;
+    const FileLock fileLock(m_path + u".lock"_s,
+                            LongestWait); // without it, too: a program that hangs must not cost the changes
+    write();
+}
+
+bool SettingsFile::write()
+{
     read();
     const std::string text = m_content.dump(2, ' ', false, Json::error_handler_t::replace) + '\n';
     const WriteResult result = replaceFile(m_path, QByteArray::fromStdString(text));

@@ -32,18 +32,23 @@ public:
     /// Without a value it is deleted; false when there was none.
     bool setValue(const QString &key, const QString &name, const std::optional<SettingsValue> &value);
 
-    /// False when the file cannot be written now; the changes are kept and tried again with the next save.
+    /// False when the file cannot be written now; the changes are kept and tried again with the next save. Never waits
+    /// for another program: the changes follow as soon as that lets go of the file, at the latest at the end.
     bool save();
     /// Saves when there is a reason, and nobody holds it back.
     void saveChanges();
     void holdBack();
     void letGo();
+    /// For the end of the process: waits for another program, but not for good.
+    void finish();
 
 private:
     using Json = nlohmann::ordered_json; // keeps the order in which keys and values were first written
     using Change = std::function<void(Json &)>;
 
     const Json &current();
+    bool write();
+    void saveLater();
     void read();
     void setAside(const QByteArray &text);
     void change(const Change &change);
@@ -56,6 +61,7 @@ private:
     QByteArray m_stamp;
     std::vector<Change> m_unsaved;
     bool m_changed = false; // by more than defaults
+    bool m_waits = false;   // for another program
     int m_holders = 0;
 };
 

@@ -21,8 +21,9 @@ QString storedText(QAnyStringView key, QAnyStringView name, Branch branch = Bran
 /// What the installation says, else what the user has set.
 QString installedText(QAnyStringView key, QAnyStringView name);
 
-/// Every change is written to the file at once, which waits for the disk. While one of these lives, changes are only
-/// seen by this program, and its end writes them together. Not for a scope that asks the user or starts a program.
+/// Every change is written to the file at once, which waits for the disk but never for another program. While one of
+/// these lives, changes are only seen by this program, and its end writes them together. Not for a scope that asks the
+/// user or starts a program.
 class SettingsTogether
 {
 public:

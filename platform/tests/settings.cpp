@@ -1,11 +1,15 @@
 #include "platform/settings.h"
+#include "platform/filelock.h"
 #include "platform/files.h"
 #include "platform/folders.h"
+#include "platform/settingsfile.h"
 #include "platform/tests/helpers.h"
 #include "platform/usersettings.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFile>
+#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
@@ -94,6 +98,7 @@ TEST(Settings, OfProgramsThatWriteAtTheSameTimeAreAllKept)
             for (const int end = i + atOnce; i < end; ++i)
                 Qmi_RegSetValueLong(key, program + QString::number(i), i);
         }
+        userSettings().finish();
     };
     const pid_t other = inChild([&] { writeAll(u"other"_s); });
     writeAll(u"mine"_s);
@@ -106,6 +111,32 @@ TEST(Settings, OfProgramsThatWriteAtTheSameTimeAreAllKept)
             Qmi_RegGetValueLong(key, program + QString::number(i), value);
             ASSERT_EQ(value, i) << qPrintable(program);
         }
+}
+
+TEST(Settings, DoNotWaitForAnotherProgramAndAreWrittenAfterIt)
+{
+    const auto held = [] { return std::make_unique<FileLock>(configFolder() + u"/settings.json.lock"_s); };
+    std::unique_ptr<FileLock> other = held();
+    ASSERT_TRUE(*other);
+    QElapsedTimer time;
+    time.start();
+    for (int i = 0; i < 20; ++i)
+        setSetting("Busy", QString::number(i), i);
+    EXPECT_LT(time.elapsed(), 1000);
+    EXPECT_EQ(storedNumber("Busy", "19"), 19);
+    EXPECT_FALSE(settingsInFile().contains("Busy"));
+    other.reset();
+    EXPECT_TRUE(QTest::qWaitFor([] { return settingsInFile().contains("\"19\": 19"); }));
+
+    other = held();
+    const pid_t ending = inChild([] {
+        setSetting("Busy", "Last", 1);
+        std::exit(0);
+    });
+    ::usleep(300'000);
+    other.reset();
+    ::waitpid(ending, nullptr, 0);
+    EXPECT_TRUE(settingsInFile().contains("\"Last\": 1"));
 }
 
 TEST(Settings, ADamagedFileIsSetAsideAndDefaultsHold)
