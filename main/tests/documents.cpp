@@ -305,7 +305,7 @@ TEST_F(Documents, WorkIsGivenUpOnlyAfterNoOrASaveThatSucceeded)
     EXPECT_EQ(parts(), 1);
 }
 
-TEST_F(Documents, AFullDiskOrAReadOnlyFolderLeavesTheOldFileWholeAndTheDesignChanged)
+TEST_F(Documents, AFullDiskOrAReadOnlyFileLeavesTheOldOneWholeAndTheDesignChanged)
 {
     changeSavedDesign(path());
     const QByteArray old = contentOf(path());
@@ -316,9 +316,8 @@ TEST_F(Documents, AFullDiskOrAReadOnlyFolderLeavesTheOldFileWholeAndTheDesignCha
     }
     {
         const auto ordinary = ordinaryUser();
-        QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::ExeOwner);
+        QFile::setPermissions(path(), QFile::ReadOwner);
         EXPECT_FALSE(Mai_WriteRxFile(SaveOverwrite));
-        QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     }
     EXPECT_EQ(contentOf(path()), old);
     EXPECT_THAT(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), ElementsAre(u"家.q3d"_s));
