@@ -72,7 +72,7 @@ Written write(const QByteArray &path, const QByteArray &copy)
     struct stat content;
     if (from < 0 || to < 0 || ::fstat(from, &content) != 0 || !makeRoom(to, content.st_size))
         return Written::Nothing;
-    const QByteArray mark = Mark + copy + '\n';
+    const QByteArray mark = Mark + QByteArray(copy).replace('\n', ' ') + '\n'; // only the name counts
     const off_t size = content.st_size, head = mark.size();
     const bool done = ::pwrite(to, mark.constData(), size_t(head), 0) == head && ::fsync(to) == 0 &&
                       copyPart(from, to, head, size) && ::ftruncate(to, std::max(head, size)) == 0 &&

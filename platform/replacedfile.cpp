@@ -77,6 +77,21 @@ bool makeAlike(int file, int model)
            wanted.st_nlink == 1;
 }
 
+/// The existing file. Never with O_CREAT: in a folder like /tmp the system refuses that for a file of someone else, be
+/// it open to all.
+int openToWrite(const QByteArray &path)
+{
+    struct stat found;
+    if (::stat(path.constData(), &found) != 0)
+        return -1;
+    if (!S_ISREG(found.st_mode)) {
+        errno = EINVAL;
+        return -1;
+    }
+    return ::open(path.constData(), O_WRONLY | O_CLOEXEC);
+}
+
+bool flushFile(int file) { return ::fsync(file) == 0 || errno == EINVAL; } // EINVAL: there is nothing to flush
 } // namespace
 
 ReplacedFile::ReplacedFile(const QString &path)
@@ -103,15 +118,9 @@ WriteResult ReplacedFile::checked(bool done)
 
 bool ReplacedFile::open()
 {
-    // Never with O_CREAT: in a folder like /tmp the system refuses that for a file of someone else, be it open to all.
-    const Descriptor old(::open(m_target.constData(), O_WRONLY | O_CLOEXEC | O_NONBLOCK));
-    struct stat found;
+    const Descriptor old(openToWrite(m_target));
     if (old < 0 && errno != ENOENT)
         return false;
-    if (old >= 0 && (::fstat(old, &found) != 0 || !S_ISREG(found.st_mode))) {
-        errno = EINVAL;
-        return false;
-    }
     // Nobody else may look into it until it has the rights of the old one.
     const mode_t rights = old < 0 ? 0666 : 0600;
     // A name of its own: the target's may already be as long as names can be.
@@ -157,14 +166,11 @@ bool ReplacedFile::put(Flush flush)
     if (::fstat(m_file, &content) != 0 || (content.st_size == 0 && !m_written))
         return false;
     // Looked at again: a film takes hours.
-    const Descriptor old(::open(m_target.constData(), O_WRONLY | O_CLOEXEC | O_NONBLOCK));
+    const Descriptor old(openToWrite(m_target));
     if (old < 0 && errno != ENOENT)
         return false;
     const bool isAlike = old < 0 || makeAlike(m_file, old);
-    if ((flush == Flush::Now || !isAlike) && ::fsync(m_file) != 0 &&
-        errno != EINVAL) // EINVAL: the file system has nothing to flush
-        return false;
-    if (!takeName())
+    if (((flush == Flush::Now || !isAlike) && !flushFile(m_file)) || !takeName())
         return false;
     const bool renamed = isAlike && m_isBeside && ::rename(m_temporary.constData(), m_target.constData()) == 0;
     if (!renamed && old < 0)

@@ -28,10 +28,12 @@ QByteArray userKey()
     const QString folder = privateFolder(configFolder() + u"/private"_s);
     if (folder.isEmpty())
         return {};
-    const FileLock lock(folder + u"/key.lock"_s, 2000);
     QFile file(folder + u"/key"_s);
-    if (file.size() != KeyLength && replaceFile(file.fileName(), randomBytes(KeyLength)) == WriteResult::Done)
-        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+    if (file.size() != KeyLength) {
+        const FileLock lock(folder + u"/key.lock"_s, 2000); // another program may be making it
+        if (file.size() != KeyLength && replaceFile(file.fileName(), randomBytes(KeyLength)) == WriteResult::Done)
+            file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+    }
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
