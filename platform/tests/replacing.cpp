@@ -150,6 +150,29 @@ TEST(ReplaceFile, LeavesAWholeOneWhenTheProgramIsKilled)
     }
 }
 
+TEST(ReplacedFile, SeveralForOneTargetDoNotMeet)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"film.avi"_s);
+    replaceFile(path, "older");
+    {
+        ReplacedFile first(path), second(path);
+        const ReplacedFile cancelled(path);
+        for (const auto &[file, content] : {std::pair<const ReplacedFile *, const char *>{&first, "first"},
+                                            {&second, "second"},
+                                            {&cancelled, "third"}}) {
+            QFile writer(file->name()); // as a library does
+            ASSERT_TRUE(writer.open(QFile::WriteOnly) && writer.write(content) > 0);
+        }
+        EXPECT_EQ(contentOf(path), "older");
+        EXPECT_EQ(second.putInPlace(), WriteResult::Done);
+        EXPECT_EQ(contentOf(path), "second");
+        EXPECT_EQ(first.putInPlace(), WriteResult::Done);
+    }
+    EXPECT_EQ(contentOf(path), "first");
+    EXPECT_EQ(filesIn(folder.path()).size(), 1);
+}
+
 TEST(ReplaceFile, FinishesNothingFromElsewhere)
 {
     const QTemporaryDir folder;
