@@ -90,8 +90,9 @@ void forget(const QByteArray &copy)
 
 QByteArray folderOfCopies()
 {
-    const QString folder = privateFolder(userDataFolder() + u"/Unfinished"_s);
-    return folder.isEmpty() ? QByteArray() : QFile::encodeName(folder) + '/';
+    const QString folder = userDataFolder() + u"/Unfinished"_s;
+    privateFolder(folder); // where that fails, nothing can be opened in it
+    return QFile::encodeName(folder) + '/';
 }
 
 bool overwriteFile(const QByteArray &path, const QByteArray &copy)

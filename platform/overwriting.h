@@ -6,7 +6,7 @@
 #include <QByteArray>
 #include <QString>
 
-/// For copies of files whose own folder takes no new ones; empty when it can't be had.
+/// For copies of files whose own folder takes no new ones. Ends with a slash.
 QByteArray folderOfCopies();
 
 /// Writes the copy, whose content lies on the disk already, into the file, and deletes it then. What it can't do is

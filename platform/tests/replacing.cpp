@@ -125,8 +125,9 @@ TEST(ReplaceFile, LeavesAWholeOneWhenTheProgramIsKilled)
     for (const bool hasSecondName : {false, true}) { // then it must stay the same file
         const QString path = folder.filePath(hasSecondName ? u"linked.q3d"_s : u"plain.q3d"_s);
         replaceFile(path, contents[0]);
-        if (hasSecondName)
+        if (hasSecondName) {
             ASSERT_EQ(::link(QFile::encodeName(path).constData(), QFile::encodeName(path + u'2').constData()), 0);
+        }
         const auto isUnfinished = [&] {
             QFile file(path);
             const QByteArray start = file.open(QFile::ReadOnly) ? file.read(1) : QByteArray();
