@@ -2,6 +2,7 @@
 
 #include "dialogs/twins.h"
 #include "platform/codepage.h"
+#include "platform/filecontent.h"
 #include "platform/filemoves.h"
 #include "platform/files.h"
 #include "platform/library.h"
@@ -99,11 +100,8 @@ namespace
 /// On the disk before anyone deletes the source.
 bool copyFile(const QString &source, const QString &target)
 {
-    QFile file(source);
-    if (!file.open(QFile::ReadOnly))
-        return false;
-    const QByteArray content = file.readAll();
-    return content.size() == file.size() && replaceFile(target, content) == WriteResult::Done;
+    const std::optional<QByteArray> content = wholeContentOf(source);
+    return content && replaceFile(target, *content) == WriteResult::Done;
 }
 } // namespace
 
