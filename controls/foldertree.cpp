@@ -3,6 +3,7 @@
 #include "controls/pictures.h"
 #include "controls/places.h"
 #include "platform/library.h"
+#include "platform/threads.h"
 
 #include <QDir>
 #include <QFutureWatcher>
@@ -143,7 +144,7 @@ void dir3dkv::read(QTreeWidgetItem *node)
                     fill(itemFromIndex(index), reading->result());
                 reading->deleteLater();
             });
-    reading->setFuture(QtConcurrent::run(folderNames, pathOf(node)));
+    reading->setFuture(QtConcurrent::run(&slowReading(), folderNames, pathOf(node)));
 }
 
 /// Nodes that are there stay as they are, folded or not.

@@ -2,6 +2,7 @@
 
 #include "controls/pictures.h"
 #include "controls/style.h"
+#include "platform/threads.h"
 
 using namespace Qt::StringLiterals;
 
@@ -23,6 +24,10 @@ void tellOfMissingDisplay(QtMsgType type, const QMessageLogContext &context, con
 int &readyForDisplay(int &argc, char **argv, const ProgramUsage &usage)
 {
     answerCommandLine(argc, argv, usage);
+    if (!holdThreads()) {
+        fputs("このユーザーのプログラムが多すぎるため、起動できません。\n", stderr);
+        std::_Exit(EXIT_FAILURE);
+    }
     usualHandler = qInstallMessageHandler(tellOfMissingDisplay);
     return argc;
 }

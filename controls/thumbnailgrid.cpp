@@ -1,6 +1,7 @@
 #include "controls/thumbnailgrid.h"
 
 #include "formats/picturefile.h"
+#include "platform/threads.h"
 
 #include <QAbstractListModel>
 #include <QCache>
@@ -12,8 +13,8 @@
 #include <QScrollBar>
 #include <QSet>
 #include <QStyledItemDelegate>
-#include <QThread>
 #include <QThreadPool>
+#include <QWaitCondition>
 
 using namespace Qt::StringLiterals;
 
@@ -27,16 +28,12 @@ constexpr int cacheKilobytes = 64 * 1024;
 class ThumbnailGrid::Model : public QAbstractListModel
 {
 public:
-    explicit Model(QObject *parent) : QAbstractListModel(parent)
-    {
-        m_cache.setMaxCost(cacheKilobytes);
-        m_threads.setMaxThreadCount(qBound(1, QThread::idealThreadCount() / 2, 4));
-    }
+    explicit Model(QObject *parent) : QAbstractListModel(parent) { m_cache.setMaxCost(cacheKilobytes); }
 
     ~Model() override
     {
         forgetRequests();
-        m_threads.waitForDone();
+        m_queue->waitForRunning();
     }
 
     int rowCount(const QModelIndex &parent) const override { return parent.isValid() ? 0 : int(m_items.size()); }
@@ -81,10 +78,10 @@ public:
 
     void forgetRequests()
     {
-        const QMutexLocker lock(&m_mutex);
-        for (const Request &request : m_requests)
+        const QMutexLocker lock(&m_queue->mutex);
+        for (const Request &request : m_queue->requests)
             m_loading.remove(request.row);
-        m_requests.clear();
+        m_queue->requests.clear();
     }
 
     /// Null while it is being loaded; an empty picture when the file has none.
@@ -94,9 +91,9 @@ public:
             return known;
         if (!m_loading.contains(row)) {
             m_loading.insert(row);
-            const QMutexLocker lock(&m_mutex);
-            m_requests.push_back({row, m_items[row].path, size * ratio, ratio, m_generation, m_loader});
-            m_threads.start([this] { loadNext(); });
+            const QMutexLocker lock(&m_queue->mutex);
+            m_queue->requests.push_back({row, m_items[row].path, size * ratio, ratio, m_generation, m_loader});
+            slowReading().start([this, queue = m_queue] { loadNext(*queue); });
         }
         return nullptr;
     }
@@ -113,20 +110,37 @@ private:
         Loader loader;
     };
 
-    void loadNext()
-    {
-        Request request;
+    /// Waiting turns may outlast the grid; they find nothing to do.
+    struct Queue {
+        QMutex mutex;
+        QWaitCondition ended;
+        std::vector<Request> requests;
+        int running = 0;
+
+        void waitForRunning()
         {
-            const QMutexLocker lock(&m_mutex);
-            if (m_requests.empty())
-                return;
-            request = m_requests.front();
-            m_requests.erase(m_requests.begin());
+            const QMutexLocker lock(&mutex);
+            while (running > 0)
+                ended.wait(&mutex);
         }
+    };
+
+    void loadNext(Queue &queue)
+    {
+        QMutexLocker lock(&queue.mutex);
+        if (queue.requests.empty())
+            return;
+        const Request request = queue.requests.front();
+        queue.requests.erase(queue.requests.begin());
+        ++queue.running;
+        lock.unlock();
         QImage picture = request.loader(request.path, request.size);
         if (picture.width() > request.size.width() || picture.height() > request.size.height())
             picture = picture.scaled(request.size, Qt::KeepAspectRatio, Qt::SmoothTransformation);
         QMetaObject::invokeMethod(this, [this, request, picture] { take(request, picture); }, Qt::QueuedConnection);
+        lock.relock();
+        --queue.running;
+        queue.ended.wakeAll();
     }
 
     void take(const Request &request, const QImage &picture)
@@ -146,9 +160,7 @@ private:
     QCache<int, QPixmap> m_cache;
     QSet<int> m_loading;
     int m_generation = 0;
-    QMutex m_mutex;
-    std::vector<Request> m_requests;
-    QThreadPool m_threads;
+    const std::shared_ptr<Queue> m_queue = std::make_shared<Queue>();
 };
 
 class ThumbnailGrid::Painter : public QStyledItemDelegate

@@ -5,6 +5,8 @@
 
 /// On a wall of a house, a texture with more pixels a side looks the same.
 constexpr int LongestTextureSide = 2048;
+/// No pane and no picture shows more of a texture or background.
+constexpr int LongestShownSide = 4096;
 /// The picture's file, or another of a format that every machine reads.
 QByteArray commonPicture(const QByteArray &file);
 /// A texture's file as scenes keep it. A large photograph becomes a JPEG, of which twenty are no burden. Large

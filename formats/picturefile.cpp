@@ -3,7 +3,9 @@
 #include "formats/cameraturn.h"
 #include "formats/filekinds.h"
 #include "formats/heif/heifreader.h"
+#include "formats/pnglines.h"
 #include "platform/bitmaphead.h"
+#include "platform/largememory.h"
 #include "platform/modules.h"
 
 #include <QBuffer>
@@ -11,12 +13,36 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QImageReader>
+#include <mutex>
 
 using namespace Qt::StringLiterals;
 
 namespace
 {
 constexpr int LargestPicture = 1024; // MiB; the usual limit refuses the photos of today's cameras
+
+/// Unpacked; nothing where the size is unknown.
+quint64 bytesOf(const QSize &size) { return size.isEmpty() ? 0 : quint64(size.width()) * quint64(size.height()) * 4; }
+
+bool isLarge(const QSize &size) { return bytesOf(size) > 128 << 20; }
+
+/// For the pixels of a picture. Eight large ones at once would fill the memory, so one waits for the other.
+class Room
+{
+public:
+    explicit Room(const QSize &size)
+    {
+        if (isLarge(size))
+            m_turn.lock();
+        m_found = isMemoryFree(2 * bytesOf(size)); // turning it and changing its colours take a copy
+    }
+    bool isFound() const { return m_found; }
+
+private:
+    static inline std::mutex mutex;
+    std::unique_lock<std::mutex> m_turn{mutex, std::defer_lock};
+    bool m_found;
+};
 
 bool isHeif(QIODevice &file) { return file.peek(8).endsWith("ftyp"); }
 
@@ -53,10 +79,23 @@ public:
         const QSize full = size(), room = uprightSize() == full ? within : within.transposed();
         if (full.isValid() && !within.isEmpty() && full.boundedTo(room) != full)
             setScaledSize(full.scaled(room, Qt::KeepAspectRatio).expandedTo({1, 1}));
-        return turned(read(), m_own);
+        QImage picture = isLarge(full) && scaledSize().isValid() && format() == "png" ? smallerPng() : QImage();
+        if (picture.isNull())
+            if (const Room room(full); room.isFound())
+                picture = read();
+        return turned(picture, m_own);
     }
 
 private:
+    QImage smallerPng()
+    {
+        const qint64 place = device()->pos(); // where Qt goes on
+        device()->seek(0);
+        const QImage picture = readSmallerPng(*device(), scaledSize());
+        device()->seek(place);
+        return picture;
+    }
+
     QImageIOHandler::Transformations m_own;
 };
 
@@ -92,11 +131,11 @@ bool isClearWebp(QByteArrayView start)
 }
 } // namespace
 
-QImage decodePicture(const QByteArray &file)
+QImage decodePicture(const QByteArray &file, const QSize &within)
 {
     QBuffer buffer;
     buffer.setData(file);
-    return read(buffer);
+    return read(buffer, within);
 }
 
 QImage readPicture(const QString &path) { return readPicture(path, {}); }

@@ -4,10 +4,10 @@
 
 #include <QImage>
 
-/// Null when the bytes are no picture, are cut short, or would fill the memory.
-QImage decodePicture(const QByteArray &file);
+/// Null when the bytes are no picture, are cut short, or would fill the memory. Within a size, a large picture needs
+/// little of it, and a photograph is read much quicker; a smaller one stays as it is.
+QImage decodePicture(const QByteArray &file, const QSize &within = {});
 QImage readPicture(const QString &path);
-/// Within the size, which is much quicker for a photograph; a smaller picture stays as it is.
 QImage readPicture(const QString &path, const QSize &within);
 
 struct PictureFacts {

@@ -1,4 +1,5 @@
 #include "platform/system.h"
+#include "platform/threads.h"
 
 #include <QFile>
 #include <QStandardPaths>
@@ -6,7 +7,6 @@
 #include <future>
 #include <spawn.h>
 #include <sys/wait.h>
-#include <thread>
 
 using namespace Qt::StringLiterals;
 
@@ -38,16 +38,18 @@ int Qmi_PlaySound(const QString &path, int mode)
 {
     if (!isWave(path))
         return -1;
-    std::promise<void> end;
-    const std::future<void> ended = end.get_future();
-    std::thread([end = std::move(end), name = QFile::encodeName(path)]() mutable {
+    const auto end = std::make_shared<std::promise<void>>();
+    std::jthread player = tryThread([end, name = QFile::encodeName(path)](std::stop_token) {
         // The first one that finds its sound server or device.
         for (const QString &player : {u"paplay"_s, u"pw-play"_s, u"aplay"_s})
             if (play(player, name))
                 break;
-        end.set_value();
-    }).detach();
+        end->set_value();
+    });
+    if (!player.joinable())
+        return -1;
+    player.detach();
     if (mode == 1)
-        ended.wait_for(std::chrono::seconds(10));
+        end->get_future().wait_for(std::chrono::seconds(10));
     return 0;
 }

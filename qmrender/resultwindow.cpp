@@ -3,6 +3,7 @@
 #include "controls/savefiledialog.h"
 #include "platform/newfile.h"
 #include "platform/system.h"
+#include "platform/threads.h"
 #include "platform/usersettings.h"
 #include "qmrender/picturefile.h"
 
@@ -102,13 +103,13 @@ ResultWindow::ResultWindow(engine::RenderScene scene, const Order &order, const 
     new QShortcut(QKeySequence::Cancel, this,
                   [=, this] { (m_stopButton->isEnabled() ? m_stopButton : closeButton)->click(); });
     m_clock.start();
-    m_worker = std::thread(&ResultWindow::work, this, order);
+    m_worker = startThread([this, order](std::stop_token) { work(order); });
 }
 
 ResultWindow::~ResultWindow()
 {
     m_stop = true;
-    m_worker.join();
+    m_worker = {}; // ends before the rest
 }
 
 /// On the worker's thread.

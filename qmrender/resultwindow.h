@@ -43,7 +43,7 @@ private:
     bool m_unsaved = false; // a finished picture that the user has not saved
     QString m_kept;         // its file until then: however the program ends, the work of an hour is not lost
     std::atomic<bool> m_stop = false;
-    std::thread m_worker;
+    std::jthread m_worker;
 };
 
 } // namespace qmrender

@@ -6,6 +6,7 @@
 #include "exchange/identity.h"
 #include "platform/codepage.h"
 #include "platform/messages.h"
+#include "platform/threads.h"
 #include "platform/usersettings.h"
 
 #include <QtWidgets>
@@ -75,10 +76,13 @@ int chooseCode(QWidget *owner, int code)
 bool request(QWidget *owner, const QString &partner, const QString &folder)
 {
     // A thread of its own, which is left waiting when the user no longer will.
-    std::packaged_task<int()> asking(
+    const auto asking = std::make_shared<std::packaged_task<int()>>(
         [=] { return MessageLine(partner).send(TallyRequest, toStoredText(folder), LongestWait).value_or(0); });
-    std::future<int> answer = asking.get_future();
-    std::thread(std::move(asking)).detach();
+    std::future<int> answer = asking->get_future();
+    std::jthread thread = tryThread([asking](std::stop_token) { (*asking)(); });
+    if (!thread.joinable())
+        return false;
+    thread.detach();
     qdProgressDialog window(owner, u"集計用のデータを構築しています..."_s);
     window.setWindowTitle(folder);
     while (answer.wait_for(std::chrono::milliseconds(15)) != std::future_status::ready)

@@ -4,6 +4,7 @@
 #include "engine/pictures.h"
 #include "engine/render/keptpictures.h"
 
+#include <QBuffer>
 #include <QCache>
 #include <QCryptographicHash>
 
@@ -63,7 +64,7 @@ QImage Picture::image() const
     if (const QImage *known = decoded.object(digest))
         return *known;
     lock.unlock();
-    const QImage image = decodePicture(file);
+    const QImage image = decodePicture(file, {LongestShownSide, LongestShownSide});
     lock.lock();
     if (!image.isNull())
         decoded.insert(digest, new QImage(image), image.sizeInBytes());
@@ -80,7 +81,12 @@ QImage Picture::takeImage() const
 
 QSize Picture::size() const
 {
-    std::call_once(m_once, [&] { m_size = image().size(); });
+    std::call_once(m_once, [&] {
+        QBuffer buffer;
+        buffer.setData(file);
+        if (const QSize shown = image().size(); !shown.isEmpty() && buffer.open(QIODevice::ReadOnly))
+            m_size = shown.expandedTo(pictureFacts(buffer).size);
+    });
     return m_size;
 }
 

@@ -189,11 +189,12 @@ public:
     const QString name;      // file name for display
     const QByteArray file;   // original bytes
     const QByteArray digest; // MD5 of the bytes
-    /// Null when it cannot be decoded. Only the pictures last asked for are kept decoded.
+    /// Made smaller where it has more than LongestShownSide. Null when it cannot be decoded. Only the pictures last
+    /// asked for are kept decoded.
     QImage image() const;
     /// For who makes something else of it: it is not kept any longer.
     QImage takeImage() const;
-    /// Empty when it cannot be decoded. Only the first call takes time.
+    /// Of the file. Empty when it cannot be decoded. Only the first call takes time.
     QSize size() const;
 
 private:

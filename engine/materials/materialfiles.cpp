@@ -220,10 +220,14 @@ int Qmi_SaveColorFile(const QString &path, const ColorRecord &record, const QStr
 
 int QXTEXFORGE_CreateTexture(const QString &source, const QString &target)
 {
-    QImage picture = readPicture(source);
+    QFile file(source);
+    const QSize full = file.open(QIODevice::ReadOnly) ? pictureFacts(file).size : QSize();
+    if (full.isEmpty())
+        return -1;
+    const QSize size(nearestPowerOfTwo(full.width()), nearestPowerOfTwo(full.height()));
+    QImage picture = readPicture(source, full.scaled(size, Qt::KeepAspectRatioByExpanding));
     if (picture.isNull())
         return -1;
-    const QSize size(nearestPowerOfTwo(picture.width()), nearestPowerOfTwo(picture.height()));
     if (picture.size() != size)
         picture = picture.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     TextureFileMapping mapping;

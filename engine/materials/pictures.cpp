@@ -44,12 +44,9 @@ QByteArray lightPicture(const QByteArray &file, bool exact)
     const qint64 bitmap = leadingBitmap(file); // without the material data behind it
     if ((bitmap > 0 ? bitmap : file.size()) <= LightEnough && isCommon(file))
         return file;
-    QImage picture = decodePicture(file);
+    const QImage picture = decodePicture(file, exact ? QSize() : QSize(LongestTextureSide, LongestTextureSide));
     if (picture.isNull())
         return file;
-    constexpr QSize Most(LongestTextureSide, LongestTextureSide);
-    if (!exact && picture.size().boundedTo(Most) != picture.size())
-        picture = picture.scaled(Most, Qt::KeepAspectRatio, Qt::SmoothTransformation);
     if (exact || picture.hasAlphaChannel() || isDrawing(file)) {
         constexpr int Quickly = 85;
         return encoded(picture, "PNG", Quickly);

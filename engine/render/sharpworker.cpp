@@ -1,12 +1,17 @@
 #include "engine/render/sharpworker.h"
 
 #include "engine/render/parallel.h"
+#include "platform/threads.h"
+
+#include <QTimer>
 
 namespace engine
 {
 
+static constexpr std::chrono::milliseconds Pause{300}; // of the user, before the window's thread draws itself
+
 SharpWorker::SharpWorker(std::function<void()> ready)
-    : m_ready(std::move(ready)), m_thread([this](std::stop_token end) { work(end); })
+    : m_ready(std::move(ready)), m_thread(tryThread([this](std::stop_token end) { work(end); }))
 {
 }
 
@@ -26,7 +31,10 @@ void SharpWorker::order(const PictureOrder &order, std::shared_ptr<const LitScen
     drop();
     m_stop = {};
     const std::scoped_lock lock(m_mutex);
-    m_next = Job{order, std::move(scene), std::chrono::steady_clock::now() + delay, m_stop.get_token()};
+    Job job{order, std::move(scene), std::chrono::steady_clock::now() + delay, m_stop.get_token()};
+    if (!m_thread.joinable())
+        return QTimer::singleShot(std::max(delay, Pause), &m_inWindowThread, [this, job] { draw(job); });
+    m_next = std::move(job);
     m_ordered.notify_one();
 }
 
@@ -44,15 +52,21 @@ void SharpWorker::work(std::stop_token end)
     while (m_ordered.wait(lock, end, [this] { return m_next.has_value(); })) {
         const Job job = *std::exchange(m_next, std::nullopt);
         m_ordered.wait_until(lock, job.stop, job.start, [] { return false; });
-        if (job.stop.stop_requested())
-            continue;
         lock.unlock();
-        const bool drawn = inBackground([&] { return drawSharp(job.order, *job.scene, m_eyes, {job.stop, {}}); });
+        draw(job);
         lock.lock();
-        m_finished = drawn && !job.stop.stop_requested();
-        if (m_finished)
-            QMetaObject::invokeMethod(&m_inWindowThread, m_ready, Qt::QueuedConnection);
     }
+}
+
+void SharpWorker::draw(const Job &job)
+{
+    if (job.stop.stop_requested())
+        return;
+    const bool drawn = inBackground([&] { return drawSharp(job.order, *job.scene, m_eyes, {job.stop, {}}); });
+    const std::scoped_lock lock(m_mutex);
+    m_finished = drawn && !job.stop.stop_requested();
+    if (m_finished)
+        QMetaObject::invokeMethod(&m_inWindowThread, m_ready, Qt::QueuedConnection);
 }
 
 } // namespace engine

@@ -1,6 +1,6 @@
 #pragma once
 // A thread that draws the sharp picture of a pane behind the window's back. All functions are for the window's
-// thread, and none of them waits for the picture.
+// thread, and none of them waits for the picture. Without a thread it is drawn from the event loop.
 
 #include "engine/render/perspective.h"
 
@@ -32,6 +32,7 @@ private:
         std::stop_token stop;
     };
     void work(std::stop_token end);
+    void draw(const Job &job);
 
     const std::function<void()> m_ready;
     QObject m_inWindowThread;
@@ -43,7 +44,7 @@ private:
     bool m_finished = false; // m_eyes belong to the window's thread
     EyePictures m_eyes;
 
-    std::jthread m_thread; // last: it ends before the rest
+    std::jthread m_thread; // none where the account has no more; last: it ends before the rest
 };
 
 } // namespace engine

@@ -14,8 +14,6 @@ namespace engine
 
 namespace
 {
-constexpr int LargestSide = 4096; // finer pictures than this show nothing more on a wall
-
 constexpr int SmallestSide = 32;
 
 /// With all smaller copies.
@@ -100,7 +98,7 @@ glm::vec4 TexturePicture::at(glm::vec2 place, float blur) const
 
 int largestTextureSide(std::span<const QSize> sizes)
 {
-    for (int side = LargestSide;; side = std::has_single_bit(unsigned(side)) ? side * 3 / 4 : side * 2 / 3) {
+    for (int side = LongestShownSide;; side = std::has_single_bit(unsigned(side)) ? side * 3 / 4 : side * 2 / 3) {
         qint64 bytes = 0;
         for (const QSize size : sizes)
             bytes += bytesOf(size, side);

@@ -110,8 +110,8 @@ int writeVideoFrame(int handle, const QImage &picture, int frame)
         return -1;
     Recording &recording = found->second;
     ++recording.frames;
-    recording.writing =
-        std::async(std::launch::async, [&recording, picture, sounds = std::exchange(recording.sounds, {})] {
+    recording.writing = // with the next frame where there is no thread
+        std::async([&recording, picture, sounds = std::exchange(recording.sounds, {})] {
             for (const std::string &sound : sounds)
                 recording.encoder->addSound(sound);
             const QImage whole = fitted(picture, recording.size);

@@ -1,5 +1,7 @@
 #include "formats/heif/heifreader.h"
 
+#include "platform/threads.h"
+
 #include <QColorSpace>
 #include <QImageReader>
 #include <libheif/heif.h>
@@ -102,6 +104,8 @@ void readHeif(const QByteArray &file, QSize &size, QImage *picture, const QSize 
     size = sizeOf(primary);
     if (!picture)
         return;
+    if (!canStartThread())
+        heif_context_set_max_decoding_threads(context.get(), 0);
     const Handle copy = smallCopy(primary, enough);
     *picture = pixelsOf(copy ? copy.get() : primary);
 }

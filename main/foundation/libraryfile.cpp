@@ -65,7 +65,8 @@ LibraryFile takeIntoLibrary(const QString &file, const QString &folder)
 
 LibraryFile takeAsTexture(const QString &picture, const QString &folder)
 {
-    QTimer::singleShot(2s, qApp, giveBackFreeMemory); // a photograph leaves a lot, and so do its first pictures
+    // A photograph leaves a lot, and so do its first pictures.
+    QMetaObject::invokeMethod(qApp, [] { QTimer::singleShot(2s, qApp, giveBackFreeMemory); });
     const QTemporaryDir scratch(workFolder() + u"/texture"_s);
     const QString texture = scratch.filePath(u"made.qtb"_s);
     if (QXTEXFORGE_CreateTexture(picture, texture) < 0)

@@ -2,6 +2,7 @@
 
 #include "HostUtil/download.h"
 #include "companions/archives.h"
+#include "controls/progressbox.h"
 #include "main/foundation/filekind.h"
 #include "main/foundation/libraryfile.h"
 #include "main/foundation/workfolder.h"
@@ -75,52 +76,72 @@ bool DownloadClass::CheckTargetFolder() const
     return false;
 }
 
-/// Gives the reason where a file is not taken; others than those for the palettes are passed over.
-QString DownloadClass::place(const QString &file)
+/// Others than those for the palettes are passed over. False after Cancel.
+bool DownloadClass::place(const QStringList &files)
 {
-    const PaletteKind kind = paletteOfFile(file);
-    if (kind == PaletteKind::None || !QFileInfo(file).isFile())
-        return {};
-    const QString folder =
-        kind == m_kind && !m_folder.isEmpty() ? m_folder : GetSpecialFolder(kind, SpecialFolderType::Favourites);
-    const LibraryFile taken = takeIntoLibrary(file, folder);
-    if (taken.path.isEmpty())
-        return taken.fault;
-    if (kind != PaletteKind::Color)
-        SRCH_MAIN::AddPartsToDB(taken.path);
-    m_placed += taken.path;
-    return {};
+    std::map<PaletteKind, QString> folders;
+    for (const PaletteKind kind : {PaletteKind::Parts, PaletteKind::Texture, PaletteKind::Color})
+        folders[kind] =
+            kind == m_kind && !m_folder.isEmpty() ? m_folder : GetSpecialFolder(kind, SpecialFolderType::Favourites);
+    QStringList faults;
+    std::atomic<int> done = 0;
+    std::atomic<bool> stop = false;
+    ProgressBox box(MainWindow::instance(), u"取り込み"_s, u"ファイルを取り込んでいます。"_s);
+    const auto take = [&] {
+        for (const QString &file : files) {
+            if (stop)
+                return;
+            const auto folder = folders.find(paletteOfFile(file));
+            const LibraryFile taken = folder != folders.end() && QFileInfo(file).isFile()
+                                          ? takeIntoLibrary(file, folder->second)
+                                          : LibraryFile();
+            (taken.path.isEmpty() ? faults : m_placed) += taken.path.isEmpty() ? taken.fault : taken.path;
+            ++done;
+        }
+    };
+    box.run(take, [&] {
+        stop = box.isCancelled();
+        box.setPercent(int(100 * done / std::max<qsizetype>(files.size(), 1)));
+        box.setDetail(QFileInfo(files.value(done)).fileName());
+    });
+    box.hide();
+    for (const QString &file : std::as_const(m_placed))
+        if (paletteOfFile(file) != PaletteKind::Color)
+            SRCH_MAIN::AddPartsToDB(file);
+    faults.removeAll(QString());
+    if (!faults.isEmpty())
+        tellRefused(faults);
+    else if (m_placed.isEmpty() && !box.isCancelled())
+        tellUnreadable();
+    return !box.isCancelled();
 }
 
-bool DownloadClass::Execute(const QUrl &address)
+bool DownloadClass::Execute(const QList<QUrl> &addresses)
 {
     m_placed.clear();
-    if (!takes(address)) {
+    if (!std::ranges::all_of(addresses, takes)) {
         RX_UICTL::ShowStatusMessage(u"パーツ・画像・色のファイルではないため、取り込めません"_s);
         return false;
     }
-    if (!CheckTargetFolder())
+    if (!CheckTargetFolder() || workFolder().isEmpty())
         return false;
-    QStringList faults;
-    const QTemporaryDir scratch(workFolder() + u"/~lzhfiles"_s);
-    if (!workFolder().isEmpty() && scratch.isValid()) {
-        const QString file = address.isLocalFile() ? address.toLocalFile() : download(address, scratch.path());
-        if (file.isEmpty())
+    std::vector<std::unique_ptr<QTemporaryDir>> scratch; // one for each: names may be the same
+    QStringList files;
+    for (const QUrl &address : addresses) {
+        const QString folder =
+            scratch.emplace_back(std::make_unique<QTemporaryDir>(workFolder() + u"/~lzhfiles"_s))->path();
+        const QString file = address.isLocalFile() ? address.toLocalFile() : download(address, folder);
+        QStringList unpacked;
+        if (file.isEmpty() && files.isEmpty())
             return false;
-        QStringList files;
+        if (file.isEmpty())
+            break;
         if (fileKind(file) != FileArchive)
             files += file;
-        else if (UnlhaExtract(file, scratch.path(), &files) != 0)
-            files.clear();
-        for (const QString &each : std::as_const(files))
-            faults += place(each);
-        faults.removeAll(QString());
+        else if (UnlhaExtract(file, folder, &unpacked) == 0)
+            files += unpacked;
     }
-    if (!faults.isEmpty())
-        tellRefused(faults);
-    else if (m_placed.isEmpty())
-        tellUnreadable();
-    return !m_placed.isEmpty();
+    return place(files) && !m_placed.isEmpty();
 }
 
 } // namespace Furnishing

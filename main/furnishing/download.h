@@ -1,5 +1,5 @@
 #pragma once
-// Brings one file or link from outside into the library. Pictures become textures, archives are unpacked and never
+// Brings files and links from outside into the library. Pictures become textures, archives are unpacked and never
 // run, and what the user has there stays.
 
 #include "main/core/palettepages.h"
@@ -22,8 +22,8 @@ public:
     /// Whether its name is that of something for the palettes, or of an archive.
     static bool takes(const QUrl &address);
 
-    /// False after Cancel, and after a failure, which the user was told.
-    bool Execute(const QUrl &address);
+    /// False after Cancel, which keeps what had been brought until then, and after a failure, which the user was told.
+    bool Execute(const QList<QUrl> &addresses);
     int FileNum() const { return int(m_placed.size()); }
     const QStringList &placedFiles() const { return m_placed; }
     /// The last one.
@@ -31,7 +31,7 @@ public:
 
 private:
     bool CheckTargetFolder() const;
-    QString place(const QString &file);
+    bool place(const QStringList &files);
 
     const PaletteKind m_kind;
     const QString m_folder;

@@ -71,10 +71,8 @@ protected:
         event->setDropAction(event->possibleActions() & Qt::CopyAction ? Qt::CopyAction : Qt::LinkAction);
         event->accept();
         // Later, so that the other program doesn't wait for our messages.
-        QTimer::singleShot(0, this, [addresses = Mai_GetDroppedFiles(*event->mimeData())] {
-            for (const QUrl &address : addresses)
-                addToFavourites(address);
-        });
+        QTimer::singleShot(0, this,
+                           [addresses = Mai_GetDroppedFiles(*event->mimeData())] { addToFavourites(addresses); });
     }
 
 private:
@@ -85,7 +83,7 @@ private:
         QTimer::singleShot(0, this, [item, online, listed = paletteBrowser().files().at(item).path] {
             if (const QString file = online ? SRCH_MAIN::fetchOnlineItem(MainWindow::instance(), item) : listed;
                 !file.isEmpty())
-                addToFavourites(QUrl::fromLocalFile(file));
+                addToFavourites({QUrl::fromLocalFile(file)});
         });
     }
 

@@ -1,5 +1,6 @@
 #include "main/furnishing/outside.h"
 
+#include "controls/progressbox.h"
 #include "engine/files.h"
 #include "engine/materials.h"
 #include "formats/filekinds.h"
@@ -47,17 +48,39 @@ void dropFile(const QString &file, const PaneSpot &spot)
             ->drop(spot);
 }
 
-/// Parts and colours of this machine are used where they lie; all else comes into the favourites first.
-void dropOnPane(const QUrl &address, const PaneSpot &spot)
+/// Each part is a step of undo, so Cancel keeps those that stand. Of several materials a surface wears the last.
+void dropFiles(const QStringList &files, const PaneSpot &spot)
 {
-    const QString local = address.toLocalFile();
-    const PaletteKind kind = isDrawing(address) ? PaletteKind::Parts : paletteOfFile(local);
-    if (kind == PaletteKind::Parts || kind == PaletteKind::Color) {
-        showPalette(kind);
-        return dropFile(local, spot);
+    if (files.isEmpty() || paletteOfFile(files.last()) != PaletteKind::Parts)
+        return files.isEmpty() ? void() : dropFile(files.last(), spot);
+    ProgressBox box(MainWindow::instance(), u"パーツの配置"_s, u"パーツを配置しています。"_s);
+    for (qsizetype i = 0; i < files.size() && box.goOn(); ++i) {
+        box.setPercent(int(100 * i / files.size()));
+        dropFile(files[i], spot);
     }
-    if (const QStringList files = addToFavourites(address); files.size() == 1)
-        dropFile(files.first(), spot);
+}
+
+/// Parts and colours of this machine are used where they lie; all else comes into the favourites first.
+void dropOnPane(const QList<QUrl> &addresses, const PaneSpot &spot)
+{
+    QStringList present;
+    QList<QUrl> others;
+    for (const QUrl &address : addresses) {
+        const QString local = address.toLocalFile();
+        const PaletteKind kind = isDrawing(address) ? PaletteKind::Parts : paletteOfFile(local);
+        if (kind == PaletteKind::Parts || kind == PaletteKind::Color)
+            present += local;
+        else
+            others += address;
+    }
+    if (!present.isEmpty()) {
+        showPalette(isDrawing(addresses.first()) ? PaletteKind::Parts : paletteOfFile(present.first()));
+        dropFiles(present, spot);
+    }
+    // What comes in one archive is for choosing from.
+    if (const QStringList files = others.isEmpty() ? QStringList() : addToFavourites(others);
+        files.size() <= others.size())
+        dropFiles(files, spot);
 }
 
 /// Of the folders behind the current tab, the one whose category counts most. Empty where the tab takes nothing.
@@ -76,11 +99,13 @@ QString folderForDrops()
     return best == folders.end() ? QString() : *best;
 }
 
-void Pal_DropOnTab(const QUrl &address)
+void Pal_DropOnTab(const QList<QUrl> &addresses)
 {
     const QString folder = folderForDrops();
     DownloadClass download(paletteType(), folder);
-    if (folder.isEmpty() || !download.Execute(address))
+    if (!folder.isEmpty())
+        download.Execute(addresses);
+    if (download.FileNum() == 0)
         return;
     if (paletteOfFile(download.SavedFileName()) != paletteType())
         return showFavourite(download.SavedFileName());
@@ -132,8 +157,7 @@ private:
         // with a notice that the window is ready.
         if (!QGuiApplication::platformName().startsWith(u"wayland"))
             MainWindow::instance()->activateWindow();
-        for (const QUrl &address : addresses)
-            spot.pane >= 0 ? dropOnPane(address, spot) : Pal_DropOnTab(address);
+        spot.pane >= 0 ? dropOnPane(addresses, spot) : Pal_DropOnTab(addresses);
     }
 
     bool m_busy = false;
@@ -146,7 +170,7 @@ public:
     void drop(const PaneSpot &spot) override
     {
         const QString file = SRCH_MAIN::fetchOnlineItem(MainWindow::instance(), m_item);
-        if (DownloadClass download; !file.isEmpty() && download.Execute(QUrl::fromLocalFile(file)))
+        if (DownloadClass download; !file.isEmpty() && download.Execute({QUrl::fromLocalFile(file)}))
             download.FileNum() == 1 ? dropFile(download.SavedFileName(), spot)
                                     : showFavourite(download.SavedFileName());
     }
@@ -175,16 +199,17 @@ QList<QUrl> Mai_GetDroppedFiles(const QMimeData &data)
     return {};
 }
 
-QStringList addToFavourites(const QUrl &address)
+QStringList addToFavourites(const QList<QUrl> &addresses)
 {
     DownloadClass download;
-    if (!download.Execute(address))
+    const bool whole = download.Execute(addresses);
+    if (download.FileNum() == 0)
         return {};
     showFavourite(download.SavedFileName());
     RX_UICTL::ShowStatusMessage(
         download.FileNum() == 1 ? QFileInfo(download.SavedFileName()).fileName() + u" をお気に入りへコピーしました"_s
                                 : u"%1個のファイルをお気に入りへコピーしました"_s.arg(download.FileNum()));
-    return download.placedFiles();
+    return whole ? download.placedFiles() : QStringList();
 }
 
 std::unique_ptr<Cargo> onlineCargo(int item) { return std::make_unique<OnlineCargo>(item); }

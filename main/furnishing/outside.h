@@ -12,9 +12,9 @@ namespace Furnishing
 /// What the palettes can use of a drop, of one kind only: parts before textures before colours before archives.
 QList<QUrl> Mai_GetDroppedFiles(const QMimeData &data);
 
-/// Brings a file, a link or the content of an archive into the favourites of its kind, and shows it there. Gives the
-/// copies; none after a failure, which the user was told.
-QStringList addToFavourites(const QUrl &address);
+/// Brings files, links and the content of archives into the favourites of their kinds, and shows the last one there.
+/// Gives the copies; none after Cancel, which keeps what was there, and after a failure, which the user was told.
+QStringList addToFavourites(const QList<QUrl> &addresses);
 
 /// An item of the tab of internet results. It is downloaded into the favourites when it is dropped.
 std::unique_ptr<Cargo> onlineCargo(int item);

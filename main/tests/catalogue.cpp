@@ -127,7 +127,7 @@ TEST_F(Catalogue, anItemDraggedOntoTheStarIsAFavourite)
 
     const QString favourite = paletteBrowser().selectedFile()->path;
     EXPECT_TRUE(favourite.endsWith(u"/99MYPRTS/試験ソファ.q3d"_s));
-    EXPECT_EQ(Furnishing::addToFavourites(QUrl::fromLocalFile(favourite)), QStringList{favourite});
+    EXPECT_EQ(Furnishing::addToFavourites({QUrl::fromLocalFile(favourite)}), QStringList{favourite});
     EXPECT_EQ(QFileInfo(favourite).size(), QFileInfo(tab + u"/試験ソファ.q3d"_s).size());
 }
 

@@ -1030,7 +1030,7 @@ TEST_F(Furnish, WhatTheUserHasMadeStaysWhenAnotherOfItsNameComes)
     DownloadClass download;
     QStringList added{own};
     for (const QString &file : {libraryFolder() + Sofa, archive}) {
-        ASSERT_TRUE(download.Execute(QUrl::fromLocalFile(file)));
+        ASSERT_TRUE(download.Execute({QUrl::fromLocalFile(file)}));
         EXPECT_EQ(contentOf(download.SavedFileName()), contentOf(libraryFolder() + Sofa));
         added += download.SavedFileName();
     }
@@ -1040,7 +1040,7 @@ TEST_F(Furnish, WhatTheUserHasMadeStaysWhenAnotherOfItsNameComes)
     QImage picture(8, 8, QImage::Format_RGB32);
     for (const Qt::GlobalColor color : {Qt::red, Qt::green, Qt::red}) {
         picture.fill(color);
-        ASSERT_TRUE(picture.save(photo) && download.Execute(QUrl::fromLocalFile(photo)));
+        ASSERT_TRUE(picture.save(photo) && download.Execute({QUrl::fromLocalFile(photo)}));
         EXPECT_EQ(readPicture(download.SavedFileName()).pixelColor(0, 0), color);
         added += download.SavedFileName();
     }
@@ -1049,7 +1049,7 @@ TEST_F(Furnish, WhatTheUserHasMadeStaysWhenAnotherOfItsNameComes)
     WebServer server;
     server.serve("/lamp.q3d", "<html>404</html>");
     const Answers user{press(QMessageBox::Ok, u"ダウンロードしますか？"), press(QMessageBox::Ok, u"読み込めない")};
-    EXPECT_FALSE(download.Execute(server.url("/lamp.q3d")));
+    EXPECT_FALSE(download.Execute({server.url("/lamp.q3d")}));
     EXPECT_FALSE(QFile::exists(favourite(PaletteKind::Parts, u"lamp.q3d"_s)));
     for (const QString &file : std::as_const(added))
         QFile::remove(file);
@@ -1063,10 +1063,10 @@ TEST_F(Furnish, ArchivesAreSortedIntoTheFavouritesAndNoFavouriteIsLost)
     for (const QString &file : {Sofa, Red, u"/family.ini"_s})
         ASSERT_EQ(ZipAdd(archive, libraryFolder() + file), 0);
     DownloadClass download;
-    ASSERT_TRUE(download.Execute(QUrl::fromLocalFile(archive)));
+    ASSERT_TRUE(download.Execute({QUrl::fromLocalFile(archive)}));
     EXPECT_EQ(download.FileNum(), 2);
-    EXPECT_TRUE(download.Execute(QUrl::fromLocalFile(sofa)));
-    EXPECT_FALSE(download.Execute(QUrl(u"ftp://127.0.0.1/a.q3d"_s)));
+    EXPECT_TRUE(download.Execute({QUrl::fromLocalFile(sofa)}));
+    EXPECT_FALSE(download.Execute({QUrl(u"ftp://127.0.0.1/a.q3d"_s)}));
 
     WebServer server;
     server.on("/cut/" + QUrl::toPercentEncoding(QFileInfo(Sofa).fileName()),
@@ -1080,7 +1080,7 @@ TEST_F(Furnish, ArchivesAreSortedIntoTheFavouritesAndNoFavouriteIsLost)
         });
         watch->start(5);
     }};
-    EXPECT_FALSE(download.Execute(server.url("/cut/" + QUrl::toPercentEncoding(QFileInfo(Sofa).fileName()))));
+    EXPECT_FALSE(download.Execute({server.url("/cut/" + QUrl::toPercentEncoding(QFileInfo(Sofa).fileName()))}));
     EXPECT_EQ(QFileInfo(sofa).size(), QFileInfo(libraryFolder() + Sofa).size());
     EXPECT_TRUE(QFile::remove(sofa) && QFile::remove(favourite(PaletteKind::Color, u"赤.rxc"_s)));
 }

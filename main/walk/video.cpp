@@ -23,6 +23,7 @@
 #include "platform/folders.h"
 #include "platform/replacedfile.h"
 #include "platform/stayawake.h"
+#include "platform/threads.h"
 
 #include <QtWidgets>
 #include <thread>
@@ -91,7 +92,7 @@ private:
         RX_MAIN::SetWallDisplayAttributes();
         const PictureSnapshot snapshot(PanePerspective, m_order.size);
         setCamera(own);
-        m_worker = std::jthread([this, snapshot](std::stop_token stop) {
+        m_worker = startThread([this, snapshot](std::stop_token stop) {
             const QImage picture = snapshot.render(stop);
             QMetaObject::invokeMethod(this, [this, picture] { take(picture); }, Qt::QueuedConnection);
         });
