@@ -11,29 +11,43 @@ constexpr qint64 MostPixels = 1 << 28; // a small file may claim to hold more th
 
 using Sum = std::array<float, 4>; // red, green, blue, cover
 
-/// How much of a pixel or line lies on the smaller one where it begins, and how much on the next.
-struct Share {
-    int to;
-    float here, next;
+/// The pixels or lines that one of the smaller picture covers, from the first to the last.
+struct Span {
+    int first, last;
+    float ofFirst, ofLast, ofOthers; // their shares of it
+
+    float share(int i) const { return i == first ? ofFirst : i == last ? ofLast : ofOthers; }
 };
 
-std::vector<Share> shares(int from, int to)
+std::vector<Span> spans(int from, int to)
 {
-    std::vector<Share> all(from);
-    for (int i = 0; i < from; ++i) {
-        const double start = double(i) * to / from, end = std::min(double(i + 1) * to / from, double(to));
-        const int first = std::min(int(start), to - 1);
-        const double edge = std::min(end, first + 1.0);
-        all[i] = {first, float(edge - start), float(end - edge)};
+    std::vector<Span> all(to);
+    for (int i = 0; i < to; ++i) {
+        const double start = double(i) * from / to, end = double(i + 1) * from / to, one = double(to) / from;
+        const int first = int(start), last = std::min(int(std::ceil(end)), from) - 1;
+        all[i] = {first, last, float((std::min(first + 1.0, end) - start) * one), float((end - last) * one),
+                  float(one)};
     }
     return all;
 }
 
-void add(std::vector<Sum> &sums, const std::vector<Sum> &line, float share)
+Sum mean(const uchar *line, const Span &span)
 {
-    for (size_t x = 0; x < line.size(); ++x)
+    const auto colour = [line](int x) {
+        const uchar *p = line + 4 * qsizetype(x);
+        return std::array<quint32, 4>{quint32(p[0] * p[3]), quint32(p[1] * p[3]), quint32(p[2] * p[3]),
+                                      quint32(p[3] * 255)};
+    };
+    std::array<quint32, 4> others{};
+    for (int x = span.first + 1; x < span.last; ++x)
         for (size_t i = 0; i < 4; ++i)
-            sums[x][i] += line[x][i] * share;
+            others[i] += colour(x)[i];
+    const auto first = colour(span.first), last = colour(span.last);
+    const float ofLast = span.last > span.first ? span.ofLast : 0;
+    Sum sum;
+    for (size_t i = 0; i < 4; ++i)
+        sum[i] = (float(first[i]) * span.ofFirst + float(others[i]) * span.ofOthers + float(last[i]) * ofLast) / 255;
+    return sum;
 }
 
 class PngLines
@@ -101,36 +115,28 @@ QImage readSmallerPng(QIODevice &file, const QSize &size)
     PngLines png(file);
     if (!png.begin() || qint64(png.size().width()) * png.size().height() > MostPixels)
         return {};
-    const std::vector<Share> columns = shares(png.size().width(), size.width());
-    const std::vector<Share> rows = shares(png.size().height(), size.height());
-    std::vector<uchar> pixels(4 * columns.size());
-    std::vector<Sum> line(size.width()), sums(size.width()), next(size.width());
+    const std::vector<Span> columns = spans(png.size().width(), size.width());
+    std::vector<uchar> pixels(4 * size_t(png.size().width()));
+    std::vector<Sum> line(columns.size()), sums(columns.size());
     QImage picture(size, QImage::Format_ARGB32_Premultiplied);
-    for (size_t y = 0; y < rows.size(); ++y) {
-        if (picture.isNull() || !png.read(pixels.data()))
-            return {};
-        std::ranges::fill(line, Sum{});
-        const uchar *pixel = pixels.data();
-        for (const Share &share : columns) {
-            const float cover = float(pixel[3]) / 255;
-            const Sum colour{float(pixel[0]) * cover, float(pixel[1]) * cover, float(pixel[2]) * cover,
-                             float(pixel[3])};
-            for (size_t i = 0; i < 4; ++i)
-                line[share.to][i] += colour[i] * share.here;
-            if (share.next > 0 && share.to + 1 < size.width())
+    int y = 0, read = -1;
+    for (const Span &rows : spans(png.size().height(), size.height())) {
+        std::ranges::fill(sums, Sum{});
+        for (int row = rows.first; row <= rows.last; ++row) {
+            if (row > read) { // the last one of a span may be the first of the next
+                if (picture.isNull() || !png.read(pixels.data()))
+                    return {};
+                std::ranges::transform(columns, line.begin(),
+                                       [&](const Span &span) { return mean(pixels.data(), span); });
+                read = row;
+            }
+            for (size_t x = 0; x < line.size(); ++x)
                 for (size_t i = 0; i < 4; ++i)
-                    line[share.to + 1][i] += colour[i] * share.next;
-            pixel += 4;
+                    sums[x][i] += line[x][i] * rows.share(row);
         }
-        add(sums, line, rows[y].here);
-        add(next, line, rows[y].next);
-        if (y + 1 < rows.size() && rows[y + 1].to == rows[y].to)
-            continue;
-        auto *to = reinterpret_cast<QRgb *>(picture.scanLine(rows[y].to));
-        for (const Sum &sum : sums)
-            *to++ = qRgba(int(sum[0] + 0.5f), int(sum[1] + 0.5f), int(sum[2] + 0.5f), int(sum[3] + 0.5f));
-        sums.swap(next);
-        std::ranges::fill(next, Sum{});
+        std::ranges::transform(sums, reinterpret_cast<QRgb *>(picture.scanLine(y++)), [](const Sum &sum) {
+            return qRgba(int(sum[0] + 0.5f), int(sum[1] + 0.5f), int(sum[2] + 0.5f), int(sum[3] + 0.5f));
+        });
     }
     picture.convertTo(png.isClear() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
     picture.setColorSpace(png.colours());

@@ -58,25 +58,33 @@ void forgetDecodedPictures()
     decoded.clear();
 }
 
+QImage Picture::decode(int longestSide) const
+{
+    QImage image = decodePicture(file, {longestSide, longestSide});
+    if (image.isNull())
+        m_damaged = true;
+    return image;
+}
+
 QImage Picture::image() const
 {
     std::unique_lock lock(mutex);
     if (const QImage *known = decoded.object(digest))
         return *known;
     lock.unlock();
-    const QImage image = decodePicture(file, {LongestShownSide, LongestShownSide});
+    const QImage image = decode(LongestShownSide);
     lock.lock();
     if (!image.isNull())
         decoded.insert(digest, new QImage(image), image.sizeInBytes());
     return image;
 }
 
-QImage Picture::takeImage() const
+QImage Picture::takeImage(int longestSide) const
 {
-    const QImage image = this->image();
-    const std::lock_guard lock(mutex);
-    decoded.remove(digest);
-    return image;
+    std::unique_lock lock(mutex);
+    const std::unique_ptr<QImage> known(decoded.take(digest));
+    lock.unlock();
+    return known ? *known : decode(longestSide);
 }
 
 QSize Picture::size() const
@@ -84,8 +92,8 @@ QSize Picture::size() const
     std::call_once(m_once, [&] {
         QBuffer buffer;
         buffer.setData(file);
-        if (const QSize shown = image().size(); !shown.isEmpty() && buffer.open(QIODevice::ReadOnly))
-            m_size = shown.expandedTo(pictureFacts(buffer).size);
+        if (buffer.open(QIODevice::ReadOnly))
+            m_size = pictureFacts(buffer).size;
     });
     return m_size;
 }

@@ -192,12 +192,17 @@ public:
     /// Made smaller where it has more than LongestShownSide. Null when it cannot be decoded. Only the pictures last
     /// asked for are kept decoded.
     QImage image() const;
-    /// For who makes something else of it: it is not kept any longer.
-    QImage takeImage() const;
-    /// Of the file. Empty when it cannot be decoded. Only the first call takes time.
+    /// For who makes something smaller of it: it is not kept any longer.
+    QImage takeImage(int longestSide) const;
+    /// Of the file, as its first bytes tell it; empty for other files. Only the first call takes time.
     QSize size() const;
+    /// Whether someone could not decode it.
+    bool isDamaged() const { return m_damaged; }
 
 private:
+    QImage decode(int longestSide) const;
+
+    mutable std::atomic<bool> m_damaged = false;
     mutable std::once_flag m_once;
     mutable QSize m_size;
 };

@@ -44,7 +44,7 @@ void findPictures(SceneData &scene, const QString &folder)
         if (file.fileName().isEmpty() || !file.open(QIODevice::ReadOnly))
             continue;
         const auto picture = std::make_shared<const Picture>(texture.name, file.readAll());
-        if (!picture->size().isEmpty())
+        if (!picture->image().isNull())
             setPicture(scene, index, picture, file.fileName());
     }
 }

@@ -43,7 +43,7 @@ int Qmi_SetBackImage(const QString &path)
 {
     const QByteArray bytes = QFileInfo(path).isFile() ? commonPicture(contentOf(path)) : QByteArray();
     const auto picture = std::make_shared<const Picture>(QFileInfo(path).fileName(), bytes);
-    const bool taken = !picture->size().isEmpty();
+    const bool taken = !picture->image().isNull();
     setBackPicture(taken ? picture : nullptr);
     return taken ? 0 : -1;
 }

@@ -53,7 +53,7 @@ Ref<Picture> engine::sharedPicture(const QString &name, const QByteArray &file)
         if (const Ref<Picture> &known = textures.get(i)->picture; known && known->name == name && known->file == file)
             return known;
     const auto picture = std::make_shared<const Picture>(name, file);
-    return picture->size().isEmpty() ? nullptr : picture;
+    return picture->image().isNull() ? nullptr : picture;
 }
 
 TextureData engine::textureOf(Ref<Picture> picture, const QByteArray &materialData)

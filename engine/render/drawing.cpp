@@ -25,7 +25,7 @@ void reportDamagedPictures(const DrawArea &area)
     QStringList names;
     for (int i = s.scene.textures.next(0); s.view.textures && i >= 0; i = s.scene.textures.next(i + 1))
         if (const Ref<Picture> &picture = s.scene.textures.get(i)->picture)
-            if (picture->size().isEmpty() && s.draw.damagedPictures.insert(picture->digest).second)
+            if (picture->isDamaged() && s.draw.damagedPictures.insert(picture->digest).second)
                 names << picture->name;
     if (names.isEmpty())
         return;

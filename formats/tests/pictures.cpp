@@ -2,6 +2,7 @@
 #include "formats/picturefile.h"
 #include "platform/filecontent.h"
 
+#include <QBuffer>
 #include <QtEndian>
 #include <gtest/gtest.h>
 
@@ -68,6 +69,32 @@ TEST(Pictures, AllWaysOfHoldingTheCameraCount)
             for (const QPoint at : {QPoint(10, 10), QPoint(known.width() - 10, 10), QPoint(10, known.height() - 10)})
                 EXPECT_TRUE(near(picture, at, known.pixelColor(at))) << int(way) << qPrintable(format);
         }
+    }
+}
+
+/// One that would take 400 MB is read line by line, another than a PNG file as a whole.
+TEST(Pictures, LargeOnesAreReadSmaller)
+{
+    QImage large(10'000, 10'000, QImage::Format_Indexed8);
+    large.setColorTable({qRgb(200, 0, 0), qRgb(0, 0, 200), qRgba(0, 200, 0, 0)});
+    large.fill(0);
+    for (int y = 0; y < large.height(); ++y) {
+        std::fill_n(large.scanLine(y) + 5000, 5000, uchar(y < 5000 ? 1 : 2));
+        if (y >= 5000) // thinner than a pixel of the small one
+            for (int x = 0; x < 5000; x += 2)
+                large.scanLine(y)[x] = 1;
+    }
+    for (const char *format : {"png", "bmp"}) {
+        QByteArray file;
+        QBuffer buffer(&file);
+        ASSERT_TRUE(large.save(&buffer, format));
+        const QImage small = decodePicture(file, {301, 400});
+        ASSERT_EQ(small.size(), QSize(301, 301)) << format;
+        EXPECT_TRUE(near(small, {75, 75}, QColor(200, 0, 0)));
+        EXPECT_TRUE(near(small, {299, 1}, QColor(0, 0, 200)));
+        EXPECT_TRUE(near(small, {75, 299}, QColor(100, 0, 100)));
+        EXPECT_EQ(small.pixelColor(299, 299).alpha(), format == QByteArray("png") ? 0 : 255);
+        EXPECT_TRUE(decodePicture(file.first(file.size() / 2), {301, 400}).isNull());
     }
 }
 

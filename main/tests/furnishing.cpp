@@ -1020,6 +1020,32 @@ TEST_F(Furnish, ALinkToAPictureBecomesATextureOnWhatItIsDroppedOn)
     EXPECT_TRUE(QFile::remove(favourite(PaletteKind::Texture, u"moss.qtb"_s)));
 }
 
+TEST_F(Furnish, OfManyDroppedPicturesAllBecomeFavouritesAndTheWallWearsTheLast)
+{
+    const int model = addWall();
+    const QTemporaryDir folder;
+    QMimeData data;
+    QList<QUrl> pictures;
+    for (const Qt::GlobalColor color : {Qt::red, Qt::green, Qt::blue}) {
+        QImage picture(8, 8, QImage::Format_RGB32);
+        picture.fill(color);
+        pictures += QUrl::fromLocalFile(folder.filePath(u"many%1.png"_s.arg(pictures.size())));
+        ASSERT_TRUE(picture.save(pictures.last().toLocalFile()));
+    }
+    data.setUrls(pictures);
+    QDropEvent drop(pixel(PaneFront, {0, 0, 1000}), Qt::CopyAction, &data, Qt::LeftButton, {});
+    QApplication::sendEvent(pane(PaneFront), &drop);
+    const auto worn = [&] { return wornMaterial(MaterialTarget::Face(model, 0, 0)).texture; };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return worn() >= 0; }, 60000));
+    QString name;
+    Qmi_GetTextureFilename(worn(), name);
+    EXPECT_TRUE(name.endsWith(u"/many2.qtb")) << qPrintable(name);
+    choose("UndoMenu(0)");
+    EXPECT_LT(worn(), 0);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_TRUE(QFile::remove(favourite(PaletteKind::Texture, u"many%1.qtb"_s.arg(i))));
+}
+
 TEST_F(Furnish, WhatTheUserHasMadeStaysWhenAnotherOfItsNameComes)
 {
     const QTemporaryDir folder;
