@@ -83,7 +83,7 @@ QThreadPool &slowReading()
     return *readers;
 }
 
-bool canStartThread() { return countThreads(1) == 1; }
+bool canStartThreads(int count) { return countThreads(count) == count; }
 
 std::jthread tryThread(const ThreadWork &work)
 {

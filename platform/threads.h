@@ -15,8 +15,8 @@ bool holdThreads();
 /// For reading that may wait for a disk or a network: nothing that is painted waits behind it.
 QThreadPool &slowReading();
 
-/// For libraries that start threads of their own and fail without.
-bool canStartThread();
+/// For libraries that start threads of their own, and wait for ever or end the program without.
+bool canStartThreads(int count);
 
 using ThreadWork = std::function<void(std::stop_token)>;
 /// The work on a thread of its own. Where there is none nothing is done, and the result cannot be joined.

@@ -102,10 +102,9 @@ void readHeif(const QByteArray &file, QSize &size, QImage *picture, const QSize 
         return;
     const Handle handle(primary);
     size = sizeOf(primary);
-    if (!picture)
+    constexpr int Decoders = 8; // four parts at once, each with a helper
+    if (!picture || !canStartThreads(Decoders))
         return;
-    if (!canStartThread())
-        heif_context_set_max_decoding_threads(context.get(), 0);
     const Handle copy = smallCopy(primary, enough);
     *picture = pixelsOf(copy ? copy.get() : primary);
 }

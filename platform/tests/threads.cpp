@@ -29,7 +29,7 @@
     tbb::parallel_for(0, Many, [&](int) { ++turns; });
     bool here = false;
     startThread([&, caller = ::gettid()](std::stop_token) { here = ::gettid() == caller; });
-    ::_exit(held && !canStartThread() && turns == Many && here ? 0 : 1);
+    ::_exit(held && !canStartThreads(1) && turns == Many && here ? 0 : 1);
 }
 
 TEST(ThreadsDeathTest, AllWorkGoesOnWhenTheAccountHasNoneLeft)
