@@ -40,11 +40,12 @@ template <class F> auto withWindow(const Converter &converter, const QString &te
         wait.show();
     });
     QEventLoop loop;
-    auto result = std::async(std::launch::async, [&] {
+    auto result = std::async([&] {
         const auto wake = qScopeGuard([&] { QMetaObject::invokeMethod(&loop, "quit", Qt::QueuedConnection); });
         return work();
     });
-    loop.exec(QEventLoop::ExcludeUserInputEvents);
+    if (result.wait_for(std::chrono::seconds(0)) != std::future_status::deferred) // done here where no thread is left
+        loop.exec(QEventLoop::ExcludeUserInputEvents);
     return result.get();
 }
 

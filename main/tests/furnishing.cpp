@@ -1033,7 +1033,10 @@ TEST_F(Furnish, OfManyDroppedPicturesAllBecomeFavouritesAndTheWallWearsTheLast)
         ASSERT_TRUE(picture.save(pictures.last().toLocalFile()));
     }
     data.setUrls(pictures);
-    QDropEvent drop(pixel(PaneFront, {0, 0, 1000}), Qt::CopyAction, &data, Qt::LeftButton, {});
+    const QPoint place = pixel(PaneFront, {0, 0, 1000});
+    QDragEnterEvent enter(place, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QDropEvent drop(place, Qt::CopyAction, &data, Qt::LeftButton, {});
+    QApplication::sendEvent(pane(PaneFront), &enter);
     QApplication::sendEvent(pane(PaneFront), &drop);
     const auto worn = [&] { return wornMaterial(MaterialTarget::Face(model, 0, 0)).texture; };
     ASSERT_TRUE(QTest::qWaitFor([&] { return worn() >= 0; }, 60000));
