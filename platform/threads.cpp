@@ -54,8 +54,6 @@ void holdLoopThreads(int count)
     };
     tbb::parallel_for(tbb::blocked_range<int>(0, count), wait, tbb::simple_partitioner());
 }
-
-QThreadPool *readers = nullptr;
 } // namespace
 
 bool holdThreads()
@@ -66,21 +64,15 @@ bool holdThreads()
         return false;
     qputenv("QT_NO_GUI_THREADPOOL", "1"); // newer versions of Qt paint with threads that can't be held
     hold(*QThreadPool::globalInstance(), each);
-    if (found == wanted)
-        hold(slowReading(), Readers);
-    else
-        readers = QThreadPool::globalInstance();
+    hold(slowReading(), found == wanted ? Readers : 1);
     holdLoopThreads(each);
     return true;
 }
 
 QThreadPool &slowReading()
 {
-    if (!readers) {
-        readers = new QThreadPool; // never destroyed: a disk that doesn't answer must not hold up the end
-        readers->setMaxThreadCount(Readers);
-    }
-    return *readers;
+    static auto &pool = *new QThreadPool; // never destroyed: a disk that doesn't answer must not hold up the end
+    return pool;
 }
 
 bool canStartThreads(int count) { return countThreads(count) == count; }
