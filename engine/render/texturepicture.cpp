@@ -138,7 +138,8 @@ std::shared_ptr<const TexturePicture> texturePicture(const Ref<Picture> &picture
         known.insert(key, new std::shared_ptr<Entry>(entry), bytes);
     lock.unlock(); // several pictures are decoded at once
     std::call_once(entry->once, [&] {
-        const QImage image = picture->takeImage(largestSide);
+        // Holes are exact black, which a smaller picture would mix with what is around them.
+        const QImage image = picture->takeImage(blackIsTransparent ? LongestShownSide : largestSide);
         entry->result =
             std::make_shared<TexturePicture>(image.isNull() ? signOfAbsence() : image, blackIsTransparent, largestSide);
     });
