@@ -306,3 +306,44 @@ bool isOf(const SceneObject &object, const PickHit &hit)
 {
     return object.isShape() ? object == SceneObject::Shape(hit.model, hit.shape) : isPartWithin(hit.part, object.part);
 }
+
+bool isThing(const SceneObject &object)
+{
+    if (!object.isShape())
+        return !Qmi_GetPartsLayerDispSW(object.part) && !isBuildingElement(object.part) &&
+               wallsWithin(object.part).empty();
+    const PickHit shape{.part = object.frame(), .model = object.model, .shape = object.shape};
+    return isWall(shape) || widthOf(shape) < FloorWidth;
+}
+
+std::vector<SceneObject> contentOf(const SceneObject &place)
+{
+    constexpr double Edge = 150; // walls may stand on the floor's edge
+    const Box3 room = place.viewBox();
+    std::vector<SceneObject> content;
+    const auto add = [&](const SceneObject &object) {
+        const Box3 box = object.viewBox();
+        const Vec3 middle = (box.min + box.max) / 2.0;
+        const auto isOver = [&](int axis) {
+            return room.min[axis] - Edge < middle[axis] && middle[axis] < room.max[axis] + Edge;
+        };
+        const auto reachesBeyond = [&](int axis) {
+            return box.min[axis] < room.min[axis] && room.max[axis] < box.max[axis];
+        };
+        const bool surrounds = reachesBeyond(0) && reachesBeyond(1) && box.min.z < room.max.z; // a lawn, but no roof
+        if (object != place && box.min.z >= room.min.z && isOver(0) && isOver(1) && !surrounds)
+            content.push_back(object);
+    };
+    const std::function<void(int)> addFrom = [&](int part) {
+        const int model = Qmi_GetPartsModelIndex(part);
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+            add(SceneObject::Shape(model, shape));
+        for (const int child : childrenOf(part))
+            if (isPartWithin(place.frame(), child))
+                addFrom(child);
+            else
+                add(SceneObject::Part(child));
+    };
+    addFrom(EditSelection.CurrentParts);
+    return content;
+}

@@ -74,3 +74,9 @@ double widthOf(const PickHit &hit);
 /// What a click on the hit selects first: a shape of the level or of its storeys, else the placed part.
 SceneObject objectOf(const PickHit &hit);
 bool isOf(const SceneObject &object, const PickHit &hit);
+
+/// Furniture, walls, doors and all else that a hand may take at once. What holds and covers them isn't: the ground,
+/// floors, roofs, rooms, storeys and houses. Only who means those takes them.
+bool isThing(const SceneObject &object);
+/// All that stands within or on such a place and goes along with it, as few objects as possible.
+std::vector<SceneObject> contentOf(const SceneObject &place);

@@ -15,6 +15,7 @@
 #include "main/palette/libraryfolders.h"
 #include "main/palette/listfiles.h"
 #include "main/palette/srch_main.h"
+#include "main/parts/locking.h"
 #include "main/parts/wallopenings.h"
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
@@ -149,17 +150,6 @@ private:
     Mount m_mount = Mount::Standing;
     std::optional<WallOpenings> m_walls;
 };
-
-bool mayRemove(const SceneObject &part)
-{
-    if (!part.isLocked())
-        return true;
-    QMessageBox question(QMessageBox::Question, u"確認"_s, part.name() + u" を削除します、よろしいですか？"_s,
-                         QMessageBox::Yes | QMessageBox::No, MainWindow::instance());
-    question.setTextFormat(Qt::PlainText);
-    question.setDefaultButton(QMessageBox::No);
-    return question.exec() == QMessageBox::Yes;
-}
 } // namespace
 
 std::unique_ptr<Cargo> partCargo(const QString &file) { return std::make_unique<PartCargo>(file); }
@@ -173,7 +163,7 @@ bool canChangeParts()
 void Mai_ChangeParts(const QString &file)
 {
     const SceneObject old = SceneObject::Part(EditSelection.SelectedParts);
-    if (!canChangeParts() || !mayRemove(old))
+    if (!canChangeParts() || !mayRemove({old}, u"入れ替えます"_s))
         return;
     UndoRecord record(QME_UNDO_EXCHANGE, u"パーツ入れ替え"_s);
     const SceneObject part = SceneObject::Part(loadPart(old.frame(), file));

@@ -21,8 +21,6 @@
 #include "main/uistate/uictl.h"
 #include "platform/usersettings.h"
 
-#include <QMessageBox>
-
 using namespace Qt::StringLiterals;
 
 namespace
@@ -330,18 +328,6 @@ void undoOrRedo(int redo)
     RX_MAIN::RedrawAllPanes();
 }
 
-bool mayRemove(const std::vector<SceneObject> &objects, QWidget &window)
-{
-    const auto locked = std::ranges::find_if(objects, &SceneObject::isLocked);
-    if (locked == objects.end())
-        return true;
-    QMessageBox question(QMessageBox::Question, u"確認"_s, locked->name() + u" を削除します、よろしいですか？"_s,
-                         QMessageBox::Yes | QMessageBox::No, &window);
-    question.setTextFormat(Qt::PlainText);
-    question.setDefaultButton(QMessageBox::No);
-    return question.exec() == QMessageBox::Yes;
-}
-
 void remove(const std::vector<SceneObject> &objects, UndoType type, const QString &caption)
 {
     PRT_ALOC::EndAllocation();
@@ -363,10 +349,10 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
     changed();
 }
 
-void DeleteSelection(QWidget &window)
+void DeleteSelection()
 {
     const std::vector<SceneObject> objects = PRT_ALOC::Selected();
-    if (!objects.empty() && mayRemove(objects, window))
+    if (!objects.empty() && mayRemove(objects))
         remove(objects, QME_UNDO_DELETE, u"削除"_s);
 }
 
@@ -378,7 +364,7 @@ bool copySelection(bool link, bool cut)
 
 void CutSelection()
 {
-    if (copySelection(false, true))
+    if (mayRemove(PRT_ALOC::Selected(), u"切り取ります"_s) && copySelection(false, true))
         remove(PRT_ALOC::Selected(), QME_UNDO_CUT, u"切り取り"_s);
 }
 
@@ -448,7 +434,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.on("CutMenu", CutSelection);
     actions.onEach("CopyMenu", [](int link) { copySelection(link, false); });
     actions.on("PasteMenu", PasteFromBuffer);
-    actions.on("DeleteMenu", [&window] { DeleteSelection(window); });
+    actions.on("DeleteMenu", DeleteSelection);
     actions.onEach("AlignModelToMenu", alignSelection);
     actions.onCheck("LockMenu", [](bool locked) { lockObjects(PRT_ALOC::Selected(), locked); });
     actions.onCheck("SetTransparentToPartsMenu", drawTranslucent);

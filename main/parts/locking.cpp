@@ -1,9 +1,12 @@
 #include "main/parts/locking.h"
 
+#include "controls/maylose.h"
 #include "engine/files.h"
 #include "engine/packed.h"
+#include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
+#include "main/mainwindow/mainwindow.h"
 
 using namespace Qt::StringLiterals;
 
@@ -31,6 +34,15 @@ static void undoLocksWithScene(const std::vector<SceneObject> &objects)
             switched.push_back(object);
         }
     });
+}
+
+bool mayRemove(const std::vector<SceneObject> &objects, const QString &does)
+{
+    const auto asked = std::ranges::find_if(objects, [](const SceneObject &object) {
+        return object.isLocked() || (!object.isShape() && !isThing(object));
+    });
+    return asked == objects.end() ||
+           mayLose(MainWindow::instance(), u"確認"_s, u"%1 を%2、よろしいですか？"_s.arg(asked->name(), does));
 }
 
 void lockObjects(const std::vector<SceneObject> &objects, bool locked)

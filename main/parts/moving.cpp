@@ -4,6 +4,7 @@
 #include "engine/placement.h"
 #include "engine/shapes.h"
 #include "main/core/fittings.h"
+#include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -16,13 +17,25 @@ Movement::Movement()
     for (const SceneObject &object : PRT_ALOC::Selected()) {
         if (object.isLocked())
             continue;
-        m_objects.push_back(object);
-        m_start.push_back(object.placement());
+        const size_t holder = m_objects.size();
+        add(object, holder);
+        if (!isThing(object))
+            for (const SceneObject &other : contentOf(object))
+                add(other, holder);
     }
     m_walls = openingsOf(m_objects);
     m_fittings = WallFittings(m_objects);
     if (!isHeld())
         m_footing = Footing(m_objects);
+}
+
+void Movement::add(const SceneObject &object, size_t holder)
+{
+    if (std::ranges::count(m_objects, object) > 0)
+        return;
+    m_objects.push_back(object);
+    m_start.push_back(object.placement());
+    m_holders.push_back(holder);
 }
 
 void Movement::begin(const QString &caption)
@@ -117,7 +130,7 @@ void Movement::shiftOverFloor(const Vec3 &way) const
         place(way + Vec3(0, 0, floor - box.min.z));
     } else if (!isHeld()) {
         for (size_t i = 0; i < m_objects.size(); ++i)
-            placeOne(i, way + Vec3(0, 0, m_footing.lift(i, way)));
+            placeOne(i, way + Vec3(0, 0, m_footing.lift(m_holders[i], way)));
     }
     placed();
 }

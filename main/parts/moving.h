@@ -8,7 +8,8 @@
 
 #include <span>
 
-/// The selected objects that are not locked, from the start of a move on.
+/// The selected objects that are not locked, from the start of a move on. A floor, a room or the ground takes along
+/// what stands there.
 class Movement
 {
 public:
@@ -43,6 +44,7 @@ public:
     Box3 viewBox() const;
 
 private:
+    void add(const SceneObject &object, size_t holder);
     bool isHeld() const; // by a wall, at its height
     void place(const Vec3 &way) const;
     void placeOne(size_t object, const Vec3 &way) const;
@@ -51,6 +53,7 @@ private:
 
     std::vector<SceneObject> m_objects;
     std::vector<Placement> m_start;
+    std::vector<size_t> m_holders;             // by its number, what takes the object along; else itself
     mutable std::vector<WallOpenings> m_walls; // they follow the scene
     WallFittings m_fittings;
     Footing m_footing;

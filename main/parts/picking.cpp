@@ -28,9 +28,8 @@ static void takeFromUnderTheRoof(std::vector<PickHit> &hits, const Vec3 &place)
 
 static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
 {
-    const int level = EditSelection.CurrentParts;
     const Ray ray = rayAt(pane, position);
-    std::vector<PickHit> hits = Qmi_Select(level, ray, pane);
+    std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray, pane);
     std::ranges::stable_partition(hits, std::not_fn(isGhost));
     if (pane == PaneTop)
         takeFromUnderTheRoof(hits, ray.origin);
@@ -49,11 +48,6 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
             add(objectOf(hits[i + 1]), hits[i + 1]);
         add(objectOf(hits[i]), hits[i]);
     }
-    if (g_PlacementLayer <= 0 || g_PlacementLayer == level) // with one storey chosen, only its content is worked on
-        for (const PickHit &hit : hits)
-            for (int part = hit.part; part > 0 && part != level; part = Qmi_GetParentPartsIndex(part))
-                if (Qmi_GetParentPartsIndex(part) == level)
-                    add(SceneObject::Part(part), hit);
     return objects;
 }
 

@@ -17,7 +17,7 @@ struct ObjectHit {
 namespace RX_SELECT
 {
 /// What a click there can select, the nearest first. A piece of a placed part stands for the whole part; the shapes
-/// of the level and of its storeys count one by one. Storeys and houses as a whole come last.
+/// of the level and of its storeys count one by one. Storeys and houses as a whole are chosen in the parts tree.
 std::vector<ObjectHit> SelectAt(int pane, QPointF position);
 /// One of these objects there or within a few pixels, whatever lies in front of it.
 std::optional<ObjectHit> FindNear(int pane, QPointF position, std::span<const SceneObject> objects);

@@ -1,8 +1,10 @@
 // Selecting in the panes. A press takes the nearest object and may drag it at once; further clicks at the same place,
-// or the space key, go on to what lies behind it. Shift or Ctrl adds to the selection and takes out of it.
+// or the space key, go on to what lies behind it. Shift or Ctrl adds to the selection and takes out of it. Ground,
+// floors and rooms are taken by a click where nothing else is; until then a drag there moves the camera.
 
 #include "engine/files.h"
 #include "main/core/camera.h"
+#include "main/core/house.h"
 #include "main/core/panetool.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
@@ -136,6 +138,7 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
     m_click = Click::Nothing;
     if (mouse.button != Qt::LeftButton || !isPlacing())
         return false;
+    m_atPress.clear();
     const int pane = view.pane();
     const auto drag = [&](HandleHit handle, const Vec3 &point) {
         m_atPress = PRT_ALOC::Selected();
@@ -167,6 +170,10 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
         m_click = isAtLastClick(pane, mouse.position) && g_MainMode != ModeGroupSelected ? Click::Next : Click::Nearest;
         return drag({}, selected->point);
     }
+    if (!isThing(hits[0].object)) {
+        m_click = Click::Nearest;
+        return false;
+    }
     PRT_ALOC::Select({hits[0].object});
     return drag({}, hits[0].point);
 }
@@ -175,7 +182,6 @@ bool SelectTool::click(PaneView &view, const PaneMouse &mouse)
 {
     if (!isSelecting())
         return false;
-    lastClick = {view.pane(), mouse.position};
     if (m_click == Click::Deselect || m_click == Click::Nearest)
         PRT_ALOC::EndAllocation();
     if (m_click == Click::Next || m_click == Click::Nearest)
@@ -183,6 +189,7 @@ bool SelectTool::click(PaneView &view, const PaneMouse &mouse)
     if (m_click == Click::Deselect)
         tellOtherTab(view.pane(), mouse.position);
     m_click = Click::Nothing;
+    lastClick = {view.pane(), mouse.position};
     return true;
 }
 
@@ -198,9 +205,14 @@ bool SelectTool::doubleClick(PaneView &, const PaneMouse &mouse)
 
 void SelectTool::selectNext(int pane, QPointF position)
 {
-    const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, position);
+    std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, position);
     if (hits.empty())
         return;
+    // The way leads from floor to floor, but never from a thing to the floor or room that holds it.
+    if (const auto selected = std::ranges::find_if(hits, isSelected); selected != hits.end())
+        std::erase_if(hits, [from = selected->object, fromThing = isThing(selected->object)](const ObjectHit &hit) {
+            return hit.object != from && !isThing(hit.object) && (fromThing || !hit.object.isShape());
+        });
     const size_t next = size_t(std::ranges::find_if(hits, isSelected) - hits.begin()) + 1;
     PRT_ALOC::Select({hits[next < hits.size() ? next : 0].object});
     lastClick = {pane, position};
@@ -210,6 +222,11 @@ void SelectTool::toggle(const SceneObject &object)
 {
     std::vector<SceneObject> objects = PRT_ALOC::Selected();
     if (std::erase(objects, object) == 0) {
+        // Beside the next chair nobody means the floor, nor the one that a click there took before.
+        if (isThing(object))
+            std::erase_if(objects, std::not_fn(isThing));
+        else if (std::ranges::any_of(objects, isThing))
+            return;
         // What lies within a selected part moves with it already.
         std::erase_if(objects, [&](const SceneObject &other) { return isPartWithin(object.frame(), other.part); });
         objects.push_back(object);
@@ -296,6 +313,7 @@ void SelectTool::paint(PaneView &view, QPainter &painter)
 
 const AreaCommands commands([](Actions &, MainWindow &window) {
     lastClick = {};
+    QObject::connect(&events(), &ProgramEvents::selectionChanged, &window, [] { lastClick = {}; });
     addPaneTool(window, PaneTool::Selection, std::make_unique<SelectTool>());
 });
 

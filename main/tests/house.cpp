@@ -2,6 +2,7 @@
 #include "main/core/house.h"
 
 #include "engine/files.h"
+#include "main/core/changes.h"
 #include "main/core/fittings.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
@@ -213,6 +214,74 @@ TEST_F(House, InThePlanAClickMeansTheFurnitureAndWallsUnderADrawnRoofAndTheNextO
         const std::vector<ObjectHit> empty = RX_SELECT::SelectAt(PaneTop, pixel(PaneTop, {-2000, 1500, 0}));
         ASSERT_FALSE(empty.empty());
         EXPECT_GT(empty[0].object.viewBox().min.z, 2000);
+    }
+}
+
+TEST_F(House, NoSlipMovesOrTakesWhatHoldsTheThings)
+{
+    const QString room = libraryFolder() + u"/PARTS/Kagu/17部屋/洋室8畳.q3d"_s;
+    const struct {
+        const char *what;
+        std::function<void()> make;
+        Vec3 empty, chair; // of a floor or lawn, and of a thing on it
+        bool locked = false;
+    } cases[] = {
+        {"drawn, without its ceiling and roof",
+         [] {
+             draw(Drawn::FlatRoof);
+             const int model = Qmi_GetPartsModelIndex(0);
+             while (Qmi_GetShapeNum(model) > 5)
+                 Qmi_DeleteShape(model, Qmi_GetShapeNum(model) - 1);
+         },
+         {-2000, 1500, 0},
+         {1000, 1000, 0}},
+        {"ready rooms side by side",
+         [&] {
+             for (const double x : {0, 3640, 7280})
+                 SceneObject::Part(Qmi_LoadFile(0, room)).setPlacement({.position = {x, 0, 0}});
+         },
+         {4400, -900, 0},
+         {3640, 500, 0}},
+        {"sample's lawn", [] { open(u"平屋の家"_s); }, {-2500, -3000, 0}, {-1000, -3800, 0}, true},
+        {"sample's room", [] { open(u"平屋の家"_s); }, {4100, 5000, 0}, {5500, 1500, 0}, true},
+    };
+    for (const auto &[what, make, empty, place, locked] : cases) {
+        SCOPED_TRACE(what);
+        Mai_Initialize();
+        make();
+        emit events().documentReplaced();
+        choose("EditModeMenu");
+        PartsDispModeSelect_CB(HiddenLevelsLeftOut);
+        const auto look = [&] { // drags move the camera
+            Qmi_SetTheCenter(empty);
+            Qmi_SetUnitFactor(4000);
+        };
+        const auto dragFloor = [&] { drag(PaneTop, pixel(PaneTop, empty), pixel(PaneTop, empty + Vec3(900, 300, 0))); };
+        const SceneObject chair = SceneObject::Part(addBox(place, {450, 450, 800}));
+        const auto before = Qmi_Snapshot();
+        look();
+        dragFloor();
+        EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
+        EXPECT_TRUE(PRT_ALOC::Selected().empty());
+
+        look();
+        for (int i = 0; i < 3; ++i) {
+            click(PaneTop, pixel(PaneTop, place));
+            ASSERT_FALSE(PRT_ALOC::Selected().empty());
+            EXPECT_TRUE(isThing(PRT_ALOC::Selected()[0]));
+        }
+        click(PaneTop, pixel(PaneTop, empty), Qt::ShiftModifier);
+        EXPECT_EQ(PRT_ALOC::Selected().size(), 1u);
+
+        click(PaneTop, pixel(PaneTop, empty));
+        ASSERT_EQ(PRT_ALOC::Selected().size(), 1u);
+        const SceneObject floor = PRT_ALOC::Selected()[0];
+        EXPECT_FALSE(isThing(floor));
+        EXPECT_EQ(floor.isLocked(), locked);
+        const Vec3 floorAt = floor.viewBox().min, chairAt = chair.viewBox().min;
+        dragFloor();
+        EXPECT_EQ(floor.viewBox().min == floorAt, locked);
+        EXPECT_LT(glm::distance(chair.viewBox().min - chairAt, floor.viewBox().min - floorAt), 1);
     }
 }
 
