@@ -1,6 +1,7 @@
 // The dialogs in which a family registers its tastes.
 
 #include "companions/families.h"
+#include "controls/maylose.h"
 #include "platform/library.h"
 #include "platform/usersettings.h"
 
@@ -223,8 +224,7 @@ private:
     void remove()
     {
         const QString name = m_household.persons.value(row()).Name;
-        if (QMessageBox::question(this, windowTitle(), u"「%1」の登録を削除しますか？"_s.arg(name),
-                                  QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes)
+        if (mayLose(this, windowTitle(), u"「%1」の登録を削除しますか？"_s.arg(name)))
             storePerson(this, name, {}, {});
         fill(row());
     }

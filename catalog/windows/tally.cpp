@@ -3,6 +3,7 @@
 #include "catalog/qx_lib.h"
 #include "catalog/settings.h"
 #include "catalog/windows/progressdialog.h"
+#include "controls/maylose.h"
 #include "exchange/identity.h"
 #include "platform/codepage.h"
 #include "platform/messages.h"
@@ -46,9 +47,8 @@ bool mayOverwrite(QWidget *owner, const QString &folder)
     for (const QString &name : fileNames)
         if (QDir(folder).exists(name))
             existing += u"\n・　"_s + name;
-    return existing.isEmpty() || QMessageBox::question(owner, productSetting().Name,
-                                                       u"すでに以下のファイルが存在します。\n上書きしますか\n"_s +
-                                                           existing) == QMessageBox::Yes;
+    return existing.isEmpty() ||
+           mayLose(owner, productSetting().Name, u"すでに以下のファイルが存在します。\n上書きしますか\n"_s + existing);
 }
 
 int chooseCode(QWidget *owner, int code)

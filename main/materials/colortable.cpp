@@ -1,5 +1,6 @@
 #include "main/materials/colortable.h"
 
+#include "controls/maylose.h"
 #include "engine/blocks.h"
 #include "main/core/undoinfo.h"
 #include "main/mainwindow/mainwindow.h"
@@ -16,8 +17,7 @@ using namespace Qt::StringLiterals;
 
 static bool mayDelete()
 {
-    return QMessageBox::warning(MainWindow::instance(), u"色削除"_s, u"この色を削除します。よろしいですか？"_s,
-                                QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
+    return mayLose(MainWindow::instance(), u"色削除"_s, u"この色を削除します。よろしいですか？"_s);
 }
 
 std::vector<ColorTableEntry> COL_MAIN::LoadColorList()

@@ -1,4 +1,5 @@
 #include "main/tests/walker.h"
+#include "main/views/smalldialog.h"
 #include "main/walk/paths.h"
 #include "main/walk/playback.h"
 #include "main/walk/soundform.h"
@@ -38,7 +39,7 @@ protected:
     {
         answerNextDialog([name](QDialog &dialog) {
             dialog.findChild<QLineEdit *>()->setText(name);
-            name.isEmpty() ? dialog.reject() : dialog.accept();
+            dialog.accept();
         });
     }
     static QString output(const QString &program, const QStringList &arguments)
@@ -87,21 +88,64 @@ TEST_F(WalkPaths, AnotherModeEndsRecordingAndWalkOnce)
     EXPECT_NE(g_UndoInfo.UndoType(2), QME_UNDO_NAVI_VIEW);
 }
 
-TEST_F(WalkPaths, ARecordingKeepsItsMotionsAndGoesWithoutAName)
+TEST_F(WalkPaths, ARecordingIsThrownAwayOnlyAfterAQuestion)
+{
+    walkFrom({0, 0, 1500});
+    for (const auto &[second, name] : {std::pair{Qt::Key_Return, u"軌跡01"_s}, {Qt::Key_Escape, u"軌跡02"_s}}) {
+        choose("RegisterWalkThrough");
+        pass(1);
+        const auto escape = [](QDialog &dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); };
+        answerNextDialog([=, this](QDialog &dialog) {
+            answerNextDialog([=, this](QDialog &question) {
+                answerNextDialog([](QDialog &again) { QTest::keyClick(&again, Qt::Key_Return); });
+                QTest::keyClick(&question, second); // keeps it
+            });
+            escape(dialog);
+        });
+        choose("StopRegister");
+        EXPECT_EQ(pathName(currentPath()), name);
+    }
+    const int before = Qmi_GetPathNum();
+    choose("RegisterWalkThrough");
+    pass(1);
+    answerNextDialog([this](QDialog &dialog) {
+        answerNextDialog([](QDialog &question) {
+            QTest::mouseClick(qobject_cast<QMessageBox *>(&question)->button(QMessageBox::Yes), Qt::LeftButton);
+        });
+        QTest::keyClick(&dialog, Qt::Key_Escape);
+    });
+    choose("StopRegister");
+    EXPECT_EQ(Qmi_GetPathNum(), before);
+}
+
+TEST_F(WalkPaths, EnterDeletesNoPathAndUndoBringsADeletedOneBack)
+{
+    addPath();
+    const int second = addPath();
+    SetPlayWalkIndex(second);
+    answerNextDialog([](QDialog &dialog) { QTest::keyClick(dialog.findChild<QListWidget *>(), Qt::Key_Return); });
+    choose("LeadMenu(3)");
+    EXPECT_EQ(currentPath(), second);
+    answerNextDialog([](QDialog &dialog) { static_cast<SmallDialog &>(dialog).ok->click(); });
+    const auto before = paths().size();
+    choose("LeadMenu(3)");
+    EXPECT_EQ(paths().size(), before - 1);
+    EXPECT_EQ(std::ranges::count(paths(), second, &ViewName::index), 0);
+    choose("UndoMenu(0)");
+    EXPECT_EQ(std::ranges::count(paths(), second, &ViewName::index), 1);
+    EXPECT_NEAR(pathTime(second), 10, 0.1);
+}
+
+TEST_F(WalkPaths, ARecordingKeepsItsMotions)
 {
     const int door = addDoor({0, 3000, 0});
     walkFrom({0, 0, 1500});
-    const int before = Qmi_GetPathNum();
-    for (const QString &name : {QString(), u"扉"_s}) {
-        Qmi_StopAction(0);
-        choose("RegisterWalkThrough");
-        pass(1);
-        click(PanePerspective, pixel(PanePerspective, {0, 2980, 1500}));
-        pass(2);
-        nameNextPath(name);
-        choose("StopRegister");
-        EXPECT_EQ(Qmi_GetPathNum(), before + !name.isEmpty());
-    }
+    choose("RegisterWalkThrough");
+    pass(1);
+    click(PanePerspective, pixel(PanePerspective, {0, 2980, 1500}));
+    pass(2);
+    nameNextPath(u"扉"_s);
+    choose("StopRegister");
     choose("PlayWalkThrough");
     pass(0.8);
     EXPECT_EQ(Qmi_GetActionStatus(door), 0);

@@ -1,5 +1,6 @@
 #include "main/timeline/editor.h"
 
+#include "controls/maylose.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/placement.h"
@@ -386,7 +387,7 @@ void Editor::deleteAll()
     const QString question = !onMotionPage() ? u"軌跡を削除して編集作業を終わります。よろしいですか？"_s
                              : m_lead < 0    ? u"動作を削除して編集作業を終わります。よろしいですか？"_s
                                              : u"動作を削除します。よろしいですか？"_s;
-    if (QMessageBox::question(this, u"削除確認"_s, question) != QMessageBox::Yes)
+    if (!mayLose(this, u"削除確認"_s, question))
         return;
     m_modified = true;
     if (onMotionPage())
@@ -402,9 +403,7 @@ void Editor::deleteAll()
 void Editor::setRate(int rate)
 {
     const bool overlaps = m_sheet.overlapsAt(rate);
-    if (overlaps &&
-        QMessageBox::question(this, u"削除確認"_s, u"キーが重なって表示されています。重なったキーを削除しますか？"_s,
-                              QMessageBox::Ok | QMessageBox::Cancel) != QMessageBox::Ok)
+    if (overlaps && !mayLose(this, u"削除確認"_s, u"キーが重なって表示されています。重なったキーを削除しますか？"_s))
         return;
     m_sheet.setRate(rate);
     overlaps ? changed() : showSheet();

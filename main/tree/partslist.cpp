@@ -2,6 +2,7 @@
 
 #include "HostUtil/partsattributes.h"
 #include "controls/fielddialog.h"
+#include "controls/maylose.h"
 #include "main/foundation/openfile.h"
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
@@ -199,8 +200,7 @@ bool ATR_TOTAL::save(const QByteArray &content)
 {
     const QString file = QDir(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)).filePath(path());
     if (QFileInfo(file).isFile() && QFileInfo(file).size() > 0 &&
-        QMessageBox::question(this, ProductTitle, u"ファイルが存在します。\n上書きしてもよろしいですか"_s,
-                              QMessageBox::Ok | QMessageBox::Cancel) != QMessageBox::Ok)
+        !mayLose(this, ProductTitle, u"ファイルが存在します。\n上書きしてもよろしいですか"_s))
         return false;
     return write(file, content);
 }

@@ -22,6 +22,13 @@ struct SmallDialog : QDialog {
         connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     }
+    /// Where the first button takes something away, it has to be chosen: Enter leaves all as it is.
+    void leaveByEnter()
+    {
+        ok->setDefault(false);
+        static_cast<QPushButton *>(buttons->buttons().last())->setDefault(true);
+    }
+
     QDialogButtonBox *buttons;
     QPushButton *ok;
 };

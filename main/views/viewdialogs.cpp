@@ -41,6 +41,8 @@ std::optional<int> pickView(QWidget *owner, const QString &title, const std::vec
     for (const ViewEntry &entry : entries)
         list->addItem(entry.name);
     SmallDialog dialog(owner, title, {list}, removing ? u"削除"_s : u"OK"_s, removing ? u"閉じる"_s : u"キャンセル"_s);
+    if (removing)
+        dialog.leaveByEnter();
     dialog.resize(300, 340);
     placeBesidePerspective(dialog);
     dialog.ok->setEnabled(false);

@@ -162,7 +162,6 @@ private:
     bool m_on = false;
     std::vector<Vec3> m_eyes; // points of the scene, so that the plan may be scrolled in between
     QPointF m_pointer;
-    int m_number = 0; // in the name of the last path
 };
 
 void LinePathTool::enter()
@@ -201,7 +200,6 @@ void LinePathTool::showState()
 void LinePathTool::forget()
 {
     m_eyes.clear();
-    m_number = 0;
     if (std::exchange(m_on, false))
         showState();
 }
@@ -260,13 +258,10 @@ void LinePathTool::lookFromLastPoint()
 /// -1 when there is no line.
 int LinePathTool::build()
 {
+    const QString name = newPathName();
     const int lead = m_eyes.size() < 2 ? -1 : Qmi_CreateLead();
     if (lead < 0)
         return -1;
-    QString name;
-    do
-        name = u"軌跡%1"_s.arg(++m_number, 2, 10, QChar(u'0'));
-    while (std::ranges::count(paths(), name, &ViewName::name));
     Qmi_SetLeadType(lead, StraightLines);
     for (size_t i = 0; i < m_eyes.size(); ++i) {
         View view = viewAt(i);

@@ -2,6 +2,7 @@
 
 #include "engine/motion.h"
 #include "main/core/changes.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
@@ -66,6 +67,16 @@ void setPathName(int lead, const QString &name)
     }
 }
 
+QString newPathName()
+{
+    const std::vector<ViewName> all = paths();
+    int number = 1;
+    const auto name = [&number] { return u"軌跡%1"_s.arg(number, 2, 10, QChar(u'0')); };
+    while (std::ranges::count(all, name(), &ViewName::name))
+        ++number;
+    return name();
+}
+
 double pathTime(int lead)
 {
     double total = 0;
@@ -120,17 +131,19 @@ void Viw_RemoveForm::RemoveWalk(QWidget *owner)
     for (const ViewName &path : paths)
         list->addItem(path.name);
     SmallDialog dialog(owner, u"軌跡削除"_s, {list}, u"削除"_s, u"閉じる"_s);
+    dialog.leaveByEnter();
     dialog.resize(300, 340);
     if (const PaneView *pane = MainWindow::instance()->panes().pane(PanePerspective); pane->isVisible())
         dialog.move(pane->mapToGlobal(pane->rect().center()) - dialog.rect().center()); // the plan shows the line
     dialog.ok->setEnabled(!paths.empty());
     QObject::connect(list, &QListWidget::currentRowChanged, &dialog,
                      [&](int row) { Walk::showLine(row >= 0 ? paths[size_t(row)].index : -1); });
-    list->setCurrentRow(0);
-    const bool removed = dialog.exec() == QDialog::Accepted && list->currentRow() >= 0;
-    if (removed) {
+    const auto shown = std::ranges::find(paths, Walk::currentPath(), &ViewName::index);
+    list->setCurrentRow(shown != paths.end() ? int(shown - paths.begin()) : 0);
+    if (dialog.exec() == QDialog::Accepted && list->currentRow() >= 0) {
+        UndoRecord record(QME_UNDO_DELETE, u"軌跡削除"_s);
         Qmi_DeleteLead(paths[size_t(list->currentRow())].index);
-        g_SceneModified = true;
+        record.keep();
         emit events().sceneChanged();
     }
     Walk::RefreshCombBox();

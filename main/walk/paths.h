@@ -13,6 +13,8 @@ namespace Walk
 std::vector<ViewName> paths();
 QString pathName(int lead);
 void setPathName(int lead, const QString &name);
+/// "軌跡01" or the next one that is free, for a new path.
+QString newPathName();
 /// In seconds; 0 for a path of one key, and for none.
 double pathTime(int lead);
 

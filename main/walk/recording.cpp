@@ -1,5 +1,6 @@
 #include "main/walk/recording.h"
 
+#include "controls/maylose.h"
 #include "engine/motion.h"
 #include "main/core/camera.h"
 #include "main/foundation/events.h"
@@ -21,18 +22,21 @@ using namespace Qt::StringLiterals;
 
 namespace Viw_WalkNameForm
 {
-/// Empty when cancelled.
+/// Empty when the walk is to be thrown away.
 static QString showViewWalkNameForm(QWidget *owner)
 {
-    auto *name = new QLineEdit;
+    auto *name = new QLineEdit(Walk::newPathName());
     name->setMinimumWidth(300);
+    name->selectAll();
     SmallDialog dialog(owner, u"軌跡名称"_s, {new QLabel(u"軌跡の名前を入力してください"_s), name}, u"登録"_s);
-    dialog.ok->setEnabled(false);
     // A path with the name of the round path would be replaced by that.
     QObject::connect(name, &QLineEdit::textChanged, &dialog, [&](const QString &text) {
         dialog.ok->setEnabled(!text.isEmpty() && text != g_TurnAroundPathName);
     });
-    return dialog.exec() == QDialog::Accepted ? name->text() : QString();
+    while (dialog.exec() != QDialog::Accepted)
+        if (mayLose(owner, u"確認"_s, u"記録した軌跡を登録せずに破棄しますか？"_s))
+            return {};
+    return name->text();
 }
 } // namespace Viw_WalkNameForm
 
