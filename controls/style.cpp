@@ -1,6 +1,7 @@
 #include "controls/style.h"
 
 #include "controls/dialogkeys.h"
+#include "controls/fullfields.h"
 #include "controls/onscreen.h"
 #include "controls/pictures.h"
 #include "controls/textsize.h"
@@ -183,6 +184,7 @@ public:
             widget->installEventFilter(&m_themeWatch);
         m_dialogKeys.follow(widget);
         m_onScreen.follow(widget);
+        m_fullFields.follow(widget);
         if (widget->focusPolicy() == Qt::WheelFocus) // else the next keys go to what the wheel came across
             widget->setFocusPolicy(Qt::StrongFocus);
         // Qt's file dialog cuts types and dates off. It has no columns yet, and restores its former widths first.
@@ -522,6 +524,7 @@ private:
     ThemeWatch m_themeWatch;
     DialogKeys m_dialogKeys;
     KeepOnScreen m_onScreen;
+    FullFields m_fullFields;
 };
 
 /// Qt's own texts, and one that its Japanese ones lack.

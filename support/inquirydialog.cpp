@@ -1,6 +1,6 @@
 #include "support/inquirydialog.h"
 
-#include "platform/codepage.h"
+#include "controls/fullfields.h"
 #include "platform/folders.h"
 #include "support/inquiry.h"
 
@@ -10,7 +10,7 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-constexpr int LongestName = 30, LongestMessage = 1000; // bytes in code page 932
+constexpr int LongestName = 30, LongestMessage = 1000; // characters
 const QString MessageTitle = u"メール送信"_s;
 
 QString whatComesNext()
@@ -34,6 +34,7 @@ CPersonalInfoDialog::CPersonalInfoDialog(const QString &report, bool withLogs, Q
     m_withCapture->setChecked(copied && copied->hasImage());
     m_withCapture->setToolTip(u"クリップボードに画像があればその画像を、なければ画面全体を送ります。"_s);
     m_message->setTabChangesFocus(true);
+    limitText(m_message, LongestMessage);
 
     auto *name = new QGroupBox(u"お名前（※必ず記入してください）"_s);
     auto *names = new QHBoxLayout(name);
@@ -72,13 +73,11 @@ CPersonalInfoDialog::CPersonalInfoDialog(const QString &report, bool withLogs, Q
     resize(520, 440);
 }
 
-bool CPersonalInfoDialog::check(QWidget *field, const QString &text, int mostBytes)
+bool CPersonalInfoDialog::check(QWidget *field, const QString &text)
 {
-    const bool isEmpty = text.trimmed().isEmpty();
-    if (!isEmpty && toCp932(text).size() <= mostBytes)
+    if (!text.trimmed().isEmpty())
         return true;
-    QMessageBox::warning(this, MessageTitle,
-                         isEmpty ? u"必ず入力してください。"_s : u"%1 文字以内で入力してください。"_s.arg(mostBytes));
+    QMessageBox::warning(this, MessageTitle, u"必ず入力してください。"_s);
     field->setFocus();
     return false;
 }
@@ -87,8 +86,8 @@ void CPersonalInfoDialog::accept()
 {
     Inquiry inquiry{
         m_familyName->text(), m_givenName->text(), m_message->toPlainText(), m_report, m_withLogs->isChecked(), {}};
-    if (!check(m_familyName, inquiry.familyName, LongestName) || !check(m_givenName, inquiry.givenName, LongestName) ||
-        !check(m_message, inquiry.message, LongestMessage))
+    if (!check(m_familyName, inquiry.familyName) || !check(m_givenName, inquiry.givenName) ||
+        !check(m_message, inquiry.message))
         return;
     if (m_withCapture->isChecked() && (inquiry.capture = capturePicture()).isNull()) {
         QMessageBox::warning(this, MessageTitle,

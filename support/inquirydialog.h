@@ -13,7 +13,7 @@ public:
     void accept() override;
 
 private:
-    bool check(QWidget *field, const QString &text, int mostBytes);
+    bool check(QWidget *field, const QString &text);
 
     const QString m_report;
     QLineEdit *m_familyName, *m_givenName;

@@ -1,5 +1,6 @@
 #include "text3d/textdialog.h"
 
+#include "controls/fullfields.h"
 #include "controls/pictures.h"
 #include "text3d/textpreview.h"
 
@@ -85,11 +86,11 @@ CQw3DCharDlg::CQw3DCharDlg(const TextSettings &settings) : m_atOpening(settings)
     addFields();
     fillCharacterSets();
     updatePreview();
-    m_acceptedText = m_text->toPlainText();
     m_text->selectAll();
     m_text->setFocus();
 
-    connect(m_text, &QPlainTextEdit::textChanged, this, &CQw3DCharDlg::limitText);
+    limitText(m_text, TextSettings::LongestText);
+    connect(m_text, &QPlainTextEdit::textChanged, this, &CQw3DCharDlg::updatePreview);
     connect(m_font, &QComboBox::currentTextChanged, this, &CQw3DCharDlg::fillCharacterSets);
     for (QComboBox *list : {m_font, m_characterSet, m_height, m_thickness})
         connect(list, &QComboBox::currentTextChanged, this, &CQw3DCharDlg::updatePreview);
@@ -165,24 +166,6 @@ void CQw3DCharDlg::fillCharacterSets()
     for (const CharacterSet &set : characterSets)
         if (systems.contains(set.system))
             m_characterSet->addItem(QString::fromUtf8(set.name), set.code);
-}
-
-/// What was typed or pasted beyond the limit goes again. A text that came too long from the file can be shortened.
-void CQw3DCharDlg::limitText()
-{
-    const QString text = m_text->toPlainText();
-    const int excess = int(text.size() - std::max<qsizetype>(TextSettings::LongestText, m_acceptedText.size()));
-    if (excess > 0) {
-        const QSignalBlocker quiet(m_text);
-        QTextCursor cursor = m_text->textCursor();
-        const int from = std::max(cursor.position() - excess, 0);
-        cursor.setPosition(from > 0 && text[from].isLowSurrogate() ? from - 1 : from, QTextCursor::KeepAnchor);
-        cursor.joinPreviousEditBlock();
-        cursor.removeSelectedText();
-        cursor.endEditBlock();
-    }
-    m_acceptedText = m_text->toPlainText();
-    updatePreview();
 }
 
 void CQw3DCharDlg::chooseColor()

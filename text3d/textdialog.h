@@ -23,13 +23,11 @@ public:
 private:
     void addFields();
     void fillCharacterSets();
-    void limitText();
     void chooseColor();
     void updatePreview();
 
     const TextSettings m_atOpening;
     QRgb m_color;
-    QString m_acceptedText; // before the last keystroke
     QPlainTextEdit *m_text = nullptr;
     QComboBox *m_font = nullptr, *m_characterSet = nullptr, *m_height = nullptr, *m_thickness = nullptr;
     QCheckBox *m_bold = nullptr, *m_italic = nullptr;

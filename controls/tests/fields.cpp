@@ -1,13 +1,18 @@
 #include "controls/fieldset.h"
+#include "controls/fullfields.h"
 #include "controls/lengths.h"
+#include "controls/style.h"
 
+#include <QClipboard>
 #include <QDialog>
 #include <QListWidget>
 #include <QMessageBox>
+#include <QPlainTextEdit>
 #include <QSignalSpy>
 #include <QTabWidget>
 #include <QTest>
 #include <QTimer>
+#include <QToolTip>
 #include <QVBoxLayout>
 #include <gmock/gmock.h>
 
@@ -216,4 +221,34 @@ TEST(Numbers, WholeOnesAreRounded)
     EXPECT_EQ(edit.value(), 25);
     QTest::keyClick(&edit, Qt::Key_Down);
     EXPECT_EQ(edit.text(), u"24"_s);
+}
+
+TEST(Texts, BeyondTheLimitOfTheirFieldAreLeftOutAloud)
+{
+    applyStyle(*qApp);
+    QWidget window;
+    auto *line = new QLineEdit(&window);
+    auto *lines = new QPlainTextEdit(&window);
+    line->setMaxLength(4);
+    limitText(lines, 4);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+    QGuiApplication::clipboard()->setText(u"四文字だけ"_s);
+    for (QWidget *field : {static_cast<QWidget *>(line), static_cast<QWidget *>(lines)})
+        for (const bool typed : {false, true}) {
+            QToolTip::hideText();
+            line->clear();
+            lines->clear();
+            QMetaObject::invokeMethod(field, "paste");
+            if (typed) {
+                QToolTip::hideText();
+                QTest::keyClick(field, Qt::Key_X);
+            }
+            EXPECT_EQ((field == line ? line->text() : lines->toPlainText()), u"四文字だ"_s);
+            EXPECT_TRUE(QToolTip::text().contains(u"4文字まで")) << typed;
+        }
+    for (const QString &before : {u"四文字だx"_s, u"四文字だ"_s}) {
+        lines->undo();
+        EXPECT_EQ(lines->toPlainText(), QString(before));
+    }
 }

@@ -18,6 +18,7 @@ using namespace Qt::StringLiterals;
 namespace
 {
 const QString Title = u"メール送信"_s, Ending = u".q3d"_s;
+constexpr int LongestName = 70;
 bool compress = false; // as in the last mail
 
 /// A name without folders, with the ending of designs.
@@ -29,7 +30,7 @@ QString attachmentName(QString typed)
         typed.chop(Ending.size());
     while (typed.startsWith(u'.'))
         typed.remove(0, 1);
-    return (typed.isEmpty() ? u"名称未設定"_s : typed.left(70)) + Ending;
+    return (typed.isEmpty() ? u"名称未設定"_s : typed.left(LongestName)) + Ending;
 }
 
 bool SendMailForm(QWidget *owner, QString &name)
@@ -37,6 +38,7 @@ bool SendMailForm(QWidget *owner, QString &name)
     FieldDialog dialog(owner);
     dialog.setWindowTitle(Title);
     auto *file = new QLineEdit(name);
+    file->setMaxLength(LongestName + int(Ending.size()));
     QGridLayout *grid = fieldGrid();
     addRow(grid, u"添付ファイル名(&N)："_s, file);
     auto *packing = new QVBoxLayout;

@@ -3,6 +3,7 @@
 
 #include "HostUtil/partsattributes.h"
 #include "controls/fielddialog.h"
+#include "controls/maylose.h"
 #include "controls/style.h"
 #include "engine/blocks.h"
 #include "engine/motion.h"
@@ -81,7 +82,7 @@ void Atr_SetForm::Mdl_AttrSetLoad(int part)
     const Row rows[] = {{"AtrNameText", u"名称"_s, &AttributeText::name, 48},
                         {"AtrNoText", u"型番"_s, &AttributeText::productNumber, 48},
                         {"AtrMnyText", u"金額"_s, &AttributeText::price, 16},
-                        {"AtrBikouText", u"備考"_s, &AttributeText::remarks, 144}};
+                        {"AtrBikouText", u"備考"_s, &AttributeText::remarks, 1000}};
     AttributeText text;
     bool counted = false;
     const bool present = Qmi_GetAttribute(attributeOf(part), text, counted) >= 0;
@@ -91,14 +92,16 @@ void Atr_SetForm::Mdl_AttrSetLoad(int part)
     QGridLayout *grid = fieldGrid();
     for (const Row &row : rows) {
         row.field->setObjectName(QString::fromLatin1(row.name));
-        row.field->setMaxLength(row.length);
         row.field->setMinimumWidth(360);
         addRow(grid, row.label, row.field);
     }
     auto *AtrSw = new QCheckBox(u"集計対象"_s);
     const auto restore = [&] {
-        for (const Row &row : rows)
-            row.field->setText((text.*row.text).trimmed());
+        for (const Row &row : rows) {
+            const QString known = (text.*row.text).trimmed(); // what another program has written may be longer
+            row.field->setMaxLength(std::max(row.length, int(known.size())));
+            row.field->setText(known);
+        }
         AtrSw->setChecked(counted);
     };
     restore();
@@ -206,9 +209,7 @@ void Tree::editRoute(int part)
         show(targets.list->currentRow());
     });
     clear = targets.add(u"クリア(&C)"_s, [&] {
-        if (QMessageBox::warning(&dialog, u"動作伝播経路のクリア"_s,
-                                 u"動作伝播経路を全て削除します。\nよろしいですか。"_s,
-                                 QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+        if (!mayLose(&dialog, u"動作伝播経路のクリア"_s, u"動作伝播経路を全て削除します。\nよろしいですか。"_s))
             return;
         route.clear();
         show(-1);

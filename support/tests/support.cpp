@@ -74,9 +74,7 @@ TEST(Inquiry, KeepsWhatWasTypedUntilAMailProgramTakesIt)
     };
     const QList<QLineEdit *> names = dialog.findChildren<QLineEdit *>();
     refuses(u"必ず入力してください。");
-    names[0]->setText(QString(16, u'山'));
-    refuses(u"30 文字以内");
-    names[0]->setText(QString(15, u'山'));
+    names[0]->setText(u"山田"_s);
     names[1]->setText(u"花子"_s);
     dialog.findChild<QPlainTextEdit *>()->setPlainText(u"困っています"_s);
     refuses(u"メール システム サポート");
