@@ -60,7 +60,8 @@ public:
             m_scope.set(key, value);
         m_house = element(0, head.option(u"kind", u"家"_s), WholeHouse);
         Qmi_SetWizardEx(m_house, {2, u"間取り"_s, {}}, {});
-        m_target = m_ground = element(m_house, u"基礎"_s, BelowHouse);
+        m_target = element(m_house, u"基礎"_s, BelowHouse);
+        m_locked = {m_target};
         PackedWriter north;
         north.float64(0);
         Qmi_SetExtendBlockDataEx(0, NorthDirectionBlock, north.bytes);
@@ -89,9 +90,9 @@ public:
         endStorey();
         for (const auto &[part, assembly] : m_extras)
             assembly.build(part, m_finishes);
-        const int ground = Qmi_GetPartsModelIndex(m_ground);
-        for (int shape = 0; shape < Qmi_GetShapeNum(ground); ++shape)
-            Qmi_SetShapeHandleControlSW(ground, shape, 0, 0, 0);
+        for (const int part : m_locked)
+            for (int model = Qmi_GetPartsModelIndex(part), shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+                Qmi_SetShapeHandleControlSW(model, shape, 0, 0, 0);
         Box3 box;
         Qmi_GetPartsDefBoundary(m_firstShell, box);
         Qmi_SetTheCenter((box.min + box.max) / 2.0);
@@ -148,6 +149,7 @@ private:
     void beginRoof(const Line &)
     {
         m_target = element(m_house, storeyName() + u"屋根"_s, Roof);
+        m_locked.push_back(m_target);
         Qmi_SetPartsOffset(m_target, {.position = {0, 0, floorHeight() + StoreyHeight - Slab}});
         Qmi_SetPartsDisp(m_target, 0);
     }
@@ -375,8 +377,9 @@ private:
     Scope m_scope;
     SceneFinishes m_finishes;
     int m_storey = 0, m_lastId = 0;
-    int m_house = -1, m_ground = -1, m_shell = -1, m_firstShell = -1, m_interior = -1, m_path = -1;
+    int m_house = -1, m_shell = -1, m_firstShell = -1, m_interior = -1, m_path = -1;
     int m_target = -1;         // gets the bodies and designs that follow
+    std::vector<int> m_locked; // the ground and the roofs, whose shapes are locked
     std::vector<Room> m_rooms; // of the present storey, like the holes
     std::vector<Hole> m_holes;
     std::map<int, Assembly> m_extras;

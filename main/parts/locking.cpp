@@ -38,9 +38,8 @@ static void undoLocksWithScene(const std::vector<SceneObject> &objects)
 
 bool mayRemove(const std::vector<SceneObject> &objects, const QString &does)
 {
-    const auto asked = std::ranges::find_if(objects, [](const SceneObject &object) {
-        return object.isLocked() || (!object.isShape() && !isThing(object));
-    });
+    const auto asked =
+        std::ranges::find_if(objects, [](const SceneObject &object) { return object.isLocked() || !isThing(object); });
     return asked == objects.end() ||
            mayLose(MainWindow::instance(), u"確認"_s, u"%1 を%2、よろしいですか？"_s.arg(asked->name(), does));
 }

@@ -8,6 +8,5 @@
 /// One step of undo.
 void lockObjects(const std::vector<SceneObject> &objects, bool locked);
 
-/// Asks before something locked goes, or a room or storey with all that belongs to it. `does` ends the question:
-/// "…を%1".
+/// Asks before something locked goes, or what holds things: the ground, a floor, a room. `does` ends the question.
 bool mayRemove(const std::vector<SceneObject> &objects, const QString &does = QStringLiteral("削除します"));

@@ -111,7 +111,8 @@ void Movement::placed() const
 
 void Movement::shift(const Vec3 &way) const
 {
-    place(way);
+    for (size_t i = 0; i < m_objects.size(); ++i)
+        placeOne(i, m_holders[i] == i ? way : way * Vec3(1, 1, 0)); // a raised storey leaves the one below where it is
     placed();
 }
 

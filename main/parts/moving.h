@@ -9,7 +9,7 @@
 #include <span>
 
 /// The selected objects that are not locked, from the start of a move on. A floor, a room or the ground takes along
-/// what stands there.
+/// what stands there, but not up or down.
 class Movement
 {
 public:

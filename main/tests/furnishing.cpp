@@ -566,8 +566,11 @@ TEST_F(Furnish, ARoomTakesItsDoorsAlongInTheirSize)
     choose("PasteMenu");
     EXPECT_EQ(Qmi_GetChildPartsNum(0), 4);
     EXPECT_EQ(fittingsIn(PRT_ALOC::Selected().at(0)).size(), 1u);
-    choose("DeleteMenu");
-    EXPECT_EQ(Qmi_GetChildPartsNum(0), 2);
+    for (const auto &[answer, left] : {std::pair{QMessageBox::No, 4}, {QMessageBox::Yes, 2}}) {
+        answerNextDialog([answer](QDialog &box) { static_cast<QMessageBox &>(box).button(answer)->click(); });
+        choose("DeleteMenu");
+        EXPECT_EQ(Qmi_GetChildPartsNum(0), left);
+    }
 }
 
 TEST_F(Furnish, AStoreyThatWasDrawnOnTheGroundTakesOnlyItsOwnWindowsUp)
