@@ -91,16 +91,12 @@ TEST_F(WalkPaths, AnotherModeEndsRecordingAndWalkOnce)
 TEST_F(WalkPaths, ARecordingIsThrownAwayOnlyAfterAQuestion)
 {
     walkFrom({0, 0, 1500});
-    for (const auto &[second, name] : {std::pair{Qt::Key_Return, u"軌跡01"_s}, {Qt::Key_Escape, u"軌跡02"_s}}) {
+    for (const auto &[key, name] : {std::pair{Qt::Key_Return, u"軌跡01"_s}, {Qt::Key_Escape, u"軌跡02"_s}}) {
         choose("RegisterWalkThrough");
         pass(1);
-        const auto escape = [](QDialog &dialog) { QTest::keyClick(&dialog, Qt::Key_Escape); };
         answerNextDialog([=, this](QDialog &dialog) {
-            answerNextDialog([=, this](QDialog &question) {
-                answerNextDialog([](QDialog &again) { QTest::keyClick(&again, Qt::Key_Return); });
-                QTest::keyClick(&question, second); // keeps it
-            });
-            escape(dialog);
+            answerNextDialog([=](QDialog &question) { QTest::keyClick(&question, key); });
+            QTest::keyClick(&dialog, Qt::Key_Escape);
         });
         choose("StopRegister");
         EXPECT_EQ(pathName(currentPath()), name);

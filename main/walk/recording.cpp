@@ -22,10 +22,11 @@ using namespace Qt::StringLiterals;
 
 namespace Viw_WalkNameForm
 {
-/// Empty when the walk is to be thrown away.
+/// Empty when the walk is to be thrown away, which Esc alone never does.
 static QString showViewWalkNameForm(QWidget *owner)
 {
-    auto *name = new QLineEdit(Walk::newPathName());
+    const QString proposal = Walk::newPathName();
+    auto *name = new QLineEdit(proposal);
     name->setMinimumWidth(300);
     name->selectAll();
     SmallDialog dialog(owner, u"軌跡名称"_s, {new QLabel(u"軌跡の名前を入力してください"_s), name}, u"登録"_s);
@@ -33,10 +34,10 @@ static QString showViewWalkNameForm(QWidget *owner)
     QObject::connect(name, &QLineEdit::textChanged, &dialog, [&](const QString &text) {
         dialog.ok->setEnabled(!text.isEmpty() && text != g_TurnAroundPathName);
     });
-    while (dialog.exec() != QDialog::Accepted)
-        if (mayLose(owner, u"確認"_s, u"記録した軌跡を登録せずに破棄しますか？"_s))
-            return {};
-    return name->text();
+    if (dialog.exec() == QDialog::Accepted)
+        return name->text();
+    const QString question = u"記録した軌跡を破棄しますか？\n［いいえ］を選ぶと、「%1」という名前で残ります。"_s;
+    return mayLose(owner, u"確認"_s, question.arg(proposal)) ? QString() : proposal;
 }
 } // namespace Viw_WalkNameForm
 
