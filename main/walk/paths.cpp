@@ -141,10 +141,12 @@ void Viw_RemoveForm::RemoveWalk(QWidget *owner)
     const auto shown = std::ranges::find(paths, Walk::currentPath(), &ViewName::index);
     list->setCurrentRow(shown != paths.end() ? int(shown - paths.begin()) : 0);
     if (dialog.exec() == QDialog::Accepted && list->currentRow() >= 0) {
+        const ViewName &path = paths[size_t(list->currentRow())];
         UndoRecord record(QME_UNDO_DELETE, u"軌跡削除"_s);
-        Qmi_DeleteLead(paths[size_t(list->currentRow())].index);
+        Qmi_DeleteLead(path.index);
         record.keep();
         emit events().sceneChanged();
+        RX_UICTL::ShowStatusMessage(u"「%1」を削除しました。編集の［元に戻す］で戻せます"_s.arg(path.name));
     }
     Walk::RefreshCombBox();
 }
