@@ -58,7 +58,8 @@ TEST_F(Manual, StaysBesideThePanesAndComesBackWithItsWidthAndItsPlace)
 
 TEST_F(Manual, EscEndsWorkInThePanesBeforeItClosesTheManual)
 {
-    QApplication::setActiveWindow(window.get()); // else no shortcut is heard
+    window->activateWindow(); // else no shortcut is heard
+    EXPECT_TRUE(QTest::qWaitForWindowActive(window.get()));
     choose(FirstSteps);
     choose("ModelCreate(1)");
     escape();
