@@ -147,7 +147,7 @@ void keepAsVersion(const QString &unsavedCopy)
     const EngineAside aside;
     LoadInfo info;
     if (Qmi_LoadFile(-1, unsavedCopy, &info) < 0 ||
-        Qmi_SaveFile(0, version, {.comment = info.comment, .force = true}) < 0)
+        Qmi_SaveFile(0, version, {.comment = info.comment, .thumbnail = {}, .force = true}) < 0)
         return;
     UnsavedCopy(unsavedCopy).remove();
     noteVersion(version);
