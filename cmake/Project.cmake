@@ -29,8 +29,6 @@ add_library(project_settings INTERFACE)
 target_compile_options(project_settings INTERFACE
   -fPIC -pthread -fno-semantic-interposition -fvisibility-inlines-hidden
   -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual $<$<BOOL:${WARNINGS_ARE_ERRORS}>:-Werror>
-  # Naming some fields and leaving the others to their defaults is what designated initializers are for.
-  $<$<AND:$<CXX_COMPILER_ID:Clang>,$<VERSION_GREATER_EQUAL:$<CXX_COMPILER_VERSION>,19>>:-Wno-missing-designated-field-initializers>
   $<$<AND:$<BOOL:${CCACHE}>,$<CXX_COMPILER_ID:GNU>>:-fpch-preprocess>
   "$<$<CXX_COMPILER_ID:Clang>:SHELL:-Xclang -fno-pch-timestamp>")
 find_program(MOLD mold)

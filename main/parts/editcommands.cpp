@@ -29,7 +29,7 @@ namespace
 /// Where the next paste lands: turned as the last copy is, and as far from it as that lies from the one before,
 /// wherever the user has put them meanwhile.
 struct PasteOffset {
-    SceneObject last;
+    SceneObject last{};
     bool isCopy = false;  // else it is the source, which takes both places along
     Vec3 before{0, 0, 0}; // the place from which the step to the last one counts
     Vec3 position{0, 0, 0}, rotation{0, 0, 0};
@@ -38,7 +38,7 @@ struct PasteOffset {
     int frame = -1;       // the part in whose coordinates the places are given, while there is one
     int level = -1;       // that was being edited
     int copying = 0;      // which copying it belongs to
-    QString onlyHere;     // the name of what was cut and not pasted yet
+    QString onlyHere{};   // the name of what was cut and not pasted yet
     bool operator==(const PasteOffset &) const = default;
 } pasteOffset;
 
