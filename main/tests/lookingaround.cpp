@@ -100,8 +100,9 @@ TEST_F(LookingAround, ChangesNothingAndCostsNoStepOfWork)
     const auto travel = [&](bool (*step)(int), int way) {
         int now = way < 0 ? Edits : 0;
         for (int press = 0; press < 2 * Edits; ++press)
-            if (step(1) && !sameDesign(*states[size_t(now)], *Qmi_Snapshot()))
+            if (step(1) && !sameDesign(*states[size_t(now)], *Qmi_Snapshot())) {
                 ASSERT_TRUE(sameDesign(*states[size_t(now += way)], *Qmi_Snapshot())) << now;
+            }
         EXPECT_EQ(now, way < 0 ? 0 : Edits);
     };
     travel(undoSteps, -1);

@@ -97,11 +97,12 @@ TEST_F(Manual, AllPicturesAndLinksLeadSomewhere)
         for (QTextBlock block = text().document()->begin(); block.isValid(); block = block.next())
             for (auto run = block.begin(); !run.atEnd(); ++run) {
                 const QTextCharFormat format = run.fragment().charFormat();
-                if (const QUrl picture(format.toImageFormat().name()); format.isImageFormat())
+                if (const QUrl picture(format.toImageFormat().name()); format.isImageFormat()) {
                     EXPECT_TRUE(picture.scheme() == u"button"_s
                                     ? Pictures::exists(picture.path())
                                     : QFile::exists(text().document()->baseUrl().resolved(picture).toLocalFile()))
                         << qPrintable(picture.toString());
+                }
                 if (!format.anchorHref().isEmpty())
                     links.append(format.anchorHref());
             }
