@@ -103,6 +103,15 @@ void tellOtherTab(int pane, QPointF position)
             u"今のタブでは選べません。選ぶには、上のタブを［%1］に切り替えてください"_s.arg(tab));
 }
 
+/// A drag leaves what is locked, and what holds things until it is selected.
+void tellHowToMove(const SceneObject &object)
+{
+    const QString how = object.isLocked()
+                            ? u"「%1」はロックされています。動かすには、［編集］の［ロック］をオフにします"_s
+                            : u"「%1」を動かすには、クリックして選んでからドラッグします"_s;
+    RX_UICTL::ShowStatusMessage(how.arg(object.name()));
+}
+
 class SelectTool : public PaneTool
 {
 public:
@@ -143,8 +152,11 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
     const auto drag = [&](HandleHit handle, const Vec3 &point) {
         m_atPress = PRT_ALOC::Selected();
         auto started = selectionDrag(pane, mouse, handle, point);
-        if (!started) // over locked things the mouse moves the camera
+        if (!started) { // over locked things the mouse moves the camera
+            if (isSelecting() && !m_atPress.empty())
+                tellHowToMove(m_atPress[0]);
             return false;
+        }
         view.startDrag(std::move(started));
         return true;
     };
@@ -172,6 +184,7 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
     }
     if (!isThing(hits[0].object)) {
         m_click = Click::Nearest;
+        tellHowToMove(hits[0].object);
         return false;
     }
     PRT_ALOC::Select({hits[0].object});

@@ -7,6 +7,7 @@
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/furnishing/cargo.h"
+#include "main/mainwindow/statusbar.h"
 #include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
 #include "main/parts/picking.h"
@@ -263,6 +264,7 @@ TEST_F(House, NoSlipMovesOrTakesWhatHoldsTheThings)
         dragFloor();
         EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
         EXPECT_TRUE(PRT_ALOC::Selected().empty());
+        EXPECT_TRUE(window->status().text(StatusPanel::Message).contains(locked ? u"ロック"_s : u"クリックして"_s));
 
         look();
         for (int i = 0; i < 3; ++i) {
