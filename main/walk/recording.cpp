@@ -72,10 +72,9 @@ void Ply_TrimRecordedPath(int lead)
         Qmi_DeleteView(lead, --count);
 }
 
-void showState(const QString &message)
+void showState()
 {
     RX_UICTL::ChangeMode(g_MainMode);
-    RX_UICTL::ShowStatusMessage(message);
     emit walkEvents().changed();
 }
 
@@ -111,7 +110,8 @@ void startRecording()
     Qmi_SetPathBeginning(g_RecordLead, Qmi_GetBegunMotions());
     setPathName(g_RecordLead, u"記録中の軌跡"_s); // an automatic copy may be written meanwhile
     RefreshCombBox();
-    showState(u"ウォークスルーを記録中．．．"_s);
+    showState();
+    RX_UICTL::ShowStatusHint(u"ウォークスルーを記録中．．．"_s);
 }
 
 void stopRecording()
@@ -134,7 +134,8 @@ void stopRecording()
         SetPlayWalkIndex(lead);
         emit events().sceneChanged();
     }
-    showState(u"ウォークスルーの記録を終了しました"_s);
+    showState();
+    RX_UICTL::ShowStatusMessage(u"ウォークスルーの記録を終了しました"_s);
 }
 
 void recordMotion(int part)
