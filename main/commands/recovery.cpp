@@ -14,6 +14,7 @@
 #include "main/core/commandform.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/views/displaymodes.h"
 #include "platform/filemoves.h"
 #include "platform/log.h"
 #include "platform/usersettings.h"
@@ -244,12 +245,13 @@ Decision askAbout(const QString &copy, const QImage &picture, const QString &tit
                                             : Decision::Later;
 }
 
-/// A `FileCode`, and how the design in the file looks.
+/// A `FileCode`, and how the design in the file will look when it is opened.
 std::pair<int, QImage> look(const QString &copy)
 {
     const EngineAside aside; // draws as the panes do
     if (const int code = Qmi_LoadFile(-1, copy); code < 0)
         return {code, {}};
+    Qmi_SetPartsDispMode(roofsOfOpenedDesign());
     return {0, Qmi_RenderPicture(PanePerspective, ThumbnailSize * 2)};
 }
 

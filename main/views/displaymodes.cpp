@@ -197,8 +197,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         actions.check("PartsDispDrawType", true);
         Qmi_SetShadingMode(1);
         Qmi_SetTextureMode(true);
-        // Roofs that were lifted to furnish one house must not be missing from the next one.
-        PartsDispModeSelect_CB(hasFloorPlan() ? HiddenLevelsDrawn : PartsDispMode);
+        PartsDispModeSelect_CB(roofsOfOpenedDesign());
         WallDispModeSelect_CB(WallsShown);
     });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, UpdateDisplayModeMenus);
@@ -209,6 +208,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 });
 
 } // namespace
+
+HiddenLevelsMode roofsOfOpenedDesign() { return hasFloorPlan() ? HiddenLevelsDrawn : PartsDispMode; }
 
 void PartsDispModeSelect_CB(HiddenLevelsMode mode)
 {

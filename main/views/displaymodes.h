@@ -6,6 +6,8 @@
 
 /// Roofs and ceilings.
 void PartsDispModeSelect_CB(HiddenLevelsMode mode);
+/// Roofs that were lifted to furnish one house must not be missing from the next one.
+HiddenLevelsMode roofsOfOpenedDesign();
 /// Walls in the perspective; near ones are those in front of the rooms.
 void WallDispModeSelect_CB(WallMode mode);
 /// Upright lines stay upright in the perspective; one step of undo.
