@@ -1,6 +1,7 @@
 // The colour editor on a colour file. The scene is not touched, and the window stays open until the file is written.
 
 #include "controls/commandbutton.h"
+#include "main/foundation/product.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/coloreditor.h"
 #include "main/materials/colorfiles.h"
@@ -98,8 +99,7 @@ bool ColorFileEditor::save()
     if (QDir::isAbsolutePath(folder) &&
         RX_UTIL::SaveColorFileFromImage(there.isEmpty() ? path : there, {record(), name(), m_data}))
         return true;
-    QMessageBox::warning(this, qApp->applicationDisplayName(),
-                         u"ファイルを保存できません。保存パスを変更してください。"_s);
+    QMessageBox::warning(this, ProductTitle, u"ファイルを保存できません。保存パスを変更してください。"_s);
     return false;
 }
 

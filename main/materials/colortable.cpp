@@ -3,6 +3,7 @@
 #include "controls/maylose.h"
 #include "engine/blocks.h"
 #include "main/core/undoinfo.h"
+#include "main/foundation/product.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/colorfiles.h"
 #include "main/materials/materialdialogs.h"
@@ -72,7 +73,7 @@ bool COL_MAIN::DeleteColorFile(const QString &path)
         return false;
     if (QFile::remove(path))
         return true;
-    QMessageBox::warning(MainWindow::instance(), qApp->applicationDisplayName(), u"この色ファイルは削除できません。"_s);
+    QMessageBox::warning(MainWindow::instance(), ProductTitle, u"この色ファイルは削除できません。"_s);
     return false;
 }
 

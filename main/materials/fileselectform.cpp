@@ -8,6 +8,7 @@
 #include "main/core/toolwindowplace.h"
 #include "main/foundation/events.h"
 #include "main/foundation/libraryfile.h"
+#include "main/foundation/product.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/productinfo.h"
@@ -153,9 +154,8 @@ void BrowserWindow::showSelection()
 /// The file itself or a texture made of it; empty after the user was told why not.
 QString BrowserWindow::usableTexture(const QString &path)
 {
-    const QString title = qApp->applicationDisplayName();
     const auto refuse = [&](const QString &why) {
-        QMessageBox::warning(this, title, why);
+        QMessageBox::warning(this, ProductTitle, why);
         return QString();
     };
     if (const QString fault = pictureFault(path); !fault.isEmpty())
@@ -165,7 +165,7 @@ QString BrowserWindow::usableTexture(const QString &path)
     if (checkSize && size.bits == 1)
         return refuse(u"このイメージは、白黒です。\nテクスチャはカラーでないと利用できません。"_s);
     if (checkSize && !(std::has_single_bit(unsigned(size.width)) && std::has_single_bit(unsigned(size.height)))) {
-        QMessageBox question(QMessageBox::Warning, title,
+        QMessageBox question(QMessageBox::Warning, ProductTitle,
                              u"このイメージのサイズは、%1×%2です。\nテクスチャは縦及び横のサイズがそれぞれ\n"
                              u"２のべき乗のイメージでないと利用できません。"_s.arg(size.width)
                                  .arg(size.height),

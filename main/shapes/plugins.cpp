@@ -11,6 +11,7 @@
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
+#include "main/foundation/product.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -249,7 +250,7 @@ bool Mdl_PluginForm::PluginShowPanel()
         return false;
     const std::optional<PluginEntry> plugin = RX_WIZ::GetPluginInfo(stored.id);
     if (!plugin)
-        QMessageBox::information(MainWindow::instance(), {},
+        QMessageBox::information(MainWindow::instance(), ProductTitle,
                                  u"このパーツを作成したプラグインがインストールされていないため、編集は行えません。"_s);
     else if (result.run(plugin->info))
         takeResult(plugin->info, [&]() -> std::optional<SceneObject> {

@@ -10,6 +10,7 @@
 #include "main/core/panetool.h"
 #include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
+#include "main/foundation/product.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/uictl.h"
@@ -180,7 +181,7 @@ void runBenchmark(MainWindow &window)
         showMove();
         QApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     }
-    QMessageBox::information(&window, QApplication::applicationDisplayName(),
+    QMessageBox::information(&window, ProductTitle,
                              u"%1秒/%2回描画"_s.arg(Qmi_GetCurrentTime() - start, 0, 'f', 3).arg(Pictures));
 }
 
