@@ -1,5 +1,6 @@
 #include "main/commands/autosave.h"
 
+#include "dialogs/designfiles.h"
 #include "engine/engineaside.h"
 #include "engine/session.h"
 #include "main/commands/document.h"
@@ -26,6 +27,7 @@ using namespace std::chrono_literals;
 namespace
 {
 const QString Working = u"自動保存中．．．しばらくお待ちください。"_s;
+const QString Unnamed = u"無題"_s;
 
 struct AutoSave {
     int minutes = 0;
@@ -40,8 +42,8 @@ QString versionPath(const QString &folder, QDateTime time, const QString &origin
     constexpr int Longest = 40; // file systems count bytes
     const QString name = QFileInfo(origin).completeBaseName().left(Longest);
     for (;; time = time.addSecs(1)) {
-        const QString path = folder + u"/自動保存_%1_%2.q3d"_s.arg(time.toString(u"yyyyMMdd_HHmmss"_s),
-                                                                   name.isEmpty() ? u"無題"_s : name);
+        const QString path =
+            folder + u"/自動保存_%1_%2.q3d"_s.arg(time.toString(u"yyyyMMdd_HHmmss"_s), name.isEmpty() ? Unnamed : name);
         if (!QFile::exists(path))
             return path;
     }
@@ -136,6 +138,12 @@ void restartAutoSave()
     state.newest.reset();
     state.minutes = 0;
     state.due = false;
+}
+
+QString placeForVersion(const QString &version)
+{
+    const QString name = QFileInfo(version).completeBaseName().section(u'_', 3); // behind the time
+    return name.isEmpty() || name == Unnamed ? QString() : folderOrDocuments(designFolder()) + u'/' + name + u".q3d"_s;
 }
 
 bool openAutoSavedFile(const QString &path) { return fileExistsOrTell(path) && askToSaveChanges() && openCopy(path); }

@@ -13,6 +13,8 @@ bool isAutoSaved(const QString &path);
 /// That a copy could not be written, by its `FileCode`; once, until one has been written again.
 void tellOfFailedCopy(int code);
 
+/// Where the version's design may be saved under its own name; empty when it had none.
+QString placeForVersion(const QString &version);
 /// The same as with a file of the user's, but the design has no name.
 bool openAutoSavedFile(const QString &path);
 /// Unsaved work that the user did not want back becomes a version.

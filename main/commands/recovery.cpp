@@ -214,7 +214,7 @@ bool openCopy(const QString &path)
     const bool unsaved = UnsavedCopy::all().contains(path);
     if (!CommandForm::OpenFile(path, OpenAs::Copy))
         return false;
-    setSuggestedPath(origin);
+    setSuggestedPath(origin.isEmpty() ? placeForVersion(path) : origin);
     if (unsaved)
         continueCopy(path);
     return true;

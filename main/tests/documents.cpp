@@ -10,6 +10,7 @@
 #include "engine/script/scenescript.h"
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
+#include "main/commands/documentfile.h"
 #include "main/commands/filesave.h"
 #include "main/commands/imports.h"
 #include "main/commands/recentfiles.h"
@@ -683,6 +684,16 @@ TEST_F(Documents, AutoSaveWaitsForItsTimeAndForChangesAndKeepsFiveCopies)
         awaitAutoSave();
     }
     EXPECT_EQ(copies(), 5);
+}
+
+TEST_F(Documents, AnAutoSavedVersionIsSavedUnderItsDesignsName)
+{
+    changeSavedDesign(path());
+    awaitAutoSave();
+    FileNew();
+    EXPECT_TRUE(openAutoSavedFile(recentFiles(RecentKind::AutoSaved).value(0)));
+    EXPECT_EQ(g_DocumentPath, QString());
+    EXPECT_EQ(QFileInfo(suggestedPath()).fileName(), u"家.q3d"_s);
 }
 
 TEST_F(Documents, PartsDrawingsAndScriptsAreImportedAsOneStepEach)
