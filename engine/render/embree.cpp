@@ -1,5 +1,9 @@
 #include "engine/render/embree.h"
 
+#include <algorithm>
+#include <cstring>
+#include <functional>
+
 namespace engine
 {
 
@@ -17,6 +21,26 @@ template <class Arguments> Arguments argumentsOf(RayQuery &query)
     arguments.context = &query;
     arguments.filter = query.filter;
     return arguments;
+}
+
+/// Calls ask(valid, half) for each half of sixteen rays. AVX2 takes eight at once; of a larger number Embree 4 would
+/// trace each ray by itself.
+template <class Half, class Whole> void inHalves(const int *valid, Whole &rays, auto &&ask)
+{
+    constexpr size_t RowOfHalf = 8 * sizeof(float), Rows = sizeof(Whole) / (2 * RowOfHalf); // a row for each field
+    static_assert(sizeof(Half) == Rows * RowOfHalf);
+    for (const size_t first : {0, 8}) {
+        if (std::none_of(valid + first, valid + first + 8, std::identity()))
+            continue;
+        Half half;
+        char *const own = reinterpret_cast<char *>(&half);
+        char *const all = reinterpret_cast<char *>(&rays) + first * sizeof(float);
+        for (size_t row = 0; row < Rows; ++row)
+            std::memcpy(own + row * RowOfHalf, all + row * 2 * RowOfHalf, RowOfHalf);
+        ask(valid + first, half);
+        for (size_t row = 0; row < Rows; ++row)
+            std::memcpy(all + row * 2 * RowOfHalf, own + row * RowOfHalf, RowOfHalf);
+    }
 }
 } // namespace
 
@@ -37,7 +61,8 @@ void RayQuery::intersect(RTCScene tree, RTCRayHit &ray)
 void RayQuery::intersect(RTCScene tree, const int *valid, RTCRayHit16 &rays)
 {
     auto arguments = argumentsOf<RTCIntersectArguments>(*this);
-    rtcIntersect16(valid, tree, &rays, &arguments);
+    inHalves<RTCRayHit8>(valid, rays,
+                         [&](const int *which, RTCRayHit8 &half) { rtcIntersect8(which, tree, &half, &arguments); });
 }
 
 void RayQuery::occlude(RTCScene tree, RTCRay &ray)
@@ -49,7 +74,8 @@ void RayQuery::occlude(RTCScene tree, RTCRay &ray)
 void RayQuery::occlude(RTCScene tree, const int *valid, RTCRay16 &rays)
 {
     auto arguments = argumentsOf<RTCOccludedArguments>(*this);
-    rtcOccluded16(valid, tree, &rays, &arguments);
+    inHalves<RTCRay8>(valid, rays,
+                      [&](const int *which, RTCRay8 &half) { rtcOccluded8(which, tree, &half, &arguments); });
 }
 
 #else
