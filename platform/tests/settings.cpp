@@ -131,6 +131,7 @@ TEST(Settings, DoNotWaitForAnotherProgramAndAreWrittenAfterIt)
     other = held();
     const pid_t ending = inChild([] {
         setSetting("Busy", "Last", 1);
+        ::alarm(3); // some versions of Qt wait at the very end for a thread that only the parent has
         std::exit(0);
     });
     ::usleep(300'000);
