@@ -14,15 +14,16 @@ static std::vector<double> cuts(double from, double to)
     return result;
 }
 
-/// The wall is cut along the edges of its opening into blocks; what touches no other block is surface.
+/// The wall is cut along the edges of its opening into blocks; what touches no other block is surface. An opening may
+/// go on in the next piece of the wall at either end. As large as the wall itself, it is none.
 void build(SurfaceBuilder &surface, const WallParameter &p)
 {
     const double left = fraction(p.openingLeft), sill = p.opening == 2 ? fraction(p.openingSill) : 0;
-    const double right = fraction(p.openingLeft + fraction(p.openingWidth)),
-                 head = fraction(sill + fraction(p.openingHeight));
+    const double right = fraction(p.openingLeft + p.openingWidth), head = fraction(sill + fraction(p.openingHeight));
+    const bool goesOn = p.openingLeft < 0 && p.openingLeft + p.openingWidth > 1;
     const auto isOpening = [&](double x, double z) { return x > left && x < right && z > sill && z < head; };
-    const bool open =
-        p.opening > 0 && right - left > 1e-9 && head - sill > 1e-9 && (right - left) * (head - sill) < 1 - 1e-9;
+    const bool open = p.opening > 0 && right - left > 1e-9 && head - sill > 1e-9 &&
+                      (goesOn || (right - left) * (head - sill) < 1 - 1e-9);
     const std::vector<double> xs = open ? cuts(left, right) : cuts(0, 1), zs = open ? cuts(sill, head) : cuts(0, 1);
     const int columns = int(xs.size()) - 1, rows = int(zs.size()) - 1;
     const double front = p.innerOffset ? 0 : -0.5;
@@ -78,9 +79,9 @@ void build(SurfaceBuilder &surface, const WallParameter &p)
                     const int *from = side.corners[i], *to = side.corners[(i + 1) % 4];
                     const bool across = from[2] != to[2];
                     const int alongX = side.x ? 0 : from[0] ? 1 : -1, alongZ = side.x ? (from[1] ? 1 : -1) : 0;
-                    const bool goesOn = block(x + alongX, z + alongZ) == Solid &&
-                                        block(x + alongX + side.x, z + alongZ + side.z) == other;
-                    corners[i] = {at(x + from[0], z + from[1], from[2]), side.normal, across && goesOn};
+                    const bool isPlane = block(x + alongX, z + alongZ) == Solid &&
+                                         block(x + alongX + side.x, z + alongZ + side.z) == other;
+                    corners[i] = {at(x + from[0], z + from[1], from[2]), side.normal, across && isPlane};
                 }
                 surface.polygon(corners, other == Hole ? Opening : side.face);
             }

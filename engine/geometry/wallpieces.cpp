@@ -7,23 +7,34 @@
 namespace engine
 {
 
-static bool isPiece(const ShapeData &shape)
+/// Null for a wall that is no piece.
+static const QByteArray *markOf(const ShapeData &shape)
 {
-    return shape.body->kind == ShapeKind::Wall && shape.blocks.contains(WallPieceBlock);
+    const auto mark = shape.blocks.find(WallPieceBlock);
+    return shape.body->kind == ShapeKind::Wall && mark != shape.blocks.end() ? &mark->second : nullptr;
 }
 
-static bool lookAlike(const ShapeData &a, const ShapeData &b)
+static bool areBuiltAlike(const ShapeData &a, const ShapeData &b)
 {
-    const auto shown = [](const auto &face) { return std::pair(face.first, face.second.texture); };
     const auto &one = std::get<WallParameter>(a.body->parameters), &other = std::get<WallParameter>(b.body->parameters);
-    return one.closed == other.closed && one.innerOffset == other.innerOffset && a.color == b.color &&
-           a.texture.texture == b.texture.texture &&
-           std::ranges::equal(a.faceTextures, b.faceTextures, {}, shown, shown);
+    return one.closed == other.closed && one.innerOffset == other.innerOffset;
+}
+
+QByteArray unusedWallMark(const ModelData &model)
+{
+    for (int number = 1;; ++number)
+        if (const QByteArray mark = QByteArray::number(number);
+            std::ranges::none_of(model.shapes, [&](const Ref<ShapeData> &shape) {
+                const QByteArray *its = markOf(*shape);
+                return its && *its == mark;
+            }))
+            return mark;
 }
 
 int neighbourPiece(const ModelData &model, const ShapeData &piece, int side)
 {
-    if (!isPiece(piece))
+    const QByteArray *mark = markOf(piece);
+    if (!mark)
         return -1;
     constexpr double Near = 0.01; // mm
     const Placement &own = piece.placement;
@@ -34,7 +45,7 @@ int neighbourPiece(const ModelData &model, const ShapeData &piece, int side)
         if (&other != &piece && next.rotation == own.rotation && next.scale.y == own.scale.y &&
             next.scale.z == own.scale.z && next.scale.x * own.scale.x > Near &&
             glm::distance(own.position + along * (own.scale.x + next.scale.x) / 2.0, next.position) < Near &&
-            isPiece(other) && lookAlike(piece, other))
+            markOf(other) && *markOf(other) == *mark && areBuiltAlike(piece, other))
             return i;
     }
     return -1;

@@ -6,8 +6,11 @@
 namespace engine
 {
 
-/// The block that marks a piece. Walls that merely were drawn end to end stay two.
+/// The block that marks a piece. Only those with equal marks are one wall, so what was drawn end to end or cut stays
+/// two.
 constexpr int WallPieceBlock = 310;
+/// For a wall that becomes a row of pieces in this model.
+QByteArray unusedWallMark(const ModelData &model);
 
 /// The piece that goes on at the left (side -1) or right (1) end of this one; -1 none.
 int neighbourPiece(const ModelData &model, const ShapeData &piece, int side);

@@ -13,6 +13,7 @@ using namespace engine;
 namespace
 {
 constexpr int Door = 1, Window = 2;
+constexpr int Faces[] = {0, 1, 2, 3, 4, 5, 6};
 
 const WallParameter &parameterOf(const ShapeData &wall) { return std::get<WallParameter>(wall.body->parameters); }
 
@@ -27,28 +28,124 @@ Placement stretchOf(const Placement &wall, double from, double share)
     return piece;
 }
 
-/// A piece with the looks of `source`, whose pictures stay where they lie on the whole wall.
-void continueLooks(ShapeData &piece, const ShapeData &source, const WholeWall &wall, bool alone)
+/// What shows on a face: its own texture, else that of the shape.
+const TextureUse &useOn(const ShapeData &piece, int face)
 {
-    const auto shift = [&](const Placement &from, const Placement &to) {
-        return placementMatrix({.position = {glm::dot(to.position - from.position, alongOf(from)), 0, 0}});
-    };
-    const Box3 extent = transformed(placementMatrix({.scale = wall.placement.scale}), wall.box);
+    const auto own = piece.faceTextures.find(face);
+    return own != piece.faceTextures.end() ? own->second : piece.texture;
+}
+
+bool lookAlike(const ShapeData &a, const ShapeData &b, int face)
+{
+    const int texture = useOn(a, face).texture;
+    return texture == useOn(b, face).texture && (texture >= 0 || a.color == b.color);
+}
+
+bool lookAlike(const ShapeData &a, const ShapeData &b)
+{
+    return std::ranges::all_of(Faces, [&](int face) { return lookAlike(a, b, face); });
+}
+
+/// A piece of a wall, and that wall.
+struct Place {
+    const Placement &piece, &wall;
+    double along() const { return glm::dot(piece.position - wall.position, alongOf(wall)); }
+    Box3 extent(const Box3 &box) const { return transformed(placementMatrix({.scale = wall.scale}), box); }
+};
+
+/// Pictures that lay on a piece at one place go to another one, and run on there over the whole wall.
+void carryPictures(ShapeData &piece, const Place &from, const Place &to, const Box3 &box)
+{
+    const auto isNear = [](const Vec3 &a, const Vec3 &b) { return glm::distance(a, b) < 1e-3; };
+    const Box3 before = from.extent(box), now = to.extent(box);
     const auto carry = [&](TextureUse &use) {
         if (!use.coordinates || use.coordinates->held)
             return;
         auto how = std::make_shared<TextureCoordinates>(*use.coordinates);
-        PartTarget target = how->part.value_or(PartTarget{shift(wall.placement, source.placement), extent});
-        target.fromShape *= shift(source.placement, piece.placement);
-        const bool ownTarget = alone && glm::length(Vec3(target.fromShape[3])) < 1e-3 &&
-                               glm::distance(target.extent.max, extent.max) < 1e-3;
-        how->part = ownTarget ? std::nullopt : std::optional(target);
+        const auto along = [](double way) { return placementMatrix({.position = {way, 0, 0}}); };
+        PartTarget target = how->part.value_or(PartTarget{along(from.along()), before});
+        target.fromShape *= along(to.along() - from.along());
+        if (isNear(target.extent.max, before.max))
+            target.extent = now;
+        const bool isAlone = isNear(to.piece.scale, to.wall.scale) && isNear(Vec3(target.fromShape[3]), Vec3(0)) &&
+                             isNear(target.extent.max, now.max);
+        how->part = isAlone ? std::nullopt : std::optional(target);
         use.coordinates = std::move(how);
     };
-    takeLooks(piece, source);
     carry(piece.texture);
     for (auto &[face, use] : piece.faceTextures)
         carry(use);
+}
+
+/// Where the pieces begin, and where the last one ends.
+std::vector<double> bordersOf(const WholeWall &wall)
+{
+    std::vector<double> borders{0};
+    for (const auto &piece : wall.shapes)
+        borders.push_back(borders.back() + piece->placement.scale.x / wall.placement.scale.x);
+    borders.back() = 1;
+    return borders;
+}
+
+constexpr double Touching = 1e-9; // of the length
+
+/// The opening as the piece between these borders knows it. It goes on in the next piece where it reaches over an end.
+void setOpening(WallParameter &piece, const std::vector<WallOpening> &openings, double from, double to)
+{
+    piece.opening = 0;
+    for (const WallOpening &hole : openings) {
+        if (hole.right < from + Touching || hole.left > to - Touching)
+            continue;
+        const double left = hole.left < from - Touching ? hole.left : std::max(hole.left, from);
+        const double right = hole.right > to + Touching ? hole.right : std::min(hole.right, to);
+        piece.opening = hole.sill < 1e-6 ? Door : Window;
+        piece.openingLeft = (left - from) / (to - from);
+        piece.openingWidth = (right - left) / (to - from);
+        piece.openingSill = hole.sill;
+        piece.openingHeight = hole.head - hole.sill;
+    }
+}
+
+/// Divides the wall anew. Each piece looks as the wall does there now.
+void layPieces(const WholeWall &wall, const std::vector<double> &borders, const std::vector<WallOpening> &openings)
+{
+    // The lowest numbers stay, so the shape that the wall began as is always there.
+    std::vector<int> numbers = wall.pieces;
+    std::ranges::sort(numbers);
+    const std::vector<double> before = bordersOf(wall);
+    const size_t count = borders.size() - 1;
+    QByteArray mark(1, 0);
+    if (count > 1) {
+        const auto known = wall.shapes.front()->blocks.find(WallPieceBlock);
+        mark = known != wall.shapes.front()->blocks.end() ? known->second
+                                                          : unusedWallMark(*scene().models.get(wall.model));
+    }
+    while (numbers.size() < count)
+        numbers.push_back(Qmi_CreateShape(wall.model, ShapeKind::Wall));
+    for (; numbers.size() > count; numbers.pop_back())
+        Qmi_DeleteShape(wall.model, numbers.back());
+
+    for (size_t i = 0; i < count; ++i) {
+        const double from = borders[i], to = borders[i + 1];
+        const auto place = std::ranges::upper_bound(before, (from + to) / 2) - before.begin() - 1;
+        const ShapeData &source = *wall.shapes[std::clamp<size_t>(place, 0, wall.shapes.size() - 1)];
+        WallParameter parameter = parameterOf(source);
+        setOpening(parameter, openings, from, to);
+        editShape(wall.model, numbers[i], [&](ShapeData &piece) {
+            const quint64 id = piece.id;
+            piece = source;
+            piece.id = id;
+            piece.body = std::make_shared<const ShapeBody>(ShapeKind::Wall, parameter);
+            piece.placement = stretchOf(wall.placement, from, to - from);
+            if (count > 1)
+                piece.blocks[WallPieceBlock] = mark;
+            else
+                piece.blocks.erase(WallPieceBlock);
+            refitCoordinates(piece);
+            if (count > 1 || wall.pieces.size() > 1)
+                carryPictures(piece, {source.placement, wall.placement}, {piece.placement, wall.placement}, wall.box);
+        });
+    }
 }
 } // namespace
 
@@ -76,16 +173,21 @@ WholeWall wholeWall(int part, int shape)
     const double front = parameterOf(*named).innerOffset ? 0 : -0.5;
     wall.box = {{-0.5, front, 0}, {0.5, front + 1, 1}};
 
-    double from = 0;
-    for (const int piece : wall.pieces) {
-        const WallParameter &p = parameterOf(*model.shapes[piece]);
-        const double share = length != 0 ? model.shapes[piece]->placement.scale.x / length : 0;
-        const double sill = p.opening == Window ? p.openingSill : 0;
-        if (p.opening > 0 && p.openingWidth > 0 && p.openingHeight > 0)
-            wall.openings.push_back({from + p.openingLeft * share,
-                                     from + std::min(p.openingLeft + p.openingWidth, 1.0) * share, sill,
-                                     std::min(sill + p.openingHeight, 1.0)});
-        from += share;
+    for (const int piece : wall.pieces)
+        wall.shapes.push_back(model.shapes[piece]);
+    const std::vector<double> borders = bordersOf(wall);
+    bool goesOn = false; // the last opening, in the next piece
+    for (size_t i = 0; i < wall.shapes.size(); ++i) {
+        const WallParameter &p = parameterOf(*wall.shapes[i]);
+        const double from = borders[i], to = borders[i + 1], sill = p.opening == Window ? p.openingSill : 0;
+        const double left = from + p.openingLeft * (to - from), right = left + p.openingWidth * (to - from);
+        const bool isOpen = p.opening > 0 && p.openingWidth > 0 && p.openingHeight > 0;
+        if (isOpen && goesOn && left < from)
+            wall.openings.back().right = std::min(right, to);
+        else if (isOpen)
+            wall.openings.push_back(
+                {std::max(left, from), std::min(right, to), sill, std::min(sill + p.openingHeight, 1.0)});
+        goesOn = isOpen && right > to;
     }
     return wall;
 }
@@ -113,48 +215,54 @@ bool setWallOpenings(const WholeWall &wall, std::vector<WallOpening> openings)
     if (openings == wall.openings)
         return true;
 
-    // The lowest numbers stay, so the shape that the wall began as is always there.
-    std::vector<int> numbers = wall.pieces;
-    std::ranges::sort(numbers);
-    const ShapeData source = *shapeOf(wall.model, numbers.front());
-    const size_t count = std::max<size_t>(openings.size(), 1);
-    while (numbers.size() < count)
-        numbers.push_back(Qmi_CreateShape(wall.model, ShapeKind::Wall));
-    for (; numbers.size() > count; numbers.pop_back())
-        Qmi_DeleteShape(wall.model, numbers.back());
-
-    const auto border = [&](size_t i) {
-        return i == 0 ? 0 : i == count ? 1 : (openings[i - 1].right + openings[i].left) / 2;
-    };
-    for (size_t i = 0; i < count; ++i) {
-        const double from = border(i), share = border(i + 1) - from;
-        WallParameter parameter = parameterOf(source);
-        parameter.opening = 0;
-        if (!openings.empty()) {
-            const WallOpening &hole = openings[i];
-            parameter.opening = hole.sill < 1e-6 ? Door : Window;
-            parameter.openingLeft = std::max(hole.left - from, 0.0) / share;
-            parameter.openingWidth = std::min((hole.right - hole.left) / share, 1.0);
-            parameter.openingSill = hole.sill;
-            parameter.openingHeight = hole.head - hole.sill;
-        }
-        editShape(wall.model, numbers[i], [&](ShapeData &piece) {
-            const quint64 id = piece.id;
-            piece = source;
-            piece.id = id;
-            piece.body = std::make_shared<const ShapeBody>(ShapeKind::Wall, parameter);
-            piece.placement = stretchOf(wall.placement, from, share);
-            if (count > 1)
-                piece.blocks[WallPieceBlock] = QByteArray(1, 1);
-            else
-                piece.blocks.erase(WallPieceBlock);
-            if (count > 1 || wall.pieces.size() > 1)
-                continueLooks(piece, source, wall, count == 1);
-            else
-                refitCoordinates(piece);
-        });
+    std::vector<double> borders{0};
+    const std::vector<double> joints = bordersOf(wall);
+    for (size_t i = 1; i < wall.shapes.size(); ++i)
+        if (!lookAlike(*wall.shapes[i - 1], *wall.shapes[i]))
+            borders.push_back(joints[i]);
+    borders.push_back(1);
+    for (size_t i = 1; i < openings.size(); ++i) {
+        const double from = openings[i - 1].right, to = openings[i].left;
+        const auto next = std::ranges::lower_bound(borders, from - Touching);
+        if (*next > to + Touching)
+            borders.insert(next, (from + to) / 2);
     }
+    layPieces(wall, borders, openings);
     return true;
+}
+
+std::vector<int> piecesWithin(const WholeWall &wall, double from, double to)
+{
+    constexpr double Near = 5; // mm; shorter pieces would be in the way when the wall gets shorter
+    if (wall.pieces.empty())
+        return {};
+    std::vector<double> borders = bordersOf(wall);
+    const double near = Near / std::abs(wall.placement.scale.x);
+    for (double *end : {&from, &to}) {
+        const auto nearest = std::ranges::min_element(borders, {}, [&](double at) { return std::abs(at - *end); });
+        if (std::abs(*nearest - *end) < near || *end <= 0 || *end >= 1)
+            *end = *nearest;
+        else
+            borders.insert(std::ranges::upper_bound(borders, *end), *end);
+    }
+    if (borders.size() > wall.pieces.size() + 1)
+        layPieces(wall, borders, wall.openings);
+    const std::vector<int> pieces = wholeWall(wall.part, std::ranges::min(wall.pieces)).pieces;
+    const auto place = [&](double border) { return std::ranges::find(borders, border) - borders.begin(); };
+    return from < to ? std::vector(pieces.begin() + place(from), pieces.begin() + place(to)) : std::vector<int>();
+}
+
+WholeWall cutFromWall(const WholeWall &wall, double from, double to)
+{
+    const std::vector<int> pieces = piecesWithin(wall, from, to);
+    if (pieces.empty())
+        return {};
+    if (wholeWall(wall.part, pieces.front()).pieces != pieces) {
+        const QByteArray mark = unusedWallMark(*scene().models.get(wall.model));
+        for (const int number : pieces)
+            editShape(wall.model, number, [&](ShapeData &piece) { piece.blocks[WallPieceBlock] = mark; });
+    }
+    return wholeWall(wall.part, pieces.front());
 }
 
 void placeWholeWall(const WholeWall &wall, const Placement &placement)
@@ -167,17 +275,53 @@ void placeWholeWall(const WholeWall &wall, const Placement &placement)
         stretches.push_back(stretchOf(placement, from, share));
         from += share;
     }
-    for (size_t i = 0; i < stretches.size(); ++i)
+    for (size_t i = 0; i < stretches.size(); ++i) {
         Qmi_SetShapeOffset(wall.model, wall.pieces[i], stretches[i]);
-    if (!stretches.empty() && placement.scale != wall.placement.scale)
-        dressWholeWall(wholeWall(wall.part, wall.pieces.front()), wall.pieces.front());
+        if (stretches.size() > 1 && placement.scale != wall.placement.scale)
+            editShape(wall.model, wall.pieces[i], [&](ShapeData &piece) {
+                carryPictures(piece, {wall.shapes[i]->placement, wall.placement}, {stretches[i], placement}, wall.box);
+            });
+    }
 }
+
+namespace
+{
+/// The faces of the piece that looked like `before` now look like `now`.
+void takeChanges(ShapeData &piece, const ShapeData &before, const ShapeData &now)
+{
+    const auto takes = [&](int face) { return lookAlike(piece, before, face); };
+    if (std::ranges::all_of(Faces, [&](int face) { return takes(face) || lookAlike(piece, now, face); }))
+        return takeLooks(piece, now);
+    ShapeData dressed = piece;
+    for (const int face : Faces) {
+        if (!takes(face))
+            continue;
+        if (const TextureUse &use = useOn(now, face); use.texture >= 0) {
+            dressed.faceTextures[face] = use;
+            continue;
+        }
+        dressed.color = now.color;
+        dressed.faceTextures.erase(face);
+        if (const TextureUse whole = std::exchange(dressed.texture, {}); whole.texture >= 0)
+            for (const int other : Faces)
+                if (other != face)
+                    dressed.faceTextures.try_emplace(other, whole);
+    }
+    takeLooks(piece, dressed);
+}
+} // namespace
 
 void dressWholeWall(const WholeWall &wall, int dressedPiece)
 {
-    if (wall.pieces.size() < 2 || std::ranges::count(wall.pieces, dressedPiece) == 0)
+    const auto place = std::ranges::find(wall.pieces, dressedPiece) - wall.pieces.begin();
+    if (wall.pieces.size() < 2 || place == std::ssize(wall.pieces))
         return;
-    const ShapeData source = *shapeOf(wall.model, dressedPiece);
-    for (const int number : wall.pieces)
-        editShape(wall.model, number, [&](ShapeData &piece) { continueLooks(piece, source, wall, false); });
+    const ShapeData now = *shapeOf(wall.model, dressedPiece);
+    for (size_t i = 0; i < wall.pieces.size(); ++i)
+        editShape(wall.model, wall.pieces[i], [&](ShapeData &piece) {
+            ShapeData here = now;
+            carryPictures(here, {now.placement, wall.placement}, {piece.placement, wall.placement}, wall.box);
+            takeLooks(piece, *wall.shapes[i]);
+            int(i) == place ? takeLooks(piece, here) : takeChanges(piece, *wall.shapes[place], here);
+        });
 }
