@@ -44,6 +44,12 @@ std::vector<int> piecesWithin(const WholeWall &wall, double from, double to);
 /// This stretch becomes a wall of its own, the rest stays as it is.
 WholeWall cutFromWall(const WholeWall &wall, double from, double to);
 
+/// What has become of a wall, wherever its shapes are in the list now. No pieces: it is gone.
+WholeWall currentWall(const WholeWall &before);
+
+/// The ends go so far outwards, in mm from where they were in `before`, while joints and openings stay where they are.
+void moveWallEnds(const WholeWall &before, double left, double right);
+
 /// Each piece keeps its share of the length. Nothing happens where a piece would shrink to less than a millimetre.
 void placeWholeWall(const WholeWall &wall, const Placement &placement);
 

@@ -106,11 +106,15 @@ void setOpening(WallParameter &piece, const std::vector<WallOpening> &openings, 
     }
 }
 
-/// Divides the wall anew. Each piece looks as the wall does there now.
-void layPieces(const WholeWall &wall, const std::vector<double> &borders, const std::vector<WallOpening> &openings)
+/// Divides the wall anew at this placement. Each piece looks as `wall` does there.
+void layPieces(const WholeWall &wall, const Placement &placement, const std::vector<double> &borders,
+               const std::vector<WallOpening> &openings)
 {
     // The lowest numbers stay, so the shape that the wall began as is always there.
-    std::vector<int> numbers = wall.pieces;
+    std::vector<int> numbers = currentWall(wall).pieces;
+    if (numbers.empty())
+        return;
+    const bool wasDivided = numbers.size() > 1 || wall.pieces.size() > 1;
     std::ranges::sort(numbers);
     const std::vector<double> before = bordersOf(wall);
     const size_t count = borders.size() - 1;
@@ -127,8 +131,10 @@ void layPieces(const WholeWall &wall, const std::vector<double> &borders, const 
 
     for (size_t i = 0; i < count; ++i) {
         const double from = borders[i], to = borders[i + 1];
-        const auto place = std::ranges::upper_bound(before, (from + to) / 2) - before.begin() - 1;
-        const ShapeData &source = *wall.shapes[std::clamp<size_t>(place, 0, wall.shapes.size() - 1)];
+        const Placement its = stretchOf(placement, from, to - from);
+        const double middle = Place{its, wall.placement}.along() / wall.placement.scale.x + 0.5;
+        const auto next = std::ranges::upper_bound(before.begin() + 1, before.end() - 1, middle);
+        const ShapeData &source = *wall.shapes[next - before.begin() - 1];
         WallParameter parameter = parameterOf(source);
         setOpening(parameter, openings, from, to);
         editShape(wall.model, numbers[i], [&](ShapeData &piece) {
@@ -136,14 +142,14 @@ void layPieces(const WholeWall &wall, const std::vector<double> &borders, const 
             piece = source;
             piece.id = id;
             piece.body = std::make_shared<const ShapeBody>(ShapeKind::Wall, parameter);
-            piece.placement = stretchOf(wall.placement, from, to - from);
+            piece.placement = its;
             if (count > 1)
                 piece.blocks[WallPieceBlock] = mark;
             else
                 piece.blocks.erase(WallPieceBlock);
             refitCoordinates(piece);
-            if (count > 1 || wall.pieces.size() > 1)
-                carryPictures(piece, {source.placement, wall.placement}, {piece.placement, wall.placement}, wall.box);
+            if (count > 1 || wasDivided)
+                carryPictures(piece, {source.placement, wall.placement}, {its, placement}, wall.box);
         });
     }
 }
@@ -227,7 +233,7 @@ bool setWallOpenings(const WholeWall &wall, std::vector<WallOpening> openings)
         if (*next > to + Touching)
             borders.insert(next, (from + to) / 2);
     }
-    layPieces(wall, borders, openings);
+    layPieces(wall, wall.placement, borders, openings);
     return true;
 }
 
@@ -246,7 +252,7 @@ std::vector<int> piecesWithin(const WholeWall &wall, double from, double to)
             borders.insert(std::ranges::upper_bound(borders, *end), *end);
     }
     if (borders.size() > wall.pieces.size() + 1)
-        layPieces(wall, borders, wall.openings);
+        layPieces(wall, wall.placement, borders, wall.openings);
     const std::vector<int> pieces = wholeWall(wall.part, std::ranges::min(wall.pieces)).pieces;
     const auto place = [&](double border) { return std::ranges::find(borders, border) - borders.begin(); };
     return from < to ? std::vector(pieces.begin() + place(from), pieces.begin() + place(to)) : std::vector<int>();
@@ -263,6 +269,38 @@ WholeWall cutFromWall(const WholeWall &wall, double from, double to)
             editShape(wall.model, number, [&](ShapeData &piece) { piece.blocks[WallPieceBlock] = mark; });
     }
     return wholeWall(wall.part, pieces.front());
+}
+
+WholeWall currentWall(const WholeWall &before)
+{
+    const ModelData *model = scene().models.get(before.model);
+    for (const auto &known : before.shapes)
+        for (int shape = 0; model && shape < int(model->shapes.size()); ++shape)
+            if (model->shapes[shape]->id == known->id)
+                return wholeWall(before.part, shape);
+    return {};
+}
+
+void moveWallEnds(const WholeWall &before, double left, double right)
+{
+    Placement placement = before.placement;
+    const double length = placement.scale.x, now = length + left + right;
+    if (before.pieces.empty() || !(now >= 1))
+        return;
+    placement.scale.x = now;
+    placement.position += alongOf(placement) * ((right - left) / 2);
+    const auto inNow = [&](double share) { return std::clamp((share * length + left) / now, 0.0, 1.0); };
+    std::vector<double> borders;
+    for (const double border : bordersOf(before))
+        if (const double at = inNow(border); borders.empty() || at > borders.back() + Touching)
+            borders.push_back(at);
+    borders.front() = 0;
+    borders.back() = 1;
+    std::vector<WallOpening> openings;
+    for (const WallOpening &hole : before.openings)
+        if (const double from = inNow(hole.left), to = inNow(hole.right); to > from + Touching)
+            openings.push_back({from, to, hole.sill, hole.head});
+    layPieces(before, placement, borders, openings);
 }
 
 void placeWholeWall(const WholeWall &wall, const Placement &placement)

@@ -116,6 +116,27 @@ TEST_F(Walls, AStretchBecomesAWallOfItsOwn)
     EXPECT_EQ(wallsWithin(part).size(), 3u);
 }
 
+TEST_F(Walls, AnEndGoesInAndOutAndAllElseStaysWhereItIs)
+{
+    const int red = paper(Qt::red), green = paper(Qt::green);
+    hang(0, 0.4, Front, red);
+    hang(0.4, 1, Front, green);
+    setWallOpenings(wall(), {{0.1, 0.2, 0, 0.8}, {0.35, 0.45, 0.3, 0.8}});
+    const WholeWall before = wall();
+    for (const double right : {500.0, -5700.0, -9500.0, 0.0}) {
+        moveWallEnds(before, 1000, right);
+        const WholeWall now = wall();
+        EXPECT_NEAR(now.placement.scale.x, 11000 + right, 1e-6);
+        EXPECT_NEAR(now.placement.position.x - now.placement.scale.x / 2, -6000, 1e-6);
+        EXPECT_EQ(now.openings.size(), right < -9000 ? 0u : 2u);
+        if (right > -9000) {
+            EXPECT_NEAR(now.openings[1].left * now.placement.scale.x, 4500, 1e-6);
+        }
+        EXPECT_EQ(paperAt(0.01, Front), red);
+    }
+    EXPECT_EQ(paperAt(5500.0 / 11000, Front), green);
+}
+
 TEST_F(Walls, PiecesOfOlderFilesAreOneWall)
 {
     setWallOpenings(wall(), {{0.1, 0.2, 0, 0.8}, {0.35, 0.45, 0.3, 0.8}});

@@ -5,13 +5,13 @@
 #include "engine/scene.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
+#include "main/core/wallends.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
 #include "main/parts/moving.h"
 #include "main/parts/wallopenings.h"
 #include "main/shapes/creationsettings.h"
-#include "main/shapes/wallcorners.h"
 
 #include <cmath>
 #include <numbers>
@@ -217,6 +217,7 @@ bool MDL_MAIN::createShape(const ShapeDraft &draft)
         return false;
     PRT_ALOC::EndAllocation();
     UndoRecord record(QME_UNDO_CREATE_SHAPE, u"形状作成"_s);
+    WallEnds ends;
     int model = Qmi_GetPartsModelIndex(part);
     if (model < 0) {
         model = Qmi_CreateModel();
@@ -228,7 +229,7 @@ bool MDL_MAIN::createShape(const ShapeDraft &draft)
     place(draft, part, model, shape);
     setParameters(draft, model, shape);
     if (isWall(draft)) {
-        closeCorners(part, shape);
+        ends.settle();
         fitInto({wholeWall(part, shape)});
     }
     record.keep();

@@ -127,11 +127,11 @@ TEST_F(ShapeCreation, WallsReachOverToCloseTheCornersWhereTheyMeet)
     draw(Wall, PaneTop, {0, 3000, 0}, {0, 0, 0});
     expectBox({-100, -50, 0}, {100, 3100, 2700});
 
-    // Neither from the middle of a wall, nor in its direction, nor above it.
+    // Not from the middle of a wall, where it ends at the inner face, nor in its direction, nor above it.
     draw(Wall, PaneTop, {2000, 0, 0}, {2000, 3000, 0});
-    expectBox({1900, 0, 0}, {2100, 3000, 2700});
+    expectBox({1900, 50, 0}, {2100, 2900, 2700});
     draw(Wall, PaneTop, {4000, 3000, 0}, {6000, 3000, 0});
-    expectBox({3900, 2900, 0}, {6000, 3100, 2700});
+    expectBox({4000, 2900, 0}, {6000, 3100, 2700});
     g_BasePlane.z = 2700;
     draw(Wall, PaneTop, {4000, 0, 0}, {4000, 3000, 0});
     expectBox({3900, 0, 2700}, {4100, 3000, 5400});

@@ -1,0 +1,221 @@
+#include "main/core/wallends.h"
+
+#include "engine/data/scenedata.h"
+#include "main/core/dividedwall.h"
+
+#include <algorithm>
+#include <map>
+
+namespace
+{
+constexpr double Beside = 30;           // mm; a wall that goes on does so at least as far
+constexpr double NearlyStraight = 0.25; // as the sine of the angle between two walls: they don't cross
+constexpr double Shortest = 100;        // that is left of a wall
+constexpr int Left = -1, Right = 1;
+
+glm::dvec2 outwards(const WallBody &wall, int side) { return wall.along * double(side); }
+glm::dvec2 endOf(const WallBody &wall, int side) { return wall.middle + outwards(wall, side) * (wall.length / 2); }
+
+bool areParallel(const WallBody &a, const WallBody &b) { return std::abs(glm::dot(a.along, b.across)) < 0.02; }
+
+bool isBeside(const WallBody &wall, const WallBody &other)
+{
+    constexpr double Play = 100;
+    return other.bottom < wall.bottom + Play && other.top > wall.top - Play;
+}
+
+bool isCovered(const glm::dvec2 &point, const WallBody &by, const std::vector<WallBody> &walls)
+{
+    return std::ranges::any_of(walls, [&](const WallBody &wall) {
+        const glm::dvec2 place = glm::abs(wall.inWall(point));
+        return areParallel(wall, by) && isBeside(by, wall) && place.x < wall.length / 2 + 1 &&
+               place.y < wall.thickness / 2 + 1;
+    });
+}
+
+/// How far the end of a wall is from the faces of another that lies across its way.
+struct Crossing {
+    double near, far;
+    bool isPassedBy; // the other one goes on at both sides
+};
+
+std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBody &other,
+                                   const std::vector<WallBody> &walls)
+{
+    const glm::dvec2 out = outwards(wall, side), end = endOf(wall, side);
+    const double across = glm::dot(out, other.across), aside = other.inWall(end).y;
+    if (std::abs(across) < NearlyStraight || !isBeside(wall, other))
+        return {};
+    const double toMiddle = -aside / across, half = other.thickness / 2 / std::abs(across);
+    const double width = wall.thickness / 2 / std::abs(across);        // along the other wall
+    const double slant = std::abs(glm::dot(out, other.along)) * width; // by which one edge is ahead
+    const glm::dvec2 middle = end + out * toMiddle;
+    if (std::abs(other.inWall(middle).x) > other.length / 2 + width + 1)
+        return {};
+    const double far = toMiddle + half - std::min(slant, 2 * half);
+    const auto goesOn = [&](double way) { return isCovered(middle + other.along * way, other, walls); };
+    return Crossing{std::min(toMiddle - half + slant, far), far, goesOn(width + Beside) && goesOn(-width - Beside)};
+}
+
+bool touches(const WallBody &wall, const Crossing &crossing)
+{
+    return crossing.near < wall.thickness / 2 && crossing.far > -wall.thickness / 2;
+}
+
+/// Only the outer end of the wall lies outside the house.
+bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
+{
+    const WallPlan plan((wall.bottom + wall.top) / 2);
+    const glm::dvec2 out = outwards(wall, side), end = endOf(wall, side);
+    const auto isInRoom = [&](double way) {
+        const glm::dvec2 aside = wall.across * (wall.thickness / 2 + Beside);
+        return plan.roomAt(end + out * way + aside) >= 0 || plan.roomAt(end + out * way - aside) >= 0;
+    };
+    return !isInRoom(-1) && isInRoom(crossing.near - Beside);
+}
+
+/// By how much the end must go outwards. `joined` is the wall at which it ended, wherever that is now.
+double wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met, const std::vector<WallBody> &walls,
+                const WallBody *joined)
+{
+    std::optional<double> inner, corner;
+    for (const WallBody &other : met) {
+        const auto crossing = crossingOf(wall, side, other, walls);
+        if (!crossing || wall.length + crossing->near < Shortest)
+            continue;
+        const bool isNear = &other == joined || touches(wall, *crossing);
+        if (crossing->isPassedBy && (isNear || (crossing->far < 0 && sticksOut(wall, side, *crossing))))
+            inner = std::min(inner.value_or(HUGE_VAL), crossing->near);
+        else if (isNear && other.wall.part == wall.wall.part)
+            corner = std::max(corner.value_or(-HUGE_VAL), crossing->far);
+    }
+    const bool goesOn = isCovered(endOf(wall, side) + outwards(wall, side) * Beside, wall, walls);
+    double way = inner ? *inner : corner && (joined || !goesOn) ? *corner : 0;
+    if (joined && way > wall.thickness)
+        for (const WallBody &other : walls) // where another one stands between, that is the end
+            if (const auto crossing = crossingOf(wall, side, other, walls);
+                (other.wall.part != joined->wall.part || other.wall.pieces != joined->wall.pieces) && crossing &&
+                crossing->near > wall.thickness)
+                way = std::min(way, crossing->near);
+    return way;
+}
+
+bool isNear(const Placement &a, const Placement &b)
+{
+    return glm::distance(a.position, b.position) + glm::distance(a.rotation, b.rotation) +
+               glm::distance(a.scale, b.scale) <
+           1e-6;
+}
+
+void moveEnds(const WallBody &wall, double left, double right)
+{
+    const double scale = wall.wall.placement.scale.x / wall.length;
+    moveWallEnds(wall.wall, left * scale, right * scale);
+}
+} // namespace
+
+WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snapshot())
+{
+    std::vector<std::pair<int, int>> shapes;
+    for (const SceneObject &object : changing)
+        if (object.isShape())
+            shapes.emplace_back(object.model, object.shape);
+    const auto isAmong = [&](const WholeWall &wall) {
+        return std::ranges::any_of(shapes, [&](const auto &shape) {
+            return shape.first == wall.model && std::ranges::count(wall.pieces, shape.second) > 0;
+        });
+    };
+    if (std::ranges::none_of(shapes, [](const auto &shape) {
+            return Qmi_GetShapeType(shape.first, shape.second) == int(ShapeKind::Wall);
+        }))
+        return;
+    const std::vector<WallBody> walls = wallBodies();
+    for (const WallBody &wall : walls)
+        m_walls.push_back({wall, isAmong(wall.wall)});
+    for (size_t wall = 0; wall < walls.size(); ++wall)
+        for (size_t other = 0; !m_walls[wall].isChanging && other < walls.size(); ++other)
+            for (const int side : {Left, Right})
+                if (m_walls[other].isChanging)
+                    if (const auto crossing = crossingOf(walls[wall], side, walls[other], walls);
+                        crossing && touches(walls[wall], *crossing))
+                        m_joints.push_back({wall, side, other});
+}
+
+/// Those that came as walls. What a room or a house brings along is as it should be.
+std::vector<WallBody> WallEnds::newWalls() const
+{
+    std::vector<WallBody> found;
+    const auto now = Qmi_Snapshot();
+    for (int part = now->parts.next(0); part >= 0; part = now->parts.next(part + 1)) {
+        const engine::PartData *old = m_before->parts.get(part);
+        const int number = now->parts.get(part)->model;
+        const engine::ModelData *model = now->models.get(number), *before = m_before->models.get(number);
+        if (!old || !model || model == before)
+            continue;
+        const auto isKnown = [&](const auto &shape) {
+            return before && std::ranges::any_of(before->shapes, [&](const auto &its) { return its->id == shape->id; });
+        };
+        for (int shape = 0; shape < int(model->shapes.size()); ++shape)
+            if (model->shapes[shape]->body->kind == ShapeKind::Wall && !isKnown(model->shapes[shape]))
+                if (const WholeWall wall = wholeWall(part, shape);
+                    wall.pieces.front() == shape && std::ranges::none_of(wall.shapes, isKnown))
+                    if (const WallBody body(wall); body.isUpright)
+                        found.push_back(body);
+    }
+    return found;
+}
+
+void WallEnds::settle()
+{
+    std::vector<WallBody> changed = newWalls();
+    if (m_walls.empty() && changed.empty())
+        return;
+    if (m_walls.empty())
+        for (const WallBody &wall : wallBodies())
+            if (std::ranges::none_of(changed, [&](const WallBody &its) {
+                    return its.wall.part == wall.wall.part && its.wall.pieces == wall.wall.pieces;
+                }))
+                m_walls.push_back({wall, false});
+
+    std::vector<WallBody> others;
+    std::map<size_t, size_t> places; // of the changing ones among `changed`
+    for (size_t i = 0; i < m_walls.size(); ++i) {
+        const Known &known = m_walls[i];
+        const WholeWall now = known.isChanging ? currentWall(known.start.wall) : known.start.wall;
+        if (now.pieces.empty())
+            continue;
+        const bool hasMoved = known.isChanging && !isNear(now.placement, known.start.wall.placement);
+        if (hasMoved)
+            places[i] = changed.size();
+        (hasMoved ? changed : others).push_back(WallBody(now));
+    }
+    std::vector<WallBody> all = others;
+    all.insert(all.end(), changed.begin(), changed.end());
+
+    for (size_t i = 0; i < m_walls.size(); ++i) {
+        Known &known = m_walls[i];
+        if (known.isChanging)
+            continue;
+        const auto way = [&](int side) {
+            const WallBody *joined = nullptr;
+            for (const Joint &joint : m_joints)
+                if (joint.wall == i && joint.side == side && places.contains(joint.changing))
+                    joined = &changed[places[joint.changing]];
+            return wayOfEnd(known.start, side, changed, all, joined);
+        };
+        const double left = way(Left), right = way(Right);
+        if (left != known.left || right != known.right)
+            moveEnds(known.start, known.left = left, known.right = right);
+    }
+    others.clear();
+    for (const Known &known : m_walls)
+        if (const WholeWall now = currentWall(known.start.wall); !known.isChanging && !now.pieces.empty())
+            others.push_back(WallBody(now));
+    all = others;
+    all.insert(all.end(), changed.begin(), changed.end());
+    for (const WallBody &wall : changed)
+        if (const double left = wayOfEnd(wall, Left, others, all, nullptr),
+            right = wayOfEnd(wall, Right, others, all, nullptr);
+            std::max(std::abs(left), std::abs(right)) > 1e-6)
+            moveEnds(wall, left, right);
+}

@@ -1,0 +1,34 @@
+#pragma once
+// Where walls meet. A partition ends at the inner face of the wall that it comes to, and two walls close their corner,
+// whatever the order in which they were drawn and whatever is done to either of them. Nothing is remembered for it.
+
+#include "engine/session.h"
+#include "main/core/sceneobject.h"
+#include "main/core/wallplan.h"
+
+class WallEnds
+{
+public:
+    /// Before walls change, come or go. Rooms and houses that move as a whole leave the walls of others alone.
+    explicit WallEnds(const std::vector<SceneObject> &changing = {});
+    /// After each step of the change; every step counts from before the first. Walls that ended at one that has moved
+    /// still do so.
+    void settle();
+
+private:
+    struct Known {
+        WallBody start;
+        bool isChanging;
+        double left = 0, right = 0; // by which its ends have been moved
+    };
+    struct Joint {
+        size_t wall;
+        int side;
+        size_t changing;
+    };
+    std::vector<WallBody> newWalls() const;
+
+    std::shared_ptr<const engine::SceneData> m_before;
+    std::vector<Known> m_walls;
+    std::vector<Joint> m_joints;
+};

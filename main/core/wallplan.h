@@ -1,0 +1,66 @@
+#pragma once
+// Where do rooms end? At the walls that stand around them. A wall may run on past a partition, so its side belongs to
+// one room after the other.
+
+#include "engine/walls.h"
+
+#include <QPolygonF>
+#include <vector>
+
+constexpr int WallFront = 0, WallBack = 1; // the faces of a wall shape
+
+/// A wall as it stands in the scene, seen from above.
+struct WallBody {
+    explicit WallBody(const WholeWall &wall);
+
+    WholeWall wall;
+    glm::dvec2 middle, along, across; // `across` leads from the front to the back
+    double length = 0, thickness = 0, bottom = 0, top = 0;
+    bool isUpright = false; // else it is a slope, and has no place in a plan
+
+    /// The corners, and how a point lies to the middle: along the wall, and across it.
+    std::array<glm::dvec2, 4> corners() const;
+    glm::dvec2 inWall(const glm::dvec2 &point) const;
+};
+
+/// All walls of the scene.
+std::vector<WallBody> wallBodies();
+
+/// What one room has of a wall's side, in fractions of the wall's length.
+struct WallStretch {
+    int wall = -1; // in `WallPlan::walls`
+    int face = WallFront;
+    double from = 0, to = 1;
+    int room = -1; // a number of the plan's own
+};
+
+/// The walls that stand at one height, and the rooms between them. The space around the house counts as one, too.
+class WallPlan
+{
+public:
+    explicit WallPlan(double height);
+
+    const std::vector<WallBody> &walls() const { return m_walls; }
+    /// In front of this side of the wall at a fraction of its length. Nothing where other walls cover it.
+    const WallStretch *stretchAt(int wall, int face, double place) const;
+    std::vector<WallStretch> stretchesOf(int room) const;
+    /// Between the walls; of the space around a house, the outline of the house.
+    QPolygonF outlineOf(int room) const;
+    /// The room in which the place lies; -1 outside the house.
+    int roomAt(const glm::dvec2 &place) const;
+
+private:
+    void findRooms();
+    void findStretches();
+
+    struct Outline {
+        QPolygonF polygon;
+        int room;
+        bool isAround; // the walls lie within it, and the room around them
+    };
+    const double m_height;
+    std::vector<WallBody> m_walls;
+    std::vector<Outline> m_outlines;
+    int m_roomCount = 0;
+    std::vector<WallStretch> m_stretches; // by walls and faces, from left to right
+};

@@ -1,0 +1,101 @@
+// Where walls meet, in whatever order they were drawn and whatever is done to them.
+#include "main/core/wallends.h"
+
+#include "main/tests/designer.h"
+
+namespace
+{
+class WallsMeet : public Designer
+{
+protected:
+    int model = -1;
+
+    void SetUp() override
+    {
+        Designer::SetUp();
+        model = Qmi_CreateModel();
+        Qmi_AddModel(0, model);
+    }
+    /// Drawn from point to point, as one does on a grid.
+    SceneObject draw(const glm::dvec2 &from, const glm::dvec2 &to, double thickness = 120) const
+    {
+        WallEnds ends;
+        const SceneObject wall = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall));
+        const glm::dvec2 way = to - from;
+        wall.setPlacement({Vec3((from + to) / 2.0, 0),
+                           {0, 0, glm::degrees(std::atan2(way.y, way.x))},
+                           {glm::length(way), thickness, 2400}});
+        ends.settle();
+        return wall;
+    }
+    static void place(const SceneObject &wall, const Vec3 &way, const Vec3 &growth = {})
+    {
+        WallEnds ends({wall});
+        Placement to = wall.placement();
+        to.position += way;
+        to.scale += growth;
+        wall.setPlacement(to);
+        ends.settle();
+    }
+    static void expect(const SceneObject &wall, const glm::dvec2 &low, const glm::dvec2 &high)
+    {
+        const Box3 box = wall.viewBox();
+        EXPECT_LT(glm::distance(glm::dvec2(box.min), low) + glm::distance(glm::dvec2(box.max), high), 1e-3)
+            << box.min.x << ',' << box.min.y << " to " << box.max.x << ',' << box.max.y;
+    }
+};
+
+TEST_F(WallsMeet, APartitionEndsAtTheInnerFaceAndCornersAreClosedInAnyOrder)
+{
+    // A house with a south side of two pieces, and a partition that ends at their joint.
+    const glm::dvec2 lines[][2] = {{{0, 0}, {4000, 0}},       {{4000, 0}, {8000, 0}}, {{8000, 0}, {8000, 5000}},
+                                   {{8000, 5000}, {0, 5000}}, {{0, 5000}, {0, 0}},    {{4000, 0}, {4000, 5000}}};
+    for (const std::vector<int> &order : {std::vector{0, 1, 2, 3, 4, 5},
+                                          {5, 4, 3, 2, 1, 0},
+                                          {5, 0, 1, 2, 3, 4},
+                                          {0, 5, 1, 3, 2, 4},
+                                          {3, 0, 5, 4, 1, 2}}) {
+        SCOPED_TRACE(testing::PrintToString(order));
+        while (Qmi_GetShapeNum(model) > 0)
+            Qmi_DeleteShape(model, 0);
+        std::map<int, SceneObject> walls;
+        for (const int line : order)
+            walls[line] = draw(lines[line][0], lines[line][1]);
+        expect(walls[5], {3940, 60}, {4060, 4940});
+        expect(walls[3], {-60, 4940}, {8060, 5060});
+        expect(walls[2], {7940, -60}, {8060, 5060});
+        EXPECT_NEAR(walls[0].viewBox().min.x, -60, 1e-3);
+        EXPECT_NEAR(walls[1].viewBox().max.x, 8060, 1e-3);
+    }
+}
+
+TEST_F(WallsMeet, WallsGoWithTheOneAtWhichTheyEnd)
+{
+    const SceneObject south = draw({0, 0}, {8000, 0}), east = draw({8000, 0}, {8000, 5000}),
+                      north = draw({8000, 5000}, {0, 5000}), west = draw({0, 5000}, {0, 0}),
+                      partition = draw({4000, 0}, {4000, 5000});
+    for (const double way : {-600.0, 1100.0, -500.0}) {
+        place(south, {0, way, 0});
+        const double face = south.viewBox().max.y, side = south.viewBox().min.y;
+        expect(partition, {3940, face}, {4060, 4940});
+        expect(west, {-60, side}, {60, 5060});
+        expect(east, {7940, side}, {8060, 5060});
+        expect(south, {-60, side}, {8060, face});
+    }
+    place(north, {0, 0, 0}, {0, 100, 0});
+    expect(partition, {3940, 60}, {4060, 4890});
+
+    // The partition itself: a slip, a typed size, and far through the side of the house.
+    for (const auto &[way, growth] : {std::pair(30.0, 0.0), {0.0, 90.0}, {0.0, -50.0}}) {
+        place(partition, {0, way, 0}, {growth, 0, 0});
+        expect(partition, {3940, 60}, {4060, 4890});
+    }
+    place(partition, {0, 0, 0}, {1500, 0, 0});
+    expect(partition, {3940, 60}, {4060, 4890});
+    place(partition, {1000, 0, 0});
+    expect(partition, {4940, 60}, {5060, 4890});
+    place(partition, {0, -1000, 0});
+    expect(partition, {4940, 60}, {5060, 3890});
+}
+
+} // namespace
