@@ -16,6 +16,10 @@ void Qmi_SetAxisColor(const QColor &color);
 void Qmi_SetPerspectiveFrame(double proportions);
 /// Gives the pane another size, in which it goes on showing all that it shows. The frame then suits that size alone.
 void Qmi_ResizePerspective(int width, int height);
+/// With `whole` the perspective shows hidden levels like all else, whatever the mode for them.
+void Qmi_SetPerspectiveWhole(bool whole);
+/// The `HiddenLevelsMode` by which a pane goes.
+int Qmi_GetPartsDispModeIn(int pane);
 /// The extent that a view was given, 0 where it follows from the pane. A perspective has one when it was fitted into a
 /// pane wider than the frame: its angle spans these proportions then.
 Vec2 Qmi_GetOwnExtent(int list, int index);

@@ -76,7 +76,7 @@ std::vector<PickHit> Qmi_Select(int part, const Ray &ray, int pane) { return Qmi
 std::vector<PickHit> Qmi_Select(int part, const Ray &given, const PickOptions &options)
 {
     const SelectionState &selection = state().selection;
-    const int pane = options.pane, hiddenLevels = options.hiddenLevels.value_or(selection.hiddenLevels);
+    const int pane = options.pane, hiddenLevels = options.hiddenLevels.value_or(selection.hiddenLevelsIn(pane));
     const double length = glm::length(given.direction);
     if (!(length > 0) || !std::isfinite(length) || !(glm::length(given.origin) < Farthest) || pane < 0 || pane > 3 ||
         (options.level && !scene().parts.get(*options.level)))

@@ -21,7 +21,7 @@ std::shared_ptr<const RayScene> engine::currentRays() { return raysOf(state().se
 
 std::shared_ptr<const RayScene> engine::paneRays(int pane)
 {
-    return paneRays(pane, state().selection.currentPart, state().selection.hiddenLevels);
+    return paneRays(pane, state().selection.currentPart, state().selection.hiddenLevelsIn(pane));
 }
 
 std::shared_ptr<const RayScene> engine::paneRays(int pane, int level, int hiddenLevels)
@@ -50,7 +50,7 @@ void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts)
         state().draw.leftOut[pane] = {parts, {}, {}};
 }
 
-quint32 engine::paneMask(int pane) { return paneMask(pane, state().selection.hiddenLevels); }
+quint32 engine::paneMask(int pane) { return paneMask(pane, state().selection.hiddenLevelsIn(pane)); }
 
 quint32 engine::paneMask(int pane, int hiddenLevels)
 {

@@ -46,6 +46,9 @@ int Qmi_SetPartsDispMode(int mode)
     return 0;
 }
 
+void Qmi_SetPerspectiveWhole(bool whole) { state().selection.perspectiveWhole = whole; }
+int Qmi_GetPartsDispModeIn(int pane) { return state().selection.hiddenLevelsIn(pane); }
+
 int Qmi_SetCurrentDispMode(int mode)
 {
     if (mode < HiddenLevelsDrawn || mode > HiddenLevelsLeftOut)

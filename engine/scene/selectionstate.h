@@ -10,6 +10,7 @@ struct SelectionState {
     int currentPart = 0;                        // the level that the views show
     int placementLayer = -1;                    // where new parts go; limits picks while above 0
     int hiddenLevels = HiddenLevelsLeftOut;     // a `HiddenLevelsMode`
+    bool perspectiveWhole = false;              // it shows them whatever the mode
     int hiddenLevelsSeen = HiddenLevelsLeftOut; // the same as the user has it, for the scene written for the ray tracer
     int part = -1;                              // selected part, or
     int model = -1, shape = -1;                 // selected shape
@@ -17,6 +18,8 @@ struct SelectionState {
     int sensor = -1;
     int handles[3] = {7, 7, 0}; // axes that the selected object may be moved along, turned about, resized along
     bool handlesShown = true;
+
+    int hiddenLevelsIn(int pane) const { return perspectiveWhole && pane == 3 ? HiddenLevelsDrawn : hiddenLevels; }
 };
 
 } // namespace engine

@@ -36,6 +36,19 @@ void forgetWiderPane()
         Qmi_SetViewExtent(CurrentView, 0, extent.x, 0);
 }
 
+/// Who has looked up in a room would see the house from below the ground.
+void showWhole(double fill)
+{
+    Qmi_ViewWholePerspective(WholeSelection, fill);
+    ViewAngles angles;
+    Qmi_GetView2(CurrentView, 0, angles);
+    if (const Vec3 eye = currentView().eye; angles.elevation < 0 && eye.z < lowestEyeAt(eye)) {
+        angles.elevation = 0;
+        Qmi_SetView2(CurrentView, 0, angles);
+        Qmi_ViewWholePerspective(WholeSelection, fill);
+    }
+}
+
 } // namespace
 
 View currentView()
@@ -148,7 +161,7 @@ void fitViews(UndoType which)
     const bool selected = EditSelection.SelectedParts >= 0 || EditSelection.SelectedShape >= 0;
     changeView(which, [&] {
         if (which != QME_UNDO_VIEW_ORTHO)
-            Qmi_ViewWholePerspective(WholeSelection, selected ? 0.7 : 0.95); // room for the handles
+            showWhole(selected ? 0.7 : 0.95); // room for the handles
         if (which != QME_UNDO_VIEW_PERS) {
             Qmi_ViewWholeOrthogonal(WholeSelection);
             if (selected)

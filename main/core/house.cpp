@@ -2,6 +2,7 @@
 
 #include "engine/angles.h"
 #include "engine/materials.h"
+#include "engine/panelook.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/camera.h"
@@ -89,15 +90,6 @@ double heightInStorey(const Vec3 &point)
 {
     const int chosen = MDL_MAIN::GetAllocateParts(), interior = interiorOfLayer(chosen);
     return heightOf(point, interior >= 0 ? interior : chosen);
-}
-
-bool isBetweenWalls(const Vec3 &place)
-{
-    constexpr int Ways = 8, Enough = 6; // a door stands open, or a wide window is missing
-    int walls = 0;
-    for (int way = 0; way < Ways; ++way)
-        walls += std::ranges::any_of(wholeHouseAlong({place, unitVector(0, way * 360.0 / Ways)}, {}), isWall);
-    return walls >= Enough;
 }
 
 /// Where nothing was drawn, the placement base bears: in the rooms of an upper storey at its height, beside them down
@@ -220,6 +212,23 @@ double standingHeight(const Space &space, const Vec3 &place, std::span<const Sce
     return height;
 }
 
+bool isBetweenWalls(const Vec3 &place)
+{
+    constexpr int Ways = 8, Enough = 6; // a door stands open, or a wide window is missing
+    const auto encloses = [](const PickHit &hit) { return isWall(hit) || fittingOf(hit); };
+    int walls = 0;
+    for (int way = 0; way < Ways; ++way)
+        walls += std::ranges::any_of(wholeHouseAlong({place, unitVector(0, way * 360.0 / Ways)}), encloses);
+    return walls >= Enough;
+}
+
+double lowestEyeAt(const Vec3 &place)
+{
+    constexpr double Above = 150;
+    const int level = EditSelection.CurrentParts;
+    return level > 0 && isThing(SceneObject::Part(level)) ? -HUGE_VAL : spacesAt(place).front().floor + Above;
+}
+
 bool isIndoors(const Vec3 &place)
 {
     const Space space = spaceAt(place);
@@ -228,27 +237,27 @@ bool isIndoors(const Vec3 &place)
 
 std::optional<PickHit> seenAt(int pane, QPointF pixel)
 {
-    return firstOf(shownAt(pane, pixel), [](const PickHit &hit) { return !isGhost(hit) && !isGlass(hit); });
+    return firstOf(shownAt(pane, pixel), [pane](const PickHit &hit) { return !isGhost(pane, hit) && !isGlass(hit); });
 }
 
 std::optional<PickHit> touchedAt(int pane, QPointF pixel)
 {
-    return firstOf(shownAt(pane, pixel), std::not_fn(isGhost));
+    return firstOf(shownAt(pane, pixel), [pane](const PickHit &hit) { return !isGhost(pane, hit); });
 }
 
 std::optional<int> roomAt(int pane, QPointF pixel)
 {
     std::vector<PickHit> hits = shownAt(pane, pixel);
-    const auto built =
-        std::ranges::find_if(hits, [](const PickHit &hit) { return !isGhost(hit) && isBuildingElement(hit.part); });
+    const auto built = std::ranges::find_if(
+        hits, [pane](const PickHit &hit) { return !isGhost(pane, hit) && isBuildingElement(hit.part); });
     if (pane == PanePerspective && built != hits.end())
         hits.erase(built + 1, hits.end());
     return firstRoomOf(hits);
 }
 
-bool isGhost(const PickHit &hit)
+bool isGhost(int pane, const PickHit &hit)
 {
-    return Qmi_GetPartsDispMode() == HiddenLevelsTranslucent && liesIn(hit.part, isHiddenLevel);
+    return Qmi_GetPartsDispModeIn(pane) == HiddenLevelsTranslucent && liesIn(hit.part, isHiddenLevel);
 }
 
 bool isWall(const PickHit &hit)

@@ -11,10 +11,11 @@
 #include <span>
 #include <vector>
 
-constexpr double HeadRoom = 1800;   // what leaves less free air is no place for a person
-constexpr double FloorWidth = 1700; // of what is drawn, both ways; what is narrower may be a table
-constexpr double TreadWidth = 150;  // of stairs; handrails are narrower
-constexpr double RugHeight = 150;   // what ends so low above a floor is stood upon like it
+constexpr double HeadRoom = 1800;     // what leaves less free air is no place for a person
+constexpr double FloorWidth = 1700;   // of what is drawn, both ways; what is narrower may be a table
+constexpr double TreadWidth = 150;    // of stairs; handrails are narrower
+constexpr double RugHeight = 150;     // what ends so low above a floor is stood upon like it
+constexpr double DeepestOnWall = 260; // clocks, lamps and air conditioners hang there, furniture stands before it
 
 /// The free air over one place of the plan, between what bears and what covers: floors, ceilings and roofs, also while
 /// they are hidden. Walls, furniture, rugs and lamps are neither.
@@ -39,6 +40,11 @@ double standingHeight(const Space &space, const Vec3 &place, std::span<const Sce
 double gardenHeight();
 /// Under a roof, and between walls.
 bool isIndoors(const Vec3 &place);
+/// So an eye is within a room, finished or not: there are walls, doors or windows around it at this height.
+bool isBetweenWalls(const Vec3 &place);
+/// Just above the lowest floor on which one can stand there, or the ground. Things that are open as a level may be
+/// looked at from below.
+double lowestEyeAt(const Vec3 &place);
 
 /// What a ray meets, in hidden levels and other storeys too.
 std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject> without = {});
@@ -50,8 +56,8 @@ std::optional<PickHit> touchedAt(int pane, QPointF pixel);
 /// The floor plan's room that is seen there, behind furniture too, or that a line drawing shows.
 std::optional<int> roomAt(int pane, QPointF pixel);
 
-/// On a roof or a ceiling that is drawn translucent: people look and reach through it.
-bool isGhost(const PickHit &hit);
+/// On a roof or a ceiling that this pane draws translucent: people look and reach through it.
+bool isGhost(int pane, const PickHit &hit);
 /// Drawn, or of a floor plan.
 bool isWall(const PickHit &hit);
 /// Stairs are known by their name.

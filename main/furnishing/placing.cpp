@@ -25,7 +25,6 @@ namespace
 {
 constexpr double UsualCeiling = 2400; // above the floor
 constexpr double InFront = 10;        // of a surface: the air that one points at
-constexpr double DeepestOnWall = 260; // clocks, lamps and air conditioners hang there, furniture stands before it
 constexpr double Breast = 1000;       // above the floor: where a storey's walls are
 constexpr Vec3 Up(0, 0, 1);
 

@@ -322,7 +322,8 @@ void LightFields::followWithView()
     setCamera(*m_ownView);
     if (View view = m_ownView->view; Qmi_GetLightView(m_light, view) >= 0) {
         Qmi_SetView(CurrentView, 0, view);
-        Qmi_ViewWholePerspective(WholeLevel);
+        if (record().kind == LightKind::Parallel) // which comes from no place of the house
+            Qmi_ViewWholePerspective(WholeLevel);
     }
     showViewChange();
 }

@@ -32,7 +32,6 @@ class LinkedFloorPlan : public FloorPlanProgram
     {
         return FileSave3D(link(), path, comment, write);
     }
-    int roomAt(const Vec3 &point) override { return IssueRoomInsideCheckCommand(link(), point); }
     std::vector<int> fittingsAt(int part, const Vec3 &point, const Vec3 &eye) override
     {
         return IssueFurnitureCheckCommand(link(), part, point, eye);

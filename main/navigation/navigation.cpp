@@ -316,7 +316,7 @@ bool Mai_ShowNavi(bool reset)
     setUnfolded(true);
     if (reset && hasFloorPlan()) {
         Mai_DispSelectLevel(0);
-        showRoomsWhole();
+        showHouseWhole();
     }
     return hasFloorPlan();
 }

@@ -30,7 +30,7 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
 {
     const Ray ray = rayAt(pane, position);
     std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray, pane);
-    std::ranges::stable_partition(hits, std::not_fn(isGhost));
+    std::ranges::stable_partition(hits, [pane](const PickHit &hit) { return !isGhost(pane, hit); });
     if (pane == PaneTop)
         takeFromUnderTheRoof(hits, ray.origin);
     // In the plan a lamp covers the table below it, which is meant unless the user works on ceilings.

@@ -69,10 +69,10 @@ bool writeRayTraceScene(const QString &path, QSize pane)
     ActionView::ApplyActionViewOffsets();
     SetCeilingRenderFlags(EditSelection.CurrentParts);
     SetNoLightShield(0);
-    Qmi_SetCurrentDispMode(PartsDispMode);
+    Qmi_SetCurrentDispMode(roofsInPerspective());
     RX_MAIN::FindHouseStructureParts(false);
     Qmi_SetExtEnv(ItemWrittenGroups,
-                  int(WallDispMode == WallsShown ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup));
+                  int(wallsInPerspective() == WallsShown ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup));
     const int result = Qmi_RaytraceFileOut(EditSelection.CurrentParts, path, pane.width(), pane.height());
     RX_MAIN::FindHouseStructureParts(true);
     return result == 0;

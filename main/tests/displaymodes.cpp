@@ -122,6 +122,24 @@ TEST_F(Showing, DoorsGoWithTheDrawnWallInWhichTheyStand)
     EXPECT_EQ(partInTheMiddle(), back);
 }
 
+TEST_F(Showing, PicturesGoWithTheWallOnWhichTheyHangAndFurnitureBeforeItStays)
+{
+    addWall({0, -4000, 0}, 0);
+    const int back = addWall({0, 4000, 0}, 180);
+    Qmi_DeleteParts(box);
+    Qmi_SetView(0, 0, {.eye = {0, -12000, 1000}, .name = {}});
+    choose("WallDispModeSubMenu(1)");
+    const int picture = addBox({}, {800, 30, 600}), shelf = addBox({}, {800, 250, 1800});
+    Qmi_SetPartsOffset(picture, {{0, -3930, 700}, {0, 0, 180}});
+    Qmi_SetPartsOffset(shelf, {{3000, -3820, 0}, {0, 0, 180}});
+    RX_MAIN::SetWallDisplayAttributes();
+    EXPECT_EQ(partInTheMiddle(), back);
+    Qmi_DeleteParts(picture);
+    Qmi_SetPartsOffset(shelf, {{0, -3820, 0}, {0, 0, 180}});
+    RX_MAIN::SetWallDisplayAttributes();
+    EXPECT_EQ(partInTheMiddle(), shelf);
+}
+
 TEST_F(Showing, ResettingTheScreenBringsRoofsAndWallsBack)
 {
     choose("PartsDispModeSelect(2)");

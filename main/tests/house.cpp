@@ -2,6 +2,7 @@
 #include "main/core/house.h"
 
 #include "engine/files.h"
+#include "main/core/camera.h"
 #include "main/core/changes.h"
 #include "main/core/fittings.h"
 #include "main/core/placement.h"
@@ -16,6 +17,8 @@
 #include "main/views/displaymodes.h"
 #include "platform/library.h"
 
+using namespace std::string_view_literals;
+
 namespace
 {
 const QString Chair = u"/PARTS/Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/板背のいす.q3d"_s,
@@ -26,7 +29,7 @@ enum class Drawn { FlatRoof, HipRoof, TwoStoreys };
 
 class House : public Designer
 {
-protected:
+public:
     void SetUp() override
     {
         setSetting("Others", "InputPrompt", 0);
@@ -285,6 +288,75 @@ TEST_F(House, NoSlipMovesOrTakesWhatHoldsTheThings)
         EXPECT_EQ(floor.viewBox().min == floorAt, locked);
         EXPECT_LT(glm::distance(chair.viewBox().min - chairAt, floor.viewBox().min - floorAt), 1);
     }
+}
+
+/// What is asked of somebody's eyes, in houses of every kind.
+struct Standpoint {
+    const char *what;
+    std::function<void()> make;
+    Vec3 eye;
+    const char *tab = nullptr; // of a storey
+    double ground = 0;
+};
+const Standpoint standpoints[] = {
+    {"flat roof", [] { House::draw(Drawn::FlatRoof); }, {1000, 1000, 1500}},
+    {"two storeys, below", [] { House::draw(Drawn::TwoStoreys); }, {1000, 1000, 1500}},
+    {"two storeys, above", [] { House::draw(Drawn::TwoStoreys); }, {1000, 1000, 4200}},
+    {"ready room", [] { Qmi_LoadFile(0, libraryFolder() + u"/PARTS/Kagu/17部屋/洋室8畳.q3d"_s); }, {500, 0, 1500}},
+    {"sample, ground floor", [] { House::open(u"二階建ての家"_s); }, {4345, 705, 1500}, "1階インテリア"},
+    {"sample, upstairs", [] { House::open(u"二階建ての家"_s); }, {4345, 705, 4400}, "2階インテリア"},
+    {"one storey", [] { House::open(u"平屋の家"_s); }, {4345, 250, 1500}},
+    {"flat", [] { House::open(u"マンション"_s); }, {2525, 2980, 1500}, nullptr, -5900},
+};
+
+TEST_F(House, WhoStandsInARoomTurnsOnTheSpotAndSeesItsCeiling)
+{
+    for (const auto &[what, make, eye, tab, ground] : standpoints) {
+        SCOPED_TRACE(what);
+        Mai_Initialize();
+        make();
+        emit events().documentReplaced();
+        for (int part = 0; tab && part >= 0; part = Qmi_GetNextPartsIndex(part))
+            if (Qmi_GetPartsName(part).endsWith(QString::fromUtf8(tab)))
+                RX_UICTL::SelectPlacementLayer(part);
+        WallDispModeSelect_CB(NearWallsHidden);
+        for (const HiddenLevelsMode roofs : {HiddenLevelsLeftOut, HiddenLevelsTranslucent}) {
+            Qmi_SetView(CurrentView, 0, {.eye = eye, .direction = {0, 1, 0}});
+            PartsDispModeSelect_CB(roofs);
+            drag(PanePerspective, {100, 100}, {160, 100}, Qt::RightButton);
+            EXPECT_EQ(currentView().eye, eye);
+            EXPECT_LT(currentView().direction.x, -0.05);
+            Qmi_SetView(CurrentView, 0, {.eye = eye, .direction = {0, 0.1, 0.995}});
+            RX_MAIN::SetWallDisplayAttributes();
+            const auto above = touchedAt(PanePerspective, pane(PanePerspective)->rect().center());
+            EXPECT_EQ(above.has_value(), what != "ready room"sv); // which has none
+            EXPECT_LT(above ? above->point.z - eye.z : 0, 2000);
+        }
+    }
+}
+
+TEST_F(House, WhoTurnsItFromOutsideStaysAboveTheGroundUnlessHeLooksAtACellar)
+{
+    const auto lowestEye = [this] {
+        for (int i = 0; i < 3; ++i)
+            drag(PanePerspective, {100, 300}, {100, 10}, Qt::RightButton);
+        return currentView().eye.z;
+    };
+    choose("AllViewMenu(0)");
+    EXPECT_NEAR(lowestEye(), 150, 1);
+    for (const Standpoint &house : standpoints) {
+        Mai_Initialize();
+        house.make();
+        emit events().documentReplaced();
+        choose("FixedViewMenu(7)");
+        EXPECT_NEAR(lowestEye(), house.ground + 150, 400) << house.what;
+        choose("AllViewMenu(0)");
+        EXPECT_GT(currentView().eye.z, house.ground) << house.what;
+    }
+    Mai_Initialize();
+    addBox({0, 0, -2700}, {9000, 7000, 2600});
+    choose("FixedViewMenu(7)");
+    EXPECT_LT(lowestEye(), -3000);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "engine/files.h"
 #include "main/commands/documentfile.h"
+#include "main/core/camera.h"
 #include "main/core/palettepages.h"
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
@@ -187,6 +188,18 @@ TEST_F(Lights, NightIsOneStepAndAMissingPackChangesNothing)
     EXPECT_LT(recordOf(0).diffuse.r, day);
     undoSteps();
     EXPECT_EQ(recordOf(0).diffuse.r, day);
+}
+
+TEST_F(Lights, TheViewFromASpotLightIsThatFromItsPlace)
+{
+    addBox({0, 0, 0}, {9000, 9000, 3000});
+    LightRecord spot{.location = {1000, 500, 2200}, .kind = LightKind::Spot};
+    Qmi_SetLight(0, spot, u"a"_s);
+    choose("LightMenu");
+    press(u"光源位置から見る(&B)"_s);
+    EXPECT_EQ(currentView().eye, spot.location);
+    RX_MAIN::CloseAllToolWindows();
+    EXPECT_NE(currentView().eye, spot.location);
 }
 
 TEST_F(Lights, ASpotNorthOfAWallHasFewerHours)

@@ -148,7 +148,6 @@ TEST_F(Suite, AloneWhatNeedsAPartnerIsGrey)
     build();
     for (const char *entry : {"DiruvaMenu", "WorkMenu", "ShowWorkMenu", "ExecutePNOMenu"})
         EXPECT_FALSE(window->actions()[entry]->isEnabled()) << entry;
-    EXPECT_EQ(CheckRoomInside({}), 0);
 }
 
 TEST_F(Suite, AHouseFromItsFirstPlanToTheEnd)

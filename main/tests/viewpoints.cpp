@@ -4,7 +4,6 @@
 #include "engine/files.h"
 #include "engine/motion.h"
 #include "main/commands/document.h"
-#include "main/core/floorplanprogram.h"
 #include "main/core/naviinfo.h"
 #include "main/core/networkids.h"
 #include "main/core/viewgesture.h"
@@ -23,15 +22,6 @@
 
 namespace
 {
-
-struct OneRoom : FloorPlanProgram {
-    void open(const QString &) override {}
-    int save(const QString &, const QString &, const std::function<int()> &) override { return 0; }
-    int roomAt(const Vec3 &) override { return 3; }
-    std::vector<int> fittingsAt(int, const Vec3 &, const Vec3 &) override { return {}; }
-    bool changeExterior(const QString &) override { return false; }
-    std::optional<InteriorVerdict> checkInterior(const InteriorQuestion &) override { return {}; }
-};
 
 class Viewpoints : public Looking
 {
@@ -183,7 +173,7 @@ TEST_F(Viewpoints, FixedViewsLookFromTheirSideAtAllOfTheScene)
     EXPECT_EQ(window->actions()["FovyMenu"]->text(), u"望遠／広角(30.00°) (&N)"_s);
 }
 
-TEST_F(Viewpoints, RoomsBringTheirViewsAndShowTheirCeilings)
+TEST_F(Viewpoints, RoomsBringTheirViews)
 {
     const float numbers[] = {0, 100, 200, 1500, 0, 1, 0, 70, 0, 3000};
     Qmi_SetPartsExtendBlockDataEx(box, 307,
@@ -194,7 +184,6 @@ TEST_F(Viewpoints, RoomsBringTheirViewsAndShowTheirCeilings)
     EXPECT_FALSE(hasRoomView(addBox({})));
     chooseInToolbar(9);
     EXPECT_EQ(currentView().eye, Vec3(100, 200, 1500));
-    EXPECT_EQ(PartsDispMode, 0);
 
     registerAs(u"自分の"_s);
     g_DiruvaViews.CreateViews();
@@ -273,15 +262,11 @@ TEST_F(Viewpoints, TwoClicksOrADragPutTheEyeAboveTheFloor)
     EXPECT_LT(glm::distance(currentView().direction, Vec3(1, 0, 0)), 1e-9);
 
     g_UndoInfo.Clear();
-    OneRoom plan;
-    FloorPlanProgram::running = &plan;
     choose("ViewTwoPointMenu"); // without the explanation
     drag(2, {2, 200}, {2, 100});
-    FloorPlanProgram::running = nullptr;
     arrive();
     EXPECT_EQ(currentView().eye.z, 1500);
     EXPECT_LT(glm::distance(currentView().direction, Vec3(0, 1, 0)), 1e-9);
-    EXPECT_EQ(PartsDispMode, 0);
 
     const View before = currentView();
     choose("ViewTwoPointMenu");

@@ -2,6 +2,9 @@
 
 #include "engine/motion.h"
 #include "engine/scene.h"
+#include "engine/viewmath.h"
+#include "main/core/house.h"
+#include "main/core/partqueries.h"
 #include "main/foundation/state.h"
 
 namespace
@@ -47,6 +50,42 @@ Vec3 orbitPivot(const View &view)
     return view.eye + view.direction * (ahead > 0 ? ahead : view.distance);
 }
 
+/// Nobody looks around from below the ground, unless he was there, or looks at a cellar.
+double lowestEye(const View &start, const Vec3 &place)
+{
+    constexpr double Cellar = 500; // so far below
+    const double lowest = lowestEyeAt(place);
+    const std::vector<PickHit> ahead = pickEverywhere({start.eye, start.direction});
+    const bool looksBelow = !ahead.empty() && ahead.front().point.z < lowest - Cellar;
+    return looksBelow ? -HUGE_VAL : std::min(lowest, start.eye.z);
+}
+
+void keepAboveGround(const Camera &start)
+{
+    View view = currentView();
+    if (const double lowest = lowestEye(start.view, view.eye); !start.parallel && view.eye.z < lowest) {
+        view.eye.z = lowest;
+        Qmi_SetView(CurrentView, 0, view);
+    }
+}
+
+/// Who stands in a room looks around there. From outside he goes round the house, as low as the ground.
+void orbit(const Camera &start, QPointF way)
+{
+    if (!start.parallel && isBetweenWalls(start.view.eye)) {
+        Qmi_WalkAlong(DragLookAround, start.view, way.x(), way.y());
+        return;
+    }
+    const Vec3 pivot = orbitPivot(start.view);
+    Qmi_RotateViewAgainstSelection(start.view, pivot, way.x(), way.y());
+    const View view = currentView();
+    const double lowest = lowestEye(start.view, view.eye), radius = glm::distance(view.eye, pivot);
+    if (view.eye.z >= lowest || radius < 1)
+        return;
+    const double elevation = glm::degrees(std::asin(std::clamp((lowest - pivot.z) / radius, -1.0, 1.0)));
+    Qmi_SetView(CurrentView, 0, turnedAbout(start.view, pivot, elevation, toAngles(view).direction));
+}
+
 void scaleExtent(Camera &camera, double factor)
 {
     const double width = std::clamp(camera.extent.x / factor, FinestScale * 10, FarthestZoom);
@@ -66,7 +105,9 @@ void zoomPerspective(QPointF pixel, double factor)
         const double distance = glm::distance(pointUnder(PanePerspective, pixel), view.eye);
         if (factor < 1 && distance > FarthestZoom)
             return;
-        const Vec3 way = rayAt(PanePerspective, pixel).direction * (std::max(distance, NearestZoom) * (1 - 1 / factor));
+        Vec3 way = rayAt(PanePerspective, pixel).direction * (std::max(distance, NearestZoom) * (1 - 1 / factor));
+        if (const double drop = lowestEye(view, view.eye + way) - view.eye.z; way.z < drop)
+            way *= drop / way.z;
         view.eye += way;
         view.distance = std::max(view.distance - glm::dot(way, view.direction), std::min(view.distance, NearestZoom));
     }
@@ -87,17 +128,10 @@ void aimCameraAt(int pane, QPointF pixel)
     Qmi_SetView(CurrentView, 0, view);
 }
 
-} // namespace
-
-void VIW_MAIN::DragPerspective(PersDrag mode, const Camera &anchor, const Vec3 &grabbed, QPointF press, QPointF now)
+/// The drags of the "視点" menu that aren't the usual two.
+void moveBy(PersDrag mode, const Camera &anchor, QPointF way)
 {
-    const FreeFlight free;
-    const QPointF way = now - press;
     switch (mode) {
-    case DragPan:
-        return PanPerspective(anchor, grabbed, press, now);
-    case DragOrbit:
-        return Qmi_RotateViewAgainstSelection(anchor.view, orbitPivot(anchor.view), way.x(), way.y());
     case DragLevel:
     case DragUpright:
         Qmi_WalkAlong(mode, anchor.view, way.x() / 2, way.y() / 2);
@@ -122,6 +156,20 @@ void VIW_MAIN::DragPerspective(PersDrag mode, const Camera &anchor, const Vec3 &
     }
 }
 
+} // namespace
+
+void VIW_MAIN::DragPerspective(PersDrag mode, const Camera &anchor, const Vec3 &grabbed, QPointF press, QPointF now)
+{
+    const FreeFlight free;
+    const QPointF way = now - press;
+    if (mode == DragPan)
+        return PanPerspective(anchor, grabbed, press, now);
+    if (mode == DragOrbit)
+        return orbit(anchor, way);
+    moveBy(mode, anchor, way);
+    keepAboveGround(anchor);
+}
+
 void VIW_MAIN::PanPerspective(const Camera &anchor, const Vec3 &grabbed, QPointF press, QPointF now)
 {
     View view = anchor.view;
@@ -136,6 +184,7 @@ void VIW_MAIN::PanPerspective(const Camera &anchor, const Vec3 &grabbed, QPointF
     };
     view.eye += onPlane(press) - onPlane(now);
     Qmi_SetView(CurrentView, 0, view);
+    keepAboveGround(anchor);
 }
 
 void VIW_MAIN::Scroll(int pane, QPointF from, QPointF to)

@@ -3,6 +3,7 @@
 #include "HostUtil/walldisplay.h"
 #include "controls/pictures.h"
 #include "engine/motion.h"
+#include "engine/panelook.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
@@ -10,6 +11,7 @@
 #include "main/core/camera.h"
 #include "main/core/changes.h"
 #include "main/core/currentstep.h"
+#include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -144,6 +146,57 @@ std::vector<int> markDrawnWalls(bool all)
     return fittingsAt(openings);
 }
 
+struct Hung {
+    int part;
+    PickHit on; // a wall, a window or a door
+};
+
+/// Pictures, curtains, wall lamps: what is flat, has its back to a wall or a window, and doesn't stand on the floor.
+std::vector<Hung> thingsOnWalls()
+{
+    constexpr double Near = 120;
+    std::vector<Hung> hung;
+    forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
+        Box3 box;
+        if (Qmi_IsTopParts(part) != 0 || Qmi_GetPartsLayerDispSW(part) || isOfFloorPlan(part) || isFitting(part) ||
+            Qmi_GetPartsBoundary(part, BoxFrame::Own, box) < 0)
+            return;
+        const Vec3 middle = transformed(toRoot, (box.min + box.max) / 2.0);
+        const Vec3 back = transformed(toRoot, {(box.min.x + box.max.x) / 2, box.max.y, (box.min.z + box.max.z) / 2});
+        const double half = glm::distance(back, middle);
+        if (half < 1e-6 || 2 * half > DeepestOnWall)
+            return;
+        const SceneObject itself = SceneObject::Part(part);
+        const auto behind = wholeHouseAlong({middle, (back - middle) / half}, {&itself, 1});
+        if (behind.empty() || behind[0].distance > half + Near)
+            return;
+        if (fittingOf(behind[0]) ||
+            (isWall(behind[0]) && itself.viewBox().min.z > spaceAt(middle, {&itself, 1}).floor + RugHeight))
+            hung.push_back({part, behind[0]});
+    });
+    return hung;
+}
+
+/// What hangs on marked walls, or before doors and windows that are left out.
+std::vector<int> hungOnHiddenWalls(const std::vector<int> &leftOut)
+{
+    static std::weak_ptr<const SceneData> scene;
+    static std::vector<Hung> hung; // in that scene
+    if (const auto now = Qmi_Snapshot(); scene.lock() != now) {
+        hung = thingsOnWalls();
+        scene = now;
+    }
+    std::vector<int> hidden;
+    for (const auto &[part, on] : hung) {
+        quint32 groups = 0;
+        Qmi_GetShapeOption(on.model, on.shape, groups);
+        if (groups & HiddenWallGroup ||
+            std::ranges::any_of(leftOut, [&](int fitting) { return isPartWithin(on.part, fitting); }))
+            hidden.push_back(part);
+    }
+    return hidden;
+}
+
 /// What hangs from a ceiling is left out of the panes; its light stays.
 void showCeilingFixtures(bool shown)
 {
@@ -237,21 +290,32 @@ void tellWhenHidden(int part)
         RX_UICTL::ShowStatusMessage(u"このパーツは、［表示］の［屋根・天井］を非表示にしたときに隠れます"_s);
 }
 
-void showRoomsWhole()
+void showHouseWhole()
 {
     PartsDispModeSelect_CB(HiddenLevelsDrawn);
     WallDispModeSelect_CB(WallsShown);
 }
 
+static bool looksFromWithin()
+{
+    const Camera camera = cameraOf();
+    return !camera.parallel && isBetweenWalls(camera.view.eye);
+}
+
+HiddenLevelsMode roofsInPerspective() { return looksFromWithin() ? HiddenLevelsDrawn : PartsDispMode; }
+WallMode wallsInPerspective() { return looksFromWithin() ? WallsShown : WallDispMode; }
+
 void RX_MAIN::SetWallDisplayAttributes()
 {
-    const int groups = int(WallDispMode == WallsShown ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup);
+    const bool within = looksFromWithin(), whole = within || WallDispMode == WallsShown;
+    Qmi_SetPerspectiveWhole(within);
+    const int groups = int(whole ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup);
     if (Qmi_GetDrawOption(GroupsInPerspective) != groups) {
         const NoChange bookkeeping;
         Qmi_SetDrawOption(GroupsInPerspective, groups);
     }
-    std::vector<int> leftOut = storeysInTheWay();
-    if (WallDispMode == WallsShown)
+    std::vector<int> leftOut = within ? std::vector<int>() : storeysInTheWay();
+    if (whole)
         return Qmi_SetPartsLeftOut(PanePerspective, leftOut);
     const NoChange bookkeeping;
     const quint32 which = WallDispMode == NearWallsHidden ? FacingWalls : InnerWalls | OuterWalls;
@@ -259,6 +323,7 @@ void RX_MAIN::SetWallDisplayAttributes()
     std::ranges::copy(SetDispAttrToWalls(EditSelection.CurrentParts, -1, HiddenWallGroup, which),
                       std::back_inserter(leftOut));
     std::ranges::copy(markDrawnWalls(WallDispMode == WallsHidden), std::back_inserter(leftOut));
+    std::ranges::copy(hungOnHiddenWalls(leftOut), std::back_inserter(leftOut));
     Qmi_SetPartsLeftOut(PanePerspective, leftOut);
 }
 

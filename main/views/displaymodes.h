@@ -14,8 +14,12 @@ void WallDispModeSelect_CB(WallMode mode);
 void PersModeSelect_CB(bool on);
 /// A part that is not to be shown counts as a roof, so it may still be there: the status bar says so.
 void tellWhenHidden(int part);
-/// Roofs, ceilings and all walls: a room as one sees it from inside.
-void showRoomsWhole();
+/// Roofs, ceilings and all walls.
+void showHouseWhole();
+/// What the perspective shows of them: who looks from within a room sees all of it, and who looks from outside or from
+/// above looks in where he has chosen to.
+HiddenLevelsMode roofsInPerspective();
+WallMode wallsInPerspective();
 
 /// The marks of the display menu show what the engine holds.
 void UpdateDisplayModeMenus();

@@ -17,7 +17,6 @@
 #include "main/uistate/uictl.h"
 #include "main/views/cameratool.h"
 #include "main/views/cursors.h"
-#include "main/views/displaymodes.h"
 #include "main/views/marks.h"
 #include "main/views/viewdialogs.h"
 
@@ -137,8 +136,6 @@ bool TwoPointTool::release(PaneView &view, const PaneMouse &mouse)
     const View standing =
         Viw_TwoPnt::ComputeEyeAndDirection(*m_eye, m_target.value_or(pointUnder(PaneTop, mouse.position)));
     leave();
-    if (CheckRoomInside(standing.eye))
-        showRoomsWhole();
     VIW_MAIN::SaveCurrentView();
     viewGesture().glideTo(standing, u"２点指示視点設定"_s);
     return true;

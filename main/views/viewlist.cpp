@@ -3,7 +3,6 @@
 #include "HostUtil/extendblocks.h"
 #include "controls/toolbar.h"
 #include "engine/scene.h"
-#include "main/core/floorplanprogram.h"
 #include "main/core/viewgesture.h"
 #include "main/core/wholedesign.h"
 #include "main/foundation/events.h"
@@ -12,7 +11,6 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/toolbars.h"
 #include "main/views/diruvaviews.h"
-#include "main/views/displaymodes.h"
 #include "main/views/viewdialogs.h"
 
 #include <QActionGroup>
@@ -175,8 +173,6 @@ void chooseView(int code)
 {
     changeView(QME_UNDO_VIEW_PERS, [code] { previewView(code); });
     showInToolbar(code);
-    if (code <= FirstHandedOver || CheckRoomInside(currentView().eye))
-        showRoomsWhole();
 }
 
 void VIW_MAIN::FillViewNameList(std::optional<int> shown)
@@ -219,8 +215,6 @@ bool hasRoomView(int part) { return roomView(part).has_value(); }
 
 void enterRoom(int part)
 {
-    if (const auto view = roomView(part)) {
+    if (const auto view = roomView(part))
         changeView(QME_UNDO_VIEW_PERS, [&] { setCamera(cameraOfRoom(*view)); });
-        showRoomsWhole();
-    }
 }

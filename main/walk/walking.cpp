@@ -173,7 +173,7 @@ void prepareWindow()
         RX_UICTL::SetCurrentLayer(0);
     if (!MainWindow::instance()->panes().isShown(PanePerspective))
         SplitAMenu_CB(TwoPanesEntry);
-    showRoomsWhole();
+    showHouseWhole();
     PersModeSelect_CB(false);
     ActionView::SwitchActionView(false, 0, true);
 }
