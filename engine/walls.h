@@ -5,6 +5,7 @@
 #include "engine/basics.h"
 
 #include <memory>
+#include <span>
 #include <vector>
 
 namespace engine
@@ -37,6 +38,9 @@ std::vector<WholeWall> wallsWithin(int part);
 /// numbers. False, and no change, when two openings lie in or above each other.
 bool setWallOpenings(const WholeWall &wall, std::vector<WallOpening> openings);
 
+/// The piece at this fraction of the length.
+int pieceAt(const WholeWall &wall, double place);
+
 /// Makes joints at these fractions of the length, unless one is near, and gives the pieces between them from left to
 /// right. Unless they then wear something else, the next change of the openings joins them again.
 std::vector<int> piecesWithin(const WholeWall &wall, double from, double to);
@@ -55,3 +59,6 @@ void placeWholeWall(const WholeWall &wall, const Placement &placement);
 
 /// What one of the pieces has got to wear since `wall` was asked for, the others get on the faces that looked like it.
 void dressWholeWall(const WholeWall &wall, int dressedPiece);
+
+/// On this face all the pieces look like the first of them, and its picture runs on.
+void dressFace(const WholeWall &wall, std::span<const int> pieces, int face);

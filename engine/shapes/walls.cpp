@@ -237,6 +237,13 @@ bool setWallOpenings(const WholeWall &wall, std::vector<WallOpening> openings)
     return true;
 }
 
+int pieceAt(const WholeWall &wall, double place)
+{
+    const std::vector<double> borders = bordersOf(wall);
+    const auto next = std::upper_bound(borders.begin() + 1, borders.end() - 1, place);
+    return wall.pieces[next - borders.begin() - 1];
+}
+
 std::vector<int> piecesWithin(const WholeWall &wall, double from, double to)
 {
     constexpr double Near = 5; // mm; shorter pieces would be in the way when the wall gets shorter
@@ -324,20 +331,13 @@ void placeWholeWall(const WholeWall &wall, const Placement &placement)
 
 namespace
 {
-/// The faces of the piece that looked like `before` now look like `now`.
-void takeChanges(ShapeData &piece, const ShapeData &before, const ShapeData &now)
+/// On this face the piece looks like `now`.
+void dress(ShapeData &piece, int face, const ShapeData &now)
 {
-    const auto takes = [&](int face) { return lookAlike(piece, before, face); };
-    if (std::ranges::all_of(Faces, [&](int face) { return takes(face) || lookAlike(piece, now, face); }))
-        return takeLooks(piece, now);
     ShapeData dressed = piece;
-    for (const int face : Faces) {
-        if (!takes(face))
-            continue;
-        if (const TextureUse &use = useOn(now, face); use.texture >= 0) {
-            dressed.faceTextures[face] = use;
-            continue;
-        }
+    if (const TextureUse &use = useOn(now, face); use.texture >= 0) {
+        dressed.faceTextures[face] = use;
+    } else {
         dressed.color = now.color;
         dressed.faceTextures.erase(face);
         if (const TextureUse whole = std::exchange(dressed.texture, {}); whole.texture >= 0)
@@ -346,6 +346,18 @@ void takeChanges(ShapeData &piece, const ShapeData &before, const ShapeData &now
                     dressed.faceTextures.try_emplace(other, whole);
     }
     takeLooks(piece, dressed);
+}
+
+/// The faces of the piece that looked like `before` now look like `now`.
+void takeChanges(ShapeData &piece, const ShapeData &before, const ShapeData &now)
+{
+    const ShapeData old = piece;
+    const auto takes = [&](int face) { return lookAlike(old, before, face); };
+    if (std::ranges::all_of(Faces, [&](int face) { return takes(face) || lookAlike(old, now, face); }))
+        return takeLooks(piece, now);
+    for (const int face : Faces)
+        if (takes(face))
+            dress(piece, face, now);
 }
 } // namespace
 
@@ -361,5 +373,18 @@ void dressWholeWall(const WholeWall &wall, int dressedPiece)
             carryPictures(here, {now.placement, wall.placement}, {piece.placement, wall.placement}, wall.box);
             takeLooks(piece, *wall.shapes[i]);
             int(i) == place ? takeLooks(piece, here) : takeChanges(piece, *wall.shapes[place], here);
+        });
+}
+
+void dressFace(const WholeWall &wall, std::span<const int> pieces, int face)
+{
+    if (wall.pieces.size() < 2 || pieces.empty())
+        return;
+    const ShapeData now = *shapeOf(wall.model, pieces.front());
+    for (const int number : pieces)
+        editShape(wall.model, number, [&](ShapeData &piece) {
+            ShapeData here = now;
+            carryPictures(here, {now.placement, wall.placement}, {piece.placement, wall.placement}, wall.box);
+            dress(piece, face, here);
         });
 }

@@ -168,6 +168,12 @@ QPolygonF WallPlan::outlineOf(int room) const
     return found != m_outlines.end() ? found->polygon : QPolygonF();
 }
 
+bool WallPlan::isAround(int room) const
+{
+    const auto found = std::ranges::find(m_outlines, room, &Outline::room);
+    return found != m_outlines.end() && found->isAround;
+}
+
 int WallPlan::roomAt(const glm::dvec2 &place) const
 {
     int room = -1;

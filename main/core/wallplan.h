@@ -7,7 +7,8 @@
 #include <QPolygonF>
 #include <vector>
 
-constexpr int WallFront = 0, WallBack = 1; // the faces of a wall shape
+/// The faces of a wall shape.
+enum WallFace { WallFront, WallBack, WallLeft, WallRight, WallTop, WallBottom, WallReveal };
 
 /// A wall as it stands in the scene, seen from above.
 struct WallBody {
@@ -46,6 +47,8 @@ public:
     std::vector<WallStretch> stretchesOf(int room) const;
     /// Between the walls; of the space around a house, the outline of the house.
     QPolygonF outlineOf(int room) const;
+    /// It is the space around a house.
+    bool isAround(int room) const;
     /// The room in which the place lies; -1 outside the house.
     int roomAt(const glm::dvec2 &place) const;
 

@@ -63,11 +63,25 @@ std::vector<DropInfo> shapesOfAKind(const PickHit &hit, std::initializer_list<QS
     return shapes;
 }
 
+bool isWallShape(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall); }
+
+/// In the steps for inner and outer walls one drop does for the whole room, or all around the house.
+DropTargets wallSides(const PickHit &hit, int level, bool texture)
+{
+    const DropSettings::Range range =
+        texture ? dropSettings().CheckPalTexCheckBox() : DropSettings::Range::NotApplicable;
+    if (range == DropSettings::Range::InnerWalls)
+        return {wallSidesAt(hit, Reach::Room), QME_UNDO_ROOM_TEXTURE};
+    if (range == DropSettings::Range::OuterWalls)
+        return {wallSidesAt(hit, Reach::House), QME_UNDO_EXTERIOR_TEXTURE};
+    return {wallSidesAt(hit, level == DropSettings::Face ? Reach::Face : Reach::Side)};
+}
+
 /// Of what is drawn, the side that is seen. None: it has no two sides.
-DropTargets sideOfDrawn(const PickHit &hit, int wallStep)
+DropTargets sideOfDrawn(const PickHit &hit)
 {
     constexpr double Beside = 300;
-    const bool inside = wallStep > 0 ? wallStep == 2 : isIndoors(hit.point + hit.normal * Beside);
+    const bool inside = isIndoors(hit.point + hit.normal * Beside);
     DropTargets found;
     for (const int face : facesOfSide(hit, inside))
         found.targets.push_back({hit.part, hit.shape, face});
@@ -146,9 +160,11 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
     if (!hit)
         return {};
     const NaviStepEffects step = naviStepEffects();
-    if (!holdsWalls(*hit) && (level == DropSettings::Shape || (texture && (step.range || step.preview))))
-        if (DropTargets side = sideOfDrawn(*hit, Mai_IsCurrentNavi({u"EXMT_EXTR"_s, u"INMT_WALL"_s}));
-            !side.targets.empty())
+    const bool chosenByStep = texture && (step.range || step.preview);
+    if (isWallShape(*hit) && (level >= DropSettings::Shape || chosenByStep))
+        return wallSides(*hit, level, texture);
+    if (!holdsWalls(*hit) && (level == DropSettings::Shape || chosenByStep))
+        if (DropTargets side = sideOfDrawn(*hit); !side.targets.empty())
             return side;
     const DropSettings &settings = dropSettings();
     if (const DropSettings::Range range = settings.CheckPalTexCheckBox();

@@ -12,6 +12,7 @@ namespace Furnishing
 /// A part with all below it, or one of its own shapes, or one face of that.
 struct DropInfo {
     int part = -1, shape = -1, face = -1;
+    double from = 0, to = 1; // of a wall's length: in the next room it wears something else
     bool operator==(const DropInfo &) const = default;
     MaterialTarget material() const;
 };

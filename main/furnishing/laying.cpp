@@ -11,6 +11,10 @@
 #include "main/uistate/tilemode.h"
 #include "main/views/twopoint.h"
 
+#include <QTemporaryDir>
+
+using namespace Qt::StringLiterals;
+
 namespace Furnishing
 {
 namespace
@@ -144,7 +148,7 @@ private:
 
     void replaceOnFace(const DropInfo &target) const
     {
-        const auto [part, shape, face] = target;
+        const int part = target.part, shape = target.shape, face = target.face;
         const int model = Qmi_GetPartsModelIndex(part), old = Qmi_GetPrimitiveTexture(model, shape, face);
         if (TextureMapping kept; Qmi_GetTextureInfo(old, kept) >= 0) {
             const auto factors = growth(old, part);
@@ -163,16 +167,41 @@ private:
     bool m_replaces;
 };
 
-/// A wall in several pieces is dressed as the one that it looks like.
+/// A wall in several pieces is dressed as the one that it looks like, or only as far as the room goes.
 template <class F> void dressEach(std::span<const DropInfo> targets, F &&dress)
 {
     for (const DropInfo &target : targets) {
         if (target.face >= 0)
             separateSides(target.part, target.shape);
         const WholeWall wall = wholeWall(target.part, target.shape);
-        dress(target);
-        dressWholeWall(wall, target.shape);
+        if (target.face < 0 || wall.pieces.empty()) {
+            dress(target);
+            dressWholeWall(wall, target.shape);
+            continue;
+        }
+        const std::vector<int> pieces = piecesWithin(wall, target.from, target.to);
+        if (pieces.empty())
+            continue;
+        dress({target.part, pieces.front(), target.face});
+        dressFace(wholeWall(target.part, pieces.front()), pieces, target.face);
     }
+}
+
+/// A wall shape has one colour, so on one of its sides a colour is a picture that shows nothing else.
+int plainTexture(int color)
+{
+    ColorRecord record;
+    QString name;
+    const QTemporaryDir folder;
+    if (Qmi_GetColor(color, record, name) < 0)
+        return -1;
+    QImage picture(8, 8, QImage::Format_RGB888);
+    picture.fill(QColor::fromRgbF(record.base.r, record.base.g, record.base.b));
+    const QString file = folder.filePath(u"色.bmp"_s);
+    const int texture = picture.save(file) ? Qmi_CreateTexture(file) : -1;
+    Qmi_SetTextureTransRefInfo(texture, {record.mirror > 0 ? 2 : 1, record.opacity, record.refraction, record.mirror});
+    Qmi_SetTextureSpecularEmission(texture, record.specular, record.emission, record.highlight);
+    return texture;
 }
 
 bool hang(std::span<const DropInfo> targets, const QString &file, Paperhanger::Manner manner)
@@ -199,7 +228,13 @@ bool Mai_ApplyDroppedColor(std::span<const DropInfo> targets, const Material &ma
     const int color = material.color >= 0 ? material.color : Mai_GetColorIndexFromFile(material.file);
     if (color < 0)
         return false;
-    dressEach(targets, [color](const DropInfo &target) { applyColor(target.material(), color); });
+    int plain = -1;
+    dressEach(targets, [&](const DropInfo &target) {
+        const bool isWall = Qmi_GetShapeType(Qmi_GetPartsModelIndex(target.part), target.shape) == int(ShapeKind::Wall);
+        if (isWall && target.face >= 0 && plain < 0)
+            plain = plainTexture(color);
+        isWall &&target.face >= 0 ? applyTexture(target.material(), plain) : applyColor(target.material(), color);
+    });
     return true;
 }
 

@@ -3,6 +3,7 @@
 
 #include "engine/data/scenedata.h"
 #include "engine/files.h"
+#include "engine/walls.h"
 #include "main/core/currentstep.h"
 #include "main/core/placement.h"
 #include "main/furnishing/laying.h"
@@ -45,7 +46,10 @@ std::vector<quint64> shapeIdsOf(int part)
 
 QString pictureOn(const DropInfo &target)
 {
-    const int model = Qmi_GetPartsModelIndex(target.part), shape = std::max(target.shape, 0);
+    const int model = Qmi_GetPartsModelIndex(target.part);
+    int shape = std::max(target.shape, 0);
+    if (const WholeWall wall = wholeWall(target.part, target.shape); target.shape >= 0 && !wall.pieces.empty())
+        shape = pieceAt(wall, (target.from + target.to) / 2);
     const int ofFace = target.face >= 0 ? Qmi_GetPrimitiveTexture(model, shape, target.face) : -1;
     QString name;
     Qmi_GetTextureFilename(ofFace >= 0 ? ofFace : Qmi_GetShapeTexture(model, shape), name);
@@ -60,8 +64,8 @@ void undoLastDropWithScene()
         QDataStream stream(&bytes, QIODevice::WriteOnly);
         stream << lastDrop.file << lastDrop.size << lastDrop.picture;
         for (size_t i = 0; i < lastDrop.targets.size(); ++i) {
-            const auto &[part, shape, face] = lastDrop.targets[i];
-            stream << part << shape << face << lastDrop.shapes[i];
+            const auto &[part, shape, face, from, to] = lastDrop.targets[i];
+            stream << part << shape << face << from << to << lastDrop.shapes[i];
         }
         return bytes;
     };
@@ -70,8 +74,8 @@ void undoLastDropWithScene()
         lastDrop = {};
         stream >> lastDrop.file >> lastDrop.size >> lastDrop.picture;
         while (!stream.atEnd()) {
-            auto &[part, shape, face] = lastDrop.targets.emplace_back();
-            stream >> part >> shape >> face >> lastDrop.shapes.emplace_back();
+            auto &[part, shape, face, from, to] = lastDrop.targets.emplace_back();
+            stream >> part >> shape >> face >> from >> to >> lastDrop.shapes.emplace_back();
         }
         if (lastDrop.file.isEmpty() || lastDrop.file != RX_UICTL::CurrentQtbPath())
             return;

@@ -1,15 +1,60 @@
 #include "main/furnishing/sides.h"
 
+#include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/fittings.h"
 #include "main/core/house.h"
+#include "main/core/wallplan.h"
+#include "main/foundation/state.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
 
 namespace Furnishing
 {
 namespace
 {
-enum { WallFront, WallBack };
 constexpr int Gable = 1;
+
+/// At which the walls of the storey stand around its rooms.
+double heightOfPlan(const PickHit &hit, const WallBody &wall)
+{
+    constexpr double Before = 300;
+    Vec3 place = hit.point + hit.normal * Before;
+    place.z = spaceAt(place).floor + HeadRoom;
+    const double height = transformed(matrixBetween(EditSelection.CurrentParts, 0), place).z;
+    const bool isTall = wall.top > wall.bottom + HeadRoom;
+    return isTall && (height < wall.bottom || height > wall.top) ? wall.bottom + HeadRoom : height;
+}
+
+/// Walls, skirting boards and panels are papered for themselves.
+QStringView kindOf(const WholeWall &wall)
+{
+    const QString name = Qmi_GetShapeName(wall.model, wall.pieces.front());
+    for (const QStringView kind : {u"幅木", u"廻り縁", u"腰板見切", u"腰板"})
+        if (name == kind)
+            return kind;
+    return u"壁";
+}
+
+/// The ends of walls that lie in the plane of this stretch, around a corner.
+void addEndsBeside(const WallPlan &plan, const WallStretch &stretch, std::vector<DropInfo> &sides)
+{
+    constexpr double Near = 2;
+    const WallBody &side = plan.walls()[stretch.wall];
+    const double facing = stretch.face == WallBack ? 1 : -1;
+    for (const WallBody &wall : plan.walls())
+        for (const int end : {-1, 1}) {
+            const glm::dvec2 place = side.inWall(wall.middle + wall.along * (end * wall.length / 2));
+            const double along = place.x / side.length + 0.5, play = wall.thickness / side.length;
+            if (glm::dot(wall.along, side.across) * end * facing > 0.999 &&
+                std::abs(place.y * facing - side.thickness / 2) < Near && along > stretch.from - play &&
+                along < stretch.to + play && wall.bottom < side.top && wall.top > side.bottom)
+                sides.push_back({wall.wall.part, wall.wall.pieces.front(), end < 0 ? WallLeft : WallRight});
+        }
+}
 
 /// The face that looks down into the room; -1 where there is none.
 int undersideOf(const PickHit &hit)
@@ -27,20 +72,52 @@ int undersideOf(const PickHit &hit)
 }
 } // namespace
 
+std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
+{
+    const DropInfo whole{hit.part, hit.shape, hit.face};
+    const WallBody wall(wholeWall(hit.part, hit.shape));
+    if ((hit.face != WallFront && hit.face != WallBack) || !wall.isUpright)
+        return {whole};
+    const WallPlan plan(heightOfPlan(hit, wall));
+    const Vec3 point = transformed(matrixBetween(EditSelection.CurrentParts, 0), hit.point);
+    const auto same = std::ranges::find_if(plan.walls(), [&](const WallBody &other) {
+        return other.wall.part == hit.part && std::ranges::count(other.wall.pieces, hit.shape) > 0;
+    });
+    const WallStretch *own = plan.stretchAt(int(same - plan.walls().begin()), hit.face,
+                                            wall.inWall(glm::dvec2(point)).x / wall.length + 0.5);
+    if (!own)
+        return {whole};
+
+    const bool isOutside = plan.isAround(own->room);
+    const auto isOfGarden = [&](const WallStretch &stretch) {
+        const WallStretch *behind =
+            plan.stretchAt(stretch.wall, WallFront + WallBack - stretch.face, (stretch.from + stretch.to) / 2);
+        return isOutside && behind && behind->room == stretch.room;
+    };
+    std::vector<WallStretch> stretches{*own};
+    if (reach == (isOutside ? Reach::House : Reach::Room) && !isOfGarden(*own))
+        stretches = plan.stretchesOf(own->room);
+    std::vector<DropInfo> sides;
+    for (const WallStretch &stretch : stretches) {
+        const WholeWall &its = plan.walls()[stretch.wall].wall;
+        if (kindOf(its) != kindOf(wall.wall) || (stretches.size() > 1 && isOfGarden(stretch)))
+            continue;
+        sides.push_back({its.part, its.pieces.front(), stretch.face, stretch.from, stretch.to});
+        if (reach == Reach::Face || !isOutside)
+            continue;
+        sides.push_back({its.part, its.pieces.front(), WallReveal, stretch.from, stretch.to});
+        addEndsBeside(plan, stretch, sides);
+    }
+    return sides;
+}
+
 std::vector<int> facesOfSide(const PickHit &hit, bool inside)
 {
-    int other = -1;
-    if (Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall)) {
-        if (hit.face != WallFront && hit.face != WallBack)
-            return {hit.face};
-        other = hit.face == WallFront ? WallBack : WallFront;
-    } else {
-        other = undersideOf(hit);
-        if (other < 0)
-            return {};
-        if (hit.normal.z < -0.1)
-            return {other};
-    }
+    const int other = undersideOf(hit);
+    if (other < 0)
+        return {};
+    if (hit.normal.z < -0.1)
+        return {other};
     std::vector<int> faces{hit.face};
     for (int face = 0; face < Qmi_GetPrimitiveListNum(hit.model, hit.shape) && !inside; ++face)
         if (face != other && face != hit.face)

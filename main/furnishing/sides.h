@@ -2,12 +2,18 @@
 // A drawn wall, floor or roof is one shape for the room and for the outside, but each side has its own paper.
 
 #include "engine/views.h"
+#include "main/furnishing/droptargets.h"
 
 namespace Furnishing
 {
 
-/// What is papered with the surface that was hit. Outside that is also what shows around it: the ends of a wall, the
-/// edges of a roof. Empty for what has no two sides.
+enum class Reach { Face, Side, Room, House };
+/// What is papered with the drawn wall that was hit: its side as far as the room goes, all walls of the room, or all
+/// around the house. Outside that is also what shows beside it: the ends of walls around the corner, and the edges of
+/// openings. A wall's top, and the ends that are seen from elsewhere, stay as they are.
+std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach);
+
+/// The same for a floor, a ceiling or a roof, with its edges. Empty for what has no two sides.
 std::vector<int> facesOfSide(const PickHit &hit, bool inside);
 
 /// A lean-to roof is a slab that leans: by how many degrees a picture turns on this face to run up the slope.

@@ -54,8 +54,8 @@ void makeCurrent(const NaviStep *step)
     dropSettings().SetPalTexAllParam();
     g_NaviInfoClass.SetCurrentNavi(step ? step->code : QString());
     if (step) {
-        // Without a house one drop would cover a whole drawn part, and the tabs are the user's own levels.
-        const bool range = step->drop == NaviStep::Drop::Range && hasHouse();
+        const bool range = step->drop == NaviStep::Drop::Range;
+        // Without a house from a floor plan, the tabs are the user's own levels.
         setNaviStepEffects({step->place, range, step->drop == NaviStep::Drop::Preview,
                             step->floors == NaviStep::Floors::AllLocked && hasHouse()});
         if (range)

@@ -875,7 +875,7 @@ TEST_F(Furnish, InTheStepsForWallsADrawnWallIsPaperedOnOneSide)
                 return wornMaterial(MaterialTarget::Face(model, piece, face)).texture >= 0;
             };
             EXPECT_NE(papered(0), papered(1));
-            EXPECT_EQ(papered(2), outside);
+            EXPECT_FALSE(papered(2) || papered(4)); // its ends and top
         }
         choose("UndoMenu(0)");
     }

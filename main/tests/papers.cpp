@@ -1,0 +1,112 @@
+// Paper stays in the room where it is dropped.
+#include "engine/walls.h"
+#include "main/core/house.h"
+#include "main/core/wallends.h"
+#include "main/furnishing/cargo.h"
+#include "main/materials/dressing.h"
+#include "main/navigation/navigation.h"
+#include "main/tests/designer.h"
+#include "main/views/displaymodes.h"
+#include "platform/library.h"
+
+namespace
+{
+const QString Oak = u"/TEXTURE/02床材/オーク床.qtb"_s, Red = u"/COLOR/01基本色/赤.rxc"_s;
+
+class Papers : public Designer
+{
+protected:
+    int model = -1;
+
+    void SetUp() override
+    {
+        setSetting("Others", "InputPrompt", 0);
+        setSetting("PropView", "PropView", 0);
+        Designer::SetUp();
+        model = Qmi_CreateModel();
+        Qmi_AddModel(0, model);
+    }
+    void draw(const glm::dvec2 &from, const glm::dvec2 &to) const
+    {
+        WallEnds ends;
+        const SceneObject wall = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall));
+        const glm::dvec2 way = to - from;
+        wall.setPlacement({Vec3((from + to) / 2.0, 0),
+                           {0, 0, glm::degrees(std::atan2(way.y, way.x))},
+                           {glm::length(way), 120, 2400}});
+        ends.settle();
+    }
+    /// 8 by 5 m, with a partition at 3 m.
+    void drawHouse() const
+    {
+        draw({0, 0}, {8000, 0});
+        draw({8000, 0}, {8000, 5000});
+        draw({8000, 5000}, {0, 5000});
+        draw({0, 5000}, {0, 0});
+        draw({3000, 0}, {3000, 5000});
+        emit events().documentReplaced();
+    }
+    PickHit lookAt(const Vec3 &eye, const Vec3 &direction)
+    {
+        Qmi_SetView(CurrentView, 0, {.eye = eye, .direction = direction});
+        return seenAt(PanePerspective, pane(PanePerspective)->rect().center()).value_or(PickHit());
+    }
+    void drop(const Vec3 &eye, const Vec3 &direction, const QString &file = Oak)
+    {
+        lookAt(eye, direction);
+        Furnishing::materialCargo(file == Oak ? PaletteKind::Texture : PaletteKind::Color, {libraryFolder() + file},
+                                  false)
+            ->drop({PanePerspective, pane(PanePerspective)->rect().center()});
+    }
+    bool isPapered(const Vec3 &eye, const Vec3 &direction)
+    {
+        const PickHit hit = lookAt(eye, direction);
+        const WornMaterial worn = wornMaterial(MaterialTarget::Face(hit.model, hit.shape, hit.face));
+        return worn.texture >= 0 || worn.color > 0;
+    }
+};
+
+constexpr Vec3 South(0, -1, 0), North(0, 1, 0), East(1, 0, 0), West(-1, 0, 0);
+
+TEST_F(Papers, StayInTheRoomThoughTheWallRunsOnPastAPartition)
+{
+    drawHouse();
+    for (const QString &file : {Oak, Red}) {
+        drop({1500, 2500, 1200}, South, file);
+        EXPECT_TRUE(isPapered({500, 2500, 1200}, South));
+        EXPECT_TRUE(isPapered({2800, 2500, 1200}, South));
+        EXPECT_FALSE(isPapered({3200, 2500, 1200}, South));
+        EXPECT_FALSE(isPapered({6000, 2500, 1200}, South));
+        EXPECT_FALSE(isPapered({1500, 2500, 1200}, North));
+        EXPECT_FALSE(isPapered({1500, -2500, 1200}, North));
+        EXPECT_FALSE(isPapered({1500, 0, 5000}, {0, 0.001, -1}));
+        EXPECT_EQ(wallsWithin(0).size(), 5u);
+        choose("UndoMenu(0)");
+    }
+}
+
+TEST_F(Papers, InTheStepForWallsOneDropPapersTheWholeRoom)
+{
+    drawHouse();
+    Mai_SelectNavi(u"INMT_WALL"_s);
+    WallDispModeSelect_CB(WallsShown);
+    drop({1500, 2500, 1200}, South);
+    for (const Vec3 &way : {South, North, East, West}) {
+        EXPECT_TRUE(isPapered({1500, 2500, 1200}, way));
+        EXPECT_FALSE(isPapered({5500, 2500, 1200}, way));
+        EXPECT_FALSE(isPapered(Vec3(4000, 2500, 1200) - way * 9000.0, way));
+    }
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_ROOM_TEXTURE);
+
+    Mai_SelectNavi(u"EXMT_EXTR"_s);
+    WallDispModeSelect_CB(WallsShown);
+    drop({1500, -2500, 1200}, North);
+    for (const Vec3 &way : {South, North, East, West}) {
+        EXPECT_FALSE(isPapered({5500, 2500, 1200}, way));
+        EXPECT_TRUE(isPapered(Vec3(4000, 2500, 1200) - way * 9000.0, way));
+    }
+    for (const double x : {-30.0, 30.0, 7970.0, 8030.0}) // the ends of the walls around the corner
+        EXPECT_TRUE(isPapered({x, -2500, 1200}, North));
+}
+
+} // namespace
