@@ -56,6 +56,9 @@ void addEndsBeside(const WallPlan &plan, const WallStretch &stretch, std::vector
         }
 }
 
+/// The share of a gable roof's width that one of its slopes takes.
+double slopeOf(const RoofParameter &roof) { return (1 - (roof.direction ? roof.ridgeX : roof.ridgeY)) / 2; }
+
 /// The face that looks down into the room; -1 where there is none.
 int undersideOf(const PickHit &hit)
 {
@@ -69,6 +72,15 @@ int undersideOf(const PickHit &hit)
     if (std::min(size.x, size.y) < FloorWidth || size.z > Thin)
         return -1;
     return kind == ShapeKind::Box ? 1 : kind == ShapeKind::Pole ? 2 : -1;
+}
+
+/// The ends of a gable roof are walls where it fills them, and else the edges of a board.
+bool hasGables(const PickHit &hit)
+{
+    RoofParameter roof;
+    return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof) &&
+           Qmi_GetRoofParameter(hit.model, hit.shape, roof) >= 0 && roof.type == Gable &&
+           roof.thickness > 0.9 * slopeOf(roof);
 }
 } // namespace
 
@@ -113,14 +125,21 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
 
 std::vector<int> facesOfSide(const PickHit &hit, bool inside)
 {
+    constexpr double Steep = 0.3; // the normal's rise on an edge or a gable, which has a paper of its own
     const int other = undersideOf(hit);
     if (other < 0)
         return {};
     if (hit.normal.z < -0.1)
         return {other};
     std::vector<int> faces{hit.face};
-    for (int face = 0; face < Qmi_GetPrimitiveListNum(hit.model, hit.shape) && !inside; ++face)
-        if (face != other && face != hit.face)
+    if (inside || std::abs(hit.normal.z) < Steep || hasGables(hit))
+        return faces;
+    const auto looks = [&](int face) {
+        const WornMaterial worn = wornMaterial(MaterialTarget::Face(hit.model, hit.shape, face));
+        return std::pair(worn.texture >= 0, worn.file);
+    };
+    for (int face = 0; face < Qmi_GetPrimitiveListNum(hit.model, hit.shape); ++face)
+        if (face != other && face != hit.face && looks(face) == looks(hit.face))
             faces.push_back(face);
     return faces;
 }
@@ -144,14 +163,17 @@ int turnUpTheSlope(int part, int shape, int face)
 
 void separateSides(int part, int shape)
 {
-    constexpr double Board = 40; // mm
+    constexpr double Board = 150; // mm, as thick as rafters with their tiles
     const int model = Qmi_GetPartsModelIndex(part);
     RoofParameter roof;
     Placement placement;
     if (Qmi_GetShapeType(model, shape) != int(ShapeKind::Roof) || Qmi_GetRoofParameter(model, shape, roof) < 0 ||
         roof.type != Gable || roof.thickness > 0 || Qmi_GetShapeOffset(model, shape, placement) < 0)
         return;
-    roof.thickness = Board / std::max(Board, std::abs(roof.direction ? placement.scale.x : placement.scale.y));
+    // It counts level, so on a flat slope it is more.
+    const double width = std::abs(roof.direction ? placement.scale.x : placement.scale.y), slope = slopeOf(roof);
+    const double level = Board * std::hypot(slope * width / std::max(std::abs(placement.scale.z), 1.0), 1);
+    roof.thickness = std::min(level / std::max(width, 1.0), slope / 2);
     Qmi_SetRoofParameter(model, shape, roof);
 }
 

@@ -13,7 +13,8 @@ enum class Reach { Face, Side, Room, House };
 /// openings. A wall's top, and the ends that are seen from elsewhere, stay as they are.
 std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach);
 
-/// The same for a floor, a ceiling or a roof, with its edges. Empty for what has no two sides.
+/// The same for a floor, a ceiling or a roof. Outside its edges go along as long as they look like it, but gables are
+/// papered for themselves. Empty for what has no two sides.
 std::vector<int> facesOfSide(const PickHit &hit, bool inside);
 
 /// A lean-to roof is a slab that leans: by how many degrees a picture turns on this face to run up the slope.

@@ -922,6 +922,30 @@ TEST_F(Furnish, TheRoomAndTheSkySeeDifferentSidesOfWhatIsDrawn)
     }
 }
 
+TEST_F(Furnish, GablesAndSlopesArePaperedApart)
+{
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Roof), {{0, 0, 2700}, Vec3(0), {9100, 7280, 1800}});
+    Qmi_SetRoofParameter(model, 0, {.type = 1, .thickness = 0.5});
+    emit events().documentReplaced();
+    const auto dropFrom = [&](const Vec3 &eye, const Vec3 &at, const QString &material) {
+        Qmi_SetView(CurrentView, 0, {.eye = eye, .direction = glm::normalize(at - eye)});
+        put(material, PanePerspective, at);
+    };
+    const auto fileOn = [&](int face) { return wornMaterial(MaterialTarget::Face(model, 0, face)).file; };
+    const QString tiles = u"/TEXTURE/06屋根/南欧の瓦.qtb"_s;
+    const Vec3 slope(1000, -1820, 3600), gable(4550, 0, 3300);
+    dropFrom({1000, -6000, 9000}, slope, tiles);
+    EXPECT_TRUE(fileOn(0).contains(u"瓦"));
+    EXPECT_TRUE(fileOn(1).isEmpty());
+    dropFrom({12000, 0, 3300}, gable, Oak);
+    EXPECT_TRUE(fileOn(0).contains(u"瓦"));
+    EXPECT_TRUE(fileOn(1).contains(u"オーク"));
+    dropFrom({1000, -6000, 9000}, slope, tiles);
+    EXPECT_TRUE(fileOn(1).contains(u"オーク"));
+}
+
 TEST_F(Furnish, TilesRunUpALeanToRoofWhicheverWayItLeans)
 {
     const int model = Qmi_CreateModel();
