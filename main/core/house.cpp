@@ -232,7 +232,8 @@ double lowestEyeAt(const Vec3 &place)
 bool isIndoors(const Vec3 &place)
 {
     const Space space = spaceAt(place);
-    return std::isfinite(space.ceiling) && isBetweenWalls({place.x, place.y, space.floor + HeadRoom});
+    return place.z < space.ceiling && std::isfinite(space.ceiling) &&
+           isBetweenWalls({place.x, place.y, space.floor + HeadRoom});
 }
 
 std::optional<PickHit> seenAt(int pane, QPointF pixel)
