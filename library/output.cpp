@@ -39,7 +39,7 @@ QByteArray encoded(const QImage &picture, const char *format)
 {
     constexpr int Quality = 86;
     QBuffer buffer;
-    picture.convertToFormat(QImage::Format_RGB888).save(&buffer, format, Quality);
+    picture.convertToFormat(QImage::Format_RGB888).save(&buffer, format, Quality); // with its texts
     return buffer.data();
 }
 

@@ -353,7 +353,7 @@ QImage paintSky(const Line &sky, const QSize &size)
     const float cover = r(u"clouds", 0), stars = r(u"stars", 0);
     const QColor lit(u'#' + sky.option(u"cloud", u"ffffff"_s));
     const Tone cloud(lit.redF(), lit.greenF(), lit.blueF());
-    return paint(size, [&](Place p) {
+    QImage picture = paint(size, [&](Place p) {
         Tone tone = gradient(r, p.y);
         if (const float star = chance(int(p.x * float(size.width())), int(p.y * float(size.height())));
             star > 1 - stars)
@@ -365,6 +365,9 @@ QImage paintSky(const Line &sky, const QSize &size)
         return glm::mix(tone, cloud * (1 - 0.07f * glm::smoothstep(0.2f, 0.8f, dense)),
                         glm::smoothstep(0.0f, 0.7f, dense) * (1 - glm::smoothstep(0.55f, 0.95f, p.y)));
     });
+    if (sky.has(u"land")) // the engine reads it
+        picture.setText(u"Land"_s, u'#' + sky.option(u"land"));
+    return picture;
 }
 
 QImage paintReflection(const Line &reflection)

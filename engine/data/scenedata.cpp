@@ -6,7 +6,9 @@
 
 #include <QBuffer>
 #include <QCache>
+#include <QColor>
 #include <QCryptographicHash>
+#include <QImageReader>
 
 namespace engine
 {
@@ -96,6 +98,17 @@ QSize Picture::size() const
             m_size = pictureFacts(buffer).size;
     });
     return m_size;
+}
+
+std::optional<QRgb> Picture::land() const
+{
+    std::call_once(m_onceForLand, [&] {
+        QBuffer buffer;
+        buffer.setData(file);
+        if (const QColor colour(QImageReader(&buffer).text(QStringLiteral("Land"))); colour.isValid())
+            m_land = colour.rgb();
+    });
+    return m_land;
 }
 
 } // namespace engine

@@ -196,6 +196,8 @@ public:
     QImage takeImage(int longestSide) const;
     /// Of the file, as its first bytes tell it; empty for other files. Only the first call takes time.
     QSize size() const;
+    /// The colour of the land below a sky that ends at the horizon, as the file itself says.
+    std::optional<QRgb> land() const;
     /// Whether someone could not decode it.
     bool isDamaged() const { return m_damaged; }
 
@@ -203,8 +205,9 @@ private:
     QImage decode(int longestSide) const;
 
     mutable std::atomic<bool> m_damaged = false;
-    mutable std::once_flag m_once;
+    mutable std::once_flag m_once, m_onceForLand;
     mutable QSize m_size;
+    mutable std::optional<QRgb> m_land;
 };
 struct TextureData {
     QString name;         // file name for display

@@ -20,7 +20,7 @@ void singleSections(auto &scene, auto &&section)
     section("CAMR", scene.camera, scene.width, scene.height, scene.upright, scene.nearClip, scene.farClip);
     section("LIGT", scene.lights);
     section("MATL", scene.materials);
-    section("BACK", scene.backColor, scene.backPicture, scene.backFit);
+    section("BACK", scene.backColor, scene.backPicture, scene.backFit, scene.landHeight);
 }
 
 template <class T> QByteArray bytesOf(const std::vector<T> &values)

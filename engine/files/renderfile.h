@@ -38,6 +38,7 @@ struct RenderScene {
     std::vector<Ref<Picture>> pictures;
     Color3 backColor;
     int backPicture = -1, backFit = 0;
+    double landHeight = 0;
     std::vector<RenderMesh> meshes;
 };
 

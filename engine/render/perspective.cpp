@@ -48,7 +48,8 @@ QImage scaledBackPicture(const Ref<Picture> &picture, QSize size)
 }
 
 /// `back` is the background picture in any size, or null.
-void addBackground(QImage &image, const PictureOrder &order, const QImage &back)
+void addBackground(QImage &image, const PictureOrder &order, const TraceOrder &trace, const LitScene &scene,
+                   const QImage &back)
 {
     if (order.format.transparent)
         return;
@@ -74,7 +75,14 @@ void addBackground(QImage &image, const PictureOrder &order, const QImage &back)
         return cover == 0 ? behind
                           : colourOf(glm::mix(lightOf(behind), lightOf(qUnpremultiply(front)), float(cover) / 255));
     };
+    const PixelRays rays(trace.projection, image.size());
+    std::optional<Landscape> land;
+    if (order.land && !back.isNull())
+        land.emplace(*order.land, scene.shadowOn(*order.land), back, rays, image.size());
     forEachRow(image, [&](int y, std::span<QRgb> row) {
+        for (size_t x = 0; land && x < row.size(); ++x)
+            if (qAlpha(row[x]) < 255)
+                row[x] = lit(row[x], land->at(int(x), y));
         const auto *picture = rows[y] < 0 ? nullptr : reinterpret_cast<const QRgb *>(back.constScanLine(rows[y]));
         for (size_t x = 0; x < row.size(); ++x)
             if (qAlpha(row[x]) < 255)
@@ -141,7 +149,7 @@ bool drawSharp(const PictureOrder &order, const LitScene &scene, EyePictures &ey
         const auto tell = [&](double done) { progress.reached((double(i) + done) / double(eyes.size())); };
         if (!trace(scene, one, eyes[i], {progress.stop, tell}))
             return false;
-        addBackground(eyes[i].image, order, back);
+        addBackground(eyes[i].image, order, one, scene, back);
         finish(eyes[i], order, one, *scene.rays, 1);
     }
     return !progress.isStopped();
@@ -214,7 +222,7 @@ void QuickDrawing::draw(const PictureOrder &order, const LitScene &scene, EyePic
         traceQuickly(scene, one, m_surveys[i], eyes[i]);
         if (eyes[i].image.isNull())
             return;
-        addBackground(eyes[i].image, order, m_smallBackPicture);
+        addBackground(eyes[i].image, order, one, scene, m_smallBackPicture);
         if (reuse(m_rough, one.size, eyes[i].image.format())) {
             m_rough.swap(eyes[i].image);
             smoothStairs(m_rough, eyes[i].image);

@@ -79,6 +79,10 @@ void orderPerspective(PictureOrder &order)
     if (document.background.kind == 1 && !order.format.transparent) {
         order.backPicture = document.backPicture;
         order.backPictureFitted = document.background.fit != 0;
+        std::vector<LightData> lights;
+        for (int i = scene().lights.next(0); i >= 0; i = scene().lights.next(i + 1))
+            lights.push_back(*scene().lights.get(i));
+        order.land = landBelow(order.backPicture, lights, landHeight());
     }
     if (order.format.grid && (view.gridMode & GuideGridShown) && !order.backPicture)
         order.grid = {true, view.gridInterval,

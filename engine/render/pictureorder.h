@@ -3,6 +3,7 @@
 // are read here and nowhere else; two equal orders give the same picture of the same scene.
 
 #include "engine/render/grids.h"
+#include "engine/render/land.h"
 #include "engine/render/vision.h"
 
 namespace engine
@@ -38,6 +39,7 @@ struct PictureOrder {
     QRgb lineColour = 0, background = 0;
     Ref<Picture> backPicture;
     bool backPictureFitted = false;
+    std::optional<Land> land; // below a back picture that ends at the horizon
     GridOrder grid;
     Vision vision;
     bool operator==(const PictureOrder &) const = default;

@@ -1,9 +1,11 @@
 #include "engine/render/tracer.h"
 
+#include "engine/placement.h"
 #include "engine/render/parallel.h"
 #include "engine/render/resampling.h"
 #include "engine/render/shading.h"
 #include "engine/render/tones.h"
+#include "engine/scene/tree.h"
 #include "platform/largememory.h"
 
 namespace engine
@@ -344,6 +346,26 @@ void survey(const LitScene &scene, const TraceOrder &order, SampleGrid &grid)
     Strip whole(shading, order, 0, grid);
     whole.survey();
     whole.evenOutColumns();
+}
+
+const LandShadow &LitScene::shadowOn(const Land &land) const
+{
+    std::call_once(m_once, [&] {
+        std::optional<Box3> all;
+        for (const RayPart &part : rays->parts)
+            if (part.shapes->box)
+                unite(all, transformed(part.toScene, *part.shapes->box));
+        m_shadow.emplace(land, all.value_or(Box3()), [this](std::span<const glm::vec3> places, const glm::vec3 &toSun) {
+            RayBundle bundle(*rays, ShownParts | HiddenLevels | AnyGroup);
+            for (size_t i = 0; i < places.size(); ++i)
+                bundle.add(int(i), places[i], toSun);
+            bundle.dropStopped([this](int, const RayHit &hit) { return looks.shade(hit) > 0.5f; });
+            unsigned sunny = 0;
+            bundle.forEach([&](int i) { sunny |= 1u << i; });
+            return sunny;
+        });
+    });
+    return *m_shadow;
 }
 
 } // namespace engine

@@ -6,6 +6,7 @@
 // surface: soft shadows, shaded corners and the glow of near colours at the price of hard shadows. At last the edges
 // get more rays.
 
+#include "engine/render/land.h"
 #include "engine/render/lighting.h"
 #include "engine/render/progress.h"
 #include "engine/render/surfacelooks.h"
@@ -24,6 +25,13 @@ struct LitScene {
     const std::shared_ptr<const RayScene> rays;
     const SurfaceLooks looks;
     const Lighting lighting;
+
+    /// Of the whole scene, on the land around it.
+    const LandShadow &shadowOn(const Land &land) const;
+
+private:
+    mutable std::once_flag m_once;
+    mutable std::optional<LandShadow> m_shadow;
 };
 
 struct TraceOrder {

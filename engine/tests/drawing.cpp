@@ -526,6 +526,35 @@ TEST_F(Drawing, TheBackgroundIsAColourAPictureOrNothing)
     EXPECT_EQ(alone.pixelColor(32, 32).alpha(), 255);
 }
 
+TEST_F(Drawing, BelowASkyThatEndsAtTheHorizonLiesLand)
+{
+    cube();
+    QImage sky(200, 100, QImage::Format_RGB32);
+    sky.fill(Qt::blue);
+    sky.setText(u"Land"_s, u"#808020"_s);
+    const QString file = folder.filePath(u"sky.png"_s);
+    ASSERT_TRUE(sky.save(file));
+    ASSERT_EQ(Qmi_SetBackImage(file), 0);
+    Qmi_SetBackInfo({BackInfo::Picture, BackInfo::PictureToPane, file});
+    const auto look = [](double up) { Qmi_SetView(0, 0, {.eye = {0, -6000, 1500}, .direction = {0, 1, up}}); };
+    look(0);
+    EXPECT_EQ(shown().pixelColor(5, 70), Qt::blue);
+    const QColor near = shown().pixelColor(5, 150), far = shown().pixelColor(5, 78);
+    EXPECT_GT(near.red(), near.blue() + 30);
+    EXPECT_GT(far.blue(), far.red() + 30);
+    Qmi_SetView(0, 0, {.eye = {-5000, 0, 1500}, .direction = {1, 0, -0.35}});
+    const QColor shaded = colourAt({-900, 1200, 0}), sunny = colourAt({-900, -1200, 0});
+    EXPECT_LT(shaded.red() + 15, sunny.red()) << "beside the cube";
+    look(0.9);
+    EXPECT_EQ(shown().pixelColor(5, 150), Qt::blue);
+
+    sky.setText(u"Land"_s, {});
+    ASSERT_TRUE(sky.save(file));
+    ASSERT_EQ(Qmi_SetBackImage(file), 0);
+    look(0);
+    EXPECT_EQ(shown().pixelColor(5, 150), Qt::blue);
+}
+
 TEST_F(Drawing, EachEyeOfAStereoPairSeesNearThingsFartherToTheOtherSide)
 {
     cube();

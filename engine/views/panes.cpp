@@ -5,6 +5,7 @@
 #include "engine/angles.h"
 #include "engine/core/state.h"
 #include "engine/panelook.h"
+#include "engine/scene/handles.h"
 #include "engine/scene/tree.h"
 #include "engine/viewmath.h"
 #include "engine/views/projection.h"
@@ -93,6 +94,13 @@ DepthRange cameraRange(const CameraData &camera)
 std::optional<Box3> engine::shownBox()
 {
     return state().history.cache().box(state().selection.currentPart, glm::dmat4(1.0));
+}
+
+double engine::landHeight()
+{
+    constexpr double Deepest = 600; // what reaches farther down is a cellar
+    const double lowest = state().history.cache().box(0, glm::dmat4(1.0)).value_or(Box3()).min.z;
+    return transformed(viewMatrix(0), Vec3(0, 0, std::max(lowest, -Deepest))).z;
 }
 
 double engine::paneProportions(int pane)

@@ -25,4 +25,7 @@ bool keepsUpright();
 /// The current level with all that is hidden in it, in the coordinates of the views; nothing for empty content.
 std::optional<Box3> shownBox();
 
+/// Of the land around the plot, in the coordinates of the views: it lies as low as the lowest thing.
+double landHeight();
+
 } // namespace engine

@@ -350,11 +350,16 @@ private:
     Sample m_sample;
 };
 
+Projection projectionOf(const RenderScene &scene, double proportions)
+{
+    const CameraData camera = refitted(scene.camera, double(scene.width) / scene.height, proportions);
+    return cameraProjection(camera, proportions, {}, scene.upright);
+}
+
 Paths::Paths(const RenderScene &scene, double proportions)
     : m_scene(scene), m_stage(scene), m_lights(scene.lights), m_backColour(lightOf(scene.backColor))
 {
-    const CameraData camera = refitted(scene.camera, double(scene.width) / scene.height, proportions);
-    const Projection projection = cameraProjection(camera, proportions, {}, scene.upright);
+    const Projection projection = projectionOf(scene, proportions);
     const Vec3 forward = -Vec3(glm::transpose(projection.view)[2]);
     const auto sightAt = [&](Vec2 place) {
         const Ray ray = projection.ray(place);
@@ -363,6 +368,26 @@ Paths::Paths(const RenderScene &scene, double proportions)
     const Ray middle = sightAt({0, 0}), right = sightAt({1, 0}), top = sightAt({0, 1});
     m_origin = glm::dmat3(right.origin - middle.origin, top.origin - middle.origin, middle.origin);
     m_direction = glm::dmat3(right.direction - middle.direction, top.direction - middle.direction, middle.direction);
+}
+
+LandShadow Paths::shadowOn(const Land &land) const
+{
+    Box3 all{Vec3(HUGE_VAL), Vec3(-HUGE_VAL)};
+    for (const RenderMesh &mesh : m_scene.meshes)
+        for (const DrawMesh::Vertex &vertex : mesh.vertices) {
+            const Vec3 place(vertex.position[0], vertex.position[1], vertex.position[2]);
+            all = {glm::min(all.min, place), glm::max(all.max, place)};
+        }
+    if (all.min.x > all.max.x)
+        all = {};
+    return {land, all, [this](std::span<const glm::vec3> places, const glm::vec3 &toSun) {
+                unsigned sunny = 0;
+                for (size_t i = 0; i < places.size(); ++i) {
+                    Panes panes;
+                    sunny |= unsigned(m_stage.passing(places[i], toSun, Endless, panes) > 0.5f) << i;
+                }
+                return sunny;
+            }};
 }
 
 Sample Paths::follow(glm::vec2 place, float pixel, Sampler &sampler, Findings *findings) const

@@ -2,6 +2,7 @@
 // One path of light for a place in the picture: from the eye through glass and mirrors to the surfaces that are seen,
 // and from one of them on through the room.
 
+#include "engine/render/land.h"
 #include "engine/views/projection.h"
 #include "qmrender/tracer/lights.h"
 #include "qmrender/tracer/sampler.h"
@@ -30,6 +31,9 @@ struct Findings {
     std::map<int, glm::vec2> lamps; // light that arrived, and that was tried
 };
 
+/// Of a picture in these proportions, width by height.
+engine::Projection projectionOf(const engine::RenderScene &scene, double proportions);
+
 class Paths
 {
 public:
@@ -38,6 +42,7 @@ public:
 
     /// `place` runs from -1 (left, bottom) to 1; `pixel` is the width of a pixel in these units.
     Sample follow(glm::vec2 place, float pixel, Sampler &sampler, Findings *findings = nullptr) const;
+    engine::LandShadow shadowOn(const engine::Land &land) const;
     /// Later paths look for light where these have found it.
     void learn(const Findings &findings);
 

@@ -1,8 +1,10 @@
 #include "qmrender/tracer/rendering.h"
 
 #include "engine/files/container.h"
+#include "engine/render/land.h"
 #include "engine/render/parallel.h"
 #include "engine/render/tones.h"
+#include "engine/render/tracer.h"
 #include "qmrender/tracer/film.h"
 #include "qmrender/tracer/metering.h"
 
@@ -21,7 +23,7 @@ constexpr double SketchPixels = 40'000;
 constexpr int SketchPasses = 2;
 
 /// A background picture lies as it did in the pane.
-QImage background(const RenderScene &scene, QSize size)
+QImage background(const RenderScene &scene, const Paths &paths, QSize size)
 {
     QImage image(size, QImage::Format_RGB32);
     if (image.isNull())
@@ -30,6 +32,17 @@ QImage background(const RenderScene &scene, QSize size)
     const QImage picture = scene.backPicture >= 0 ? scene.pictures[scene.backPicture]->image() : QImage();
     if (picture.isNull())
         return image;
+    if (const auto land = landBelow(scene.pictures[scene.backPicture], scene.lights, scene.landHeight)) {
+        const QImage sky = picture.convertToFormat(QImage::Format_RGB32);
+        const PixelRays rays(projectionOf(scene, double(size.width()) / size.height()), size);
+        const LandShadow shadow = paths.shadowOn(*land);
+        const Landscape landscape(*land, shadow, sky, rays, size);
+        forEachRow(image, [&](int y, std::span<QRgb> row) {
+            for (int x = 0; x < size.width(); ++x)
+                row[size_t(x)] = landscape.at(x, y);
+        });
+        return image;
+    }
     const QRectF whole = image.rect();
     const double scale = std::min(whole.width() / scene.width, whole.height() / scene.height);
     QRectF area({}, scene.backFit != 0 ? whole.size() : QSizeF(picture.size()) * scale);
@@ -68,7 +81,7 @@ public:
 
     QImage picture(const Film &film) const
     {
-        QImage image = background(m_scene, film.size());
+        QImage image = background(m_scene, m_paths, film.size());
         film.develop(image);
         simulate(image, m_vision);
         return image;
