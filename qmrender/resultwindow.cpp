@@ -1,6 +1,7 @@
 #include "qmrender/resultwindow.h"
 
 #include "controls/savefiledialog.h"
+#include "formats/picturetype.h"
 #include "platform/newfile.h"
 #include "platform/system.h"
 #include "platform/threads.h"
@@ -164,11 +165,13 @@ void ResultWindow::finish(const QImage &picture)
 
 bool ResultWindow::save()
 {
-    SaveFileDialog dialog(this, u"イメージの保存"_s, pictureFolder() + u"/高画質イメージ.png"_s,
-                          {u"PNG (*.png)"_s, u"JPEG (*.jpg)"_s, u"ビットマップ (*.bmp)"_s});
+    const int type = int(QStringList{u"png"_s, u"jpg"_s, u"bmp"_s}.indexOf(pictureEnding()));
+    SaveFileDialog dialog(this, u"イメージの保存"_s, pictureFolder() + u"/高画質イメージ."_s + pictureEnding(),
+                          {u"PNG (*.png)"_s, u"JPEG (*.jpg)"_s, u"ビットマップ (*.bmp)"_s}, type);
     for (QString path; !(path = dialog.ask()).isEmpty();) {
         if (savePicture(m_canvas->picture, path)) {
             setSetting("Directories", "ImageDir", QFileInfo(path).path());
+            keepPictureEnding(path);
             m_unsaved = false;
             if (path != m_kept)
                 dropKept();

@@ -3,6 +3,7 @@
 #include "companions/printdialog.h"
 #include "controls/pictures.h"
 #include "controls/savefiledialog.h"
+#include "formats/picturetype.h"
 #include "main/foundation/product.h"
 #include "main/foundation/startlog.h"
 #include "main/output/viewpicture.h"
@@ -79,13 +80,12 @@ void SaveImage(const QImage &picture, QWidget *owner)
 {
     const QStringList endings{u"bmp"_s, u"jpg"_s, u"png"_s},
         types{u"ビットマップファイル (*.bmp)"_s, u"JPEGファイル(*.jpg)"_s, u"PNGファイル(*.png)"_s};
-    const int type = std::clamp(settingNumber("Environment", "fileFilterInd", 1), 1, 3) - 1;
-    const QString proposed = imageFolder() + u'/' + documentTitle() + u'.' + endings[type];
+    const QString proposed = imageFolder() + u'/' + documentTitle() + u'.' + pictureEnding();
+    const int type = int(endings.indexOf(pictureEnding()));
     const QFileInfo file(SaveFileDialog(owner, u"画像出力"_s, proposed, types, type).ask());
     if (file.filePath().isEmpty())
         return;
-    if (const int chosen = int(endings.indexOf(file.suffix().toLower())); chosen >= 0)
-        setSetting("Environment", "fileFilterInd", chosen + 1);
+    keepPictureEnding(file.filePath());
     QByteArray content;
     if (!runWithProgress(owner, u"画像を保存しています"_s,
                          [&](const Job &) { content = encodePicture(picture, file.filePath()); }))

@@ -3,6 +3,7 @@
 #include "companions/imagefx/imagefx.h"
 #include "engine/engineaside.h"
 #include "engine/pictures.h"
+#include "formats/picturetype.h"
 #include "main/foundation/product.h"
 #include "main/foundation/workfolder.h"
 #include "main/mainwindow/mainwindow.h"
@@ -126,7 +127,7 @@ void saveView(MainWindow &window, int entry)
     prepareForOutput();
     const QSize pane = panePixels(view.pane);
     const auto preview = [view](QSize size) { return snapshotOf(view, size).render(); };
-    ImageOrder order{QDir(imageFolder()).filePath(viewTitle(entry) + u".bmp"_s), pane};
+    ImageOrder order{QDir(imageFolder()).filePath(viewTitle(entry) + u'.' + pictureEnding()), pane};
     while (Etc_File::ShowSaveImageDialog(&window, pane, preview, view.pane == PanePerspective, order)) {
         const Made made = mayWrite(&window, order.path) ? makeFile(&window, view, order) : Made{Made::AskAgain};
         if (made.way == Made::GiveUp)

@@ -1,6 +1,7 @@
 #include "main/output/saveimagedialog.h"
 
 #include "controls/fielddialog.h"
+#include "formats/picturetype.h"
 #include "main/output/viewpicture.h"
 #include "platform/usersettings.h"
 
@@ -219,5 +220,6 @@ bool Etc_File::ShowSaveImageDialog(QWidget *owner, QSize pane, const std::functi
         return false;
     order = dialog.order();
     setSetting("Directories", "ImageDir", QFileInfo(order.path).path());
+    keepPictureEnding(order.path);
     return true;
 }
