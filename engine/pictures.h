@@ -13,6 +13,9 @@ QByteArray commonPicture(const QByteArray &file);
 /// drawings, and what has to stay `exact` because its black stands for holes, become a PNG.
 QByteArray lightPicture(const QByteArray &file, bool exact = false);
 
+/// Textures have no alpha channel, but their black may stand for holes. What is less clear lies on white. False when
+/// there are no holes.
+bool makeHolesBlack(QImage &picture);
 /// In the place of exact black, which stands for the holes of some textures. 32 bits.
 QImage withHolesIn(QImage picture, QRgb colour);
 

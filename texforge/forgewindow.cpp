@@ -78,6 +78,7 @@ QWidget *ForgeWindow::controls()
             if ((std::exchange(m_treatment.quarterTurns, chosen) + chosen) % 2) {
                 const bool follows = m_height == m_cutHeight;
                 std::swap(m_width, m_height);
+                m_cut.transpose();
                 m_cutHeight = follows ? m_height : 0;
             }
         });
@@ -113,13 +114,19 @@ QWidget *ForgeWindow::controls()
     return side;
 }
 
-/// The picture keeps its shape until the user types a height of his own.
+/// A piece of a texture is as large as it was there. Of a photograph nobody knows the size before it is typed, so the
+/// picture only keeps its shape, until the user types a height of his own.
 void ForgeWindow::followCut()
 {
-    if (m_photo.isNull() || m_height != m_cutHeight)
+    if (m_photo.isNull())
         return;
-    const QSizeF cut = naturalSize(m_photo.size(), m_treatment);
-    m_height = m_cutHeight = std::max(1.0, m_width * cut.height() / cut.width());
+    const QSizeF cut = naturalSize(m_photo.size(), m_treatment), former = std::exchange(m_cut, cut);
+    if (m_cameWithSize) {
+        m_width *= cut.width() / former.width();
+        m_height *= cut.height() / former.height();
+    } else if (m_height == m_cutHeight) {
+        m_height = m_cutHeight = std::max(1.0, m_width * cut.height() / cut.width());
+    }
 }
 
 QSize ForgeWindow::resultSize() const
@@ -141,6 +148,7 @@ void ForgeWindow::showResult()
         !m_background && m_hasRealSize ? QSizeF(m_width, m_height) : QSizeF(naturalSize(m_photo.size(), m_treatment));
     const QSize tile = (shape.scaled(ResultSide, ResultSide, Qt::KeepAspectRatio) / tiles).toSize().expandedTo({1, 1});
     QPixmap shown(tile * tiles);
+    shown.fill(m_background ? Qt::white : Qt::transparent);
     QPainter(&shown).fillRect(shown.rect(), treated(m_draft, m_treatment, tile));
     m_result->setPixmap(shown);
     m_pixels->setText(u"%1 × %2 ピクセル"_s.arg(resultSize().width()).arg(resultSize().height()));
@@ -165,6 +173,8 @@ bool ForgeWindow::openPicture(const QString &path)
                   : photo;
     m_treatment = {};
     const std::optional<QSizeF> real = realSizeOf(path);
+    m_cut = photo.size();
+    m_cameWithSize = real.has_value();
     m_hasRealSize = real || !m_inPlace;
     m_width = real ? real->width() : 910;
     m_height = real ? real->height() : m_width;

@@ -37,7 +37,8 @@ private:
     QString m_source;
     QImage m_photo, m_draft; // the second is small enough to follow the mouse
     Treatment m_treatment;
-    bool m_background = false, m_hasRealSize = true;
+    QSizeF m_cut; // in pixels, for which width and height stand
+    bool m_background = false, m_hasRealSize = true, m_cameWithSize = false;
     int m_fineness = 2;                                    // the longest side is 256 pixels times 2 to this power
     double m_width = 910, m_height = 910, m_cutHeight = 0; // the last is the height that the cut gave
     FieldSet m_fields;

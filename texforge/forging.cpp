@@ -54,8 +54,8 @@ QImage treated(const QImage &photo, const Treatment &treatment, const QSize &siz
     QPolygonF to(QRectF({}, size));
     to.removeLast();
 
-    QImage result(size, QImage::Format_RGB32);
-    result.fill(Qt::white);
+    QImage result(size, photo.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    result.fill(photo.hasAlphaChannel() ? Qt::transparent : Qt::white);
     if (QTransform straight; QTransform::quadToQuad(from, to, straight)) {
         QPainter painter(&result);
         painter.setRenderHint(QPainter::SmoothPixmapTransform);
@@ -68,7 +68,7 @@ QImage treated(const QImage &photo, const Treatment &treatment, const QSize &siz
     for (int i = 0; i < 256; ++i)
         level[i] = qRound(255 * std::pow(i / 255.0, std::exp2(-treatment.brightness / 60.0)));
     for (QRgb &pixel : std::span(reinterpret_cast<QRgb *>(result.bits()), size_t(size.width()) * size.height()))
-        pixel = qRgb(level[qRed(pixel)], level[qGreen(pixel)], level[qBlue(pixel)]);
+        pixel = qRgba(level[qRed(pixel)], level[qGreen(pixel)], level[qBlue(pixel)], qAlpha(pixel));
     return result;
 }
 
@@ -79,7 +79,7 @@ std::optional<QSizeF> realSizeOf(const QString &path)
     return mapping && mapping->realSize ? std::optional(QSizeF(mapping->width, mapping->height)) : std::nullopt;
 }
 
-bool saveTexture(const QString &path, const QImage &picture, std::optional<QSizeF> realSize, const QString &source)
+bool saveTexture(const QString &path, QImage picture, std::optional<QSizeF> realSize, const QString &source)
 {
     const std::optional<QtbFile> former = OpenQTB(source);
     if (!former && QStringList{u"bmp"_s, u"jpg"_s, u"jpeg"_s, u"png"_s}.contains(QFileInfo(path).suffix().toLower()))
@@ -91,6 +91,8 @@ bool saveTexture(const QString &path, const QImage &picture, std::optional<QSize
         mapping.height = realSize ? realSize->height() : 1;
     }
     mapping.realSize = realSize.has_value();
+    if (picture.hasAlphaChannel() && makeHolesBlack(picture))
+        mapping.flags |= TextureBlackIsClear;
     block.setMapping(mapping);
     return replaceFile(path, bitmapFile(picture) + block.bytes()) == WriteResult::Done;
 }
@@ -98,8 +100,14 @@ bool saveTexture(const QString &path, const QImage &picture, std::optional<QSize
 bool savePicture(const QString &path, const QImage &picture)
 {
     QBuffer file;
-    return picture.save(&file, QFileInfo(path).suffix().toLatin1(), 92) &&
-           replaceFile(path, file.data()) == WriteResult::Done;
+    const QString type = QFileInfo(path).suffix().toLower();
+    QImage whole = picture;
+    if (picture.hasAlphaChannel() && type != u"png"_s) { // only that keeps what is clear
+        whole = QImage(picture.size(), QImage::Format_RGB32);
+        whole.fill(Qt::white);
+        QPainter(&whole).drawImage(0, 0, picture);
+    }
+    return whole.save(&file, type.toLatin1(), 92) && replaceFile(path, file.data()) == WriteResult::Done;
 }
 
 } // namespace texforge

@@ -27,9 +27,10 @@ QImage treated(const QImage &photo, const Treatment &treatment, const QSize &siz
 /// The millimetres of one tile that the file carries, if any.
 std::optional<QSizeF> realSizeOf(const QString &path);
 /// Keeps the material block of `source`. A bitmap or photograph stays one; other files are texture files. Without a
-/// real size, a texture that had one is laid once. The old file stays whole on a failure.
-bool saveTexture(const QString &path, const QImage &picture, std::optional<QSizeF> realSize, const QString &source);
-/// In the format that its ending tells.
+/// real size, a texture that had one is laid once. What is clear in the picture stays so. The old file stays whole on a
+/// failure.
+bool saveTexture(const QString &path, QImage picture, std::optional<QSizeF> realSize, const QString &source);
+/// In the format that its ending tells; clear parts become white where it knows none.
 bool savePicture(const QString &path, const QImage &picture);
 
 } // namespace texforge

@@ -71,23 +71,6 @@ int write(const QString &path, const QByteArray &content)
 
 int nearestPowerOfTwo(int length) { return std::min(1 << int(std::lround(std::log2(length))), LongestTextureSide); }
 
-/// Textures have no alpha channel, but their black may stand for holes. What is less clear lies on white. False when
-/// there are no holes.
-bool makeHolesBlack(QImage &picture)
-{
-    picture.convertTo(QImage::Format_ARGB32);
-    bool holes = false;
-    for (QRgb &pixel :
-         std::span(reinterpret_cast<QRgb *>(picture.bits()), size_t(picture.width()) * picture.height())) {
-        const int cover = qAlpha(pixel);
-        const auto onWhite = [cover](int level) { return 255 - (255 - level) * cover / 255; };
-        const bool hole = cover < 128;
-        const QRgb shown = qRgb(onWhite(qRed(pixel)), onWhite(qGreen(pixel)), onWhite(qBlue(pixel)));
-        pixel = hole ? qRgb(0, 0, 0) : std::max(shown, qRgb(0, 0, 1));
-        holes |= hole;
-    }
-    return holes;
-}
 } // namespace
 
 QByteArray materialDataOf(QIODevice &file)

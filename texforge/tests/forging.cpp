@@ -5,6 +5,7 @@
 #include "engine/pictures.h"
 #include "platform/files.h"
 #include "tests/harness/dialogkeys.h"
+#include "texforge/cropview.h"
 #include "texforge/forgewindow.h"
 
 #include <QPainter>
@@ -91,4 +92,49 @@ TEST(ForgeWindow, IsWorkedByKeysAndFitsALaptop)
     ForgeWindow window(false);
     window.show();
     EXPECT_EQ(amissInDialog(window).join(QLatin1Char('\n')).toStdString(), "");
+}
+
+TEST(Forging, WhatIsClearInAPictureStaysClear)
+{
+    const QTemporaryDir folder;
+    QImage leaf(64, 64, QImage::Format_ARGB32);
+    leaf.fill(Qt::transparent);
+    QPainter(&leaf).fillRect(0, 0, 32, 64, Qt::black);
+    const QString path = folder.filePath(u"leaf.qtb"_s);
+    ASSERT_TRUE(saveTexture(path, treated(leaf, {}, {64, 64}), {}, {}));
+    EXPECT_TRUE(OpenQTB(path)->block().mapping()->flags & TextureBlackIsClear);
+    const QImage saved = readPicture(path);
+    EXPECT_NE(saved.pixel(10, 10), saved.pixel(50, 10)) << "black leaves are no holes";
+}
+
+TEST(ForgeWindow, APieceOfATextureIsAsLargeAsItWasThere)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"tiles.qtb"_s);
+    QImage tiles(240, 160, QImage::Format_RGB32);
+    tiles.fill(Qt::gray);
+    ASSERT_TRUE(saveTexture(path, tiles, QSizeF(1200, 800), {}));
+    ForgeWindow window(true);
+    window.show();
+    ASSERT_TRUE(window.openPicture(path));
+    const auto widgets = window.findChildren<QWidget *>();
+    const auto view = std::ranges::find_if(widgets, [](QWidget *child) { return dynamic_cast<CropView *>(child); });
+    ASSERT_NE(view, widgets.end());
+    const auto at = [view](double share) { // the picture fills the width but for a margin of 12 pixels
+        const QSizeF size = (*view)->size(), shown(size.width() - 24, (size.width() - 24) * 160 / 240);
+        return QPointF(size.width() / 2 + (share - 0.5) * shown.width(),
+                       size.height() / 2 + (share - 0.5) * shown.height());
+    };
+    QTest::mousePress(*view, Qt::LeftButton, {}, at(0.25).toPoint());
+    for (const double share : {0.5, 0.75}) {
+        QMouseEvent move(QEvent::MouseMove, at(share), (*view)->mapToGlobal(at(share)), Qt::NoButton, Qt::LeftButton,
+                         {});
+        QApplication::sendEvent(*view, &move);
+    }
+    std::vector<double> sizes;
+    for (auto *edit : window.findChildren<LengthEdit *>())
+        sizes.push_back(edit->value());
+    ASSERT_EQ(sizes.size(), 2u);
+    EXPECT_NEAR(sizes[0], 600, 12);
+    EXPECT_NEAR(sizes[1], 400, 12);
 }
