@@ -1,6 +1,7 @@
 #include "controls/dialogkeys.h"
 
 #include <QApplication>
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
@@ -64,6 +65,19 @@ void returnKeysToDialog(const QWindow *focus)
         dialog->requestActivate();
 }
 
+/// The chosen one among the options that exclude this one; null when it is that itself.
+QAbstractButton *chosenInsteadOf(const QRadioButton &option)
+{
+    if (option.isChecked())
+        return nullptr;
+    if (option.group())
+        return option.group()->checkedButton();
+    for (auto *other : option.parentWidget()->findChildren<QRadioButton *>(Qt::FindDirectChildrenOnly))
+        if (other->isChecked() && !other->group())
+            return other;
+    return nullptr;
+}
+
 } // namespace
 
 DialogKeys::DialogKeys() { connect(qApp, &QGuiApplication::focusWindowChanged, this, &returnKeysToDialog); }
@@ -84,6 +98,13 @@ bool DialogKeys::eventFilter(QObject *watched, QEvent *event)
             dropDesktopsKeys(*box);
         } else if (const auto *dialog = qobject_cast<QDialog *>(watched)) {
             begin(*dialog);
+        }
+    } else if (event->type() == QEvent::FocusIn && watched->inherits("QRadioButton")) {
+        const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
+        QAbstractButton *chosen = chosenInsteadOf(*static_cast<QRadioButton *>(watched));
+        if (chosen && chosen->isEnabled() && (reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason)) {
+            chosen->setFocus(reason);
+            return true;
         }
     } else if (event->type() == QEvent::KeyPress && !watched->inherits("QDialog")) {
         const int key = static_cast<QKeyEvent *>(event)->key();

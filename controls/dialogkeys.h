@@ -4,8 +4,8 @@
 #include <QObject>
 
 /// Enter presses the default button, also where the desktop would tick a check box or open a list that has the focus.
-/// Tab comes to all fields. A notice, which has no fields, begins at its button. A click beside a dialog that blocks
-/// what lies there leaves it the keys.
+/// Tab comes to all fields, and among several options to the chosen one. A notice, which has no fields, begins at its
+/// button. A click beside a dialog that blocks what lies there leaves it the keys.
 class DialogKeys : public QObject
 {
 public:

@@ -8,6 +8,7 @@
 #include <QListWidget>
 #include <QMessageBox>
 #include <QPlainTextEdit>
+#include <QRadioButton>
 #include <QSignalSpy>
 #include <QTabWidget>
 #include <QTest>
@@ -251,4 +252,28 @@ TEST(Texts, BeyondTheLimitOfTheirFieldAreLeftOutAloud)
         lines->undo();
         EXPECT_EQ(lines->toPlainText(), QString(before));
     }
+}
+
+TEST(Options, TabGoesToTheChosenOne)
+{
+    applyStyle(*qApp);
+    QDialog dialog;
+    FieldSet fields;
+    int chosen = 2;
+    auto *page = new QVBoxLayout(&dialog);
+    auto *before = new QLineEdit;
+    page->addWidget(before);
+    const auto options =
+        fields.options({u"一"_s, u"二"_s, u"三"_s}, [&] { return chosen; }, [&](int to) { chosen = to; });
+    for (QRadioButton *option : options)
+        page->addWidget(option);
+    fields.show();
+    dialog.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&dialog));
+    dialog.activateWindow();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return dialog.isActiveWindow(); }));
+    before->setFocus();
+    QTest::keyClick(before, Qt::Key_Tab);
+    EXPECT_TRUE(options[2]->hasFocus());
+    EXPECT_EQ(chosen, 2);
 }
