@@ -57,8 +57,13 @@ private:
             addRow(grid, side ? u"縦(&Y)："_s : u"横(&X)："_s, edit);
         }
         grid->addWidget(m_fields.check(u"パース図と同じ縦横比(&K)"_s, keepsRatio), grid->rowCount(), 0, 1, -1);
-        const QString limits = u"※出力サイズの最大値は、横%1ピクセル、\n縦%2ピクセルです。"_s;
-        grid->addWidget(new QLabel(limits.arg(Largest.width()).arg(Largest.height())), grid->rowCount(), 0, 1, -1);
+        auto *limits = new QLabel;
+        m_fields.onShow([=, this] { // the side that follows must not exceed its own
+            const QSize most = keepsRatio ? m_reference.scaled(Largest, Qt::KeepAspectRatio) : Largest;
+            limits->setText(
+                u"※出力サイズの最大値は、横%1ピクセル、\n縦%2ピクセルです。"_s.arg(most.width()).arg(most.height()));
+        });
+        grid->addWidget(limits, grid->rowCount(), 0, 1, -1);
         QTimer::singleShot(0, this, &Dialog::takeSize);
         return grid;
     }

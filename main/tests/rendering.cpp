@@ -100,3 +100,17 @@ TEST_F(Rendering, OnlyTheCopyForAConverterHasTheNamedViews)
     EXPECT_EQ(names.join(u'|').toStdString(),
               "|現在の視点|真上から|正面から20°|背面から20°|左側から20°|右側から20°|斜め左から45°|斜め右から45°");
 }
+
+TEST_F(Rendering, TheNamedLimitIsOneThatTheOtherSideAllows)
+{
+    const Answers user{[](QWidget &dialog) {
+        auto *width = dialog.findChild<QLineEdit *>(u"WidthText"_s);
+        EXPECT_TRUE(textsOf(dialog).contains(u"横600ピクセル"));
+        width->selectAll();
+        QTest::keyClicks(width, u"600"_s);
+        clickButton(dialog, u"OK");
+    }};
+    const auto choice = HQOutputForm::Execute(window.get(), {500, 500});
+    ASSERT_TRUE(choice);
+    EXPECT_EQ(choice->size, QSize(600, 600));
+}
