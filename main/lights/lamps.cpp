@@ -30,6 +30,11 @@ std::vector<int> allLights()
 
 QString shownName(int light) { return Qmi_GetLightName(light).replace(u"デフォルト光源"_s, u"太陽光源"_s); }
 
+bool isAddedByUser(int light)
+{
+    return light != 0 && Qmi_GetLightParts(light) < 0 && !Qmi_GetLightName(light).startsWith(u"補助光源");
+}
+
 bool isProtected(int light)
 {
     if (light == 0 || Qmi_GetLightName(light) != u"補助光源")

@@ -13,6 +13,8 @@ namespace LIT_MAIN
 std::vector<int> allLights();
 /// As the user reads it: light 0 is "太陽光源".
 QString shownName(int light);
+/// Neither the sun, nor a fill light, nor that of a lamp.
+bool isAddedByUser(int light);
 /// The sun and the first fill light are neither deleted, renamed nor given another kind.
 bool isProtected(int light);
 /// A parallel one that is switched on.

@@ -159,9 +159,14 @@ private:
             const std::vector<int> lights = listed();
             while (list->count() > std::ssize(lights))
                 delete list->takeItem(list->count() - 1);
+            QStringList names;
+            for (const int light : lights)
+                names.append(shownName(light));
             for (int row = 0; const int light : lights) {
                 QListWidgetItem *item = row < list->count() ? list->item(row) : new QListWidgetItem(list);
-                item->setText(shownName(light));
+                const QString &name = names[row]; // copies of a lamp bear the same
+                item->setText(names.count(name) < 2 ? name
+                                                    : u"%1（%2）"_s.arg(name).arg(names.first(row + 1).count(name)));
                 item->setData(Qt::UserRole, light);
                 item->setCheckState(Qmi_GetLightSwitch(light) ? Qt::Checked : Qt::Unchecked);
                 ++row;

@@ -3,11 +3,14 @@
 #include "controls/angledial.h"
 #include "controls/commandbutton.h"
 #include "controls/slider.h"
+#include "engine/scene.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/lights/lamps.h"
 #include "main/lights/suncourse.h"
 #include "main/lights/sundirect.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
 
 #include <QtWidgets>
 
@@ -38,6 +41,21 @@ int presetOf(const Attenuation &a)
 
 bool hasAim(LightKind kind) { return kind != LightKind::Point; }
 bool hasPlace(LightKind kind) { return kind != LightKind::Parallel; }
+
+/// A new light is a parallel one, which needs no place: it has none but a direction.
+bool isNowhere(const LightRecord &light) { return glm::length(light.location) < 2; }
+
+/// Where the user looks, a little before what he sees there, and aimed at that.
+void putInSight(LightRecord &light)
+{
+    constexpr double Before = 1000;
+    const PaneView *pane = MainWindow::instance()->panes().pane(PanePerspective);
+    const Ray sight = rayAt(PanePerspective, pane->rect().center());
+    const Vec3 seen = pointUnder(PanePerspective, pane->rect().center());
+    light.location = glm::round(seen - sight.direction * std::min(Before, glm::distance(seen, sight.origin) / 2));
+    light.elevation = std::round(glm::degrees(std::asin(std::clamp(-sight.direction.z, -1.0, 1.0))));
+    light.azimuth = std::round(glm::degrees(std::atan2(-sight.direction.y, -sight.direction.x)));
+}
 
 template <class Layout> Layout *bare()
 {
@@ -92,7 +110,12 @@ LightRecord LightFields::record() const
 {
     LightRecord record;
     Qmi_GetLight(m_light, record);
-    return m_relative ? relativeRecord(m_light) : record;
+    if (m_relative) {
+        record = relativeRecord(m_light);
+        const int lamp = Qmi_GetLightParts(m_light);
+        Qmi_TransferPoints({&record.location, 1}, lamp, asLevel(lamp));
+    }
+    return record;
 }
 
 void LightFields::edit(const std::function<void(LightRecord &)> &change)
@@ -105,6 +128,7 @@ void LightFields::edit(const std::function<void(LightRecord &)> &change)
     Qmi_SetLight(m_light, changed, Qmi_GetLightName(m_light));
     if (const int lamp = Qmi_GetLightParts(m_light); m_relative) {
         Qmi_SetPartsLightDirection(lamp, changed.elevation, changed.azimuth, changed.direction);
+        Qmi_TransferPoints({&changed.location, 1}, asLevel(lamp), lamp);
         Qmi_SetPartsLightLocation(lamp, changed.location);
     }
     lightWasEdited(m_light);
@@ -209,7 +233,13 @@ QComboBox *LightFields::kind()
 {
     QComboBox *box = m_fields.list(
         {u"平行光源"_s, u"点光源"_s, u"ｽﾎﾟｯﾄﾗｲﾄ"_s}, [this] { return int(record().kind); },
-        [this](int index) { edit([=](LightRecord &light) { light.kind = LightKind(index); }); });
+        [this](int index) {
+            edit([=](LightRecord &light) {
+                light.kind = LightKind(index);
+                if (hasPlace(light.kind) && isNowhere(light))
+                    putInSight(light);
+            });
+        });
     enableWhen(box, [this](LightKind) { return !isProtected(m_light); });
     return box;
 }

@@ -9,6 +9,19 @@
 using namespace Qt::StringLiterals;
 using namespace LIT_MAIN;
 
+/// Copies of a lamp bear its name.
+static void numberTwins(std::vector<LightGroup> &groups)
+{
+    std::map<QString, int> all, passed;
+    for (const LightGroup &group : groups)
+        ++all[group.caption];
+    for (LightGroup &group : groups) {
+        numberTwins(group.below);
+        if (const QString name = group.caption; all[name] > 1)
+            group.caption = u"%1（%2）"_s.arg(name).arg(++passed[name]);
+    }
+}
+
 static void addTo(LightGroup &group, const LightGroup &member)
 {
     if (member.lights.empty())
@@ -24,10 +37,10 @@ std::vector<LightGroup> lightGroups()
     for (const int light : allLights()) {
         const int lamp = Qmi_GetLightParts(light), room = GetLightRoom(light);
         const QString name = lamp < 0 ? shownName(light) : Qmi_GetPartsName(lamp);
-        LightGroup &group = room >= 0                                    ? rooms[room]
-                            : lamp >= 0 && !Qmi_GetPartsLightStatus()    ? outside
-                            : light == 0 || name.startsWith(u"補助光源") ? general
-                                                                         : added;
+        LightGroup &group = room >= 0                                 ? rooms[room]
+                            : lamp >= 0 && !Qmi_GetPartsLightStatus() ? outside
+                            : lamp < 0 && !isAddedByUser(light)       ? general
+                                                                      : added;
         addTo(group, {name, {light}, {}, true});
     }
 
@@ -49,5 +62,6 @@ std::vector<LightGroup> lightGroups()
     storeys.insert(storeys.begin(), {general, added, outside});
     for (const LightGroup &group : storeys)
         addTo(all, group);
+    numberTwins(all.below);
     return all.below;
 }

@@ -126,9 +126,11 @@ bool ScenePreset::Aquire(int mask)
 
 void ScenePreset::applyLights(bool replace) const
 {
-    Qmi_OffAllLights();
     std::vector<int> unused = allLights();
     std::erase_if(unused, [](int light) { return Qmi_GetLightParts(light) >= 0; });
+    for (const int light : unused)
+        if (replace || !isAddedByUser(light)) // a candle burns on, by day and by night
+            Qmi_SetLightSwitch(light, false);
     for (; replace && unused.size() > 1; unused.pop_back())
         Qmi_DelLight(unused.back());
     for (const StoredLight &stored : m_data->lights) {

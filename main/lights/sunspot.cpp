@@ -86,7 +86,7 @@ public:
             return true;
         }
         Vec3 spot(ray.origin.x, ray.origin.y, height + 1); // clear of the floor
-        Qmi_TransferPoints({&spot, 1}, EditSelection.CurrentParts, 0);
+        Qmi_TransferPoints({&spot, 1}, asLevel(EditSelection.CurrentParts), 0);
         sunSpot().setPoint(spot);
         return true;
     }
@@ -107,7 +107,7 @@ public:
             return;
         double x = 0, y = 0;
         Vec3 spot = *sunSpot().point();
-        Qmi_TransferPoints({&spot, 1}, 0, EditSelection.CurrentParts);
+        Qmi_TransferPoints({&spot, 1}, 0, asLevel(EditSelection.CurrentParts));
         if (!Qmi_GetPosInWindow(view.pane(), spot, x, y))
             return;
         painter.save();

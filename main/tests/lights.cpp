@@ -1,6 +1,7 @@
 #include "engine/files.h"
 #include "main/commands/documentfile.h"
 #include "main/core/camera.h"
+#include "main/core/house.h"
 #include "main/core/palettepages.h"
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
@@ -14,6 +15,7 @@
 #include "platform/library.h"
 #include "tests/harness/answers.h"
 
+#include <QComboBox>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
@@ -341,3 +343,44 @@ TEST_F(Lights, TheSunlightPageFollowsUndo)
 }
 
 } // namespace
+
+TEST_F(Lights, ACandleOfTheUsersBurnsOnAtNight)
+{
+    const int candle = LIT_MAIN::CreateNewLight(u"ろうそく"_s), dark = LIT_MAIN::CreateNewLight(u"消した光源"_s);
+    LIT_MAIN::SetLightSwitch(dark, false);
+    for (const QString &time : {u"03夜"_s, u"01昼"_s}) {
+        LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/%1.ini"_s.arg(time));
+        EXPECT_TRUE(Qmi_GetLightSwitch(candle));
+        EXPECT_FALSE(Qmi_GetLightSwitch(dark));
+    }
+}
+
+TEST_F(Lights, ANewSpotBeginsWhereTheUserLooksAndCopiedLampsHaveNumbers)
+{
+    const int lamp = addLamp({4000, 3000, 0});
+    Qmi_SetPartsName(lamp, u"電球"_s);
+    addLamp({9000, 0, 0});
+    for (const int light : LIT_MAIN::allLights())
+        if (Qmi_GetLightParts(light) >= 0)
+            Qmi_SetLightName(light, u"電球"_s);
+    Qmi_SetView2(CurrentView, 0,
+                 {.elevation = 20, .direction = -90, .target = {4500, 3500, 500}, .distance = 6000, .name = {}});
+    const int spot = LIT_MAIN::CreateNewLight(u"新規光源"_s);
+    LIT_MAIN::OpenLightDialog(spot);
+    auto *list = window->findChild<QListWidget *>(u"LightList"_s);
+    QStringList names;
+    for (int row = 0; row < list->count(); ++row)
+        names += list->item(row)->text();
+    EXPECT_TRUE(names.contains(u"電球（1）"_s) && names.contains(u"電球（2）"_s)) << names.join(u'|').toStdString();
+    for (auto *kinds : window->findChildren<QComboBox *>())
+        if (kinds->findText(u"ｽﾎﾟｯﾄﾗｲﾄ"_s) >= 0 && kinds->isVisible()) {
+            kinds->setCurrentIndex(int(LightKind::Spot));
+            emit kinds->activated(int(LightKind::Spot));
+        }
+    const LightRecord placed = recordOf(spot);
+    EXPECT_EQ(placed.kind, LightKind::Spot);
+    const auto seen = seenAt(PanePerspective, pane(PanePerspective)->rect().center());
+    ASSERT_TRUE(seen);
+    EXPECT_NEAR(glm::distance(placed.location, seen->point), 1000, 2);
+    EXPECT_GT(placed.direction.y, 0.9);
+}
