@@ -21,6 +21,7 @@ protected:
     bool isEdited() const { return m_draft.record() != ColorDraft(m_opening).record() || m_name != m_openingName; }
     /// Exactly what was loaded while nothing is edited.
     ColorRecord record() const { return isEdited() ? m_draft.record() : m_opening; }
+    const ColorRecord &opening() const { return m_opening; }
     QString name() const;
 
     /// The user has changed something.

@@ -1,7 +1,9 @@
 // The colour editor on the colours of the scene: every change goes to the engine at once.
 
+#include "HostUtil/qtm.h"
 #include "controls/typedtext.h"
 #include "engine/blocks.h"
+#include "engine/shapes.h"
 #include "engine/walls.h"
 #include "main/core/sceneobject.h"
 #include "main/foundation/events.h"
@@ -66,7 +68,8 @@ protected:
     bool m_committed = false;
 };
 
-/// Many shapes may wear the colour; this one can take a copy of its own.
+/// Many shapes may wear the colour; this one can take a copy of its own. A texture would hide another base colour, so
+/// it goes, as when a colour is dropped there; the other values count for it, too.
 class ShapeColorEditor : public SceneColorEditor
 {
 public:
@@ -82,26 +85,32 @@ public:
             m_aloneCheck->setToolTip(u"外すと、同じ色の形状がすべて変わります"_s);
             notes->addWidget(m_aloneCheck);
         }
-        if (Qmi_GetShapeTexture(model, shape) >= 0)
-            notes->addWidget(new QLabel(u"※テクスチャが貼られている面では、色は見えません。"_s));
+        if (!texturesWorn().empty())
+            notes->addWidget(new QLabel(u"※基本色を変えると、貼られているテクスチャは外れます。"_s));
         layOut(nameBox(), true, notes->parentWidget());
+        Qmi_BackupShape(model, shape);
     }
+    ~ShapeColorEditor() override { Qmi_RestoreShape(false); }
 
 private:
     void edited() override
     {
+        Qmi_RestoreShape(true); // what was tried before
+        Qmi_BackupShape(m_model, m_shape);
         if (m_alone && isEdited()) {
             write(m_color, m_shared.record, m_shared.name);
             if (m_copy < 0)
-                wear(m_copy = Qmi_CreateColor());
+                m_copy = Qmi_CreateColor();
+            Qmi_SetShapeColor(m_model, m_shape, m_copy);
             write(m_copy, record(), m_color == 0 && name() == m_shared.name ? NewColorName : name());
-            return;
+        } else {
+            if (m_copy >= 0)
+                Qmi_DelColor(std::exchange(m_copy, -1));
+            SceneColorEditor::edited();
         }
-        if (m_copy >= 0) {
-            wear(m_color);
-            Qmi_DelColor(std::exchange(m_copy, -1));
-        }
-        SceneColorEditor::edited();
+        changeTextures();
+        dressWholeWall(m_wall, m_shape);
+        RX_MAIN::RedrawAllPanes();
     }
     void commit() override
     {
@@ -111,21 +120,73 @@ private:
             m_alone = false;
             m_aloneCheck->hide();
         }
+        Qmi_BackupShape(m_model, m_shape);
         SceneColorEditor::commit();
         Qmi_GetColor(m_color, m_shared.record, m_shared.name);
     }
 
-    void wear(int color)
+    /// By face; -1 is the whole shape.
+    std::map<int, int> texturesWorn() const
     {
-        Qmi_SetShapeColor(m_model, m_shape, color);
-        dressWholeWall(m_wall, m_shape);
+        std::map<int, int> worn;
+        if (const int whole = Qmi_GetShapeTexture(m_model, m_shape); whole >= 0)
+            worn[-1] = whole;
+        for (int face = 0, count = Qmi_GetPrimitiveListNum(m_model, m_shape); face < count; ++face)
+            if (const int own = Qmi_GetPrimitiveTexture(m_model, m_shape, face); own >= 0)
+                worn[face] = own;
+        return worn;
+    }
+
+    void changeTextures()
+    {
+        const ColorRecord now = record(), &before = opening();
+        if (now.base != before.base)
+            return removeTexture(MaterialTarget::Shape(m_model, m_shape));
+        if (now == before)
+            return;
+        for (const auto &[face, worn] : texturesWorn()) {
+            int &own = m_textures.try_emplace(worn, -1).first->second; // other shapes may wear it
+            if (own < 0)
+                own = Qmi_CopyTexture(worn);
+            const bool held = Qmi_ChkShapeHoldTCoord(m_model, m_shape);
+            face < 0 ? Qmi_SetShapeTexture(m_model, m_shape, own)
+                     : Qmi_SetPrimitiveTexture(m_model, m_shape, face, own);
+            if (face < 0 && held)
+                Qmi_SetShapeHoldTCoord(m_model, m_shape);
+            followColor(worn, own, before, now);
+        }
+    }
+
+    /// Gives the texture those values in which the colour has changed.
+    static void followColor(int original, int texture, const ColorRecord &before, const ColorRecord &now)
+    {
+        TextureSurface surface;
+        Color3 specular, emission;
+        double highlight = 0;
+        Qmi_GetTextureTransRefInfo(original, surface);
+        Qmi_GetTextureSpecularEmission(original, specular, emission, highlight);
+        const auto follow = [](auto &value, const auto &from, const auto &to) {
+            if (from != to)
+                value = to;
+        };
+        follow(surface.opacity, before.opacity, now.opacity);
+        follow(surface.refraction, before.refraction, now.refraction);
+        follow(surface.mirror, before.mirror, now.mirror);
+        follow(specular, before.specular, now.specular);
+        follow(emission, before.emission, now.emission);
+        follow(highlight, before.highlight, now.highlight);
+        Qmi_SetTextureTransRefInfo(texture,
+                                   {surface.mirror > 0 ? 2 : 1, surface.opacity, surface.refraction, surface.mirror});
+        Qmi_SetTextureSpecularEmission(texture, specular, emission, highlight);
+        UpdateQtmTextureExtendInfo(texture);
     }
 
     const int m_model, m_shape;
     const WholeWall m_wall; // of which the shape may be a piece
     bool m_alone;
     int m_copy = -1;
-    ColorFile m_shared; // as the others wear it
+    std::map<int, int> m_textures; // copies that this shape alone wears, by their originals
+    ColorFile m_shared;            // as the others wear it
     QCheckBox *m_aloneCheck = nullptr;
 };
 

@@ -546,3 +546,33 @@ TEST_F(Materials, EveryValueShowsInThePicture)
         EXPECT_NE(now, std::exchange(former, now)) << "change " << &change - changes;
     }
 }
+
+TEST_F(Materials, AColourTakesThePlaceOfTheTextureAndTransparencyWorksOnBoth)
+{
+    const int paper = RX_UTIL::CreateTextureFromFile(picture(u"paper.bmp"_s));
+    applyTexture(shape(), paper);
+    applyTexture(MaterialTarget::Shape(other, 0), paper);
+    const auto edit = [this](QStringView caption, const QString &value, const char *button) {
+        const Answers user{[&](QWidget &dialog) {
+            type(dialog, caption, value);
+            clickButton(dialog, QString::fromUtf8(button));
+        }};
+        choose("EditAttributeSubMenu(1)");
+    };
+    const auto opacityOf = [](int texture) {
+        TextureSurface surface;
+        Qmi_GetTextureTransRefInfo(texture, surface);
+        return surface.opacity;
+    };
+    edit(u"透明度", u"40"_s, "OK");
+    const int own = Qmi_GetShapeTexture(model, 0);
+    EXPECT_DOUBLE_EQ(opacityOf(own), 0.6);
+    EXPECT_DOUBLE_EQ(opacityOf(Qmi_GetShapeTexture(other, 0)), 1) << "another wall wears the same paper";
+
+    edit(u"色み", u"80"_s, "キャンセル");
+    EXPECT_EQ(Qmi_GetShapeTexture(model, 0), own);
+    edit(u"色み", u"80"_s, "OK");
+    EXPECT_LT(Qmi_GetShapeTexture(model, 0), 0);
+    undoSteps();
+    EXPECT_EQ(Qmi_GetShapeTexture(model, 0), own);
+}
