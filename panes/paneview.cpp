@@ -133,7 +133,7 @@ void PaneView::wheelEvent(QWheelEvent *event)
 
 void PaneView::keyPressEvent(QKeyEvent *event)
 {
-    if (m_drag && event->key() == Qt::Key_Escape) {
+    if (m_drag && (event->key() == Qt::Key_Escape || event->matches(QKeySequence::Undo))) {
         cancelDrag();
         return;
     }

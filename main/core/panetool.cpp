@@ -21,7 +21,14 @@ public:
     static inline QPointer<PaneTools> instance;
     std::multimap<PaneTool::Rank, std::unique_ptr<PaneTool>> tools;
 
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
 private:
+    bool isUnderWay() const
+    {
+        return std::ranges::any_of(tools, [](const auto &tool) { return tool.second->isUnderWay(); });
+    }
     template <class F, class... Input> bool offer(F take, Input &&...input)
     {
         return std::ranges::any_of(tools, [&](auto &tool) { return (*tool.second.*take)(input...); });
@@ -75,8 +82,11 @@ void PaneTools::listenTo(PaneView &view)
     });
     connect(&view, &PaneView::wheelTurned, this,
             [&](const PaneMouse &mouse, double steps) { offer(&PaneTool::wheel, view, mouse, steps); });
-    connect(&view, &PaneView::keyPressed, this,
-            [&](QKeyEvent *event) { event->setAccepted(offer(&PaneTool::key, view, *event)); });
+    connect(&view, &PaneView::keyPressed, this, [&](QKeyEvent *event) {
+        const bool takesBack = event->matches(QKeySequence::Undo) && isUnderWay();
+        event->setAccepted(takesBack ? offer(&PaneTool::escape) : offer(&PaneTool::key, view, *event));
+    });
+    view.installEventFilter(this);
     connect(&events(), &ProgramEvents::redraw, &view, [&view](int panes) {
         if (panes >> view.pane() & 1)
             view.update();
@@ -88,6 +98,16 @@ void PaneTools::listenTo(PaneView &view)
             painter.restore();
         }
     });
+}
+
+/// The command for undo would take back the last step, too.
+bool PaneTools::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::ShortcutOverride || !static_cast<QKeyEvent *>(event)->matches(QKeySequence::Undo) ||
+        !(isUnderWay() || static_cast<PaneView *>(watched)->isDragging()))
+        return false;
+    event->accept();
+    return true;
 }
 
 void PaneTools::updateCursor(PaneView &view, const PaneMouse &mouse)

@@ -33,6 +33,9 @@ public:
     /// Esc anywhere in the main window, while no drag runs.
     virtual bool escape() { return false; }
 
+    /// Between the clicks of one gesture: undo, like Esc, takes back that alone.
+    virtual bool isUnderWay() const { return false; }
+
     /// The pointer that tells what a press here would do; nothing leaves it to the next tool.
     virtual std::optional<QCursor> cursor(PaneView &, const PaneMouse &) { return {}; }
     /// Rubber bands and marks over the picture, in pane pixels; every tool is asked at every paint.

@@ -79,6 +79,7 @@ public:
     bool release(PaneView &view, const PaneMouse &mouse) override;
     bool doubleClick(PaneView &view, const PaneMouse &mouse) override { return isShaping() && press(view, mouse); }
     bool escape() override;
+    bool isUnderWay() const override { return isShaping(); }
     std::optional<QCursor> cursor(PaneView &, const PaneMouse &) override;
     void paint(PaneView &view, QPainter &painter) override;
 

@@ -622,3 +622,21 @@ TEST_F(Selecting, APartOfOnesOwnHasItsTabWhileOneIsInIt)
     EXPECT_EQ(EditSelection.CurrentParts, 0);
     EXPECT_EQ(tabs.count(), 1);
 }
+
+TEST_F(Selecting, UndoDuringADragTakesBackTheDragAlone)
+{
+    const int part = addBox({0, 0, 0});
+    PRT_ALOC::SelectPart(part);
+    choose("AlignModelToMenu(2)"); // something to undo
+    const Placement aligned = placementOf(part);
+    const int steps = Qmi_GetLastOperationID(1);
+    const QPoint at = pixel(PaneTop, aligned.position + Vec3(500, 500, 0));
+    QTest::mousePress(pane(PaneTop), Qt::LeftButton, {}, at);
+    moveMouse(PaneTop, at + QPoint(40, 0), Qt::LeftButton);
+    EXPECT_NE(placementOf(part), aligned);
+    pane(PaneTop)->setFocus();
+    QTest::keyClick(pane(PaneTop), Qt::Key_Z, Qt::ControlModifier);
+    QTest::mouseRelease(pane(PaneTop), Qt::LeftButton, {}, at + QPoint(40, 0));
+    EXPECT_EQ(placementOf(part), aligned);
+    EXPECT_EQ(Qmi_GetLastOperationID(1), steps);
+}

@@ -381,3 +381,25 @@ TEST_F(TimelineEditor, APartThatGoesMeanwhileTakesItsRowOrTheWindowAlong)
 }
 
 } // namespace
+
+TEST_F(TimelineEditor, UndoTakesBackOneChangeAfterAnother)
+{
+    const int lead = pathWithDoor();
+    const std::vector<Track> before = readPath(lead);
+    choose("LeadMenu(2)");
+    clickCell(0, 20);
+    run("DeleteMenu");
+    clickCell(0, 8);
+    for (const double way : {100, 200}) { // one drag of the camera
+        View moved = currentView();
+        moved.eye.x += way;
+        Qmi_SetView(CurrentView, 0, moved);
+        showViewChange();
+    }
+    run("TakeBackMenu");
+    EXPECT_EQ(std::get<View>(readPath(lead)[0].keys[1].value), std::get<View>(before[0].keys[1].value));
+    EXPECT_THAT(timesOf(readPath(lead)[0]), ElementsAre(0, 2, 9));
+    run("TakeBackMenu");
+    EXPECT_EQ(readPath(lead), before);
+    pressButton(u"キャンセル"_s);
+}

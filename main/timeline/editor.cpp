@@ -63,6 +63,7 @@ Editor::Editor(int lead, int part)
     connect(m_view, &TrackView::aboutToMoveCursor, this, [this] {
         stopPreview();
         checkNumbers(this); // what was typed belongs to the key that is left
+        m_liveAt.reset();
         showGuidance();
     });
     connect(m_view, &TrackView::cursorMoved, this, &Editor::cursorMoved);
@@ -148,6 +149,7 @@ void Editor::showPathPage()
     leaveMotion();
     PRT_ALOC::EndAllocation();
     m_sheet.show(readPath(m_lead));
+    forgetPast();
     Qmi_SetProjectionMode(CurrentView, 0, PerspectiveView);
     m_camera = cameraOf();
     RX_UICTL::ChangeMode(ModePathEdit);
@@ -160,6 +162,7 @@ void Editor::showMotionPage(int part)
     leaveMotion();
     m_sheet.show({readMotion(part)});
     m_options = readMotionOptions(part);
+    forgetPast();
     Qmi_GetPartsOffset(part, m_base);
     m_walls.emplace(SceneObject::Part(part));
     RX_UICTL::ChangeMode(ModePartDialog);
@@ -207,6 +210,7 @@ void Editor::followScene()
     m_sheet.tracks = onMotionPage() ? std::vector{readMotion(part())} : readPath(m_lead);
     if (m_sheet.cursor.row >= std::ssize(m_sheet.tracks))
         m_sheet.cursor = {};
+    forgetPast();
     showSheet();
 }
 
@@ -271,14 +275,50 @@ MotionKey Editor::shownKey() const
 
 void Editor::changed()
 {
+    m_liveAt.reset();
+    if (content() != m_written)
+        m_past.push_back(m_written);
+    writeSheet();
+}
+
+void Editor::changedLive()
+{
+    if (m_liveAt != m_sheet.cursorTime())
+        m_past.push_back(m_written);
+    m_liveAt = m_sheet.cursorTime();
+    writeSheet();
+}
+
+void Editor::writeSheet()
+{
     if (!g_UndoInfo.IsRecording()) // an undo from elsewhere has ended it
         beginStep();
     m_modified = true;
+    m_written = content();
     if (onMotionPage())
         writeMotion(m_sheet.tracks.front(), m_options);
     else
         writePath(m_lead, m_sheet.tracks);
     cursorMoved();
+}
+
+void Editor::undo()
+{
+    m_liveAt.reset();
+    const Content former = m_past.back();
+    m_past.pop_back();
+    m_sheet.tracks = former.tracks;
+    m_options = former.options;
+    if (m_sheet.cursor.row >= std::ssize(m_sheet.tracks))
+        m_sheet.cursor = {};
+    writeSheet();
+}
+
+void Editor::forgetPast()
+{
+    m_past.clear();
+    m_written = content();
+    m_liveAt.reset();
 }
 
 void Editor::showSheet()
@@ -327,7 +367,7 @@ void Editor::SetViewParamater()
         return;
     const QScopedValueRollback shownAlready(m_sync, false);
     m_sheet.put({m_sheet.cursorTime(), currentView()});
-    changed();
+    changedLive();
 }
 
 /// The user has moved the part: likewise, but for the first key, which is the part at rest.
@@ -340,7 +380,7 @@ void Editor::Prt_SetData()
         return;
     const QScopedValueRollback shownAlready(m_sync, false);
     m_sheet.put({m_sheet.cursorTime(), keyOf(m_base, SceneObject::Part(part()).placement())});
-    changed();
+    changedLive();
 }
 
 void Editor::add()
@@ -376,6 +416,8 @@ void Editor::editUnderCursor()
         m_modified = m_modified || result == Accepted;
         m_camera = cameraOf();
         m_sheet.tracks = readPath(m_lead);
+        if (content() != m_written)
+            m_past.push_back(std::exchange(m_written, content()));
         showSheet();
         show();
         activateWindow();

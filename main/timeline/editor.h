@@ -60,6 +60,11 @@ private:
     /// The key under the cursor, else the next one, else the last.
     MotionKey shownKey() const;
     void changed();
+    /// While the user moves the camera or the part: all of that makes one change.
+    void changedLive();
+    bool canUndo() const { return !m_past.empty(); }
+    void undo();
+    void writeSheet();
     void showSheet();
     void showMoment();
     void cursorMoved();
@@ -79,9 +84,21 @@ private:
     void stopPreview();
     double previewTime() const;
 
+    /// What one page holds, for the undo within this window.
+    struct Content {
+        std::vector<Track> tracks;
+        MotionOptions options;
+        bool operator==(const Content &) const = default;
+    };
+    Content content() const { return {m_sheet.tracks, m_options}; }
+    void forgetPast();
+
     int m_lead;
     QString m_pathName;
     Sheet m_sheet;
+    std::vector<Content> m_past;    // of the page that is shown
+    Content m_written;              // as the scene has it
+    std::optional<double> m_liveAt; // where the last change was made by moving the camera or the part
     KeyClipboard m_clipboard;
     std::optional<UndoRecord> m_step;
     const UnfinishedWork m_work{[this] { putAtRest(); }};

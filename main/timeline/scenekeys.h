@@ -15,6 +15,7 @@ struct MotionOptions {
     MotionEnd end = MotionEnd::Stay;
     int repetitions = 1; // 0: until the part is clicked again
     bool sound = false;
+    bool operator==(const MotionOptions &) const = default;
 };
 
 /// A part without a motion gives one key that changes nothing.
