@@ -4,6 +4,7 @@
 #include "engine/packed.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
+#include "engine/scene/handles.h"
 #include "engine/shapes.h"
 #include "engine/views.h"
 
@@ -104,7 +105,7 @@ void forEachPart(int root, const std::function<void(int, const glm::dmat4 &)> &v
 {
     if (Qmi_CheckPartsIndex(root) < 0)
         return;
-    std::vector<std::pair<int, glm::dmat4>> open{{root, glm::dmat4(1.0)}}; // no recursion: files may nest deeply
+    std::vector<std::pair<int, glm::dmat4>> open{{root, engine::viewMatrix(root, root)}}; // files may nest deeply
     while (!open.empty()) {
         const auto [part, matrix] = open.back();
         open.pop_back();

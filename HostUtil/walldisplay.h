@@ -35,5 +35,5 @@ struct DiruvaShapeInfo {
 /// Nothing for a shape that doesn't come from the floor plan.
 std::optional<DiruvaShapeInfo> HUTIL_GetDiruvaShapeInfo(int model, int shape);
 
-/// Visits the root and all parts below it, parents first, with the matrix into the root's coordinates.
+/// Visits the root and all parts below it, parents first, with the matrix into the coordinates of the root's level.
 void forEachPart(int root, const std::function<void(int part, const glm::dmat4 &toRoot)> &visit);

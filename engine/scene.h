@@ -60,7 +60,10 @@ int Qmi_GetPartsBoundary(int part, BoxFrame frame, Box3 &box);
 int Qmi_GetPartsDefBoundary(int part, Box3 &box);
 /// That of the current part, in the coordinates of the views.
 int Qmi_GetCurrentBoundary(Box3 &box);
-/// From the coordinates of one part into those of another; directions come back as unit vectors.
+/// Names the coordinates of the views on the level of a part, and gives the part back for such a name. They are its
+/// own, but in real millimetres, whatever size it and the parts around it have.
+constexpr int asLevel(int part) { return -2 - part; }
+/// From the coordinates of one part into those of another, or of a level; directions come back as unit vectors.
 int Qmi_TransferPoints(std::span<Vec3> points, int from, int to);
 int Qmi_TransferPointsAndNormals(std::span<Vec3> points, std::span<Vec3> directions, int from, int to);
 /// Turns it as a placement with these angles would, or back.
@@ -91,7 +94,8 @@ int Qmi_SetPartsVisibleGroup(int part, int group);
 /// Whether it is listed in the floor tabs and the level menu.
 bool Qmi_GetPartsLayerDispSW(int part);
 int Qmi_SetPartsLayerDispSW(int part, bool listed);
-/// The level that the views show, in its own coordinates. 0 when it changed, 1 when it was so, -2 no such part.
+/// The level that the views show, in real millimetres (`asLevel`). 0 when it changed, 1 when it was so, -2 no such
+/// part.
 int Qmi_SetCurrentParts(int part);
 /// The part that receives new ones; above 0, a pick from the root meets only what lies in it.
 int Qmi_SetAllocateLayer(int part);

@@ -143,10 +143,15 @@ struct PathPoint {
     bool operator==(const PathPoint &) const = default;
 };
 using SweepPath = std::vector<PathPoint>; // 2 to 32767 points
+/// Where the path begins upright, the section's x and y are `right` and the direction across it and `up`. Else y points
+/// up as far as it can, and x to the right of who walks along the path.
 struct SweepParameter {
     bool closed = true;
     SweepPath path;
     Section section;
+    Vec3 right{1, 0, 0}, up{0, 0, 1}; // the part's X and Z, in the coordinates of the path
+    /// Bodies of older files have no `up`: their sections were turned the shortest way from the shape's XY plane.
+    bool standsUpright() const { return up != Vec3(0); }
     bool operator==(const SweepParameter &) const = default;
 };
 

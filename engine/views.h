@@ -156,6 +156,12 @@ struct PickHit {
 /// What the pane would draw of the part along the ray: one hit for each shape, nearest first.
 std::vector<PickHit> Qmi_Select(int part, const Ray &ray, int pane = 3);
 
+/// The lines of a shape that the pane would show if nothing covered it: corners, rims, and the outline of round sides.
+struct ShownEdge {
+    Vec3 from, to;
+};
+std::vector<ShownEdge> Qmi_GetShownEdges(int pane, int part, int shape);
+
 // Draw options
 
 /// Options are those of `DrawOption`; others are kept without effect.

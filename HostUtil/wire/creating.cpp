@@ -45,7 +45,8 @@ std::optional<WireViewSpec> engineView(int kind, const WireSelection &selection)
     if (Qmi_GetView(list, index, camera) < 0)
         return {};
     if (selection.startPart > 0)
-        Qmi_TransferPointsAndNormals({&camera.eye, 1}, {&camera.direction, 1}, selection.startPart, selection.rootPart);
+        Qmi_TransferPointsAndNormals({&camera.eye, 1}, {&camera.direction, 1}, asLevel(selection.startPart),
+                                     asLevel(selection.rootPart));
     WireViewSpec view{camera.eye,         camera.direction,    engine::viewAxes(camera).up,
                       camera.fieldOfView, PerspectiveHalfSize, PerspectiveHalfSize,
                       UsualNear};

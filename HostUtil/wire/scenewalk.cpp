@@ -2,6 +2,7 @@
 
 #include "engine/placement.h"
 #include "engine/render/shownscene.h"
+#include "engine/scene/handles.h"
 #include "engine/shapes/shapeedit.h"
 
 namespace
@@ -126,7 +127,12 @@ private:
 
 WireResult collectShapes(const WireSelection &selection, HleObject &object)
 {
-    if (!SceneWalk(selection, object).walk(selection.rootPart, {}))
+    WireSceneContext level;
+    const int around =
+        selection.asShown ? selection.rootPart : std::max(Qmi_GetParentPartsIndex(selection.rootPart), 0);
+    if (Qmi_CheckPartsIndex(around) == 0)
+        level.toScene = engine::viewMatrix(around, around);
+    if (!SceneWalk(selection, object).walk(selection.rootPart, level))
         return WireNoRoot;
     return object.shapes.empty() ? WireNothingToDraw : WireDone;
 }

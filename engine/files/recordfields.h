@@ -53,7 +53,13 @@ template <class IO, Of<RevolveParameter> T> void fields(IO &io, T &p)
     io(p.divisions, p.start, p.end, p.smoothTurn, p.closed, p.section);
 }
 template <class IO, Of<PullParameter> T> void fields(IO &io, T &p) { io(p.closed, p.section); }
-template <class IO, Of<SweepParameter> T> void fields(IO &io, T &p) { io(p.closed, p.path, p.section); }
+template <class IO, Of<SweepParameter> T> void fields(IO &io, T &p)
+{
+    io(p.closed, p.path, p.section);
+    if constexpr (!std::is_const_v<T>)
+        p.up = Vec3(0); // unless the file tells it
+    io(p.right, p.up);
+}
 template <class IO, Of<WallParameter> T> void fields(IO &io, T &p)
 {
     io(p.opening, p.openingWidth, p.openingHeight, p.openingLeft, p.openingSill, p.closed, p.innerOffset);

@@ -68,6 +68,41 @@ std::vector<Station> stationsOf(const SweepPath &path, const Vec3 &size)
     }
     return stations;
 }
+
+/// The section on the path's first piece: what turns it there from the XY plane, and whether it is mirrored, since its
+/// x and y needn't turn the same way round as the path.
+struct Stand {
+    glm::dquat frame;
+    bool mirrored = false;
+};
+
+Stand standOn(const SweepParameter &p, const Vec3 &direction)
+{
+    constexpr double Leaning = 1e-4; // less counts as upright
+    if (!(glm::length(p.up) > 0))
+        return {between({0, 0, 1}, direction)};
+    const Vec3 up = glm::normalize(p.up);
+    Vec3 x = glm::cross(direction, up), y;
+    if (glm::length(x) > Leaning) {
+        x = glm::normalize(x);
+        y = glm::cross(x, direction);
+    } else {
+        const Vec3 right = p.right - direction * glm::dot(p.right, direction);
+        x = glm::length(right) > Leaning ? glm::normalize(right) : between({0, 0, 1}, direction) * Vec3(1, 0, 0);
+        y = glm::cross(up, x);
+    }
+    const bool mirrored = glm::dot(glm::cross(x, y), direction) < 0;
+    if (mirrored)
+        x = -x;
+    return {glm::normalize(glm::quat_cast(glm::dmat3(x, glm::cross(direction, x), direction))), mirrored};
+}
+
+Section mirroredX(Section section)
+{
+    for (SectionPoint &corner : section)
+        corner.point.x = -corner.point.x;
+    return section;
+}
 } // namespace
 
 void build(SurfaceBuilder &surface, const SweepParameter &p, const Vec3 &size)
@@ -76,9 +111,12 @@ void build(SurfaceBuilder &surface, const SweepParameter &p, const Vec3 &size)
     for (int axis = 0; axis < 3; ++axis)
         if (!(scale[axis] > 1e-9 && scale[axis] < 1e15))
             scale[axis] = 1e-9;
-    const Outline outline = outlineOf(p.section, p.closed);
     std::vector<Station> stations = stationsOf(p.path, scale);
-    if (stations.size() < 2 || outline.walls.empty())
+    if (stations.size() < 2)
+        return;
+    const Stand stand = standOn(p, glm::normalize(stations[1].point - stations[0].point));
+    const Outline outline = outlineOf(stand.mirrored ? mirroredX(p.section) : p.section, p.closed);
+    if (outline.walls.empty())
         return;
     // A long path with a rich section, both small in a file, would fill the memory: it keeps every n-th station.
     constexpr size_t MostVertices = 2'000'000;
@@ -102,7 +140,7 @@ void build(SurfaceBuilder &surface, const SweepParameter &p, const Vec3 &size)
     std::vector<glm::dquat> frames(pieces);
     for (int i = 0; i < pieces; ++i) {
         directions[i] = glm::normalize(stations[(i + 1) % count].point - stations[i].point);
-        frames[i] = i ? between(directions[i - 1], directions[i]) * frames[i - 1] : between({0, 0, 1}, directions[0]);
+        frames[i] = i ? between(directions[i - 1], directions[i]) * frames[i - 1] : stand.frame;
     }
     if (ring) {
         // A ring that does not lie in a plane comes back turned; the rest is spread over its length.

@@ -92,10 +92,11 @@ void Qmi_SetSelectSensor(int index) { state().selection.sensor = index; }
 int Qmi_SelectSensor(const Ray &ray)
 {
     const std::vector<Sensor> &sensors = scene().parts.get(state().selection.currentPart)->sensors;
+    const glm::dmat4 toPart = glm::inverse(viewMatrix(state().selection.currentPart));
     int nearest = -1;
     double distance = HUGE_VAL;
     for (size_t i = 0; i < sensors.size(); ++i) {
-        const auto through = crossing(sensors[i], glm::dmat4(1.0), ray.origin, ray.origin + ray.direction);
+        const auto through = crossing(sensors[i], toPart, ray.origin, ray.origin + ray.direction);
         if (!through || through->second < 0)
             continue;
         // From inside a sensor its far side counts, so that smaller ones within it can be picked.

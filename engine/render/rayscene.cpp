@@ -183,6 +183,7 @@ void listParts(RayScene &rays)
         return;
     RayPart top;
     top.part = rays.pose.root;
+    top.toScene = stretchMatrix(rays.source, top.part);
     std::vector<int> above;
     for (int part = top.part; rays.source.parts.get(part); part = rays.source.parts.get(part)->parent)
         above.push_back(part);

@@ -77,7 +77,7 @@ struct RayPart {
 
 /// Which parts take part, and where they stand: what the parts' own values don't tell.
 struct ScenePose {
-    int root = 0;     // the part whose content the views show, in its coordinates
+    int root = 0;     // the part whose content the views show, in the coordinates of its level
     int depth = 1000; // levels drawn below the root
     Poses poses;
     std::map<int, int> drawTypes;

@@ -58,8 +58,8 @@ public:
         if (!state().selection.sensors || !part)
             return;
         for (const Sensor &sensor : part->sensors)
-            box({sensor.position - sensor.size / 2.0, sensor.position + sensor.size / 2.0}, glm::dmat4(1),
-                SensorColour);
+            box({sensor.position - sensor.size / 2.0, sensor.position + sensor.size / 2.0},
+                viewMatrix(state().selection.currentPart), SensorColour);
     }
 
     void path()

@@ -13,8 +13,8 @@ glm::dmat4 viewMatrix(int part, std::optional<int> level)
 {
     const int current = level.value_or(state().selection.currentPart);
     if (part == current)
-        return glm::dmat4(1.0);
-    const glm::dmat4 view = worldMatrix(scene(), current);
+        return stretchMatrix(scene(), part);
+    const glm::dmat4 view = levelMatrix(scene(), current);
     return (glm::determinant(view) != 0 ? glm::inverse(view) : glm::dmat4(1.0)) * worldMatrix(scene(), part);
 }
 
@@ -41,7 +41,8 @@ std::optional<SelectionFrame> selectionFrame()
         if (!current || selection.sensor < 0 || selection.sensor >= int(current->sensors.size()))
             return {};
         const Sensor &sensor = current->sensors[size_t(selection.sensor)];
-        return placedFrame({Vec3(-0.5), Vec3(0.5)}, {sensor.position, Vec3(0), sensor.size}, glm::dmat4(1.0));
+        return placedFrame({Vec3(-0.5), Vec3(0.5)}, {sensor.position, Vec3(0), sensor.size},
+                           viewMatrix(selection.currentPart));
     }
     if (const PartData *part = scene().parts.get(selection.part)) {
         Box3 box;

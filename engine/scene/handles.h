@@ -6,7 +6,7 @@
 namespace engine
 {
 
-/// From a part's own coordinates into those of the views, which are the current part's, or into those of a level.
+/// From a part's own coordinates into those of the views on the current level, or on another.
 glm::dmat4 viewMatrix(int part, std::optional<int> level = {});
 
 struct SelectionFrame {

@@ -41,8 +41,35 @@ int Qmi_GetPartsDefBoundary(int part, Box3 &box) { return Qmi_GetPartsBoundary(p
 
 int Qmi_GetCurrentBoundary(Box3 &box)
 {
-    return Qmi_GetPartsBoundary(state().selection.currentPart, BoxFrame::Own, box);
+    const int level = state().selection.currentPart;
+    box = state().history.cache().box(level, stretchMatrix(scene(), level)).value_or(Box3{Vec3(0), Vec3(0)});
+    return 0;
 }
+
+namespace
+{
+/// Of a part, or of one as a level.
+struct Coordinates {
+    bool level;
+    int part;
+
+    explicit Coordinates(int number) : level(number < -1), part(level ? asLevel(number) : number) {}
+    bool exist() const { return scene().parts.get(part); }
+    glm::dmat4 toScene() const { return level ? levelMatrix(scene(), part) : worldMatrix(scene(), part); }
+};
+
+std::optional<glm::dmat4> matrixBetween(const Coordinates &from, const Coordinates &to)
+{
+    if (from.part == to.part) {
+        const glm::dmat4 stretch = from.level == to.level ? glm::dmat4(1.0) : stretchMatrix(scene(), from.part);
+        return from.level ? glm::inverse(stretch) : stretch;
+    }
+    const glm::dmat4 target = to.toScene();
+    if (glm::determinant(target) == 0) // a part flattened to nothing has no coordinates to go into
+        return {};
+    return glm::inverse(target) * from.toScene();
+}
+} // namespace
 
 int Qmi_TransferPoints(std::span<Vec3> points, int from, int to)
 {
@@ -51,22 +78,14 @@ int Qmi_TransferPoints(std::span<Vec3> points, int from, int to)
 
 int Qmi_TransferPointsAndNormals(std::span<Vec3> points, std::span<Vec3> directions, int from, int to)
 {
-    if (!scene().parts.get(from) || !scene().parts.get(to))
+    const Coordinates source(from), target(to);
+    const auto matrix = source.exist() && target.exist() ? matrixBetween(source, target) : std::nullopt;
+    if (!matrix)
         return -1;
-    if (from == to) {
-        for (Vec3 &direction : directions)
-            if (const double length = glm::length(direction); length > 0)
-                direction /= length;
-        return 0;
-    }
-    const glm::dmat4 target = worldMatrix(scene(), to);
-    if (glm::determinant(target) == 0) // a part flattened to nothing has no coordinates to go into
-        return -1;
-    const glm::dmat4 matrix = glm::inverse(target) * worldMatrix(scene(), from);
     for (Vec3 &point : points)
-        point = transformed(matrix, point);
+        point = transformed(*matrix, point);
     for (Vec3 &direction : directions) {
-        direction = glm::dmat3(matrix) * direction;
+        direction = glm::dmat3(*matrix) * direction;
         if (const double length = glm::length(direction); length > 0)
             direction /= length;
     }

@@ -13,6 +13,50 @@ glm::dmat4 worldMatrix(const SceneData &scene, int part)
     return matrix;
 }
 
+namespace
+{
+/// The axes of a level, as unit vectors at right angles; as they are where a part is flattened to nothing.
+glm::dmat3 levelAxes(const glm::dmat3 &part)
+{
+    constexpr double Dirt = 1e-9;
+    if (glm::determinant(part) == 0)
+        return part;
+    // The height first: floors stay level even where a part was turned within a stretched one.
+    const Vec3 up = glm::normalize(part[2]);
+    const Vec3 along = glm::normalize(part[0] - up * glm::dot(part[0], up));
+    Vec3 across = glm::cross(up, along);
+    if (glm::dot(across, part[1]) < 0) // mirrored
+        across = -across;
+    const glm::dmat3 axes(along, across, up);
+    double stretch = 0;
+    for (int axis = 0; axis < 3; ++axis)
+        stretch += glm::distance(axes[axis], part[axis]);
+    return stretch < Dirt ? part : axes;
+}
+} // namespace
+
+glm::dmat4 levelMatrix(const SceneData &scene, int part)
+{
+    const glm::dmat4 world = worldMatrix(scene, part);
+    glm::dmat4 level(levelAxes(glm::dmat3(world)));
+    level[3] = world[3];
+    return level;
+}
+
+glm::dmat4 stretchMatrix(const SceneData &scene, int part)
+{
+    constexpr double Dirt = 1e-12;
+    const glm::dmat3 world(worldMatrix(scene, part)), axes = levelAxes(world);
+    if (axes == world)
+        return glm::dmat4(1.0);
+    glm::dmat3 stretch = glm::transpose(axes) * world;
+    for (int column = 0; column < 3; ++column)
+        for (int row = 0; row < 3; ++row)
+            if (std::abs(stretch[column][row]) < Dirt * glm::length(stretch[column]))
+                stretch[column][row] = 0;
+    return glm::dmat4(stretch);
+}
+
 void unite(std::optional<Box3> &box, const std::optional<Box3> &other)
 {
     if (!other)

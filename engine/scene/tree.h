@@ -13,6 +13,14 @@ namespace engine
 /// counts only when the scene is loaded below another part.
 glm::dmat4 worldMatrix(const SceneData &scene, int part);
 
+// A part may be resized, and so may those around it. The views show its content in real millimetres all the same: their
+// coordinates on a level have the axes of its part, without what stretches them.
+
+/// From the coordinates of a level into those of the scene.
+glm::dmat4 levelMatrix(const SceneData &scene, int part);
+/// From the part's own coordinates into those of its level: exactly 1 unless something stretches it.
+glm::dmat4 stretchMatrix(const SceneData &scene, int part);
+
 /// Makes `box` reach around `other` too.
 void unite(std::optional<Box3> &box, const std::optional<Box3> &other);
 

@@ -180,6 +180,12 @@ template <class IO> void parameters(IO &io, auto &p)
         });
         if (p.path.size() < 2)
             io.refuse(QStringLiteral("経路が未設定"));
+        if (io.optional("SWUP", p.standsUpright())) {
+            vec(io, p.right);
+            vec(io, p.up);
+        } else if constexpr (IO::reading) {
+            p.up = Vec3(0);
+        }
     } else if constexpr (std::is_same_v<P, WallParameter>) {
         io.int32(p.opening);
         reals(io, p.openingWidth, p.openingHeight, p.openingLeft, p.openingSill);

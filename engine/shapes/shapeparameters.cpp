@@ -59,6 +59,16 @@ SweepPath carried(SweepPath path, const glm::dmat4 &matrix)
     return path;
 }
 
+/// The turn and the mirroring of a placement.
+glm::dmat3 axesOf(const Placement &placement)
+{
+    glm::dmat3 axes = rotationMatrix(placement.rotation);
+    for (int axis = 0; axis < 3; ++axis)
+        if (placement.scale[axis] < 0)
+            axes[axis] = -axes[axis];
+    return axes;
+}
+
 /// Numbers come back as they were set: what a matrix there and back adds lies far below a micrometre.
 SweepPath rounded(SweepPath path)
 {
@@ -71,6 +81,9 @@ SweepPath rounded(SweepPath path)
 SweepParameter engine::relativeSweep(SweepParameter sweep, const Placement &placement)
 {
     sweep.path = carried(std::move(sweep.path), glm::inverse(pathMatrix(placement)));
+    const glm::dmat3 toShape = glm::transpose(axesOf(placement));
+    sweep.right = toShape * sweep.right;
+    sweep.up = toShape * sweep.up;
     return sweep;
 }
 
@@ -157,7 +170,10 @@ int Qmi_GetSweepParameter(int model, int shape, SweepParameter &parameter)
 {
     if (get(model, shape, parameter) < 0)
         return -1;
-    parameter.path = rounded(carried(parameter.path, pathMatrix(shapeOf(model, shape)->placement)));
+    const Placement &placement = shapeOf(model, shape)->placement;
+    parameter.path = rounded(carried(parameter.path, pathMatrix(placement)));
+    parameter.right = axesOf(placement) * parameter.right;
+    parameter.up = axesOf(placement) * parameter.up;
     return 0;
 }
 
@@ -182,5 +198,9 @@ int Qmi_SetSweepPoint(int model, int shape, const SweepPath &path)
     if (get(model, shape, parameter) < 0)
         return -1;
     parameter.path = path;
+    if (parameter.standsUpright()) {
+        parameter.right = SweepParameter().right;
+        parameter.up = SweepParameter().up;
+    }
     return Qmi_SetSweepParameter(model, shape, parameter);
 }

@@ -259,6 +259,26 @@ SceneFile fileOf(QByteArray bytes)
 const QImage picture(200, 150, QImage::Format_RGB888);
 } // namespace
 
+TEST(ModelFiles, ASweepOfAnOlderFileKeepsTheWayItStood)
+{
+    const SweepParameter rail{true, {{{0, 0, 0}}, {{9, 0, 0}}}, {{{-1, -1}}, {{1, -1}}, {{0, 1}}}};
+    RecordWriter file;
+    file.begin("BODY");
+    file(rail.closed, rail.path, rail.section);
+    file.end();
+    QByteArrayView bytes = file.bytes();
+    SweepParameter read;
+    Record::take(bytes)(read);
+    EXPECT_EQ(read.path, rail.path);
+    EXPECT_FALSE(read.standsUpright());
+    const auto heightOf = [](const SweepParameter &sweep) {
+        const Box3 box = ShapeBody(ShapeKind::Sweep, sweep, {40, 300, 100}).surface().box;
+        return (box.max.z - box.min.z) * 100;
+    };
+    EXPECT_NEAR(heightOf(read), 40, 1e-6);
+    EXPECT_NEAR(heightOf(rail), 300, 1e-6);
+}
+
 TEST(ModelFiles, EverythingComesBackAndSavesTheSameAgain)
 {
     const SceneData scene = fullScene();

@@ -60,7 +60,8 @@ TEST_F(Scripts, PartsComeInMillimetresWithAllTheyCarry)
         ASSERT_EQ(Qmi_GetChildPartsNum(holder), 2);
         const int part = Qmi_GetChildPartsIndex(holder, 0), model = modelOf(part),
                   leaf = Qmi_GetChildPartsIndex(part, 0);
-        EXPECT_EQ(boxOf(part), (Box3{{-1000, -250, 0}, {3000, 250, 3000}}));
+        EXPECT_THAT(boxOf(part).min, isAt({-1000, -250, 0}));
+        EXPECT_THAT(boxOf(part).max, isAt({3000, 250, 3000}));
         EXPECT_TRUE(Qmi_GetPartsLayerDispSW(part));
         EXPECT_EQ(scene().parts.get(part)->workId, 0x10000009);
         EXPECT_EQ(scene().parts.get(leaf)->workId, -1);

@@ -1,4 +1,5 @@
 #include "engine/tests/inengine.h"
+#include "engine/views.h"
 
 using namespace engine;
 
@@ -148,6 +149,38 @@ TEST_F(Shapes, ASweepsPathLiesInThePartAndGoesWithThePlacement)
     Qmi_GetShapeParameters(model, shape, after);
     EXPECT_TRUE(before == after);
     EXPECT_LT(Qmi_SetSweepPoint(model, shape, {path[0]}), 0);
+}
+
+TEST_F(Shapes, ASweepsSectionStandsUprightWhicheverWayThePathRuns)
+{
+    // A flat handrail, 40 wide and 300 high, with a notch at its lower right end.
+    const Section notched{{{-1, -1}}, {{0, -1}}, {{0, 0}}, {{1, 0}}, {{1, 1}}, {{-1, 1}}};
+    const struct {
+        Vec3 end, size, notch; // the last one lies outside the body, and in its box
+    } ways[] = {
+        {{1000, 0, 0}, {1000, 40, 300}, {500, -10, -75}}, {{-1000, 0, 0}, {1000, 40, 300}, {-500, 10, -75}},
+        {{0, 1000, 0}, {40, 1000, 300}, {10, 500, -75}},  {{0, -1000, 0}, {40, 1000, 300}, {-10, -500, -75}},
+        {{0, 0, 1000}, {40, 300, 1000}, {10, -75, 500}},  {{0, 0, -1000}, {40, 300, 1000}, {10, -75, -500}},
+    };
+    for (const auto &[end, size, notch] : ways)
+        for (const Vec3 &drawn : {Vec3(0), Vec3(-90, 0, 0), Vec3(20, 30, 40)}) {
+            SCOPED_TRACE(testing::PrintToString(std::tuple(end.x, end.y, end.z, drawn.x)));
+            const int rail = Qmi_CreateShape(model, ShapeKind::Sweep);
+            Qmi_SetShapeOffset(model, rail, {{0, 0, 0}, drawn, {40, 300, 500}});
+            Qmi_SetSweepParameter(model, rail, {.path = {{{0, 0, 0}}, {end}}, .section = notched});
+            EXPECT_THAT(boxOf(rail).max - boxOf(rail).min, isAt(size));
+            EXPECT_NEAR(volume(rail), 0.75 * 40 * 300 * 1000, 1e-2) << "faces look outwards";
+            Qmi_SetCurrentParts(Qmi_GetModelParentPartsIndex(model, 0));
+            const Vec3 across = glm::normalize(end);
+            EXPECT_TRUE(Qmi_Select(0, {notch - across * 5000.0, across}).empty());
+            Qmi_DeleteShape(model, rail);
+        }
+    // Turned afterwards, it turns as a whole.
+    const int rail = Qmi_CreateShape(model, ShapeKind::Sweep);
+    Qmi_SetShapeOffset(model, rail, {{0, 0, 0}, {0, 0, 0}, {40, 300, 500}});
+    Qmi_SetSweepPoint(model, rail, {{{0, 0, 0}}, {{1000, 0, 0}}});
+    Qmi_SetShapeOffset(model, rail, {{0, 0, 0}, {90, 0, 0}, {40, 300, 500}});
+    EXPECT_THAT(boxOf(rail).max - boxOf(rail).min, isAt({1000, 300, 40}));
 }
 
 TEST_F(Shapes, ASweepsSizeChangesTheSectionAndOnlyAnUprightPathFollowsTheHeight)

@@ -1,5 +1,6 @@
 #include "engine/tests/inengine.h"
 #include "engine/undocommand.h"
+#include "engine/views.h"
 
 using namespace engine;
 
@@ -133,6 +134,30 @@ TEST_F(Tree, BoxesFollowEveryChangeAndEveryUndo)
     Qmi_TransferPointsAndNormals(point, directions, desk, 0);
     EXPECT_EQ(point[0], Vec3(980, 220, 30));
     EXPECT_THAT(directions, ElementsAre(Vec3(0, 1, 0), Vec3(0)));
+}
+
+TEST_F(Tree, TheViewsShowAResizedPartInRealMillimetres)
+{
+    const int house = addPart(0, {{5000, 0, 0}, {0, 0, 30}, {1, 1, 1}});
+    const int shelf = addPart(house, {{100, 0, 0}, {0, 0, 90}, {2, 1, 0.5}}), drawer = addPart(shelf);
+    addBox(shelf, {0, 0, 0}, {840, 300, 1000});
+    addBox(drawer, {0, 0, 0}, {400, 100, 200});
+    Qmi_SetCurrentParts(shelf);
+    Box3 box;
+    Qmi_GetCurrentBoundary(box);
+    EXPECT_THAT(box.max, isAt({1680, 300, 500}));
+    const Ray fromRight{{5000, 200, 100}, {-1, 0, 0}}, throughDrawer{{5000, 50, 50}, {-1, 0, 0}};
+    ASSERT_FALSE(Qmi_Select(0, fromRight).empty());
+    EXPECT_THAT(Qmi_Select(0, fromRight)[0].point, isAt({1680, 200, 100}, 1e-3));
+    EXPECT_THAT(Qmi_Select(drawer, throughDrawer).at(0).point, isAt({800, 50, 50}, 1e-3));
+
+    Vec3 corner[] = {{840, 300, 1000}};
+    Qmi_TransferPoints(corner, shelf, asLevel(shelf));
+    EXPECT_THAT(corner[0], isAt({1680, 300, 500}));
+    Qmi_TransferPoints(corner, asLevel(shelf), asLevel(house));
+    EXPECT_THAT(corner[0], isAt({-200, 1680, 500}));
+    Qmi_TransferPoints(corner, asLevel(house), shelf);
+    EXPECT_THAT(corner[0], isAt({840, 300, 1000}));
 }
 
 TEST_F(Tree, AWholeObjectHangsBelowTheRootALayerOrABuildingElement)

@@ -77,8 +77,8 @@ Box3 fitBox(int scope, int pane)
     std::optional<Box3> content = scope == WholeSelection ? selectedBox() : std::nullopt;
     const int level = state().selection.currentPart;
     if (!content)
-        content = scope == WholeScene ? ShownContent(pane).box(0, glm::inverse(worldMatrix(scene(), level)))
-                                      : ShownContent(pane).box(level, glm::dmat4(1.0));
+        content = scope == WholeScene ? ShownContent(pane).box(0, glm::inverse(levelMatrix(scene(), level)))
+                                      : ShownContent(pane).box(level, stretchMatrix(scene(), level));
     const Vec3 size = content ? content->max - content->min : Vec3(0);
     const double longest = std::max({size.x, size.y, size.z});
     if (!(longest > 0))

@@ -93,7 +93,8 @@ DepthRange cameraRange(const CameraData &camera)
 
 std::optional<Box3> engine::shownBox()
 {
-    return state().history.cache().box(state().selection.currentPart, glm::dmat4(1.0));
+    const int level = state().selection.currentPart;
+    return state().history.cache().box(level, stretchMatrix(scene(), level));
 }
 
 double engine::landHeight()

@@ -58,7 +58,7 @@ View currentView()
     return view;
 }
 
-View inCurrentLevel(const View &view) { return transferred(view, 0, EditSelection.CurrentParts); }
+View inCurrentLevel(const View &view) { return transferred(view, 0, asLevel(EditSelection.CurrentParts)); }
 
 Camera cameraOf(ViewList list, int index)
 {
@@ -80,7 +80,7 @@ void setCamera(const Camera &camera)
 
 void setRegisteredCamera(int index, Camera camera)
 {
-    camera.view = transferred(camera.view, EditSelection.CurrentParts, 0);
+    camera.view = transferred(camera.view, asLevel(EditSelection.CurrentParts), 0);
     put(RegisteredViews, index, camera);
 }
 

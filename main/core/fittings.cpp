@@ -9,8 +9,8 @@
 #include <algorithm>
 
 WallFrame::WallFrame(const WholeWall &wall)
-    : m_wall(wall),
-      m_fromView(glm::inverse(placementMatrix(wall.placement)) * matrixBetween(EditSelection.CurrentParts, wall.part))
+    : m_wall(wall), m_fromView(glm::inverse(placementMatrix(wall.placement)) *
+                               matrixBetween(asLevel(EditSelection.CurrentParts), wall.part))
 {
 }
 

@@ -284,7 +284,7 @@ bool isOnCeilingLamp(const PickHit &hit)
 
 double heightOf(Vec3 point, int part)
 {
-    Qmi_TransferPoints({&point, 1}, part, EditSelection.CurrentParts);
+    Qmi_TransferPoints({&point, 1}, part, asLevel(EditSelection.CurrentParts));
     return point.z;
 }
 
@@ -295,7 +295,7 @@ double widthOf(const PickHit &hit)
     std::array<Vec3, 8> corners;
     for (int i = 0; i < 8; ++i)
         corners[i] = glm::mix(box.min, box.max, glm::bvec3(i & 1, i & 2, i & 4));
-    Qmi_TransferPoints(corners, hit.part, EditSelection.CurrentParts);
+    Qmi_TransferPoints(corners, hit.part, asLevel(EditSelection.CurrentParts));
     const auto [left, right] = std::ranges::minmax(corners, {}, &Vec3::x);
     const auto [front, back] = std::ranges::minmax(corners, {}, &Vec3::y);
     return std::min(right.x - left.x, back.y - front.y);

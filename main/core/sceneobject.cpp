@@ -3,6 +3,7 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/coordinates.h"
 #include "main/core/dividedwall.h"
 #include "main/foundation/state.h"
 
@@ -27,6 +28,14 @@ void SceneObject::setPlacement(const Placement &to) const
         placeWholeWall(*wall, to);
     else
         isShape() ? Qmi_SetShapeOffset(model, shape, to) : Qmi_SetPartsOffset(part, to);
+}
+
+Placement SceneObject::realPlacement() const { return placementIn(placement(), frame(), asLevel(frame())); }
+
+/// What has not changed stays to the last digit.
+Placement SceneObject::fromReal(const Placement &to) const
+{
+    return to == realPlacement() ? placement() : placementIn(to, asLevel(frame()), frame());
 }
 
 Box3 SceneObject::ownBox() const
@@ -66,13 +75,13 @@ int SceneObject::frame() const
 
 Vec3 SceneObject::toView(Vec3 point) const
 {
-    Qmi_TransferPoints({&point, 1}, frame(), EditSelection.CurrentParts);
+    Qmi_TransferPoints({&point, 1}, frame(), asLevel(EditSelection.CurrentParts));
     return point;
 }
 
 Vec3 SceneObject::fromView(Vec3 point) const
 {
-    Qmi_TransferPoints({&point, 1}, EditSelection.CurrentParts, frame());
+    Qmi_TransferPoints({&point, 1}, asLevel(EditSelection.CurrentParts), frame());
     return point;
 }
 
@@ -83,7 +92,7 @@ std::array<Vec3, 8> SceneObject::corners() const
     std::array<Vec3, 8> corners;
     for (int i = 0; i < 8; ++i)
         corners[i] = transformed(matrix, glm::mix(box.min, box.max, glm::bvec3(i & 1, i & 2, i & 4)));
-    Qmi_TransferPoints(corners, frame(), EditSelection.CurrentParts);
+    Qmi_TransferPoints(corners, frame(), asLevel(EditSelection.CurrentParts));
     return corners;
 }
 

@@ -22,6 +22,9 @@ struct SceneObject {
     QString name() const;
     Placement placement() const;
     void setPlacement(const Placement &placement) const;
+    /// The same in real millimetres, whatever size the parts around it have: for all that the user reads and types.
+    Placement realPlacement() const;
+    Placement fromReal(const Placement &placement) const;
     /// Around its content, before its placement.
     Box3 ownBox() const;
     HandleSwitches handles() const;

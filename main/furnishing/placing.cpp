@@ -355,7 +355,7 @@ bool Placer::fitIntoWall()
     Vec3 frame[] = {{-0.5, y, 0}, {0.5, y, 0}, {0, y, 1}};
     for (Vec3 &point : frame)
         point = transformed(placementMatrix(wall.placement), point);
-    Qmi_TransferPoints(frame, wall.part, EditSelection.CurrentParts);
+    Qmi_TransferPoints(frame, wall.part, asLevel(EditSelection.CurrentParts));
     const double length = glm::distance(frame[0], frame[1]);
     const Vec3 along = (frame[1] - frame[0]) / length, pointed = snapped(hit->point, m_axis);
     const Box3 own = m_part.ownBox();

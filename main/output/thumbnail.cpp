@@ -17,7 +17,10 @@ DocumentPictures RX_Thumb::ComposeThumbnail(int part)
         Qmi_SetCurrentParts(0);
         viewsOfWholeDesign().apply();
     }
-    Qmi_SetClippingMode(0); // the file keeps no section
+    Qmi_SetClippingMode(0); // the file keeps no section, and is shown to other eyes
+    for (const int simulation : {ColourVision, Cataract})
+        Qmi_SetDrawOption(simulation, 0);
+    Qmi_SetWhiteModelFlag(false);
     const QSize size = ThumbnailSize * 2;
     const QImage cutOut = Qmi_RenderPicture(PanePerspective, size, {.transparent = true});
     if (cutOut.isNull())

@@ -148,8 +148,8 @@ void Prt_AllocateForm::editLight()
 /// Several objects are placed by the first of them.
 Vec3 Prt_AllocateForm::position() const
 {
-    const Vec3 own = m_objects[0].placement().position;
-    return m_several ? m_objects[0].toView(own) : own;
+    const SceneObject &first = m_objects[0];
+    return m_several ? first.toView(first.placement().position) : first.realPlacement().position;
 }
 
 /// A flat side counts as 1, so that its field shows the factor itself.
@@ -161,7 +161,7 @@ Vec3 Prt_AllocateForm::extent() const
 
 void Prt_AllocateForm::Prt_SetData()
 {
-    const Placement now = m_objects[0].placement();
+    const Placement now = m_objects[0].realPlacement();
     const Vec3 place = position(), size = glm::abs(now.scale) * extent();
     for (int axis = 0; axis < 3; ++axis)
         for (const auto &[field, value] : {std::pair(LocateText[axis], place[axis]),
@@ -196,11 +196,12 @@ void Prt_AllocateForm::TakeEntries()
         }
         placeAll(targets);
     } else {
-        Placement to{typed(LocateText), typed(RotateText), m_objects[0].placement().scale};
+        Placement real{typed(LocateText), typed(RotateText), m_objects[0].realPlacement().scale};
         const Vec3 size = typed(sizeText), whole = extent();
         for (int axis = 0; axis < 3; ++axis)
-            if (size[axis] != std::abs(to.scale[axis]) * whole[axis])
-                to.scale[axis] = std::copysign(size[axis] / whole[axis], to.scale[axis]); // a mirrored part stays so
+            if (size[axis] != std::abs(real.scale[axis]) * whole[axis])
+                real.scale[axis] = std::copysign(size[axis] / whole[axis], real.scale[axis]); // mirrored parts stay so
+        const Placement to = m_objects[0].fromReal(real);
         if (staysAtOneSide(m_objects[0].ownBox(), m_atOpening[0], to)) { // what was typed first may have moved them
             m_objects[0].setPlacement(m_atOpening[0]);
             m_fittingsAtOpening.putBack();

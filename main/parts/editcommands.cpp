@@ -95,7 +95,7 @@ std::optional<Vec3> stepInWall(const SceneObject &fitting)
     if (!wall)
         return {};
     const glm::dmat4 fromWall =
-        matrixBetween(wall->part, EditSelection.CurrentParts) * placementMatrix(wall->placement);
+        matrixBetween(wall->part, asLevel(EditSelection.CurrentParts)) * placementMatrix(wall->placement);
     const Box3 box = WallFrame(*wall).boxOf(fitting.corners());
     const Vec3 along(fromWall[0]);
     return along * (box.max.x - box.min.x) + glm::normalize(along) * Between;

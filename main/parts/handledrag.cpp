@@ -167,7 +167,7 @@ void SelectionDrag::turn(const Ray &ray, const PaneMouse &mouse)
 void SelectionDrag::showValues() const
 {
     const SceneObject &object = m_movement.objects()[0];
-    const Placement now = object.placement();
+    const Placement now = object.realPlacement();
     const Box3 box = object.ownBox();
     if (m_handle.kind == HandleTurn)
         RX_UICTL::ShowStatusMessage(u"回転  RX: %1°  RY: %2°  RZ: %3°"_s.arg(

@@ -136,14 +136,6 @@ void Movement::shiftOverFloor(const Vec3 &way) const
     placed();
 }
 
-Vec3 anglesOf(const glm::dmat3 &m)
-{
-    const double level = std::hypot(m[0][0], m[0][1]);
-    if (level < 1e-9)
-        return {0, atan2Degrees(-m[0][2], 0), atan2Degrees(-m[1][0], m[1][1])};
-    return {atan2Degrees(m[1][2], m[2][2]), atan2Degrees(-m[0][2], level), atan2Degrees(m[0][1], m[0][0])};
-}
-
 Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees)
 {
     // The turns go about X, Y and Z in this order: an own axis is a fixed one while no turn comes before it.
@@ -155,20 +147,6 @@ Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees)
     Vec3 turn(0);
     turn[axis] = degrees;
     return anglesOf(rotationMatrix(rotation) * rotationMatrix(turn));
-}
-
-Placement placementIn(const Placement &placement, int from, int to)
-{
-    const glm::dmat3 turn = rotationMatrix(placement.rotation);
-    const Vec3 &origin = placement.position;
-    Vec3 points[] = {origin, origin + turn[0], origin + turn[1], origin + turn[2]};
-    Qmi_TransferPoints(points, from, to);
-    const Vec3 x = points[1] - points[0], y = points[2] - points[0], z = points[3] - points[0];
-    if (glm::distance(x, turn[0]) + glm::distance(y, turn[1]) + glm::distance(z, turn[2]) < 1e-7)
-        return {points[0], placement.rotation, placement.scale};
-    const Vec3 along = glm::normalize(x), up = glm::normalize(glm::cross(x, y)), across = glm::cross(up, along);
-    const Vec3 stretch(glm::dot(x, along), glm::dot(y, across), glm::dot(z, up));
-    return {points[0], anglesOf({along, across, up}), placement.scale * stretch};
 }
 
 Placement carried(const Placement &start, const glm::dmat4 &change)
@@ -198,15 +176,23 @@ void placeScaled(const SceneObject &object, const Placement &to)
         Qmi_SetShapeParameters(object.model, object.shape, whole);
 }
 
+/// Turned and sized in real millimetres: else a board that is turned in a stretched part would change its length.
+Placement Movement::real(const Placement &placement) const
+{
+    const int frame = m_objects[0].frame();
+    return placementIn(placement, frame, asLevel(frame));
+}
+
 void Movement::turn(int axis, double degrees) const
 {
     const Box3 box = m_objects[0].ownBox();
     const Vec3 middle = (box.min + box.max) / 2.0;
-    Placement to = m_start[0];
+    const Placement from = real(m_start[0]);
+    Placement to = from;
     to.rotation = turnedAngles(to.rotation, axis, degrees);
-    const Vec3 drift = transformed(placementMatrix(to), middle) - transformed(placementMatrix(m_start[0]), middle);
+    const Vec3 drift = transformed(placementMatrix(to), middle) - transformed(placementMatrix(from), middle);
     to.position = cleaned(to.position - drift, to.position);
-    m_objects[0].setPlacement(to);
+    m_objects[0].setPlacement(m_objects[0].fromReal(to));
     placed();
 }
 
@@ -222,10 +208,10 @@ bool Movement::resizesSection() const
 /// Either side of the section may be the one that moves a side of the body: it stands across the path.
 Vec3 Movement::sectionSize(int handle, const Vec3 &axis, const Vec3 &target) const
 {
-    const Placement &from = m_start[0];
+    const Placement from = real(m_start[0]);
     const int side = std::abs(handle) - 1;
     const auto reach = [&](const Vec3 &size) {
-        m_objects[0].setPlacement({from.position, from.rotation, size});
+        m_objects[0].setPlacement(m_objects[0].fromReal({from.position, from.rotation, size}));
         const Box3 box = m_objects[0].ownBox();
         return size[side] * (handle > 0 ? box.max : box.min)[side];
     };
@@ -250,15 +236,17 @@ Vec3 Movement::sectionSize(int handle, const Vec3 &axis, const Vec3 &target) con
 
 void Movement::resize(int handle, const Vec3 &target) const
 {
-    const Placement &from = m_start[0];
-    const Vec3 axis = rotationMatrix(from.rotation)[std::abs(handle) - 1], to = m_objects[0].fromView(target);
+    const Placement from = real(m_start[0]);
+    const Vec3 axis = rotationMatrix(from.rotation)[std::abs(handle) - 1];
+    Vec3 to = target;
+    Qmi_TransferPoints({&to, 1}, asLevel(EditSelection.CurrentParts), asLevel(m_objects[0].frame()));
     Placement resized = from;
     if (resizesSection())
         resized.scale = sectionSize(handle, axis, to);
     else
         Qmi_RelocateBySize(from.position, from.scale, axis, m_objects[0].ownBox(), handle, to, snapStep(),
                            resized.position, resized.scale);
-    m_objects[0].setPlacement(resized);
+    m_objects[0].setPlacement(m_objects[0].fromReal(resized));
     placed();
 }
 

@@ -3,6 +3,7 @@
 // never adds up.
 
 #include "engine/scene.h"
+#include "main/core/coordinates.h"
 #include "main/parts/footing.h"
 #include "main/parts/wallopenings.h"
 
@@ -49,6 +50,7 @@ private:
     void place(const Vec3 &way) const;
     void placeOne(size_t object, const Vec3 &way) const;
     void placed() const;
+    Placement real(const Placement &ofFirst) const;
     Vec3 sectionSize(int handle, const Vec3 &axis, const Vec3 &target) const;
 
     std::vector<SceneObject> m_objects;
@@ -61,12 +63,8 @@ private:
     bool m_ownRecord = false;
 };
 
-/// The angles of a placement that turns like this matrix.
-Vec3 anglesOf(const glm::dmat3 &rotation);
 /// The angles of a placement after a turn about one of its own axes.
 Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees);
-/// The same place in the scene, from the coordinates of one part in those of another, which may be turned or scaled.
-Placement placementIn(const Placement &placement, int from, int to);
 /// The placement after what it places has been changed as a whole, all in the coordinates of one part. Values that the
 /// change leaves alone stay to the last digit.
 Placement carried(const Placement &start, const glm::dmat4 &change);

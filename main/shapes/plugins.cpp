@@ -127,6 +127,7 @@ std::optional<SceneObject> newPart(const PluginRun &result, const PluginEntry &p
     if (!name)
         return {};
     Qmi_SetPartsName(part, *name);
+    SceneObject::Part(part).setPlacement(SceneObject::Part(part).fromReal({}));
     emit events().partAdded(part);
     return SceneObject::Part(part);
 }
@@ -140,7 +141,7 @@ std::optional<SceneObject> newShape(const PluginRun &result, const PluginEntry &
     const SceneObject shape = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Plugin));
     Qmi_SetShapeName(model, shape.shape, plugin.info.name);
     if (plugin.upright)
-        shape.setPlacement({.rotation = Upright});
+        shape.setPlacement(shape.fromReal({.rotation = Upright}));
     return fillShape(shape, result, plugin.info) ? std::optional(shape) : std::nullopt;
 }
 
@@ -239,28 +240,34 @@ bool editPluginPart(int part)
     return true;
 }
 
-bool Mdl_PluginForm::PluginShowPanel()
+bool isPluginShape(const SceneObject &shape)
 {
-    const SceneObject shape = SceneObject::Shape(EditSelection.SelectedModel, EditSelection.SelectedShape);
-    if (Qmi_GetShapeType(shape.model, shape.shape) != int(ShapeKind::Plugin))
-        return false;
+    const PluginRun files;
+    WizardInfo stored;
+    return Qmi_GetPlugin(shape.model, shape.shape, stored, files.parameters);
+}
+
+bool Mdl_PluginForm::PluginShowPanel(const SceneObject &shape)
+{
     const PluginRun result;
     WizardInfo stored;
     if (!Qmi_GetPlugin(shape.model, shape.shape, stored, result.parameters))
         return false;
     const std::optional<PluginEntry> plugin = RX_WIZ::GetPluginInfo(stored.id);
-    if (!plugin)
+    if (!plugin) {
         QMessageBox::information(MainWindow::instance(), ProductTitle,
                                  u"このパーツを作成したプラグインがインストールされていないため、編集は行えません。"_s);
-    else if (result.run(plugin->info))
-        takeResult(plugin->info, [&]() -> std::optional<SceneObject> {
-            const Vec3 foot = footOf(shape.viewBox());
-            if (!fillShape(shape, result, plugin->info))
-                return {};
-            if (plugin->upright)
-                moveFoot(shape, foot);
-            return shape;
-        });
+        return false;
+    }
+    if (!result.run(plugin->info))
+        return false;
+    const Vec3 foot = footOf(shape.viewBox());
+    if (!fillShape(shape, result, plugin->info)) {
+        PluginRun::tellBadResult(plugin->info);
+        return false;
+    }
+    if (plugin->upright)
+        moveFoot(shape, foot);
     return true;
 }
 

@@ -221,7 +221,7 @@ void Mdl_RouteForm::done(int result)
 Vec3 Mdl_RouteForm::inViews(const Vec3 &point) const
 {
     Vec3 place = transformed(toPart(), point);
-    Qmi_TransferPoints({&place, 1}, partOf(m_shape.model), EditSelection.CurrentParts);
+    Qmi_TransferPoints({&place, 1}, asLevel(partOf(m_shape.model)), asLevel(EditSelection.CurrentParts));
     return place;
 }
 
@@ -239,7 +239,7 @@ Vec3 Mdl_RouteForm::movedTo(int pane, QPointF position, const Vec3 &point) const
     PanePoint pointed;
     Qmi_GetVirtualCoordinates(pane, position.x(), position.y(), pointed);
     pointed.point[across] = inViews(point)[across];
-    Qmi_TransferPoints({&pointed.point, 1}, EditSelection.CurrentParts, partOf(m_shape.model));
+    Qmi_TransferPoints({&pointed.point, 1}, asLevel(EditSelection.CurrentParts), asLevel(partOf(m_shape.model)));
     return transformed(glm::inverse(toPart()), pointed.point);
 }
 

@@ -54,7 +54,11 @@ QPointF SectionCanvas::toPlace(QPointF pixel) const
 
 QPointF SectionCanvas::snapped(QPointF place) const
 {
-    const auto snap = [step = gridStep()](double value) { return std::floor(value / step + 0.5) * step; };
+    // The edge of the frame is rarely on the grid, and one wants to meet it.
+    const auto snap = [step = gridStep()](double value) {
+        return std::abs(std::abs(value) - 1) < step / 2 ? std::copysign(1, value)
+                                                        : std::floor(value / step + 0.5) * step;
+    };
     return m_options.snap ? QPointF(snap(place.x()), snap(place.y())) : place;
 }
 

@@ -79,6 +79,7 @@ private:
     void keepStanding(Placement &resized, double foot) const;
     NumberEdit *sizeField(int axis);
     bool takeInputs(bool closing);
+    bool runWizard();
     void placeWall();
     void writeValues();
     void restore();
@@ -128,6 +129,11 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
         restore();
         m_fields.show(true);
     });
+    if (isPluginShape(SceneObject::Shape(shape.model, shape.shape)))
+        addButton(u"ウィザード(&I)..."_s, [this, sample] {
+            if (runWizard())
+                sample->readMesh(m_shape);
+        });
     setContent(m_page.layout, m_kind.enterCloses);
     giveAccessKeys(*this, u"XYZABCWDHEFGJKMOQRSTV"); // the first nine as in the window of a part
     connect(&events(), &ProgramEvents::placementChanged, this, [this] {
@@ -176,31 +182,36 @@ void ShapeDialog::keepStanding(Placement &resized, double foot) const
         resized.position.z = stood - foot * resized.scale.z;
 }
 
-/// A polyhedron has scale factors where the other kinds have their size; the user sees lengths all the same.
+/// The user sees the lengths that the body has, whatever its scale factors and its section.
 NumberEdit *ShapeDialog::sizeField(int axis)
 {
-    Box3 mesh;
-    Qmi_GetShapeBoundary(m_shape.model, m_shape.shape, BoxFrame::Own, mesh);
+    const auto surface = [this] {
+        Box3 box;
+        Qmi_GetShapeBoundary(m_shape.model, m_shape.shape, BoxFrame::Own, box);
+        return box;
+    };
     const bool isPolyhedron = std::holds_alternative<PolyhedronParameter>(m_values.parameters);
-    const double extent = isPolyhedron ? mesh.max[axis] - mesh.min[axis] : 1;
+    const auto extent = [=, this] { // a section may have been edited, but not yet written
+        const Box3 mesh = surface();
+        return isPolyhedron ? mesh.max[axis] - mesh.min[axis] : frameFilledBy(m_values.parameters)[axis];
+    };
     const double &scale = m_values.placement.scale[axis];
     NumberEdit *edit = m_fields.number(
-        new LengthEdit, [&, extent] { return std::abs(scale) * extent; },
-        [&, axis, extent, isPolyhedron, foot = mesh.min.z](double size) {
+        new LengthEdit, [&scale, extent] { return std::abs(scale) * extent(); },
+        [=, &scale, this, foot = surface().min.z](double size) {
             Placement resized = m_values.placement;
-            resized.scale[axis] = std::copysign(size / extent, scale);
+            resized.scale[axis] = std::copysign(size / extent(), scale);
             if (axis == 2 && !isPolyhedron)
                 keepStanding(resized, foot);
             m_values.place(resized);
         });
     edit->setRange(smallestLength(), FieldSet::LongestLength);
-    edit->setEnabled(extent > 0);
-    if (const auto *sweep = std::get_if<SweepParameter>(&m_values.parameters); sweep && axis == 2)
-        m_fields.onShow([=] {
-            const bool used = followsSize(sweep->path);
-            edit->setEnabled(used);
-            edit->setToolTip(used ? QString() : u"長さは「経路編集」で変えます"_s);
-        });
+    m_fields.onShow([=, this] {
+        const auto *sweep = std::get_if<SweepParameter>(&m_values.parameters);
+        const bool used = axis != 2 || !sweep || followsSize(sweep->path);
+        edit->setEnabled(used && extent() > 0);
+        edit->setToolTip(used ? QString() : u"長さは「経路編集」で変えます"_s);
+    });
     return edit;
 }
 
@@ -227,6 +238,28 @@ bool ShapeDialog::takeInputs(bool closing)
            (!m_page.acceptsValues || m_page.acceptsValues());
 }
 
+/// The plug-in's window takes the place of this one for a while. False when this one was closed meanwhile, too.
+bool ShapeDialog::runWizard()
+{
+    if (!takeInputs(false))
+        return false;
+    writeValues();
+    const QPointer<ShapeDialog> alive(this);
+    const QPoint place = pos();
+    hide();
+    const bool changed = Mdl_PluginForm::PluginShowPanel(SceneObject::Shape(m_shape.model, m_shape.shape));
+    if (!alive)
+        return false;
+    m_shape.readPlacement();
+    m_values.place(m_shape.values().placement);
+    m_fields.show(true);
+    move(place);
+    show();
+    activateWindow();
+    RX_MAIN::SetHandleControl();
+    return changed;
+}
+
 /// Its doors keep their place in it while it moves, and then their size.
 void ShapeDialog::placeWall()
 {
@@ -236,9 +269,9 @@ void ShapeDialog::placeWall()
     m_shape.putBack(start.shape);
     start.fittings.putBack();
     const SceneObject object = SceneObject::Shape(m_shape.model, m_shape.shape);
-    for (const Placement &to : {carriedTo(object, object.placement(), m_values.placement), m_values.placement}) {
+    for (const Placement &to : {carriedTo(object, object.realPlacement(), m_values.placement), m_values.placement}) {
         const WallFittings fittings({object});
-        object.setPlacement(to);
+        object.setPlacement(object.fromReal(to));
         fittings.follow();
     }
 }
@@ -315,8 +348,7 @@ void ShapeDialog::closed(bool)
 void openShapeDialog()
 {
     if (!shapeDialog()) {
-        if (Qmi_GetShapeType(EditSelection.SelectedModel, EditSelection.SelectedShape) < 0 ||
-            Mdl_PluginForm::PluginShowPanel())
+        if (Qmi_GetShapeType(EditSelection.SelectedModel, EditSelection.SelectedShape) < 0)
             return;
         const EditedShape shape(EditSelection.SelectedModel, EditSelection.SelectedShape);
         if (shape.shape != EditSelection.SelectedShape)

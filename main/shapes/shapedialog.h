@@ -7,7 +7,6 @@
 class QDialog;
 
 /// For the selected shape; nothing happens without one. A dialog that is open already comes to the front.
-/// For a shape that a plug-in has made, that plug-in runs instead.
 void openShapeDialog();
 /// Null while none is open.
 QDialog *shapeDialog();

@@ -61,7 +61,7 @@ double usualHeight(const ShapeDraft &draft)
 Vec3 receiverOrigin()
 {
     Vec3 origin(0);
-    Qmi_TransferPoints({&origin, 1}, MDL_MAIN::GetAllocateParts(), EditSelection.CurrentParts);
+    Qmi_TransferPoints({&origin, 1}, MDL_MAIN::GetAllocateParts(), asLevel(EditSelection.CurrentParts));
     return origin;
 }
 
@@ -89,7 +89,7 @@ void place(const ShapeDraft &draft, int part, int model, int shape)
     Vec3 middle = (draft.start + draft.end) / 2.0;
     middle[paneAxes(draft.plane).across] += draft.height() / 2;
     placement.position = middle - (box.min + box.max) / 2.0;
-    Qmi_SetShapeOffset(model, shape, placementIn(placement, EditSelection.CurrentParts, part));
+    Qmi_SetShapeOffset(model, shape, placementIn(placement, asLevel(EditSelection.CurrentParts), part));
 }
 
 void setParameters(const ShapeDraft &draft, int model, int shape)

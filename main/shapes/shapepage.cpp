@@ -4,6 +4,7 @@
 
 #include "controls/angledial.h"
 #include "controls/commandbutton.h"
+#include "engine/scene.h"
 #include "main/foundation/state.h"
 #include "main/shapes/routeeditor.h"
 #include "main/shapes/sectiondrawing.h"
@@ -153,16 +154,29 @@ QGridLayout *addSection(ShapePage &page, QBoxLayout *band, Section &section, boo
     return grid;
 }
 
-void editRoute(ShapePage &page, SweepPath &path)
+/// In whatever pane the shape was drawn: from its first path on, the height of the section is one in the part.
+void standUpright(SweepParameter &sweep, const Placement &placement)
+{
+    const SweepParameter inPart;
+    sweep.right = inPart.right;
+    sweep.up = inPart.up;
+    for (Vec3 *direction : {&sweep.right, &sweep.up})
+        Qmi_GetRotatedVector(placement.rotation, *direction, true);
+}
+
+void editRoute(ShapePage &page, SweepParameter &sweep)
 {
     if (!checkNumbers(page.dialog))
         return;
     page.preview(); // the panes must show the body where its path is drawn
-    const auto take = [&](const SweepPath &edited) {
-        path = edited;
+    const auto take = [&page, &sweep, atOpening = sweep](const SweepPath &edited) {
+        sweep = atOpening;
+        if (sweep.standsUpright() && followsSize(sweep.path) && !followsSize(edited))
+            standUpright(sweep, page.values.placement);
+        sweep.path = edited;
         page.preview();
     };
-    auto *editor = new Mdl_RouteForm(page.shape, path, take, page.dialog->parentWidget());
+    auto *editor = new Mdl_RouteForm(page.shape, sweep.path, take, page.dialog->parentWidget());
     QObject::connect(editor, &QDialog::finished, page.dialog, [&page] {
         page.fields.show();
         page.dialog->show();
@@ -295,5 +309,5 @@ void addFields(ShapePage &page, PullParameter &p) { addSection(page, page.addBan
 void addFields(ShapePage &page, SweepParameter &p)
 {
     QGridLayout *grid = addSection(page, page.addBand(), p.section, p.closed);
-    addRow(grid, {}, commandButton(u"経路編集"_s, [&] { editRoute(page, p.path); }));
+    addRow(grid, {}, commandButton(u"経路編集"_s, [&] { editRoute(page, p); }));
 }

@@ -5,6 +5,7 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/views.h"
+#include "main/core/sceneobject.h"
 
 #include <QPainter>
 
@@ -19,7 +20,7 @@ PolygonMesh ownMesh(const EditedShape &shape)
 {
     PolygonMesh mesh;
     Qmi_GetPrimitivePolygon(shape.model, shape.shape, -1, mesh);
-    const glm::dmat4 back = glm::inverse(shapeMatrix(shape.values().placement));
+    const glm::dmat4 back = glm::inverse(shapeMatrix(SceneObject::Shape(shape.model, shape.shape).placement()));
     for (Vec3 &vertex : mesh.vertices)
         vertex = transformed(back, vertex);
     return mesh;
@@ -63,6 +64,15 @@ ShapeSample::ShapeSample(const EditedShape &original, const ShapeValues &values)
     if (isMesh)
         Qmi_SetPolygonMesh(model, shape, mesh);
     m_shape.emplace(model, shape);
+}
+
+void ShapeSample::readMesh(const EditedShape &original)
+{
+    const PolygonMesh mesh = ownMesh(original);
+    const EngineScope scope(m_engine);
+    Qmi_SetPolygonMesh(m_shape->model, m_shape->shape, mesh);
+    m_picture = {};
+    update();
 }
 
 void ShapeSample::paintEvent(QPaintEvent *)

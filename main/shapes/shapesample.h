@@ -13,6 +13,8 @@ class ShapeSample : public QWidget
 public:
     /// The values must live as long as the picture; call `update` after they have changed.
     ShapeSample(const EditedShape &original, const ShapeValues &values);
+    /// After the shape got another one.
+    void readMesh(const EditedShape &original);
 
 protected:
     void paintEvent(QPaintEvent *) override;

@@ -6,6 +6,8 @@
 #include "main/core/fittings.h"
 #include "main/parts/wallopenings.h"
 
+#include <numbers>
+
 namespace
 {
 void setOpening(WallParameter &wall, const WallOpening &hole)
@@ -66,7 +68,7 @@ void EditedShape::write(const ShapeValues &values)
     if (values.name != m_values.name)
         for (const SceneObject &piece : withAllPieces({object}))
             Qmi_SetShapeName(model, piece.shape, values.name);
-    object.setPlacement(values.placement);
+    object.setPlacement(object.fromReal(values.placement));
     readPlacement();
     if (values.parameters != m_values.parameters && !m_otherOpenings.empty())
         writeOpenings(std::get<WallParameter>(values.parameters));
@@ -86,7 +88,7 @@ void EditedShape::write(const ShapeValues &values)
 void EditedShape::readPlacement()
 {
     const SceneObject object = SceneObject::Shape(model, shape);
-    m_values.place(object.placement());
+    m_values.place(object.realPlacement());
     WallParameter *own = std::get_if<WallParameter>(&m_values.parameters);
     if (!own)
         return;
@@ -134,6 +136,40 @@ std::optional<WallParameter> EditedShape::keepFittedOpenings(const EditedShape &
         }
     }
     return isFitted ? std::optional(own) : std::nullopt;
+}
+
+Vec3 frameFilledBy(const ShapeParameters &parameters)
+{
+    const auto extents = [](const Section &section) {
+        const auto [left, right] = std::ranges::minmax(section, {}, [](const SectionPoint &p) { return p.point.x; });
+        const auto [lowest, highest] =
+            std::ranges::minmax(section, {}, [](const SectionPoint &p) { return p.point.y; });
+        return Vec2{right.point.x - left.point.x, highest.point.y - lowest.point.y};
+    };
+    if (const auto *pull = std::get_if<PullParameter>(&parameters)) {
+        const Vec2 size = extents(pull->section);
+        return {size.x / 2, size.y / 2, 1};
+    }
+    if (const auto *sweep = std::get_if<SweepParameter>(&parameters)) {
+        const Vec2 size = extents(sweep->section);
+        return {size.x / 2, size.y / 2, 1};
+    }
+    if (const auto *revolved = std::get_if<RevolveParameter>(&parameters)) {
+        double radius = 0;
+        for (const SectionPoint &point : revolved->section)
+            radius = std::max(radius, std::abs(point.point.x));
+        return {radius, radius, extents(revolved->section).y / 2};
+    }
+    if (const auto *pole = std::get_if<PoleParameter>(&parameters)) {
+        Section corners;
+        for (int i = 0; i < pole->corners; ++i) {
+            const double angle = 2 * std::numbers::pi * i / pole->corners;
+            corners.push_back({{std::cos(angle), std::sin(angle)}});
+        }
+        const Vec2 size = extents(corners);
+        return {size.x / 2, size.y / 2, 1};
+    }
+    return Vec3(1);
 }
 
 void ShapeValues::place(const Placement &to)

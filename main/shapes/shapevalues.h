@@ -49,6 +49,10 @@ private:
     int m_place = 0; // of the one in the values among them, from the left
 };
 
+/// The share of its width, depth and height that a body with sides or a section fills or exceeds. A piece of a round
+/// body counts as the whole one.
+Vec3 frameFilledBy(const ShapeParameters &parameters);
+
 enum OpeningKind { NoOpening, DoorOpening, WindowOpening };
 /// The opening of a wall that has one.
 WallOpening openingOf(const WallParameter &wall);

@@ -366,3 +366,31 @@ TEST_F(Showing, TheDrawingWindowStaysUntilItsOwnerOrEscapeEndsIt)
 }
 
 } // namespace
+
+TEST_F(Showing, MeasuringFindsTheSidesOfRoundThingsAndTheNearestWayBetweenEdges)
+{
+    const int table = Qmi_CreateChildParts(0), model = Qmi_CreateModel();
+    Qmi_AddModel(table, model);
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Cylinder), {{8000, 0, 700}, {}, {1000, 1000, 30}});
+    for (const double x : {7675, 8325})
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Cylinder), {{x, 0, 0}, {}, {50, 50, 700}});
+    choose("AllViewMenu(0)");
+    Qmi_SetTheCenter({8000, 0, 400});
+    Qmi_SetUnitFactor(400);
+    choose("MeasureMenu");
+    click(PaneTop, pixel(PaneTop, {7500, 0, 0}) + QPoint(1, 3));
+    click(PaneTop, pixel(PaneTop, {8500, 0, 0}) + QPoint(-1, -3));
+    EXPECT_THAT(status().toStdString(), testing::StartsWith("距離 1000.0 mm"));
+    click(PaneFront, pixel(PaneFront, {7700, 0, 300}) + QPoint(2, 0)); // between the legs
+    click(PaneFront, pixel(PaneFront, {8300, 0, 310}) + QPoint(-2, 0));
+    EXPECT_THAT(status().toStdString(), testing::StartsWith("距離 600.0 mm"));
+    click(PaneTop, pixel(PaneTop, {bounds.min.x, 0, 0}) + QPoint(1, 2)); // the middle of a side of the box
+}
+
+TEST_F(Showing, AFilesPictureHasItsTrueColoursInEverySimulation)
+{
+    const QImage plain = RX_Thumb::ComposeThumbnail().picture;
+    Qmi_SetDrawOption(ColourVision, 1);
+    Qmi_SetDrawOption(Cataract, 200);
+    EXPECT_EQ(RX_Thumb::ComposeThumbnail().picture, plain);
+}

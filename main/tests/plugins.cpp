@@ -6,6 +6,7 @@
 #include "main/commands/document.h"
 #include "main/core/placement.h"
 #include "main/shapes/pluginlist.h"
+#include "main/shapes/shapedialog.h"
 #include "main/tests/designer.h"
 #include "platform/files.h"
 #include "tests/harness/answers.h"
@@ -134,8 +135,10 @@ TEST_F(Plugins, AShapeIsEditedWithItsStoredParametersAfterReopening)
     RX_UICTL::ChangeMode(ModeSelect);
     PRT_ALOC::SelectShape(Qmi_GetPartsModelIndex(0), 0);
     AllocateSelection();
+    clickButton(*shapeDialog(), u"ウィザード");
     const SceneObject shape = selected();
     EXPECT_EQ(sizeOf(shape), Vec3(800, 50, 200));
+    shapeDialog()->accept();
     EXPECT_EQ(g_MainMode, ModeShapeSelected);
     undoSteps();
     EXPECT_EQ(sizeOf(shape).x, 400);
@@ -146,7 +149,9 @@ TEST_F(Plugins, TheProgramThatADesignNamesIsNeverRun)
     pluginCounts();
     makeShape();
     setSetting("PLUGIN", "PluginNum", 0);
-    EXPECT_TRUE(messageOf(AllocateSelection).contains(u"インストールされていない"));
+    AllocateSelection();
+    EXPECT_TRUE(messageOf([] { clickButton(*shapeDialog(), u"ウィザード"); }).contains(u"インストールされていない"));
+    shapeDialog()->accept();
     EXPECT_EQ(sizeOf(selected()).x, 400);
 }
 

@@ -10,6 +10,7 @@
 #include "main/shapes/shapedialog.h"
 #include "main/shapes/shapepage.h"
 #include "main/tests/designer.h"
+#include "main/uistate/layers.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -179,7 +180,8 @@ TEST_F(ShapeDialogs, WrongNumbersBringTheirMessagesAndKeepTheDialogOpen)
     EXPECT_THAT(messages, ElementsAre("角数は３以上を指定して下さい", HasSubstr("0.1～10000000000")));
     QTest::keyClick(field(u"幅"_s), Qt::Key_Return);
     EXPECT_EQ(stored<PoleParameter>().corners, 5);
-    EXPECT_DOUBLE_EQ(values().placement.scale.x, 0.1);
+    const Box3 box = SceneObject::Shape(model, shape).viewBox();
+    EXPECT_NEAR(box.max.x - box.min.x, 0.1, 1e-9);
 }
 
 TEST(ShapeAngles, AreTidied)
@@ -373,7 +375,7 @@ TEST_F(ShapeDialogs, TheSizesOfASweepAreThoseOfItsSectionAndItsPathStays)
     Qmi_SetSweepPoint(model, shape, around);
     reopen();
     EXPECT_FALSE(field(u"高さ"_s)->isEnabled());
-    enter(u"幅"_s, u"80"_s);
+    enter(u"奥行"_s, u"80"_s);
     press(u"プレビュー"_s);
     press(u"OK"_s);
     SweepPath path;
@@ -381,7 +383,7 @@ TEST_F(ShapeDialogs, TheSizesOfASweepAreThoseOfItsSectionAndItsPathStays)
     EXPECT_EQ(path, around);
     EXPECT_NEAR(SceneObject::Shape(model, shape).viewBox().max.z, 40, 1e-6);
 
-    Movement movement; // upper side: the width stands upright there
+    Movement movement; // upper side: the depth stands upright there
     movement.begin(u"配置"_s);
     movement.resize(3, {0, 0, 840});
     movement.resize(3, {0, 0, 540});
@@ -390,7 +392,7 @@ TEST_F(ShapeDialogs, TheSizesOfASweepAreThoseOfItsSectionAndItsPathStays)
     Qmi_GetSweepPoint(model, shape, path);
     EXPECT_EQ(path, around);
     reopen();
-    EXPECT_EQ(field(u"幅"_s)->text(), u"1080.0"_s);
+    EXPECT_EQ(field(u"奥行"_s)->text(), u"1080.0"_s);
 }
 
 TEST_F(ShapeDialogs, DefaultsAndBasePlanesLastOverARestart)
@@ -431,4 +433,81 @@ TEST_F(ShapeDialogs, NumbersTypedOneAfterAnotherReplaceTheFormerOnes)
     EXPECT_EQ(field(u"Ｚ"_s)->text(), u"700"_s);
     press(u"OK"_s);
     EXPECT_EQ(SceneObject::Shape(model, shape).placement().position, Vec3(0, 300, 700));
+}
+
+TEST_F(ShapeDialogs, InsideAResizedPartEveryLengthIsReal)
+{
+    const int shelf = addBox({0, 0, 0}, {840, 300, 1000});
+    model = Qmi_GetPartsModelIndex(shelf);
+    Qmi_SetPartsOffset(shelf, {.scale = {2, 1, 1}});
+    Mai_DispSelectLevel(shelf);
+    RX_UICTL::ChangeMode(ModeSelect);
+    open(ShapeKind::Box, {300, 20, 300});
+    press(u"キャンセル"_s);
+    Qmi_SetShapeOffset(model, shape, {{100, 0, 0}, {0, 0, 90}, {300, 20, 300}}); // a board from front to back
+    reopen();
+    EXPECT_EQ(field(u"Ｘ"_s)->text(), u"200.0"_s);
+    EXPECT_EQ(field(u"幅"_s)->text(), u"300.0"_s);
+    EXPECT_EQ(field(u"奥行"_s)->text(), u"40.0"_s);
+    enter(u"Ｘ"_s, u"500"_s);
+    enter(u"奥行"_s, u"18"_s);
+    press(u"OK"_s);
+    const auto sizeOfShape = [this] {
+        const Box3 box = SceneObject::Shape(model, shape).viewBox();
+        return glm::round((box.max - box.min) * 1000.0) / 1000.0;
+    };
+    EXPECT_EQ(sizeOfShape(), Vec3(18, 300, 300));
+    Placement stored;
+    Qmi_GetShapeOffset(model, shape, stored);
+    EXPECT_NEAR(stored.position.x, 250, 1e-9);
+    reopen();
+    enter(u"ＲＺ"_s, u"0"_s); // what is turned keeps its lengths
+    press(u"OK"_s);
+    EXPECT_EQ(sizeOfShape(), Vec3(300, 18, 300));
+
+    Qmi_SetGridMode(GridSnaps);
+    Qmi_SetGridInterval(200.0 * g_GridDivision);
+    choose("ModelCreate(4)");
+    drag(PaneTop, pixel(PaneTop, {0, 0, 0}), pixel(PaneTop, {600, -400, 0}));
+    shape = EditSelection.SelectedShape;
+    EXPECT_EQ(sizeOfShape(), Vec3(600, 400, 500));
+}
+
+TEST_F(ShapeDialogs, TypedSizesAreThoseOfTheBodyWhateverItsSectionFills)
+{
+    const Section vase{{{0, -1}}, {{0.8, -1}}, {{0.8, 0.5}}, {{0, 0.5}}}, wide{{{-1, -1}}, {{1.64, -1}}, {{0, 1}}};
+    for (const auto &[kind, caption] : {std::pair(ShapeKind::Revolve, u"X直径"_s), {ShapeKind::Pull, u"幅"_s}}) {
+        open(kind, {300, 300, 300});
+        press(u"キャンセル"_s);
+        kind == ShapeKind::Revolve ? Qmi_SetRevolveParameter(model, shape, {.section = vase})
+                                   : Qmi_SetPullParameter(model, shape, {.section = wide});
+        reopen();
+        EXPECT_EQ(field(caption)->text(), kind == ShapeKind::Revolve ? u"240.0"_s : u"396.0"_s);
+        enter(caption, u"1000"_s);
+        press(u"OK"_s);
+        const Box3 box = SceneObject::Shape(model, shape).viewBox();
+        EXPECT_NEAR(box.max.x - box.min.x, 1000, 1e-6);
+    }
+}
+
+TEST_F(ShapeDialogs, AHandrailStandsUprightInWhateverPaneItWasDrawn)
+{
+    open(ShapeKind::Sweep, {40, 300, 500});
+    press(u"キャンセル"_s);
+    Qmi_SetShapeOffset(model, shape, {{0, 0, 0}, {-90, 0, 0}, {40, 300, 500}}); // as the front view makes it
+    reopen();
+    press(u"経路編集"_s);
+    front = Mdl_RouteForm::shown();
+    for (const QString &value : {u"Ｙ"_s, u"Ｚ"_s})
+        enter(value, u"0"_s);
+    enter(u"Ｘ"_s, u"0"_s);
+    enter(u"点"_s, u"2"_s);
+    enter(u"Ｘ"_s, u"2000"_s);
+    enter(u"Ｙ"_s, u"1000"_s);
+    enter(u"Ｚ"_s, u"0"_s);
+    press(u"OK"_s);
+    front = shapeDialog();
+    press(u"OK"_s);
+    const Box3 box = SceneObject::Shape(model, shape).viewBox();
+    EXPECT_NEAR(box.max.z - box.min.z, 300, 1e-6);
 }

@@ -125,14 +125,14 @@ bool run(FieldDialog &dialog, QVBoxLayout *page, const QString &caption, const s
 void RoundScale(const SceneObject &part)
 {
     const Box3 box = part.ownBox();
-    Placement placement = part.placement();
+    Placement placement = part.realPlacement();
     for (int axis = 0; axis < 3; ++axis) {
         const double extent = box.max[axis] - box.min[axis];
         const double size = std::round(placement.scale[axis] * extent / smallestLength()) * smallestLength();
         if (size != 0)
             placement.scale[axis] = size / extent;
     }
-    part.setPlacement(placement);
+    part.setPlacement(part.fromReal(placement));
 }
 
 } // namespace
@@ -184,7 +184,8 @@ void Prt_OriginExForm::Execute(Mode mode)
                                  {u"上下方向(Z軸)："_s, u"上端(Z軸＋)"_s, u"下端(Z軸－)"_s}};
     const Content content(part);
     const Vec3 centre = (content.box.min + content.box.max) / 2.0;
-    Vec3 fromCentre = Vec3(0) - centre;
+    Vec3 fromCentre = Vec3(0) - centre; // in real millimetres
+    Qmi_TransferPoints({&fromCentre, 1}, part, asLevel(part));
     int choices[3] = {Centre, Centre, Centre};
 
     FieldDialog dialog(MainWindow::instance());
@@ -212,10 +213,11 @@ void Prt_OriginExForm::Execute(Mode mode)
         new QLabel(mode == SelectedPart ? u"パーツの原点の位置を調整します。"_s : u"原点位置を調整します。"_s));
     page->addLayout(columns);
     run(dialog, page, u"パーツ基準点調整"_s, [&](bool moved) {
-        Vec3 point(0);
+        Vec3 point(0), typed = fromCentre;
+        Qmi_TransferPoints({&typed, 1}, asLevel(part), part);
         for (int axis = 0; moved && axis < 3; ++axis)
             point[axis] =
-                choices[axis] == Typed ? centre[axis] + fromCentre[axis] : pointOf(content.box, axis, choices[axis]);
+                choices[axis] == Typed ? centre[axis] + typed[axis] : pointOf(content.box, axis, choices[axis]);
         content.shift(point, true);
     });
 }

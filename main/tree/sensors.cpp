@@ -3,6 +3,7 @@
 #include "engine/motion.h"
 #include "engine/shapes.h"
 #include "main/core/camera.h"
+#include "main/core/coordinates.h"
 #include "main/core/panetool.h"
 #include "main/core/placement.h"
 #include "main/core/toolwindow.h"
@@ -25,6 +26,15 @@ namespace
 {
 
 /// Every edit goes into the scene at once.
+/// From the coordinates of a part into those of its level, or back: sizes are typed and dragged in real millimetres.
+Sensor transferred(Sensor sensor, int from, int to)
+{
+    const Placement box = placementIn({sensor.position, Vec3(0), sensor.size}, from, to);
+    sensor.position = box.position;
+    sensor.size = box.scale;
+    return sensor;
+}
+
 class SensorDefineForm : public ToolWindow
 {
 public:
@@ -193,6 +203,7 @@ void SensorDefineForm::Sen_SelectList(int index)
     m_selected = index;
     m_sensor = {{}, Vec3(0), Vec3(0)};
     Qmi_GetSensor(m_part, index, m_sensor);
+    m_sensor = transferred(m_sensor, m_part, asLevel(m_part));
     m_namesTarget = m_sensor.target >= 0;
     Qmi_SetSelectSensor(index);
     Qmi_SetHandleControlSW(7, 0, 7);
@@ -201,8 +212,9 @@ void SensorDefineForm::Sen_SelectList(int index)
 
 void SensorDefineForm::writeBack()
 {
-    if (Sensor stored; Qmi_GetSensor(m_part, m_selected, stored) >= 0 && stored != m_sensor)
-        Qmi_SetSensor(m_part, m_selected, m_sensor);
+    if (Sensor stored;
+        Qmi_GetSensor(m_part, m_selected, stored) >= 0 && transferred(stored, m_part, asLevel(m_part)) != m_sensor)
+        Qmi_SetSensor(m_part, m_selected, transferred(m_sensor, asLevel(m_part), m_part));
     const QSignalBlocker quiet(SensorList);
     while (SensorList->count() > count())
         delete SensorList->item(count());

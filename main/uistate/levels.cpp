@@ -40,9 +40,9 @@ int createPart(int parent, const QString &name, const Vec3 &place)
 PaneViews viewsIn(int level)
 {
     PaneViews views = PaneViews::now();
-    Qmi_TransferPoints({&views.center, 1}, EditSelection.CurrentParts, level);
+    Qmi_TransferPoints({&views.center, 1}, asLevel(EditSelection.CurrentParts), asLevel(level));
     Qmi_TransferPointsAndNormals({&views.camera.view.eye, 1}, {&views.camera.view.direction, 1},
-                                 EditSelection.CurrentParts, level);
+                                 asLevel(EditSelection.CurrentParts), asLevel(level));
     return views;
 }
 
@@ -157,7 +157,7 @@ void Prt_NameForm::createLevelIn(int parent)
     if (parent == 0 && drawsStoreys())
         return createStorey(name);
     Vec3 centre = Qmi_GetTheCenter();
-    Qmi_TransferPoints({&centre, 1}, EditSelection.CurrentParts, parent);
+    Qmi_TransferPoints({&centre, 1}, asLevel(EditSelection.CurrentParts), parent);
     // What is drawn in the new level has to meet what is there: both grids coincide, and the level starts on the
     // ground, not at the height that the elevations happen to show.
     centre = Qmi_AdjustToGrid(centre, Qmi_GetGridInterval());

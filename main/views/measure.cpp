@@ -1,58 +1,30 @@
 // Measuring: two clicks, or a drag, in one pane give a distance. In the perspective it runs between points on surfaces,
-// in the other panes within their plane. Near a corner of a shape or a crossing of the grid the pointer takes that.
+// in the other panes within their plane. The pointer takes what is near it (catching.h), and else a crossing of the
+// grid.
 
 #include "controls/lengths.h"
-#include "engine/placement.h"
 #include "engine/scene.h"
-#include "engine/shapes.h"
-#include "engine/viewmath.h"
 #include "main/core/camera.h"
 #include "main/core/house.h"
 #include "main/core/panetool.h"
-#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/uictl.h"
+#include "main/views/catching.h"
 #include "main/views/cursors.h"
 #include "main/views/marks.h"
 
 #include <QPainter>
-#include <set>
 
 using namespace Qt::StringLiterals;
 
 namespace
 {
 
-constexpr double SnapReach = 8, DeadZone = 7; // pixels
+constexpr double DeadZone = 7; // pixels
 const QColor MeasureColour(214, 84, 32);
-
-/// The corners of the boxes of all shapes around the pixel: for walls, slabs and most furniture their real corners.
-std::vector<Vec3> cornersAround(int pane, QPointF pixel)
-{
-    std::set<std::tuple<int, int, int>> shapes;
-    for (const double reach : {SnapReach / 4, SnapReach})
-        for (int angle = 0; angle < 360; angle += 45) {
-            const Ray ray = rayAt(pane, pixel + QLineF::fromPolar(reach, angle).p2());
-            for (const PickHit &hit : pickEverywhere(ray, pane))
-                shapes.emplace(hit.part, hit.model, hit.shape);
-        }
-    std::vector<Vec3> points;
-    for (const auto &[part, model, shape] : shapes) {
-        Box3 box;
-        Placement placement;
-        Qmi_GetShapeBoundary(model, shape, BoxFrame::Own, box);
-        Qmi_GetShapeOffset(model, shape, placement);
-        std::array<Vec3, 8> own = corners(box);
-        for (Vec3 &corner : own)
-            corner = transformed(placementMatrix(placement), corner);
-        Qmi_TransferPoints(own, part, EditSelection.CurrentParts);
-        points.insert(points.end(), own.begin(), own.end());
-    }
-    return points;
-}
 
 bool isHidden(const Vec3 &point, QPointF pixel)
 {
@@ -62,30 +34,30 @@ bool isHidden(const Vec3 &point, QPointF pixel)
 
 struct Spot {
     Vec3 point;
-    bool snapped = false;
+    std::optional<Caught> caught = {};
 };
 
 /// Nothing in the sky of the perspective; where no surface is, the ground serves.
-std::optional<Spot> spotAt(int pane, QPointF pixel)
+std::optional<Spot> spotAt(int pane, QPointF pixel, const std::optional<Vec3> &from)
 {
-    std::optional<Spot> spot = Spot{pointUnder(pane, pixel)};
-    const Ray ray = rayAt(pane, pixel);
-    if (pane == PanePerspective && !touchedAt(pane, pixel)) {
-        const double toGround = ray.direction.z == 0 ? -1 : -ray.origin.z / ray.direction.z;
-        spot = toGround > 0 ? std::optional(Spot{ray.origin + ray.direction * toGround}) : std::nullopt;
-    }
-    double nearest = SnapReach;
-    const auto offer = [&](const Vec3 &point) {
-        const auto at = pixelOf(pane, point);
-        if (!at || QLineF(*at, pixel).length() >= nearest || (pane == PanePerspective && isHidden(point, *at)))
-            return;
-        nearest = QLineF(*at, pixel).length();
-        spot = Spot{pane == PanePerspective ? point : pointUnder(pane, *at), true};
+    const auto taken = [pane](const Caught &caught) {
+        return Spot{pane == PanePerspective ? caught.point : pointUnder(pane, caught.pixel), caught};
     };
-    std::ranges::for_each(cornersAround(pane, pixel), offer);
-    if (pane != PanePerspective && !spot->snapped && Qmi_GetGridMode() & GridSnaps)
-        offer(Qmi_AdjustToGrid(spot->point, Qmi_GetGridInterval()));
-    return spot;
+    for (const Caught &caught : catchAround(pane, pixel, from))
+        if (pane != PanePerspective || !isHidden(caught.point, caught.pixel))
+            return taken(caught);
+    const Vec3 under = pointUnder(pane, pixel);
+    if (pane != PanePerspective) {
+        const Vec3 crossing = Qmi_AdjustToGrid(under, Qmi_GetGridInterval());
+        const auto at = Qmi_GetGridMode() & GridSnaps ? pixelOf(pane, crossing) : std::nullopt;
+        if (at && QLineF(*at, pixel).length() < CatchReach)
+            return taken({Caught::Grid, crossing, *at});
+    } else if (!touchedAt(pane, pixel)) {
+        const Ray ray = rayAt(pane, pixel);
+        const double toGround = ray.direction.z == 0 ? -1 : -ray.origin.z / ray.direction.z;
+        return toGround > 0 ? std::optional(Spot{ray.origin + ray.direction * toGround}) : std::nullopt;
+    }
+    return Spot{under};
 }
 
 QString withUnit(double length) { return lengthText(std::abs(length)) + u' ' + unitName(); }
@@ -170,7 +142,8 @@ bool MeasureTool::move(PaneView &view, const PaneMouse &mouse)
         return false;
     if (m_pointedPane >= 0)
         RX_MAIN::RedrawPane(m_pointedPane);
-    m_pointed = spotAt(m_pointedPane = view.pane(), mouse.position);
+    m_pointed = spotAt(m_pointedPane = view.pane(), mouse.position,
+                       isStretching() && view.pane() == m_pane ? m_from : std::nullopt);
     view.update();
     if (!isStretching() || view.pane() != m_pane || !m_pointed)
         return false;
@@ -208,11 +181,8 @@ void MeasureTool::paint(PaneView &view, QPainter &painter)
     if (!isOn())
         return;
     const int pane = view.pane();
-    if (m_pointed && m_pointed->snapped && pane == m_pointedPane)
-        if (const auto at = pixelOf(pane, m_pointed->point)) {
-            painter.setPen(QPen(MeasureColour, 1.5));
-            painter.drawRect(QRectF(*at - QPointF(6, 6), QSizeF(12, 12)));
-        }
+    if (m_pointed && m_pointed->caught && pane == m_pointedPane)
+        drawCaught(painter, pane, *m_pointed->caught, MeasureColour, view.rect());
     if (!m_from || (pane != m_pane && m_pane != PanePerspective)) // only the perspective gives places in space
         return;
     const auto from = pixelOf(pane, *m_from), to = pixelOf(pane, *m_to);

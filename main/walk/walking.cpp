@@ -150,7 +150,7 @@ std::optional<Vec3> workedInside()
         Box3 box;
         Qmi_GetCurrentBoundary(box);
         Vec3 middle((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z);
-        Qmi_TransferPoints({&middle, 1}, level, 0);
+        Qmi_TransferPoints({&middle, 1}, asLevel(level), 0);
         return RX_MAIN::PartsHasShapes(level) ? std::optional(middle) : std::nullopt;
     }
     if (!g_NaviInfoClass.looksInside && interiorOfLayer(g_PlacementLayer) < 0)

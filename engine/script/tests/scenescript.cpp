@@ -34,6 +34,7 @@ RXScene fullScene()
              CylinderParameter{0.5, 5, 1, 2, false}, PoleParameter{0.25, 6, false},
              RingParameter{0.75, 3, 4, 5, 6, 7, 8, false}, RevolveParameter{9, 1, 2, false, false, section},
              PullParameter{true, section}, SweepParameter{false, {{{0, 0, 0}, true}, {{0, 0, 9}, false}}, section},
+             SweepParameter{false, {{{0, 0, 0}}, {{0, 9, 0}}}, section, {1, 0, 0}, {0, 0, 0}}, // of an older script
              WallParameter{2, 0.5, 0.25, 0.125, 0.75, false, true}, RoofParameter{1, 0.5, 0.25, 0.125, true}}) {
         RXPrimitiveShape shape;
         shape.name = u"形状%1"_s.arg(parameters.index());

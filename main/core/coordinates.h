@@ -1,0 +1,12 @@
+#pragma once
+// Placements in the coordinates of other parts and of levels (`asLevel`).
+//
+// A part that was resized stretches all that lies in it. Its own coordinates are those in which the scene keeps
+// placements; those of its level are real millimetres, in which the panes show it and the user reads, types and drags.
+
+#include "engine/scene.h"
+
+/// The angles of a placement that turns like this matrix.
+Vec3 anglesOf(const glm::dmat3 &rotation);
+/// The same place in the scene, from the coordinates of one part in those of another, which may be turned or scaled.
+Placement placementIn(const Placement &placement, int from, int to);

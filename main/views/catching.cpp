@@ -1,0 +1,159 @@
+#include "main/views/catching.h"
+
+#include "engine/shapes.h"
+#include "main/core/camera.h"
+#include "main/core/partqueries.h"
+#include "main/views/marks.h"
+
+#include <QLineF>
+#include <QPainter>
+#include <set>
+
+using namespace Qt::StringLiterals;
+
+namespace
+{
+
+constexpr double RoundTurn = 35; // degrees; less from one piece of an edge to the next belongs to a curve
+
+struct ShapePlace {
+    int part, shape;
+    auto operator<=>(const ShapePlace &) const = default;
+};
+
+std::set<ShapePlace> shapesAround(int pane, QPointF pixel)
+{
+    std::set<ShapePlace> shapes;
+    for (const double reach : {CatchReach / 4, CatchReach})
+        for (int angle = 0; angle < 360; angle += 45)
+            for (const PickHit &hit : pickEverywhere(rayAt(pane, pixel + QLineF::fromPolar(reach, angle).p2()), pane))
+                shapes.insert({hit.part, hit.shape});
+    return shapes;
+}
+
+double distanceTo(const QLineF &line, QPointF pixel)
+{
+    const QPointF along = line.p2() - line.p1(), way = pixel - line.p1();
+    const double length = QPointF::dotProduct(along, along);
+    const double share = length > 0 ? std::clamp(QPointF::dotProduct(way, along) / length, 0.0, 1.0) : 0;
+    return QLineF(line.pointAt(share), pixel).length();
+}
+
+bool meet(const Vec3 &a, const Vec3 &b) { return glm::distance(a, b) < 0.01; }
+
+class Search
+{
+public:
+    Search(int pane, QPointF pixel, const std::optional<Vec3> &from) : m_pane(pane), m_pixel(pixel), m_from(from) {}
+
+    void add(const std::vector<ShownEdge> &edges)
+    {
+        Box3 whole{Vec3(HUGE_VAL), Vec3(-HUGE_VAL)};
+        for (const ShownEdge &edge : edges)
+            whole = {glm::min(whole.min, glm::min(edge.from, edge.to)),
+                     glm::max(whole.max, glm::max(edge.from, edge.to))};
+        for (const ShownEdge &edge : edges) {
+            const auto a = pixelOf(m_pane, edge.from), b = pixelOf(m_pane, edge.to);
+            if (!a || !b || distanceTo({*a, *b}, m_pixel) >= CatchReach)
+                continue;
+            const bool curved[] = {goesOn(edges, edge, edge.from), goesOn(edges, edge, edge.to)};
+            if (!curved[0])
+                offer(Caught::Corner, edge.from, edge);
+            if (!curved[1])
+                offer(Caught::Corner, edge.to, edge);
+            if (!curved[0] && !curved[1])
+                offer(Caught::Middle, (edge.from + edge.to) / 2.0, edge);
+            if (curved[0] && curved[1])
+                offerSides(whole, edge);
+            const Vec3 way = edge.to - edge.from;
+            const double length = glm::dot(way, way);
+            if (!(length > 0))
+                continue;
+            const auto onEdge = [&](double share) { return edge.from + way * std::clamp(share, 0.0, 1.0); };
+            if (const Vec3 across = m_from ? flat(*m_from - edge.from) : Vec3(0); m_from)
+                if (const double seen = glm::dot(flat(way), flat(way)); seen > 0)
+                    offer(Caught::Foot, onEdge(glm::dot(across, flat(way)) / seen), edge);
+            Vec3 nearest;
+            if (Qmi_LineLineIntersect(rayAt(m_pane, m_pixel), {edge.from, way}, nearest) >= 0)
+                offer(Caught::Edge, onEdge(glm::dot(nearest - edge.from, way) / length), edge);
+        }
+    }
+
+    std::vector<Caught> found()
+    {
+        std::ranges::stable_sort(m_found, {}, [this](const Caught &caught) {
+            return std::pair(caught.kind, QLineF(caught.pixel, m_pixel).length());
+        });
+        return std::move(m_found);
+    }
+
+private:
+    /// Within the plane of the pane, as it measures; the perspective measures in space.
+    Vec3 flat(Vec3 way) const
+    {
+        if (m_pane != PanePerspective)
+            way[m_pane == PaneFront ? 1 : m_pane == PaneSide ? 0 : 2] = 0;
+        return way;
+    }
+
+    void offer(Caught::Kind kind, const Vec3 &point, const ShownEdge &edge)
+    {
+        if (const auto pixel = pixelOf(m_pane, point); pixel && QLineF(*pixel, m_pixel).length() < CatchReach)
+            m_found.push_back({kind, point, *pixel, edge});
+    }
+
+    /// Whether another piece of the same curve follows at that end.
+    static bool goesOn(const std::vector<ShownEdge> &edges, const ShownEdge &edge, const Vec3 &end)
+    {
+        const Vec3 way = glm::normalize(end - (meet(end, edge.from) ? edge.to : edge.from));
+        return std::ranges::any_of(edges, [&](const ShownEdge &next) {
+            if (&next == &edge || (!meet(next.from, end) && !meet(next.to, end)))
+                return false;
+            const Vec3 on = (meet(next.from, end) ? next.to : next.from) - end;
+            return glm::dot(on, way) > std::cos(glm::radians(RoundTurn)) * glm::length(on);
+        });
+    }
+
+    /// Where the rim of something round lies farthest out along an axis: there one measures its diameter.
+    void offerSides(const Box3 &whole, const ShownEdge &edge)
+    {
+        constexpr double Same = 0.01;
+        for (int axis = 0; axis < 3; ++axis)
+            for (const Vec3 &limit : {whole.min, whole.max}) {
+                const bool from = std::abs(edge.from[axis] - limit[axis]) < Same,
+                           to = std::abs(edge.to[axis] - limit[axis]) < Same;
+                if (from != to)
+                    offer(Caught::Side, from ? edge.from : edge.to, edge);
+                else if (from && flat(edge.to - edge.from) != Vec3(0) && whole.max[axis] - whole.min[axis] > Same)
+                    offer(Caught::Side, (edge.from + edge.to) / 2.0, edge);
+            }
+    }
+
+    const int m_pane;
+    const QPointF m_pixel;
+    const std::optional<Vec3> m_from;
+    std::vector<Caught> m_found;
+};
+
+} // namespace
+
+std::vector<Caught> catchAround(int pane, QPointF pixel, const std::optional<Vec3> &from)
+{
+    Search search(pane, pixel, from);
+    for (const ShapePlace &place : shapesAround(pane, pixel))
+        search.add(Qmi_GetShownEdges(pane, place.part, place.shape));
+    return search.found();
+}
+
+void drawCaught(QPainter &painter, int pane, const Caught &caught, const QColor &colour, const QRect &area)
+{
+    static const QString names[] = {u"角"_s, u"端"_s, u"中点"_s, u"垂直"_s, u"辺"_s, u"グリッド"_s};
+    painter.setRenderHint(QPainter::Antialiasing);
+    if (const auto from = pixelOf(pane, caught.edge.from), to = pixelOf(pane, caught.edge.to);
+        from && to && caught.edge.from != caught.edge.to)
+        drawLineMark(painter, {*from, *to}, colour);
+    painter.setPen(QPen(colour, 1.5));
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRect(QRectF(caught.pixel - QPointF(6, 6), QSizeF(12, 12)));
+    drawLabel(painter, caught.pixel + QPointF(0, 40), names[caught.kind], colour, area);
+}
