@@ -24,7 +24,7 @@ double heightOfPlan(const PickHit &hit, const WallBody &wall)
     constexpr double Before = 300;
     Vec3 place = hit.point + hit.normal * Before;
     place.z = spaceAt(place).floor + HeadRoom;
-    const double height = transformed(matrixBetween(EditSelection.CurrentParts, 0), place).z;
+    const double height = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), place).z;
     const bool isTall = wall.top > wall.bottom + HeadRoom;
     return isTall && (height < wall.bottom || height > wall.top) ? wall.bottom + HeadRoom : height;
 }
@@ -91,7 +91,7 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
     if ((hit.face != WallFront && hit.face != WallBack) || !wall.isUpright)
         return {whole};
     const WallPlan plan(heightOfPlan(hit, wall));
-    const Vec3 point = transformed(matrixBetween(EditSelection.CurrentParts, 0), hit.point);
+    const Vec3 point = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), hit.point);
     const auto same = std::ranges::find_if(plan.walls(), [&](const WallBody &other) {
         return other.wall.part == hit.part && std::ranges::count(other.wall.pieces, hit.shape) > 0;
     });
