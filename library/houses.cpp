@@ -5,6 +5,7 @@
 #include "engine/packed.h"
 #include "engine/scene.h"
 #include "engine/session.h"
+#include "library/openings.h"
 #include "library/output.h"
 #include "library/products.h"
 #include "library/scenery.h"
@@ -40,10 +41,6 @@ struct Room {
     int zone = 0; // rooms of one zone have no wall between them
     std::vector<int> lamps;
     std::vector<int> doors; // of the neighbours, which its lamps light too
-};
-struct Hole {
-    Box3 box;
-    int networkId;
 };
 /// A straight piece of wall on the grid: from a point along X or Y, seen from one side.
 struct Run {
@@ -180,7 +177,9 @@ private:
             if (room.line.option(key) == u"none")
                 return;
             const Vec3 outline[] = {{low.x, low.y, z}, {high.x, low.y, z}, {high.x, high.y, z}, {low.x, high.y, z}};
-            addShape(part, name, finishOf(room.line, key), Qmi_ExtrudeOutline(outline, {}, {0, 0, 1}, thickness));
+            const SceneFinishes::Look look = m_finishes.look(finishOf(room.line, key));
+            Qmi_AddPolyhedron(modelFor(part), Qmi_ExtrudeOutline(outline, {}, {0, 0, 1}, thickness), name, look.color,
+                              look.texture);
         };
         // Floors that are named otherwise keep their finish when an interior pack is dropped.
         slab(room.part, room.line.option(u"floorName", u"床"_s), u"floor"_s, -sunk(room), -Slab);
@@ -253,8 +252,7 @@ private:
         Qmi_SetPartsExtendBlockDataEx(part, RoomOfFittingBlock, numbers({GetPartsNWID(owner)}));
         if (room && other)
             other->doors.push_back(part);
-        Hole &hole = m_holes.emplace_back(Hole{{}, GetPartsNWID(part)});
-        Qmi_GetPartsBoundary(part, BoxFrame::Parent, hole.box);
+        m_fittings.push_back(part);
         if (line.has(u"id"))
             m_doors[line.option(u"id")] = part;
     }
@@ -273,41 +271,23 @@ private:
             Qmi_SetPathAction(m_path, Qmi_CreatePathAction(m_path), now, m_doors.at(line.option(u"opens")));
     }
 
-    void addShape(int part, const QString &name, const QString &finish, const PolygonMesh &mesh,
-                  const std::map<int, QByteArray> &blocks = {})
-    {
-        const SceneFinishes::Look look = m_finishes.look(finish);
-        if (!mesh.faces.empty())
-            Qmi_AddPolyhedron(modelFor(part), mesh, name, look.color, look.texture, blocks);
-    }
-
-    /// With what the wall display modes go by: on which side it is seen, what lies behind it, what sits in it.
+    /// With what the wall display modes go by: on which side it is seen, and what lies behind it.
     void addWall(int part, const QString &name, const QString &finish, const Run &run, double low, double high,
                  double thickness, int region, int behind)
     {
-        const auto rectangle = [&](double from, double to, double bottom, double top) {
-            const Vec3 a = run.start + run.along * from, b = run.start + run.along * to, z(0, 0, 1);
-            return std::vector{a + z * bottom, b + z * bottom, b + z * top, a + z * top};
-        };
-        std::vector<std::vector<Vec3>> holes;
-        QByteArray fittings;
-        for (const Hole &hole : m_holes) {
-            const double from = glm::dot(hole.box.min - run.start, run.along),
-                         to = glm::dot(hole.box.max - run.start, run.along);
-            const double off = glm::dot((hole.box.min + hole.box.max) / 2.0 - run.start, run.facing);
-            if (std::abs(off) > 100 || to < run.from + 100 || from > run.to - 100)
-                continue;
-            holes.push_back(rectangle(from, to, hole.box.min.z, hole.box.max.z));
-            fittings += numbers({0, hole.networkId});
-        }
-        constexpr int Head = 56;
-        PackedWriter wall{numbers({Head, 0, 0, 0})};
-        for (int axis = 0; axis < 3; ++axis)
-            wall.float64(run.facing[axis]);
-        wall.bytes += numbers({0, behind, int(fittings.size() / 8), 0}) + fittings;
-        addShape(part, name, finish,
-                 Qmi_ExtrudeOutline(rectangle(run.from, run.to, low, high), holes, run.facing, thickness),
-                 {{300, numbers({0, 0, region, 1, 0, 0})}, {301, wall.bytes}});
+        const int model = modelFor(part), wall = Qmi_CreateShape(model, ShapeKind::Wall);
+        const Vec3 middle = run.start + run.along * ((run.from + run.to) / 2) + run.facing * (thickness / 2);
+        const double turn = std::round(glm::degrees(std::atan2(run.facing.x, -run.facing.y)));
+        Qmi_SetShapeName(model, wall, name);
+        Qmi_SetShapeOffset(model, wall,
+                           {{middle.x, middle.y, low}, {0, 0, turn}, {run.to - run.from, thickness, high - low}});
+        m_finishes.apply(finish, model, wall);
+        constexpr int Length = 56;
+        PackedWriter record{numbers({Length, 0, 0, 0})};
+        for (const double facing : {0, -1, 0}) // its front, as that of every wall
+            record.float64(facing);
+        Qmi_SetShapeExtendBlockData(model, wall, ShapeInfoBlock, numbers({0, 0, region, 1, 0, 0}));
+        Qmi_SetShapeExtendBlockData(model, wall, WallBlock, record.bytes + numbers({0, behind, 0, 0}));
     }
 
     /// One side of a room (0 south, 1 east, 2 north, 3 west), and the outer wall behind it.
@@ -341,11 +321,11 @@ private:
                            to * Cell + extra * corner(to)};
             };
             const int behind = kind == Outer ? Outside : 1;
-            const bool well = room.line.option(u"ceiling") == u"none",
-                       bare = room.line.has(u"floorName") || room.line.option(u"floor") == u"none";
+            const bool well = room.line.option(u"ceiling") == u"none", shaft = room.line.option(u"floor") == u"none",
+                       bare = room.line.has(u"floorName") || shaft;
             const QString wall =
                 m_scope.value(room.line.option(u"wall"_s + u"SENW"_s[side], finishOf(room.line, u"wall"_s)));
-            addWall(room.part, u"壁"_s, wall, run(-outwards, inCorner, Lining), -sunk(room) - Slab,
+            addWall(room.part, u"壁"_s, wall, run(-outwards, inCorner, Lining), shaft ? -Slab : -sunk(room),
                     well ? StoreyHeight - Slab : Ceiling + 20, Lining, 1, behind);
             if (!bare)
                 addWall(room.part, u"幅木"_s, finishOf(room.line, u"trim"_s), run(-outwards, inCorner, Lining + 8), 0,
@@ -358,9 +338,12 @@ private:
 
     void endStorey()
     {
-        for (const Room &room : m_rooms) {
+        for (const Room &room : m_rooms)
             for (int side = 0; side < 4; ++side)
                 buildSide(room, side);
+        for (const int fitting : m_fittings)
+            cutOpenings(m_shell, fitting);
+        for (const Room &room : m_rooms)
             for (const int lamp : room.lamps)
                 for (const Room &lit : m_rooms)
                     if (lit.zone == room.zone) {
@@ -368,9 +351,8 @@ private:
                         for (const int door : lit.doors)
                             Qmi_AddLightRefParts(lamp, door);
                     }
-        }
         m_rooms.clear();
-        m_holes.clear();
+        m_fittings.clear();
     }
 
     Dice m_dice{1};
@@ -380,8 +362,8 @@ private:
     int m_house = -1, m_shell = -1, m_firstShell = -1, m_interior = -1, m_path = -1;
     int m_target = -1;         // gets the bodies and designs that follow
     std::vector<int> m_locked; // the ground and the roofs, whose shapes are locked
-    std::vector<Room> m_rooms; // of the present storey, like the holes
-    std::vector<Hole> m_holes;
+    std::vector<Room> m_rooms; // of the present storey, like the doors and windows
+    std::vector<int> m_fittings;
     std::map<int, Assembly> m_extras;
     std::map<QString, int> m_doors;
     std::vector<View> m_views;

@@ -3,10 +3,9 @@
 #include "HostUtil/extendblocks.h"
 #include "HostUtil/partsinfo.h"
 #include "engine/packed.h"
-#include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/session.h"
-#include "engine/walls.h"
+#include "library/openings.h"
 #include "library/output.h"
 #include "library/studio.h"
 #include "platform/codepage.h"
@@ -135,24 +134,6 @@ void describe(const Product &product, const Assembly &assembly, int part)
         copyExPartsInfoToHeadEx(part, block);
 }
 
-/// The wall in which the fitting stands gets an opening of its size.
-void cutOpening(int part, int fitting)
-{
-    Box3 hole;
-    Qmi_GetPartsBoundary(fitting, BoxFrame::Parent, hole);
-    for (const WholeWall &wall : wallsWithin(part)) {
-        const glm::dmat4 toWall = glm::inverse(placementMatrix(wall.placement));
-        const Vec3 a = transformed(toWall, hole.min) - wall.box.min, b = transformed(toWall, hole.max) - wall.box.min;
-        const Vec3 low = glm::min(a, b), high = glm::max(a, b), middle = (a + b) / 2.0;
-        if (wall.part != part || glm::any(glm::lessThan(middle, Vec3(0))) ||
-            glm::any(glm::greaterThan(middle, Vec3(1))))
-            continue;
-        std::vector<WallOpening> openings = wall.openings;
-        openings.push_back({low.x, high.x, std::max(low.z, 0.0), high.z});
-        setWallOpenings(wall, openings);
-    }
-}
-
 void writeProduct(const Product &product, const QString &library)
 {
     bool storable = false;
@@ -198,7 +179,7 @@ int Product::build(int parent, SceneFinishes &finishes) const
     for (const auto &[name, placement] : assembly.fittings) {
         const int fitting = productNamed(name).build(part, finishes);
         Qmi_SetPartsOffset(fitting, placement);
-        cutOpening(part, fitting);
+        cutOpenings(part, fitting);
     }
     describe(*this, assembly, part);
     return part;

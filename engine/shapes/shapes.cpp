@@ -208,6 +208,11 @@ int Qmi_GetShapeExtendBlockData(int model, int shape, int id, QByteArray &data)
     return int(data.size());
 }
 
+int Qmi_SetShapeExtendBlockData(int model, int shape, int id, const QByteArray &data)
+{
+    return editShape(model, shape, [&](ShapeData &value) { value.blocks[id] = data; }) ? 0 : -1;
+}
+
 int Qmi_GetShapeAnchor(int model, int shape, QString &url, QString &description)
 {
     const ShapeData *value = shapeOf(model, shape);

@@ -193,6 +193,21 @@ TEST_F(Library, HousesHaveRoomsWithViewsAndAWalkThatMeetsNoWall)
         for (const ViewName &registered : Qmi_GetViewNames(1))
             EXPECT_FALSE(rooms.contains(registered.name)) << "listed twice: " << registered.name.toStdString();
 
+        for (int part = 0; part >= 0; part = Qmi_GetNextPartsIndex(part))
+            if (int id = 0, flags = 0; Qmi_GetWorkPartsID(part, id, flags) >= 0 && id != -1 && flags & FittingFlag) {
+                constexpr double Reach = 400; // from one side of every wall to the other
+                Box3 box;
+                Qmi_GetPartsDefBoundary(part, box);
+                Vec3 ends[] = {(box.min + box.max) / 2.0, {0, 0, 0}};
+                ends[1] = ends[0] + Vec3(0, Reach, 0);
+                ends[0].y -= Reach;
+                Qmi_TransferPoints(ends, part, 0);
+                for (const PickHit &hit : Qmi_Select(0, {ends[0], ends[1] - ends[0]}))
+                    EXPECT_TRUE(Qmi_GetShapeType(hit.model, hit.shape) != int(ShapeKind::Wall) ||
+                                hit.distance > glm::distance(ends[0], ends[1]))
+                        << "a wall behind " << Qmi_GetPartsName(part).toStdString();
+            }
+
         constexpr int Path = 2;
         double total = 0;
         ASSERT_GE(Qmi_GetPathTime(Path, total), 0);

@@ -100,12 +100,11 @@ std::vector<int> fittingsAt(const std::vector<Vec3> &openings)
 }
 
 /// Walls that the user has drawn don't know their room. One of them is in front when it parts the eye from the middle
-/// of all such walls. Gives the doors and windows that go with them.
-std::vector<int> markDrawnWalls(bool all)
+/// of all such walls.
+void markDrawnWalls(bool all)
 {
     struct Wall {
-        int part, model, shape;
-        glm::dmat4 partToRoot;
+        int model, shape;
         Vec3 middle, normal;
     };
     std::vector<Wall> walls;
@@ -118,14 +117,12 @@ std::vector<int> markDrawnWalls(bool all)
             Placement placement;
             Qmi_GetShapeOffset(model, shape, placement);
             const glm::dmat4 matrix = toRoot * placementMatrix(placement);
-            walls.push_back(
-                {part, model, shape, toRoot, Vec3(matrix[3]), glm::cross(Vec3(matrix[0]), Vec3(matrix[2]))});
+            walls.push_back({model, shape, Vec3(matrix[3]), glm::cross(Vec3(matrix[0]), Vec3(matrix[2]))});
             for (const Vec3 &end : {transformed(matrix, {-0.5, 0, 0}), transformed(matrix, {0.5, 0, 0})})
                 around = {glm::min(around.min, end), glm::max(around.max, end)};
         }
     });
     const Camera camera = cameraOf();
-    std::vector<Vec3> openings;
     for (const Wall &wall : walls) {
         const Vec3 toEye = camera.parallel ? -camera.view.direction : camera.view.eye - wall.middle;
         const double inward = glm::dot((around.min + around.max) * 0.5 - wall.middle, wall.normal);
@@ -135,14 +132,28 @@ std::vector<int> markDrawnWalls(bool all)
         Qmi_GetShapeOption(wall.model, wall.shape, option);
         if (bool(option & HiddenWallGroup) != hidden)
             Qmi_SetShapeOption(wall.model, wall.shape, option ^ HiddenWallGroup);
-        if (!hidden)
-            continue;
-        const WholeWall whole = wholeWall(wall.part, wall.shape);
-        for (const WallOpening &hole : whole.openings) {
-            const Vec3 middle = whole.box.min + Vec3(hole.left + hole.right, 1, hole.sill + hole.head) / 2.0;
-            openings.push_back(transformed(wall.partToRoot * placementMatrix(whole.placement), middle));
-        }
     }
+}
+
+/// Doors and windows go with their walls.
+std::vector<int> fittingsInMarkedWalls()
+{
+    std::vector<Vec3> openings;
+    forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
+        const int model = Qmi_GetPartsModelIndex(part);
+        for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape) {
+            quint32 option = 0;
+            WallParameter wall;
+            Qmi_GetShapeOption(model, shape, option);
+            if (!(option & HiddenWallGroup) || Qmi_GetWallParameter(model, shape, wall) < 0 || wall.opening == 0)
+                continue;
+            const WholeWall whole = wholeWall(part, shape);
+            for (const WallOpening &hole : whole.openings) {
+                const Vec3 middle = whole.box.min + Vec3(hole.left + hole.right, 1, hole.sill + hole.head) / 2.0;
+                openings.push_back(transformed(toRoot * placementMatrix(whole.placement), middle));
+            }
+        }
+    });
     return fittingsAt(openings);
 }
 
@@ -322,7 +333,8 @@ void RX_MAIN::SetWallDisplayAttributes()
     // Equal windows share one model, so they go as parts: a mark on their shapes would hide all of them or none.
     std::ranges::copy(SetDispAttrToWalls(EditSelection.CurrentParts, -1, HiddenWallGroup, which),
                       std::back_inserter(leftOut));
-    std::ranges::copy(markDrawnWalls(WallDispMode == WallsHidden), std::back_inserter(leftOut));
+    markDrawnWalls(WallDispMode == WallsHidden);
+    std::ranges::copy(fittingsInMarkedWalls(), std::back_inserter(leftOut));
     std::ranges::copy(hungOnHiddenWalls(leftOut), std::back_inserter(leftOut));
     Qmi_SetPartsLeftOut(PanePerspective, leftOut);
 }
