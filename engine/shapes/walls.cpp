@@ -7,6 +7,7 @@
 #include "engine/shapes/shapeedit.h"
 
 #include <algorithm>
+#include <ranges>
 
 using namespace engine;
 
@@ -107,7 +108,7 @@ void setOpening(WallParameter &piece, const std::vector<WallOpening> &openings, 
 }
 
 /// Divides the wall anew at this placement. Each piece looks as `wall` does there.
-void layPieces(const WholeWall &wall, const Placement &placement, const std::vector<double> &borders,
+void layPieces(const WholeWall &wall, const Placement &placement, std::vector<double> borders,
                const std::vector<WallOpening> &openings)
 {
     // The lowest numbers stay, so the shape that the wall began as is always there.
@@ -117,6 +118,15 @@ void layPieces(const WholeWall &wall, const Placement &placement, const std::vec
     const bool wasDivided = numbers.size() > 1 || wall.pieces.size() > 1;
     std::ranges::sort(numbers);
     const std::vector<double> before = bordersOf(wall);
+    // Nor do others get new numbers, which somebody may know: only the last shapes of the model go.
+    size_t kept = numbers.size();
+    for (int last = Qmi_GetShapeNum(wall.model) - 1; kept >= borders.size() && numbers[kept - 1] == last; --last)
+        --kept;
+    while (kept >= borders.size()) {
+        const auto length = [&](size_t i) { return borders[i + 1] - borders[i]; };
+        const size_t longest = std::ranges::max(std::views::iota(size_t(0), borders.size() - 1), {}, length);
+        borders.insert(borders.begin() + longest + 1, (borders[longest] + borders[longest + 1]) / 2);
+    }
     const size_t count = borders.size() - 1;
     QByteArray mark(1, 0);
     if (count > 1) {

@@ -12,6 +12,10 @@ WallFrame::WallFrame(const WholeWall &wall)
     : m_wall(wall), m_fromView(glm::inverse(placementMatrix(wall.placement)) *
                                matrixBetween(asLevel(EditSelection.CurrentParts), wall.part))
 {
+    const glm::dmat4 toView = glm::inverse(m_fromView);
+    for (int i = 0; i < 8; ++i)
+        m_corners[i] = transformed(toView, glm::mix(wall.box.min, wall.box.max, glm::bvec3(i & 1, i & 2, i & 4)));
+    m_size = {glm::length(toView[0]), glm::length(toView[1]), glm::length(toView[2])};
 }
 
 Box3 WallFrame::boxOf(const Corners &corners) const
@@ -27,31 +31,29 @@ Box3 WallFrame::boxOf(const Corners &corners) const
 bool WallFrame::holds(const Corners &corners, double reach) const
 {
     const Vec3 middle = transformed(m_fromView, (corners[0] + corners[7]) / 2.0) - m_wall.box.min;
-    const double beside = std::max(0.5, reach / std::abs(m_wall.placement.scale.y));
-    return middle.x > 0 && middle.x < 1 && middle.y >= -beside && middle.y <= 1 + beside && middle.z > 0 &&
+    const double beside = std::max(0.5, reach / m_size.y);
+    return middle.x >= 0 && middle.x <= 1 && middle.y >= -beside && middle.y <= 1 + beside && middle.z > 0 &&
            middle.z < 1;
 }
 
 int WallFrame::openingOf(const Corners &corners) const
 {
-    if (m_wall.openings.empty() || !holds(corners))
+    if (m_wall.openings.empty())
         return -1;
     const WallOpening own = openingFor(boxOf(corners));
-    const Vec3 size = glm::abs(m_wall.placement.scale);
     const auto found = std::ranges::find_if(m_wall.openings, [&](const WallOpening &hole) {
         constexpr double Play = 20; // mm, for openings that were typed
-        return std::max(std::abs(hole.left - own.left), std::abs(hole.right - own.right)) * size.x < Play &&
-               std::max(std::abs(hole.sill - own.sill), std::abs(hole.head - own.head)) * size.z < Play;
+        return std::max(std::abs(hole.left - own.left), std::abs(hole.right - own.right)) * m_size.x < Play &&
+               std::max(std::abs(hole.sill - own.sill), std::abs(hole.head - own.head)) * m_size.z < Play;
     });
     return found != m_wall.openings.end() ? int(found - m_wall.openings.begin()) : -1;
 }
 
-bool WallFrame::coversMiddleOf(const WallFrame &other, const Corners &place) const
+bool WallFrame::isParallelTo(const WallFrame &other) const
 {
-    Vec3 point = transformed(other.m_fromView, (place[0] + place[7]) / 2.0);
-    point.y = (other.m_wall.box.min.y + other.m_wall.box.max.y) / 2;
-    const double across = transformed(m_fromView * glm::inverse(other.m_fromView), point).y - m_wall.box.min.y;
-    return across > 0 && across < 1;
+    constexpr double Straight = 0.01; // the sine of the angle between them
+    const Vec3 along = m_corners[1] - m_corners[0], across = other.m_corners[2] - other.m_corners[0];
+    return std::abs(glm::dot(along, across)) < Straight * glm::length(along) * glm::length(across);
 }
 
 std::optional<double> WallFrame::wayToOpening(const Ray &ray) const
@@ -95,59 +97,72 @@ std::vector<WholeWall> wallsOf(const SceneObject &object)
 
 std::vector<WallFrame> framesOf(const std::vector<WholeWall> &walls) { return {walls.begin(), walls.end()}; }
 
-std::vector<WallFrame> wallsHolding(const SceneObject &part, const std::vector<WallFrame> &walls, double reach)
+static int distanceInTree(int part, int owner)
 {
-    const Corners corners = part.corners();
-    struct Holding {
-        bool isEmpty; // the part fills no opening there
-        int distance; // in the tree
-        double beside;
-        const WallFrame *frame;
-    };
-    std::vector<Holding> holding;
-    for (const WallFrame &frame : walls)
-        if (const int owner = frame.wall().part; frame.holds(corners, reach) && !isPartWithin(owner, part.part)) {
-            int distance = isPartWithin(part.part, owner) ? 0 : INT_MAX;
-            for (int above = part.part; distance != INT_MAX && above != owner; above = Qmi_GetParentPartsIndex(above))
-                ++distance;
-            const Box3 box = frame.boxOf(corners);
-            holding.push_back({frame.openingOf(corners) < 0, distance,
-                               std::round(std::abs(box.min.y + box.max.y - 1) * frame.wall().placement.scale.y),
-                               &frame});
-        }
-    std::ranges::stable_sort(holding, {},
-                             [](const Holding &wall) { return std::tuple(wall.isEmpty, wall.distance, wall.beside); });
-    std::vector<WallFrame> found;
-    for (const Holding &next : holding)
-        if (std::ranges::none_of(found,
-                                 [&](const WallFrame &other) { return other.coversMiddleOf(*next.frame, corners); }))
-            found.push_back(*next.frame);
-    return found;
+    int distance = isPartWithin(part, owner) ? 0 : INT_MAX;
+    for (int above = part; distance != INT_MAX && above != owner; above = Qmi_GetParentPartsIndex(above))
+        ++distance;
+    return distance;
 }
 
-std::vector<FittingInWall> fittingsIn(const std::vector<WholeWall> &walls)
+std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls, double reach)
 {
-    std::vector<FittingInWall> fittings;
-    const std::vector<WallFrame> frames = framesOf(walls), all = framesOf(wallsWithin(0));
-    const auto placeOf = [&](const WallFrame &frame) {
-        return std::ranges::find_if(walls,
-                                    [&](const WholeWall &wall) {
-                                        return wall.part == frame.wall().part && wall.pieces == frame.wall().pieces;
-                                    }) -
-               walls.begin();
+    constexpr double Gap = 100;    // between the walls of two rooms, which nobody sees
+    constexpr double Touches = 25; // and is not opened
+    const Corners corners = fitting.corners();
+    const auto rankOf = [&](int wall) {
+        const WallFrame &frame = walls[wall];
+        const Box3 box = frame.boxOf(corners);
+        return std::tuple(frame.openingOf(corners) < 0, distanceInTree(fitting.part, frame.wall().part),
+                          std::round(std::abs(box.min.y + box.max.y - 1) * frame.size().y), wall);
     };
-    for (std::vector<int> waiting = childrenOf(walls.empty() ? -1 : 0); !waiting.empty();) {
+    std::vector<int> found;
+    for (int wall = 0; wall < std::ssize(walls); ++wall)
+        if (walls[wall].holds(corners, reach) && !isPartWithin(walls[wall].wall().part, fitting.part))
+            found.push_back(wall);
+    if (found.empty())
+        return found;
+    found = {std::ranges::min(found, {}, rankOf)};
+
+    const WallFrame &own = walls[found[0]];
+    const Box3 hole = own.boxOf(corners);
+    const auto passes = [&](const Box3 &wall, int axis) {
+        return (std::min(hole.max[axis], wall.max[axis]) - std::max(hole.min[axis], wall.min[axis])) *
+                   own.size()[axis] >
+               Touches;
+    };
+    std::vector<std::pair<int, Box3>> others;
+    for (int wall = 0; wall < std::ssize(walls); ++wall)
+        if (const Box3 box = own.boxOf(walls[wall].corners()); wall != found[0] && passes(box, 0) && passes(box, 2) &&
+                                                               walls[wall].isParallelTo(own) &&
+                                                               !isPartWithin(walls[wall].wall().part, fitting.part))
+            others.emplace_back(wall, box);
+    const double gap = Gap / own.size().y;
+    for (double front = 0, back = 1;;) {
+        const auto next = std::ranges::find_if(others, [&](const auto &other) {
+            return other.second.min.y < back + gap && other.second.max.y > front - gap;
+        });
+        if (next == others.end())
+            return found;
+        found.push_back(next->first);
+        front = std::min(front, next->second.min.y);
+        back = std::max(back, next->second.max.y);
+        others.erase(next);
+    }
+}
+
+std::vector<Fitting> fittingsAmong(const std::vector<WallFrame> &walls)
+{
+    std::vector<Fitting> fittings;
+    for (std::vector<int> waiting = childrenOf(0); !waiting.empty();) {
         const SceneObject part = SceneObject::Part(waiting.back());
         waiting.pop_back();
-        const Corners corners = part.corners();
-        std::optional<FittingInWall> found;
-        if (std::ranges::any_of(frames, [&](const WallFrame &frame) { return frame.holds(corners); }))
-            for (const WallFrame &frame : wallsHolding(part, all))
-                if (const int opening = frame.openingOf(corners), place = int(placeOf(frame));
-                    !found && place < std::ssize(walls) && (opening >= 0 || isFitting(part.part)))
-                    found = {part, place, opening};
-        if (found)
-            fittings.push_back(*found);
+        const bool isOne =
+            isFitting(part.part) || std::ranges::any_of(walls, [corners = part.corners()](const WallFrame &wall) {
+                return wall.holds(corners) && wall.openingOf(corners) >= 0;
+            });
+        if (isOne)
+            fittings.push_back({part, wallsThrough(part, walls)});
         else
             std::ranges::copy(childrenOf(part.part), std::back_inserter(waiting));
     }
@@ -167,19 +182,26 @@ glm::dmat4 matrixBetween(int from, int to)
     return matrix;
 }
 
+static bool isSame(const WholeWall &a, const WholeWall &b) { return a.part == b.part && a.pieces == b.pieces; }
+
 std::optional<WholeWall> wallOf(int fitting)
 {
-    const SceneObject part = SceneObject::Part(fitting);
-    for (const WallFrame &wall : wallsHolding(part, framesOf(wallsWithin(0))))
-        if (isFitting(fitting) || wall.openingOf(part.corners()) >= 0)
-            return wall.wall();
+    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+    for (const Fitting &one : fittingsAmong(walls))
+        if (one.part.part == fitting && !one.walls.empty())
+            return walls[one.walls[0]].wall();
     return {};
 }
 
 std::vector<int> fittingsIn(const SceneObject &object)
 {
+    const std::vector<WallFrame> all = framesOf(wallsWithin(0));
+    const std::vector<WholeWall> walls = wallsOf(object);
     std::vector<int> parts;
-    for (const FittingInWall &fitting : fittingsIn(wallsOf(object)))
-        parts.push_back(fitting.part.part);
+    for (const Fitting &fitting : walls.empty() ? std::vector<Fitting>() : fittingsAmong(all))
+        if (std::ranges::any_of(walls, [&](const WholeWall &wall) {
+                return !fitting.walls.empty() && isSame(all[fitting.walls[0]].wall(), wall);
+            }))
+            parts.push_back(fitting.part.part);
     return parts;
 }

@@ -81,11 +81,11 @@ public:
             return true; // the drop tells why
         if (!m_trial && !LoadDragDropParts())
             return false;
-        m_walls->close(); // or the pointer would look through the part's own opening
+        m_walls->putBack(); // or the pointer would look through the part's own opening
         if (m_mount != Mount::InWall)
             m_part.setPlacement(m_placement);
         PlaceDraggedParts(spot, m_part, m_mount);
-        m_walls->AdjustWallShapesForPart();
+        m_walls->settle();
         RX_MAIN::RedrawAllPanes();
         return true;
     }
@@ -95,7 +95,7 @@ public:
         if (!m_trial)
             return;
         Qmi_SetDragMode(false);
-        m_walls->close();
+        m_walls->putBack();
         Qmi_DeleteParts(m_part.part);
         m_trial.reset();
     }
@@ -115,7 +115,7 @@ public:
         m_trial->keep();
         m_trial.reset();
         showAsSelected(m_part.part);
-        if (!m_walls->isBlocked())
+        if (m_walls->refusal().isEmpty())
             RX_UICTL::ShowStatusMessage(u"「%1」を配置しました"_s.arg(m_part.name()));
         Pal_AddHistory(PaletteKind::Parts, m_file);
         SRCH_MAIN::CountUpUse(m_file);
@@ -127,6 +127,7 @@ private:
     {
         PRT_ALOC::EndAllocation();
         m_trial.emplace(QME_UNDO_PLACE_PARTS, u"パーツ配置"_s);
+        m_walls.emplace();
         m_part = SceneObject::Part(loadPart(MDL_MAIN::GetAllocateParts(), m_file));
         if (m_part.part < 0) {
             m_trial.reset();
@@ -138,7 +139,6 @@ private:
         m_placement = m_part.placement();
         Qmi_SetPartsVisibleGroup(m_part.part, visibleGroupOf(m_mount == Mount::Hanging ? PartsCategory::Ceiling
                                                                                        : Pal_GetPartsCategory(folder)));
-        m_walls.emplace(m_part, m_mount == Mount::InWall);
         Qmi_SetDragMode(true);
         return true;
     }
@@ -166,6 +166,7 @@ void Mai_ChangeParts(const QString &file)
     if (!canChangeParts() || !mayRemove({old}, u"入れ替えます"_s))
         return;
     UndoRecord record(QME_UNDO_EXCHANGE, u"パーツ入れ替え"_s);
+    WallOpenings walls;
     const SceneObject part = SceneObject::Part(loadPart(old.frame(), file));
     if (part.part < 0)
         return tellImportFault(file, part.part);
@@ -174,10 +175,10 @@ void Mai_ChangeParts(const QString &file)
     int id = -1, flags = 0;
     Qmi_GetWorkPartsID(old.part, id, flags);
     Qmi_SetPartsVisibleGroup(part.part, Qmi_GetPartsVisibleGroup(old.part));
-    WallOpenings opening(old);
-    opening.close();
+    if (walls.holds(old))
+        walls.count(part);
     Qmi_DeleteParts(old.part);
-    WallOpenings(part, opening.isHeld() || isFitting(part.part)).AdjustWallShapesForPart(WallOpenings::Exact);
+    walls.settle(WallOpenings::Exact);
     emit events().partAdded(part.part);
     if (id != -1)
         Qmi_SetWorkPartsID(part.part, id, flags);

@@ -23,8 +23,7 @@ Prt_AllocateForm::Prt_AllocateForm(const std::vector<SceneObject> &objects)
     : ToolWindow({"Prt_AllocateForm", u"パーツのプロパティ"_s, objects.size() > 1 ? ModeGroupPlacement : ModePartDialog,
                   QME_UNDO_PARTS_PROPERTY, u"パーツプロパティ"_s}),
       m_objects(objects), m_several(m_objects.size() > 1),
-      m_nameAtOpening(m_several ? u"複数選択"_s : m_objects[0].name()), m_walls(openingsOf(m_objects)),
-      m_fittingsAtOpening(m_objects)
+      m_nameAtOpening(m_several ? u"複数選択"_s : m_objects[0].name()), m_walls(m_objects)
 {
     for (const SceneObject &object : m_objects)
         m_atOpening.push_back(object.placement());
@@ -173,11 +172,9 @@ void Prt_AllocateForm::Prt_SetData()
 
 void Prt_AllocateForm::placeAll(const std::vector<Placement> &placements)
 {
-    const WallFittings fittings(m_objects);
     for (size_t i = 0; i < m_objects.size(); ++i)
         m_objects[i].setPlacement(placements[i]);
-    adjustWalls(m_walls, WallOpenings::Exact);
-    fittings.follow();
+    m_walls.settle(WallOpenings::Exact);
     emit events().placementChanged();
     RX_MAIN::RedrawAllPanes();
 }
@@ -202,10 +199,6 @@ void Prt_AllocateForm::TakeEntries()
             if (size[axis] != std::abs(real.scale[axis]) * whole[axis])
                 real.scale[axis] = std::copysign(size[axis] / whole[axis], real.scale[axis]); // mirrored parts stay so
         const Placement to = m_objects[0].fromReal(real);
-        if (staysAtOneSide(m_objects[0].ownBox(), m_atOpening[0], to)) { // what was typed first may have moved them
-            m_objects[0].setPlacement(m_atOpening[0]);
-            m_fittingsAtOpening.putBack();
-        }
         placeAll({to});
     }
 }
@@ -213,7 +206,6 @@ void Prt_AllocateForm::TakeEntries()
 void Prt_AllocateForm::restore()
 {
     placeAll(m_atOpening);
-    m_fittingsAtOpening.putBack();
     NameText->setText(m_nameAtOpening);
     if (m_details)
         m_details->RestoreDetail();

@@ -37,8 +37,7 @@ private:
     const bool m_several;
     const QString m_nameAtOpening;
     std::vector<Placement> m_atOpening;
-    std::vector<WallOpenings> m_walls;
-    const WallFittings m_fittingsAtOpening;
+    WallOpenings m_walls;
 
     QLineEdit *NameText = nullptr;
     NumberEdit *LocateText[3] = {}, *RotateText[3] = {}, *sizeText[3] = {};

@@ -4,6 +4,7 @@
 
 #include "main/core/sceneobject.h"
 #include "main/core/undoinfo.h"
+#include "main/parts/wallopenings.h"
 
 namespace Clipboard
 {
@@ -12,8 +13,8 @@ namespace Clipboard
 bool copy(const SceneObject &source, bool link, bool inPlace);
 /// Within the caller's step. What it gives does not exist when there was nothing to paste.
 SceneObject pasteInto(int target);
-/// Then: a wall or room gets copies of the doors and windows in it, and a door or window its opening.
-void fitIn(const SceneObject &pasted);
+/// Then: a wall or room gets copies of the doors and windows in it, and a door or window its openings.
+void fitIn(const SceneObject &pasted, WallOpenings &wallsBefore);
 /// Deletes as one step, with the doors and windows in its walls. Nothing stays selected.
 void discard(const SceneObject &object, UndoType type, const QString &caption);
 /// A sentence about what was cut and never pasted, for the question before the end; else empty.

@@ -265,25 +265,25 @@ void bringIntoHouse(const SceneObject &pasted, const Box3 &house)
 
 /// A door or window gets its opening: where that place is taken, in the next free one on either side, and in a full
 /// wall it stays in front.
-void fitIntoWall(const SceneObject &pasted)
+void fitIntoWall(const SceneObject &pasted, WallOpenings &walls)
 {
     constexpr int Places = 20;
     constexpr double InFront = 500;
-    if (pasted.isShape() || (!isFitting(pasted.part) && !pasteOffset.inWall))
-        return;
-    WallOpenings walls(pasted, true);
+    if (pasteOffset.inWall)
+        walls.count(pasted);
     const Placement first = pasted.placement();
     std::optional<Vec3> step; // along the wall that is there
     const auto fitsAt = [&](const Vec3 &way) {
         Placement to = first;
         to.position = pasted.fromView(pasted.toView(to.position) + way);
         pasted.setPlacement(to);
-        walls.AdjustWallShapesForPart(WallOpenings::Exact);
+        walls.settle(WallOpenings::Exact);
         const auto wall = wallOf(pasted.part);
         if (!step)
             step = stepInWall(pasted);
         const Box3 box = wall ? WallFrame(*wall).boxOf(pasted.corners()) : Box3();
-        return !walls.isBlocked() && (!pasteOffset.inWall || (wall && box.min.x > -1e-6 && box.max.x < 1 + 1e-6));
+        return walls.refusal().isEmpty() &&
+               (!pasteOffset.inWall || (wall && box.min.x > -1e-6 && box.max.x < 1 + 1e-6));
     };
     const Vec3 asBefore = pasted.toView(pasteOffset.position) - pasted.toView(pasteOffset.before);
     bool fits = fitsAt(Vec3(0));
@@ -335,16 +335,12 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
     leavePasteOffset(objects);
     if (type == QME_UNDO_CUT || type == QME_UNDO_TREE_CUT)
         pasteOffset.onlyHere = objects[0].name();
-    if (std::ranges::none_of(objects, &SceneObject::isShape))
-        for (const SceneObject &object : objects)
-            WallOpenings(object).close();
-    std::vector<SceneObject> all = withAllPieces(objects);
-    for (const SceneObject &object : objects)
-        for (const SceneObject &fitting : fittingsBeside(object))
-            if (std::ranges::count(all, fitting) == 0)
-                all.push_back(fitting);
-    for (const SceneObject &object : all)
+    WallOpenings walls;
+    for (const SceneObject &object : withAllPieces(objects))
         object.isShape() ? Qmi_DeleteShape(object.model, object.shape) : Qmi_DeleteParts(object.part);
+    for (const SceneObject &fitting : walls.withoutWalls())
+        Qmi_DeleteParts(fitting.part);
+    walls.settle();
     record.keep();
     changed();
 }
@@ -372,10 +368,11 @@ void PasteFromBuffer()
 {
     const int target = pasteReceiver();
     UndoRecord record(QME_UNDO_PASTE, u"貼り付け"_s);
+    WallOpenings walls;
     const SceneObject pasted = Clipboard::pasteInto(target);
     if (!pasted.exists())
         return;
-    Clipboard::fitIn(pasted);
+    Clipboard::fitIn(pasted, walls);
     record.keep();
     PRT_ALOC::Select({pasted});
     changed();
@@ -514,10 +511,13 @@ SceneObject Clipboard::pasteInto(int target)
     return pasted;
 }
 
-void Clipboard::fitIn(const SceneObject &pasted)
+void Clipboard::fitIn(const SceneObject &pasted, WallOpenings &walls)
 {
     pasteFittings(pasted);
-    fitIntoWall(pasted);
+    if (!pasted.isShape() && (isFitting(pasted.part) || pasteOffset.inWall))
+        fitIntoWall(pasted, walls);
+    else
+        walls.settle(WallOpenings::Exact);
 }
 
 QString Clipboard::whatWouldBeLost()

@@ -166,6 +166,8 @@ void SelectionDrag::turn(const Ray &ray, const PaneMouse &mouse)
 
 void SelectionDrag::showValues() const
 {
+    if (!m_movement.refusal().isEmpty())
+        return RX_UICTL::ShowStatusMessage(m_movement.refusal());
     const SceneObject &object = m_movement.objects()[0];
     const Placement now = object.realPlacement();
     const Box3 box = object.ownBox();
@@ -203,7 +205,7 @@ void SelectionDrag::cancel()
 void SelectionDrag::end()
 {
     Qmi_SetDragMode(false);
-    RX_UICTL::ShowStatusMessage({}); // the values would outlast the next undo
+    RX_UICTL::ShowStatusMessage(m_movement.refusal()); // the values would outlast the next undo
     RX_MAIN::RedrawAllPanes();
 }
 

@@ -23,10 +23,8 @@ Movement::Movement()
             for (const SceneObject &other : contentOf(object))
                 add(other, holder);
     }
-    m_walls = openingsOf(m_objects);
-    m_fittings = WallFittings(m_objects);
-    if (!isHeld())
-        m_footing = Footing(m_objects);
+    m_walls = WallOpenings(m_objects);
+    m_footing = Footing(m_objects);
 }
 
 void Movement::add(const SceneObject &object, size_t holder)
@@ -57,8 +55,6 @@ void Movement::commit()
         g_UndoInfo.CancelRecording();
         return;
     }
-    for (const SceneObject &object : m_objects)
-        fitInto(wallsOf(object));
     g_UndoInfo.EndRecording();
 }
 
@@ -103,8 +99,7 @@ void Movement::place(const Vec3 &way) const
 
 void Movement::placed() const
 {
-    adjustWalls(m_walls, m_place);
-    m_fittings.follow();
+    m_walls.settle(m_place);
     emit events().placementChanged();
     RX_MAIN::RedrawAllPanes();
 }
@@ -116,22 +111,27 @@ void Movement::shift(const Vec3 &way) const
     placed();
 }
 
-bool Movement::isHeld() const { return std::ranges::any_of(m_walls, &WallOpenings::isHeld); }
+double Movement::liftOf(size_t object, const Vec3 &way) const
+{
+    const size_t holder = m_holders[object];
+    return m_walls.holds(m_objects[holder]) ? 0 : m_footing.lift(holder, way);
+}
 
-double Movement::liftAfter(const Vec3 &way) const { return g_GravityMode || isHeld() ? 0 : m_footing.lift(0, way); }
+double Movement::liftAfter(const Vec3 &way) const { return g_GravityMode ? 0 : liftOf(0, way); }
 
 void Movement::shiftOverFloor(const Vec3 &way) const
 {
     place(way);
-    if (g_GravityMode && !isHeld() && std::ranges::none_of(m_objects, &SceneObject::isShape)) {
+    const auto staysUp = [this](const SceneObject &object) { return object.isShape() || m_walls.holds(object); };
+    if (g_GravityMode && std::ranges::none_of(m_objects, staysUp)) {
         const Box3 box = viewBox();
         const Vec3 top((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.max.z);
         const auto down = RX_SELECT::FreeWay({top, {0, 0, -1}}, m_objects);
         const double floor = down ? std::round((top.z - *down) * 100) / 100 : std::min(g_BasePlane.z, box.min.z);
         place(way + Vec3(0, 0, floor - box.min.z));
-    } else if (!isHeld()) {
+    } else {
         for (size_t i = 0; i < m_objects.size(); ++i)
-            placeOne(i, way + Vec3(0, 0, m_footing.lift(m_holders[i], way)));
+            placeOne(i, way + Vec3(0, 0, liftOf(i, way)));
     }
     placed();
 }

@@ -33,6 +33,8 @@ public:
     void shiftOverFloor(const Vec3 &way) const;
     /// How far up the first object would go then.
     double liftAfter(const Vec3 &way) const;
+    /// Why a door or window gets no hole where it is now; else empty.
+    const QString &refusal() const { return m_walls.refusal(); }
     /// About one of the first object's own axes, through the middle of its box.
     void turn(int axis, double degrees) const;
     /// The side that the handle's number names comes to the target, unless only a longer path could bring it there.
@@ -46,8 +48,8 @@ public:
 
 private:
     void add(const SceneObject &object, size_t holder);
-    bool isHeld() const; // by a wall, at its height
     void place(const Vec3 &way) const;
+    double liftOf(size_t object, const Vec3 &way) const;
     void placeOne(size_t object, const Vec3 &way) const;
     void placed() const;
     Placement real(const Placement &ofFirst) const;
@@ -55,9 +57,8 @@ private:
 
     std::vector<SceneObject> m_objects;
     std::vector<Placement> m_start;
-    std::vector<size_t> m_holders;             // by its number, what takes the object along; else itself
-    mutable std::vector<WallOpenings> m_walls; // they follow the scene
-    WallFittings m_fittings;
+    std::vector<size_t> m_holders; // by its number, what takes the object along; else itself
+    mutable WallOpenings m_walls;  // they follow the scene
     Footing m_footing;
     WallOpenings::Place m_place = WallOpenings::Near;
     bool m_ownRecord = false;

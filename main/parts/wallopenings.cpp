@@ -1,16 +1,17 @@
 #include "main/parts/wallopenings.h"
 
 #include "engine/angles.h"
+#include "engine/data/scenedata.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
-#include "main/core/fittings.h"
+#include "engine/shapes.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
 #include "main/parts/moving.h"
 #include "main/uistate/uictl.h"
 
-#include <algorithm>
+#include <set>
 
 using namespace Qt::StringLiterals;
 
@@ -25,32 +26,7 @@ bool isNear(const WallOpening &a, const WallOpening &b)
     return glm::length(glm::dvec4(a.left - b.left, a.right - b.right, a.sill - b.sill, a.head - b.head)) < 1e-9;
 }
 
-bool isNear(const Placement &a, const Placement &b)
-{
-    return glm::distance(a.position, b.position) + glm::distance(a.rotation, b.rotation) +
-               glm::distance(a.scale, b.scale) <
-           1e-3;
-}
-
-/// Of the level that is being edited.
-std::vector<WallFrame> wallsAround(const SceneObject &part, double reach = 0)
-{
-    return wallsHolding(part, framesOf(wallsWithin(EditSelection.CurrentParts)), reach);
-}
-
-/// Those that this part could have: no door or window stands in them.
-std::vector<WallOpening> freeOpenings(const WallFrame &wall, const SceneObject &part)
-{
-    std::vector<WallOpening> openings = wall.wall().openings;
-    const WallOpening own = openingFor(wall.boxOf(part.corners()));
-    std::erase_if(openings, [&](const WallOpening &hole) { return !overlap(hole, own); });
-    if (!openings.empty())
-        for (const FittingInWall &other : fittingsIn({wall.wall()}))
-            if (other.part != part)
-                std::erase_if(openings, [&, its = openingFor(wall.boxOf(other.part.corners()))](
-                                            const WallOpening &hole) { return overlap(hole, its); });
-    return openings;
-}
+bool isNear(const Box3 &a, const Box3 &b) { return glm::distance(a.min, b.min) + glm::distance(a.max, b.max) < 1e-7; }
 
 /// From the middle of an opening, in its width and height and in mm across the wall.
 glm::dmat4 openingMatrix(const WholeWall &wall, const glm::dmat4 &fromWall, const WallOpening &hole)
@@ -62,44 +38,326 @@ glm::dmat4 openingMatrix(const WholeWall &wall, const glm::dmat4 &fromWall, cons
 
 glm::dmat4 wallToScene(const WholeWall &wall) { return matrixBetween(wall.part, 0) * placementMatrix(wall.placement); }
 
-/// What has become of an opening. One that was typed anew may have passed its neighbours.
-std::optional<WallOpening> successor(const WholeWall &before, int opening, const WholeWall &now)
+/// Above it or beside it there is a wall of a floor plan, which has no openings that could go along.
+bool standsInBody(const SceneObject &part)
 {
-    const auto among = [](const WholeWall &wall) {
-        return [&wall](const WallOpening &a) {
-            return std::ranges::any_of(wall.openings, [&](const WallOpening &b) { return isNear(a, b); });
-        };
-    };
-    if (among(now)(before.openings[opening]))
-        return before.openings[opening];
-    if (now.openings.size() != before.openings.size())
-        return {};
-    if (std::ranges::count_if(now.openings, among(before)) == std::ssize(now.openings) - 1)
-        return *std::ranges::find_if_not(now.openings, among(before));
-    return now.openings[opening];
+    constexpr double Beside = 30;
+    const Corners c = part.corners();
+    const Vec3 middle = (c[0] + c[7]) / 2.0, along = c[1] - c[0], across = c[2] - c[0], up = c[4] - c[0];
+    const Vec3 sides[] = {up / 2.0 + glm::normalize(up) * Beside, along / 2.0 + glm::normalize(along) * Beside,
+                          -along / 2.0 - glm::normalize(along) * Beside};
+    const double reach = glm::length(across) + 2 * Beside;
+    const Vec3 way = glm::normalize(across);
+    return std::ranges::any_of(sides, [&](const Vec3 &side) {
+        return std::ranges::any_of(wholeHouseAlong({middle + side - way * (reach / 2), way}, {&part, 1}),
+                                   [&](const PickHit &hit) {
+                                       return hit.distance < reach && isWall(hit) &&
+                                              Qmi_GetShapeType(hit.model, hit.shape) != int(ShapeKind::Wall);
+                                   });
+    });
 }
-
-/// The piece of the lowest number is there as long as the wall is.
-WholeWall wallNow(const WholeWall &before) { return wholeWall(before.part, std::ranges::min(before.pieces)); }
 } // namespace
 
-WallFittings::WallFittings(const std::vector<SceneObject> &changing)
+bool WallOpenings::KnownFitting::hasHole() const
 {
-    std::vector<WholeWall> walls;
+    return std::ranges::any_of(passages, [](const Passage &passage) { return passage.hole.has_value(); });
+}
+
+WallOpenings::WallOpenings(const std::vector<SceneObject> &changing) : m_before(Qmi_Snapshot()), m_ends(changing)
+{
     for (const SceneObject &object : changing)
-        for (const WholeWall &wall : wallsOf(object))
-            if (std::ranges::none_of(walls, [&](const WholeWall &known) {
-                    return known.part == wall.part && known.pieces == wall.pieces;
-                }))
-                walls.push_back(wall);
-    for (const WholeWall &wall : walls)
-        m_walls.push_back({wall, wallToScene(wall), {}});
-    for (const auto &[part, wall, opening] : fittingsIn(walls))
-        if (std::ranges::count(changing, part) == 0)
-            m_walls[wall].fittings.push_back({part, part.placement(), matrixBetween(part.frame(), 0), opening,
-                                              opening >= 0 ? walls[wall].openings[opening]
-                                                           : openingFor(WallFrame(walls[wall]).boxOf(part.corners()))});
-    std::erase_if(m_walls, [](const FittedWall &wall) { return wall.fittings.empty(); });
+        m_changing.push_back({object, object.placement(), object.ownBox(), matrixBetween(object.frame(), 0)});
+    const std::vector<WallFrame> frames = framesOf(wallsWithin(0));
+    for (const WallFrame &frame : frames) {
+        const WholeWall &wall = frame.wall();
+        const auto holder = std::ranges::find_if(changing, [&](const SceneObject &object) {
+            return object.isShape() ? object.model == wall.model && std::ranges::count(wall.pieces, object.shape) > 0
+                                    : isPartWithin(wall.part, object.part);
+        });
+        m_walls.push_back({wall, wallToScene(wall),
+                           holder != changing.end() ? int(holder - changing.begin()) : -1, wall.openings});
+    }
+    for (const Fitting &fitting : fittingsAmong(frames)) {
+        const SceneObject &part = fitting.part;
+        const Corners corners = part.corners();
+        KnownFitting known{
+            part, std::ranges::count(changing, part) > 0, part.placement(), matrixBetween(part.frame(), 0), {}};
+        for (const int wall : fitting.walls) {
+            Passage &passage = known.passages.emplace_back(Passage{wall, frames[wall].boxOf(corners), {}});
+            if (const int hole = frames[wall].openingOf(corners); hole >= 0) {
+                passage.hole = frames[wall].wall().openings[hole];
+                std::erase(m_walls[wall].free, *passage.hole);
+            }
+        }
+        m_wasInBody |= known.isPlaced && known.passages.empty() && standsInBody(part);
+        m_fittings.push_back(known);
+    }
+    const auto isHeld = [](const KnownWall &wall) { return wall.holder >= 0; };
+    const auto isBrought = [&](const KnownFitting &fitting) {
+        return std::ranges::any_of(changing, [&](const SceneObject &object) {
+            return !object.isShape() && isPartWithin(fitting.part.part, object.part);
+        });
+    };
+    m_isConcerned = changing.empty() || g_OpenWindowMode || std::ranges::any_of(m_walls, isHeld) ||
+                    std::ranges::any_of(m_fittings, isBrought);
+}
+
+bool WallOpenings::holds(const SceneObject &object) const
+{
+    const auto known = std::ranges::find(m_fittings, object, &KnownFitting::part);
+    return g_OpenWindowMode || (known != m_fittings.end() && known->hasHole());
+}
+
+WallOpenings::Now WallOpenings::wallsNow() const
+{
+    const auto idOf = [](const WholeWall &wall) {
+        return wall.shapes[std::ranges::min_element(wall.pieces) - wall.pieces.begin()]->id; // that piece stays
+    };
+    Now now;
+    for (WholeWall &wall : wallsWithin(0)) {
+        now.asTheyAre.push_back(wall);
+        const auto known = std::ranges::find_if(m_walls, [&, id = idOf(wall)](const KnownWall &known) {
+            return known.wall.part == wall.part && idOf(known.wall) == id;
+        });
+        now.known.push_back(known != m_walls.end() ? int(known - m_walls.begin()) : -1);
+        if (known != m_walls.end())
+            wall.openings = known->wall.openings;
+        now.walls.emplace_back(wall);
+    }
+    return now;
+}
+
+/// Where the wall has gone with what the caller has placed, before that became larger or smaller.
+glm::dmat4 WallOpenings::beforeItsNewSize(const KnownWall &known) const
+{
+    if (known.holder < 0)
+        return known.toScene;
+    const auto &[object, start, box, frameToScene] = m_changing[known.holder];
+    Placement to = object.isShape() ? currentWall(known.wall).placement : object.placement();
+    if (staysAtOneSide(box, start, to))
+        return known.toScene;
+    to.scale = start.scale;
+    return frameToScene * placementMatrix(to) * glm::inverse(frameToScene * placementMatrix(start)) * known.toScene;
+}
+
+/// With the opening of its wall to where that is now.
+void WallOpenings::carry(const KnownFitting &fitting, const WholeWall &wall, const WallOpening &hole) const
+{
+    const auto &[number, box, before] = fitting.passages[0];
+    const KnownWall &known = m_walls[number];
+    const glm::dmat4 way = openingMatrix(wall, wallToScene(wall), hole) *
+                           glm::inverse(openingMatrix(known.wall, known.toScene, before.value_or(openingFor(box))));
+    const Placement to = carried(fitting.start, matrixBetween(0, fitting.part.frame()) * way * fitting.frameToScene);
+    if (isFinite(to))
+        fitting.part.setPlacement(to);
+}
+
+void WallOpenings::carryFittings(const Now &now) const
+{
+    for (int i = 0; i < std::ssize(now.walls); ++i) {
+        std::vector<const KnownFitting *> own;
+        for (const KnownFitting &fitting : m_fittings)
+            if (!fitting.isPlaced && !fitting.passages.empty() && fitting.passages[0].wall == now.known[i] &&
+                fitting.part.exists())
+                own.push_back(&fitting);
+        if (own.empty())
+            continue;
+        const KnownWall &known = m_walls[now.known[i]];
+        const WholeWall &wall = now.walls[i].wall();
+        const auto kept = [&, from = beforeItsNewSize(known), to = wallToScene(wall)](const WallOpening &hole) {
+            return keptOpening(wall.box, from, to, hole);
+        };
+        std::vector<WallOpening> holes = known.free;
+        for (const KnownFitting *fitting : own)
+            if (const auto &hole = fitting->passages[0].hole)
+                holes.push_back(kept(*hole));
+        std::ranges::sort(holes, {}, &WallOpening::left);
+        const bool hasRoom = std::ranges::adjacent_find(holes, overlap) == holes.end();
+        for (const KnownFitting *fitting : own) {
+            const Passage &passage = fitting->passages[0];
+            const WallOpening hole = passage.hole.value_or(openingFor(passage.box));
+            carry(*fitting, wall, hasRoom || !passage.hole ? kept(hole) : hole); // else all are stretched with the wall
+        }
+    }
+}
+
+/// Those that were there and those that have come; in the wall-opening mode all that comes or moves.
+std::vector<WallOpenings::KnownFitting> WallOpenings::fittingsNow() const
+{
+    std::vector<KnownFitting> fittings = m_fittings;
+    std::erase_if(fittings, [](const KnownFitting &fitting) { return !fitting.part.exists(); });
+    const auto add = [&](const SceneObject &part) {
+        if (!part.isShape() && std::ranges::count(fittings, part, &KnownFitting::part) == 0)
+            fittings.push_back({part, true, part.placement(), {}, {}});
+    };
+    const auto isNew = [this](int part) { return m_before->parts.get(part) == nullptr; };
+    for (int part = 0; part >= 0; part = Qmi_GetNextPartsIndex(part))
+        if (isNew(part) &&
+            (isFitting(part) || part == m_counted || (g_OpenWindowMode && !isNew(Qmi_GetParentPartsIndex(part)))))
+            add(SceneObject::Part(part));
+    for (const Changing &changing : m_changing)
+        if (g_OpenWindowMode)
+            add(changing.object);
+    return fittings;
+}
+
+/// Coming from beside the wall, the part goes into the middle of its thickness and stays between its foot and its top,
+/// a window that lay on the floor at its usual height.
+void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place place) const
+{
+    constexpr double Pull = 300, OnFloor = 100;
+    const SceneObject &part = fitting.part;
+    const std::vector<int> walls = wallsThrough(part, now.walls, place == Pulled ? Pull : 0);
+    if (walls.empty())
+        return;
+    const WallFrame &wall = now.walls[walls[0]];
+    const int known = now.known[walls[0]];
+    if (known < 0 && wall.openingOf(part.corners()) >= 0)
+        return; // it has come with the wall
+    Placement to = part.placement();
+    to.rotation.z = cleanAngle(to.rotation.z - std::remainder(to.rotation.z - wallDirection(wall.wall(), part), 180));
+    part.setPlacement(to);
+    if (place == Exact)
+        return;
+
+    const Box3 box = wall.boxOf(part.corners());
+    const Vec3 size = box.max - box.min, middle = (box.min + box.max) / 2.0;
+    const bool isDoor = size.z * wall.size().z >= HeadRoom;
+    Vec3 way(0);
+    if (!fitting.hasHole()) {
+        const bool liesThere = !isDoor && isFitting(part.part) && box.min.z * wall.size().z < OnFloor;
+        const double foot = liesThere ? UsualLintel / wall.size().z - size.z : box.min.z;
+        way.y = 0.5 - middle.y;
+        way.z = std::clamp(foot, 0.0, std::max(0.0, 1 - size.z)) - box.min.z;
+    } else if (place == Pulled) {
+        way.y = (fitting.passages[0].box.min.y + fitting.passages[0].box.max.y) / 2 - middle.y;
+    }
+    const std::vector<WallOpening> free = freeIn(now, walls[0]);
+    const auto hole = std::ranges::find_if(
+        free, [&](const WallOpening &hole) { return hole.left < middle.x && middle.x < hole.right; });
+    if (hole != free.end()) {
+        way.x = (hole->left + hole->right) / 2 - middle.x;
+        way.z = isDoor ? hole->sill - box.min.z : std::max(hole->head - box.max.z, -box.min.z);
+    }
+    const glm::dmat4 fromWall = matrixBetween(wall.wall().part, part.frame()) * placementMatrix(wall.wall().placement);
+    to.position = glm::round((to.position + glm::dmat3(fromWall) * way) * 1e6) / 1e6;
+    if (way != Vec3(0) && isFinite(to))
+        part.setPlacement(to);
+}
+
+/// They are shares of a wall that the caller sizes, and stay where they are when a neighbour makes it longer.
+std::vector<WallOpening> WallOpenings::freeIn(const Now &now, size_t wall) const
+{
+    if (now.known[wall] < 0)
+        return now.asTheyAre[wall].openings;
+    const KnownWall &known = m_walls[now.known[wall]];
+    std::vector<WallOpening> free = known.free;
+    for (WallOpening &hole : free)
+        if (known.holder < 0)
+            hole = keptOpening(known.wall.box, known.toScene, wallToScene(now.asTheyAre[wall]), hole);
+    return free;
+}
+
+/// Where two need the same place, the one that was there stays. Gives whether all that the caller has placed found
+/// room.
+bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const
+{
+    struct Claim {
+        int rank;
+        WallOpening hole;
+        bool isPlaced;
+    };
+    std::vector<std::vector<Claim>> claims(now.walls.size());
+    for (const KnownFitting &fitting : fittings) {
+        const Corners corners = fitting.part.corners();
+        for (const int i : wallsThrough(fitting.part, now.walls)) {
+            const WallFrame &wall = now.walls[i];
+            const Box3 box = wall.boxOf(corners);
+            WallOpening hole = openingFor(box);
+            if (const int own = now.known[i] < 0 ? wall.openingOf(corners) : -1; own >= 0)
+                hole = now.asTheyAre[i].openings[own];
+            for (const Passage &passage : fitting.passages)
+                if (passage.wall == now.known[i] && passage.hole && isNear(passage.box, box))
+                    hole = *passage.hole; // to the last digit
+            claims[i].push_back({fitting.hasHole() ? fitting.isPlaced : 2, hole, fitting.isPlaced});
+        }
+    }
+    bool hasRoom = true;
+    for (size_t i = 0; i < claims.size(); ++i) {
+        std::vector<WallOpening> openings;
+        const auto isFree = [&](const WallOpening &hole) {
+            return std::ranges::none_of(openings, [&](const WallOpening &other) { return overlap(other, hole); });
+        };
+        std::ranges::stable_sort(claims[i], {}, &Claim::rank);
+        for (const Claim &claim : claims[i])
+            if (isFree(claim.hole))
+                openings.push_back(claim.hole);
+            else
+                hasRoom &= !claim.isPlaced;
+        std::ranges::copy_if(freeIn(now, i), std::back_inserter(openings), isFree);
+        std::ranges::sort(openings, {}, &WallOpening::left);
+        const auto same = [](const WallOpening &a, const WallOpening &b) { return isNear(a, b); };
+        if (!std::ranges::equal(openings, now.asTheyAre[i].openings, same))
+            setWallOpenings(currentWall(now.asTheyAre[i]), openings);
+    }
+    return hasRoom;
+}
+
+void WallOpenings::settle(Place place)
+{
+    if (!m_isConcerned)
+        return;
+    m_ends.settle();
+    const Now now = wallsNow();
+    carryFittings(now);
+    bool isInBody = false;
+    const std::vector<KnownFitting> fittings = fittingsNow();
+    for (const KnownFitting &fitting : fittings) {
+        if (!fitting.isPlaced && fitting.passages.empty())
+            fitting.part.setPlacement(fitting.start); // before a wall came to it
+        if (fitting.isPlaced || fitting.passages.empty())
+            fitIn(fitting, now, place);
+        isInBody |= fitting.isPlaced && wallsThrough(fitting.part, now.walls).empty() &&
+                    (m_wasInBody || standsInBody(fitting.part));
+    }
+    const bool hasRoom = openWalls(now, fittings);
+    const QString refusal = isInBody ? u"この壁は間取りから作られています。ドアや窓は間取り編集プログラムで動かします"_s
+                            : hasRoom ? QString()
+                                      : u"ほかのドアや窓の穴と重なるため、ここには穴を開けられません"_s;
+    if (std::exchange(m_refusal, refusal) != refusal)
+        RX_UICTL::ShowStatusMessage(refusal);
+}
+
+void WallOpenings::settleTyped(const WallOpening &before, const WallOpening &typed)
+{
+    for (KnownFitting &fitting : m_fittings)
+        if (!fitting.passages.empty() && fitting.passages[0].hole && isNear(*fitting.passages[0].hole, before)) {
+            const KnownWall &known = m_walls[fitting.passages[0].wall];
+            if (known.holder < 0)
+                continue;
+            carry(fitting, currentWall(known.wall), typed);
+            fitting.isPlaced = true;
+            return settle(Exact);
+        }
+}
+
+void WallOpenings::putBack()
+{
+    for (const KnownWall &known : m_walls)
+        setWallOpenings(currentWall(known.wall), known.wall.openings);
+    for (const KnownFitting &fitting : m_fittings)
+        if (!fitting.isPlaced && fitting.part.exists())
+            fitting.part.setPlacement(fitting.start);
+}
+
+std::vector<SceneObject> WallOpenings::withoutWalls() const
+{
+    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+    std::vector<SceneObject> fittings;
+    for (const KnownFitting &known : m_fittings)
+        if (!known.passages.empty() && known.part.exists() && wallsThrough(known.part, walls).empty())
+            fittings.push_back(known.part);
+    return fittings;
 }
 
 bool staysAtOneSide(const Box3 &box, const Placement &before, const Placement &now)
@@ -127,192 +385,9 @@ WallOpening keptOpening(const Box3 &box, const glm::dmat4 &before, const glm::dm
     return bringInside(same.left, same.right) && bringInside(same.sill, same.head) ? same : hole;
 }
 
-void WallFittings::place(const FittedWall &wall, const Fitting &fitting, const WholeWall &now, const WallOpening &hole)
-{
-    const glm::dmat4 change = openingMatrix(now, wallToScene(now), hole) *
-                              glm::inverse(openingMatrix(wall.start, wall.toScene, fitting.hole));
-    const Placement to = carried(fitting.start, matrixBetween(0, fitting.part.frame()) * change * fitting.frameToScene);
-    if (isFinite(to))
-        fitting.part.setPlacement(to);
-}
-
-void WallFittings::follow() const
-{
-    for (const FittedWall &wall : m_walls) {
-        const WholeWall now = wallNow(wall.start);
-        const auto kept = [&, toScene = wallToScene(now)](const WallOpening &hole) {
-            return keptOpening(now.box, wall.toScene, toScene, hole);
-        };
-        std::vector<WallOpening> openings = wall.start.openings;
-        for (const Fitting &fitting : wall.fittings)
-            if (fitting.opening >= 0)
-                openings[fitting.opening] = kept(fitting.hole);
-        const bool room = std::ranges::adjacent_find(openings, std::not_fn([](const auto &a, const auto &b) {
-                                                         return a.right <= b.left + 1e-9;
-                                                     })) == openings.end();
-        if (!room)
-            openings = wall.start.openings; // all are stretched with the wall
-        if (!std::ranges::equal(openings, now.openings,
-                                [](const WallOpening &a, const WallOpening &b) { return isNear(a, b); }))
-            setWallOpenings(now, openings);
-        for (const Fitting &fitting : wall.fittings)
-            place(wall, fitting, now, fitting.opening >= 0 ? openings[fitting.opening] : kept(fitting.hole));
-    }
-}
-
-void WallFittings::followOpenings() const
-{
-    for (const FittedWall &wall : m_walls) {
-        const WholeWall now = wallNow(wall.start);
-        for (const Fitting &fitting : wall.fittings)
-            if (const auto hole = fitting.opening >= 0 ? successor(wall.start, fitting.opening, now) : std::nullopt)
-                place(wall, fitting, now, *hole);
-    }
-}
-
-void WallFittings::putBack() const
-{
-    for (const FittedWall &wall : m_walls) {
-        setWallOpenings(wallNow(wall.start), wall.start.openings);
-        for (const Fitting &fitting : wall.fittings)
-            fitting.part.setPlacement(fitting.start);
-    }
-}
-
-void fitInto(const std::vector<WholeWall> &walls)
-{
-    for (const FittingInWall &fitting : fittingsIn(walls))
-        if (fitting.opening < 0 && !WallOpenings(fitting.part).isHeld())
-            WallOpenings(fitting.part, true).AdjustWallShapesForPart();
-}
-
 double wallDirection(const WholeWall &wall, const SceneObject &part)
 {
     Vec3 ends[] = {Vec3(0), rotationMatrix(wall.placement.rotation)[0] * 1000.0};
     Qmi_TransferPoints(ends, wall.part, part.frame());
     return atan2Degrees(ends[1].y - ends[0].y, ends[1].x - ends[0].x);
-}
-
-WallOpenings::WallOpenings(const SceneObject &moving)
-    : m_part(moving), m_cuts(g_OpenWindowMode || (!moving.isShape() && isFitting(moving.part)))
-{
-    const Corners corners = moving.corners();
-    for (const WallFrame &frame : wallsAround(moving))
-        if (const WholeWall &wall = frame.wall(); frame.openingOf(corners) >= 0) {
-            m_cutAt = corners;
-            m_cutWalls.push_back({wall.part, wall.placement, {}});
-            m_cuts = m_held = true;
-            m_depth = (frame.boxOf(corners).min.y + frame.boxOf(corners).max.y) / 2;
-        }
-}
-
-void WallOpenings::close()
-{
-    for (const CutWall &cut : std::exchange(m_cutWalls, {}))
-        for (const WholeWall &wall : wallsWithin(cut.part)) { // joining pieces gives other walls new numbers
-            if (wall.part != cut.part || !isNear(wall.placement, cut.placement))
-                continue;
-            std::vector<WallOpening> openings = wall.openings;
-            if (const int own = WallFrame(wall).openingOf(*m_cutAt); own >= 0)
-                openings.erase(openings.begin() + own);
-            std::ranges::copy(cut.taken, std::back_inserter(openings));
-            setWallOpenings(wall, openings);
-            break;
-        }
-    m_cutAt.reset();
-}
-
-void WallOpenings::noteMove()
-{
-    if (const WallOpenings now(m_part); now.m_cutAt) {
-        m_cutAt = now.m_cutAt;
-        m_cutWalls = now.m_cutWalls;
-    }
-}
-
-/// Coming from beside the wall, the part goes into the middle of its thickness and stays between its foot and its top,
-/// a window that lay on the floor at its usual height.
-void WallOpenings::settleIn(const WallFrame &wall, const std::vector<WallOpening> &free, Place place)
-{
-    constexpr double OnFloor = 100;
-    const Box3 box = wall.boxOf(m_part.corners());
-    const Vec3 size = box.max - box.min, middle = (box.min + box.max) / 2.0;
-    const double height = std::abs(wall.wall().placement.scale.z);
-    const bool isDoor = size.z * height >= HeadRoom;
-    Vec3 way(0, place == Pulled ? m_depth - middle.y : 0, 0);
-    if (!m_held) {
-        const bool liesThere = !isDoor && isFitting(m_part.part) && box.min.z * height < OnFloor;
-        const double foot = liesThere ? UsualLintel / height - size.z : box.min.z;
-        way.y = m_depth - middle.y;
-        way.z = std::clamp(foot, 0.0, std::max(0.0, 1 - size.z)) - box.min.z;
-    }
-    const auto hole = std::ranges::find_if(
-        free, [&](const WallOpening &hole) { return hole.left < middle.x && middle.x < hole.right; });
-    if (hole != free.end()) {
-        way.x = (hole->left + hole->right) / 2 - middle.x;
-        way.z = isDoor ? hole->sill - box.min.z : std::max(hole->head - box.max.z, -box.min.z);
-    }
-    const glm::dmat4 fromWall =
-        matrixBetween(wall.wall().part, m_part.frame()) * placementMatrix(wall.wall().placement);
-    Placement placement = m_part.placement();
-    placement.position = glm::round((placement.position + glm::dmat3(fromWall) * way) * 1e6) / 1e6;
-    if (way != Vec3(0) && isFinite(placement))
-        m_part.setPlacement(placement);
-}
-
-void WallOpenings::AdjustWallShapesForPart(Place place)
-{
-    if (!m_cuts)
-        return;
-    close();
-    const bool wasBlocked = std::exchange(m_blocked, false);
-    constexpr double Pull = 300;
-    bool isFirst = true;
-    for (const WallFrame &frame : wallsAround(m_part, place == Pulled ? Pull : 0)) {
-        const WholeWall &wall = frame.wall();
-        Placement placement = m_part.placement();
-        const double askew = std::remainder(placement.rotation.z - wallDirection(wall, m_part), 180);
-        if (!isFirst && (std::abs(askew) > 1e-6 || !frame.holds(m_part.corners())))
-            continue; // in a corner, the wall across the first one stays whole
-        placement.rotation.z = cleanAngle(placement.rotation.z - askew);
-        m_part.setPlacement(placement);
-
-        if (std::exchange(isFirst, false) && place != Exact)
-            settleIn(frame, freeOpenings(frame, m_part), place);
-        const std::vector<WallOpening> free = freeOpenings(frame, m_part);
-        std::vector<WallOpening> openings = wall.openings;
-        std::erase_if(openings, [&](const WallOpening &hole) { return std::ranges::count(free, hole) > 0; });
-        openings.push_back(openingFor(frame.boxOf(m_part.corners())));
-        if (setWallOpenings(wall, openings)) {
-            m_cutAt = m_part.corners();
-            m_cutWalls.push_back({wall.part, wall.placement, free});
-        } else {
-            m_blocked = true;
-        }
-    }
-    if (m_blocked != wasBlocked)
-        RX_UICTL::ShowStatusMessage(m_blocked ? u"ほかのドアや窓の穴と重なるため、ここには穴を開けられません"_s
-                                              : QString());
-}
-
-std::vector<WallOpenings> openingsOf(const std::vector<SceneObject> &moving)
-{
-    std::vector<WallOpenings> openings;
-    if (std::ranges::any_of(moving, &SceneObject::isShape))
-        return openings;
-    for (const SceneObject &part : moving) {
-        const auto wall = moving.size() > 1 ? wallOf(part.part) : std::nullopt;
-        const auto bringsWall = [&](const SceneObject &other) { return isPartWithin(wall->part, other.part); };
-        if (!wall || std::ranges::none_of(moving, bringsWall))
-            openings.emplace_back(part);
-    }
-    return openings;
-}
-
-void adjustWalls(std::vector<WallOpenings> &openings, WallOpenings::Place place)
-{
-    for (WallOpenings &its : openings)
-        its.close();
-    for (WallOpenings &its : openings)
-        its.AdjustWallShapesForPart(place);
 }

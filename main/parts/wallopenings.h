@@ -1,104 +1,104 @@
 #pragma once
-// A door or window that comes to a wall turns with it and cuts its opening, and the wall that it leaves closes again.
-// In the wall-opening mode every part does so; outside it, also those that sit in an opening of their own size.
+// Doors and windows open every wall that they pass through, and the walls close when they go. Whoever changes the house
+// says when, and nothing else:
+//
+//     WallOpenings walls({door});      // before
+//     door.setPlacement(there);
+//     walls.settle();                  // after
+//
+// It makes no difference whether a door, its wall, a room or a storey moves, comes or goes. In the wall-opening mode
+// every part that moves or comes opens walls.
 
-#include "engine/walls.h"
-#include "main/core/sceneobject.h"
-
-#include <optional>
-
-class WallFrame;
+#include "engine/session.h"
+#include "main/core/fittings.h"
+#include "main/core/wallends.h"
 
 extern bool g_OpenWindowMode;
 
 class WallOpenings
 {
 public:
-    /// For a part before it moves.
-    explicit WallOpenings(const SceneObject &moving);
-    /// For a part that is new in the scene, and has no opening yet wherever it stands.
-    WallOpenings(const SceneObject &arriving, bool cuts) : m_part(arriving), m_cuts(cuts) {}
+    /// With the objects that the caller itself is going to place.
+    explicit WallOpenings(const std::vector<SceneObject> &changing = {});
 
-    bool cuts() const { return m_cuts; }
-    /// The wall holds it at its height, wherever it goes.
-    bool isHeld() const { return g_OpenWindowMode || m_held; }
-    /// Closes the part's own openings. A free one that it had taken is there again.
-    void close();
-    /// Something else has moved the part, and perhaps its openings with it.
-    void noteMove();
-
+    /// Coming to a wall, a door turns with it and goes into the middle of its thickness and of an opening without a
+    /// door, unless its place was typed. A wall pulls what the mouse drags, for walls seldom stand on the grid.
     enum Place { Pulled, Near, Exact };
-    /// After each step of the move. An opening without a door becomes the part's, which goes to the middle of it unless
-    /// its place was typed. A wall pulls what the mouse drags, for walls seldom stand on the grid. Where another door
-    /// or window is in the way, that one stays and the status bar says so.
-    void AdjustWallShapesForPart(Place place = Near);
-    bool isBlocked() const { return m_blocked; }
+    /// After each step of the change; every step counts from before the first. The doors of a wall that moves go along.
+    /// One that gets another size keeps theirs, and their place while there is room.
+    void settle(Place place = Near);
+    /// Instead, after an opening was typed: its door takes the new place and size.
+    void settleTyped(const WallOpening &before, const WallOpening &typed);
+    /// All but the changing objects is as it was.
+    void putBack();
+
+    /// A part that is new in the scene opens walls although it is no door.
+    void count(const SceneObject &part) { m_counted = part.part; }
+    /// A wall holds the object at its height, wherever it goes.
+    bool holds(const SceneObject &object) const;
+    /// Why what the caller has placed got no hole; empty when all is well. The status bar says so, too.
+    const QString &refusal() const { return m_refusal; }
+    /// Doors and windows that stood in walls of which none is left.
+    std::vector<SceneObject> withoutWalls() const;
 
 private:
-    struct CutWall {
-        int part;
-        Placement placement;
-        std::vector<WallOpening> taken; // in place of which the part has its own
+    struct Passage { // of a fitting through a wall
+        int wall;
+        Box3 box;
+        std::optional<WallOpening> hole;
     };
-    void settleIn(const WallFrame &wall, const std::vector<WallOpening> &free, Place place);
-
-    SceneObject m_part;
-    bool m_cuts;
-    bool m_held = false;
-    double m_depth = 0.5; // in the wall's thickness
-    bool m_blocked = false;
-    std::optional<std::array<Vec3, 8>> m_cutAt; // the part's corners where its openings are
-    std::vector<CutWall> m_cutWalls;
-};
-
-/// For those that move together. Walls that come along keep their openings, and their numbers.
-std::vector<WallOpenings> openingsOf(const std::vector<SceneObject> &moving);
-void adjustWalls(std::vector<WallOpenings> &openings, WallOpenings::Place place = WallOpenings::Near);
-
-/// The other way round: the doors and windows in the walls that change go where their openings go.
-class WallFittings
-{
-public:
-    WallFittings() = default;
-    /// Before the objects change: walls, or parts with walls. None of the objects itself is moved.
-    explicit WallFittings(const std::vector<SceneObject> &changing);
-
-    /// After each step of a move, a turn or a new size. They keep their size, and along the wall their place, while
-    /// there is room.
-    void follow() const;
-    /// After openings were typed: their doors and windows take the new size too. One whose opening is gone stays.
-    void followOpenings() const;
-    /// As all was before.
-    void putBack() const;
-
-private:
-    struct Fitting {
+    struct KnownFitting {
         SceneObject part;
+        bool isPlaced; // by the caller
         Placement start;
         glm::dmat4 frameToScene;
-        int opening; // of the wall, -1 where none could be cut
-        WallOpening hole;
+        std::vector<Passage> passages; // it belongs to the first wall
+        bool hasHole() const;
     };
-    struct FittedWall {
-        WholeWall start;
+    struct KnownWall {
+        WholeWall wall;
         glm::dmat4 toScene;
-        std::vector<Fitting> fittings;
+        int holder;                    // among the changing objects: the wall, or what it is part of; -1 none
+        std::vector<WallOpening> free; // those without a door
     };
-    static void place(const FittedWall &wall, const Fitting &fitting, const WholeWall &now, const WallOpening &hole);
+    struct Changing {
+        SceneObject object;
+        Placement start;
+        Box3 box;
+        glm::dmat4 frameToScene;
+    };
+    /// All walls after the change.
+    struct Now {
+        std::vector<WallFrame> walls; // with the openings that they had before
+        std::vector<int> known;       // their numbers before, -1 for a new one
+        std::vector<WholeWall> asTheyAre;
+    };
+    Now wallsNow() const;
+    glm::dmat4 beforeItsNewSize(const KnownWall &known) const;
+    void carry(const KnownFitting &fitting, const WholeWall &wall, const WallOpening &hole) const;
+    void carryFittings(const Now &now) const;
+    std::vector<KnownFitting> fittingsNow() const;
+    std::vector<WallOpening> freeIn(const Now &now, size_t wall) const;
+    void fitIn(const KnownFitting &fitting, const Now &now, Place place) const;
+    bool openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const;
 
-    std::vector<FittedWall> m_walls;
+    std::shared_ptr<const SceneData> m_before;
+    WallEnds m_ends;
+    std::vector<Changing> m_changing;
+    std::vector<KnownWall> m_walls;
+    std::vector<KnownFitting> m_fittings;
+    int m_counted = -1;
+    bool m_isConcerned = true; // furniture opens no walls
+    bool m_wasInBody = false;  // of a floor plan's wall
+    QString m_refusal;
 };
 
+/// An opening of a wall that passes from one matrix to another: in the same size and at the same place in the scene,
+/// while there is room. A wall that stays as long and high takes it along.
+WallOpening keptOpening(const Box3 &box, const glm::dmat4 &before, const glm::dmat4 &now, const WallOpening &hole);
 /// Whether a wall or room with this box has only become larger or smaller at one side, or at two that meet: then its
 /// doors and windows stay.
 bool staysAtOneSide(const Box3 &box, const Placement &before, const Placement &now);
-
-/// An opening of a wall that passes from one matrix to another: in the same size and at the same place along the wall,
-/// while there is room. A wall that stays as long and high takes it along.
-WallOpening keptOpening(const Box3 &box, const glm::dmat4 &before, const glm::dmat4 &now, const WallOpening &hole);
-
-/// When walls have come to where doors and windows stood, these get their openings.
-void fitInto(const std::vector<WholeWall> &walls);
 
 /// The direction of a wall's length, in degrees about Z, as the part's own placement counts them.
 double wallDirection(const WholeWall &wall, const SceneObject &part);

@@ -88,14 +88,14 @@ private:
     /// A wall before its placement was typed. However often it is previewed, the result counts from here.
     struct WallStart {
         EditedShape shape;
-        WallFittings fittings;
+        WallOpenings openings;
     };
-    const WallStart &wallStart();
+    WallStart &wallStart();
 
     EditedShape m_shape;
     const KindRow &m_kind;
     const ShapeValues m_atOpening;
-    const WallFittings m_fittingsAtOpening;
+    WallOpenings m_wallsAtOpening;
     ShapeValues m_values;
     ShapeValues m_untyped; // the same with a wall's opening as it would be if it weren't typed
     std::optional<WallStart> m_wallStart;
@@ -107,9 +107,8 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
     : ToolWindow({rowOf(shape.kind()).name, QString::fromUtf8(rowOf(shape.kind()).caption), ModeShapeDialog,
                   QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s}),
       m_shape(shape), m_kind(rowOf(m_shape.kind())), m_atOpening(m_shape.values()),
-      m_fittingsAtOpening({SceneObject::Shape(shape.model, shape.shape)}), m_values(m_atOpening),
-      m_untyped(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
-      m_locked(MDL_MAIN::IsShapeHandleAllOff())
+      m_wallsAtOpening({SceneObject::Shape(shape.model, shape.shape)}), m_values(m_atOpening), m_untyped(m_atOpening),
+      m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }}, m_locked(MDL_MAIN::IsShapeHandleAllOff())
 {
     setWindowIcon(Pictures::icon(RX_UICTL::shapePicture(int(m_kind.kind))));
     m_fields.onShow([this] { keepFittedOpenings(); }); // before the fields that show them
@@ -260,43 +259,41 @@ bool ShapeDialog::runWizard()
     return changed;
 }
 
-/// Its doors keep their place in it while it moves, and then their size.
 void ShapeDialog::placeWall()
 {
-    const WallStart &start = wallStart();
+    WallStart &start = wallStart();
     if (m_values.placement == m_shape.values().placement)
         return;
     m_shape.putBack(start.shape);
-    start.fittings.putBack();
     const SceneObject object = SceneObject::Shape(m_shape.model, m_shape.shape);
-    for (const Placement &to : {carriedTo(object, object.realPlacement(), m_values.placement), m_values.placement}) {
-        const WallFittings fittings({object});
-        object.setPlacement(object.fromReal(to));
-        fittings.follow();
-    }
+    object.setPlacement(object.fromReal(m_values.placement));
+    start.openings.settle(WallOpenings::Exact);
 }
 
 void ShapeDialog::writeValues()
 {
     asOneStep(QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s, [this] {
-        const SceneObject object = SceneObject::Shape(m_shape.model, m_shape.shape);
-        if (m_kind.kind == ShapeKind::Wall)
-            placeWall();
-        const WallFittings fittings({object});
+        if (m_kind.kind != ShapeKind::Wall)
+            return m_shape.write(m_values);
+        placeWall();
+        m_shape.readPlacement();
+        const auto opening = [this] { return openingOf(std::get<WallParameter>(m_shape.values().parameters)); };
+        const WallOpening before = opening();
+        WallOpenings walls({SceneObject::Shape(m_shape.model, m_shape.shape)});
         m_shape.write(m_values);
-        fittings.followOpenings();
+        walls.settleTyped(before, opening());
         if (m_values == m_atOpening)
-            m_fittingsAtOpening.putBack();
+            m_wallsAtOpening.putBack();
     });
     RX_MAIN::RedrawAllPanes();
 }
 
 void ShapeDialog::restore() { m_values = m_untyped = m_atOpening; }
 
-const ShapeDialog::WallStart &ShapeDialog::wallStart()
+ShapeDialog::WallStart &ShapeDialog::wallStart()
 {
     if (!m_wallStart)
-        m_wallStart.emplace(WallStart{m_shape, WallFittings({SceneObject::Shape(m_shape.model, m_shape.shape)})});
+        m_wallStart.emplace(WallStart{m_shape, WallOpenings({SceneObject::Shape(m_shape.model, m_shape.shape)})});
     return *m_wallStart;
 }
 

@@ -5,7 +5,6 @@
 #include "engine/scene.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
-#include "main/core/wallends.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
@@ -217,7 +216,7 @@ bool MDL_MAIN::createShape(const ShapeDraft &draft)
         return false;
     PRT_ALOC::EndAllocation();
     UndoRecord record(QME_UNDO_CREATE_SHAPE, u"形状作成"_s);
-    WallEnds ends;
+    WallOpenings walls;
     int model = Qmi_GetPartsModelIndex(part);
     if (model < 0) {
         model = Qmi_CreateModel();
@@ -228,10 +227,7 @@ bool MDL_MAIN::createShape(const ShapeDraft &draft)
         Qmi_SetShapeName(model, shape, u"床／天井"_s);
     place(draft, part, model, shape);
     setParameters(draft, model, shape);
-    if (isWall(draft)) {
-        ends.settle();
-        fitInto({wholeWall(part, shape)});
-    }
+    walls.settle();
     record.keep();
     emit events().sceneChanged();
     PRT_ALOC::SelectShape(model, shape);

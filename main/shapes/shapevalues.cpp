@@ -4,6 +4,7 @@
 #include "engine/placement.h"
 #include "main/core/dividedwall.h"
 #include "main/core/fittings.h"
+#include "main/core/house.h"
 #include "main/parts/wallopenings.h"
 
 #include <numbers>
@@ -117,17 +118,19 @@ void EditedShape::putBack(const EditedShape &start)
 std::optional<WallParameter> EditedShape::keepFittedOpenings(const EditedShape &start, const Placement &before,
                                                              const Placement &now)
 {
-    const std::vector<WholeWall> walls = wallsOf(SceneObject::Shape(model, shape));
+    const SceneObject object = SceneObject::Shape(model, shape);
+    const WallFrame wall(wholeWall(object.frame(), shape));
     const auto kept = [&, from = placementMatrix(before), to = placementMatrix(now)](const WallOpening &hole) {
-        return keptOpening(walls[0].box, from, to, hole);
+        return keptOpening(wall.wall().box, from, to, hole);
     };
     const bool hasOwn = std::get<WallParameter>(m_values.parameters).opening != NoOpening;
     WallParameter own = std::get<WallParameter>(start.m_values.parameters);
     bool isFitted = false;
     m_otherOpenings = start.m_otherOpenings;
-    for (const FittingInWall &fitting : fittingsIn(walls)) {
-        const int other = fitting.opening - (hasOwn && fitting.opening > m_place);
-        if (hasOwn && fitting.opening == m_place) {
+    for (const int fitting : fittingsIn(object)) {
+        const int opening = wall.openingOf(SceneObject::Part(fitting).corners());
+        const int other = opening - (hasOwn && opening > m_place);
+        if (hasOwn && opening == m_place) {
             isFitted = own.opening != NoOpening;
             if (isFitted)
                 setOpening(own, kept(openingOf(own)));

@@ -5,6 +5,7 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/app/startup.h"
+#include "main/core/fittings.h"
 #include "main/core/newscene.h"
 #include "main/core/startsettings.h"
 #include "main/core/undocommand.h"
@@ -100,6 +101,15 @@ protected:
         Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box), {.scale = size});
         Qmi_SetPartsOffset(part, {.position = position});
         return part;
+    }
+
+    /// Whether every wall through which the door or window passes is open for it.
+    static bool standsInItsHoles(const SceneObject &fitting)
+    {
+        const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+        const std::vector<int> through = wallsThrough(fitting, walls);
+        return !through.empty() &&
+               std::ranges::all_of(through, [&](int wall) { return walls[wall].openingOf(fitting.corners()) >= 0; });
     }
 
     Engine engine;

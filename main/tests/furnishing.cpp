@@ -404,8 +404,8 @@ TEST_F(Furnish, DoorsAndWindowsGoWithTheirWallInOneStep)
     const Placement door = child(0).placement(), sofa = child(2).placement();
     const auto before = Qmi_Snapshot();
     const auto expectFittedAndUndo = [&] {
-        EXPECT_TRUE(WallOpenings(child(0)).isHeld());
-        EXPECT_TRUE(WallOpenings(child(1)).isHeld());
+        EXPECT_TRUE(standsInItsHoles(child(0)));
+        EXPECT_TRUE(standsInItsHoles(child(1)));
         EXPECT_EQ(child(2).placement(), sofa);
         choose("UndoMenu(0)");
         EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
@@ -504,7 +504,7 @@ TEST_F(Furnish, AWallThatIsTypedLongerAtOneEndLeavesItsDoorsWhereTheyStand)
             for (int i = 0; i < 2; ++i) {
                 const Placement now = child(i).placement();
                 EXPECT_EQ(now.scale, start[i].scale);
-                EXPECT_TRUE(WallOpenings(child(i)).isHeld());
+                EXPECT_TRUE(standsInItsHoles(child(i)));
                 if (i == 1 || left < 0) {
                     EXPECT_LT(glm::distance(now.position, start[i].position + way), 0.1) << i; // 394 is round
                 }
@@ -557,7 +557,7 @@ TEST_F(Furnish, ARoomTakesItsDoorsAlongInTheirSize)
             << typed[0].first << typed[0].second;
         EXPECT_EQ(door.placement().rotation, rotation);
         EXPECT_EQ(door.placement().scale, start.scale);
-        EXPECT_TRUE(WallOpenings(door).isHeld());
+        EXPECT_TRUE(standsInItsHoles(door));
         choose("UndoMenu(0)");
         EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
     }
@@ -609,7 +609,7 @@ TEST_F(Furnish, AWallTakesItsDoorAndOpeningIntoTheNextDesign)
         choose("PasteMenu");
         ASSERT_EQ(wholeWall(0, 0).openings.size(), 1u) << command;
         ASSERT_EQ(Qmi_GetChildPartsNum(0), 1) << command;
-        EXPECT_TRUE(WallOpenings(SceneObject::Part(Qmi_GetChildPartsIndex(0, 0))).isHeld());
+        EXPECT_TRUE(standsInItsHoles(SceneObject::Part(Qmi_GetChildPartsIndex(0, 0))));
     }
 }
 
@@ -663,7 +663,7 @@ TEST_F(Furnish, ADoorFitsInFromWhereverItComes)
         put(Door, in, {1200, 0, 1000});
         EXPECT_NEAR(place().x, 1400, 1e-3);
         EXPECT_EQ(openings().size(), 2u);
-        EXPECT_TRUE(WallOpenings(PRT_ALOC::Selected().at(0)).isHeld());
+        EXPECT_TRUE(standsInItsHoles(PRT_ALOC::Selected().at(0)));
         choose("UndoMenu(0)");
         EXPECT_NEAR(openings().at(1).head, 0.9, 1e-9);
     }

@@ -8,6 +8,7 @@
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/furnishing/cargo.h"
+#include "main/furnishing/partfile.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
@@ -23,7 +24,10 @@ namespace
 {
 const QString Chair = u"/PARTS/Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/板背のいす.q3d"_s,
               Lamp = u"/PARTS/Shomei/14照明/01天井直付け/丸形シーリング.q3d"_s,
-              Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s;
+              Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s,
+              SmallSash = u"/PARTS/Window/20窓/01引違い窓/小窓L.q3d"_s,
+              Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドアL.q3d"_s,
+              GlassDoor = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/格子ガラスドアL.q3d"_s;
 
 enum class Drawn { FlatRoof, HipRoof, TwoStoreys };
 
@@ -357,6 +361,162 @@ TEST_F(House, WhoTurnsItFromOutsideStaysAboveTheGroundUnlessHeLooksAtACellar)
     addBox({0, 0, -2700}, {9000, 7000, 2600});
     choose("FixedViewMenu(7)");
     EXPECT_LT(lowestEye(), -3000);
+}
+
+/// A stretch of a wall that is free for 1.5 m to both sides, and a room in front of it.
+struct Site {
+    const char *house;
+    std::function<void()> make;
+    Vec3 place; // in the middle of the wall, on the floor
+    Vec3 room;  // the way to there
+    std::vector<const char *> tabs = {nullptr};
+};
+
+/// Everybody does the same in every house. A new gesture is a function of the site and a row of the table.
+class Gestures : public House
+{
+protected:
+    static Vec3 along(const Site &site) { return glm::cross(Vec3(0, 0, 1), site.room); }
+    /// How much wall is there at the height of a window's middle.
+    static int wallsAt(const Site &site, const Vec3 &way = {})
+    {
+        constexpr double Near = 350;
+        const Vec3 start = site.place + way + Vec3(0, 0, 1400) + site.room * Near;
+        const auto hits = wholeHouseAlong({start, -site.room}, {});
+        return int(std::ranges::count_if(
+            hits, [](const PickHit &hit) { return hit.distance < 2 * Near && isWall(hit) && !fittingOf(hit); }));
+    }
+    void drop(const Site &site, const QString &file, int in)
+    {
+        Qmi_SetTheCenter(site.place);
+        Qmi_SetUnitFactor(4000);
+        const Vec3 seen = site.place + Vec3(0, 0, in == PaneTop ? 0 : 1400);
+        Qmi_SetView(CurrentView, 0, {.eye = seen + site.room * 2000.0, .direction = -site.room});
+        Furnishing::partCargo(libraryFolder() + file)->drop({in, pixel(in, seen)});
+    }
+    void dragSelected(const Site &site, const Vec3 &way)
+    {
+        Qmi_SetTheCenter(site.place);
+        Qmi_SetUnitFactor(4000);
+        const Box3 box = PRT_ALOC::Selected().at(0).viewBox();
+        const Vec3 middle = (box.min + box.max) / 2.0;
+        drag(PaneTop, pixel(PaneTop, middle), pixel(PaneTop, middle + way));
+    }
+
+    void placeMoveExchangeAndDelete(const Site &site, const QString &fitting, const QString &other, int in)
+    {
+        ASSERT_GT(wallsAt(site), 0);
+        drop(site, fitting, in);
+        EXPECT_EQ(wallsAt(site), 0) << "placed";
+        const Vec3 way = along(site) * 1000.0;
+        dragSelected(site, way);
+        EXPECT_EQ(wallsAt(site, way), 0) << "moved";
+        EXPECT_GT(wallsAt(site, -way), 0) << "moved";
+        Furnishing::Mai_ChangeParts(libraryFolder() + other);
+        EXPECT_EQ(wallsAt(site, way), 0) << "exchanged";
+        choose("DeleteMenu");
+        EXPECT_GT(wallsAt(site, way), 0) << "deleted";
+    }
+    void moveAndDeleteTheWall(const Site &site)
+    {
+        drop(site, Sash, PaneTop);
+        const SceneObject sash = PRT_ALOC::Selected().at(0);
+        const Vec3 at = sash.viewBox().min, aside = along(site) * 1200.0, way = site.room * -900.0;
+        selectWall(site, aside);
+        dragSelected(site, way);
+        EXPECT_EQ(wallsAt(site, aside), 0) << "moved";
+        EXPECT_GT(wallsAt(site, aside + way), 0) << "moved";
+        EXPECT_EQ(wallsAt(site, way), 0) << "moved";
+        EXPECT_LT(glm::distance(sash.viewBox().min, at + way), 30); // the mouse goes by pixels
+        choose("DeleteMenu");
+        EXPECT_EQ(wallsAt(site, aside + way), 0) << "deleted";
+        EXPECT_FALSE(sash.exists());
+    }
+    void moveTogether(const Site &site)
+    {
+        drop(site, SmallSash, PaneTop);
+        const SceneObject sash = PRT_ALOC::Selected().at(0);
+        const int model = Qmi_GetPartsModelIndex(0) < 0 ? Qmi_CreateModel() : Qmi_GetPartsModelIndex(0);
+        Qmi_AddModel(0, model);
+        drop({site.house, {}, site.place + along(site) * 1000.0, site.room}, SmallSash, PaneTop);
+        const SceneObject table = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Box));
+        table.setPlacement({site.place + site.room * 1000.0, {}, {600, 600, 700}});
+        const Vec3 at = table.viewBox().min, way = site.room * 700.0;
+        PRT_ALOC::Select({sash, table});
+        dragSelected(site, way);
+        EXPECT_GT(wallsAt(site), 0);
+        EXPECT_EQ(wallsAt(site, along(site) * 1000.0), 0);
+        EXPECT_LT(glm::distance(table.viewBox().min, at + way), 30);
+        EXPECT_EQ(PRT_ALOC::Selected(), (std::vector{sash, table}));
+    }
+    void waitForThePlace(const Site &site)
+    {
+        drop(site, Sash, PaneTop);
+        const SceneObject first = PRT_ALOC::Selected().at(0);
+        drop(site, SmallSash, PaneTop);
+        const SceneObject second = PRT_ALOC::Selected().at(0);
+        EXPECT_FALSE(standsInItsHoles(second));
+        PRT_ALOC::Select({first});
+        choose("DeleteMenu");
+        EXPECT_TRUE(standsInItsHoles(second));
+        EXPECT_EQ(wallsAt(site), 0);
+    }
+    void selectWall(const Site &site, const Vec3 &way)
+    {
+        const Vec3 start = site.place + way + Vec3(0, 0, 1400) + site.room * 350.0;
+        for (const PickHit &hit : wholeHouseAlong({start, -site.room}, {}))
+            if (isWall(hit))
+                return PRT_ALOC::SelectShape(hit.model, hit.shape);
+    }
+};
+
+TEST_F(Gestures, AreTheSameInEveryHouse)
+{
+    const QString room = libraryFolder() + u"/PARTS/Kagu/17部屋/洋室8畳.q3d"_s;
+    const auto rooms = [&](double distance) {
+        return [=] {
+            for (const int i : {0, 1, 2})
+                SceneObject::Part(Qmi_LoadFile(0, room)).setPlacement({.position = {i * distance, 0, 0}});
+        };
+    };
+    const Site sites[] = {
+        {"drawn", [] { draw(Drawn::FlatRoof); }, {-1500, -3580, 0}, {0, 1, 0}},
+        {"drawn, upstairs", [] { draw(Drawn::TwoStoreys); }, {-1500, -3580, 2700}, {0, 1, 0}},
+        {"rooms in each other's walls", rooms(3640), {1820, 0, 0}, {-1, 0, 0}},
+        {"rooms wall to wall", rooms(3760), {1880, 0, 0}, {-1, 0, 0}},
+    };
+    const struct {
+        const char *name;
+        std::function<void(const Site &)> play;
+    } gestures[] = {
+        {"window, plan", [this](const Site &site) { placeMoveExchangeAndDelete(site, Sash, SmallSash, PaneTop); }},
+        {"window, perspective",
+         [this](const Site &site) { placeMoveExchangeAndDelete(site, Sash, SmallSash, PanePerspective); }},
+        {"door, plan", [this](const Site &site) { placeMoveExchangeAndDelete(site, Door, GlassDoor, PaneTop); }},
+        {"door, perspective",
+         [this](const Site &site) { placeMoveExchangeAndDelete(site, Door, GlassDoor, PanePerspective); }},
+        {"window with a table", [this](const Site &site) { moveTogether(site); }},
+        {"window in a taken place", [this](const Site &site) { waitForThePlace(site); }},
+        {"wall", [this](const Site &site) { moveAndDeleteTheWall(site); }},
+    };
+    for (const Site &site : sites)
+        for (const char *tab : site.tabs)
+            for (const auto &[name, play] : gestures) {
+                if (QByteArray(site.house).startsWith("rooms") && QByteArray(name) == "wall")
+                    continue;
+                SCOPED_TRACE(testing::Message() << site.house << ", " << (tab ? tab : "whole") << ": " << name);
+                Mai_Initialize();
+                site.make();
+                emit events().documentReplaced();
+                choose("EditModeMenu");
+                Qmi_SetGridMode(0);
+                g_BasePlane = {0, 0, site.place.z};
+                for (int part = 0; tab && part >= 0; part = Qmi_GetNextPartsIndex(part))
+                    if (Qmi_GetPartsName(part).endsWith(QString::fromUtf8(tab)))
+                        RX_UICTL::SelectPlacementLayer(part);
+                play(site);
+            }
+    g_BasePlane = {};
 }
 
 } // namespace

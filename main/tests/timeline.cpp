@@ -279,21 +279,23 @@ TEST_F(TimelineEditor, ACopyMadeMeanwhileHoldsTheNewKeysAndTheWindowWhereItRests
     const int model = Qmi_CreateModel();
     Qmi_AddModel(0, model);
     Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall), {.scale = {4000, 200, 2500}});
+    WallOpenings arriving;
     const SceneObject sash = SceneObject::Part(addBox({0, 0, 0}, {1000, 600, 1000}));
+    arriving.count(sash);
+    arriving.settle();
     const auto opening = [] {
         const std::vector<WallOpening> openings = wholeWall(0, 0).openings;
         return openings.size() == 1 ? openings[0].left : -1;
     };
-    WallOpenings(sash, true).AdjustWallShapesForPart();
     const Placement rest = sash.placement(), aside{rest.position + Vec3(1000, 0, 0), rest.rotation, rest.scale},
                     out{rest.position + Vec3(500, 2000, 0), rest.rotation, rest.scale};
     const double atRest = opening();
     PRT_ALOC::SelectPart(sash.part);
     choose("ModelActionMenu");
     clickCell(0, 4);
-    WallOpenings dragged(sash);
+    WallOpenings dragged({sash});
     sash.setPlacement(aside);
-    dragged.AdjustWallShapesForPart();
+    dragged.settle();
     emit events().placementChanged();
     clickCell(0, 2); // its opening stays behind
     sash.setPlacement(out);

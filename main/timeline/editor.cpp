@@ -164,7 +164,7 @@ void Editor::showMotionPage(int part)
     m_options = readMotionOptions(part);
     forgetPast();
     Qmi_GetPartsOffset(part, m_base);
-    m_walls.emplace(SceneObject::Part(part));
+    m_walls.emplace(std::vector{SceneObject::Part(part)});
     RX_UICTL::ChangeMode(ModePartDialog);
     PRT_ALOC::SelectPart(part);
     showGuidance();
@@ -186,7 +186,7 @@ void Editor::showMotionOfRow(int part)
 void Editor::putAtRest() const
 {
     if (m_walls && Qmi_SetPartsOffset(part(), m_base) >= 0)
-        WallOpenings(*m_walls).AdjustWallShapesForPart(); // a door that was dragged has taken its opening along
+        WallOpenings(*m_walls).settle(WallOpenings::Exact); // a door that was dragged has taken its opening along
 }
 
 void Editor::leaveMotion()
@@ -375,7 +375,6 @@ void Editor::Prt_SetData()
 {
     if (!onMotionPage())
         return;
-    m_walls->noteMove();
     if (!m_sheet.cursor.isCell() || m_sheet.cursor.column == 0)
         return;
     const QScopedValueRollback shownAlready(m_sync, false);

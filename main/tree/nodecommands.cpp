@@ -235,9 +235,10 @@ void paste(const Node &node)
 {
     SceneObject pasted;
     asStep(QME_UNDO_TREE_PASTE, u"貼り付け"_s, [&] {
+        WallOpenings walls;
         pasted = Clipboard::pasteInto(node.part);
         if (pasted.exists())
-            Clipboard::fitIn(pasted);
+            Clipboard::fitIn(pasted, walls);
     });
     if (pasted.part >= 0 && node.part == EditSelection.CurrentParts)
         select(Node::ofPart(pasted.part));
@@ -275,6 +276,7 @@ int drop(const Node &source, const Node &target, bool copy, QWidget *owner)
     const Placement stays = placementIn(source.object().placement(), levelOf(source), target.part);
     int placed = -1;
     asStep(copy ? QME_UNDO_TREE_PASTE : QME_UNDO_MOVE, verb, [&] {
+        WallOpenings walls({source.object()});
         if (source.is(Kind::Model)) {
             if (Qmi_AddModel(target.part, source.model) >= 0 && !copy) {
                 Qmi_DivorceModel(source.part);
@@ -294,6 +296,7 @@ int drop(const Node &source, const Node &target, bool copy, QWidget *owner)
                 for (const SceneObject &piece : pieces)
                     Qmi_DeleteShape(piece.model, piece.shape);
         }
+        walls.settle(WallOpenings::Exact);
     });
     if (copy && placed >= 0 && target.part == EditSelection.CurrentParts)
         select(Node::ofPart(placed)); // it stands where its source does

@@ -57,9 +57,6 @@ public:
     /// The point, in the part's coordinates, becomes its origin. With `stay` the part moves so that nothing seems to.
     void shift(const Vec3 &point, bool stay) const
     {
-        std::vector<SceneObject> changing;
-        std::ranges::copy(m_owners | std::views::keys, std::back_inserter(changing));
-        const WallFittings fittings(changing);
         for (auto [object, placement] : m_inner) {
             placement.position -= point;
             object.setPlacement(placement);
@@ -82,7 +79,12 @@ public:
         }
         for (const auto &[lamp, place] : m_lights)
             Qmi_SetPartsLightLocation(lamp, place - point);
-        fittings.follow();
+    }
+    /// Those that show the content.
+    std::vector<SceneObject> owners() const
+    {
+        const auto parts = m_owners | std::views::keys;
+        return {parts.begin(), parts.end()};
     }
 
     const Box3 box;
@@ -159,7 +161,7 @@ int Prt_OriginForm::Execute(int part)
     page->addWidget(new QLabel(u"パーツの原点の位置を調整します"_s));
     page->addLayout(grid);
     const Content content(part);
-    WallOpenings walls(SceneObject::Part(part));
+    WallOpenings walls(content.owners());
     const bool accepted = run(dialog, page, u"パーツ原点調整"_s, [&](bool moved) {
         Vec3 point(0);
         for (int axis = 0; moved && axis < 3; ++axis)
@@ -167,7 +169,7 @@ int Prt_OriginForm::Execute(int part)
         content.shift(point, false);
         if (moved)
             RoundScale(SceneObject::Part(part));
-        walls.AdjustWallShapesForPart(WallOpenings::Exact);
+        walls.settle(WallOpenings::Exact);
     });
     for (int axis = 0; accepted && axis < 3; ++axis)
         setSetting("Environment", settings[axis], types[axis]);
@@ -184,6 +186,7 @@ void Prt_OriginExForm::Execute(Mode mode)
                                  {u"上下方向(Z軸)："_s, u"上端(Z軸＋)"_s, u"下端(Z軸－)"_s}};
     const Content content(part);
     const Vec3 centre = (content.box.min + content.box.max) / 2.0;
+    WallOpenings walls(content.owners());
     Vec3 fromCentre = Vec3(0) - centre; // in real millimetres
     Qmi_TransferPoints({&fromCentre, 1}, part, asLevel(part));
     int choices[3] = {Centre, Centre, Centre};
@@ -219,5 +222,6 @@ void Prt_OriginExForm::Execute(Mode mode)
             point[axis] =
                 choices[axis] == Typed ? centre[axis] + typed[axis] : pointOf(content.box, axis, choices[axis]);
         content.shift(point, true);
+        walls.settle(WallOpenings::Exact);
     });
 }
