@@ -105,39 +105,17 @@ static int distanceInTree(int part, int owner)
     return distance;
 }
 
-std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls, double reach)
+std::vector<int> backToBack(int wall, const std::vector<WallFrame> &walls,
+                            const std::function<bool(const WallFrame &)> &isMeant)
 {
-    constexpr double Gap = 100;    // between the walls of two rooms, which nobody sees
-    constexpr double Touches = 25; // and is not opened
-    const Corners corners = fitting.corners();
-    const auto rankOf = [&](int wall) {
-        const WallFrame &frame = walls[wall];
-        const Box3 box = frame.boxOf(corners);
-        return std::tuple(frame.openingOf(corners) < 0, distanceInTree(fitting.part, frame.wall().part),
-                          std::round(std::abs(box.min.y + box.max.y - 1) * frame.size().y), wall);
-    };
-    std::vector<int> found;
-    for (int wall = 0; wall < std::ssize(walls); ++wall)
-        if (walls[wall].holds(corners, reach) && !isPartWithin(walls[wall].wall().part, fitting.part))
-            found.push_back(wall);
-    if (found.empty())
-        return found;
-    found = {std::ranges::min(found, {}, rankOf)};
-
-    const WallFrame &own = walls[found[0]];
-    const Box3 hole = own.boxOf(corners);
-    const auto passes = [&](const Box3 &wall, int axis) {
-        return (std::min(hole.max[axis], wall.max[axis]) - std::max(hole.min[axis], wall.min[axis])) *
-                   own.size()[axis] >
-               Touches;
-    };
+    constexpr double Gap = 100; // between the walls of two rooms, which nobody sees
+    const WallFrame &own = walls[wall];
     std::vector<std::pair<int, Box3>> others;
-    for (int wall = 0; wall < std::ssize(walls); ++wall)
-        if (const Box3 box = own.boxOf(walls[wall].corners()); wall != found[0] && passes(box, 0) && passes(box, 2) &&
-                                                               walls[wall].isParallelTo(own) &&
-                                                               !isPartWithin(walls[wall].wall().part, fitting.part))
-            others.emplace_back(wall, box);
+    for (int other = 0; other < std::ssize(walls); ++other)
+        if (other != wall && walls[other].isParallelTo(own) && isMeant(walls[other]))
+            others.emplace_back(other, own.boxOf(walls[other].corners()));
     const double gap = Gap / own.size().y;
+    std::vector<int> found{wall};
     for (double front = 0, back = 1;;) {
         const auto next = std::ranges::find_if(others, [&](const auto &other) {
             return other.second.min.y < back + gap && other.second.max.y > front - gap;
@@ -149,6 +127,30 @@ std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<Wall
         back = std::max(back, next->second.max.y);
         others.erase(next);
     }
+}
+
+std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls, double reach)
+{
+    const Corners corners = fitting.corners();
+    const auto isOther = [&](const WallFrame &wall) { return !isPartWithin(wall.wall().part, fitting.part); };
+    const auto rankOf = [&](int wall) {
+        const WallFrame &frame = walls[wall];
+        const Box3 box = frame.boxOf(corners);
+        return std::tuple(frame.openingOf(corners) < 0, distanceInTree(fitting.part, frame.wall().part),
+                          std::round(std::abs(box.min.y + box.max.y - 1) * frame.size().y), wall);
+    };
+    std::vector<int> holding;
+    for (int wall = 0; wall < std::ssize(walls); ++wall)
+        if (walls[wall].holds(corners, reach) && isOther(walls[wall]))
+            holding.push_back(wall);
+    if (holding.empty())
+        return {};
+    return backToBack(std::ranges::min(holding, {}, rankOf), walls, [&](const WallFrame &wall) {
+        constexpr double Touches = 25; // mm
+        const WallOpening hole = openingFor(wall.boxOf(corners));
+        return isOther(wall) && (hole.right - hole.left) * wall.size().x > Touches &&
+               (hole.head - hole.sill) * wall.size().z > Touches;
+    });
 }
 
 std::vector<Fitting> fittingsAmong(const std::vector<WallFrame> &walls)

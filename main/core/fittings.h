@@ -6,6 +6,8 @@
 #include "engine/walls.h"
 #include "main/core/sceneobject.h"
 
+#include <functional>
+
 constexpr double UsualLintel = 2030; // above the floor: the heads of doors and windows
 using Corners = std::array<Vec3, 8>; // of a box, in the coordinates of the panes
 
@@ -42,9 +44,13 @@ bool bringInside(double &from, double &to);
 std::vector<WholeWall> wallsOf(const SceneObject &object);
 std::vector<WallFrame> framesOf(const std::vector<WholeWall> &walls);
 
+/// The number of the wall, and of all of these that stand back to back with it: a lining, a skirting board, an outer
+/// wall, the wall of the next room, or another wall in the same place.
+std::vector<int> backToBack(int wall, const std::vector<WallFrame> &walls,
+                            const std::function<bool(const WallFrame &)> &isMeant);
+
 /// The numbers of the walls through which a fitting passes. It belongs to the first: where it fills an opening, or
-/// which lies nearest in the tree. All that stands back to back with that one follows: a lining, a skirting board, an
-/// outer wall, the wall of the next room, or another wall in the same place.
+/// which lies nearest in the tree.
 std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls, double reach = 0);
 
 /// A door or window, wherever it stands, or another part that fills an opening.

@@ -304,7 +304,8 @@ double widthOf(const PickHit &hit)
 SceneObject objectOf(const PickHit &hit)
 {
     const int level = EditSelection.CurrentParts;
-    if (hit.part == level || Qmi_GetPartsLayerDispSW(hit.part))
+    if (hit.part == level || Qmi_GetPartsLayerDispSW(hit.part) ||
+        Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall)) // one moves the wall of a room, too
         return SceneObject::Shape(hit.model, hit.shape);
     int part = hit.part;
     while (Qmi_GetParentPartsIndex(part) != level && Qmi_IsTopParts(part) != 0)

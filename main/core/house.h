@@ -77,7 +77,7 @@ double heightOf(Vec3 point, int part);
 /// The lesser measure of the hit shape over the plan.
 double widthOf(const PickHit &hit);
 
-/// What a click on the hit selects first: a shape of the level or of its storeys, else the placed part.
+/// What a click on the hit selects first: a shape of the level or of its storeys, a wall, else the placed part.
 SceneObject objectOf(const PickHit &hit);
 bool isOf(const SceneObject &object, const PickHit &hit);
 

@@ -333,10 +333,10 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
     PRT_ALOC::EndAllocation();
     UndoRecord record(type, caption);
     leavePasteOffset(objects);
-    if (type == QME_UNDO_CUT || type == QME_UNDO_TREE_CUT)
-        pasteOffset.onlyHere = objects[0].name();
+    const bool comesBack = type == QME_UNDO_CUT || type == QME_UNDO_TREE_CUT; // then no more goes than was copied
+    comesBack ? void(pasteOffset.onlyHere = objects[0].name()) : void(cutBehind(objects));
     WallOpenings walls;
-    for (const SceneObject &object : withAllPieces(objects))
+    for (const SceneObject &object : withAllPieces(comesBack ? objects : withWholeThickness(objects)))
         object.isShape() ? Qmi_DeleteShape(object.model, object.shape) : Qmi_DeleteParts(object.part);
     for (const SceneObject &fitting : walls.withoutWalls())
         Qmi_DeleteParts(fitting.part);

@@ -5,13 +5,15 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/dividedwall.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
 #include "main/parts/moving.h"
 #include "main/uistate/uictl.h"
 
-#include <set>
+#include <algorithm>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -63,10 +65,19 @@ bool WallOpenings::KnownFitting::hasHole() const
     return std::ranges::any_of(passages, [](const Passage &passage) { return passage.hole.has_value(); });
 }
 
-WallOpenings::WallOpenings(const std::vector<SceneObject> &changing) : m_before(Qmi_Snapshot()), m_ends(changing)
+WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
+    : m_before(Qmi_Snapshot()), m_ends(withWholeThickness(placed))
 {
+    const std::vector<SceneObject> changing = withWholeThickness(placed);
     for (const SceneObject &object : changing)
         m_changing.push_back({object, object.placement(), object.ownBox(), matrixBetween(object.frame(), 0)});
+    for (size_t i = placed.size(); i < changing.size(); ++i)
+        m_changing[i].leader =
+            int(std::ranges::find_if(placed,
+                                     [&](const SceneObject &object) {
+                                         return std::ranges::count(withWholeThickness({object}), changing[i]) > 0;
+                                     }) -
+                placed.begin());
     const std::vector<WallFrame> frames = framesOf(wallsWithin(0));
     for (const WallFrame &frame : frames) {
         const WholeWall &wall = frame.wall();
@@ -74,8 +85,8 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &changing) : m_before(
             return object.isShape() ? object.model == wall.model && std::ranges::count(wall.pieces, object.shape) > 0
                                     : isPartWithin(wall.part, object.part);
         });
-        m_walls.push_back({wall, wallToScene(wall),
-                           holder != changing.end() ? int(holder - changing.begin()) : -1, wall.openings});
+        m_walls.push_back(
+            {wall, wallToScene(wall), holder != changing.end() ? int(holder - changing.begin()) : -1, wall.openings});
     }
     for (const Fitting &fitting : fittingsAmong(frames)) {
         const SceneObject &part = fitting.part;
@@ -108,6 +119,68 @@ bool WallOpenings::holds(const SceneObject &object) const
     return g_OpenWindowMode || (known != m_fittings.end() && known->hasHole());
 }
 
+/// What stands behind a wall and is longer doesn't go along as a whole.
+void WallOpenings::cutBehindWalls()
+{
+    std::vector<SceneObject> placed;
+    std::vector<Placement> places;
+    for (const Changing &changing : m_changing)
+        if (changing.leader < 0) {
+            placed.push_back(changing.object);
+            places.push_back(changing.object.placement());
+        }
+    const auto isWall = [](const SceneObject &object) {
+        return object.isShape() && Qmi_GetShapeType(object.model, object.shape) == int(ShapeKind::Wall);
+    };
+    if (std::ranges::none_of(placed, isWall) ||
+        std::ranges::equal(places, m_changing | std::views::take(places.size()), {}, {}, &Changing::start))
+        return;
+    m_isCut = true;
+    for (size_t i = 0; i < placed.size(); ++i)
+        placed[i].setPlacement(m_changing[i].start);
+    if (cutBehind(placed)) {
+        *this = WallOpenings(placed);
+        m_isCut = true;
+    }
+    for (size_t i = 0; i < placed.size(); ++i)
+        placed[i].setPlacement(places[i]);
+}
+
+/// Its ends and its top go as far as those of the wall that the caller has placed.
+void WallOpenings::follow(const Changing &wall) const
+{
+    const Changing &leader = m_changing[wall.leader];
+    struct Place {
+        glm::dmat4 toScene; // in mm from the left end of the foot
+        Vec3 size;
+    };
+    const auto placeOf = [&](const Placement &placement) {
+        const glm::dmat4 matrix = leader.frameToScene * placementMatrix(placement);
+        Place place{matrix, {}};
+        for (int axis = 0; axis < 3; ++axis) {
+            place.size[axis] = glm::length(matrix[axis]);
+            place.toScene[axis] = matrix[axis] / place.size[axis];
+        }
+        place.toScene[3] = matrix * glm::dvec4(leader.box.min.x, (leader.box.min.y + leader.box.max.y) / 2, 0, 1);
+        return place;
+    };
+    const Place before = placeOf(leader.start), now = placeOf(leader.object.placement());
+    const Box3 box =
+        transformed(glm::inverse(before.toScene) * wall.frameToScene * placementMatrix(wall.start), wall.box);
+    Vec3 growth = now.size - before.size;
+    if (box.max.z < before.size.z / 2)
+        growth.z = 0; // a skirting board
+    const Vec3 size = box.max - box.min;
+    const double aside = std::copysign(growth.y / 2, box.min.y + box.max.y);
+    const glm::dmat4 grown =
+        placementMatrix({box.min + Vec3(0, aside, 0), {}, (size + growth * Vec3(1, 0, 1)) / size}) *
+        placementMatrix({-box.min});
+    const glm::dmat4 way = now.toScene * grown * glm::inverse(before.toScene);
+    const Placement to = carried(wall.start, glm::inverse(wall.frameToScene) * way * wall.frameToScene);
+    if (isFinite(to))
+        wall.object.setPlacement(to);
+}
+
 WallOpenings::Now WallOpenings::wallsNow() const
 {
     const auto idOf = [](const WholeWall &wall) {
@@ -132,7 +205,7 @@ glm::dmat4 WallOpenings::beforeItsNewSize(const KnownWall &known) const
 {
     if (known.holder < 0)
         return known.toScene;
-    const auto &[object, start, box, frameToScene] = m_changing[known.holder];
+    const auto &[object, start, box, frameToScene, leader] = m_changing[known.holder];
     Placement to = object.isShape() ? currentWall(known.wall).placement : object.placement();
     if (staysAtOneSide(box, start, to))
         return known.toScene;
@@ -307,6 +380,11 @@ void WallOpenings::settle(Place place)
 {
     if (!m_isConcerned)
         return;
+    if (!m_isCut)
+        cutBehindWalls();
+    for (const Changing &changing : m_changing)
+        if (changing.leader >= 0)
+            follow(changing);
     m_ends.settle();
     const Now now = wallsNow();
     carryFittings(now);
@@ -344,7 +422,8 @@ void WallOpenings::settleTyped(const WallOpening &before, const WallOpening &typ
 void WallOpenings::putBack()
 {
     for (const KnownWall &known : m_walls)
-        setWallOpenings(currentWall(known.wall), known.wall.openings);
+        if (const WholeWall now = currentWall(known.wall); now.placement == known.wall.placement)
+            setWallOpenings(now, known.wall.openings);
     for (const KnownFitting &fitting : m_fittings)
         if (!fitting.isPlaced && fitting.part.exists())
             fitting.part.setPlacement(fitting.start);

@@ -66,6 +66,7 @@ private:
         Placement start;
         Box3 box;
         glm::dmat4 frameToScene;
+        int leader = -1; // the wall before or behind it, which the caller places
     };
     /// All walls after the change.
     struct Now {
@@ -73,6 +74,8 @@ private:
         std::vector<int> known;       // their numbers before, -1 for a new one
         std::vector<WholeWall> asTheyAre;
     };
+    void cutBehindWalls();
+    void follow(const Changing &wall) const;
     Now wallsNow() const;
     glm::dmat4 beforeItsNewSize(const KnownWall &known) const;
     void carry(const KnownFitting &fitting, const WholeWall &wall, const WallOpening &hole) const;
@@ -88,6 +91,7 @@ private:
     std::vector<KnownWall> m_walls;
     std::vector<KnownFitting> m_fittings;
     int m_counted = -1;
+    bool m_isCut = false;
     bool m_isConcerned = true; // furniture opens no walls
     bool m_wasInBody = false;  // of a floor plan's wall
     QString m_refusal;

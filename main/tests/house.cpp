@@ -396,11 +396,14 @@ protected:
     }
     void dragSelected(const Site &site, const Vec3 &way)
     {
+        const Box3 box = PRT_ALOC::Selected().at(0).viewBox();
+        dragAt(site, (box.min + box.max) / 2.0, way);
+    }
+    void dragAt(const Site &site, const Vec3 &point, const Vec3 &way)
+    {
         Qmi_SetTheCenter(site.place);
         Qmi_SetUnitFactor(4000);
-        const Box3 box = PRT_ALOC::Selected().at(0).viewBox();
-        const Vec3 middle = (box.min + box.max) / 2.0;
-        drag(PaneTop, pixel(PaneTop, middle), pixel(PaneTop, middle + way));
+        drag(PaneTop, pixel(PaneTop, point), pixel(PaneTop, point + way));
     }
 
     void placeMoveExchangeAndDelete(const Site &site, const QString &fitting, const QString &other, int in)
@@ -423,7 +426,7 @@ protected:
         const SceneObject sash = PRT_ALOC::Selected().at(0);
         const Vec3 at = sash.viewBox().min, aside = along(site) * 1200.0, way = site.room * -900.0;
         selectWall(site, aside);
-        dragSelected(site, way);
+        dragAt(site, site.place + aside, way);
         EXPECT_EQ(wallsAt(site, aside), 0) << "moved";
         EXPECT_GT(wallsAt(site, aside + way), 0) << "moved";
         EXPECT_EQ(wallsAt(site, way), 0) << "moved";
@@ -502,8 +505,6 @@ TEST_F(Gestures, AreTheSameInEveryHouse)
     for (const Site &site : sites)
         for (const char *tab : site.tabs)
             for (const auto &[name, play] : gestures) {
-                if (QByteArray(site.house).startsWith("rooms") && QByteArray(name) == "wall")
-                    continue;
                 SCOPED_TRACE(testing::Message() << site.house << ", " << (tab ? tab : "whole") << ": " << name);
                 Mai_Initialize();
                 site.make();
