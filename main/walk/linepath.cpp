@@ -5,7 +5,6 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/camera.h"
-#include "main/core/house.h"
 #include "main/core/panetool.h"
 #include "main/foundation/events.h"
 #include "main/foundation/settings.h"
@@ -18,6 +17,7 @@
 #include "main/views/marks.h"
 #include "main/views/viewdialogs.h"
 #include "main/walk/floors.h"
+#include "main/walk/footway.h"
 #include "main/walk/frametimer.h"
 #include "main/walk/headturns.h"
 #include "main/walk/paths.h"
@@ -38,14 +38,8 @@ constexpr double DeadZone = 7; // pixels around a point that are no new one
 constexpr double Pace = 500;   // mm in a second
 constexpr int StraightLines = 1;
 
-/// The floor is looked for from that of the point before, where the camera stands: so a path climbs stairs.
-Vec3 eyeAt(QPointF pixel)
-{
-    Vec3 place = pointUnder(PaneTop, pixel);
-    place.z = currentView().eye.z - Qmi_GetTall();
-    place.z = spaceAt(place).floor + Qmi_GetTall();
-    return place;
-}
+Vec3 eyeAbove(const Vec3 &foot) { return foot + Vec3(0, 0, Qmi_GetTall()); }
+Vec3 footBelow(const Vec3 &eye) { return eye - Vec3(0, 0, Qmi_GetTall()); }
 
 struct PlayChoice {
     double eyeHeight;
@@ -150,7 +144,9 @@ private:
     }
     void add(QPointF at)
     {
-        m_eyes.push_back(eyeAt(m_pointer = at));
+        const Vec3 clicked = pointUnder(PaneTop, m_pointer = at);
+        const Vec3 above(clicked.x, clicked.y, currentView().eye.z); // where he starts on the floor that he stands on
+        m_eyes.push_back(eyeAbove(footAt(footBelow(m_eyes.empty() ? above : m_eyes.back()), clicked)));
         lookFromLastPoint();
     }
     View viewAt(size_t point) const;
@@ -263,10 +259,18 @@ int LinePathTool::build()
     if (lead < 0)
         return -1;
     Qmi_SetLeadType(lead, StraightLines);
-    for (size_t i = 0; i < m_eyes.size(); ++i) {
-        View view = viewAt(i);
-        view.name = i == 0 ? name : QString();
-        Qmi_InsertViewWithTime(lead, view, i == 0 ? 0 : glm::distance(m_eyes[i - 1], m_eyes[i]) / Pace);
+    View view = viewAt(0);
+    view.name = name;
+    Qmi_InsertViewWithTime(lead, view, 0);
+    for (size_t i = 1; i < m_eyes.size(); ++i) {
+        const std::vector<Vec3> feet = footWay(footBelow(m_eyes[i - 1]), footBelow(m_eyes[i]));
+        for (const Vec3 &foot : feet) {
+            const Vec3 before = view.eye;
+            view = viewAt(&foot == &feet.back() ? i : i - 1);
+            view.eye = eyeAbove(foot);
+            view.name.clear();
+            Qmi_InsertViewWithTime(lead, view, glm::distance(before, view.eye) / Pace);
+        }
     }
     g_SceneModified = true;
     return lead;
