@@ -2,6 +2,7 @@
 
 #include "engine/core/state.h"
 #include "engine/motion/motions.h"
+#include "engine/motionclock.h"
 #include "engine/viewmath.h"
 #include "engine/views/cameras.h"
 
@@ -231,18 +232,17 @@ int Qmi_DealWithPathAction(int lead, double time)
     }
     if (due.empty())
         return 0;
-    motion.silent = true;
+    const bool silentAnyway = motion.silent;
+    const SilentMotions catchingUp;
     for (const auto &[moment, action] : due) {
         const auto [part, stops] = action;
         moveMotions(DisplayLine, moment);
-        motion.silent = time - moment > JustNow;
+        const SilentMotions longAgo(silentAnyway || time - moment > JustNow);
         if (stops)
             Qmi_StopAction(part);
         else
             startMotions(part, DisplayLine, moment, false);
-        motion.silent = true;
     }
     moveMotions(DisplayLine, time);
-    motion.silent = false;
     return 0;
 }

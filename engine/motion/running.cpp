@@ -147,6 +147,9 @@ bool clockMovesParts()
     });
 }
 
+SilentMotions::SilentMotions(bool silent) : m_former(std::exchange(state().motion.silent, silent)) {}
+SilentMotions::~SilentMotions() { state().motion.silent = m_former; }
+
 void Qmi_SetDisplayTime(double seconds)
 {
     if (std::isfinite(seconds))

@@ -1,6 +1,7 @@
 #include "bench/house/house.h"
 #include "controls/numberedit.h"
 #include "controls/tabstrip.h"
+#include "engine/files.h"
 #include "main/commands/document.h"
 #include "main/commands/recentfiles.h"
 #include "main/core/house.h"
@@ -12,6 +13,7 @@
 #include "main/walk/methods.h"
 #include "main/walk/rotation.h"
 #include "main/walk/walkpad.h"
+#include "platform/library.h"
 #include "tests/harness/answers.h"
 
 #include <QLineEdit>
@@ -323,10 +325,7 @@ protected:
 TEST_F(HouseWalker, FromTheGardenThroughTheDoorAndUpTheStairs)
 {
     walkFrom({2600, -4500, 8000});
-    goTo(2600, 500);
-    EXPECT_LT(eye().y, -200); // the door is shut
-    clickAhead();
-    goTo(2600, 1000);
+    goTo(2600, 1000); // the door opens on the way
     goTo(1500, 1000);
     goTo(1400, 450);
     goTo(500, 450);
@@ -393,6 +392,26 @@ TEST_F(Walker, EscGivesUpWhatIsTypedAndTheNextOneEndsTheWalk)
     EXPECT_FALSE(isWalking());
 }
 
+TEST_F(Walker, ARightClickOnAnyPartOfADoorPassesItShutOrOpen)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    int entrance = 0;
+    while (!Qmi_GetPartsName(entrance).startsWith(u"玄関ドア"))
+        ASSERT_GE(entrance = Qmi_GetNextPartsIndex(entrance), 0);
+    const Box3 box = SceneObject::Part(entrance).viewBox();
+    const Vec3 middle = (box.min + box.max) / 2.0;
+    walkFrom(middle - Vec3(0, 2000, 0));
+    const View outside = currentView();
+    for (const Vec3 &clicked : {Vec3(box.min.x + 15, box.min.y, middle.z), Vec3(box.min.x + 15, box.min.y, middle.z),
+                                Vec3(box.max.x - 15, box.min.y, middle.z)}) {
+        moveCamera(outside);
+        QTest::mouseClick(pane(PanePerspective), Qt::RightButton, {}, pixel(PanePerspective, clicked));
+        pass(4);
+        EXPECT_GT(eye().y, middle.y + 300);
+    }
+}
+
 TEST_F(HouseWalker, APathDrawnOverACupboardStaysOnTheFloor)
 {
     setSetting("Environment", "ShowLinePathDialog", 0);
@@ -447,6 +466,8 @@ TEST_F(HouseWalker, AnAutomaticCopyIsWrittenWithoutDisturbingTheWalk)
 
 TEST_F(HouseWalker, TenMinutesOfRandomKeysPassNoWallAndNoFloor)
 {
+    for (const int door : house.doors) // locked
+        Qmi_DeleteAction(Qmi_GetPartsModelIndex(door));
     walkFrom({5500, 500, 4400});
     std::mt19937 dice(7);
     const Qt::Key keys[] = {Qt::Key_Up,    Qt::Key_Up, Qt::Key_Down, Qt::Key_Left,

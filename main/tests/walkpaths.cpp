@@ -188,6 +188,30 @@ TEST_F(WalkPaths, ADoorStoppedHalfOpenStaysSoInTheRecording)
     EXPECT_NEAR(begun[0].way, 0.4, 0.15);
 }
 
+TEST_F(WalkPaths, DoorsOpenOnTheWayInEveryPieceOfIt)
+{
+    const int door = addDoor({0, 2500, 0}), lead = addPath();
+    Qmi_SetPartsName(door, u"片開きドアL"_s);
+    const auto openAt = [&](double seconds, bool jumped) {
+        applyPathTime(lead, seconds, jumped);
+        const std::vector<BegunMotion> begun = Qmi_GetBegunMotions();
+        return begun.empty() ? 0.0 : begun[0].way;
+    };
+    std::vector<double> whole;
+    for (int frame = 0; frame < 300; ++frame)
+        whole.push_back(openAt(frame / 30.0, frame == 0));
+    EXPECT_EQ(whole[50], 0);
+    EXPECT_GT(whole[75], 0);
+    EXPECT_EQ(whole[120], 1); // one second before he comes through
+    for (const int start : {70, 120, 250})
+        for (int frame = start; frame < 300; ++frame)
+            EXPECT_NEAR(openAt(frame / 30.0, frame == start), whole[size_t(frame)], 1e-6) << start << ' ' << frame;
+
+    Qmi_SetPathAction(lead, Qmi_CreatePathAction(lead), 3, door); // the path's own start counts
+    EXPECT_EQ(openAt(2.9, true), 0);
+    EXPECT_EQ(openAt(5, false), 1);
+}
+
 TEST_F(WalkPaths, ADrawnPathTakesTwoSecondsAMetre)
 {
     setSetting("Environment", "ShowLinePathDialog", 0);

@@ -11,6 +11,7 @@
 #include "main/foundation/settings.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/walk/doors.h"
 #include "main/walk/floors.h"
 #include "main/walk/frametimer.h"
 #include "main/walk/headturns.h"
@@ -106,6 +107,14 @@ void Ply_PassSecondLeg(const Vec3 &hinge, double faceAngle, std::function<void()
         way *= std::clamp((distanceAlong(view.eye, way / length).value_or(HUGE_VAL) - ArmsLength) / length, 0.0, 1.0);
     view.eye += way;
     Ply_StartWarp(lookingAt(view, {hinge.x, hinge.y, view.eye.z}), std::move(then));
+}
+
+/// Doors, and windows down to the floor.
+bool leadsThrough(const SceneObject &fitting)
+{
+    constexpr double Threshold = 300;
+    const double foot = currentView().eye.z - Qmi_GetTall();
+    return fitting.viewBox().min.z < foot + Threshold && fitting.viewBox().max.z > foot + HeadRoom;
 }
 
 /// Up to a door in two legs, and through it.
@@ -206,14 +215,6 @@ void goOntoStairs(int part, const Vec3 &clicked)
     Ply_StartWarp(view);
 }
 
-void startMotion(int part)
-{
-    constexpr int Stopped = 0; // an endless one
-    Qmi_QueAction(part);
-    Qmi_GetActionStatus(part) == Stopped ? recordStop(part) : recordMotion(part);
-    wake();
-}
-
 void stopMotion(int part)
 {
     Qmi_StopAction(part);
@@ -239,6 +240,14 @@ Operation operation()
     return Settings::WalkClickMode.value() == 1 ? Operation::ClickActs : Operation::DoubleClickActs;
 }
 
+void startMotion(int part)
+{
+    constexpr int Stopped = 0; // an endless one
+    Qmi_QueAction(part);
+    Qmi_GetActionStatus(part) == Stopped ? recordStop(part) : recordMotion(part);
+    wake();
+}
+
 void Ply_ActOnClickedParts(QPointF pixel, Qt::MouseButton button)
 {
     const bool standard = operation() == Operation::Standard, right = standard && button == Qt::RightButton;
@@ -246,6 +255,11 @@ void Ply_ActOnClickedParts(QPointF pixel, Qt::MouseButton button)
     const std::vector<PickHit> hits = pickEverywhere(ray);
     const bool mayWalk = standard && !isWarping() && !g_WalkPlaying;
 
+    const auto door = right && mayWalk && !hits.empty() ? fittingOf(hits.front()) : std::nullopt;
+    if (door && leadsThrough(*door)) {
+        std::ranges::for_each(startsThatOpen(door->part), startMotion);
+        return Ply_PassThroughPart(door->part, ray, hits.front());
+    }
     for (int part = hits.empty() ? -1 : hits.front().part; part >= 0 && part != EditSelection.CurrentParts;
          part = Qmi_GetParentPartsIndex(part)) {
         if (const int status = Qmi_GetActionStatus(part); status >= 0 || !Qmi_GetActionRoute(part).empty()) {

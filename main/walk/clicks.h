@@ -16,6 +16,9 @@ enum class Operation {
 };
 Operation operation();
 
+/// As a click does it; a recording keeps it.
+void startMotion(int part);
+
 void Ply_ActOnClickedParts(QPointF pixel, Qt::MouseButton button);
 void Ply_WalkToClickedPoint(QPointF pixel);
 

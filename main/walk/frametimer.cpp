@@ -45,7 +45,8 @@ bool walkTick(double seconds)
         showMove();
     }
     Ply_RecordView();
-    if (Qmi_CheckSensor(EditSelection.CurrentParts, currentView().eye, std::exchange(jumped, false) || landing) > 0) {
+    if (!g_WalkPlaying &&
+        Qmi_CheckSensor(EditSelection.CurrentParts, currentView().eye, std::exchange(jumped, false) || landing) > 0) {
         showMove();
         return true;
     }

@@ -1,11 +1,13 @@
 #include "main/walk/playback.h"
 
 #include "engine/motion.h"
+#include "engine/motionclock.h"
 #include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/uictl.h"
+#include "main/walk/doors.h"
 #include "main/walk/floors.h"
 #include "main/walk/frametimer.h"
 #include "main/walk/headturns.h"
@@ -40,6 +42,43 @@ struct Run {
 } run;
 double position = 0;
 bool repeat = false, positionHeld = false;
+
+/// What happens on the way along a path, in even steps from its beginning. So every piece of it, and a film of any
+/// rate, finds the doors as the whole path does.
+class Course
+{
+public:
+    void begin(int lead)
+    {
+        Qmi_StopAction(0);
+        Qmi_CheckProfile();
+        Qmi_SetupPathAction(lead);
+        m_lead = lead;
+        m_steps = 0;
+        m_openings = openingsOn(lead);
+    }
+    void goOn(double seconds)
+    {
+        constexpr double Stride = 0.1, JustNow = 0.5;
+        for (; m_steps * Stride <= seconds; ++m_steps)
+            step(m_steps * Stride, seconds - m_steps * Stride > JustNow);
+    }
+
+private:
+    void step(double time, bool longAgo)
+    {
+        const SilentMotions silent(longAgo);
+        Qmi_SetDisplayTime(time);
+        if (View view; Qmi_GetViewByTime(m_lead, time, view) >= 0)
+            Qmi_CheckSensor(EditSelection.CurrentParts, view.eye, m_steps == 0);
+        Qmi_DealWithPathAction(m_lead, time);
+        for (; !m_openings.empty() && m_openings.front().time <= time; m_openings.erase(m_openings.begin()))
+            std::ranges::for_each(startsThatOpen(m_openings.front().fitting), Qmi_QueAction);
+    }
+
+    int m_lead = -1, m_steps = 0;
+    std::vector<Opening> m_openings;
+} course;
 
 void show()
 {
@@ -111,15 +150,12 @@ bool applyPathTime(int lead, double seconds, bool jumped)
     View view;
     if (Qmi_GetViewByTime(lead, seconds, view) < 0)
         return false;
-    if (jumped) {
-        Qmi_StopAction(0);
-        Qmi_CheckProfile();
-        Qmi_SetupPathAction(lead);
-    }
+    if (jumped)
+        course.begin(lead);
+    course.goOn(seconds);
     Qmi_SetDisplayTime(seconds);
-    Qmi_SetView(CurrentView, 0, view);
-    Qmi_CheckSensor(EditSelection.CurrentParts, view.eye, jumped);
     Qmi_DealWithPathAction(lead, seconds);
+    Qmi_SetView(CurrentView, 0, view);
     return true;
 }
 

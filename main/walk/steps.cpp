@@ -5,6 +5,8 @@
 #include "main/core/viewgesture.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/actions.h"
+#include "main/walk/clicks.h"
+#include "main/walk/doors.h"
 #include "main/walk/floors.h"
 #include "main/walk/frametimer.h"
 #include "main/walk/headturns.h"
@@ -51,11 +53,19 @@ void afterStep(double formerHeight, bool blocked)
     showMove();
 }
 
+void openDoors(const View &from, const Vec3 &direction)
+{
+    std::ranges::for_each(startsAhead(from.eye, direction), startMotion);
+}
+
 void step(EngineMode mode, double turn, double forward, double seconds)
 {
     // The engine counts a tenth of a second at most, and takes more than half a second for a pause.
     const double catchUp = seconds > 0.1 && seconds <= 0.5 ? seconds / 0.1 : 1;
     const View from = currentView();
+    const Vec3 ahead = levelAhead(from), right(ahead.y, -ahead.x, 0);
+    if (forward != 0)
+        openDoors(from, (mode == Walking ? ahead : right) * (forward < 0 ? 1.0 : -1.0));
     afterStep(from.eye.z, Qmi_WalkAlong(mode, from, turn * catchUp, forward * catchUp) == 1);
 }
 
@@ -98,6 +108,7 @@ void stride(double length)
     finishWarp();
     const View from = currentView();
     const Vec3 ahead = method() == Method::Fly ? from.direction : levelAhead(from);
+    openDoors(from, length < 0 ? -ahead : ahead);
     afterStep(from.eye.z, Qmi_WalkOrthogonal(PaneTop, from.eye, from.eye + ahead * length) == 1);
     wake(); // for the sensors
 }
