@@ -57,6 +57,16 @@ TEST(TimelineSheet, KeysMoveUpToTheirNeighboursOrCarryTheLaterOnes)
     }
 }
 
+TEST(TimelineSheet, WhatStartsOnTheWayKeepsItsPlaceWhenAStopIsAddedOrCut)
+{
+    Sheet sheet = sheetOf(Track::Views, {0, 2, 4, 6}, {0, 16});
+    sheet.tracks.push_back({Track::Starts, 7, {{1, 7}, {3, 7}, {5, 7}, {8, 7}}});
+    sheet.move(8, true);
+    EXPECT_THAT(timesOf(sheet.tracks[1]), ElementsAre(1, 4, 7, 10));
+    sheet.move(-8, true);
+    EXPECT_THAT(timesOf(sheet.tracks[1]), ElementsAre(1, 3, 5, 8));
+}
+
 TEST(TimelineSheet, ARangeIsPastedWithItsSpacingAndReplacesWhatItMeets)
 {
     Sheet sheet = sheetOf(Track::Motion, {0, 2.5, 3.5, 5.5}, {0, 8, 14});

@@ -127,14 +127,32 @@ int Sheet::move(int columns, bool carry)
     if (!carry && span.end < count)
         columns = std::min(columns, column(span.end) - 1 - column(span.end - 1));
     columns = std::max(columns, (span.first > 0 ? column(span.first - 1) + 1 : 0) - column(span.first));
+    const std::vector<Key> before = keys();
     for (int key = span.first; key < (carry ? count : span.end); ++key) {
         double &time = keys()[size_t(key)].time;
         time = std::max(0.0, time + double(columns) / rate);
     }
+    if (cursorKind() == Track::Views)
+        moveStarts(before);
     cursor.column = std::max(0, cursor.column + columns);
     if (cursor.other >= 0)
         cursor.other = std::max(0, cursor.other + columns);
     return columns;
+}
+
+void Sheet::moveStarts(const std::vector<Key> &before)
+{
+    const std::vector<Key> &after = tracks.front().keys;
+    for (Track &track : std::span(tracks).subspan(1))
+        for (Key &start : track.keys) {
+            const size_t next = size_t(std::ranges::upper_bound(before, start.time, {}, &Key::time) - before.begin());
+            if (next == 0 || next == before.size()) {
+                start.time += next == 0 ? 0 : after.back().time - before.back().time;
+                continue;
+            }
+            const double share = (start.time - before[next - 1].time) / (before[next].time - before[next - 1].time);
+            start.time = std::lerp(after[next - 1].time, after[next].time, share);
+        }
 }
 
 bool Sheet::overlapsAt(int newRate) const

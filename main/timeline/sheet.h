@@ -76,6 +76,7 @@ public:
     /// Later keys keep their times. A label takes its row along.
     void remove();
     /// Moves selection and cursor by so many columns, but not onto a neighbour; with `carry` all later keys too.
+    /// Starts go along with the views between which they lie.
     /// Gives the columns that were gone.
     int move(int columns, bool carry);
 
@@ -85,6 +86,8 @@ public:
     void setRate(int newRate);
 
 private:
+    /// What starts on the way does so at the same place, when the views have got other times.
+    void moveStarts(const std::vector<Key> &before);
     Track::Kind cursorKind() const { return track() ? track()->kind : Track::Starts; }
     std::vector<Key> &keys() { return tracks[size_t(cursor.row)].keys; }
 };
