@@ -18,6 +18,9 @@ public:
     /// and display modes. Whatever happens to the engine afterwards, even its end, makes no difference.
     PictureSnapshot(int pane, const QSize &size, const PictureOptions &options = {});
 
+    /// Both give the same picture.
+    bool operator==(const PictureSnapshot &other) const;
+
     /// The picture as Qmi_RenderPicture gives it. It takes all processor cores, but leaves them to the windows first.
     /// `progress` is called on the calling thread with a share that grows up to 1. Null within a moment when `stop`
     /// is requested; null too when there is no such pane, or not enough memory.

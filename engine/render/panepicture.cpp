@@ -12,27 +12,28 @@ constexpr auto StillMoving = 250ms; // a change that follows so closely on anoth
 constexpr auto Calm = 120ms;        // without a change: the movement is over
 } // namespace
 
-bool PanePicture::hasSameShapes(const RayScene &rays, const SceneData &scene) const
+bool SceneInPicture::hasSameShapes(const SceneInPicture &other) const
 {
-    return m_rays && scene.parts.isSame(m_scene.parts) && (&rays == m_rays.get() || rays.parts == m_rays->parts);
+    return rays && other.rays && scene.parts.isSame(other.scene.parts) &&
+           (rays == other.rays || rays->parts == other.rays->parts);
 }
 
-bool PanePicture::hasSameLooks(const RayScene &rays, const SceneData &scene) const
+bool SceneInPicture::hasSameLooks(const SceneInPicture &other) const
 {
-    return scene.colors.isSame(m_scene.colors) && scene.textures.isSame(m_scene.textures) &&
-           scene.lights.isSame(m_scene.lights) && rays.pose == m_rays->pose;
+    return scene.colors.isSame(other.scene.colors) && scene.textures.isSame(other.scene.textures) &&
+           scene.lights.isSame(other.scene.lights) && rays->pose == other.rays->pose;
 }
 
 void PanePicture::update(const PictureOrder &order, const std::shared_ptr<const RayScene> &rays, const SceneData &scene,
                          Haste haste)
 {
-    const bool lines = order.format.pane != 3, sameOrder = m_rays && order == m_order;
-    const bool sameScene = hasSameShapes(*rays, scene) && (lines || hasSameLooks(*rays, scene));
+    const SceneInPicture now{rays, scene};
+    const bool lines = order.format.pane != 3, sameOrder = m_shown.rays && order == m_order;
+    const bool sameScene = now.hasSameShapes(m_shown) && (lines || now.hasSameLooks(m_shown));
     const bool sameModes = order.surfaces == m_order.surfaces && order.lights == m_order.lights;
     const bool changed = !sameOrder || !sameScene;
-    const auto before = std::exchange(m_rays, rays);
+    const auto before = std::exchange(m_shown, now).rays;
     m_order = order;
-    m_scene = scene;
     m_drawings += changed;
     if (lines) {
         if (changed)

@@ -8,6 +8,16 @@
 namespace engine
 {
 
+/// The scene as a picture was made from it.
+struct SceneInPicture {
+    std::shared_ptr<const RayScene> rays;
+    SceneData scene;
+
+    bool hasSameShapes(const SceneInPicture &other) const;
+    /// Colours and lights; with the same shapes, the same camera sees the same picture.
+    bool hasSameLooks(const SceneInPicture &other) const;
+};
+
 class PanePicture
 {
 public:
@@ -34,14 +44,11 @@ public:
     bool hides(QPointF place, double depth) const;
 
 private:
-    bool hasSameShapes(const RayScene &rays, const SceneData &scene) const;
-    bool hasSameLooks(const RayScene &rays, const SceneData &scene) const;
     void drawQuickly(Haste haste);
 
     const std::function<void()> m_sharpened;
     PictureOrder m_order;
-    std::shared_ptr<const RayScene> m_rays;
-    SceneData m_scene;
+    SceneInPicture m_shown;
     bool m_sharp = false;
     int m_drawings = 0;
 

@@ -1,7 +1,7 @@
 #include "engine/snapshot.h"
 
 #include "engine/core/state.h"
-#include "engine/render/linepicture.h"
+#include "engine/render/panepicture.h"
 #include "engine/render/parallel.h"
 #include "engine/render/perspective.h"
 #include "engine/render/shownscene.h"
@@ -11,21 +11,20 @@ using namespace engine;
 
 struct PictureSnapshot::Content {
     PictureOrder order;
-    std::shared_ptr<const RayScene> rays;
-    SceneData scene;
+    SceneInPicture shown;
 
     QImage draw(const Progress &progress) const
     {
         QImage picture;
         if (order.format.pane != 3) {
             LinePicture lines;
-            lines.draw(order, *rays);
+            lines.draw(order, *shown.rays);
             lines.show(order, picture);
             progress.reached(1);
             return picture;
         }
         EyePictures eyes;
-        if (!drawSharp(order, LitScene(rays, scene, order.surfaces, order.lights), eyes, progress))
+        if (!drawSharp(order, LitScene(shown.rays, shown.scene, order.surfaces, order.lights), eyes, progress))
             return {};
         if (eyes.size() == 1 && eyes[0].image.size() == order.format.size)
             return eyes[0].image;
@@ -50,7 +49,15 @@ PictureSnapshot::PictureSnapshot(int pane, const QSize &size, const PictureOptio
                                .transparent = options.transparent,
                                .grid = options.grid,
                                .best = true};
-    m_content = std::make_shared<Content>(Content{pictureOrder(format), paneRays(pane), scene()});
+    m_content = std::make_shared<Content>(Content{pictureOrder(format), {paneRays(pane), scene()}});
+}
+
+bool PictureSnapshot::operator==(const PictureSnapshot &other) const
+{
+    return m_content == other.m_content ||
+           (m_content && other.m_content && m_content->order == other.m_content->order &&
+            m_content->shown.hasSameShapes(other.m_content->shown) &&
+            m_content->shown.hasSameLooks(other.m_content->shown));
 }
 
 QImage PictureSnapshot::render(std::stop_token stop, const std::function<void(double done)> &progress) const

@@ -1,5 +1,6 @@
 #include "engine/core/state.h"
 #include "engine/render/panepicture.h"
+#include "engine/snapshot.h"
 #include "engine/tests/inengine.h"
 #include "engine/tests/livingroom.h"
 #include "tests/harness/lookslike.h"
@@ -311,6 +312,25 @@ TEST_F(Drawing, LinesThatFollowEditsAreThoseOfAFreshDrawing)
         EXPECT_TRUE(looksLike(Qmi_GetRenderingImage(2), Qmi_RenderPicture(2, {240, 152}, {.grid = true})));
     }
     EXPECT_TRUE(Qmi_Select(room.walls, {{2500, 4050, 9000}, {0, 0, -1}}, 2).empty());
+}
+
+TEST_F(Drawing, SnapshotsAreEqualWhileNothingMoves)
+{
+    const LivingRoom room;
+    const auto snapshot = [] { return PictureSnapshot(3, {320, 200}); };
+    PictureSnapshot before = snapshot();
+    Qmi_SelectParts(room.sofa);
+    EXPECT_EQ(snapshot(), before);
+    View view;
+    Qmi_GetView(0, 0, view);
+    view.eye.x += 1;
+    const std::function<void()> changes[] = {[&] { Qmi_SetPartsOffset(room.sofa, {{300, -1700, 0}}); },
+                                             [&] { Qmi_SetView(0, 0, view); }, [] { Qmi_SetLightSwitch(0, false); }};
+    for (const auto &change : changes) {
+        change();
+        EXPECT_FALSE(snapshot() == before);
+        before = snapshot();
+    }
 }
 
 TEST_F(Drawing, APictureOffScreenIsThePanesWithoutItsSymbols)

@@ -74,6 +74,7 @@ public:
         column->addWidget(m_progress);
         column->addWidget(m_text);
         column->addWidget(buttons);
+        m_clock.start();
         QTimer::singleShot(0, this, &AVIOutputForm::drawFrame);
     }
 
@@ -92,6 +93,10 @@ private:
         RX_MAIN::SetWallDisplayAttributes();
         const PictureSnapshot snapshot(PanePerspective, m_order.size);
         setCamera(own);
+        if (std::exchange(m_drawn, snapshot) == snapshot) { // the visitor stands still
+            QMetaObject::invokeMethod(this, [this] { take(m_latest); }, Qt::QueuedConnection);
+            return;
+        }
         m_worker = startThread([this, snapshot](std::stop_token stop) {
             const QImage picture = snapshot.render(stop);
             QMetaObject::invokeMethod(this, [this, picture] { take(picture); }, Qt::QueuedConnection);
@@ -102,11 +107,12 @@ private:
     {
         if (!isVisible())
             return;
+        m_latest = picture;
         if (writeVideoFrame(m_handle, picture, m_frame) < 0 || ++m_frame == m_count)
             return accept();
         drawFrame();
         m_progress->setValue(m_frame);
-        m_text->setText(u"%1/%2フレーム"_s.arg(m_frame).arg(m_count));
+        m_text->setText(u"%1/%2フレーム"_s.arg(m_frame).arg(m_count) + timeLeft());
         MainWindow::instance()->status().setText(StatusPanel::Message,
                                                  u"ビデオ出力中 [%1] %2/%3フレーム   (ESC で中断)"_s.arg(
                                                      m_order.file, QString::number(m_frame), QString::number(m_count)));
@@ -119,12 +125,25 @@ private:
         }
     }
 
+    /// Empty until it can be told.
+    QString timeLeft() const
+    {
+        constexpr double Sure = 3;
+        const double passed = double(m_clock.elapsed()) / 1000, left = passed / m_frame * (m_count - m_frame);
+        if (passed < Sure)
+            return {};
+        return left > 90 ? u"　残り 約%1分"_s.arg(qRound(left / 60))
+                         : u"　残り 約%1秒"_s.arg(std::max(qRound(left / 5) * 5, 5));
+    }
+
     const VideoOrder m_order;
     const int m_handle, m_count;
     int m_frame = 0;
+    std::optional<PictureSnapshot> m_drawn; // for the latest picture
+    QImage m_latest;
     QLabel *m_picture = new QLabel, *m_text = new QLabel(u"準備しています"_s);
     QProgressBar *m_progress = new QProgressBar;
-    QElapsedTimer m_sinceShown;
+    QElapsedTimer m_clock, m_sinceShown;
     std::jthread m_worker; // the last member: it is stopped first
 };
 
