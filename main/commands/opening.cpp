@@ -196,7 +196,9 @@ static int loadModel(const QString &path, OpenAs kind)
 static int load(const QString &path, OpenAs kind)
 {
     const int code = isScript(path) ? loadScript(path) : loadModel(path, kind);
-    RX_UICTL::ShowStatusMessage(code < 0 ? u"読み込みに失敗しました"_s : u"読み込みが終了しました"_s);
+    RX_UICTL::ShowStatusMessage(
+        code < 0 ? u"読み込みに失敗しました"_s
+                 : u"読み込みが終了しました。クリックするとパーツや形を選び、ドラッグすると視点が動きます"_s);
     return code;
 }
 

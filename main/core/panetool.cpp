@@ -29,12 +29,18 @@ private:
     {
         return std::ranges::any_of(tools, [](const auto &tool) { return tool.second->isUnderWay(); });
     }
-    template <class F, class... Input> bool offer(F take, Input &&...input)
+    /// Gives the one that takes it.
+    template <class F, class... Input> PaneTool *offer(F take, Input &&...input)
     {
-        return std::ranges::any_of(tools, [&](auto &tool) { return (*tool.second.*take)(input...); });
+        const auto taker = std::ranges::find_if(tools, [&](auto &tool) { return (*tool.second.*take)(input...); });
+        return taker == tools.end() ? nullptr : taker->second.get();
     }
+    void press(PaneView &view, const PaneMouse &mouse) { m_pressed = offer(&PaneTool::press, view, mouse); }
+    void click(PaneView &view, const PaneMouse &mouse);
     void listenTo(PaneView &view);
     void updateCursor(PaneView &view, const PaneMouse &mouse);
+
+    PaneTool *m_pressed = nullptr; // took the last press
 };
 
 /// Esc gives up what is typed into a field, and does nothing else then.
@@ -67,24 +73,31 @@ PaneTools::PaneTools(MainWindow &window) : QObject(&window)
     });
 }
 
+void PaneTools::click(PaneView &view, const PaneMouse &mouse)
+{
+    for (auto &[rank, tool] : tools)
+        if (tool->click(view, mouse) || tool.get() == m_pressed)
+            return;
+}
+
 void PaneTools::listenTo(PaneView &view)
 {
-    connect(&view, &PaneView::pressed, this, [&](const PaneMouse &mouse) { offer(&PaneTool::press, view, mouse); });
+    connect(&view, &PaneView::pressed, this, [&](const PaneMouse &mouse) { press(view, mouse); });
     connect(&view, &PaneView::moved, this, [&](const PaneMouse &mouse) {
         offer(&PaneTool::move, view, mouse);
         updateCursor(view, mouse);
     });
     connect(&view, &PaneView::released, this, [&](const PaneMouse &mouse) { offer(&PaneTool::release, view, mouse); });
-    connect(&view, &PaneView::clicked, this, [&](const PaneMouse &mouse) { offer(&PaneTool::click, view, mouse); });
+    connect(&view, &PaneView::clicked, this, [&](const PaneMouse &mouse) { click(view, mouse); });
     connect(&view, &PaneView::doubleClicked, this, [&](const PaneMouse &mouse) {
         if (!offer(&PaneTool::doubleClick, view, mouse))
-            offer(&PaneTool::press, view, mouse);
+            press(view, mouse);
     });
     connect(&view, &PaneView::wheelTurned, this,
             [&](const PaneMouse &mouse, double steps) { offer(&PaneTool::wheel, view, mouse, steps); });
     connect(&view, &PaneView::keyPressed, this, [&](QKeyEvent *event) {
         const bool takesBack = event->matches(QKeySequence::Undo) && isUnderWay();
-        event->setAccepted(takesBack ? offer(&PaneTool::escape) : offer(&PaneTool::key, view, *event));
+        event->setAccepted((takesBack ? offer(&PaneTool::escape) : offer(&PaneTool::key, view, *event)) != nullptr);
     });
     view.installEventFilter(this);
     connect(&events(), &ProgramEvents::redraw, &view, [&view](int panes) {

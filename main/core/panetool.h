@@ -26,7 +26,7 @@ public:
     virtual bool press(PaneView &, const PaneMouse &) { return false; }
     virtual bool move(PaneView &, const PaneMouse &) { return false; }        // while no drag runs
     virtual bool release(PaneView &, const PaneMouse &) { return false; }     // likewise
-    virtual bool click(PaneView &, const PaneMouse &) { return false; }       // whoever took the press
+    virtual bool click(PaneView &, const PaneMouse &) { return false; }       // down to the one that took the press
     virtual bool doubleClick(PaneView &, const PaneMouse &) { return false; } // not taken, it counts as a press
     virtual bool wheel(PaneView &, const PaneMouse &, double /*steps*/) { return false; }
     virtual bool key(PaneView &, const QKeyEvent &) { return false; }

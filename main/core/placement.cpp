@@ -12,7 +12,7 @@ static std::vector<SceneObject> several;
 
 static void followWithMode(size_t count)
 {
-    const MainMode mode = count == 0                         ? ModeSelect
+    const MainMode mode = count == 0                         ? RX_UICTL::ToolInHand()
                           : count > 1                        ? ModeGroupSelected
                           : EditSelection.SelectedShape >= 0 ? ModeShapeSelected
                                                              : ModePartSelected;

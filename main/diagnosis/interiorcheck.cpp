@@ -100,7 +100,7 @@ void SetInteriorDiagMode(bool on)
         PRT_ALOC::EndAllocation();
         Diag_ICGuide::Execute(MainWindow::instance());
     }
-    RX_UICTL::ChangeMode(on ? ModeInteriorDiagnosis : ModeSelect);
+    RX_UICTL::ChangeMode(on ? ModeInteriorDiagnosis : RX_UICTL::ToolInHand());
     RX_UICTL::ShowStatusHint(on ? u"インテリアコーディネート診断を行う部屋をクリックしてください。"_s : QString());
 }
 

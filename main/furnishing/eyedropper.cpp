@@ -28,7 +28,7 @@ void Mai_SpuitExecute(bool on)
         RX_UICTL::ChangeMode(ModeEyedropper);
         RX_UICTL::ShowStatusHint(u"調べたい面をクリックしてください。その色やテクスチャをパレットで選びます"_s);
     } else if (inMode(ModeEyedropper)) {
-        RX_UICTL::ChangeMode(ModeSelect);
+        RX_UICTL::BackToTool();
         RX_UICTL::ShowStatusMessage({});
     }
 }

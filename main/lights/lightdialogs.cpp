@@ -113,9 +113,9 @@ private:
         Qmi_SetCurrentLight(-1);
         Qmi_SetExtEnv(ItemLightSymbols, m_symbols);
     }
-    void closed(bool) override
+    void closed(bool accepted) override
     {
-        RX_UICTL::ChangeMode(ModeView);
+        ToolWindow::closed(accepted);
         emit events().sceneChanged();
         RX_MAIN::RedrawAllPanes();
     }

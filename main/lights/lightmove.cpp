@@ -16,8 +16,6 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-MainMode PrevMode = ModeView;
-
 LightRecord currentLight()
 {
     LightRecord record;
@@ -119,11 +117,10 @@ void LIT_MAIN::SetLightEditMode(bool on)
 {
     if (on && g_LightPaletteShown && !inMode(ModeLightEdit)) {
         PRT_ALOC::EndAllocation();
-        PrevMode = inMode(ModeSelect) ? ModeSelect : ModeView;
         RX_UICTL::ChangeMode(ModeLightEdit);
         RX_UICTL::ShowStatusHint(u"パレットで光源を選び、図面上をドラッグして動かします"_s);
     } else if (!on && inMode(ModeLightEdit)) {
-        RX_UICTL::ChangeMode(PrevMode);
+        RX_UICTL::BackToTool();
         RX_UICTL::ShowStatusMessage({});
     }
 }

@@ -217,7 +217,7 @@ void SunnyPaletteControl::leave()
 {
     Abort();
     if (inMode(ModeSunlightSetup, ModeSunlightCheck))
-        RX_UICTL::ChangeMode(ModeView);
+        RX_UICTL::BackToTool();
     Qmi_SetExtEnv(ItemLightSymbols, LightSymbolsHidden);
     RX_UICTL::ShowStatusMessage({});
     RX_MAIN::RedrawAllPanes();

@@ -252,7 +252,7 @@ bool FileSelectForm::showForDragging(ThumbBrowseKind kind, const QString &captio
     QObject::connect(window, &QDialog::finished, window, [=](int result) {
         keepPlace(*window, *MainWindow::instance());
         if (g_MainMode == ModeFileBrowser)
-            RX_UICTL::ChangeMode(ModeSelect);
+            RX_UICTL::BackToTool();
         if (result == QDialog::Accepted && open)
             open(window->chosen);
     });
@@ -262,7 +262,7 @@ bool FileSelectForm::showForDragging(ThumbBrowseKind kind, const QString &captio
         drag->setMimeData(new QMimeData);
         drag->mimeData()->setUrls({QUrl::fromLocalFile(path)});
         drag->setPixmap(QPixmap::fromImage(smallPicture(path, {48, 48})));
-        RX_UICTL::ChangeMode(ModeSelect);
+        RX_UICTL::BackToTool();
         if (drag->exec(Qt::CopyAction) != Qt::IgnoreAction && closeAfterDrop)
             CloseWindow();
     });

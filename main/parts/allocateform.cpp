@@ -234,7 +234,7 @@ void Prt_AllocateForm::closed(bool accepted)
 {
     emit events().placementChanged();
     emit events().sceneChanged();
-    RX_UICTL::ChangeMode(ModeSelect);
+    RX_UICTL::BackToTool();
     PRT_ALOC::Select(m_objects);
     if (accepted && !m_several)
         tellWhenHidden(m_objects[0].part); // the window may have covered it

@@ -19,9 +19,9 @@ namespace
 
 void showPaneMenu(MainWindow &window, int pane, QPointF position)
 {
-    if (inMode(ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected))
+    if (inMode(ModeView, ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected))
         selectUnderPointer(pane, position); // the menu is about what the user points at
-    else if (!inMode(ModeView, ModeDragCreate))
+    else if (!inMode(ModeDragCreate))
         return;
 
     Actions &actions = window.actions();

@@ -1,6 +1,7 @@
 // Selecting in the panes. A press takes the nearest object and may drag it at once; further clicks at the same place,
 // or the space key, go on to what lies behind it. Shift or Ctrl adds to the selection and takes out of it. Ground,
-// floors and rooms are taken by a click where nothing else is; until then a drag there moves the camera.
+// floors and rooms are taken by a click where nothing else is; until then a drag there moves the camera. With the
+// tools for looking in hand, a click selects too, and only what is selected can be dragged.
 
 #include "engine/files.h"
 #include "main/core/camera.h"
@@ -17,6 +18,7 @@
 #include "main/parts/picking.h"
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
+#include "main/views/cameratool.h"
 
 #include <QPainter>
 
@@ -25,7 +27,9 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-bool isSelecting() { return inMode(ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected); }
+bool isLooking() { return RX_UICTL::ToolInHand() == ModeView; }
+
+bool isSelecting() { return inMode(ModeView, ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected); }
 
 /// Under a property window the selection stays, but it can be dragged.
 bool isPlacing() { return isSelecting() || inMode(ModePartDialog, ModeShapeDialog, ModeGroupPlacement); }
@@ -103,9 +107,12 @@ void tellOtherTab(int pane, QPointF position)
             u"今のタブでは選べません。選ぶには、上のタブを［%1］に切り替えてください"_s.arg(tab));
 }
 
-/// A drag leaves what is locked, and what holds things until it is selected.
+/// A drag leaves what is locked, and what holds things until it is selected; with the tools for looking in hand all
+/// that isn't selected, and then only furniture is worth a word.
 void tellHowToMove(const SceneObject &object)
 {
+    if (isLooking() && (object.isShape() || object.isLocked() || !isThing(object)))
+        return;
     const QString how = object.isLocked()
                             ? u"「%1」はロックされています。動かすには、［編集］の［ロック］をオフにします"_s
                             : u"「%1」を動かすには、クリックして選んでからドラッグします"_s;
@@ -145,10 +152,14 @@ private:
 bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
 {
     m_click = Click::Nothing;
+    const int pane = view.pane();
     if (mouse.button != Qt::LeftButton || !isPlacing())
         return false;
+    const auto leaveToCamera = [&](Click click) {
+        m_click = VIW_MAIN::leavesClicks(pane) ? click : Click::Nothing;
+        return false;
+    };
     m_atPress.clear();
-    const int pane = view.pane();
     const auto drag = [&](HandleHit handle, const Vec3 &point) {
         m_atPress = PRT_ALOC::Selected();
         auto started = selectionDrag(pane, mouse, handle, point);
@@ -170,11 +181,9 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
         return selected && drag({}, selected->point);
     }
     const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, mouse.position);
-    if (hits.empty()) {
-        m_click = extendsSelection(mouse) ? Click::Nothing : Click::Deselect;
-        return false;
-    }
-    if (extendsSelection(mouse)) {
+    if (hits.empty())
+        return leaveToCamera(extendsSelection(mouse) ? Click::Nothing : Click::Deselect);
+    if (extendsSelection(mouse) && !inMode(ModeView)) {
         toggle(hits[0].object);
         return true;
     }
@@ -182,10 +191,9 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
         m_click = isAtLastClick(pane, mouse.position) && g_MainMode != ModeGroupSelected ? Click::Next : Click::Nearest;
         return drag({}, selected->point);
     }
-    if (!isThing(hits[0].object)) {
-        m_click = Click::Nearest;
+    if (isLooking() || !isThing(hits[0].object)) {
         tellHowToMove(hits[0].object);
-        return false;
+        return leaveToCamera(Click::Nearest);
     }
     PRT_ALOC::Select({hits[0].object});
     return drag({}, hits[0].point);
@@ -206,9 +214,10 @@ bool SelectTool::click(PaneView &view, const PaneMouse &mouse)
     return true;
 }
 
-bool SelectTool::doubleClick(PaneView &, const PaneMouse &mouse)
+bool SelectTool::doubleClick(PaneView &view, const PaneMouse &mouse)
 {
-    if (mouse.button != Qt::LeftButton || !isSelecting() || extendsSelection(mouse) || PRT_ALOC::Selected().empty())
+    if (mouse.button != Qt::LeftButton || !isSelecting() || !VIW_MAIN::leavesClicks(view.pane()) ||
+        extendsSelection(mouse) || PRT_ALOC::Selected().empty())
         return false;
     if (!m_atPress.empty() && std::ranges::all_of(m_atPress, &SceneObject::exists))
         PRT_ALOC::Select(m_atPress); // its first click is not meant to go deeper
@@ -303,6 +312,8 @@ std::optional<QCursor> SelectTool::cursor(PaneView &view, const PaneMouse &mouse
     if (!isPlacing())
         return {};
     const auto handle = handleAt(view, mouse);
+    if (!handle && isLooking() && !RX_SELECT::FindNear(view.pane(), mouse.position, PRT_ALOC::Selected()))
+        return {};
     return !handle ? Qt::ArrowCursor : handle->kind == HandleMove ? Qt::SizeAllCursor : Qt::PointingHandCursor;
 }
 

@@ -123,6 +123,45 @@ TEST_F(Selecting, RepeatedClicksGoDeeperAndAClickOnNothingSelectsNothing)
     EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
 }
 
+TEST_F(Selecting, WithTheViewToolsInHandAClickSelectsAndADragMovesOnlyWhatIsSelected)
+{
+    const int sofa = addBox({0, 0, 0}, {2000, 1000, 400}), chair = addBox({3000, 0, 0}, {500, 500, 800});
+    RX_UICTL::ChangeMode(ModeView);
+    const auto dragOnTo = [&](const Vec3 &from) {
+        const Vec3 centre = Qmi_GetTheCenter();
+        dragFromTo(PaneTop, from, from + Vec3(1000, 0, 0));
+        const bool scrolled = Qmi_GetTheCenter() != centre;
+        Qmi_SetTheCenter(centre);
+        return scrolled;
+    };
+    EXPECT_TRUE(dragOnTo({500, 200, 0}));
+    EXPECT_TRUE(PRT_ALOC::Selected().empty());
+    clickAt({500, 200, 0});
+    EXPECT_EQ(EditSelection.SelectedParts, sofa);
+    EXPECT_TRUE(dragOnTo({3000, 100, 0}));
+    EXPECT_FALSE(dragOnTo({500, 200, 0}));
+    EXPECT_EQ(std::pair(positionOf(sofa).x, positionOf(chair).x), std::pair(1000.0, 3000.0));
+    clickAt({3000, 100, 0});
+    EXPECT_EQ(EditSelection.SelectedParts, chair);
+    clickAt({0, 3000, 0});
+    EXPECT_EQ(g_MainMode, ModeView);
+}
+
+TEST_F(Selecting, AWindowGivesBackTheToolThatWasInHand)
+{
+    const int part = addBox({0, 0, 0});
+    for (const MainMode tool : {ModeView, ModeSelect})
+        for (const char *command : {"LightMenu", "ViewEasySetMenu", "SensorMenu", "EditAttributeSubMenu(0)"}) {
+            RX_UICTL::ChangeMode(tool);
+            PRT_ALOC::SelectPart(part);
+            choose(command);
+            for (QDialog *dialog : window->findChildren<QDialog *>())
+                dialog->reject();
+            PRT_ALOC::EndAllocation();
+            EXPECT_EQ(g_MainMode, tool) << command;
+        }
+}
+
 TEST_F(Selecting, ARightClickOnAChairMeansTheChairAndNotTheSelectedFloorBelowIt)
 {
     const int floor = addBox({0, 0, 0}, {4000, 4000, 100}), chair = addBox({0, 0, 100});

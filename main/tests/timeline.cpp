@@ -148,7 +148,7 @@ TEST_F(TimelineEditor, ANewPathTakesTheCameraAsAKeyAndStaysOnlyAfterOK)
         pressButton(kept ? u"OK"_s : u"キャンセル"_s);
         ASSERT_EQ(editablePaths().size(), size_t(kept));
         EXPECT_EQ(currentView().eye, moved.eye);
-        EXPECT_EQ(g_MainMode, ModeView);
+        EXPECT_EQ(g_MainMode, ModeSelect);
     }
     EXPECT_EQ(editablePaths()[0].name, u"新規軌跡"_s);
     const Track views = readPath(editablePaths()[0].index)[0];

@@ -238,7 +238,7 @@ TEST_F(Viewpoints, TheFormFollowsDragsAndCancelLeavesNothing)
     EXPECT_EQ(PaneViews::now(), before);
     EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
     EXPECT_EQ(window->mainToolBar().GetListCount(ViewListItem), 9);
-    EXPECT_EQ(g_MainMode, ModeView);
+    EXPECT_EQ(g_MainMode, ModeSelect);
 }
 
 TEST_F(Viewpoints, TwoClicksOrADragPutTheEyeAboveTheFloor)

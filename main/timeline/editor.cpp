@@ -258,7 +258,7 @@ void Editor::closed(bool)
     if (Walk::isWalking())
         Walk::WalkThrough_Click(false);
     else
-        RX_UICTL::ChangeMode(m_lead < 0 ? ModeSelect : ModeView);
+        RX_UICTL::BackToTool();
     PRT_ALOC::Select(selected);
     Walk::ReplaceCombBox(m_lead >= 0 ? m_lead : Walk::currentPath());
     emit events().sceneChanged();

@@ -46,7 +46,6 @@ public:
 
 private:
     void closing(bool accepted) override;
-    void closed(bool) override { RX_UICTL::ChangeMode(ModeSelect); }
     QLayout *makeList();
     QWidget *makeFields();
     QWidget *makeTarget();

@@ -20,10 +20,12 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
+MainMode hand = ModeView;
+
 void markEntries(Actions &actions)
 {
-    actions.check("EditModeMenu", inMode(ModeSelect, ModePartSelected, ModePartDialog, ModeShapeSelected,
-                                         ModeShapeDialog, ModeGroupSelected));
+    actions.check("EditModeMenu", hand == ModeSelect && inMode(ModeSelect, ModePartSelected, ModePartDialog,
+                                                               ModeShapeSelected, ModeShapeDialog, ModeGroupSelected));
     actions.check("MeasureMenu", inMode(ModeMeasure));
     actions.check("LightMoveButton", inMode(ModeLightEdit));
     actions.check("AlignToGridMenu", Qmi_GetGridMode() & GridSnaps);
@@ -45,6 +47,8 @@ void nameReturnEntry(Actions &actions)
 void RX_UICTL::ChangeMode(MainMode mode)
 {
     const MainMode former = std::exchange(g_MainMode, mode);
+    if (inMode(ModeView, ModeSelect))
+        hand = mode;
     MainWindow *window = MainWindow::instance();
     if (window &&
         !inMode(ModeSelect, ModePartSelected, ModePartDialog, ModeShapeSelected, ModeShapeDialog, ModeFileBrowser))
@@ -54,6 +58,10 @@ void RX_UICTL::ChangeMode(MainMode mode)
     UpdateMenus();
     emit events().modeChanged(former);
 }
+
+MainMode RX_UICTL::ToolInHand() { return hand; }
+
+void RX_UICTL::BackToTool() { ChangeMode(hand); }
 
 void RX_UICTL::UpdateMenus()
 {

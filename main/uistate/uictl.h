@@ -13,6 +13,11 @@ namespace RX_UICTL
 {
 /// The one way to another main mode. With the present mode it only brings the menus up to date.
 void ChangeMode(MainMode mode);
+/// What the left button does while nothing else asks for it, also with a selection: with `ModeView` it moves the views
+/// and what is selected, with `ModeSelect` whatever is under it.
+MainMode ToolInHand();
+/// For whoever has taken the panes for himself: the user goes on with the tool that he had in hand.
+void BackToTool();
 /// The same for the present mode, without telling the areas.
 void UpdateMenus();
 void UpdateUndoMenus();

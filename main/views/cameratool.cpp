@@ -6,6 +6,7 @@
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
+#include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 #include "main/views/cursors.h"
 
@@ -26,7 +27,11 @@ UndoType undoTypeOf(int pane) { return pane == PanePerspective ? QME_UNDO_VIEW_P
 QPointF middleOf(const PaneView &view) { return QRectF(view.rect()).center(); }
 
 /// The modes in which the left button has nothing else to do.
-bool isLookingAround() { return g_MainMode == ModeView || g_MainMode == ModeWalkThrough || g_MainMode == ModePathEdit; }
+bool isLookingAround()
+{
+    return inMode(ModeView, ModeWalkThrough, ModePathEdit) ||
+           (inMode(ModePartSelected, ModeShapeSelected, ModeGroupSelected) && RX_UICTL::ToolInHand() == ModeView);
+}
 
 bool dragsCamera(int pane)
 {
@@ -366,6 +371,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 });
 
 } // namespace
+
+bool VIW_MAIN::leavesClicks(int pane) { return ZoomClickMode == ZoomOff && !dragsCamera(pane); }
 
 void VIW_MAIN::Mai_OrthogonalViewChange(OrthoDrag mode)
 {

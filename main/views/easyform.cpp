@@ -324,9 +324,9 @@ void Viw_EasyForm::closing(bool accepted)
     }
 }
 
-void Viw_EasyForm::closed(bool)
+void Viw_EasyForm::closed(bool accepted)
 {
     VIW_MAIN::FillViewNameList();
-    RX_UICTL::ChangeMode(m_lead < 0 ? ModeView : ModePathEdit);
+    ToolWindow::closed(accepted);
     showViewChange();
 }

@@ -91,7 +91,6 @@ private:
     bool isStretching() const { return m_from && !m_fixed; }
     Vec3 way() const;
 
-    MainMode m_interrupted = ModeSelect;
     int m_pane = -1; // in which the line was begun
     std::optional<Vec3> m_from, m_to;
     bool m_fixed = false;
@@ -102,10 +101,9 @@ private:
 void MeasureTool::toggle()
 {
     if (isOn())
-        return RX_UICTL::ChangeMode(m_interrupted);
+        return RX_UICTL::BackToTool();
     emit events().cancelViewInputModes();
     PRT_ALOC::EndAllocation();
-    m_interrupted = g_MainMode == ModeView ? ModeView : ModeSelect;
     RX_UICTL::ChangeMode(ModeMeasure);
 }
 
