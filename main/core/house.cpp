@@ -14,6 +14,8 @@
 
 #include <algorithm>
 
+using namespace Qt::StringLiterals;
+
 namespace
 {
 constexpr Vec3 Up(0, 0, 1);
@@ -21,12 +23,18 @@ constexpr double Reach = 100'000; // beyond every house, above and below
 constexpr double Narrow = 700;    // the floor of a closet
 constexpr double Step = 300;      // that one climbs without a thought
 constexpr double Stair = 800;     // from the garden to the floor of a house
+constexpr double Breast = 1000;   // above a floor: where its walls are
 
 /// A shape over the place, between its lower and its upper side.
 struct Layer {
     double bottom, top;
     PickHit hit;
+    bool isInhabited = false; // a roof with a floor in it
 };
+
+bool isRoof(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof); }
+
+double eavesOf(const PickHit &roof) { return SceneObject::Shape(roof.model, roof.shape).viewBox().min.z; }
 
 /// From the lowest up; walls, doors, windows and lamps are none.
 std::vector<Layer> layersAt(const Vec3 &place, std::span<const SceneObject> without)
@@ -48,6 +56,12 @@ std::vector<Layer> layersAt(const Vec3 &place, std::span<const SceneObject> with
     for (const PickHit &hit : below)
         if (std::ranges::none_of(above, sameShape(hit)))
             add(hit, hit.point.z);
+    for (Layer &roof : layers)
+        for (const Layer &other : layers)
+            if (isRoof(roof.hit) && other.top < roof.top && other.top > eavesOf(roof.hit) + 1) {
+                roof.isInhabited = true;
+                roof.bottom = other.top > roof.bottom ? roof.top : roof.bottom; // it is drawn as one body
+            }
     std::ranges::sort(layers, {}, &Layer::bottom);
     return layers;
 }
@@ -67,13 +81,22 @@ Slab slabOf(const Layer &layer, double floor)
     if (width < Narrow)
         return Slab::None;
     if (std::abs(layer.hit.normal.z) < 0.99 && !lowest)
-        return overhead ? Slab::Cover : Slab::None;
+        return overhead || isRoof(layer.hit) ? Slab::Cover : Slab::None;
     const SceneObject object = objectOf(layer.hit);
     if (ofPlan || lowest || massive || (object.isShape() && (overhead || width >= FloorWidth)))
         return Slab::Floor;
     if (overhead)
         return Slab::Cover;
     return object.viewBox().max.z <= floor + (width < FloorWidth ? Step : Stair) ? Slab::Floor : Slab::None;
+}
+
+/// It lies at the foot of a storey that the user has made, and bears people however low the roof above it is.
+bool isFloorOfStorey(const Space &space)
+{
+    int storey = space.bearer;
+    while (storey > 0 && !Qmi_GetPartsLayerDispSW(storey))
+        storey = Qmi_GetParentPartsIndex(storey);
+    return storey > 0 && std::abs(space.floor - heightOf({}, storey)) <= Step;
 }
 
 /// Furniture that the user has hidden is not in the way. The current level shows whatever hides it elsewhere.
@@ -144,6 +167,14 @@ Space nearest(const std::vector<Space> &spaces, double height)
 {
     return std::ranges::min(spaces, {}, [height](const Space &space) { return std::abs(space.floor - height); });
 }
+
+/// Unlike a balcony of a floor plan, and a storey whose roof is still missing.
+bool isTopOfRoof(const Vec3 &place, const Space &space)
+{
+    return std::isinf(space.ceiling) && space.bearer >= 0 && space.floor >= HeadRoom &&
+           (liesIn(space.bearer, isHiddenLevel) ||
+            (!isBuildingElement(space.bearer) && !isBetweenWalls({place.x, place.y, space.floor + Breast})));
+}
 } // namespace
 
 std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject> without)
@@ -165,10 +196,12 @@ std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> with
         if (std::isinf(space.floor) && layer.top > Ground)
             space.floor = Ground;
         const Slab slab = slabOf(layer, space.floor);
+        const bool isHigh = layer.bottom >= space.floor + HeadRoom;
         if (slab != Slab::None && std::isinf(space.ceiling) && std::isfinite(space.floor) &&
-            layer.bottom >= space.floor + HeadRoom) {
+            (isHigh || (isRoof(layer.hit) && layer.bottom > space.floor + 1))) {
             space.ceiling = layer.bottom;
-            spaces.push_back(space);
+            if (isHigh || layer.isInhabited || isFloorOfStorey(space) || spaces.empty())
+                spaces.push_back(space);
         }
         if (slab == Slab::Floor && layer.top >= space.floor)
             space = {.floor = layer.top, .bearer = layer.hit.part};
@@ -190,9 +223,36 @@ Space spaceAt(const Vec3 &place, std::span<const SceneObject> without)
 
 double baseHeight() { return heightInStorey(g_BasePlane); }
 
+bool isStoreyChosen() { return MDL_MAIN::GetAllocateParts() != EditSelection.CurrentParts || g_BasePlane.z != 0; }
+
+std::optional<Storey> storeyOf(const SceneObject &part)
+{
+    const Box3 box = part.viewBox();
+    const Vec3 foot((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z);
+    const std::vector<Space> spaces = spacesAt(foot, {&part, 1});
+    const auto above = std::ranges::find_if(spaces, [&](const Space &space) { return space.floor > foot.z + Step; });
+    const Space here = above == spaces.begin() ? spaces.front() : *(above - 1);
+    const auto wall = isFitting(part.part) ? wallOf(part.part) : std::nullopt;
+    if (!wall && here.floor < HeadRoom && !isIndoors(foot))
+        return {};
+    for (int owner = wall ? wall->part : here.bearer; owner > 0; owner = Qmi_GetParentPartsIndex(owner)) {
+        const int interior = interiorOfLayer(owner), layer = interior >= 0 ? interior : owner;
+        const QList<RX_UICTL::Layer> &layers = RX_UICTL::placementLayers();
+        if (const auto found = std::ranges::find(layers, layer, &RX_UICTL::Layer::part); found != layers.end())
+            return Storey{found->caption.trimmed(), layer};
+    }
+    return Storey{u"%1階"_s.arg(QChar(char16_t(u'０' + std::max<ptrdiff_t>(above - spaces.begin(), 1)))),
+                  EditSelection.CurrentParts};
+}
+
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without)
 {
-    return nearest(spacesAt(place, without), baseHeight());
+    std::vector<Space> spaces = spacesAt(place, without);
+    if (isStoreyChosen())
+        return nearest(spaces, baseHeight());
+    if (spaces.size() > 1 && isTopOfRoof(place, spaces.back()))
+        spaces.pop_back();
+    return spaces.back();
 }
 
 double gardenHeight()

@@ -29,8 +29,16 @@ std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> with
 Space spaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
 /// Of the placement base, in the chosen storey or else the level.
 double baseHeight();
-/// Where the user works: in the chosen storey; without one, on the floor nearest to the placement base.
+/// By a tab, or by a placement base that the user has raised.
+bool isStoreyChosen();
+/// Where the user works in the plan: in the chosen storey; without one, on the floor that he sees there, the uppermost.
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
+struct Storey {
+    QString name;  // "１階", or what the user has called it
+    int part = -1; // that holds its furniture
+};
+/// In which a part stands; nothing outdoors.
+std::optional<Storey> storeyOf(const SceneObject &part);
 /// How high something would stand that is put there: on the floor, or on the highest thing that stands on it and is no
 /// higher than this. Whatever leaves room for a person below it, such as a tree, is looked through. The placement base
 /// takes the place of the bare ground.

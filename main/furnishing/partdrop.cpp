@@ -4,6 +4,7 @@
 #include "engine/views.h"
 #include "main/commands/imports.h"
 #include "main/core/currentstep.h"
+#include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
@@ -16,6 +17,7 @@
 #include "main/palette/listfiles.h"
 #include "main/palette/srch_main.h"
 #include "main/parts/locking.h"
+#include "main/parts/moving.h"
 #include "main/parts/wallopenings.h"
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
@@ -47,6 +49,15 @@ int visibleGroupOf(PartsCategory category)
     return int(category == None ? Furniture : category >= Door ? Lighting : category);
 }
 
+/// Pictures and clocks are thin, shelves and air conditioners long and low, and a shower begins high above its origin.
+bool isMadeForWalls(const Box3 &box)
+{
+    constexpr double Thin = 60, High = 300;
+    const Vec3 size = box.max - box.min;
+    return box.min.z > High ||
+           (size.x >= 3 * size.y && (size.y <= Thin || (size.y <= DeepestOnWall && size.z <= 2 * size.y)));
+}
+
 /// Favourites and files from outside have no telling folder; what hangs lies below its origin.
 Mount mountOf(const SceneObject &part, const QString &folder)
 {
@@ -56,7 +67,8 @@ Mount mountOf(const SceneObject &part, const QString &folder)
     const Box3 box = part.ownBox();
     const bool hangs = category == PartsCategory::Ceiling || naviStepEffects().placeKind == NaviPlaceKind::Ceiling ||
                        (box.max.z < 1 && box.min.z < -1 && category != PartsCategory::Exterior);
-    return hangs ? Mount::Hanging : isFolderForWalls(folder) ? Mount::OnWall : Mount::Standing;
+    const bool isFlat = category != PartsCategory::Exterior && isMadeForWalls(box);
+    return hangs ? Mount::Hanging : isFolderForWalls(folder) ? Mount::OnWall : isFlat ? Mount::Flat : Mount::Standing;
 }
 
 void showAsSelected(int part)
@@ -111,18 +123,31 @@ public:
             return;
         }
         Qmi_SetDragMode(false);
+        const auto storey = storeyOf(m_part);
+        if (storey)
+            enter(*storey);
         emit events().partAdded(m_part.part);
         m_trial->keep();
         m_trial.reset();
         showAsSelected(m_part.part);
         if (m_walls->refusal().isEmpty())
-            RX_UICTL::ShowStatusMessage(u"「%1」を配置しました"_s.arg(m_part.name()));
+            RX_UICTL::ShowStatusMessage(
+                u"「%1」を%2配置しました"_s.arg(m_part.name(), storey ? storey->name + u'に' : QString()));
         Pal_AddHistory(PaletteKind::Parts, m_file);
         SRCH_MAIN::CountUpUse(m_file);
         Prt_PropGuide::showOnce();
     }
 
 private:
+    /// What was put there without a chosen tab belongs to the storey all the same, and is seen in its plan alone.
+    void enter(const Storey &storey) const
+    {
+        if (MDL_MAIN::GetAllocateParts() != EditSelection.CurrentParts || !isStraight(storey.part))
+            return;
+        const Placement placement = placementIn(m_part.placement(), m_part.frame(), storey.part);
+        if (Qmi_MoveParts(m_part.part, storey.part) >= 0)
+            m_part.setPlacement(placement);
+    }
     bool LoadDragDropParts()
     {
         PRT_ALOC::EndAllocation();

@@ -11,6 +11,7 @@
 #include "main/core/house.h"
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
+#include "main/core/wallsection.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
 #include "main/palette/libraryfolders.h"
@@ -62,20 +63,10 @@ public:
         measure();
     }
 
-    void stand();
+    void stand(Mount mount);
     void hang();
     /// False when no wall is there.
     bool fitIntoWall();
-    /// A picture, a clock or a shelf, right on a drawn wall.
-    bool isFlatOnWallInPlan() const
-    {
-        constexpr int Reach = 2;
-        const double depth = std::min(m_half.x, m_half.y), width = std::max(m_half.x, m_half.y);
-        return m_spot.pane == PaneTop && 2 * depth <= DeepestOnWall && width >= 3 * depth &&
-               wallNear(Reach, baseHeight() + Breast).has_value();
-    }
-    /// With its top where doors and windows have theirs, or standing on the floor. False when no wall is near.
-    bool hangOnWallInPlan();
     /// Along the wall of a floor plan, which can't be cut here.
     void turnWithWall();
 
@@ -121,8 +112,10 @@ private:
         if (isFinite(placement))
             m_part.setPlacement(placement);
     }
-    void turnBackTo(const PickHit &wall);
-    std::optional<PickHit> wallBeside() const;
+    void turnBackTo(const Vec3 &out);
+    Space storeyBeside() const;
+    std::optional<WallSection::Face> wallBeside(double floor, double reach) const;
+    void standInPlan(Mount mount);
     Vec3 onBasePlane() const;
     Vec3 onGround() const;
     double ceilingOver(const Vec3 &middle, const Space &space) const;
@@ -164,65 +157,69 @@ Vec3 Placer::onBasePlane() const
 }
 
 /// Pictures, wall lamps and curtains hang there, cupboards stand there. The back of a part is its side of higher Y.
-void Placer::turnBackTo(const PickHit &wall)
+void Placer::turnBackTo(const Vec3 &out)
 {
-    const Vec3 out = m_part.fromView(wall.normal * 1000.0) - m_part.fromView(Vec3(0));
+    const Vec3 way = m_part.fromView(out * 1000.0) - m_part.fromView(Vec3(0));
     Placement placement = m_part.placement();
-    placement.rotation.z = atan2Degrees(out.x, -out.y);
+    placement.rotation.z = atan2Degrees(way.x, -way.y);
     m_part.setPlacement(placement);
     measure();
 }
 
-/// The face of a wall that is nearest to the pointer in the plan. Who points at an outer wall means the room.
-std::optional<PickHit> Placer::wallBeside() const
+/// Below a wall there need not be a floor: who points there means the storey of the rooms beside it.
+Space Placer::storeyBeside() const
 {
-    constexpr int Ways = 8;
-    constexpr double Reach = 600, Air = 400; // a face with less air before it lies inside a wall
-    constexpr double Outside = 150;          // counts as so much farther
-    std::optional<PickHit> nearest;
-    for (int way = 0; way < Ways; ++way) {
-        const Vec3 direction = unitVector(0, way * 360.0 / Ways);
-        Vec3 start = m_ray.origin - direction * Reach;
-        start.z = workspaceAt(start, itself()).floor + UsualLintel + 100; // over windows too, there is wall
-        for (PickHit &hit : wholeHouseAlong({start, direction}, itself())) {
-            hit.distance = std::abs(hit.distance - Reach);
-            if (!isWall(hit) || hit.distance > (nearest ? nearest->distance : Reach))
-                continue;
-            const auto before = wholeHouseAlong({hit.point + hit.normal * InFront, hit.normal}, itself());
-            if (std::ranges::any_of(before, [](const PickHit &h) { return isWall(h) && h.distance < Air; }))
-                continue;
-            hit.distance += isIndoors(hit.point + hit.normal * Air) ? 0 : Outside;
-            if (!nearest || hit.distance < nearest->distance)
-                nearest = hit;
-        }
+    constexpr double Beside = 300;
+    std::vector<Space> spaces;
+    for (const Vec3 &way : {Vec3(0), Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-1, 0, 0), Vec3(0, -1, 0)})
+        spaces.push_back(workspaceAt(m_ray.origin + way * Beside, itself()));
+    return std::ranges::min(spaces, {}, [chosen = isStoreyChosen(), base = baseHeight()](const Space &space) {
+        return chosen ? std::abs(space.floor - base) : -space.floor;
+    });
+}
+
+/// At the height where the part would hang.
+std::optional<WallSection::Face> Placer::wallBeside(double floor, double reach) const
+{
+    const Vec3 around(reach + 500, reach + 500, 0);
+    Box3 space{m_ray.origin - around, m_ray.origin + around};
+    space.max.z = floor + std::max(2 * m_half.z, UsualLintel);
+    space.min.z = space.max.z - 2 * m_half.z;
+    return WallSection(space, itself()).faceNear(m_ray.origin, reach);
+}
+
+void Placer::standInPlan(Mount mount)
+{
+    constexpr double Near = 600, At = 150, Pixels = 4;
+    const bool isWallHere = std::ranges::any_of(wholeHouseAlong({m_ray.origin, -Up}, itself()), isWall);
+    const Space space = isWallHere || (isStoreyChosen() && mount != Mount::Standing)
+                            ? storeyBeside()
+                            : workspaceAt(m_ray.origin, itself());
+    const double reach = mount == Mount::OnWall ? Near : mount == Mount::Flat ? At : 0;
+    const auto wall = wallBeside(space.floor, std::max(reach, Pixels * Qmi_GetUnitFactor() / 100));
+    if (wall)
+        turnBackTo({wall->out, 0});
+    Vec3 middle = snapped(m_ray.origin, 2);
+    if (wall)
+        middle = clearOf({.point = {wall->point, 0}, .normal = {wall->out, 0}}, middle);
+    if (wall && mount != Mount::Standing) {
+        const double top =
+            wall->fitting >= 0 ? SceneObject::Part(wall->fitting).viewBox().max.z : UsualLintel + space.floor;
+        middle.z = std::max(space.floor + m_half.z, top - m_half.z);
+    } else {
+        const Vec3 seen = wall ? Vec3(wall->point + wall->out * InFront, 0) : m_ray.origin;
+        const double highest = isRug() ? space.floor + RugHeight : HUGE_VAL;
+        middle.z = standingHeight(space, seen, itself(), highest) + m_half.z;
     }
-    return nearest;
-}
-
-bool Placer::hangOnWallInPlan()
-{
-    const auto wall = m_spot.pane == PaneTop && g_AllocateType == OnObjects ? wallBeside() : std::nullopt;
-    if (!wall)
-        return false;
-    turnBackTo(*wall);
-    const double floor = spaceAt(wall->point + wall->normal * InFront - Up * HeadRoom, itself()).floor;
-    Vec3 middle = clearOf(*wall, snapped(m_ray.origin, 2));
-    middle.z = floor + std::max(m_half.z, UsualLintel - m_half.z);
     moveTo(middle);
-    return true;
 }
 
-void Placer::stand()
+void Placer::stand(Mount mount)
 {
     if (g_AllocateType != OnObjects)
         return moveTo(snapped(onBasePlane(), m_axis));
-    if (m_spot.pane == PaneTop) {
-        Vec3 middle = snapped(m_ray.origin, 2);
-        const Space space = workspaceAt(m_ray.origin, itself());
-        const double highest = isRug() ? space.floor + RugHeight : HUGE_VAL;
-        middle.z = standingHeight(space, m_ray.origin, itself(), highest) + m_half.z;
-        return moveTo(middle);
-    }
+    if (m_spot.pane == PaneTop)
+        return standInPlan(mount);
     auto hit = pointedAt(m_spot.position, [this](const PickHit &h) {
         return !isOverRoom(h) &&
                (!isRug() || RX_SELECT::IsOfBuilding(h) || h.point.z < spaceAt(h.point).floor + RugHeight);
@@ -232,16 +229,17 @@ void Placer::stand()
     const auto fitting = fittingOf(*hit);
     if (fitting)
         hit = inFrontOf(*fitting, *hit, m_ray);
-    if (!facesUp(*hit) && !facesDown(*hit) && (isWall(*hit) || fitting))
-        turnBackTo(*hit);
+    const bool isSide = !facesUp(*hit) && !facesDown(*hit);
+    if (isSide && (isWall(*hit) || fitting))
+        turnBackTo(hit->normal);
     Vec3 middle = hit->point;
-    const bool upright = m_axis == 2 && !facesUp(*hit) && !facesDown(*hit);
+    const bool upright = m_axis == 2 && isSide;
     middle[m_axis] += upright || m_ray.direction[m_axis] <= 0 ? m_half[m_axis] : -m_half[m_axis];
     middle = snapped(middle, m_axis);
     const Space space = spaceAt(hit->point + hit->normal * InFront, itself());
     if (upright) {
         middle = clearOf(*hit, middle);
-        if (2 * std::min(m_half.x, m_half.y) > DeepestOnWall)
+        if (mount == Mount::Standing)
             middle.z = standingHeight(space, middle, itself(), hit->point.z) + m_half.z;
         else if (fitting) // a curtain covers the window
             middle.z = fitting->viewBox().max.z - m_half.z;
@@ -302,15 +300,15 @@ std::optional<PickHit> Placer::openingAt(QPointF pixel, const std::vector<WallFr
     return nearest;
 }
 
-/// In the plan a wall is a few pixels thick, so one near the pointer counts, of the chosen storey first: there need not
-/// be a floor of it below the pointer, outside its walls and over its stairs.
+/// In the plan a wall is a few pixels thick, so one near the pointer counts, of the chosen storey first: it may stand
+/// there without a floor.
 std::optional<PickHit> Placer::wallUnderPointer() const
 {
     constexpr int Reach = 16;
     if (m_spot.pane != PaneTop)
         return wallNear(0, {});
-    const auto chosen = wallNear(Reach, baseHeight() + Breast);
-    return chosen ? chosen : wallNear(Reach, workspaceAt(m_ray.origin, itself()).floor + Breast);
+    const auto chosen = isStoreyChosen() ? wallNear(Reach, baseHeight() + Breast) : std::nullopt;
+    return chosen ? chosen : wallNear(Reach, storeyBeside().floor + Breast);
 }
 
 /// Within this many pixels. With a height only walls that stand there count. An opening is as good as the wall around
@@ -399,17 +397,18 @@ void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount moun
                                                        : HiddenLevelsLeftOut;
 
     Placer placer(spot, part, hiddenLevels);
-    if (mount == Mount::Hanging)
-        return placer.hang();
-    if ((mount == Mount::OnWall || (mount == Mount::Standing && placer.isFlatOnWallInPlan())) &&
-        placer.hangOnWallInPlan())
-        return;
     if (mount == Mount::InWall) {
         if (placer.fitIntoWall())
             return;
         placer.turnWithWall();
     }
-    placer.stand();
+    mount == Mount::Hanging ? placer.hang() : placer.stand(mount);
+    if (mount != Mount::InWall)
+        if (const Vec3 way = wayOutOfWalls({&part, 1}); way != Vec3(0)) {
+            Placement placement = part.placement();
+            placement.position = part.fromView(part.toView(placement.position) + way);
+            part.setPlacement(placement);
+        }
 }
 
 } // namespace Furnishing

@@ -10,7 +10,8 @@ namespace Furnishing
 enum class Mount {
     Standing, // on what is under the pointer, or on the base plane
     Hanging,  // from the ceiling there
-    OnWall,   // like Standing, but in the plan on the nearest wall
+    Flat,     // like Standing, but on a wall where one is
+    OnWall,   // the same, and in the plan on the nearest wall
     InWall,   // there: a door on the floor, a window at the pointer's height
 };
 

@@ -61,18 +61,38 @@ static std::vector<QPointF> placesNear(QPointF position)
     return places;
 }
 
+/// In the plan a door, a television or a picture is a line, which nobody hits exactly.
+static bool isLine(const SceneObject &object)
+{
+    constexpr double Thick = 260;
+    if (object.isShape() || isFitting(object.part))
+        return !object.isShape();
+    const Box3 box = object.ownBox();
+    const Vec3 size = (box.max - box.min) * glm::abs(object.placement().scale);
+    return std::min(size.x, size.y) < Thick && std::max(size.x, size.y) > 2.5 * std::min(size.x, size.y);
+}
+
+/// It is meant before the floor or wall under the pointer, and before the furniture on which it stands.
+static bool isMeantBefore(const SceneObject &under, const SceneObject &line)
+{
+    constexpr double Touch = 5;
+    return isLine(line) &&
+           (under.isShape() || !isThing(under) || std::abs(line.viewBox().min.z - under.viewBox().max.z) < Touch);
+}
+
 std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
 {
     std::vector<ObjectHit> found;
     for (const QPointF place : placesNear(position)) {
         std::vector<ObjectHit> objects = objectsAt(pane, place);
-        if (found.empty())
+        if (found.empty()) {
             found = std::move(objects);
-        else if (!objects.empty() && isFitting(objects[0].object.part)) { // nobody hits its thin lines exactly
+        } else if (!objects.empty() && isMeantBefore(found[0].object, objects[0].object)) {
             std::erase_if(found, [&](const ObjectHit &hit) { return hit.object == objects[0].object; });
             found.insert(found.begin(), objects[0]);
+            break;
         }
-        if (!found.empty() && (pane != PaneTop || !found[0].object.isShape()))
+        if (!found.empty() && pane != PaneTop)
             break;
     }
     return found;

@@ -27,7 +27,9 @@ const QString Chair = u"/PARTS/Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/板背の�
               Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s,
               SmallSash = u"/PARTS/Window/20窓/01引違い窓/小窓L.q3d"_s,
               Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドアL.q3d"_s,
-              GlassDoor = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/格子ガラスドアL.q3d"_s;
+              GlassDoor = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/格子ガラスドアL.q3d"_s,
+              Fridge = u"/PARTS/Setsubi/08ｷｯﾁﾝ/大型冷蔵庫.q3d"_s, Clock = u"/PARTS/Komono/11小物/掛け時計.q3d"_s,
+              PorchLamp = u"/PARTS/Shomei/14照明/05壁付け/玄関灯.q3d"_s;
 
 enum class Drawn { FlatRoof, HipRoof, TwoStoreys };
 
@@ -82,9 +84,11 @@ public:
             Qmi_SetView(CurrentView, 0, {.eye = place + Vec3(0, -3000, 4000), .direction = {0, 0.6, -0.8}});
         Furnishing::partCargo(libraryFolder() + file)->drop({pane, pixel(pane, place)});
         const Box3 box = SceneObject::Part(EditSelection.SelectedParts).viewBox();
+        told = window->status().text(StatusPanel::Message);
         choose("UndoMenu(0)");
         return box;
     }
+    QString told; // by that drop
 };
 
 TEST_F(House, WhatIsPutIntoThePlanStandsOnTheFloorAndHangsFromTheCeilingOfTheRoomThere)
@@ -99,9 +103,9 @@ TEST_F(House, WhatIsPutIntoThePlanStandsOnTheFloorAndHangsFromTheCeilingOfTheRoo
     } cases[] = {
         {"flat roof", [] { draw(Drawn::FlatRoof); }, {1000, 1000, 0}, 0, 2400},
         {"hip roof", [] { draw(Drawn::HipRoof); }, {1000, 1000, 0}, 0, 2400},
-        {"two storeys, below", [] { draw(Drawn::TwoStoreys); }, {1000, 1000, 0}, 0, 2400},
-        {"two storeys, above", [] { draw(Drawn::TwoStoreys); }, {1000, 1000, 0}, 2700, 5100, 2700},
-        {"sample, whole", [] { open(u"二階建ての家"_s); }, {4345, 705, 0}, 0, 2400},
+        {"two storeys", [] { draw(Drawn::TwoStoreys); }, {1000, 1000, 0}, 2700, 5100},
+        {"two storeys, raised base", [] { draw(Drawn::TwoStoreys); }, {1000, 1000, 0}, 2700, 5100, 2700},
+        {"sample, whole", [] { open(u"二階建ての家"_s); }, {4345, 705, 0}, 2900, 5300},
         {"sample, ground floor", [] { open(u"二階建ての家"_s); }, {4345, 705, 0}, 0, 2400, 0, "1階インテリア"},
         {"sample, upstairs", [] { open(u"二階建ての家"_s); }, {4345, 705, 0}, 2900, 5300, 0, "2階インテリア"},
         {"sample, roof", [] { open(u"二階建ての家"_s); }, {4345, 705, 0}, 2900, 5300, 0, "2階屋根"},
@@ -130,20 +134,90 @@ TEST_F(House, WhatIsPutIntoThePlanStandsOnTheFloorAndHangsFromTheCeilingOfTheRoo
             EXPECT_NEAR(put(Lamp, place).max.z, ceiling, 1);
             if (step != u"PRTS_CEIL") { // where all is hung up
                 EXPECT_NEAR(put(Chair, place).min.z, floor, 20);
+                EXPECT_TRUE(told.contains(floor > 0 ? u"２階に"_s : u"１階に"_s)) << told.toStdString();
             }
         }
     }
     g_BasePlane = {};
 }
 
+TEST_F(House, FurnitureStandsAgainstTheWallsAndPicturesHangOnThem)
+{
+    const QString room = libraryFolder() + u"/PARTS/Kagu/17部屋/洋室8畳.q3d"_s;
+    const struct {
+        const char *what;
+        std::function<void()> make;
+        Vec3 corner; // of a room, its lower left one; the wall to the left is an outer one
+        double floor;
+    } cases[] = {
+        {"drawn", [] { draw(Drawn::HipRoof); }, {-4430, -3520, 0}, 0},
+        {"drawn, upstairs", [] { draw(Drawn::TwoStoreys); }, {-4430, -3520, 0}, 2700},
+        {"ready rooms side by side",
+         [&] {
+             for (const double x : {0, 3640})
+                 SceneObject::Part(Qmi_LoadFile(0, room)).setPlacement({.position = {x, 0, 0}});
+         },
+         {-1760, -1760, 0},
+         0},
+        {"flat", [] { open(u"マンション"_s); }, {60, 60, 0}, 0},
+    };
+    for (const auto &[what, make, corner, floor] : cases) {
+        SCOPED_TRACE(what);
+        Mai_Initialize();
+        make();
+        emit events().documentReplaced();
+        for (const Vec3 &place : {Vec3(150, 150, 0), Vec3(-50, 700, 0), Vec3(20, 20, 0)}) {
+            const Box3 fridge = put(Fridge, corner + place);
+            EXPECT_NEAR(fridge.min.z, floor, 20);
+            EXPECT_NEAR(fridge.min.x, corner.x, 40); // a window's frame may stand out of the wall
+            EXPECT_GT(fridge.min.y, corner.y - 1);
+        }
+        for (const double x : {-60, 30}) {
+            const Box3 clock = put(Clock, corner + Vec3(x, 900, 0));
+            EXPECT_NEAR(clock.min.x, corner.x, 40);
+            EXPECT_NEAR(clock.max.z, floor + UsualLintel, 20);
+        }
+        EXPECT_LT(put(PorchLamp, corner + Vec3(-375, 900, 0)).max.x, corner.x - 100);
+    }
+}
+
+TEST_F(House, FurnitureForALoftStandsUnderItsRoofWhicheverWasMadeFirst)
+{
+    setSetting("Environment", "PartsLayerMode", FloorLayers);
+    for (const bool roofFirst : {false, true}) {
+        Mai_Initialize();
+        draw(Drawn::TwoStoreys);
+        const int house = Qmi_GetPartsModelIndex(0);
+        Qmi_DeleteShape(house, Qmi_GetShapeNum(house) - 1);
+        int loft = -1;
+        for (const bool isRoof : {roofFirst, !roofFirst}) {
+            const int part = Qmi_CreateChildParts(0), model = Qmi_CreateModel();
+            Qmi_SetPartsName(part, isRoof ? u"屋根"_s : u"ロフト"_s);
+            Qmi_SetPartsOffset(part, {.position = {0, 0, 5400}});
+            Qmi_SetPartsLayerDispSW(part, true);
+            Qmi_AddModel(part, model);
+            const int shape = Qmi_CreateShape(model, isRoof ? ShapeKind::Roof : ShapeKind::Box);
+            Qmi_SetShapeOffset(model, shape, {.scale = isRoof ? Vec3(10000, 8000, 1500) : Vec3(9100, 7280, 100)});
+            loft = isRoof ? loft : part;
+        }
+        emit events().documentReplaced();
+        const double floor = SceneObject::Part(loft).viewBox().max.z;
+        for (const int tab : {0, loft}) {
+            RX_UICTL::SelectPlacementLayer(tab);
+            EXPECT_NEAR(put(Chair, {1000, 500, 0}).min.z, floor, 1) << roofFirst << tab;
+            EXPECT_TRUE(told.contains(u"ロフトに")) << tab;
+        }
+    }
+}
+
 TEST_F(House, AWindowGoesIntoTheStoreyWhereTheUserWorksAlsoFromOutsideItsFloor)
 {
     draw(Drawn::TwoStoreys);
     emit events().documentReplaced();
-    for (const double base : {0, 2700}) {
+    for (const auto &[base, floor] : {std::pair(0, 2700), {100, 0}, {2700, 2700}}) {
         g_BasePlane = {0, 0, base};
         for (const double y : {-3560, -3660})
-            EXPECT_NEAR(put(Sash, {1000, y, 0}).max.z, base + UsualLintel, 1) << y;
+            EXPECT_NEAR(put(Sash, {1000, y, 0}).max.z, floor + UsualLintel, 1) << y;
     }
     g_BasePlane = {};
 }

@@ -1,0 +1,46 @@
+#pragma once
+// The walls as in a plan that is cut at the height of a thing: a low wall or a lintel is in nobody's way. Doors and
+// windows belong to them. All is in the coordinates of the panes.
+
+#include "main/core/sceneobject.h"
+
+#include <optional>
+#include <span>
+#include <vector>
+
+class WallSection
+{
+public:
+    /// What stands in this box.
+    explicit WallSection(const Box3 &space, std::span<const SceneObject> without = {});
+
+    /// A side of a wall, and what it is like there.
+    struct Face {
+        glm::dvec2 point, out; // into the air before it
+        double distance = 0;
+        int fitting = -1; // the door or window there
+    };
+    /// The nearest that is seen from the place. Who points into an outer wall means the room.
+    std::optional<Face> faceNear(const glm::dvec2 &place, double reach) const;
+
+    bool isInWall(const glm::dvec2 &place) const;
+    bool isFree(const glm::dvec2 &from, const glm::dvec2 &to) const;
+
+    struct Side { // with the air to its right
+        glm::dvec2 from, to;
+        int fitting = -1;
+    };
+    const std::vector<Side> &sides() const { return m_sides; }
+
+private:
+    void addWallsOf(int part, std::span<const SceneObject> without);
+    void addShape(int part, int model, int shape);
+    void addFitting(int part);
+
+    Box3 m_space;
+    std::vector<Side> m_sides;
+};
+
+/// How far furniture that moves together has to go over the plan until none of it stands in a wall any more, but
+/// against it or in the corner. Nothing where it has no room, and for all that may stand in walls.
+Vec3 wayOutOfWalls(std::span<const SceneObject> things);
