@@ -38,6 +38,7 @@ private:
     const QString m_nameAtOpening;
     std::vector<Placement> m_atOpening;
     WallOpenings m_walls;
+    const Company m_company;
 
     QLineEdit *NameText = nullptr;
     NumberEdit *LocateText[3] = {}, *RotateText[3] = {}, *sizeText[3] = {};

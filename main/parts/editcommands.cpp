@@ -12,6 +12,7 @@
 #include "main/core/placement.h"
 #include "main/core/undocommand.h"
 #include "main/core/undoinfo.h"
+#include "main/core/wallsection.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
@@ -80,7 +81,9 @@ void copyFittings(const SceneObject &source)
 {
     copiedFittings = {{}, matrixOf(source), {}};
     std::vector<int> parts;
-    for (const SceneObject &fitting : fittingsBeside(source)) {
+    std::vector<SceneObject> along = fittingsBeside(source);
+    std::ranges::copy(thingsOn({&source, 1}), std::back_inserter(along));
+    for (const SceneObject &fitting : along) {
         copiedFittings.fittings.push_back({fitting.part, fitting.placement(), matrixBetween(fitting.frame(), 0)});
         parts.push_back(fitting.part);
     }
@@ -263,6 +266,15 @@ void bringIntoHouse(const SceneObject &pasted, const Box3 &house)
     ApplyPasteOffset(pasted);
 }
 
+void keepOutOfWalls(const SceneObject &pasted)
+{
+    const Vec3 way = wayOutOfWalls({&pasted, 1});
+    if (way == Vec3(0))
+        return;
+    pasteOffset.position = pasted.fromView(pasted.toView(pasteOffset.position) + way);
+    ApplyPasteOffset(pasted);
+}
+
 /// A door or window gets its opening: where that place is taken, in the next free one on either side, and in a full
 /// wall it stays in front.
 void fitIntoWall(const SceneObject &pasted, WallOpenings &walls)
@@ -335,12 +347,17 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
     leavePasteOffset(objects);
     const bool comesBack = type == QME_UNDO_CUT || type == QME_UNDO_TREE_CUT; // then no more goes than was copied
     comesBack ? void(pasteOffset.onlyHere = objects[0].name()) : void(cutBehind(objects));
+    const std::vector<SceneObject> upon = thingsOn(objects);
     WallOpenings walls;
     for (const SceneObject &object : withAllPieces(comesBack ? objects : withWholeThickness(objects)))
         object.isShape() ? Qmi_DeleteShape(object.model, object.shape) : Qmi_DeleteParts(object.part);
     for (const SceneObject &fitting : walls.withoutWalls())
         Qmi_DeleteParts(fitting.part);
+    for (const SceneObject &thing : comesBack ? upon : std::vector<SceneObject>())
+        Qmi_DeleteParts(thing.part); // it is pasted with what bears it
     walls.settle();
+    if (!comesBack)
+        letDown(upon);
     record.keep();
     changed();
 }
@@ -502,9 +519,12 @@ SceneObject Clipboard::pasteInto(int target)
     }
     if (!pasted.exists())
         return {};
+    const bool isCopy = pasteOffset.isCopy;
     ApplyPasteOffset(pasted);
     if (arrives)
         bringIntoHouse(pasted, house);
+    if (arrives || isCopy)
+        keepOutOfWalls(pasted);
     pasteOffset.onlyHere.clear();
     if (!pasted.isShape())
         arrived(pasted.part);

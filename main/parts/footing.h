@@ -31,3 +31,38 @@ private:
     std::vector<SceneObject> m_objects;
     std::vector<Rest> m_rests;
 };
+
+/// Other furniture that stands on these, and what stands on that. Nothing counts as standing on a rug.
+std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers);
+/// Down to what is below them, when something has gone from there.
+void letDown(std::vector<SceneObject> things);
+
+/// What stands on things, or on a floor and in a room, goes along with them. It belongs to them by nothing else than
+/// its place.
+class Company
+{
+public:
+    Company() = default;
+    /// Before the objects change.
+    explicit Company(std::span<const SceneObject> bearers);
+    const std::vector<SceneObject> &objects() const { return m_objects; }
+
+    /// After each step of a move, a turn or a new size. On what becomes higher it stands higher.
+    void follow() const;
+
+private:
+    struct Bearer {
+        SceneObject object;
+        Placement start;
+        double top;
+    };
+    struct Place {
+        size_t bearer;
+        Placement start;
+        double foot;
+        bool rises;
+    };
+    std::vector<Bearer> m_bearers;
+    std::vector<SceneObject> m_objects;
+    std::vector<Place> m_places;
+};

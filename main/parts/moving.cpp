@@ -7,6 +7,7 @@
 #include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
+#include "main/core/wallsection.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
@@ -14,26 +15,16 @@
 
 Movement::Movement()
 {
-    for (const SceneObject &object : PRT_ALOC::Selected()) {
-        if (object.isLocked())
-            continue;
-        const size_t holder = m_objects.size();
-        add(object, holder);
-        if (!isThing(object))
-            for (const SceneObject &other : contentOf(object))
-                add(other, holder);
-    }
+    for (const SceneObject &object : PRT_ALOC::Selected())
+        if (!object.isLocked())
+            m_objects.push_back(object);
+    m_own = m_objects.size();
+    m_company = Company(m_objects);
+    std::ranges::copy(m_company.objects(), std::back_inserter(m_objects));
+    for (const SceneObject &object : m_objects)
+        m_start.push_back(object.placement());
     m_walls = WallOpenings(m_objects);
     m_footing = Footing(m_objects);
-}
-
-void Movement::add(const SceneObject &object, size_t holder)
-{
-    if (std::ranges::count(m_objects, object) > 0)
-        return;
-    m_objects.push_back(object);
-    m_start.push_back(object.placement());
-    m_holders.push_back(holder);
 }
 
 void Movement::begin(const QString &caption)
@@ -93,12 +84,14 @@ void Movement::placeOne(size_t i, const Vec3 &way) const
 
 void Movement::place(const Vec3 &way) const
 {
-    for (size_t i = 0; i < m_objects.size(); ++i)
+    for (size_t i = 0; i < m_own; ++i)
         placeOne(i, way);
+    m_company.follow();
 }
 
 void Movement::placed() const
 {
+    m_company.follow();
     m_walls.settle(m_place);
     emit events().placementChanged();
     RX_MAIN::RedrawAllPanes();
@@ -106,15 +99,13 @@ void Movement::placed() const
 
 void Movement::shift(const Vec3 &way) const
 {
-    for (size_t i = 0; i < m_objects.size(); ++i)
-        placeOne(i, m_holders[i] == i ? way : way * Vec3(1, 1, 0)); // a raised storey leaves the one below where it is
+    place(way);
     placed();
 }
 
 double Movement::liftOf(size_t object, const Vec3 &way) const
 {
-    const size_t holder = m_holders[object];
-    return m_walls.holds(m_objects[holder]) ? 0 : m_footing.lift(holder, way);
+    return m_walls.holds(m_objects[object]) ? 0 : m_footing.lift(object, way);
 }
 
 double Movement::liftAfter(const Vec3 &way) const { return g_GravityMode ? 0 : liftOf(0, way); }
@@ -130,8 +121,16 @@ void Movement::shiftOverFloor(const Vec3 &way) const
         const double floor = down ? std::round((top.z - *down) * 100) / 100 : std::min(g_BasePlane.z, box.min.z);
         place(way + Vec3(0, 0, floor - box.min.z));
     } else {
-        for (size_t i = 0; i < m_objects.size(); ++i)
-            placeOne(i, way + Vec3(0, 0, liftOf(i, way)));
+        const auto standAfter = [this](const Vec3 &way) {
+            for (size_t i = 0; i < m_own; ++i)
+                placeOne(i, way + Vec3(0, 0, liftOf(i, way)));
+            m_company.follow();
+        };
+        standAfter(way);
+        const bool isInWall =
+            std::ranges::any_of(m_objects, [this](const auto &object) { return m_walls.holds(object); });
+        if (const Vec3 further = isInWall ? Vec3(0) : wayOutOfWalls(m_objects); further != Vec3(0))
+            standAfter(way + further);
     }
     placed();
 }

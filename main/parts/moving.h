@@ -9,8 +9,7 @@
 
 #include <span>
 
-/// The selected objects that are not locked, from the start of a move on. A floor, a room or the ground takes along
-/// what stands there, but not up or down.
+/// The selected objects that are not locked, from the start of a move on, with all that stands on or in them.
 class Movement
 {
 public:
@@ -47,7 +46,6 @@ public:
     Box3 viewBox() const;
 
 private:
-    void add(const SceneObject &object, size_t holder);
     void place(const Vec3 &way) const;
     double liftOf(size_t object, const Vec3 &way) const;
     void placeOne(size_t object, const Vec3 &way) const;
@@ -57,8 +55,9 @@ private:
 
     std::vector<SceneObject> m_objects;
     std::vector<Placement> m_start;
-    std::vector<size_t> m_holders; // by its number, what takes the object along; else itself
-    mutable WallOpenings m_walls;  // they follow the scene
+    size_t m_own = 0; // so many are selected, the others go along
+    Company m_company;
+    mutable WallOpenings m_walls; // they follow the scene
     Footing m_footing;
     WallOpenings::Place m_place = WallOpenings::Near;
     bool m_ownRecord = false;

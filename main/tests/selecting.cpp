@@ -6,6 +6,7 @@
 #include "engine/scene/handles.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
+#include "main/core/changes.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/mainwindow/layouts.h"
@@ -511,6 +512,50 @@ TEST_F(MovingFurniture, StandsOnWhatIsThereAndKeepsAHeightOfItsOwn)
     const SceneObject outside = thing({-1000, 1000, 0}, {1500, 900, 700}), lamp = thing({-1000, 1000, 700}, vase);
     EXPECT_DOUBLE_EQ(heightAfter({outside, lamp}, {3000, -2000, 0}), 1250) << "a table with what stands on it";
     EXPECT_DOUBLE_EQ(heightAfter({lamp}, table.viewBox().min - outside.viewBox().min - Vec3(0, 0, 550)), 1250);
+}
+
+TEST_F(MovingFurniture, TakesAlongWhatStandsOnIt)
+{
+    const SceneObject table = thing({2500, 1000, 550}, {1500, 900, 700}),
+                      tray = thing({2500, 1100, 1250}, {400, 300, 20}), cup = thing({2600, 1100, 1270}, {80, 80, 100}),
+                      chair = thing({2500, 400, 550}, {500, 500, 900});
+    const auto before = Qmi_Snapshot();
+    const Vec3 chairAt = chair.viewBox().min, fromTable = cup.viewBox().min - table.viewBox().min;
+    PRT_ALOC::Select({table});
+    const auto expectTogether = [&](const char *what, double rise, const Vec3 &cupFromTable) {
+        EXPECT_LT(glm::distance(cup.viewBox().min - table.viewBox().min, cupFromTable), 1e-3) << what;
+        EXPECT_NEAR(cup.viewBox().min.z, 1270 + rise, 1e-3) << what;
+        EXPECT_EQ(chair.viewBox().min, chairAt) << what;
+        choose("UndoMenu(0)");
+        EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot())) << what;
+        PRT_ALOC::Select({table});
+    };
+    const auto move = [&](auto step) {
+        Movement movement;
+        movement.begin(u"配置"_s);
+        step(movement);
+        movement.commit();
+    };
+    move([](const Movement &movement) { movement.shiftOverFloor({-6000, -2000, 0}); });
+    expectTogether("moved", -550, fromTable);
+    move([](const Movement &movement) { movement.shift({0, 0, 300}); });
+    expectTogether("raised", 300, fromTable);
+    move([](const Movement &movement) { movement.turn(2, 180); });
+    expectTogether("turned", 0, {1500 - fromTable.x - 80, 900 - fromTable.y - 80, fromTable.z});
+
+    choose("DeleteMenu");
+    EXPECT_NEAR(tray.viewBox().min.z, 550, 1e-3);
+    EXPECT_NEAR(cup.viewBox().min.z, 570, 1e-3);
+    choose("UndoMenu(0)");
+    EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
+
+    const int parts = Qmi_GetPartsNum();
+    PRT_ALOC::Select({table});
+    choose("CutMenu");
+    EXPECT_EQ(Qmi_GetPartsNum(), parts - 3);
+    choose("PasteMenu");
+    choose("PasteMenu");
+    EXPECT_EQ(Qmi_GetPartsNum(), parts + 3);
 }
 
 TEST_F(MovingFurniture, StandsOnTheChosenStoreyAndBesideItOnWhatIsAsHigh)
