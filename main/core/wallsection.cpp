@@ -130,7 +130,7 @@ void WallSection::addShape(int part, int model, int shape)
         return;
     PolygonMesh mesh;
     Qmi_GetPrimitivePolygon(model, shape, -1, mesh);
-    Qmi_TransferPoints(mesh.vertices, part, EditSelection.CurrentParts);
+    Qmi_TransferPoints(mesh.vertices, part, asLevel(EditSelection.CurrentParts));
     std::vector<double> heights{m_space.min.z, m_space.max.z};
     for (const Vec3 &point : mesh.vertices)
         if (point.z > m_space.min.z && point.z < m_space.max.z)
