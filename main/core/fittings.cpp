@@ -146,10 +146,10 @@ std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<Wall
     if (holding.empty())
         return {};
     return backToBack(std::ranges::min(holding, {}, rankOf), walls, [&](const WallFrame &wall) {
-        constexpr double Touches = 25; // mm
+        constexpr double Frame = 100, Skirting = 25; // mm of the next wall may be covered; this low a wall is opened
         const WallOpening hole = openingFor(wall.boxOf(corners));
-        return isOther(wall) && (hole.right - hole.left) * wall.size().x > Touches &&
-               (hole.head - hole.sill) * wall.size().z > Touches;
+        return isOther(wall) && (hole.right - hole.left) * wall.size().x > Frame &&
+               (hole.head - hole.sill) * wall.size().z > Skirting;
     });
 }
 

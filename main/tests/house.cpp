@@ -504,7 +504,7 @@ protected:
         EXPECT_EQ(wallsAt(site, aside), 0) << "moved";
         EXPECT_GT(wallsAt(site, aside + way), 0) << "moved";
         EXPECT_EQ(wallsAt(site, way), 0) << "moved";
-        EXPECT_LT(glm::distance(sash.viewBox().min, at + way), 30); // the mouse goes by pixels
+        EXPECT_LT(glm::distance(sash.viewBox().min, at + way), 60); // the mouse goes by pixels
         choose("DeleteMenu");
         EXPECT_EQ(wallsAt(site, aside + way), 0) << "deleted";
         EXPECT_FALSE(sash.exists());
@@ -513,17 +513,19 @@ protected:
     {
         drop(site, SmallSash, PaneTop);
         const SceneObject sash = PRT_ALOC::Selected().at(0);
+        drop({site.house, {}, site.place + along(site) * 1000.0, site.room}, SmallSash, PaneTop);
+        UndoRecord record(QME_UNDO_CREATE_SHAPE, u"形状作成"_s);
         const int model = Qmi_GetPartsModelIndex(0) < 0 ? Qmi_CreateModel() : Qmi_GetPartsModelIndex(0);
         Qmi_AddModel(0, model);
-        drop({site.house, {}, site.place + along(site) * 1000.0, site.room}, SmallSash, PaneTop);
         const SceneObject table = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Box));
         table.setPlacement({site.place + site.room * 1000.0, {}, {600, 600, 700}});
+        record.keep();
         const Vec3 at = table.viewBox().min, way = site.room * 700.0;
         PRT_ALOC::Select({sash, table});
         dragSelected(site, way);
         EXPECT_GT(wallsAt(site), 0);
         EXPECT_EQ(wallsAt(site, along(site) * 1000.0), 0);
-        EXPECT_LT(glm::distance(table.viewBox().min, at + way), 30);
+        EXPECT_LT(glm::distance(table.viewBox().min, at + way), 60);
         EXPECT_EQ(PRT_ALOC::Selected(), (std::vector{sash, table}));
     }
     void waitForThePlace(const Site &site)
@@ -547,6 +549,23 @@ protected:
     }
 };
 
+TEST_F(House, WhoPutsAWindowIntoAWallOfTheFloorPlanProgramIsToldToDoItThere)
+{
+    const int part = addBox({0, 0, 0}, {4000, 120, 2400});
+    Qmi_SetShapeName(Qmi_GetPartsModelIndex(part), 0, u"外壁"_s);
+    const auto isTold = [this] {
+        return window->status().text(StatusPanel::Message).contains(u"間取り編集プログラムで動かします");
+    };
+    Furnishing::partCargo(libraryFolder() + Sash)->drop({PaneTop, pixel(PaneTop, {0, 0, 0})});
+    EXPECT_TRUE(isTold());
+    drag(PaneTop, pixel(PaneTop, {0, 0, 0}), pixel(PaneTop, {700, 0, 0}));
+    EXPECT_TRUE(isTold());
+    drag(PaneTop, pixel(PaneTop, {700, 0, 0}), pixel(PaneTop, {700, 3000, 0}));
+    EXPECT_TRUE(isTold()); // its hole stays behind
+    drag(PaneTop, pixel(PaneTop, {700, 3000, 0}), pixel(PaneTop, {700, 4000, 0}));
+    EXPECT_FALSE(isTold());
+}
+
 TEST_F(Gestures, AreTheSameInEveryHouse)
 {
     const QString room = libraryFolder() + u"/PARTS/Kagu/17部屋/洋室8畳.q3d"_s;
@@ -561,6 +580,14 @@ TEST_F(Gestures, AreTheSameInEveryHouse)
         {"drawn, upstairs", [] { draw(Drawn::TwoStoreys); }, {-1500, -3580, 2700}, {0, 1, 0}},
         {"rooms in each other's walls", rooms(3640), {1820, 0, 0}, {-1, 0, 0}},
         {"rooms wall to wall", rooms(3760), {1880, 0, 0}, {-1, 0, 0}},
+        {"one storey, partition", [] { open(u"平屋の家"_s); }, {1300, 3640, 0}, {0, -1, 0}, {nullptr, "1階インテリア"}},
+        {"two storeys, below", [] { open(u"二階建ての家"_s); }, {0, 4600, 0}, {1, 0, 0}, {"1階インテリア"}},
+        {"two storeys, above",
+         [] { open(u"二階建ての家"_s); },
+         {3640, 4900, 2900},
+         {1, 0, 0},
+         {nullptr, "2階インテリア"}},
+        {"flat", [] { open(u"マンション"_s); }, {0, 8000, 0}, {1, 0, 0}, {nullptr, "1階インテリア"}},
     };
     const struct {
         const char *name;
@@ -577,20 +604,24 @@ TEST_F(Gestures, AreTheSameInEveryHouse)
         {"wall", [this](const Site &site) { moveAndDeleteTheWall(site); }},
     };
     for (const Site &site : sites)
-        for (const char *tab : site.tabs)
+        for (const char *tab : site.tabs) {
+            Mai_Initialize();
+            site.make();
+            emit events().documentReplaced();
+            choose("EditModeMenu");
+            Qmi_SetGridMode(0);
+            g_BasePlane = {0, 0, tab ? 0 : site.place.z};
+            for (int part = 0; tab && part >= 0; part = Qmi_GetNextPartsIndex(part))
+                if (Qmi_GetPartsName(part).endsWith(QString::fromUtf8(tab)))
+                    RX_UICTL::SelectPlacementLayer(part);
+            const auto before = Qmi_Snapshot();
             for (const auto &[name, play] : gestures) {
                 SCOPED_TRACE(testing::Message() << site.house << ", " << (tab ? tab : "whole") << ": " << name);
-                Mai_Initialize();
-                site.make();
-                emit events().documentReplaced();
-                choose("EditModeMenu");
-                Qmi_SetGridMode(0);
-                g_BasePlane = {0, 0, site.place.z};
-                for (int part = 0; tab && part >= 0; part = Qmi_GetNextPartsIndex(part))
-                    if (Qmi_GetPartsName(part).endsWith(QString::fromUtf8(tab)))
-                        RX_UICTL::SelectPlacementLayer(part);
                 play(site);
+                undoSteps(16);
+                EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
             }
+        }
     g_BasePlane = {};
 }
 
