@@ -162,10 +162,22 @@ std::vector<WallStretch> WallPlan::stretchesOf(int room) const
     return found;
 }
 
-QPolygonF WallPlan::outlineOf(int room) const
+QPolygonF WallPlan::floorOf(int room) const
 {
     const auto found = std::ranges::find(m_outlines, room, &Outline::room);
-    return found != m_outlines.end() ? found->polygon : QPolygonF();
+    if (found == m_outlines.end() || found->isAround)
+        return {};
+    constexpr double BelowWalls = Slit + 20;
+    ClipperLib::Path path;
+    for (const QPointF &point : found->polygon)
+        path.emplace_back(std::llround(point.x() * UnitsInMm), std::llround(point.y() * UnitsInMm));
+    if (!ClipperLib::Orientation(path))
+        ClipperLib::ReversePath(path);
+    ClipperLib::ClipperOffset offset(2);
+    offset.AddPath(path, ClipperLib::jtMiter, ClipperLib::etClosedPolygon);
+    ClipperLib::Paths grown;
+    offset.Execute(grown, BelowWalls * UnitsInMm);
+    return grown.empty() ? QPolygonF() : polygonOf(grown.front());
 }
 
 bool WallPlan::isAround(int room) const

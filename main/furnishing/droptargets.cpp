@@ -77,9 +77,11 @@ DropTargets wallSides(const PickHit &hit, int level, bool texture)
     return {wallSidesAt(hit, level == DropSettings::Face ? Reach::Face : Reach::Side)};
 }
 
-/// Of what is drawn, the side that is seen. None: it has no two sides.
+/// Of what is drawn, the side that is seen, as far as the room goes. None: it has no two sides.
 DropTargets sideOfDrawn(const PickHit &hit)
 {
+    if (const auto room = roomOfSlabAt(hit))
+        return {{*room}};
     constexpr double Beside = 300;
     const bool inside = isIndoors(hit.point + hit.normal * Beside);
     DropTargets found;

@@ -6,6 +6,8 @@
 #include "main/furnishing/cargo.h"
 #include "main/materials/dressing.h"
 
+#include <QPolygonF>
+
 namespace Furnishing
 {
 
@@ -13,6 +15,7 @@ namespace Furnishing
 struct DropInfo {
     int part = -1, shape = -1, face = -1;
     double from = 0, to = 1; // of a wall's length: in the next room it wears something else
+    QPolygonF room{};        // likewise of a slab's top (`face` 0) or underside (1), in the plan of the part
     bool operator==(const DropInfo &) const = default;
     MaterialTarget material() const;
 };

@@ -167,12 +167,29 @@ private:
     bool m_replaces;
 };
 
+} // namespace
+
+int patchOf(const DropInfo &target)
+{
+    std::vector<Vec3> outline;
+    for (const QPointF &corner : target.room)
+        outline.emplace_back(corner.x(), corner.y(), 0);
+    return Qmi_CutPatch(Qmi_GetPartsModelIndex(target.part), target.shape, target.face == 0, outline);
+}
+
+namespace
+{
 /// A wall in several pieces is dressed as the one that it looks like, or only as far as the room goes.
 template <class F> void dressEach(std::span<const DropInfo> targets, F &&dress)
 {
     for (const DropInfo &target : targets) {
         if (target.face >= 0)
             separateSides(target.part, target.shape);
+        if (!target.room.isEmpty()) {
+            if (const int face = patchOf(target); face >= 0)
+                dress({target.part, target.shape, face});
+            continue;
+        }
         const WholeWall wall = wholeWall(target.part, target.shape);
         if (target.face < 0 || wall.pieces.empty()) {
             dress(target);
@@ -187,7 +204,7 @@ template <class F> void dressEach(std::span<const DropInfo> targets, F &&dress)
     }
 }
 
-/// A wall shape has one colour, so on one of its sides a colour is a picture that shows nothing else.
+/// Walls and floors have one colour for all rooms, so in one of them a colour is a picture that shows nothing else.
 int plainTexture(int color)
 {
     ColorRecord record;
@@ -230,10 +247,14 @@ bool Mai_ApplyDroppedColor(std::span<const DropInfo> targets, const Material &ma
         return false;
     int plain = -1;
     dressEach(targets, [&](const DropInfo &target) {
-        const bool isWall = Qmi_GetShapeType(Qmi_GetPartsModelIndex(target.part), target.shape) == int(ShapeKind::Wall);
-        if (isWall && target.face >= 0 && plain < 0)
+        const int kind = Qmi_GetShapeType(Qmi_GetPartsModelIndex(target.part), target.shape);
+        if (target.face < 0 || (kind != int(ShapeKind::Wall) && targets.front().room.isEmpty())) {
+            applyColor(target.material(), color);
+            return;
+        }
+        if (plain < 0)
             plain = plainTexture(color);
-        isWall &&target.face >= 0 ? applyTexture(target.material(), plain) : applyColor(target.material(), color);
+        applyTexture(target.material(), plain);
     });
     return true;
 }

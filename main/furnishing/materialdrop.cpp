@@ -50,7 +50,8 @@ QString pictureOn(const DropInfo &target)
     int shape = std::max(target.shape, 0);
     if (const WholeWall wall = wholeWall(target.part, target.shape); target.shape >= 0 && !wall.pieces.empty())
         shape = pieceAt(wall, (target.from + target.to) / 2);
-    const int ofFace = target.face >= 0 ? Qmi_GetPrimitiveTexture(model, shape, target.face) : -1;
+    const int face = target.room.isEmpty() ? target.face : patchOf(target);
+    const int ofFace = face >= 0 ? Qmi_GetPrimitiveTexture(model, shape, face) : -1;
     QString name;
     Qmi_GetTextureFilename(ofFace >= 0 ? ofFace : Qmi_GetShapeTexture(model, shape), name);
     return name;
@@ -64,8 +65,8 @@ void undoLastDropWithScene()
         QDataStream stream(&bytes, QIODevice::WriteOnly);
         stream << lastDrop.file << lastDrop.size << lastDrop.picture;
         for (size_t i = 0; i < lastDrop.targets.size(); ++i) {
-            const auto &[part, shape, face, from, to] = lastDrop.targets[i];
-            stream << part << shape << face << from << to << lastDrop.shapes[i];
+            const auto &[part, shape, face, from, to, room] = lastDrop.targets[i];
+            stream << part << shape << face << from << to << room << lastDrop.shapes[i];
         }
         return bytes;
     };
@@ -74,8 +75,8 @@ void undoLastDropWithScene()
         lastDrop = {};
         stream >> lastDrop.file >> lastDrop.size >> lastDrop.picture;
         while (!stream.atEnd()) {
-            auto &[part, shape, face, from, to] = lastDrop.targets.emplace_back();
-            stream >> part >> shape >> face >> from >> to >> lastDrop.shapes.emplace_back();
+            auto &[part, shape, face, from, to, room] = lastDrop.targets.emplace_back();
+            stream >> part >> shape >> face >> from >> to >> room >> lastDrop.shapes.emplace_back();
         }
         if (lastDrop.file.isEmpty() || lastDrop.file != RX_UICTL::CurrentQtbPath())
             return;

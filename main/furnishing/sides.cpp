@@ -17,6 +17,7 @@ namespace Furnishing
 namespace
 {
 constexpr int Gable = 1;
+enum { HipUnderside = 1, GableEnd = 1, GableUnderside = 2 }; // faces of roofs
 
 /// At which the walls of the storey stand around its rooms.
 double heightOfPlan(const PickHit &hit, const WallBody &wall)
@@ -59,27 +60,39 @@ void addEndsBeside(const WallPlan &plan, const WallStretch &stretch, std::vector
 /// The share of a gable roof's width that one of its slopes takes.
 double slopeOf(const RoofParameter &roof) { return (1 - (roof.direction ? roof.ridgeX : roof.ridgeY)) / 2; }
 
-/// The face that looks down into the room; -1 where there is none.
-int undersideOf(const PickHit &hit)
+bool isRoof(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof); }
+
+/// A wide flat body, also one that is cut into the floors of several rooms. Its sides are faces of their own.
+bool isSlab(const PickHit &hit)
 {
     constexpr double Thin = 600; // else it is a pillar
     const ShapeKind kind = ShapeKind(Qmi_GetShapeType(hit.model, hit.shape));
-    if (RoofParameter roof; kind == ShapeKind::Roof && Qmi_GetRoofParameter(hit.model, hit.shape, roof) >= 0)
-        return roof.type == Gable ? 2 : 1;
+    Box3 box;
     Placement placement;
     Qmi_GetShapeOffset(hit.model, hit.shape, placement);
-    const Vec3 size = glm::abs(placement.scale);
-    if (std::min(size.x, size.y) < FloorWidth || size.z > Thin)
-        return -1;
-    return kind == ShapeKind::Box ? 1 : kind == ShapeKind::Pole ? 2 : -1;
+    Qmi_GetShapeBoundary(hit.model, hit.shape, BoxFrame::Own, box);
+    const Vec3 size = glm::abs(placement.scale) * (box.max - box.min);
+    return std::min(size.x, size.y) >= FloorWidth && size.z <= Thin &&
+           (kind == ShapeKind::Box || kind == ShapeKind::Pole ||
+            (kind == ShapeKind::Polyhedron && Qmi_GetPrimitiveListNum(hit.model, hit.shape) > 2));
+}
+
+/// Whether the face is the edge of a slab or of a board.
+bool isEdge(const PickHit &hit, int face)
+{
+    if (RoofParameter roof; Qmi_GetRoofParameter(hit.model, hit.shape, roof) >= 0)
+        return roof.type == Gable && face == GableEnd;
+    PolygonMesh mesh;
+    Qmi_GetPrimitivePolygon(hit.model, hit.shape, face, mesh);
+    const auto [low, high] = std::ranges::minmax(mesh.vertices, {}, &Vec3::z);
+    return !mesh.vertices.empty() && high.z - low.z > 1;
 }
 
 /// The ends of a gable roof are walls where it fills them, and else the edges of a board.
 bool hasGables(const PickHit &hit)
 {
     RoofParameter roof;
-    return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof) &&
-           Qmi_GetRoofParameter(hit.model, hit.shape, roof) >= 0 && roof.type == Gable &&
+    return Qmi_GetRoofParameter(hit.model, hit.shape, roof) >= 0 && roof.type == Gable &&
            roof.thickness > 0.9 * slopeOf(roof);
 }
 } // namespace
@@ -126,22 +139,39 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
 std::vector<int> facesOfSide(const PickHit &hit, bool inside)
 {
     constexpr double Steep = 0.3; // the normal's rise on an edge or a gable, which has a paper of its own
-    const int other = undersideOf(hit);
-    if (other < 0)
+    RoofParameter roof;
+    if (!isRoof(hit) && !isSlab(hit))
         return {};
-    if (hit.normal.z < -0.1)
-        return {other};
+    if (hit.normal.z < -0.1 && Qmi_GetRoofParameter(hit.model, hit.shape, roof) >= 0)
+        return {roof.type == Gable ? GableUnderside : HipUnderside};
     std::vector<int> faces{hit.face};
-    if (inside || std::abs(hit.normal.z) < Steep || hasGables(hit))
+    if (inside || hit.normal.z < Steep || hasGables(hit))
         return faces;
     const auto looks = [&](int face) {
         const WornMaterial worn = wornMaterial(MaterialTarget::Face(hit.model, hit.shape, face));
         return std::pair(worn.texture >= 0, worn.file);
     };
     for (int face = 0; face < Qmi_GetPrimitiveListNum(hit.model, hit.shape); ++face)
-        if (face != other && face != hit.face && looks(face) == looks(hit.face))
+        if (face != hit.face && isEdge(hit, face) && looks(face) == looks(hit.face))
             faces.push_back(face);
     return faces;
+}
+
+std::optional<DropInfo> roomOfSlabAt(const PickHit &hit)
+{
+    constexpr double BelowCeiling = 300;
+    if (!isSlab(hit) || std::abs(hit.normal.z) < 0.999)
+        return {};
+    const bool isFloor = hit.normal.z > 0;
+    const Vec3 place = hit.point + Vec3(0, 0, isFloor ? HeadRoom : -BelowCeiling);
+    const Vec3 inScene = transformed(matrixBetween(EditSelection.CurrentParts, 0), place);
+    const WallPlan plan(inScene.z);
+    DropInfo target{hit.part, hit.shape, isFloor ? 0 : 1};
+    for (const QPointF &corner : plan.floorOf(plan.roomAt(glm::dvec2(inScene)))) {
+        const Vec3 point = transformed(matrixBetween(0, hit.part), {corner.x(), corner.y(), inScene.z});
+        target.room << QPointF(point.x, point.y);
+    }
+    return target.room.isEmpty() ? std::nullopt : std::optional(target);
 }
 
 int turnUpTheSlope(int part, int shape, int face)

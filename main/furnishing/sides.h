@@ -17,6 +17,9 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach);
 /// papered for themselves. Empty for what has no two sides.
 std::vector<int> facesOfSide(const PickHit &hit, bool inside);
 
+/// Where the slab that was hit is the floor or the ceiling of a room, and of others too, that room's part of it.
+std::optional<DropInfo> roomOfSlabAt(const PickHit &hit);
+
 /// A lean-to roof is a slab that leans: by how many degrees a picture turns on this face to run up the slope.
 int turnUpTheSlope(int part, int shape, int face);
 

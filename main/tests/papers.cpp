@@ -85,6 +85,27 @@ TEST_F(Papers, StayInTheRoomThoughTheWallRunsOnPastAPartition)
     }
 }
 
+TEST_F(Papers, AFloorThatRunsOnBelowAPartitionIsCoveredRoomByRoom)
+{
+    drawHouse();
+    const int slab = Qmi_CreateShape(model, ShapeKind::Box);
+    Qmi_SetShapeOffset(model, slab, {{4000, 2500, -100}, Vec3(0), {8120, 5120, 100}});
+    const Vec3 down(0, 0.001, -1);
+    for (const QString &file : {Oak, Red}) {
+        drop({1500, 2500, 1200}, down, file);
+        for (const Vec3 &corner : {Vec3(100, 100, 1200), Vec3(2900, 4900, 1200), Vec3(100, 4900, 1200)})
+            EXPECT_TRUE(isPapered(corner, down));
+        EXPECT_FALSE(isPapered({3100, 2500, 1200}, down));
+        EXPECT_FALSE(isPapered({4000, -3000, -50}, North));
+        drop({6000, 2500, 1200}, down, file);
+        EXPECT_NE(lookAt({1500, 2500, 1200}, down).face, lookAt({6000, 2500, 1200}, down).face);
+        EXPECT_EQ(Qmi_GetShapeNum(model), slab + 1);
+        choose("UndoMenu(0)");
+        choose("UndoMenu(0)");
+        EXPECT_EQ(Qmi_GetShapeType(model, slab), int(ShapeKind::Box));
+    }
+}
+
 TEST_F(Papers, InTheStepForWallsOneDropPapersTheWholeRoom)
 {
     drawHouse();
