@@ -164,7 +164,7 @@ std::optional<DropInfo> roomOfSlabAt(const PickHit &hit)
         return {};
     const bool isFloor = hit.normal.z > 0;
     const Vec3 place = hit.point + Vec3(0, 0, isFloor ? HeadRoom : -BelowCeiling);
-    const Vec3 inScene = transformed(matrixBetween(EditSelection.CurrentParts, 0), place);
+    const Vec3 inScene = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), place);
     const WallPlan plan(inScene.z);
     DropInfo target{hit.part, hit.shape, isFloor ? 0 : 1};
     for (const QPointF &corner : plan.floorOf(plan.roomAt(glm::dvec2(inScene)))) {
