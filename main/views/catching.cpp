@@ -147,7 +147,7 @@ std::vector<Caught> catchAround(int pane, QPointF pixel, const std::optional<Vec
 
 void drawCaught(QPainter &painter, int pane, const Caught &caught, const QColor &colour, const QRect &area)
 {
-    static const QString names[] = {u"角"_s, u"端"_s, u"中点"_s, u"垂直"_s, u"辺"_s, u"グリッド"_s};
+    static const QString names[] = {u"角"_s, u"端"_s, u"垂直"_s, u"中点"_s, u"辺"_s, u"グリッド"_s};
     painter.setRenderHint(QPainter::Antialiasing);
     if (const auto from = pixelOf(pane, caught.edge.from), to = pixelOf(pane, caught.edge.to);
         from && to && caught.edge.from != caught.edge.to)
@@ -155,5 +155,5 @@ void drawCaught(QPainter &painter, int pane, const Caught &caught, const QColor 
     painter.setPen(QPen(colour, 1.5));
     painter.setBrush(Qt::NoBrush);
     painter.drawRect(QRectF(caught.pixel - QPointF(6, 6), QSizeF(12, 12)));
-    drawLabel(painter, caught.pixel + QPointF(0, 40), names[caught.kind], colour, area);
+    drawLabel(painter, caught.pixel, names[caught.kind], colour, area);
 }

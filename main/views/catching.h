@@ -14,7 +14,7 @@ constexpr double CatchReach = 8; // pixels
 
 struct Caught {
     /// The better ones first. A side is the outermost place of something round.
-    enum Kind { Corner, Side, Middle, Foot, Edge, Grid };
+    enum Kind { Corner, Side, Foot, Middle, Edge, Grid };
     Kind kind;
     Vec3 point;
     QPointF pixel;
