@@ -151,7 +151,8 @@ private:
         Qmi_SetPartsDisp(m_target, 0);
     }
 
-    /// A second line of the same name adds a rectangle to the room; `joins` names a room to which it is open.
+    /// A second line of the same name adds a rectangle to the room; `joins` names a room to which it is open. Mats and
+    /// tiles begin at the room's corner, or at `lay`.
     void addRoom(const Line &line)
     {
         const auto cell = [&](int word) {
@@ -178,6 +179,8 @@ private:
                 return;
             const Vec3 outline[] = {{low.x, low.y, z}, {high.x, low.y, z}, {high.x, high.y, z}, {low.x, high.y, z}};
             const SceneFinishes::Look look = m_finishes.look(finishOf(room.line, key));
+            if (const Vec3 first = place(room.line.option(u"lay", u"0,0"_s)); key == u"floor" && room.line.has(u"lay"))
+                Qmi_SetTextureOffset(look.texture, first.x, first.y);
             Qmi_AddPolyhedron(modelFor(part), Qmi_ExtrudeOutline(outline, {}, {0, 0, 1}, thickness), name, look.color,
                               look.texture);
         };

@@ -203,13 +203,22 @@ Painter stones(const Recipe &r)
                (1 + 0.04f * noise(p, 30, 30, 3));
     };
 }
-/// Two mats with their borders, or without those four half mats that are turned by turns.
+/// Eight mats with borders, laid so that four corners never meet; a room of six or of four and a half takes the first
+/// rows and columns. Without borders four half mats, turned by turns.
 Painter tatami(const Recipe &r)
 {
-    return [&r](Place p) {
-        const bool bordered = r.tones.size() > 2, turned = !bordered && (p.x < 0.5f) != (p.y < 0.5f);
+    return [&r, bordered = r.tones.size() > 2](Place p) {
+        bool turned = (p.x < 0.5f) != (p.y < 0.5f);
+        float first = 0, length = 0.5f; // of the mats along the way of their threads
+        if (bordered) {
+            const bool middle = std::abs(p.y - 0.5f) < 0.25f;
+            turned = middle && std::abs(p.x - 0.5f) > 0.25f;
+            first = middle ? 0.5f : 0;
+            length = 1;
+            p *= 2.0f;
+        }
         const Place q = turned ? Place(p.y, p.x) : p;
-        const float edge = toWhole(q.y * 2) / 2, end = bordered ? toWhole(q.x) : toWhole(q.x * 2) / 2;
+        const float edge = toWhole(q.y * 2) / 2, end = toWhole((q.x - first) / length) * length;
         if (bordered && edge < 0.016f)
             return r.tone(2) * threads(p) * (1 - 0.3f * inside(edge - 0.001f, 0.001f));
         return glm::mix(r.tone(0), r.tone(1), 0.4f + 0.35f * noise(q, 256, 6) + 0.2f * noise(q, 5, 3)) *
@@ -338,9 +347,9 @@ QImage paintTexture(const Line &texture)
     const Recipe recipe(texture, 3);
     const QString &kind = texture.word(1);
     const int size = texture.word(2).toInt();
-    const int pixels = size > 2000 && kind == u"marble"                      ? 1024
-                       : size > 700 && !u"plain ribs grass"_s.contains(kind) ? 512
-                                                                             : 256;
+    const int pixels = size > 2000 && (kind == u"marble" || kind == u"tatami") ? 1024
+                       : size > 700 && !u"plain ribs grass"_s.contains(kind)   ? 512
+                                                                               : 256;
     if (!patterns.contains(kind) && !motifs.contains(kind))
         texture.fail(u"unknown pattern"_s);
     return paint({pixels, pixels},
