@@ -89,12 +89,12 @@ int Qmi_SetLightPartsSwitch(int part, bool on);
 /// leaves the light itself alone.
 int Qmi_GetExtendLightInfoEx(int part, PartsLightInfo &info);
 int Qmi_SetExtendLightInfoEx(int part, const PartsLightInfo &info);
-/// Not active: a lamp that has lit parts lights only these.
+/// Not active: a lamp that is for some parts lights its room, whatever its effect layer.
 bool Qmi_GetPartsLightStatus();
 void Qmi_SetPartsLightStatus(bool active);
-/// 1 lights all that lies below the lamp's parent; 0 only the shapes of the parent and of its children.
+/// 1 lights all that the light reaches; 0 of that only the shapes of the lamp's parent and of its children.
 int Qmi_SetPartsLightEffectLayer(int part, int layer);
-/// Both add to the parts that a lamp is for; mind the order of their arguments.
+/// Both add to the parts that a lamp is for, which tell its room; mind the order of their arguments.
 int Qmi_AddEffectiveLightParts(int litPart, int lightPart);
 int Qmi_AddLightRefParts(int lightPart, int litPart);
 /// Empties that list.

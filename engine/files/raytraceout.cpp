@@ -6,7 +6,7 @@
 #include "engine/lights/scenelights.h"
 #include "engine/motion/poses.h"
 #include "engine/options.h"
-#include "engine/render/meshedges.h"
+#include "engine/render/rayscene.h"
 #include "engine/scene/handles.h"
 #include "engine/scene/tree.h"
 #include "engine/views/panes.h"
@@ -43,6 +43,7 @@ public:
         int reflection = -1; // texture
         int onlyColor = -1;  // in the place of all colours and textures
         bool dark = false;   // of a lamp that is off
+        bool building = false;
         int drawnAs = DrawnAsItIs;
     };
 
@@ -61,6 +62,7 @@ public:
         look.translucent |= drawType == DrawnTranslucent;
         look.onlyColor = std::max(drawType, -1);
         look.drawnAs = drawType;
+        look.building = part.visibleGroup == GroupBuilding;
         for (const Ref<ShapeData> &shape : model->shapes)
             if (isWritten(*shape))
                 drawType == DrawnAsWire ? addWires(*model, *shape, look.matrix) : addShape(*shape, look);
@@ -157,7 +159,7 @@ private:
         return known->second = int(result.materials.size()) - 1;
     }
 
-    RenderMesh &meshFor(const ShapeData &shape, int face, const Inherited &inherited)
+    RenderMesh &meshFor(const ShapeData &shape, int face, const Inherited &inherited, bool built)
     {
         const Engine::State &s = state();
         PartsRenderInfo shadows = inherited.shadows;
@@ -171,10 +173,10 @@ private:
         const int texture = (covered ? own->second : shape.texture).texture;
         const int look = inherited.onlyColor >= 0 ? material(inherited.onlyColor, -1, inherited)
                                                   : material(shape.color, texture, inherited);
-        const auto [known, isNew] =
-            m_meshes.try_emplace({look, mark, shadows.noShadowOnOthers, shadows.noShadowOnSelf}, result.meshes.size());
+        const auto [known, isNew] = m_meshes.try_emplace(
+            {look, mark, shadows.noShadowOnOthers, shadows.noShadowOnSelf, built}, result.meshes.size());
         if (isNew)
-            result.meshes.push_back({look, mark, shadows, {}, {}});
+            result.meshes.push_back({look, mark, shadows, built, {}, {}});
         return result.meshes[known->second];
     }
 
@@ -184,12 +186,13 @@ private:
         const glm::dmat3 normals = normalMatrix(matrix);
         const bool mirrored = glm::determinant(glm::dmat3(matrix)) < 0;
         const Ref<DrawMesh> source = drawMesh(shape);
+        const bool built = isBuilt(shape, spreads(shape, *source), inherited.building);
         std::vector<std::pair<int, quint32>> places(source->vertices.size(), {-1, 0}); // for which face, and where
         for (int face = 0; face < int(source->faces.size()); ++face) {
             const auto [first, count] = source->faces[face];
             if (count == 0)
                 continue;
-            RenderMesh &mesh = meshFor(shape, face, inherited);
+            RenderMesh &mesh = meshFor(shape, face, inherited, built);
             for (int triangle = first; triangle < first + count; ++triangle)
                 for (const int corner : {0, mirrored ? 2 : 1, mirrored ? 1 : 2}) {
                     const quint32 vertex = source->triangles[3 * triangle + corner];
@@ -223,7 +226,7 @@ private:
         if (m_wires < 0) {
             constexpr Color3 ink{0.1, 0.11, 0.13};
             m_wires = int(result.meshes.size());
-            result.meshes.push_back({int(result.materials.size()), 0, {true, true}, {}, {}});
+            result.meshes.push_back({int(result.materials.size()), 0, {true, true}, false, {}, {}});
             result.materials.push_back({{.dark = ink, .base = ink, .opacity = 0.8}});
         }
         return result.meshes[m_wires];
@@ -270,7 +273,7 @@ private:
     int m_wires = -1;
     std::map<QByteArray, int> m_pictures;
     std::map<std::tuple<int, int, int, bool, bool, int>, int> m_materials;
-    std::map<std::tuple<int, quint32, bool, bool>, size_t> m_meshes;
+    std::map<std::tuple<int, quint32, bool, bool, bool>, size_t> m_meshes;
 };
 
 RenderScene flattened(int part, int width, int height)
@@ -291,7 +294,7 @@ RenderScene flattened(int part, int width, int height)
     }
     for (int i = s.scene.lights.next(0); i >= 0; i = s.scene.lights.next(i + 1))
         if (const LightData &light = *s.scene.lights.get(i); light.on)
-            result.lights.push_back({light.name, lightInViews(light), true, light.shadowMode, -1});
+            result.lights.push_back({light.name, lightInViews(light), true, light.shadowMode, light.part});
     const QColor back = document.backColors[3];
     result.backColor = {back.red() / 255.0, back.green() / 255.0, back.blue() / 255.0};
     result.backPicture = document.background.kind == 1 ? flattener.place(document.backPicture) : -1;

@@ -10,7 +10,7 @@ template <class IO, Of<RenderMaterial> T> void fields(IO &io, T &m)
 {
     io(m.color, m.picture, m.flags, m.reflection, m.opacityBeneath, m.drawnAs);
 }
-template <class IO, Of<LightData> T> void fields(IO &io, T &l) { io(l.name, l.on, l.shadowMode, l.record); }
+template <class IO, Of<LightData> T> void fields(IO &io, T &l) { io(l.name, l.on, l.shadowMode, l.record, l.part); }
 
 namespace
 {
@@ -40,7 +40,8 @@ RenderMesh meshOf(Record &record)
 {
     RenderMesh mesh;
     QByteArray vertices, triangles;
-    record(mesh.material, mesh.mark, mesh.shadows.noShadowOnOthers, mesh.shadows.noShadowOnSelf, vertices, triangles);
+    record(mesh.material, mesh.mark, mesh.shadows.noShadowOnOthers, mesh.shadows.noShadowOnSelf, mesh.built, vertices,
+           triangles);
     const std::vector<float> numbers = valuesOf<float>(vertices, 1);
     mesh.vertices = valuesOf<DrawMesh::Vertex>(vertices, 1);
     mesh.triangles = valuesOf<quint32>(triangles, 3);
@@ -71,7 +72,7 @@ QByteArray packRenderFile(const RenderScene &scene)
     for (const Ref<Picture> &picture : scene.pictures)
         add("PICT", picture->name, picture->digest, picture->file);
     for (const RenderMesh &mesh : scene.meshes)
-        add("MESH", mesh.material, mesh.mark, mesh.shadows.noShadowOnOthers, mesh.shadows.noShadowOnSelf,
+        add("MESH", mesh.material, mesh.mark, mesh.shadows.noShadowOnOthers, mesh.shadows.noShadowOnSelf, mesh.built,
             bytesOf(mesh.vertices), bytesOf(mesh.triangles));
     return packContainer(RenderContainer, std::move(sections));
 }

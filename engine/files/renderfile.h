@@ -24,6 +24,7 @@ struct RenderMesh {
     int material = 0;
     quint32 mark = 0; // Qmi_SetShapeAttribute
     PartsRenderInfo shadows;
+    bool built = false; // of the house itself
     std::vector<DrawMesh::Vertex> vertices;
     std::vector<quint32> triangles; // outside seen anticlockwise
 };

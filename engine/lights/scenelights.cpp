@@ -27,26 +27,12 @@ LightRecord lightInViews(const LightData &light, std::optional<int> level)
 LightReach lightReach(const SceneData &scene, const LightData &light, bool followLayers)
 {
     const PartData *owner = scene.parts.get(light.part);
-    LightReach reach;
-    if (!owner) {
-        reach.everything = true;
-        return reach;
-    }
-    if (!followLayers) {
-        for (int part : owner->litParts)
-            if (scene.parts.get(part))
-                reach.trees.push_back(part);
-        if (!reach.trees.empty())
-            return reach;
-    }
+    const auto exists = [&](int part) { return scene.parts.get(part) != nullptr; };
+    if (!owner || owner->lightEffectLayer == 1 || (!followLayers && std::ranges::any_of(owner->litParts, exists)))
+        return {.everything = true, .parts = {}};
     const int level = std::max(owner->parent, 0);
-    if (owner->lightEffectLayer == 1) {
-        reach.trees = {level};
-        reach.everything = level == 0;
-    } else {
-        reach.parts = scene.parts.get(level)->children;
-        reach.parts.push_back(level);
-    }
+    LightReach reach{.everything = false, .parts = scene.parts.get(level)->children};
+    reach.parts.push_back(level);
     return reach;
 }
 

@@ -14,10 +14,10 @@ glm::dmat4 partToViews(int part, std::optional<int> level = {});
 /// The light in the coordinates of the views, or of a level.
 LightRecord lightInViews(const LightData &light, std::optional<int> level = {});
 
-/// What a light lights: everything, or the shapes of some parts and of some parts with all that lies below them.
+/// What a light is for: everything that its rays meet, or only the shapes of some parts.
 struct LightReach {
     bool everything = false;
-    std::vector<int> trees, parts;
+    std::vector<int> parts;
 };
 /// `followLayers` as in Qmi_SetPartsLightStatus.
 LightReach lightReach(const SceneData &scene, const LightData &light, bool followLayers);

@@ -2,9 +2,9 @@
 
 #include "engine/angles.h"
 #include "engine/lights/scenelights.h"
+#include "engine/placement.h"
+#include "engine/render/parallel.h"
 #include "engine/render/tones.h"
-#include "engine/scene.h"
-#include "engine/scene/tree.h"
 
 #include <unordered_map>
 #include <xmmintrin.h>
@@ -17,6 +17,9 @@ namespace
 /// The eye gets used to the light of a new scene: a white wall in the shade is nearly white.
 constexpr float Exposure = 1.25f;
 
+constexpr float Cube = 1000;             // mm
+constexpr float Margin = 10, Most = 100; // cubes beyond the lamps, and along each side at most
+
 /// The light with the hue that the user chose and the strength of its largest component.
 glm::vec3 lightOfLamp(const Color3 &colour)
 {
@@ -27,106 +30,9 @@ glm::vec3 lightOfLamp(const Color3 &colour)
     return glm::pow(hue, glm::vec3(1.4f)) * float(largest) * Exposure; // less than the screen's 2.2: eyes adapt
 }
 
-std::optional<Box3> boxOfTree(const RayScene &rays, int tree)
+std::vector<bool> reachedParts(const RayScene &rays, const LightReach &reach)
 {
-    std::optional<Box3> all;
-    for (int i = rays.branch(tree).first; i < rays.branch(tree).end; ++i)
-        if (const RayPart &part = rays.parts[size_t(i)]; part.shapes->box)
-            unite(all, transformed(part.toScene, *part.shapes->box));
-    return all;
-}
-
-/// Whether a floor, a ceiling or another face of the tree lies straight below or above the point.
-bool spreadsOver(const RayScene &rays, int tree, const Vec3 &point)
-{
-    const auto side = [](const Vec3 &a, const Vec3 &b) { return a.x * b.y - a.y * b.x; };
-    for (int i = rays.branch(tree).first; i < rays.branch(tree).end; ++i) {
-        const RayPart &part = rays.parts[size_t(i)];
-        for (const RayShape &shape : part.shapes->shapes) {
-            const Box3 box = transformed(part.toScene, shape.box);
-            if (!shape.triangles || glm::dvec2(glm::clamp(point, box.min, box.max)) != glm::dvec2(point))
-                continue;
-            const glm::dmat4 matrix = part.toScene * shape.toModel;
-            const auto corner = [&](size_t n) {
-                return transformed(matrix, Vec3(positionOf(shape.mesh->vertices[shape.mesh->triangles[n]]))) - point;
-            };
-            for (size_t n = 0; n + 2 < shape.mesh->triangles.size(); n += 3) {
-                const Vec3 a = corner(n), b = corner(n + 1), c = corner(n + 2);
-                const auto [least, most] = std::minmax({side(a, b), side(b, c), side(c, a)});
-                if ((least >= 0 || most <= 0) && std::max(most, -least) > 1) // not an upright one
-                    return true;
-            }
-        }
-    }
-    return false;
-}
-
-/// What the user has put into a lit room shares its light. It lies beside the room in the tree, or on a level above.
-class Furniture
-{
-public:
-    Furniture(const RayScene &rays, const SceneData &scene) : m_rays(rays), m_scene(scene) {}
-
-    void addTo(LightReach &reach)
-    {
-        for (const int tree : std::vector(reach.trees))
-            if (isRoom(tree)) {
-                const auto [known, isNew] = m_inRoom.try_emplace(tree);
-                if (isNew)
-                    known->second = find(tree);
-                reach.trees.insert(reach.trees.end(), known->second.begin(), known->second.end());
-            }
-    }
-
-private:
-    bool isRoom(int part) const { return flagsTellRoom(m_scene.parts.get(part)->workFlags); }
-
-    const std::optional<Box3> &boxOf(int part)
-    {
-        const auto [known, isNew] = m_boxes.try_emplace(part);
-        if (isNew)
-            known->second = boxOfTree(m_rays, part);
-        return known->second;
-    }
-
-    /// Its middle has to be inside, and it may hardly be larger: else it is a storey, a roof or the garden. The
-    /// box of an L-shaped room reaches over its neighbour, but its floor does not.
-    bool standsIn(const Box3 &box, int tree)
-    {
-        const Box3 &room = *boxOf(tree);
-        constexpr double Spare = 300;
-        const Vec3 middle = (box.min + box.max) / 2.0;
-        return glm::clamp(middle, room.min, room.max) == middle &&
-               glm::all(glm::lessThan(box.max - box.min, room.max - room.min + Spare)) &&
-               spreadsOver(m_rays, tree, middle);
-    }
-
-    std::vector<int> find(int room)
-    {
-        std::vector<int> found;
-        for (int own = room; boxOf(room) && own > 0; own = m_scene.parts.get(own)->parent) {
-            const PartData *level = m_scene.parts.get(m_scene.parts.get(own)->parent);
-            if (!level)
-                break;
-            for (const int part : level->children)
-                if (part != own && !isRoom(part) && boxOf(part) && standsIn(*boxOf(part), room))
-                    found.push_back(part);
-        }
-        return found;
-    }
-
-    const RayScene &m_rays;
-    const SceneData &m_scene;
-    std::unordered_map<int, std::optional<Box3>> m_boxes;
-    std::unordered_map<int, std::vector<int>> m_inRoom;
-};
-
-std::vector<bool> reachedParts(const RayScene &rays, Furniture &furniture, LightReach reach)
-{
-    furniture.addTo(reach);
     std::vector<bool> reached(rays.parts.size(), reach.everything);
-    for (const int tree : reach.trees)
-        std::fill(reached.begin() + rays.branch(tree).first, reached.begin() + rays.branch(tree).end, true);
     for (const int part : reach.parts)
         if (const RayPart *found = rays.find(part))
             reached[found - rays.parts.data()] = true;
@@ -190,16 +96,16 @@ Lighting::Lamp lampOf(const LightRecord &record, const LightModes &modes)
     return lamp;
 }
 
-Lighting::Lighting(const RayScene &rays, const SceneData &scene, const LightModes &modes)
+Lighting::Lighting(const RayScene &rays, const SurfaceLooks &looks, const SceneData &scene, const LightModes &modes)
     : m_cone(modes.library > 1), m_exponent(float(modes.spots.exponents[m_cone ? 2 : 1]))
 {
     struct Source {
         std::vector<bool> reached;
+        bool everywhere;
         int lamp = -1; // or else:
         FarLight far{};
     };
     std::vector<Source> sources;
-    Furniture furniture(rays, scene);
     for (int i = scene.lights.next(0); i >= 0; i = scene.lights.next(i + 1)) {
         const LightData &light = *scene.lights.get(i);
         const RayScene::Branch owner = rays.branch(light.part);
@@ -207,7 +113,9 @@ Lighting::Lighting(const RayScene &rays, const SceneData &scene, const LightMode
             continue;
         const LightRecord record = withDirection(moved(light.record, owner.toScene));
         Source &source = sources.emplace_back();
-        source.reached = reachedParts(rays, furniture, lightReach(scene, light, modes.followLayers));
+        const LightReach reach = lightReach(scene, light, modes.followLayers);
+        source.reached = reachedParts(rays, reach);
+        source.everywhere = reach.everything;
         if (record.kind == LightKind::Parallel) {
             source.far = {-record.direction, lightOfLamp(record.diffuse), lightOfLamp(ambientPart(record)), i == 0};
             if (source.far.sun)
@@ -219,6 +127,19 @@ Lighting::Lighting(const RayScene &rays, const SceneData &scene, const LightMode
             lamp.fixture = owner;
         }
     }
+    tbb::parallel_for(size_t(0), m_lamps.size(), [&](size_t i) {
+        const FastFloats fast;
+        if (Lamp &lamp = m_lamps[i]; lamp.fixture.shown)
+            lamp.room = std::make_shared<LampRoom>(rays, looks, lamp.place, lamp.fixture);
+    });
+
+    std::vector<int> inRooms;
+    for (Source &source : sources)
+        if (source.lamp >= 0 && source.everywhere && m_lamps[source.lamp].room) {
+            inRooms.push_back(source.lamp);
+            source.reached.assign(rays.parts.size(), false);
+        }
+    m_nearby.emplace(m_lamps, inRooms);
 
     std::unordered_map<std::vector<bool>, int> known;
     std::vector<bool> lit(sources.size());
@@ -232,18 +153,68 @@ Lighting::Lighting(const RayScene &rays, const SceneData &scene, const LightMode
             continue;
         Group &group = m_groups.emplace_back();
         for (size_t i = 0; i < sources.size(); ++i)
-            if (lit[i] && sources[i].lamp >= 0)
-                addLamp(group, sources[i].lamp);
+            if (const int lamp = sources[i].lamp; lit[i] && lamp >= 0)
+                addLamp(m_lamps, lamp, m_lamps[lamp].isStopped() ? group.stopped : group.plain);
             else if (lit[i])
                 group.ambient += group.far.emplace_back(sources[i].far).ambient;
     }
 }
 
-void Lighting::addLamp(Group &group, int number) const
+Lighting::Grid::Grid(const std::vector<Lamp> &lamps, const std::vector<int> &numbers)
+    : m_lamps(lamps), m_numbers(numbers)
 {
-    const Lamp &lamp = m_lamps[number];
-    std::vector<FourLamps> &all = lamp.castsShadows ? group.shadowing : group.plain;
-    FourLamps &lamps = all.empty() || all.back().count == 4 ? all.emplace_back() : all.back();
+    glm::vec3 low(Farthest), high(-Farthest);
+    for (const int number : numbers) {
+        addLamp(lamps, number, m_all);
+        low = glm::min(low, lamps[number].place);
+        high = glm::max(high, lamps[number].place);
+    }
+    if (numbers.size() < 2)
+        return;
+    const glm::vec3 size = glm::min((high - low) / Cube + 2.0f * Margin, glm::vec3(Most));
+    m_origin = (low + high - size * Cube) / 2.0f;
+    m_size = glm::ivec3(size);
+    m_cells = std::vector<std::atomic<const Lamps *>>(size_t(m_size.x) * m_size.y * m_size.z);
+}
+
+Lighting::Grid::~Grid()
+{
+    for (const auto &cell : m_cells)
+        delete cell.load();
+}
+
+const Lighting::Grid::Lamps &Lighting::Grid::at(const glm::vec3 &point) const
+{
+    const glm::vec3 place = (point - m_origin) / Cube;
+    if (glm::any(glm::lessThan(place, glm::vec3(0))) || glm::any(glm::greaterThanEqual(place, glm::vec3(m_size))))
+        return m_all;
+    const glm::ivec3 cube(place);
+    std::atomic<const Lamps *> &cell = m_cells[(size_t(cube.z) * m_size.y + cube.y) * m_size.x + cube.x];
+    if (const Lamps *known = cell.load(std::memory_order_acquire))
+        return *known;
+    const Lamps *found = find(m_origin + glm::vec3(cube) * Cube), *other = nullptr;
+    if (cell.compare_exchange_strong(other, found))
+        return *found;
+    delete found; // another thread was quicker
+    return *other;
+}
+
+const Lighting::Grid::Lamps *Lighting::Grid::find(const glm::vec3 &corner) const
+{
+    auto found = std::make_unique<Lamps>();
+    for (const int number : m_numbers)
+        for (int i = 0; i < 27; ++i)
+            if (m_lamps[number].room->mayReach(corner + glm::vec3(i % 3, i / 3 % 3, i / 9) * (Cube / 2))) {
+                addLamp(m_lamps, number, *found);
+                break;
+            }
+    return found.release();
+}
+
+void Lighting::addLamp(const std::vector<Lamp> &all, int number, std::vector<FourLamps> &group)
+{
+    const Lamp &lamp = all[number];
+    FourLamps &lamps = group.empty() || group.back().count == 4 ? group.emplace_back() : group.back();
     const int i = lamps.count++;
     for (int axis = 0; axis < 3; ++axis) {
         lamps.position[axis][i] = lamp.place[axis];
@@ -314,18 +285,30 @@ Illumination Lighting::lampsAt(const std::vector<FourLamps> &all, const glm::vec
     return {.ambient = total(ambient), .diffuse = total(diffuse), .highlight = total(highlight)};
 }
 
-void Lighting::listLamps(int part, const glm::vec3 &point, const glm::vec3 &normal, std::vector<LampLight> &list) const
+Lighting::LampLight Lighting::listLamps(int part, const glm::vec3 &point, const glm::vec3 &normal,
+                                        std::vector<LampLight> &list) const
 {
+    LampLight all;
     list.clear();
-    for (const FourLamps &lamps : m_groups[m_groupOf[part]].shadowing) {
+    const auto add = [&](const FourLamps &lamps) {
         FourRays rays;
         if (!shine(lamps, point, normal, rays))
-            continue;
+            return;
         const Four direct = rays.strength * rays.slope;
-        for (int i = 0; i < lamps.count; ++i)
-            if (direct[i] > 0)
-                list.push_back({lamps.numbers[i], m_lamps[lamps.numbers[i]].light * direct[i]});
-    }
+        for (int i = 0; i < lamps.count; ++i) {
+            const Lamp &lamp = m_lamps[lamps.numbers[i]];
+            if (direct[i] <= 0 && (rays.weakened[i] <= 0 || lamp.ambient == glm::vec3(0)))
+                continue;
+            const LampLight light{lamps.numbers[i], lamp.light * direct[i], lamp.ambient * rays.weakened[i]};
+            all.direct += light.direct;
+            all.around += light.around;
+            if (!lamp.room || lamp.room->mayReach(point, normal))
+                list.push_back(light);
+        }
+    };
+    std::ranges::for_each(m_groups[m_groupOf[part]].stopped, add);
+    std::ranges::for_each(m_nearby->at(point), add);
+    return all;
 }
 
 Illumination Lighting::at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye,
@@ -350,16 +333,20 @@ Illumination Lighting::at(int part, const glm::vec3 &point, const glm::vec3 &nor
         sum.diffuse += lamps.diffuse;
         sum.highlight += lamps.highlight;
     }
-    if (!group.shadowing.empty()) {
-        const Illumination lamps = lampsAt(group.shadowing, point, normal, mirrored, root);
-        sum.ambient += lamps.ambient;
-        sum.lamps = lamps.diffuse;
-        sum.lampHighlight = lamps.highlight * root;
+    for (const std::vector<FourLamps> *stopped : {&group.stopped, &m_nearby->at(point)}) {
+        if (stopped->empty())
+            continue;
+        const Illumination lamps = lampsAt(*stopped, point, normal, mirrored, root);
+        sum.rooms += lamps.ambient;
+        sum.lamps += lamps.diffuse;
+        sum.lampHighlight += lamps.highlight * root;
     }
     // As under a sky, what faces up gets more: this tells the sides of a box apart, and makes sunny floors
     // glow.
     const float up = std::max(normal.z, 0.0f);
-    sum.ambient *= 0.9f + 0.25f * up + 0.1f * std::min(normal.z, 0.0f);
+    const float ambience = 0.9f + 0.25f * up + 0.1f * std::min(normal.z, 0.0f);
+    sum.ambient *= ambience;
+    sum.rooms *= ambience;
     sum.sun *= glm::vec3(0.85f, 0.81f, 0.74f) * (1 + 0.7f * up);
     sum.highlight *= root; // a smaller highlight holds the same light
     sum.sunHighlight *= root;

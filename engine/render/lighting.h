@@ -2,16 +2,19 @@
 // The lights that are on, and how much of their light falls on a place of a part.
 
 #include "engine/lights/lightmath.h"
-#include "engine/render/rayscene.h"
+#include "engine/render/lamproom.h"
+
+#include <atomic>
 
 namespace engine
 {
 
 struct Illumination {
-    glm::vec3 ambient{0, 0, 0};                       // from all around
-    glm::vec3 diffuse{0, 0, 0}, highlight{0, 0, 0};   // of lights that cast no shadow
-    glm::vec3 sun{0, 0, 0}, sunHighlight{0, 0, 0};    // of light 0
-    glm::vec3 lamps{0, 0, 0}, lampHighlight{0, 0, 0}; // of point and spot lights that cast shadows
+    glm::vec3 ambient{0, 0, 0};                     // from all around
+    glm::vec3 diffuse{0, 0, 0}, highlight{0, 0, 0}; // of lights that cast no shadow
+    glm::vec3 sun{0, 0, 0}, sunHighlight{0, 0, 0};  // of light 0
+    // Of lamps whose light something may stop: what comes straight from them, and what their room gives back.
+    glm::vec3 lamps{0, 0, 0}, lampHighlight{0, 0, 0}, rooms{0, 0, 0};
 };
 
 struct LightModes {
@@ -31,25 +34,27 @@ public:
         float range;                      // mm; farther away its light cannot be seen
         float cosFull = -2, cosNone = -2; // where a spot light begins to fade and ends
         bool castsShadows = false;
-        RayScene::Branch fixture; // the part that holds it, which must not keep its light in
+        RayScene::Branch fixture;             // the part that holds it, which must not keep its light in
+        std::shared_ptr<const LampRoom> room; // where that part is; a light of the scene itself has none
+        bool isStopped() const { return castsShadows || room; }
     };
     struct LampLight {
-        int lamp;
-        glm::vec3 light;
+        int lamp = -1;
+        glm::vec3 direct{1e-9f}, around{1e-9f}; // never 0, so that shares can be told
     };
 
-    Lighting(const RayScene &rays, const SceneData &scene, const LightModes &modes);
+    Lighting(const RayScene &rays, const SurfaceLooks &looks, const SceneData &scene, const LightModes &modes);
 
     /// `gloss` 0 to 1 makes highlights smaller and brighter.
     Illumination at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye,
                     float gloss) const;
-    /// Illumination::lamps, lamp by lamp.
-    void listLamps(int part, const glm::vec3 &point, const glm::vec3 &normal, std::vector<LampLight> &list) const;
+    /// Illumination::lamps and Illumination::rooms, lamp by lamp where it may reach the point. Gives the sum of all.
+    LampLight listLamps(int part, const glm::vec3 &point, const glm::vec3 &normal, std::vector<LampLight> &list) const;
 
     /// Nothing when light 0 is off or no parallel light.
     const std::optional<glm::vec3> &toSun() const { return m_toSun; }
     const Lamp &lamp(int number) const { return m_lamps[number]; }
-    bool hasLampShadows() const { return std::ranges::any_of(m_lamps, &Lamp::castsShadows); }
+    bool hasStoppedLamps() const { return std::ranges::any_of(m_lamps, &Lamp::isStopped); }
 
 private:
     using Four = float __attribute__((vector_size(16))); // a house may have a hundred lamps
@@ -73,9 +78,28 @@ private:
     struct Group {
         glm::vec3 ambient{0, 0, 0};
         std::vector<FarLight> far;
-        std::vector<FourLamps> plain, shadowing;
+        std::vector<FourLamps> plain, stopped;
     };
-    void addLamp(Group &group, int number) const;
+    /// The lamps of rooms that may reach each cube of the scene, found when the first ray comes there.
+    class Grid
+    {
+    public:
+        using Lamps = std::vector<FourLamps>;
+        explicit Grid(const std::vector<Lamp> &lamps, const std::vector<int> &numbers);
+        ~Grid();
+        const Lamps &at(const glm::vec3 &point) const;
+
+    private:
+        const Lamps *find(const glm::vec3 &corner) const;
+
+        const std::vector<Lamp> &m_lamps;
+        const std::vector<int> m_numbers;
+        Lamps m_all; // for what lies outside the grid
+        glm::vec3 m_origin{0, 0, 0};
+        glm::ivec3 m_size{0, 0, 0};
+        mutable std::vector<std::atomic<const Lamps *>> m_cells;
+    };
+    static void addLamp(const std::vector<Lamp> &lamps, int number, std::vector<FourLamps> &all);
     bool shine(const FourLamps &lamps, const glm::vec3 &point, const glm::vec3 &normal, FourRays &rays) const;
     Illumination lampsAt(const std::vector<FourLamps> &all, const glm::vec3 &point, const glm::vec3 &normal,
                          const glm::vec3 &mirrored, float root) const;
@@ -85,6 +109,7 @@ private:
     std::vector<Lamp> m_lamps;
     std::vector<Group> m_groups;
     std::vector<int> m_groupOf; // by place in RayScene::parts
+    std::optional<Grid> m_nearby;
     std::optional<glm::vec3> m_toSun;
 };
 

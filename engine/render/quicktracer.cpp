@@ -83,9 +83,11 @@ private:
         };
         mix(&Arrival::around);
         mix(&Arrival::sun);
-        if (m_shading.hasLampShadows()) {
+        if (m_shading.triesLamps()) {
             mix(&Arrival::lamps);
             mix(&Arrival::lampsTried);
+            mix(&Arrival::rooms);
+            mix(&Arrival::roomsTried);
         }
         return oneSurface && (arrival.sun < Sure || arrival.sun > 1 - Sure);
     }

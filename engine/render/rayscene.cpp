@@ -13,6 +13,13 @@ namespace engine
 FastFloats::FastFloats() : m_before(_mm_getcsr()) { _mm_setcsr(m_before | 0x8040); }
 FastFloats::~FastFloats() { _mm_setcsr(m_before); }
 
+bool spreads(const ShapeData &shape, const DrawMesh &mesh)
+{
+    constexpr double Wide = 1700;
+    const Vec3 size = glm::abs(shape.placement.scale * (mesh.box.max - mesh.box.min));
+    return shape.body->kind == ShapeKind::Wall || (size.x >= Wide) + (size.y >= Wide) + (size.z >= Wide) >= 2;
+}
+
 namespace
 {
 constexpr size_t ManyTriangles = 200'000; // a plainer tree for them is built in a quarter of the time
@@ -70,6 +77,7 @@ RayShape makeRayShape(const Ref<ShapeData> &data, const RayShape *old)
     shape.normalsToModel = glm::mat3(normalMatrix(shape.toModel));
     shape.mirrored = glm::determinant(glm::dmat3(shape.toModel)) < 0;
     shape.box = transformed(shape.toModel, shape.mesh->box);
+    shape.spreads = spreads(*data, *shape.mesh);
     const bool sameBody =
         old && old->data->body == data->body && old->mesh->triangles.size() == shape.mesh->triangles.size();
     shape.faces = sameBody ? old->faces : facesOf(*shape.mesh);
@@ -151,6 +159,7 @@ void walk(RayScene &rays, RayPart entry, int level)
     branch = {true, int(rays.parts.size()), 0, entry.toScene};
     inherit(entry, rays, entry.part);
     entry.model = part.model;
+    entry.building = part.visibleGroup == GroupBuilding;
     if (rays.source.models.get(part.model) && entry.drawType != DrawnNot)
         rays.parts.push_back(entry);
     for (const int child : part.children) {

@@ -15,6 +15,15 @@ namespace engine
 
 constexpr float Farthest = 1e10f; // mm; Embree does not take every number, so rays and parts stay within this
 
+/// A wall, or as large as one.
+bool spreads(const ShapeData &shape, const DrawMesh &mesh);
+/// Whether a shape is of the house itself, as walls, floors and doors, unlike furniture and trees. That keeps the light
+/// of a lamp in its room, even when it casts no shadows.
+inline bool isBuilt(const ShapeData &shape, bool spreads, bool building)
+{
+    return spreads || (building && shape.body->kind == ShapeKind::Polyhedron);
+}
+
 /// Which rays meet what: a ray meets a surface when its mask shares a bit with the shape's and with the part's.
 enum RayMask : quint32 {
     DisplayGroups = 0x000000ff, // of shapes: the top byte of their option word
@@ -46,6 +55,7 @@ struct RayShape {
     Box3 box; // in the model
     quint32 mask = NoGroup;
     bool mirrored = false; // triangles show their outside clockwise
+    bool spreads = false;  // as a wall does
 };
 
 struct RayModel {
@@ -63,6 +73,7 @@ struct RayPart {
     glm::dmat4 toScene{1.0};                       // into the coordinates of the views
     glm::mat3 normalsToScene{1.0f};                // their length grows with the area
     bool hiddenLevel = false, hiddenThing = false; // a thing is both
+    bool building = false;                         // as its display group says
     int drawType = DrawnAsItIs;
     int reflection = -1;                   // texture that its mirrors show
     std::shared_ptr<RTCGeometryTy> placed; // null: flattened to nothing

@@ -11,13 +11,13 @@ namespace
 {
 constexpr int Reflections = 3, Layers = 24;
 constexpr float Faint = 0.01f;      // a share of a pixel that no one sees
+constexpr float Slight = 0.15f;     // one in which shadows of lamps don't show
 constexpr float CornerReach = 1000; // mm
 constexpr float SunSpread = 0.025f; // largest radius of the sun at distance 1
 constexpr float OverlayCover = 0.5f;
-constexpr float SameLight = 30;     // mm within which a quick picture takes the light on a flat surface to be the same
-constexpr float LampRadius = 60;    // mm, at the softest
-constexpr float LampClearance = 70; // mm before a lamp in which nothing shades it: it may sit in a wall or ceiling
-constexpr float Clear = 0.25f;      // surfaces that keep back less of the light cast no shadow
+constexpr float SameLight = 30;  // mm within which a quick picture takes the light on a flat surface to be the same
+constexpr float LampRadius = 60; // mm, at the softest
+constexpr float Clear = 0.25f;   // surfaces that keep back less of the light cast no shadow
 
 /// What a surface must keep back to stop a ray of this direction; neighbours together find how much it lets through.
 float thresholdOf(int direction) { return Clear + (1 - Clear) * (float(direction * 7 % 16) + 0.5f) / 16; }
@@ -59,11 +59,9 @@ glm::vec3 mirroredPicture(const TexturePicture &picture, const glm::vec3 &direct
 Shading::Shading(const LitScene &scene, const TraceOrder &order)
     : m_scene(*scene.rays), m_looks(scene.looks), m_lighting(scene.lighting), m_order(order),
       m_pixels(order.projection, order.size), m_shadows(order.lit && m_lighting.toSun() && order.shadowDarkness > 0),
-      m_lampShadows(order.lit && m_lighting.hasLampShadows() && order.shadowDarkness > 0),
-      m_corners(order.lit && order.corners), m_sunTaken(std::min(2 * order.shadowDarkness, 1.0f)),
-      m_skyTaken(std::max(2 * order.shadowDarkness - 1, 0.0f)),
-      m_lampsTaken(std::min(2.2f * order.shadowDarkness, 1.0f)), // at the usual darkness no light comes through walls
-      m_sky(lightOf(order.sky))
+      m_lampsStopped(order.lit && m_lighting.hasStoppedLamps()), m_corners(order.lit && order.corners),
+      m_sunTaken(std::min(2 * order.shadowDarkness, 1.0f)), m_skyTaken(std::max(2 * order.shadowDarkness - 1, 0.0f)),
+      m_lampsTaken(std::min(2.2f * order.shadowDarkness, 1.0f)), m_sky(lightOf(order.sky))
 {
     const glm::mat3 sun = frameOf(m_lighting.toSun().value_or(glm::vec3(0, 0, 1)));
     for (int i = 0; i < Directions; ++i) {
@@ -104,6 +102,7 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
 {
     for (int layer = 0; layer < Layers && !rays.isEmpty(); ++layer) {
         std::optional<RayBundle> mirrored, toSun;
+        std::vector<std::pair<int, Sample>> underLamps; // behind the main surface or in a mirror
         Path mirroredPaths[RayBundle::Size];
         glm::vec3 sunlight[RayBundle::Size];
         unsigned mirroredLanes = 0;
@@ -179,7 +178,21 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
             }
             glm::vec3 soft = own * (material.darkColour * light.ambient + material.colour * light.diffuse);
             const glm::vec3 lamps = own * (material.colour * light.lamps + material.specular * light.lampHighlight);
-            (isMain && m_lampShadows ? sample.lamps : soft) += lamps;
+            const glm::vec3 rooms = own * material.darkColour * light.rooms;
+            if (isMain) {
+                sample.lamps = lamps;
+                sample.rooms = rooms;
+            } else if (own > Slight && lamps + rooms != glm::vec3(0)) {
+                underLamps.reserve(RayBundle::Size);
+                Sample &aside = underLamps.emplace_back(i, Sample{}).second;
+                aside.lamps = lamps;
+                aside.rooms = rooms;
+                aside.part = hit.part;
+                aside.point = point;
+                aside.normal = surface.normal;
+            } else {
+                soft += lamps + rooms;
+            }
             const glm::vec3 sun = own * (material.colour * light.sun + material.specular * light.sunHighlight);
             sample.light += own * (material.emission + material.specular * light.highlight);
             if (isMain) {
@@ -200,6 +213,8 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
                 ++samples[i].signature;
             });
         }
+        if (!underLamps.empty())
+            addLamplight(underLamps, samples);
         if (mirrored) {
             follow(*mirrored, mirroredPaths, samples, reflections + 1);
             for (; mirroredLanes; mirroredLanes &= mirroredLanes - 1) {
@@ -208,6 +223,19 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
             }
         }
     }
+}
+
+void Shading::addLamplight(const std::vector<std::pair<int, Sample>> &surfaces, Sample *samples) const
+{
+    const Sample *from[RayBundle::Size];
+    Arrival arrivals[RayBundle::Size], *to[RayBundle::Size];
+    for (size_t i = 0; i < surfaces.size(); ++i) {
+        from[i] = &surfaces[i].second;
+        to[i] = &arrivals[i];
+    }
+    tryLamps({from, surfaces.size()}, 0, to, None);
+    for (size_t i = 0; i < surfaces.size(); ++i)
+        samples[surfaces[i].first].light += lamplight(surfaces[i].second, arrivals[i]);
 }
 
 void Shading::lookAtOverlays(RayBundle &rays, Sample *samples) const
@@ -227,6 +255,7 @@ void Shading::lookAtOverlays(RayBundle &rays, Sample *samples) const
             sample.soft *= 1 - cover;
             sample.sun *= 1 - cover;
             sample.lamps *= 1 - cover;
+            sample.rooms *= 1 - cover;
             sample.through *= 1 - cover;
             rays.drop(i);
         });
@@ -250,10 +279,10 @@ void Shading::explore(std::span<const Sample *const> samples, int direction, Arr
         *arrivals[i] = {glm::vec3(1), m_shadows ? 0.0f : 1.0f};
         if (m_shadows && sample.sun != glm::vec3(0))
             toSun.add(i, sample.point, m_toSun[direction]);
-        if (m_corners && sample.soft + sample.lamps != glm::vec3(0))
+        if (m_corners && sample.soft + sample.lamps + sample.rooms != glm::vec3(0))
             around.add(i, sample.point, frameOf(sample.normal) * m_around[direction], 0, CornerReach);
     }
-    if (m_lampShadows)
+    if (m_lampsStopped)
         tryLamps(samples, direction, arrivals);
     dropShaded(toSun, thresholdOf(direction));
     toSun.forEach([&](int i) { arrivals[i]->sun = 1; });
@@ -265,9 +294,10 @@ void Shading::explore(std::span<const Sample *const> samples, int direction, Arr
     });
 }
 
-/// A lamp that gives much of a pixel's light gets a ray from there, a weaker one from every fourth or sixteenth pixel.
+/// A lamp that gives much of a pixel's light gets rays from there, a weaker one from every fourth or sixteenth pixel.
 /// So a hundred lamps take hardly more rays than five.
-void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Arrival *const *arrivals) const
+void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Arrival *const *arrivals,
+                       Neighbours neighbours) const
 {
     thread_local std::vector<Lighting::LampLight> lists[RayBundle::Size];
     const std::span trials(lists);
@@ -276,42 +306,80 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
     for (size_t i = 0; i < samples.size(); ++i) {
         const Sample &sample = *samples[i];
         trials[i].clear();
-        if (sample.lamps == glm::vec3(0))
+        if (sample.lamps + sample.rooms == glm::vec3(0))
             continue;
-        m_lighting.listLamps(sample.part, sample.point, sample.normal, trials[i]);
-        glm::vec3 all(1e-9f);
-        for (const Lighting::LampLight &trial : trials[i])
-            all += trial.light;
-        const float whole = brightness(all);
+        const Lighting::LampLight all = m_lighting.listLamps(sample.part, sample.point, sample.normal, trials[i]);
+        Lighting::LampLight reaching;
+        for (const Lighting::LampLight &trial : trials[i]) {
+            reaching.direct += trial.direct;
+            reaching.around += trial.around;
+        }
+        arrivals[i]->lampsTried = (all.direct - reaching.direct) / all.direct;
+        arrivals[i]->roomsTried = brightness((all.around - reaching.around) / all.around);
+        const float whole = brightness(reaching.direct + reaching.around);
         size_t kept = 0;
-        for (const auto &[lamp, light] : trials[i]) {
+        for (const auto &[lamp, direct, around] : trials[i]) {
             const int turn = (direction + lamp * 5) % 16;
-            const float own = brightness(light);
+            const float own = brightness(direct + around);
             const int pixels = own * 6 > whole ? 1 : own * 30 > whole ? 4 : 16;
-            if (pixels == 1 || (pixels == 4 ? direction % 16 / 4 == lamp % 4 : turn == 0))
-                arrivals[i]->lampsTried += (trials[i][kept++] = {lamp, light / all * float(pixels)}).light;
+            if (pixels > 1 && (neighbours == None || (pixels == 4 ? direction % 16 / 4 != lamp % 4 : turn != 0)))
+                continue;
+            const Lighting::LampLight trial{lamp, direct / all.direct * float(pixels),
+                                            around / all.around * float(pixels)};
+            arrivals[i]->lampsTried += trial.direct;
+            arrivals[i]->roomsTried += brightness(trial.around);
+            trials[i][kept++] = trial;
         }
         trials[i].resize(kept);
         rounds = std::max(rounds, kept);
     }
 
+    const float threshold = thresholdOf(direction);
     for (size_t round = 0; round < rounds; ++round) {
-        RayBundle rays(m_scene, m_order.shading);
+        RayBundle toLamps(m_scene, LampShading), toRooms(m_scene, LampShading);
         const Lighting::Lamp *lamps[RayBundle::Size];
-        for (size_t i = 0; i < samples.size(); ++i)
-            if (round < trials[i].size()) {
-                lamps[i] = &m_lighting.lamp(trials[i][round].lamp);
-                const glm::vec3 way = lamps[i]->place + m_onLamp[direction] - samples[i]->point;
-                const float length = std::max(glm::length(way), LampClearance);
-                rays.add(int(i), samples[i]->point, way / length, 0, length - LampClearance);
-            }
-        const float threshold = thresholdOf(direction);
+        unsigned inRoom = 0, shaded = 0; // by furniture, which leaves what the room gives back
         const auto stops = [&](int lane, const RayHit &hit) {
-            return !lamps[lane]->fixture.holds(hit.part) && m_looks.shade(hit) > threshold;
+            if (lamps[lane]->fixture.holds(hit.part) || m_looks.shade(hit) <= threshold)
+                return false;
+            if (isBuilt(m_scene, hit))
+                return true;
+            shaded |= 1u << lane;
+            return false;
         };
-        rays.dropStopped(std::cref(stops));
-        rays.forEach([&](int i) { arrivals[i]->lamps += trials[i][round].light; });
+        for (size_t i = 0; i < samples.size(); ++i) {
+            if (round >= trials[i].size())
+                continue;
+            const Lighting::Lamp &lamp = *(lamps[i] = &m_lighting.lamp(trials[i][round].lamp));
+            const glm::vec3 &point = samples[i]->point, way = lamp.place + m_onLamp[direction] - point;
+            const float length = std::max(glm::length(way), LampClearance);
+            if (trials[i][round].direct != glm::vec3(0))
+                toLamps.add(int(i), point, way / length, 0, length - LampClearance);
+            if (!lamp.room || lamp.fixture.holds(samples[i]->part))
+                inRoom |= 1u << i;
+            else if (const glm::vec3 toRoom = lamp.room->place(direction) - point;
+                     lamp.room->isClosed() || glm::dot(toRoom, samples[i]->normal) > 0)
+                toRooms.add(int(i), point, toRoom, 0, 1);
+        }
+        toLamps.dropStopped(std::cref(stops));
+        toLamps.forEach([&](int i) {
+            const bool shadow = lamps[i]->castsShadows && (shaded >> i & 1);
+            arrivals[i]->lamps += trials[i][round].direct * (shadow ? 1 - m_lampsTaken : 1);
+            inRoom |= 1u << i;
+            toRooms.drop(i);
+        });
+        toRooms.dropStopped(std::cref(stops));
+        toRooms.forEach([&](int i) { inRoom |= 1u << i; });
+        for (; inRoom; inRoom &= inRoom - 1)
+            arrivals[std::countr_zero(inRoom)]->rooms += brightness(trials[std::countr_zero(inRoom)][round].around);
     }
+}
+
+glm::vec3 Shading::lamplight(const Sample &sample, const Arrival &arrival)
+{
+    const glm::vec3 stopped = (arrival.lampsTried - arrival.lamps) / glm::max(arrival.lampsTried, 0.01f);
+    const float outside = (arrival.roomsTried - arrival.rooms) / std::max(arrival.roomsTried, 0.01f);
+    return sample.lamps * (1.0f - stopped) + sample.rooms * (1 - outside);
 }
 
 void Shading::findSun(const Sample *samples, unsigned lanes, Arrival *arrivals) const
@@ -340,11 +408,7 @@ glm::vec4 Shading::colour(const Sample &sample, const Arrival &arrival) const
     const float cover = 1 - sample.through;
     if (cover <= 0)
         return glm::vec4(0);
-    glm::vec3 soft = sample.soft;
-    if (m_lampShadows) {
-        const glm::vec3 shaded = (arrival.lampsTried - arrival.lamps) / glm::max(arrival.lampsTried, 0.01f);
-        soft += sample.lamps * (1.0f - m_lampsTaken * shaded);
-    }
+    const glm::vec3 soft = sample.soft + (m_lampsStopped ? lamplight(sample, arrival) : glm::vec3(0));
     const glm::vec3 light =
         sample.light + soft * arrival.around * skyShare(arrival.sun) + sample.sun * sunShare(arrival.sun);
     if (!m_order.lit)

@@ -11,7 +11,7 @@ namespace engine
 struct Sample {
     glm::vec3 light{0, 0, 0}; // all but the following three
     // Of the main surface, if nothing keeps surroundings, sun and lamps from it.
-    glm::vec3 soft{0, 0, 0}, sun{0, 0, 0}, lamps{0, 0, 0};
+    glm::vec3 soft{0, 0, 0}, sun{0, 0, 0}, lamps{0, 0, 0}, rooms{0, 0, 0};
     float through = 0; // share of the background
     float depth = Infinite;
     quint32 signature = 0; // of all surfaces met
@@ -31,7 +31,9 @@ inline bool areJoined(const Sample &a, const Sample &b)
 struct Arrival {
     glm::vec3 around{1, 1, 1};
     float sun = 1;
-    glm::vec3 lamps{0, 0, 0}, lampsTried{0, 0, 0}; // so much of so much; not every pixel tries every lamp
+    // So much of so much; not every pixel tries every lamp.
+    glm::vec3 lamps{0, 0, 0}, lampsTried{0, 0, 0};
+    float rooms = 0, roomsTried = 0;
 };
 
 /// The pixels of a picture before they have colours, row after row. The lists may be longer.
@@ -58,8 +60,8 @@ public:
     void explore(std::span<const Sample *const> samples, int direction, Arrival *const *arrivals) const;
     /// Hard shadows that need no neighbours: sends a ray to the middle of the sun for each sample whose bit is set.
     void findSun(const Sample *samples, unsigned lanes, Arrival *arrivals) const;
-    bool explores() const { return m_shadows || m_corners || m_lampShadows; }
-    bool hasLampShadows() const { return m_lampShadows; }
+    bool explores() const { return m_shadows || m_corners || m_lampsStopped; }
+    bool triesLamps() const { return m_lampsStopped; }
     /// Premultiplied with its cover, and exposed.
     glm::vec4 colour(const Sample &sample, const Arrival &arrival) const;
 
@@ -72,7 +74,13 @@ private:
     void lookAtOverlays(RayBundle &rays, Sample *samples) const;
     void addSight(RayBundle &rays, std::span<const glm::vec2> places) const;
     void dropShaded(RayBundle &rays, float threshold) const;
-    void tryLamps(std::span<const Sample *const> samples, int direction, Arrival *const *arrivals) const;
+    enum Neighbours { Share, None };
+    void tryLamps(std::span<const Sample *const> samples, int direction, Arrival *const *arrivals,
+                  Neighbours neighbours = Share) const;
+    /// To the samples, of surfaces that aren't their main ones.
+    void addLamplight(const std::vector<std::pair<int, Sample>> &surfaces, Sample *samples) const;
+    /// What arrives of the light of lamps, straight and from their rooms.
+    static glm::vec3 lamplight(const Sample &sample, const Arrival &arrival);
     float sunShare(float sunny) const { return 1 - m_sunTaken * (1 - sunny); }
     float skyShare(float sunny) const { return 1 - m_skyTaken * (1 - sunny); }
 
@@ -81,7 +89,7 @@ private:
     const Lighting &m_lighting;
     const TraceOrder &m_order;
     const PixelRays m_pixels;
-    const bool m_shadows, m_lampShadows, m_corners;
+    const bool m_shadows, m_lampsStopped, m_corners;
     const float m_sunTaken, m_skyTaken, m_lampsTaken; // by a shadow
     const glm::vec3 m_sky;
     glm::vec3 m_toSun[Directions], m_around[Directions], m_onLamp[Directions];

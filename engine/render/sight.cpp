@@ -27,11 +27,15 @@ bool liesOver(const RayScene &scene, const RayHit &one, const RayHit &other)
     return rank(one) > rank(other);
 }
 
-bool isUnseenSide(const RayScene &scene, const RayHit &hit, const glm::vec3 &direction)
+bool isFromBehind(const RayScene &scene, const RayHit &hit, const glm::vec3 &direction)
 {
     const RayPart &part = scene.parts[hit.part];
-    const RayShape &shape = part.shapes->shapes[hit.shape];
-    return shape.mesh->hideBackFaces && (glm::dot(part.normalsToScene * hit.normal, direction) > 0) != shape.mirrored;
+    return (glm::dot(part.normalsToScene * hit.normal, direction) > 0) != part.shapes->shapes[hit.shape].mirrored;
+}
+
+bool isUnseenSide(const RayScene &scene, const RayHit &hit, const glm::vec3 &direction)
+{
+    return scene.parts[hit.part].shapes->shapes[hit.shape].mesh->hideBackFaces && isFromBehind(scene, hit, direction);
 }
 
 glm::vec2 texturePlace(const DrawMesh &mesh, const RayHit &hit)

@@ -28,7 +28,9 @@ RayHit filteredHit(const RTCFilterFunctionNArguments &arguments, unsigned i);
 inline float samePlace(float distance) { return 0.02f + 1e-5f * distance; }
 /// Of two hits at the same place, whether the first is the one that is seen.
 bool liesOver(const RayScene &scene, const RayHit &one, const RayHit &other);
-/// Whether the ray comes from the side of the face that is not drawn.
+/// Whether the ray comes from within the shape.
+bool isFromBehind(const RayScene &scene, const RayHit &hit, const glm::vec3 &direction);
+/// The same of a face that is not drawn from there.
 bool isUnseenSide(const RayScene &scene, const RayHit &hit, const glm::vec3 &direction);
 /// The place in the texture's picture: 0, 0 lower left, 1, 1 upper right, repeated.
 glm::vec2 texturePlace(const DrawMesh &mesh, const RayHit &hit);

@@ -222,9 +222,12 @@ private:
             for (int pass = 0; pass < 2; ++pass) // the second one evens out the steps that the first one leaves
                 share(run, count, stride, Pattern, &Arrival::around, colours);
             share(run, count, stride, Pattern / 2, &Arrival::sun, sun);
-            if (m_shading.hasLampShadows())
-                for (const auto value : {&Arrival::lamps, &Arrival::lampsTried})
-                    share(run, count, stride, Pattern / 2, value, colours);
+            if (!m_shading.triesLamps())
+                return;
+            for (const auto value : {&Arrival::lamps, &Arrival::lampsTried})
+                share(run, count, stride, Pattern / 2, value, colours);
+            for (const auto value : {&Arrival::rooms, &Arrival::roomsTried})
+                share(run, count, stride, Pattern / 2, value, sun);
         });
     }
 

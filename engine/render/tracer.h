@@ -19,7 +19,7 @@ namespace engine
 struct LitScene {
     LitScene(std::shared_ptr<const RayScene> rays, const SceneData &scene, const SurfaceModes &surfaces,
              const LightModes &lights)
-        : rays(std::move(rays)), looks(*this->rays, scene, surfaces), lighting(*this->rays, scene, lights)
+        : rays(std::move(rays)), looks(*this->rays, scene, surfaces), lighting(*this->rays, looks, scene, lights)
     {
     }
     const std::shared_ptr<const RayScene> rays;
@@ -47,7 +47,7 @@ struct TraceOrder {
     float shadowDarkness = 0.47f, shadowSoftness = 0.63f; // 0 to 1; darkness 0: no shadows
     quint32 seen = ShownParts | AnyGroup;                 // by rays from the eye
     quint32 solid = ShownParts | AnyGroup;                // by rays into the surroundings
-    quint32 shading = ShownParts | AnyGroup;              // by rays to the sun and the lamps
+    quint32 shading = ShownParts | AnyGroup;              // by rays to the sun
     bool operator==(const TraceOrder &) const = default;
 };
 

@@ -149,27 +149,6 @@ TEST_F(Drawing, RedLightFromTheRightLightsTheRightFaceOnly)
     EXPECT_EQ(colourAt({-500, 0, 500}), Qt::black);
 }
 
-TEST_F(Drawing, ALampLightsOnlyThePartsThatItIsFor)
-{
-    const int lit = cube(), other = addPart(), lamp = addPart(), light = Qmi_CreateLight();
-    addBox(other, {-500, 700, 0}, {500, 1400, 1000});
-    Qmi_OffAllLights();
-    LightRecord record;
-    record.kind = LightKind::Point;
-    record.diffuse = {1, 1, 1};
-    record.location = {3000, 0, 500};
-    Qmi_SetLight(light, record, {});
-    Qmi_SetLightParts(light, lamp);
-    Qmi_SetLightSwitch(light, true);
-    Qmi_AddEffectiveLightParts(lit, lamp);
-    EXPECT_GT(colourAt({500, 1100, 500}).red(), 200);
-    Qmi_SetPartsLightStatus(false);
-    EXPECT_EQ(colourAt({500, 1100, 500}), Qt::black);
-    EXPECT_GT(colourAt({500, 0, 500}).red(), 200);
-    Qmi_SetPartsOffset(lamp, {.rotation = {0, 0, 180}});
-    EXPECT_EQ(colourAt({500, 0, 500}), Qt::black);
-}
-
 TEST_F(Drawing, WhatGlowsInALampFollowsItsSwitch)
 {
     const int lamp = addPart(), shade = cube(), light = Qmi_CreateLight();
@@ -183,33 +162,49 @@ TEST_F(Drawing, WhatGlowsInALampFollowsItsSwitch)
     EXPECT_GT(colourAt({500, 0, 500}).red(), 180);
 }
 
-TEST_F(Drawing, ARoomsLampLightsWhatIsPutIntoTheRoomOnAnyLevel)
+TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
 {
-    cube();
-    const int outside = addPart(), storey = addPart(), room = addPart(storey), lamp = addPart(room);
-    addBox(outside, {-500, 700, 0}, {500, 1400, 1000});
-    addBox(room, {-1100, -600, 0}, {-1000, 600, 2400});
-    addBox(room, {-1100, -600, -100}, {3500, 600, 0});
-    Qmi_SetWorkPartsID(room, 1, 0x1000000);
+    // Two rooms of 4 by 4 m between x = -4 and 4 m, whose walls, floor and ceiling are one part, as in a drawn house.
+    const int house = addPart(), storey = addPart(), chair = addPart(storey), lamp = addPart();
+    addBox(house, {-4100, -100, -100}, {4100, 4100, 0});
+    addBox(house, {-4100, -100, 0}, {-4000, 4100, 2400});
+    addBox(house, {4000, -100, 0}, {4100, 4100, 2400});
+    addBox(house, {-50, 0, 0}, {50, 4000, 2400});
+    addBox(house, {-4000, 4000, 0}, {4000, 4100, 2400});
+    addBox(house, {-4000, -100, 0}, {4000, 0, 2400});
+    addBox(storey, {-4100, -100, 2400}, {4100, 4100, 2500});
+    addBox(chair, {-3000, 1000, 0}, {-2500, 1500, 400});
+    Qmi_SetPartsVisibleGroup(chair, GroupFurniture);
     Qmi_OffAllLights();
     LightRecord record;
     record.kind = LightKind::Point;
     record.diffuse = {1, 1, 1};
-    record.location = {3000, 0, 500};
+    record.ambientRatio = 0.3;
+    record.location = {-2000, 2000, 2000};
     const int light = Qmi_CreateLight();
     Qmi_SetLight(light, record, {});
     Qmi_SetLightParts(light, lamp);
     Qmi_SetLightSwitch(light, true);
-    Qmi_AddEffectiveLightParts(room, lamp);
-    Qmi_SetPartsLightStatus(false);
-    EXPECT_GT(colourAt({500, 0, 500}).red(), 200);
-    EXPECT_EQ(colourAt({500, 1100, 500}), Qt::black);
 
-    addBox(room, {2000, 600, -100}, {3500, 2000, 0}); // a wing, around the neighbour's corner
-    EXPECT_GT(colourAt({500, 0, 500}).red(), 200);
-    EXPECT_EQ(colourAt({500, 1100, 500}), Qt::black);
-    addBox(room, {-1100, 600, -100}, {2000, 2000, 0});
-    EXPECT_GT(colourAt({500, 1100, 500}).red(), 100);
+    struct Place {
+        const char *what;
+        Vec3 eye, point;
+        bool lit;
+    };
+    const Place places[] = {{"chair", {-1000, 1300, 1500}, {-2700, 1300, 400}, true},
+                            {"wall", {-1000, 1300, 1500}, {-4000, 1500, 1000}, true},
+                            {"under the storey above", {-1000, 1300, 500}, {-1500, 3000, 2400}, true},
+                            {"on the storey above", {-1000, 1300, 4500}, {-1500, 3000, 2500}, false},
+                            {"next room", {1000, 1300, 1500}, {3000, 3000, 0}, false},
+                            {"partition from there", {1000, 1300, 1500}, {50, 3000, 1000}, false},
+                            {"outside", {-6000, -3000, 1500}, {-2500, -100, 1000}, false}};
+    for (const bool shadows : {true, false}) {
+        Qmi_SetShadeModeForRayTrace(light, shadows ? 0 : 1);
+        for (const auto &[what, eye, point, lit] : places) {
+            LivingRoom::lookFrom(eye, point);
+            EXPECT_EQ(colourAt(point).red() > 40, lit) << what << ", shadows: " << shadows;
+        }
+    }
 }
 
 TEST_F(Drawing, HiddenLevelsCastShadowsOnlyWhenAskedAndGlassNone)
@@ -412,8 +407,9 @@ TEST_F(Drawing, LampsCastShadowsWhereTheirSwitchIsOnButTheirOwnShadeDoesNot)
 {
     cube();
     Qmi_OffAllLights();
-    const int wall = addPart(), shade = addPart();
-    addBox(wall, {1500, 0, -2000}, {1600, 3000, 3000});
+    const int screen = addPart(), shade = addPart();
+    addBox(screen, {1500, 0, -200}, {1600, 1600, 1400});
+    Qmi_SetPartsVisibleGroup(screen, GroupFurniture);
     addBox(shade, {2800, -200, 300}, {3200, 200, 700});
     Qmi_SetView2(0, 0, {0, -30, {500, 0, 500}, 90, 0, 1000, {}});
     std::vector<int> lights;

@@ -119,22 +119,23 @@ TEST_F(Lights, AFlattenedLampDoesNotLoseItsLight)
     expectNear(record(light).location, {10, 20, 30});
 }
 
-TEST_F(Lights, APartsLightReachesItsLevelOrItsLitParts)
+TEST_F(Lights, APartsLightReachesEverythingUnlessItIsForItsLevelOnly)
 {
     const int floor = addPartAt(0, {}), room = addPartAt(floor, {}), lamp = addPartAt(room, {}),
               other = addPartAt(floor, {});
     const int light = Qmi_CreateLight();
     Qmi_SetLightParts(light, lamp);
     const auto reach = [&](bool layers) { return lightReach(scene(), *scene().lights.get(light), layers); };
-    EXPECT_EQ(reach(true).trees, std::vector{room});
+    EXPECT_TRUE(reach(true).everything);
+    Qmi_SetPartsLightEffectLayer(lamp, 0);
+    EXPECT_FALSE(reach(true).everything);
+    EXPECT_EQ(reach(false).parts, (std::vector{lamp, room}));
     EXPECT_EQ(Qmi_AddEffectiveLightParts(other, lamp), 0);
     EXPECT_EQ(Qmi_AddLightRefParts(lamp, other), 0);
-    EXPECT_EQ(reach(true).trees, std::vector{room});
-    EXPECT_EQ(reach(false).trees, std::vector{other});
+    EXPECT_TRUE(reach(false).everything) << "its room is that of the floor plan";
     EXPECT_EQ(Qmi_GetLinkedPartsLightList(other), std::vector{light});
     Qmi_ClearLightPartsLink(lamp);
-    Qmi_SetPartsLightEffectLayer(lamp, 0);
-    EXPECT_EQ(reach(false).parts, (std::vector{lamp, room}));
+    EXPECT_FALSE(reach(false).everything);
     EXPECT_TRUE(lightReach(scene(), *scene().lights.get(0), true).everything);
 }
 

@@ -24,7 +24,7 @@ void SetLightSwitch(int light, bool on);
 void SetRayTraceShadeMode(int light, LightKind kind, bool castsShadow);
 inline bool GetCastsShadow(int light) { return Qmi_GetShadeModeForRayTrace(light) == 0; }
 
-/// Lamps light only their rooms in a house of the floor plan, and their level elsewhere.
+/// In a house of the floor plan, lamps are for rooms.
 void UpdatePartsLightStatus();
 /// Makes the lights of the part and of all below it, in the place of those they had. A negative part is the root.
 void UpdatePartsLights(int part, bool recurse = true);

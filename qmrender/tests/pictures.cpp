@@ -59,6 +59,12 @@ TEST_F(Tracing, ALampCastsTheShadowOfATableButNotOfGlass)
     EXPECT_NEAR(qGray(image.pixel(9, 20)), qGray(image.pixel(20, 9)), 12);
     scene.meshes[1].shadows.noShadowOnOthers = true;
     EXPECT_NEAR(qGray(picture().pixel(30, 20)), qGray(image.pixel(20, 9)), 12);
+    scene.meshes[1].shadows = {};
+    scene.lights[0].shadowMode = 1;
+    scene.lights[0].part = 1;
+    EXPECT_NEAR(qGray(picture().pixel(30, 20)), qGray(image.pixel(20, 9)), 12);
+    scene.meshes[1].built = true;
+    EXPECT_LT(qGray(picture().pixel(30, 20)), qGray(image.pixel(9, 20)) / 2) << "no shadows, but walls";
 }
 
 TEST_F(Tracing, LightBouncesOffARedWall)

@@ -36,7 +36,9 @@ Lights::Lights(const std::vector<LightData> &lights)
             m_fills.push_back({glm::normalize(lamp.place), lamp.light * lamp.weakened(0)});
             m_ambient += lamp.ambient * lamp.weakened(0);
         } else {
-            lamps.emplace_back(lamp).castsShadows = shadows;
+            Lamp &own = lamps.emplace_back(lamp);
+            own.castsShadows = shadows;
+            own.inHouse = light.part >= 0;
         }
     }
     m_sky = m_ambient;

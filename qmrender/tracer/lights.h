@@ -17,7 +17,8 @@ public:
         glm::vec3 toLight, light;
     };
     struct Lamp : engine::Lighting::Lamp {
-        float seen = 1; // how often it turned out to reach what the picture shows
+        bool inHouse = false; // part of it: walls keep its light in even when it casts no shadows
+        float seen = 1;       // how often it turned out to reach what the picture shows
         float weakened(float distance) const;
         /// The share of its light that a spot light sends against this direction.
         float beam(const glm::vec3 &toLamp) const;

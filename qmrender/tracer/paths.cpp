@@ -197,12 +197,12 @@ private:
         const float distance = std::max(glm::length(way), 1.0f);
         const glm::vec3 toLamp = way / distance;
         float passing = 1;
-        if (lamp.castsShadows && surface.takesShadows && distance > 2 * LampClearance) {
+        if ((lamp.castsShadows || lamp.inHouse) && surface.takesShadows && distance > 2 * LampClearance) {
             // A level disc, which does not reach into the ceiling.
             const glm::vec3 aimed = way + glm::vec3(onDisc(where) * LampRadius, 0);
             const float length = glm::length(aimed);
             Panes panes;
-            passing = m_stage.passing(surface.point, aimed / length, length - LampClearance, panes);
+            passing = m_stage.passing(surface.point, aimed / length, length - LampClearance, panes, !lamp.castsShadows);
         }
         if (m_findings)
             m_findings->lamps[number] += glm::vec2(passing, 1);

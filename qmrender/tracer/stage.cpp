@@ -170,11 +170,13 @@ Hit Stage::stop(const glm::vec3 &origin, const glm::vec3 &direction, quint32 cha
     return intersect(m_tree.get(), query, rayOf(origin, direction, 0, Endless));
 }
 
-float Stage::passing(const glm::vec3 &origin, const glm::vec3 &direction, float distance, Panes &panes) const
+float Stage::passing(const glm::vec3 &origin, const glm::vec3 &direction, float distance, Panes &panes,
+                     bool throughThings) const
 {
     float left = 1;
     const auto stops = [&](const Hit &hit) {
-        if (!m_meshes[hit.mesh].shadows.noShadowOnOthers)
+        if (const RenderMesh &mesh = m_meshes[hit.mesh];
+            !mesh.shadows.noShadowOnOthers && (mesh.built || !throughThings))
             left *= 1 - cover(hit, panes);
         return left < 0.002f;
     };

@@ -45,8 +45,9 @@ public:
     Hit seen(const glm::vec3 &origin, const glm::vec3 &direction, float near, float far, Hit &beneath) const;
     /// Where light that travels this way is stopped; what is partly clear stops it by chance.
     Hit stop(const glm::vec3 &origin, const glm::vec3 &direction, quint32 chance, Panes &panes) const;
-    /// The share of light that gets so far.
-    float passing(const glm::vec3 &origin, const glm::vec3 &direction, float distance, Panes &panes) const;
+    /// The share of light that gets so far. `throughThings`: only the house itself stops it.
+    float passing(const glm::vec3 &origin, const glm::vec3 &direction, float distance, Panes &panes,
+                  bool throughThings = false) const;
 
     /// `width` in mm is the area over which a texture is averaged.
     Surface surface(const Hit &hit, const glm::vec3 &direction, float width) const;

@@ -1,0 +1,124 @@
+#include "engine/render/lamproom.h"
+
+namespace engine
+{
+
+namespace
+{
+constexpr float Opaque = 0.5f; // keeps back so much of the light
+constexpr float Widest = 2000; // mm from the lamp to a place
+constexpr float Recess = 250;  // mm behind the face of a wall, where doors and niches are still lit
+} // namespace
+
+bool isBuilt(const RayScene &rays, const RayHit &hit)
+{
+    const RayPart &part = rays.parts[hit.part];
+    const RayShape &shape = part.shapes->shapes[hit.shape];
+    return isBuilt(*shape.data, shape.spreads, part.building);
+}
+
+// An octahedron around the lamp, unfolded into a square: as even as a map of all directions gets without a root.
+glm::vec3 LampRoom::directionAt(int cell)
+{
+    const glm::vec2 place = (glm::vec2(cell % Side, cell / Side) + 0.5f) * (2.0f / Side) - 1.0f;
+    glm::vec3 way(place, 1 - std::abs(place.x) - std::abs(place.y));
+    if (way.z < 0)
+        way = {std::copysign(1 - std::abs(place.y), place.x), std::copysign(1 - std::abs(place.x), place.y), way.z};
+    return glm::normalize(way);
+}
+
+int LampRoom::cellAt(const glm::vec3 &way)
+{
+    glm::vec2 place = glm::vec2(way) / (std::abs(way.x) + std::abs(way.y) + std::abs(way.z) + 1e-6f);
+    if (way.z < 0)
+        place = {std::copysign(1 - std::abs(place.y), place.x), std::copysign(1 - std::abs(place.x), place.y)};
+    const glm::ivec2 cell = glm::clamp(glm::ivec2((place + 1.0f) * (Side / 2.0f)), 0, Side - 1);
+    return cell.y * Side + cell.x;
+}
+
+const std::vector<std::vector<int>> &LampRoom::neighbours()
+{
+    static const std::vector<std::vector<int>> all = [] {
+        std::vector<std::vector<int>> near(Side * Side);
+        for (int cell = 0; cell < Side * Side; ++cell)
+            for (int other = 0; other < Side * Side; ++other)
+                if (glm::dot(directionAt(cell), directionAt(other)) > 0.974f) // 13 degrees
+                    near[cell].push_back(other);
+        return near;
+    }();
+    return all;
+}
+
+LampRoom::LampRoom(const RayScene &rays, const SurfaceLooks &looks, const glm::vec3 &lamp,
+                   const RayScene::Branch &fixture)
+    : m_lamp(lamp)
+{
+    std::array<quint32, Side * Side> seen{};
+    std::array<float, Side * Side> free; // up to the glass of windows, through which the light goes on
+    free.fill(Widest);
+    int open = 0;
+    for (int first = 0; first < Side * Side; first += RayBundle::Size) {
+        RayBundle bundle(rays, LampShading);
+        for (int i = 0; i < RayBundle::Size; ++i)
+            bundle.add(i, lamp, directionAt(first + i));
+        unsigned met = 0;
+        for (bundle.advance(); !bundle.isEmpty(); bundle.advance())
+            bundle.forEach([&](int i) {
+                const RayHit hit = bundle.hit(i);
+                const glm::vec3 way = bundle.direction(i);
+                const bool leavesCeiling = hit.distance < LampClearance && isFromBehind(rays, hit, way);
+                if (leavesCeiling || !isBuilt(rays, hit) || fixture.holds(hit.part))
+                    return;
+                free[first + i] = std::min(free[first + i], hit.distance * 0.7f);
+                met |= 1u << i;
+                if (looks.shade(hit) < Opaque)
+                    return;
+                const glm::vec3 normal = glm::normalize(rays.parts[hit.part].normalsToScene * hit.normal);
+                const glm::vec3 facing = glm::dot(normal, way) > 0 ? -normal : normal;
+                seen[first + i] = bitOf({facing, glm::dot(facing, lamp + way * hit.distance)});
+                bundle.drop(i);
+            });
+        for (int i = 0; i < RayBundle::Size; ++i)
+            open += !(met >> i & 1);
+    }
+    m_closed = open < Side * Side / 4; // a wall may be missing
+    for (int cell = 0; cell < Side * Side; ++cell) {
+        const std::vector<int> &nearby = neighbours()[cell];
+        const bool open = std::ranges::any_of(nearby, [&](int near) { return seen[near] == 0; });
+        m_behind[cell] = 0;
+        for (const int near : nearby)
+            m_behind[cell] |= open ? 0 : seen[near];
+    }
+    for (int i = 0; i < Places; ++i) {
+        const int cell = i * Side * Side / Places + i * 7 % Side;
+        m_places[i] = lamp + directionAt(cell) * free[cell];
+    }
+}
+
+/// 0 when there are too many.
+quint32 LampRoom::bitOf(const Plane &wall)
+{
+    const auto known = std::ranges::find_if(m_walls, [&](const Plane &other) {
+        return glm::dot(wall.normal, other.normal) > 0.9999f && std::abs(wall.offset - other.offset) < 10;
+    });
+    const auto number = known - m_walls.begin();
+    if (number == 32)
+        return 0;
+    if (known == m_walls.end())
+        m_walls.push_back(wall);
+    return 1u << number;
+}
+
+bool LampRoom::mayReach(const glm::vec3 &point, const glm::vec3 &normal) const
+{
+    const quint32 walls = m_behind[cellAt(point - m_lamp)];
+    for (quint32 left = walls; left; left &= left - 1) {
+        const Plane &wall = m_walls[std::countr_zero(left)];
+        const float recess = glm::dot(wall.normal, normal) < -0.5f ? 20 : Recess; // else it is the wall's far side
+        if (glm::dot(wall.normal, point) > wall.offset - recess)
+            return true;
+    }
+    return walls == 0;
+}
+
+} // namespace engine
