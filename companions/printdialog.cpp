@@ -16,13 +16,17 @@ constexpr int LongestSide = 4200; // pixels
 constexpr std::pair<const char16_t *, QPageSize::PageSizeId> papers[] = {
     {u"A3", QPageSize::A3},    {u"A4", QPageSize::A4},    {u"A5", QPageSize::A5},
     {u"B4", QPageSize::JisB4}, {u"B5", QPageSize::JisB5}, {u"はがき", QPageSize::Postcard}};
+constexpr int scales[] = {10, 20, 30, 50, 100, 200, 300, 500};
+/// Both sides of a drawing are multiples of it, so that its lines can be as heavy as in a pane at an exact scale.
+constexpr int LineWeight = 4;
 } // namespace
 
 std::optional<PrintDialog::Setup> PrintDialog::s_last;
 
-PrintDialog::PrintDialog(QWidget *owner, const QString &caption, const QImage &preview, const QString &name)
-    : FieldDialog(owner), m_preview(preview), m_name(name),
-      m_setup(s_last ? *s_last : Setup{QPrinterInfo::defaultPrinterName()}),
+PrintDialog::PrintDialog(QWidget *owner, const QString &caption, const QImage &preview, const QString &name,
+                         const std::optional<Drawing> &drawing)
+    : FieldDialog(owner), m_preview(preview), m_name(name), m_drawing(drawing),
+      m_setup(s_last ? *s_last : Setup{.printer = QPrinterInfo::defaultPrinterName()}),
       m_landscape(preview.width() > preview.height())
 {
     setWindowTitle(caption);
@@ -46,6 +50,27 @@ PrintDialog::PrintDialog(QWidget *owner, const QString &caption, const QImage &p
                *copies = m_fields.count(m_copies, 1, 99);
     margin->setUnitText(u"mm"_s);
     percent->setUnitText(u"%"_s);
+    if (m_drawing) {
+        if (!m_setup.scale) { // the largest at which all that the pane shows has room
+            const QSizeF room = this->room(), shown = m_drawing->shown;
+            const auto fits = [&](int scale) {
+                return shown.width() <= room.width() * scale && shown.height() <= room.height() * scale;
+            };
+            const auto largest = std::ranges::find_if(scales, fits);
+            m_setup.scale = largest != std::end(scales) ? *largest : 0;
+        }
+        QStringList captions{u"用紙に合わせる"_s};
+        for (const int scale : scales)
+            captions << u"1:%1"_s.arg(scale);
+        addRow(grid, u"縮尺(&L)"_s,
+               m_fields.list(
+                   captions,
+                   [this] {
+                       const auto found = std::ranges::find(scales, scale());
+                       return found != std::end(scales) ? int(found - scales) + 1 : 0;
+                   },
+                   [this](int entry) { m_setup.scale = entry > 0 ? scales[entry - 1] : 0; }));
+    }
     addRow(grid, u"余白(&M)"_s, margin);
     addRow(grid, u"大きさ(&Z)"_s, percent);
     addRow(grid, u"部数(&C)"_s, copies);
@@ -59,6 +84,7 @@ PrintDialog::PrintDialog(QWidget *owner, const QString &caption, const QImage &p
     m_fields.onShow([=, this] {
         shown->setPixmap(sheet());
         copies->setEnabled(!m_setup.printer.isEmpty());
+        percent->setEnabled(scale() == 0);
     });
     auto *row = new QHBoxLayout;
     row->addWidget(shown);
@@ -74,12 +100,19 @@ QPageLayout PrintDialog::page() const
     return {QPageSize(papers[m_setup.paper].second), m_landscape ? QPageLayout::Landscape : QPageLayout::Portrait, {}};
 }
 
+QSizeF PrintDialog::room() const
+{
+    return page().fullRect(QPageLayout::Millimeter).size() - 2 * QSizeF(m_setup.margin, m_setup.margin);
+}
+
 QRectF PrintDialog::placeOnPaper() const
 {
-    const QRectF paper = page().fullRect(QPageLayout::Millimeter);
-    const QSizeF room = paper.size() - 2 * QSizeF(m_setup.margin, m_setup.margin);
-    QRectF place({}, QSizeF(m_preview.size()).scaled(room, Qt::KeepAspectRatio) * m_setup.percent / 100);
-    place.moveCenter(paper.center());
+    QRectF place({}, QSizeF(m_preview.size()).scaled(room(), Qt::KeepAspectRatio) * m_setup.percent / 100);
+    if (scale() > 0) {
+        const QSize whole = (room() * PictureDpi / Inch / LineWeight).toSize();
+        place.setSize(QSizeF(whole * LineWeight) * Inch / PictureDpi);
+    }
+    place.moveCenter(page().fullRect(QPageLayout::Millimeter).center());
     return place;
 }
 
@@ -90,7 +123,13 @@ QPixmap PrintDialog::sheet() const
     QPixmap sheet((paper * scale).toSize());
     sheet.fill(Qt::white);
     const QRect place = QTransform::fromScale(scale, scale).mapRect(placeOnPaper()).toRect();
-    QPainter(&sheet).drawImage(place, m_preview.scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    const auto real = realSize();
+    QPainter painter(&sheet);
+    painter.drawImage(place, (real ? m_drawing->preview(*real, 2 * place.size()) : m_preview)
+                                 .scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    painter.scale(scale, scale);
+    sayScale(painter);
+    painter.end();
     sheet.setDevicePixelRatio(devicePixelRatioF());
     return sheet;
 }
@@ -112,8 +151,34 @@ void PrintDialog::done(int result)
     FieldDialog::done(result);
 }
 
+std::optional<QSizeF> PrintDialog::realSize() const
+{
+    return scale() > 0 ? std::optional(placeOnPaper().size() * scale()) : std::nullopt;
+}
+
+void PrintDialog::sayScale(QPainter &painter) const
+{
+    if (scale() == 0)
+        return;
+    constexpr double Part = 0.1; // of a millimetre, since the size of letters is a whole number
+    QFont font = painter.font();
+    font.setPixelSize(35);
+    painter.setFont(font);
+    const QString text = u"縮尺 1:%1（%2）"_s.arg(scale()).arg(QString::fromUtf16(papers[m_setup.paper].first));
+    painter.save();
+    painter.translate(placeOnPaper().bottomLeft());
+    painter.scale(Part, Part);
+    QRect box = painter.fontMetrics().boundingRect(text).adjusted(-10, -6, 10, 6);
+    box.moveBottomLeft({0, 0});
+    painter.fillRect(box, Qt::white);
+    painter.drawText(box, Qt::AlignCenter, text);
+    painter.restore();
+}
+
 QSize PrintDialog::printSize() const
 {
+    if (scale() > 0)
+        return (placeOnPaper().size() * PictureDpi / Inch / LineWeight).toSize() * LineWeight;
     const QSize size = (placeOnPaper().size() * PictureDpi / Inch).toSize();
     return size.scaled(size.boundedTo({LongestSide, LongestSide}), Qt::KeepAspectRatio).expandedTo({1, 1});
 }
@@ -126,6 +191,7 @@ bool PrintDialog::paint(QPagedPaintDevice &device, const QImage &picture) const
     painter.setRenderHints(QPainter::SmoothPixmapTransform | QPainter::LosslessImageRendering);
     painter.scale(device.logicalDpiX() / Inch, device.logicalDpiY() / Inch);
     painter.drawImage(placeOnPaper(), picture);
+    sayScale(painter);
     return painter.end();
 }
 

@@ -1,18 +1,30 @@
 #pragma once
-// Printing one picture on one page, on a printer or into a PDF file, which is there on every machine.
+// Printing one picture on one page, on a printer or into a PDF file, which is there on every machine. Plans and
+// elevations are printed at a scale, and the sheet says it.
 
 #include "controls/fielddialog.h"
 
 #include <QPageLayout>
+#include <functional>
+#include <optional>
 
 class PrintDialog : public FieldDialog
 {
 public:
+    /// Something that can be drawn at any scale, around the middle of what the preview shows.
+    struct Drawing {
+        QSizeF shown; // by the preview without empty room, in real mm
+        std::function<QImage(QSizeF real, QSize pixels)> preview;
+    };
     /// `preview` has the proportions of what will be printed; `name` is that of the job and of its PDF file.
-    PrintDialog(QWidget *owner, const QString &caption, const QImage &preview, const QString &name);
+    PrintDialog(QWidget *owner, const QString &caption, const QImage &preview, const QString &name,
+                const std::optional<Drawing> &drawing = {});
 
     /// After `Execute`: the pixels that the picture should have on this page.
     QSize printSize() const;
+    /// What a drawing should show there, in real mm. Nothing when no scale was chosen: it then shows what the preview
+    /// did.
+    std::optional<QSizeF> realSize() const;
     /// False when it failed; a PDF file that was there is then as before.
     bool print(const QImage &picture) const;
 
@@ -23,16 +35,21 @@ private:
     struct Setup {
         QString printer; // empty: a PDF file
         int paper = 1, margin = 10, percent = 100;
+        std::optional<int> scale{}; // of drawings: 50 for 1:50, 0 to fit the paper
     };
     static std::optional<Setup> s_last;
 
     QPageLayout page() const;
-    QRectF placeOnPaper() const; // in millimetres
+    QSizeF room() const;         // within the margins, in millimetres
+    QRectF placeOnPaper() const; // the same
+    int scale() const { return m_drawing ? m_setup.scale.value_or(0) : 0; }
+    void sayScale(QPainter &painter) const; // which counts in millimetres
     QPixmap sheet() const;
     bool paint(QPagedPaintDevice &device, const QImage &picture) const;
 
     const QImage m_preview;
     const QString m_name;
+    const std::optional<Drawing> m_drawing;
     Setup m_setup;
     bool m_landscape;
     int m_copies = 1;

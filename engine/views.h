@@ -197,6 +197,8 @@ void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts);
 /// In pane 2, what lies above this height in mm covers no edges, so that doors and windows show in a storey's plan;
 /// until the next scene.
 void Qmi_SetPlanHeight(std::optional<double> height);
+/// In elevations walls and roofs, with their doors and windows, cover all that is behind them; else its lines are pale.
+void Qmi_SetHousesHide(bool hide);
 
 // Section views
 

@@ -1,11 +1,34 @@
 #include "engine/render/covering.h"
 
+#include "engine/scene.h"
 #include "engine/scene/tree.h"
 
 namespace engine
 {
 
-void Covering::begin(const RayScene &rays, const glm::dmat4 &toPixels, QSize size, quint32 mask, double from)
+namespace
+{
+/// Whatever a floor plan has built, and the doors and windows that someone has put in.
+bool isOfHouse(const SceneData &scene, int part)
+{
+    const PartData *data = scene.parts.get(part);
+    const bool isBuilt = data && data->workId != -1;
+    while (data && !(data->workFlags != -1 && data->workFlags & FittingFlag)) // a leaf belongs to its door
+        data = scene.parts.get(data->parent);
+    return isBuilt || data;
+}
+
+/// Drawn by hand.
+bool isWallOrRoof(const ShapeData &shape)
+{
+    const ShapeKind kind = shape.body->kind;
+    return kind == ShapeKind::Wall || kind == ShapeKind::Roof || shape.name.endsWith(u'壁') ||
+           shape.name.endsWith(u"屋根");
+}
+} // namespace
+
+void Covering::begin(const RayScene &rays, const glm::dmat4 &toPixels, QSize size, quint32 mask, double from,
+                     Surfaces which)
 {
     m_rays = &rays;
     m_mask = mask;
@@ -14,6 +37,9 @@ void Covering::begin(const RayScene &rays, const glm::dmat4 &toPixels, QSize siz
     if (blocks != m_known.size())
         m_depths = std::make_unique_for_overwrite<float[]>(blocks * RayBundle::Size);
     m_known.assign(blocks, false);
+    m_ofHouse.clear();
+    for (size_t i = 0; which == OfHouses && i < rays.parts.size(); ++i)
+        m_ofHouse.push_back(isOfHouse(rays.source, rays.parts[i].part));
 
     RTCBounds all;
     rtcGetSceneBounds(rays.tree.get(), &all);
@@ -24,6 +50,12 @@ void Covering::begin(const RayScene &rays, const glm::dmat4 &toPixels, QSize siz
     m_right = toScene[0];
     m_down = toScene[1];
     m_ahead = toScene[2];
+}
+
+bool Covering::counts(const RayHit &hit) const
+{
+    return m_ofHouse.empty() || m_ofHouse[hit.part] ||
+           isWallOrRoof(*m_rays->parts[hit.part].shapes->shapes[hit.shape].data);
 }
 
 // Two threads may do this for one block at once; they find the same.
@@ -41,7 +73,7 @@ void Covering::find(size_t block) const
         rays.forEach([&](int i) {
             const RayHit hit = rays.hit(i);
             rays.drop(i);
-            if (isUnseenSide(*m_rays, hit, m_ahead))
+            if (isUnseenSide(*m_rays, hit, m_ahead) || !counts(hit))
                 rays.add(i, rays.origin(i), m_ahead, hit.distance + samePlace(hit.distance));
             else
                 depths[i] = m_start + hit.distance;

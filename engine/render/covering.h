@@ -12,9 +12,11 @@ namespace engine
 class Covering
 {
 public:
+    enum Surfaces { All, OfHouses };
     /// Forgets all that was found. `toPixels` leads to x, y and the depth in mm. Only surfaces of the mask count, and
     /// of them only what lies deeper than `from`.
-    void begin(const RayScene &rays, const glm::dmat4 &toPixels, QSize size, quint32 mask, double from);
+    void begin(const RayScene &rays, const glm::dmat4 &toPixels, QSize size, quint32 mask, double from,
+               Surfaces which = All);
 
     /// Infinite where there is no surface. For any number of threads at once, while the scene lives.
     float at(int x, int y) const
@@ -29,9 +31,11 @@ public:
 private:
     static constexpr int Side = 4;
     void find(size_t block) const;
+    bool counts(const RayHit &hit) const;
 
     const RayScene *m_rays = nullptr;
     quint32 m_mask = 0;
+    std::vector<bool> m_ofHouse;                  // by place in RayScene::parts; empty: all surfaces count
     glm::vec3 m_origin, m_right, m_down, m_ahead; // of the ray through the first pixel, and the steps from it
     float m_start = 0;                            // depth at which the rays begin
     size_t m_across = 0;

@@ -69,6 +69,7 @@ void DrawState::beginScene()
     rays = nullptr;
     std::ranges::fill(leftOut, LeftOut{});
     planHeight.reset();
+    housesHide = false;
     damagedPictures.clear();
 }
 
@@ -162,4 +163,5 @@ int Qmi_OutputRenderingImageToFile(int pane, const QString &path)
     return 0;
 }
 
+void Qmi_SetHousesHide(bool hide) { state().draw.housesHide = hide; }
 void Qmi_SetPlanHeight(std::optional<double> height) { state().draw.planHeight = height; }

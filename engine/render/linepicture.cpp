@@ -24,10 +24,15 @@ void LinePicture::draw(const PictureOrder &order, const RayScene &rays, const Ra
     lines.divisions = true;
     lines.covering = &m_covering;
     lines.coveredStrength = 0.2f;
+    if (order.housesHide)
+        lines.hiding = &m_hiding;
     const QRect area = before ? changedArea(*before, rays, lines, size) : m_cover.rect();
     for (int y = area.top(); y <= area.bottom(); ++y)
         std::fill_n(m_cover.scanLine(y) + area.left(), area.width(), 0);
     m_covering.begin(rays, toPixels(lines.projection, size), size, order.trace.solid, order.coversFrom);
+    if (order.housesHide)
+        m_hiding.begin(rays, toPixels(lines.projection, size), size, order.trace.solid, order.coversFrom,
+                       Covering::OfHouses);
     drawEdges(rays, lines, m_cover, area);
 }
 

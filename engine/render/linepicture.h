@@ -17,7 +17,7 @@ public:
 
 private:
     QImage m_cover; // how much of each pixel is line
-    Covering m_covering;
+    Covering m_covering, m_hiding;
 };
 
 } // namespace engine

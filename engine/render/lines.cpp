@@ -151,7 +151,10 @@ private:
             const float last = std::min(middle[across] + reach - 0.5f, highest[across] + 0.99f);
             if (first > last)
                 continue;
-            const float shown = isCovered(middle - shift) ? strength * m_order.coveredStrength : strength;
+            const bool covered = isCovered(middle - shift, m_order.covering);
+            if (covered && m_order.hiding && isCovered(middle - shift, m_order.hiding))
+                continue;
+            const float shown = covered ? strength * m_order.coveredStrength : strength;
             for (int side = int(first); side <= int(last); ++side) {
                 const float cover = half + 0.5f - std::abs(float(side) + 0.5f - middle[across]) * steep;
                 raise(along == 0 ? m_bits[side * m_stride + step] : m_bits[step * m_stride + side],
@@ -169,16 +172,16 @@ private:
     }
 
     /// An edge lies on the border of its surface: the pixels beside it may show that or what is behind.
-    bool isCovered(const glm::vec3 &place) const
+    bool isCovered(const glm::vec3 &place, const Covering *covering) const
     {
-        if (!m_order.covering && m_order.depth.empty())
+        if (!covering && m_order.depth.empty())
             return false;
         const float beside = std::max(m_order.scale, 1.0f) / 2;
         const auto pixel = [](float at, int count) { return std::clamp(int(at), 0, count - 1); };
         const int x = pixel(place.x - beside, m_size.width()), right = pixel(place.x + beside, m_size.width());
         const int y = pixel(place.y - beside, m_size.height()), below = pixel(place.y + beside, m_size.height());
         const auto at = [&](int i, int j) {
-            return m_order.covering ? m_order.covering->at(i, j) : m_order.depth[size_t(j) * m_size.width() + i];
+            return covering ? covering->at(i, j) : m_order.depth[size_t(j) * m_size.width() + i];
         };
         const auto [nearest, farthest] = std::minmax({at(x, y), at(right, y), at(x, below), at(right, below)});
         const float depth = m_order.projection.parallel ? place.z : 1 / place.z;

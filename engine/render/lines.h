@@ -23,6 +23,7 @@ struct LineOrder {
     std::span<const float> depth;
     const Covering *covering = nullptr;
     float coveredStrength = 0;
+    const Covering *hiding = nullptr; // what this covers isn't drawn at all
 };
 
 /// Draws into an area of `cover`, a picture of one byte for each pixel that tells how much of it is line.

@@ -455,6 +455,34 @@ TEST_F(Drawing, CoveredEdgesArePale)
     EXPECT_LT(darkest(shown(2), inner), 60);
 }
 
+TEST_F(Drawing, AnElevationShowsNothingBehindAWall)
+{
+    const int house = addPart(), table = addPart();
+    Qmi_SetShapeOffset(Qmi_GetPartsModelIndex(house), Qmi_CreateShape(Qmi_GetPartsModelIndex(house), ShapeKind::Wall),
+                       {{0, 0, 0}, Vec3(0), {4000, 120, 2400}});
+    addBox(table, {-500, 1000, 0}, {500, 2000, 700});
+    const int chair = addPart();
+    addBox(chair, {-1500, -2000, 0}, {-1000, -1500, 900});
+    Qmi_SetGridMode(0);
+    Qmi_ViewWholeOrthogonal(WholeScene);
+    const auto ink = [this](const Vec3 &place) {
+        double x = 0, y = 0;
+        Qmi_GetPosInWindow(0, place, x, y);
+        const QImage picture = shown(0);
+        int darkest = 255;
+        for (int aside = -2; aside <= 2; ++aside)
+            darkest = std::min(darkest, qGray(picture.pixel(int(x) + aside, int(y))));
+        return darkest;
+    };
+    const Vec3 tableLeg(500, 1000, 350), chairLeg(-1000, -2000, 450);
+    EXPECT_NEAR(ink(tableLeg), 212, 15);
+    Qmi_SetHousesHide(true);
+    EXPECT_EQ(ink(tableLeg), 255);
+    EXPECT_LT(ink(chairLeg), 60);
+    Qmi_SetOtherSideViewFlag(0, true);
+    EXPECT_LT(ink(tableLeg), 60);
+}
+
 TEST_F(Drawing, APlanHasTheSameLinesAtEverySize)
 {
     const LivingRoom room;

@@ -35,13 +35,19 @@ QString printView(MainWindow &window, int entry)
     if (!preview || preview->isNull())
         return preview ? Failed : Cancelled;
     RX_UICTL::ShowStatusMessage(u"印刷ダイアログを開いています"_s);
-    PrintDialog dialog(&window, u"印刷"_s, *preview, viewTitle(entry));
+    std::optional<PrintDialog::Drawing> drawing;
+    if (view.pane != PanePerspective)
+        drawing = {shownMillimetres(view.pane),
+                   [view](QSizeF real, QSize size) { return drawingOf(view, real, size).render(); }};
+    PrintDialog dialog(&window, u"印刷"_s, *preview, viewTitle(entry), drawing);
     RX_MAIN::WriteLog(u"印刷ダイアログを開く w=%1 h=%2"_s.arg(preview->width()).arg(preview->height()));
     if (!dialog.Execute())
         return Cancelled;
     const QSize size = dialog.printSize();
     RX_MAIN::WriteLog(u"印刷ダイアログを閉じる ret=1 ow=%1 oh=%2"_s.arg(size.width()).arg(size.height()));
-    const auto picture = renderWithProgress(&window, waiting, snapshotOf(view, size, Ink::ForPaper));
+    const auto real = dialog.realSize();
+    const auto picture = renderWithProgress(
+        &window, waiting, real ? drawingOf(view, *real, size) : snapshotOf(view, size, Ink::ForPaper));
     return !picture ? Cancelled : dialog.print(*picture) ? u"印刷を終了しました"_s : Failed;
 }
 

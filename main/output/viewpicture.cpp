@@ -5,6 +5,7 @@
 #include "engine/materials.h"
 #include "engine/panelook.h"
 #include "engine/pictures.h"
+#include "engine/scene.h"
 #include "main/core/commandform.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
@@ -54,6 +55,40 @@ PictureSnapshot snapshotOf(PaneSideView view, QSize size, Ink ink)
         Qmi_SetAxisColor({206, 212, 225});
     }
     return {pane, size, {.grid = true}};
+}
+
+namespace
+{
+/// The axes of the scene that run to the right and upwards in the pane.
+std::pair<int, int> axesOf(int pane) { return {pane == PaneSide ? 1 : 0, pane == PaneTop ? 1 : 2}; }
+} // namespace
+
+PictureSnapshot drawingOf(PaneSideView view, QSizeF real, QSize size)
+{
+    constexpr int LineWeight = 4; // lines are as heavy as in a pane with so many pixels less
+    const EngineAside sheet;
+    const QSize pane = (size / LineWeight).expandedTo({1, 1});
+    Qmi_SetScreenSize(view.pane, pane.width(), pane.height());
+    Qmi_SetUnitFactor(100 * real.width() / pane.width());
+    Box3 house;
+    Qmi_GetCurrentBoundary(house);
+    Vec3 middle = Qmi_GetTheCenter();
+    const auto [right, up] = axesOf(view.pane);
+    for (const auto &[axis, room] : {std::pair(right, real.width()), {up, real.height()}})
+        if (house.max[axis] - house.min[axis] < room)
+            middle[axis] = (house.min[axis] + house.max[axis]) / 2;
+    Qmi_SetTheCenter(middle);
+    return snapshotOf(view, size, Ink::ForPaper);
+}
+
+QSizeF shownMillimetres(int pane)
+{
+    QSizeF shown;
+    Qmi_GetVirtualWindowSize(pane, shown.rwidth(), shown.rheight());
+    Box3 house;
+    Qmi_GetCurrentBoundary(house);
+    const auto [right, up] = axesOf(pane);
+    return shown.boundedTo({house.max[right] - house.min[right], house.max[up] - house.min[up]});
 }
 
 QImage Job::render(const PictureSnapshot &snapshot, double from, double to) const

@@ -23,6 +23,11 @@ void prepareForOutput();
 enum class Ink { AsOnScreen, ForPaper };
 /// On paper, plans and elevations are black on white over a very pale grid.
 PictureSnapshot snapshotOf(PaneSideView view, QSize size, Ink ink = Ink::AsOnScreen);
+/// A plan or an elevation on paper that shows so many real mm: in its middle the house, or where that has no room, what
+/// is in the middle of the pane.
+PictureSnapshot drawingOf(PaneSideView view, QSizeF real, QSize size);
+/// The real mm that a plan or an elevation shows, without the empty room around the house.
+QSizeF shownMillimetres(int pane);
 
 struct Job {
     std::stop_token stop;

@@ -320,6 +320,7 @@ void RX_MAIN::SetWallDisplayAttributes()
 {
     const bool within = looksFromWithin(), whole = within || WallDispMode == WallsShown;
     Qmi_SetPerspectiveWhole(within);
+    Qmi_SetHousesHide(WallDispMode == WallsShown);
     const int groups = int(whole ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup);
     if (Qmi_GetDrawOption(GroupsInPerspective) != groups) {
         const NoChange bookkeeping;
