@@ -83,7 +83,8 @@ Slab slabOf(const Layer &layer, double floor)
     if (std::abs(layer.hit.normal.z) < 0.99 && !lowest)
         return overhead || isRoof(layer.hit) ? Slab::Cover : Slab::None;
     const SceneObject object = objectOf(layer.hit);
-    if (ofPlan || lowest || massive || (object.isShape() && (overhead || width >= FloorWidth)))
+    const bool ofRoom = layer.hit.part == object.part && !wallsWithin(object.part).empty(); // one that came ready
+    if (ofPlan || lowest || massive || ((object.isShape() || ofRoom) && (overhead || width >= FloorWidth)))
         return Slab::Floor;
     if (overhead)
         return Slab::Cover;

@@ -36,15 +36,26 @@ static bool isNamedAsFitting(QStringView name)
            !name.endsWith(u"門扉");
 }
 
+/// As a ready room does.
+static bool hasWallsOfItsOwn(int part)
+{
+    const int model = Qmi_GetPartsModelIndex(part);
+    for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape)
+        if (Qmi_GetShapeType(model, shape) == int(ShapeKind::Wall))
+            return true;
+    return false;
+}
+
 bool isFitting(int part)
 {
     int id = -1, flags = 0;
     if (Qmi_GetWorkPartsID(part, id, flags) < 0)
         return false;
     const bool marked = flags != -1 && flags & FittingFlag;
-    return marked || (id == -1 && Qmi_IsTopParts(part) == 0 && !Qmi_GetPartsLayerDispSW(part) &&
+    return marked || (id == -1 && !Qmi_GetPartsLayerDispSW(part) &&
                       (isNamedAsFitting(Qmi_GetPartsName(part)) ||
-                       isNamedAsFitting(Qmi_GetModelName(Qmi_GetPartsModelIndex(part)))));
+                       isNamedAsFitting(Qmi_GetModelName(Qmi_GetPartsModelIndex(part)))) &&
+                      (Qmi_IsTopParts(part) == 0 || hasWallsOfItsOwn(Qmi_GetParentPartsIndex(part))));
 }
 
 void markAsFitting(int part)

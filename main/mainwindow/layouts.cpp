@@ -17,6 +17,15 @@ namespace
 
 constexpr const char *key = "Environment";
 
+/// Shown for a time in the place of the user's own layout.
+struct LentLayout {
+    SplitLayoutId shown, own;
+};
+std::optional<LentLayout> lent;
+
+/// What he has chosen meanwhile is his own, too.
+SplitLayoutId ownLayout() { return lent && lent->shown == g_SplitMode ? lent->own : g_SplitMode; }
+
 void showSide(PaneSideView side)
 {
     ChangeViewModeFlg(side.pane, side.otherSide);
@@ -62,6 +71,22 @@ void SplitMenu_Click(SplitLayoutId layout)
 {
     MainWindow::instance()->panes().setLayout(layout);
     RX_UICTL::ChangeMode(g_MainMode);
+}
+
+void lendLayout(SplitLayoutId layout)
+{
+    if (layout == g_SplitMode)
+        return;
+    lent = {layout, ownLayout()};
+    SplitMenu_Click(layout);
+}
+
+void returnLayout()
+{
+    const SplitLayoutId own = ownLayout();
+    lent.reset();
+    if (own != g_SplitMode)
+        SplitMenu_Click(own);
 }
 
 void SplitAMenu_CB(int entry)
@@ -153,6 +178,7 @@ void connectLayouts(MainWindow &window)
 
 void restoreLayout(MainWindow &window)
 {
+    lent.reset();
     const int layout = settingNumber(key, "SplitMode", LayoutTwo);
     g_FrontOrBack = storedNumber(key, "FrontOrBack") == 1;
     g_RightOrLeft = storedNumber(key, "RightOrLeft") == 1;
@@ -181,7 +207,7 @@ void storeLayout(MainWindow &window)
     PaneArea &area = window.panes();
     storeLine("SplitCrossX", area.linesInPercent().x());
     storeLine("SplitCrossY", area.linesInPercent().y());
-    setSetting(key, "SplitMode", g_SplitMode);
+    setSetting(key, "SplitMode", ownLayout());
     setSetting(key, "FrontOrBack", g_FrontOrBack);
     setSetting(key, "RightOrLeft", g_RightOrLeft);
     const QSize perspective = area.isShown(PanePerspective) ? area.pane(PanePerspective)->size() : area.size();

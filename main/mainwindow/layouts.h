@@ -6,6 +6,10 @@
 class MainWindow;
 
 void SplitMenu_Click(SplitLayoutId layout);
+/// A step of work shows other panes for its own time. Afterwards the user has his own again, or what he has chosen
+/// since.
+void lendLayout(SplitLayoutId layout);
+void returnLayout();
 enum LayoutEntry { TwoPanesEntry = 0, FourPanesEntry = 1, PerspectiveEntry = 2, TopEntry = 3, ElevationEntries = 4 };
 /// As the entry of the layout menu with this number does it.
 void SplitAMenu_CB(int entry);

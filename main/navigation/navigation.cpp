@@ -283,8 +283,8 @@ void Mai_SelectNavi(const QString &code)
     if (step->mode != ModeWalkThrough && step->mode != g_MainMode) // walking is begun by its page
         RX_UICTL::ChangeMode(step->mode);
     const SplitLayoutId layout = step->panes == NaviStep::Panes::One ? LayoutPerspective : LayoutTwo;
-    if (layout != g_SplitMode && g_NaviInfoClass.CheckIfViewChange(NaviInfoClass::Layout))
-        SplitMenu_Click(layout);
+    if (g_NaviInfoClass.CheckIfViewChange(NaviInfoClass::Layout))
+        lendLayout(layout);
     showHouse(*step);
     moveCamera(*step);
     if (const QString hint = hintOf(*step); !hint.isEmpty())
@@ -299,7 +299,11 @@ void Mai_SelectNavi(const QString &code)
     }
 }
 
-void ResetNaviSelection() { makeCurrent(nullptr); }
+void ResetNaviSelection()
+{
+    makeCurrent(nullptr);
+    returnLayout();
+}
 
 void Mai_SelectWalkNavi() { makeCurrent(findStep(u"WALK_WALK"_s)); }
 

@@ -4,8 +4,10 @@
 #include "controls/sidebutton.h"
 #include "controls/tabstrip.h"
 #include "engine/materials.h"
+#include "main/commands/document.h"
 #include "main/core/camera.h"
 #include "main/core/naviinfo.h"
+#include "main/mainwindow/layouts.h"
 #include "main/mainwindow/panearea.h"
 #include "main/navigation/navigation.h"
 #include "main/navigation/steps.h"
@@ -148,6 +150,21 @@ TEST_F(Palette, ItStaysHiddenAfterARestartWhileTheNavigationUnfolds)
     EXPECT_FALSE(browser().isVisible());
     EXPECT_FALSE(window->actions()["PaletteShowMenu"]->isChecked());
     EXPECT_TRUE(button(u"PRTS_FLOR"_s).isVisible());
+}
+
+TEST_F(Palette, AStepShowsOtherPanesForItsOwnTime)
+{
+    choose("SplitAMenu(0)");
+    Mai_SelectNavi(u"CHCK_INTR"_s);
+    EXPECT_EQ(g_SplitMode, LayoutPerspective);
+    FileNew();
+    EXPECT_EQ(g_SplitMode, LayoutTwo);
+    Mai_SelectNavi(u"CHCK_EXTR"_s);
+    storeLayout(*window);
+    EXPECT_EQ(storedNumber("Environment", "SplitMode"), LayoutTwo);
+    choose("SplitAMenu(1)"); // what the user takes meanwhile is his own
+    FileNew();
+    EXPECT_EQ(g_SplitMode, LayoutFour);
 }
 
 TEST_F(Palette, AStepOpensItsTabAndOutlastsTheLibraryKinds)

@@ -5,8 +5,11 @@
 #include "main/commands/document.h"
 #include "main/commands/recentfiles.h"
 #include "main/core/house.h"
+#include "main/core/partqueries.h"
+#include "main/navigation/navigation.h"
 #include "main/tests/walker.h"
 #include "main/uistate/layers.h"
+#include "main/views/displaymodes.h"
 #include "main/walk/clicks.h"
 #include "main/walk/floors.h"
 #include "main/walk/headturns.h"
@@ -21,6 +24,13 @@
 #include <random>
 
 using namespace Walk;
+
+/// On the side of the lower numbers.
+static bool isFront(const Vec3 &place, const Box3 &box)
+{
+    const Vec3 share = (place - box.min) / (box.max - box.min);
+    return std::min(share.x, share.y) < std::min(1 - share.x, 1 - share.y);
+}
 
 TEST_F(Walker, ClimbsStepsStopsAtTheWallAndIsOneStepOfUndo)
 {
@@ -240,6 +250,24 @@ TEST_F(Walker, TypedValuesAreClampedAndButtonsGoToRoundOnes)
     }
 }
 
+TEST_F(Walker, AfterwardsTheHouseIsShownAsBefore)
+{
+    addBox({0, 0, -100}, {20000, 20000, 100});
+    choose("SplitAMenu(2)");
+    choose("PartsDispModeSelect(2)");
+    choose("WallDispModeSubMenu(1)");
+    PersModeSelect_CB(true);
+    g_UndoInfo.Clear();
+    walkFrom({0, 0, 1500});
+    EXPECT_EQ(PartsDispMode, HiddenLevelsDrawn);
+    choose("StopWalkThrough");
+    EXPECT_EQ(PartsDispMode, HiddenLevelsLeftOut);
+    EXPECT_EQ(WallDispMode, NearWallsHidden);
+    EXPECT_TRUE(Qmi_GetDrawOption(UprightLines));
+    EXPECT_EQ(g_SplitMode, LayoutPerspective);
+    EXPECT_NE(g_UndoInfo.UndoType(2), QME_UNDO_VIEW_PERS);
+}
+
 TEST_F(Walker, TheCustomMethodOutlivesTheProgram)
 {
     walkFrom({0, 0, 1500});
@@ -390,6 +418,41 @@ TEST_F(Walker, EscGivesUpWhatIsTypedAndTheNextOneEndsTheWalk)
     EXPECT_TRUE(isWalking());
     QTest::keyClick(window.get(), Qt::Key_Escape);
     EXPECT_FALSE(isWalking());
+}
+
+TEST_F(Walker, AReadyRoomIsWalkedFromWithinAndEnteredThroughItsDoor)
+{
+    const QString rooms = libraryFolder() + u"/PARTS/Kagu/17部屋/"_s;
+    for (const QString &name : {u"洋室8畳"_s, u"洋室4.5畳"_s, u"和室6畳"_s, u"LDK16畳"_s}) {
+        SCOPED_TRACE(name.toStdString());
+        FileNew();
+        const SceneObject room = SceneObject::Part(Qmi_LoadFile(0, rooms + name + u".q3d"_s));
+        ASSERT_GE(room.part, 0);
+        emit events().documentReplaced();
+        const Box3 box = room.viewBox();
+        const auto isInside = [&] {
+            return glm::all(glm::greaterThan(eye(), box.min)) && glm::all(glm::lessThan(eye(), box.max));
+        };
+        Mai_SelectNavi(u"INMT_WALL"_s);
+        choose("StartWalkThrough");
+        pass(1.2);
+        EXPECT_TRUE(isInside());
+        EXPECT_NEAR(eye().z - 1500, spaceAt(eye()).floor, 1);
+        choose("StopWalkThrough");
+
+        int door = room.part;
+        while (!isFitting(door) || Qmi_GetPartsName(door).contains(u"窓"))
+            ASSERT_GE(door = Qmi_GetNextPartsIndex(door), 0);
+        const Box3 frame = SceneObject::Part(door).viewBox();
+        const Vec3 middle = (frame.min + frame.max) / 2.0, wide = frame.max - frame.min;
+        const Vec3 through = (wide.x > wide.y ? Vec3(0, 1, 0) : Vec3(1, 0, 0)) * (isFront(middle, box) ? 1.0 : -1.0);
+        Mai_SelectNavi(u"CHCK_EXTR"_s);
+        walkFrom(middle - through * 2500.0, through);
+        QTest::mouseClick(pane(PanePerspective), Qt::RightButton, {}, pixel(PanePerspective, middle));
+        pass(4);
+        EXPECT_TRUE(isInside());
+        choose("StopWalkThrough");
+    }
 }
 
 TEST_F(Walker, ARightClickOnAnyPartOfADoorPassesItShutOrOpen)

@@ -88,6 +88,25 @@ TEST_F(WalkPaths, AnotherModeEndsRecordingAndWalkOnce)
     EXPECT_NE(g_UndoInfo.UndoType(2), QME_UNDO_NAVI_VIEW);
 }
 
+TEST_F(WalkPaths, EscAndTheLitButtonEndARecordingToo)
+{
+    walkFrom({0, 0, 1500});
+    for (const bool byKey : {true, false}) {
+        control("RecCmd")->click();
+        pass(1);
+        nameNextPath(u"散歩"_s);
+        if (byKey) {
+            window->activateWindow(); // else no shortcut is heard
+            ASSERT_TRUE(QTest::qWaitForWindowActive(window.get()));
+            QTest::keyClick(window.get(), Qt::Key_Escape);
+        } else {
+            control("RecCmd")->click();
+        }
+        EXPECT_FALSE(g_WalkRecording);
+        EXPECT_TRUE(isWalking());
+    }
+}
+
 TEST_F(WalkPaths, ARecordingIsThrownAwayOnlyAfterAQuestion)
 {
     walkFrom({0, 0, 1500});

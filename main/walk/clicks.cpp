@@ -105,6 +105,9 @@ void Ply_PassSecondLeg(const Vec3 &hinge, double faceAngle, std::function<void()
     Vec3 way = unitVector(0, square) * glm::length(fromHinge) - fromHinge;
     if (const double length = glm::length(way); length > 1e-6)
         way *= std::clamp((distanceAlong(view.eye, way / length).value_or(HUGE_VAL) - ArmsLength) / length, 0.0, 1.0);
+    constexpr double Pace = 100;
+    if (then && glm::length(way) < Pace) // he stands before it
+        return then();
     view.eye += way;
     Ply_StartWarp(lookingAt(view, {hinge.x, hinge.y, view.eye.z}), std::move(then));
 }

@@ -189,7 +189,7 @@ std::optional<View> insideStart(View view, const Vec3 &lookedAt)
     const auto standAt = [&](Vec3 &place) {
         const Space space = spaceAt({place.x, place.y, lookedAt.z});
         place.z = space.floor + Qmi_GetTall();
-        return std::abs(space.floor - lookedAt.z) < SameStorey && hasRoom(place) && isIndoors(place) &&
+        return std::abs(space.floor - lookedAt.z) < SameStorey && hasRoom(place) && isBetweenWalls(place) &&
                lookAround(place) >= neededView;
     };
     std::optional<Vec3> eye = lookedAt;

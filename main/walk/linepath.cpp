@@ -172,7 +172,7 @@ void LinePathTool::enter()
                        Settings::ShowLinePathDialog))
         return;
     if (!m_window.panes().isShown(PaneTop) || !m_window.panes().isShown(PanePerspective))
-        SplitAMenu_CB(TwoPanesEntry);
+        lendLayout(LayoutTwo);
     if (!isWalking() && !startWalking())
         return;
     if (!walksOnFloors())

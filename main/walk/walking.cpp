@@ -3,6 +3,7 @@
 #include "engine/motion.h"
 #include "engine/options.h"
 #include "engine/scene.h"
+#include "main/core/changes.h"
 #include "main/core/house.h"
 #include "main/core/naviinfo.h"
 #include "main/core/palettepages.h"
@@ -43,9 +44,31 @@ namespace
 
 constexpr double SameGesture = 0.5; // seconds between two moves of one drag or glide
 
+void setUprightLines(bool on)
+{
+    const NoChange bookkeeping;
+    Qmi_SetDrawOption(UprightLines, on);
+}
+
+/// What the walk changes for its own time.
+struct Choices {
+    HiddenLevelsMode roofs = PartsDispMode;
+    WallMode walls = WallDispMode;
+    bool uprightLines = Qmi_GetDrawOption(UprightLines) != 0;
+    OrthoDrag orthoDragMode = OrthoDragMode;
+
+    void restore() const
+    {
+        PartsDispModeSelect_CB(roofs);
+        WallDispModeSelect_CB(walls);
+        setUprightLines(uprightLines);
+        OrthoDragMode = orthoDragMode;
+    }
+};
+
 struct Stay {
     PaneViews before; // the walk
-    OrthoDrag orthoDragMode = DragScroll;
+    Choices choices;
     PaneViews stepBack{}, seen{};
     double lastOutsideMove = -HUGE_VAL;
 };
@@ -172,9 +195,9 @@ void prepareWindow()
     if (EditSelection.CurrentParts != 0)
         RX_UICTL::SetCurrentLayer(0);
     if (!MainWindow::instance()->panes().isShown(PanePerspective))
-        SplitAMenu_CB(TwoPanesEntry);
+        lendLayout(LayoutTwo);
     showHouseWhole();
-    PersModeSelect_CB(false);
+    setUprightLines(false);
     ActionView::SwitchActionView(false, 0, true);
 }
 
@@ -223,8 +246,10 @@ void WalkThrough_Click(bool touchDown)
     std::optional<Vec3> inside;
     if (!stay) {
         inside = workedInside();
+        const Choices choices;
         prepareWindow();
-        stay = Stay{PaneViews::now(), std::exchange(OrthoDragMode, DragCamera)};
+        stay = Stay{PaneViews::now(), choices};
+        OrthoDragMode = DragCamera;
         actions().enable("WalkUndoMenu", false);
         Qmi_SetProjectionMode(CurrentView, 0, PerspectiveView);
         VIW_MAIN::SaveCurrentView();
@@ -241,7 +266,7 @@ void WalkThrough_Click(bool touchDown)
         playSound(Sound::Landing);
         const auto isThere = [&](const Vec3 &eye) {
             constexpr double SameFloor = 500;
-            return isIndoors(eye) && std::abs(spaceAt(eye).floor - inside->z) < SameFloor;
+            return isBetweenWalls(eye) && std::abs(spaceAt(eye).floor - inside->z) < SameFloor;
         };
         const std::optional<View> room =
             inside && !isThere(currentView().eye) ? insideStart(currentView(), *inside) : std::nullopt;
@@ -269,7 +294,7 @@ void ExitWalkThrough_Click()
     Qmi_SetPartsDisp(-1, -1);
     Qmi_SetCurrentLead(-1);
     ActionView::SwitchActionView(true, 0, true);
-    OrthoDragMode = ended.orthoDragMode;
+    ended.choices.restore();
     g_WalkFloorLayer = -1;
     RX_UICTL::ChangeMode(g_MainMode == ModeWalkThrough ? ModeView : g_MainMode);
     RX_UICTL::FillPartsLayerList(); // the tab of the placement layer

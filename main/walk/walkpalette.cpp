@@ -294,7 +294,9 @@ private:
         QToolButton *stop = button(u"StopCmd"_s, u"walk/stop"_s, u"停止"_s);
         QToolButton *repeat = button(u"RepeatImage"_s, u"walk/repeat"_s, u"繰り返し再生"_s);
         QToolButton *video = button(u"AVCmd"_s, u"walk/video"_s, u"動画ファイル出力"_s);
-        bind(record, [&actions] { actions.run("RegisterWalkThrough"); }, [] { return g_WalkRecording; });
+        bind(
+            record, [&actions] { actions.run(g_WalkRecording ? "StopRegister" : "RegisterWalkThrough"); },
+            [] { return g_WalkRecording; });
         bind(play, playOrPause, [] { return g_WalkPlaying; });
         bind(repeat, [] { setRepeat(!repeats()); }, repeats);
         connect(stop, &QToolButton::clicked, this, stopPlayback);

@@ -117,9 +117,9 @@ public:
 
     bool escape() override
     {
-        if (!isOn() || g_WalkRecording)
+        if (!isOn())
             return false;
-        g_WalkPlaying ? stopPlayback() : stopWalking();
+        g_WalkPlaying || g_WalkRecording ? stopPlayback() : stopWalking();
         return true;
     }
 
