@@ -1,6 +1,7 @@
 #include "main/furnishing/ownparts.h"
 
 #include "HostUtil/extendblocks.h"
+#include "HostUtil/partsattributes.h"
 #include "engine/loadsave.h"
 #include "engine/materials.h"
 #include "engine/pictures.h"
@@ -16,12 +17,15 @@
 #include "main/output/thumbnail.h"
 #include "main/palette/libraryfolders.h"
 #include "main/palette/srch_main.h"
+#include "main/parts/partcontent.h"
 #include "main/uistate/uictl.h"
+#include "platform/files.h"
 #include "platform/newfile.h"
 
 #include <QDir>
 #include <QInputDialog>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QRegularExpression>
 #include <QTemporaryDir>
 
@@ -50,6 +54,13 @@ std::vector<int> treeOf(int top)
     return parts;
 }
 
+/// As in the library: the middle of the foot, or of the top of what hangs below its base point.
+Vec3 basePointOf(const Box3 &box)
+{
+    const bool hangs = box.max.z < 1 && box.min.z < -1;
+    return {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, hangs ? box.max.z : box.min.z};
+}
+
 QImage photograph()
 {
     const QSize size = ThumbnailSize * 2;
@@ -58,6 +69,41 @@ QImage photograph()
     Qmi_ViewWholePerspective(WholeScene);
     Qmi_SetBackColor(PanePerspective, QColor(222, 219, 213));
     return Qmi_RenderPicture(PanePerspective, size);
+}
+
+/// A part that is there already may give its place to the new one. Nothing after Cancel.
+std::optional<QString> pathFor(MainWindow &window, const QString &folder, const QString &name)
+{
+    const QString wanted = folder + u'/' + name + u".q3d"_s, there = findFile(wanted);
+    if (there.isEmpty())
+        return wanted;
+    QMessageBox box(QMessageBox::Question, u"お気に入りのパーツに登録"_s,
+                    u"「%1」はすでに登録されています。\n新しいパーツに置き換えますか？"_s.arg(name), {}, &window);
+    box.setTextFormat(Qt::PlainText);
+    const QAbstractButton *replacing = box.addButton(u"置き換える(&R)"_s, QMessageBox::AcceptRole);
+    QPushButton *adding = box.addButton(u"別に登録(&A)"_s, QMessageBox::AcceptRole);
+    box.setEscapeButton(box.addButton(u"キャンセル"_s, QMessageBox::RejectRole));
+    box.setDefaultButton(adding);
+    box.exec();
+    return box.clickedButton() == replacing ? std::optional(there)
+           : box.clickedButton() == adding  ? std::optional(freeFileName(wanted))
+                                            : std::nullopt;
+}
+
+/// What the user has made of a product of the library is no longer that of its maker, and has its own size.
+void describeAsOwn(int part)
+{
+    constexpr int Sizes[] = {5, 6, 7};
+    PartsAttributeBlock block = *GetPartsAttributeBlock(part);
+    if (block.strings.isEmpty())
+        return;
+    Box3 box;
+    Qmi_GetPartsBoundary(part, BoxFrame::Parent, box);
+    for (int axis = 0; axis < 3; ++axis)
+        SetPartsAttribute(block, Sizes[axis], QString::number(qRound(box.max[axis] - box.min[axis])));
+    SetPartsAttribute(block, ItemMaker, {});
+    SetPartsAttribute(block, ItemSecondName, {}); // the maker's series
+    UpdatePartsAttributeBlock(block, PartsInfoBlock);
 }
 
 void copyToUserParts(MainWindow &window)
@@ -70,18 +116,25 @@ void copyToUserParts(MainWindow &window)
         return;
     name = name.trimmed().replace(QRegularExpression(uR"(^\.|[\\/:*?"<>|\x00-\x1f])"_s), u"_"_s);
     const QString folder = GetSpecialFolder(PaletteKind::Parts, SpecialFolderType::Favourites);
-    const QString path = freeFileName(folder + u'/' + (name.isEmpty() ? u"パーツ"_s : name) + u".q3d"_s);
+    const std::optional<QString> chosen = pathFor(window, folder, name.isEmpty() ? u"パーツ"_s : name);
+    if (!chosen)
+        return;
+    const QString &path = *chosen;
     if (path.isEmpty() || !QDir().mkpath(folder) || !saveAsPartFile(part, path)) {
         QMessageBox::warning(&window, ProductTitle, u"お気に入りに登録できませんでした。"_s);
         return;
     }
-    SRCH_MAIN::AddPartsToDB(path);
+    SRCH_MAIN::AddPartsToDB({path});
     showFavourite(path);
     RX_UICTL::ShowStatusMessage(u"「%1」をお気に入りに登録しました"_s.arg(QFileInfo(path).completeBaseName()));
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.on("CopyToUserPartsMenu", [&window] { copyToUserParts(window); });
+    actions.explain(
+        "CopyToUserPartsMenu",
+        u"パーツを1つ選ぶと登録できます。\n"
+        "描いた形は、［パーツ階層］の［下層パーツの作成］で作った階層の中に描くと、1つのパーツになります。"_s);
 });
 } // namespace
 
@@ -99,9 +152,13 @@ bool saveAsPartFile(int part, const QString &path)
         return false;
     const SceneObject object = SceneObject::Part(copy);
     object.setPlacement({.scale = object.placement().scale});
+    const PartContent inner(copy);
+    if (!Qmi_CheckAction(Qmi_GetPartsModelIndex(copy))) // which turns about its base point
+        inner.shift(basePointOf(inner.box), false);
     object.setLocked(false);
     Qmi_SetWorkPartsID(copy, -1, isFitting(copy) ? FittingFlag : 0);
     Qmi_SetPartsLayerDispSW(copy, false);
+    describeAsOwn(copy);
     for (const int block : {PhotoBlock, PartsInfoBlock, PartsFixedBlock, PartsMoreInfoBlock})
         copyExPartsInfoToHeadEx(copy, block);
     return Qmi_SaveFile(copy, path,

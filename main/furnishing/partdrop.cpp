@@ -71,16 +71,6 @@ Mount mountOf(const SceneObject &part, const QString &folder)
     return hangs ? Mount::Hanging : isFolderForWalls(folder) ? Mount::OnWall : isFlat ? Mount::Flat : Mount::Standing;
 }
 
-void showAsSelected(int part)
-{
-    emit events().sceneChanged();
-    if (!inMode(ModePathEdit)) {
-        RX_UICTL::ChangeMode(ModeSelect);
-        PRT_ALOC::SelectPart(part);
-    }
-    RX_MAIN::RedrawAllPanes();
-}
-
 class PartCargo : public Cargo
 {
 public:
@@ -177,38 +167,16 @@ private:
 };
 } // namespace
 
+void showAsSelected(int part)
+{
+    emit events().sceneChanged();
+    if (!inMode(ModePathEdit)) {
+        RX_UICTL::ChangeMode(ModeSelect);
+        PRT_ALOC::SelectPart(part);
+    }
+    RX_MAIN::RedrawAllPanes();
+}
+
 std::unique_ptr<Cargo> partCargo(const QString &file) { return std::make_unique<PartCargo>(file); }
-
-bool canChangeParts()
-{
-    const SceneObject part = SceneObject::Part(EditSelection.SelectedParts);
-    return part.part > 0 && mayFurnish() && (!part.isLocked() || isFitting(part.part));
-}
-
-void Mai_ChangeParts(const QString &file)
-{
-    const SceneObject old = SceneObject::Part(EditSelection.SelectedParts);
-    if (!canChangeParts() || !mayRemove({old}, u"入れ替えます"_s))
-        return;
-    UndoRecord record(QME_UNDO_EXCHANGE, u"パーツ入れ替え"_s);
-    WallOpenings walls;
-    const SceneObject part = SceneObject::Part(loadPart(old.frame(), file));
-    if (part.part < 0)
-        return tellImportFault(file, part.part);
-    PRT_ALOC::EndAllocation();
-    part.setPlacement(old.placement());
-    int id = -1, flags = 0;
-    Qmi_GetWorkPartsID(old.part, id, flags);
-    Qmi_SetPartsVisibleGroup(part.part, Qmi_GetPartsVisibleGroup(old.part));
-    if (walls.holds(old))
-        walls.count(part);
-    Qmi_DeleteParts(old.part);
-    walls.settle(WallOpenings::Exact);
-    emit events().partAdded(part.part);
-    if (id != -1)
-        Qmi_SetWorkPartsID(part.part, id, flags);
-    record.keep();
-    showAsSelected(part.part);
-}
 
 } // namespace Furnishing

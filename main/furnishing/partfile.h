@@ -10,9 +10,13 @@ namespace Furnishing
 /// kept, so all parts of one file share their meshes and pictures.
 int loadPart(int parent, const QString &file);
 
+/// After it has come into the scene.
+void showAsSelected(int part);
+
 /// Whether the selected part can be exchanged for another.
 bool canChangeParts();
-/// The part of the file takes the place of the selected one, with its placement, ids and opening, in one step.
+/// The part of the file takes the place of the selected one, with its ids and opening, in one step. It has its own
+/// size, and its back where the old one's was.
 void Mai_ChangeParts(const QString &file);
 
 } // namespace Furnishing

@@ -165,6 +165,8 @@ void Actions::updateEnabled(const Item &item)
     const bool runs =
         !item.command || m_commands.contains(item.array) || m_commands.contains(item.action->objectName());
     item.action->setEnabled(runs && !item.off && !item.barred && (item.free || !menuIsOff(item.menu)));
+    if (!item.whyOff.isEmpty())
+        item.action->setToolTip(item.action->isEnabled() ? QString() : item.whyOff);
 }
 
 void Actions::updateEnabled()
@@ -176,6 +178,15 @@ void Actions::updateEnabled()
 void Actions::enable(const ActionName &name, bool on) { setSwitch(name, &Item::off, !on); }
 
 void Actions::allow(const ActionName &name, bool on) { setSwitch(name, &Item::barred, !on); }
+
+void Actions::explain(const ActionName &name, const QString &whyOff)
+{
+    (*this)[name];
+    Item &item = m_items[name.text];
+    item.whyOff = whyOff;
+    m_items[item.menu].action->menu()->setToolTipsVisible(true);
+    updateEnabled(item);
+}
 
 void Actions::setSwitch(const ActionName &name, bool Item::*which, bool value)
 {

@@ -61,6 +61,8 @@ public:
     void enable(const ActionName &name, bool on);
     /// The main mode's own say, apart from `enable`: a command is usable while both agree.
     void allow(const ActionName &name, bool on);
+    /// What the user has to do first, told by the entry while it is grey.
+    void explain(const ActionName &name, const QString &whyOff);
     void check(const ActionName &name, bool on = true);
     void show(const ActionName &name, bool on);
     void setCaption(const ActionName &name, const QString &caption);
@@ -78,8 +80,9 @@ signals:
 private:
     struct Item {
         QAction *action;
-        QString array;       // "SplitAMenu" of SplitAMenu(2)
-        QString menu;        // the menu around it
+        QString array; // "SplitAMenu" of SplitAMenu(2)
+        QString menu;  // the menu around it
+        QString whyOff = {};
         bool command = true; // a menu is none
         bool free = false;   // usable while its menu is off
         bool off = false;    // switched off by its area

@@ -1,19 +1,16 @@
 // The two dialogs that move a part's content against its origin.
 #include "controls/fielddialog.h"
-#include "engine/lights.h"
-#include "engine/motion.h"
 #include "engine/scene.h"
-#include "engine/shapes.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/parts/partcontent.h"
 #include "main/parts/wallopenings.h"
 #include "main/tree/partdialogs.h"
 #include "platform/usersettings.h"
 
 #include <QtWidgets>
-#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -29,74 +26,6 @@ double pointOf(const Box3 &box, int axis, int choice)
            : choice == MinusEnd ? box.min[axis]
                                 : 0;
 }
-
-/// The content of a part, and where it stood at first: every shift counts from there.
-class Content
-{
-public:
-    explicit Content(int part) : box(SceneObject::Part(part).ownBox())
-    {
-        const int model = Qmi_GetPartsModelIndex(part);
-        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
-            note(m_inner, SceneObject::Shape(model, shape));
-        // The shapes move in all parts that share them.
-        for (int user = 0; user < (model < 0 ? 1 : Qmi_GetParentPartsNum(model)); ++user) {
-            const int owner = model < 0 ? part : Qmi_GetModelParentPartsIndex(model, user);
-            note(m_owners, SceneObject::Part(owner));
-            for (int i = 0; i < Qmi_GetChildPartsNum(owner); ++i)
-                note(m_inner, SceneObject::Part(Qmi_GetChildPartsIndex(owner, i)));
-            for (int i = 0; i < Qmi_GetSensorNum(owner); ++i)
-                Qmi_GetSensor(owner, i, m_sensors[{owner, i}]);
-            if (PartsLightInfo info; Qmi_GetExtendLightInfoEx(owner, info) == 0)
-                m_descriptions[owner] = info;
-            if (Vec3 place; Qmi_GetPartsLightLocation(owner, place) >= 0)
-                m_lights[owner] = place;
-        }
-    }
-
-    /// The point, in the part's coordinates, becomes its origin. With `stay` the part moves so that nothing seems to.
-    void shift(const Vec3 &point, bool stay) const
-    {
-        for (auto [object, placement] : m_inner) {
-            placement.position -= point;
-            object.setPlacement(placement);
-        }
-        for (const auto &[object, start] : m_owners) {
-            Vec3 way = stay ? point * start.scale : Vec3(0);
-            Qmi_GetRotatedVector(start.rotation, way);
-            Placement placement = start;
-            placement.position += way;
-            object.setPlacement(placement);
-        }
-        for (const auto &[place, start] : m_sensors) {
-            Sensor sensor = start;
-            sensor.position -= point;
-            Qmi_SetSensor(place.first, place.second, sensor);
-        }
-        for (auto [lamp, info] : m_descriptions) {
-            info.light.location -= point;
-            Qmi_SetExtendLightInfoEx(lamp, info);
-        }
-        for (const auto &[lamp, place] : m_lights)
-            Qmi_SetPartsLightLocation(lamp, place - point);
-    }
-    /// Those that show the content.
-    std::vector<SceneObject> owners() const
-    {
-        const auto parts = m_owners | std::views::keys;
-        return {parts.begin(), parts.end()};
-    }
-
-    const Box3 box;
-
-private:
-    using Placed = std::vector<std::pair<SceneObject, Placement>>;
-    static void note(Placed &list, const SceneObject &object) { list.emplace_back(object, object.placement()); }
-    Placed m_inner, m_owners;
-    std::map<std::pair<int, int>, Sensor> m_sensors;
-    std::map<int, Vec3> m_lights;                 // by lamp: where its light is
-    std::map<int, PartsLightInfo> m_descriptions; // from which the light is made again after opening
-};
 
 /// Preview, restore, OK and cancel within one step. `place(false)` puts everything back.
 bool run(FieldDialog &dialog, QVBoxLayout *page, const QString &caption, const std::function<void(bool)> &place)
@@ -160,7 +89,7 @@ int Prt_OriginForm::Execute(int part)
     auto *page = new QVBoxLayout;
     page->addWidget(new QLabel(u"パーツの原点の位置を調整します"_s));
     page->addLayout(grid);
-    const Content content(part);
+    const PartContent content(part);
     WallOpenings walls(content.owners());
     const bool accepted = run(dialog, page, u"パーツ原点調整"_s, [&](bool moved) {
         Vec3 point(0);
@@ -184,7 +113,7 @@ void Prt_OriginExForm::Execute(Mode mode)
     const QStringList texts[] = {{u"左右方向(X軸)："_s, u"右端(X軸＋)"_s, u"左端(X軸－)"_s},
                                  {u"前後方向(Y軸)："_s, u"奥(Y軸＋)"_s, u"手前(Y軸－)"_s},
                                  {u"上下方向(Z軸)："_s, u"上端(Z軸＋)"_s, u"下端(Z軸－)"_s}};
-    const Content content(part);
+    const PartContent content(part);
     const Vec3 centre = (content.box.min + content.box.max) / 2.0;
     WallOpenings walls(content.owners());
     Vec3 fromCentre = Vec3(0) - centre; // in real millimetres

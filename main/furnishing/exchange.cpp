@@ -1,0 +1,117 @@
+// One part takes the place of another, in its own size.
+
+#include "engine/placement.h"
+#include "engine/scene.h"
+#include "main/commands/imports.h"
+#include "main/core/house.h"
+#include "main/core/partqueries.h"
+#include "main/core/placement.h"
+#include "main/core/undoinfo.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
+#include "main/furnishing/cargo.h"
+#include "main/furnishing/partfile.h"
+#include "main/parts/footing.h"
+#include "main/parts/locking.h"
+#include "main/parts/wallopenings.h"
+
+using namespace Qt::StringLiterals;
+
+namespace Furnishing
+{
+namespace
+{
+bool isTall(const SceneObject &part)
+{
+    const Box3 box = part.viewBox();
+    return box.max.z - box.min.z >= HeadRoom;
+}
+
+/// The point that both parts have in common. The back of a part is its side of higher Y; a door stands within its wall.
+Vec3 sharedPoint(const SceneObject &part, bool foot)
+{
+    const Box3 box = part.ownBox();
+    const Vec3 middle = (box.min + box.max) / 2.0;
+    return {middle.x, isFitting(part.part) ? middle.y : box.max.y, foot ? box.min.z : box.max.z};
+}
+
+/// What is wider than the old part may reach into the wall beside it.
+void leaveSideWalls(const SceneObject &part)
+{
+    const std::array<Vec3, 8> corners = part.corners();
+    const Vec3 middle = (corners.front() + corners.back()) / 2.0, half = (corners[1] - corners[0]) / 2.0;
+    const double width = glm::length(half);
+    const auto roomTowards = [&](const Vec3 &way) {
+        for (const PickHit &hit : wholeHouseAlong({middle, way / width}, {&part, 1}))
+            if (isWall(hit))
+                return hit.distance - width;
+        return HUGE_VAL;
+    };
+    const double right = roomTowards(half), left = roomTowards(-half);
+    if ((right < 0) == (left < 0))
+        return;
+    const double way = right < 0 ? std::max(right, -left) : std::min(-left, right);
+    Placement placement = part.placement();
+    placement.position += part.fromView(middle + half / width * way) - part.fromView(middle);
+    part.setPlacement(placement);
+}
+
+/// What stands keeps its foot where it is; pictures, curtains, lamps and windows their top.
+void takePlaceOf(const SceneObject &old, bool stood, const SceneObject &part)
+{
+    const Placement former = old.placement();
+    Placement placement{.rotation = former.rotation, .scale = part.placement().scale * glm::sign(former.scale)};
+    part.setPlacement(placement);
+    const bool foot = isFitting(part.part) ? isTall(old) && isTall(part) : stood;
+    placement.position = transformed(placementMatrix(former), sharedPoint(old, foot)) -
+                         transformed(placementMatrix(placement), sharedPoint(part, foot));
+    part.setPlacement(placement);
+}
+} // namespace
+
+bool canChangeParts()
+{
+    const SceneObject part = SceneObject::Part(EditSelection.SelectedParts);
+    return part.part > 0 && mayFurnish() && (!part.isLocked() || isFitting(part.part));
+}
+
+void Mai_ChangeParts(const QString &file)
+{
+    const SceneObject old = SceneObject::Part(EditSelection.SelectedParts);
+    if (!canChangeParts() || !mayRemove({old}, u"入れ替えます"_s))
+        return;
+    const bool stood = Footing({&old, 1}).stands(0);
+    const std::vector<SceneObject> upon = thingsOn({&old, 1});
+    const double top = old.viewBox().max.z;
+    UndoRecord record(QME_UNDO_EXCHANGE, u"パーツ入れ替え"_s);
+    WallOpenings walls;
+    const SceneObject part = SceneObject::Part(loadPart(old.frame(), file));
+    if (part.part < 0)
+        return tellImportFault(file, part.part);
+    PRT_ALOC::EndAllocation();
+    takePlaceOf(old, stood, part);
+    int id = -1, flags = 0;
+    Qmi_GetWorkPartsID(old.part, id, flags);
+    Qmi_SetPartsVisibleGroup(part.part, Qmi_GetPartsVisibleGroup(old.part));
+    const bool inWall = walls.holds(old);
+    if (inWall)
+        walls.count(part);
+    Qmi_DeleteParts(old.part);
+    if (!inWall && !isFitting(part.part))
+        leaveSideWalls(part);
+    walls.settle(WallOpenings::Exact);
+    for (const SceneObject &thing : upon) {
+        Placement placement = thing.placement();
+        const Vec3 rise(0, 0, part.viewBox().max.z - top);
+        placement.position = thing.fromView(thing.toView(placement.position) + rise);
+        thing.setPlacement(placement);
+    }
+    letDown(upon);
+    emit events().partAdded(part.part);
+    if (id != -1)
+        Qmi_SetWorkPartsID(part.part, id, flags);
+    record.keep();
+    showAsSelected(part.part);
+}
+
+} // namespace Furnishing
