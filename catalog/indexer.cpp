@@ -50,12 +50,6 @@ QStringList keyColumns(const QString &key)
 }
 } // namespace
 
-QString pathBelow(const QString &library, const QString &path, SearchKind kind)
-{
-    const bool inside = path.startsWith(library + u'/' + kindFolder(kind) + u'/', Qt::CaseInsensitive);
-    return inside ? path.mid(library.size()) : CatalogueKeyOfPath(path, kind);
-}
-
 bool indexLibrary(const QString &libraryFolder, const QString &databaseFile)
 {
     try {
@@ -96,7 +90,7 @@ void Indexer::compare(const QString &folder, SearchKind kind)
     RowDates unseen;
     unseen.reserve(rows.size());
     for (const QStringList &row : rows)
-        if (row[0].startsWith(key))
+        if (row[0].startsWith(key) && !liesBeside(QStringView(row[0]).mid(key.size())))
             unseen.insert(row[0], row[1]);
     walk(root + u'/', below, kind, unseen);
     m_gone += unseen.keys();

@@ -43,6 +43,3 @@ private:
     QList<Row> m_fresh;
     QStringList m_gone;
 };
-
-/// The path from the marker folder on, as it is spelt: "/PARTS/Kagu/a.q3d".
-QString pathBelow(const QString &library, const QString &path, SearchKind kind);

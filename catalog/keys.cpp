@@ -9,6 +9,14 @@ namespace
 {
 constexpr char16_t ToFullWidth = u'！' - u'!', ToHiragana = u'ァ' - u'ぁ';
 
+/// The signs that the keyboards, fonts and code pages of Japan tell apart, and nobody who searches.
+QChar plainSign(QChar character)
+{
+    static const QHash<QChar, QChar> twins = {{u'−', u'－'},  {u'‐', u'－'}, {u'–', u'－'}, {u'—', u'―'},
+                                              {u'〜', u'～'}, {u'‖', u'∥'},  {u'¥', u'￥'}};
+    return twins.value(character, character);
+}
+
 bool isNarrowKana(QChar character) { return character >= u'｡' && character <= u'ﾟ'; }
 
 QString withoutBackslashes(QStringView text)
@@ -97,6 +105,8 @@ QString NormaliseForSearch(const QString &text)
             character = QChar(code - ToHiragana);
         else if (code == u'　')
             character = u' ';
+        else
+            character = plainSign(character);
     }
     return folded.trimmed();
 }

@@ -13,6 +13,8 @@ QString kindFolder(SearchKind kind);
 QString CatalogueKeyOfPath(const QString &path, SearchKind kind);
 /// Upper case and backslashes.
 QString storedKey(const QString &path);
+/// Whether what follows a folder of the library leads out of it again, to a file that lies beside the library.
+inline bool liesBeside(QStringView below) { return below.startsWith(u"../") || below.startsWith(u"..\\"); }
 /// \PARTS\DOOR\ or \TEXTURE\.
 QString TopFolderOfKey(const QString &key);
 

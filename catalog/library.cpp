@@ -99,18 +99,23 @@ bool CQX_Lib::CompactDatabase()
     return withDatabase(u"CompactDatabase"_s, [](CQX_DBConnection &database, auto &) { database.Compact(); });
 }
 
-bool CQX_Lib::AddParts(const QString &path)
+bool CQX_Lib::AddParts(const QStringList &paths)
 {
-    const QString file = findFile(QFileInfo(path).absoluteFilePath());
-    const RxFileKind kind = fileKind(file);
-    if (kind != FilePart && kind != FileQtb)
-        return false;
-    bool written = false;
-    withDatabase(u"AddParts "_s + file, [&](CQX_DBConnection &database, Progress &progress) {
+    QStringList files;
+    for (const QString &path : paths)
+        if (const RxFileKind kind = fileKind(path); kind == FilePart || kind == FileQtb)
+            files += findFile(QFileInfo(path).absoluteFilePath());
+    qsizetype added = 0;
+    const auto add = [&](CQX_DBConnection &database, Progress &progress) {
         Indexer indexer(database, m_library, progress);
-        written = indexer.add(file, kind == FilePart ? SearchKind::Parts : SearchKind::Textures) && indexer.write();
-    });
-    return written;
+        for (qsizetype i = 0; i < files.size() && !progress.cancelled; ++i) {
+            progress.step(int(80 * i / files.size()), u"カタログに登録中…"_s);
+            progress.setDetail(files[i].section(u'/', -1));
+            added += indexer.add(files[i], fileKind(files[i]) == FilePart ? SearchKind::Parts : SearchKind::Textures);
+        }
+        indexer.write();
+    };
+    return !files.isEmpty() && withDatabase(u"AddParts "_s + files[0], add) && added == paths.size();
 }
 
 bool CQX_Lib::UpdateDB(const QString &folder, SearchKind kind, int position)
@@ -153,13 +158,22 @@ bool CQX_Lib::UpdateDBAll(Showing showing, bool force)
     return done;
 }
 
-QList<PARTNAME> CQX_Lib::entriesOf(const QString &root, const QStringList &files, const QString &prefix,
-                                   const QString &id)
+QList<PARTNAME> CQX_Lib::hitsOf(const QStringList &files) const
 {
     QList<PARTNAME> entries;
-    for (const QString &found : existingFiles(root, files)) {
+    for (const QString &found : existingFiles(m_library, files)) {
         const qsizetype name = found.lastIndexOf(u'/') + 1;
-        entries.append({id, found.mid(name), prefix + found.left(name).mid(root.size())});
+        entries.append({{}, found.mid(name), found.left(name)});
+    }
+    return entries;
+}
+
+QList<PARTNAME> CQX_Lib::selectionOf(const QStringList &files, SearchKind kind) const
+{
+    QList<PARTNAME> entries = hitsOf(files);
+    for (PARTNAME &entry : entries) {
+        entry.ItemId = u"0"_s;
+        entry.Folder = pathBelow(m_library, entry.Folder, kind);
     }
     return entries;
 }

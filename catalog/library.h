@@ -26,7 +26,7 @@ public:
     bool DB_Init();
     void DisconnectDB() { m_connection.reset(); }
     bool CompactDatabase();
-    bool AddParts(const QString &file);
+    bool AddParts(const QStringList &files);
     bool UpdateDB(const QString &folder, SearchKind kind, int position);
     enum class Showing { Nothing, OverOwner, Alone };
     bool UpdateDBAll(Showing showing, bool force);
@@ -68,9 +68,9 @@ private:
 
     Narrowing narrowing(bool popular, const QString &taste) const;
     int SelectChangerStyles(const QString &folder, const QString &taste);
-    /// Those of the files below `root` that exist, their folders with `prefix` before them.
-    static QList<PARTNAME> entriesOf(const QString &root, const QStringList &files, const QString &prefix,
-                                     const QString &id);
+    /// Those of the catalogue's files that exist, with their full folders or those below the library.
+    QList<PARTNAME> hitsOf(const QStringList &files) const;
+    QList<PARTNAME> selectionOf(const QStringList &files, SearchKind kind) const;
     void tellError(const QString &text) const;
     void tellNothingFound(SearchKind kind) const;
     void orderByPopularity(SearchKind kind);

@@ -171,7 +171,8 @@ int QX_LoadFileDCEx(const QString &listFile, SearchKind kind, bool popular, cons
 
 bool QX_IsSavedFileDC(const QString &listFile) { return instance && instance->savedListFiles.contains(listFile); }
 
-bool QX_AddParts(const QString &file) { return call(false, &CQX_Lib::AddParts, file); }
+bool QX_AddParts(const QString &file) { return QX_AddParts(QStringList{file}); }
+bool QX_AddParts(const QStringList &files) { return call(false, &CQX_Lib::AddParts, files); }
 bool QX_UpdateDB(const QString &folder, SearchKind kind) { return QX_UpdateDBProgress(folder, kind, -1); }
 
 bool QX_UpdateDBProgress(const QString &folder, SearchKind kind, int position)

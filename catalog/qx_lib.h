@@ -85,6 +85,8 @@ bool QX_IsSavedFileDC(const QString &listFile);
 
 /// After a ".q3d" or ".qtb" file was written into the library.
 bool QX_AddParts(const QString &file);
+/// Many at once take little longer than one. Cancel leaves them to the next search.
+bool QX_AddParts(const QStringList &files);
 bool QX_UpdateDB(const QString &folder, SearchKind kind);
 bool QX_UpdateDBProgress(const QString &folder, SearchKind kind, int position);
 /// The whole library, unless that was done within three days and there is no "PARTS/_dbupdate.txt".

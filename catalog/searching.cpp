@@ -21,12 +21,11 @@ int CQX_Lib::FindDBFind(const QString &folder, SearchKind kind, bool keepOpen, i
     m_search.keepOpen = keepOpen;
     if (m_search.stopped)
         return 0;
-    const QString searched = QDir::cleanPath(folder) + u'/', below = pathBelow(m_library, searched, kind);
-    const QString root = searched.chopped(below.size());
+    const QString below = pathBelow(m_library, QDir::cleanPath(folder) + u'/', kind);
     QList<PARTNAME> hits;
     qdProgressDialog window(ownerWindow, u"検索中…"_s, position < 0 ? 20 : position);
     m_search.stopped = !withDatabase(u"FindDBFind"_s, window, [&](CQX_DBConnection &database, auto &) {
-        hits = entriesOf(root, findFiles(database, m_search.terms, below), root, {});
+        hits = hitsOf(findFiles(database, m_search.terms, below));
     });
     window.hide();
     if (m_search.stopped) {
@@ -35,6 +34,9 @@ int CQX_Lib::FindDBFind(const QString &folder, SearchKind kind, bool keepOpen, i
         return 0;
     }
     m_hits += hits;
+    std::ranges::stable_sort(m_hits, {}, [this](const PARTNAME &hit) {
+        return distanceOf(QFileInfo(hit.FileName).completeBaseName(), m_search.terms);
+    });
     return int(hits.size());
 }
 

@@ -55,11 +55,12 @@ int CQX_Lib::SelectDB(const CataloguePlace &place, bool popular, const QString &
     QList<PARTNAME> entries;
     if (wanted.popular || wanted.filters())
         withDatabase(u"DoSelectDB"_s, [&](auto &database, auto &) {
-            entries = entriesOf(m_library, selectFiles(database, m_library, place, wanted), {}, {});
+            entries = selectionOf(selectFiles(database, m_library, place, wanted), place.kind);
         });
     if (entries.isEmpty() && !wanted.filters())
         for (const QString &file : filesOfPlace(m_library, place))
-            entries.append({u"0"_s, file.section(u'/', -1), file.section(u'/', 0, -2).mid(m_library.size()) + u'/'});
+            entries.append(
+                {u"0"_s, file.section(u'/', -1), pathBelow(m_library, file.section(u'/', 0, -2) + u'/', place.kind)});
     m_selection = entries;
     return int(entries.size());
 }
@@ -82,11 +83,11 @@ int CQX_Lib::SelectFile(const QString &listFile, SearchKind kind, bool popular, 
     QStringList files;
     for (const QString &line : linesOfList(listFile))
         if (const QString path = line.trimmed().replace(u'\\', u'/'); !path.isEmpty())
-            files += QDir::cleanPath(u'/' + pathBelow(m_library, path, kind));
+            files += pathBelow(m_library, QDir::cleanPath(u'/' + path), kind);
     if (const Narrowing wanted = narrowing(popular, taste);
         (wanted.popular || wanted.filters()) && kind != SearchKind::Changer)
         withDatabase(u"RequerySelection"_s,
                      [&](auto &database, auto &) { files = narrowFiles(database, files, kind, wanted); });
-    m_selection = entriesOf(m_library, files, {}, u"0"_s);
+    m_selection = selectionOf(files, kind);
     return int(m_selection.size());
 }

@@ -51,6 +51,8 @@ QStringList categoriesIn(const QString &folder)
     return paths;
 }
 
+QStringList categoriesOf(const QStringList &libraries) { return categoriesIn(libraries.value(0)) + libraries.mid(1); }
+
 QString shownCategoryName(const QString &folder)
 {
     QFile file(findFile(folder + u"/tabname.txt"_s));
@@ -68,6 +70,8 @@ QStringList levelsOf(const QString &file, const QStringList &libraries)
     for (const QString &library : libraries) {
         if (!path.startsWith(library + u'/', Qt::CaseInsensitive))
             continue;
+        if (library != libraries.front())
+            levels += library;
         for (qsizetype end = library.size(); levels.size() < MostLevels && (end = path.indexOf(u'/', end + 1)) >= 0;)
             levels += path.left(end);
         break;

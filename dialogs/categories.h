@@ -10,9 +10,11 @@ QStringList partsLibraries(const QString &regKey);
 
 /// The paths of the folders in a folder, sorted; without hidden ones and "expired".
 QStringList categoriesIn(const QString &folder);
+/// The folders of the first library, and each other library as a whole: it has no categories of its own.
+QStringList categoriesOf(const QStringList &libraries);
 /// What the folder's "tabname.txt" says, else the name without digits.
 QString shownCategoryName(const QString &folder);
-/// The up to three folders between the library that holds the file and the file; none when no library does.
+/// The category that holds the file, and up to two folders in it; none when no library does.
 QStringList levelsOf(const QString &file, const QStringList &libraries);
 
 /// Where the file would lie in the folder: under its own name or, where that is taken, as name_01 and so on; one of

@@ -33,11 +33,12 @@ public:
         setMinimumWidth(170);
     }
 
-    /// The first of the wanted folders that is there is selected, else the first of all.
-    void fill(const QString &parent, QString (*nameOf)(const QString &), const QStringList &wanted = {})
+    /// The first of the wanted folders that is there is selected, else the other row.
+    void fill(const QStringList &folders, QString (*nameOf)(const QString &), const QStringList &wanted = {},
+              int otherwise = 0)
     {
         const QSignalBlocker quiet(list);
-        m_folders = categoriesIn(parent);
+        m_folders = folders;
         list->clear();
         for (const QString &folder : m_folders)
             list->addItem(nameOf(folder));
@@ -46,7 +47,7 @@ public:
             for (qsizetype i = 0; i < m_folders.size() && row < 0; ++i)
                 if (m_folders[i].compare(path, Qt::CaseInsensitive) == 0)
                     row = i;
-        list->setCurrentRow(int(std::max<qsizetype>(row, 0)));
+        list->setCurrentRow(row < 0 ? otherwise : int(row));
     }
 
     /// Empty when there are no folders.
@@ -74,7 +75,10 @@ public:
         }
         if (!exec())
             return {};
-        const QString target = freePath(m_strSrcPath, chosenFolder(), withTwin);
+        const QString folder = chosenFolder();
+        if (m_mode == MoveMode::Move && folder.compare(sourceFolder(), Qt::CaseInsensitive) == 0)
+            return m_strSrcPath;
+        const QString target = freePath(m_strSrcPath, folder, withTwin);
         const Transfer transfer = transferFile(m_mode, m_strSrcPath, target, withTwin);
         if (!transfer.fault.isEmpty())
             warn(transfer.fault);
@@ -158,9 +162,8 @@ public:
             m_levels[level] = addList(levelCaptions[level]);
             connect(m_levels[level]->list, &QListWidget::currentRowChanged, this, [this, level] { fillBelow(level); });
         }
-        const QString library = libraries.value(0);
-        m_levels[0]->fill(library, shownCategoryName,
-                          levels.value(0).isEmpty() ? QStringList() : QStringList{levels[0], library + u"/kagu"_s});
+        m_levels[0]->fill(categoriesOf(libraries), shownCategoryName,
+                          levels + QStringList{libraries.value(0) + u"/kagu"_s});
         fillBelow(0, levels);
     }
 
@@ -170,8 +173,10 @@ private:
     void fillBelow(int level, const QStringList &wanted = {})
     {
         while (++level < Levels) {
-            m_levels[level]->fill(m_levels[level - 1]->folder(), shownCategoryName, wanted);
-            m_levels[level]->setVisible(!m_levels[level]->folder().isEmpty());
+            const QString above = m_levels[level - 1]->folder();
+            const bool isThere = !wanted.isEmpty() && above.compare(sourceFolder(), Qt::CaseInsensitive) == 0;
+            m_levels[level]->fill(categoriesIn(above), shownCategoryName, wanted, isThere ? -1 : 0);
+            m_levels[level]->setVisible(m_levels[level]->list->count() > 0);
         }
     }
 
@@ -196,7 +201,7 @@ public:
         : MoveDialog(mode, source, caption), m_categories(addList(levelCaptions[0]))
     {
         tellOfSource(levelCaptions[0], shownFolderName(sourceFolder()));
-        m_categories->fill(QFileInfo(sourceFolder()).path(), shownFolderName);
+        m_categories->fill(categoriesIn(QFileInfo(sourceFolder()).path()), shownFolderName);
         setMinimumWidth(320);
     }
 

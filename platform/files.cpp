@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include <QCollator>
 #include <QDir>
 #include <QFileInfo>
 #include <QHash>
@@ -60,6 +61,14 @@ QList<std::pair<QString, QString>> renamedFiles(const QString &folder)
         for (const QString &line : QString::fromUtf8(list.readAll()).split(u'\n', Qt::SkipEmptyParts))
             names.append({line.section(u'/', 0, 0), line.section(u'/', 1)});
     return names;
+}
+
+void sortNaturally(QStringList &names)
+{
+    QCollator natural{QLocale(QLocale::Japanese)};
+    natural.setNumericMode(true);
+    natural.setCaseSensitivity(Qt::CaseInsensitive);
+    std::sort(names.begin(), names.end(), natural);
 }
 
 QString findFile(const QString &path)

@@ -20,6 +20,9 @@ WriteResult tryReplacing(const QString &path);
 /// that. Quick in large folders, too.
 QString findFile(const QString &path);
 
+/// As people read them: A1, a2, a10.
+void sortNaturally(QStringList &names);
+
 /// The former and the present names of files in the folder, from its list with lines "former/present".
 QList<std::pair<QString, QString>> renamedFiles(const QString &folder);
 inline const QString RenamedList = QStringLiteral("renamed.txt");

@@ -11,6 +11,7 @@ using namespace Qt::StringLiterals;
 namespace
 {
 constexpr int WaitForOthers = 10000; // milliseconds
+const QString SearchForm = u"1"_s;   // to be raised with every change of `NormaliseForSearch`
 
 QByteArrayView bytesOf(sqlite3_value *value)
 {
@@ -144,11 +145,24 @@ void CQX_DBConnection::prepareTables()
 {
     const auto isEmpty = [this] { return OpenRecordset(u"SELECT 1 FROM sqlite_master LIMIT 1"_s).isEmpty(); };
     if (!isEmpty())
-        return;
+        return renewSearchForm();
     BeginTransaction();
     if (isEmpty()) // still, now that no other program can write
         for (const QString &table : tables())
             Execute(table);
+    Execute(u"PRAGMA user_version = "_s + SearchForm);
+    CommitTransaction();
+}
+
+/// Rows in another search form have no date, so the next comparison reads their files again.
+void CQX_DBConnection::renewSearchForm()
+{
+    if (OpenRecordset(u"PRAGMA user_version"_s).value(0).value(0) == SearchForm ||
+        sqlite3_db_readonly(m_database, "main") != 0)
+        return;
+    BeginTransaction();
+    Execute(u"UPDATE PartsInfo SET 更新日付 = NULL"_s);
+    Execute(u"PRAGMA user_version = "_s + SearchForm);
     CommitTransaction();
 }
 

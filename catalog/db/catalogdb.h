@@ -44,6 +44,7 @@ public:
 
 private:
     void prepareTables();
+    void renewSearchForm();
     void check(int result, const QString &source) const;
     void close();
 

@@ -3,7 +3,6 @@
 #include "formats/filekinds.h"
 #include "platform/files.h"
 
-#include <QCollator>
 #include <QDir>
 #include <dirent.h>
 #include <fcntl.h>
@@ -54,10 +53,7 @@ bool isListed(const QString &name, SearchKind kind)
 void addOwnFiles(const QString &folder, QStringList names, SearchKind kind, QStringList &files)
 {
     names.removeIf([kind](const QString &name) { return !isListed(name, kind); });
-    QCollator natural{QLocale(QLocale::Japanese)};
-    natural.setNumericMode(true);
-    natural.setCaseSensitivity(Qt::CaseInsensitive);
-    std::sort(names.begin(), names.end(), natural);
+    sortNaturally(names);
     for (const QString &name : std::as_const(names))
         files += folder + u'/' + name;
 }
@@ -106,6 +102,16 @@ FolderListing listFolder(const QString &folder)
     return listing;
 }
 
+QString pathBelow(const QString &library, const QString &path, SearchKind kind)
+{
+    const QString top = u'/' + kindFolder(kind) + u'/';
+    if (path.startsWith(library + top, Qt::CaseInsensitive))
+        return path.mid(library.size());
+    if (!QFileInfo::exists(path))
+        return CatalogueKeyOfPath(path, kind);
+    return top + QDir(library + top).relativeFilePath(path) + (path.endsWith(u'/') ? u"/"_s : QString());
+}
+
 QStringList existingFiles(const QString &root, QStringList files)
 {
     // Asking the disk takes as long as the search itself, and far longer over a network: so several ask at once.
@@ -113,7 +119,7 @@ QStringList existingFiles(const QString &root, QStringList files)
     const qsizetype share = std::max(LeastShare, files.size() / MostThreads + 1);
     const auto find = [&root, all = files.data(), share, size = files.size()](qsizetype first) {
         for (qsizetype at = first; at < std::min(first + share, size); ++at)
-            all[at] = findFile(root + all[at]);
+            all[at] = findFile(all[at].contains("/../"_L1) ? QDir::cleanPath(root + all[at]) : root + all[at]);
     };
     std::vector<std::future<void>> others;
     for (qsizetype first = share; first < files.size(); first += share)
@@ -152,7 +158,8 @@ QStringList FindTreeFolders(const QString &library, const QString &alias, Search
 QString folderOfPlace(const QString &library, const CataloguePlace &place)
 {
     const QString folder = QString(place.folder).replace(u'\\', u'/');
-    return QDir::cleanPath(folder.startsWith(library, Qt::CaseInsensitive) ? folder : library + u'/' + folder);
+    const bool complete = folder.startsWith(library, Qt::CaseInsensitive) || QFileInfo::exists(folder);
+    return QDir::cleanPath(complete ? folder : library + u'/' + folder);
 }
 
 QStringList filesOfPlace(const QString &library, const CataloguePlace &place)

@@ -23,6 +23,11 @@ struct FolderListing {
 };
 FolderListing listFolder(const QString &folder);
 
+/// The path below the library, as it is spelt: "/PARTS/Kagu/a.q3d". A file or folder beside the library has one, too:
+/// "/PARTS/../../own/a.q3d". Of one that is nowhere, as in a list from another machine, the part from the marker folder
+/// on.
+QString pathBelow(const QString &library, const QString &path, SearchKind kind);
+
 /// The full paths, as the disk spells them, of those files below the root that exist; in the same order.
 QStringList existingFiles(const QString &root, QStringList files);
 

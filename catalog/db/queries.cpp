@@ -7,7 +7,7 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-const QString Symbols = u"\\PARTS\\KIGO\\"_s;
+const QString Symbols = u"\\PARTS\\KIGO\\"_s, BesideLibrary = u"\\PARTS\\..\\"_s;
 const QString PathsOfRows = u"SELECT path FROM PartsInfo CROSS JOIN Paths ON Paths.id = PartsInfo.rowid "_s;
 
 /// Conditions that all must hold, with the values that they bind.
@@ -70,16 +70,18 @@ void addOwnItems(Conditions &conditions, SearchKind kind)
     conditions.add(inFirst + u" OR "_s + conditions.holds(u"フォルダ名3"_s, own));
 }
 
-void addFolderPath(Conditions &conditions, const QString &folder, SearchKind kind, bool byTaste)
+void addFolderPath(Conditions &conditions, const QString &library, const CataloguePlace &place, bool byTaste)
 {
-    const FolderColumns columns = SplitCatalogueFolder(CatalogueKeyOfPath(folder + u'/', kind));
+    const QString folder = folderOfPlace(library, place);
+    const FolderColumns columns = SplitCatalogueFolder(storedKey(pathBelow(library, folder + u'/', place.kind)));
     conditions.addOneOf(u"フォルダ名"_s, {columns.top});
     if (folder.contains("99MYPRTS"_L1, Qt::CaseInsensitive))
         return addOwnItems(conditions, SearchKind::Parts);
     if (!columns.first.isEmpty())
         conditions.addOneOf(u"フォルダ名2"_s, {columns.first});
     if (!columns.rest.isEmpty())
-        conditions.add(conditions.holds(u"フォルダ名3"_s, columns.rest));
+        conditions.add(u"フォルダ名3 = %1 OR Instr(1, フォルダ名3, %2, 1) = 1"_s.arg(
+            conditions.bind(columns.rest), conditions.bind(columns.rest + u'\\')));
     else if (columns.first == u"13ｶｰﾃﾝ･ﾗｸﾞ"_s && !byTaste)
         conditions.add(u"フォルダ名3 <> '04ﾗｸﾞ'"_s);
 }
@@ -88,7 +90,7 @@ Conditions BuildFolderCondition(const QString &library, const CataloguePlace &pl
 {
     Conditions conditions;
     if (place.key == FolderPathKey) {
-        addFolderPath(conditions, folderOfPlace(library, place), place.kind, byTaste);
+        addFolderPath(conditions, library, place, byTaste);
         return conditions;
     }
     const QString alias = place.folder.toLower();
@@ -107,7 +109,8 @@ Conditions BuildFolderCondition(const QString &library, const CataloguePlace &pl
         }
     }
     addKind(conditions, place.kind);
-    conditions.add(u"フォルダ名 <> "_s + conditions.bind(Symbols) + u" COLLATE BINARY"_s);
+    for (const QString &apart : {Symbols, BesideLibrary})
+        conditions.add(u"フォルダ名 <> "_s + conditions.bind(apart) + u" COLLATE BINARY"_s);
     return conditions;
 }
 
@@ -141,6 +144,22 @@ SearchTerms searchTermsOf(const QString &keyword)
     return terms;
 }
 
+int distanceOf(const QString &name, const SearchTerms &terms)
+{
+    static const QRegularExpression number(u"[Ａ-Ｚ０-９＿]+$"_s); // "ドアL", "ソファ_01"
+    const QString called = NormaliseForSearch(name), plain = QString(called).remove(number);
+    const auto distance = [&](const QString &word) {
+        return called == word || plain == word                 ? 0
+               : called.endsWith(word) || plain.endsWith(word) ? 1
+               : called.contains(word)                         ? 2
+                                                               : 3;
+    };
+    int all = 0;
+    for (const QStringList &term : terms)
+        all += distance(*std::ranges::min_element(term, {}, distance));
+    return all;
+}
+
 QStringList findFiles(CQX_DBConnection &database, const SearchTerms &terms, const QString &folderKey)
 {
     if (terms.isEmpty())
@@ -170,7 +189,7 @@ QStringList findFiles(CQX_DBConnection &database, const SearchTerms &terms, cons
     const QString folder = QString(folderKey).replace(u'\\', u'/'), symbols = QString(Symbols).replace(u'\\', u'/');
     const bool inSymbols = folder.startsWith(symbols, Qt::CaseInsensitive);
     files.removeIf([&](const QString &file) {
-        return !file.startsWith(folder, Qt::CaseInsensitive) ||
+        return !file.startsWith(folder, Qt::CaseInsensitive) || liesBeside(QStringView(file).mid(folder.size())) ||
                (!inSymbols && file.startsWith(symbols, Qt::CaseInsensitive));
     });
     return files;
@@ -189,14 +208,17 @@ QStringList selectFiles(CQX_DBConnection &database, const QString &library, cons
 QStringList narrowFiles(CQX_DBConnection &database, const QStringList &files, SearchKind kind,
                         const Narrowing &narrowing)
 {
-    QSet<QString> keys;
-    for (const QString &file : files)
-        keys += storedKey(file);
+    const auto common = [](QStringList ordered, const QStringList &others) {
+        QSet<QString> keys;
+        for (const QString &file : others)
+            keys += storedKey(file);
+        ordered.removeIf([&](const QString &file) { return !keys.contains(storedKey(file)); });
+        return ordered;
+    };
     Conditions conditions;
     addKind(conditions, kind);
-    QStringList passed = narrowed(database, conditions, narrowing, u"Nファイル名"_s);
-    passed.removeIf([&](const QString &file) { return !keys.contains(storedKey(file)); });
-    return passed;
+    const QStringList passed = narrowed(database, conditions, narrowing, u"Nファイル名"_s);
+    return narrowing.popular ? common(passed, files) : common(files, passed);
 }
 
 QStringList makersOf(CQX_DBConnection &database, const QString &library, const CataloguePlace &place)

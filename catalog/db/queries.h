@@ -11,6 +11,10 @@
 using SearchTerms = QList<QStringList>;
 SearchTerms searchTermsOf(const QString &keyword);
 
+/// How far a file's name is from what was asked for: 0 called so, more when it only ends so or holds it, and most when
+/// only its texts tell of it.
+int distanceOf(const QString &name, const SearchTerms &terms);
+
 /// The files below the folder whose name or texts hold every term, by name. Symbols are found only in their own folder.
 QStringList findFiles(CQX_DBConnection &database, const SearchTerms &terms, const QString &folderKey);
 
@@ -29,7 +33,7 @@ struct Narrowing {
 /// The files of a place; those of the neutral style suit every taste.
 QStringList selectFiles(CQX_DBConnection &database, const QString &library, const CataloguePlace &place,
                         const Narrowing &narrowing);
-/// Those of the files that have a row which passes.
+/// Those of the files that have a row which passes, in their order or the most used first.
 QStringList narrowFiles(CQX_DBConnection &database, const QStringList &files, SearchKind kind,
                         const Narrowing &narrowing);
 

@@ -20,6 +20,7 @@ TEST(Keys, splitIntoThreeColumns)
 TEST(Keys, textsAreFolded)
 {
     EXPECT_EQ(NormaliseForSearch(u"　ｿﾌｧｰﾍﾞｯﾄﾞ　ヴィラ sofa-1 "_s), u"そふぁーべっど ゔぃら ＳＯＦＡ－１"_s);
+    EXPECT_EQ(NormaliseForSearch(u"a−1〜2"_s), NormaliseForSearch(u"A-1~2"_s)) << "as Japanese input types them";
     EXPECT_EQ(halfWidth(u"ドミバ家具　ＡＢ・ナチュラル"_s), u"ﾄﾞﾐﾊﾞ家具 AB･ﾅﾁｭﾗﾙ"_s);
     EXPECT_EQ(columnText(u"a家具"_s, 4), u"Ａ家"_s);
     EXPECT_TRUE(columnText(u" 　"_s, 64).isNull());

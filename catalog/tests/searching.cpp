@@ -51,6 +51,46 @@ TEST_F(Shelf, wordsAreFoundInAnySpelling)
     EXPECT_EQ(QX_FindDB(u"　"_s, parts, SearchKind::Parts, false), 0);
 }
 
+TEST_F(Shelf, whatIsCalledSoComesFirstThenWhatEndsSoThenWhatIsDescribedSo)
+{
+    for (const QString &name : {u"2人掛けソファ"_s, u"ソファ_01"_s, u"ソファベッドA"_s, u"ソファ"_s, u"ローソファL"_s})
+        part(u"Kagu/%1.q3d"_s.arg(name));
+    part(u"Komono/絵.q3d"_s, u"特徴=ソファの上に"_s);
+    const QString first = u"ソファ ソファ_01 ローソファL 2人掛けソファ ソファベッドA 絵"_s;
+    EXPECT_EQ(hits(u"ソファ"_s), first);
+    write(u"family.ini"_s, u"[Family.0]\nStyleNum=1\nName=花子\nStyle=モダン\n"_s);
+    write(u"SEARCH.DAT"_s, u"#\r\n%1Komono/絵.q3d\r\n%1Kagu/ソファ.q3d\r\n"_s.arg(parts));
+    QX_AddParts(
+        QStringList{part(u"Komono/絵.q3d"_s, u"スタイル=モダン"_s), part(u"Kagu/ソファ.q3d"_s, u"スタイル=モダン"_s)});
+    EXPECT_EQ(names(QX_SelectFile(path(u"SEARCH.DAT"_s), SearchKind::Parts, false, u"花子"_s)), u"絵 ソファ"_s);
+}
+
+TEST_F(Shelf, aFolderBesideTheLibraryIsSearchedAndNarrowedLikeIt)
+{
+    const QTemporaryDir beside;
+    const QString office = beside.filePath(u"PARTS"_s); // a library of its own: no path may be taken for ours
+    part(u"Kagu/机.q3d"_s, u"スタイル=モダン"_s);
+    for (const auto &[name, style] : {std::pair{u"10"_s, u"モダン"_s}, {u"2"_s, u"和"_s}, {u"1"_s, u"モダン"_s}})
+        writePart(office + u"/机/机%1.q3d"_s.arg(name), u"スタイル="_s + style);
+    write(u"family.ini"_s, u"[Family.0]\nStyleNum=1\nName=花子\nStyle=モダン\n"_s);
+    const auto selected = [&](const QString &taste) {
+        const QString listed = names(QX_SelectDB_F(office + u"/机"_s, SearchKind::Parts, false, taste));
+        const PARTNAME first = QX_GetAt(0, CatalogueResultList::Selection);
+        EXPECT_TRUE(QFile::exists(QDir::cleanPath(path({}) + first.Folder + first.FileName)));
+        return listed;
+    };
+    for (int round = 0; round < 2; ++round) { // neither throws the other's rows away
+        EXPECT_TRUE(QX_UpdateDB(parts, SearchKind::Parts) && QX_UpdateDB(office, SearchKind::Parts));
+        EXPECT_EQ(hits(u"机"_s), u"机"_s);
+        EXPECT_EQ(QX_FindDB(u"机"_s, office, SearchKind::Parts, true), 3);
+        EXPECT_EQ(QX_GetAt(0, CatalogueResultList::Hits).Folder, office + u"/机/"_s);
+        EXPECT_EQ(selected({}), u"机1 机2 机10"_s);
+        EXPECT_EQ(selected(u"花子"_s), u"机1 机10"_s);
+    }
+    CQX_DBConnection rows(database);
+    EXPECT_EQ(rows.OpenRecordset(u"SELECT * FROM PartsInfo"_s).size(), 4);
+}
+
 TEST_F(Shelf, rowsFollowTheFiles)
 {
     const QString top = part(u"Kagu/a.q3d"_s, u"色=赤"_s);

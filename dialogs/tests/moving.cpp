@@ -74,6 +74,28 @@ TEST_F(Moving, TheListsBeginAtTheSourceAndFollowTheLevelAbove)
     EXPECT_TRUE(QFile::exists(desk));
 }
 
+TEST_F(Moving, AnotherLibraryIsACategoryAndNothingLeavesItByEnterAlone)
+{
+    const QTemporaryDir other;
+    const QString office = other.filePath(u"店の家具"_s), table = office + u"/01机/table.q3d"_s;
+    QDir().mkpath(office + u"/01机/02丸"_s);
+    replaceFile(table, "table");
+    Qmi_RegSetValueString(Qmi_RegOpenKey(productKey(BuiltInRegKey, u"Directories"_s)), u"PartsLibDir1"_s, office);
+    const Answers user{[](QWidget &dialog) {
+                           EXPECT_EQ(shown(dialog), u"|ドア 家具 店の家具*|机*|丸"_s);
+                           clickButton(dialog, u"移動");
+                       },
+                       [](QWidget &dialog) {
+                           select(dialog, 0, 2);
+                           clickButton(dialog, u"移動");
+                       }};
+    EXPECT_TRUE(DomivaPartsMoveDialog(MoveMode::Move, table, newPath));
+    EXPECT_TRUE(newPath == table && QFile::exists(table));
+    EXPECT_TRUE(DomivaPartsMoveDialog(MoveMode::Move, part(u"Kagu/desk.q3d"_s), newPath));
+    EXPECT_EQ(newPath, office + u"/01机/02丸/desk.q3d"_s);
+    Qmi_RegDeleteValue(Qmi_RegOpenKey(productKey(BuiltInRegKey, u"Directories"_s)), u"PartsLibDir1"_s);
+}
+
 TEST_F(Moving, TwinsMoveTogetherUnderOneFreeNumber)
 {
     part(u"Kagu/02寝室/sofar.Q3D"_s);

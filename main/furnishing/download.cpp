@@ -105,9 +105,7 @@ bool DownloadClass::place(const QStringList &files)
         box.setDetail(QFileInfo(files.value(done)).fileName());
     });
     box.hide();
-    for (const QString &file : std::as_const(m_placed))
-        if (paletteOfFile(file) != PaletteKind::Color)
-            SRCH_MAIN::AddPartsToDB(file);
+    SRCH_MAIN::AddPartsToDB(m_placed);
     faults.removeAll(QString());
     if (!faults.isEmpty())
         tellRefused(faults);

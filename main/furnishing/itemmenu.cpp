@@ -120,7 +120,7 @@ void ItemMenu::addFileEntries(int item)
     if (browser.currentTabIs(TabSource::History))
         addChange(u"履歴から削除(&D)"_s, true, [this] { Pal_RemoveHistory(m_kind, m_item.path); });
     else if (color)
-        addChange(u"削除(&D)"_s, own, [this] { changePaletteColor(COL_MAIN::Command::Delete, m_item); });
+        addChange(u"削除(&D)"_s, own || inUse, [this] { changePaletteColor(COL_MAIN::Command::Delete, m_item); });
     else
         addChange(u"削除(&D)"_s, own && !browser.currentTabIs(TabSource::SearchResults), [this] { remove(); });
     addSeparator();
@@ -144,9 +144,9 @@ void ItemMenu::send(MoveMode mode)
         return PartsMoveDialog(&m_window, mode == MoveMode::Move, m_item.path);
     const QString caption = mode == MoveMode::Move ? u"パーツを他の分類へ移動"_s : u"パーツを他の分類へコピー"_s;
     if (QString path, twin; DomivaPartsMoveTDialogEx(mode, m_item.path, path, caption, DesignerRegKey)) {
-        SRCH_MAIN::AddPartsToDB(path);
+        SRCH_MAIN::AddPartsToDB({path});
         if (FindLRTwin(path, twin))
-            SRCH_MAIN::AddPartsToDB(twin);
+            SRCH_MAIN::AddPartsToDB({twin});
     }
 }
 

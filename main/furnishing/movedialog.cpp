@@ -43,7 +43,7 @@ public:
         for (const PaletteTabRecord &tab : paletteBrowser().model().palette(paletteType()).tabs)
             if (const QString folder = tab.folders().value(0);
                 (tab.source == TabSource::Folders || tab.source == TabSource::Favourites) &&
-                !findFile(folder + u"/tabname.txt"_s).isEmpty() && QFileInfo(folder).isWritable()) {
+                QFileInfo(folder).isWritable()) {
                 m_big->addItem(shownName(tab.caption), folder);
                 if (file.startsWith(folder + u'/'))
                     m_big->setCurrentIndex(m_big->count() - 1);
@@ -108,7 +108,7 @@ private:
         if (m_move && (!m_source.isWritable() || !QFile::remove(m_source.filePath())))
             tell(u"「%1」は、\n読み取り専用ファイルのため移動元を削除できません。"_s.arg(m_source.filePath()));
         if (paletteType() != PaletteKind::Color)
-            SRCH_MAIN::AddPartsToDB(target);
+            SRCH_MAIN::AddPartsToDB({target});
         return true;
     }
 

@@ -121,7 +121,7 @@ private:
         if (std::rename(QFile::encodeName(m_item.path).constData(), QFile::encodeName(target).constData()) != 0)
             return warn(u"名称を変更できませんでした。"_s);
         emit fileMoves().moved(m_item.path, target);
-        SRCH_MAIN::AddPartsToDB(m_item.path = target);
+        SRCH_MAIN::AddPartsToDB({m_item.path = target});
         return true;
     }
 

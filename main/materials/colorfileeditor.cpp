@@ -1,6 +1,7 @@
 // The colour editor on a colour file. The scene is not touched, and the window stays open until the file is written.
 
 #include "controls/commandbutton.h"
+#include "main/core/palettepages.h"
 #include "main/foundation/product.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/coloreditor.h"
@@ -97,8 +98,10 @@ bool ColorFileEditor::save()
                               QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
         return false;
     if (QDir::isAbsolutePath(folder) &&
-        RX_UTIL::SaveColorFileFromImage(there.isEmpty() ? path : there, {record(), name(), m_data}))
+        RX_UTIL::SaveColorFileFromImage(there.isEmpty() ? path : there, {record(), name(), m_data})) {
+        emit paletteEvents().libraryChanged(); // the folder may be a new tab
         return true;
+    }
     QMessageBox::warning(this, ProductTitle, u"ファイルを保存できません。保存パスを変更してください。"_s);
     return false;
 }

@@ -54,8 +54,7 @@ bool canRun(COL_MAIN::Command command)
         return false;
     if (command == COL_MAIN::Command::New)
         return true;
-    const bool inUse = browser.currentTabIs(TabSource::InUse);
-    return browser.selectedFile() && (inUse ? command == COL_MAIN::Command::Edit : g_MainMode != ModeWalkThrough);
+    return browser.selectedFile() && (browser.currentTabIs(TabSource::InUse) || g_MainMode != ModeWalkThrough);
 }
 
 void run(COL_MAIN::Command command)

@@ -119,9 +119,11 @@ std::optional<PaletteFiles> Pal_ListCatalogueFiles(const CatalogueQuery &query)
     const SearchKind kind = searchKindOf(query.kind);
     const QString taste = GetFamilyNameText();
     const bool popular = Pal_ReadPopularitySort(), narrowed = taste != EverythingName;
+    if (query.itemName == FolderPathKey && !popular && !narrowed)
+        return {}; // such folders also hold drawings, which the catalogue doesn't know
     if ((popular || narrowed) && !upToDate.contains(kind)) {
         upToDate += kind;
-        QX_UpdateDB(SRCH_MAIN::GetSearchFolder(kind), kind);
+        SRCH_MAIN::bringUpToDate(kind);
     }
     const ItemSource source = query.source == TabSource::InternetResults ? ItemSource::InternetResults
                               : query.source == TabSource::SearchResults ? ItemSource::SearchResults

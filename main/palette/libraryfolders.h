@@ -51,7 +51,7 @@ namespace ObjForm
 {
 /// Full paths in the order of their names; none for a folder that cannot be read.
 QStringList subFolders(const QString &folder);
-/// Likewise the files that the kind shows, in an order that ignores letter case.
+/// Likewise the files that the kind shows, in natural order.
 QStringList paletteFiles(const QString &folder, PaletteKind kind);
 /// The last name of the path without the one or two digits that sort it.
 QString GetTabName(const QString &path);

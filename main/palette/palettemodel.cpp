@@ -1,5 +1,6 @@
 #include "main/palette/palettemodel.h"
 
+#include "catalog/db/folders.h"
 #include "main/materials/colortable.h"
 #include "main/materials/textures.h"
 #include "main/palette/listfiles.h"
@@ -201,7 +202,7 @@ PaletteRecord PaletteClass::build(PaletteKind kind) const
 void PaletteClass::Pal_AddRootTabs(PaletteKind kind, const QString &root, PaletteRecord &record) const
 {
     const bool ownLibrary = samePath(root, libraryRoot(kind));
-    const bool inCatalogue = ownLibrary && (kind == PaletteKind::Texture || kind == PaletteKind::Parts);
+    const bool inCatalogue = kind == PaletteKind::Texture || kind == PaletteKind::Parts;
     for (auto &[name, folders] :
          mergedSubFolders(ownLibrary && kind == PaletteKind::Parts ? partsCategories() : QStringList{root})) {
         folders.removeIf([kind](const QString &folder) { return ChkSpecialFolder(kind, folder).has_value(); });
@@ -218,9 +219,14 @@ PaletteFiles PaletteClass::Pal_ListItemFiles(PaletteKind kind, const PaletteTabR
     if (tab.source == TabSource::History)
         return filesOf(Pal_ListFilesFromListFile(tab.folders().first()));
     const bool results = tab.source == TabSource::SearchResults || tab.source == TabSource::InternetResults;
+    CatalogueQuery query{kind, tab.source, Pal_Custom::GetTabNameForFolder(m_custom, tab.caption), tab.item().caption};
+    if (const QString folder = tab.item().folders.value(0);
+        tab.source == TabSource::Folders && !folder.startsWith(libraryRoot(kind) + u'/', Qt::CaseInsensitive)) {
+        query.tabName = folder;
+        query.itemName = FolderPathKey;
+    }
     if (kind != PaletteKind::Color && (results || tab.UseDB))
-        if (auto files = Pal_ListCatalogueFiles(
-                {kind, tab.source, Pal_Custom::GetTabNameForFolder(m_custom, tab.caption), tab.item().caption}))
+        if (auto files = Pal_ListCatalogueFiles(query))
             return *files;
     return filesInFolders(kind, tab);
 }

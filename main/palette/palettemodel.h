@@ -51,8 +51,8 @@ struct PaletteRecord {
 struct CatalogueQuery {
     PaletteKind kind; // textures or parts
     TabSource source;
-    QString tabName;  // the standard name, also of a tab that was renamed
-    QString itemName; // "すべて" or the caption of a sub-folder
+    QString tabName;  // the standard name, also of a tab that was renamed; beside the library the folder's path
+    QString itemName; // "すべて" or the caption of a sub-folder; beside the library `FolderPathKey`
 };
 /// For search results and for tabs with `UseDB`. Where the catalogue gives nothing, the tab's folders are listed.
 std::optional<PaletteFiles> Pal_ListCatalogueFiles(const CatalogueQuery &query);

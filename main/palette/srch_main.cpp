@@ -22,6 +22,8 @@ namespace
 constexpr int HistoryLength = 25;
 constexpr qint64 LongestItem = 256 << 20;
 
+PaletteKind paletteOf(SearchKind kind) { return kind == SearchKind::Parts ? PaletteKind::Parts : PaletteKind::Texture; }
+
 QString historyName(SearchKind kind, int position)
 {
     return (kind == SearchKind::Parts ? u"History"_s : u"TEXTUREHistory"_s) +
@@ -35,7 +37,7 @@ QString inResultsFolder(SearchKind kind, const QString &name)
 }
 
 /// For an online item without a thumbnail; empty where the library has none.
-QString placeholder(SearchKind kind) { return findFile(GetSearchFolder(kind) + u"/-.BMP"_s); }
+QString placeholder(SearchKind kind) { return findFile(libraryRoot(paletteOf(kind)) + u"/-.BMP"_s); }
 
 void writeResults(QWidget *owner, const QString &path, const QStringList &lines)
 {
@@ -69,7 +71,22 @@ void TermCatalogue()
     QX_Terminate();
 }
 
-QString GetSearchFolder(SearchKind kind) { return spelt(libraryFolder() + u'/' + kindFolder(kind)); }
+QStringList searchedFolders(SearchKind kind)
+{
+    QStringList folders;
+    for (const QString &root : QStringList{libraryRoot(paletteOf(kind))} + paletteRoots(paletteOf(kind)))
+        if (std::ranges::none_of(folders, [&](const QString &folder) {
+                return samePath(root, folder) || root.startsWith(folder + u'/', Qt::CaseInsensitive);
+            }))
+            folders += root;
+    return folders;
+}
+
+void bringUpToDate(SearchKind kind)
+{
+    for (const QString &folder : searchedFolders(kind))
+        QX_UpdateDB(folder, kind);
+}
 
 QString GetSearchTitle(SearchKind kind) { return kind == SearchKind::Parts ? u"パーツ検索"_s : u"テクスチャ検索"_s; }
 
@@ -94,11 +111,14 @@ void SaveSearchHistory(SearchKind kind, const SearchHistory &history)
 
 HitCounts RunSearch(QWidget *owner, SearchKind kind, const QString &word, bool internet)
 {
-    const QString folder = GetSearchFolder(kind);
-    QDir().mkpath(folder);
+    QDir().mkpath(libraryRoot(paletteOf(kind)));
     QDir().mkpath(inResultsFolder(kind, {}));
-    QX_UpdateDB(folder, kind);
-    HitCounts hits{QX_FindDB(word, folder, kind, internet)};
+    bringUpToDate(kind);
+    HitCounts hits;
+    QX_FindDBStart(word);
+    for (const QString &folder : searchedFolders(kind))
+        hits.local += QX_FindDBFind(folder, kind, internet, -1);
+    QX_FindDBEnd();
     QStringList lines{u"#検索結果："_s + word};
     for (int index = 0; index < hits.local; ++index) {
         const PARTNAME hit = QX_GetAt(index, CatalogueResultList::Hits);
@@ -129,7 +149,7 @@ QList<PARTNAME> SelectItems(const QString &tab, const QString &item, SearchKind 
         if (online && entry.ThumbnailPath.isEmpty())
             entry.ThumbnailPath = placeholder(kind);
         else if (!online && !entry.Folder.isEmpty())
-            entry.Folder.prepend(libraryFolder());
+            entry.Folder = QDir::cleanPath(libraryFolder() + entry.Folder) + u'/';
     }
     return entries;
 }
@@ -165,6 +185,6 @@ QString fetchOnlineItem(QWidget *owner, int item)
     return {};
 }
 
-bool AddPartsToDB(const QString &file) { return QX_AddParts(file); }
+bool AddPartsToDB(const QStringList &files) { return QX_AddParts(files); }
 void CountUpUse(const QString &file) { QX_CountUp(file); }
 } // namespace SRCH_MAIN

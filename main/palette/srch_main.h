@@ -24,8 +24,10 @@ void InitCatalogue(QWidget *window);
 /// Sends the counts of uses, for those who take part, and closes the catalogue.
 void TermCatalogue();
 
-/// PARTS or TEXTURE of the library.
-QString GetSearchFolder(SearchKind kind);
+/// PARTS or TEXTURE of the library, and what the user has added to the palette.
+QStringList searchedFolders(SearchKind kind);
+/// Compares the catalogue with the files there.
+void bringUpToDate(SearchKind kind);
 QString GetSearchTitle(SearchKind kind);
 
 SearchHistory LoadSearchHistory(SearchKind kind);
@@ -34,7 +36,7 @@ void SaveSearchHistory(SearchKind kind, const SearchHistory &history);
 struct HitCounts {
     int local = 0, online = 0;
 };
-/// Brings the kind's folder up to date, searches it and writes SEARCH.DAT; with the internet option also
+/// Brings the kind's folders up to date, searches them and writes SEARCH.DAT; with the internet option also
 /// SEARCH_DC.DAT, which names the thumbnails of the online hits.
 HitCounts RunSearch(QWidget *owner, SearchKind kind, const QString &word, bool internet);
 
@@ -51,8 +53,8 @@ CatalogueItemInfo GetItemAttributes(int item);
 /// file: a part, a texture or an archive of them. Empty after Cancel, and after a failure, which the user was told.
 QString fetchOnlineItem(QWidget *owner, int item);
 
-/// After a part or texture was written into the library.
-bool AddPartsToDB(const QString &file);
+/// After parts or textures were written into the library.
+bool AddPartsToDB(const QStringList &files);
 /// After a file of the library was dropped into the scene.
 void CountUpUse(const QString &file);
 } // namespace SRCH_MAIN
