@@ -4,18 +4,16 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
-#include "main/core/camera.h"
 #include "main/core/exchangeinfo.h"
-#include "main/core/house.h"
 #include "main/core/partmakers.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/mainwindow/panearea.h"
-#include "main/shapes/creationsettings.h"
+#include "main/shapes/beforeviewer.h"
 #include "main/shapes/pluginrun.h"
 #include "main/shapes/shapedraft.h"
 #include "main/uistate/uictl.h"
@@ -90,19 +88,6 @@ bool fillShape(const SceneObject &shape, const PluginRun &result, const WizardIn
            Qmi_SetPlugin(shape.model, shape.shape, plugin, result.parameters) >= 0;
 }
 
-/// What the middle of the perspective pane shows; where that is nothing, or in a drawing, the ground there.
-Vec3 placeInSight()
-{
-    Vec3 place = Qmi_GetTheCenter();
-    if (const PaneView *pane = MainWindow::instance()->panes().pane(PanePerspective); pane->isVisible()) {
-        if (const auto seen = seenAt(PanePerspective, pane->rect().center()))
-            return seen->point;
-        place = pointUnder(PanePerspective, pane->rect().center());
-    }
-    place.z = MDL_MAIN::basePoint().z;
-    return place;
-}
-
 /// One step of undo, after which the object that `change` gives is selected.
 void takeResult(const WizardInfo &plugin, const std::function<std::optional<SceneObject>()> &change)
 {
@@ -151,11 +136,10 @@ void Qmb_PlugInExeute(const PluginEntry &plugin, decltype(newPart) make)
     const PluginRun result;
     if (!result.run(plugin.info))
         return;
-    const Vec3 place = glm::round(placeInSight());
     takeResult(plugin.info, [&] {
         const std::optional<SceneObject> object = make(result, plugin);
         if (object)
-            moveFoot(*object, place);
+            standBeforeViewer(*object, plugin.upright);
         return object;
     });
 }

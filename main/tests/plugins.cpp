@@ -1,6 +1,7 @@
 // Shape plug-ins, played by shell scripts.
 
 #include "main/shapes/plugins.h"
+#include "engine/angles.h"
 #include "engine/files.h"
 #include "engine/script/scenescript.h"
 #include "main/commands/document.h"
@@ -27,6 +28,14 @@ protected:
         writeBoards(0);
         writeBoards(1);
         writeBoards(2);
+        lookTo(90);
+    }
+
+    /// Down to the origin, in a direction of the plan.
+    static void lookTo(double direction)
+    {
+        const Vec3 ahead = unitVector(-15, direction);
+        Qmi_SetView(CurrentView, 0, {.eye = ahead * -4000.0, .direction = ahead, .distance = 4000});
     }
 
     /// The script "N.rxs": that many boards of 400 × 200 × 50 in a row.
@@ -120,6 +129,22 @@ TEST_F(Plugins, APartStandsOnTheGroundAndIsEditedInItsPropertyWindow)
     EXPECT_EQ(sizeOf(part).x, 400);
     undoSteps();
     EXPECT_FALSE(part.exists());
+}
+
+TEST_F(Plugins, ANewOneFacesTheViewerAndStandsBeforeWhatIsInItsWay)
+{
+    pluginCounts();
+    addBox({0, 0, 0}, {1600, 1600, 500}); // a bed
+    for (const double direction : {90.0, 0.0, -90.0}) {
+        lookTo(direction);
+        choose("ModelPlugIn(2)");
+        const Box3 box = selected().viewBox();
+        EXPECT_NEAR(std::remainder(selected().placement().rotation.z - (direction - 90), 360), 0, 1e-6);
+        EXPECT_NEAR(box.min.z, 0, 1);
+        const double nearer = -glm::dot((box.min + box.max) / 2.0, unitVector(0, direction));
+        EXPECT_TRUE(nearer > 800 && nearer < 1200) << nearer;
+        choose("UndoMenu(0)");
+    }
 }
 
 TEST_F(Plugins, AShapeIsEditedWithItsStoredParametersAfterReopening)

@@ -1,0 +1,135 @@
+#include "main/shapes/beforeviewer.h"
+
+#include "engine/angles.h"
+#include "main/core/camera.h"
+#include "main/core/house.h"
+#include "main/core/partqueries.h"
+#include "main/foundation/state.h"
+#include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr double Step = 100;
+constexpr Vec3 Up(0, 0, 1);
+
+Vec3 footOf(const Box3 &box) { return {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z}; }
+
+class Viewer
+{
+public:
+    explicit Viewer(const SceneObject &object) : m_object(object), m_inside(isIndoors(m_view.eye))
+    {
+        const Vec3 level(m_view.direction.x, m_view.direction.y, 0);
+        m_ahead = glm::length(level) > 0.01 ? glm::normalize(level) : -unitVector(0, m_view.heading);
+    }
+
+    void face() const
+    {
+        const Vec3 back = m_object.fromView(m_ahead * 1000.0) - m_object.fromView(Vec3(0));
+        Placement placement = m_object.placement();
+        placement.rotation.z = cleanAngle(std::round(atan2Degrees(-back.x, back.y)));
+        m_object.setPlacement(placement);
+    }
+
+    /// What the middle of the pane shows, or the ground there.
+    Vec3 target() const
+    {
+        const QPointF middle = QRectF(m_pane.rect()).center();
+        const auto hit = firstSeen(rayAt(PanePerspective, middle));
+        return hit ? hit->point : pointUnder(PanePerspective, middle);
+    }
+
+    /// From the target towards the eye.
+    std::optional<Vec3> place() const
+    {
+        constexpr double Farthest = 30000, Nearest = 500;
+        for (double way = std::min(glm::dot(target() - m_view.eye, m_ahead), Farthest); way >= Nearest; way -= Step) {
+            Vec3 foot = m_view.eye + m_ahead * way;
+            foot.z = (m_inside ? spaceAt(foot, itself()) : workspaceAt(foot, itself())).floor;
+            if (isFree(foot) && isSeen(foot))
+                return foot;
+        }
+        return {};
+    }
+
+private:
+    std::span<const SceneObject> itself() const { return {&m_object, 1}; }
+
+    std::optional<PickHit> firstSeen(const Ray &ray) const
+    {
+        for (const PickHit &hit : pickEverywhere(ray))
+            if (!isGhost(hit) && !isOf(m_object, hit))
+                return hit;
+        return {};
+    }
+
+    /// The corners that it would have there, the lower four first.
+    std::array<Vec3, 8> cornersAt(const Vec3 &foot) const
+    {
+        constexpr double OverFloor = 5;
+        std::array<Vec3, 8> corners = m_object.corners();
+        for (Vec3 &corner : corners)
+            corner += foot - footOf(m_object.viewBox()) + Up * OverFloor;
+        std::ranges::sort(corners, {}, &Vec3::z);
+        return corners;
+    }
+
+    /// Nothing lies there on the floor, and no wall runs through.
+    bool isFree(const Vec3 &foot) const
+    {
+        const std::array<Vec3, 8> corners = cornersAt(foot);
+        const double height = corners[7].z - corners[0].z;
+        for (int from = 0; from < 4; ++from) {
+            const auto below = wholeHouseAlong({corners[from] + Up * height, -Up}, itself());
+            if (!below.empty() && below[0].point.z > foot.z + RugHeight)
+                return false;
+            for (int to = 0; to < from; ++to)
+                for (const double share : {0.02, 0.5, 1.0}) {
+                    const Vec3 way = corners[to] - corners[from];
+                    const auto between =
+                        wholeHouseAlong({corners[from] + Up * (height * share), glm::normalize(way)}, itself());
+                    if (!between.empty() && between[0].distance < glm::length(way))
+                        return false;
+                }
+        }
+        return true;
+    }
+
+    bool isSeen(const Vec3 &foot) const
+    {
+        return std::ranges::all_of(cornersAt(foot), [this](const Vec3 &point) {
+            QPointF pixel;
+            if (!Qmi_GetPosInWindow(PanePerspective, point, pixel.rx(), pixel.ry()) ||
+                !QRectF(m_pane.rect()).contains(pixel))
+                return false;
+            const Ray ray = rayAt(PanePerspective, pixel);
+            const auto hit = firstSeen(ray);
+            return !hit || hit->distance * glm::length(ray.direction) > glm::distance(ray.origin, point) - Step;
+        });
+    }
+
+    const SceneObject m_object;
+    const View m_view = currentView();
+    const QWidget &m_pane = *MainWindow::instance()->panes().pane(PanePerspective);
+    const bool m_inside;
+    Vec3 m_ahead;
+};
+} // namespace
+
+void standBeforeViewer(const SceneObject &object, bool facing)
+{
+    const Viewer viewer(object);
+    Vec3 place = Qmi_GetTheCenter();
+    place.z = workspaceAt(place).floor;
+    if (MainWindow::instance()->panes().pane(PanePerspective)->isVisible()) {
+        if (facing)
+            viewer.face();
+        place = viewer.place().value_or(viewer.target());
+    }
+    Placement placement = object.placement();
+    placement.position += object.fromView(glm::round(place)) - object.fromView(footOf(object.viewBox()));
+    object.setPlacement(placement);
+}
