@@ -2,7 +2,11 @@
 
 #include "controls/style.h"
 #include "engine/scene.h"
+#include "engine/shapes.h"
+#include "main/foundation/events.h"
+#include "main/foundation/state.h"
 #include "main/views/smalldialog.h"
+#include "main/views/viewdialogs.h"
 
 #include <QListWidget>
 
@@ -21,10 +25,23 @@ static int pickPart(QWidget *owner, int first)
     SmallDialog dialog(owner, u"パーツ選択"_s, {list}, u"OK"_s);
     dialog.resize(360, 460);
     dialog.ok->setEnabled(false);
-    QObject::connect(list, &QListWidget::itemSelectionChanged, &dialog,
-                     [&] { dialog.ok->setEnabled(!list->selectedItems().isEmpty()); });
+    // Many parts have the same name, so the house shows which one it is.
+    const auto mark = [](int part) {
+        Qmi_SelectParts(part);
+        RX_MAIN::RedrawAllPanes();
+    };
+    QObject::connect(list, &QListWidget::itemSelectionChanged, &dialog, [&] {
+        const QList<QListWidgetItem *> chosen = list->selectedItems();
+        dialog.ok->setEnabled(!chosen.isEmpty());
+        mark(chosen.isEmpty() ? -1 : chosen[0]->data(Qt::UserRole).toInt());
+    });
     QObject::connect(list, &QListWidget::itemDoubleClicked, &dialog, &QDialog::accept);
-    return dialog.exec() == QDialog::Accepted ? list->currentItem()->data(Qt::UserRole).toInt() : -1;
+    placeBesidePerspective(dialog);
+    const bool accepted = dialog.exec() == QDialog::Accepted;
+    mark(EditSelection.SelectedParts);
+    if (EditSelection.SelectedShape >= 0)
+        Qmi_SelectShape(EditSelection.SelectedModel, EditSelection.SelectedShape);
+    return accepted ? list->currentItem()->data(Qt::UserRole).toInt() : -1;
 }
 
 int PartsListForm::selectPartsIndex(QWidget *owner) { return pickPart(owner, Qmi_GetTopPartsIndex()); }

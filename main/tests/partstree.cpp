@@ -2,6 +2,7 @@
 #include "companions/archives.h"
 #include "companions/datacentre.h"
 #include "engine/motion.h"
+#include "engine/scene/handles.h"
 #include "main/commands/document.h"
 #include "main/core/placement.h"
 #include "main/foundation/events.h"
@@ -194,6 +195,21 @@ TEST_F(PartsTree, FollowsWhatNobodyTellsAndKeepsWhatIsUnfolded)
     EXPECT_EQ(tree->model().node(tree->model().index(0, 0, unfolded)).kind, Kind::Model);
 }
 
+TEST_F(PartsTree, ItScrollsToWhatIsSelectedInTheDrawing)
+{
+    std::vector<int> chairs;
+    for (int number = 0; number < 100; ++number)
+        chairs.push_back(addPart(u"椅子"_s));
+    openTree();
+    for (const SceneObject &object :
+         {SceneObject::Part(chairs[90]), SceneObject::Shape(Qmi_GetPartsModelIndex(chairs[5]), 0)}) {
+        PRT_ALOC::Select({object});
+        QCoreApplication::processEvents();
+        EXPECT_EQ(tree->model().node(tree->view().currentIndex()).object(), object);
+        EXPECT_TRUE(tree->view().viewport()->rect().intersects(tree->view().visualRect(tree->view().currentIndex())));
+    }
+}
+
 TEST_F(PartsTree, ShapesGoIntoModelsAndModelsIntoPartsWithoutOne)
 {
     const int a = addPart(u"棚"_s), b = addPart(u"机"_s), empty = Qmi_CreateChildParts(0);
@@ -381,10 +397,12 @@ TEST_F(PartsTree, WhatIsTypedAsAttributesComesBeforeTheTextsOfTheCatalogue)
 TEST_F(PartsTree, ARouteTakesAPickedPartAndALinkedProgramIsAskedAbout)
 {
     const int door = addPart(u"扉"_s), other = addPart(u"相手"_s);
+    Qmi_SetPartsOffset(other, {.position = {5000, 0, 0}});
     PRT_ALOC::SelectPart(door);
     answerNextDialog([&](QDialog &dialog) {
         answerNextDialog([](QDialog &picker) {
             picker.findChild<QListWidget *>()->setCurrentRow(2);
+            EXPECT_EQ(engine::selectionFrame()->matrix[3].x, 5000) << "the house shows which one it is";
             picker.accept();
         });
         press(dialog, u"追加(&A)..."_s);

@@ -137,6 +137,18 @@ QModelIndex SceneModel::indexOfPart(int part) const
     return {};
 }
 
+QModelIndex SceneModel::indexOfObject(const SceneObject &object) const
+{
+    if (!object.isShape())
+        return indexOfPart(object.part);
+    for (const auto &model : opened(indexOfPart(object.frame())).children)
+        if (model->node.is(Kind::Model))
+            for (const auto &shape : opened(indexOf(*model)).children)
+                if (shape->node.is(Kind::Shape) && shape->node.object() == object)
+                    return indexOf(*shape);
+    return {};
+}
+
 QModelIndex SceneModel::index(int row, int column, const QModelIndex &parent) const
 {
     const auto &lines = opened(parent).children;

@@ -18,6 +18,8 @@ public:
 
     Node node(const QModelIndex &index) const { return line(index).node; }
     QModelIndex indexOfPart(int part) const;
+    /// Of a part or a shape.
+    QModelIndex indexOfObject(const SceneObject &object) const;
     LevViewItemFlags items() const { return m_items; }
     void setItems(LevViewItemFlags items);
     /// At once, for those who have just changed the scene and go on with its lines.

@@ -126,6 +126,8 @@ Lev_WindowForm::Lev_WindowForm()
     connect(&events(), &ProgramEvents::modeChanged, this, &Lev_WindowForm::UpdateMenuState);
     for (const auto event : {&ProgramEvents::historyChanged, &ProgramEvents::layerChanged})
         connect(&events(), event, this, &Lev_WindowForm::UpdateMenuState);
+    // Later: what was placed has its line then.
+    connect(&events(), &ProgramEvents::selectionChanged, this, &Lev_WindowForm::goToSelection, Qt::QueuedConnection);
     g_PartsLevelViewOpen = true;
     RX_UICTL::ChangeMode(g_MainMode);
 }
@@ -134,6 +136,18 @@ Lev_WindowForm::~Lev_WindowForm()
 {
     TV->selectionModel()->disconnect(this);
     delete TV; // before its model
+}
+
+void Lev_WindowForm::goToSelection()
+{
+    const std::vector<SceneObject> selected = PRT_ALOC::Selected();
+    if (selected.empty())
+        return;
+    m_model.follow();
+    if (const QModelIndex line = m_model.indexOfObject(selected.back()); line.isValid()) {
+        TV->setCurrentIndex(line);
+        TV->scrollTo(line);
+    }
 }
 
 void Lev_WindowForm::closed(bool)

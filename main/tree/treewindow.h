@@ -30,6 +30,7 @@ private:
     void addNodeMenu();
     void addLevelMenu(QMenu *menu);
     void UpdateMenuState();
+    void goToSelection();
     void showContextMenu(QPoint position);
     void editName(const Tree::Node &node);
     void chooseItems();
