@@ -203,6 +203,8 @@ bool SelectTool::click(PaneView &view, const PaneMouse &mouse)
 {
     if (!isSelecting())
         return false;
+    if (m_click != Click::Nothing)
+        RX_UICTL::ShowStatusMessage({}); // how to drag what is now selected
     if (m_click == Click::Deselect || m_click == Click::Nearest)
         PRT_ALOC::EndAllocation();
     if (m_click == Click::Next || m_click == Click::Nearest)
