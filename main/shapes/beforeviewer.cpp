@@ -61,7 +61,7 @@ private:
     std::optional<PickHit> firstSeen(const Ray &ray) const
     {
         for (const PickHit &hit : pickEverywhere(ray))
-            if (!isGhost(hit) && !isOf(m_object, hit))
+            if (!isGhost(PanePerspective, hit) && !isOf(m_object, hit))
                 return hit;
         return {};
     }
