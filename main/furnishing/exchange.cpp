@@ -27,13 +27,18 @@ bool isTall(const SceneObject &part)
     return box.max.z - box.min.z >= HeadRoom;
 }
 
-/// The point that both parts have in common. The back of a part is its side of higher Y; a door stands within its wall.
-Vec3 sharedPoint(const SceneObject &part, bool foot)
-{
-    const Box3 box = part.ownBox();
-    const Vec3 middle = (box.min + box.max) / 2.0;
-    return {middle.x, isFitting(part.part) ? middle.y : box.max.y, foot ? box.min.z : box.max.z};
-}
+/// What the old and the new part have in common: the back, which is the side of higher Y, or the middle of what has no
+/// back, and the foot or the top.
+struct Anchor {
+    bool back, foot;
+
+    Vec3 in(const SceneObject &part) const
+    {
+        const Box3 box = part.ownBox();
+        const Vec3 middle = (box.min + box.max) / 2.0;
+        return {middle.x, back ? box.max.y : middle.y, foot ? box.min.z : box.max.z};
+    }
+};
 
 /// What is wider than the old part may reach into the wall beside it.
 void leaveSideWalls(const SceneObject &part)
@@ -57,14 +62,16 @@ void leaveSideWalls(const SceneObject &part)
 }
 
 /// What stands keeps its foot where it is; pictures, curtains, lamps and windows their top.
-void takePlaceOf(const SceneObject &old, bool stood, const SceneObject &part)
+void takePlaceOf(const SceneObject &old, const Footing &footing, const SceneObject &part)
 {
     const Placement former = old.placement();
     Placement placement{.rotation = former.rotation, .scale = part.placement().scale * glm::sign(former.scale)};
     part.setPlacement(placement);
-    const bool foot = isFitting(part.part) ? isTall(old) && isTall(part) : stood;
-    placement.position = transformed(placementMatrix(former), sharedPoint(old, foot)) -
-                         transformed(placementMatrix(placement), sharedPoint(part, foot));
+    const bool hung = footing.hangs(0), inWall = isFitting(part.part);
+    const Anchor anchor{.back = !hung && !inWall,
+                        .foot = inWall ? isTall(old) && isTall(part) : footing.isHeld(0) && !hung};
+    placement.position =
+        transformed(placementMatrix(former), anchor.in(old)) - transformed(placementMatrix(placement), anchor.in(part));
     part.setPlacement(placement);
 }
 } // namespace
@@ -80,7 +87,7 @@ void Mai_ChangeParts(const QString &file)
     const SceneObject old = SceneObject::Part(EditSelection.SelectedParts);
     if (!canChangeParts() || !mayRemove({old}, u"入れ替えます"_s))
         return;
-    const bool stood = Footing({&old, 1}).stands(0);
+    const Footing footing({&old, 1});
     const std::vector<SceneObject> upon = thingsOn({&old, 1});
     const double top = old.viewBox().max.z;
     UndoRecord record(QME_UNDO_EXCHANGE, u"パーツ入れ替え"_s);
@@ -89,7 +96,7 @@ void Mai_ChangeParts(const QString &file)
     if (part.part < 0)
         return tellImportFault(file, part.part);
     PRT_ALOC::EndAllocation();
-    takePlaceOf(old, stood, part);
+    takePlaceOf(old, footing, part);
     int id = -1, flags = 0;
     Qmi_GetWorkPartsID(old.part, id, flags);
     Qmi_SetPartsVisibleGroup(part.part, Qmi_GetPartsVisibleGroup(old.part));

@@ -16,8 +16,7 @@ public:
 
     /// Whether the object of that number stands or hangs on something.
     bool isHeld(size_t object) const { return m_rests[object].hold != Hold::None; }
-    /// Not from the ceiling.
-    bool stands(size_t object) const { return isHeld(object) && m_rests[object].hold != Hold::Ceiling; }
+    bool hangs(size_t object) const { return m_rests[object].hold == Hold::Ceiling; }
     /// How far the object of that number has to go up or down after this way over the plan.
     double lift(size_t object, const Vec3 &way) const;
 
