@@ -243,8 +243,8 @@ struct PolygonMesh {
 
 /// One face, or all with -1, of any kind of shape, in the part's coordinates.
 int Qmi_GetPrimitivePolygon(int model, int shape, int face, PolygonMesh &mesh);
-/// What a slab shows upwards or downwards within an outline in the plan of its part becomes a face of its own, unless it
-/// is one. Gives that face; -1 when nothing is there. A slab that had to be cut is a polyhedron from then on.
+/// What a slab shows upwards or downwards within an outline in the plan of its part becomes a face of its own, unless
+/// it is one. Gives that face; -1 when nothing is there. A slab that had to be cut is a polyhedron from then on.
 int Qmi_CutPatch(int model, int shape, bool top, std::span<const Vec3> outline);
 /// For a polyhedron, in its own coordinates. Polygons may be concave; those without area are left out.
 int Qmi_SetPolygonMesh(int model, int shape, const PolygonMesh &mesh);
