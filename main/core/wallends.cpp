@@ -65,7 +65,7 @@ bool touches(const WallBody &wall, const Crossing &crossing)
 /// Only the outer end of the wall lies outside the house.
 bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
 {
-    const WallPlan plan((wall.bottom + wall.top) / 2);
+    const WallPlan plan(wall.bottom);
     const glm::dvec2 out = outwards(wall, side), end = endOf(wall, side);
     const auto isInRoom = [&](double way) {
         const glm::dvec2 aside = wall.across * (wall.thickness / 2 + Beside);

@@ -2,16 +2,17 @@
 
 #include "engine/placement.h"
 #include "main/core/fittings.h"
+#include "main/core/house.h"
 
 #include <algorithm>
 #include <clipper.hpp>
 
 namespace
 {
-constexpr double Slit = 5;            // mm; walls with less between them touch
-constexpr double UnitsInMm = 100;     // of the outlines
-constexpr double SkirtingDepth = 30;  // what lies on a wall belongs to the same side
-constexpr double StoreyHeight = 3500; // at most, from the floor to the top of its walls
+constexpr double Slit = 5;                    // mm; walls with less between them touch
+constexpr double UnitsInMm = 100;             // of the outlines
+constexpr double SkirtingDepth = 30;          // what lies on a wall belongs to the same side
+constexpr double Lowest = 30, Highest = 2450; // above the floor: a skirting's top, the foot of a moulding
 
 glm::dvec2 pointOf(const QPointF &point) { return {point.x(), point.y()}; }
 
@@ -72,7 +73,7 @@ std::vector<WallBody> wallBodies()
     return bodies;
 }
 
-WallPlan::WallPlan(double height) : m_height(height), m_walls(wallBodies())
+WallPlan::WallPlan(double floor) : m_floor(floor), m_walls(wallBodies())
 {
     findRooms();
     findStretches();
@@ -82,7 +83,7 @@ void WallPlan::findRooms()
 {
     ClipperLib::Clipper clipper;
     for (const WallBody &wall : m_walls)
-        if (wall.bottom < m_height && m_height < wall.top)
+        if (wall.bottom < m_floor + HeadRoom && m_floor + HeadRoom < wall.top)
             clipper.AddPath(slabOf(wall), ClipperLib::ptSubject, true);
     ClipperLib::PolyTree tree;
     clipper.Execute(ClipperLib::ctUnion, tree, ClipperLib::pftNonZero, ClipperLib::pftNonZero);
@@ -105,8 +106,7 @@ void WallPlan::findStretches()
         for (int i = 0; i < int(m_walls.size()); ++i) {
             const WallBody &wall = m_walls[i];
             const double facing = glm::dot(outwards, wall.across);
-            if (std::abs(facing) < 0.9999 || wall.bottom > m_height + StoreyHeight / 2 ||
-                wall.top < m_height - StoreyHeight / 2)
+            if (std::abs(facing) < 0.9999 || wall.bottom > m_floor + Highest || wall.top < m_floor + Lowest)
                 continue;
             const glm::dvec2 start = wall.inWall(from), end = wall.inWall(to);
             const double before = wall.thickness / 2 + Slit - start.y * facing; // the side lies before the outline

@@ -35,11 +35,13 @@ struct WallStretch {
     int room = -1; // a number of the plan's own
 };
 
-/// The walls that stand at one height, and the rooms between them. The space around the house counts as one, too.
+/// The walls of a storey, and the rooms between those that are higher than a person. The space around the house counts
+/// as one, too.
 class WallPlan
 {
 public:
-    explicit WallPlan(double height);
+    /// For the floor at this height of the scene.
+    explicit WallPlan(double floor);
 
     const std::vector<WallBody> &walls() const { return m_walls; }
     /// In front of this side of the wall at a fraction of its length. Nothing where other walls cover it.
@@ -61,7 +63,7 @@ private:
         int room;
         bool isAround; // the walls lie within it, and the room around them
     };
-    const double m_height;
+    const double m_floor;
     std::vector<WallBody> m_walls;
     std::vector<Outline> m_outlines;
     int m_roomCount = 0;

@@ -19,15 +19,15 @@ namespace
 constexpr int Gable = 1;
 enum { HipUnderside = 1, GableEnd = 1, GableUnderside = 2 }; // faces of roofs
 
-/// At which the walls of the storey stand around its rooms.
-double heightOfPlan(const PickHit &hit, const WallBody &wall)
+/// Of the room in front of a wall.
+double floorBefore(const PickHit &hit, const WallBody &wall)
 {
     constexpr double Before = 300;
     Vec3 place = hit.point + hit.normal * Before;
-    place.z = spaceAt(place).floor + HeadRoom;
-    const double height = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), place).z;
+    place.z = spaceAt(place).floor;
+    const double floor = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), place).z;
     const bool isTall = wall.top > wall.bottom + HeadRoom;
-    return isTall && (height < wall.bottom || height > wall.top) ? wall.bottom + HeadRoom : height;
+    return isTall && (floor + HeadRoom < wall.bottom || floor + HeadRoom > wall.top) ? wall.bottom : floor;
 }
 
 /// Walls, skirting boards and panels are papered for themselves.
@@ -103,7 +103,7 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
     const WallBody wall(wholeWall(hit.part, hit.shape));
     if ((hit.face != WallFront && hit.face != WallBack) || !wall.isUpright)
         return {whole};
-    const WallPlan plan(heightOfPlan(hit, wall));
+    const WallPlan plan(floorBefore(hit, wall));
     const Vec3 point = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), hit.point);
     const auto same = std::ranges::find_if(plan.walls(), [&](const WallBody &other) {
         return other.wall.part == hit.part && std::ranges::count(other.wall.pieces, hit.shape) > 0;
@@ -159,11 +159,12 @@ std::vector<int> facesOfSide(const PickHit &hit, bool inside)
 
 std::optional<DropInfo> roomOfSlabAt(const PickHit &hit)
 {
-    constexpr double BelowCeiling = 300;
     if (!isSlab(hit) || std::abs(hit.normal.z) < 0.999)
         return {};
     const bool isFloor = hit.normal.z > 0;
-    const Vec3 place = hit.point + Vec3(0, 0, isFloor ? HeadRoom : -BelowCeiling);
+    Vec3 place = hit.point;
+    if (!isFloor)
+        place.z = spaceAt(place - Vec3(0, 0, HeadRoom / 2)).floor;
     const Vec3 inScene = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), place);
     const WallPlan plan(inScene.z);
     DropInfo target{hit.part, hit.shape, isFloor ? 0 : 1};

@@ -38,8 +38,15 @@ EditedShape::EditedShape(int model, int named)
 void EditedShape::readOpenings(const WholeWall &wall, int piece)
 {
     m_otherOpenings = wall.openings;
-    const auto place = std::ranges::find(wall.pieces, piece) - wall.pieces.begin();
-    m_place = int(std::min(place, std::ssize(m_otherOpenings) - 1));
+    Placement its;
+    Qmi_GetShapeOffset(model, piece, its);
+    const double place = glm::dot(its.position - wall.placement.position, rotationMatrix(wall.placement.rotation)[0]) /
+                             wall.placement.scale.x +
+                         0.5;
+    const auto nearest = std::ranges::min_element(m_otherOpenings, {}, [place](const WallOpening &hole) {
+        return std::max(hole.left - place, place - hole.right);
+    });
+    m_place = int(nearest - m_otherOpenings.begin());
     const WallOpening own = m_otherOpenings[m_place];
     WallParameter &parameter = std::get<WallParameter>(m_values.parameters);
     parameter.opening = own.sill > 0 ? WindowOpening : DoorOpening;
@@ -71,7 +78,7 @@ void EditedShape::write(const ShapeValues &values)
             Qmi_SetShapeName(model, piece.shape, values.name);
     object.setPlacement(object.fromReal(values.placement));
     readPlacement();
-    if (values.parameters != m_values.parameters && !m_otherOpenings.empty())
+    if (values.parameters != m_values.parameters && dividedWall(object))
         writeOpenings(std::get<WallParameter>(values.parameters));
     else if (values.parameters != m_values.parameters)
         Qmi_SetShapeParameters(model, shape, values.parameters);

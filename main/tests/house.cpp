@@ -540,6 +540,30 @@ protected:
         EXPECT_TRUE(standsInItsHoles(second));
         EXPECT_EQ(wallsAt(site), 0);
     }
+    static bool isPapered(const Vec3 &eye, const Vec3 &way)
+    {
+        const auto hits = wholeHouseAlong({eye, way}, {});
+        const auto wall = std::ranges::find_if(hits, [](const PickHit &hit) { return isWall(hit) && !fittingOf(hit); });
+        return wall != hits.end() &&
+               wornMaterial(MaterialTarget::Face(wall->model, wall->shape, wall->face)).file.contains(u"オーク床");
+    }
+    /// One side of the wall, or in the step for walls all that stand around the room.
+    void paper(const Site &site, bool wholeRoom)
+    {
+        if (wholeRoom) {
+            Mai_SelectNavi(u"INMT_WALL"_s);
+            WallDispModeSelect_CB(WallsShown);
+        }
+        const Vec3 aboveDoors(0, 0, 2200), inRoom = site.place + aboveDoors + site.room * 900.0 - along(site) * 900.0;
+        Qmi_SetView(CurrentView, 0, {.eye = inRoom, .direction = -site.room});
+        Furnishing::materialCargo(PaletteKind::Texture, {libraryFolder() + u"/TEXTURE/02床材/オーク床.qtb"_s}, false)
+            ->drop({PanePerspective, pane(PanePerspective)->rect().center()});
+        EXPECT_TRUE(isPapered(inRoom, -site.room));
+        EXPECT_TRUE(isPapered(inRoom + along(site) * 200.0, -site.room));
+        for (const Vec3 &way : {site.room, along(site), -along(site)})
+            EXPECT_EQ(isPapered(inRoom, way), wholeRoom);
+        EXPECT_FALSE(isPapered(inRoom - site.room * 1800.0, site.room)) << "behind";
+    }
     void selectWall(const Site &site, const Vec3 &way)
     {
         const Vec3 start = site.place + way + Vec3(0, 0, 1400) + site.room * 350.0;
@@ -602,6 +626,8 @@ TEST_F(Gestures, AreTheSameInEveryHouse)
         {"window with a table", [this](const Site &site) { moveTogether(site); }},
         {"window in a taken place", [this](const Site &site) { waitForThePlace(site); }},
         {"wall", [this](const Site &site) { moveAndDeleteTheWall(site); }},
+        {"paper", [this](const Site &site) { paper(site, false); }},
+        {"paper, in the step for walls", [this](const Site &site) { paper(site, true); }},
     };
     for (const Site &site : sites)
         for (const char *tab : site.tabs) {

@@ -5,6 +5,7 @@
 #include "main/furnishing/cargo.h"
 #include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
+#include "main/shapes/shapevalues.h"
 #include "main/tests/designer.h"
 #include "main/views/displaymodes.h"
 #include "platform/library.h"
@@ -83,6 +84,25 @@ TEST_F(Papers, StayInTheRoomThoughTheWallRunsOnPastAPartition)
         EXPECT_EQ(wallsWithin(0).size(), 5u);
         choose("UndoMenu(0)");
     }
+}
+
+TEST_F(Papers, TheDialogOfAWallShowsItWholeWhateverItWears)
+{
+    drawHouse();
+    drop({1500, 2500, 1200}, South);
+    const Placement placement = SceneObject::Shape(model, 0).placement();
+    EditedShape edited(model, 0);
+    ShapeValues values = edited.values();
+    EXPECT_NEAR(values.placement.scale.x, 8120, 1e-3);
+    std::get<WallParameter>(values.parameters) = {DoorOpening, 0.1, 0.8, 0.6, 0};
+    edited.write(values);
+    const WholeWall wall = wholeWall(0, 0);
+    ASSERT_EQ(wall.openings.size(), 1u);
+    EXPECT_NEAR(wall.openings[0].left, 0.6, 1e-6);
+    EXPECT_LT(glm::distance(wall.placement.scale, placement.scale), 1e-6);
+    EXPECT_NEAR(std::get<WallParameter>(EditedShape(model, 0).values().parameters).openingLeft, 0.6, 1e-6);
+    EXPECT_TRUE(isPapered({1500, 2500, 1200}, South));
+    EXPECT_FALSE(isPapered({7000, 2500, 1200}, South));
 }
 
 TEST_F(Papers, AFloorThatRunsOnBelowAPartitionIsCoveredRoomByRoom)
