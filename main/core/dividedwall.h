@@ -1,9 +1,9 @@
 #pragma once
-// Whichever shape of a wall is selected, the user means the wall. That is a row of shapes (engine/walls.h), so a
-// `SceneObject` has the whole wall's placement. And it is all that stands back to back with it over its length: who
-// moves, sizes or deletes the wall of a room means the outer wall behind it, too.
+// A wall with several openings is a row of shapes (engine/walls.h). Whichever of them is selected, the user means the
+// wall: a `SceneObject` has the whole wall's placement.
 
-#include "main/core/fittings.h"
+#include "engine/walls.h"
+#include "main/core/sceneobject.h"
 
 #include <optional>
 
@@ -11,11 +11,3 @@
 std::optional<WholeWall> dividedWall(const SceneObject &object);
 /// With the other pieces of their walls, each once, in an order in which they can be deleted.
 std::vector<SceneObject> withAllPieces(const std::vector<SceneObject> &objects);
-
-/// The numbers of the walls that go with this one, which comes first. One that is longer doesn't before it is cut.
-std::vector<int> wholeThickness(int wall, const std::vector<WallFrame> &walls);
-/// Before the objects are changed: what stands behind a wall among them and goes on is cut at its ends. False where
-/// nothing does.
-bool cutBehind(const std::vector<SceneObject> &objects);
-/// The objects and all that goes with the walls among them.
-std::vector<SceneObject> withWholeThickness(const std::vector<SceneObject> &objects);

@@ -349,7 +349,7 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
     comesBack ? void(pasteOffset.onlyHere = objects[0].name()) : void(cutBehind(objects));
     const std::vector<SceneObject> upon = thingsOn(objects);
     WallOpenings walls;
-    for (const SceneObject &object : withAllPieces(comesBack ? objects : withWholeThickness(objects)))
+    for (const SceneObject &object : withAllPieces(comesBack ? objects : WallThickness(objects).objects()))
         object.isShape() ? Qmi_DeleteShape(object.model, object.shape) : Qmi_DeleteParts(object.part);
     for (const SceneObject &fitting : walls.withoutWalls())
         Qmi_DeleteParts(fitting.part);

@@ -5,7 +5,6 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
-#include "main/core/dividedwall.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
@@ -13,7 +12,6 @@
 #include "main/uistate/uictl.h"
 
 #include <algorithm>
-#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -66,33 +64,33 @@ bool WallOpenings::KnownFitting::hasHole() const
 }
 
 WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
-    : m_before(Qmi_Snapshot()), m_ends(withWholeThickness(placed))
+    : m_before(Qmi_Snapshot()), m_placed(placed), m_thickness(placed), m_ends(m_thickness.objects()),
+      m_isConcerned(placed.empty() || g_OpenWindowMode)
 {
-    const std::vector<SceneObject> changing = withWholeThickness(placed);
-    for (const SceneObject &object : changing)
+    for (const SceneObject &object : m_thickness.objects())
         m_changing.push_back({object, object.placement(), object.ownBox(), matrixBetween(object.frame(), 0)});
-    for (size_t i = placed.size(); i < changing.size(); ++i)
-        m_changing[i].leader =
-            int(std::ranges::find_if(placed,
-                                     [&](const SceneObject &object) {
-                                         return std::ranges::count(withWholeThickness({object}), changing[i]) > 0;
-                                     }) -
-                placed.begin());
-    const std::vector<WallFrame> frames = framesOf(wallsWithin(0));
-    for (const WallFrame &frame : frames) {
-        const WholeWall &wall = frame.wall();
-        const auto holder = std::ranges::find_if(changing, [&](const SceneObject &object) {
+    const auto holderOf = [this](int part, const WholeWall &wall = {}) {
+        const auto holder = std::ranges::find_if(m_thickness.objects(), [&](const SceneObject &object) {
             return object.isShape() ? object.model == wall.model && std::ranges::count(wall.pieces, object.shape) > 0
-                                    : isPartWithin(wall.part, object.part);
+                                    : isPartWithin(part, object.part);
         });
-        m_walls.push_back(
-            {wall, wallToScene(wall), holder != changing.end() ? int(holder - changing.begin()) : -1, wall.openings});
-    }
+        const bool isHeld = holder != m_thickness.objects().end();
+        m_isConcerned |= isHeld;
+        return isHeld ? int(holder - m_thickness.objects().begin()) : -1;
+    };
+    const std::vector<WallFrame> frames = framesOf(wallsWithin(0));
+    for (const WallFrame &frame : frames)
+        m_walls.push_back({frame.wall(), wallToScene(frame.wall()), holderOf(frame.wall().part, frame.wall()),
+                           frame.wall().openings});
     for (const Fitting &fitting : fittingsAmong(frames)) {
         const SceneObject &part = fitting.part;
         const Corners corners = part.corners();
-        KnownFitting known{
-            part, std::ranges::count(changing, part) > 0, part.placement(), matrixBetween(part.frame(), 0), {}};
+        const int holder = holderOf(part.part);
+        KnownFitting known{part,
+                           holder >= 0 && m_changing[holder].object == part,
+                           part.placement(),
+                           matrixBetween(part.frame(), 0),
+                           {}};
         for (const int wall : fitting.walls) {
             Passage &passage = known.passages.emplace_back(Passage{wall, frames[wall].boxOf(corners), {}});
             if (const int hole = frames[wall].openingOf(corners); hole >= 0) {
@@ -103,14 +101,6 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
         m_wasInBody |= known.isPlaced && known.passages.empty() && standsInBody(part);
         m_fittings.push_back(known);
     }
-    const auto isHeld = [](const KnownWall &wall) { return wall.holder >= 0; };
-    const auto isBrought = [&](const KnownFitting &fitting) {
-        return std::ranges::any_of(changing, [&](const SceneObject &object) {
-            return !object.isShape() && isPartWithin(fitting.part.part, object.part);
-        });
-    };
-    m_isConcerned = changing.empty() || g_OpenWindowMode || std::ranges::any_of(m_walls, isHeld) ||
-                    std::ranges::any_of(m_fittings, isBrought);
 }
 
 bool WallOpenings::holds(const SceneObject &object) const
@@ -119,66 +109,20 @@ bool WallOpenings::holds(const SceneObject &object) const
     return g_OpenWindowMode || (known != m_fittings.end() && known->hasHole());
 }
 
-/// What stands behind a wall and is longer doesn't go along as a whole.
+/// What stands behind a wall and is longer doesn't go along as a whole. Then all is known anew.
 void WallOpenings::cutBehindWalls()
 {
-    std::vector<SceneObject> placed;
-    std::vector<Placement> places;
-    for (const Changing &changing : m_changing)
-        if (changing.leader < 0) {
-            placed.push_back(changing.object);
-            places.push_back(changing.object.placement());
-        }
-    const auto isWall = [](const SceneObject &object) {
-        return object.isShape() && Qmi_GetShapeType(object.model, object.shape) == int(ShapeKind::Wall);
+    std::vector<Placement> to;
+    for (const SceneObject &object : m_placed)
+        to.push_back(object.placement());
+    const auto place = [this](auto placementOf) {
+        for (size_t i = 0; i < m_placed.size(); ++i)
+            m_placed[i].setPlacement(placementOf(i));
     };
-    if (std::ranges::none_of(placed, isWall) ||
-        std::ranges::equal(places, m_changing | std::views::take(places.size()), {}, {}, &Changing::start))
-        return;
-    m_isCut = true;
-    for (size_t i = 0; i < placed.size(); ++i)
-        placed[i].setPlacement(m_changing[i].start);
-    if (cutBehind(placed)) {
-        *this = WallOpenings(placed);
-        m_isCut = true;
-    }
-    for (size_t i = 0; i < placed.size(); ++i)
-        placed[i].setPlacement(places[i]);
-}
-
-/// Its ends and its top go as far as those of the wall that the caller has placed.
-void WallOpenings::follow(const Changing &wall) const
-{
-    const Changing &leader = m_changing[wall.leader];
-    struct Place {
-        glm::dmat4 toScene; // in mm from the left end of the foot
-        Vec3 size;
-    };
-    const auto placeOf = [&](const Placement &placement) {
-        const glm::dmat4 matrix = leader.frameToScene * placementMatrix(placement);
-        Place place{matrix, {}};
-        for (int axis = 0; axis < 3; ++axis) {
-            place.size[axis] = glm::length(matrix[axis]);
-            place.toScene[axis] = matrix[axis] / place.size[axis];
-        }
-        place.toScene[3] = matrix * glm::dvec4(leader.box.min.x, (leader.box.min.y + leader.box.max.y) / 2, 0, 1);
-        return place;
-    };
-    const Place before = placeOf(leader.start), now = placeOf(leader.object.placement());
-    const Box3 box =
-        transformed(glm::inverse(before.toScene) * wall.frameToScene * placementMatrix(wall.start), wall.box);
-    Vec3 growth = now.size - before.size;
-    if (box.max.z < before.size.z / 2)
-        growth.z = 0; // a skirting board
-    const Vec3 size = box.max - box.min;
-    const double aside = std::copysign(growth.y / 2, box.min.y + box.max.y);
-    const glm::dmat4 grown =
-        placementMatrix({box.min + Vec3(0, aside, 0), {}, (size + growth * Vec3(1, 0, 1)) / size}) *
-        placementMatrix({-box.min});
-    const glm::dmat4 way = now.toScene * grown * glm::inverse(before.toScene);
-    const Placement to = carried(wall.start, glm::inverse(wall.frameToScene) * way * wall.frameToScene);
-    if (isFinite(to))
-        wall.object.setPlacement(to);
+    place([this](size_t i) { return m_changing[i].start; });
+    if (cutBehind(m_placed))
+        *this = WallOpenings(std::vector(m_placed));
+    place([&](size_t i) { return to[i]; });
 }
 
 WallOpenings::Now WallOpenings::wallsNow() const
@@ -205,7 +149,7 @@ glm::dmat4 WallOpenings::beforeItsNewSize(const KnownWall &known) const
 {
     if (known.holder < 0)
         return known.toScene;
-    const auto &[object, start, box, frameToScene, leader] = m_changing[known.holder];
+    const auto &[object, start, box, frameToScene] = m_changing[known.holder];
     Placement to = object.isShape() ? currentWall(known.wall).placement : object.placement();
     if (staysAtOneSide(box, start, to))
         return known.toScene;
@@ -380,11 +324,12 @@ void WallOpenings::settle(Place place)
 {
     if (!m_isConcerned)
         return;
-    if (!m_isCut)
+    const auto isThere = [](const Changing &changing) { return changing.object.placement() == changing.start; };
+    if (!m_isBegun && !std::ranges::all_of(m_changing, isThere)) {
         cutBehindWalls();
-    for (const Changing &changing : m_changing)
-        if (changing.leader >= 0)
-            follow(changing);
+        m_isBegun = true;
+    }
+    m_thickness.settle();
     m_ends.settle();
     const Now now = wallsNow();
     carryFittings(now);

@@ -12,6 +12,7 @@
 #include "engine/session.h"
 #include "main/core/fittings.h"
 #include "main/core/wallends.h"
+#include "main/parts/wallthickness.h"
 
 extern bool g_OpenWindowMode;
 
@@ -66,7 +67,6 @@ private:
         Placement start;
         Box3 box;
         glm::dmat4 frameToScene;
-        int leader = -1; // the wall before or behind it, which the caller places
     };
     /// All walls after the change.
     struct Now {
@@ -75,7 +75,6 @@ private:
         std::vector<WholeWall> asTheyAre;
     };
     void cutBehindWalls();
-    void follow(const Changing &wall) const;
     Now wallsNow() const;
     glm::dmat4 beforeItsNewSize(const KnownWall &known) const;
     void carry(const KnownFitting &fitting, const WholeWall &wall, const WallOpening &hole) const;
@@ -86,14 +85,15 @@ private:
     bool openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const;
 
     std::shared_ptr<const SceneData> m_before;
+    std::vector<SceneObject> m_placed; // by the caller
+    WallThickness m_thickness;
     WallEnds m_ends;
-    std::vector<Changing> m_changing;
+    std::vector<Changing> m_changing; // with what goes along
     std::vector<KnownWall> m_walls;
     std::vector<KnownFitting> m_fittings;
     int m_counted = -1;
-    bool m_isCut = false;
-    bool m_isConcerned = true; // furniture opens no walls
-    bool m_wasInBody = false;  // of a floor plan's wall
+    bool m_isBegun = false, m_isConcerned = false; // furniture opens no walls
+    bool m_wasInBody = false;                      // of a floor plan's wall
     QString m_refusal;
 };
 

@@ -1,0 +1,109 @@
+#include "main/parts/wallthickness.h"
+
+#include "engine/placement.h"
+#include "engine/shapes.h"
+#include "main/parts/moving.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr double AroundCorner = 150; // by which a wall may be longer than the one before it
+
+/// The number of the wall that the object is; -1 none.
+int numberOf(const SceneObject &object, const std::vector<WallFrame> &walls)
+{
+    const auto found = std::ranges::find_if(walls, [&](const WallFrame &frame) {
+        return object.isShape() && frame.wall().model == object.model &&
+               std::ranges::count(frame.wall().pieces, object.shape) > 0;
+    });
+    return found != walls.end() ? int(found - walls.begin()) : -1;
+}
+
+/// Those before and behind the wall that it covers for the most part: not the wall behind a skirting board.
+std::vector<int> behind(int wall, const std::vector<WallFrame> &walls)
+{
+    return backToBack(wall, walls, [&](const WallFrame &other) {
+        const WallOpening covered = openingFor(other.boxOf(walls[wall].corners()));
+        return covered.head - covered.sill > 0.5 && (covered.right - covered.left) * other.size().x > AroundCorner;
+    });
+}
+
+bool isLonger(const WallFrame &other, const WallFrame &own)
+{
+    const Box3 box = own.boxOf(other.corners());
+    return std::max(-box.min.x, box.max.x - 1) * own.size().x > AroundCorner;
+}
+
+/// In mm from the left end of a wall's foot, in the middle of its thickness.
+struct Foot {
+    Foot(const SceneObject &wall, const Placement &placement)
+    {
+        const Box3 box = wall.ownBox();
+        toScene = matrixBetween(wall.frame(), 0) * placementMatrix(placement);
+        toScene[3] = toScene * glm::dvec4(box.min.x, (box.min.y + box.max.y) / 2, 0, 1);
+        for (int axis = 0; axis < 3; ++axis) {
+            size[axis] = glm::length(toScene[axis]);
+            toScene[axis] /= size[axis];
+        }
+    }
+    glm::dmat4 toScene;
+    Vec3 size;
+};
+} // namespace
+
+bool cutBehind(const std::vector<SceneObject> &objects)
+{
+    bool isCut = false;
+    for (const SceneObject &object : objects) {
+        if (!object.isShape() || Qmi_GetShapeType(object.model, object.shape) != int(ShapeKind::Wall))
+            continue;
+        const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+        const int own = numberOf(object, walls);
+        for (const int other : behind(own, walls))
+            if (isLonger(walls[other], walls[own])) {
+                const WallOpening covered = openingFor(walls[other].boxOf(walls[own].corners()));
+                cutFromWall(currentWall(walls[other].wall()), covered.left, covered.right);
+                isCut = true;
+            }
+    }
+    return isCut;
+}
+
+WallThickness::WallThickness(const std::vector<SceneObject> &placed) : m_objects(placed)
+{
+    if (std::ranges::none_of(placed, &SceneObject::isShape))
+        return;
+    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+    for (const SceneObject &leader : placed)
+        if (const int own = numberOf(leader, walls); own >= 0)
+            for (const int number : behind(own, walls)) {
+                const WholeWall &wall = walls[number].wall();
+                const auto isIt = [&](const SceneObject &object) { return numberOf(object, walls) == number; };
+                if (isLonger(walls[number], walls[own]) || std::ranges::any_of(m_objects, isIt))
+                    continue;
+                m_objects.push_back(SceneObject::Shape(wall.model, std::ranges::min(wall.pieces)));
+                m_followers.push_back({m_objects.back(), leader, wall.placement, leader.placement()});
+            }
+}
+
+void WallThickness::settle() const
+{
+    for (const auto &[wall, leader, start, leaderStart] : m_followers) {
+        const Foot before(leader, leaderStart), now(leader, leader.placement());
+        const glm::dmat4 frameToScene = matrixBetween(wall.frame(), 0);
+        const Box3 box =
+            transformed(glm::inverse(before.toScene) * frameToScene * placementMatrix(start), wall.ownBox());
+        const Vec3 size = box.max - box.min;
+        Vec3 growth = now.size - before.size, aside(0, std::copysign(growth.y / 2, box.min.y + box.max.y), 0);
+        growth.y = 0;
+        if (box.max.z < before.size.z / 2)
+            growth.z = 0; // a skirting board
+        const glm::dmat4 grown =
+            placementMatrix({box.min + aside, {}, (size + growth) / size}) * placementMatrix({-box.min});
+        const glm::dmat4 way = now.toScene * grown * glm::inverse(before.toScene);
+        const Placement to = carried(start, glm::inverse(frameToScene) * way * frameToScene);
+        if (isFinite(to))
+            wall.setPlacement(to);
+    }
+}
