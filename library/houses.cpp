@@ -328,8 +328,11 @@ private:
                        bare = room.line.has(u"floorName") || shaft;
             const QString wall =
                 m_scope.value(room.line.option(u"wall"_s + u"SENW"_s[side], finishOf(room.line, u"wall"_s)));
-            addWall(room.part, u"壁"_s, wall, run(-outwards, inCorner, Lining), shaft ? -Slab : -sunk(room),
+            addWall(room.part, u"壁"_s, wall, run(-outwards, inCorner, Lining), shaft ? -Slab : 0,
                     well ? StoreyHeight - Slab : Ceiling + 20, Lining, 1, behind);
+            if (sunk(room) > 0) // the wall's pictures begin at the same height as beside it
+                addWall(room.part, u"土間巾木"_s, finishOf(room.line, u"floor"_s), run(-outwards, inCorner, Lining + 8),
+                        -sunk(room), 0, Lining + 8, 1, behind);
             if (!bare)
                 addWall(room.part, u"幅木"_s, finishOf(room.line, u"trim"_s), run(-outwards, inCorner, Lining + 8), 0,
                         60, Lining + 8, 1, behind);

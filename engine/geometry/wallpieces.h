@@ -34,4 +34,7 @@ private:
     float m_left, m_right;
 };
 
+/// Pictures that were laid on single pieces of the part's walls run on over each whole wall.
+void joinPictures(int part);
+
 } // namespace engine

@@ -4,6 +4,7 @@
 
 #include "engine/data/links.h"
 #include "engine/geometry/texturing.h"
+#include "engine/geometry/wallpieces.h"
 #include "engine/materials/looks.h"
 #include "engine/scene/tree.h"
 #include "engine/shapes/shapeedit.h"
@@ -75,9 +76,11 @@ public:
     {
         const int materialId = scene().parts.get(room)->workFlags;
         for (std::vector<int> open{room}; !open.empty();) {
-            const Ref<PartData> part = scene().parts.ref(open.back());
+            const int number = open.back();
+            const Ref<PartData> part = scene().parts.ref(number);
             open.pop_back();
             dress(part->model, materialId);
+            joinPictures(number);
             for (const int child : part->children)
                 if (const PartData &below = *scene().parts.get(child);
                     below.workId != -1 && !isFitting(below) && !isRoom(below))

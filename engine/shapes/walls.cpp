@@ -398,3 +398,14 @@ void dressFace(const WholeWall &wall, std::span<const int> pieces, int face)
             dress(piece, face, here);
         });
 }
+
+void engine::joinPictures(int part)
+{
+    const int model = Qmi_GetPartsModelIndex(part);
+    for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+        if (const WholeWall wall = wholeWall(part, shape); wall.pieces.size() > 1)
+            editShape(model, shape, [&](ShapeData &piece) {
+                const Place place{piece.placement, wall.placement};
+                carryPictures(piece, place, place, wall.box);
+            });
+}

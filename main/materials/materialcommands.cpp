@@ -1,6 +1,7 @@
 // The entries of the menus that lead to colours and textures.
 
 #include "main/core/palettepages.h"
+#include "main/core/surface.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/colortable.h"
@@ -23,12 +24,12 @@ namespace
 
 void editSelectedTexture()
 {
-    const EditSelectionState &now = EditSelection;
-    if (now.SelectedShape < 0 && now.SelectedParts < 0)
+    const std::optional<SceneObject> surface = selectedSurface();
+    if (!surface && EditSelection.SelectedParts < 0)
         return;
     RX_MAIN::ShowCommandGuide("SetTexture");
-    Tex_MainForm::Execute(now.SelectedShape >= 0 ? MaterialTarget::Shape(now.SelectedModel, now.SelectedShape)
-                                                 : MaterialTarget::Part(now.SelectedParts));
+    Tex_MainForm::Execute(surface ? MaterialTarget::Shape(surface->model, surface->shape)
+                                  : MaterialTarget::Part(EditSelection.SelectedParts));
 }
 
 void makeColorFiles(MainWindow &window)
@@ -99,8 +100,8 @@ void connectPictureTool(MainWindow &window, int entry, const QString &name)
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.on("EditAttributeSubMenu(1)", [] {
-        if (EditSelection.SelectedShape >= 0)
-            editShapeColor(EditSelection.SelectedModel, EditSelection.SelectedShape);
+        if (const auto surface = selectedSurface())
+            editShapeColor(surface->model, surface->shape);
     });
     actions.on("EditAttributeSubMenu(2)", editSelectedTexture);
     actions.on("EditAttributeSubMenu(4)", [] { EnvMap::EnvMap_ShowDialog(EditSelection.SelectedParts); });

@@ -8,6 +8,7 @@
 #include "main/core/house.h"
 #include "main/core/panetool.h"
 #include "main/core/placement.h"
+#include "main/core/surface.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
@@ -238,6 +239,7 @@ void SelectTool::selectNext(int pane, QPointF position)
             return hit.object != from && !isThing(hit.object) && (fromThing || !hit.object.isShape());
         });
     const size_t next = size_t(std::ranges::find_if(hits, isSelected) - hits.begin()) + 1;
+    rememberSurface(pane, position);
     PRT_ALOC::Select({hits[next < hits.size() ? next : 0].object});
     lastClick = {pane, position};
 }
@@ -350,8 +352,11 @@ void selectUnderPointer(int pane, QPointF position)
     const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, position);
     if (hits.empty() && !RX_SELECT::TabToSelect(pane, position).isEmpty())
         PRT_ALOC::EndAllocation();
-    if (!hits.empty() && !meantSelection(hits[0].object, pane, position))
-        PRT_ALOC::Select({hits[0].object});
+    if (hits.empty())
+        return;
+    rememberSurface(pane, position);
+    const bool isMeant = meantSelection(hits[0].object, pane, position).has_value();
+    PRT_ALOC::Select(isMeant ? PRT_ALOC::Selected() : std::vector{hits[0].object});
 }
 
 Vec3 arrowDirection(QPointF arrow, int pane, const Vec3 &from)

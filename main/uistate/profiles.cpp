@@ -5,6 +5,7 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/currentstep.h"
+#include "main/core/surface.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -122,7 +123,7 @@ void Profile::selection()
     allow(part || shape || group || (inMode(ModeView) && anything), {"DeselectMenu"});
     allow(part || shape || group, {"EditAttributeSubMenu(0)", "DeleteMenu"});
     allow(part || shape, {"CutMenu", "CopyMenu(0)", "LockMenu", "AlignModelMenu"});
-    allow(shape, "EditAttributeSubMenu", {1, 2});
+    allow(shape || (part && selectedSurface()), "EditAttributeSubMenu", {1, 2});
     allow(part, "EditAttributeSubMenu", {3, 4, 6});
     allow(part, {"CopyMenu(1)", "SetAttributeMenu", "SetObjectMenu", "ModelActionMenu", "RouteMenu", "MoveDownMenu",
                  "SetTransparentToPartsMenu", "AddPartsToListMenu", "CopyToUserPartsMenu"});
