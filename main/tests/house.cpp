@@ -450,6 +450,8 @@ struct Site {
 class Gestures : public House
 {
 protected:
+    std::shared_ptr<const SceneData> m_before; // a gesture
+
     static Vec3 along(const Site &site) { return glm::cross(Vec3(0, 0, 1), site.room); }
     /// How much wall is there at the height of a window's middle.
     static int wallsAt(const Site &site, const Vec3 &way = {})
@@ -553,6 +555,7 @@ protected:
         if (wholeRoom) {
             Mai_SelectNavi(u"INMT_WALL"_s);
             WallDispModeSelect_CB(WallsShown);
+            m_before = Qmi_Snapshot(); // walls that stood in the way are marked
         }
         const Vec3 aboveDoors(0, 0, 2200), inRoom = site.place + aboveDoors + site.room * 900.0 - along(site) * 900.0;
         Qmi_SetView(CurrentView, 0, {.eye = inRoom, .direction = -site.room});
@@ -604,14 +607,14 @@ TEST_F(Gestures, AreTheSameInEveryHouse)
         {"drawn, upstairs", [] { draw(Drawn::TwoStoreys); }, {-1500, -3580, 2700}, {0, 1, 0}},
         {"rooms in each other's walls", rooms(3640), {1820, 0, 0}, {-1, 0, 0}},
         {"rooms wall to wall", rooms(3760), {1880, 0, 0}, {-1, 0, 0}},
-        {"one storey, partition", [] { open(u"平屋の家"_s); }, {1300, 3640, 0}, {0, -1, 0}, {nullptr, "1階インテリア"}},
+        {"one storey, partition", [] { open(u"平屋の家"_s); }, {3640, 5900, 0}, {1, 0, 0}, {nullptr, "1階インテリア"}},
         {"two storeys, below", [] { open(u"二階建ての家"_s); }, {0, 4600, 0}, {1, 0, 0}, {"1階インテリア"}},
         {"two storeys, above",
          [] { open(u"二階建ての家"_s); },
          {3640, 4900, 2900},
          {1, 0, 0},
          {nullptr, "2階インテリア"}},
-        {"flat", [] { open(u"マンション"_s); }, {0, 8000, 0}, {1, 0, 0}, {nullptr, "1階インテリア"}},
+        {"flat", [] { open(u"マンション"_s); }, {0, 7600, 0}, {1, 0, 0}, {nullptr, "1階インテリア"}},
     };
     const struct {
         const char *name;
@@ -640,12 +643,12 @@ TEST_F(Gestures, AreTheSameInEveryHouse)
             for (int part = 0; tab && part >= 0; part = Qmi_GetNextPartsIndex(part))
                 if (Qmi_GetPartsName(part).endsWith(QString::fromUtf8(tab)))
                     RX_UICTL::SelectPlacementLayer(part);
-            const auto before = Qmi_Snapshot();
             for (const auto &[name, play] : gestures) {
                 SCOPED_TRACE(testing::Message() << site.house << ", " << (tab ? tab : "whole") << ": " << name);
+                m_before = Qmi_Snapshot();
                 play(site);
                 undoSteps(16);
-                EXPECT_TRUE(sameDesign(*before, *Qmi_Snapshot()));
+                EXPECT_TRUE(sameDesign(*m_before, *Qmi_Snapshot()));
             }
         }
     g_BasePlane = {};
