@@ -2,6 +2,7 @@
 #include "engine/pictures.h"
 #include "engine/tests/inengine.h"
 #include "engine/undocommand.h"
+#include "engine/walls.h"
 
 #include <QFileInfo>
 #include <random>
@@ -340,6 +341,25 @@ TEST_F(Materials, AStyleForTheWholeHouseKeepsTheWayOfTheGrainAndTheTilesOfTheBat
               std::pair(0, -1));
     Qmi_SetInterMaterialEx(folder.path(), u"oak"_s, bath);
     EXPECT_GE(Qmi_GetShapeTexture(modelOf(bath), tiled), 0);
+}
+
+TEST_F(Materials, AStyleRunsOnOverAWallWithSeveralOpenings)
+{
+    Qmi_SetWorkPartsID(part, 0x10000003, 0x01000000);
+    const int wall = Qmi_CreateShape(model, ShapeKind::Wall);
+    Qmi_SetShapeName(model, wall, u"壁"_s);
+    setWallOpenings(wholeWall(part, wall), {{0.1, 0.2, 0, 0.8}, {0.6, 0.7, 0, 0.8}});
+    pictureFile(u"oak.png"_s, Qt::white);
+    write(u"oak.ini"_s, "[*]\n壁=oak.png\n");
+    ASSERT_EQ(Qmi_SetInterMaterial(folder.path(), u"oak"_s), 0);
+    std::vector<double> ends;
+    for (const int piece : wholeWall(part, wall).pieces) {
+        PolygonMesh front;
+        Qmi_GetPrimitivePolygon(model, piece, 0, front);
+        const auto [first, last] = std::ranges::minmax(front.textureCoordinates, {}, &Vec2::x);
+        ends.insert(ends.end(), {first.x, last.x});
+    }
+    EXPECT_THAT(ends, testing::Pointwise(testing::DoubleNear(1e-6), {0.0, 0.4, 0.4, 1.0}));
 }
 
 TEST_F(Materials, ABackgroundPictureIsSavedOnlyWithItsRecord)
