@@ -1,6 +1,7 @@
 #include "main/core/wallends.h"
 
 #include "engine/data/scenedata.h"
+#include "engine/materials.h"
 #include "main/core/dividedwall.h"
 
 #include <algorithm>
@@ -132,13 +133,46 @@ WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snap
     const std::vector<WallBody> walls = wallBodies();
     for (const WallBody &wall : walls)
         m_walls.push_back({wall, isAmong(wall.wall)});
+    const auto meeting = [&](size_t wall, int side, size_t other) {
+        const auto crossing = crossingOf(walls[wall], side, walls[other], walls);
+        return crossing && touches(walls[wall], *crossing) ? crossing : std::nullopt;
+    };
     for (size_t wall = 0; wall < walls.size(); ++wall)
         for (size_t other = 0; !m_walls[wall].isChanging && other < walls.size(); ++other)
-            for (const int side : {Left, Right})
-                if (m_walls[other].isChanging)
-                    if (const auto crossing = crossingOf(walls[wall], side, walls[other], walls);
-                        crossing && touches(walls[wall], *crossing))
-                        m_joints.push_back({wall, side, other});
+            for (const int side : {Left, Right}) {
+                if (!m_walls[other].isChanging)
+                    continue;
+                if (meeting(wall, side, other))
+                    m_joints.push_back({wall, side, other});
+                if (const auto crossing = meeting(other, side, wall); crossing && crossing->isPassedBy)
+                    m_partitions.push_back({wall, other, side,
+                                            walls[wall].inWall(walls[other].middle).y > 0 ? WallBack : WallFront,
+                                            walls[wall].inWall(endOf(walls[other], side)).x});
+            }
+}
+
+/// The room that has become longer gets its own paper there.
+void WallEnds::movePapers(const Partition &partition, const WallBody &now)
+{
+    const WallBody &start = m_walls[partition.wall].start;
+    const double before = partition.place, after = start.inWall(endOf(now, partition.side)).x;
+    const double beside = std::copysign(now.thickness / 2 + Beside, before - after);
+    const WallBody wall(currentWall(start.wall));
+    const auto share = [&](double place) {
+        return std::clamp(wall.inWall(start.middle + start.along * place).x / wall.length + 0.5, 0.0, 1.0);
+    };
+    const auto paperAt = [&](double place) {
+        const int piece = pieceAt(wall.wall, share(place)),
+                  own = Qmi_GetTexture(wall.wall.model, piece, partition.face);
+        return own >= 0 ? own : Qmi_GetShapeTexture(wall.wall.model, piece);
+    };
+    if (std::abs(after - before) < 1 || paperAt(before + beside) == paperAt(before - beside))
+        return;
+    std::vector<int> pieces = piecesWithin(wall.wall, share(std::min(before, after)), share(std::max(before, after)));
+    const WholeWall cut = currentWall(wall.wall);
+    pieces.insert(pieces.begin(), pieceAt(cut, share(before + beside)));
+    dressFace(cut, pieces, partition.face);
+    m_walls[partition.wall].isPapered = true;
 }
 
 /// Those that came as walls. What a room or a house brings along is as it should be.
@@ -204,9 +238,12 @@ void WallEnds::settle()
             return wayOfEnd(known.start, side, changed, all, joined);
         };
         const double left = way(Left), right = way(Right);
-        if (left != known.left || right != known.right)
+        if (std::exchange(known.isPapered, false) || left != known.left || right != known.right)
             moveEnds(known.start, known.left = left, known.right = right);
     }
+    for (const Partition &partition : m_partitions)
+        if (const auto place = places.find(partition.changing); place != places.end())
+            movePapers(partition, changed[place->second]);
     others.clear();
     for (const Known &known : m_walls)
         if (const WholeWall now = currentWall(known.start.wall); !known.isChanging && !now.pieces.empty())

@@ -20,15 +20,25 @@ private:
         WallBody start;
         bool isChanging;
         double left = 0, right = 0; // by which its ends have been moved
+        bool isPapered = false;     // anew, where a partition has moved along it
     };
     struct Joint {
         size_t wall;
         int side;
         size_t changing;
     };
+    /// A partition that ends at a wall, whose papers meet behind it.
+    struct Partition {
+        size_t wall, changing;
+        int side;     // the end of the partition
+        int face;     // of the wall
+        double place; // along the wall, in mm from its middle
+    };
     std::vector<WallBody> newWalls() const;
+    void movePapers(const Partition &partition, const WallBody &now);
 
     std::shared_ptr<const engine::SceneData> m_before;
     std::vector<Known> m_walls;
     std::vector<Joint> m_joints;
+    std::vector<Partition> m_partitions;
 };

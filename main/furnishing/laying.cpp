@@ -214,7 +214,7 @@ int plainTexture(int color)
         return -1;
     QImage picture(8, 8, QImage::Format_RGB888);
     picture.fill(QColor::fromRgbF(record.base.r, record.base.g, record.base.b));
-    const QString file = folder.filePath(u"色.bmp"_s);
+    const QString file = folder.filePath((name.isEmpty() ? u"色"_s : name.remove(u'/')) + u".bmp"_s);
     const int texture = picture.save(file) ? Qmi_CreateTexture(file) : -1;
     Qmi_SetTextureTransRefInfo(texture, {record.mirror > 0 ? 2 : 1, record.opacity, record.refraction, record.mirror});
     Qmi_SetTextureSpecularEmission(texture, record.specular, record.emission, record.highlight);

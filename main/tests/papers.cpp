@@ -105,6 +105,26 @@ TEST_F(Papers, TheDialogOfAWallShowsItWholeWhateverItWears)
     EXPECT_FALSE(isPapered({7000, 2500, 1200}, South));
 }
 
+TEST_F(Papers, GoWithThePartitionAtWhichTheyEnd)
+{
+    drawHouse();
+    setWallOpenings(wholeWall(0, 0), {{0.3, 0.45, 0.3, 0.6}});
+    drop({500, 2500, 2200}, South);
+    const SceneObject partition = SceneObject::Shape(model, 4);
+    const Placement start = partition.placement();
+    WallEnds ends({partition});
+    for (const double way : {-900.0, 2000.0, 900.0}) {
+        Placement to = start;
+        to.position.x += way;
+        partition.setPlacement(to);
+        ends.settle();
+        EXPECT_TRUE(isPapered({to.position.x - 100, 2500, 2200}, South)) << way;
+        EXPECT_FALSE(isPapered({to.position.x + 100, 2500, 2200}, South)) << way;
+        EXPECT_FALSE(isPapered({to.position.x - 100, -2500, 2200}, North)) << way;
+        EXPECT_EQ(wholeWall(0, 0).openings.size(), 1u);
+    }
+}
+
 TEST_F(Papers, AFloorThatRunsOnBelowAPartitionIsCoveredRoomByRoom)
 {
     drawHouse();
