@@ -116,7 +116,8 @@ std::optional<ExtendBlockFile> Qmi_OpenExtendBlock(const QString &path);
 struct DxfOptions {
     int face = 1, polyline = 1, mesh = 1, unit = 1;
 };
-/// The drawing's surfaces as a new part with a shape for each layer; gives its index.
-int Qmi_DXFRead(int parent, const QString &path, const DxfOptions &options);
+/// The drawing's surfaces as a new part with a shape for each layer; gives its index. `leftOut` tells how many entities
+/// had none that could be read, by the kind as the file calls it.
+int Qmi_DXFRead(int parent, const QString &path, const DxfOptions &options, std::map<QString, int> *leftOut = nullptr);
 /// What the perspective shows of the part, as a scene for the ray tracer.
 int Qmi_RaytraceFileOut(int part, const QString &path, int width, int height);

@@ -6,6 +6,7 @@
 
 #include <QHash>
 #include <QStringList>
+#include <map>
 
 class QDataStream;
 class QIODevice;
@@ -52,6 +53,7 @@ public:
         int version = 0;                    // 1015 for "AC1015"
         int units = 0;                      // $INSUNITS: 0 none, 1 inch, 2 foot, 4 mm, 5 cm, 6 m, …
         QHash<QString, quint8> layerColors; // by the name in capitals
+        std::map<QString, int> passedOver;  // how many entities of kinds that aren't read, by the kind
     };
     const DxfHeader &GetDxfHeader() const { return m_header; }
 

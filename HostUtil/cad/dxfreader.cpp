@@ -135,6 +135,7 @@ private:
                                                                       {CDxfFace::name, &Reader::readFace},
                                                                       {"LWPOLYLINE", &Reader::readLightPolyline},
                                                                       {CDxfPolyline::name, &Reader::readPolyline},
+                                                                      {"MESH", &Reader::readMesh},
                                                                       {CDxfPoint::name, &Reader::readPoint},
                                                                       {CDxfCircle::name, &Reader::readCircle},
                                                                       {CDxfArc::name, &Reader::readArc},
@@ -150,6 +151,8 @@ private:
             if (type == name)
                 return (this->*read)();
         }
+        if (type != "SEQEND" && type != "ATTRIB" && type != "VIEWPORT")
+            ++header.passedOver[QString::fromLatin1(type.data(), qsizetype(type.size()))];
     }
 
     /// A new entity with the attributes that all kinds have.
@@ -234,6 +237,53 @@ private:
         if (vertex.isFace())
             vertex.m_face = {integer(71), integer(72), integer(73), integer(74)};
         m_polyline->m_vertices.push_back(vertex);
+    }
+
+    /// Its points, then its faces as lists of numbers, each behind its length; becomes a polyface mesh.
+    void readMesh()
+    {
+        auto &mesh = add<CDxfPolyline>();
+        mesh.m_flags = CDxfPolyline::Polyface;
+        constexpr int onPoint = CDxfVertex::OfPolyface | CDxfVertex::OfMesh;
+        std::vector<int> face;
+        enum { Head, Points, Faces, Rest } part = Head;
+        int corners = 0, numbers = 0; // still to come of this face, and of all of them
+        for (const DxfGroup &group : m_record.groups()) {
+            if (group.code == 92 && part == Head) {
+                part = Points;
+            } else if (group.code == 93 && part == Points) {
+                part = Faces;
+                numbers = group.integer();
+            } else if (part == Points && group.code == 10) {
+                mesh.m_vertices.push_back({{group.number(), 0, 0}, 0, onPoint});
+            } else if (part == Points && (group.code == 20 || group.code == 30) && !mesh.m_vertices.empty()) {
+                mesh.m_vertices.back().m_point[group.code / 10 - 1] = group.number();
+            } else if (part == Faces && group.code == 90 && numbers-- > 0) {
+                if (corners > 0) {
+                    face.push_back(group.integer() + 1);
+                    if (--corners == 0)
+                        addFace(mesh, std::exchange(face, {}));
+                } else {
+                    corners = group.integer();
+                }
+            } else if (part == Faces) {
+                part = Rest; // edges and their creases
+            }
+        }
+    }
+
+    /// In pieces of up to four corners, whose joints don't show.
+    static void addFace(CDxfPolyline &mesh, const std::vector<int> &corners)
+    {
+        for (size_t i = 1; i + 1 < corners.size(); i += 2) {
+            const bool isFirst = i == 1, isTriangle = i + 2 == corners.size(), isLast = i + 3 >= corners.size();
+            CDxfVertex face{{}, 0, CDxfVertex::OfPolyface};
+            face.m_face = {isFirst ? corners[0] : -corners[0], corners[i], corners[i + 1],
+                           isTriangle ? 0 : corners[i + 2]};
+            if (!isLast)
+                face.m_face[3] = -face.m_face[3];
+            mesh.m_vertices.push_back(face);
+        }
     }
 
     void readLightPolyline()

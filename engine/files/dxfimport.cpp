@@ -39,6 +39,7 @@ public:
     explicit Surfaces(const DxfOptions &options) : m_options(options) {}
 
     std::vector<ColoredMesh> found;
+    std::map<QString, int> leftOut;
     bool tooMany() const { return m_corners > mostCorners; }
 
     void add(const cad::PlacedEntity &placed)
@@ -51,14 +52,16 @@ public:
             return;
         const bool thick = placed.thickness != Vec3(0) && !isMesh && !isFace;
         // Lines and curves are only strokes until they have a thickness.
-        if (!thick && !polyline && !isFace && !isSolid)
-            return;
-        cad::forEachOutline(placed.entity, [&](const cad::Outline &outline) {
-            if (thick)
-                addRaised(outline, placed);
-            else if (outline.closed)
-                addPolygon(outline, placed);
-        });
+        const size_t before = m_corners;
+        if (thick || polyline || isFace || isSolid)
+            cad::forEachOutline(placed.entity, [&](const cad::Outline &outline) {
+                if (thick)
+                    addRaised(outline, placed);
+                else if (outline.closed)
+                    addPolygon(outline, placed);
+            });
+        if (m_corners == before)
+            ++leftOut[std::visit([](const auto &entity) { return QString::fromLatin1(entity.name); }, placed.entity)];
     }
 
 private:
@@ -151,7 +154,8 @@ int sceneColor(quint8 number)
 }
 
 /// 0, or why there are none.
-int readSurfaces(const QString &path, const DxfOptions &options, std::vector<ColoredMesh> &surfaces)
+int readSurfaces(const QString &path, const DxfOptions &options, std::vector<ColoredMesh> &surfaces,
+                 std::map<QString, int> &leftOut)
 try {
     CDxfFile drawing;
     const CadLoadResult result = drawing.LoadDxf(path);
@@ -167,6 +171,9 @@ try {
     Surfaces all(options);
     const auto add = [&all](const cad::PlacedEntity &placed) { all.add(placed); };
     cad::forEachPlaced(drawing, add, cad::EmptyGrid::OneCopy);
+    leftOut = std::move(all.leftOut);
+    for (const auto &[kind, count] : drawing.GetDxfHeader().passedOver)
+        leftOut[kind] += count;
     if (all.tooMany())
         return FileDamaged;
     for (ColoredMesh &surface : all.found) {
@@ -181,12 +188,16 @@ try {
 
 } // namespace
 
-int Qmi_DXFRead(int parent, const QString &path, const DxfOptions &options)
+int Qmi_DXFRead(int parent, const QString &path, const DxfOptions &options, std::map<QString, int> *leftOut)
 {
     if (Qmi_CheckPartsIndex(parent) < 0)
         return FileFailed;
     std::vector<ColoredMesh> surfaces;
-    if (const int failure = readSurfaces(path, options, surfaces))
+    std::map<QString, int> others;
+    const int failure = readSurfaces(path, options, surfaces, others);
+    if (leftOut)
+        *leftOut = std::move(others);
+    if (failure)
         return failure;
     const int part = Qmi_CreateChildParts(parent);
     if (part < 0)

@@ -28,13 +28,13 @@ class DxfImport : public testing::Test
 {
 protected:
     /// Lines are parted by "|".
-    int import(QByteArray text, const DxfOptions &options = {})
+    int import(QByteArray text, const DxfOptions &options = {}, std::map<QString, int> *leftOut = nullptr)
     {
         QFile file(m_folder.filePath(u"机.dxf"_s));
         file.open(QIODevice::WriteOnly);
         file.write(text.replace('|', '\n'));
         file.close();
-        return Qmi_DXFRead(0, file.fileName(), options);
+        return Qmi_DXFRead(0, file.fileName(), options, leftOut);
     }
     static const ShapeData &shape(int part, int index = 0) { return *shapeOf(Qmi_GetPartsModelIndex(part), index); }
     static const SurfaceMesh &mesh(int part) { return *shape(part).body->surface().mesh; }
@@ -55,6 +55,25 @@ TEST_F(DxfImport, TakesTheSurfacesThatTheOptionsAskFor)
     for (const auto &[options, polygons] : cases)
         EXPECT_EQ(mesh(import(file, options)).polygons(), polygons);
     EXPECT_EQ(import(file, {0, 0, 0}), FileFailed);
+}
+
+TEST_F(DxfImport, ReadsMeshesAndTellsWhatItLeavesOut)
+{
+    // A square and a pentagon that share an edge.
+    const QByteArray points = "|92|7|10|0|20|0|30|0|10|10|20|0|30|0|10|10|20|10|30|0|10|0|20|10|30|0"
+                              "|10|15|20|0|30|5|10|20|20|5|30|5|10|15|20|10|30|5";
+    const QByteArray mesh = "|0|MESH|71|2|91|0" + points +
+                            "|93|11|90|4|90|0|90|1|90|2|90|3|90|5|90|1|90|4|90|5|90|6|90|2" +
+                            "|94|1|90|0|90|1|95|1|140|0";
+    std::map<QString, int> leftOut;
+    const int part =
+        import(section("ENTITIES", mesh + "|0|3DSOLID|1|x|0|3DSOLID|1|x|0|TEXT|1|a|0|LINE|11|5"), {}, &leftOut);
+    ASSERT_GE(part, 0);
+    const SurfaceMesh &read = this->mesh(part);
+    EXPECT_EQ(read.polygons(), 3); // the pentagon in two pieces
+    EXPECT_EQ(read.vertices.size(), 7u);
+    EXPECT_EQ(std::ranges::count_if(read.inner, [](auto hidden) { return hidden != 0; }), 2);
+    EXPECT_EQ(leftOut, (std::map<QString, int>{{u"3DSOLID"_s, 2}, {u"LINE"_s, 1}, {u"TEXT"_s, 1}}));
 }
 
 TEST_F(DxfImport, AClosedPolylineWithAThicknessIsABodyInTheUnitOfTheDrawing)

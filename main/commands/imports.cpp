@@ -15,6 +15,7 @@
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
+#include "main/foundation/product.h"
 #include "main/foundation/settings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/materials/fileselectform.h"
@@ -61,6 +62,10 @@ int importStep(const QString &path, const QString &caption, const std::function<
     emit events().sceneChanged();
     RX_MAIN::RedrawAllPanes();
     RX_UICTL::ShowStatusMessage(u"読み込みが終了しました"_s);
+    if (const QString missing = leftOutOfDrawing(path); !missing.isEmpty())
+        QMessageBox::information(MainWindow::instance(), ProductTitle,
+                                 u"「%1」の立体の面を読み込みました。\n次のものは読み込めませんでした：\n%2"_s.arg(
+                                     QFileInfo(path).fileName(), missing));
     return result;
 }
 
@@ -127,18 +132,48 @@ int takePartFile(int parent, SceneFile file, const QString &path)
     return part;
 }
 
+namespace
+{
+QString leftOut; // of the last drawing
+
+QString kindOfEntity(const QString &name)
+{
+    static const std::map<QString, QString> kinds = {
+        {u"3DSOLID"_s, u"3Dソリッド"_s}, {u"BODY"_s, u"3Dソリッド"_s},  {u"REGION"_s, u"リージョン"_s},
+        {u"SURFACE"_s, u"サーフェス"_s}, {u"HATCH"_s, u"ハッチング"_s}, {u"LINE"_s, u"線"_s},
+        {u"POLYLINE"_s, u"線"_s},        {u"CIRCLE"_s, u"円・円弧"_s},  {u"ARC"_s, u"円・円弧"_s},
+        {u"TEXT"_s, u"文字"_s},          {u"DIMENSION"_s, u"寸法"_s},   {u"POINT"_s, u"点"_s}};
+    const auto known = std::ranges::find_if(kinds, [&](const auto &kind) { return name.endsWith(kind.first); });
+    return known != kinds.end() ? known->second : u"その他"_s;
+}
+} // namespace
+
 int readDrawing(int parent, const QString &path)
 {
-    return Qmi_DXFRead(
+    std::map<QString, int> found, kinds;
+    const int result = Qmi_DXFRead(
         parent, path,
-        {Settings::DxfFace.value(), Settings::DxfPoly.value(), Settings::DxfMesh.value(), Settings::DxfUnit.value()});
+        {Settings::DxfFace.value(), Settings::DxfPoly.value(), Settings::DxfMesh.value(), Settings::DxfUnit.value()},
+        &found);
+    for (const auto &[name, count] : found)
+        kinds[kindOfEntity(name)] += count;
+    QStringList parts;
+    for (const auto &[kind, count] : kinds)
+        parts += u"%1 %2個"_s.arg(kind).arg(count);
+    leftOut = parts.join(u"、");
+    return result;
 }
+
+QString leftOutOfDrawing(const QString &path) { return fileKind(path) == FileDxf ? leftOut : QString(); }
 
 void tellImportFault(const QString &path, int code)
 {
     const bool flat = code == FileFailed && fileKind(path) == FileDxf;
-    tellFailure(path,
-                flat ? u"この図面には立体の面がありません。線だけの2次元図面は読み込めません。"_s : readFault(code));
+    const QString solids =
+        leftOut.contains(u"ソリッド") || leftOut.contains(u"サーフェス")
+            ? u"3Dソリッドとサーフェスは読み込めません。\nCADでメッシュか3D面に変換してから保存してください。"_s
+            : u"この図面には立体の面がありません。線だけの2次元図面は読み込めません。"_s;
+    tellFailure(path, flat ? solids : readFault(code));
 }
 
 int Mai_ReadRxFile(const QString &path)

@@ -20,5 +20,7 @@ struct SceneFile;
 int takePartFile(int parent, engine::SceneFile file, const QString &path);
 /// A DXF drawing, with the options of the settings.
 int readDrawing(int parent, const QString &path);
+/// What the last one lacks of its drawing, as "3Dソリッド 12個、文字 8個"; empty for other files.
+QString leftOutOfDrawing(const QString &path);
 /// Tells in a window why one of them gave this `FileCode`.
 void tellImportFault(const QString &path, int code);

@@ -120,7 +120,10 @@ public:
         m_trial->keep();
         m_trial.reset();
         showAsSelected(m_part.part);
-        if (m_walls->refusal().isEmpty())
+        if (const QString missing = leftOutOfDrawing(m_file); !missing.isEmpty())
+            RX_UICTL::ShowStatusMessage(
+                u"「%1」を配置しました。読み込めなかったもの：%2"_s.arg(m_part.name(), missing));
+        else if (m_walls->refusal().isEmpty())
             RX_UICTL::ShowStatusMessage(
                 u"「%1」を%2配置しました"_s.arg(m_part.name(), storey ? storey->name + u'に' : QString()));
         Pal_AddHistory(PaletteKind::Parts, m_file);

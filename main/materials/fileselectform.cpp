@@ -53,11 +53,13 @@ private:
     const char *kindSetting() const { return m_kind == Model ? "ModelComboIndex" : "ImageComboIndex"; }
     QWidget *sizeOptions();
     void listFilters();
+    void showWhatIsThere();
     void showSelection();
     QString usableTexture(const QString &path);
 
     const ThumbBrowseKind m_kind;
     QComboBox *m_kinds = new QComboBox;
+    QString m_folder; // the one that was shown last
     QPlainTextEdit *m_comment = new QPlainTextEdit;
     QPushButton *m_open = nullptr;
 };
@@ -139,8 +141,22 @@ QWidget *BrowserWindow::sizeOptions()
     return frame;
 }
 
+/// A folder that the user enters may hold only files of another type than he chose last.
+void BrowserWindow::showWhatIsThere()
+{
+    if (std::exchange(m_folder, browser->folder()) == browser->folder())
+        return;
+    const auto finds = [folder = QDir(m_folder), this](int entry) {
+        return !folder.entryList(m_kinds->itemData(entry).toStringList(), QDir::Files).isEmpty();
+    };
+    for (int entry = 0; entry < m_kinds->count() && !finds(m_kinds->currentIndex()); ++entry)
+        if (finds(entry))
+            m_kinds->setCurrentIndex(entry);
+}
+
 void BrowserWindow::showSelection()
 {
+    showWhatIsThere();
     const QString path = browser->selectedFile();
     QString comment;
     if (!path.isEmpty() && m_kind == Model)
