@@ -1,5 +1,6 @@
 #include "main/core/wallsection.h"
 
+#include "engine/angles.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/house.h"
@@ -15,9 +16,9 @@ namespace
 {
 constexpr double Touch = 0.5; // so deep in a wall still counts as against it
 constexpr double UnitsOfMillimetre = 1000;
-constexpr double Air = 400;     // a side with less before it lies inside a wall, between its linings
-constexpr double Outside = 150; // counts as so much farther
-constexpr double Skirting = 100;
+constexpr double Air = 400;      // a side with less before it lies inside a wall, between its linings
+constexpr double Outside = 150;  // counts as so much farther
+constexpr double Skirting = 100; // boards of this height are in nobody's way
 
 double cross(const dvec2 &a, const dvec2 &b) { return a.x * b.y - a.y * b.x; }
 
@@ -144,9 +145,10 @@ void WallSection::addShape(int part, int model, int shape)
 void WallSection::addFitting(int part)
 {
     const std::array<Vec3, 8> corners = SceneObject::Part(part).corners();
+    const bool isMirrored = cross(dvec2(corners[1] - corners[0]), dvec2(corners[2] - corners[0])) < 0;
     for (const auto &[from, to] : {std::pair(0, 1), {1, 3}, {3, 2}, {2, 0}})
         if (corners[from] != corners[to])
-            m_sides.push_back({corners[from], corners[to], part});
+            m_sides.push_back({corners[isMirrored ? to : from], corners[isMirrored ? from : to], part});
 }
 
 bool WallSection::isInWall(const dvec2 &place) const
@@ -195,46 +197,34 @@ std::optional<WallSection::Face> WallSection::faceNear(const dvec2 &place, doubl
     return nearest;
 }
 
-Vec3 wayOutOfWalls(std::span<const SceneObject> things)
+/// At the height of the thing, as far as it is long.
+static WallSection wallsAround(const SceneObject &thing, std::span<const SceneObject> without)
 {
-    const auto isFurniture = [](const SceneObject &object) {
-        return !object.isShape() && isThing(object) && !isFitting(object.part);
-    };
-    if (!std::ranges::all_of(things, isFurniture))
-        return Vec3(0);
-    ClipperLib::Paths taken; // ways that lead into a wall
-    std::optional<WallSection> plan;
-    dvec2 middle(0);
-    double farthest = 0;
-    for (const SceneObject &thing : things) {
-        const std::array<Vec3, 8> corners = thing.corners();
-        const Box3 box = thing.viewBox();
-        const double size = std::max(box.max.x - box.min.x, box.max.y - box.min.y);
-        const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2);
-        const Vec3 around(size, size, 0);
-        const WallSection walls({Vec3(dvec2(box.min - around), foot), Vec3(dvec2(box.max + around), box.max.z - Touch)},
-                                things);
-        for (const WallSection::Side &side : walls.sides()) {
-            std::vector<dvec2> ways;
-            for (const Vec3 &corner : corners)
-                for (const dvec2 &end : {side.from, side.to})
-                    ways.push_back(end - dvec2(corner));
-            taken.push_back(hullOf(std::move(ways)));
-        }
-        if (!plan) {
-            plan = walls;
-            middle = dvec2(box.min + box.max) / 2.0;
-            farthest = size;
-        }
-    }
-    if (!plan || (!plan->isInWall(middle) &&
-                  std::ranges::none_of(taken, [](const Path &way) { return depthIn(way, dvec2(0)) > Touch; })))
-        return Vec3(0);
+    const Box3 box = thing.viewBox();
+    const dvec2 size(box.max - box.min), around(std::max(size.x, size.y));
+    const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2);
+    return WallSection({Vec3(dvec2(box.min) - around, foot), Vec3(dvec2(box.max) + around, box.max.z - Touch)},
+                       without);
+}
 
-    dvec2 seenFrom = middle;
-    if (plan->isInWall(middle))
-        if (const auto face = plan->faceNear(middle, farthest))
-            seenFrom = face->point + face->out;
+/// The ways over the plan that lead the thing into these walls.
+static ClipperLib::Paths waysInto(const WallSection &walls, const SceneObject &thing)
+{
+    const std::array<Vec3, 8> corners = thing.corners();
+    ClipperLib::Paths taken;
+    for (const WallSection::Side &side : walls.sides()) {
+        std::vector<dvec2> ways;
+        for (const Vec3 &corner : corners)
+            for (const dvec2 &end : {side.from, side.to})
+                ways.push_back(end - dvec2(corner));
+        taken.push_back(hullOf(std::move(ways)));
+    }
+    return taken;
+}
+
+/// Those that lead just past all of them, the shortest first.
+static std::vector<dvec2> waysBeside(const ClipperLib::Paths &taken)
+{
     ClipperLib::Clipper clipper;
     clipper.AddPaths(taken, ClipperLib::ptSubject, true);
     ClipperLib::Paths edges;
@@ -244,8 +234,60 @@ Vec3 wayOutOfWalls(std::span<const SceneObject> things)
         for (size_t i = 0; i < edge.size(); ++i)
             ways.push_back(nearestOn(pointOf(edge[i]), pointOf(edge[(i + 1) % edge.size()]), dvec2(0)));
     std::ranges::sort(ways, {}, [](const dvec2 &way) { return glm::length(way); });
-    for (const dvec2 &way : ways)
-        if (glm::length(way) <= farthest && !plan->isInWall(middle + way) && plan->isFree(seenFrom, middle + way))
+    return ways;
+}
+
+Vec3 wayOutOfWalls(std::span<const SceneObject> things)
+{
+    const auto isFurniture = [](const SceneObject &object) {
+        return !object.isShape() && isThing(object) && !isFitting(object.part);
+    };
+    if (things.empty() || !std::ranges::all_of(things, isFurniture))
+        return Vec3(0);
+    const WallSection walls = wallsAround(things[0], things);
+    ClipperLib::Paths taken = waysInto(walls, things[0]);
+    for (const SceneObject &thing : things.subspan(1))
+        std::ranges::copy(waysInto(wallsAround(thing, things), thing), std::back_inserter(taken));
+
+    const Box3 box = things[0].viewBox();
+    const dvec2 middle = dvec2(box.min + box.max) / 2.0, size(box.max - box.min);
+    const bool isInside = walls.isInWall(middle);
+    if (!isInside && std::ranges::none_of(taken, [](const Path &way) { return depthIn(way, dvec2(0)) > Touch; }))
+        return Vec3(0);
+    const double farthest = std::max(size.x, size.y);
+    const auto face = isInside ? walls.faceNear(middle, farthest) : std::nullopt;
+    const dvec2 seenFrom = face ? face->point + face->out : middle; // or it would go to the other side
+    for (const dvec2 &way : waysBeside(taken))
+        if (glm::length(way) <= farthest && !walls.isInWall(middle + way) && walls.isFree(seenFrom, middle + way))
             return Vec3(way, 0);
     return Vec3(0);
+}
+
+void turnFront(const SceneObject &part, const dvec2 &out)
+{
+    const Vec3 way = part.fromView(Vec3(out, 0) * 1000.0) - part.fromView(Vec3(0));
+    Placement placement = part.placement();
+    placement.rotation.z = atan2Degrees(way.x, -way.y);
+    part.setPlacement(placement);
+}
+
+void hangOnNearWall(const SceneObject &part)
+{
+    constexpr double Near = 300;
+    const Box3 box = part.viewBox();
+    const dvec2 middle(dvec2(box.min + box.max) / 2.0), around(box.max - box.min + Near);
+    const auto wall = WallSection({Vec3(middle - around, box.min.z), Vec3(middle + around, box.max.z)}, {&part, 1})
+                          .faceNear(middle, Near);
+    if (!wall)
+        return;
+    turnFront(part, wall->out);
+    const Box3 turned = part.viewBox();
+    double back = HUGE_VAL;
+    for (const Vec3 &corner : part.corners())
+        back = std::min(back, glm::dot(dvec2(corner) - wall->point, wall->out));
+    const dvec2 way = middle - dvec2(turned.min + turned.max) / 2.0;
+    Placement placement = part.placement();
+    placement.position =
+        part.fromView(part.toView(placement.position) + Vec3(way - wall->out * (back + glm::dot(way, wall->out)), 0));
+    part.setPlacement(placement);
 }

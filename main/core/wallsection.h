@@ -44,3 +44,8 @@ private:
 /// How far furniture that moves together has to go over the plan until none of it stands in a wall any more, but
 /// against it or in the corner. Nothing where it has no room, and for all that may stand in walls.
 Vec3 wayOutOfWalls(std::span<const SceneObject> things);
+
+/// Turns the part's front there, which is its side of lower Y.
+void turnFront(const SceneObject &part, const glm::dvec2 &out);
+/// Puts what hung on a wall onto the one that is near it now. Nothing happens where none is.
+void hangOnNearWall(const SceneObject &part);

@@ -156,13 +156,10 @@ Vec3 Placer::onBasePlane() const
     return middle;
 }
 
-/// Pictures, wall lamps and curtains hang there, cupboards stand there. The back of a part is its side of higher Y.
+/// Pictures, wall lamps and curtains hang there, cupboards stand there.
 void Placer::turnBackTo(const Vec3 &out)
 {
-    const Vec3 way = m_part.fromView(out * 1000.0) - m_part.fromView(Vec3(0));
-    Placement placement = m_part.placement();
-    placement.rotation.z = atan2Degrees(way.x, -way.y);
-    m_part.setPlacement(placement);
+    turnFront(m_part, out);
     measure();
 }
 

@@ -143,14 +143,18 @@ Footing::Rest Footing::restOf(const SceneObject &object) const
         return {box, foot.z <= spaceFor(foot, m_objects).floor + RugHeight ? Hold::Floor : Hold::Furniture};
     }
     const Vec3 top = pointsOf(box, box.max.z)[0];
-    return {box,
-            std::abs(spaceAt(top - Up * (5 * Touch), m_objects).ceiling - top.z) <= Touch ? Hold::Ceiling : Hold::None};
+    if (std::abs(spaceAt(top - Up * (5 * Touch), m_objects).ceiling - top.z) <= Touch)
+        return {box, Hold::Ceiling};
+    const auto corners = object.corners();
+    const Vec3 back = (corners[2] + corners[7]) / 2.0, backwards = corners[2] - corners[0];
+    const auto behind = backwards == Vec3(0) ? std::nullopt : touching(back, glm::normalize(backwards), {&object, 1});
+    return {box, behind && (isWall(*behind) || fittingOf(*behind)) ? Hold::Wall : Hold::None};
 }
 
 double Footing::lift(size_t object, const Vec3 &way) const
 {
     const auto &[start, hold, companion] = m_rests[object];
-    if (hold == Hold::None)
+    if (hold == Hold::None || hold == Hold::Wall)
         return 0;
     if (hold == Hold::Companion)
         return lift(companion, way);
@@ -176,12 +180,14 @@ Company::Company(Objects bearers)
 {
     for (const SceneObject &bearer : bearers) {
         m_bearers.push_back({bearer, bearer.placement(), bearer.viewBox().max.z});
-        for (const SceneObject &object : isThing(bearer) ? thingsOn({&bearer, 1}) : contentOf(bearer))
-            if (std::ranges::count(bearers, object) == 0 && std::ranges::count(m_objects, object) == 0) {
-                m_objects.push_back(object);
-                m_places.push_back(
-                    {m_bearers.size() - 1, object.placement(), object.viewBox().min.z, risesWith(bearer, object)});
-            }
+        for (const SceneObject &object : isThing(bearer) ? thingsOn({&bearer, 1}) : contentOf(bearer)) {
+            const bool isPiece = !bearer.isShape() && isPartWithin(object.frame(), bearer.part);
+            if (isPiece || std::ranges::count(bearers, object) > 0 || std::ranges::count(m_objects, object) > 0)
+                continue;
+            m_objects.push_back(object);
+            m_places.push_back(
+                {m_bearers.size() - 1, object.placement(), object.viewBox().min.z, risesWith(bearer, object)});
+        }
     }
 }
 

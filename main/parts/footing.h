@@ -14,14 +14,19 @@ public:
     /// For objects that are going to move together.
     explicit Footing(std::span<const SceneObject> moving);
 
-    /// Whether the object of that number stands or hangs on something.
-    bool isHeld(size_t object) const { return m_rests[object].hold != Hold::None; }
+    /// Whether the object of that number stands on something or hangs from a ceiling.
+    bool isHeld(size_t object) const
+    {
+        return m_rests[object].hold != Hold::None && m_rests[object].hold != Hold::Wall;
+    }
     bool hangs(size_t object) const { return m_rests[object].hold == Hold::Ceiling; }
     /// How far the object of that number has to go up or down after this way over the plan.
     double lift(size_t object, const Vec3 &way) const;
+    /// It hung on a wall, like a picture, and has to be turned to the next one.
+    bool hangsOnWall(size_t object) const { return m_rests[object].hold == Hold::Wall; }
 
 private:
-    enum class Hold { None, Floor, Furniture, Ceiling, Companion };
+    enum class Hold { None, Floor, Furniture, Ceiling, Wall, Companion };
     struct Rest {
         Box3 box;
         Hold hold = Hold::None;

@@ -122,8 +122,11 @@ void Movement::shiftOverFloor(const Vec3 &way) const
         place(way + Vec3(0, 0, floor - box.min.z));
     } else {
         const auto standAfter = [this](const Vec3 &way) {
-            for (size_t i = 0; i < m_own; ++i)
+            for (size_t i = 0; i < m_own; ++i) {
                 placeOne(i, way + Vec3(0, 0, liftOf(i, way)));
+                if (m_footing.hangsOnWall(i))
+                    hangOnNearWall(m_objects[i]);
+            }
             m_company.follow();
         };
         standAfter(way);

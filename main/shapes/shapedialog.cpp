@@ -1,6 +1,7 @@
 // The frame that the dialogs of all kinds share: name, lock, position, rotation, size, the sample and the buttons.
 
 #include "main/shapes/shapedialog.h"
+#include "main/parts/footing.h"
 #include "main/parts/wallopenings.h"
 
 #include "controls/pictures.h"
@@ -96,6 +97,7 @@ private:
     const KindRow &m_kind;
     const ShapeValues m_atOpening;
     WallOpenings m_wallsAtOpening;
+    const Company m_company; // on a floor or a drawn table
     ShapeValues m_values;
     ShapeValues m_untyped; // the same with a wall's opening as it would be if it weren't typed
     std::optional<WallStart> m_wallStart;
@@ -107,8 +109,10 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
     : ToolWindow({rowOf(shape.kind()).name, QString::fromUtf8(rowOf(shape.kind()).caption), ModeShapeDialog,
                   QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s}),
       m_shape(shape), m_kind(rowOf(m_shape.kind())), m_atOpening(m_shape.values()),
-      m_wallsAtOpening({SceneObject::Shape(shape.model, shape.shape)}), m_values(m_atOpening), m_untyped(m_atOpening),
-      m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }}, m_locked(MDL_MAIN::IsShapeHandleAllOff())
+      m_wallsAtOpening({SceneObject::Shape(shape.model, shape.shape)}),
+      m_company(std::array{SceneObject::Shape(shape.model, shape.shape)}), m_values(m_atOpening),
+      m_untyped(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
+      m_locked(MDL_MAIN::IsShapeHandleAllOff())
 {
     setWindowIcon(Pictures::icon(RX_UICTL::shapePicture(int(m_kind.kind))));
     m_fields.onShow([this] { keepFittedOpenings(); }); // before the fields that show them
@@ -273,8 +277,10 @@ void ShapeDialog::placeWall()
 void ShapeDialog::writeValues()
 {
     asOneStep(QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s, [this] {
-        if (m_kind.kind != ShapeKind::Wall)
-            return m_shape.write(m_values);
+        if (m_kind.kind != ShapeKind::Wall) {
+            m_shape.write(m_values);
+            return m_company.follow();
+        }
         placeWall();
         m_shape.readPlacement();
         const auto opening = [this] { return openingOf(std::get<WallParameter>(m_shape.values().parameters)); };

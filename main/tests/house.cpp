@@ -29,6 +29,7 @@ const QString Chair = u"/PARTS/Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/板背の�
               Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドアL.q3d"_s,
               GlassDoor = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/格子ガラスドアL.q3d"_s,
               Fridge = u"/PARTS/Setsubi/08ｷｯﾁﾝ/大型冷蔵庫.q3d"_s, Clock = u"/PARTS/Komono/11小物/掛け時計.q3d"_s,
+              Curtain = u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/01ｶｰﾃﾝ/チェックカーテン.q3d"_s,
               PorchLamp = u"/PARTS/Shomei/14照明/05壁付け/玄関灯.q3d"_s;
 
 enum class Drawn { FlatRoof, HipRoof, TwoStoreys };
@@ -462,11 +463,11 @@ protected:
         return int(std::ranges::count_if(
             hits, [](const PickHit &hit) { return hit.distance < 2 * Near && isWall(hit) && !fittingOf(hit); }));
     }
-    void drop(const Site &site, const QString &file, int in)
+    void drop(const Site &site, const QString &file, int in, const Vec3 &beside = {})
     {
         Qmi_SetTheCenter(site.place);
         Qmi_SetUnitFactor(4000);
-        const Vec3 seen = site.place + Vec3(0, 0, in == PaneTop ? 0 : 1400);
+        const Vec3 seen = site.place + beside + Vec3(0, 0, in == PaneTop ? 0 : 1400);
         Qmi_SetView(CurrentView, 0, {.eye = seen + site.room * 2000.0, .direction = -site.room});
         Furnishing::partCargo(libraryFolder() + file)->drop({in, pixel(in, seen)});
     }
@@ -495,6 +496,38 @@ protected:
         EXPECT_EQ(wallsAt(site, way), 0) << "exchanged";
         choose("DeleteMenu");
         EXPECT_GT(wallsAt(site, way), 0) << "deleted";
+    }
+    /// Between the selected part and the wall; less than nothing: it stands in the wall.
+    static double airBehindSelected(const Site &site)
+    {
+        const Vec3 start = site.place + Vec3(0, 0, 1400) + site.room * 1000.0;
+        double air = HUGE_VAL;
+        for (const PickHit &hit : wholeHouseAlong({start, -site.room}))
+            if (isWall(hit))
+                for (const Vec3 &corner : PRT_ALOC::Selected().at(0).corners())
+                    air = std::min(air, glm::dot(corner - hit.point, site.room));
+        return air;
+    }
+    void putAgainstTheWall(const Site &site, const QString &file, int in)
+    {
+        const auto expectThere = [&](const char *what) {
+            EXPECT_NEAR(airBehindSelected(site), 0, 1) << what;
+            EXPECT_GT(PRT_ALOC::Selected().at(0).viewBox().min.z, site.place.z - 20) << what;
+        };
+        drop(site, file, in, site.room * 100.0);
+        expectThere("placed");
+        dragSelected(site, along(site) * 700.0 - site.room * 200.0);
+        expectThere("moved");
+    }
+    void hangOnTheWall(const Site &site, const QString &file, int in)
+    {
+        drop(site, file, in, site.room * 100.0);
+        const double top = PRT_ALOC::Selected().at(0).viewBox().max.z;
+        EXPECT_NEAR(airBehindSelected(site), 0, 1) << "placed";
+        EXPECT_GT(top, site.place.z + 1400);
+        dragSelected(site, along(site) * 700.0 + site.room * 100.0);
+        EXPECT_NEAR(airBehindSelected(site), 0, 1) << "moved";
+        EXPECT_NEAR(PRT_ALOC::Selected().at(0).viewBox().max.z, top, 1);
     }
     void moveAndDeleteTheWall(const Site &site)
     {
@@ -631,6 +664,12 @@ TEST_F(Gestures, AreTheSameInEveryHouse)
         {"wall", [this](const Site &site) { moveAndDeleteTheWall(site); }},
         {"paper", [this](const Site &site) { paper(site, false); }},
         {"paper, in the step for walls", [this](const Site &site) { paper(site, true); }},
+        {"chair, plan", [this](const Site &site) { putAgainstTheWall(site, Chair, PaneTop); }},
+        {"chair, perspective", [this](const Site &site) { putAgainstTheWall(site, Chair, PanePerspective); }},
+        {"picture, plan", [this](const Site &site) { hangOnTheWall(site, Clock, PaneTop); }},
+        {"picture, perspective", [this](const Site &site) { hangOnTheWall(site, Clock, PanePerspective); }},
+        {"lamp", [this](const Site &site) { hangOnTheWall(site, PorchLamp, PaneTop); }},
+        {"curtain", [this](const Site &site) { hangOnTheWall(site, Curtain, PaneTop); }},
     };
     for (const Site &site : sites)
         for (const char *tab : site.tabs) {

@@ -558,6 +558,55 @@ TEST_F(MovingFurniture, TakesAlongWhatStandsOnIt)
     EXPECT_EQ(Qmi_GetPartsNum(), parts + 3);
 }
 
+TEST_F(MovingFurniture, GoesWithTheFloorThatIsTurnedOrRaised)
+{
+    const SceneObject floor = SceneObject::Shape(Qmi_GetPartsModelIndex(0), 0),
+                      chair = thing({4000, 0, 550}, {500, 500, 900});
+    const auto footAfter = [&](auto step) {
+        PRT_ALOC::Select({floor});
+        Movement movement;
+        movement.begin(u"配置"_s);
+        step(movement);
+        movement.commit();
+        const Box3 box = chair.viewBox();
+        choose("UndoMenu(0)");
+        return Vec3(glm::dvec2(box.min + box.max) / 2.0, box.min.z);
+    };
+    const auto expectAt = [](const Vec3 &foot, const Vec3 &expected) {
+        EXPECT_LT(glm::distance(foot, expected), 1e-3);
+    };
+    expectAt(footAfter([](const Movement &movement) { movement.turn(2, 90); }), {3000, 1000, 550});
+    expectAt(footAfter([](const Movement &movement) { movement.shift({0, 0, 200}); }), {4000, 0, 750});
+    EXPECT_TRUE(Company(std::array{SceneObject::Part(0)}).objects().empty()); // its own pieces
+}
+
+TEST_F(MovingFurniture, APictureTurnsToTheNextWallAndASofaStopsBeforeIt)
+{
+    const int model = Qmi_GetPartsModelIndex(0);
+    for (const double turn : {0, 90}) {
+        const SceneObject wall = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall));
+        wall.setPlacement(
+            {{turn == 0 ? 3000.0 : 1000.0, turn == 0 ? 2500.0 : 0.0, 550}, {0, 0, turn}, {4000, 100, 2400}});
+    }
+    const SceneObject picture = thing({3000, 2440, 1800}, {600, 20, 400}),
+                      sofa = thing({3000, 0, 550}, {1800, 800, 700});
+    const auto dragTo = [](const SceneObject &object, const Vec3 &way) {
+        PRT_ALOC::Select({object});
+        Movement movement;
+        movement.begin(u"配置"_s);
+        movement.shiftOverFloor(way);
+        movement.commit();
+        return object.viewBox();
+    };
+    const Box3 hung = dragTo(picture, {-1850, -1900, 0});
+    EXPECT_NEAR(hung.min.x, 1050, 1e-3);
+    EXPECT_NEAR(hung.max.x, 1070, 1e-3);
+    EXPECT_NEAR(hung.min.z, 1800, 1e-3);
+    const Box3 inCorner = dragTo(sofa, {-1700, 2300, 0});
+    EXPECT_NEAR(inCorner.min.x, 1050, 1e-2);
+    EXPECT_NEAR(inCorner.max.y, 2450, 1e-2);
+}
+
 TEST_F(MovingFurniture, StandsOnTheChosenStoreyAndBesideItOnWhatIsAsHigh)
 {
     const SceneObject upstairs = thing({3000, 1500, 3650}, {4000, 3000, 100}),
