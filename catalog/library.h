@@ -73,6 +73,7 @@ private:
     QList<PARTNAME> selectionOf(const QStringList &files, SearchKind kind) const;
     void tellError(const QString &text) const;
     void tellNothingFound(SearchKind kind) const;
+    void sortHits();
     void orderByPopularity(SearchKind kind);
 
     const QString m_productCode, m_databasePath;

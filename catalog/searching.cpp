@@ -1,6 +1,7 @@
 #include "catalog/indexer.h"
 #include "catalog/library.h"
 #include "catalog/windows/progressdialog.h"
+#include "platform/files.h"
 
 #include <QDir>
 
@@ -34,10 +35,33 @@ int CQX_Lib::FindDBFind(const QString &folder, SearchKind kind, bool keepOpen, i
         return 0;
     }
     m_hits += hits;
-    std::ranges::stable_sort(m_hits, {}, [this](const PARTNAME &hit) {
-        return distanceOf(QFileInfo(hit.FileName).completeBaseName(), m_search.terms);
-    });
+    sortHits();
     return int(hits.size());
+}
+
+/// What is called as asked for comes first.
+void CQX_Lib::sortHits()
+{
+    struct Ranked {
+        int distance;
+        QCollatorSortKey name;
+        qsizetype hit;
+        bool operator<(const Ranked &other) const
+        {
+            return std::tie(distance, name, hit) < std::tie(other.distance, other.name, other.hit);
+        }
+    };
+    const QCollator natural = naturalOrder();
+    std::vector<Ranked> order;
+    for (qsizetype hit = 0; hit < m_hits.size(); ++hit) {
+        const QString name = QFileInfo(m_hits[hit].FileName).completeBaseName();
+        order.push_back({distanceOf(name, m_search.terms), natural.sortKey(name), hit});
+    }
+    std::ranges::sort(order, std::less<>());
+    QList<PARTNAME> sorted;
+    for (const Ranked &ranked : order)
+        sorted += m_hits[ranked.hit];
+    m_hits = sorted;
 }
 
 void CQX_Lib::FindDBEnd()

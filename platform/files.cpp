@@ -1,6 +1,5 @@
 #include "platform/files.h"
 
-#include <QCollator>
 #include <QDir>
 #include <QFileInfo>
 #include <QHash>
@@ -63,12 +62,12 @@ QList<std::pair<QString, QString>> renamedFiles(const QString &folder)
     return names;
 }
 
-void sortNaturally(QStringList &names)
+QCollator naturalOrder()
 {
     QCollator natural{QLocale(QLocale::Japanese)};
     natural.setNumericMode(true);
     natural.setCaseSensitivity(Qt::CaseInsensitive);
-    std::sort(names.begin(), names.end(), natural);
+    return natural;
 }
 
 QString findFile(const QString &path)

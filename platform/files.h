@@ -2,6 +2,7 @@
 // Files that are never half written, and files that are found whatever the case of their letters.
 
 #include <QByteArray>
+#include <QCollator>
 #include <QList>
 #include <QString>
 
@@ -20,8 +21,8 @@ WriteResult tryReplacing(const QString &path);
 /// that. Quick in large folders, too.
 QString findFile(const QString &path);
 
-/// As people read them: A1, a2, a10.
-void sortNaturally(QStringList &names);
+/// The order in which people read names: A1, a2, a10.
+QCollator naturalOrder();
 
 /// The former and the present names of files in the folder, from its list with lines "former/present".
 QList<std::pair<QString, QString>> renamedFiles(const QString &folder);

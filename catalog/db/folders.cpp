@@ -53,7 +53,7 @@ bool isListed(const QString &name, SearchKind kind)
 void addOwnFiles(const QString &folder, QStringList names, SearchKind kind, QStringList &files)
 {
     names.removeIf([kind](const QString &name) { return !isListed(name, kind); });
-    sortNaturally(names);
+    std::sort(names.begin(), names.end(), naturalOrder());
     for (const QString &name : std::as_const(names))
         files += folder + u'/' + name;
 }

@@ -91,9 +91,16 @@ std::optional<QString> pathFor(MainWindow &window, const QString &folder, const 
 }
 
 /// What the user has made of a product of the library is no longer that of its maker, and has its own size.
-void describeAsOwn(int part)
+void describeAsOwn(int part, const QString &name)
 {
     constexpr int Sizes[] = {5, 6, 7};
+    AttributeText text;
+    bool counted = false;
+    if (const int attribute = Qmi_GetAttributeIndex(Qmi_GetPartsModelIndex(part));
+        !name.isEmpty() && Qmi_GetAttribute(attribute, text, counted) >= 0) {
+        text.name = name;
+        Qmi_SetAttribute(attribute, text, counted);
+    }
     PartsAttributeBlock block = *GetPartsAttributeBlock(part);
     if (block.strings.isEmpty())
         return;
@@ -101,6 +108,8 @@ void describeAsOwn(int part)
     Qmi_GetPartsBoundary(part, BoxFrame::Parent, box);
     for (int axis = 0; axis < 3; ++axis)
         SetPartsAttribute(block, Sizes[axis], QString::number(qRound(box.max[axis] - box.min[axis])));
+    if (!name.isEmpty())
+        SetPartsAttribute(block, ItemName, name);
     SetPartsAttribute(block, ItemMaker, {});
     SetPartsAttribute(block, ItemSecondName, {}); // the maker's series
     UpdatePartsAttributeBlock(block, PartsInfoBlock);
@@ -120,7 +129,8 @@ void copyToUserParts(MainWindow &window)
     if (!chosen)
         return;
     const QString &path = *chosen;
-    if (path.isEmpty() || !QDir().mkpath(folder) || !saveAsPartFile(part, path)) {
+    if (path.isEmpty() || !QDir().mkpath(folder) ||
+        !saveAsPartFile(part, path, name == Qmi_GetPartsName(part) ? QString() : name)) {
         QMessageBox::warning(&window, ProductTitle, u"お気に入りに登録できませんでした。"_s);
         return;
     }
@@ -138,7 +148,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 });
 } // namespace
 
-bool saveAsPartFile(int part, const QString &path)
+bool saveAsPartFile(int part, const QString &path, const QString &name)
 {
     const QTemporaryDir scratch(workFolder() + u"/part"_s);
     const QString plain = scratch.filePath(u"part.q3d"_s);
@@ -158,7 +168,7 @@ bool saveAsPartFile(int part, const QString &path)
     object.setLocked(false);
     Qmi_SetWorkPartsID(copy, -1, isFitting(copy) ? FittingFlag : 0);
     Qmi_SetPartsLayerDispSW(copy, false);
-    describeAsOwn(copy);
+    describeAsOwn(copy, name);
     for (const int block : {PhotoBlock, PartsInfoBlock, PartsFixedBlock, PartsMoreInfoBlock})
         copyExPartsInfoToHeadEx(copy, block);
     return Qmi_SaveFile(copy, path,

@@ -6,8 +6,9 @@
 namespace Furnishing
 {
 
-/// The part of the design as a file, at the origin and with a picture of itself. False after a failure.
-bool saveAsPartFile(int part, const QString &path);
+/// The part of the design as a file, at the origin and with a picture of itself. With a name its product is called so.
+/// False after a failure.
+bool saveAsPartFile(int part, const QString &path, const QString &name = {});
 
 /// The target file gets the light of the source file in the place of its own; after a failure it is as it was.
 bool Qmb_SetPartsLighting(const QString &source, const QString &target);

@@ -190,7 +190,7 @@ QStringList ObjForm::paletteFiles(const QString &folder, PaletteKind kind)
         if (isFileFor(row->listed, name))
             names << name;
     }
-    sortNaturally(names);
+    std::sort(names.begin(), names.end(), naturalOrder());
     for (QString &name : names)
         name = folder + u'/' + name;
     return names;

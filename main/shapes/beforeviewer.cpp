@@ -77,10 +77,13 @@ private:
         return corners;
     }
 
-    /// Nothing lies there on the floor, and no wall runs through.
+    /// Nothing lies there on the floor, and no wall runs through, nor close by.
     bool isFree(const Vec3 &foot) const
     {
-        const std::array<Vec3, 8> corners = cornersAt(foot);
+        constexpr double Air = 300;
+        std::array<Vec3, 8> corners = cornersAt(foot);
+        for (Vec3 &corner : corners)
+            corner += glm::normalize(Vec3(corner.x - foot.x, corner.y - foot.y, 0)) * Air;
         const double height = corners[7].z - corners[0].z;
         for (int from = 0; from < 4; ++from) {
             const auto below = wholeHouseAlong({corners[from] + Up * height, -Up}, itself());

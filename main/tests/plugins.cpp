@@ -142,7 +142,7 @@ TEST_F(Plugins, ANewOneFacesTheViewerAndStandsBeforeWhatIsInItsWay)
         EXPECT_NEAR(std::remainder(selected().placement().rotation.z - (direction - 90), 360), 0, 1e-6);
         EXPECT_NEAR(box.min.z, 0, 1);
         const double nearer = -glm::dot((box.min + box.max) / 2.0, unitVector(0, direction));
-        EXPECT_TRUE(nearer > 800 && nearer < 1200) << nearer;
+        EXPECT_TRUE(nearer > 800 && nearer < 1500) << nearer;
         choose("UndoMenu(0)");
     }
 }
