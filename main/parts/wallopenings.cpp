@@ -51,7 +51,7 @@ bool standsInBody(const SceneObject &part)
     return std::ranges::any_of(sides, [&](const Vec3 &side) {
         return std::ranges::any_of(wholeHouseAlong({middle + side - way * (reach / 2), way}, {&part, 1}),
                                    [&](const PickHit &hit) {
-                                       return hit.distance < reach && isWall(hit) &&
+                                       return hit.distance < reach && isWall(hit) && isOfFloorPlan(hit.part) &&
                                               Qmi_GetShapeType(hit.model, hit.shape) != int(ShapeKind::Wall);
                                    });
     });

@@ -12,6 +12,7 @@
 #include "main/mainwindow/statusbar.h"
 #include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
+#include "main/parts/moving.h"
 #include "main/parts/picking.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
@@ -454,14 +455,16 @@ protected:
     std::shared_ptr<const SceneData> m_before; // a gesture
 
     static Vec3 along(const Site &site) { return glm::cross(Vec3(0, 0, 1), site.room); }
+    /// Unlike the back of an alcove.
+    static bool isOfHouse(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall); }
     /// How much wall is there at the height of a window's middle.
     static int wallsAt(const Site &site, const Vec3 &way = {})
     {
         constexpr double Near = 350;
         const Vec3 start = site.place + way + Vec3(0, 0, 1400) + site.room * Near;
         const auto hits = wholeHouseAlong({start, -site.room}, {});
-        return int(std::ranges::count_if(
-            hits, [](const PickHit &hit) { return hit.distance < 2 * Near && isWall(hit) && !fittingOf(hit); }));
+        return int(
+            std::ranges::count_if(hits, [](const PickHit &hit) { return hit.distance < 2 * Near && isOfHouse(hit); }));
     }
     void drop(const Site &site, const QString &file, int in, const Vec3 &beside = {})
     {
@@ -473,14 +476,11 @@ protected:
     }
     void dragSelected(const Site &site, const Vec3 &way)
     {
-        const Box3 box = PRT_ALOC::Selected().at(0).viewBox();
-        dragAt(site, (box.min + box.max) / 2.0, way);
-    }
-    void dragAt(const Site &site, const Vec3 &point, const Vec3 &way)
-    {
         Qmi_SetTheCenter(site.place);
         Qmi_SetUnitFactor(4000);
-        drag(PaneTop, pixel(PaneTop, point), pixel(PaneTop, point + way));
+        const Box3 box = PRT_ALOC::Selected().at(0).viewBox();
+        const Vec3 middle = (box.min + box.max) / 2.0;
+        drag(PaneTop, pixel(PaneTop, middle), pixel(PaneTop, middle + way));
     }
 
     void placeMoveExchangeAndDelete(const Site &site, const QString &fitting, const QString &other, int in)
@@ -535,7 +535,10 @@ protected:
         const SceneObject sash = PRT_ALOC::Selected().at(0);
         const Vec3 at = sash.viewBox().min, aside = along(site) * 1200.0, way = site.room * -900.0;
         selectWall(site, aside);
-        dragAt(site, site.place + aside, way);
+        Movement wall; // a mouse might take the picture on it
+        wall.begin(u"移動"_s);
+        wall.shiftOverFloor(way);
+        wall.commit();
         EXPECT_EQ(wallsAt(site, aside), 0) << "moved";
         EXPECT_GT(wallsAt(site, aside + way), 0) << "moved";
         EXPECT_EQ(wallsAt(site, way), 0) << "moved";
@@ -604,7 +607,7 @@ protected:
     {
         const Vec3 start = site.place + way + Vec3(0, 0, 1400) + site.room * 350.0;
         for (const PickHit &hit : wholeHouseAlong({start, -site.room}, {}))
-            if (isWall(hit))
+            if (isOfHouse(hit))
                 return PRT_ALOC::SelectShape(hit.model, hit.shape);
     }
 };
@@ -613,6 +616,7 @@ TEST_F(House, WhoPutsAWindowIntoAWallOfTheFloorPlanProgramIsToldToDoItThere)
 {
     const int part = addBox({0, 0, 0}, {4000, 120, 2400});
     Qmi_SetShapeName(Qmi_GetPartsModelIndex(part), 0, u"外壁"_s);
+    Qmi_SetWorkPartsID(part, 0x10000005, 0);
     const auto isTold = [this] {
         return window->status().text(StatusPanel::Message).contains(u"間取り編集プログラムで動かします");
     };
