@@ -23,7 +23,8 @@ Prt_AllocateForm::Prt_AllocateForm(const std::vector<SceneObject> &objects)
     : ToolWindow({"Prt_AllocateForm", u"パーツのプロパティ"_s, objects.size() > 1 ? ModeGroupPlacement : ModePartDialog,
                   QME_UNDO_PARTS_PROPERTY, u"パーツプロパティ"_s}),
       m_objects(objects), m_several(m_objects.size() > 1),
-      m_nameAtOpening(m_several ? u"複数選択"_s : m_objects[0].name()), m_walls(m_objects), m_company(m_objects)
+      m_nameAtOpening(m_several ? u"複数選択"_s : m_objects[0].name()), m_walls(m_objects), m_company(m_objects),
+      m_storeys(m_objects.begin(), m_objects.end())
 {
     for (const SceneObject &object : m_objects)
         m_atOpening.push_back(object.placement());
@@ -175,6 +176,8 @@ void Prt_AllocateForm::placeAll(const std::vector<Placement> &placements)
     for (size_t i = 0; i < m_objects.size(); ++i)
         m_objects[i].setPlacement(placements[i]);
     m_company.follow();
+    for (const StoreyHeight &storey : m_storeys)
+        storey.follow();
     m_walls.settle(WallOpenings::Exact);
     emit events().placementChanged();
     RX_MAIN::RedrawAllPanes();

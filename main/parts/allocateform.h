@@ -39,6 +39,7 @@ private:
     std::vector<Placement> m_atOpening;
     WallOpenings m_walls;
     const Company m_company;
+    const std::vector<StoreyHeight> m_storeys;
 
     QLineEdit *NameText = nullptr;
     NumberEdit *LocateText[3] = {}, *RotateText[3] = {}, *sizeText[3] = {};

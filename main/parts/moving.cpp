@@ -20,6 +20,7 @@ Movement::Movement()
             m_objects.push_back(object);
     m_own = m_objects.size();
     m_company = Company(m_objects);
+    m_storeys = std::vector<StoreyHeight>(m_objects.begin(), m_objects.end());
     std::ranges::copy(m_company.objects(), std::back_inserter(m_objects));
     for (const SceneObject &object : m_objects)
         m_start.push_back(object.placement());
@@ -92,6 +93,8 @@ void Movement::place(const Vec3 &way) const
 void Movement::placed() const
 {
     m_company.follow();
+    for (const StoreyHeight &storey : m_storeys)
+        storey.follow();
     m_walls.settle(m_place);
     emit events().placementChanged();
     RX_MAIN::RedrawAllPanes();

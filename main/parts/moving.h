@@ -5,6 +5,7 @@
 #include "engine/scene.h"
 #include "main/core/coordinates.h"
 #include "main/parts/footing.h"
+#include "main/parts/storeyheight.h"
 #include "main/parts/wallopenings.h"
 
 #include <span>
@@ -57,6 +58,7 @@ private:
     std::vector<Placement> m_start;
     size_t m_own = 0; // so many are selected, the others go along
     Company m_company;
+    std::vector<StoreyHeight> m_storeys;
     mutable WallOpenings m_walls; // they follow the scene
     Footing m_footing;
     WallOpenings::Place m_place = WallOpenings::Near;

@@ -63,9 +63,12 @@ bool WallOpenings::KnownFitting::hasHole() const
     return std::ranges::any_of(passages, [](const Passage &passage) { return passage.hole.has_value(); });
 }
 
+/// One that goes up or down stretches the walls below.
+static bool isStorey(const SceneObject &object) { return !object.isShape() && Qmi_GetPartsLayerDispSW(object.part); }
+
 WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
     : m_before(Qmi_Snapshot()), m_placed(placed), m_thickness(placed), m_ends(m_thickness.objects()),
-      m_isConcerned(placed.empty() || g_OpenWindowMode)
+      m_isConcerned(placed.empty() || g_OpenWindowMode || std::ranges::any_of(placed, isStorey))
 {
     for (const SceneObject &object : m_thickness.objects())
         m_changing.push_back({object, object.placement(), object.ownBox(), matrixBetween(object.frame(), 0)});

@@ -17,6 +17,7 @@
 #include "main/uistate/uictl.h"
 
 #include <QInputDialog>
+#include <QRegularExpression>
 
 using namespace Qt::StringLiterals;
 
@@ -69,10 +70,17 @@ double topOfWalls()
     return std::round(top * 100) / 100;
 }
 
-/// With storeys for tabs, the house stays in view and the new one receives what is drawn.
-void createStorey(const QString &name)
+/// "2階", "３Ｆ", "ロフト", "屋根" and the like. A garden, a shed or a fence stands on the ground.
+bool isStorey(const QString &name)
 {
-    const double height = topOfWalls();
+    static const QRegularExpression storey(u"階(?!段)|屋根|屋上|天井|小屋裏|ロフト|塔屋|ペントハウス|\\b[0-9R]F\\b"_s);
+    return name.normalized(QString::NormalizationForm_KC).contains(storey) && !name.contains(u"地下");
+}
+
+/// With storeys for tabs, the house stays in view and the new part receives what is drawn.
+void createLayer(const QString &name)
+{
+    const double height = isStorey(name) ? topOfWalls() : 0;
     UndoRecord record(QME_UNDO_PARTS_PROPERTY, u"下層パーツの作成"_s);
     const int part = createPart(0, name, {0, 0, height});
     Qmi_SetPartsLayerDispSW(part, true);
@@ -80,8 +88,8 @@ void createStorey(const QString &name)
     emit events().sceneChanged();
     RX_UICTL::SelectPlacementLayer(part);
     RX_UICTL::ChangeMode(g_MainMode);
-    RX_UICTL::ShowStatusMessage(
-        u"「%1」を高さ %2 %3 に作りました。床や壁は「%1」に入ります"_s.arg(name, lengthText(height), unitName()));
+    const QString place = height > 0 ? u"高さ %1 %2"_s.arg(lengthText(height), unitName()) : u"地面"_s;
+    RX_UICTL::ShowStatusMessage(u"「%1」を%2に作りました。これから描く形は「%1」に入ります"_s.arg(name, place));
 }
 
 void listSelectedPart(bool listed)
@@ -155,7 +163,7 @@ void Prt_NameForm::createLevelIn(int parent)
         return;
     PRT_ALOC::EndAllocation();
     if (parent == 0 && drawsStoreys())
-        return createStorey(name);
+        return createLayer(name);
     Vec3 centre = Qmi_GetTheCenter();
     Qmi_TransferPoints({&centre, 1}, asLevel(EditSelection.CurrentParts), parent);
     // What is drawn in the new level has to meet what is there: both grids coincide, and the level starts on the

@@ -1,0 +1,165 @@
+#include "main/parts/storeyheight.h"
+
+#include "engine/scene.h"
+#include "engine/shapes.h"
+#include "main/core/house.h"
+#include "main/core/partqueries.h"
+#include "main/foundation/state.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr double Near = 20;        // of things that touch; walls stand on the edge of a floor
+constexpr double FloorDepth = 400; // walls end below a floor, stairs at its top, and eaves hang below the top of walls
+
+bool overlap(const Box3 &one, const Box3 &other)
+{
+    const Vec3 common = glm::min(one.max, other.max) - glm::max(one.min, other.min);
+    return common.x > Near && common.y > Near;
+}
+
+double heightOfBase(const SceneObject &storey) { return storey.toView(storey.placement().position).z; }
+
+void listWalls(const SceneObject &object, std::vector<Box3> &walls)
+{
+    if (!object.isShape())
+        for (const WholeWall &wall : wallsWithin(object.part))
+            walls.push_back(SceneObject::Shape(wall.model, wall.pieces.front()).viewBox());
+}
+} // namespace
+
+StoreyHeight::StoreyHeight(const SceneObject &storey)
+{
+    if (storey.isShape() || storey.part <= 0 || !Qmi_GetPartsLayerDispSW(storey.part) ||
+        !isPartWithin(storey.part, EditSelection.CurrentParts))
+        return;
+    m_storey = storey;
+    m_base = heightOfBase(storey);
+    const Box3 box = storey.viewBox();
+    m_underside = std::clamp(box.min.z, m_base - FloorDepth, m_base);
+    if (m_base >= HeadRoom) // else it stands on the ground
+        sortBelow(EditSelection.CurrentParts, box);
+    std::erase_if(m_lamps, [this](const Follower &lamp) {
+        return std::abs(lamp.box.max.z - m_underside) > Near &&
+               std::ranges::none_of(m_ceilings, [&](const Follower &ceiling) {
+                   return std::abs(lamp.box.max.z - ceiling.box.min.z) < Near && overlap(lamp.box, ceiling.box);
+               });
+    });
+    addAbove();
+}
+
+StoreyHeight::Follower StoreyHeight::followerOf(const SceneObject &object)
+{
+    const Placement start = object.placement();
+    return {object, start, object.toView(start.position), object.viewBox()};
+}
+
+void StoreyHeight::sortBelow(int part, const Box3 &storey)
+{
+    const int model = Qmi_GetPartsModelIndex(part);
+    for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+        addBelow(SceneObject::Shape(model, shape), storey);
+    for (const int child : childrenOf(part))
+        if (child == m_storey.part || isFitting(child))
+            continue;
+        else if (isThing(SceneObject::Part(child)) || isStairs(child))
+            addBelow(SceneObject::Part(child), storey);
+        else
+            sortBelow(child, storey);
+}
+
+void StoreyHeight::addBelow(const SceneObject &object, const Box3 &storey)
+{
+    const Follower follower = followerOf(object);
+    const Box3 &box = follower.box;
+    if (box.min.z > m_underside - Near)
+        return;
+    const double height = box.max.z - box.min.z;
+    const bool isUnder = overlap(box, storey);
+    const bool reaches = isUnder && box.max.z > m_underside - Near && box.max.z < m_base + FloorDepth;
+    if (!object.isShape() && Qmi_GetPartsVisibleGroup(object.part) == GroupOnCeilings) {
+        if (isUnder)
+            m_lamps.push_back(follower);
+    } else if (height >= HeadRoom && (object.isShape() || isStairs(object.part))) {
+        reaches ? m_bearing.push_back(follower) : m_otherWalls.push_back(box);
+    } else if (reaches && object.isShape() && height < FloorDepth) {
+        m_ceilings.push_back(follower);
+    }
+}
+
+/// Further storeys and roofs, then what stands, hangs or sits in a wall there.
+void StoreyHeight::addAbove()
+{
+    std::vector<Follower> holders, things;
+    for (const SceneObject &object : contentOf(m_storey))
+        (isThing(object) ? things : holders).push_back(followerOf(object));
+    std::ranges::sort(holders, {}, [](const Follower &holder) { return holder.box.min.z; });
+    std::vector<Box3> walls;
+    std::vector<int> parts{m_storey.part};
+    listWalls(m_storey, walls);
+    for (const Follower &holder : holders)
+        if (isBorne(holder.box, walls)) {
+            m_above.push_back(holder);
+            parts.push_back(holder.object.part);
+            listWalls(holder.object, walls);
+        }
+    for (const Follower &thing : things) {
+        const bool inWall = !thing.object.isShape() && isFitting(thing.object.part);
+        const auto wall = inWall ? wallOf(thing.object.part) : std::nullopt;
+        const Vec3 middle = (thing.box.min + thing.box.max) / 2.0;
+        const int bearer = wall ? wall->part : spaceAt({middle.x, middle.y, thing.box.min.z + Near}).bearer;
+        if (std::ranges::any_of(parts, [&](int part) { return part > 0 && isPartWithin(bearer, part); }))
+            m_above.push_back(thing);
+    }
+}
+
+/// A loft stands between the walls and a roof on them. But the roof over a loft rests on walls that pass by the loft.
+bool StoreyHeight::isBorne(const Box3 &object, const std::vector<Box3> &walls) const
+{
+    const auto bears = [&](const Box3 &wall) {
+        return overlap(wall, object) && object.min.z > wall.min.z && object.min.z < wall.max.z + FloorDepth;
+    };
+    const auto endsThere = [&](const Box3 &wall) {
+        return overlap(wall, object) && std::abs(wall.max.z - object.min.z) < FloorDepth;
+    };
+    return std::ranges::any_of(walls, bears) && std::ranges::none_of(m_otherWalls, endsThere);
+}
+
+void StoreyHeight::raise(const Follower &follower, double rise) const
+{
+    Placement to = follower.object.placement();
+    Vec3 place = follower.object.toView(to.position);
+    place.z = follower.place.z + rise;
+    to.position = follower.object.fromView(place);
+    if (rise == 0)
+        to.position.z = follower.start.position.z;
+    follower.object.setPlacement(to);
+}
+
+void StoreyHeight::stretch(const Follower &follower, double rise) const
+{
+    const double height = follower.box.max.z - follower.box.min.z, foot = follower.object.ownBox().min.z;
+    Placement to = follower.object.placement();
+    to.scale.z = follower.start.scale.z * (height + rise) / height;
+    to.position.z = follower.start.position.z - foot * (to.scale.z - follower.start.scale.z);
+    follower.object.setPlacement(to);
+}
+
+void StoreyHeight::follow() const
+{
+    if (m_storey.part < 0)
+        return;
+    const double rise = std::round((heightOfBase(m_storey) - m_base) * 1e6) / 1e6;
+    if (std::exchange(m_rise, rise) == 0 && rise == 0)
+        return;
+    for (const Follower &follower : m_above)
+        raise(follower, rise);
+    // Where it leaves room for another storey, it has come to stand elsewhere.
+    const double reach = std::abs(rise) < HeadRoom ? rise : 0;
+    for (const std::vector<Follower> *hanging : {&m_ceilings, &m_lamps})
+        for (const Follower &follower : *hanging)
+            raise(follower, reach);
+    for (const Follower &follower : m_bearing)
+        stretch(follower, reach);
+}

@@ -1,0 +1,40 @@
+#pragma once
+// A storey that goes up or down takes the house along: walls, stairs and columns reach up to it as they did before,
+// ceilings and lamps hang below it as they did, and all that it bears goes with it.
+
+#include "main/core/sceneobject.h"
+
+#include <vector>
+
+class StoreyHeight
+{
+public:
+    StoreyHeight() = default;
+    /// Before the object moves. Only layers have such an effect.
+    explicit StoreyHeight(const SceneObject &storey);
+
+    /// After each step of the move, before the doors find their walls.
+    void follow() const;
+
+private:
+    struct Follower {
+        SceneObject object;
+        Placement start;
+        Vec3 place; // in the panes, like the box
+        Box3 box;
+    };
+    static Follower followerOf(const SceneObject &object);
+    void sortBelow(int part, const Box3 &storey);
+    void addBelow(const SceneObject &object, const Box3 &storey);
+    void addAbove();
+    bool isBorne(const Box3 &object, const std::vector<Box3> &walls) const;
+    void raise(const Follower &follower, double rise) const;
+    void stretch(const Follower &follower, double rise) const;
+
+    SceneObject m_storey;
+    double m_base = 0, m_underside = 0;
+    std::vector<Follower> m_above;
+    std::vector<Follower> m_bearing, m_ceilings, m_lamps; // below it
+    std::vector<Box3> m_otherWalls;                       // that stay as they are, with what they bear
+    mutable double m_rise = 0;
+};

@@ -1,0 +1,123 @@
+// A storey that is raised takes the house along, and only storeys stand on walls.
+#include "controls/numberedit.h"
+#include "engine/files.h"
+#include "main/core/house.h"
+#include "main/core/placement.h"
+#include "main/parts/allocateform.h"
+#include "main/tests/designer.h"
+#include "main/uistate/layers.h"
+#include "platform/library.h"
+
+#include <QInputDialog>
+
+namespace
+{
+class Storeys : public Designer
+{
+public:
+    void SetUp() override
+    {
+        setSetting("Environment", "PartsLayerMode", FloorLayers);
+        Designer::SetUp();
+    }
+
+    int addLayer(const QString &name)
+    {
+        answerNextDialog([name](QDialog &dialog) {
+            static_cast<QInputDialog &>(dialog).setTextValue(name);
+            dialog.accept();
+        });
+        choose("CreateChildPartsMenu");
+        return g_PlacementLayer;
+    }
+    static SceneObject add(int part, ShapeKind kind, const Vec3 &position, const Vec3 &size, double turn = 0)
+    {
+        int model = Qmi_GetPartsModelIndex(part);
+        if (model < 0)
+            Qmi_AddModel(part, model = Qmi_CreateModel());
+        const SceneObject object = SceneObject::Shape(model, Qmi_CreateShape(model, kind));
+        object.setPlacement({position, {0, 0, turn}, size});
+        return object;
+    }
+    /// 9100 by 7280, with a floor of 100.
+    static void drawRooms(int storey)
+    {
+        add(storey, ShapeKind::Box, {0, 0, 0}, {9100, 7280, 100});
+        for (const int side : {-1, 1}) {
+            add(storey, ShapeKind::Wall, {0, side * 3640, 0}, {9220, 120, 2700});
+            add(storey, ShapeKind::Wall, {side * 4550, 0, 0}, {7160, 120, 2700}, 90);
+        }
+    }
+    /// As a user types the height of a layer into its property window.
+    void typeHeight(int part, double height)
+    {
+        PRT_ALOC::SelectPart(part);
+        choose("EditAttributeSubMenu(0)");
+        auto *field = window->findChild<NumberEdit *>(u"LocateText(2)"_s);
+        field->setFocus();
+        field->selectAll();
+        QTest::keyClicks(field, QString::number(height));
+        QTest::keyClick(field, Qt::Key_Return);
+        if (auto *form = window->findChild<Prt_AllocateForm *>())
+            form->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    static Box3 boxOf(int part) { return SceneObject::Part(part).viewBox(); }
+};
+} // namespace
+
+TEST_F(Storeys, OnlyWhatIsAStoreyByItsNameStandsOnTheWalls)
+{
+    drawRooms(addLayer(u"1階"_s));
+    const struct {
+        const char *name;
+        double height;
+    } cases[] = {{"庭", 0},      {"物置", 0},  {"フェンス", 0}, {"階段", 0},
+                 {"２階", 2700}, {"2F", 2700}, {"屋根", 2700},  {"ロフト", 2700}};
+    for (const auto &[name, height] : cases) {
+        const int part = addLayer(QString::fromUtf8(name));
+        EXPECT_NEAR(SceneObject::Part(part).placement().position.z, height, 1e-6) << name;
+        EXPECT_EQ(EditSelection.CurrentParts, 0) << name;
+    }
+}
+
+TEST_F(Storeys, ARaisedStoreyTakesTheHouseAlongInOneStep)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    const SceneObject ceiling = add(ground, ShapeKind::Box, {0, 0, 2600}, {8980, 7160, 100});
+    const int upper = addLayer(u"2階"_s);
+    drawRooms(upper);
+    const int roof = addLayer(u"屋根"_s);
+    add(roof, ShapeKind::Roof, {0, 0, 0}, {10000, 8000, 1800});
+    const int loft = addLayer(u"ロフト"_s);
+    add(loft, ShapeKind::Box, {-3000, 0, 0}, {3100, 7280, 100});
+    Qmi_SetPartsOffset(loft, {.position = {0, 0, 4700}});
+    const int stairs = addBox({3000, 2000, 100}, {900, 2500, 2700}), tree = addBox({9000, 0, 0}, {900, 900, 6000}),
+              bed = addBox({1000, 0, 2800}, {1000, 2000, 500}), fridge = addBox({1000, 0, 100}, {600, 600, 1800});
+    Qmi_SetPartsName(stairs, u"折返し階段"_s);
+    emit events().sceneChanged();
+
+    const auto heights = [&] {
+        std::vector<double> all;
+        for (const int part : {ground, upper, roof, loft, stairs, tree, bed, fridge})
+            for (const double z : {boxOf(part).min.z, boxOf(part).max.z})
+                all.push_back(std::round(z));
+        all.push_back(std::round(ceiling.viewBox().min.z));
+        return all;
+    };
+    const std::vector<double> before = heights();
+    const auto expectAfter = [&](int storey, double height, const std::vector<double> &rises) {
+        typeHeight(storey, height);
+        const std::vector<double> now = heights();
+        for (size_t i = 0; i < now.size(); ++i)
+            EXPECT_EQ(now[i] - before[i], rises[i]) << storey << ", value " << i;
+        choose("UndoMenu(0)");
+        EXPECT_EQ(heights(), before);
+    };
+    //                        ground   upper   roof    loft    stairs  tree  bed     fridge ceiling
+    expectAfter(upper, 2800, {0, 100, 100, 100, 100, 100, 100, 100, 0, 100, 0, 0, 100, 100, 0, 0, 100});
+    expectAfter(upper, 2500, {0, -200, -200, -200, -200, -200, -200, -200, 0, -200, 0, 0, -200, -200, 0, 0, -200});
+    expectAfter(loft, 4800, {0, 0, 0, 0, 0, 0, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+    expectAfter(roof, 5500, {0, 0, 0, 100, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+}
