@@ -12,6 +12,7 @@
 #include "main/commands/imports.h"
 #include "main/core/changes.h"
 #include "main/core/networkids.h"
+#include "main/core/partqueries.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/output/thumbnail.h"
@@ -20,6 +21,7 @@
 #include "main/views/background.h"
 #include "main/views/renderform.h"
 #include "main/views/shasen.h"
+#include "platform/library.h"
 
 #include <QGroupBox>
 #include <QTemporaryDir>
@@ -385,6 +387,30 @@ TEST_F(Showing, MeasuringFindsTheSidesOfRoundThingsAndTheNearestWayBetweenEdges)
     click(PaneFront, pixel(PaneFront, {8300, 0, 310}) + QPoint(-2, 0));
     EXPECT_THAT(status().toStdString(), testing::StartsWith("距離 600.0 mm"));
     click(PaneTop, pixel(PaneTop, {bounds.min.x, 0, 0}) + QPoint(1, 2)); // the middle of a side of the box
+}
+
+TEST_F(Showing, DoorsAndWindowsOfASampleHouseGoWithItsWalls)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    for (const int mode : {2, 0}) {
+        choose({"WallDispModeSubMenu", mode});
+        int fittings = 0, shown = 0;
+        for (int part = 0; part >= 0; part = Qmi_GetNextPartsIndex(part)) {
+            if (!isFitting(part))
+                continue;
+            Box3 box;
+            Qmi_GetPartsDefBoundary(part, box);
+            Vec3 ends[] = {{(box.min.x + box.max.x) / 2 + 100, box.min.y - 100, (box.min.z + box.max.z) / 2}, {}};
+            ends[1] = ends[0] + Vec3(0, 1, 0);
+            Qmi_TransferPoints(ends, part, 0);
+            ++fittings;
+            shown += std::ranges::any_of(Qmi_Select(0, {ends[0], ends[1] - ends[0]}, PanePerspective),
+                                         [&](const PickHit &hit) { return isPartWithin(hit.part, part); });
+        }
+        EXPECT_GT(fittings, 20);
+        EXPECT_EQ(shown, mode == 0 ? fittings : 0);
+    }
 }
 
 TEST_F(Showing, AFilesPictureHasItsTrueColoursInEverySimulation)
