@@ -666,14 +666,14 @@ TEST_F(Gestures, AreTheSameInEveryHouse)
         {"window with a table", [this](const Site &site) { moveTogether(site); }},
         {"window in a taken place", [this](const Site &site) { waitForThePlace(site); }},
         {"wall", [this](const Site &site) { moveAndDeleteTheWall(site); }},
-        {"paper", [this](const Site &site) { paper(site, false); }},
-        {"paper, in the step for walls", [this](const Site &site) { paper(site, true); }},
         {"chair, plan", [this](const Site &site) { putAgainstTheWall(site, Chair, PaneTop); }},
         {"chair, perspective", [this](const Site &site) { putAgainstTheWall(site, Chair, PanePerspective); }},
         {"picture, plan", [this](const Site &site) { hangOnTheWall(site, Clock, PaneTop); }},
         {"picture, perspective", [this](const Site &site) { hangOnTheWall(site, Clock, PanePerspective); }},
         {"lamp", [this](const Site &site) { hangOnTheWall(site, PorchLamp, PaneTop); }},
         {"curtain", [this](const Site &site) { hangOnTheWall(site, Curtain, PaneTop); }},
+        {"paper", [this](const Site &site) { paper(site, false); }},
+        {"paper, in the step for walls", [this](const Site &site) { paper(site, true); }}, // it leaves another tab
     };
     for (const Site &site : sites)
         for (const char *tab : site.tabs) {
