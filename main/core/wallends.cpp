@@ -34,6 +34,12 @@ bool isCovered(const glm::dvec2 &point, const WallBody &by, const std::vector<Wa
     });
 }
 
+/// In another wall that was drawn in line with it.
+bool goesOn(const WallBody &wall, int side, const std::vector<WallBody> &walls)
+{
+    return isCovered(endOf(wall, side) + outwards(wall, side) * Beside, wall, walls);
+}
+
 /// How far the end of a wall is from the faces of another that lies across its way.
 struct Crossing {
     double near, far;
@@ -54,8 +60,8 @@ std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBod
     if (std::abs(other.inWall(middle).x) > other.length / 2 + width + 1)
         return {};
     const double far = toMiddle + half - std::min(slant, 2 * half);
-    const auto goesOn = [&](double way) { return isCovered(middle + other.along * way, other, walls); };
-    return Crossing{std::min(toMiddle - half + slant, far), far, goesOn(width + Beside) && goesOn(-width - Beside)};
+    const auto isThere = [&](double way) { return isCovered(middle + other.along * way, other, walls); };
+    return Crossing{std::min(toMiddle - half + slant, far), far, isThere(width + Beside) && isThere(-width - Beside)};
 }
 
 bool touches(const WallBody &wall, const Crossing &crossing)
@@ -90,8 +96,7 @@ double wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met
         else if (isNear && other.wall.part == wall.wall.part)
             corner = std::max(corner.value_or(-HUGE_VAL), crossing->far);
     }
-    const bool goesOn = isCovered(endOf(wall, side) + outwards(wall, side) * Beside, wall, walls);
-    double way = inner ? *inner : corner && (joined || !goesOn) ? *corner : 0;
+    double way = inner ? *inner : corner && (joined || !goesOn(wall, side, walls)) ? *corner : 0;
     if (joined && way > wall.thickness)
         for (const WallBody &other : walls) // where another one stands between, that is the end
             if (const auto crossing = crossingOf(wall, side, other, walls);
@@ -142,7 +147,8 @@ WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snap
             for (const int side : {Left, Right}) {
                 if (!m_walls[other].isChanging)
                     continue;
-                if (meeting(wall, side, other))
+                if (const auto crossing = meeting(wall, side, other);
+                    crossing && (crossing->isPassedBy || !goesOn(walls[wall], side, walls)))
                     m_joints.push_back({wall, side, other});
                 if (const auto crossing = meeting(other, side, wall); crossing && crossing->isPassedBy)
                     m_partitions.push_back({wall, other, side,

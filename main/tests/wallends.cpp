@@ -85,6 +85,14 @@ TEST_F(WallsMeet, WallsGoWithTheOneAtWhichTheyEnd)
     place(north, {0, 0, 0}, {0, 100, 0});
     expect(partition, {3940, 60}, {4060, 4890});
 
+    // Where a side is drawn in two pieces, these stay when the partition at their joint goes.
+    const SceneObject left = draw({0, 9000}, {4000, 9000}), right = draw({4000, 9000}, {8000, 9000}),
+                      stub = draw({4000, 9000}, {4000, 7000});
+    place(stub, {1500, 0, 0});
+    expect(stub, {5440, 7000}, {5560, 8940});
+    expect(left, {0, 8940}, {4000, 9060});
+    expect(right, {4000, 8940}, {8000, 9060});
+
     // The partition itself: a slip, a typed size, and far through the side of the house.
     for (const auto &[way, growth] : {std::pair(30.0, 0.0), {0.0, 90.0}, {0.0, -50.0}}) {
         place(partition, {0, way, 0}, {growth, 0, 0});
