@@ -71,6 +71,7 @@ struct TextureCoordinates {
     Vec2 offset;
     std::optional<PartTarget> part; // fitted to a part as a whole; else to the shape or face that uses it
     Vec2 factor{1, 1};              // later enlargements
+    Vec3 stretch{1, 1, 1};          // what resized parts around the shape add along its axes, so that tiles are real
     bool operator==(const TextureCoordinates &) const = default;
 };
 struct TextureUse {

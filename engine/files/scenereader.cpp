@@ -237,6 +237,7 @@ TextureUse SceneReader::use(Record &record)
             inner(own, coordinates, toPart);
             if (toPart)
                 inner(coordinates.part.emplace());
+            inner(coordinates.stretch);
             if (const Ref<SurfaceMesh> mesh = at(meshes, own))
                 coordinates.own = mesh->textureCoordinates;
             known = shared(std::move(coordinates));

@@ -178,6 +178,8 @@ void SceneWriter::use(const TextureUse &use)
     m_out(own, *use.coordinates, use.coordinates->part.has_value());
     if (use.coordinates->part)
         m_out(*use.coordinates->part);
+    if (use.coordinates->stretch != Vec3(1))
+        m_out(use.coordinates->stretch);
     m_out.end();
 }
 

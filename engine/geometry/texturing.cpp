@@ -194,8 +194,9 @@ void lay(const TextureCoordinates &how, const ShapeData &shape, int face, std::v
     }
 
     glm::dmat4 matrix(1);
+    const Vec3 size = shape.placement.scale * how.stretch;
     for (int axis = 0; axis < 3; ++axis)
-        matrix[axis][axis] = shape.placement.scale[axis];
+        matrix[axis][axis] = how.part ? shape.placement.scale[axis] : size[axis];
     Box3 extent;
     if (how.part) {
         matrix = how.part->fromShape * matrix;
@@ -203,7 +204,7 @@ void lay(const TextureCoordinates &how, const ShapeData &shape, int face, std::v
     } else if (face >= 0) {
         extent = extentOf(mesh, matrix, face);
     } else {
-        const Vec3 a = surface.box.min * shape.placement.scale, b = surface.box.max * shape.placement.scale;
+        const Vec3 a = surface.box.min * size, b = surface.box.max * size;
         extent = {glm::min(a, b), glm::max(a, b)};
     }
     const bool roofing = std::holds_alternative<RoofParameter>(shape.body->parameters);

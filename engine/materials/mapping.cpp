@@ -59,6 +59,17 @@ void resize(TextureUse &use, double across, double up)
     edit(&SceneData::textures, use.texture, [&](TextureData &texture) { resize(texture.mapping, across, up); });
 }
 
+/// Anew from the texture's mapping, in the sizes that the shape has on the level where it is.
+void calculate(TextureUse &use, int texture, int model, const ShapeData &shape)
+{
+    const std::vector<int> &users = state().history.cache().users(model);
+    const int level = state().selection.currentPart;
+    const int part = std::ranges::count(users, level) || users.empty() ? level : users.front();
+    use.coordinates = coordinatesFor(texture);
+    if (const Vec3 stretch = stretchAlong(scene(), part, shape.placement.rotation); stretch != Vec3(1))
+        changeCoordinates(use, [&](TextureCoordinates &coordinates) { coordinates.stretch = stretch; });
+}
+
 bool areFactors(double across, double up) { return across > 0 && up > 0 && std::isfinite(across + up); }
 } // namespace
 
@@ -193,7 +204,7 @@ int Qmi_CalcShapeTexture(int model, int shape)
     const ShapeData *old = shapeOf(model, shape);
     if (old && !isHeld(*old) && exists(old->texture.texture))
         editShape(model, shape,
-                  [](ShapeData &value) { value.texture.coordinates = coordinatesFor(value.texture.texture); });
+                  [&](ShapeData &value) { calculate(value.texture, value.texture.texture, model, value); });
     return result(old);
 }
 
@@ -202,8 +213,7 @@ int Qmi_CalcPrimitiveTexture(int model, int shape, int face)
     if (!withFace(model, shape, face))
         return -1;
     if (const int texture = Qmi_GetPrimitiveTexture(model, shape, face); texture >= 0)
-        editShape(model, shape,
-                  [&](ShapeData &value) { value.faceTextures[face].coordinates = coordinatesFor(texture); });
+        editShape(model, shape, [&](ShapeData &value) { calculate(value.faceTextures[face], texture, model, value); });
     return 0;
 }
 
@@ -212,7 +222,10 @@ int Qmi_CalcPartsTexture(int part)
     if (!scene().parts.get(part))
         return -1;
     // Lengths are those after the part's size but before its rotation.
-    const glm::dmat4 sized = placementMatrix({.scale = part == 0 ? Vec3(1) : scene().parts.get(part)->placement.scale});
+    const PartData &whole = *scene().parts.get(part);
+    const glm::dmat4 sized = placementMatrix(
+        {.scale = part == 0 ? Vec3(1)
+                            : whole.placement.scale * stretchAlong(scene(), whole.parent, whole.placement.rotation)});
     const Box3 extent = state().history.cache().box(part, sized).value_or(Box3());
     std::set<int> done;
     std::map<int, glm::dmat4> matrices;

@@ -57,6 +57,15 @@ glm::dmat4 stretchMatrix(const SceneData &scene, int part)
     return glm::dmat4(stretch);
 }
 
+Vec3 stretchAlong(const SceneData &scene, int part, const Vec3 &rotation)
+{
+    const glm::dmat3 stretch(stretchMatrix(scene, part));
+    if (stretch == glm::dmat3(1.0))
+        return Vec3(1);
+    const glm::dmat3 axes = stretch * rotationMatrix(rotation);
+    return {glm::length(axes[0]), glm::length(axes[1]), glm::length(axes[2])};
+}
+
 void unite(std::optional<Box3> &box, const std::optional<Box3> &other)
 {
     if (!other)

@@ -21,6 +21,9 @@ glm::dmat4 levelMatrix(const SceneData &scene, int part);
 /// From the part's own coordinates into those of its level: exactly 1 unless something stretches it.
 glm::dmat4 stretchMatrix(const SceneData &scene, int part);
 
+/// How much longer than in the part's own coordinates something is along its axes that is turned so within the part.
+Vec3 stretchAlong(const SceneData &scene, int part, const Vec3 &rotation);
+
 /// Makes `box` reach around `other` too.
 void unite(std::optional<Box3> &box, const std::optional<Box3> &other);
 

@@ -66,6 +66,29 @@ TEST_F(Materials, ADeletedColourGivesWayToTheDefaultOneAndComesBack)
     EXPECT_EQ(Qmi_GetShapeColor(model, addBox(part, {0, 0, 0}, {1, 1, 1})), 0);
 }
 
+TEST_F(Materials, TilesHaveTheirRealSizeInsideAResizedPart)
+{
+    Qmi_SetPartsOffset(part, {.scale = {2, 1, 1}});
+    const int tile = texture({.method = BoxMethod + ByRealSize, .a = 500, .b = 250});
+    const auto expectReal = [&](const char *how) {
+        EXPECT_NEAR(tiles(model, box).x, 8, 1e-6) << how;
+        EXPECT_NEAR(tiles(model, box).y, 4, 1e-6) << how;
+    };
+    Qmi_SetShapeTexture(model, box, tile);
+    Qmi_CalcShapeTexture(model, box);
+    expectReal("shape");
+    const QString file = folder.filePath(u"a.q3d"_s);
+    ASSERT_EQ(Qmi_SaveFile(0, file, {}), 0);
+    Qmi_SetPrimitiveTexture(model, box, Front, tile);
+    Qmi_CalcPrimitiveTexture(model, box, Front);
+    expectReal("face");
+    Qmi_RemovePrimitiveTexture(model, box, Front);
+    Qmi_CalcPartsTexture(part);
+    expectReal("part");
+    ASSERT_EQ(Qmi_LoadFile(-1, file), 0);
+    EXPECT_NEAR(tiles(modelOf(Qmi_GetChildPartsIndex(0, 0)), 0).x, 8, 1e-6) << "file";
+}
+
 TEST_F(Materials, AMappingCountsFromTheNextComputationAndFollowsTheSize)
 {
     const int wood = texture({.method = 7, .a = 500, .b = 250});

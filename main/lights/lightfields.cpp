@@ -321,7 +321,7 @@ QPushButton *LightFields::sunDirection()
         SunAngles sun{};
         if (!Lit_SunDirect::Execute(&m_owner, sun.azimuth, sun.elevation))
             return;
-        sun = seenFromPart(sun, m_relative ? Qmi_GetLightParts(m_light) : EditSelection.CurrentParts);
+        sun = seenFromPart(sun, m_relative ? Qmi_GetLightParts(m_light) : asLevel(EditSelection.CurrentParts));
         edit([&](LightRecord &light) {
             light.azimuth = sun.azimuth;
             light.elevation = sun.elevation;

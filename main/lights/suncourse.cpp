@@ -43,7 +43,7 @@ SunAngles sunAngles(const SunDay &day, double time)
 SunAngles seenFromPart(const SunAngles &sun, int part)
 {
     Vec3 direction = unitVector(sun.elevation, sun.azimuth);
-    if (part <= 0 || Qmi_TransferPointsAndNormals({}, {&direction, 1}, 0, part) < 0)
+    if (part == 0 || part == asLevel(0) || Qmi_TransferPointsAndNormals({}, {&direction, 1}, 0, part) < 0)
         return sun;
     return {atan2Degrees(direction.z, std::hypot(direction.x, direction.y)), atan2Degrees(direction.y, direction.x)};
 }

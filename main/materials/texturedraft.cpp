@@ -14,7 +14,7 @@ static Vec3 sizeOf(const MaterialTarget &target)
     const SceneObject object =
         target.isPart() ? SceneObject::Part(target.part) : SceneObject::Shape(target.model, target.shape);
     const Box3 box = object.ownBox();
-    return (box.max - box.min) * glm::abs(object.placement().scale);
+    return (box.max - box.min) * glm::abs(object.realPlacement().scale);
 }
 
 /// For a first picture: a projection from above would only streak what stands.

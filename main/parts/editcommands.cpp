@@ -34,6 +34,7 @@ struct PasteOffset {
     bool isCopy = false;  // else it is the source, which takes both places along
     Vec3 before{0, 0, 0}; // the place from which the step to the last one counts
     Vec3 position{0, 0, 0}, rotation{0, 0, 0};
+    Vec3 scale{0, 0, 0};  // in real millimetres, also where the receiver is a resized part; 0 not known
     bool inPlace = false; // the first paste after a cut
     bool inWall = false;  // the source is a door or window there
     int frame = -1;       // the part in whose coordinates the places are given, while there is one
@@ -132,6 +133,7 @@ void BeginPasteOffset(const SceneObject &source, bool cut)
                    .before = source.fromView(source.toView(placement.position) - step),
                    .position = placement.position,
                    .rotation = placement.rotation,
+                   .scale = source.realPlacement().scale,
                    .inPlace = cut,
                    .inWall = stepAlongWall.has_value(),
                    .frame = source.frame(),
@@ -235,6 +237,10 @@ void ApplyPasteOffset(const SceneObject &pasted)
             setWallOpenings(wall, copiedWall->openings);
     } else {
         pasted.setPlacement(placement);
+        Placement real = pasted.realPlacement();
+        const Vec3 former = std::exchange(real.scale, pasteOffset.scale);
+        if (real.scale != Vec3(0) && glm::distance(real.scale, former) > 1e-9 * glm::length(former))
+            placeScaled(pasted, pasted.fromReal(real));
     }
     pasteOffset.last = pasted;
 }

@@ -10,6 +10,7 @@
 #include "main/core/placement.h"
 #include "main/lights/lamps.h"
 #include "main/tests/designer.h"
+#include "main/uistate/layers.h"
 #include "tests/harness/answers.h"
 
 #include <QTemporaryDir>
@@ -94,6 +95,22 @@ TEST_F(Copies, KeepTheirPlaceWhereTheOtherHouseIsAndComeToTheMiddleOfThePlanElse
         const Vec3 place = PRT_ALOC::Selected().at(0).placement().position;
         EXPECT_NEAR(place.x, isThere ? 12000 : centre, 1e-6);
         EXPECT_NEAR(place.z, 0, 1e-6) << "on the floor";
+    }
+}
+
+TEST_F(Copies, KeepTheirSizeInsideAResizedPart)
+{
+    const int shelf = addBox({0, 0, 0}), board = addBox({2000, 0, 0}, {500, 300, 20});
+    Qmi_SetPartsOffset(shelf, {.scale = {2, 1, 1}});
+    RX_UICTL::ChangeMode(ModeSelect);
+    for (const SceneObject &source : {SceneObject::Part(board), SceneObject::Shape(Qmi_GetPartsModelIndex(board), 0)}) {
+        Mai_DispSelectLevel(source.isShape() ? board : 0);
+        PRT_ALOC::Select({source});
+        choose("CopyMenu(0)");
+        Mai_DispSelectLevel(shelf);
+        choose("PasteMenu");
+        const Box3 box = PRT_ALOC::Selected().at(0).viewBox();
+        EXPECT_LT(glm::distance(box.max - box.min, Vec3(500, 300, 20)), 1e-6);
     }
 }
 

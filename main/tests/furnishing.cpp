@@ -12,6 +12,7 @@
 #include "main/commands/document.h"
 #include "main/core/changes.h"
 #include "main/core/fittings.h"
+#include "main/core/fittingstyle.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -817,6 +818,27 @@ TEST_F(Furnish, TheOutsideOfASampleIsDressedByAPackOrARoofAtATime)
     emit dropSettings().tileLevelChosen(dropSettings().Pal_SizeIndex = 5);
     EXPECT_EQ(worn(u"屋根"_s), (QSet{u"南欧の瓦 3180"_s, u"黒の立平葺 1365"_s}));
     EXPECT_EQ(worn(u"外壁"_s), walls);
+}
+
+TEST_F(Furnish, AnInteriorPackLeavesTheFacadeAsItIs)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    const auto looks = [](const QString &name) {
+        QStringList worn;
+        for (int part = 0; part >= 0; part = Qmi_GetNextPartsIndex(part))
+            for (int model = Qmi_GetPartsModelIndex(part), shape = 0;
+                 liesIn(part, [&](int above) { return Qmi_GetPartsName(above).startsWith(name); }) &&
+                 shape < Qmi_GetShapeNum(model);
+                 ++shape)
+                worn += u"%1 %2"_s.arg(Qmi_GetShapeColor(model, shape)).arg(Qmi_GetShapeTexture(model, shape));
+        return worn;
+    };
+    const QStringList front = looks(u"玄関ドア"_s), inner = looks(u"片開きドア"_s);
+    ASSERT_FALSE(front.isEmpty() || inner.isEmpty());
+    CommandForm::ChangeFittingsByStyle(libraryFolder() + u"/Changer/内装/09ﾓﾀﾞﾝ/モダンB.ini"_s);
+    EXPECT_EQ(looks(u"玄関ドア"_s), front);
+    EXPECT_NE(looks(u"片開きドア"_s), inner);
 }
 
 TEST_F(Furnish, AMethodThatTheUserHasChosenCountsAlsoWithTheAutomaticSize)

@@ -40,7 +40,9 @@ QMenuBar *Editor::makeMenus()
     auto *bar = new QMenuBar;
 
     QMenu *edit = bar->addMenu(u"編集(&E)"_s);
-    entry(edit, "TakeBackMenu", u"元に戻す"_s, u"Ctrl+Z"_s, [this] { undo(); }, [this] { return canUndo(); });
+    entry(
+        edit, "TakeBackMenu", u"元に戻す"_s, u"Ctrl+Z"_s, [this] { undo(); }, [this] { return canUndo(); })
+        ->setShortcutContext(Qt::ApplicationShortcut); // the camera is moved in the main window
     edit->addSeparator();
     const Ask editable = [this] { return m_sheet.canCopy() && m_sheet.cursor.other < 0; };
     entry(edit, "ViewEditMenu", u"編集"_s, u"Ctrl+E"_s, [this] { editUnderCursor(); }, editable, {}, path);
