@@ -179,6 +179,7 @@ int Product::build(int parent, SceneFinishes &finishes) const
     for (const auto &[name, placement] : assembly.fittings) {
         const int fitting = productNamed(name).build(part, finishes);
         Qmi_SetPartsOffset(fitting, placement);
+        Qmi_SetWorkPartsID(fitting, -1, FittingFlag);
         cutOpenings(part, fitting);
     }
     describe(*this, assembly, part);

@@ -104,6 +104,12 @@ TEST_F(Library, EveryPartCarriesWhatItsReadersNeed)
         PartsLightInfo lamp;
         EXPECT_EQ(Qmi_GetExtendLightInfoEx(part, lamp) == 0 && lamp.effectLayer == 1, file.contains(u"/Shomei/"));
         EXPECT_TRUE(name.contains(u"階段") || !file.contains(u"/Stairs/"));
+        if (file.contains(u"/17部屋/")) {
+            int id = 0, flags = 0;
+            EXPECT_GT(Qmi_GetChildPartsNum(part), 1);
+            Qmi_GetWorkPartsID(Qmi_GetChildPartsIndex(part, 0), id, flags);
+            EXPECT_TRUE(id == -1 && flags == FittingFlag);
+        }
         if (name.endsWith(u'L') || name.endsWith(u'R')) {
             EXPECT_TRUE(QFile::exists(file.chopped(5) + (name.endsWith(u'L') ? u"R.q3d"_s : u"L.q3d"_s)));
         }
