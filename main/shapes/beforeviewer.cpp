@@ -12,7 +12,7 @@
 
 namespace
 {
-constexpr double Step = 100;
+constexpr double Step = 200;
 constexpr Vec3 Up(0, 0, 1);
 
 Vec3 footOf(const Box3 &box) { return {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z}; }
@@ -42,17 +42,20 @@ public:
         return hit ? hit->point : pointUnder(PanePerspective, middle);
     }
 
-    /// From the target towards the eye.
     std::optional<Vec3> place() const
     {
-        constexpr double Farthest = 30000, Nearest = 500;
-        for (double way = std::min(glm::dot(target() - m_view.eye, m_ahead), Farthest); way >= Nearest; way -= Step) {
-            Vec3 foot = m_view.eye + m_ahead * way;
-            foot.z = (m_inside ? spaceAt(foot, itself()) : workspaceAt(foot, itself())).floor;
-            if (isFree(foot) && isSeen(foot))
-                return foot;
-        }
-        return {};
+        constexpr double Air = 300, OnTables = 1000;
+        auto found = placeWith(Air, RugHeight);
+        found = found ? found : placeWith(0, RugHeight);
+        return found ? found : placeWith(0, OnTables); // a room may be full
+    }
+
+    /// On the floor, or on what is no higher than this above it.
+    double groundAt(const Vec3 &place, double highest) const
+    {
+        const Space space =
+            m_inside ? spaceAt({place.x, place.y, m_view.eye.z}, itself()) : workspaceAt(place, itself());
+        return standingHeight(space, place, itself(), space.floor + highest);
     }
 
 private:
@@ -63,6 +66,22 @@ private:
         for (const PickHit &hit : pickEverywhere(ray))
             if (!isGhost(PanePerspective, hit) && !isOf(m_object, hit))
                 return hit;
+        return {};
+    }
+
+    /// From the target towards the eye, and then beside that line.
+    std::optional<Vec3> placeWith(double air, double highest) const
+    {
+        constexpr double Farthest = 30000, Nearest = 500, Aside = 400, MostAside = 2000;
+        const double far = std::min(glm::dot(target() - m_view.eye, m_ahead), Farthest);
+        for (double aside = 0; aside <= MostAside; aside += Aside)
+            for (double way = far; way >= Nearest; way -= Step)
+                for (const Vec3 &side : {glm::cross(m_ahead, Up), glm::cross(Up, m_ahead)}) {
+                    Vec3 foot = m_view.eye + m_ahead * way + side * aside;
+                    foot.z = groundAt(foot, highest);
+                    if (isSeen(foot) && isFree(foot, air))
+                        return foot;
+                }
         return {};
     }
 
@@ -78,22 +97,21 @@ private:
     }
 
     /// Nothing lies there on the floor, and no wall runs through, nor close by.
-    bool isFree(const Vec3 &foot) const
+    bool isFree(const Vec3 &foot, double air) const
     {
-        constexpr double Air = 300;
+        constexpr double Tabletop = 1000; // nor is anything right above
         std::array<Vec3, 8> corners = cornersAt(foot);
         for (Vec3 &corner : corners)
-            corner += glm::normalize(Vec3(corner.x - foot.x, corner.y - foot.y, 0)) * Air;
+            corner += glm::normalize(Vec3(corner.x - foot.x, corner.y - foot.y, 0)) * air;
         const double height = corners[7].z - corners[0].z;
         for (int from = 0; from < 4; ++from) {
-            const auto below = wholeHouseAlong({corners[from] + Up * height, -Up}, itself());
+            const auto below = wholeHouseAlong({corners[from] + Up * std::max(height, Tabletop), -Up}, itself());
             if (!below.empty() && below[0].point.z > foot.z + RugHeight)
                 return false;
             for (int to = 0; to < from; ++to)
-                for (const double share : {0.02, 0.5, 1.0}) {
+                for (const double over : {std::min(RugHeight, height / 2), height}) {
                     const Vec3 way = corners[to] - corners[from];
-                    const auto between =
-                        wholeHouseAlong({corners[from] + Up * (height * share), glm::normalize(way)}, itself());
+                    const auto between = wholeHouseAlong({corners[from] + Up * over, glm::normalize(way)}, itself());
                     if (!between.empty() && between[0].distance < glm::length(way))
                         return false;
                 }
@@ -130,7 +148,8 @@ void standBeforeViewer(const SceneObject &object, bool facing)
     if (MainWindow::instance()->panes().pane(PanePerspective)->isVisible()) {
         if (facing)
             viewer.face();
-        place = viewer.place().value_or(viewer.target());
+        const Vec3 target = viewer.target();
+        place = viewer.place().value_or(Vec3(target.x, target.y, viewer.groundAt(target, RugHeight)));
     }
     Placement placement = object.placement();
     placement.position += object.fromView(glm::round(place)) - object.fromView(footOf(object.viewBox()));
