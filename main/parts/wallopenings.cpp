@@ -36,6 +36,9 @@ glm::dmat4 openingMatrix(const WholeWall &wall, const glm::dmat4 &fromWall, cons
             fromWall * glm::dvec4(middle, 1)};
 }
 
+/// The same wall, or that of a linked copy.
+bool areOfSameShapes(const WholeWall &a, const WholeWall &b) { return a.model == b.model && a.pieces == b.pieces; }
+
 glm::dmat4 wallToScene(const WholeWall &wall) { return matrixBetween(wall.part, 0) * placementMatrix(wall.placement); }
 
 /// Above it or beside it there is a wall of a floor plan, which has no openings that could go along.
@@ -98,7 +101,9 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
             Passage &passage = known.passages.emplace_back(Passage{wall, frames[wall].boxOf(corners), {}});
             if (const int hole = frames[wall].openingOf(corners); hole >= 0) {
                 passage.hole = frames[wall].wall().openings[hole];
-                std::erase(m_walls[wall].free, *passage.hole);
+                for (KnownWall &other : m_walls)
+                    if (areOfSameShapes(other.wall, m_walls[wall].wall))
+                        std::erase(other.free, *passage.hole);
             }
         }
         m_wasInBody |= known.isPlaced && known.passages.empty() && standsInBody(part);
@@ -288,6 +293,10 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
         bool isPlaced;
     };
     std::vector<std::vector<Claim>> claims(now.walls.size());
+    const auto firstLike = [&now](int wall) {
+        const auto isLike = [&](const WholeWall &other) { return areOfSameShapes(other, now.asTheyAre[wall]); };
+        return int(std::ranges::find_if(now.asTheyAre, isLike) - now.asTheyAre.begin());
+    };
     for (const KnownFitting &fitting : fittings) {
         const Corners corners = fitting.part.corners();
         for (const int i : wallsThrough(fitting.part, now.walls)) {
@@ -299,11 +308,14 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
             for (const Passage &passage : fitting.passages)
                 if (passage.wall == now.known[i] && passage.hole && isNear(passage.box, box))
                     hole = *passage.hole; // to the last digit
-            claims[i].push_back({fitting.hasHole() ? fitting.isPlaced : 2, hole, fitting.isPlaced});
+            claims[firstLike(i)].push_back({fitting.hasHole() ? fitting.isPlaced : 2, hole, fitting.isPlaced});
         }
     }
     bool hasRoom = true;
-    for (size_t i = 0; i < claims.size(); ++i) {
+    const auto isSame = [](const WallOpening &a, const WallOpening &b) { return isNear(a, b); };
+    for (int i = 0; i < std::ssize(claims); ++i) {
+        if (firstLike(i) != i)
+            continue;
         std::vector<WallOpening> openings;
         const auto isFree = [&](const WallOpening &hole) {
             return std::ranges::none_of(openings, [&](const WallOpening &other) { return overlap(other, hole); });
@@ -312,12 +324,11 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
         for (const Claim &claim : claims[i])
             if (isFree(claim.hole))
                 openings.push_back(claim.hole);
-            else
+            else if (std::ranges::none_of(openings, [&](const auto &other) { return isSame(other, claim.hole); }))
                 hasRoom &= !claim.isPlaced;
         std::ranges::copy_if(freeIn(now, i), std::back_inserter(openings), isFree);
         std::ranges::sort(openings, {}, &WallOpening::left);
-        const auto same = [](const WallOpening &a, const WallOpening &b) { return isNear(a, b); };
-        if (!std::ranges::equal(openings, now.asTheyAre[i].openings, same))
+        if (!std::ranges::equal(openings, now.asTheyAre[i].openings, isSame))
             setWallOpenings(currentWall(now.asTheyAre[i]), openings);
     }
     return hasRoom;

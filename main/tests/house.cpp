@@ -630,6 +630,22 @@ TEST_F(House, WhoPutsAWindowIntoAWallOfTheFloorPlanProgramIsToldToDoItThere)
     EXPECT_FALSE(isTold());
 }
 
+TEST_F(House, ADoorOfOneOfTwoLinkedRoomsOpensTheirCommonWallAndClosesIt)
+{
+    const int room = Qmi_CreateChildParts(0), copy = Qmi_CreateChildParts(0), model = Qmi_CreateModel();
+    Qmi_AddModel(room, model);
+    Qmi_AddModel(copy, model);
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall), {.scale = {5000, 120, 2400}});
+    Qmi_SetPartsOffset(copy, {.position = {0, 4000, 0}});
+    emit events().documentReplaced();
+    Furnishing::partCargo(libraryFolder() + Sash)->drop({PaneTop, pixel(PaneTop, {-1000, 0, 0})});
+    drag(PaneTop, pixel(PaneTop, {-1000, 0, 0}), pixel(PaneTop, {1000, 0, 0}));
+    EXPECT_TRUE(standsInItsHoles(PRT_ALOC::Selected().at(0)));
+    EXPECT_EQ(wholeWall(room, 0).openings.size(), 1u);
+    choose("DeleteMenu");
+    EXPECT_TRUE(wholeWall(room, 0).openings.empty());
+}
+
 TEST_F(Gestures, AreTheSameInEveryHouse)
 {
     const QString room = libraryFolder() + u"/PARTS/Kagu/17部屋/洋室8畳.q3d"_s;
