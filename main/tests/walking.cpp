@@ -12,6 +12,7 @@
 #include "main/views/displaymodes.h"
 #include "main/walk/clicks.h"
 #include "main/walk/floors.h"
+#include "main/walk/footway.h"
 #include "main/walk/headturns.h"
 #include "main/walk/methods.h"
 #include "main/walk/rotation.h"
@@ -19,6 +20,7 @@
 #include "platform/library.h"
 #include "tests/harness/answers.h"
 
+#include <QDirIterator>
 #include <QLineEdit>
 #include <SDL2/SDL.h>
 #include <random>
@@ -509,6 +511,40 @@ TEST_F(HouseWalker, APathDrawnUpTheStairsReachesTheNextStorey)
     }
     EXPECT_NEAR(highest, 4400, 60);
     choose("StopWalkThrough");
+}
+
+TEST_F(Walker, APathGoesUpStairsOfEveryKind)
+{
+    QDirIterator files(libraryFolder() + u"/PARTS/Stairs/16階段"_s, QDir::Files);
+    while (files.hasNext()) {
+        const QString file = files.next();
+        SCOPED_TRACE(file.toStdString());
+        FileNew();
+        addBox({0, 0, -100}, {20000, 20000, 100});
+        const int stairs = Qmi_LoadFile(0, file);
+        ASSERT_GE(stairs, 0);
+        const Box3 box = SceneObject::Part(stairs).viewBox();
+        std::vector<Vec3> treads; // the middle of each
+        std::map<int, std::pair<Vec3, int>> sums;
+        for (double x = box.min.x + 50; x < box.max.x; x += 100)
+            for (double y = box.min.y + 50; y < box.max.y; y += 100)
+                for (const Space &space : spacesAt({x, y, 0}))
+                    if (isPartWithin(space.bearer, stairs)) {
+                        auto &[sum, count] = sums[qRound(space.floor)];
+                        sum += Vec3(x, y, space.floor);
+                        ++count;
+                    }
+        for (const auto &[height, sum] : sums)
+            treads.push_back(sum.first / double(sum.second));
+        ASSERT_GT(treads.size(), 8u);
+        for (const int few : {1, 4}) {
+            Vec3 foot = treads[0] * Vec3(1, 1, 0);
+            for (size_t i = 0; i < treads.size(); i += size_t(few)) {
+                foot = footAt(foot, treads[i]);
+                EXPECT_NEAR(foot.z, treads[i].z, 1) << few << ' ' << i;
+            }
+        }
+    }
 }
 
 TEST_F(HouseWalker, AnAutomaticCopyIsWrittenWithoutDisturbingTheWalk)
