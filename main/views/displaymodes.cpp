@@ -2,6 +2,7 @@
 
 #include "HostUtil/walldisplay.h"
 #include "controls/pictures.h"
+#include "engine/data/scenedata.h"
 #include "engine/motion.h"
 #include "engine/panelook.h"
 #include "engine/placement.h"
@@ -188,17 +189,20 @@ std::vector<Hung> thingsOnWalls()
     return hung;
 }
 
+struct {
+    std::shared_ptr<const SceneData> in;
+    std::vector<Hung> things;
+} hung;
+
 /// What hangs on marked walls, or before doors and windows that are left out.
 std::vector<int> hungOnHiddenWalls(const std::vector<int> &leftOut)
 {
-    static std::weak_ptr<const SceneData> scene;
-    static std::vector<Hung> hung; // in that scene
-    if (const auto now = Qmi_Snapshot(); scene.lock() != now) {
-        hung = thingsOnWalls();
-        scene = now;
-    }
+    const auto now = Qmi_Snapshot();
+    const bool same = hung.in && hung.in->parts.isSame(now->parts) && hung.in->models.isSame(now->models);
+    if (!same && !(hung.in && g_UndoInfo.IsRecording())) // while something is dragged it is not asked again
+        hung = {now, thingsOnWalls()};
     std::vector<int> hidden;
-    for (const auto &[part, on] : hung) {
+    for (const auto &[part, on] : hung.things) {
         quint32 groups = 0;
         Qmi_GetShapeOption(on.model, on.shape, groups);
         if (groups & HiddenWallGroup ||
@@ -258,6 +262,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     });
 
     QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [&actions] {
+        hung = {};
         actions.check("PartsDispDrawType", true);
         Qmi_SetShadingMode(1);
         Qmi_SetTextureMode(true);
