@@ -24,7 +24,7 @@ Prt_AllocateForm::Prt_AllocateForm(const std::vector<SceneObject> &objects)
                   QME_UNDO_PARTS_PROPERTY, u"パーツプロパティ"_s}),
       m_objects(objects), m_several(m_objects.size() > 1),
       m_nameAtOpening(m_several ? u"複数選択"_s : m_objects[0].name()), m_walls(m_objects), m_company(m_objects),
-      m_storeys(m_objects.begin(), m_objects.end())
+      m_storeys(StoreyHeight::of(m_objects))
 {
     for (const SceneObject &object : m_objects)
         m_atOpening.push_back(object.placement());

@@ -91,8 +91,6 @@ bool risesWith(const SceneObject &bearer, const SceneObject &object)
     const bool isBuilt = object.isShape()
                              ? isWall({.part = object.frame(), .model = object.model, .shape = object.shape})
                              : isFitting(object.part);
-    if (!bearer.isShape() && Qmi_GetPartsLayerDispSW(bearer.part))
-        return false; // `StoreyHeight` tells
     return bearer.isShape() || (isThing(object) && !isBuilt) ||
            object.viewBox().min.z >= bearer.viewBox().max.z - Touch;
 }

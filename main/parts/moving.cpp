@@ -20,7 +20,7 @@ Movement::Movement()
             m_objects.push_back(object);
     m_own = m_objects.size();
     m_company = Company(m_objects);
-    m_storeys = std::vector<StoreyHeight>(m_objects.begin(), m_objects.end());
+    m_storeys = StoreyHeight::of(m_objects);
     std::ranges::copy(m_company.objects(), std::back_inserter(m_objects));
     for (const SceneObject &object : m_objects)
         m_start.push_back(object.placement());

@@ -29,13 +29,18 @@ void listWalls(const SceneObject &object, std::vector<Box3> &walls)
 }
 } // namespace
 
-StoreyHeight::StoreyHeight(const SceneObject &storey)
+std::vector<StoreyHeight> StoreyHeight::of(const std::vector<SceneObject> &moving)
 {
-    if (storey.isShape() || storey.part <= 0 || !Qmi_GetPartsLayerDispSW(storey.part) ||
-        !isPartWithin(storey.part, EditSelection.CurrentParts))
-        return;
-    m_storey = storey;
-    m_base = heightOfBase(storey);
+    std::vector<StoreyHeight> storeys;
+    for (const SceneObject &object : moving)
+        if (!object.isShape() && object.part != EditSelection.CurrentParts && Qmi_GetPartsLayerDispSW(object.part) &&
+            isPartWithin(object.part, EditSelection.CurrentParts))
+            storeys.push_back(StoreyHeight(object));
+    return storeys;
+}
+
+StoreyHeight::StoreyHeight(const SceneObject &storey) : m_storey(storey), m_base(heightOfBase(storey))
+{
     const Box3 box = storey.viewBox();
     m_underside = std::clamp(box.min.z, m_base - FloorDepth, m_base);
     if (m_base >= HeadRoom) // else it stands on the ground
@@ -77,11 +82,13 @@ void StoreyHeight::addBelow(const SceneObject &object, const Box3 &storey)
         return;
     const double height = box.max.z - box.min.z;
     const bool isUnder = overlap(box, storey);
-    const bool reaches = isUnder && box.max.z > m_underside - Near && box.max.z < m_base + FloorDepth;
+    const bool climbs = !object.isShape() && isStairs(object.part); // the handrail goes on upstairs
+    const bool reaches =
+        isUnder && box.max.z > m_underside - Near && box.max.z < m_base + (climbs ? HeadRoom : FloorDepth);
     if (!object.isShape() && Qmi_GetPartsVisibleGroup(object.part) == GroupOnCeilings) {
         if (isUnder)
             m_lamps.push_back(follower);
-    } else if (height >= HeadRoom && (object.isShape() || isStairs(object.part))) {
+    } else if (height >= HeadRoom && (object.isShape() || climbs)) {
         reaches ? m_bearing.push_back(follower) : m_otherWalls.push_back(box);
     } else if (reaches && object.isShape() && height < FloorDepth) {
         m_ceilings.push_back(follower);
@@ -103,14 +110,21 @@ void StoreyHeight::addAbove()
             m_above.push_back(holder);
             parts.push_back(holder.object.part);
             listWalls(holder.object, walls);
+        } else {
+            m_staying.push_back(holder);
         }
     for (const Follower &thing : things) {
         const bool inWall = !thing.object.isShape() && isFitting(thing.object.part);
         const auto wall = inWall ? wallOf(thing.object.part) : std::nullopt;
         const Vec3 middle = (thing.box.min + thing.box.max) / 2.0;
         const int bearer = wall ? wall->part : spaceAt({middle.x, middle.y, thing.box.min.z + Near}).bearer;
-        if (std::ranges::any_of(parts, [&](int part) { return part > 0 && isPartWithin(bearer, part); }))
-            m_above.push_back(thing);
+        // Walls that aren't in a storey may be those of one that the moving storey was drawn over.
+        const bool isOwn =
+            !thing.object.isShape() ||
+            !isWall({.part = thing.object.frame(), .model = thing.object.model, .shape = thing.object.shape});
+        const bool isCarried =
+            isOwn && std::ranges::any_of(parts, [&](int part) { return part > 0 && isPartWithin(bearer, part); });
+        (isCarried ? m_above : m_staying).push_back(thing);
     }
 }
 
@@ -139,7 +153,8 @@ void StoreyHeight::raise(const Follower &follower, double rise) const
 
 void StoreyHeight::stretch(const Follower &follower, double rise) const
 {
-    const double height = follower.box.max.z - follower.box.min.z, foot = follower.object.ownBox().min.z;
+    const double top = follower.box.max.z < m_base + FloorDepth ? follower.box.max.z : m_base;
+    const double height = top - follower.box.min.z, foot = follower.object.ownBox().min.z;
     Placement to = follower.object.placement();
     to.scale.z = follower.start.scale.z * (height + rise) / height;
     to.position.z = follower.start.position.z - foot * (to.scale.z - follower.start.scale.z);
@@ -148,13 +163,13 @@ void StoreyHeight::stretch(const Follower &follower, double rise) const
 
 void StoreyHeight::follow() const
 {
-    if (m_storey.part < 0)
-        return;
     const double rise = std::round((heightOfBase(m_storey) - m_base) * 1e6) / 1e6;
     if (std::exchange(m_rise, rise) == 0 && rise == 0)
         return;
     for (const Follower &follower : m_above)
         raise(follower, rise);
+    for (const Follower &follower : m_staying)
+        raise(follower, 0);
     // Where it leaves room for another storey, it has come to stand elsewhere.
     const double reach = std::abs(rise) < HeadRoom ? rise : 0;
     for (const std::vector<Follower> *hanging : {&m_ceilings, &m_lamps})

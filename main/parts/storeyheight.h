@@ -9,10 +9,8 @@
 class StoreyHeight
 {
 public:
-    StoreyHeight() = default;
-    /// Before the object moves. Only layers have such an effect.
-    explicit StoreyHeight(const SceneObject &storey);
-
+    /// Of the layers among these, before they move.
+    static std::vector<StoreyHeight> of(const std::vector<SceneObject> &moving);
     /// After each step of the move, before the doors find their walls.
     void follow() const;
 
@@ -23,6 +21,7 @@ private:
         Vec3 place; // in the panes, like the box
         Box3 box;
     };
+    explicit StoreyHeight(const SceneObject &storey);
     static Follower followerOf(const SceneObject &object);
     void sortBelow(int part, const Box3 &storey);
     void addBelow(const SceneObject &object, const Box3 &storey);
@@ -33,7 +32,7 @@ private:
 
     SceneObject m_storey;
     double m_base = 0, m_underside = 0;
-    std::vector<Follower> m_above;
+    std::vector<Follower> m_above, m_staying;             // the second ones go along only over the plan
     std::vector<Follower> m_bearing, m_ceilings, m_lamps; // below it
     std::vector<Box3> m_otherWalls;                       // that stay as they are, with what they bear
     mutable double m_rise = 0;

@@ -81,6 +81,32 @@ TEST_F(Storeys, OnlyWhatIsAStoreyByItsNameStandsOnTheWalls)
     }
 }
 
+TEST_F(Storeys, InASampleHouseDoorsAndTheLowerRoofStayWhileTheWallsAreStretched)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    const auto named = [](const QString &name) {
+        int part = 0;
+        while (part >= 0 && Qmi_GetPartsName(part) != name)
+            part = Qmi_GetNextPartsIndex(part);
+        return part;
+    };
+    const int lower = named(u"1階外壁"_s), upper = named(u"2階外壁"_s);
+    const auto heights = [&] {
+        const WholeWall wall = wallsWithin(lower).front();
+        std::vector<double> all{SceneObject::Shape(wall.model, wall.pieces.front()).viewBox().max.z, boxOf(upper).min.z,
+                                boxOf(named(u"2階屋根"_s)).min.z, boxOf(named(u"1階屋根"_s)).min.z};
+        for (const int fitting : fittingsIn(SceneObject::Part(lower)))
+            all.push_back(boxOf(fitting).max.z);
+        return all;
+    };
+    const std::vector<double> before = heights();
+    typeHeight(upper, SceneObject::Part(upper).placement().position.z + 100);
+    const std::vector<double> now = heights();
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_NEAR(now[i] - before[i], i < 3 ? 100 : 0, 0.01) << i;
+}
+
 TEST_F(Storeys, ARaisedStoreyTakesTheHouseAlongInOneStep)
 {
     const int ground = addLayer(u"1階"_s);
