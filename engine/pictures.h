@@ -24,3 +24,6 @@ QByteArray bitmapFile(const QImage &picture);
 
 /// The length of the bitmap at the beginning of the bytes, which may go on behind it. 0 when there is none.
 qint64 leadingBitmap(QByteArrayView bytes);
+
+/// In pixels, with the proportions that a photograph had before it was made a texture; empty for other files.
+QSize originalSize(const QString &path);

@@ -69,6 +69,9 @@ int write(const QString &path, const QByteArray &content)
     return replaceFile(path, content) == WriteResult::Done ? 0 : -1;
 }
 
+/// Of the picture from which a texture was made, whose sides have become powers of two.
+const QString PictureWidth = QStringLiteral("画像の幅"), PictureHeight = QStringLiteral("画像の高さ");
+
 int nearestPowerOfTwo(int length) { return std::min(1 << int(std::lround(std::log2(length))), LongestTextureSide); }
 
 } // namespace
@@ -218,5 +221,17 @@ int QXTEXFORGE_CreateTexture(const QString &source, const QString &target)
         mapping.flags |= TextureBlackIsClear;
     MaterialBlock block = MaterialBlock::standard();
     block.setMapping(mapping);
+    block.setInteger(PictureWidth, full.width());
+    block.setInteger(PictureHeight, full.height());
     return write(target, bitmapFile(picture) + block.bytes());
+}
+
+QSize originalSize(const QString &path)
+{
+    if (const std::optional<MaterialBlock> block = readBlock(path))
+        if (const QSize size(block->integer(PictureWidth).value_or(0), block->integer(PictureHeight).value_or(0));
+            !size.isEmpty())
+            return size;
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? pictureFacts(file).size : QSize();
 }

@@ -1,8 +1,10 @@
 #include "main/furnishing/laying.h"
 
+#include "engine/pictures.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "engine/walls.h"
+#include "main/core/wallplan.h"
 #include "main/furnishing/sides.h"
 #include "main/furnishing/texturesettings.h"
 #include "main/materials/colorfiles.h"
@@ -63,6 +65,9 @@ public:
                                          .flags = own->flags}
                         : paletteMapping(own);
         m_replaces = manner == InPlaceOfTheOld || SetComboStatus(own).method == ReplaceMethod;
+        const bool hasSize = own && (own->realSize || own->width != 1 || own->height != 1);
+        if (dropSettings().Pal_SizeIndex != DropSettings::ManualSize && !hasSize)
+            m_photograph = originalSize(file);
     }
     ~Paperhanger() { Qmi_DeleteTexture(m_sample); }
     bool isReady() const { return m_sample >= 0; }
@@ -70,7 +75,7 @@ public:
     void dress(const DropInfo &target) const
     {
         if (!m_replaces)
-            applyTexture(target.material(), copy(mappingOn(target)));
+            applyTexture(target.material(), laidOn(target));
         else if (target.face >= 0)
             replaceOnFace(target);
         else
@@ -81,6 +86,52 @@ public:
     }
 
 private:
+    /// Across and up in mm, and where the target begins on what the picture is laid over: its face, or the whole wall.
+    struct Field {
+        double width = 0, height = 0, start = 0;
+    };
+    static std::optional<Field> fieldOf(const DropInfo &target)
+    {
+        if (target.face < 0)
+            return {};
+        if (const WholeWall wall = wholeWall(target.part, target.shape); !wall.pieces.empty()) {
+            if (target.face != WallFront && target.face != WallBack)
+                return {};
+            const Vec3 size = glm::abs(wall.placement.scale);
+            const double from = target.face == WallFront ? target.from : 1 - target.to;
+            return Field{(target.to - target.from) * size.x, size.z, from * size.x};
+        }
+        PolygonMesh face;
+        if (Qmi_GetPrimitivePolygon(Qmi_GetPartsModelIndex(target.part), target.shape, target.face, face) < 0 ||
+            face.vertices.empty())
+            return {};
+        Box3 box{face.vertices[0], face.vertices[0]};
+        for (const Vec3 &point : face.vertices)
+            box = {glm::min(box.min, point), glm::max(box.max, point)};
+        const Vec3 size = box.max - box.min;
+        const int flat = size.z <= size.x && size.z <= size.y ? 2 : size.y <= size.x ? 1 : 0;
+        return Field{size[flat == 0 ? 1 : 0], size[flat == 2 ? 1 : 2]};
+    }
+    /// A photograph keeps its proportions and covers all, whatever the last wallpaper had: what is too much is cut off
+    /// at the edges.
+    int photographOn(const Field &field) const
+    {
+        const double proportions = double(m_photograph.width()) / m_photograph.height();
+        const double factor = m_mapping.a > 0 ? 1 / m_mapping.a : 1; // of the size slider
+        const double width = std::max(field.width, field.height * proportions) * factor, height = width / proportions;
+        const int texture = copy({.method = int(BoxMethod) + int(ByRealSize),
+                                  .a = width,
+                                  .b = height,
+                                  .flags = m_mapping.flags & (TextureShaded | TextureBlackIsClear | TextureSeal)});
+        Qmi_SetTextureOffset(texture, field.start + (field.width - width) / 2, (field.height - height) / 2);
+        return texture;
+    }
+    int laidOn(const DropInfo &target) const
+    {
+        const auto field = m_photograph.isEmpty() ? std::nullopt : fieldOf(target);
+        return field && field->width > 1 && field->height > 1 ? photographOn(*field) : copy(mappingOn(target));
+    }
+
     TextureMapping mappingOn(const DropInfo &target) const
     {
         TextureMapping mapping = m_mapping;
@@ -158,11 +209,12 @@ private:
         } else if (Qmi_ChkShapeHoldTCoord(model, shape) && Qmi_GetShapeTexture(model, shape) >= 0) {
             dress({part, shape});
         } else {
-            applyTexture(target.material(), copy(mappingOn(target)));
+            applyTexture(target.material(), laidOn(target));
         }
     }
 
     const int m_sample;
+    QSize m_photograph; // in pixels; else the texture has a size or a number of repetitions of its own
     TextureMapping m_mapping;
     bool m_replaces;
 };
@@ -199,7 +251,7 @@ template <class F> void dressEach(std::span<const DropInfo> targets, F &&dress)
         const std::vector<int> pieces = piecesWithin(wall, target.from, target.to);
         if (pieces.empty())
             continue;
-        dress({target.part, pieces.front(), target.face});
+        dress({target.part, pieces.front(), target.face, target.from, target.to});
         dressFace(wholeWall(target.part, pieces.front()), pieces, target.face);
     }
 }

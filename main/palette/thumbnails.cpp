@@ -34,7 +34,9 @@ QImage textureSample(const QString &path, const QImage &picture, const QSize &si
 {
     const auto mapping = mappingOf(OpenQTB(path));
     if (!mapping || !mapping->realSize || !(mapping->width > 0) || !(mapping->height > 0))
-        return fitted(picture, size);
+        return fitted(picture.scaled(originalSize(path).scaled(picture.size(), Qt::KeepAspectRatio).expandedTo({1, 1}),
+                                     Qt::IgnoreAspectRatio, Qt::SmoothTransformation),
+                      size);
     const QSize tile = QSizeF(mapping->width, mapping->height).scaled(size, Qt::KeepAspectRatio).toSize();
     QImage sample(size, QImage::Format_RGB32);
     const QBrush tiles(picture.scaled(tile.expandedTo({1, 1}), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));

@@ -746,6 +746,35 @@ TEST_F(Furnish, PartsOfOneFileShareTheirMeshes)
     EXPECT_EQ(Qmi_GetMaxTextureNum(), textures);
 }
 
+TEST_F(Furnish, APhotographKeepsItsProportionsAndCoversTheWall)
+{
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath(u"sea.png"_s), texture = folder.filePath(u"sea.qtb"_s);
+    QImage picture(300, 200, QImage::Format_RGB888);
+    picture.fill(Qt::blue);
+    ASSERT_TRUE(picture.save(photo));
+    ASSERT_EQ(QXTEXFORGE_CreateTexture(photo, texture), 0);
+    setSetting("Palette", "rotate", 90); // of the last wallpaper
+    const int model = addWall();
+    emit events().documentReplaced();
+    Qmi_SetView(CurrentView, 0, {.eye = {0, -6000, 1200}, .direction = {0, 1, 0}});
+    for (const QString &file : {photo, texture}) {
+        materialCargo(PaletteKind::Texture, {file}, false)
+            ->drop({PanePerspective, pixel(PanePerspective, {0, -60, 1200})});
+        TextureMapping mapping;
+        double x = 0, y = 0;
+        const int laid = Qmi_GetPrimitiveTexture(model, 0, 0);
+        ASSERT_GE(Qmi_GetTextureInfo(laid, mapping), 0);
+        Qmi_GetTextureOffset(laid, x, y);
+        EXPECT_NEAR(mapping.a, 7000, 1);
+        EXPECT_NEAR(mapping.b, 7000 * 2 / 3.0, 40); // sides of textures are powers of two
+        EXPECT_EQ(mapping.rotation, 0);
+        EXPECT_NEAR(x, 0, 1);
+        EXPECT_NEAR(y, (2400 - mapping.b) / 2, 1);
+    }
+    setSetting("Palette", "rotate", 0);
+}
+
 TEST_F(Furnish, TheSliderSizesTheLastTextureAndTheEyedropperFindsIt)
 {
     const int model = addWall();
