@@ -296,7 +296,7 @@ void ExitWalkThrough_Click()
     ActionView::SwitchActionView(true, 0, true);
     ended.choices.restore();
     g_WalkFloorLayer = -1;
-    RX_UICTL::ChangeMode(g_MainMode == ModeWalkThrough ? ModeView : g_MainMode);
+    RX_UICTL::ChangeMode(g_MainMode == ModeWalkThrough ? RX_UICTL::ToolInHand() : g_MainMode);
     RX_UICTL::FillPartsLayerList(); // the tab of the placement layer
     RX_UICTL::ShowStatusMessage({});
 
