@@ -201,10 +201,13 @@ void ForgeWindow::choosePicture()
         openPicture(path);
 }
 
+/// The design program has them among the favourites.
+static QString ownTextures() { return libraryFolder() + u"/TEXTURE/99MYTX"_s; }
+
 /// Begins where the design program looks for the user's own.
 QString ForgeWindow::askTarget()
 {
-    const QString folder = libraryFolder() + (m_background ? u"/back"_s : u"/TEXTURE/99MYTX"_s);
+    const QString folder = m_background ? libraryFolder() + u"/back"_s : ownTextures();
     const QString name = QFileInfo(m_source).completeBaseName() + (m_background ? u".jpg"_s : u".qtb"_s);
     QDir().mkpath(folder);
     return SaveFileDialog(this, u"保存"_s, folder + u'/' + name,
@@ -226,7 +229,10 @@ void ForgeWindow::save()
     else if (m_inPlace)
         accept();
     else
-        m_status->setText(u"「%1」を保存しました。"_s.arg(QFileInfo(path).fileName()));
+        m_status->setText(
+            QFileInfo(path).dir() == QDir(ownTextures())
+                ? u"「%1」を保存しました。パレットの［お気に入り］にあります。"_s.arg(QFileInfo(path).fileName())
+                : u"「%1」を保存しました。"_s.arg(QFileInfo(path).fileName()));
 }
 
 } // namespace texforge
