@@ -237,7 +237,7 @@ static std::vector<dvec2> waysBeside(const ClipperLib::Paths &taken)
     return ways;
 }
 
-Vec3 wayOutOfWalls(std::span<const SceneObject> things)
+Vec3 wayOutOfWalls(std::span<const SceneObject> things, const std::optional<dvec2> &side)
 {
     const auto isFurniture = [](const SceneObject &object) {
         return !object.isShape() && isThing(object) && !isFitting(object.part);
@@ -251,12 +251,13 @@ Vec3 wayOutOfWalls(std::span<const SceneObject> things)
 
     const Box3 box = things[0].viewBox();
     const dvec2 middle = dvec2(box.min + box.max) / 2.0, size(box.max - box.min);
-    const bool isInside = walls.isInWall(middle);
+    const dvec2 place = side.value_or(middle);
+    const bool isInside = walls.isInWall(place);
     if (!isInside && std::ranges::none_of(taken, [](const Path &way) { return depthIn(way, dvec2(0)) > Touch; }))
         return Vec3(0);
     const double farthest = std::max(size.x, size.y);
-    const auto face = isInside ? walls.faceNear(middle, farthest) : std::nullopt;
-    const dvec2 seenFrom = face ? face->point + face->out : middle; // or it would go to the other side
+    const auto face = isInside ? walls.faceNear(place, farthest) : std::nullopt;
+    const dvec2 seenFrom = face ? face->point + face->out : place; // or it would go to the other side
     for (const dvec2 &way : waysBeside(taken))
         if (glm::length(way) <= farthest && !walls.isInWall(middle + way) && walls.isFree(seenFrom, middle + way))
             return Vec3(way, 0);

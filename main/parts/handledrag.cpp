@@ -65,7 +65,7 @@ SelectionDrag::SelectionDrag(Movement movement, int pane, const PaneMouse &press
       m_point(grabbed)
 {
     if (handle.kind == HandleBody)
-        m_movement.letWallsPull();
+        m_movement.letWallsPull(grabbed);
     HandleInfo info;
     if (handle.kind == HandleBody || Qmi_GetHandleInfo(info) < 0)
         return;

@@ -33,8 +33,9 @@ void Movement::begin(const QString &caption)
     m_ownRecord = !g_UndoInfo.IsRecording() && g_UndoInfo.BeginRecording(QME_UNDO_MOVE, caption);
 }
 
-void Movement::letWallsPull()
+void Movement::letWallsPull(const Vec3 &grabbed)
 {
+    m_grabbed = grabbed;
     if (m_objects.size() == 1)
         m_place = WallOpenings::Pulled;
 }
@@ -135,7 +136,8 @@ void Movement::shiftOverFloor(const Vec3 &way) const
         standAfter(way);
         const bool isInWall =
             std::ranges::any_of(m_objects, [this](const auto &object) { return m_walls.holds(object); });
-        if (const Vec3 further = isInWall ? Vec3(0) : wayOutOfWalls(m_objects); further != Vec3(0))
+        const auto pointer = m_grabbed ? std::optional(glm::dvec2(*m_grabbed + way)) : std::nullopt;
+        if (const Vec3 further = isInWall ? Vec3(0) : wayOutOfWalls(m_objects, pointer); further != Vec3(0))
             standAfter(way + further);
     }
     placed();

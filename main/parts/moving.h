@@ -21,7 +21,7 @@ public:
     /// Opens a step of undo, unless the open record of a dialog takes the change.
     void begin(const QString &caption);
     /// Before the mouse drags them freely: a wall draws a single door or window in.
-    void letWallsPull();
+    void letWallsPull(const Vec3 &grabbed);
     void commit();
     void cancel();
 
@@ -62,6 +62,7 @@ private:
     mutable WallOpenings m_walls; // they follow the scene
     Footing m_footing;
     WallOpenings::Place m_place = WallOpenings::Near;
+    std::optional<Vec3> m_grabbed; // by the mouse, where they were at the start
     bool m_ownRecord = false;
 };
 

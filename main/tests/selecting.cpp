@@ -590,9 +590,10 @@ TEST_F(MovingFurniture, APictureTurnsToTheNextWallAndASofaStopsBeforeIt)
     }
     const SceneObject picture = thing({3000, 2440, 1800}, {600, 20, 400}),
                       sofa = thing({3000, 0, 550}, {1800, 800, 700});
-    const auto dragTo = [](const SceneObject &object, const Vec3 &way) {
+    const auto dragTo = [](const SceneObject &object, const Vec3 &way, const Vec3 &fromMiddle = {}) {
         PRT_ALOC::Select({object});
         Movement movement;
+        movement.letWallsPull((object.viewBox().min + object.viewBox().max) / 2.0 + fromMiddle);
         movement.begin(u"配置"_s);
         movement.shiftOverFloor(way);
         movement.commit();
@@ -602,6 +603,8 @@ TEST_F(MovingFurniture, APictureTurnsToTheNextWallAndASofaStopsBeforeIt)
     EXPECT_NEAR(hung.min.x, 1050, 1e-3);
     EXPECT_NEAR(hung.max.x, 1070, 1e-3);
     EXPECT_NEAR(hung.min.z, 1800, 1e-3);
+    EXPECT_NEAR(dragTo(sofa, {-2700, 0, 0}, {850, 0, 0}).min.x, 1050, 1e-2); // the mouse stays in the room
+    choose("UndoMenu(0)");
     const Box3 inCorner = dragTo(sofa, {-1700, 2300, 0});
     EXPECT_NEAR(inCorner.min.x, 1050, 1e-2);
     EXPECT_NEAR(inCorner.max.y, 2450, 1e-2);
