@@ -38,7 +38,8 @@ private:
     std::vector<Rest> m_rests;
 };
 
-/// Other furniture that stands on these, and what stands on that. Nothing counts as standing on a rug.
+/// Other furniture that stands on these, and what stands on that, or hangs on these walls. Nothing counts as standing
+/// on a rug.
 std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers);
 /// Down to what is below them, when something has gone from there.
 void letDown(std::vector<SceneObject> things);

@@ -534,6 +534,9 @@ protected:
         drop(site, Sash, PaneTop);
         const SceneObject sash = PRT_ALOC::Selected().at(0);
         const Vec3 at = sash.viewBox().min, aside = along(site) * 1200.0, way = site.room * -900.0;
+        drop({site.house, {}, site.place + along(site) * 950.0, site.room}, Clock, PaneTop);
+        const SceneObject clock = PRT_ALOC::Selected().at(0);
+        const Vec3 clockAt = clock.viewBox().min;
         selectWall(site, aside);
         Movement wall; // a mouse might take the picture on it
         wall.begin(u"移動"_s);
@@ -543,9 +546,11 @@ protected:
         EXPECT_GT(wallsAt(site, aside + way), 0) << "moved";
         EXPECT_EQ(wallsAt(site, way), 0) << "moved";
         EXPECT_LT(glm::distance(sash.viewBox().min, at + way), 60); // the mouse goes by pixels
+        EXPECT_LT(glm::distance(clock.viewBox().min, clockAt + way), 60);
         choose("DeleteMenu");
         EXPECT_EQ(wallsAt(site, aside + way), 0) << "deleted";
         EXPECT_FALSE(sash.exists());
+        EXPECT_LT(clock.viewBox().min.z, clockAt.z - 500) << "on the floor";
     }
     void moveTogether(const Site &site)
     {

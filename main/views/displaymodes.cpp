@@ -13,6 +13,7 @@
 #include "main/core/changes.h"
 #include "main/core/currentstep.h"
 #include "main/core/house.h"
+#include "main/core/hungthings.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -158,40 +159,9 @@ std::vector<int> fittingsInMarkedWalls()
     return fittingsAt(openings);
 }
 
-struct Hung {
-    int part;
-    PickHit on; // a wall, a window or a door
-};
-
-/// Pictures, curtains, wall lamps: what is flat, has its back to a wall or a window, and doesn't stand on the floor.
-std::vector<Hung> thingsOnWalls()
-{
-    constexpr double Near = 120;
-    std::vector<Hung> hung;
-    forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
-        Box3 box;
-        if (Qmi_IsTopParts(part) != 0 || Qmi_GetPartsLayerDispSW(part) || isOfFloorPlan(part) || isFitting(part) ||
-            Qmi_GetPartsBoundary(part, BoxFrame::Own, box) < 0)
-            return;
-        const Vec3 middle = transformed(toRoot, (box.min + box.max) / 2.0);
-        const Vec3 back = transformed(toRoot, {(box.min.x + box.max.x) / 2, box.max.y, (box.min.z + box.max.z) / 2});
-        const double half = glm::distance(back, middle);
-        if (half < 1e-6 || 2 * half > DeepestOnWall)
-            return;
-        const SceneObject itself = SceneObject::Part(part);
-        const auto behind = wholeHouseAlong({middle, (back - middle) / half}, {&itself, 1});
-        if (behind.empty() || behind[0].distance > half + Near)
-            return;
-        if (fittingOf(behind[0]) ||
-            (isWall(behind[0]) && itself.viewBox().min.z > spaceAt(middle, {&itself, 1}).floor + RugHeight))
-            hung.push_back({part, behind[0]});
-    });
-    return hung;
-}
-
 struct {
     std::shared_ptr<const SceneData> in;
-    std::vector<Hung> things;
+    std::vector<HungThing> things;
 } hung;
 
 /// What hangs on marked walls, or before doors and windows that are left out.
