@@ -3,12 +3,16 @@
 #include "controls/lengths.h"
 #include "controls/numberedit.h"
 #include "engine/angles.h"
+#include "engine/shapes.h"
 #include "main/core/camera.h"
+#include "main/core/partqueries.h"
+#include "main/core/wallplan.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/settings.h"
 #include "main/foundation/state.h"
 #include "main/parts/moving.h"
+#include "main/parts/picking.h"
 #include "main/uistate/uictl.h"
 
 using namespace Qt::StringLiterals;
@@ -28,9 +32,32 @@ std::optional<Vec3> onPlane(const Ray &ray, const Vec3 &point, const Vec3 &norma
     return ray.origin + ray.direction * way;
 }
 
+bool isAtWall(const Vec3 &point, const WallBody &wall)
+{
+    constexpr double Play = 100; // frames stand out
+    const glm::dvec2 place = glm::abs(wall.inWall(point));
+    return wall.isUpright && place.x < wall.length / 2 && place.y < wall.thickness / 2 + Play &&
+           wall.bottom < point.z && point.z < wall.top;
+}
+
 QString lengthsText(const QString &form, const Vec3 &lengths)
 {
     return form.arg(lengthText(lengths.x), lengthText(lengths.y), lengthText(lengths.z), unitName());
+}
+
+/// A wall goes sideways or along itself, so that it still meets its neighbours however unsteady the hand is, and
+/// wherever the grid lies. Who pulls it clearly askew means that.
+Vec3 straightWay(const SceneObject &object, const Vec3 &way)
+{
+    if (!object.isShape() || Qmi_GetShapeType(object.model, object.shape) != int(ShapeKind::Wall))
+        return way;
+    const WallBody wall(wholeWall(object.frame(), object.shape));
+    if (!wall.isUpright)
+        return way;
+    const double along = glm::dot(glm::dvec2(way), wall.along), across = glm::dot(glm::dvec2(way), wall.across);
+    if (std::abs(along) < std::abs(across) / 2)
+        return {wall.across * across, way.z};
+    return std::abs(across) < std::abs(along) / 2 ? Vec3(wall.along * along, way.z) : way;
 }
 
 class SelectionDrag : public PaneDrag
@@ -44,6 +71,7 @@ public:
 
 private:
     void slide(const Ray &ray);
+    std::optional<Vec3> wayOverWalls(const Ray &ray) const;
     std::optional<double> wayAlongAxis(const Ray &ray) const;
     void moveAlongAxis(double way);
     void turn(const Ray &ray, const PaneMouse &mouse);
@@ -57,6 +85,7 @@ private:
     Vec3 m_point;         // that is dragged, or turned about
     Vec3 m_axis{0, 0, 1}; // of the handle
     double m_angleStep = 0;
+    std::vector<WallBody> m_walls; // in which a door or window was grabbed in the perspective
     bool m_begun = false;
 };
 
@@ -64,8 +93,13 @@ SelectionDrag::SelectionDrag(Movement movement, int pane, const PaneMouse &press
     : m_movement(std::move(movement)), m_pane(pane), m_handle(handle), m_pressRay(rayAt(pane, press.position)),
       m_point(grabbed)
 {
-    if (handle.kind == HandleBody)
+    if (handle.kind == HandleBody) {
         m_movement.letWallsPull(grabbed);
+        const SceneObject &first = m_movement.objects()[0];
+        if (pane == PanePerspective && fixedAxis(pane) == 2 && !first.isShape() && isFitting(first.part))
+            m_walls = wallBodies();
+        std::erase_if(m_walls, [this](const WallBody &wall) { return !isAtWall(m_point, wall); });
+    }
     HandleInfo info;
     if (handle.kind == HandleBody || Qmi_GetHandleInfo(info) < 0)
         return;
@@ -108,7 +142,10 @@ void SelectionDrag::slide(const Ray &ray)
     const auto from = onPlane(m_pressRay, m_point, normal);
     const auto wayAt = [&](double lift) {
         const auto to = onPlane(ray, m_point + normal * lift, normal);
-        return from && to ? std::optional(m_movement.snapped(*to - normal * lift - *from)) : std::nullopt;
+        if (!from || !to)
+            return std::optional<Vec3>();
+        const Vec3 way = *to - normal * lift - *from;
+        return std::optional(m_movement.snapped(fixed == 2 ? straightWay(m_movement.objects()[0], way) : way));
     };
     std::optional<Vec3> way = wayAt(0);
     // Down the line of sight, so that the object stays under the pointer on the first thing that takes it.
@@ -120,8 +157,24 @@ void SelectionDrag::slide(const Ray &ray)
                 way = exact && m_movement.liftAfter(*exact) == rest ? exact : there;
                 break;
             }
+    if (const auto overWalls = wayOverWalls(ray))
+        way = m_movement.snapped(*overWalls);
     if (way)
         fixed == 2 ? m_movement.shiftOverFloor(*way) : m_movement.shift(*way);
+}
+
+/// A door or window follows the pointer over the walls that one sees there: the plane of a floor that is seen from its
+/// edge would throw it far out of its wall.
+std::optional<Vec3> SelectionDrag::wayOverWalls(const Ray &ray) const
+{
+    constexpr double Before = 300; // the pointer's wall: curtains and frames
+    const auto seen = m_walls.empty() ? std::nullopt : RX_SELECT::FreeWay(ray, m_movement.objects());
+    for (const WallBody &wall : m_walls) {
+        const auto place = onPlane(ray, m_point, Vec3(wall.across, 0));
+        if (place && isAtWall(*place, wall) && (!seen || *seen > glm::distance(ray.origin, *place) - Before))
+            return Vec3(glm::dvec2(*place - m_point), 0);
+    }
+    return {};
 }
 
 std::optional<double> SelectionDrag::wayAlongAxis(const Ray &ray) const

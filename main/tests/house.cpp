@@ -474,13 +474,15 @@ protected:
         Qmi_SetView(CurrentView, 0, {.eye = seen + site.room * 2000.0, .direction = -site.room});
         Furnishing::partCargo(libraryFolder() + file)->drop({in, pixel(in, seen)});
     }
-    void dragSelected(const Site &site, const Vec3 &way)
+    void dragSelected(const Site &site, const Vec3 &way, int in = PaneTop)
     {
         Qmi_SetTheCenter(site.place);
         Qmi_SetUnitFactor(4000);
         const Box3 box = PRT_ALOC::Selected().at(0).viewBox();
-        const Vec3 middle = (box.min + box.max) / 2.0;
-        drag(PaneTop, pixel(PaneTop, middle), pixel(PaneTop, middle + way));
+        Vec3 from = (box.min + box.max) / 2.0;
+        if (in == PanePerspective) // beside the arrow that points at the viewer
+            from += along(site) * 200.0 + Vec3(0, 0, 250);
+        drag(in, pixel(in, from), pixel(in, from + way));
     }
 
     void placeMoveExchangeAndDelete(const Site &site, const QString &fitting, const QString &other, int in)
@@ -489,7 +491,7 @@ protected:
         drop(site, fitting, in);
         EXPECT_EQ(wallsAt(site), 0) << "placed";
         const Vec3 way = along(site) * 1000.0;
-        dragSelected(site, way);
+        dragSelected(site, way, in);
         EXPECT_EQ(wallsAt(site, way), 0) << "moved";
         EXPECT_GT(wallsAt(site, -way), 0) << "moved";
         Furnishing::Mai_ChangeParts(libraryFolder() + other);

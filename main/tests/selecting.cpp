@@ -320,6 +320,23 @@ TEST_F(Selecting, AShapeDrawnOnTheGridKeepsItsSidesThereWhenItIsDragged)
     EXPECT_EQ(PRT_ALOC::Selected().at(0).viewBox().min, Vec3(1000, 500, 0));
 }
 
+TEST_F(Selecting, AWallIsDraggedSidewaysOrAlongItselfUnlessPulledClearlyAskew)
+{
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    const SceneObject wall = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall));
+    const struct {
+        Vec3 way, expected;
+    } cases[] = {{{300, 1010, 0}, {0, 1040, 0}}, {{1960, -200, 0}, {1980, 0, 0}}, {{980, 1040, 0}, {980, 1040, 0}}};
+    for (const auto &[way, expected] : cases) {
+        const Vec3 start(20, -40, 0); // beside the grid
+        wall.setPlacement({start, {}, {3000, 120, 2400}});
+        PRT_ALOC::Select({wall});
+        dragFromTo(PaneTop, start + Vec3(300, 0, 0), start + Vec3(300, 0, 0) + way);
+        EXPECT_LT(glm::distance(wall.placement().position - start, expected), 1e-3);
+    }
+}
+
 TEST(Turning, AnOwnAxisOfATiltedObjectStaysWhereItIs)
 {
     for (const Vec3 &from : {Vec3(30, 0, 0), Vec3(20, -50, 110), Vec3(90, 0, 45)})
