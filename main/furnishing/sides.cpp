@@ -19,7 +19,7 @@ namespace
 constexpr int Gable = 1;
 enum { HipUnderside = 1, GableEnd = 1, GableUnderside = 2 }; // faces of roofs
 
-/// Of the room in front of a wall.
+/// Of the room in front of a wall. Before an upper storey there may be the roof of a lower one.
 double floorBefore(const PickHit &hit, const WallBody &wall)
 {
     constexpr double Before = 300;
@@ -27,7 +27,7 @@ double floorBefore(const PickHit &hit, const WallBody &wall)
     place.z = spaceAt(place).floor;
     const double floor = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), place).z;
     const bool isTall = wall.top > wall.bottom + HeadRoom;
-    return isTall && (floor + HeadRoom < wall.bottom || floor + HeadRoom > wall.top) ? wall.bottom : floor;
+    return isTall && (floor < wall.bottom || floor + HeadRoom > wall.top) ? wall.bottom : floor;
 }
 
 /// Walls, skirting boards and panels are papered for themselves.
