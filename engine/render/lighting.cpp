@@ -229,6 +229,7 @@ void Lighting::addLamp(const std::vector<Lamp> &all, int number, std::vector<Fou
     lamps.cosFull[i] = lamp.cosFull;
     lamps.cosNone[i] = lamp.cosNone;
     lamps.numbers[i] = number;
+    lamps.marks += quint32(number + 1) * 2654435761u;
 }
 
 /// Weakened by distance (made at most ten times as strong) and towards the rim of a cone. False when the point is out
@@ -340,6 +341,8 @@ Illumination Lighting::at(int part, const glm::vec3 &point, const glm::vec3 &nor
         sum.rooms += lamps.ambient;
         sum.lamps += lamps.diffuse;
         sum.lampHighlight += lamps.highlight * root;
+        for (const FourLamps &four : *stopped)
+            sum.lampsAsked += four.marks;
     }
     // As under a sky, what faces up gets more: this tells the sides of a box apart, and makes sunny floors
     // glow.

@@ -15,6 +15,7 @@ struct Illumination {
     glm::vec3 sun{0, 0, 0}, sunHighlight{0, 0, 0};  // of light 0
     // Of lamps whose light something may stop: what comes straight from them, and what their room gives back.
     glm::vec3 lamps{0, 0, 0}, lampHighlight{0, 0, 0}, rooms{0, 0, 0};
+    quint32 lampsAsked = 0; // equal where these are sums over the same lamps, and so are shares of them
 };
 
 struct LightModes {
@@ -63,6 +64,7 @@ private:
         Four constant{1, 1, 1, 1}, linear, quadratic, squareRange;
         Four cosFull{-2, -2, -2, -2}, cosNone{-2, -2, -2, -2};
         int numbers[4], count = 0;
+        quint32 marks = 0; // of these numbers
     };
     /// How four lamps stand to a point.
     struct FourRays {

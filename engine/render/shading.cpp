@@ -182,6 +182,7 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
             if (isMain) {
                 sample.lamps = lamps;
                 sample.rooms = rooms;
+                sample.lampsAsked = light.lampsAsked;
             } else if (own > Slight && lamps + rooms != glm::vec3(0)) {
                 underLamps.reserve(RayBundle::Size);
                 Sample &aside = underLamps.emplace_back(i, Sample{}).second;

@@ -17,13 +17,14 @@ struct Sample {
     quint32 signature = 0; // of all surfaces met
     float width = 0;       // mm that a pixel covers on the main surface; 0: there is none
     int part = -1;
+    quint32 lampsAsked = 0; // Illumination::lampsAsked
     glm::vec3 point{0, 0, 0}, normal{0, 0, 0};
 };
 
-/// Whether the main surfaces of two neighbours go on into each other.
+/// Whether the main surfaces of two neighbours go on into each other, and what arrives there means the same.
 inline bool areJoined(const Sample &a, const Sample &b)
 {
-    return a.width > 0 && b.width > 0 && glm::dot(a.normal, b.normal) > 0.9f &&
+    return a.width > 0 && b.width > 0 && a.lampsAsked == b.lampsAsked && glm::dot(a.normal, b.normal) > 0.9f &&
            std::abs(glm::dot(a.normal + b.normal, b.point - a.point)) < 2 * a.width;
 }
 

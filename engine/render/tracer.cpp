@@ -257,7 +257,8 @@ private:
         for (int y = std::max(pixel.y() - 1, 0); y <= std::min(pixel.y() + 1, m_height - 1); ++y)
             for (int x = std::max(pixel.x() - 1, 0); x <= std::min(pixel.x() + 1, m_width - 1); ++x) {
                 const Sample &other = m_samples[y * m_width + x];
-                const float alike = glm::dot(sample.normal, other.normal) + float(other.signature == sample.signature);
+                const float alike = glm::dot(sample.normal, other.normal) + float(other.signature == sample.signature) +
+                                    float(other.lampsAsked == sample.lampsAsked);
                 if (alike > likeness) {
                     likeness = alike;
                     best = y * m_width + x;

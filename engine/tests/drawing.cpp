@@ -51,6 +51,36 @@ protected:
     static int drawings(int pane) { return state().draw.areas[pane].scene->drawings(); }
     static std::string reference(const std::string &name) { return "engine/tests/pictures/" + name + ".png"; }
 
+    /// Two rooms of 4 by 4 m between x = -4 and 4 m, whose walls, floor and ceiling are one part, as in a drawn house.
+    static void addTwoRooms()
+    {
+        const int house = addPart(), storey = addPart(), chair = addPart(storey);
+        addBox(house, {-4100, -100, -100}, {4100, 4100, 0});
+        addBox(house, {-4100, -100, 0}, {-4000, 4100, 2400});
+        addBox(house, {4000, -100, 0}, {4100, 4100, 2400});
+        addBox(house, {-50, 0, 0}, {50, 4000, 2400});
+        addBox(house, {-4000, 4000, 0}, {4000, 4100, 2400});
+        addBox(house, {-4000, -100, 0}, {4000, 0, 2400});
+        addBox(storey, {-4100, -100, 2400}, {4100, 4100, 2500});
+        addBox(chair, {-3000, 1000, 0}, {-2500, 1500, 400});
+        Qmi_SetPartsVisibleGroup(chair, GroupFurniture);
+        Qmi_OffAllLights();
+    }
+
+    static int addLamp(const Vec3 &place)
+    {
+        LightRecord record;
+        record.kind = LightKind::Point;
+        record.diffuse = {0.6, 0.6, 0.6};
+        record.ambientRatio = 0.3;
+        record.location = place;
+        const int light = Qmi_CreateLight();
+        Qmi_SetLight(light, record, {});
+        Qmi_SetLightParts(light, addPart());
+        Qmi_SetLightSwitch(light, true);
+        return light;
+    }
+
     /// A white cube of 1000 mm on the origin, seen from the right front, without a grid.
     static int cube()
     {
@@ -164,28 +194,8 @@ TEST_F(Drawing, WhatGlowsInALampFollowsItsSwitch)
 
 TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
 {
-    // Two rooms of 4 by 4 m between x = -4 and 4 m, whose walls, floor and ceiling are one part, as in a drawn house.
-    const int house = addPart(), storey = addPart(), chair = addPart(storey), lamp = addPart();
-    addBox(house, {-4100, -100, -100}, {4100, 4100, 0});
-    addBox(house, {-4100, -100, 0}, {-4000, 4100, 2400});
-    addBox(house, {4000, -100, 0}, {4100, 4100, 2400});
-    addBox(house, {-50, 0, 0}, {50, 4000, 2400});
-    addBox(house, {-4000, 4000, 0}, {4000, 4100, 2400});
-    addBox(house, {-4000, -100, 0}, {4000, 0, 2400});
-    addBox(storey, {-4100, -100, 2400}, {4100, 4100, 2500});
-    addBox(chair, {-3000, 1000, 0}, {-2500, 1500, 400});
-    Qmi_SetPartsVisibleGroup(chair, GroupFurniture);
-    Qmi_OffAllLights();
-    LightRecord record;
-    record.kind = LightKind::Point;
-    record.diffuse = {1, 1, 1};
-    record.ambientRatio = 0.3;
-    record.location = {-2000, 2000, 2000};
-    const int light = Qmi_CreateLight();
-    Qmi_SetLight(light, record, {});
-    Qmi_SetLightParts(light, lamp);
-    Qmi_SetLightSwitch(light, true);
-
+    addTwoRooms();
+    const int light = addLamp({-2000, 2000, 2000});
     struct Place {
         const char *what;
         Vec3 eye, point;
@@ -205,6 +215,23 @@ TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
             EXPECT_EQ(colourAt(point).red() > 40, lit) << what << ", shadows: " << shadows;
         }
     }
+}
+
+TEST_F(Drawing, LampsOfOtherRoomsLeaveNoLinesOnAWall)
+{
+    addTwoRooms();
+    for (const double x : {-2000, 1000, 2000, 3000})
+        addLamp({x, 2000, 2000});
+    LivingRoom::lookFrom({-1650, 2000, 1150}, {-1650, 4000, 1150});
+    const QImage picture = shown();
+    int steepest = 0;
+    for (int y = 1; y < picture.height(); ++y)
+        for (int x = 1; x < picture.width(); ++x) {
+            const int here = picture.pixelColor(x, y).red();
+            steepest = std::max({steepest, std::abs(here - picture.pixelColor(x - 1, y).red()),
+                                 std::abs(here - picture.pixelColor(x, y - 1).red())});
+        }
+    EXPECT_LT(steepest, 6);
 }
 
 TEST_F(Drawing, HiddenLevelsCastShadowsOnlyWhenAskedAndGlassNone)
