@@ -7,6 +7,7 @@ namespace
 {
 constexpr float Opaque = 0.5f; // keeps back so much of the light
 constexpr float Widest = 2000; // mm from the lamp to a place
+constexpr float Sky = 1e6f;    // mm to where light ends that meets nothing
 constexpr float Recess = 250;  // mm behind the face of a wall, where doors and niches are still lit
 } // namespace
 
@@ -56,6 +57,9 @@ LampRoom::LampRoom(const RayScene &rays, const SurfaceLooks &looks, const glm::v
     std::array<quint32, Side * Side> seen{};
     std::array<float, Side * Side> free; // up to the glass of windows, through which the light goes on
     free.fill(Widest);
+    std::array<glm::vec3, Side * Side> ends;
+    for (int cell = 0; cell < Side * Side; ++cell)
+        ends[cell] = lamp + directionAt(cell) * Sky;
     int open = 0;
     for (int first = 0; first < Side * Side; first += RayBundle::Size) {
         RayBundle bundle(rays, LampShading);
@@ -75,7 +79,8 @@ LampRoom::LampRoom(const RayScene &rays, const SurfaceLooks &looks, const glm::v
                     return;
                 const glm::vec3 normal = glm::normalize(rays.parts[hit.part].normalsToScene * hit.normal);
                 const glm::vec3 facing = glm::dot(normal, way) > 0 ? -normal : normal;
-                seen[first + i] = bitOf({facing, glm::dot(facing, lamp + way * hit.distance)});
+                ends[first + i] = lamp + way * hit.distance;
+                seen[first + i] = bitOf({facing, glm::dot(facing, ends[first + i])});
                 bundle.drop(i);
             });
         for (int i = 0; i < RayBundle::Size; ++i)
@@ -85,9 +90,17 @@ LampRoom::LampRoom(const RayScene &rays, const SurfaceLooks &looks, const glm::v
     for (int cell = 0; cell < Side * Side; ++cell) {
         const std::vector<int> &nearby = neighbours()[cell];
         const bool open = std::ranges::any_of(nearby, [&](int near) { return seen[near] == 0; });
-        m_behind[cell] = 0;
+        quint32 walls = 0;
         for (const int near : nearby)
-            m_behind[cell] |= open ? 0 : seen[near];
+            walls |= seen[near];
+        m_behind[cell] = open ? 0 : walls;
+        m_barriers[cell] = 0;
+        for (quint32 left = walls; left; left &= left - 1) {
+            const Plane &wall = m_walls[std::countr_zero(left)];
+            const auto stays = [&](int near) { return glm::dot(wall.normal, ends[near]) > wall.offset - Recess; };
+            if (std::ranges::all_of(nearby, stays))
+                m_barriers[cell] |= left & -left;
+        }
     }
     for (int i = 0; i < Places; ++i) {
         const int cell = i * Side * Side / Places + i * 7 % Side;
@@ -111,13 +124,19 @@ quint32 LampRoom::bitOf(const Plane &wall)
 
 bool LampRoom::mayReach(const glm::vec3 &point, const glm::vec3 &normal) const
 {
-    const quint32 walls = m_behind[cellAt(point - m_lamp)];
-    for (quint32 left = walls; left; left &= left - 1) {
-        const Plane &wall = m_walls[std::countr_zero(left)];
+    const auto isBehind = [&](int number) {
+        const Plane &wall = m_walls[number];
         const float recess = glm::dot(wall.normal, normal) < -0.5f ? 20 : Recess; // else it is the wall's far side
-        if (glm::dot(wall.normal, point) > wall.offset - recess)
+        return glm::dot(wall.normal, point) <= wall.offset - recess;
+    };
+    const int cell = cellAt(point - m_lamp);
+    for (quint32 left = m_barriers[cell]; left; left &= left - 1)
+        if (isBehind(std::countr_zero(left)))
+            return false;
+    const quint32 walls = m_behind[cell];
+    for (quint32 left = walls; left; left &= left - 1)
+        if (!isBehind(std::countr_zero(left)))
             return true;
-    }
     return walls == 0;
 }
 

@@ -42,8 +42,9 @@ private:
     quint32 bitOf(const Plane &wall);
 
     const glm::vec3 m_lamp;
-    std::vector<Plane> m_walls;                // 32 at most
-    std::array<quint32, Side * Side> m_behind; // bits of those in a direction and nearby; 0 where the way is open
+    std::vector<Plane> m_walls;                  // 32 at most
+    std::array<quint32, Side * Side> m_behind;   // bits of those in a direction and nearby; 0 where the way is open
+    std::array<quint32, Side * Side> m_barriers; // of these the bits of those behind which no ray came
     std::array<glm::vec3, Places> m_places;
     bool m_closed = false;
 };

@@ -296,7 +296,7 @@ void Shading::explore(std::span<const Sample *const> samples, int direction, Arr
 }
 
 /// A lamp that gives much of a pixel's light gets rays from there, a weaker one from every fourth or sixteenth pixel.
-/// So a hundred lamps take hardly more rays than five.
+/// So a hundred lamps take hardly more rays than five, and by day they take few.
 void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Arrival *const *arrivals,
                        Neighbours neighbours) const
 {
@@ -317,7 +317,8 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
         }
         arrivals[i]->lampsTried = (all.direct - reaching.direct) / all.direct;
         arrivals[i]->roomsTried = brightness((all.around - reaching.around) / all.around);
-        const float whole = brightness(reaching.direct + reaching.around);
+        const float others = brightness(sample.soft) / brightness(sample.lamps + sample.rooms);
+        const float whole = brightness(reaching.direct + reaching.around + others * (all.direct + all.around));
         size_t kept = 0;
         for (const auto &[lamp, direct, around] : trials[i]) {
             const int turn = (direction + lamp * 5) % 16;
@@ -337,9 +338,10 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
 
     const float threshold = thresholdOf(direction);
     for (size_t round = 0; round < rounds; ++round) {
-        RayBundle toLamps(m_scene, LampShading), toRooms(m_scene, LampShading);
+        RayBundle toLamps(m_scene, LampShading);
         const Lighting::Lamp *lamps[RayBundle::Size];
-        unsigned inRoom = 0, shaded = 0; // by furniture, which leaves what the room gives back
+        unsigned inRoom = 0, unsure = 0;
+        unsigned shaded = 0; // by furniture, which leaves what the room gives back
         const auto stops = [&](int lane, const RayHit &hit) {
             if (lamps[lane]->fixture.holds(hit.part) || m_looks.shade(hit) <= threshold)
                 return false;
@@ -358,19 +360,26 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
                 toLamps.add(int(i), point, way / length, 0, length - LampClearance);
             if (!lamp.room || lamp.fixture.holds(samples[i]->part))
                 inRoom |= 1u << i;
-            else if (const glm::vec3 toRoom = lamp.room->place(direction) - point;
-                     lamp.room->isClosed() || glm::dot(toRoom, samples[i]->normal) > 0)
-                toRooms.add(int(i), point, toRoom, 0, 1);
+            else if (trials[i][round].around != glm::vec3(0))
+                unsure |= 1u << i;
         }
         toLamps.dropStopped(std::cref(stops));
         toLamps.forEach([&](int i) {
             const bool shadow = lamps[i]->castsShadows && (shaded >> i & 1);
             arrivals[i]->lamps += trials[i][round].direct * (shadow ? 1 - m_lampsTaken : 1);
             inRoom |= 1u << i;
-            toRooms.drop(i);
         });
-        toRooms.dropStopped(std::cref(stops));
-        toRooms.forEach([&](int i) { inRoom |= 1u << i; });
+        if (unsure &= ~inRoom) {
+            RayBundle toRooms(m_scene, LampShading);
+            for (; unsure; unsure &= unsure - 1) {
+                const int i = std::countr_zero(unsure);
+                const glm::vec3 &point = samples[i]->point, toRoom = lamps[i]->room->place(direction) - point;
+                if (lamps[i]->room->isClosed() || glm::dot(toRoom, samples[i]->normal) > 0)
+                    toRooms.add(i, point, toRoom, 0, 1);
+            }
+            toRooms.dropStopped(std::cref(stops));
+            toRooms.forEach([&](int i) { inRoom |= 1u << i; });
+        }
         for (; inRoom; inRoom &= inRoom - 1)
             arrivals[std::countr_zero(inRoom)]->rooms += brightness(trials[std::countr_zero(inRoom)][round].around);
     }
