@@ -18,6 +18,28 @@ bool isBuilt(const RayScene &rays, const RayHit &hit)
     return isBuilt(*shape.data, shape.spreads, part.building);
 }
 
+bool isSameHouse(const RayScene &one, const RayScene &other)
+{
+    const auto isWall = [](const RayPart &part) {
+        return std::ranges::any_of(part.shapes->shapes, [&](const RayShape &shape) {
+            return isBuilt(*shape.data, shape.spreads, part.building);
+        });
+    };
+    const auto next = [&](const RayScene &rays, size_t place) {
+        return std::find_if(rays.parts.begin() + place, rays.parts.end(), isWall) - rays.parts.begin();
+    };
+    if (one.parts == other.parts)
+        return true;
+    for (size_t i = 0, j = 0;; ++i, ++j) {
+        i = next(one, i);
+        j = next(other, j);
+        if (i == one.parts.size() || j == other.parts.size())
+            return i == one.parts.size() && j == other.parts.size();
+        if (!(one.parts[i] == other.parts[j]))
+            return false;
+    }
+}
+
 // An octahedron around the lamp, unfolded into a square: as even as a map of all directions gets without a root.
 glm::vec3 LampRoom::directionAt(int cell)
 {

@@ -51,5 +51,7 @@ private:
 
 /// Whether the surface is of the house itself.
 bool isBuilt(const RayScene &rays, const RayHit &hit);
+/// Whether the house itself stands in both scenes alike, wherever furniture is.
+bool isSameHouse(const RayScene &one, const RayScene &other);
 
 } // namespace engine

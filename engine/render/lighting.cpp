@@ -96,7 +96,8 @@ Lighting::Lamp lampOf(const LightRecord &record, const LightModes &modes)
     return lamp;
 }
 
-Lighting::Lighting(const RayScene &rays, const SurfaceLooks &looks, const SceneData &scene, const LightModes &modes)
+Lighting::Lighting(const RayScene &rays, const SurfaceLooks &looks, const SceneData &scene, const LightModes &modes,
+                   const Lighting *sameHouse)
     : m_cone(modes.library > 1), m_exponent(float(modes.spots.exponents[m_cone ? 2 : 1]))
 {
     struct Source {
@@ -124,12 +125,20 @@ Lighting::Lighting(const RayScene &rays, const SurfaceLooks &looks, const SceneD
             source.lamp = int(m_lamps.size());
             Lamp &lamp = m_lamps.emplace_back(lampOf(record, modes));
             lamp.castsShadows = light.shadowMode == 0;
+            lamp.part = light.part;
             lamp.fixture = owner;
         }
     }
     tbb::parallel_for(size_t(0), m_lamps.size(), [&](size_t i) {
         const FastFloats fast;
-        if (Lamp &lamp = m_lamps[i]; lamp.fixture.shown)
+        Lamp &lamp = m_lamps[i];
+        const auto isSame = [&](const Lamp &old) { return old.part == lamp.part && old.place == lamp.place; };
+        if (!lamp.fixture.shown)
+            return;
+        if (sameHouse)
+            if (const auto old = std::ranges::find_if(sameHouse->m_lamps, isSame); old != sameHouse->m_lamps.end())
+                lamp.room = old->room;
+        if (!lamp.room)
             lamp.room = std::make_shared<LampRoom>(rays, looks, lamp.place, lamp.fixture);
     });
 

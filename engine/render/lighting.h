@@ -35,7 +35,8 @@ public:
         float range;                      // mm; farther away its light cannot be seen
         float cosFull = -2, cosNone = -2; // where a spot light begins to fade and ends
         bool castsShadows = false;
-        RayScene::Branch fixture;             // the part that holds it, which must not keep its light in
+        int part = -1;                        // that holds it
+        RayScene::Branch fixture;             // the same, which must not keep its light in
         std::shared_ptr<const LampRoom> room; // where that part is; a light of the scene itself has none
         bool isStopped() const { return castsShadows || room; }
     };
@@ -44,7 +45,9 @@ public:
         glm::vec3 direct{1e-9f}, around{1e-9f}; // never 0, so that shares can be told
     };
 
-    Lighting(const RayScene &rays, const SurfaceLooks &looks, const SceneData &scene, const LightModes &modes);
+    /// Takes over the rooms of lamps from `sameHouse`, if there is one: finding them takes longer than all else.
+    Lighting(const RayScene &rays, const SurfaceLooks &looks, const SceneData &scene, const LightModes &modes,
+             const Lighting *sameHouse);
 
     /// `gloss` 0 to 1 makes highlights smaller and brighter.
     Illumination at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye,

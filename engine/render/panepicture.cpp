@@ -48,7 +48,7 @@ void PanePicture::update(const PictureOrder &order, const std::shared_ptr<const 
     if (m_worker)
         m_worker->drop();
     if (!sameScene || !sameModes)
-        m_lit = std::make_shared<LitScene>(rays, scene, order.surfaces, order.lights);
+        m_lit = std::make_shared<LitScene>(rays, scene, order.surfaces, order.lights, m_lit.get());
     if (haste == Haste::None)
         m_sharp = drawSharp(order, *m_lit, m_eyes);
     else

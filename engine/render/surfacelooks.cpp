@@ -255,6 +255,16 @@ float SurfaceLooks::shade(const RayHit &hit) const
     return material.opacity;
 }
 
+bool SurfaceLooks::shadesLike(const SurfaceLooks &other) const
+{
+    const auto sameColour = [](const Material &a, const Material &b) { return a.opacity == b.opacity; };
+    const auto sameTexture = [](const Texture &a, const Texture &b) {
+        return a.picture == b.picture && a.material.opacity == b.material.opacity && a.once == b.once;
+    };
+    return m_modes == other.m_modes && std::ranges::equal(m_colours, other.m_colours, sameColour) &&
+           std::ranges::equal(m_textures, other.m_textures, sameTexture);
+}
+
 glm::vec3 SurfaceLooks::bounce(const RayHit &hit) const
 {
     if (m_rays.parts[hit.part].drawType == DrawnTranslucent)

@@ -58,6 +58,8 @@ public:
     /// How much light a surface keeps back, for shadows.
     float shade(const RayHit &hit) const;
     bool hasSeeThrough() const { return m_seeThrough; }
+    /// Whether no colour or texture lets more or less light through than in the other.
+    bool shadesLike(const SurfaceLooks &other) const;
     /// The share of the light around a shape that comes back from it or passes through it.
     glm::vec3 bounce(const RayHit &hit) const;
     const TexturePicture *picture(int texture) const;

@@ -17,9 +17,11 @@ namespace engine
 
 /// All that is known of a scene before a view is chosen. It never changes, so any thread may draw it.
 struct LitScene {
+    /// After an edit the former one makes this quicker.
     LitScene(std::shared_ptr<const RayScene> rays, const SceneData &scene, const SurfaceModes &surfaces,
-             const LightModes &lights)
-        : rays(std::move(rays)), looks(*this->rays, scene, surfaces), lighting(*this->rays, looks, scene, lights)
+             const LightModes &lights, const LitScene *former = nullptr)
+        : rays(std::move(rays)), looks(*this->rays, scene, surfaces),
+          lighting(*this->rays, looks, scene, lights, former && hasRoomsOf(*former) ? &former->lighting : nullptr)
     {
     }
     const std::shared_ptr<const RayScene> rays;
@@ -30,6 +32,10 @@ struct LitScene {
     const LandShadow &shadowOn(const Land &land) const;
 
 private:
+    bool hasRoomsOf(const LitScene &other) const
+    {
+        return looks.shadesLike(other.looks) && isSameHouse(*rays, *other.rays);
+    }
     mutable std::once_flag m_once;
     mutable std::optional<LandShadow> m_shadow;
 };
