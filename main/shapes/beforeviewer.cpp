@@ -9,6 +9,7 @@
 #include "main/mainwindow/panearea.h"
 
 #include <algorithm>
+#include <functional>
 
 namespace
 {
@@ -45,9 +46,15 @@ public:
     std::optional<Vec3> place() const
     {
         constexpr double Air = 300, OnTables = 1000;
-        auto found = placeWith(Air, RugHeight);
-        found = found ? found : placeWith(0, RugHeight);
-        return found ? found : placeWith(0, OnTables); // a room may be full
+        const auto free = [this](double air) {
+            return [this, air](const Vec3 &foot) { return isSeen(foot) && isFree(foot, air); };
+        };
+        auto found = placeWhere(free(Air), RugHeight);
+        found = found ? found : placeWhere(free(0), RugHeight);
+        found = found ? found : placeWhere(free(0), OnTables); // a room may be full
+        found = found ? found
+                      : placeWhere([this](const Vec3 &foot) { return isSeen(foot) && isMiddleSeen(foot); }, OnTables);
+        return found ? found : placeWhere([this](const Vec3 &foot) { return isMiddleSeen(foot); }, OnTables);
     }
 
     /// On the floor, or on what is no higher than this above it.
@@ -70,7 +77,7 @@ private:
     }
 
     /// From the target towards the eye, and then beside that line.
-    std::optional<Vec3> placeWith(double air, double highest) const
+    std::optional<Vec3> placeWhere(const std::function<bool(const Vec3 &foot)> &suits, double highest) const
     {
         constexpr double Farthest = 30000, Nearest = 500, Aside = 400, MostAside = 2000;
         const double far = std::min(glm::dot(target() - m_view.eye, m_ahead), Farthest);
@@ -79,7 +86,7 @@ private:
                 for (const Vec3 &side : {glm::cross(m_ahead, Up), glm::cross(Up, m_ahead)}) {
                     Vec3 foot = m_view.eye + m_ahead * way + side * aside;
                     foot.z = groundAt(foot, highest);
-                    if (isSeen(foot) && isFree(foot, air))
+                    if (suits(foot))
                         return foot;
                 }
         return {};
@@ -121,15 +128,28 @@ private:
 
     bool isSeen(const Vec3 &foot) const
     {
-        return std::ranges::all_of(cornersAt(foot), [this](const Vec3 &point) {
-            QPointF pixel;
-            if (!Qmi_GetPosInWindow(PanePerspective, point, pixel.rx(), pixel.ry()) ||
-                !QRectF(m_pane.rect()).contains(pixel))
-                return false;
-            const Ray ray = rayAt(PanePerspective, pixel);
-            const auto hit = firstSeen(ray);
-            return !hit || hit->distance * glm::length(ray.direction) > glm::distance(ray.origin, point) - Step;
+        return std::ranges::all_of(cornersAt(foot), [this](const Vec3 &point) { return isPointSeen(point); });
+    }
+
+    /// For what is too large to be seen whole, or to be free of all furniture.
+    bool isMiddleSeen(const Vec3 &foot) const
+    {
+        const std::array<Vec3, 8> corners = cornersAt(foot);
+        const Vec3 middle = foot + Up * ((corners[7].z - corners[0].z) / 2);
+        return std::ranges::all_of(corners, [&](const Vec3 &corner) {
+            return isPointSeen(middle + (corner - middle) * 0.1) && isPointSeen(middle + (corner - middle) * 0.4);
         });
+    }
+
+    bool isPointSeen(const Vec3 &point) const
+    {
+        QPointF pixel;
+        if (!Qmi_GetPosInWindow(PanePerspective, point, pixel.rx(), pixel.ry()) ||
+            !QRectF(m_pane.rect()).contains(pixel))
+            return false;
+        const Ray ray = rayAt(PanePerspective, pixel);
+        const auto hit = firstSeen(ray);
+        return !hit || hit->distance * glm::length(ray.direction) > glm::distance(ray.origin, point) - Step;
     }
 
     const SceneObject m_object;
