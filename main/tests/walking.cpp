@@ -6,6 +6,7 @@
 #include "main/commands/recentfiles.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
+#include "main/core/placement.h"
 #include "main/navigation/navigation.h"
 #include "main/tests/walker.h"
 #include "main/uistate/layers.h"
@@ -435,12 +436,17 @@ TEST_F(Walker, AReadyRoomIsWalkedFromWithinAndEnteredThroughItsDoor)
         const auto isInside = [&] {
             return glm::all(glm::greaterThan(eye(), box.min)) && glm::all(glm::lessThan(eye(), box.max));
         };
-        Mai_SelectNavi(u"INMT_WALL"_s);
-        choose("StartWalkThrough");
-        pass(1.2);
-        EXPECT_TRUE(isInside());
-        EXPECT_NEAR(eye().z - 1500, spaceAt(eye()).floor, 1);
-        choose("StopWalkThrough");
+        for (const bool selected : {true, false}) { // one that was just placed is
+            if (selected)
+                PRT_ALOC::SelectPart(room.part);
+            else
+                Mai_SelectNavi(u"INMT_WALL"_s);
+            choose("StartWalkThrough");
+            pass(1.2);
+            EXPECT_TRUE(isInside());
+            EXPECT_NEAR(eye().z - 1500, spaceAt(eye()).floor, 1);
+            choose("StopWalkThrough");
+        }
 
         int door = room.part;
         while (!isFitting(door) || Qmi_GetPartsName(door).contains(u"窓"))

@@ -7,6 +7,7 @@
 #include "main/core/house.h"
 #include "main/core/naviinfo.h"
 #include "main/core/palettepages.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
@@ -166,7 +167,8 @@ void forgetWalk()
         returnToLibraryPalette();
 }
 
-/// Where the user has worked on a storey or looked into the rooms: the middle of what he saw there, on its floor.
+/// Where the user has worked on a storey or looked into the rooms: the middle of what he saw there, on its floor. Or
+/// where the selected furniture or room is.
 std::optional<Vec3> workedInside()
 {
     if (const int level = EditSelection.CurrentParts; level != 0) {
@@ -175,6 +177,12 @@ std::optional<Vec3> workedInside()
         Vec3 middle((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z);
         Qmi_TransferPoints({&middle, 1}, asLevel(level), 0);
         return RX_MAIN::PartsHasShapes(level) ? std::optional(middle) : std::nullopt;
+    }
+    for (const SceneObject &object : PRT_ALOC::Selected()) {
+        const Box3 box = object.viewBox();
+        const Vec3 middle = (box.min + box.max) / 2.0;
+        if (!isFitting(object.part) && isBetweenWalls(middle))
+            return Vec3(middle.x, middle.y, spaceAt(middle).floor);
     }
     if (!g_NaviInfoClass.looksInside && interiorOfLayer(g_PlacementLayer) < 0)
         return {};
