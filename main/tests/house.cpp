@@ -209,6 +209,12 @@ TEST_F(House, FurnitureForALoftStandsUnderItsRoofWhicheverWasMadeFirst)
             EXPECT_NEAR(put(Chair, {1000, 500, 0}).min.z, floor, 1) << roofFirst << tab;
             EXPECT_TRUE(told.contains(u"ロフトに")) << tab;
         }
+        RX_UICTL::SelectPlacementLayer(0);
+        g_BasePlane = {0, 0, 2700};
+        Qmi_SetPartsOffset(loft, {.position = {0, 0, 5100}});
+        put(Lamp, {1000, 500, 0});
+        EXPECT_TRUE(told.contains(u"２階に")) << "a lamp belongs to the room below";
+        g_BasePlane = {};
     }
 }
 

@@ -72,8 +72,8 @@ TEST_F(Storeys, OnlyWhatIsAStoreyByItsNameStandsOnTheWalls)
     const struct {
         const char *name;
         double height;
-    } cases[] = {{"庭", 0},      {"物置", 0},  {"フェンス", 0}, {"階段", 0},
-                 {"２階", 2700}, {"2F", 2700}, {"屋根", 2700},  {"ロフト", 2700}};
+    } cases[] = {{"庭", 0},      {"物置", 0},      {"フェンス", 0}, {"階段", 0}, {"２階", 2700},    {"2F", 2700},
+                 {"屋根", 2700}, {"ロフト", 2700}, {"1階", 0},      {"１Ｆ", 0}, {"1階屋根", 2700}, {"11階", 2700}};
     for (const auto &[name, height] : cases) {
         const int part = addLayer(QString::fromUtf8(name));
         EXPECT_NEAR(SceneObject::Part(part).placement().position.z, height, 1e-6) << name;

@@ -105,16 +105,27 @@ void readLayers()
     }
 }
 
+double baseOf(int part)
+{
+    Vec3 origin(0);
+    Qmi_TransferPoints({&origin, 1}, part, 0);
+    return origin.z;
+}
+
 /// A house stands in the bar from its top down, with a gap before each storey.
 QList<Layer> tabsOfMode()
 {
     if (g_LayerMode == PartsLayers)
         return lists.parts;
+    QList<Layer> layers(lists.placements.rbegin(), std::prev(lists.placements.rend()));
+    if (!hasFloorPlan()) // drawn in any order
+        std::ranges::stable_sort(layers, std::greater(),
+                                 [](const Layer &layer) { return std::lround(baseOf(layer.part)); });
     QList<Layer> tabs = {{wholeHouse, 0}};
-    for (qsizetype i = lists.placements.size() - 1; i > 0; --i) {
-        if (matches(lists.placements[i].caption, storeys))
+    for (const Layer &layer : layers) {
+        if (matches(layer.caption, storeys))
             tabs.append({{}, gap});
-        tabs.append(lists.placements[i]);
+        tabs.append(layer);
     }
     return tabs;
 }
@@ -180,13 +191,6 @@ void showChosen(int part)
     Actions &actions = MainWindow::instance()->actions();
     actions.fill("LevelMenu", captions.size() > 1 ? captions : QStringList(), indexOf(decidingList(), part));
     bar().SelectTab(indexOf(lists.tabs, part));
-}
-
-double baseOf(int part)
-{
-    Vec3 origin(0);
-    Qmi_TransferPoints({&origin, 1}, part, 0);
-    return origin.z;
 }
 
 /// Adds the ceilings and other hidden levels that lie in the part.

@@ -70,17 +70,20 @@ double topOfWalls()
     return std::round(top * 100) / 100;
 }
 
-/// "2階", "３Ｆ", "ロフト", "屋根" and the like. A garden, a shed or a fence stands on the ground.
-bool isStorey(const QString &name)
+/// "2階", "３Ｆ", "ロフト", "屋根" and the like. The ground floor, whose walls may have been drawn before, a garden, a
+/// shed or a fence stands on the ground.
+bool isUpperStorey(const QString &name)
 {
-    static const QRegularExpression storey(u"階(?!段)|屋根|屋上|天井|小屋裏|ロフト|塔屋|ペントハウス|\\b[0-9R]F\\b"_s);
-    return name.normalized(QString::NormalizationForm_KC).contains(storey) && !name.contains(u"地下");
+    static const QRegularExpression upper(u"階(?!段)|屋根|屋上|天井|小屋裏|ロフト|塔屋|ペントハウス|\\b[0-9R]F\\b"_s);
+    static const QRegularExpression ground(u"地下|(?<![0-9十])[1一](階|F\\b)(?!.*(屋根|屋上|天井))"_s);
+    const QString plain = name.normalized(QString::NormalizationForm_KC);
+    return plain.contains(upper) && !plain.contains(ground);
 }
 
 /// With storeys for tabs, the house stays in view and the new part receives what is drawn.
 void createLayer(const QString &name)
 {
-    const double height = isStorey(name) ? topOfWalls() : 0;
+    const double height = isUpperStorey(name) ? topOfWalls() : 0;
     UndoRecord record(QME_UNDO_PARTS_PROPERTY, u"下層パーツの作成"_s);
     const int part = createPart(0, name, {0, 0, height});
     Qmi_SetPartsLayerDispSW(part, true);
