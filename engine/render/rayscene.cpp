@@ -139,7 +139,7 @@ void inherit(RayPart &entry, const RayScene &rays, int index)
         entry.reflection = texture;
 }
 
-/// Furniture and trees, unlike what is built, and what is drawn as wide as a roof.
+/// Furniture and trees, unlike what is built, walls, and what is drawn as wide as a roof.
 bool isThing(const SceneData &scene, int index)
 {
     constexpr double Wide = 1700;
@@ -147,7 +147,8 @@ bool isThing(const SceneData &scene, int index)
     const ModelData *model = scene.models.get(part.model);
     return part.visibleGroup != GroupBuilding && (!model || std::ranges::none_of(model->shapes, [](const auto &shape) {
                const Vec3 size = glm::abs(shape->placement.scale);
-               return shape->body->kind != ShapeKind::Polyhedron && std::min(size.x, size.y) >= Wide;
+               const ShapeKind kind = shape->body->kind;
+               return kind == ShapeKind::Wall || (kind != ShapeKind::Polyhedron && std::min(size.x, size.y) >= Wide);
            }));
 }
 

@@ -260,6 +260,8 @@ TEST_F(Drawing, AHiddenTreeTakesItsShadowAlong)
     EXPECT_LT(colourAt({0, 0, 1000}).red(), sunny - 50);
     Qmi_SetPartsDisp(tree, 0);
     EXPECT_EQ(colourAt({0, 0, 1000}).red(), sunny);
+    Qmi_CreateShape(modelOf(tree), ShapeKind::Wall);
+    EXPECT_LT(colourAt({0, 0, 1000}).red(), sunny - 50) << "a storey whose floor was cut keeps its own";
 }
 
 TEST_F(Drawing, TheSmallerOfTwoFacesInOnePlaneIsSeenWhole)
