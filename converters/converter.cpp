@@ -61,9 +61,14 @@ void converse(const Converter &converter, const Model &model)
                           {converter.filter});
     attachToCaller(dialog);
     for (QString path; !(path = dialog.ask()).isEmpty();) {
-        if (withWindow(converter, u"書き出しています..."_s, [&] { return converter.write(model, path); }))
-            return tell(converter, QMessageBox::Information,
-                        u"「%1」\nを保存しました。\n\n"_s.arg(path) + converter.advice);
+        if (withWindow(converter, u"書き出しています..."_s, [&] { return converter.write(model, path); })) {
+            QStringList said{u"「%1」\nを保存しました。\n"_s.arg(path)};
+            if (converter.bringsPictures && !model.scene.pictures.empty())
+                said += u"同じ場所の「textures」フォルダーと一緒にコピーしてください。"_s;
+            if (!converter.advice.isEmpty())
+                said += converter.advice;
+            return tell(converter, QMessageBox::Information, said.join(u'\n').trimmed());
+        }
         tell(converter, QMessageBox::Warning, notWritten(path));
     }
 }

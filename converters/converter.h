@@ -11,7 +11,8 @@ namespace converters
 
 struct Converter {
     QString title, filter, ending;
-    QString advice; // after the file is written
+    QString advice;              // after the file is written
+    bool bringsPictures = false; // in the folder "textures" beside the file
     /// Asks what the format needs beside a file name; false cancels. May be empty.
     std::function<bool()> ask;
     std::function<bool(Model model, const QString &path)> write;

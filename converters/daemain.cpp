@@ -12,13 +12,12 @@ int main(int argc, char **argv)
             model.north = north.toDouble();
         return writeCollada(model, path);
     };
-    return run(
-        argc, argv,
-        {.title = u"スマートフォンで見る"_s,
-         .filter = u"COLLADA (*.dae)"_s,
-         .ending = u"dae"_s,
-         .advice =
-             u"同じ場所の「textures」フォルダーと一緒にコピーして、\nCOLLADA形式に対応したアプリで開いてください。"_s,
-         .ask = {},
-         .write = write});
+    return run(argc, argv,
+               {.title = u"スマートフォンで見る"_s,
+                .filter = u"COLLADA (*.dae)"_s,
+                .ending = u"dae"_s,
+                .advice = u"COLLADA形式に対応したアプリで開いてください。"_s,
+                .bringsPictures = true,
+                .ask = {},
+                .write = write});
 }

@@ -11,7 +11,8 @@ int main(int argc, char **argv)
                {.title = u"VRML形式で保存"_s,
                 .filter = u"VRML (*.wrl)"_s,
                 .ending = u"wrl"_s,
-                .advice = u"同じ場所の「textures」フォルダーと一緒にコピーしてください。"_s,
+                .advice = {},
+                .bringsPictures = true,
                 .ask = {},
                 .write = writeVrml});
 }
