@@ -8,6 +8,8 @@
 #include "engine/scene/tree.h"
 #include "platform/largememory.h"
 
+#include <mutex>
+
 namespace engine
 {
 
@@ -98,8 +100,17 @@ public:
             explore(tile);
         });
         forRanges(m_height, 8, [this](int from, int to) { join(from, to); });
-        if (m_shading.explores())
+        if (m_shading.explores()) {
             forRanges(m_width, 16, [this](int from, int to) { shareAlong(from, to, 1, m_height, m_width, Below); });
+            std::vector<std::vector<std::pair<int, Arrival>>> found(m_height);
+            forRanges(m_height, 8, [&](int from, int to) {
+                for (int y = from; y < to; ++y)
+                    found[y] = shareAcross(y);
+            });
+            for (const auto &row : found)
+                for (const auto &[pixel, arrival] : row)
+                    m_arrivals[pixel] = arrival;
+        }
     }
 
     /// Columns end at different heights and so leave streaks, which show when a survey is enlarged.
@@ -120,9 +131,21 @@ public:
                 m_colours[i] = pixelOf(m_shading.colour(m_samples[i], m_arrivals[i]));
         });
         const size_t before = size_t(m_top) * m_width;
+        const QRect area(0, first - m_top, m_width, last - first);
+        std::vector<QPoint> beyond; // tiles, where thin things go on
+        std::mutex mutex;
         forTiles([&](const QRect &tile) {
-            finish(tile & QRect(0, first - m_top, m_width, last - first), pixels + before, depth + before);
+            const std::vector<QPoint> found = finish(tile & area, pixels + before, depth + before);
+            const std::lock_guard lock(mutex);
+            beyond.insert(beyond.end(), found.begin(), found.end());
         });
+        Edge rest(area);
+        for (const QPoint &pixel : beyond)
+            if (const int i = pixel.y() * m_width + pixel.x();
+                area.contains(pixel) && pixels[before + i] == m_colours[i])
+                rest.add(pixel);
+        if (!m_stop.stop_requested())
+            smoothAll(rest, pixels + before);
     }
 
 private:
@@ -231,15 +254,44 @@ private:
         });
     }
 
-    bool isEdge(int x, int y) const
+    /// The edge of a board may be one pixel wide and run askew: no row or column of it has neighbours, and each pixel
+    /// would keep what its one ray found.
+    std::vector<std::pair<int, Arrival>> shareAcross(int y) const
+    {
+        std::vector<std::pair<int, Arrival>> found;
+        for (int x = 0, i = y * m_width; x < m_width; ++x, ++i) {
+            if (m_samples[i].width == 0 || m_joins[i] || (x > 0 && m_joins[i - 1] & Right) ||
+                (y > 0 && m_joins[i - m_width] & Below))
+                continue;
+            Arrival sum = m_arrivals[i];
+            int count = 1;
+            for (int v = std::max(y - 3, 0); v <= std::min(y + 3, m_height - 1); ++v)
+                for (int u = std::max(x - 3, 0); u <= std::min(x + 3, m_width - 1); ++u)
+                    if (const int other = v * m_width + u; other != i && areJoined(m_samples[i], m_samples[other])) {
+                        sum.around += m_arrivals[other].around;
+                        sum.sun += m_arrivals[other].sun;
+                        ++count;
+                    }
+            sum.around /= float(count);
+            sum.sun /= float(count);
+            found.emplace_back(i, sum);
+        }
+        return found;
+    }
+
+    static bool isSeenBeside(QRgb a, QRgb b)
     {
         constexpr int Unseen = 10; // levels of contrast
+        return a != b && std::max({std::abs(qRed(a) - qRed(b)), std::abs(qGreen(a) - qGreen(b)),
+                                   std::abs(qBlue(a) - qBlue(b)), std::abs(qAlpha(a) - qAlpha(b))}) > Unseen;
+    }
+
+    bool isEdge(int x, int y) const
+    {
         const int i = y * m_width + x;
         const auto differs = [&](int other, bool joined) {
-            const QRgb a = m_colours[i], b = m_colours[other];
-            return a != b && (!joined || m_samples[i].signature != m_samples[other].signature) &&
-                   std::max({std::abs(qRed(a) - qRed(b)), std::abs(qGreen(a) - qGreen(b)),
-                             std::abs(qBlue(a) - qBlue(b)), std::abs(qAlpha(a) - qAlpha(b))}) > Unseen;
+            return (!joined || m_samples[i].signature != m_samples[other].signature) &&
+                   isSeenBeside(m_colours[i], m_colours[other]);
         };
         return (x > 0 && differs(i - 1, m_joins[i - 1] & Right)) ||
                (x + 1 < m_width && differs(i + 1, m_joins[i] & Right)) ||
@@ -254,8 +306,8 @@ private:
         if (sample.width == 0 || areJoined(sample, m_samples[best]))
             return m_arrivals[best];
         float likeness = -Infinite;
-        for (int y = std::max(pixel.y() - 1, 0); y <= std::min(pixel.y() + 1, m_height - 1); ++y)
-            for (int x = std::max(pixel.x() - 1, 0); x <= std::min(pixel.x() + 1, m_width - 1); ++x) {
+        for (int y = std::max(pixel.y() - 2, 0); y <= std::min(pixel.y() + 2, m_height - 1); ++y)
+            for (int x = std::max(pixel.x() - 2, 0); x <= std::min(pixel.x() + 2, m_width - 1); ++x) {
                 const Sample &other = m_samples[y * m_width + x];
                 const float alike = glm::dot(sample.normal, other.normal) + float(other.signature == sample.signature) +
                                     float(other.lampsAsked == sample.lampsAsked);
@@ -267,7 +319,58 @@ private:
         return m_arrivals[best];
     }
 
-    void smooth(std::span<const QPoint> edge, QRgb *pixels) const
+    /// Whether a surface in the pixel is so thin that hardly a ray through the middle of a pixel around meets it.
+    bool isThin(const Sample &sample, const QPoint &pixel) const
+    {
+        int met = 0;
+        for (int y = std::max(pixel.y() - 1, 0); y <= std::min(pixel.y() + 1, m_height - 1); ++y)
+            for (int x = std::max(pixel.x() - 1, 0); x <= std::min(pixel.x() + 1, m_width - 1); ++x)
+                if (const Sample &other = m_samples[y * m_width + x]; other.signature == sample.signature)
+                    met += areJoined(other, sample);
+        return met < 2;
+    }
+
+    /// Pixels of an area that get more rays, each of them once.
+    struct Edge {
+        explicit Edge(const QRect &area) : area(area), known(size_t(area.width()) * area.height()) {}
+        void add(const QPoint &pixel)
+        {
+            auto isKnown = known[(pixel.y() - area.top()) * area.width() + pixel.x() - area.left()];
+            if (!isKnown)
+                pixels.push_back(pixel);
+            isKnown = true;
+        }
+        const QRect area;
+        std::vector<bool> known;
+        std::vector<QPoint> pixels;
+    };
+
+    /// A skirting board far away would be a dotted line where only some pixels noticed it, so who finds a thin thing
+    /// passes it on. Gives what lies beyond the area.
+    std::vector<QPoint> smoothAll(Edge &edge, QRgb *pixels) const
+    {
+        std::vector<QPoint> beyond;
+        const auto passOn = [&](const QPoint &pixel) {
+            for (int y = -1; y <= 1; ++y)
+                for (int x = -1; x <= 1; ++x) {
+                    const QPoint other = pixel + QPoint(x, y);
+                    if (!edge.area.contains(other))
+                        beyond.push_back(other);
+                    else if (const int i = other.y() * m_width + other.x(); pixels[i] == m_colours[i])
+                        edge.add(other);
+                }
+        };
+        QPoint bundle[RayBundle::Size];
+        for (size_t done = 0, count = 0; done < edge.pixels.size(); done += count) {
+            count = std::min(edge.pixels.size() - done, size_t(RayBundle::Size / m_order.edgeRays));
+            std::copy_n(edge.pixels.begin() + done, count, bundle);
+            smooth({bundle, count}, pixels, passOn);
+        }
+        return beyond;
+    }
+
+    /// Calls `goesOn` for pixels that hold something thin, which most of its other pixels may miss.
+    template <class F> void smooth(std::span<const QPoint> edge, QRgb *pixels, F &&goesOn) const
     {
         const int rays = m_order.edgeRays;
         glm::vec2 places[RayBundle::Size];
@@ -279,29 +382,28 @@ private:
         const Sample *sample = samples;
         for (const QPoint &pixel : edge) {
             glm::vec4 sum(0);
+            const Sample *const first = sample;
             for (int i = 0; i < rays; ++i, ++sample)
                 sum += m_shading.colour(*sample, arrivalFor(*sample, pixel));
-            pixels[pixel.y() * m_width + pixel.x()] = pixelOf(sum / float(rays));
+            const int place = pixel.y() * m_width + pixel.x();
+            pixels[place] = pixelOf(sum / float(rays));
+            if (pixels[place] != m_colours[place] &&
+                std::any_of(first, sample, [&](const Sample &one) { return isThin(one, pixel); }))
+                goesOn(pixel);
         }
     }
 
-    void finish(const QRect &tile, QRgb *pixels, float *depth) const
+    std::vector<QPoint> finish(const QRect &tile, QRgb *pixels, float *depth) const
     {
-        QPoint edge[RayBundle::Size];
-        size_t count = 0;
-        for (int top = tile.top(); top <= tile.bottom(); top += 4)
-            for (int left = tile.left(); left <= tile.right(); left += 4)
-                forBlock(tile, left, top, 1, [&](int x, int y) {
-                    pixels[y * m_width + x] = m_colours[y * m_width + x];
-                    depth[y * m_width + x] = m_samples[y * m_width + x].depth;
-                    if (m_order.edgeRays == 0 || !isEdge(x, y))
-                        return;
-                    edge[count++] = {x, y};
-                    if (count * m_order.edgeRays == RayBundle::Size)
-                        smooth({edge, std::exchange(count, 0)}, pixels);
-                });
-        if (count > 0)
-            smooth({edge, count}, pixels);
+        Edge edge(tile);
+        for (int y = tile.top(); y <= tile.bottom(); ++y)
+            for (int x = tile.left(); x <= tile.right(); ++x) {
+                pixels[y * m_width + x] = m_colours[y * m_width + x];
+                depth[y * m_width + x] = m_samples[y * m_width + x].depth;
+                if (m_order.edgeRays > 0 && isEdge(x, y))
+                    edge.add({x, y});
+            }
+        return smoothAll(edge, pixels);
     }
 
     const Shading &m_shading;

@@ -234,6 +234,25 @@ TEST_F(Drawing, LampsOfOtherRoomsLeaveNoLinesOnAWall)
     EXPECT_LT(steepest, 6);
 }
 
+TEST_F(Drawing, AThinLineIsNotDotted)
+{
+    const int floor = addPart(), line = addPart();
+    addBox(floor, {-5000, -5000, -100}, {5000, 5000, 0});
+    addBox(line, {-5000, -4, 0}, {5000, 4, 1});
+    Qmi_SetPartsColor(floor, LivingRoom::colour({0.1, 0.1, 0.1}));
+    Qmi_SetPartsColor(line, LivingRoom::colour({1, 1, 1}));
+    Qmi_SetView2(0, 0, {89, -50, {0, 0, 0}, 50, 0, 4000, {}}); // a pixel is 15 mm
+    const QImage picture = shown();
+
+    const int floorBeside = picture.pixelColor(2, 2).red();
+    for (int y = 20; y < picture.height() - 20; ++y) {
+        int brightest = 0;
+        for (int x = 0; x < picture.width(); ++x)
+            brightest = std::max(brightest, picture.pixelColor(x, y).red());
+        EXPECT_GT(brightest, floorBeside + 25) << y;
+    }
+}
+
 TEST_F(Drawing, HiddenLevelsCastShadowsOnlyWhenAskedAndGlassNone)
 {
     cube();
