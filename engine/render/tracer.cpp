@@ -254,14 +254,15 @@ private:
         });
     }
 
-    /// The edge of a board may be one pixel wide and run askew: no row or column of it has neighbours, and each pixel
-    /// would keep what its one ray found.
+    /// The edge of a board may be a pixel or two wide and run askew: its rows and columns are so short that each pixel
+    /// would keep what its own few rays found.
     std::vector<std::pair<int, Arrival>> shareAcross(int y) const
     {
         std::vector<std::pair<int, Arrival>> found;
         for (int x = 0, i = y * m_width; x < m_width; ++x, ++i) {
-            if (m_samples[i].width == 0 || m_joins[i] || (x > 0 && m_joins[i - 1] & Right) ||
-                (y > 0 && m_joins[i - m_width] & Below))
+            const int joined = bool(m_joins[i] & Right) + bool(m_joins[i] & Below) + (x > 0 && m_joins[i - 1] & Right) +
+                               (y > 0 && m_joins[i - m_width] & Below);
+            if (m_samples[i].width == 0 || joined > 2)
                 continue;
             Arrival sum = m_arrivals[i];
             int count = 1;
