@@ -52,7 +52,8 @@ protected:
     static std::string reference(const std::string &name) { return "engine/tests/pictures/" + name + ".png"; }
 
     /// Two rooms of 4 by 4 m between x = -4 and 4 m, whose walls, floor and ceiling are one part, as in a drawn house.
-    static void addTwoRooms()
+    /// Gives that part.
+    static int addTwoRooms()
     {
         const int house = addPart(), storey = addPart(), chair = addPart(storey);
         addBox(house, {-4100, -100, -100}, {4100, 4100, 0});
@@ -65,6 +66,7 @@ protected:
         addBox(chair, {-3000, 1000, 0}, {-2500, 1500, 400});
         Qmi_SetPartsVisibleGroup(chair, GroupFurniture);
         Qmi_OffAllLights();
+        return house;
     }
 
     static int addLamp(const Vec3 &place)
@@ -215,6 +217,26 @@ TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
             EXPECT_EQ(colourAt(point).red() > 40, lit) << what << ", shadows: " << shadows;
         }
     }
+}
+
+TEST_F(Drawing, ALampLightsAnotherRoomWhenTheHouseIsMoved)
+{
+    const int house = addTwoRooms(), chair = addPart();
+    addLamp({-2000, 2000, 2000});
+    addBox(chair, {2000, 1000, 0}, {2500, 1500, 400});
+    Qmi_SetPartsVisibleGroup(chair, GroupFurniture);
+    const Vec3 besideThePartition(500, 3000, 0);
+    LivingRoom::lookFrom({1000, 1300, 1500}, besideThePartition);
+    const auto isLitAfterMoving = [&](int part, double x) {
+        Placement placement;
+        Qmi_GetPartsOffset(part, placement);
+        placement.position.x += x;
+        Qmi_SetPartsOffset(part, placement);
+        return colourAt(besideThePartition).red() > 40;
+    };
+    EXPECT_FALSE(isLitAfterMoving(chair, 300));
+    EXPECT_TRUE(isLitAfterMoving(house, -2500));
+    EXPECT_FALSE(isLitAfterMoving(house, 2500));
 }
 
 TEST_F(Drawing, LampsOfOtherRoomsLeaveNoLinesOnAWall)
