@@ -269,12 +269,17 @@ private:
             for (int v = std::max(y - 3, 0); v <= std::min(y + 3, m_height - 1); ++v)
                 for (int u = std::max(x - 3, 0); u <= std::min(x + 3, m_width - 1); ++u)
                     if (const int other = v * m_width + u; other != i && areJoined(m_samples[i], m_samples[other])) {
-                        sum.around += m_arrivals[other].around;
-                        sum.sun += m_arrivals[other].sun;
+                        const Arrival &there = m_arrivals[other];
+                        for (const auto value : {&Arrival::around, &Arrival::lamps, &Arrival::lampsTried})
+                            sum.*value += there.*value;
+                        for (const auto value : {&Arrival::sun, &Arrival::rooms, &Arrival::roomsTried})
+                            sum.*value += there.*value;
                         ++count;
                     }
-            sum.around /= float(count);
-            sum.sun /= float(count);
+            for (const auto value : {&Arrival::around, &Arrival::lamps, &Arrival::lampsTried})
+                sum.*value /= float(count);
+            for (const auto value : {&Arrival::sun, &Arrival::rooms, &Arrival::roomsTried})
+                sum.*value /= float(count);
             found.emplace_back(i, sum);
         }
         return found;
