@@ -195,7 +195,9 @@ TEST_F(Lights, NightIsOneStepAndAMissingPackChangesNothing)
 TEST_F(Lights, TheViewFromASpotLightIsThatFromItsPlace)
 {
     addBox({0, 0, 0}, {9000, 9000, 3000});
-    LightRecord spot{.location = {1000, 500, 2200}, .kind = LightKind::Spot};
+    LightRecord spot;
+    spot.location = {1000, 500, 2200};
+    spot.kind = LightKind::Spot;
     Qmi_SetLight(0, spot, u"a"_s);
     choose("LightMenu");
     press(u"光源位置から見る(&B)"_s);
