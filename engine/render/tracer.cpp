@@ -328,6 +328,8 @@ private:
     /// Whether a surface in the pixel is so thin that hardly a ray through the middle of a pixel around meets it.
     bool isThin(const Sample &sample, const QPoint &pixel) const
     {
+        if (sample.width == 0) // the sky
+            return false;
         int met = 0;
         for (int y = std::max(pixel.y() - 1, 0); y <= std::min(pixel.y() + 1, m_height - 1); ++y)
             for (int x = std::max(pixel.x() - 1, 0); x <= std::min(pixel.x() + 1, m_width - 1); ++x)

@@ -1,13 +1,15 @@
 #include "main/core/hungthings.h"
 
 #include "HostUtil/walldisplay.h"
+#include "engine/data/scenedata.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
+#include "engine/session.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
 
-std::vector<HungThing> thingsOnWalls()
+static std::vector<HungThing> findThingsOnWalls()
 {
     constexpr double Near = 120;
     std::vector<HungThing> hung;
@@ -30,4 +32,19 @@ std::vector<HungThing> thingsOnWalls()
             hung.push_back({part, behind[0]});
     });
     return hung;
+}
+
+const std::vector<HungThing> &thingsOnWalls()
+{
+    static struct {
+        std::shared_ptr<const SceneData> in;
+        int level;
+        std::vector<HungThing> things;
+    } known;
+    const auto now = Qmi_Snapshot();
+    const int level = EditSelection.CurrentParts;
+    if (!known.in || known.level != level || !known.in->parts.isSame(now->parts) ||
+        !known.in->models.isSame(now->models))
+        known = {now, level, findThingsOnWalls()};
+    return known.things;
 }

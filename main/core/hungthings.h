@@ -7,5 +7,5 @@ struct HungThing {
     int part;
     PickHit on; // a wall, a window or a door
 };
-/// All of the current level.
-std::vector<HungThing> thingsOnWalls();
+/// All of the current level; searched once for each state of the design.
+const std::vector<HungThing> &thingsOnWalls();

@@ -78,6 +78,14 @@ public:
         ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u'/' + sample + u".q3d"_s), 0);
     }
 
+    /// By the end of its name; without one all tabs stay as they are.
+    static void chooseTab(const char *tab)
+    {
+        for (int part = 0; tab && part >= 0; part = Qmi_GetNextPartsIndex(part))
+            if (Qmi_GetPartsName(part).endsWith(QString::fromUtf8(tab)))
+                RX_UICTL::SelectPlacementLayer(part);
+    }
+
     /// The box of the part that a drop has brought.
     Box3 put(const QString &file, const Vec3 &place, int pane = PaneTop)
     {
@@ -119,9 +127,7 @@ TEST_F(House, WhatIsPutIntoThePlanStandsOnTheFloorAndHangsFromTheCeilingOfTheRoo
         make();
         emit events().documentReplaced();
         g_BasePlane = {0, 0, base};
-        for (int part = 0; tab && part >= 0; part = Qmi_GetNextPartsIndex(part))
-            if (Qmi_GetPartsName(part).endsWith(QString::fromUtf8(tab)))
-                RX_UICTL::SelectPlacementLayer(part);
+        chooseTab(tab);
         const int chosen = g_PlacementLayer;
         const std::pair<QString, HiddenLevelsMode> steps[] = {{u""_s, HiddenLevelsDrawn},
                                                               {u"PRTS_FLOR"_s, HiddenLevelsLeftOut},
@@ -264,9 +270,7 @@ TEST_F(House, TheSideOfAWallThatIsSeenGetsThePaperWhateverTabIsChosen)
         Mai_Initialize();
         make();
         emit events().documentReplaced();
-        for (int part = 0; tab && part >= 0; part = Qmi_GetNextPartsIndex(part))
-            if (Qmi_GetPartsName(part).endsWith(QString::fromUtf8(tab)))
-                RX_UICTL::SelectPlacementLayer(part);
+        chooseTab(tab);
         const auto lookFrom = [&](bool fromInside) {
             const Vec3 garden = inside - Vec3(0, 9000, 0);
             Qmi_SetView(CurrentView, 0,
@@ -402,9 +406,7 @@ TEST_F(House, WhoStandsInARoomTurnsOnTheSpotAndSeesItsCeiling)
         Mai_Initialize();
         make();
         emit events().documentReplaced();
-        for (int part = 0; tab && part >= 0; part = Qmi_GetNextPartsIndex(part))
-            if (Qmi_GetPartsName(part).endsWith(QString::fromUtf8(tab)))
-                RX_UICTL::SelectPlacementLayer(part);
+        chooseTab(tab);
         WallDispModeSelect_CB(NearWallsHidden);
         for (const HiddenLevelsMode roofs : {HiddenLevelsLeftOut, HiddenLevelsTranslucent}) {
             Qmi_SetView(CurrentView, 0, {.eye = eye, .direction = {0, 1, 0}});
@@ -712,9 +714,7 @@ TEST_F(Gestures, AreTheSameInEveryHouse)
             choose("EditModeMenu");
             Qmi_SetGridMode(0);
             g_BasePlane = {0, 0, tab ? 0 : site.place.z};
-            for (int part = 0; tab && part >= 0; part = Qmi_GetNextPartsIndex(part))
-                if (Qmi_GetPartsName(part).endsWith(QString::fromUtf8(tab)))
-                    RX_UICTL::SelectPlacementLayer(part);
+            chooseTab(tab);
             for (const auto &[name, play] : gestures) {
                 SCOPED_TRACE(testing::Message() << site.house << ", " << (tab ? tab : "whole") << ": " << name);
                 m_before = Qmi_Snapshot();

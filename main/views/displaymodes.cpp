@@ -2,7 +2,6 @@
 
 #include "HostUtil/walldisplay.h"
 #include "controls/pictures.h"
-#include "engine/data/scenedata.h"
 #include "engine/motion.h"
 #include "engine/panelook.h"
 #include "engine/placement.h"
@@ -159,20 +158,15 @@ std::vector<int> fittingsInMarkedWalls()
     return fittingsAt(openings);
 }
 
-struct {
-    std::shared_ptr<const SceneData> in;
-    std::vector<HungThing> things;
-} hung;
+std::optional<std::vector<HungThing>> hung;
 
 /// What hangs on marked walls, or before doors and windows that are left out.
 std::vector<int> hungOnHiddenWalls(const std::vector<int> &leftOut)
 {
-    const auto now = Qmi_Snapshot();
-    const bool same = hung.in && hung.in->parts.isSame(now->parts) && hung.in->models.isSame(now->models);
-    if (!same && !(hung.in && g_UndoInfo.IsRecording())) // while something is dragged it is not asked again
-        hung = {now, thingsOnWalls()};
+    if (!hung || !g_UndoInfo.IsRecording()) // while something is dragged it is not asked again
+        hung = thingsOnWalls();
     std::vector<int> hidden;
-    for (const auto &[part, on] : hung.things) {
+    for (const auto &[part, on] : *hung) {
         quint32 groups = 0;
         Qmi_GetShapeOption(on.model, on.shape, groups);
         if (groups & HiddenWallGroup ||

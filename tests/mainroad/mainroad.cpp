@@ -29,12 +29,7 @@ protected:
     void drawHouse()
     {
         const Spot corners[] = {plan(-2, 2), plan(2, 2), plan(2, -2), plan(-2, -2)};
-        user.clicks("床・天井");
-        user.drags(corners[0], corners[2]);
-        user.clicks("壁");
-        for (int i = 0; i < 4; ++i)
-            user.drags(corners[i], corners[(i + 1) % 4]);
-        user.presses("Escape");
+        user.drawsRoom(corners);
 
         place("ドア", "スリットドアL", plan(0, -2));
         user.chooses({"次回から", "OK"});

@@ -181,12 +181,7 @@ void Photographer::drawStoreys()
                 user.clicks("平面図", User::WheelDown);
         const auto corner = [this](double x, double y) { return onGrid("平面図", x, y, 0.485); };
         const Spot corners[] = {corner(-5, 4), corner(5, 4), corner(5, -4), corner(-5, -4)};
-        user.clicks("床・天井");
-        user.drags(corners[0], corners[2]);
-        user.clicks("壁");
-        for (int i = 0; i < 4; ++i)
-            user.drags(corners[i], corners[(i + 1) % 4]);
-        user.presses("Escape");
+        user.drawsRoom(corners);
     }
     user.presses("Escape"); // the last wall is still selected
     user.presses("Home");

@@ -144,6 +144,16 @@ void User::drags(const Spot &from, const Spot &to, Button button)
     act({u"mouseup"_s, QString::number(button)});
 }
 
+void User::drawsRoom(const Spot (&corners)[4])
+{
+    clicks("床・天井");
+    drags(corners[0], corners[2]);
+    clicks("壁");
+    for (int i = 0; i < 4; ++i)
+        drags(corners[i], corners[(i + 1) % 4]);
+    presses("Escape");
+}
+
 void User::presses(const char *key) { act({u"key"_s, QString::fromUtf8(key)}); }
 
 void User::holds(const char *key, int milliseconds)

@@ -37,6 +37,7 @@ public:
     /// One after the other: a menu and its entries, a tab and a button on its page.
     void chooses(std::initializer_list<Spot> spots);
     void drags(const Spot &from, const Spot &to, Button button = Left);
+    void drawsRoom(const Spot (&corners)[4]); ///< its floor, and the walls around
     void presses(const char *key);
     void holds(const char *key, int milliseconds);
     void types(const char *text); ///< \t is the Tab key, \r Enter
