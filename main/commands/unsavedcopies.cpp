@@ -20,7 +20,9 @@ QFileInfoList entries(const QString &names)
     QFileInfoList found;
     for (const QString &folder : copyFolders())
         found += QDir(folder).entryInfoList({names}, QDir::Files | QDir::Hidden);
-    std::ranges::stable_sort(found, std::greater(), [](const QFileInfo &file) { return file.lastModified(); });
+    // Files written within one tick of the disk's clock have the same time; their names tell the newer one.
+    std::ranges::sort(found, std::greater(),
+                      [](const QFileInfo &file) { return std::pair(file.lastModified(), file.fileName()); });
     return found;
 }
 

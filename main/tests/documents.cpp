@@ -434,8 +434,12 @@ TEST_F(Documents, UnsavedWorkOfEarlierVersionsIsOffered)
 {
     addBox({0, 0, 0});
     const QString noted = autoSaveFolder() + u"/自動保存_20260101_120000.q3d"_s, inSettings = path(u"copy.q3d"_s);
-    for (const QString &copy : {noted, inSettings})
+    const QDateTime sameTick = QDateTime::currentDateTime();
+    for (const QString &copy : {noted, inSettings}) {
         ASSERT_TRUE(Mai_SaveTempRxmFile(copy));
+        QFile file(copy);
+        ASSERT_TRUE(file.open(QFile::ReadWrite) && file.setFileTime(sameTick, QFile::FileModificationTime));
+    }
     replaceFile(noted + u".unsaved"_s, path(u"山の家.q3d"_s).toUtf8() + '\n');
     setSetting("Files", "RecoveryFile", inSettings);
     setSetting("Files", "RecoveryOrigin", path(u"海の家.q3d"_s));
