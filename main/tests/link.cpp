@@ -487,6 +487,7 @@ TEST_F(Suite, SenselessBlocksBringOneMessageInAll)
     window->show();
     const Answers user{press(QMessageBox::Ok, u"無効なコマンド")};
     play(u"as plan; block 13 7; send designer; block 13 7; send designer; block 13 7; send designer"_s);
+    ASSERT_TRUE(finished());
     QTest::qWait(500);
 }
 
