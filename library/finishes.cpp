@@ -58,8 +58,9 @@ std::map<QString, Finish> &allFinishes()
                     continue;
                 }
                 Finish finish{line.word(0), {}, {}, {}, 0, false, line, tab};
-                finish.path = u"%1/%2/%3.%4"_s.arg(textures ? u"TEXTURE"_s : u"COLOR"_s, tab.word(1), finish.name,
-                                                   line.option(u"ending", textures ? u"qtb"_s : u"rxc"_s));
+                if (!tab.words.isEmpty())
+                    finish.path = u"%1/%2/%3.%4"_s.arg(textures ? u"TEXTURE"_s : u"COLOR"_s, tab.word(1), finish.name,
+                                                       line.option(u"ending", textures ? u"qtb"_s : u"rxc"_s));
                 finish.substance = setting(finish, u"of");
                 finish.color = recordOf(finish, line.word(textures ? 3 : 1).left(6));
                 finish.tile = textures ? line.word(2).toDouble() : 0;

@@ -32,6 +32,15 @@ float noise(Place p, int across, int down, int octaves = 1, int seed = 0)
                                  glm::mix(chance(x, below, seed), chance(right, below, seed), t.x), t.y);
     return octaves > 1 ? 0.62f * value + 0.55f * noise(p, 2 * across, 2 * down, octaves - 1, seed + 7) : value;
 }
+/// From -1 to 1, for one of so many pieces across and down the tile. It differs from all neighbours, and many are as
+/// light or dark as any: no piece and no group of them catches the eye again in the next tile.
+float shadeOf(int x, int y, int across, int down)
+{
+    float around = 0;
+    for (int i = 0; i < 9; ++i)
+        around += chance(wrapped(x + i % 3 - 1, across), wrapped(y + i / 3 - 1, down));
+    return glm::clamp(1.6f * (chance(wrapped(x, across), wrapped(y, down)) - around / 9), -1.0f, 1.0f);
+}
 /// 1 where the distance is below 0, with a soft edge.
 float inside(float distance, float edge) { return 1 - glm::smoothstep(-edge, edge, distance); }
 float toWhole(float x) { return std::abs(x - std::round(x)); }
@@ -102,18 +111,22 @@ Painter wood(const Recipe &r)
 {
     return [&r, rings = r.count(u"rings", 22)](Place p) { return grain(p, r.tone(0), r.tone(1), 0, rings); };
 }
+/// Boards in rows; a single one in each has no ends.
 Painter planks(const Recipe &r)
 {
-    return [&r, rows = r.count(u"rows", 12), variety = r(u"variety", 0.06f), gap = r(u"gap", 0.3f),
-            ends = r(u"ends", 1), upright = r.count(u"upright", 0)](Place p) {
+    return [&r, rows = r.count(u"rows", 12), boards = r.count(u"boards", 2), variety = r(u"variety", 0.06f),
+            gap = r(u"gap", 0.3f), upright = r.count(u"upright", 0), wide = r.line.word(2).toFloat() / 1440](Place p) {
         if (upright)
             p = {p.y, p.x};
         const int row = int(p.y * float(rows));
-        const float along = p.x + float(row * 5 % rows) / float(rows);
-        const float joint = std::max(inside(toWhole(p.y * float(rows)) / float(rows) - 0.001f, 0.0012f),
-                                     ends * inside(toWhole(along) - 0.0007f, 0.0012f));
-        return grain({along, p.y}, r.tone(0), r.tone(1), row * 3, 46) * (1 + variety * chance(row, 5)) *
-               (1 - gap * joint);
+        const float along = (p.x + float(row * 5 % rows) / float(rows)) * float(boards);
+        const int board = wrapped(int(along), boards);
+        const float side = toWhole(p.y * float(rows)) / float(rows),
+                    end = boards > 1 ? toWhole(along) / float(boards) + 0.0003f : 1;
+        const float joint = inside(std::min(side, end) * wide - 0.001f, 0.0012f);
+        const Place inBoard = Place(glm::fract(along) / float(boards), p.y) * wide;
+        return grain(inBoard, r.tone(0), r.tone(1), (row * boards + board) * 3, 46) *
+               (1 + variety * shadeOf(board, row, boards, rows)) * (1 - gap * joint);
     };
 }
 Painter herringbone(const Recipe &r)
@@ -171,7 +184,8 @@ Painter tiles(const Recipe &r)
         const int column = wrapped(int(x), int(n.x));
         Tone tone = veins ? veined(p, r.tone(0), r.tone(1), row * 9 + column)
                           : glm::mix(r.tone(0), r.tone(1),
-                                     checker ? float((row + column) % 2) : 0.5f + 0.5f * chance(column, row));
+                                     checker ? float((row + column) % 2)
+                                             : 0.5f + 0.5f * shadeOf(column, row, int(n.x), int(n.y)));
         tone *= 1 + rough * (1.5f * noise(p, 12, 12, 3, row + column) + noise(p, 220, 220));
         tone *= 1 + lap * (0.25f * glm::fract(y) - std::exp(-9 * glm::fract(y)));
         if (ties > 0) { // the holes that the formwork leaves in concrete, lit from above
@@ -184,23 +198,32 @@ Painter tiles(const Recipe &r)
         return glm::mix(tone * (1 - 0.06f * inside(edge - 2 * joint, joint)), r.tone(2), inside(edge - joint, 0.0015f));
     };
 }
-/// Gravel, flagstones, chips in cement. Colours as for tiles.
+/// Gravel, flagstones, chips in cement. Colours as for tiles; `n` is even.
 Painter stones(const Recipe &r)
 {
-    return [&r, n = r.count(u"n", 20), joint = r(u"joint", 0.06f), dome = r(u"dome", 0)](Place p) {
+    return [&r, n = r.count(u"n", 20), joint = r(u"joint", 0.06f), dome = r(u"dome", 0),
+            rough = r(u"rough", 0.04f)](Place p) {
+        struct Stone {
+            int x, y;
+            Place way;   // to its middle
+            float power; // a point belongs to the stone that has the least there
+        };
         const Place q = p * float(n);
-        float nearest = 9, second = 9, shade = 0;
-        for (int y = int(q.y) - 1; y <= int(q.y) + 1; ++y)
-            for (int x = int(q.x) - 1; x <= int(q.x) + 1; ++x) {
-                const int a = wrapped(x, n), b = wrapped(y, n);
-                const float far = glm::distance(q, Place(x, y) + 0.5f + 0.4f * Place(chance(a, b), chance(a, b, 1)));
-                second = std::min(second, std::max(far, nearest));
-                if (far < nearest)
-                    nearest = far, shade = chance(a, b, 2);
-            }
-        const Tone tone = glm::mix(r.tone(0), r.tone(1), 0.5f + 0.5f * shade) * (1 - dome * nearest * nearest);
-        return glm::mix(tone, r.tone(2), inside(second - nearest - joint, float(n) / 300)) *
-               (1 + 0.04f * noise(p, 30, 30, 3));
+        std::array<Stone, 25> around;
+        for (int i = 0; i < 25; ++i) {
+            const int x = int(q.x) + i % 5 - 2, y = int(q.y) + i / 5 - 2, a = wrapped(x, n), b = wrapped(y, n);
+            const Place way = Place(x, y) + Place(0.25f + 0.5f * float(b % 2), 0.5f) +
+                              0.4f * Place(chance(a, b), chance(a, b, 1)) - q;
+            around[i] = {x, y, way, glm::dot(way, way) - 0.14f * chance(a, b, 3)};
+        }
+        const Stone own = *std::ranges::min_element(around, {}, &Stone::power);
+        float edge = 9;
+        for (const Stone &other : around)
+            if (other.power > own.power)
+                edge = std::min(edge, (other.power - own.power) / glm::distance(other.way, own.way));
+        const Tone tone = glm::mix(r.tone(0), r.tone(1), 0.5f + 0.5f * shadeOf(own.x, own.y, n, n)) *
+                          (1 - dome * glm::dot(own.way, own.way));
+        return glm::mix(tone, r.tone(2), inside(edge - joint, float(n) / 300)) * (1 + rough * noise(p, 30, 30, 3));
     };
 }
 /// Eight mats with borders, laid so that four corners never meet; a room of six or of four and a half takes the first
@@ -240,7 +263,7 @@ Painter roofTiles(const Recipe &r)
         constexpr int Count = 6;
         const float angle = p.x * Count * Turn, y = p.y * Count - 0.1f * std::cos(angle), down = glm::fract(y);
         const Tone tone =
-            glm::mix(r.tone(0), r.tone(1), 0.5f + 0.5f * chance(int(p.x * Count), wrapped(int(std::floor(y)), Count)));
+            glm::mix(r.tone(0), r.tone(1), 0.5f + 0.5f * shadeOf(int(p.x * Count), int(std::floor(y)), Count, Count));
         return tone * (0.95f + 0.17f * std::sin(angle + 0.6f * std::sin(angle)) + 0.15f * down) *
                (1 - 0.55f * std::exp(-8 * down)) * (1 + 0.02f * noise(p, 90, 90));
     };
@@ -250,6 +273,29 @@ Painter grass(const Recipe &r)
     return [&r](Place p) {
         return glm::mix(r.tone(0), r.tone(1),
                         0.5f + 0.22f * noise(p, 7, 7, 3) + 0.4f * noise(p, 230, 90) + 0.3f * noise(p, 110, 240, 1, 5));
+    };
+}
+/// A thicket of leaves, or of needles when `width`, the share of their length, is small. Three lie in each cell, and
+/// the deeper ones are darker.
+Painter thicket(const Recipe &r)
+{
+    return [&r, n = r.count(u"n", 10), width = r(u"width", 0.45f)](Place p) {
+        const Place q = p * float(n);
+        Tone tone = r.tone(0);
+        float top = -1;
+        for (int i = 0; i < 75; ++i) {
+            const int x = int(q.x) + i % 5 - 2, y = int(q.y) + i / 5 % 5 - 2, a = wrapped(x, n), b = wrapped(y, n);
+            const auto drawn = [&](int seed) { return chance(a, b, seed + i / 25 * 4); };
+            const float height = drawn(0), angle = drawn(1) * Turn / 2;
+            const Place way = q - Place(x, y) - 0.5f - 0.5f * Place(drawn(2), drawn(3)),
+                        along(std::cos(angle), std::sin(angle));
+            const float u = glm::dot(way, along) / 0.9f, v = (way.y * along.x - way.x * along.y) / (0.9f * width);
+            if (height < top || std::abs(u) > 1 || std::abs(v) > 1 - u * u)
+                continue;
+            top = height;
+            tone = glm::mix(r.tone(0), r.tone(1), 0.55f + 0.45f * height) * (v > 0 ? 1.06f : 0.94f);
+        }
+        return tone;
     };
 }
 
@@ -321,19 +367,14 @@ Painter printed(const Recipe &r, Motif motif)
     };
 }
 
-const std::map<QString, Painter (*)(const Recipe &)> patterns = {{u"plain"_s, plain},
-                                                                 {u"weave"_s, weave},
-                                                                 {u"wood"_s, wood},
-                                                                 {u"planks"_s, planks},
-                                                                 {u"basket"_s, basket},
-                                                                 {u"marble"_s, marble},
-                                                                 {u"tiles"_s, tiles},
-                                                                 {u"ribs"_s, ribs},
-                                                                 {u"stones"_s, stones},
-                                                                 {u"tatami"_s, tatami},
-                                                                 {u"grass"_s, grass},
-                                                                 {u"roofTiles"_s, roofTiles},
-                                                                 {u"herringbone"_s, herringbone}};
+const std::map<QString, Painter (*)(const Recipe &)> patterns = {
+    {u"plain"_s, plain},         {u"weave"_s, weave},
+    {u"wood"_s, wood},           {u"planks"_s, planks},
+    {u"basket"_s, basket},       {u"marble"_s, marble},
+    {u"tiles"_s, tiles},         {u"ribs"_s, ribs},
+    {u"stones"_s, stones},       {u"tatami"_s, tatami},
+    {u"grass"_s, grass},         {u"thicket"_s, thicket},
+    {u"roofTiles"_s, roofTiles}, {u"herringbone"_s, herringbone}};
 
 Tone gradient(const Recipe &r, float share)
 {
@@ -347,9 +388,8 @@ QImage paintTexture(const Line &texture)
     const Recipe recipe(texture, 3);
     const QString &kind = texture.word(1);
     const int size = texture.word(2).toInt();
-    const int pixels = size > 2000 && (kind == u"marble" || kind == u"tatami") ? 1024
-                       : size > 700 && !u"plain ribs grass"_s.contains(kind)   ? 512
-                                                                               : 256;
+    const bool fine = !u"plain ribs grass"_s.contains(kind);
+    const int pixels = fine && size > 2000 ? 1024 : fine && size > 700 ? 512 : 256;
     if (!patterns.contains(kind) && !motifs.contains(kind))
         texture.fail(u"unknown pattern"_s);
     return paint({pixels, pixels},
