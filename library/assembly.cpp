@@ -80,8 +80,12 @@ PolygonMesh turned(const Call &c, const std::vector<Vec3> &profile)
     const double radius = std::ranges::max(profile, {}, [](const Vec3 &point) { return point.x; }).x;
     PolygonMesh mesh = solids::lathe(profile, c.sides(2 * radius), !c.line.has(u"open"));
     const double oval = c.option(u"oval", 1);
-    for (Vec3 &vertex : mesh.vertices)
-        vertex.y *= oval;
+    const std::vector<double> ribs = c.scope.numbers(c.line.option(u"ribs", u"0,0"_s));
+    for (Vec3 &vertex : mesh.vertices) {
+        const double ridge = std::abs(std::cos(ribs.front() / 2 * std::atan2(vertex.y, vertex.x))),
+                     width = 1 - ribs.back() * (1 - ridge);
+        vertex *= Vec3(width, width * oval, 1);
+    }
     return mesh;
 }
 
@@ -155,6 +159,12 @@ const std::map<QString, PolygonMesh (*)(const Call &)> bodies = {
      [](const Call &c) {
          return solids::flowers(c.size(), int(c.option(u"count")), c.option(u"flower"), int(c.option(u"petals", 5)),
                                 c.option(u"cup", 20), c.option(u"low", -1));
+     }},
+    {u"needles"_s,
+     [](const Call &c) {
+         const std::vector<double> needle = c.scope.numbers(c.line.option(u"needle"));
+         return solids::needles(c.size(), int(c.option(u"count")), {needle.front(), needle.back()},
+                                int(c.option(u"each", 12)), c.option(u"open", 60), c.option(u"low", -1));
      }},
     {u"frond"_s,
      [](const Call &c) {

@@ -306,6 +306,23 @@ PolygonMesh flowers(const Vec3 &size, int count, double flower, int petals, doub
     return mesh;
 }
 
+PolygonMesh needles(const Vec3 &size, int count, const Vec2 &needle, int each, double open, double low)
+{
+    PolygonMesh mesh;
+    for (const auto &[place, outwards] : spread(size, count, low)) {
+        const Vec3 x = glm::normalize(glm::cross(outwards, Vec3(0.31, 0.17, 0.2))), y = glm::cross(outwards, x);
+        for (int i = 0; i < each; ++i) {
+            const double angle = i * GoldenAngle + place.x + place.y,
+                         tilt = glm::radians(open) * std::sqrt((i + 0.5) / each);
+            const Vec3 aside = x * std::cos(angle) + y * std::sin(angle),
+                       along = outwards * std::cos(tilt) + aside * std::sin(tilt),
+                       half = glm::cross(outwards, aside) * needle.y / 2.0, root = place + aside * needle.y;
+            addPolygon(mesh, {root - half, root + half, root + along * needle.x});
+        }
+    }
+    return mesh;
+}
+
 PolygonMesh frond(double length, double width, double rise, double droop)
 {
     constexpr int Steps = 7;

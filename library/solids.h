@@ -34,6 +34,9 @@ PolygonMesh foliage(const Vec3 &size, int count, double leaf, Dice &dice);
 /// degrees.
 PolygonMesh leaves(const Vec3 &size, int count, double leaf, double low, Dice &dice);
 PolygonMesh flowers(const Vec3 &size, int count, double flower, int petals, double cup, double low);
+/// A tuft of needles, long and wide as given, at each place: those in its middle stand upright on the ellipsoid, the
+/// outermost lean by `open` degrees.
+PolygonMesh needles(const Vec3 &size, int count, const Vec2 &needle, int each, double open, double low);
 /// One large leaf that rises from the origin towards -Y at an angle and bends down by `droop` degrees.
 PolygonMesh frond(double length, double width, double rise, double droop);
 
