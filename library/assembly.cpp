@@ -3,6 +3,7 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/session.h"
+#include "library/inlay.h"
 #include "library/solids.h"
 #include "stairs/description.h"
 #include "stairs/qbustair.h"
@@ -115,9 +116,25 @@ PolygonMesh loft(const Call &c)
     return solids::loft(cuts, int(c.option(u"steps", 4)), !c.line.has(u"open"));
 }
 
-/// The outline's two axes and its thickness become those named.
-PolygonMesh plate(const Call &c, const glm::dmat3 &axes)
+PolygonMesh hull(const Call &c)
 {
+    std::vector<solids::HullCut> cuts;
+    for (const QString &word : c.line.words.mid(4)) {
+        std::vector<double> n = c.scope.numbers(word);
+        if (n.size() < 7) // a level one
+            n.resize(8, n[5]);
+        cuts.push_back({n[0], n[1], n[2], n[3], n[4], n[5], n[6], n[7]});
+    }
+    return solids::hull(cuts, c.option(u"bulge"));
+}
+
+/// Columns of an outline's two axes and its thickness, which points to the eye.
+const std::map<QString, glm::dmat3> sights = {
+    {u"plan"_s, glm::dmat3(1)}, {u"front"_s, {1, 0, 0, 0, 0, 1, 0, -1, 0}}, {u"side"_s, {0, 1, 0, 0, 0, 1, 1, 0, 0}}};
+
+PolygonMesh plate(const Call &c)
+{
+    const glm::dmat3 &axes = sights.at(c.line.word(0));
     PolygonMesh mesh = solids::plate(c.points(5, true), c.scope.number(c.line.word(4)), c.option(u"r"));
     for (Vec3 &vertex : mesh.vertices)
         vertex = axes * vertex;
@@ -140,9 +157,10 @@ const std::map<QString, PolygonMesh (*)(const Call &)> bodies = {
          const std::vector<double> diameters = c.scope.numbers(c.line.word(4));
          return solids::tube(c.points(5), diameters.front(), diameters.back(), c.sides(diameters.front() * 0.7));
      }},
-    {u"plan"_s, [](const Call &c) { return plate(c, glm::dmat3(1)); }},
-    {u"front"_s, [](const Call &c) { return plate(c, {1, 0, 0, 0, 0, 1, 0, -1, 0}); }},
-    {u"side"_s, [](const Call &c) { return plate(c, {0, 1, 0, 0, 0, 1, 1, 0, 0}); }},
+    {u"hull"_s, hull},
+    {u"plan"_s, plate},
+    {u"front"_s, plate},
+    {u"side"_s, plate},
     {u"face"_s, [](const Call &c) { return solids::face(c.points(4, true)); }},
     {u"drape"_s,
      [](const Call &c) { return solids::drape(c.size(), int(c.option(u"folds", 6)), c.option(u"gather")); }},
@@ -173,6 +191,14 @@ const std::map<QString, PolygonMesh (*)(const Call &)> bodies = {
      }},
 };
 
+PolygonMesh &meshOf(Assembly &assembly, const QString &name, const QString &finish, bool round)
+{
+    for (Piece &piece : assembly.pieces)
+        if (piece.name == name && piece.finish == finish && piece.round == round)
+            return piece.mesh;
+    return assembly.pieces.emplace_back(name, finish, round).mesh;
+}
+
 void addMesh(Assembly &assembly, const QString &name, const QString &finishName, PolygonMesh mesh,
              const glm::dmat4 &placing, Dice &dice)
 {
@@ -184,12 +210,7 @@ void addMesh(Assembly &assembly, const QString &name, const QString &finishName,
     const double shift = finish.grain ? dice.between(0, 1) : 0; // no two boards are alike
     const bool round = solids::crease(mesh), mirrored = glm::determinant(placing) < 0;
 
-    auto piece = std::ranges::find_if(assembly.pieces, [&](const Piece &other) {
-        return other.name == name && other.finish == finishName && other.round == round;
-    });
-    if (piece == assembly.pieces.end())
-        piece = assembly.pieces.insert(piece, {name, finishName, round, {}});
-    PolygonMesh &whole = piece->mesh;
+    PolygonMesh &whole = meshOf(assembly, name, finishName, round);
     const int first = int(whole.vertices.size());
     for (const Vec3 &vertex : mesh.vertices)
         whole.vertices.push_back(glm::vec3(transformed(placing, vertex))); // single precision halves the file
@@ -206,6 +227,34 @@ void addMesh(Assembly &assembly, const QString &name, const QString &finishName,
         for (int &corner : face.corners)
             corner += first;
         whole.faces.push_back({std::move(face.corners), {}, 0});
+    }
+}
+
+/// Gives an area of the surface of what is there already another name and finish; "-" leaves an opening.
+void addInlay(Assembly &assembly, const Call &c, const glm::dmat4 &placing)
+{
+    const double width = c.option(u"line");
+    const std::vector<Vec3> outline = c.points(5, width <= 0);
+    const glm::dmat4 view = placing * glm::dmat4(sights.at(c.line.word(4)));
+    const QString name = c.scope.value(c.line.word(1)), finish = c.scope.value(c.line.word(2));
+    for (size_t i = 0, count = assembly.pieces.size(); i < count; ++i) {
+        Piece &piece = assembly.pieces[i];
+        if (piece.name != c.line.option(u"in"))
+            continue;
+        if (!piece.mesh.textureCoordinates.empty() || (finish != u"-" && finishNamed(finish).tile > 0))
+            c.line.fail(u"textures can't be cut"_s);
+        const bool round = piece.round;
+        const PolygonMesh inlay = cutInlay(piece.mesh, outline, width, view);
+        if (finish == u"-" || inlay.faces.empty())
+            continue;
+        PolygonMesh &whole = meshOf(assembly, name, finish, round);
+        const int first = int(whole.vertices.size());
+        whole.vertices.insert(whole.vertices.end(), inlay.vertices.begin(), inlay.vertices.end());
+        for (PolygonFace face : inlay.faces) {
+            for (int &corner : face.corners)
+                corner += first;
+            whole.faces.push_back(std::move(face));
+        }
     }
 }
 
@@ -291,13 +340,15 @@ void addOnce(Assembly &assembly, const Call &c, const glm::dmat4 &outer)
 {
     const QString &kind = c.line.word(0);
     const auto body = bodies.find(kind);
-    const bool isBody = body != bodies.end() || kind == u"wall";
+    const bool isBody = body != bodies.end() || kind == u"wall" || kind == u"inlay";
     const Placement placement{isBody ? c.scope.point(c.line.word(3)) : c.vector(u"at"), c.vector(u"turn"),
                               Vec3(c.option(u"flip") ? -1 : 1, 1, 1) * c.option(u"scale", 1)};
     const glm::dmat4 placing = outer * placementMatrix(placement);
     if (body != bodies.end())
         addMesh(assembly, c.scope.value(c.line.word(1)), c.scope.value(c.line.word(2)), body->second(c), placing,
                 c.scope.dice());
+    else if (kind == u"inlay")
+        addInlay(assembly, c, placing);
     else if (kind == u"wall")
         assembly.walls.push_back({c.scope.value(c.line.word(2)), {Vec3(placing[3]), placement.rotation, c.size()}});
     else if (kind == u"fit")

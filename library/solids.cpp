@@ -85,6 +85,61 @@ void roundEdges(double height, double radius, auto &&add)
             add(radius * (1 - std::sin(angle)), top ? height - z : z);
         }
 }
+
+/// From `from` to `to`, bent by the corner between them.
+Vec3 bend(const Vec3 &from, const Vec3 &corner, const Vec3 &to, double t)
+{
+    return glm::mix(glm::mix(from, corner, t), glm::mix(corner, to, t), t);
+}
+
+Ring rounded(const Ring &below, const Ring &ring, const Ring &above, double radius, double t)
+{
+    Ring result;
+    for (size_t i = 0; i < ring.size(); ++i) {
+        const auto towards = [&](const Vec3 &other) {
+            return glm::mix(ring[i], other, std::min(radius / glm::distance(ring[i], other), 0.48));
+        };
+        result.push_back(bend(towards(below[i]), ring[i], towards(above[i]), t));
+    }
+    return result;
+}
+
+/// One side from the middle of the front to that of the rear, and its mirror image back.
+Ring ringOf(const HullCut &cut, double bulge)
+{
+    constexpr int Across = 3, Corner = 4, Along = 11;
+    constexpr double Belly = 0.035; // the ends are narrower by it
+    const double half = cut.width / 2, radius = std::min(cut.radius, 0.9 * half);
+    const double middle = (cut.front + cut.rear) / 2, reach = (cut.rear - cut.front) / 2;
+    const auto end = [&](double x, double side) {
+        return Vec3(x, middle + side * (reach - bulge * x * x / (half * half)), 0);
+    };
+    const auto flank = [&](double y) {
+        const double off = (y - middle) / reach;
+        return Vec3(half * (1 - Belly * off * off), y, 0);
+    };
+    const Vec3 first = flank(cut.front + bulge + radius), last = flank(cut.rear - bulge - radius * 0.8);
+    Ring ring;
+    const auto corner = [&](const Vec3 &from, const Vec3 &to, const Vec3 &tip) {
+        for (int i = 0; i < Corner; ++i)
+            ring.push_back(bend(from, tip, to, double(i) / Corner));
+    };
+    for (int i = 0; i < Across; ++i)
+        ring.push_back(end((half - radius) * i / Across, -1));
+    corner(end(half - radius, -1), first, {first.x, end(half * 0.9, -1).y, 0});
+    for (int i = 0; i < Along; ++i)
+        ring.push_back(flank(glm::mix(first.y, last.y, double(i) / Along)));
+    corner(last, end(half - radius, 1), {last.x, end(half * 0.9, 1).y, 0});
+    for (int i = Across; i >= 0; --i)
+        ring.push_back(end((half - radius) * i / Across, 1));
+    for (size_t i = ring.size() - 2; i > 0; --i)
+        ring.push_back(ring[i] * Vec3(-1, 1, 1));
+    for (Vec3 &point : ring) {
+        const double t = (point.y - cut.front) / (cut.rear - cut.front);
+        point.z = cut.zFront * (1 - t) * (1 - 2 * t) + cut.zMiddle * 4 * t * (1 - t) + cut.zRear * t * (2 * t - 1);
+    }
+    return ring;
+}
 } // namespace
 
 PolygonMesh loft(const std::vector<Cut> &cuts, int cornerSteps, bool capped)
@@ -104,6 +159,20 @@ PolygonMesh loft(const std::vector<Cut> &cuts, int cornerSteps, bool capped)
         }
     }
     return skin(rings, true, capped);
+}
+
+PolygonMesh hull(const std::vector<HullCut> &cuts, double bulgeOfWidth)
+{
+    std::vector<Ring> sharp, rings;
+    for (const HullCut &cut : cuts)
+        sharp.push_back(ringOf(cut, bulgeOfWidth * cut.width));
+    for (size_t at = 0; at < cuts.size(); ++at)
+        if (at == 0 || at + 1 == cuts.size() || cuts[at].soft <= 0)
+            rings.push_back(sharp[at]);
+        else
+            for (const double t : {0.0, 0.5, 1.0})
+                rings.push_back(rounded(sharp[at - 1], sharp[at], sharp[at + 1], cuts[at].soft, t));
+    return skin(rings, true, true);
 }
 
 PolygonMesh box(const Vec3 &size, double radius, double puff)

@@ -12,6 +12,12 @@ struct Cut {
     double width, depth, radius, z, y = 0, x = 0;
 };
 PolygonMesh loft(const std::vector<Cut> &cuts, int cornerSteps = 4, bool capped = true);
+/// A cut whose height changes from front to rear; `soft` rounds the surface where it passes.
+struct HullCut {
+    double width, front, rear, radius, soft, zFront, zMiddle, zRear;
+};
+/// The closed skin over such cuts, as cars have it. Their ends bulge by a share of their width.
+PolygonMesh hull(const std::vector<HullCut> &cuts, double bulgeOfWidth);
 /// All edges rounded by the radius; top and bottom bulge by `puff`.
 PolygonMesh box(const Vec3 &size, double radius, double puff = 0);
 /// An upright pillow with pinched seams, around its origin.
