@@ -7,6 +7,9 @@
 #include <QByteArrayView>
 #include <QIODevice>
 
+/// Textures that show eight tatami tell the side of half a mat, in mm.
+inline const QString HalfMat = QStringLiteral("半畳");
+
 class MaterialBlock
 {
 public:

@@ -13,14 +13,17 @@ QByteArray commonPicture(const QByteArray &file);
 /// drawings, and what has to stay `exact` because its black stands for holes, become a PNG.
 QByteArray lightPicture(const QByteArray &file, bool exact = false);
 
-/// Textures have no alpha channel, but their black may stand for holes. What is less clear lies on white. False when
-/// there are no holes.
+/// The exact black of a texture may stand for holes. Makes what is clear so, and nothing else; only what is half clear
+/// needs an alpha channel after that. False when nothing is clear.
 bool makeHolesBlack(QImage &picture);
-/// In the place of exact black, which stands for the holes of some textures. 32 bits.
+/// Shows the colour through exact black, which stands for the holes of some textures, and through what is half clear.
+/// 32 bits.
 QImage withHolesIn(QImage picture, QRgb colour);
 
 /// An uncompressed bitmap file of 24 bits.
 QByteArray bitmapFile(const QImage &picture);
+/// The same for a texture: of 32 bits where it has an alpha channel.
+QByteArray textureBitmap(const QImage &picture);
 
 /// The length of the bitmap at the beginning of the bytes, which may go on behind it. 0 when there is none.
 qint64 leadingBitmap(QByteArrayView bytes);

@@ -119,6 +119,8 @@ MaterialBlock blockOf(const Finish &finish)
         {u"スタイル"_s, finish.tile > 0 ? finish.line.word(4) : u"ニュートラル"_s}};
     for (const auto &[name, text] : texts)
         block.setText(name, text);
+    if (finish.line.word(1) == u"tatami" && finish.line.word(3).count(u',') > 1) // with borders
+        block.setInteger(HalfMat, int(finish.tile / 4));
     block.setInteger(u"金額"_s, setting(finish, u"price").toInt());
     return block;
 }

@@ -94,7 +94,7 @@ bool saveTexture(const QString &path, QImage picture, std::optional<QSizeF> real
     if (picture.hasAlphaChannel() && makeHolesBlack(picture))
         mapping.flags |= TextureBlackIsClear;
     block.setMapping(mapping);
-    return replaceFile(path, bitmapFile(picture) + block.bytes()) == WriteResult::Done;
+    return replaceFile(path, textureBitmap(picture) + block.bytes()) == WriteResult::Done;
 }
 
 bool savePicture(const QString &path, const QImage &picture)

@@ -39,14 +39,15 @@ aiMaterial *materialOf(const RenderScene &scene, int index, Files &files)
     addColour(source.color.emission, AI_MATKEY_COLOR_EMISSIVE);
     const float opacity = float(source.color.opacity), shininess = 5 + 120 * float(source.color.highlight);
     material->AddProperty(&shininess, 1, AI_MATKEY_SHININESS);
-    if (opacity < 1) {
+    const Texture texture = addTexture(files, scene, source);
+    const aiString path = textOf(texture.path);
+    if (path.length > 0)
+        material->AddProperty(&path, AI_MATKEY_TEXTURE_DIFFUSE(0));
+    if (texture.clear) {
+        material->AddProperty(&path, AI_MATKEY_TEXTURE_OPACITY(0));
+    } else if (opacity < 1) {
         addColour({1, 1, 1}, AI_MATKEY_COLOR_TRANSPARENT);
         material->AddProperty(&opacity, 1, AI_MATKEY_OPACITY);
-    }
-    if (const aiString path = textOf(addTexture(files, scene, source)); path.length > 0) {
-        material->AddProperty(&path, AI_MATKEY_TEXTURE_DIFFUSE(0));
-        if (isCutOut(source))
-            material->AddProperty(&path, AI_MATKEY_TEXTURE_OPACITY(0));
     }
     return material;
 }
@@ -90,29 +91,42 @@ aiNode *nodeAt(const QString &name, const glm::mat3 &axes = glm::mat3(1), const 
 /// Assimp makes ids of names, and breaks the file with those that are not ASCII. So views get their names afterwards.
 QString viewId(size_t number) { return u"view%1"_s.arg(number); }
 
-void nameViews(QByteArray &text, const std::vector<View> &views)
+/// Assimp writes the angles of perspective cameras. For a parallel one it got half of the width in their place.
+void makeParallel(QByteArray &text, const QByteArray &id)
+{
+    const qsizetype start = text.indexOf("<camera id=\"" + id + '"'), end = text.indexOf("</camera>", start);
+    QByteArray camera = text.mid(start, end - start);
+    text.replace(start, end - start, camera.replace("perspective>", "orthographic>").replace("xfov", "xmag"));
+}
+
+void completeViews(QByteArray &text, const std::vector<CameraData> &views)
 {
     for (size_t i = 0; i < views.size(); ++i) {
-        const QString name = QString(views[i].name).removeIf([](QChar c) { return c < u' '; });
+        const QString name = QString(views[i].view.name).removeIf([](QChar c) { return c < u' '; });
+        const QByteArray id = viewId(i).toLatin1();
         for (const char *ending : {"", "-camera"}) { // found by the id, for a view may be called like another one's
-            const QByteArray id = viewId(i).toLatin1(), before = "id=\"" + id + ending + "\" name=\"";
+            const QByteArray before = "id=\"" + id + ending + "\" name=\"";
             text.replace(before + id + '"', before + name.toHtmlEscaped().toUtf8() + '"');
         }
+        if (views[i].projection == ParallelView)
+            makeParallel(text, id + "-camera");
     }
 }
 
 void addViews(const Model &model, aiScene &scene, std::vector<aiNode *> &nodes)
 {
     std::vector<aiCamera *> cameras;
-    for (const View &view : model.views) {
+    for (const CameraData &source : model.views) {
+        const View &view = source.view;
         const QString name = viewId(cameras.size());
         const ViewAxes axes = viewAxes(view);
         nodes.push_back(nodeAt(name, glm::dmat3(axes.right, axes.up, -axes.forward), view.eye));
         aiCamera &camera = *cameras.emplace_back(new aiCamera);
         camera.mName = textOf(name);
         camera.mLookAt = {0, 0, -1};
-        camera.mHorizontalFOV = float(glm::radians(view.fieldOfView));
-        camera.mAspect = 4.0f / 3;
+        const double width = source.projection == ParallelView ? source.width / 2 * Metres : view.fieldOfView;
+        camera.mHorizontalFOV = float(glm::radians(width));
+        camera.mAspect = float(source.width / source.height);
         camera.mClipPlaneNear = 0.05f;
     }
     handOver(cameras, scene.mCameras, scene.mNumCameras);
@@ -148,7 +162,7 @@ Files colladaFiles(const Model &model, const QString &fileName)
     if (!blob)
         return {};
     files[0].second = QByteArray(static_cast<const char *>(blob->data), qsizetype(blob->size));
-    nameViews(files[0].second, model.views);
+    completeViews(files[0].second, model.views);
     return files;
 }
 

@@ -7,6 +7,7 @@
 #include "engine/packed.h"
 #include "engine/scene.h"
 #include "engine/session.h"
+#include "engine/views/projection.h"
 #include "platform/files.h"
 
 #include <QDir>
@@ -38,6 +39,19 @@ void putOnOrigin(RenderScene &scene)
         for (DrawMesh::Vertex &vertex : mesh.vertices)
             for (int axis = 0; axis < 3; ++axis)
                 vertex.position[axis] -= foot[axis];
+}
+
+/// Most programs fit the width of a camera to that of their window and cut off what is above and below, whatever
+/// proportions the file tells. So a camera is as wide as their windows are.
+CameraData forWindow(CameraData camera)
+{
+    constexpr double Window = 16.0 / 9, Unknown = 1; // beside the plan a pane is about as high as wide
+    const double pane = camera.height > 0 ? camera.width / camera.height : Unknown, window = std::max(pane, Window);
+    camera = refitted(camera, pane, window);
+    const Vec2 extent = camera.projection == ParallelView ? shownExtent(camera, window) : Vec2(window, 1);
+    camera.width = extent.x;
+    camera.height = extent.y;
+    return camera;
 }
 
 QByteArray kmlOf(const Model &model, const Place &place)
@@ -103,8 +117,8 @@ std::optional<Model> readModel(const QString &path)
     model.north = std::isfinite(north) ? north : 0;
     const auto design = Qmi_Snapshot();
     for (int i = design->viewpoints.next(0); i >= 0; i = design->viewpoints.next(i + 1))
-        if (const View &view = design->viewpoints.get(i)->view; !view.name.isEmpty())
-            model.views.push_back(view);
+        if (const CameraData &camera = *design->viewpoints.get(i); !camera.view.name.isEmpty())
+            model.views.push_back(forWindow(camera));
     return model;
 }
 

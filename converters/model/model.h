@@ -9,8 +9,9 @@ namespace converters
 struct Model {
     QString name;
     engine::RenderScene scene;
-    std::vector<View> views; // those that have a name
-    double north = 0;        // degrees, clockwise from +Y as seen from above
+    /// Those that have a name, for a window of the proportions `width` / `height`, which shows all that the pane shows.
+    std::vector<engine::CameraData> views;
+    double north = 0; // degrees, clockwise from +Y as seen from above
 };
 /// All of the design, with its roofs. Nothing when the file cannot be read.
 std::optional<Model> readModel(const QString &path);

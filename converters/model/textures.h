@@ -6,11 +6,12 @@
 namespace converters
 {
 
-/// Whether one sees through the black of its picture.
-bool isCutOut(const engine::RenderMaterial &material);
+struct Texture {
+    QString path;       // empty: none
+    bool clear = false; // its alpha channel tells how much of the surface is seen
+};
 
-/// Adds the material's picture as JPEG or PNG, and gives its path; empty when it has none. The name comes from the
-/// content, so several models may share a folder.
-QString addTexture(Files &files, const engine::RenderScene &scene, const engine::RenderMaterial &material);
+/// Adds the material's picture as JPEG or PNG. The name comes from the content, so several models may share a folder.
+Texture addTexture(Files &files, const engine::RenderScene &scene, const engine::RenderMaterial &material);
 
 } // namespace converters

@@ -23,12 +23,16 @@ QString quoted(QString text)
     return u'"' + text.replace(u'\\', u"\\\\"_s).replace(u'"', u"\\\""_s) + u'"';
 }
 
-void writeView(QTextStream &out, const View &view)
+void writeView(QTextStream &out, const CameraData &camera)
 {
+    const View &view = camera.view;
     const ViewAxes axes = viewAxes(view);
     const glm::dquat turn = glm::quat_cast(glm::dmat3(axes.right, axes.up, -axes.forward));
-    // A view's angle is that of the width; VRML's is that of the shorter side, of a window of 4 : 3.
-    const double angle = 2 * std::atan(0.75 * std::tan(glm::radians(std::clamp(view.fieldOfView, 1.0, 179.0)) / 2));
+    // A view's angle is that of the width, VRML's that of the height. It knows no parallel views.
+    const double half = camera.projection == ParallelView
+                            ? camera.width / 2 / std::max(view.distance, 1.0)
+                            : std::tan(glm::radians(std::clamp(view.fieldOfView, 1.0, 179.0)) / 2);
+    const double angle = 2 * std::atan(half * camera.height / camera.width);
     out << "Viewpoint { description " << quoted(view.name) << " position " << view.eye * Metres << " orientation "
         << glm::axis(turn) << ' ' << glm::angle(turn) << " fieldOfView " << angle << " }\n";
 }
@@ -67,11 +71,11 @@ Files vrmlFiles(const Model &model, const QString &fileName)
     out << "#VRML V2.0 utf8\nWorldInfo { title " << quoted(model.name) << " }\nBackground { skyColor "
         << scene.backColor << " }\n";
     out << "Transform { rotation 1 0 0 -1.570796 children [\n"; // VRML's Y is up
-    for (const View &view : model.views)
+    for (const CameraData &view : model.views)
         writeView(out, view);
     for (const RenderMesh &mesh : scene.meshes) {
         const RenderMaterial &material = scene.materials[mesh.material];
-        writeShape(out, mesh, material.color, addTexture(files, scene, material));
+        writeShape(out, mesh, material.color, addTexture(files, scene, material).path);
     }
     out << "] }\n" << Qt::flush;
     files[0].second = text;

@@ -2,6 +2,7 @@
 #include "companions/archives.h"
 #include "converters/model/model.h"
 #include "engine/files.h"
+#include "engine/panelook.h"
 #include "engine/pictures.h"
 #include "engine/scene.h"
 #include "engine/session.h"
@@ -55,12 +56,11 @@ TEST_F(Export, ColladaHasMetresViewsAndPictures)
     model.scene.pictures.push_back(std::make_shared<const engine::Picture>(u"赤.bmp"_s, bitmap.data()));
     model.scene.materials[0] = {.color = {}, .picture = 0, .flags = 2, .opacityBeneath = 0}; // cut out
     for (const QString &name : {u"現在の視点"_s, u"正面から20°"_s, u"斜め左から45°"_s})
-        model.views.emplace_back().name = name;
+        model.views.emplace_back(model.views[0]).view.name = name;
     ASSERT_TRUE(writeCollada(model, path(u"家.dae"_s)));
 
     const std::string text = content(u"家.dae"_s);
-    for (const char *piece :
-         {"meter=\"1\"", "Z_UP", "玄関 &amp; 庭", ">50</xfov>", " 1.5", " -9 ", "<transparent> <texture"})
+    for (const char *piece : {"meter=\"1\"", "Z_UP", "玄関 &amp; 庭", " 1.5", " -9 ", "<transparent> <texture"})
         EXPECT_THAT(text, HasSubstr(piece));
     QXmlStreamReader xml(QByteArray::fromStdString(text));
     while (!xml.atEnd())
@@ -69,6 +69,69 @@ TEST_F(Export, ColladaHasMetresViewsAndPictures)
     const QString picture = u"textures/"_s + QDir(path(u"textures"_s)).entryList(QDir::Files).value(0);
     EXPECT_THAT(text, HasSubstr(picture.toStdString()));
     EXPECT_EQ(QImage(path(picture)).pixel(0, 0), qRgb(255, 0, 0));
+}
+
+TEST_F(Export, ThroughItsCamerasOneSeesAllThatThePaneShows)
+{
+    struct {
+        QSize pane;
+        double frame;
+        int projection;
+    } const cases[] = {{{1000, 1000}, 1, PerspectiveView},
+                       {{2400, 900}, 0.9, PerspectiveView},
+                       {{400, 900}, 0.7, PerspectiveView},
+                       {{1600, 900}, 0.8, ParallelView},
+                       {{400, 900}, 0.7, ParallelView}};
+    for (const auto &[pane, frame, projection] : cases) {
+        Engine engine;
+        const EngineScope scope(engine);
+        ASSERT_EQ(Qmi_LoadFile(-1, path(u"家.q3d"_s)), 0);
+        Qmi_SetScreenSize(PanePerspective, pane.width(), pane.height());
+        Qmi_SetPerspectiveFrame(frame);
+        Qmi_SetProjectionMode(RegisteredViews, 0, projection);
+        View view;
+        Qmi_GetView(RegisteredViews, 0, view);
+        Qmi_SetView(CurrentView, 0, view);
+        Qmi_SetProjectionMode(CurrentView, 0, projection);
+        Qmi_SpanPane(RegisteredViews, 0);
+        Qmi_SaveFile(0, path(u"copy.q3d"_s), {});
+        ASSERT_TRUE(writeCollada(readModel(path(u"copy.q3d"_s)).value(), path(u"家.dae"_s)));
+
+        const QString text = QString::fromStdString(content(u"家.dae"_s));
+        const auto number = [&](const QString &tag) {
+            return text.section(u'<' + tag, 1, 1).section(u'>', 1, 1).section(u'<', 0, 0).toDouble();
+        };
+        const bool parallel = projection == ParallelView;
+        EXPECT_EQ(text.contains(u"<orthographic>"), parallel);
+        const double across = parallel ? number(u"xmag"_s) : std::tan(glm::radians(number(u"xfov"_s) / 2));
+        const double up = across / number(u"aspect_ratio"_s);
+        PanePoint corner;
+        Qmi_GetVirtualCoordinates(PanePerspective, pane.width(), 0, corner);
+        const Vec3 edge = parallel ? (corner.ray.origin - view.eye) / 1000.0
+                                   : corner.ray.direction / glm::dot(corner.ray.direction, view.direction);
+        EXPECT_GT(across, edge.x - 1e-4);
+        EXPECT_NEAR(up, edge.z, 1e-4);
+    }
+}
+
+TEST_F(Export, WhatIsHalfClearInAPictureStaysSo)
+{
+    QImage picture(3, 1, QImage::Format_ARGB32);
+    picture.setPixel(0, 0, qRgba(255, 0, 0, 255));
+    picture.setPixel(1, 0, qRgba(255, 0, 0, 102));
+    picture.setPixel(2, 0, qRgba(255, 0, 0, 0));
+    QBuffer file;
+    picture.save(&file, "png");
+    model.scene.pictures.push_back(std::make_shared<const engine::Picture>(u"紋.png"_s, file.data()));
+    for (const double beneath : {0.0, 1.0}) {
+        model.scene.materials[0] = {.color = {.base = {0, 0, 1}}, .picture = 0, .opacityBeneath = beneath};
+        const Files files = colladaFiles(model, u"家.dae"_s);
+        const QImage made = QImage::fromData(files.at(1).second);
+        EXPECT_EQ(made.pixel(0, 0), qRgb(255, 0, 0));
+        EXPECT_EQ(made.pixel(1, 0), beneath > 0 ? qRgb(102, 0, 153) : qRgba(255, 0, 0, 102));
+        EXPECT_EQ(made.pixel(2, 0), beneath > 0 ? qRgb(0, 0, 255) : 0u);
+        EXPECT_EQ(files[0].second.simplified().contains("<transparent> <texture"), beneath < 1);
+    }
 }
 
 TEST_F(Export, WhereBlackIsClearTheColourBeneathShows)
@@ -84,9 +147,9 @@ TEST_F(Export, WhereBlackIsClearTheColourBeneathShows)
 
 TEST_F(Export, ColladaViewsKeepTheirNamesApart)
 {
-    model.views.resize(2);
-    model.views[0].name = u"view1"_s;
-    model.views[1].name = u"居間"_s;
+    model.views.resize(2, model.views[0]);
+    model.views[0].view.name = u"view1"_s;
+    model.views[1].view.name = u"居間"_s;
     ASSERT_TRUE(writeCollada(model, path(u"家.dae"_s)));
     for (const char *piece : {"id=\"view0\" name=\"view1\"", "id=\"view1\" name=\"居間\"",
                               "id=\"view0-camera\" name=\"view1\"", "id=\"view1-camera\" name=\"居間\""})
@@ -133,7 +196,7 @@ TEST_F(Export, WhiteInADxfFileIsNotTheColourThatPaperTurnsBlack)
 
 TEST_F(Export, VrmlHasMetresAndViewsWhoseNamesCannotBreakIt)
 {
-    model.views[0].name = u"\"庭\"\n\\"_s;
+    model.views[0].view.name = u"\"庭\"\n\\"_s;
     ASSERT_TRUE(writeVrml(model, path(u"家.wrl"_s)));
     const std::string text = content(u"家.wrl"_s);
     EXPECT_THAT(text, testing::StartsWith("#VRML V2.0 utf8"));

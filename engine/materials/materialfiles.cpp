@@ -110,9 +110,9 @@ QByteArray asBitmapFile(const QByteArray &content)
     QBuffer file;
     file.setData(content);
     const QImage picture = leadingBitmap(content) > 0 ? QImage() : decodePicture(content);
-    if (picture.isNull() || picture.hasAlphaChannel() || !file.open(QIODevice::ReadOnly))
+    if (picture.isNull() || !file.open(QIODevice::ReadOnly))
         return content;
-    return bitmapFile(picture) + materialDataOf(file);
+    return textureBitmap(picture) + materialDataOf(file);
 }
 
 bool ColorRecord::operator==(const ColorRecord &other) const { return packColor(*this) == packColor(other); }
@@ -223,7 +223,7 @@ int QXTEXFORGE_CreateTexture(const QString &source, const QString &target)
     block.setMapping(mapping);
     block.setInteger(PictureWidth, full.width());
     block.setInteger(PictureHeight, full.height());
-    return write(target, bitmapFile(picture) + block.bytes());
+    return write(target, textureBitmap(picture) + block.bytes());
 }
 
 QSize originalSize(const QString &path)

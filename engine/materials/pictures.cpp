@@ -3,6 +3,7 @@
 #include "engine/packed.h"
 
 #include <QBuffer>
+#include <QPainter>
 #include <span>
 #include <zstd.h>
 
@@ -28,6 +29,42 @@ bool isDrawing(const QByteArray &file)
 {
     QByteArray packed(qsizetype(ZSTD_compressBound(file.size())), Qt::Uninitialized);
     return ZSTD_compress(packed.data(), packed.size(), file.constData(), file.size(), 1) <= size_t(LightEnough);
+}
+constexpr QRgb Hole = 0xff000000;
+
+std::span<QRgb> pixelsOf(QImage &picture)
+{
+    return {reinterpret_cast<QRgb *>(picture.bits()), size_t(picture.width()) * size_t(picture.height())};
+}
+
+/// Of 24 bits, or of 32 with an alpha channel.
+QByteArray bitmapOf(const QImage &pixels)
+{
+    const int bytes = pixels.depth() / 8, line = (pixels.width() * bytes + 3) / 4 * 4;
+    const bool alpha = bytes == 4;
+    const int information = alpha ? 108 : 40, header = 14 + information, length = line * pixels.height();
+    PackedWriter file;
+    file.bytes.reserve(header + qsizetype(line) * pixels.height());
+    file.bytes = "BM";
+    for (int value : {header + length, 0, header, information, pixels.width(), pixels.height(), 1 | bytes * 8 << 16,
+                      alpha ? 3 : 0, length, 2835, 2835, 0, 0})
+        file.int32(value);
+    if (alpha)
+        for (quint32 mask : {0xff0000u, 0xff00u, 0xffu, 0xff000000u, 0x73524742u}) // and the colours of screens
+            file.int32(int(mask));
+    file.bytes.resize(header, '\0');
+    for (int y = pixels.height() - 1; y >= 0; --y) {
+        const uchar *from = pixels.constScanLine(y);
+        const qsizetype start = file.bytes.size();
+        file.bytes.resize(start + line, '\0');
+        char *to = file.bytes.data() + start;
+        for (int x = 0; x < pixels.width(); ++x, from += bytes, to += bytes) {
+            to[0] = char(from[2]), to[1] = char(from[1]), to[2] = char(from[0]);
+            if (alpha)
+                to[3] = char(from[3]);
+        }
+    }
+    return file.bytes;
 }
 } // namespace
 
@@ -59,49 +96,38 @@ QByteArray lightPicture(const QByteArray &file, bool exact)
 
 bool makeHolesBlack(QImage &picture)
 {
+    constexpr int Clear = 8, Solid = 248; // of 255: paint programs leave traces
     picture.convertTo(QImage::Format_ARGB32);
-    bool holes = false;
-    for (QRgb &pixel :
-         std::span(reinterpret_cast<QRgb *>(picture.bits()), size_t(picture.width()) * picture.height())) {
+    bool clear = false, half = false;
+    for (QRgb &pixel : pixelsOf(picture)) {
         const int cover = qAlpha(pixel);
-        const auto onWhite = [cover](int level) { return 255 - (255 - level) * cover / 255; };
-        const bool hole = cover < 128;
-        const QRgb shown = qRgb(onWhite(qRed(pixel)), onWhite(qGreen(pixel)), onWhite(qBlue(pixel)));
-        pixel = hole ? qRgb(0, 0, 0) : std::max(shown, qRgb(0, 0, 1));
-        holes |= hole;
+        clear |= cover < Solid;
+        half |= cover >= Clear && cover < Solid;
+        const QRgb seen = std::max(pixel & 0xffffff, 1u);
+        pixel = cover < Clear ? Hole : (cover < Solid ? pixel & 0xff000000 : 0xff000000) | seen;
     }
-    return holes;
+    if (!half)
+        picture.convertTo(QImage::Format_RGB32);
+    return clear;
 }
 
 QImage withHolesIn(QImage picture, QRgb colour)
 {
     picture.convertTo(QImage::Format_ARGB32);
-    std::ranges::replace(std::span(reinterpret_cast<QRgb *>(picture.bits()), picture.sizeInBytes() / sizeof(QRgb)),
-                         qRgb(0, 0, 0), colour);
-    return picture;
+    std::ranges::replace(pixelsOf(picture), Hole, 0u);
+    if (qAlpha(colour) == 0)
+        return picture;
+    QImage filled(picture.size(), QImage::Format_RGB32);
+    filled.fill(colour);
+    QPainter(&filled).drawImage(0, 0, picture);
+    return filled;
 }
 
-QByteArray bitmapFile(const QImage &picture)
+QByteArray bitmapFile(const QImage &picture) { return bitmapOf(picture.convertToFormat(QImage::Format_RGB888)); }
+
+QByteArray textureBitmap(const QImage &picture)
 {
-    const QImage pixels = picture.convertToFormat(QImage::Format_RGB888);
-    const int line = (pixels.width() * 3 + 3) / 4 * 4;
-    constexpr int Header = 54;
-    PackedWriter file;
-    file.bytes.reserve(Header + qsizetype(line) * pixels.height());
-    file.bytes = "BM";
-    for (int value : {Header + line * pixels.height(), 0, Header, 40, pixels.width(), pixels.height(), 1 | 24 << 16, 0,
-                      line * pixels.height(), 2835, 2835, 0, 0})
-        file.int32(value);
-    for (int y = pixels.height() - 1; y >= 0; --y) {
-        const uchar *from = pixels.constScanLine(y);
-        const qsizetype start = file.bytes.size();
-        file.bytes.resize(start + line, '\0');
-        char *to = file.bytes.data() + start;
-        for (int x = 0; x < pixels.width(); ++x, from += 3, to += 3)
-            to[0] = char(from[2]), to[1] = char(from[1]), to[2] = char(from[0]);
-        std::fill(to, file.bytes.data() + start + line, '\0');
-    }
-    return file.bytes;
+    return picture.hasAlphaChannel() ? bitmapOf(picture.convertToFormat(QImage::Format_RGBA8888)) : bitmapFile(picture);
 }
 
 qint64 leadingBitmap(QByteArrayView bytes)

@@ -14,6 +14,8 @@ public:
     /// Light of the picture around a place (0, 0 lower left, 1, 1 upper right, repeated) and how much of it covers.
     /// `blur` is the width of the area looked at, as a share of the picture.
     glm::vec4 at(glm::vec2 place, float blur) const;
+    /// Whether some of what is beneath may show through.
+    bool hasClearParts() const { return m_levels[0].image.hasAlphaChannel(); }
 
 private:
     struct Level {

@@ -185,7 +185,7 @@ TEST_F(MaterialFiles, AnyPictureBecomesATexture)
     EXPECT_FALSE(QFile::exists(path("no.qtb")));
 }
 
-TEST_F(MaterialFiles, ClearPartsOfAPictureBecomeHolesAndFaintOnesLieOnWhite)
+TEST_F(MaterialFiles, ClearPartsOfAPictureBecomeHolesAndHalfClearOnesStaySo)
 {
     QImage leaf(64, 64, QImage::Format_ARGB32);
     leaf.fill(Qt::transparent);
@@ -197,8 +197,9 @@ TEST_F(MaterialFiles, ClearPartsOfAPictureBecomeHolesAndFaintOnesLieOnWhite)
     ASSERT_EQ(QXTEXFORGE_CreateTexture(path("leaf.png"), path("leaf.qtb")), 0);
     const QImage made = readPicture(path("leaf.qtb"));
     EXPECT_NE(made.pixelColor(10, 10), QColor(Qt::black)) << "is seen";
-    EXPECT_EQ(made.pixelColor(40, 10), QColor(51, 51, 255));
+    EXPECT_EQ(made.pixelColor(40, 10), QColor(0, 0, 255, 204));
     EXPECT_EQ(made.pixelColor(10, 40), QColor(Qt::black));
+    EXPECT_EQ(readTexturePicture(path("leaf.qtb")).pixelColor(40, 10), QColor(51, 51, 255)) << "on white paper";
     TextureFileMapping mapping;
     ASSERT_EQ(GetTextureData(*OpenQTB(path("leaf.qtb")), mapping), 0);
     EXPECT_TRUE(mapping.flags & TextureBlackIsClear);

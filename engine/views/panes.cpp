@@ -8,6 +8,7 @@
 #include "engine/scene/handles.h"
 #include "engine/scene/tree.h"
 #include "engine/viewmath.h"
+#include "engine/views/cameras.h"
 #include "engine/views/projection.h"
 
 using namespace engine;
@@ -136,6 +137,20 @@ void Qmi_ResizePerspective(int width, int height)
     Qmi_SetScreenSize(3, width, height);
     if (wasShown)
         frame = std::min(paneProportions(3), before) / seen;
+}
+
+int Qmi_SpanPane(int list, int index)
+{
+    const CameraData *view = camera(list, index);
+    if (!view || !hasSize(3))
+        return -1;
+    CameraData spanning = framed(*view);
+    const double pane = paneProportions(3);
+    const Vec2 extent = spanning.projection == ParallelView ? shownExtent(spanning, pane) : Vec2(pane, 1);
+    spanning.width = extent.x;
+    spanning.height = extent.y;
+    setCamera(list, index, spanning);
+    return 0;
 }
 
 bool engine::keepsUpright() { return Qmi_GetDrawOption(UprightLines) != 0 && !state().view.fixedClip; }

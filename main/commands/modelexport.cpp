@@ -12,6 +12,8 @@
 #include "main/views/diruvaviews.h"
 #include "main/views/viewlist.h"
 
+#include "engine/engineaside.h"
+#include "engine/panelook.h"
 #include "engine/scene.h"
 
 #include <QFileInfo>
@@ -23,32 +25,31 @@ namespace
 {
 const QString Subject = u"データの書き出し"_s;
 
-/// Gives their indices.
-std::vector<int> registerNamedViews()
+void registerNamedViews()
 {
-    std::vector<int> views;
+    const WholeDesignShown whole;
     const auto add = [&](const QString &name) {
         Camera camera = cameraOf();
         camera.view.name = name;
         if (const int view = Qmi_CreateView(RegisteredViews); view >= 0)
-            setRegisteredCamera(views.emplace_back(view), camera);
+            setRegisteredCamera(view, camera);
     };
     add({});
     add(CurrentViewName);
     const std::vector<ViewEntry> entries = fixedViewEntries(); // from `SavedView` on, the sides by the naming mode
-    const Camera present = cameraOf();
     for (int id = FromAbove; id <= DiagonalRight; ++id) {
         const bool byCompass = g_DirectionMode == CompassNames && id >= FromFront && id <= FromRight;
         Mai_FixedViewChange(FixedViewId(byCompass ? id - FromFront + FromEast : id));
         add(QString(entries[id - SavedView].name).remove(u' '));
     }
-    setCamera(present);
-    return views;
+    g_DiruvaViews.CreateViews();
+    for (const ViewName &view : Qmi_GetViewNames(RegisteredViews))
+        Qmi_SpanPane(RegisteredViews, view.index);
 }
 
 bool saveWithPoses(const QString &path)
 {
-    const UndoRecord takenBack(QME_UNDO_ACTION_VIEW, Subject);
+    const EngineAside copy;
     const UnfinishedWork forTheCopy;
     ActionView::ApplyActionViewOffsets();
     return Mai_SaveTempRxmFile(path);
@@ -95,17 +96,9 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 bool saveWithNamedViews(const QString &path)
 {
-    std::vector<int> views;
-    {
-        const NoChange bookkeeping;
-        const WholeDesignShown whole;
-        views = registerNamedViews();
-        g_DiruvaViews.CreateViews();
-    }
+    const EngineAside copy;
+    registerNamedViews();
     const bool saved = saveWithPoses(path);
-    const NoChange bookkeeping;
     g_DiruvaViews.DeleteViews();
-    for (const int view : views)
-        Qmi_DeleteView(RegisteredViews, view);
     return saved;
 }

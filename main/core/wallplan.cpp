@@ -162,12 +162,11 @@ std::vector<WallStretch> WallPlan::stretchesOf(int room) const
     return found;
 }
 
-QPolygonF WallPlan::floorOf(int room) const
+QPolygonF WallPlan::floorOf(int room, double belowWalls) const
 {
     const auto found = std::ranges::find(m_outlines, room, &Outline::room);
     if (found == m_outlines.end() || found->isAround)
         return {};
-    constexpr double BelowWalls = Slit + 20;
     ClipperLib::Path path;
     for (const QPointF &point : found->polygon)
         path.emplace_back(std::llround(point.x() * UnitsInMm), std::llround(point.y() * UnitsInMm));
@@ -176,7 +175,7 @@ QPolygonF WallPlan::floorOf(int room) const
     ClipperLib::ClipperOffset offset(2);
     offset.AddPath(path, ClipperLib::jtMiter, ClipperLib::etClosedPolygon);
     ClipperLib::Paths grown;
-    offset.Execute(grown, BelowWalls * UnitsInMm);
+    offset.Execute(grown, (Slit + belowWalls) * UnitsInMm);
     return grown.empty() ? QPolygonF() : polygonOf(grown.front());
 }
 

@@ -47,8 +47,8 @@ public:
     /// In front of this side of the wall at a fraction of its length. Nothing where other walls cover it.
     const WallStretch *stretchAt(int wall, int face, double place) const;
     std::vector<WallStretch> stretchesOf(int room) const;
-    /// What the room has of a floor that runs on below the walls, with some of the place below them.
-    QPolygonF floorOf(int room) const;
+    /// What the room has of a floor that runs on below the walls, with so many mm of the place below them.
+    QPolygonF floorOf(int room, double belowWalls = 20) const;
     /// It is the space around a house.
     bool isAround(int room) const;
     /// The room in which the place lies; -1 outside the house.

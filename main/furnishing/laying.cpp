@@ -5,6 +5,7 @@
 #include "engine/shapes.h"
 #include "engine/walls.h"
 #include "main/core/wallplan.h"
+#include "main/furnishing/mats.h"
 #include "main/furnishing/sides.h"
 #include "main/furnishing/texturesettings.h"
 #include "main/materials/colorfiles.h"
@@ -55,7 +56,7 @@ class Paperhanger
 {
 public:
     enum Manner { AsThePaletteSays, InPlaceOfTheOld };
-    Paperhanger(const QString &file, Manner manner) : m_sample(RX_UTIL::CreateTextureFromFile(file))
+    Paperhanger(const QString &file, Manner manner) : m_file(file), m_sample(RX_UTIL::CreateTextureFromFile(file))
     {
         const auto own = ownMapping(file);
         m_mapping = manner == InPlaceOfTheOld && own && own->realSize
@@ -68,6 +69,7 @@ public:
         const bool hasSize = own && (own->realSize || own->width != 1 || own->height != 1);
         if (dropSettings().Pal_SizeIndex != DropSettings::ManualSize && !hasSize)
             m_photograph = originalSize(file);
+        m_isMadeToFit = own && own->realSize && m_mapping.a == own->width && m_mapping.rotation == 0;
     }
     ~Paperhanger() { Qmi_DeleteTexture(m_sample); }
     bool isReady() const { return m_sample >= 0; }
@@ -128,6 +130,8 @@ private:
     }
     int laidOn(const DropInfo &target) const
     {
+        if (const int mats = m_isMadeToFit ? layMats(m_file, target) : -1; mats >= 0)
+            return mats;
         const auto field = m_photograph.isEmpty() ? std::nullopt : fieldOf(target);
         return field && field->width > 1 && field->height > 1 ? photographOn(*field) : copy(mappingOn(target));
     }
@@ -213,8 +217,10 @@ private:
         }
     }
 
+    const QString m_file;
     const int m_sample;
-    QSize m_photograph; // in pixels; else the texture has a size or a number of repetitions of its own
+    bool m_isMadeToFit = false; // in its own size, so tatami may suit their room
+    QSize m_photograph;         // in pixels; else the texture has a size or a number of repetitions of its own
     TextureMapping m_mapping;
     bool m_replaces;
 };

@@ -12,7 +12,8 @@
 
 namespace
 {
-const QString Oak = u"/TEXTURE/02床材/オーク床.qtb"_s, Red = u"/COLOR/01基本色/赤.rxc"_s;
+const QString Oak = u"/TEXTURE/02床材/オーク床.qtb"_s, Red = u"/COLOR/01基本色/赤.rxc"_s,
+              Tatami = u"/TEXTURE/03畳/青畳.qtb"_s;
 
 class Papers : public Designer
 {
@@ -55,7 +56,7 @@ protected:
     void drop(const Vec3 &eye, const Vec3 &direction, const QString &file = Oak)
     {
         lookAt(eye, direction);
-        Furnishing::materialCargo(file == Oak ? PaletteKind::Texture : PaletteKind::Color, {libraryFolder() + file},
+        Furnishing::materialCargo(file == Red ? PaletteKind::Color : PaletteKind::Texture, {libraryFolder() + file},
                                   false)
             ->drop({PanePerspective, pane(PanePerspective)->rect().center()});
     }
@@ -144,6 +145,22 @@ TEST_F(Papers, AFloorThatRunsOnBelowAPartitionIsCoveredRoomByRoom)
         choose("UndoMenu(0)");
         EXPECT_EQ(Qmi_GetShapeType(model, slab), int(ShapeKind::Box));
     }
+}
+
+TEST_F(Papers, TatamiAreMadeToFitTheirRoom)
+{
+    drawHouse();
+    const int slab = Qmi_CreateShape(model, ShapeKind::Box);
+    Qmi_SetShapeOffset(model, slab, {{4000, 2500, -100}, Vec3(0), {8120, 5120, 100}});
+    const Vec3 down(0, 0.001, -1);
+    drop({1500, 2500, 1200}, down, Tatami);
+    const PickHit floor = lookAt({1500, 2500, 1200}, down);
+    const int texture = Qmi_GetPrimitiveTexture(floor.model, floor.shape, floor.face);
+    TextureMapping mapping;
+    ASSERT_EQ(Qmi_GetTextureInfo(texture, mapping), 0);
+    EXPECT_NEAR(mapping.a, 3000 - 120, 1);
+    EXPECT_NEAR(mapping.b, 5000 - 120, 1);
+    EXPECT_TRUE(Qmi_GetTextureName(texture).startsWith(u"青畳"));
 }
 
 TEST_F(Papers, InTheStepForWallsOneDropPapersTheWholeRoom)

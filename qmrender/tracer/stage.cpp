@@ -84,10 +84,11 @@ Stage::Stage(const RenderScene &scene)
         if (material.picture < 0)
             return;
         look.material.lit = material.flags & Lit;
-        look.cutOut = material.flags & BlackIsTransparent;
-        look.once = look.cutOut && (material.flags & Sticker);
+        const bool holes = material.flags & BlackIsTransparent;
+        look.once = holes && (material.flags & Sticker);
         look.opacityBeneath = material.opacityBeneath > 0 ? float(std::min(material.opacityBeneath, 1.0)) : 0;
-        look.picture = texturePicture(scene.pictures[material.picture], look.cutOut, side);
+        look.picture = texturePicture(scene.pictures[material.picture], holes, side);
+        look.cutOut = look.picture->hasClearParts();
     });
 }
 
