@@ -57,7 +57,8 @@ QMap<QString, QString> associations()
     for (const QMimeType &type : QMimeDatabase().allMimeTypes())
         if (const QString program = programOf(type); !program.isEmpty())
             for (const QString &ending : type.suffixes())
-                table[u'.' + ending.toLower()] = program;
+                if (!ending.contains(u'[')) // a pattern, as for manual pages
+                    table[u'.' + ending.toLower()] = program;
     return table;
 }
 

@@ -22,17 +22,27 @@ QString withDot(const QString &typed)
     return ending.startsWith(u'.') ? ending : u'.' + ending;
 }
 
-/// Gives ending and program; an empty program is none.
-std::optional<std::pair<QString, QString>> Run_ApliRelSetForm(QWidget *owner, const Table &table, const QString &ending)
+/// Programs are called by their names. Their commands stand in the tips, and in the field where one is typed.
+QString nameOf(const QString &command, const QList<office::Program> &programs)
 {
-    const QList<office::Program> programs = QList<office::Program>{{u"(なし)"_s, {}}} + office::installedPrograms();
+    const auto known = std::ranges::find(programs, command, &office::Program::command);
+    const QString program = QFileInfo(command).isFile() ? command : QProcess::splitCommand(command).value(0);
+    return known == programs.end() ? QFileInfo(program).fileName() : known->description;
+}
+
+/// Gives ending and command; an empty command is none.
+std::optional<std::pair<QString, QString>> Run_ApliRelSetForm(QWidget *owner, const Table &table, const QString &ending,
+                                                              const QList<office::Program> &installed)
+{
+    const QList<office::Program> programs = QList<office::Program>{{u"(なし)"_s, {}}} + installed;
     auto *ExtText = new QLineEdit, *ApliNameText = new QLineEdit;
     auto *ApliList = new QListWidget;
     auto *browse = new QPushButton(u"参照"_s);
     browse->setAutoDefault(false);
-    for (const auto &[description, command] : programs)
-        ApliList->addItem(command.isEmpty() ? description : u"%1   (%2)"_s.arg(description, command));
-    ApliList->setCurrentRow(0);
+    for (const auto &[description, command] : programs) {
+        ApliList->addItem(description);
+        ApliList->item(ApliList->count() - 1)->setToolTip(command);
+    }
     auto *named = new QWidget;
     auto *row = new QHBoxLayout(named);
     row->setContentsMargins({});
@@ -42,35 +52,48 @@ std::optional<std::pair<QString, QString>> Run_ApliRelSetForm(QWidget *owner, co
         owner, u"ｱﾌﾟﾘｹｰｼｮﾝの設定"_s,
         {new QLabel(u"拡張子"_s), ExtText, new QLabel(u"実行されるｱﾌﾟﾘｹｰｼｮﾝ ﾌﾟﾛｸﾞﾗﾑ"_s), named, ApliList}, u"OK"_s);
     dialog.resize(460, 420);
+    QString chosen;
+    const auto choose = [&](const QString &command) {
+        chosen = command;
+        const auto known = std::ranges::find(programs, command, &office::Program::command);
+        const QSignalBlocker quiet(ApliList);
+        ApliList->setCurrentRow(known == programs.end() ? -1 : int(known - programs.begin()));
+        ApliNameText->setToolTip(command);
+    };
+    const auto show = [&](const QString &command) {
+        choose(command);
+        ApliNameText->setText(ApliList->currentItem() ? ApliList->currentItem()->text() : command);
+    };
+    QObject::connect(ApliNameText, &QLineEdit::textEdited, &dialog,
+                     [&](const QString &typed) { choose(typed.trimmed()); });
     QObject::connect(ApliList, &QListWidget::currentRowChanged, &dialog,
-                     [&](int chosen) { ApliNameText->setText(programs.value(chosen).command); });
+                     [&](int row) { show(programs.value(row).command); });
     QObject::connect(browse, &QPushButton::clicked, &dialog, [&] {
         if (const QString path = QFileDialog::getOpenFileName(&dialog, u"ファイル選択"_s, u"/usr/bin"_s);
             !path.isEmpty())
-            ApliNameText->setText(path);
+            show(path);
     });
     const auto follow = [&] {
         const QString typed = withDot(ExtText->text());
         dialog.ok->setEnabled(typed.size() > 1);
         browse->setEnabled(typed.size() > 1);
-        if (!table.contains(typed))
-            return;
-        const auto known = std::ranges::find(programs, table[typed], &office::Program::command);
-        ApliList->setCurrentRow(known == programs.end() ? -1 : int(known - programs.begin()));
-        ApliNameText->setText(table[typed]);
+        if (table.contains(typed))
+            show(table[typed]);
     };
+    show({});
     ExtText->setText(ending);
     follow();
     QObject::connect(ExtText, &QLineEdit::textChanged, &dialog, follow);
     if (dialog.exec() != QDialog::Accepted)
         return {};
-    return std::pair(withDot(ExtText->text()), ApliNameText->text().trimmed());
+    return std::pair(withDot(ExtText->text()), chosen);
 }
 
 } // namespace
 
 void Tree::editAssociations()
 {
+    const QList<office::Program> programs = office::installedPrograms();
     const RegKey key = Qmi_RegOpenKey(u"RunObject"_s);
     Table table = office::associations();
     QString name, value;
@@ -84,8 +107,10 @@ void Tree::editAssociations()
     const auto show = [&](const QString &chosen) {
         table.removeIf([](Table::iterator entry) { return entry->isEmpty(); });
         lines.list->clear();
-        for (const QString &ending : table.keys())
-            lines.list->addItem(ending.leftJustified(13) + u' ' + table[ending]);
+        for (const auto &[ending, command] : table.asKeyValueRange()) {
+            lines.list->addItem(ending.leftJustified(13) + u' ' + nameOf(command, programs));
+            lines.list->item(lines.list->count() - 1)->setToolTip(command);
+        }
         lines.list->setCurrentRow(int(table.keys().indexOf(chosen)));
     };
     const auto set = [&](const QString &ending, const QString &program) {
@@ -93,7 +118,7 @@ void Tree::editAssociations()
         show(ending);
     };
     const auto edit = [&](const QString &ending) {
-        if (const auto chosen = Run_ApliRelSetForm(&dialog, table, ending))
+        if (const auto chosen = Run_ApliRelSetForm(&dialog, table, ending, programs))
             set(chosen->first, chosen->second);
     };
     const auto current = [&] { return table.keys().value(lines.list->currentRow()); };
