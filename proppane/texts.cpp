@@ -106,12 +106,16 @@ QStringList WrapRows(const QString &text, int length)
 {
     constexpr int MostRows = 9;
     constexpr QStringView NeverFirst = u"、。，．・！？）」』】ー々";
+    static const QRegularExpression brokenWord(u"(?<=[^0-9A-Za-z])[0-9A-Za-z]+$"_s);
     QStringList rows;
     for (QString line : QString(text).remove(u'\r').split(u'\n')) {
         do {
             if (rows.size() == MostRows)
                 return rows;
             QString row = cutToLength(line, length);
+            if (const QChar next = line.size() > row.size() ? line[row.size()] : QChar();
+                next.unicode() < 128 && next.isLetterOrNumber())
+                row.remove(brokenWord);
             while (row.size() > 1 && row.size() < line.size() && NeverFirst.contains(line[row.size()]))
                 row.chop(1);
             rows += row;

@@ -36,6 +36,7 @@ TEST(Texts, RowsCountWideCharactersTwiceAndEndAfterNine)
 {
     EXPECT_EQ(WrapRows(u"aあいｳｴ🏠\r\n\nb"_s, 4), (QStringList{u"aあ"_s, u"いｳｴ"_s, u"🏠"_s, {}, u"b"_s}));
     EXPECT_EQ(WrapRows(u"木の机です。棚。"_s, 10), (QStringList{u"木の机で"_s, u"す。棚。"_s}));
+    EXPECT_EQ(WrapRows(u"大きさ90×910mm"_s, 14), (QStringList{u"大きさ90×"_s, u"910mm"_s}));
     EXPECT_EQ(WrapRows(QString(1000, u'x'), 50).size(), 9);
 }
 
