@@ -115,7 +115,7 @@ public:
 
         auto *layout = new QVBoxLayout(this);
         layout->addLayout(form);
-        layout->addWidget(new QLabel(u"好きなインテリアのスタイルを、３つまで選んでください。"_s));
+        layout->addWidget(new QLabel(u"好きなインテリアのスタイルを、3つまで選んでください。"_s));
         layout->addLayout(grid);
         layout->addWidget(m_chosen);
         layout->addWidget(buttons);

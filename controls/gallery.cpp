@@ -332,10 +332,10 @@ QWidget *picturesPage()
 
 int main(int argc, char **argv)
 {
-    const Program program(argc, argv, {u"[絵の名前]"_s, u"部品と絵の一覧を表示します。"_s});
+    const Program program(argc, argv, {u"[画像の名前]"_s, u"部品と画像の一覧を表示します。"_s});
 
     QMainWindow window;
-    window.setWindowTitle(u"部品と絵の一覧"_s);
+    window.setWindowTitle(u"部品と画像の一覧"_s);
     QMenu *menu = window.menuBar()->addMenu(u"編集(&E)"_s);
     Bar3DKV3 *bar = mainBar(&window);
     for (int item = 0; item < bar->ItemCount(); ++item)
@@ -350,7 +350,7 @@ int main(int argc, char **argv)
     auto *pages = new QTabWidget;
     pages->addTab(controlsPage(), u"部品"_s);
     pages->addTab(filesPage(), u"ファイル"_s);
-    pages->addTab(picturesPage(), u"絵"_s);
+    pages->addTab(picturesPage(), u"画像"_s);
     window.setCentralWidget(pages);
     window.statusBar()->showMessage(u"図面上をドラッグして壁を作成します"_s);
     window.resize(1280, 860);

@@ -247,9 +247,12 @@ void ThumbnailGrid::forgetHidden()
 /// As many columns as fit, spread over the whole width.
 void ThumbnailGrid::updateGrid()
 {
+    // The names of the library fit: up to nine letters below the wide pictures of parts, seven below those of
+    // materials.
+    const int letters = m_size.width() < 64 ? 0 : m_size.width() > m_size.height() ? 9 : 7;
+    const int width =
+        qMax(m_size.width() + 2 * margin + 4, letters ? letters * fontMetrics().horizontalAdvance(u'あ') + 10 : 0);
     // The view keeps room for its scroll bar, also while that is hidden.
-    const int sixLetters = m_size.width() < 64 ? 0 : 6 * fontMetrics().horizontalAdvance(u'あ') + 10;
-    const int width = qMax(m_size.width() + 2 * margin + 4, sixLetters);
     const int room =
         maximumViewportSize().width() - style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this) - 1;
     setGridSize({qMax(width, room / qMax(1, room / width)), m_size.height() + 2 * margin + fontMetrics().height() + 4});

@@ -104,9 +104,8 @@ MaterialBlock blockOf(const Finish &finish)
     const std::pair<QString, QString> texts[] = {
         {u"コメント"_s, u"%1　%2（%3）"_s.arg(kind, finish.name, finish.substance)},
         {u"名称"_s, finish.name},
-        {u"品名"_s, kind + u'　' + finish.name},
+        {u"品名"_s, finish.name},
         {u"型番"_s, productNumber(u"DM"_s, finish.name)},
-        {u"備考"_s, ExamplePrice},
         {u"メーカー名"_s, u"ドミバ建材"_s},
         {u"シリーズ"_s, u"ドミバ"_s + kind},
         {u"色"_s, colourWord(color.base)},
@@ -146,7 +145,10 @@ const Finish &finishNamed(const QString &name)
         finish.name = colourWord(finish.color.base);
         all.emplace(name, finish);
     }
-    const auto found = all.find(name);
+    auto found = all.find(name);
+    if (found == all.end())
+        found =
+            std::ranges::find_if(all, [&](const auto &one) { return one.second.line.formerNames().contains(name); });
     if (found == all.end())
         throw LibraryFault(u"unknown colour or texture: "_s + name);
     return found->second;
@@ -154,7 +156,7 @@ const Finish &finishNamed(const QString &name)
 
 void writeFinishes(const QString &library)
 {
-    std::map<QString, QString> formerNames;
+    std::map<QString, QStringList> formerNames;
     for (const auto &[name, finish] : allFinishes()) {
         if (finish.path.isEmpty())
             continue;
@@ -163,8 +165,7 @@ void writeFinishes(const QString &library)
             finish.tile > 0 ? pictureOf(finish) : Qmi_DrawColorSample(finish.color, {64, 64}, QColor(226, 228, 232));
         writeFile(path, encoded(picture, "bmp") + blockOf(finish).bytes());
         writeText(QFileInfo(path).path() + u"/tabname.txt"_s, {finish.tab.word(1).mid(2)});
-        if (finish.line.has(u"formerly"))
-            formerNames[finish.path] = finish.line.option(u"formerly");
+        formerNames[finish.path] = finish.line.formerNames();
     }
     writeFormerNames(library, formerNames);
 }

@@ -25,12 +25,13 @@ void writeText(const QString &path, const QStringList &lines)
     writeFile(path, toCp932(lines.join(u"\r\n"_s) + u"\r\n"_s));
 }
 
-void writeFormerNames(const QString &library, const std::map<QString, QString> &formerNameByPath)
+void writeFormerNames(const QString &library, const std::map<QString, QStringList> &formerNamesByPath)
 {
     std::map<QString, QByteArray> lists;
-    for (const auto &[path, former] : formerNameByPath)
-        lists[QFileInfo(path).path()] +=
-            u"%1.%2/%3\n"_s.arg(former, QFileInfo(path).suffix(), QFileInfo(path).fileName()).toUtf8();
+    for (const auto &[path, formerNames] : formerNamesByPath)
+        for (const QString &former : formerNames)
+            lists[QFileInfo(path).path()] +=
+                u"%1.%2/%3\n"_s.arg(former, QFileInfo(path).suffix(), QFileInfo(path).fileName()).toUtf8();
     for (const auto &[folder, list] : lists)
         writeFile(library + u'/' + folder + u'/' + RenamedList, list);
 }

@@ -13,8 +13,8 @@ namespace workshop
 void writeFile(const QString &path, const QByteArray &content);
 /// In code page 932, with CR LF.
 void writeText(const QString &path, const QStringList &lines);
-/// Beside files that had another name in a former version: they are still found by it.
-void writeFormerNames(const QString &library, const std::map<QString, QString> &formerNameByPath);
+/// Beside files that had other names in former versions: they are still found by them.
+void writeFormerNames(const QString &library, const std::map<QString, QStringList> &formerNamesByPath);
 /// The picture as a file of 24 bits.
 QByteArray encoded(const QImage &picture, const char *format);
 /// Saves a part of the current engine, or with 0 its whole scene.
@@ -22,7 +22,6 @@ void writeModel(const QString &path, int part, const QString &comment, const QIm
 
 inline const ColorRecord DefaultColour{.dark = {0.8, 0.8, 0.8}, .base = {0.8, 0.8, 0.8}};
 inline const QString DefaultColourName = QStringLiteral("ﾃﾞﾌｫﾙﾄ色");
-inline const QString ExamplePrice = QStringLiteral("価格は参考例です。メーカーと製品は架空のものです。");
 /// The same for a name in every version, wherever it stands in the tables.
 QString productNumber(const QString &prefix, const QString &name);
 /// "ベージュ", "グレー": what one would search for.

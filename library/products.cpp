@@ -46,23 +46,32 @@ QString makerOf(const Product &product)
     return maker == u"なし" ? QString() : maker;
 }
 
-/// Lines read "name design style price sentence"; a name that ends in "LR" gives twins.
+/// Lines read "name design style price sentence". A name that ends in "LR" gives twins, of which the first is hinged on
+/// the side that `hinged` tells, as seen by who pulls it open: so carpenters say it.
 const std::vector<Product> &allProducts()
 {
     static const std::vector<Product> products = [] {
         std::vector<Product> all;
         Line folder;
         for (const Line &line : readTables(u"products*"_s)) {
-            const auto add = [&](const QString &name, bool flipped) {
-                all.push_back({name, u"PARTS/%1/%2.q3d"_s.arg(folder.word(1), name), line, folder, flipped});
+            const auto add = [&](const QString &name, const QString &about, bool flipped = false) {
+                QStringList formerNames = line.formerNames();
+                for (QString &former : formerNames)
+                    if (former.endsWith(u"LR"))
+                        former = former.chopped(2) + (flipped ? u'R' : u'L');
+                all.push_back(
+                    {name, u"PARTS/%1/%2.q3d"_s.arg(folder.word(1), name), about, line, folder, formerNames, flipped});
             };
-            if (const QString &name = line.word(0); name == u"folder") {
+            const QString &name = line.word(0);
+            if (name == u"folder") {
                 folder = line;
             } else if (name.endsWith(u"LR")) {
-                add(name.chopped(1), false);
-                add(name.chopped(2) + u'R', true);
+                const QString first = line.option(u"hinged", folder.option(u"hinged"));
+                for (const QString &side : {u"右"_s, u"左"_s})
+                    add(name.chopped(2) + side + u"吊元"_s,
+                        line.word(4) + u"引いて開ける側から見て、%1に丁番があります。"_s.arg(side), side != first);
             } else {
-                add(name, false);
+                add(name, line.word(4));
             }
         }
         return all;
@@ -104,15 +113,14 @@ QString substancesOf(const Product &product, const QStringList &finishes)
 void describe(const Product &product, const Assembly &assembly, int part)
 {
     const Category &category = categoryOf(product);
-    const QString &style = product.line.word(2), &sentence = product.line.word(4);
+    const QString &style = product.line.word(2);
     const QString maker = makerOf(product), price = product.line.word(3) == u"0" ? QString() : product.line.word(3);
     const bool made = !maker.isEmpty();
     const QString number = made ? productNumber(category.prefix, product.name) : QString();
-    const QString remark = price.isEmpty() ? QString() : made ? ExamplePrice : u"価格は参考例です。"_s;
     const int model = modelFor(part), attribute = Qmi_CreateAttribute();
     Qmi_SetModelName(model, product.name);
     Qmi_AddAttribute(model, attribute);
-    Qmi_SetAttribute(attribute, {product.name, number, price, remark}, !price.isEmpty());
+    Qmi_SetAttribute(attribute, {product.name, number, price, {}}, !price.isEmpty());
     if (product.line.has(u"careSheet"))
         Qmi_SetObject(attribute, 0, CareSheet);
 
@@ -125,9 +133,9 @@ void describe(const Product &product, const Assembly &assembly, int part)
     Dice dice(0);
     SetExtendPartsInfo(part, {product.name, made ? scopeOfStyle(style, dice).value(u"series"_s) : QString(),
                               made ? product.line.option(u"tint", colourWord(largest)) : QString(),
-                              product.line.option(u"unit", u"円"_s), size(0), size(1), size(2), sentence,
+                              product.line.option(u"unit", u"円"_s), size(0), size(1), size(2), product.about,
                               made ? substancesOf(product, finishes) : QString(), style, maker,
-                              words.split(u',', Qt::SkipEmptyParts).join(u'　'), number, price, remark});
+                              words.split(u',', Qt::SkipEmptyParts).join(u'　'), number, price, QString()});
     if (!setting(product, u"watts").isEmpty())
         Qmi_SetPartsExtendBlockDataEx(part, PartsFixedBlock, powerRecord(product));
     for (const int block : {PartsInfoBlock, PartsFixedBlock})
@@ -151,7 +159,7 @@ void writeProduct(const Product &product, const QString &library)
     const bool pale = std::min({tone.r, tone.g, tone.b}) > 0.72;
     const QImage thumbnail =
         photographPart(part, pale, angles.first().toDouble(), angles.last().toDouble(), {204, 128});
-    writeModel(library + u'/' + product.path, part, product.name + u'　' + product.line.word(4), thumbnail);
+    writeModel(library + u'/' + product.path, part, product.name + u'　' + product.about, thumbnail);
 }
 } // namespace
 
@@ -188,7 +196,10 @@ int Product::build(int parent, SceneFinishes &finishes) const
 
 const Product &productNamed(const QString &name)
 {
-    const auto found = std::ranges::find(allProducts(), name, &Product::name);
+    auto found = std::ranges::find(allProducts(), name, &Product::name);
+    if (found == allProducts().end())
+        found = std::ranges::find_if(allProducts(),
+                                     [&](const Product &product) { return product.formerNames.contains(name); });
     if (found == allProducts().end())
         throw LibraryFault(u"unknown part: "_s + name);
     return *found;
@@ -205,10 +216,9 @@ void writeProducts(const QString &library)
         }
     if (!faults.isEmpty())
         throw LibraryFault(faults.join(u'\n'));
-    std::map<QString, QString> formerNames;
+    std::map<QString, QStringList> formerNames;
     for (const Product &product : allProducts())
-        if (const QString former = product.line.option(u"formerly"); !former.isEmpty())
-            formerNames[product.path] = former.endsWith(u"LR") ? former.chopped(2) + product.name.back() : former;
+        formerNames[product.path] = product.formerNames;
     writeFormerNames(library, formerNames);
     for (const auto &[folder, category] : categories) {
         writeText(u"%1/PARTS/%2/tabname.txt"_s.arg(library, folder), {category.name});

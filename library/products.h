@@ -7,8 +7,10 @@ namespace workshop
 {
 struct Product {
     QString name, path; // of its file in the library
+    QString about;      // a sentence for customers
     Line line, folder;
-    bool flipped = false; // the right one of twins
+    QStringList formerNames;
+    bool flipped = false; // the second one of twins
 
     Assembly assemble() const;
     /// As the program gives it to a part that is dropped from this folder.

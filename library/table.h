@@ -26,6 +26,8 @@ struct Line {
     const QString &word(int index) const;
     bool has(QStringView key) const;
     QString option(QStringView key, const QString &missing = {}) const;
+    /// What the line's thing was called in earlier versions, by `formerly=NAME,OLDER`.
+    QStringList formerNames() const { return option(u"formerly").split(u',', Qt::SkipEmptyParts); }
     [[noreturn]] void fail(const QString &text) const;
 };
 

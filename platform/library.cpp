@@ -63,8 +63,8 @@ bool isCutShort(const QString &file, const QString &whole)
     return content && contentOf(whole).startsWith(*content);
 }
 
-/// What was delivered under a former name is known, and lies there, under the present one. A file that the user has
-/// changed keeps its name.
+/// What was delivered under a former name is known, and lies there, under the present one; of two that have become one,
+/// one goes. A file that the user has changed keeps its name.
 void followRenames(const QString &source, const Digests &offered, const QString &target, Digests &delivered)
 {
     for (const QString &list : offered.keys())
@@ -72,12 +72,15 @@ void followRenames(const QString &source, const Digests &offered, const QString 
             for (const auto &[formerName, presentName] : renamedFiles(source + u'/' + folder)) {
                 const QString former = folder + u'/' + formerName, present = folder + u'/' + presentName;
                 const QString digest = delivered.value(former), file = target + u'/' + former;
-                if (digest.isEmpty() || delivered.contains(present) ||
+                const bool second = delivered.contains(present);
+                if (digest.isEmpty() ||
                     (QFile::exists(file) &&
-                     (digestOf(file) != digest || !QFile::rename(file, target + u'/' + present))))
+                     (digestOf(file) != digest ||
+                      !(second ? QFile::remove(file) : QFile::rename(file, target + u'/' + present)))))
                     continue;
                 delivered.remove(former);
-                delivered[present] = digest;
+                if (!second)
+                    delivered[present] = digest;
             }
 }
 
@@ -99,14 +102,15 @@ QString generatedFolder()
 QString shownFolderName(const QString &folder)
 {
     static const QHash<QString, QString> names = {
-        {u"back"_s, u"背景"_s},         {u"changer"_s, u"一括変更"_s},    {u"color"_s, u"色"_s},
-        {u"documents"_s, u"資料"_s},    {u"door"_s, u"ドア"_s},           {u"environment"_s, u"映り込み"_s},
-        {u"exterior"_s, u"外構"_s},     {u"kagu"_s, u"家具"_s},           {u"komono"_s, u"小物・人物"_s},
-        {u"light"_s, u"光源"_s},        {u"lightandback"_s, u"昼夕夜"_s}, {u"mycol"_s, u"お気に入り"_s},
-        {u"myprts"_s, u"お気に入り"_s}, {u"mystyle"_s, u"お気に入り"_s},  {u"mytx"_s, u"お気に入り"_s},
-        {u"parts"_s, u"パーツ"_s},      {u"setsubi"_s, u"設備"_s},        {u"shomei"_s, u"照明"_s},
-        {u"sounds"_s, u"効果音"_s},     {u"stairs"_s, u"階段"_s},         {u"style"_s, u"スタイル別"_s},
-        {u"tenjo"_s, u"天井"_s},        {u"texture"_s, u"テクスチャ"_s},  {u"window"_s, u"窓"_s}};
+        {u"back"_s, u"背景"_s},          {u"changer"_s, u"一括変更"_s},    {u"color"_s, u"色"_s},
+        {u"documents"_s, u"資料"_s},     {u"door"_s, u"ドア"_s},           {u"environment"_s, u"映り込み"_s},
+        {u"exterior"_s, u"外構"_s},      {u"kagu"_s, u"家具"_s},           {u"komono"_s, u"小物・人物"_s},
+        {u"light"_s, u"光源"_s},         {u"lightandback"_s, u"昼夕夜"_s}, {u"mycol"_s, u"お気に入り"_s},
+        {u"myprts"_s, u"お気に入り"_s},  {u"mystyle"_s, u"お気に入り"_s},  {u"mytx"_s, u"お気に入り"_s},
+        {u"parts"_s, u"パーツ"_s},       {u"setsubi"_s, u"設備"_s},        {u"shomei"_s, u"照明"_s},
+        {u"sounds"_s, u"効果音"_s},      {u"stairs"_s, u"階段"_s},         {u"style"_s, u"スタイル別"_s},
+        {u"tenjo"_s, u"天井"_s},         {u"texture"_s, u"テクスチャ"_s},  {u"window"_s, u"窓"_s},
+        {u"引違い窓"_s, u"引き違い窓"_s}};
     static const QRegularExpression digits(u"^[0-9]{1,2}"_s);
     const QString name = QFileInfo(folder).fileName().remove(digits);
     return names.value(name.toLower(), name.normalized(QString::NormalizationForm_KC));

@@ -9,8 +9,8 @@ using namespace Qt::StringLiterals;
 int main(int argc, char **argv)
 {
     const Program program(argc, argv,
-                          {u"[画像ファイル [/texture]]"_s, u"写真からテクスチャーや背景を作ります。\n"
-                                                           "  /texture  テクスチャーファイルを直接編集します"_s});
+                          {u"[画像ファイル [/texture]]"_s, u"写真からテクスチャや背景を作ります。\n"
+                                                           "  /texture  テクスチャファイルを直接編集します"_s});
     const QStringList arguments = QCoreApplication::arguments().mid(1);
     const bool inPlace = arguments.value(1).compare(u"/texture", Qt::CaseInsensitive) == 0;
     texforge::ForgeWindow window(inPlace);

@@ -48,7 +48,7 @@ const Design &designOf(Item item)
 Finishes::Finishes(Dice &dice)
     : m_style(workshop::scopeOfStyle(std::array{u"ナチュラル"_s, u"シック"_s, u"ニュートラル"_s}[dice.below(3)], dice))
 {
-    m_style.set(u"siding"_s, m_style.value(u"白の横張り|青の横張り|砂色吹付け"_s));
+    m_style.set(u"siding"_s, m_style.value(u"白サイディング|青サイディング|砂色の吹き付け"_s));
     m_style.set(u"tiles"_s, m_style.value(u"黒スレート|茶スレート"_s));
 }
 

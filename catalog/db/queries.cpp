@@ -146,8 +146,8 @@ SearchTerms searchTermsOf(const QString &keyword)
 
 int distanceOf(const QString &name, const SearchTerms &terms)
 {
-    static const QRegularExpression number(u"[Ａ-Ｚ０-９＿]+$"_s); // "ドアL", "ソファ_01"
-    const QString called = NormaliseForSearch(name), plain = QString(called).remove(number);
+    static const QRegularExpression variant(u"([Ａ-Ｚ０-９＿]|[左右]吊元)+$"_s); // "ドア右吊元", "ソファ_01"
+    const QString called = NormaliseForSearch(name), plain = QString(called).remove(variant);
     const auto distance = [&](const QString &word) {
         return called == word || plain == word                 ? 0
                : called.endsWith(word) || plain.endsWith(word) ? 1

@@ -10,6 +10,7 @@
 #include "platform/library.h"
 
 #include <gmock/gmock.h>
+#include <numeric>
 #include <set>
 
 using namespace Qt::StringLiterals;
@@ -30,6 +31,13 @@ bool isStyle(const QString &text)
 {
     return u"キュート ナチュラル エレガント カジュアル 和 シック アジアン クラシック モダン ニュートラル"_s.split(u' ')
         .contains(text);
+}
+
+/// In the widths of a Japanese one; the thumbnails of the palette have room for so many.
+double lettersOf(const QString &name)
+{
+    return std::accumulate(name.begin(), name.end(), 0.0,
+                           [](double sum, QChar sign) { return sum + (sign.unicode() < 128 ? 0.5 : 1); });
 }
 
 int trianglesOf(int part)
@@ -80,8 +88,8 @@ TEST_F(Library, EveryPartCarriesWhatItsReadersNeed)
         EXPECT_GE(Qmi_GetExtendBlockData(file, -1, 321, header), 0);
         EXPECT_TRUE(Qmi_GetFileAttribute(file, maker, attribute) && attribute.name == name);
         EXPECT_TRUE(texts[0] == name && isStyle(texts[9]) && !info.comment.isEmpty());
-        for (const QString &read : {texts[7], texts[14]}) // what customers read; the words for the search stand apart
-            EXPECT_TRUE((read.isEmpty() && texts[13].isEmpty()) || (read.endsWith(u'。') && !read.contains(u'　')));
+        // What customers read; the words for the search stand apart.
+        EXPECT_TRUE(texts[7].endsWith(u'。') && !texts[7].contains(u'　') && texts[14].isEmpty());
         const bool made = !texts[10].isEmpty();
         EXPECT_FALSE(made && file.contains(u"人物"));
         for (const int ofTheMaker : {2, 8, 12})
@@ -110,8 +118,10 @@ TEST_F(Library, EveryPartCarriesWhatItsReadersNeed)
             Qmi_GetWorkPartsID(Qmi_GetChildPartsIndex(part, 0), id, flags);
             EXPECT_TRUE(id == -1 && flags == FittingFlag);
         }
-        if (name.endsWith(u'L') || name.endsWith(u'R')) {
-            EXPECT_TRUE(QFile::exists(file.chopped(5) + (name.endsWith(u'L') ? u"R.q3d"_s : u"L.q3d"_s)));
+        EXPECT_LE(lettersOf(name), 9);
+        if (name.endsWith(u"吊元")) {
+            EXPECT_TRUE(QFile::exists(QString(file).replace(u"右吊元"_s, u"左吊元"_s)) &&
+                        QFile::exists(QString(file).replace(u"左吊元"_s, u"右吊元"_s)));
         }
         if (file.contains(u"/Door/") || file.contains(u"/Window/")) {
             EXPECT_LT(size.y, 200);
@@ -137,6 +147,7 @@ TEST_F(Library, TexturesTileAndHaveRealSizesAndColoursTheirNames)
         ASSERT_EQ(ReadTexture(Qmi_CreateTexture(file), tile), 0);
         Qmi_QTBGetAttributeData(*OpenQTB(file), u"スタイル"_s, style);
         EXPECT_TRUE(tile.x >= 100 && isStyle(style) && QFileInfo(file).dir().exists(u"tabname.txt"_s));
+        EXPECT_LE(lettersOf(QFileInfo(file).completeBaseName()), 7);
         const QImage upright(file, "bmp");
         for (const QImage &picture : {upright, upright.transformed(QTransform().rotate(90))}) {
             ASSERT_TRUE(std::has_single_bit(unsigned(picture.width())));

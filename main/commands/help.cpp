@@ -29,7 +29,7 @@ void OpenWebPage(MainWindow &window, int entry)
 {
     const QUrl address = webPage(webPages[entry]);
     if (!QDesktopServices::openUrl(address))
-        QMessageBox::warning(&window, u"エラー"_s, u"ブラウザーを起動できません。\n"_s + address.toString());
+        QMessageBox::warning(&window, u"エラー"_s, u"Webブラウザを起動できません。\n"_s + address.toString());
 }
 
 void showVersion()

@@ -5,6 +5,10 @@
 #include "engine/shapes.h"
 #include "main/foundation/state.h"
 
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
 std::vector<int> childrenOf(int part)
 {
     std::vector<int> children(std::max(Qmi_GetChildPartsNum(part), 0));
@@ -26,13 +30,13 @@ std::vector<PickHit> pickEverywhere(const Ray &ray, int pane, std::optional<int>
 }
 
 /// What the last word says: a cupboard with glass doors is none, nor is the gate of a garden.
-static bool isNamedAsFitting(QStringView name)
+static bool isNamedAsFitting(QString name)
 {
-    while (!name.isEmpty() && (name.back().isDigit() || QStringView(u"LR_-()（） 　").contains(name.back())))
-        name.chop(1);
+    static const QRegularExpression variant(u"([LR_()（） 　\\d-]|[左右]吊元)+$"_s); // "ドアL", "ドア右吊元 (2)"
+    name.remove(variant);
     return std::ranges::any_of(std::array{u"ドア", u"扉", u"引き戸", u"引戸", u"違い戸", u"違戸", u"開き戸", u"折れ戸",
                                           u"折戸", u"障子", u"襖", u"窓", u"サッシ"},
-                               [name](QStringView word) { return name.endsWith(word); }) &&
+                               [&name](QStringView word) { return name.endsWith(word); }) &&
            !name.endsWith(u"門扉");
 }
 

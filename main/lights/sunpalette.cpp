@@ -119,7 +119,7 @@ private:
     QComboBox *m_places = new QComboBox;
     QCheckBox *m_symbols = new QCheckBox(u"光源を表示"_s);
     QPushButton *m_restore = new QPushButton(u"光源を元に戻す"_s), *m_play = switchButton(u"再生"_s),
-                *m_repeat = switchButton(u"くり返し"_s), *m_check = switchButton(u"地点指定"_s);
+                *m_repeat = switchButton(u"繰り返し"_s), *m_check = switchButton(u"地点指定"_s);
     QSlider *m_time = new QSlider(Qt::Horizontal);
     SunGraph *m_graph = new SunGraph;
     QLabel *m_daylight = new QLabel, *m_now = new QLabel, *m_hours = new QLabel;

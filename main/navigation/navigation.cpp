@@ -171,7 +171,7 @@ QString hintOf(const NaviStep &step)
     case PaletteKind::ExteriorPack:
     case PaletteKind::InteriorPack:
     case PaletteKind::LightPack:
-        return u"パレットから好きな絵をクリックします"_s;
+        return u"パレットから好きなサムネイルをクリックします"_s;
     case PaletteKind::Arrange:
         return u"描き方を選んで［アレンジ開始］を押します"_s;
     default:

@@ -125,7 +125,7 @@ Mdl_RouteForm::Mdl_RouteForm(const EditedShape &shape, const SweepPath &path,
     const QPoint corner(room.width() - sizeHint().width() - 8, 64); // in four panes that one shows no path to edit
     putAt(panes.mapToGlobal(leastCovering({corner, sizeHint()}, bodyOnPanes(), room.adjusted(8, 64, -8, 0))));
     connect(&events(), &ProgramEvents::placementChanged, this, [this] { m_fields.show(); });
-    RX_UICTL::ShowStatusHint(u"３面図で点をドラッグして移動します。経路上をクリックすると点を追加します"_s);
+    RX_UICTL::ShowStatusHint(u"三面図で点をドラッグして移動します。経路上をクリックすると点を追加します"_s);
 }
 
 QLayout *Mdl_RouteForm::pointFields()

@@ -55,10 +55,10 @@ using namespace Furnishing;
 namespace
 {
 const QString Sofa = u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/3人掛けソファ.q3d"_s,
-              Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドアL.q3d"_s,
-              Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s,
-              Rug = u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/04ﾗｸﾞ/えんじの絨毯.q3d"_s, Picture = u"/PARTS/Komono/11小物/額絵.q3d"_s,
-              WallLamp = u"/PARTS/Shomei/14照明/05壁付け/笠のブラケット.q3d"_s,
+              Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドア右吊元.q3d"_s,
+              Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓.q3d"_s,
+              Rug = u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/04ﾗｸﾞ/えんじ色の絨毯.q3d"_s, Picture = u"/PARTS/Komono/11小物/額絵.q3d"_s,
+              WallLamp = u"/PARTS/Shomei/14照明/05壁付け/笠付きブラケット.q3d"_s,
               Lamp = u"/PARTS/Shomei/14照明/01天井直付け/丸形シーリング.q3d"_s, Oak = u"/TEXTURE/02床材/オーク床.qtb"_s,
               Red = u"/COLOR/01基本色/赤.rxc"_s;
 
@@ -182,7 +182,7 @@ TEST_F(Furnish, ACurtainHangsBeforeTheWindowWhereverItIsDroppedOnIt)
     put(Sash, PaneTop, {0, 0, 0});
     const Box3 window = PRT_ALOC::Selected().at(0).viewBox();
     for (const double x : {0.0, -400.0, window.min.x + 15}) { // a stile, a pane and the frame
-        partCargo(libraryFolder() + u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/01ｶｰﾃﾝ/チェックカーテン.q3d"_s)
+        partCargo(libraryFolder() + u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/01ｶｰﾃﾝ/ギンガムカーテン.q3d"_s)
             ->drop({PanePerspective, pixel(PanePerspective, {x, 0, 1500})});
         const Box3 curtain = PRT_ALOC::Selected().at(0).viewBox();
         EXPECT_NEAR(curtain.max.y, window.min.y, 1) << x;
@@ -677,8 +677,8 @@ TEST_F(Furnish, ADoorFitsInFromWhereverItComes)
 TEST_F(Furnish, ADoorOfAnOlderFileIsKnownByItsName)
 {
     const int part = Qmi_CreateChildParts(0);
-    for (const auto &[name, expected] : {std::pair(u"片開きドアL"_s, true),
-                                         {u"引違い戸R (2)"_s, true},
+    for (const auto &[name, expected] : {std::pair(u"片開きドア右吊元"_s, true),
+                                         {u"引き違い戸 (2)"_s, true},
                                          {u"腰窓L_01"_s, true},
                                          {u"襖"_s, true},
                                          {u"2ドア冷蔵庫"_s, false},
@@ -843,9 +843,9 @@ TEST_F(Furnish, TheOutsideOfASampleIsDressedByAPackOrARoofAtATime)
 
     // One drop covers a roof, not its gable, and the slider sizes it.
     Mai_SelectNavi(u"EXMT_ROOF"_s);
-    put(u"/TEXTURE/06屋根/南欧の瓦.qtb"_s, PanePerspective, {6825, 3640, 7200});
+    put(u"/TEXTURE/06屋根/南欧風の瓦.qtb"_s, PanePerspective, {6825, 3640, 7200});
     emit dropSettings().tileLevelChosen(dropSettings().Pal_SizeIndex = 5);
-    EXPECT_EQ(worn(u"屋根"_s), (QSet{u"南欧の瓦 3180"_s, u"黒の立平葺 1365"_s}));
+    EXPECT_EQ(worn(u"屋根"_s), (QSet{u"南欧風の瓦 3180"_s, u"黒の立平葺き 1365"_s}));
     EXPECT_EQ(worn(u"外壁"_s), walls);
 }
 
@@ -986,7 +986,7 @@ TEST_F(Furnish, GablesAndSlopesArePaperedApart)
         put(material, PanePerspective, at);
     };
     const auto fileOn = [&](int face) { return wornMaterial(MaterialTarget::Face(model, 0, face)).file; };
-    const QString tiles = u"/TEXTURE/06屋根/南欧の瓦.qtb"_s;
+    const QString tiles = u"/TEXTURE/06屋根/南欧風の瓦.qtb"_s;
     const Vec3 slope(1000, -1820, 3600), gable(4550, 0, 3300);
     dropFrom({1000, -6000, 9000}, slope, tiles);
     EXPECT_TRUE(fileOn(0).contains(u"瓦"));
@@ -1008,7 +1008,7 @@ TEST_F(Furnish, TilesRunUpALeanToRoofWhicheverWayItLeans)
         Qmi_SetShapeOffset(model, 0, {{0, 0, 2700}, lean, {3640, 3640, 100}});
         emit events().documentReplaced();
         Qmi_SetView(CurrentView, 0, {.eye = {0, 0, 9000}, .direction = {0, 0, -1}});
-        put(u"/TEXTURE/06屋根/南欧の瓦.qtb"_s, PanePerspective, {0, 0, 2800});
+        put(u"/TEXTURE/06屋根/南欧風の瓦.qtb"_s, PanePerspective, {0, 0, 2800});
         const auto roofAt = [](const Vec3 &place) {
             return Qmi_Select(0, {{place.x, place.y, 9000}, {0, 0, -1}}).at(0);
         };

@@ -23,14 +23,14 @@ using namespace std::string_view_literals;
 
 namespace
 {
-const QString Chair = u"/PARTS/Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/板背のいす.q3d"_s,
+const QString Chair = u"/PARTS/Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/曲げ木チェア.q3d"_s,
               Lamp = u"/PARTS/Shomei/14照明/01天井直付け/丸形シーリング.q3d"_s,
-              Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s,
-              SmallSash = u"/PARTS/Window/20窓/01引違い窓/小窓L.q3d"_s,
-              Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドアL.q3d"_s,
-              GlassDoor = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/格子ガラスドアL.q3d"_s,
+              Sash = u"/PARTS/Window/20窓/01引違い窓/腰窓.q3d"_s,
+              SmallSash = u"/PARTS/Window/20窓/01引違い窓/小窓.q3d"_s,
+              Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドア右吊元.q3d"_s,
+              GlassDoor = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/ガラスドア右吊元.q3d"_s,
               Fridge = u"/PARTS/Setsubi/08ｷｯﾁﾝ/大型冷蔵庫.q3d"_s, Clock = u"/PARTS/Komono/11小物/掛け時計.q3d"_s,
-              Curtain = u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/01ｶｰﾃﾝ/チェックカーテン.q3d"_s,
+              Curtain = u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/01ｶｰﾃﾝ/ギンガムカーテン.q3d"_s,
               PorchLamp = u"/PARTS/Shomei/14照明/05壁付け/玄関灯.q3d"_s;
 
 enum class Drawn { FlatRoof, HipRoof, TwoStoreys };

@@ -82,9 +82,9 @@ TEST_F(Manual, FindsWordsInAnyWidthAndFollowsLinks)
     EXPECT_EQ(text().textCursor().selectedText(), u"Escキー"_s);
     text().search(u"９１０ ｍｍ"_s);
     EXPECT_EQ(text().textCursor().selectedText(), u"910 mm"_s);
-    emit text().anchorClicked(QUrl(u"manual.md#２階建ての家を描く"_s));
-    EXPECT_EQ(text().document()->findBlockByNumber(text().topBlock()).text(), u"２階建ての家を描く"_s);
-    EXPECT_EQ(panel().findChild<QComboBox *>()->currentText(), u"２階建ての家を描く"_s);
+    emit text().anchorClicked(QUrl(u"manual.md#二階建ての家を描く"_s));
+    EXPECT_EQ(text().document()->findBlockByNumber(text().topBlock()).text(), u"二階建ての家を描く"_s);
+    EXPECT_EQ(panel().findChild<QComboBox *>()->currentText(), u"二階建ての家を描く"_s);
 }
 
 /// A missing picture, or a link to a heading that has another name now, would be seen by readers only.

@@ -210,7 +210,7 @@ TEST_F(WalkPaths, ADoorStoppedHalfOpenStaysSoInTheRecording)
 TEST_F(WalkPaths, DoorsOpenOnTheWayInEveryPieceOfIt)
 {
     const int door = addDoor({0, 2500, 0}), lead = addPath();
-    Qmi_SetPartsName(door, u"片開きドアL"_s);
+    Qmi_SetPartsName(door, u"片開きドア右吊元"_s);
     const auto openAt = [&](double seconds, bool jumped) {
         applyPathTime(lead, seconds, jumped);
         const std::vector<BegunMotion> begun = Qmi_GetBegunMotions();

@@ -46,19 +46,20 @@ TEST_F(Delivery, ALaterVersionAddsAndRenewsButLeavesWhatTheUserDid)
 
 TEST_F(Delivery, ARenamedFileTakesItsPlaceAndIsFoundByItsFormerName)
 {
-    write(installed, u"a/old a/changed a/deleted"_s, "first");
+    write(installed, u"a/old a/older a/changed a/deleted"_s, "first");
     ASSERT_TRUE(deliver());
     write(own, u"a/changed"_s, "user");
     QFile::remove(own.filePath(u"a/deleted"_s));
 
     QDir(installed.path()).removeRecursively();
     write(installed, u"a/new a/changed2 a/deleted2"_s, "second");
-    write(installed, u"a/renamed.txt"_s, "old/new\nchanged/changed2\ndeleted/deleted2\n");
+    write(installed, u"a/renamed.txt"_s, "old/new\nolder/new\nchanged/changed2\ndeleted/deleted2\n");
     for (int start = 0; start < 2; ++start) {
         ASSERT_TRUE(deliver());
-        EXPECT_EQ(read("a/new") + read("a/old"), "secondmissing");
+        EXPECT_EQ(read("a/new") + read("a/old") + read("a/older"), "secondmissingmissing");
         EXPECT_EQ(read("a/changed") + read("a/changed2") + read("a/deleted2"), "usersecondmissing");
-        EXPECT_EQ(findFile(own.filePath(u"A/Old"_s)), own.filePath(u"a/new"_s));
+        for (const QString &former : {u"A/Old"_s, u"a/older"_s})
+            EXPECT_EQ(findFile(own.filePath(former)), own.filePath(u"a/new"_s));
         EXPECT_EQ(findFile(own.filePath(u"a/Changed"_s)), own.filePath(u"a/changed"_s));
     }
 }

@@ -31,9 +31,9 @@ protected:
         const Spot corners[] = {plan(-2, 2), plan(2, 2), plan(2, -2), plan(-2, -2)};
         user.drawsRoom(corners);
 
-        place("ドア", "スリットドアL", plan(0, -2));
+        place("ドア", "スリットドア右吊元", plan(0, -2));
         user.chooses({"次回から", "OK"});
-        place("窓", "腰窓L", plan(2, 0));
+        place("窓", "腰窓", plan(2, 0));
 
         user.clicks("屋根");
         user.drags(corners[0], corners[2]);
@@ -128,7 +128,7 @@ TEST_F(MainRoad, FromAnEmptySceneToAFilmedAndPrintedHouse)
     quit();
 
     const QString design = user.path("Documents/house.q3d");
-    const QStringList parts{u"スリットドアL"_s, u"腰窓L"_s, u"2人掛けソファ"_s, u"丸形シーリング"_s};
+    const QStringList parts{u"スリットドア右吊元"_s, u"腰窓"_s, u"2人掛けソファ"_s, u"丸形シーリング"_s};
     EXPECT_EQ(partsOf(user.path("mailed/名称未設定.q3d")), parts);
     ASSERT_EQ(partsOf(design), parts);
     const std::vector<PickHit> fromAbove = Qmi_Select(0, {{0, 100, 9000}, {0, 0, -1}});

@@ -124,7 +124,7 @@ void Photographer::furnishRoom()
     place("照明", "丸形シーリング", {"上面図"});
 
     user.chooses({"内装", {"床", 0.5, -0.5}}); // a button for shapes has the name of this step, too
-    user.drags("若葉の壁", {"パース図", 0.4, 0.35});
+    user.drags("若葉色の壁紙", {"パース図", 0.4, 0.35});
     save("wallpaper", shot({"パース図", 0.3, 0.16}, {"パース図", 0.68, 0.66}));
 
     user.chooses({"確認", "外観"});
@@ -154,8 +154,8 @@ void Photographer::drawHouse()
     user.presses("Escape");
 
     user.clicks("パーツ");
-    place("ドア", "スリットドアL", corner(0, -2));
-    place("窓", "腰窓L", corner(2, 0));
+    place("ドア", "スリットドア右吊元", corner(0, -2));
+    place("窓", "腰窓", corner(2, 0));
 
     user.clicks("屋根");
     user.drags(corner(-2.5, 2.5), corner(2.5, -2.5));
