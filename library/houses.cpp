@@ -331,7 +331,7 @@ private:
             addWall(room.part, u"壁"_s, wall, run(-outwards, inCorner, Lining), shaft ? -Slab : 0,
                     well ? StoreyHeight - Slab : Ceiling + 20, Lining, 1, behind);
             if (sunk(room) > 0) // the wall's pictures begin at the same height as beside it
-                addWall(room.part, u"土間巾木"_s, finishOf(room.line, u"floor"_s), run(-outwards, inCorner, Lining + 8),
+                addWall(room.part, u"土間幅木"_s, finishOf(room.line, u"floor"_s), run(-outwards, inCorner, Lining + 8),
                         -sunk(room), 0, Lining + 8, 1, behind);
             if (!bare)
                 addWall(room.part, u"幅木"_s, finishOf(room.line, u"trim"_s), run(-outwards, inCorner, Lining + 8), 0,

@@ -115,7 +115,7 @@ bool openChosen(const QString &path)
     }
     QMessageBox::warning(
         MainWindow::instance(), u"エラー"_s,
-        u"間取りファイルのオープンに失敗しました。\n間取りファイル (QWD) を開くには間取り作成プログラムが必要です。"_s);
+        u"間取りファイルのオープンに失敗しました。\n間取りファイル (QWD) を開くには間取り編集プログラムが必要です。"_s);
     return false;
 }
 

@@ -48,7 +48,7 @@ bool WaitForm::WaitForEvent(int milliseconds)
     waitUnseen(mayShow ? unnoticed : milliseconds);
     if (mayShow && !m_over) {
         m_notice = makeNotice(m_owner, u"処理中です。しばらくお待ちください。"_s,
-                              u"ほかのプログラムの応答を待っています。Escキーで中止できます。"_s);
+                              u"他のプログラムの応答を待っています。Escキーで中止できます。"_s);
         auto *progress = new QProgressBar;
         progress->setRange(0, 0);
         m_notice->layout()->addWidget(progress);

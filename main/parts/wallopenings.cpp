@@ -360,7 +360,7 @@ void WallOpenings::settle(Place place)
     const bool hasRoom = openWalls(now, fittings);
     const QString refusal = isInBody ? u"この壁は間取りから作られています。ドアや窓は間取り編集プログラムで動かします"_s
                             : hasRoom ? QString()
-                                      : u"ほかのドアや窓の穴と重なるため、ここには穴を開けられません"_s;
+                                      : u"他のドアや窓の穴と重なるため、ここには穴を開けられません"_s;
     if (std::exchange(m_refusal, refusal) != refusal)
         RX_UICTL::ShowStatusMessage(refusal);
 }

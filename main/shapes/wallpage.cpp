@@ -67,7 +67,7 @@ QString faultOf(const WallParameter &wall, const std::vector<WallOpening> &other
     const WallOpening own = openingOf(wall);
     for (const WallOpening &other : others)
         if (own.right > other.left + 1e-9 && other.right > own.left + 1e-9)
-            return u"開口部は、ほかの開口部と重ねたり、\nその上下に置いたりできません。"_s;
+            return u"開口部は、他の開口部と重ねたり、\nその上下に置いたりできません。"_s;
     return {};
 }
 
