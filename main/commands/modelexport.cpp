@@ -1,6 +1,7 @@
 #include "main/commands/modelexport.h"
 
 #include "main/commands/document.h"
+#include "main/commands/documentfile.h"
 #include "main/core/wholedesign.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -61,10 +62,9 @@ void convert(MainWindow &window, const QString &converter, bool (*save)(const QS
     if (program.isEmpty())
         return;
     RX_MAIN::CloseAllToolWindows();
-    const QFileInfo document(g_DocumentPath);
-    const QString folder = workFolder(),
-                  copy = folder + u'/' + (document.isFile() ? document.fileName() : u"無題.q3d"_s);
-    if (folder.isEmpty() || QFileInfo(copy) == document || !save(copy)) {
+    const QString name = QFileInfo(suggestedPath()).completeBaseName(), folder = workFolder(),
+                  copy = folder + u'/' + (name.isEmpty() ? u"無題"_s : name) + u".q3d"_s;
+    if (folder.isEmpty() || QFileInfo(copy) == QFileInfo(g_DocumentPath) || !save(copy)) {
         QMessageBox::warning(&window, Subject,
                              u"作業ファイルを作成できませんでした。\nディスクの空き容量を確認してください。"_s);
         return;
