@@ -268,18 +268,11 @@ Painter roofTiles(const Recipe &r)
                (1 - 0.55f * std::exp(-8 * down)) * (1 + 0.02f * noise(p, 90, 90));
     };
 }
-Painter grass(const Recipe &r)
-{
-    return [&r](Place p) {
-        return glm::mix(r.tone(0), r.tone(1),
-                        0.5f + 0.22f * noise(p, 7, 7, 3) + 0.4f * noise(p, 230, 90) + 0.3f * noise(p, 110, 240, 1, 5));
-    };
-}
 /// A thicket of leaves, or of needles when `width`, the share of their length, is small. Three lie in each cell, and
 /// the deeper ones are darker.
 Painter thicket(const Recipe &r)
 {
-    return [&r, n = r.count(u"n", 10), width = r(u"width", 0.45f)](Place p) {
+    return [&r, n = r.count(u"n", 10), width = r(u"width", 0.45f), patches = r(u"patches", 0)](Place p) {
         const Place q = p * float(n);
         Tone tone = r.tone(0);
         float top = -1;
@@ -295,7 +288,7 @@ Painter thicket(const Recipe &r)
             top = height;
             tone = glm::mix(r.tone(0), r.tone(1), 0.55f + 0.45f * height) * (v > 0 ? 1.06f : 0.94f);
         }
-        return tone;
+        return tone * (1 + patches * noise(p, 6, 6, 3));
     };
 }
 
@@ -367,14 +360,19 @@ Painter printed(const Recipe &r, Motif motif)
     };
 }
 
-const std::map<QString, Painter (*)(const Recipe &)> patterns = {
-    {u"plain"_s, plain},         {u"weave"_s, weave},
-    {u"wood"_s, wood},           {u"planks"_s, planks},
-    {u"basket"_s, basket},       {u"marble"_s, marble},
-    {u"tiles"_s, tiles},         {u"ribs"_s, ribs},
-    {u"stones"_s, stones},       {u"tatami"_s, tatami},
-    {u"grass"_s, grass},         {u"thicket"_s, thicket},
-    {u"roofTiles"_s, roofTiles}, {u"herringbone"_s, herringbone}};
+const std::map<QString, Painter (*)(const Recipe &)> patterns = {{u"plain"_s, plain},
+                                                                 {u"weave"_s, weave},
+                                                                 {u"wood"_s, wood},
+                                                                 {u"planks"_s, planks},
+                                                                 {u"basket"_s, basket},
+                                                                 {u"marble"_s, marble},
+                                                                 {u"tiles"_s, tiles},
+                                                                 {u"ribs"_s, ribs},
+                                                                 {u"stones"_s, stones},
+                                                                 {u"tatami"_s, tatami},
+                                                                 {u"thicket"_s, thicket},
+                                                                 {u"roofTiles"_s, roofTiles},
+                                                                 {u"herringbone"_s, herringbone}};
 
 Tone gradient(const Recipe &r, float share)
 {
@@ -388,7 +386,7 @@ QImage paintTexture(const Line &texture)
     const Recipe recipe(texture, 3);
     const QString &kind = texture.word(1);
     const int size = texture.word(2).toInt();
-    const bool fine = !u"plain ribs grass"_s.contains(kind);
+    const bool fine = !u"plain ribs"_s.contains(kind);
     const int pixels = fine && size > 2000 ? 1024 : fine && size > 700 ? 512 : 256;
     if (!patterns.contains(kind) && !motifs.contains(kind))
         texture.fail(u"unknown pattern"_s);
