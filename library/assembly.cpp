@@ -155,7 +155,7 @@ const std::map<QString, PolygonMesh (*)(const Call &)> bodies = {
     {u"tube"_s,
      [](const Call &c) {
          const std::vector<double> diameters = c.scope.numbers(c.line.word(4));
-         return solids::tube(c.points(5), diameters.front(), diameters.back(), c.sides(diameters.front() * 0.7));
+         return solids::tube(c.points(5), diameters, c.sides(diameters.front() * 0.7));
      }},
     {u"hull"_s, hull},
     {u"plan"_s, plate},

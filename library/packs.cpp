@@ -46,7 +46,7 @@ const PackKind inside{u"内装"_s,
                       {u"wall"_s, u"floor"_s}};
 const PackKind outside{u"外装"_s,
                        u"cottage siding=facade tiles=roofing"_s,
-                       viewFrom({8500, -10500, 5200}, {0, 0, 2000}, 50),
+                       viewFrom({7200, -9200, 3500}, {1150, -1700, 2250}, 46),
                        {{u"外壁"_s, u"facade"_s},
                         {u"外壁上部"_s, u"facade"_s},
                         {u"外壁バルコニー"_s, u"facade"_s},
@@ -67,7 +67,7 @@ void writePacksOfStyle(const PackKind &kind, const Line &style, const QString &l
             text += u"%1=../../../%2\r\n"_s.arg(shape, finishNamed(scope.value(variable)).path);
         writeFile(folder + pack + u".ini"_s, text.toUtf8());
         writeFile(folder + pack + u".bmp"_s,
-                  encoded(photograph(kind.design, kind.view, scope, library, {102, 64}), "bmp"));
+                  encoded(photograph(kind.design, kind.view, scope, library, {204, 128}), "bmp"));
         pairs += u"%1.bmp, %1.ini"_s.arg(pack);
         for (const QString &variable : kind.varied)
             scope.set(variable, scope.value(variable + u'2'));

@@ -233,7 +233,7 @@ PolygonMesh ball(const Vec3 &size, int sides)
     return mesh;
 }
 
-PolygonMesh tube(const std::vector<Vec3> &path, double diameter, double endDiameter, int sides)
+PolygonMesh tube(const std::vector<Vec3> &path, const std::vector<double> &diameters, int sides)
 {
     std::vector<Ring> rings;
     const int last = int(path.size()) - 1;
@@ -243,7 +243,9 @@ PolygonMesh tube(const std::vector<Vec3> &path, double diameter, double endDiame
         if (at == 0 && std::abs(along.z) > 0.9)
             across = {1, 0, 0};
         across = glm::normalize(across - along * glm::dot(across, along));
-        const double radius = glm::mix(diameter, endDiameter, double(at) / last) / 2;
+        const double place = double(at) / last * double(diameters.size() - 1);
+        const size_t from = size_t(place), to = std::min(from + 1, diameters.size() - 1);
+        const double radius = glm::mix(diameters[from], diameters[to], place - double(from)) / 2;
         Ring &ring = rings.emplace_back();
         for (int i = 0; i < sides; ++i) {
             const double angle = 2 * Pi * (i + 0.5) / sides;

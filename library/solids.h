@@ -26,7 +26,8 @@ PolygonMesh pillow(const Vec3 &size);
 PolygonMesh lathe(const std::vector<Vec3> &profile, int sides, bool capped = true);
 /// Around its origin.
 PolygonMesh ball(const Vec3 &size, int sides);
-PolygonMesh tube(const std::vector<Vec3> &path, double diameter, double endDiameter, int sides);
+/// The diameters are spread evenly over the points of the path.
+PolygonMesh tube(const std::vector<Vec3> &path, const std::vector<double> &diameters, int sides);
 /// An outline in the XY plane, as thick to both sides, with rounded edges.
 PolygonMesh plate(std::vector<Vec3> outline, double thickness, double radius);
 /// One polygon, whose texture runs along its first edge.
