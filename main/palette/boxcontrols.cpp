@@ -108,7 +108,7 @@ void addPropertyChecks()
         auto *check = new QCheckBox(u"詳細表示"_s);
         check->setObjectName(u"PalTexCheck(%1)"_s.arg(int(kind) - 1));
         check->setToolTip(
-            u"選んだものの品名や価格を表示します。\n付属のものの価格は参考例で、メーカーと製品は架空のものです。"_s);
+            u"選んだものの品名や価格を表示します。\n付属のパーツとテクスチャの価格は参考例で、メーカーと製品は架空のものです。"_s);
         check->setChecked(GetDetailPropShowMode());
         palettePanel().addCheck(kind, check);
         QObject::connect(check, &QCheckBox::clicked, check,
