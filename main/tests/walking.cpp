@@ -521,7 +521,7 @@ TEST_F(HouseWalker, APathDrawnUpTheStairsReachesTheNextStorey)
 
 TEST_F(Walker, APathGoesUpStairsOfEveryKind)
 {
-    QDirIterator files(libraryFolder() + u"/PARTS/Stairs/16階段"_s, QDir::Files);
+    QDirIterator files(libraryFolder() + u"/PARTS/Stairs/16階段"_s, {u"*.q3d"_s}, QDir::Files);
     while (files.hasNext()) {
         const QString file = files.next();
         SCOPED_TRACE(file.toStdString());
