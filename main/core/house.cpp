@@ -277,12 +277,12 @@ double standingHeight(const Space &space, const Vec3 &place, std::span<const Sce
 
 bool isBetweenWalls(const Vec3 &place)
 {
-    constexpr int Ways = 8, Enough = 6; // a door stands open, or a wide window is missing
+    constexpr int Ways = 8, MostOpen = 2; // a door stands open, or a wide window is missing
     const auto encloses = [](const PickHit &hit) { return isWall(hit) || fittingOf(hit); };
-    int walls = 0;
-    for (int way = 0; way < Ways; ++way)
-        walls += std::ranges::any_of(wholeHouseAlong({place, unitVector(0, way * 360.0 / Ways)}), encloses);
-    return walls >= Enough;
+    int open = 0;
+    for (int way = 0; way < Ways && open <= MostOpen; ++way)
+        open += std::ranges::none_of(wholeHouseAlong({place, unitVector(0, way * 360.0 / Ways)}), encloses);
+    return open <= MostOpen;
 }
 
 double lowestEyeAt(const Vec3 &place)

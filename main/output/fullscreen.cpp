@@ -194,7 +194,7 @@ void FullScreenDisplay::press(const PaneMouse &mouse)
     }
     const bool pans = mouse.button == Qt::MiddleButton && !mouse.modifiers.testFlag(Qt::ShiftModifier);
     const PersDrag mode = pans ? DragPan : mouse.button == Qt::RightButton ? DragLookAround : DragOrbit;
-    m_drag = {mode, cameraOf(), pointUnder(Pane, mouse.position), mouse.position};
+    m_drag = {VIW_MAIN::DragFrom(cameraOf(), mode), cameraOf(), pointUnder(Pane, mouse.position), mouse.position};
 }
 
 void FullScreenDisplay::move(const PaneMouse &mouse)
@@ -227,7 +227,7 @@ void FullScreenDisplay::release()
 
 void FullScreenDisplay::step(PersDrag mode, QPointF way)
 {
-    VIW_MAIN::DragPerspective(mode, cameraOf(), {}, {}, way * m_order.mouseViewFactor);
+    VIW_MAIN::DragPerspective(VIW_MAIN::DragFrom(cameraOf(), mode), cameraOf(), {}, {}, way * m_order.mouseViewFactor);
     draw();
 }
 

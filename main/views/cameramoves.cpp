@@ -1,5 +1,6 @@
 #include "main/views/cameramoves.h"
 
+#include "engine/angles.h"
 #include "engine/motion.h"
 #include "engine/scene.h"
 #include "engine/viewmath.h"
@@ -69,13 +70,21 @@ void keepAboveGround(const Camera &start)
     }
 }
 
-/// Who stands in a room looks around there. From outside he goes round the house, as low as the ground.
+/// Also from a balcony, or close before a wall.
+bool goesRoundThroughRooms(const View &view)
+{
+    constexpr int Places = 36;
+    const Vec3 pivot = orbitPivot(view);
+    const double radius = std::hypot(view.eye.x - pivot.x, view.eye.y - pivot.y);
+    for (int i = 0; i < Places; ++i)
+        if (isBetweenWalls(Vec3(pivot.x, pivot.y, view.eye.z) + unitVector(0, i * 360.0 / Places) * radius))
+            return true;
+    return false;
+}
+
+/// Round the house, as low as the ground.
 void orbit(const Camera &start, QPointF way)
 {
-    if (!start.parallel && isBetweenWalls(start.view.eye)) {
-        Qmi_WalkAlong(DragLookAround, start.view, way.x(), way.y());
-        return;
-    }
     const Vec3 pivot = orbitPivot(start.view);
     Qmi_RotateViewAgainstSelection(start.view, pivot, way.x(), way.y());
     const View view = currentView();
@@ -157,6 +166,13 @@ void moveBy(PersDrag mode, const Camera &anchor, QPointF way)
 }
 
 } // namespace
+
+PersDrag VIW_MAIN::DragFrom(const Camera &start, PersDrag mode)
+{
+    const bool onTheSpot =
+        mode == DragOrbit && !start.parallel && (isBetweenWalls(start.view.eye) || goesRoundThroughRooms(start.view));
+    return onTheSpot ? DragLookAround : mode;
+}
 
 void VIW_MAIN::DragPerspective(PersDrag mode, const Camera &anchor, const Vec3 &grabbed, QPointF press, QPointF now)
 {

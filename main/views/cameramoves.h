@@ -10,6 +10,8 @@
 namespace VIW_MAIN
 {
 
+/// What a drag does that begins here. Who would go through rooms on his way round the house looks around instead.
+PersDrag DragFrom(const Camera &start, PersDrag mode);
 /// `grabbed` is the point of the scene under `press`.
 void DragPerspective(PersDrag mode, const Camera &anchor, const Vec3 &grabbed, QPointF press, QPointF now);
 /// Moves the eye across the line of sight so that the grabbed point comes from under `press` to under `now`.

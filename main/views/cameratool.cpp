@@ -190,8 +190,10 @@ void CameraTool::startViewDrag(PaneView &view, const PaneMouse &press, const Pan
 {
     const int pane = view.pane();
     const QPointF from = press.position;
-    const PersDrag mode = pane == PanePerspective ? persDragOf(press.button, press.modifiers) : DragPan;
-    const ViewDrag::Step step = [=, start = PaneViews::now(), grabbed = pointUnder(pane, from)](QPointF now) {
+    const PaneViews start = PaneViews::now();
+    const PersDrag mode =
+        pane == PanePerspective ? DragFrom(start.camera, persDragOf(press.button, press.modifiers)) : DragPan;
+    const ViewDrag::Step step = [=, grabbed = pointUnder(pane, from)](QPointF now) {
         if (pane == PanePerspective)
             return DragPerspective(mode, start.camera, grabbed, from, now);
         Qmi_SetTheCenter(start.center);
@@ -274,7 +276,7 @@ bool CameraTool::key(PaneView &view, const QKeyEvent &key)
         else if (key.modifiers().testFlag(Qt::ShiftModifier))
             PanPerspective(cameraOf(), pointUnder(pane, middle), middle, middle + way * KeyScroll);
         else
-            DragPerspective(DragOrbit, cameraOf(), {}, middle, middle + way * KeyOrbit);
+            DragPerspective(DragFrom(cameraOf(), DragOrbit), cameraOf(), {}, middle, middle + way * KeyOrbit);
     });
     return true;
 }
