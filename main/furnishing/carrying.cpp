@@ -165,7 +165,7 @@ void Carrier::pressed(int item, Qt::MouseButton button, Qt::KeyboardModifiers ke
     const PaletteFileInfo file = paletteBrowser().files().at(item);
     m_control = keys & Qt::ControlModifier;
     m_pressSpent = button == Qt::LeftButton && m_control && paletteType() == PaletteKind::Parts &&
-                   !paletteBrowser().currentTabIs(TabSource::InternetResults) && canChangeParts();
+                   !paletteBrowser().currentTabIs(TabSource::InternetResults) && canChangeParts(file.path);
     if (m_pressSpent)
         Mai_ChangeParts(file.path);
     else if (button == Qt::LeftButton && file.color >= 0)

@@ -1,5 +1,6 @@
 // One part takes the place of another, in its own size.
 
+#include "engine/engineaside.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "main/commands/imports.h"
@@ -10,10 +11,14 @@
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/furnishing/cargo.h"
+#include "main/furnishing/mount.h"
 #include "main/furnishing/partfile.h"
+#include "main/palette/libraryfolders.h"
 #include "main/parts/footing.h"
 #include "main/parts/locking.h"
 #include "main/parts/wallopenings.h"
+
+#include <QFileInfo>
 
 using namespace Qt::StringLiterals;
 
@@ -64,28 +69,46 @@ void leaveSideWalls(const SceneObject &part)
 /// What stands keeps its foot where it is; pictures, curtains, lamps and windows their top.
 void takePlaceOf(const SceneObject &old, const Footing &footing, const SceneObject &part)
 {
-    const Placement former = old.placement();
-    Placement placement{.rotation = former.rotation, .scale = part.placement().scale * glm::sign(former.scale)};
-    part.setPlacement(placement);
+    const Placement former = old.realPlacement();
+    Placement placement{.rotation = former.rotation, .scale = part.realPlacement().scale * glm::sign(former.scale)};
     const bool hung = footing.hangs(0), inWall = isFitting(part.part);
     const Anchor anchor{.back = !hung && !inWall,
                         .foot = inWall ? isTall(old) && isTall(part) : footing.isHeld(0) && !hung};
     placement.position =
         transformed(placementMatrix(former), anchor.in(old)) - transformed(placementMatrix(placement), anchor.in(part));
-    part.setPlacement(placement);
+    part.setPlacement(part.fromReal(placement));
+}
+
+/// No sofa takes the place of a window, no lamp for the ceiling that of a chair.
+bool canTakePlaceOf(const SceneObject &old, const QString &file)
+{
+    const EngineAside onTrial;
+    const SceneObject part = SceneObject::Part(loadPart(old.frame(), file));
+    if (part.part < 0)
+        return true; // the command tells why it can't be read
+    const QString folder = QFileInfo(file).path();
+    const Mount former = mountOf(old, {}), mount = mountOf(part, folder);
+    for (const Mount only : {Mount::InWall, Mount::Hanging})
+        if (former == only || mount == only)
+            return former == mount;
+    if (Footing({&old, 1}).hangsOnWall(0))
+        return mount != Mount::Standing || Pal_GetPartsCategory(folder) == PartsCategory::None;
+    const Box3 box = old.ownBox();
+    const double depth = (box.max.y - box.min.y) * std::abs(old.realPlacement().scale.y);
+    return mount != Mount::OnWall || depth <= DeepestOnWall;
 }
 } // namespace
 
-bool canChangeParts()
+bool canChangeParts(const QString &file)
 {
     const SceneObject part = SceneObject::Part(EditSelection.SelectedParts);
-    return part.part > 0 && mayFurnish() && (!part.isLocked() || isFitting(part.part));
+    return part.part > 0 && mayFurnish() && (!part.isLocked() || isFitting(part.part)) && canTakePlaceOf(part, file);
 }
 
 void Mai_ChangeParts(const QString &file)
 {
     const SceneObject old = SceneObject::Part(EditSelection.SelectedParts);
-    if (!canChangeParts() || !mayRemove({old}, u"入れ替えます"_s))
+    if (!canChangeParts(file) || !mayRemove({old}, u"入れ替えます"_s))
         return;
     const Footing footing({&old, 1});
     const std::vector<SceneObject> upon = thingsOn({&old, 1});

@@ -125,7 +125,7 @@ void ItemMenu::addFileEntries(int item)
         addChange(u"削除(&D)"_s, own && !browser.currentTabIs(TabSource::SearchResults), [this] { remove(); });
     addSeparator();
     if (parts)
-        add(u"このパーツに入れ替え"_s, canChangeParts(), [this] { Mai_ChangeParts(m_item.path); });
+        add(u"このパーツに入れ替え"_s, canChangeParts(m_item.path), [this] { Mai_ChangeParts(m_item.path); });
 }
 
 void ItemMenu::addWebEntries()

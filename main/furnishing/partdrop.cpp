@@ -8,6 +8,7 @@
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
+#include "main/furnishing/mount.h"
 #include "main/furnishing/partfile.h"
 #include "main/furnishing/placing.h"
 #include "main/furnishing/propguide.h"
@@ -47,28 +48,6 @@ int visibleGroupOf(PartsCategory category)
 {
     using enum PartsCategory;
     return int(category == None ? Furniture : category >= Door ? Lighting : category);
-}
-
-/// Pictures and clocks are thin, shelves and air conditioners long and low, and a shower begins high above its origin.
-bool isMadeForWalls(const Box3 &box)
-{
-    constexpr double Thin = 60, High = 300;
-    const Vec3 size = box.max - box.min;
-    return box.min.z > High ||
-           (size.x >= 3 * size.y && (size.y <= Thin || (size.y <= DeepestOnWall && size.z <= 2 * size.y)));
-}
-
-/// Favourites and files from outside have no telling folder; what hangs lies below its origin.
-Mount mountOf(const SceneObject &part, const QString &folder)
-{
-    if (isFitting(part.part) || g_OpenWindowMode)
-        return Mount::InWall;
-    const PartsCategory category = Pal_GetPartsCategory(folder);
-    const Box3 box = part.ownBox();
-    const bool hangs = category == PartsCategory::Ceiling || naviStepEffects().placeKind == NaviPlaceKind::Ceiling ||
-                       (box.max.z < 1 && box.min.z < -1 && category != PartsCategory::Exterior);
-    const bool isFlat = category != PartsCategory::Exterior && isMadeForWalls(box);
-    return hangs ? Mount::Hanging : isFolderForWalls(folder) ? Mount::OnWall : isFlat ? Mount::Flat : Mount::Standing;
 }
 
 class PartCargo : public Cargo
@@ -153,7 +132,9 @@ private:
             return false;
         }
         const QString folder = QFileInfo(m_file).path();
-        m_mount = mountOf(m_part, folder);
+        m_mount = g_OpenWindowMode ? Mount::InWall : mountOf(m_part, folder);
+        if (m_mount != Mount::InWall && naviStepEffects().placeKind == NaviPlaceKind::Ceiling)
+            m_mount = Mount::Hanging;
         m_placement = m_part.placement();
         Qmi_SetPartsVisibleGroup(m_part.part, visibleGroupOf(m_mount == Mount::Hanging ? PartsCategory::Ceiling
                                                                                        : Pal_GetPartsCategory(folder)));

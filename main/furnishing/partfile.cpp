@@ -5,6 +5,7 @@
 #include "formats/filekinds.h"
 #include "main/commands/imports.h"
 #include "main/core/partqueries.h"
+#include "main/core/sceneobject.h"
 #include "main/palette/libraryfolders.h"
 
 #include <QCache>
@@ -54,5 +55,7 @@ int Furnishing::loadPart(int parent, const QString &file)
     const PartsCategory category = Pal_GetPartsCategory(QFileInfo(file).path());
     if (category == PartsCategory::Door || category == PartsCategory::Window || isFitting(part))
         markAsFitting(part);
+    const SceneObject object = SceneObject::Part(part);
+    object.setPlacement(object.fromReal(object.placement()));
     return part;
 }

@@ -6,15 +6,16 @@
 namespace Furnishing
 {
 
-/// A new part below `parent`, named after its file; negative when it cannot be read. Files that were read lately are
-/// kept, so all parts of one file share their meshes and pictures.
+/// A new part below `parent`, named after its file, in the file's size, whatever size the parts around it have;
+/// negative when it cannot be read. Files that were read lately are kept, so all parts of one file share their meshes
+/// and pictures.
 int loadPart(int parent, const QString &file);
 
 /// After it has come into the scene.
 void showAsSelected(int part);
 
-/// Whether the selected part can be exchanged for another.
-bool canChangeParts();
+/// Whether the selected part can be exchanged for that of the file.
+bool canChangeParts(const QString &file);
 /// The part of the file takes the place of the selected one, with its ids and opening, in one step. It has its own
 /// size, and its back where the old one's was.
 void Mai_ChangeParts(const QString &file);

@@ -69,6 +69,7 @@ public:
     bool fitIntoWall();
     /// Along the wall of a floor plan, which can't be cut here.
     void turnWithWall();
+    void turnTo(double direction);
 
 private:
     void measure()
@@ -340,10 +341,7 @@ bool Placer::fitIntoWall()
     if (!hit)
         return false;
     const WholeWall wall = wholeWall(hit->part, hit->shape);
-    Placement placement = m_part.placement();
-    placement.rotation.z = cleanAngle(std::remainder(wallDirection(wall, m_part), 180));
-    m_part.setPlacement(placement);
-    measure();
+    turnTo(wallDirection(wall, m_part));
 
     // The two ends of the wall's foot, in the middle of its thickness, and its top.
     const double y = (wall.box.min.y + wall.box.max.y) / 2;
@@ -354,7 +352,7 @@ bool Placer::fitIntoWall()
     const double length = glm::distance(frame[0], frame[1]);
     const Vec3 along = (frame[1] - frame[0]) / length, pointed = snapped(hit->point, m_axis);
     const Box3 own = m_part.ownBox();
-    const double margin = std::min((own.max.x - own.min.x) * std::abs(placement.scale.x), length) / 2;
+    const double margin = std::min((own.max.x - own.min.x) * std::abs(m_part.realPlacement().scale.x), length) / 2;
     Vec3 middle = frame[0] + along * std::clamp(glm::dot(pointed - frame[0], along), margin, length - margin);
 
     // A slab may have been drawn around the foot of the wall.
@@ -377,9 +375,19 @@ void Placer::turnWithWall()
     if (!hit || !isWall(*hit) || facesUp(*hit) || facesDown(*hit))
         return;
     const Vec3 along = m_part.fromView(glm::cross(Up, hit->normal) * 1000.0) - m_part.fromView(Vec3(0));
+    turnTo(atan2Degrees(along.y, along.x));
+}
+
+/// Or the other way round. What lies in a resized part is still as large afterwards.
+void Placer::turnTo(double direction)
+{
+    const Vec3 size = m_part.realPlacement().scale;
     Placement placement = m_part.placement();
-    placement.rotation.z = cleanAngle(std::remainder(atan2Degrees(along.y, along.x), 180));
+    placement.rotation.z = cleanAngle(std::remainder(direction, 180));
     m_part.setPlacement(placement);
+    placement = m_part.realPlacement();
+    placement.scale = size;
+    m_part.setPlacement(m_part.fromReal(placement));
     measure();
 }
 } // namespace

@@ -1080,6 +1080,52 @@ TEST_F(Furnish, AWindowIsExchangedUnderItsLintelAndItsOpeningFollows)
     EXPECT_EQ(Qmi_GetShapeNum(model), 1);
 }
 
+TEST_F(Furnish, OnlyWhatCanTakeItsPlaceIsOfferedForAPart)
+{
+    const QString lamp = u"/PARTS/Shomei/14照明/01天井直付け/丸形シーリング.q3d"_s,
+                  pendant = u"/PARTS/Shomei/14照明/02吊ﾗｲﾄ/ドームペンダント.q3d"_s,
+                  clock = u"/PARTS/Komono/11小物/掛け時計.q3d"_s, vase = u"/PARTS/Komono/11小物/花びん.q3d"_s,
+                  curtain = u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/01ｶｰﾃﾝ/麻のカーテン.q3d"_s,
+                  blind = u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/02ﾌﾞﾗｲﾝﾄﾞ/木製ブラインド.q3d"_s;
+    const QStringList offers = {Sofa, Door, lamp, pendant, clock, vase, curtain, blind};
+    const std::pair<QString, QStringList> cases[] = {
+        {Sash, {Door}},
+        {Sofa, {Sofa, clock, vase}},
+        {lamp, {lamp, pendant}},
+        {Picture, {clock, curtain, blind}},
+    };
+    addWall();
+    for (const auto &[old, fitting] : cases) {
+        drop(old, PaneTop, {500, 0, 0});
+        QStringList offered = offers;
+        offered.removeIf([](const QString &file) { return !canChangeParts(libraryFolder() + file); });
+        EXPECT_EQ(offered.join(u' '), fitting.join(u' ')) << qPrintable(old);
+        choose("DeleteMenu");
+    }
+}
+
+TEST_F(Furnish, WhatComesIntoAResizedPartHasItsRealSize)
+{
+    const auto sizeOf = [](const SceneObject &part) {
+        const Box3 box = part.viewBox();
+        return box.max - box.min;
+    };
+    const Vec3 sofa = sizeOf(drop(Sofa, PaneTop, {0, 0, 0})), door = sizeOf(drop(Door, PaneTop, {4000, 0, 0}));
+    const int room = addBox({0, 0, 0});
+    Qmi_SetPartsOffset(room, {.rotation = {0, 0, 30}, .scale = {1.5, 1.25, 0.8}});
+    Mai_DispSelectLevel(room);
+    EXPECT_LT(glm::distance(sizeOf(drop(Sofa, PaneTop, {3000, 0, 0})), sofa), 1e-3);
+    SceneObject part = SceneObject::Part(EditSelection.SelectedParts);
+    part.setPlacement(part.fromReal({part.realPlacement().position, {0, 0, 90}, {1, 1, 1}}));
+    Mai_ChangeParts(libraryFolder() + Sofa);
+    EXPECT_LT(glm::distance(sizeOf(SceneObject::Part(EditSelection.SelectedParts)), Vec3(sofa.y, sofa.x, sofa.z)),
+              1e-3);
+    const int model = Qmi_GetPartsModelIndex(room), wall = Qmi_CreateShape(model, ShapeKind::Wall);
+    SceneObject::Shape(model, wall)
+        .setPlacement(SceneObject::Shape(model, wall).fromReal({{-3000, 0, 0}, {0, 0, 90}, {5000, 120, 2400}}));
+    EXPECT_LT(glm::distance(sizeOf(drop(Door, PaneTop, {-3000, 0, 0})), Vec3(door.y, door.x, door.z)), 1e-3);
+}
+
 TEST_F(Furnish, AnOwnPartStandsOnTheMiddleOfItsFootAndIsNoLongerItsMakers)
 {
     const SceneObject sofa = drop(Sofa, PaneTop, {1000, 500, 0});

@@ -1,0 +1,31 @@
+#include "main/furnishing/mount.h"
+
+#include "main/core/house.h"
+#include "main/core/partqueries.h"
+#include "main/palette/libraryfolders.h"
+
+namespace
+{
+/// Pictures and clocks are thin, shelves and air conditioners long and low, and a shower begins high above its origin.
+bool isMadeForWalls(const Box3 &box)
+{
+    constexpr double Thin = 60, High = 300;
+    const Vec3 size = box.max - box.min;
+    return box.min.z > High ||
+           (size.x >= 3 * size.y && (size.y <= Thin || (size.y <= DeepestOnWall && size.z <= 2 * size.y)));
+}
+} // namespace
+
+Furnishing::Mount Furnishing::mountOf(const SceneObject &part, const QString &folder)
+{
+    if (isFitting(part.part))
+        return Mount::InWall;
+    const PartsCategory category = Pal_GetPartsCategory(folder);
+    const Box3 box = part.ownBox();
+    const bool isOutdoors = category == PartsCategory::Exterior;
+    if (category == PartsCategory::Ceiling || (box.max.z < 1 && box.min.z < -1 && !isOutdoors))
+        return Mount::Hanging; // what hangs lies below its origin
+    if (isFolderForWalls(folder))
+        return Mount::OnWall;
+    return isMadeForWalls(box) && !isOutdoors ? Mount::Flat : Mount::Standing;
+}
