@@ -27,11 +27,12 @@ public:
         m_ahead = glm::length(level) > 0.01 ? glm::normalize(level) : -unitVector(0, m_view.heading);
     }
 
-    void face() const
+    /// Turned away from the camera by so many degrees.
+    void face(double aside = 0) const
     {
         const Vec3 back = m_object.fromView(m_ahead * 1000.0) - m_object.fromView(Vec3(0));
         Placement placement = m_object.placement();
-        placement.rotation.z = cleanAngle(std::round(atan2Degrees(-back.x, back.y)));
+        placement.rotation.z = cleanAngle(std::round(atan2Degrees(-back.x, back.y) + aside));
         m_object.setPlacement(placement);
     }
 
@@ -45,17 +46,47 @@ public:
 
     std::optional<Vec3> place() const
     {
-        constexpr double Air = 300, OnTables = 1000;
-        const auto free = [this](double air) {
-            return [this, air](const Vec3 &foot) { return isSeen(foot) && isFree(foot, air); };
-        };
+        constexpr double Air = 300;
         auto found = placeWhere(free(Air), RugHeight);
         found = found ? found : placeWhere(free(0), RugHeight);
         found = found ? found : placeWhere(free(0), OnTables); // a room may be full
-        found = found ? found
-                      : placeWhere([this](const Vec3 &foot) { return isSeen(foot) && isMiddleSeen(foot); }, OnTables);
-        return found ? found : placeWhere([this](const Vec3 &foot) { return isMiddleSeen(foot); }, OnTables);
+        return found ? found : placeWhere(amongFurniture(), OnTables);
     }
+
+    /// For what is wider than the room, seen from here: as little turned as it needs to fit in.
+    std::optional<Vec3> placeTurned() const
+    {
+        constexpr double Least = 15, Most = 60;
+        for (double aside = Least; aside <= Most; aside += Least)
+            for (const double way : {aside, -aside}) {
+                face(way);
+                if (const auto found = placeWhere(free(0), OnTables))
+                    return found;
+            }
+        face();
+        return {};
+    }
+
+    /// For what fits in however it is turned.
+    std::optional<Vec3> placeSmaller() const
+    {
+        constexpr double Less = 0.85, Least = 0.02;
+        const Placement placement = m_object.placement();
+        for (double size = Less; size > Least; size *= Less) {
+            m_object.setPlacement({placement.position, placement.rotation, placement.scale * size});
+            if (const auto found = placeWhere(free(0), OnTables))
+                return found;
+        }
+        m_object.setPlacement(placement);
+        return {};
+    }
+
+    /// In walls, too.
+    std::optional<Vec3> placeInSight() const
+    {
+        return placeWhere([this](const Vec3 &foot) { return isMiddleSeen(foot); }, OnTables);
+    }
+    bool isInside() const { return m_inside; }
 
     /// On the floor, or on what is no higher than this above it.
     double groundAt(const Vec3 &place, double highest) const
@@ -66,6 +97,20 @@ public:
     }
 
 private:
+    using Test = std::function<bool(const Vec3 &foot)>;
+    static constexpr double OnTables = 1000;
+
+    Test free(double air) const
+    {
+        return [this, air](const Vec3 &foot) { return isSeen(foot) && isFree(foot, air); };
+    }
+    Test amongFurniture() const
+    {
+        return [this](const Vec3 &foot) {
+            return isSeen(foot) && isMiddleSeen(foot) && !runsThrough(cornersAt(foot), isWall);
+        };
+    }
+
     std::span<const SceneObject> itself() const { return {&m_object, 1}; }
 
     std::optional<PickHit> firstSeen(const Ray &ray) const
@@ -77,7 +122,7 @@ private:
     }
 
     /// From the target towards the eye, and then beside that line.
-    std::optional<Vec3> placeWhere(const std::function<bool(const Vec3 &foot)> &suits, double highest) const
+    std::optional<Vec3> placeWhere(const Test &suits, double highest) const
     {
         constexpr double Farthest = 30000, Nearest = 500, Aside = 400, MostAside = 2000;
         const double far = std::min(glm::dot(target() - m_view.eye, m_ahead), Farthest);
@@ -103,7 +148,7 @@ private:
         return corners;
     }
 
-    /// Nothing lies there on the floor, and no wall runs through, nor close by.
+    /// Nothing lies there on the floor, and nothing runs through, nor close by.
     bool isFree(const Vec3 &foot, double air) const
     {
         constexpr double Tabletop = 1000; // nor is anything right above
@@ -111,19 +156,28 @@ private:
         for (Vec3 &corner : corners)
             corner += glm::normalize(Vec3(corner.x - foot.x, corner.y - foot.y, 0)) * air;
         const double height = corners[7].z - corners[0].z;
-        for (int from = 0; from < 4; ++from) {
-            const auto below = wholeHouseAlong({corners[from] + Up * std::max(height, Tabletop), -Up}, itself());
-            if (!below.empty() && below[0].point.z > foot.z + RugHeight)
-                return false;
+        return std::all_of(corners.begin(), corners.begin() + 4,
+                           [&](const Vec3 &corner) {
+                               const auto below =
+                                   wholeHouseAlong({corner + Up * std::max(height, Tabletop), -Up}, itself());
+                               return below.empty() || below[0].point.z <= foot.z + RugHeight;
+                           }) &&
+               !runsThrough(corners, [](const PickHit &) { return true; });
+    }
+
+    bool runsThrough(const std::array<Vec3, 8> &corners, bool (*what)(const PickHit &hit)) const
+    {
+        const double height = corners[7].z - corners[0].z;
+        for (int from = 0; from < 4; ++from)
             for (int to = 0; to < from; ++to)
                 for (const double over : {std::min(RugHeight, height / 2), height}) {
                     const Vec3 way = corners[to] - corners[from];
-                    const auto between = wholeHouseAlong({corners[from] + Up * over, glm::normalize(way)}, itself());
-                    if (!between.empty() && between[0].distance < glm::length(way))
-                        return false;
+                    for (const PickHit &hit :
+                         wholeHouseAlong({corners[from] + Up * over, glm::normalize(way)}, itself()))
+                        if (hit.distance < glm::length(way) && what(hit))
+                            return true;
                 }
-        }
-        return true;
+        return false;
     }
 
     bool isSeen(const Vec3 &foot) const
@@ -160,18 +214,27 @@ private:
 };
 } // namespace
 
-void standBeforeViewer(const SceneObject &object, bool facing)
+bool standBeforeViewer(const SceneObject &object, bool facing)
 {
     const Viewer viewer(object);
     Vec3 place = Qmi_GetTheCenter();
     place.z = workspaceAt(place).floor;
+    bool isWhole = true;
     if (MainWindow::instance()->panes().pane(PanePerspective)->isVisible()) {
         if (facing)
             viewer.face();
         const Vec3 target = viewer.target();
-        place = viewer.place().value_or(Vec3(target.x, target.y, viewer.groundAt(target, RugHeight)));
+        auto found = viewer.place();
+        if (!found && facing && viewer.isInside()) {
+            found = viewer.placeTurned();
+            if (!found && (found = viewer.placeSmaller()))
+                isWhole = false;
+        }
+        found = found ? found : viewer.placeInSight();
+        place = found.value_or(Vec3(target.x, target.y, viewer.groundAt(target, RugHeight)));
     }
     Placement placement = object.placement();
     placement.position += object.fromView(glm::round(place)) - object.fromView(footOf(object.viewBox()));
     object.setPlacement(placement);
+    return isWhole;
 }

@@ -136,12 +136,16 @@ void Qmb_PlugInExeute(const PluginEntry &plugin, decltype(newPart) make)
     const PluginRun result;
     if (!result.run(plugin.info))
         return;
+    bool fits = true;
     takeResult(plugin.info, [&] {
         const std::optional<SceneObject> object = make(result, plugin);
         if (object)
-            standBeforeViewer(*object, plugin.upright);
+            fits = standBeforeViewer(*object, plugin.upright);
         return object;
     });
+    if (!fits)
+        RX_UICTL::ShowStatusMessage(
+            u"部屋に入るように小さくしました。大きさは［編集］の［プロパティ］で変えられます"_s);
 }
 
 std::optional<PluginEntry> PluginSelect()

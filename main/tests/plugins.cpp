@@ -147,6 +147,33 @@ TEST_F(Plugins, ANewOneFacesTheViewerAndStandsBeforeWhatIsInItsWay)
     }
 }
 
+TEST_F(Plugins, ANewOneThatIsTooLongForTheRoomStaysWithinItsWalls)
+{
+    const auto wall = [](const Vec3 &middle, double length, double direction) {
+        const int model = Qmi_CreateModel();
+        Qmi_AddModel(Qmi_CreateChildParts(0), model);
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall),
+                           {middle, {0, 0, direction}, {length, 100, 2500}});
+    };
+    addBox({0, 0, 2500}, {5000, 5000, 100});
+    for (const double side : {-1.0, 1.0}) {
+        wall({side * 600, 0, 0}, 3000, 90);
+        wall({0, side * 1500, 0}, 1300, 0);
+    }
+    for (const auto &[boards, turned, width] : {std::tuple(3, true, 1200), {12, false, 4800}}) {
+        writeBoards(boards);
+        pluginDoes("cp " + QByteArray::number(boards) + ".rxs \"$1\"");
+        Qmi_SetView(CurrentView, 0, {.eye = {0, -1300, 1500}, .direction = unitVector(-30, 90), .distance = 2000});
+        choose("ModelPlugIn(2)");
+        const Box3 box = selected().viewBox(), own = selected().ownBox();
+        EXPECT_LT(std::max(-box.min.x, box.max.x), 550);
+        EXPECT_LT(std::max(-box.min.y, box.max.y), 1450);
+        EXPECT_EQ(selected().placement().rotation.z != 0, turned);
+        EXPECT_EQ((own.max.x - own.min.x) * selected().placement().scale.x == width, turned);
+        choose("UndoMenu(0)");
+    }
+}
+
 TEST_F(Plugins, AShapeIsEditedWithItsStoredParametersAfterReopening)
 {
     pluginCounts();
