@@ -67,7 +67,7 @@ const State states[] = {
     {"INMT_WALL eyedropper", ModeEyedropper},
     {"CHCK_EXTR", ModeView},
     {"DIAG_SUNY", ModeSunlightCheck},
-    {"DIAG_SUNY 夏 くり返し 再生", ModeSunlightCheck},
+    {"DIAG_SUNY 夏 繰り返し 再生", ModeSunlightCheck},
     {"IMAG_LIGT LightMoveButton", ModeLightEdit},
     {"IMAG_ARNG", ModeSelect},
     {"StartWalkThrough", ModeWalkThrough},
