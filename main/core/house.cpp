@@ -6,6 +6,8 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/camera.h"
+#include "main/core/fittings.h"
+#include "main/core/hungthings.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
@@ -390,6 +392,35 @@ bool isThing(const SceneObject &object)
     return isWall(shape) || widthOf(shape) < FloorWidth;
 }
 
+/// A door or a picture in the wall of the next room is near enough to seem to be in this one.
+static void leaveWhatOtherWallsHold(const SceneObject &place, std::vector<SceneObject> &content)
+{
+    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+    const auto wallAround = [&](const SceneObject &fitting) -> std::optional<PickHit> {
+        const std::vector<int> through = wallsThrough(fitting, walls);
+        if (through.empty())
+            return {};
+        const WholeWall &wall = walls[through[0]].wall();
+        return PickHit{.part = wall.part, .model = wall.model, .shape = wall.pieces[0]};
+    };
+    const auto wallBehind = [&](const SceneObject &object) -> std::optional<PickHit> {
+        const auto &hung = thingsOnWalls();
+        const auto found = std::ranges::find(hung, object.part, &HungThing::part);
+        if (found == hung.end())
+            return {};
+        const auto fitting = fittingOf(found->on);
+        return fitting ? wallAround(*fitting) : found->on;
+    };
+    const auto stays = [&, all = content](const SceneObject &object) {
+        if (object.isShape())
+            return false;
+        const auto wall = isFitting(object.part) ? wallAround(object) : wallBehind(object);
+        return wall && !isOf(place, *wall) &&
+               std::ranges::none_of(all, [&](const SceneObject &other) { return isOf(other, *wall); });
+    };
+    std::erase_if(content, stays);
+}
+
 std::vector<SceneObject> contentOf(const SceneObject &place)
 {
     constexpr double Edge = 150; // walls may stand on the floor's edge
@@ -419,5 +450,6 @@ std::vector<SceneObject> contentOf(const SceneObject &place)
                 add(SceneObject::Part(child));
     };
     addFrom(EditSelection.CurrentParts);
+    leaveWhatOtherWallsHold(place, content);
     return content;
 }

@@ -81,27 +81,31 @@ bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
     return !isInRoom(-1) && isInRoom(crossing.near - Beside);
 }
 
-/// By how much the end must go outwards. `joined` is the wall at which it ended, wherever that is now.
+/// By how much the end must go outwards. `joined` are the walls at which it ended, wherever those are now.
 double wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met, const std::vector<WallBody> &walls,
-                const WallBody *joined)
+                const std::vector<const WallBody *> &joined)
 {
+    const auto isJoined = [&](const WallBody &other) {
+        return std::ranges::any_of(joined, [&](const WallBody *its) {
+            return its->wall.part == other.wall.part && its->wall.pieces == other.wall.pieces;
+        });
+    };
     std::optional<double> inner, corner;
     for (const WallBody &other : met) {
         const auto crossing = crossingOf(wall, side, other, walls);
         if (!crossing || wall.length + crossing->near < Shortest)
             continue;
-        const bool isNear = &other == joined || touches(wall, *crossing);
+        const bool isNear = isJoined(other) || touches(wall, *crossing);
         if (crossing->isPassedBy && (isNear || (crossing->far < 0 && sticksOut(wall, side, *crossing))))
             inner = std::min(inner.value_or(HUGE_VAL), crossing->near);
         else if (isNear && other.wall.part == wall.wall.part)
             corner = std::max(corner.value_or(-HUGE_VAL), crossing->far);
     }
-    double way = inner ? *inner : corner && (joined || !goesOn(wall, side, walls)) ? *corner : 0;
-    if (joined && way > wall.thickness)
+    double way = inner ? *inner : corner && (!joined.empty() || !goesOn(wall, side, walls)) ? *corner : 0;
+    if (!joined.empty() && way > wall.thickness)
         for (const WallBody &other : walls) // where another one stands between, that is the end
             if (const auto crossing = crossingOf(wall, side, other, walls);
-                (other.wall.part != joined->wall.part || other.wall.pieces != joined->wall.pieces) && crossing &&
-                crossing->near > wall.thickness)
+                !isJoined(other) && crossing && crossing->near > wall.thickness)
                 way = std::min(way, crossing->near);
     return way;
 }
@@ -237,10 +241,10 @@ void WallEnds::settle()
         if (known.isChanging)
             continue;
         const auto way = [&](int side) {
-            const WallBody *joined = nullptr;
+            std::vector<const WallBody *> joined;
             for (const Joint &joint : m_joints)
                 if (joint.wall == i && joint.side == side && places.contains(joint.changing))
-                    joined = &changed[places[joint.changing]];
+                    joined.push_back(&changed[places[joint.changing]]);
             return wayOfEnd(known.start, side, changed, all, joined);
         };
         const double left = way(Left), right = way(Right);
@@ -257,8 +261,7 @@ void WallEnds::settle()
     all = others;
     all.insert(all.end(), changed.begin(), changed.end());
     for (const WallBody &wall : changed)
-        if (const double left = wayOfEnd(wall, Left, others, all, nullptr),
-            right = wayOfEnd(wall, Right, others, all, nullptr);
+        if (const double left = wayOfEnd(wall, Left, others, all, {}), right = wayOfEnd(wall, Right, others, all, {});
             std::max(std::abs(left), std::abs(right)) > 1e-6)
             moveEnds(wall, left, right);
 }

@@ -642,6 +642,46 @@ protected:
     }
 };
 
+TEST_F(House, ADoorAndAPictureGoWithTheRoomWhoseWallHoldsThem)
+{
+    const QString room = libraryFolder() + u"/PARTS/Kagu/17部屋/洋室8畳.q3d"_s;
+    const SceneObject rooms[] = {SceneObject::Part(Qmi_LoadFile(0, room)), SceneObject::Part(Qmi_LoadFile(0, room))};
+    rooms[1].setPlacement({.position = {3760, 0, 0}});
+    emit events().documentReplaced();
+    std::vector<SceneObject> held;
+    for (const auto &[file, place] : {std::pair(Door, Vec3(1820, 0, 0)), std::pair(Clock, Vec3(1760, 1000, 0))}) {
+        Qmi_SetTheCenter(place);
+        Qmi_SetUnitFactor(4000);
+        Furnishing::partCargo(libraryFolder() + file)->drop({PaneTop, pixel(PaneTop, place)});
+        held.push_back(PRT_ALOC::Selected().at(0));
+    }
+    for (const auto &[moved, way] : {std::pair(rooms[1], 0.0), std::pair(rooms[0], 900.0)}) {
+        const Vec3 door = held[0].viewBox().min, clock = held[1].viewBox().min;
+        PRT_ALOC::Select({moved});
+        Movement movement;
+        movement.begin(u"移動"_s);
+        movement.shiftOverFloor({0, 900, 0});
+        movement.commit();
+        EXPECT_NEAR(held[0].viewBox().min.y - door.y, way, 1);
+        EXPECT_NEAR(held[1].viewBox().min.y - clock.y, way, 1);
+    }
+}
+
+TEST_F(Gestures, LeaveNoSlitBesideAPartitionThatIsMovedWithTheLiningBehindIt)
+{
+    open(u"マンション"_s);
+    emit events().documentReplaced();
+    Qmi_SetGridMode(0);
+    selectWall({"flat", {}, {2730, 5000, 0}, {-1, 0, 0}}, {});
+    Movement wall;
+    wall.begin(u"移動"_s);
+    wall.shiftOverFloor({270, 0, 0});
+    wall.commit();
+    const auto north = wholeHouseAlong({{2860, 6000, 1400}, {0, 1, 0}});
+    ASSERT_FALSE(north.empty());
+    EXPECT_LT(north[0].distance, 400);
+}
+
 TEST_F(House, WhoPutsAWindowIntoAWallOfTheFloorPlanProgramIsToldToDoItThere)
 {
     const int part = addBox({0, 0, 0}, {4000, 120, 2400});
