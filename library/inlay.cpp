@@ -81,6 +81,11 @@ public:
             m_path.push_back(toUnits(corner));
     }
     bool seen() const { return m_normal.z > Facing; }
+    bool flat() const
+    {
+        return std::ranges::all_of(
+            m_corners, [&](const Vec3 &corner) { return std::abs(glm::dot(corner - m_corners[0], m_normal)) < 0.002; });
+    }
     const Path &path() const { return m_path; }
     std::vector<Vec3> lifted(const Path &part) const
     {
@@ -150,7 +155,7 @@ PolygonMesh cutInlay(PolygonMesh &mesh, const std::vector<Vec3> &outline, double
         const Facet whole(corners);
         if (!whole.seen() || clipped(ctIntersection, whole.path(), area).empty()) {
             rest.faces.push_back(face);
-        } else if (corners.size() == 4) { // which is seldom flat
+        } else if (corners.size() == 4 && !whole.flat()) {
             for (const auto &triangle :
                  {std::vector{corners[0], corners[1], corners[2]}, {corners[0], corners[2], corners[3]}})
                 if (const Facet facet(triangle); facet.seen())
