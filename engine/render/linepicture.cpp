@@ -47,7 +47,7 @@ void LinePicture::show(const PictureOrder &order, QImage &picture) const
     forEachRow(picture, [&](int, std::span<QRgb> row) { std::ranges::fill(row, order.background); });
     if (order.grid.shown)
         drawPaneGrid(picture, order.trace.projection, order.grid, order.format.lineWidth, order.format.pixelRatio);
-    paintCover(picture, m_cover, order.lineColour);
+    paintCover(picture, m_cover, order.lineColour, float(order.format.lineWidth));
 }
 
 } // namespace engine

@@ -14,6 +14,7 @@ namespace engine
 namespace
 {
 constexpr float Faint = 0.3f;
+constexpr int FaintShare = int(Faint * 255);
 constexpr float Shortest = 3; // pixels of the pane that an edge must have unless it is a sharp one
 
 /// Where a box appears in a parallel picture, with room for the width of its lines.
@@ -197,6 +198,27 @@ private:
     const glm::dmat4 m_toPixels;
     const float m_near, m_pixel; // mm; m_pixel of one of the pane, in a perspective at the distance 1
 };
+
+/// For each pixel of a row, how much the whole square around it is filled by lines. Empty where nothing is.
+std::vector<uchar> filledAround(const QImage &cover, int y, int reach)
+{
+    const int width = cover.width(), inner = width - 2 * reach;
+    if (y < reach || y + reach >= cover.height() || inner <= 0)
+        return {};
+    const auto keepLeast = [](uchar *row, const uchar *other, int count) {
+        for (int x = 0; x < count; ++x)
+            row[x] = std::min(row[x], other[x]);
+    };
+    std::vector<uchar> columns(width, 255), squares(width);
+    for (int line = y - reach; line <= y + reach; ++line)
+        keepLeast(columns.data(), cover.constScanLine(line), width);
+    if (std::ranges::all_of(columns, [](uchar share) { return share <= FaintShare; }))
+        return {};
+    std::fill_n(squares.begin() + reach, inner, 255);
+    for (int shift = 0; shift <= 2 * reach; ++shift)
+        keepLeast(squares.data() + reach, columns.data() + shift, inner);
+    return squares;
+}
 } // namespace
 
 glm::dmat4 toPixels(const Projection &projection, QSizeF size)
@@ -227,16 +249,19 @@ QRect changedArea(const RayScene &before, const RayScene &now, const LineOrder &
     return area & QRect({0, 0}, size);
 }
 
-void paintCover(QImage &picture, const QImage &cover, QRgb colour)
+void paintCover(QImage &picture, const QImage &cover, QRgb colour, float lineWidth)
 {
     forEachRow(picture, [&](int y, std::span<QRgb> row) {
         const uchar *shares = cover.constScanLine(y);
+        const std::vector<uchar> filled = filledAround(cover, y, int(std::ceil(2 * lineWidth)));
         for (size_t first = 0; first < row.size(); first += 8) { // most of a drawing is empty
             const size_t end = std::min(first + 8, row.size());
             if (end == first + 8 && qFromUnaligned<quint64>(shares + first) == 0)
                 continue;
-            for (size_t x = first; x < end; ++x)
-                row[x] = mixed(row[x], colour | 0xff000000, (shares[x] * (qAlpha(colour) + 2) + 128) >> 8);
+            for (size_t x = first; x < end; ++x) {
+                const int share = shares[x] - (filled.empty() ? 0 : std::max(filled[x] - FaintShare, 0));
+                row[x] = mixed(row[x], colour | 0xff000000, (share * (qAlpha(colour) + 2) + 128) >> 8);
+            }
         }
     });
 }

@@ -32,8 +32,9 @@ void drawEdges(const RayScene &rays, const LineOrder &order, QImage &cover, cons
 /// The area of a parallel picture in which two scenes can differ.
 QRect changedArea(const RayScene &before, const RayScene &now, const LineOrder &order, QSize size);
 
-/// Puts the lines on a picture of the same size.
-void paintCover(QImage &picture, const QImage &cover, QRgb colour);
+/// Puts the lines on a picture of the same size. Where they run together, as in a fence that is seen small, the area
+/// between the outermost is pale.
+void paintCover(QImage &picture, const QImage &cover, QRgb colour, float lineWidth);
 
 /// From the scene to x and y in pixels times w, the depth in mm, and w.
 glm::dmat4 toPixels(const Projection &projection, QSizeF size);

@@ -119,7 +119,7 @@ void drawOutlines(TracedPicture &picture, const PictureOrder &order, const Trace
     lines.mask = asWires(trace.seen) | (trace.seen & (order.outlines ? ~0u : AnyGroup));
     lines.depth = picture.depth;
     drawEdges(rays, lines, cover, cover.rect());
-    paintCover(picture.image, cover, order.lineColour);
+    paintCover(picture.image, cover, order.lineColour, lines.width);
 }
 
 /// All that comes after the background.

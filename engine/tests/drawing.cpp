@@ -553,6 +553,21 @@ TEST_F(Drawing, AnElevationShowsNothingBehindAWall)
     EXPECT_LT(ink(tableLeg), 60);
 }
 
+TEST_F(Drawing, AFenceThatIsSeenSmallIsPaleWithinItsOutline)
+{
+    const int fence = addPart();
+    for (int x = -1000; x < 1000; x += 10)
+        addBox(fence, {x, 0, 0}, {x + 5, 20, 1500});
+    Qmi_SetGridMode(0);
+    Qmi_ViewWholeOrthogonal(WholeScene);
+    double middle = 0, y = 0, side = 0;
+    Qmi_GetPosInWindow(0, {0, 0, 750}, middle, y);
+    Qmi_GetPosInWindow(0, {-1000, 0, 750}, side, y);
+    const QImage picture = shown(0);
+    EXPECT_NEAR(qGray(picture.pixel(int(middle), int(y))), 190, 20);
+    EXPECT_LT(qGray(picture.pixel(int(side) + 1, int(y))), 60);
+}
+
 TEST_F(Drawing, APlanHasTheSameLinesAtEverySize)
 {
     const LivingRoom room;
