@@ -299,7 +299,7 @@ RenderScene flattened(int part, int width, int height)
     result.backColor = {back.red() / 255.0, back.green() / 255.0, back.blue() / 255.0};
     result.backPicture = document.background.kind == 1 ? flattener.place(document.backPicture) : -1;
     result.backFit = document.background.fit;
-    result.landHeight = landHeight();
+    result.landHeight = landHeight(camera.view.eye);
     return std::move(result);
 }
 } // namespace

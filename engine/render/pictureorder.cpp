@@ -82,7 +82,7 @@ void orderPerspective(PictureOrder &order)
         std::vector<LightData> lights;
         for (int i = scene().lights.next(0); i >= 0; i = scene().lights.next(i + 1))
             lights.push_back(*scene().lights.get(i));
-        order.land = landBelow(order.backPicture, lights, landHeight());
+        order.land = landBelow(order.backPicture, lights, landHeight(order.trace.projection.eye));
     }
     if (order.format.grid && (view.gridMode & GuideGridShown) && !order.backPicture)
         order.grid = {true, view.gridInterval,

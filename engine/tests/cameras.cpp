@@ -2,6 +2,7 @@
 #include "engine/panelook.h"
 #include "engine/scene/tree.h"
 #include "engine/views.h"
+#include "engine/views/panes.h"
 #include "engine/views/projection.h"
 
 #include <gtest/gtest.h>
@@ -184,6 +185,13 @@ TEST_F(Cameras, APerspectiveThatGetsWiderKeepsItsHeight)
     EXPECT_NEAR(fitted.x, 30, 1e-9);
     EXPECT_NEAR(edges(500, 400).x, 30, 1e-9);
     EXPECT_EQ(edges(1000, 400), fitted);
+}
+
+TEST_F(Cameras, TheLandIsNeverAboveWhoLooksAtIt)
+{
+    addBox({0, 0, -5900}, {5000, 5000, 2500}); // a flat on the third floor is built on height 0
+    EXPECT_NEAR(landHeight({0, -9000, 1500}), -600, 1e-6);
+    EXPECT_NEAR(landHeight({0, -9000, -4400}), -5900, 1e-6);
 }
 
 TEST_F(Cameras, FittingLeavesNothingOutside)

@@ -98,11 +98,13 @@ std::optional<Box3> engine::shownBox()
     return state().history.cache().box(level, stretchMatrix(scene(), level));
 }
 
-double engine::landHeight()
+double engine::landHeight(const Vec3 &eye)
 {
-    constexpr double Deepest = 600; // what reaches farther down is a cellar
+    constexpr double Deepest = 600; // what reaches farther down is a cellar, unless one stands down there oneself
     const double lowest = state().history.cache().box(0, glm::dmat4(1.0)).value_or(Box3()).min.z;
-    return transformed(viewMatrix(0), Vec3(0, 0, std::max(lowest, -Deepest))).z;
+    const auto seen = [](double height) { return transformed(viewMatrix(0), Vec3(0, 0, height)).z; };
+    const double land = seen(std::max(lowest, -Deepest));
+    return eye.z < land ? seen(lowest) : land;
 }
 
 double engine::paneProportions(int pane)

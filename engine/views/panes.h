@@ -25,7 +25,7 @@ bool keepsUpright();
 /// The current level with all that is hidden in it, in the coordinates of the views; nothing for empty content.
 std::optional<Box3> shownBox();
 
-/// Of the land around the plot, in the coordinates of the views: it lies as low as the lowest thing.
-double landHeight();
+/// Of the land around the plot, as seen from here, in the coordinates of the views: it lies as low as the lowest thing.
+double landHeight(const Vec3 &eye);
 
 } // namespace engine
