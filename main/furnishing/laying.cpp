@@ -94,7 +94,7 @@ private:
     };
     static std::optional<Field> fieldOf(const DropInfo &target)
     {
-        if (target.face < 0)
+        if (target.shape < 0)
             return {};
         if (const WholeWall wall = wholeWall(target.part, target.shape); !wall.pieces.empty()) {
             if (target.face != WallFront && target.face != WallBack)

@@ -772,6 +772,18 @@ TEST_F(Furnish, APhotographKeepsItsProportionsAndCoversTheWall)
         EXPECT_NEAR(x, 0, 1);
         EXPECT_NEAR(y, (2400 - mapping.b) / 2, 1);
     }
+
+    // A screen before the wall gets it as a whole.
+    const int screen = Qmi_CreateChildParts(0), panels = Qmi_CreateModel();
+    Qmi_AddModel(screen, panels);
+    Qmi_SetShapeOffset(panels, Qmi_CreateShape(panels, ShapeKind::Box), {{0, -1500, 0}, Vec3(0), {2000, 100, 1800}});
+    emit events().sceneChanged();
+    materialCargo(PaletteKind::Texture, {photo}, false)
+        ->drop({PanePerspective, pixel(PanePerspective, {0, -1550, 900})});
+    TextureMapping mapping;
+    ASSERT_GE(Qmi_GetTextureInfo(Qmi_GetShapeTexture(panels, 0), mapping), 0);
+    EXPECT_NEAR(mapping.a, 2700, 1);
+    EXPECT_NEAR(mapping.b, 1800, 20);
     setSetting("Palette", "rotate", 0);
 }
 
