@@ -18,6 +18,7 @@ constexpr float OverlayCover = 0.5f;
 constexpr float SameLight = 30;  // mm within which a quick picture takes the light on a flat surface to be the same
 constexpr float LampRadius = 60; // mm, at the softest
 constexpr float Clear = 0.25f;   // surfaces that keep back less of the light cast no shadow
+constexpr float Before = 100;    // mm from a surface that looks away from the lamp to the air that lights it
 
 /// What a surface must keep back to stop a ray of this direction; neighbours together find how much it lets through.
 float thresholdOf(int direction) { return Clear + (1 - Clear) * (float(direction * 7 % 16) + 0.5f) / 16; }
@@ -342,9 +343,12 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
         const Lighting::Lamp *lamps[RayBundle::Size];
         unsigned inRoom = 0, unsure = 0;
         unsigned shaded = 0; // by furniture, which leaves what the room gives back
+        unsigned aside = 0;  // lit around an edge, but not around that of a window
         const auto stops = [&](int lane, const RayHit &hit) {
-            if (lamps[lane]->fixture.holds(hit.part) || m_looks.shade(hit) <= threshold)
+            if (lamps[lane]->fixture.holds(hit.part))
                 return false;
+            if (m_looks.shade(hit) <= threshold)
+                return (aside >> lane & 1) != 0;
             if (isBuilt(m_scene, hit))
                 return true;
             shaded |= 1u << lane;
@@ -373,9 +377,15 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
             RayBundle toRooms(m_scene, LampShading);
             for (; unsure; unsure &= unsure - 1) {
                 const int i = std::countr_zero(unsure);
-                const glm::vec3 &point = samples[i]->point, toRoom = lamps[i]->room->place(direction) - point;
-                if (lamps[i]->room->isClosed() || glm::dot(toRoom, samples[i]->normal) > 0)
-                    toRooms.add(i, point, toRoom, 0, 1);
+                const glm::vec3 &normal = samples[i]->normal, place = lamps[i]->room->place(direction);
+                glm::vec3 point = samples[i]->point;
+                if (glm::dot(place - point, normal) <= 0) {
+                    if (!lamps[i]->room->isClosed())
+                        continue;
+                    point += normal * Before;
+                    aside |= 1u << i;
+                }
+                toRooms.add(i, point, place - point, 0, 1);
             }
             toRooms.dropStopped(std::cref(stops));
             toRooms.forEach([&](int i) { inRoom |= 1u << i; });

@@ -196,7 +196,7 @@ TEST_F(Drawing, WhatGlowsInALampFollowsItsSwitch)
 
 TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
 {
-    addTwoRooms();
+    addBox(addTwoRooms(), {-4000, 500, 0}, {-1500, 600, 2400});
     const int light = addLamp({-2000, 2000, 2000});
     struct Place {
         const char *what;
@@ -205,6 +205,7 @@ TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
     };
     const Place places[] = {{"chair", {-1000, 1300, 1500}, {-2700, 1300, 400}, true},
                             {"wall", {-1000, 1300, 1500}, {-4000, 1500, 1000}, true},
+                            {"end of a short wall", {-500, 600, 1500}, {-1500, 550, 1000}, true},
                             {"under the storey above", {-1000, 1300, 500}, {-1500, 3000, 2400}, true},
                             {"on the storey above", {-1000, 1300, 4500}, {-1500, 3000, 2500}, false},
                             {"next room", {1000, 1300, 1500}, {3000, 3000, 0}, false},
