@@ -146,6 +146,13 @@ WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snap
         const auto crossing = crossingOf(walls[wall], side, walls[other], walls);
         return crossing && touches(walls[wall], *crossing) ? crossing : std::nullopt;
     };
+    const auto isHeld = [&](size_t wall, int side) {
+        for (size_t other = 0; other < walls.size(); ++other)
+            if (!m_walls[other].isChanging && walls[other].wall.part == walls[wall].wall.part &&
+                meeting(wall, side, other))
+                return true;
+        return false;
+    };
     for (size_t wall = 0; wall < walls.size(); ++wall)
         for (size_t other = 0; !m_walls[wall].isChanging && other < walls.size(); ++other)
             for (const int side : {Left, Right}) {
@@ -153,7 +160,7 @@ WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snap
                     continue;
                 if (const auto crossing = meeting(wall, side, other);
                     crossing && (crossing->isPassedBy || !goesOn(walls[wall], side, walls)))
-                    m_joints.push_back({wall, side, other});
+                    m_joints.push_back({wall, side, other, isHeld(wall, side)});
                 if (const auto crossing = meeting(other, side, wall); crossing && crossing->isPassedBy)
                     m_partitions.push_back({wall, other, side,
                                             walls[wall].inWall(walls[other].middle).y > 0 ? WallBack : WallFront,
@@ -242,10 +249,14 @@ void WallEnds::settle()
             continue;
         const auto way = [&](int side) {
             std::vector<const WallBody *> joined;
+            bool isHeld = false;
             for (const Joint &joint : m_joints)
-                if (joint.wall == i && joint.side == side && places.contains(joint.changing))
+                if (joint.wall == i && joint.side == side && places.contains(joint.changing)) {
                     joined.push_back(&changed[places[joint.changing]]);
-            return wayOfEnd(known.start, side, changed, all, joined);
+                    isHeld |= joint.isHeld;
+                }
+            const double way = wayOfEnd(known.start, side, changed, all, joined);
+            return isHeld ? std::max(way, 0.0) : way;
         };
         const double left = way(Left), right = way(Right);
         if (std::exchange(known.isPapered, false) || left != known.left || right != known.right)

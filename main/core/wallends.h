@@ -26,6 +26,7 @@ private:
         size_t wall;
         int side;
         size_t changing;
+        bool isHeld; // by another wall, too, from which it must not go away
     };
     /// A partition that ends at a wall, whose papers meet behind it.
     struct Partition {

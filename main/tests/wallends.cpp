@@ -93,6 +93,14 @@ TEST_F(WallsMeet, WallsGoWithTheOneAtWhichTheyEnd)
     expect(left, {0, 8940}, {4000, 9060});
     expect(right, {4000, 8940}, {8000, 9060});
 
+    // Three walls in one corner: the third one gets longer, but leaves no hole.
+    const SceneObject wing = draw({20000, 5000}, {20000, 0}), between = draw({16000, 0}, {20000, 0}),
+                      front = draw({20000, 0}, {24000, 0});
+    for (const auto &[moved, way, foot] : {std::tuple(between, 800.0, 60.0), {front, -700.0, -760.0}}) {
+        place(moved, {0, way, 0});
+        expect(wing, {19940, foot}, {20060, 5000});
+    }
+
     // The partition itself: a slip, a typed size, and far through the side of the house.
     for (const auto &[way, growth] : {std::pair(30.0, 0.0), {0.0, 90.0}, {0.0, -50.0}}) {
         place(partition, {0, way, 0}, {growth, 0, 0});
