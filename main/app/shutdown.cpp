@@ -15,6 +15,7 @@
 #include "main/mainwindow/windowplace.h"
 #include "main/parts/clipboard.h"
 #include "main/uistate/uictl.h"
+#include "main/views/displaymodes.h"
 #include "platform/folders.h"
 #include "platform/library.h"
 #include "platform/log.h"
@@ -229,7 +230,7 @@ void Mai_ExecuteQuit(const QStringList &commandLine)
     logStep(u"レジストリ保存 "_s, [window] {
         attempt([window] { Mai_SaveWindowPlacement(*window); });
         attempt([window] { storeLayout(*window); });
-        attempt([] { setSetting("Environment", "PartsDispMode", PartsDispMode); });
+        attempt([] { setSetting("Environment", "PartsDispMode", ownRoofs()); });
         attempt([] { emit events().ending(); });
     });
     RX_MAIN::WriteLog(u"連係情報レジストリ更新"_s);

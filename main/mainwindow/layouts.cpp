@@ -1,5 +1,6 @@
 #include "main/mainwindow/layouts.h"
 
+#include "main/core/lent.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/settings.h"
@@ -17,14 +18,7 @@ namespace
 
 constexpr const char *key = "Environment";
 
-/// Shown for a time in the place of the user's own layout.
-struct LentLayout {
-    SplitLayoutId shown, own;
-};
-std::optional<LentLayout> lent;
-
-/// What he has chosen meanwhile is his own, too.
-SplitLayoutId ownLayout() { return lent && lent->shown == g_SplitMode ? lent->own : g_SplitMode; }
+Lent<SplitLayoutId> lent;
 
 void showSide(PaneSideView side)
 {
@@ -75,17 +69,14 @@ void SplitMenu_Click(SplitLayoutId layout)
 
 void lendLayout(SplitLayoutId layout)
 {
-    if (layout == g_SplitMode)
-        return;
-    lent = {layout, ownLayout()};
-    SplitMenu_Click(layout);
+    lent.lend(g_SplitMode, layout);
+    if (layout != g_SplitMode)
+        SplitMenu_Click(layout);
 }
 
 void returnLayout()
 {
-    const SplitLayoutId own = ownLayout();
-    lent.reset();
-    if (own != g_SplitMode)
+    if (const SplitLayoutId own = lent.takeBack(g_SplitMode); own != g_SplitMode)
         SplitMenu_Click(own);
 }
 
@@ -178,7 +169,7 @@ void connectLayouts(MainWindow &window)
 
 void restoreLayout(MainWindow &window)
 {
-    lent.reset();
+    lent = {};
     const int layout = settingNumber(key, "SplitMode", LayoutTwo);
     g_FrontOrBack = storedNumber(key, "FrontOrBack") == 1;
     g_RightOrLeft = storedNumber(key, "RightOrLeft") == 1;
@@ -207,7 +198,7 @@ void storeLayout(MainWindow &window)
     PaneArea &area = window.panes();
     storeLine("SplitCrossX", area.linesInPercent().x());
     storeLine("SplitCrossY", area.linesInPercent().y());
-    setSetting(key, "SplitMode", ownLayout());
+    setSetting(key, "SplitMode", lent.own(g_SplitMode));
     setSetting(key, "FrontOrBack", g_FrontOrBack);
     setSetting(key, "RightOrLeft", g_RightOrLeft);
     const QSize perspective = area.isShown(PanePerspective) ? area.pane(PanePerspective)->size() : area.size();

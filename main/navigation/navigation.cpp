@@ -104,15 +104,13 @@ void selectFloors(NaviStep::Floors floors)
 
 void showHouse(const NaviStep &step)
 {
-    if (step.kind == PaletteKind::Walk)
-        return WallDispModeSelect_CB(WallsShown);
     if (step.view == StepView::Keep)
         return;
     const bool inside = step.view == StepView::Inside || step.view == StepView::Ceiling;
-    PartsDispModeSelect_CB(step.view == StepView::Inside    ? HiddenLevelsLeftOut
-                           : step.view == StepView::Ceiling ? HiddenLevelsTranslucent
-                                                            : HiddenLevelsDrawn);
-    WallDispModeSelect_CB(inside ? NearWallsHidden : WallsShown);
+    lendHouseDisplay(step.view == StepView::Inside    ? HiddenLevelsLeftOut
+                     : step.view == StepView::Ceiling ? HiddenLevelsTranslucent
+                                                      : HiddenLevelsDrawn,
+                     inside ? NearWallsHidden : WallsShown);
 }
 
 /// A camera that takes in the whole site leaves the rooms too small to work in.
@@ -302,6 +300,8 @@ void Mai_SelectNavi(const QString &code)
 void ResetNaviSelection()
 {
     makeCurrent(nullptr);
+    RX_UICTL::returnFloorTabs();
+    returnHouseDisplay();
     returnLayout();
 }
 

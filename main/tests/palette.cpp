@@ -18,7 +18,9 @@
 #include "main/palette/paletterow.h"
 #include "main/tests/designer.h"
 #include "main/tests/palettelibrary.h"
+#include "main/views/displaymodes.h"
 #include "main/views/shasen.h"
+#include "main/views/viewlist.h"
 #include "platform/settings.h"
 #include "tests/harness/answers.h"
 
@@ -165,6 +167,29 @@ TEST_F(Palette, AStepShowsOtherPanesForItsOwnTime)
     choose("SplitAMenu(1)"); // what the user takes meanwhile is his own
     FileNew();
     EXPECT_EQ(g_SplitMode, LayoutFour);
+}
+
+TEST_F(Palette, AStepShowsAHouseInItsOwnWayForItsOwnTime)
+{
+    loadHouse();
+    const auto shown = [] { return std::tuple(PartsDispMode, WallDispMode, g_PlacementLayer); };
+    const auto whole = shown();
+    Mai_SelectNavi(u"INMT_ALLC"_s);
+    EXPECT_NE(shown(), whole);
+    chooseView(-SavedView);
+    EXPECT_EQ(std::pair(PartsDispMode, WallDispMode), std::pair(HiddenLevelsDrawn, WallsShown));
+    for (const QString &step : {u"INMT_WALL"_s, u"CHCK_EXTR"_s, u"INMT_CEIL"_s, u"IMAG_LIGT"_s}) {
+        Mai_SelectNavi(step);
+        EXPECT_EQ(shown() == whole, step == u"CHCK_EXTR"_s) << step.toStdString();
+    }
+    Mai_SelectNavi(u"WALK_WALK"_s);
+    choose("StopWalkThrough");
+    EXPECT_EQ(shown(), whole);
+
+    Mai_SelectNavi(u"INMT_WALL"_s);
+    choose("PartsDispModeSelect(1)"); // what the user takes meanwhile is his own
+    Pal_SelectPalette(LightPack);
+    EXPECT_EQ(shown(), std::tuple(HiddenLevelsTranslucent, WallsShown, std::get<2>(whole)));
 }
 
 TEST_F(Palette, AStepOpensItsTabAndOutlastsTheLibraryKinds)

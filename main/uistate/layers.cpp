@@ -5,6 +5,7 @@
 #include "engine/session.h"
 #include "engine/views.h"
 #include "main/core/camera.h"
+#include "main/core/lent.h"
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -33,6 +34,7 @@ struct Lists {
     QString litPattern;
     bool wholeHouseLit = false; // beside those of the pattern
     QString litBeforeWalk;
+    Lent<int> layer; // for placing
 } lists;
 
 const QList<Layer> &decidingList() { return g_LayerMode == FloorLayers ? lists.placements : lists.parts; }
@@ -154,7 +156,8 @@ QString storeyOf(const QString &caption)
 /// The lit tab to choose: the last roof of roofs, else the one of the present storey, else the first. -1 for none.
 int tabOfGroup(const QString &pattern)
 {
-    const QString present = storeyOf(lists.tabs.value(bar().SelectedTab()).caption);
+    const int own = indexOf(lists.tabs, lists.layer.own(g_PlacementLayer));
+    const QString present = storeyOf(lists.tabs.value(own).caption);
     int best = -1;
     for (int i = 0; i < lists.tabs.size(); ++i) {
         const QString &caption = lists.tabs[i].caption;
@@ -376,8 +379,19 @@ void RX_UICTL::HighlightFloorGroup(const QString &pattern, bool select)
     lists.wholeHouseLit = false;
     lists.litPattern = pattern == storeys && tabOfGroup(pattern) < 0 ? u"*インテリア*"_s : pattern;
     lightTabs();
-    if (const int tab = tabOfGroup(lists.litPattern); select && tab >= 0)
-        SetCurrentLayer(indexOf(lists.placements, lists.tabs[tab].part));
+    if (const int tab = tabOfGroup(lists.litPattern); select && tab >= 0) {
+        const int layer = lists.tabs[tab].part;
+        lists.layer.lend(g_PlacementLayer, layer);
+        SetCurrentLayer(indexOf(lists.placements, layer));
+    }
+}
+
+void RX_UICTL::returnFloorTabs()
+{
+    if (g_LayerMode == PartsLayers)
+        return;
+    HighlightFloorGroup({}, false);
+    SetCurrentLayer(indexOf(lists.placements, lists.layer.takeBack(g_PlacementLayer)));
 }
 
 void RX_UICTL::HighlightAllStoreys()
@@ -400,6 +414,7 @@ void connectLayers(MainWindow &window)
     lists = {};
     g_LayerMode = usualLayerMode();
     QObject::connect(&window.floorTab(), &Tab3DKV3::TabClick, &window, clickTab);
+    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] { lists.layer = {}; });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, RX_UICTL::FillPartsLayerList);
     QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, [] {
         lists.litPattern.clear();

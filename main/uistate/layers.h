@@ -67,8 +67,10 @@ void SelectPlacementLayer(int part);
 /// The same for the layer with this network id, 0 the root; false when there is none.
 bool SelectLayerByWizardId(int id);
 
-/// Lights the tabs whose captions match, "*階　" all storeys; with `select` one of them is chosen.
+/// Lights the tabs whose captions match, "*階　" all storeys; with `select` one of them is chosen until they are given
+/// back.
 void HighlightFloorGroup(const QString &pattern, bool select);
+void returnFloorTabs();
 void HighlightAllStoreys();
 
 bool IsWizardParts(int part);

@@ -13,6 +13,7 @@
 #include "main/core/currentstep.h"
 #include "main/core/house.h"
 #include "main/core/hungthings.h"
+#include "main/core/lent.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -26,6 +27,9 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
+
+Lent<HiddenLevelsMode> lentRoofs;
+Lent<WallMode> lentWalls;
 
 /// Only hidden levels follow the choice, and a house that the user has drawn has none at first.
 void chooseRoofs(int mode)
@@ -230,6 +234,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         actions.check("PartsDispDrawType", true);
         Qmi_SetShadingMode(1);
         Qmi_SetTextureMode(true);
+        returnHouseDisplay();
         PartsDispModeSelect_CB(roofsOfOpenedDesign());
         WallDispModeSelect_CB(WallsShown);
     });
@@ -242,7 +247,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 } // namespace
 
-HiddenLevelsMode roofsOfOpenedDesign() { return hasFloorPlan() ? HiddenLevelsDrawn : PartsDispMode; }
+HiddenLevelsMode roofsOfOpenedDesign() { return hasFloorPlan() ? HiddenLevelsDrawn : ownRoofs(); }
 
 void PartsDispModeSelect_CB(HiddenLevelsMode mode)
 {
@@ -275,6 +280,22 @@ void showHouseWhole()
     PartsDispModeSelect_CB(HiddenLevelsDrawn);
     WallDispModeSelect_CB(WallsShown);
 }
+
+void lendHouseDisplay(HiddenLevelsMode roofs, WallMode walls)
+{
+    lentRoofs.lend(PartsDispMode, roofs);
+    lentWalls.lend(WallDispMode, walls);
+    PartsDispModeSelect_CB(roofs);
+    WallDispModeSelect_CB(walls);
+}
+
+void returnHouseDisplay()
+{
+    PartsDispModeSelect_CB(lentRoofs.takeBack(PartsDispMode));
+    WallDispModeSelect_CB(lentWalls.takeBack(WallDispMode));
+}
+
+HiddenLevelsMode ownRoofs() { return lentRoofs.own(PartsDispMode); }
 
 static bool looksFromWithin()
 {

@@ -16,6 +16,11 @@ void PersModeSelect_CB(bool on);
 void tellWhenHidden(int part);
 /// Roofs, ceilings and all walls.
 void showHouseWhole();
+/// A step of work or a walk shows the house so for its own time.
+void lendHouseDisplay(HiddenLevelsMode roofs, WallMode walls);
+void returnHouseDisplay();
+/// The user's own choice for roofs, whatever a step shows.
+HiddenLevelsMode ownRoofs();
 /// What the perspective shows of them: who looks from within a room sees all of it, and who looks from outside or from
 /// above looks in where he has chosen to.
 HiddenLevelsMode roofsInPerspective();

@@ -12,6 +12,7 @@
 #include "main/mainwindow/panearea.h"
 #include "main/uistate/uictl.h"
 #include "main/views/cameratool.h"
+#include "main/views/displaymodes.h"
 #include "main/views/marks.h"
 #include "main/views/viewdialogs.h"
 #include "main/views/viewlist.h"
@@ -282,8 +283,10 @@ int Viw_EasyForm::chosenViewpoint() const { return m_viewpoints->currentData().t
 void Viw_EasyForm::chooseViewpoint()
 {
     m_delete->setEnabled(chosenViewpoint() >= 0);
-    if (chosenViewpoint() >= 0)
+    if (chosenViewpoint() >= 0) {
         previewView(chosenViewpoint());
+        returnHouseDisplay();
+    }
     takeCamera();
     showCameraInPlans();
 }

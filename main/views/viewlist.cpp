@@ -11,6 +11,7 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/toolbars.h"
 #include "main/views/diruvaviews.h"
+#include "main/views/displaymodes.h"
 #include "main/views/viewdialogs.h"
 
 #include <QActionGroup>
@@ -172,6 +173,8 @@ void previewView(int code)
 void chooseView(int code)
 {
     changeView(QME_UNDO_VIEW_PERS, [code] { previewView(code); });
+    if (code >= 0 || code == -SavedView) // a picture of the house, not just a direction
+        returnHouseDisplay();
     showInToolbar(code);
 }
 

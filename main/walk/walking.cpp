@@ -53,15 +53,11 @@ void setUprightLines(bool on)
 
 /// What the walk changes for its own time.
 struct Choices {
-    HiddenLevelsMode roofs = PartsDispMode;
-    WallMode walls = WallDispMode;
     bool uprightLines = Qmi_GetDrawOption(UprightLines) != 0;
     OrthoDrag orthoDragMode = OrthoDragMode;
 
     void restore() const
     {
-        PartsDispModeSelect_CB(roofs);
-        WallDispModeSelect_CB(walls);
         setUprightLines(uprightLines);
         OrthoDragMode = orthoDragMode;
     }
@@ -204,7 +200,7 @@ void prepareWindow()
         RX_UICTL::SetCurrentLayer(0);
     if (!MainWindow::instance()->panes().isShown(PanePerspective))
         lendLayout(LayoutTwo);
-    showHouseWhole();
+    lendHouseDisplay(HiddenLevelsDrawn, WallsShown);
     setUprightLines(false);
     ActionView::SwitchActionView(false, 0, true);
 }
@@ -303,6 +299,7 @@ void ExitWalkThrough_Click()
     Qmi_SetCurrentLead(-1);
     ActionView::SwitchActionView(true, 0, true);
     ended.choices.restore();
+    returnHouseDisplay();
     g_WalkFloorLayer = -1;
     RX_UICTL::ChangeMode(g_MainMode == ModeWalkThrough ? RX_UICTL::ToolInHand() : g_MainMode);
     RX_UICTL::FillPartsLayerList(); // the tab of the placement layer
