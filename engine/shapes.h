@@ -63,9 +63,9 @@ int Qmi_SetShapeHandleControlSW(int model, int shape, int move, int rotate, int 
 int Qmi_SelectShape(int model, int shape);
 /// Ends its editing: it is no longer selected.
 int Qmi_FixShape(int model, int shape);
-/// Shapes have a buffer of their own.
+/// Shapes have a buffer of their own. A wall is copied in all its pieces.
 int Qmi_CopyShapeToBuffer(int model, int shape);
-/// Appends a copy and gives its number; -1 when there is none. The buffer stays filled.
+/// Appends a copy and gives the number of its first shape; -1 when there is none. The buffer stays filled.
 int Qmi_PasteShapeFromBuffer(int model);
 /// Whether there is a shape to paste.
 bool Qmi_CheckShapeBuffer();

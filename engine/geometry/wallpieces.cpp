@@ -51,4 +51,14 @@ int neighbourPiece(const ModelData &model, const ShapeData &piece, int side)
     return -1;
 }
 
+std::vector<int> piecesOfWall(const ModelData &model, int shape)
+{
+    std::vector<int> pieces{shape};
+    for (int left; (left = neighbourPiece(model, *model.shapes[pieces.front()], -1)) >= 0;)
+        pieces.insert(pieces.begin(), left);
+    for (int right; (right = neighbourPiece(model, *model.shapes[pieces.back()], 1)) >= 0;)
+        pieces.push_back(right);
+    return pieces;
+}
+
 } // namespace engine

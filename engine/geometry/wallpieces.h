@@ -15,6 +15,9 @@ QByteArray unusedWallMark(const ModelData &model);
 /// The piece that goes on at the left (side -1) or right (1) end of this one; -1 none.
 int neighbourPiece(const ModelData &model, const ShapeData &piece, int side);
 
+/// All pieces of the wall to which the shape belongs, from left to right; of any other shape itself alone.
+std::vector<int> piecesOfWall(const ModelData &model, int shape);
+
 /// Where a wall goes on in another piece, nobody sees a line.
 class WallJoints
 {

@@ -15,7 +15,7 @@ struct CopyBuffers {
     } parts;
     struct Shape {
         std::shared_ptr<const SceneData> scene;
-        Ref<ShapeData> shape;
+        std::vector<Ref<ShapeData>> pieces; // of a wall, else the shape alone
     } shape;
 };
 

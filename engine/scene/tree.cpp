@@ -310,14 +310,17 @@ int copyTree(History &history, const SceneData &source, int part, int parent, Co
     return Copier(history, source, copies).tree(part, parent);
 }
 
-int copyShape(History &history, const SceneData &source, const ShapeData &shape, int model)
+int copyShapes(History &history, const SceneData &source, const std::vector<Ref<ShapeData>> &shapes, int model)
 {
     if (!history.scene().models.get(model))
         return -1;
-    const Ref<ShapeData> copy = Copier(history, source, Copies::KeepColors).shape(shape);
+    std::vector<Ref<ShapeData>> copies;
+    Copier copier(history, source, Copies::KeepColors);
+    for (const Ref<ShapeData> &shape : shapes)
+        copies.push_back(copier.shape(*shape));
     auto value = std::make_shared<ModelData>(*history.scene().models.get(model));
-    value->shapes.push_back(copy);
-    const int number = int(value->shapes.size()) - 1;
+    const int number = int(value->shapes.size());
+    value->shapes.insert(value->shapes.end(), copies.begin(), copies.end());
     history.set<ModelData>(&SceneData::models, model, std::move(value));
     return number;
 }
@@ -367,10 +370,11 @@ std::shared_ptr<const SceneData> excerpt(const SceneData &scene, std::span<const
     return kept;
 }
 
-std::shared_ptr<const SceneData> excerpt(const SceneData &scene, const ShapeData &shape)
+std::shared_ptr<const SceneData> excerpt(const SceneData &scene, const std::vector<Ref<ShapeData>> &shapes)
 {
     const auto kept = emptied(scene);
-    keepLinks(*kept, scene, shape);
+    for (const Ref<ShapeData> &shape : shapes)
+        keepLinks(*kept, scene, *shape);
     return kept;
 }
 

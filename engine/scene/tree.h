@@ -48,12 +48,13 @@ enum class Copies {
 /// not copied, the program makes them from the parts' descriptions. From another design, such as a file, nothing is
 /// linked: equal colours and textures of this one are used again.
 int copyTree(History &history, const SceneData &source, int part, int parent, Copies copies = Copies::Own);
-/// Appends a copy of a shape of `source` to a model, with its colour and textures of its own; gives its number.
-int copyShape(History &history, const SceneData &source, const ShapeData &shape, int model);
+/// Appends copies of shapes of `source` to a model, with their colours and textures of their own; gives the number of
+/// the first.
+int copyShapes(History &history, const SceneData &source, const std::vector<Ref<ShapeData>> &shapes, int model);
 
 /// The scene with nothing but these parts, everything below them and what they look like: for copies that outlast it.
 std::shared_ptr<const SceneData> excerpt(const SceneData &scene, std::span<const int> parts);
-/// The same with nothing but what the shape looks like.
-std::shared_ptr<const SceneData> excerpt(const SceneData &scene, const ShapeData &shape);
+/// The same with nothing but what the shapes look like.
+std::shared_ptr<const SceneData> excerpt(const SceneData &scene, const std::vector<Ref<ShapeData>> &shapes);
 
 } // namespace engine

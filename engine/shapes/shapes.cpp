@@ -3,6 +3,7 @@
 #include "engine/shapes.h"
 
 #include "engine/data/shapekinds.h"
+#include "engine/geometry/wallpieces.h"
 #include "engine/materials/looks.h"
 #include "engine/scene/tree.h"
 #include "engine/shapes/shapeedit.h"
@@ -181,18 +182,29 @@ int Qmi_CopyShapeToBuffer(int model, int shape)
 {
     if (!shapeOf(model, shape))
         return -1;
-    const Ref<ShapeData> &copied = scene().models.get(model)->shapes[size_t(shape)];
-    state().copies.shape = {excerpt(scene(), *copied), copied};
+    const ModelData &value = *scene().models.get(model);
+    std::vector<Ref<ShapeData>> pieces;
+    for (const int piece : piecesOfWall(value, shape))
+        pieces.push_back(value.shapes[size_t(piece)]);
+    state().copies.shape = {excerpt(scene(), pieces), pieces};
     return 0;
 }
 
 int Qmi_PasteShapeFromBuffer(int model)
 {
-    const CopyBuffers::Shape &copied = state().copies.shape;
-    return copied.shape ? copyShape(state().history, *copied.scene, *copied.shape, model) : -1;
+    const auto &[source, pieces] = state().copies.shape;
+    if (pieces.empty() || !scene().models.get(model))
+        return -1;
+    const QByteArray mark = unusedWallMark(*scene().models.get(model));
+    const int first = copyShapes(state().history, *source, pieces, model);
+    for (size_t i = 0; i < pieces.size() && pieces.size() > 1; ++i)
+        editShape(model, first + int(i), [&](ShapeData &piece) { piece.blocks[WallPieceBlock] = mark; });
+    if (pieces.size() == 1)
+        editShape(model, first, [](ShapeData &shape) { shape.blocks.erase(WallPieceBlock); });
+    return first;
 }
 
-bool Qmi_CheckShapeBuffer() { return state().copies.shape.shape != nullptr; }
+bool Qmi_CheckShapeBuffer() { return !state().copies.shape.pieces.empty(); }
 
 // --- What belongs to a shape without the engine using it
 

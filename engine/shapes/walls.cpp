@@ -174,11 +174,7 @@ WholeWall wholeWall(int part, int shape)
     if (!named || named->body->kind != ShapeKind::Wall)
         return wall;
     const ModelData &model = *scene().models.get(wall.model);
-    wall.pieces = {shape};
-    for (int left; (left = neighbourPiece(model, *model.shapes[wall.pieces.front()], -1)) >= 0;)
-        wall.pieces.insert(wall.pieces.begin(), left);
-    for (int right; (right = neighbourPiece(model, *model.shapes[wall.pieces.back()], 1)) >= 0;)
-        wall.pieces.push_back(right);
+    wall.pieces = piecesOfWall(model, shape);
 
     wall.placement = model.shapes[wall.pieces.front()]->placement;
     double length = 0;

@@ -48,10 +48,7 @@ struct PasteOffset {
 PasteOffset placeElsewhere;
 bool isFromElsewhere = false;
 
-/// The engine's buffer holds one piece of it.
-std::optional<WholeWall> copiedWall;
-
-/// Nor does it hold the doors and windows in the walls that are copied.
+/// The engine's buffer doesn't hold the doors and windows in the walls that are copied.
 struct CopiedFittings {
     struct Fitting {
         int part;
@@ -227,21 +224,14 @@ void stepPasteOffset()
 
 void ApplyPasteOffset(const SceneObject &pasted)
 {
-    Placement placement = copiedWall ? copiedWall->placement : pasted.placement();
+    Placement placement = pasted.placement();
     placement.position = pasteOffset.position;
     placement.rotation = pasteOffset.rotation;
-    if (copiedWall) {
-        Qmi_SetShapeOffset(pasted.model, pasted.shape, placement);
-        const WholeWall wall = wholeWall(pasted.frame(), pasted.shape);
-        if (wall.pieces.size() == 1) // else it has become the end of another wall
-            setWallOpenings(wall, copiedWall->openings);
-    } else {
-        pasted.setPlacement(placement);
-        Placement real = pasted.realPlacement();
-        const Vec3 former = std::exchange(real.scale, pasteOffset.scale);
-        if (real.scale != Vec3(0) && glm::distance(real.scale, former) > 1e-9 * glm::length(former))
-            placeScaled(pasted, pasted.fromReal(real));
-    }
+    pasted.setPlacement(placement);
+    Placement real = pasted.realPlacement();
+    const Vec3 former = std::exchange(real.scale, pasteOffset.scale);
+    if (real.scale != Vec3(0) && glm::distance(real.scale, former) > 1e-9 * glm::length(former))
+        placeScaled(pasted, pasted.fromReal(real));
     pasteOffset.last = pasted;
 }
 
@@ -499,7 +489,6 @@ bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
                           : Qmi_CopyPartsToBuffer(source.part, link)) < 0)
         return false;
     g_ClipKind = source.isShape() ? ClipShape : ClipPart;
-    copiedWall = dividedWall(source);
     copyFittings(source);
     BeginPasteOffset(source, inPlace);
     placeElsewhere = withoutItsDesign(source);
