@@ -1,9 +1,14 @@
 #include "main/core/surface.h"
 
+#include "main/core/dividedwall.h"
 #include "main/core/house.h"
 #include "main/core/placement.h"
 
-static std::optional<SceneObject> clicked;
+#include <algorithm>
+
+static std::optional<PickHit> clicked;
+
+static SceneObject shapeOf(const PickHit &hit) { return SceneObject::Shape(hit.model, hit.shape); }
 
 std::optional<SceneObject> selectedSurface()
 {
@@ -11,12 +16,17 @@ std::optional<SceneObject> selectedSurface()
     if (selected.size() != 1 || selected[0].isShape())
         return selected.size() == 1 ? std::optional(selected[0]) : std::nullopt;
     const bool ofRoom =
-        clicked && clicked->exists() && isPartWithin(clicked->frame(), selected[0].part) && !isThing(selected[0]);
-    return ofRoom ? clicked : std::nullopt;
+        clicked && shapeOf(*clicked).exists() && isPartWithin(clicked->part, selected[0].part) && !isThing(selected[0]);
+    return ofRoom ? std::optional(shapeOf(*clicked)) : std::nullopt;
 }
 
-void rememberSurface(int pane, QPointF position)
+std::optional<PickHit> clickedPlace()
 {
-    const auto hit = seenAt(pane, position);
-    clicked = hit ? std::optional(SceneObject::Shape(hit->model, hit->shape)) : std::nullopt;
+    const std::optional<SceneObject> surface = selectedSurface();
+    if (!surface || !clicked || !shapeOf(*clicked).exists())
+        return {};
+    const std::vector<SceneObject> pieces = withAllPieces({*surface});
+    return std::ranges::count(pieces, shapeOf(*clicked)) > 0 ? clicked : std::nullopt;
 }
+
+void rememberSurface(int pane, QPointF position) { clicked = seenAt(pane, position); }

@@ -1,5 +1,6 @@
 #include "main/core/wallplan.h"
 
+#include "engine/data/scenedata.h"
 #include "engine/placement.h"
 #include "main/core/fittings.h"
 #include "main/core/house.h"
@@ -73,6 +74,34 @@ std::vector<WallBody> wallBodies()
     return bodies;
 }
 
+WholeWall sideInRoom(const WholeWall &wall, int piece, int face)
+{
+    if (wall.pieces.size() < 2 || (face != WallFront && face != WallBack))
+        return wall;
+    const WallPlan plan(WallBody(wall).bottom);
+    const int number = plan.wallOf(wall.part, piece);
+    std::vector<double> middles; // of the pieces, in fractions of the length
+    for (double from = 0; const auto &shape : wall.shapes) {
+        const double share = shape->placement.scale.x / wall.placement.scale.x;
+        middles.push_back(from + share / 2);
+        from += share;
+    }
+    const auto roomBefore = [&](size_t i) {
+        const WallStretch *stretch = plan.stretchAt(number, face, middles[i]);
+        return stretch ? stretch->room : -1;
+    };
+    const int room = roomBefore(size_t(std::ranges::find(wall.pieces, piece) - wall.pieces.begin()));
+    WholeWall side = wall;
+    side.pieces.clear();
+    side.shapes.clear();
+    for (size_t i = 0; i < wall.pieces.size(); ++i)
+        if (roomBefore(i) == room) {
+            side.pieces.push_back(wall.pieces[i]);
+            side.shapes.push_back(wall.shapes[i]);
+        }
+    return side;
+}
+
 WallPlan::WallPlan(double floor) : m_floor(floor), m_walls(wallBodies())
 {
     findRooms();
@@ -144,6 +173,14 @@ void WallPlan::findStretches()
         if (isOther(i + 1))
             m_stretches[i].to = 1;
     }
+}
+
+int WallPlan::wallOf(int part, int shape) const
+{
+    const auto found = std::ranges::find_if(m_walls, [&](const WallBody &body) {
+        return body.wall.part == part && std::ranges::count(body.wall.pieces, shape) > 0;
+    });
+    return found != m_walls.end() ? int(found - m_walls.begin()) : -1;
 }
 
 const WallStretch *WallPlan::stretchAt(int wall, int face, double place) const

@@ -35,6 +35,9 @@ struct WallStretch {
     int room = -1; // a number of the plan's own
 };
 
+/// The wall with those of its pieces that have this side in one room with this piece.
+WholeWall sideInRoom(const WholeWall &wall, int piece, int face);
+
 /// The walls of a storey, and the rooms between those that are higher than a person. The space around the house counts
 /// as one, too.
 class WallPlan
@@ -44,6 +47,8 @@ public:
     explicit WallPlan(double floor);
 
     const std::vector<WallBody> &walls() const { return m_walls; }
+    /// The number of the wall to which this shape of the part belongs; -1 none.
+    int wallOf(int part, int shape) const;
     /// In front of this side of the wall at a fraction of its length. Nothing where other walls cover it.
     const WallStretch *stretchAt(int wall, int face, double place) const;
     std::vector<WallStretch> stretchesOf(int room) const;

@@ -105,10 +105,7 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
         return {whole};
     const WallPlan plan(floorBefore(hit, wall));
     const Vec3 point = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), hit.point);
-    const auto same = std::ranges::find_if(plan.walls(), [&](const WallBody &other) {
-        return other.wall.part == hit.part && std::ranges::count(other.wall.pieces, hit.shape) > 0;
-    });
-    const WallStretch *own = plan.stretchAt(int(same - plan.walls().begin()), hit.face,
+    const WallStretch *own = plan.stretchAt(plan.wallOf(hit.part, hit.shape), hit.face,
                                             wall.inWall(glm::dvec2(point)).x / wall.length + 0.5);
     if (!own)
         return {whole};

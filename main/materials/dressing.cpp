@@ -22,18 +22,25 @@ std::vector<MaterialTarget> shapesOf(const MaterialTarget &target)
     return shapes;
 }
 
+/// What the shape wears goes onto its other faces.
+static void bareFace(const MaterialTarget &target)
+{
+    const auto [part, model, shape, face] = target;
+    const int worn = Qmi_GetShapeTexture(model, shape);
+    for (int other = 0; worn >= 0 && other < Qmi_GetPrimitiveListNum(model, shape); ++other)
+        if (other != face && Qmi_GetPrimitiveTexture(model, shape, other) < 0)
+            applyTexture(MaterialTarget::Face(model, shape, other), worn);
+    Qmi_RemoveShapeTexture(model, shape);
+    Qmi_RemovePrimitiveTexture(model, shape, face);
+}
+
 bool applyColor(const MaterialTarget &target, int color)
 {
     const auto [part, model, shape, face] = target;
     if (target.isFace()) {
-        const int worn = Qmi_GetShapeTexture(model, shape);
         if (Qmi_SetShapeColor(model, shape, color) < 0)
             return false;
-        for (int other = 0; worn >= 0 && other < Qmi_GetPrimitiveListNum(model, shape); ++other)
-            if (other != face && Qmi_GetPrimitiveTexture(model, shape, other) < 0)
-                applyTexture(MaterialTarget::Face(model, shape, other), worn);
-        Qmi_RemoveShapeTexture(model, shape);
-        removeTexture(target);
+        bareFace(target);
         return true;
     }
     if ((target.isPart() ? Qmi_SetPartsColor(part, color) : Qmi_SetShapeColor(model, shape, color)) < 0)
@@ -61,7 +68,9 @@ bool applyTexture(const MaterialTarget &target, int texture)
 void removeTexture(const MaterialTarget &target)
 {
     if (target.isFace()) {
-        Qmi_RemovePrimitiveTexture(target.model, target.shape, target.face);
+        Qmi_GetPrimitiveTexture(target.model, target.shape, target.face) >= 0
+            ? void(Qmi_RemovePrimitiveTexture(target.model, target.shape, target.face))
+            : bareFace(target);
     } else if (target.isPart()) {
         RemovePrimitiveTextureFromParts(target.part);
         Qmi_RemovePartsTexture(target.part);

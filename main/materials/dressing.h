@@ -30,7 +30,8 @@ bool applyColor(const MaterialTarget &target, int color);
 
 /// Lays the texture by its mapping; on a part or a whole shape, the faces lose their own. A failure changes nothing.
 bool applyTexture(const MaterialTarget &target, int texture);
-/// From a part or a whole shape also those of the faces.
+/// From a part or a whole shape also those of the faces. A face without one of its own no longer shows that of the
+/// shape.
 void removeTexture(const MaterialTarget &target);
 
 /// Only the textures of faces go. The first tells how many there were.

@@ -22,16 +22,6 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-void editSelectedTexture()
-{
-    const std::optional<SceneObject> surface = selectedSurface();
-    if (!surface && EditSelection.SelectedParts < 0)
-        return;
-    RX_MAIN::ShowCommandGuide("SetTexture");
-    Tex_MainForm::Execute(surface ? MaterialTarget::Shape(surface->model, surface->shape)
-                                  : MaterialTarget::Part(EditSelection.SelectedParts));
-}
-
 void makeColorFiles(MainWindow &window)
 {
     const QString title = u"色ファイルの一括作成"_s, own = libraryFolder() + u"/COLOR/99MYCOL"_s;
@@ -103,7 +93,6 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         if (const auto surface = selectedSurface())
             editShapeColor(surface->model, surface->shape);
     });
-    actions.on("EditAttributeSubMenu(2)", editSelectedTexture);
     actions.on("EditAttributeSubMenu(4)", [] { EnvMap::EnvMap_ShowDialog(EditSelection.SelectedParts); });
     actions.on("PartsDrawTypeKey", [] {
         if (EditSelection.SelectedParts >= 0 && g_MainMode != ModeView)

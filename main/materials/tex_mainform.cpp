@@ -17,10 +17,11 @@ public:
     MappingDialog(const MaterialTarget &target, std::optional<MaterialTarget> &next)
         : TextureDialog("Tex_MainForm", target)
     {
-        if (const int worn = firstWornFace(); worn >= 0 && m_draft.file().isEmpty()) { // what was dropped on one side
+        const int worn = m_draft.file().isEmpty() ? firstWornFace() : -1; // what was dropped on one side
+        if (const int face = target.isFace() ? target.face : worn; face >= 0) {
             m_onFace = true;
-            m_face = worn;
-            m_draft.chooseFace(worn);
+            m_face = face;
+            m_draft.chooseFace(face);
         }
         QWidget *page =
             mappingPage({u"方法(&M):"_s, u"方向(&D):"_s, u"回転(&T):"_s, u"反転(&R):"_s,

@@ -4,6 +4,7 @@
 #include "controls/lengths.h"
 #include "engine/shapes.h"
 #include "main/core/sceneobject.h"
+#include "main/core/wallplan.h"
 #include "main/foundation/events.h"
 #include "main/materials/textures.h"
 
@@ -29,9 +30,9 @@ TextureDraft::TextureDraft(const MaterialTarget &whole) : m_target(whole)
     m_target.face = -1;
     if (!whole.isPart()) {
         for (int face = 0, count = Qmi_GetPrimitiveListNum(whole.model, whole.shape); face < count; ++face)
-            m_faceTextures.push_back(Qmi_GetPrimitiveTexture(whole.model, whole.shape, face));
+            m_faceTextures.push_back(wornMaterial(MaterialTarget::Face(whole.model, whole.shape, face)).texture);
         m_cameWithCoordinates = texture() >= 0 && Qmi_ChkShapeHoldTCoord(whole.model, whole.shape);
-        m_wall = wholeWall(SceneObject::Shape(whole.model, whole.shape).frame(), whole.shape);
+        m_inRoom = m_wall = wholeWall(SceneObject::Shape(whole.model, whole.shape).frame(), whole.shape);
     }
     mapping.method = usualMethod(m_target);
     backUp();
@@ -59,15 +60,12 @@ void TextureDraft::endBackup(bool restore)
 
 void TextureDraft::show() const
 {
-    dressWholeWall(m_wall, m_target.shape);
+    dressWholeWall(m_inRoom, m_target.shape);
     RX_MAIN::RedrawAllPanes();
 }
 
 /// The shapes of a part may wear many, so only one that was laid here counts as the part's.
-int TextureDraft::texture() const
-{
-    return m_target.isPart() ? m_own : Qmi_GetTexture(m_target.model, m_target.shape, m_target.face);
-}
+int TextureDraft::texture() const { return m_target.isPart() ? m_own : wornMaterial(m_target).texture; }
 
 void TextureDraft::read()
 {
@@ -169,6 +167,10 @@ int TextureDraft::ownTexture()
         return m_own;
     const auto [part, model, shape, face] = m_target;
     m_own = Qmi_CopyTexture(texture());
+    if (m_target.isFace() && Qmi_GetPrimitiveTexture(model, shape, face) < 0) { // it showed that of the shape
+        applyTexture(m_target, m_own);
+        return m_own;
+    }
     const bool held = Qmi_ChkShapeHoldTCoord(model, shape);
     m_target.isFace() ? Qmi_SetPrimitiveTexture(model, shape, face, m_own) : Qmi_SetShapeTexture(model, shape, m_own);
     if (held)
@@ -199,6 +201,7 @@ void TextureDraft::apply()
 void TextureDraft::chooseFace(int face)
 {
     m_target.face = face;
+    m_inRoom = face < 0 ? m_wall : sideInRoom(m_wall, m_target.shape, face);
     m_own = -1;
     read();
 }

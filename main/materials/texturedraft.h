@@ -67,7 +67,8 @@ private:
 
     MaterialTarget m_target;
     WholeWall m_wall;                // of which the shape may be a piece: the others follow it
-    std::vector<int> m_faceTextures; // at the beginning
+    WholeWall m_inRoom;              // those that do for the chosen face
+    std::vector<int> m_faceTextures; // that were seen there at the beginning
     bool m_cameWithCoordinates = false, m_kept = false;
     int m_own = -1; // made here for what is chosen
     QString m_file;

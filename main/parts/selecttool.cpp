@@ -181,6 +181,7 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
         const auto selected = RX_SELECT::FindNear(pane, mouse.position, PRT_ALOC::Selected());
         return selected && drag({}, selected->point);
     }
+    rememberSurface(pane, mouse.position);
     const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, mouse.position);
     if (hits.empty())
         return leaveToCamera(extendsSelection(mouse) ? Click::Nothing : Click::Deselect);

@@ -603,6 +603,9 @@ TEST_F(Materials, AWallFloorOrCeilingIsPaperedAfterAClickOnItInReadyRoomsAndSamp
             clickButton(dialog, u"OK"_s);
         }};
         choose("EditAttributeSubMenu(2)");
-        EXPECT_EQ(Qmi_GetTextureName(Qmi_GetShapeTexture(hit->model, hit->shape)), u"paper.bmp"_s);
+        const auto now = seenAt(PanePerspective, middle);
+        ASSERT_TRUE(now);
+        const WornMaterial worn = wornMaterial(MaterialTarget::Face(now->model, now->shape, now->face));
+        EXPECT_EQ(Qmi_GetTextureName(worn.texture), u"paper.bmp"_s);
     }
 }
