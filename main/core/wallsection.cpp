@@ -197,11 +197,11 @@ std::optional<WallSection::Face> WallSection::faceNear(const dvec2 &place, doubl
     return nearest;
 }
 
-/// At the height of the thing, as far as it is long.
-static WallSection wallsAround(const SceneObject &thing, std::span<const SceneObject> without)
+/// At the height of the thing.
+static WallSection wallsAround(const SceneObject &thing, double reach, std::span<const SceneObject> without)
 {
     const Box3 box = thing.viewBox();
-    const dvec2 size(box.max - box.min), around(std::max(size.x, size.y));
+    const dvec2 around(reach);
     const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2);
     return WallSection({Vec3(dvec2(box.min) - around, foot), Vec3(dvec2(box.max) + around, box.max.z - Touch)},
                        without);
@@ -244,24 +244,35 @@ Vec3 wayOutOfWalls(std::span<const SceneObject> things, const std::optional<dvec
     };
     if (things.empty() || !std::ranges::all_of(things, isFurniture))
         return Vec3(0);
-    const WallSection walls = wallsAround(things[0], things);
-    ClipperLib::Paths taken = waysInto(walls, things[0]);
-    for (const SceneObject &thing : things.subspan(1))
-        std::ranges::copy(waysInto(wallsAround(thing, things), thing), std::back_inserter(taken));
-
     const Box3 box = things[0].viewBox();
     const dvec2 middle = dvec2(box.min + box.max) / 2.0, size(box.max - box.min);
     const dvec2 place = side.value_or(middle);
-    const bool isInside = walls.isInWall(place);
-    if (!isInside && std::ranges::none_of(taken, [](const Path &way) { return depthIn(way, dvec2(0)) > Touch; }))
-        return Vec3(0);
-    const double farthest = std::max(size.x, size.y);
-    const auto face = isInside ? walls.faceNear(place, farthest) : std::nullopt;
-    const dvec2 seenFrom = face ? face->point + face->out : place; // or it would go to the other side
-    for (const dvec2 &way : waysBeside(taken))
-        if (glm::length(way) <= farthest && !walls.isInWall(middle + way) && walls.isFree(seenFrom, middle + way))
-            return Vec3(way, 0);
-    return Vec3(0);
+    const auto isIndoorsAt = [&](const dvec2 &there) { return isIndoors(Vec3(there, box.min.z + Skirting)); };
+    std::optional<dvec2> inNextRoom, anywhere;
+    constexpr int Widenings = 6;
+    double reach = std::max(size.x, size.y);
+    for (int i = 0; i < Widenings && !(inNextRoom && i > 1); ++i, reach *= 2) {
+        const WallSection walls = wallsAround(things[0], reach, things);
+        ClipperLib::Paths taken = waysInto(walls, things[0]);
+        for (const SceneObject &thing : things.subspan(1))
+            std::ranges::copy(waysInto(wallsAround(thing, reach, things), thing), std::back_inserter(taken));
+        const bool isInside = walls.isInWall(place);
+        if (!isInside && std::ranges::none_of(taken, [](const Path &way) { return depthIn(way, dvec2(0)) > Touch; }))
+            return Vec3(0);
+        const auto face = isInside ? walls.faceNear(place, reach) : std::nullopt;
+        const dvec2 seenFrom = face ? face->point + face->out : place; // or it would go to the other side
+        for (const dvec2 &way : waysBeside(taken)) {
+            if (glm::length(way) > reach || walls.isInWall(middle + way))
+                continue;
+            if (walls.isFree(seenFrom, middle + way))
+                return Vec3(way, 0);
+            if (!inNextRoom && isIndoorsAt(middle + way) == isIndoorsAt(place))
+                inNextRoom = way;
+            if (!anywhere)
+                anywhere = way;
+        }
+    }
+    return Vec3(inNextRoom ? *inNextRoom : anywhere.value_or(dvec2(0)), 0);
 }
 
 void turnFront(const SceneObject &part, const dvec2 &out)

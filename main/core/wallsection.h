@@ -42,8 +42,9 @@ private:
 };
 
 /// How far furniture that moves together has to go over the plan until none of it stands in a wall any more, but
-/// against it or in the corner. Nothing where it has no room, and for all that may stand in walls.
-/// They stay on the side of a wall where this place is, else the middle of the first one.
+/// against it or in the corner. Nothing for all that may stand in walls.
+/// They stay on the side of a wall where this place is, else the middle of the first one, unless that room is too
+/// small.
 Vec3 wayOutOfWalls(std::span<const SceneObject> things, const std::optional<glm::dvec2> &side = {});
 
 /// Turns the part's front there, which is its side of lower Y.

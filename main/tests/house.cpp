@@ -29,7 +29,8 @@ const QString Chair = u"/PARTS/Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/曲げ木�
               SmallSash = u"/PARTS/Window/20窓/01引違い窓/小窓.q3d"_s,
               Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドア右吊元.q3d"_s,
               GlassDoor = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/ガラスドア右吊元.q3d"_s,
-              Fridge = u"/PARTS/Setsubi/08ｷｯﾁﾝ/大型冷蔵庫.q3d"_s, Clock = u"/PARTS/Komono/11小物/掛け時計.q3d"_s,
+              Bed = u"/PARTS/Kagu/03寝室/ダブルベッド.q3d"_s, Fridge = u"/PARTS/Setsubi/08ｷｯﾁﾝ/大型冷蔵庫.q3d"_s,
+              Clock = u"/PARTS/Komono/11小物/掛け時計.q3d"_s,
               Curtain = u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/01ｶｰﾃﾝ/ギンガムカーテン.q3d"_s,
               PorchLamp = u"/PARTS/Shomei/14照明/05壁付け/玄関灯.q3d"_s;
 
@@ -186,6 +187,22 @@ TEST_F(House, FurnitureStandsAgainstTheWallsAndPicturesHangOnThem)
             EXPECT_NEAR(clock.max.z, floor + UsualLintel, 20);
         }
         EXPECT_LT(put(PorchLamp, corner + Vec3(-375, 900, 0)).max.x, corner.x - 100);
+    }
+}
+
+TEST_F(House, WhatIsTooLargeForARoomStandsWhereThereIsPlaceForIt)
+{
+    draw(Drawn::HipRoof);
+    const int model = Qmi_GetPartsModelIndex(0);
+    for (const double x : {-3500.0, -2500.0}) // with a closet and a hall behind them
+        SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall))
+            .setPlacement({{x, 0, 0}, {0, 0, 90}, {7040, 120, 2400}});
+    emit events().documentReplaced();
+    for (const double x : {-4000.0, -3500.0, -3000.0, -2500.0}) {
+        const Box3 bed = put(Bed, {x, 500, 0});
+        EXPECT_GT(bed.min.x, -2441) << x;
+        EXPECT_LT(bed.min.x, -2400) << x;
+        EXPECT_NEAR(bed.min.z, 0, 20);
     }
 }
 
