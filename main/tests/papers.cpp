@@ -1,6 +1,11 @@
 // Paper stays in the room where it is dropped.
+#include "engine/files.h"
 #include "engine/walls.h"
+#include "main/commands/document.h"
+#include "main/commands/documentfile.h"
+#include "main/core/commandform.h"
 #include "main/core/house.h"
+#include "main/core/placement.h"
 #include "main/core/wallends.h"
 #include "main/furnishing/cargo.h"
 #include "main/materials/dressing.h"
@@ -9,11 +14,12 @@
 #include "main/tests/designer.h"
 #include "main/views/displaymodes.h"
 #include "platform/library.h"
+#include "tests/harness/answers.h"
 
 namespace
 {
-const QString Oak = u"/TEXTURE/02床材/オーク床.qtb"_s, Red = u"/COLOR/01基本色/赤.rxc"_s,
-              Tatami = u"/TEXTURE/03畳/青畳.qtb"_s;
+const QString Oak = u"/TEXTURE/02床材/オーク床.qtb"_s, Terrazzo = u"/TEXTURE/04タイル/テラゾー.qtb"_s,
+              Tatami = u"/TEXTURE/03畳/青畳.qtb"_s, Red = u"/COLOR/01基本色/赤.rxc"_s;
 
 class Papers : public Designer
 {
@@ -185,6 +191,90 @@ TEST_F(Papers, InTheStepForWallsOneDropPapersTheWholeRoom)
     }
     for (const double x : {-30.0, 30.0, 7970.0, 8030.0}) // the ends of the walls around the corner
         EXPECT_TRUE(isPapered({x, -2500, 1200}, North));
+}
+
+TEST_F(Papers, CtrlTShowsAndChangesTheSideThatWasClickedAsFarAsTheRoomGoes)
+{
+    drawHouse();
+    choose("EditModeMenu");
+    drop({1500, 2500, 1200}, South);
+    drop({6000, 2500, 1200}, South, Terrazzo);
+    const auto edit = [&](const Vec3 &eye, const Vec3 &way, const QString &shown, const QString &typed) {
+        PRT_ALOC::EndAllocation();
+        lookAt(eye, way);
+        click(PanePerspective, pane(PanePerspective)->rect().center());
+        const Answers user{[&](QWidget &dialog) {
+            for (QLineEdit *field : dialog.findChildren<QLineEdit *>())
+                if (field->accessibleName().startsWith(u"ファイル名")) {
+                    EXPECT_EQ(field->text().toStdString(), shown.toStdString());
+                    field->setText(typed);
+                    emit field->editingFinished();
+                }
+            clickButton(dialog, u"OK"_s);
+        }};
+        choose("EditAttributeSubMenu(2)");
+    };
+    const QString oak = QFileInfo(Oak).fileName(), terrazzo = QFileInfo(Terrazzo).fileName();
+    edit({6000, 2500, 1200}, South, terrazzo, libraryFolder() + Oak);
+    edit({500, 2500, 1200}, South, oak, libraryFolder() + Terrazzo);
+    edit({6000, -2500, 1200}, North, {}, libraryFolder() + Terrazzo);
+    const auto paperAt = [&](const Vec3 &eye, const Vec3 &way) {
+        const PickHit hit = lookAt(eye, way);
+        return QFileInfo(wornMaterial(MaterialTarget::Face(hit.model, hit.shape, hit.face)).file).completeBaseName();
+    };
+    for (const double x : {500.0, 2800.0})
+        EXPECT_EQ(paperAt({x, 2500, 1200}, South), QFileInfo(Terrazzo).completeBaseName()) << x;
+    for (const double x : {3200.0, 7500.0})
+        EXPECT_EQ(paperAt({x, 2500, 1200}, South), QFileInfo(Oak).completeBaseName()) << x;
+    for (const double x : {500.0, 7500.0})
+        EXPECT_EQ(paperAt({x, -2500, 1200}, North), QFileInfo(Terrazzo).completeBaseName()) << x;
+    EXPECT_FALSE(isPapered({1500, 2500, 1200}, North));
+}
+
+TEST_F(Papers, ACopiedWallLooksLikeItsOriginalOnAllSides)
+{
+    drawHouse();
+    drop({1500, 2500, 1200}, South);
+    drop({6000, 2500, 1200}, South, Terrazzo);
+    drop({6000, -2500, 1200}, North);
+    setWallOpenings(wholeWall(0, 0), {{0.1, 0.2, 0.3, 0.6}, {0.7, 0.8, 0, 0.8}});
+    const auto looks = [](const WholeWall &wall) {
+        std::vector<std::string> looks;
+        for (double place = 0.05; place < 1; place += 0.1)
+            for (int face = 0; face < 7; ++face)
+                looks.push_back(
+                    wornMaterial(MaterialTarget::Face(wall.model, pieceAt(wall, place), face)).file.toStdString());
+        return looks;
+    };
+    PRT_ALOC::SelectShape(model, 0);
+    choose("CopyMenu(0)");
+    for (int copy = 0; copy < 2; ++copy) {
+        choose("PasteMenu");
+        ASSERT_EQ(PRT_ALOC::Selected().size(), 1u);
+        const WholeWall original = wholeWall(0, 0), pasted = wholeWall(0, PRT_ALOC::Selected()[0].shape);
+        EXPECT_NE(pasted.pieces, original.pieces);
+        EXPECT_EQ(looks(pasted), looks(original));
+        EXPECT_EQ(pasted.openings.size(), 2u);
+    }
+}
+
+TEST_F(Papers, PartitionsOfOlderDesignsEndAtTheInnerFaceOfTheFacade)
+{
+    const auto drawAsBefore = [&](const Vec3 &middle, double length, double turn) {
+        SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall))
+            .setPlacement({middle, {0, 0, turn}, {length, 120, 2400}});
+    };
+    drawAsBefore({4000, 0, 0}, 8120, 0);
+    drawAsBefore({4000, 5000, 0}, 8120, 0);
+    drawAsBefore({3000, 2500, 0}, 5120, 90);
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"old.q3d"_s);
+    ASSERT_GE(Qmi_SaveFile(0, file, {}), 0);
+    ASSERT_TRUE(CommandForm::OpenFile(file, OpenAs::Document));
+    const Box3 partition = SceneObject::Shape(Qmi_GetPartsModelIndex(0), 2).viewBox();
+    EXPECT_NEAR(partition.min.y, 60, 1e-3);
+    EXPECT_NEAR(partition.max.y, 4940, 1e-3);
+    EXPECT_FALSE(g_SceneModified);
 }
 
 } // namespace
