@@ -4,6 +4,8 @@
 #include "engine/scene.h"
 #include "main/core/house.h"
 #include "main/core/naviinfo.h"
+#include "main/core/partqueries.h"
+#include "main/core/placement.h"
 #include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -46,6 +48,43 @@ void showWhole(double fill)
         angles.elevation = 0;
         Qmi_SetView2(CurrentView, 0, angles);
         Qmi_ViewWholePerspective(WholeSelection, fill);
+    }
+}
+
+/// Most of the selection, and not the wall before it.
+bool isSelectionSeen()
+{
+    const Vec3 eye = currentView().eye;
+    int seen = 0, covered = 0;
+    for (const SceneObject &object : PRT_ALOC::Selected()) {
+        const std::array<Vec3, 8> corners = object.corners();
+        const Vec3 middle = (corners.front() + corners.back()) / 2.0;
+        for (const Vec3 &corner : corners) {
+            const Vec3 way = (corner + middle) / 2.0 - eye;
+            const std::vector<PickHit> hits = pickEverywhere({eye, glm::normalize(way)});
+            const bool free = hits.empty() || isOf(object, hits[0]) || hits[0].distance > glm::length(way);
+            ++(free ? seen : covered);
+        }
+    }
+    return seen > covered;
+}
+
+/// From where the camera looked, or the nearest side from which it isn't behind walls.
+void showSelection()
+{
+    constexpr double Fill = 0.7; // room for the handles
+    constexpr int Step = 30;
+    showWhole(Fill);
+    const PaneViews before = PaneViews::now();
+    ViewAngles angles;
+    Qmi_GetView2(CurrentView, 0, angles);
+    const double direction = angles.direction;
+    for (int turn = Step; !before.camera.parallel && !isSelectionSeen(); turn = turn > 0 ? -turn : Step - turn) {
+        if (turn > 180)
+            return before.apply();
+        angles.direction = direction + turn;
+        Qmi_SetView2(CurrentView, 0, angles);
+        showWhole(Fill);
     }
 }
 
@@ -161,7 +200,7 @@ void fitViews(UndoType which)
     const bool selected = EditSelection.SelectedParts >= 0 || EditSelection.SelectedShape >= 0;
     changeView(which, [&] {
         if (which != QME_UNDO_VIEW_ORTHO)
-            showWhole(selected ? 0.7 : 0.95); // room for the handles
+            selected ? showSelection() : showWhole(0.95);
         if (which != QME_UNDO_VIEW_PERS) {
             Qmi_ViewWholeOrthogonal(WholeSelection);
             if (selected)
