@@ -146,7 +146,8 @@ SearchTerms searchTermsOf(const QString &keyword)
 
 int distanceOf(const QString &name, const SearchTerms &terms)
 {
-    static const QRegularExpression variant(u"([Ａ-Ｚ０-９＿]|[左右]吊元)+$"_s); // "ドア右吊元", "ソファ_01"
+    // "ドア右吊元", "ソファ_01", "テレビ32型"
+    static const QRegularExpression variant(u"(?:(?:[Ａ-Ｚ０-９＿]|[左右]吊元)+|[０-９]+.)$"_s);
     const QString called = NormaliseForSearch(name), plain = QString(called).remove(variant);
     const auto distance = [&](const QString &word) {
         return called == word || plain == word                 ? 0

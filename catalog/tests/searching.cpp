@@ -55,7 +55,10 @@ TEST_F(Shelf, whatIsCalledSoComesFirstThenWhatEndsSoThenWhatIsDescribedSo)
 {
     for (const QString &name : {u"2人掛けソファ"_s, u"ソファ_01"_s, u"ソファベッドA"_s, u"ソファ"_s, u"ローソファL"_s})
         part(u"Kagu/%1.q3d"_s.arg(name));
+    for (const QString &name : {u"オークのテレビ台"_s, u"テレビ32型"_s})
+        part(u"Setsubi/%1.q3d"_s.arg(name));
     part(u"Komono/絵.q3d"_s, u"特徴=ソファの上に"_s);
+    EXPECT_EQ(hits(u"テレビ"_s), u"テレビ32型 オークのテレビ台"_s);
     const QString first = u"ソファ ソファ_01 2人掛けソファ ローソファL ソファベッドA 絵"_s;
     EXPECT_EQ(hits(u"ソファ"_s), first);
     write(u"family.ini"_s, u"[Family.0]\nStyleNum=1\nName=花子\nStyle=モダン\n"_s);
