@@ -3,6 +3,7 @@
 #include "bench/house/house.h"
 #include "controls/numberedit.h"
 #include "controls/thumbnailgrid.h"
+#include "engine/angles.h"
 #include "engine/files.h"
 #include "engine/materials.h"
 #include "engine/motion.h"
@@ -386,6 +387,12 @@ TEST_F(Showing, MeasuringFindsTheSidesOfRoundThingsAndTheNearestWayBetweenEdges)
     click(PaneFront, pixel(PaneFront, {7700, 0, 300}) + QPoint(2, 0)); // between the legs
     click(PaneFront, pixel(PaneFront, {8300, 0, 310}) + QPoint(-2, 0));
     EXPECT_THAT(status().toStdString(), testing::StartsWith("距離 600.0 mm"));
+    Qmi_SetPartsOffset(table, {{8000, 0, 0}, {0, 0, 25}, {1.3, 0.9, 1}}); // now the table is long, and lies aslant
+    Qmi_SetShapeOffset(model, 0, {{0, 0, 700}, {}, {1000, 1000, 30}});
+    const Vec3 end = unitVector(0, 25) * 650.0, middle(8000, 0, 0);
+    click(PaneTop, pixel(PaneTop, middle - end) + QPoint(1, 3));
+    click(PaneTop, pixel(PaneTop, middle + end) + QPoint(-1, -3));
+    EXPECT_THAT(status().toStdString(), testing::StartsWith("距離 1300.0 mm"));
     click(PaneTop, pixel(PaneTop, {bounds.min.x, 0, 0}) + QPoint(1, 2)); // the middle of a side of the box
 }
 

@@ -1,8 +1,11 @@
 #include "main/views/catching.h"
 
+#include "engine/placement.h"
 #include "engine/shapes.h"
 #include "main/core/camera.h"
+#include "main/core/coordinates.h"
 #include "main/core/partqueries.h"
+#include "main/foundation/state.h"
 #include "main/views/marks.h"
 
 #include <QLineF>
@@ -46,12 +49,10 @@ class Search
 public:
     Search(int pane, QPointF pixel, const std::optional<Vec3> &from) : m_pane(pane), m_pixel(pixel), m_from(from) {}
 
-    void add(const std::vector<ShownEdge> &edges)
+    void add(const ShapePlace &place)
     {
-        Box3 whole{Vec3(HUGE_VAL), Vec3(-HUGE_VAL)};
-        for (const ShownEdge &edge : edges)
-            whole = {glm::min(whole.min, glm::min(edge.from, edge.to)),
-                     glm::max(whole.max, glm::max(edge.from, edge.to))};
+        const std::vector<ShownEdge> edges = Qmi_GetShownEdges(m_pane, place.part, place.shape);
+        const std::vector<Extent> extents = extentsOf(place, edges);
         for (const ShownEdge &edge : edges) {
             const auto a = pixelOf(m_pane, edge.from), b = pixelOf(m_pane, edge.to);
             if (!a || !b || distanceTo({*a, *b}, m_pixel) >= CatchReach)
@@ -64,7 +65,7 @@ public:
             if (!curved[0] && !curved[1])
                 offer(Caught::Middle, (edge.from + edge.to) / 2.0, edge);
             if (curved[0] && curved[1])
-                offerSides(whole, edge);
+                offerSides(extents, edge);
             const Vec3 way = edge.to - edge.from;
             const double length = glm::dot(way, way);
             if (!(length > 0))
@@ -114,17 +115,45 @@ private:
         });
     }
 
-    /// Where the rim of something round lies farthest out along an axis: there one measures its diameter.
-    void offerSides(const Box3 &whole, const ShownEdge &edge)
+    /// How far a shape reaches in one direction.
+    struct Extent {
+        Vec3 way;
+        double min = HUGE_VAL, max = -HUGE_VAL;
+    };
+
+    /// In the directions of the panes, and in its own, which differ where it is turned.
+    static std::vector<Extent> extentsOf(const ShapePlace &place, const std::vector<ShownEdge> &edges)
+    {
+        std::vector<Extent> extents = {{{1, 0, 0}}, {{0, 1, 0}}, {{0, 0, 1}}};
+        const Placement turned = placementIn({}, place.part, asLevel(EditSelection.CurrentParts));
+        Placement own;
+        Qmi_GetShapeOffset(Qmi_GetPartsModelIndex(place.part), place.shape, own);
+        const glm::dmat3 axes = rotationMatrix(turned.rotation) * rotationMatrix(own.rotation);
+        for (int axis = 0; axis < 3; ++axis)
+            if (std::ranges::none_of(extents, [&](const Extent &one) { return isAlong(one.way, axes[axis]); }))
+                extents.push_back({axes[axis]});
+        for (Extent &extent : extents)
+            for (const ShownEdge &edge : edges)
+                for (const Vec3 &end : {edge.from, edge.to}) {
+                    extent.min = std::min(extent.min, glm::dot(end, extent.way));
+                    extent.max = std::max(extent.max, glm::dot(end, extent.way));
+                }
+        return extents;
+    }
+
+    static bool isAlong(const Vec3 &a, const Vec3 &b) { return std::abs(glm::dot(a, b)) > 1 - 1e-9; }
+
+    /// Where the rim of something round lies farthest out: there one measures its diameter.
+    void offerSides(const std::vector<Extent> &extents, const ShownEdge &edge)
     {
         constexpr double Same = 0.01;
-        for (int axis = 0; axis < 3; ++axis)
-            for (const Vec3 &limit : {whole.min, whole.max}) {
-                const bool from = std::abs(edge.from[axis] - limit[axis]) < Same,
-                           to = std::abs(edge.to[axis] - limit[axis]) < Same;
+        for (const auto &[way, min, max] : extents)
+            for (const double limit : {min, max}) {
+                const bool from = std::abs(glm::dot(edge.from, way) - limit) < Same,
+                           to = std::abs(glm::dot(edge.to, way) - limit) < Same;
                 if (from != to)
                     offer(Caught::Side, from ? edge.from : edge.to, edge);
-                else if (from && flat(edge.to - edge.from) != Vec3(0) && whole.max[axis] - whole.min[axis] > Same)
+                else if (from && flat(edge.to - edge.from) != Vec3(0) && max - min > Same)
                     offer(Caught::Side, (edge.from + edge.to) / 2.0, edge);
             }
     }
@@ -141,7 +170,7 @@ std::vector<Caught> catchAround(int pane, QPointF pixel, const std::optional<Vec
 {
     Search search(pane, pixel, from);
     for (const ShapePlace &place : shapesAround(pane, pixel))
-        search.add(Qmi_GetShownEdges(pane, place.part, place.shape));
+        search.add(place);
     return search.found();
 }
 
