@@ -462,7 +462,7 @@ TEST_F(House, TheSelectedWindowIsShownFromASideWhereItIsSeen)
     Qmi_GetCurrentBoundary(house);
     const Vec3 front((house.min.x + house.max.x) / 2, house.min.y, 1400);
     Qmi_SetView(CurrentView, 0, {.eye = front - Vec3(0, 5000, 0), .direction = {0, 1, 0}});
-    Furnishing::partCargo(libraryFolder() + u"/PARTS/Window/20窓/01引違い窓/腰窓L.q3d"_s)
+    Furnishing::partCargo(libraryFolder() + u"/PARTS/Window/20窓/01引違い窓/腰窓.q3d"_s)
         ->drop({PanePerspective, pixel(PanePerspective, front)});
     const SceneObject window = PRT_ALOC::Selected().at(0);
     Qmi_SetView(CurrentView, 0, {.eye = front + Vec3(-1000, 0, 0), .direction = {1, 0, 0}}); // along the wall
