@@ -319,7 +319,7 @@ PolygonMesh foliage(const Vec3 &size, int count, double leaf, Dice &dice)
         return Vec3(level * std::cos(angle), level * std::sin(angle), z);
     };
     const std::vector<Vec2> outline =
-        count > 120 ? std::vector<Vec2>{{-0.5, 0}, {-0.05, -0.33}, {0.5, 0}, {-0.05, 0.33}}
+        count > 120 ? std::vector<Vec2>{{-0.5, 0}, {-0.1, -0.26}, {0.5, 0}, {-0.1, 0.26}}
                     : std::vector<Vec2>{{-0.5, 0}, {-0.3, -0.26}, {0.1, -0.28}, {0.5, 0}, {0.1, 0.28}, {-0.3, 0.26}};
     PolygonMesh mesh;
     for (int i = 0; i < count; ++i) {
