@@ -32,14 +32,14 @@ float noise(Place p, int across, int down, int octaves = 1, int seed = 0)
                                  glm::mix(chance(x, below, seed), chance(right, below, seed), t.x), t.y);
     return octaves > 1 ? 0.62f * value + 0.55f * noise(p, 2 * across, 2 * down, octaves - 1, seed + 7) : value;
 }
-/// From -1 to 1, for one of so many pieces across and down the tile. It differs from all neighbours, and many are as
-/// light or dark as any: no piece and no group of them catches the eye again in the next tile.
+/// From -0.6 to 0.6, for one of so many pieces across and down the tile. It differs from all neighbours, and many are
+/// as light or dark as any: no piece and no group of them catches the eye again in the next tile.
 float shadeOf(int x, int y, int across, int down)
 {
     float around = 0;
     for (int i = 0; i < 9; ++i)
         around += chance(wrapped(x + i % 3 - 1, across), wrapped(y + i / 3 - 1, down));
-    return glm::clamp(1.6f * (chance(wrapped(x, across), wrapped(y, down)) - around / 9), -1.0f, 1.0f);
+    return glm::clamp(chance(wrapped(x, across), wrapped(y, down)) - around / 9, -0.6f, 0.6f);
 }
 /// 1 where the distance is below 0, with a soft edge.
 float inside(float distance, float edge) { return 1 - glm::smoothstep(-edge, edge, distance); }
