@@ -64,7 +64,7 @@ void Checker::startTest()
 {
     const DisplayTest &test = displayTests()[m_test];
     m_text->setText(u"<b>%1 / %2　%3</b><p>下のウィンドウの左は見本、右はこのコンピューターでの表示です。<br>"
-                    "%4は、同じように見えますか?</p>"_s.arg(m_test + 1)
+                    "%4は、同じように見えますか？</p>"_s.arg(m_test + 1)
                         .arg(displayTests().size())
                         .arg(test.name, test.lookAt));
     offerAnswers(false);

@@ -61,7 +61,7 @@ void converse(const Converter &converter, const Model &model)
                           {converter.filter});
     attachToCaller(dialog);
     for (QString path; !(path = dialog.ask()).isEmpty();) {
-        if (withWindow(converter, u"書き出しています..."_s, [&] { return converter.write(model, path); })) {
+        if (withWindow(converter, u"書き出しています…"_s, [&] { return converter.write(model, path); })) {
             QStringList said{u"「%1」\nを保存しました。\n"_s.arg(path)};
             if (converter.bringsPictures && !model.scene.pictures.empty())
                 said += u"同じ場所の「textures」フォルダーと一緒にコピーしてください。"_s;
@@ -110,7 +110,7 @@ int run(int argc, char **argv, const Converter &converter)
     }
     const std::optional<Model> model =
         silent ? readModel(design)
-               : withWindow(converter, u"データを準備しています..."_s, [&] { return readModel(design); });
+               : withWindow(converter, u"データを準備しています…"_s, [&] { return readModel(design); });
     if (!model) {
         tell(converter, QMessageBox::Warning, u"データ「%1」を読み込めません。"_s.arg(design));
         return BadDesign;

@@ -25,7 +25,7 @@ enum { Type, Area, Family, Direction, Rooms, ChoiceCount };
 enum { House, Apartment };
 const Choice choices[ChoiceCount] = {
     {u"SampleHouseType"_s, {}, {u"一戸建て住宅"_s, u"マンション"_s}},
-    {u"SampleHouseArea"_s, u"延床面積"_s, {{}, u"20坪未満"_s, u"20坪～40坪"_s, u"40坪～50坪"_s, u"50坪以上"_s}},
+    {u"SampleHouseArea"_s, u"延べ床面積"_s, {{}, u"20坪未満"_s, u"20坪～40坪"_s, u"40坪～50坪"_s, u"50坪以上"_s}},
     {u"SampleHouseFamily"_s, u"家族構成"_s, {{}, u"夫婦"_s, u"夫婦＋子供"_s, u"2世帯・3世帯"_s}},
     {u"SampleHouseDirection"_s, u"玄関の向き"_s, {{}, u"北向き"_s, u"東向き"_s, u"南向き"_s, u"西向き"_s}},
     {u"SampleMansionArea"_s, u"間取り"_s, {{}, u"2LDK"_s, u"3LDK"_s, u"4LDK"_s, u"5LDK"_s}},

@@ -73,7 +73,7 @@ private:
 
 ResultWindow::ResultWindow(engine::RenderScene scene, const Order &order, const QString &sound)
     : m_scene(std::move(scene)), m_sound(sound), m_canvas(new Canvas(order.size)),
-      m_status(new QLabel(u"準備しています..."_s)), m_progress(new QProgressBar),
+      m_status(new QLabel(u"準備しています…"_s)), m_progress(new QProgressBar),
       m_stopButton(new QPushButton(u"中止(&A)"_s)), m_saveButton(new QPushButton(u"保存(&S)..."_s))
 {
     setWindowTitle(u"高画質イメージ (%1×%2)"_s.arg(order.size.width()).arg(order.size.height()));

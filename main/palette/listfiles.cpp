@@ -66,6 +66,7 @@ QStringList Pal_ListFilesFromListFile(const QString &list)
     for (const QString &line : readLines(list))
         if (const QString file = line.startsWith(u'#') ? QString() : findFile(line); QFileInfo(file).isFile())
             files << file;
+    files.removeDuplicates(); // two may have become one in a later library
     return files;
 }
 
