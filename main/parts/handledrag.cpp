@@ -225,7 +225,7 @@ void SelectionDrag::showValues() const
     const Placement now = object.realPlacement();
     const Box3 box = object.ownBox();
     if (m_handle.kind == HandleTurn)
-        RX_UICTL::ShowStatusMessage(u"回転  RX: %1°  RY: %2°  RZ: %3°"_s.arg(
+        RX_UICTL::ShowStatusMessage(u"回転  ＲＸ: %1°  ＲＹ: %2°  ＲＺ: %3°"_s.arg(
             numberText(now.rotation.x, 2), numberText(now.rotation.y, 2), numberText(now.rotation.z, 2)));
     else if (m_handle.kind == HandleResize && m_movement.resizesSection())
         RX_UICTL::ShowStatusMessage(
@@ -235,7 +235,7 @@ void SelectionDrag::showValues() const
         RX_UICTL::ShowStatusMessage(
             lengthsText(u"サイズ  幅: %1  奥行: %2  高さ: %3 %4"_s, glm::abs(now.scale) * (box.max - box.min)));
     else
-        RX_UICTL::ShowStatusMessage(lengthsText(u"位置  X: %1  Y: %2  Z: %3 %4"_s, now.position));
+        RX_UICTL::ShowStatusMessage(lengthsText(u"位置  Ｘ: %1  Ｙ: %2  Ｚ: %3 %4"_s, now.position));
 }
 
 void SelectionDrag::release(const PaneMouse &mouse)
