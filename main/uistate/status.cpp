@@ -37,7 +37,7 @@ constexpr std::pair<std::string_view, const char16_t *> guides[] = {
     {"Scroll", u"ドラッグで図面をスクロールします"},
     {"CameraDrag", u"ドラッグでカメラを移動します"},
     {"ViewEasySet", u"視点を数値で設定します"},
-    {"ImageWrite", u"表示内容をイメージファイル(BMP)に保存"},
+    {"ImageWrite", u"表示内容をイメージファイルに保存"},
     {"CopyClipboard", u"図面をクリップボードにコピーしました"},
     {"Allocate", u"選択したパーツや形状のプロパティを設定します"},
     {"SetTexture", u"テクスチャを設定します"},
