@@ -16,8 +16,9 @@ void Qmi_SetAxisColor(const QColor &color);
 void Qmi_SetPerspectiveFrame(double proportions);
 /// Gives the pane another size, in which it goes on showing all that it shows. The frame then suits that size alone.
 void Qmi_ResizePerspective(int width, int height);
-/// The view's own extent becomes that of the pane and its angle the one across it. So a file tells what the pane shows.
-int Qmi_SpanPane(int list, int index);
+/// The view becomes one for a picture of these proportions, which shows all that the pane shows: its angle is the one
+/// across the picture, and its own extent has the same proportions. 0 stands for those of the pane.
+int Qmi_SpanPicture(int list, int index, double proportions = 0);
 /// With `whole` the perspective shows hidden levels like all else, whatever the mode for them.
 void Qmi_SetPerspectiveWhole(bool whole);
 /// The `HiddenLevelsMode` by which a pane goes.

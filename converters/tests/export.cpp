@@ -93,7 +93,7 @@ TEST_F(Export, ThroughItsCamerasOneSeesAllThatThePaneShows)
         Qmi_GetView(RegisteredViews, 0, view);
         Qmi_SetView(CurrentView, 0, view);
         Qmi_SetProjectionMode(CurrentView, 0, projection);
-        Qmi_SpanPane(RegisteredViews, 0);
+        Qmi_SpanPicture(RegisteredViews, 0);
         Qmi_SaveFile(0, path(u"copy.q3d"_s), {});
         ASSERT_TRUE(writeCollada(readModel(path(u"copy.q3d"_s)).value(), path(u"家.dae"_s)));
 

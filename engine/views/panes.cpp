@@ -141,14 +141,14 @@ void Qmi_ResizePerspective(int width, int height)
         frame = std::min(paneProportions(3), before) / seen;
 }
 
-int Qmi_SpanPane(int list, int index)
+int Qmi_SpanPicture(int list, int index, double proportions)
 {
     const CameraData *view = camera(list, index);
     if (!view || !hasSize(3))
         return -1;
-    CameraData spanning = framed(*view);
-    const double pane = paneProportions(3);
-    const Vec2 extent = spanning.projection == ParallelView ? shownExtent(spanning, pane) : Vec2(pane, 1);
+    const double picture = proportions > 0 ? proportions : paneProportions(3);
+    CameraData spanning = framed(*view, picture);
+    const Vec2 extent = spanning.projection == ParallelView ? shownExtent(spanning, picture) : Vec2(picture, 1);
     spanning.width = extent.x;
     spanning.height = extent.y;
     setCamera(list, index, spanning);

@@ -45,7 +45,7 @@ void registerNamedViews()
     }
     g_DiruvaViews.CreateViews();
     for (const ViewName &view : Qmi_GetViewNames(RegisteredViews))
-        Qmi_SpanPane(RegisteredViews, view.index);
+        Qmi_SpanPicture(RegisteredViews, view.index);
 }
 
 bool saveWithPoses(const QString &path)

@@ -52,7 +52,7 @@ std::optional<QImage> arranged(QWidget *owner, const ArrangeEffectList &effects,
     if (ILUtil::needsOutlines(effects)) {
         int drawing = 0;
         std::span<const WireLine> lines;
-        const WireResult result = RX_PRINT::CreateCurrentViewWire(drawing);
+        const WireResult result = RX_PRINT::CreateCurrentViewWire(size, drawing);
         if (result == WireDone)
             RX_PRINT::GetWireLines(drawing, lines);
         RX_PRINT::DeleteWire(drawing);

@@ -1,5 +1,7 @@
 #include "main/output/linedrawings.h"
 
+#include "engine/engineaside.h"
+#include "engine/panelook.h"
 #include "engine/scene.h"
 #include "engine/views.h"
 #include "main/core/commandform.h"
@@ -25,9 +27,12 @@ WireViewKind RX_PRINT::MapElevationView(PlanElevationView &view, double north)
     return WireFromAbove;
 }
 
-WireResult RX_PRINT::CreateCurrentViewWire(int &handle)
+WireResult RX_PRINT::CreateCurrentViewWire(QSize picture, int &handle)
 {
     const QScopedValueRollback busy(g_LinkBusy, true);
+    const EngineAside aside;
+    Qmi_SpanPicture(CurrentView, 0, double(picture.width()) / picture.height());
+    Qmi_SetScreenSize(PanePerspective, picture.width(), picture.height());
     RX_MAIN::SetWallDisplayAttributes();
     const bool upright = Qmi_GetDrawOption(UprightLines) && Qmi_GetClippingMode() == 0; // a section is never corrected
     return CreateWireData(EditSelection.CurrentParts, -1, WireCurrentView,

@@ -3,7 +3,7 @@
 //
 //     int drawing = 0;
 //     std::span<const WireLine> lines;
-//     if (RX_PRINT::CreateCurrentViewWire(drawing) == WireDone)
+//     if (RX_PRINT::CreateCurrentViewWire({1600, 900}, drawing) == WireDone)
 //         RX_PRINT::GetWireLines(drawing, lines);
 //     RX_PRINT::DeleteWire(drawing);
 
@@ -28,9 +28,9 @@ namespace RX_PRINT
 /// lies at 0 degrees.
 WireViewKind MapElevationView(PlanElevationView &view, double north);
 
-/// The lines of all that the perspective pane shows solid at the moment. A long computation shows a progress window,
-/// in which the user may cancel it.
-WireResult CreateCurrentViewWire(int &handle);
+/// The lines of all that the perspective pane shows solid at the moment, for a picture of this size. A long computation
+/// shows a progress window, in which the user may cancel it.
+WireResult CreateCurrentViewWire(QSize picture, int &handle);
 /// The picture's left and right edge are x = -1 and 1; y has the same scale and runs upwards from the middle. The
 /// lines last until the next call, also when the drawing is deleted.
 WireResult GetWireLines(int handle, std::span<const WireLine> &lines);

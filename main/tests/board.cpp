@@ -1,6 +1,8 @@
 #include "main/output/board.h"
 #include "bench/house/house.h"
+#include "engine/engineaside.h"
 #include "engine/materials.h"
+#include "engine/panelook.h"
 #include "main/core/camera.h"
 #include "main/core/changes.h"
 #include "main/mainwindow/layouts.h"
@@ -143,7 +145,7 @@ TEST_F(Designer, OutlinesFollowWhatThePerspectiveShows)
     const auto count = [] {
         int drawing = 0;
         std::span<const WireLine> lines;
-        EXPECT_EQ(RX_PRINT::CreateCurrentViewWire(drawing), WireDone);
+        EXPECT_EQ(RX_PRINT::CreateCurrentViewWire({400, 300}, drawing), WireDone);
         RX_PRINT::GetWireLines(drawing, lines);
         RX_PRINT::DeleteWire(drawing);
         return lines.size();
@@ -155,5 +157,33 @@ TEST_F(Designer, OutlinesFollowWhatThePerspectiveShows)
     WallDispModeSelect_CB(WallsHidden);
     EXPECT_GT(open, closed);
     EXPECT_GT(count(), open);
+}
+
+TEST_F(Designer, OutlinesLieOnAPictureOfAnyShapeFromAPaneOfAnyShape)
+{
+    addBox({0, 0, 0}, {3000, 2000, 1000});
+    Qmi_SetView(CurrentView, 0, {.eye = {0, -6000, 500}, .direction = {0, 1, 0}, .fieldOfView = 50});
+    for (const QSize pane : {QSize(1600, 600), QSize(500, 700)})
+        for (const QSize picture : {QSize(400, 300), QSize(900, 300), QSize(200, 300)})
+            for (const int projection : {PerspectiveView, ParallelView}) {
+                const EngineAside aside;
+                Qmi_SetProjectionMode(CurrentView, 0, projection);
+                Qmi_SetScreenSize(PanePerspective, pane.width(), pane.height());
+                Qmi_SetPerspectiveFrame(1);
+                int drawing = 0;
+                std::span<const WireLine> lines;
+                ASSERT_EQ(RX_PRINT::CreateCurrentViewWire(picture, drawing), WireDone);
+                RX_PRINT::GetWireLines(drawing, lines);
+                RX_PRINT::DeleteWire(drawing);
+                double right = 0;
+                for (const WireLine &line : lines)
+                    right = std::max({right, line.x1, line.x2});
+                const QImage shown = Qmi_RenderPicture(PanePerspective, picture, {.transparent = true});
+                int edge = picture.width() - 1;
+                while (edge > 0 && qAlpha(shown.pixel(edge, picture.height() / 2)) < 128)
+                    --edge;
+                EXPECT_NEAR((right + 1) / 2 * picture.width(), edge + 1, 1.5)
+                    << pane.width() << ' ' << picture.width() << ' ' << projection;
+            }
 }
 } // namespace
