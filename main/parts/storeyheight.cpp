@@ -19,6 +19,15 @@ bool overlap(const Box3 &one, const Box3 &other)
     return common.x > Near && common.y > Near;
 }
 
+/// With more than the corner of a wall that leads away from there.
+bool isUnderneath(const Box3 &object, const Box3 &storey)
+{
+    constexpr double Corner = 250;
+    const Vec3 common = glm::min(object.max, storey.max) - glm::max(object.min, storey.min);
+    const Vec3 least = glm::min((object.max - object.min) / 3.0, Vec3(Corner));
+    return common.x > least.x && common.y > least.y;
+}
+
 double heightOfBase(const SceneObject &storey) { return storey.toView(storey.placement().position).z; }
 
 void listWalls(const SceneObject &object, std::vector<Box3> &walls)
@@ -81,7 +90,7 @@ void StoreyHeight::addBelow(const SceneObject &object, const Box3 &storey)
     if (box.min.z > m_underside - Near)
         return;
     const double height = box.max.z - box.min.z;
-    const bool isUnder = overlap(box, storey);
+    const bool isUnder = isUnderneath(box, storey);
     const bool climbs = !object.isShape() && isStairs(object.part); // the handrail goes on upstairs
     const bool reaches =
         isUnder && box.max.z > m_underside - Near && box.max.z < m_base + (climbs ? HeadRoom : FloorDepth);

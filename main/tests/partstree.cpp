@@ -257,6 +257,19 @@ TEST_F(PartsTree, LinesOpenTheirEditorsAndWaitForThem)
     }
 }
 
+TEST_F(PartsTree, AStoreyCanBePlacedAlsoWithinItsHouse)
+{
+    const int house = addPart(u"家"_s), storey = addPart(u"2階外壁"_s, {}, house),
+              room = addPart(u"2階インテリア"_s, {}, storey);
+    for (const int part : {storey, room})
+        Qmi_SetPartsLayerDispSW(part, true);
+    openTree();
+    for (const auto &[part, isMeant] : {std::pair(house, true), {storey, true}, {room, false}}) {
+        tree->findChild<QTreeView *>()->setCurrentIndex(line(part));
+        EXPECT_EQ(tree->findChild<QAction *>(u"SetPositionMenu"_s)->isEnabled(), isMeant) << part;
+    }
+}
+
 TEST_F(PartsTree, TheSpreadsheetIsACopyOfTheStandardForm)
 {
     addPart(u"机"_s, u"50000"_s);

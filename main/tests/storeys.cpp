@@ -98,6 +98,10 @@ TEST_F(Storeys, InASampleHouseDoorsAndTheLowerRoofStayWhileTheWallsAreStretched)
                                 boxOf(named(u"2階屋根"_s)).min.z, boxOf(named(u"1階屋根"_s)).min.z};
         for (const int fitting : fittingsIn(SceneObject::Part(lower)))
             all.push_back(boxOf(fitting).max.z);
+        for (const WholeWall &outer : wallsWithin(lower))
+            if (const Box3 box = SceneObject::Shape(outer.model, outer.pieces.front()).viewBox();
+                box.min.z < -40 && box.max.x < 3800) // under the lower roof
+                all.push_back(box.max.z);
         return all;
     };
     const std::vector<double> before = heights();

@@ -77,6 +77,15 @@ template <Kind... kinds> bool isA(const Node &node) { return node.is(kinds...); 
 bool never(const Node &) { return false; }
 bool isObject(const Node &node) { return node.is(Kind::Part, Kind::Shape) && !node.isRoot(); }
 bool isInLevel(const Node &node) { return isObject(node) && levelOf(node) == EditSelection.CurrentParts; }
+/// A storey goes up and down also where a house holds it, but not what lies in it.
+bool isPlaceable(const Node &node)
+{
+    int above = levelOf(node);
+    if (node.is(Kind::Part) && Qmi_GetPartsLayerDispSW(node.part))
+        while (above > 0 && above != EditSelection.CurrentParts && !Qmi_GetPartsLayerDispSW(above))
+            above = Qmi_GetParentPartsIndex(above);
+    return isObject(node) && above == EditSelection.CurrentParts;
+}
 bool hasNodeMenu(const Node &node) { return node.is(Kind::Part, Kind::Model, Kind::Shape); }
 
 /// Opens the editor of this detail of the line, whether or not the detail has a line of its own.
@@ -219,7 +228,7 @@ void Lev_WindowForm::addNodeMenu()
                   {},
                   part,
                   [](const Node &node) { return isShown(node.part); }},
-                 {"SetPositionMenu", u"配置位置"_s, openProperties, isInLevel, part},
+                 {"SetPositionMenu", u"配置位置"_s, openProperties, isPlaceable, part},
                  {"SetAttributeMenu", u"属性設定"_s, editDetail<Kind::Attribute>, {}, model},
                  {"SetObjectMenu", u"リンクファイルの設定(&O)"_s, editDetail<Kind::Files>, {}, model},
                  {"ModelActionMenu", u"動作設定"_s, editDetail<Kind::Actions>,
