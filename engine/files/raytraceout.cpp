@@ -202,6 +202,8 @@ private:
                         for (int axis = 0; source->faceted && axis < 3; ++axis)
                             own.normal[axis] = source->plane(triangle)[axis];
                         mesh.vertices.push_back(placed(own, matrix, normals));
+                        if (isFootOfWall(shape, face))
+                            mesh.vertices.back().position[2] += 1; // mm, behind the ceiling that lies in its plane
                     }
                     mesh.triangles.push_back(places[vertex].second);
                 }

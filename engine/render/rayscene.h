@@ -24,6 +24,13 @@ inline bool isBuilt(const ShapeData &shape, bool spreads, bool building)
     return spreads || (building && shape.body->kind == ShapeKind::Polyhedron);
 }
 
+/// A wall stands on a floor or in it. Who looks up at the ceiling below must not see its foot there.
+inline bool isFootOfWall(const ShapeData &shape, int face)
+{
+    constexpr int Foot = 5;
+    return face == Foot && shape.body->kind == ShapeKind::Wall;
+}
+
 /// Which rays meet what: a ray meets a surface when its mask shares a bit with the shape's and with the part's.
 enum RayMask : quint32 {
     DisplayGroups = 0x000000ff, // of shapes: the top byte of their option word

@@ -20,9 +20,10 @@ bool liesOver(const RayScene &scene, const RayHit &one, const RayHit &other)
 {
     const auto rank = [&](const RayHit &hit) {
         const RayPart &part = scene.parts[hit.part];
-        const Box3 &box = part.shapes->shapes[hit.shape].box;
-        const double size = glm::length(glm::dmat3(part.toScene) * (box.max - box.min));
-        return std::tuple(-std::round(size), hit.part, hit.shape);
+        const RayShape &shape = part.shapes->shapes[hit.shape];
+        const double size = glm::length(glm::dmat3(part.toScene) * (shape.box.max - shape.box.min));
+        const bool isFoot = hit.triangle >= 0 && isFootOfWall(*shape.data, (*shape.faces)[hit.triangle]);
+        return std::tuple(!isFoot, -std::round(size), hit.part, hit.shape);
     };
     return rank(one) > rank(other);
 }
@@ -68,7 +69,7 @@ void RayBundle::add(int lane, const glm::vec3 &from, const glm::vec3 &direction,
     ray.dir_z[lane] = direction.z;
     ray.tnear[lane] = start;
     m_ends[lane] = end;
-    m_found[lane] = {-1, -1, -Infinite};
+    m_found[lane] = {-1, -1, -1, -Infinite};
     m_lanes |= 1u << lane;
 }
 
@@ -93,7 +94,8 @@ void RayBundle::dropMissed()
 bool RayBundle::isNext(int lane, const Mark &mark) const
 {
     const auto over = [&](const Mark &one, const Mark &other) {
-        return liesOver(m_scene, {.part = one.part, .shape = one.shape}, {.part = other.part, .shape = other.shape});
+        return liesOver(m_scene, {.part = one.part, .shape = one.shape, .triangle = one.triangle},
+                        {.part = other.part, .shape = other.shape, .triangle = other.triangle});
     };
     const auto isSame = [&](const Mark &other) { return mark.part == other.part && mark.shape == other.shape; };
     const Mark &passed = m_passed[lane], &found = m_found[lane];
@@ -114,7 +116,8 @@ void RayBundle::keepOrder(const RTCFilterFunctionNArguments *arguments)
             continue;
         const int lane = int(RTCRayN_id(arguments->ray, n, i));
         float &end = RTCRayN_tfar(arguments->ray, n, i);
-        const Mark mark{int(RTCHitN_instID(arguments->hit, n, i, 0)), int(RTCHitN_geomID(arguments->hit, n, i)), end};
+        const Mark mark{int(RTCHitN_instID(arguments->hit, n, i, 0)), int(RTCHitN_geomID(arguments->hit, n, i)),
+                        int(RTCHitN_primID(arguments->hit, n, i)), end};
         if (mark.distance < Farthest && bundle.isNext(lane, mark)) {
             bundle.m_found[lane] = mark;
             end += samePlace(end); // the search goes on to the others in this plane
@@ -129,7 +132,7 @@ void RayBundle::advance()
     if (isEmpty())
         return;
     forEach([&](int i) {
-        m_passed[i] = std::exchange(m_found[i], {-1, -1, Infinite});
+        m_passed[i] = std::exchange(m_found[i], {-1, -1, -1, Infinite});
         if (m_passed[i].part >= 0)
             m_rays.ray.tnear[i] = std::max(m_rays.ray.tnear[i], m_passed[i].distance - samePlace(m_passed[i].distance));
     });

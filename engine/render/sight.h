@@ -2,7 +2,7 @@
 // Rays through a RayScene, sixteen at a time, and the surfaces that they meet one after the other.
 //
 // Houses are full of faces that lie in one plane: a rug on the floor, walls that overlap. Rounding would mix them
-// like noise, so such faces count as equally far and the smaller shape lies on top.
+// like noise, so such faces count as equally far and the smaller shape lies on top, but the foot of a wall below all.
 
 #include "engine/render/rayscene.h"
 
@@ -81,7 +81,7 @@ private:
         const Obstacle *stops = nullptr;
     };
     struct Mark {
-        int part, shape;
+        int part, shape, triangle;
         float distance;
     };
     static void keepOrder(const RTCFilterFunctionNArguments *arguments);

@@ -319,6 +319,18 @@ TEST_F(Drawing, TheSmallerOfTwoFacesInOnePlaneIsSeenWhole)
     EXPECT_EQ(shown(), red);
 }
 
+TEST_F(Drawing, TheFootOfAWallUpstairsDoesNotShowOnTheCeilingBelow)
+{
+    const int ceiling = addPart(), upstairs = addPart(), model = Qmi_CreateModel();
+    addBox(ceiling, {-4000, -4000, 2400}, {4000, 4000, 2500});
+    Qmi_AddModel(upstairs, model);
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall), {{0, 0, 2400}, {}, {3000, 120, 2400}});
+    Qmi_SetPartsColor(ceiling, LivingRoom::colour({1, 0, 0}));
+    Qmi_SetShadingMode(0);
+    LivingRoom::lookFrom({500, 300, 0}, {0, 0, 2400});
+    EXPECT_EQ(colourAt({0, 0, 2400}), Qt::red);
+}
+
 TEST_F(Drawing, AKnownLengthHasItsNumberOfPixelsAtAnyPixelRatio)
 {
     cube();
