@@ -1,5 +1,6 @@
 #include "library/inlay.h"
 
+#include <array>
 #include <clipper.hpp>
 #include <functional>
 
