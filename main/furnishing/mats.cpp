@@ -102,8 +102,10 @@ std::optional<Floor> floorOf(const DropInfo &target)
     constexpr double Slack = 30;
     const QRectF around = floor.outline.boundingRect().adjusted(-Slack, -Slack, Slack, Slack);
     const QPolygonF room = roomOf(floor.outline, level[0].z, target.part);
-    if (!room.isEmpty() && around.contains(room.boundingRect())) // else it is a platform
+    if (!room.isEmpty() && around.contains(room.boundingRect()))
         floor.outline = room;
+    else if (std::min(around.width(), around.height()) < FloorWidth) // no platform, but furniture
+        return {};
     floor.alcoves = alcovesIn(floor.outline, level[0].z, target.part);
     return floor;
 }
