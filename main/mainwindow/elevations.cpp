@@ -75,6 +75,9 @@ void nameMenus(Actions &actions)
         actions.setCaption({"PrintOrthoMenu", i}, title + key + u"..."_s);
         actions.setCaption({"CopyClipboard", i + 1}, title + key);
         actions.setCaption({"SplitAMenu", i + 3}, title + u"のみ"_s + key);
+        for (const ActionName &output :
+             {ActionName("ImageWriteMenu", i + 1), ActionName("PrintOrthoMenu", i), ActionName("CopyClipboard", i + 1)})
+            actions.explain(output, u"［表示］の［画面分割・切替］で%1を表示すると選べます。"_s.arg(title));
     }
     for (int i = 0; i < 4; ++i) {
         const int entry = i + i / 2;
