@@ -4,6 +4,7 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "engine/walls.h"
+#include "main/core/fittings.h"
 #include "main/core/wallplan.h"
 #include "main/furnishing/mats.h"
 #include "main/furnishing/sides.h"
@@ -99,9 +100,9 @@ private:
         if (const WholeWall wall = wholeWall(target.part, target.shape); !wall.pieces.empty()) {
             if (target.face != WallFront && target.face != WallBack)
                 return {};
-            const Vec3 size = glm::abs(wall.placement.scale);
+            const WallBody body(wall);
             const double from = target.face == WallFront ? target.from : 1 - target.to;
-            return Field{(target.to - target.from) * size.x, size.z, from * size.x};
+            return Field{(target.to - target.from) * body.length, body.top - body.bottom, from * body.length};
         }
         PolygonMesh face;
         if (Qmi_GetPrimitivePolygon(Qmi_GetPartsModelIndex(target.part), target.shape, target.face, face) < 0 ||
@@ -110,7 +111,9 @@ private:
         Box3 box{face.vertices[0], face.vertices[0]};
         for (const Vec3 &point : face.vertices)
             box = {glm::min(box.min, point), glm::max(box.max, point)};
-        const Vec3 size = box.max - box.min;
+        const glm::dmat4 toScene = matrixBetween(target.part, 0);
+        const Vec3 real(glm::length(Vec3(toScene[0])), glm::length(Vec3(toScene[1])), glm::length(Vec3(toScene[2])));
+        const Vec3 size = (box.max - box.min) * real;
         const int flat = size.z <= size.x && size.z <= size.y ? 2 : size.y <= size.x ? 1 : 0;
         return Field{size[flat == 0 ? 1 : 0], size[flat == 2 ? 1 : 2]};
     }

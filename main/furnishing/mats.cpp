@@ -14,6 +14,7 @@
 #include <QBuffer>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <QTransform>
 
 using namespace Qt::StringLiterals;
 
@@ -22,7 +23,7 @@ namespace Furnishing
 namespace
 {
 struct Floor {
-    QPolygonF outline;     // as one sees it between the walls, in the plan of its part
+    QPolygonF outline;     // as one sees it between the walls, along the axes of its part in real mm
     QList<QRectF> alcoves; // they stand on it
     QPointF corner;        // where a texture begins
 };
@@ -107,6 +108,12 @@ std::optional<Floor> floorOf(const DropInfo &target)
     else if (std::min(around.width(), around.height()) < FloorWidth) // no platform, but furniture
         return {};
     floor.alcoves = alcovesIn(floor.outline, level[0].z, target.part);
+    const glm::dmat4 toScene = matrixBetween(target.part, 0); // mats keep their size in a room that was resized
+    const auto real = QTransform::fromScale(glm::length(Vec3(toScene[0])), glm::length(Vec3(toScene[1])));
+    floor.outline = real.map(floor.outline);
+    for (QRectF &alcove : floor.alcoves)
+        alcove = real.mapRect(alcove);
+    floor.corner = real.map(floor.corner);
     return floor;
 }
 

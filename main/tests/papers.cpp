@@ -1,5 +1,6 @@
 // Paper stays in the room where it is dropped.
 #include "engine/files.h"
+#include "engine/scene.h"
 #include "engine/walls.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
@@ -167,6 +168,24 @@ TEST_F(Papers, TatamiAreMadeToFitTheirRoom)
     EXPECT_NEAR(mapping.a, 3000 - 120, 1);
     EXPECT_NEAR(mapping.b, 5000 - 120, 1);
     EXPECT_TRUE(Qmi_GetTextureName(texture).startsWith(u"青畳"));
+}
+
+TEST_F(Papers, ARoomThatWasMadeLargerGetsMoreTatamiAndNoLargerOnes)
+{
+    const int room = Qmi_CreateChildParts(0);
+    ASSERT_GE(Qmi_LoadFile(room, libraryFolder() + u"/PARTS/Kagu/17部屋/和室6畳.q3d"_s), 0);
+    std::vector<double> widths;
+    for (const double scale : {1.0, 1.5}) {
+        Qmi_SetPartsOffset(room, {Vec3(0), Vec3(0), {scale, 1, 1}});
+        emit events().documentReplaced();
+        drop({300, 300, 1200}, {0, 0.001, -1}, Tatami);
+        const PickHit floor = lookAt({300, 300, 1200}, {0, 0.001, -1});
+        const int own = Qmi_GetPrimitiveTexture(floor.model, floor.shape, floor.face);
+        TextureMapping mapping;
+        Qmi_GetTextureInfo(own >= 0 ? own : Qmi_GetShapeTexture(floor.model, floor.shape), mapping);
+        widths.push_back(mapping.a);
+    }
+    EXPECT_NEAR(widths[1], 1.5 * widths[0], 20);
 }
 
 TEST_F(Papers, InTheStepForWallsOneDropPapersTheWholeRoom)
