@@ -46,7 +46,7 @@ public:
     ShapeBody(ShapeKind kind, ShapeParameters parameters, Vec3 size = {1, 1, 1});
     const ShapeKind kind;
     const ShapeParameters parameters; // a sweep's path is relative to the shape's placement
-    const Vec3 size;                  // of the shape; only a sweep's surface depends on it, other bodies keep 1, 1, 1
+    const Vec3 size;                  // of the shape, where the surface depends on it; other bodies keep 1, 1, 1
     const Surface &surface() const;   // computed at the first call, on any thread
 
 private:

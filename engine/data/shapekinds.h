@@ -13,6 +13,10 @@ struct KindRow {
 };
 const KindRow &rowOf(ShapeKind kind);
 /// Never a plug-in, whose result has the parameters of a polyhedron.
+/// Whether some measure of the surface stays in millimetres whatever size the shape gets: a sweep's path, a roof's
+/// eaves.
+inline bool dependsOnSize(ShapeKind kind) { return kind == ShapeKind::Sweep || kind == ShapeKind::Roof; }
+
 ShapeKind kindOf(const ShapeParameters &parameters);
 
 } // namespace engine

@@ -191,6 +191,8 @@ Ref<ShapeData> SceneReader::shape(Record record)
     }
     if (!shape.body)
         throw FileFault();
+    if (shape.body->kind == ShapeKind::Roof && shape.body->size != shape.placement.scale) // of an older file
+        shape.body = std::make_shared<ShapeBody>(shape.body->kind, shape.body->parameters, shape.placement.scale);
     return shared(std::move(shape));
 }
 

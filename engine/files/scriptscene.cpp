@@ -180,7 +180,8 @@ private:
                 point.point *= m_unit;
             *sweep = relativeSweep(*sweep, shape.placement);
         }
-        shape.body = std::make_shared<ShapeBody>(kind, std::move(parameters), sweep ? shape.placement.scale : Vec3(1));
+        shape.body = std::make_shared<ShapeBody>(kind, std::move(parameters),
+                                                 dependsOnSize(kind) ? shape.placement.scale : Vec3(1));
     }
 
     Ref<ShapeData> shape(const RXPrimitiveShape &given)

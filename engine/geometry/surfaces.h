@@ -52,7 +52,7 @@ void build(SurfaceBuilder &, const RevolveParameter &);
 void build(SurfaceBuilder &, const PullParameter &);
 void build(SurfaceBuilder &, const SweepParameter &, const Vec3 &size);
 void build(SurfaceBuilder &, const WallParameter &);
-void build(SurfaceBuilder &, const RoofParameter &);
+void build(SurfaceBuilder &, const RoofParameter &, const Vec3 &size);
 
 /// A fraction from outside: limited, and 0 when it is no number.
 inline double fraction(double value, double most = 1) { return value > 0 ? std::min(value, most) : 0; }

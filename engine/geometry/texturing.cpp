@@ -198,16 +198,16 @@ void lay(const TextureCoordinates &how, const ShapeData &shape, int face, std::v
     for (int axis = 0; axis < 3; ++axis)
         matrix[axis][axis] = how.part ? shape.placement.scale[axis] : size[axis];
     Box3 extent;
+    const bool roofing = std::holds_alternative<RoofParameter>(shape.body->parameters);
     if (how.part) {
         matrix = how.part->fromShape * matrix;
         extent = how.part->extent;
-    } else if (face >= 0) {
-        extent = extentOf(mesh, matrix, face);
+    } else if (face >= 0 || roofing) { // rows of tiles begin above the edge of the eaves
+        extent = extentOf(mesh, matrix, std::max(face, 0));
     } else {
         const Vec3 a = surface.box.min * size, b = surface.box.max * size;
         extent = {glm::min(a, b), glm::max(a, b)};
     }
-    const bool roofing = std::holds_alternative<RoofParameter>(shape.body->parameters);
     const Mapper mapper(how, extent, roofing ? Mapper::Roofing : Mapper::Solid);
     const double side = glm::determinant(glm::dmat3(matrix)) < 0 ? -1 : 1; // a mirrored polygon runs the other way
     std::vector<Vec3> points;

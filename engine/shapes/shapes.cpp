@@ -20,8 +20,7 @@ Ref<ShapeData> engine::makeShape(ShapeKind kind)
     const KindRow &row = rowOf(kind);
     auto shape = std::make_shared<ShapeData>();
     shape->name = QString::fromUtf8(row.name);
-    const bool sweep = kind == ShapeKind::Sweep;
-    shape->body = std::make_shared<ShapeBody>(kind, row.parameters, sweep ? Vec3(1000) : Vec3(1));
+    shape->body = std::make_shared<ShapeBody>(kind, row.parameters, dependsOnSize(kind) ? Vec3(1000) : Vec3(1));
     if (!isMesh(*shape))
         shape->placement.scale = Vec3(1000);
     const int current = scene().document->currentColor;
@@ -107,10 +106,11 @@ int Qmi_SetShapeOffset(int model, int shape, const Placement &placement)
     const auto place = [&](ShapeData &value) {
         const Vec3 former = std::exchange(value.placement, placement).scale;
         const ShapeBody &body = *value.body;
-        if (body.kind == ShapeKind::Sweep && (former != placement.scale || body.size != placement.scale)) {
-            SweepParameter sweep = std::get<SweepParameter>(body.parameters);
-            sweep.path = afterResize(std::move(sweep.path), former, placement.scale);
-            value.body = std::make_shared<ShapeBody>(body.kind, std::move(sweep), placement.scale);
+        if (dependsOnSize(body.kind) && (former != placement.scale || body.size != placement.scale)) {
+            ShapeParameters parameters = body.parameters;
+            if (auto *sweep = std::get_if<SweepParameter>(&parameters))
+                sweep->path = afterResize(std::move(sweep->path), former, placement.scale);
+            value.body = std::make_shared<ShapeBody>(body.kind, std::move(parameters), placement.scale);
             refitCoordinates(value);
         }
     };

@@ -116,10 +116,11 @@ TEST_F(Materials, AMappingCountsFromTheNextComputationAndFollowsTheSize)
 TEST_F(Materials, TilesRunUpEverySlopeOfARoofInTheirSize)
 {
     const Vec3 size(8000, 6000, 1500);
+    constexpr double rim = 150; // of the eaves
     const auto placeAt = [&](const Vec3 &slope, double right,
                              double up) { // mm on the slope from the middle of its eaves
         const Vec3 inwards(-slope.x, -slope.y, 0), eaves = -inwards * size / 2.0, across(-slope.y, slope.x, 0);
-        const double run = glm::dot(glm::abs(inwards), size) / 2, length = std::hypot(run, size.z);
+        const double run = glm::dot(glm::abs(inwards), size) / 2, length = std::hypot(run, size.z - rim);
         const Vec3 point = eaves + across * right + inwards * (run / length * up);
         return Qmi_Select(0, {{point.x, point.y, 9000}, {0, 0, -1}}).at(0).texture;
     };
@@ -128,7 +129,7 @@ TEST_F(Materials, TilesRunUpEverySlopeOfARoofInTheirSize)
         std::vector<Vec3> slopes;
     } cases[] = {{{.type = 0, .ridgeX = 0}, {{0, -1, 0}, {1, 0, 0}, {0, 1, 0}, {-1, 0, 0}}},
                  {{.type = 1, .thickness = 0.1}, {{0, -1, 0}, {0, 1, 0}}},
-                 {{.type = 1, .ridgeX = 0, .direction = true}, {{1, 0, 0}, {-1, 0, 0}}}};
+                 {{.type = 1, .ridgeX = 0, .thickness = 0.1, .direction = true}, {{1, 0, 0}, {-1, 0, 0}}}};
     Qmi_DeleteShape(model, box);
     const int roof = Qmi_CreateShape(model, ShapeKind::Roof), tile = texture({.method = 7, .a = 400, .b = 250});
     Qmi_SetShapeOffset(model, roof, {.scale = size});

@@ -1,4 +1,5 @@
 #include "engine/core/state.h"
+#include "engine/data/shapekinds.h"
 #include "engine/files/modelfile.h"
 #include "engine/files/recordfields.h"
 #include "engine/pictures.h"
@@ -153,8 +154,8 @@ SceneData fullScene()
         ShapeData &shape = shapes.emplace_back();
         shape.name = u"形状 %1"_s.arg(int(kind));
         shape.placement = {{1.1, 2, 3}, {0, 0, 240}, {1000, 2000, 3000}};
-        shape.body =
-            std::make_shared<const ShapeBody>(kind, parameters, kind == ShapeKind::Sweep ? Vec3(1, 2, 3) : Vec3(1));
+        const Vec3 size = kind == ShapeKind::Roof ? shape.placement.scale : Vec3(1, 2, 3);
+        shape.body = std::make_shared<const ShapeBody>(kind, parameters, dependsOnSize(kind) ? size : Vec3(1));
         shape.color = int(kind) % 3 - 1;
     }
     ShapeData &textured = shapes[1];

@@ -113,7 +113,7 @@ TEST_F(Shapes, ParametersBeyondTheirLimitsComeBackButBuildTheNearestBound)
     wall(WallParameter{2, 9, 9}, WallParameter{}, 6u);
     wall(WallParameter{1, -1, 0.5, 0, 0, false}, WallParameter{.closed = false}, 2u);
     const auto roof = kind(ShapeKind::Roof, Qmi_GetRoofParameter, Qmi_SetRoofParameter);
-    roof(RoofParameter{0, 9, -1}, RoofParameter{0, 1, 0}, 4 + 1u);
+    roof(RoofParameter{0, 9, -1}, RoofParameter{0, 1, 0}, 4 + 4 + 1u);
     roof(RoofParameter{1, 0, -1, -1}, RoofParameter{1, 0, 0, 0}, 2u);
 
     SphereParameter other;

@@ -156,10 +156,10 @@ const Solid solids[] = {
     {"window beyond the wall", ShapeKind::Wall, WallParameter{2, 5, 5, 0.5, 0.5}, 0.75, standing},
     {"door as large as the wall", ShapeKind::Wall, WallParameter{1, 1, 1}, 1, standing},
     {"hip roof", ShapeKind::Roof, RoofParameter{}, 0, standing},
-    {"tent roof", ShapeKind::Roof, RoofParameter{0, 0, 0}, 1.0 / 3, standing},
+    {"tent roof", ShapeKind::Roof, RoofParameter{0, 0, 0}, 2.0 / 3, standing},
     {"flat-topped roof", ShapeKind::Roof, RoofParameter{0, 1, 1}, 1, standing},
-    {"gable roof", ShapeKind::Roof, RoofParameter{1, 0, 0, 0.1, false}, 0.5 - 0.8 * 0.8 / 2, standing},
-    {"solid gable roof", ShapeKind::Roof, RoofParameter{1, 0.5, 0, 9, true}, 0.75, standing},
+    {"gable roof", ShapeKind::Roof, RoofParameter{1, 0, 0, 0.1, false}, 1.0 / 6, standing},
+    {"solid gable roof", ShapeKind::Roof, RoofParameter{1, 0.5, 0, 9, true}, 0.875, standing},
 };
 } // namespace
 
@@ -182,6 +182,20 @@ TEST(Surfaces, BodiesAreClosedAndFaceOutwards)
         const auto mesh = drawMesh(shape);
         EXPECT_NEAR(volume(*mesh), size, 1e-5 * (1 + size));
         expectSoundTriangles(*mesh);
+    }
+}
+
+TEST(Surfaces, TheEdgeOfTheEavesIsAsThickAsARealOne)
+{
+    const Vec3 size(10000, 8000, 2000);
+    const RoofParameter roofs[] = {{}, {0, 0, 0}, {1, 0, 0, 0.1}, {1, 0, 0.1, 0.3, false}, {1, 0, 0, 0.5, true}};
+    for (const RoofParameter &roof : roofs) {
+        const auto mesh = shapeOf(ShapeKind::Roof, roof, size).body->surface().mesh;
+        double thickness = 0; // of the upright board below the slopes
+        for (const Vec3 &point : mesh->vertices)
+            if (std::abs(std::abs(roof.direction ? point.x : point.y) - 0.5) < 1e-9 && point.z < 0.5)
+                thickness = std::max(thickness, point.z * size.z);
+        EXPECT_NEAR(thickness, 150, 1e-6) << roof.type << roof.thickness;
     }
 }
 

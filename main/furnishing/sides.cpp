@@ -7,6 +7,7 @@
 #include "main/core/house.h"
 #include "main/core/wallplan.h"
 #include "main/foundation/state.h"
+#include "main/shapes/shapevalues.h"
 
 #include <algorithm>
 
@@ -191,17 +192,13 @@ int turnUpTheSlope(int part, int shape, int face)
 
 void separateSides(int part, int shape)
 {
-    constexpr double Board = 150; // mm, as thick as rafters with their tiles
     const int model = Qmi_GetPartsModelIndex(part);
     RoofParameter roof;
     Placement placement;
     if (Qmi_GetShapeType(model, shape) != int(ShapeKind::Roof) || Qmi_GetRoofParameter(model, shape, roof) < 0 ||
         roof.type != Gable || roof.thickness > 0 || Qmi_GetShapeOffset(model, shape, placement) < 0)
         return;
-    // It counts level, so on a flat slope it is more.
-    const double width = std::abs(roof.direction ? placement.scale.x : placement.scale.y), slope = slopeOf(roof);
-    const double level = Board * std::hypot(slope * width / std::max(std::abs(placement.scale.z), 1.0), 1);
-    roof.thickness = std::min(level / std::max(width, 1.0), slope / 2);
+    roof.thickness = usualThickness(roof, placement.scale);
     Qmi_SetRoofParameter(model, shape, roof);
 }
 

@@ -115,6 +115,8 @@ void addFields(ShapePage &page, RoofParameter &roof)
             roof.ridgeX = std::min(roof.ridgeX, 1.0);
             roof.ridgeY = std::min(roof.ridgeY, 1.0);
             resetThickness(roof);
+            if (chosen == Gable && roof.thickness == 0)
+                roof.thickness = usualThickness(roof, page.values.placement.scale);
         });
     NumberEdit *width = shareField(roof.ridgeX, [side] { return side(true); });
     NumberEdit *depth = shareField(roof.ridgeY, [side] { return side(false); });

@@ -53,6 +53,9 @@ private:
 /// body counts as the whole one.
 Vec3 frameFilledBy(const ShapeParameters &parameters);
 
+/// Of a gable roof that is a board as thick as rafters with their tiles.
+double usualThickness(const RoofParameter &roof, const Vec3 &size);
+
 enum OpeningKind { NoOpening, DoorOpening, WindowOpening };
 /// The opening of a wall that has one.
 WallOpening openingOf(const WallParameter &wall);
