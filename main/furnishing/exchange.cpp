@@ -5,6 +5,7 @@
 #include "engine/scene.h"
 #include "main/commands/imports.h"
 #include "main/core/house.h"
+#include "main/core/hungthings.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
@@ -82,6 +83,9 @@ void takePlaceOf(const SceneObject &old, const Footing &footing, const SceneObje
 /// No sofa takes the place of a window, no lamp for the ceiling that of a chair.
 bool canTakePlaceOf(const SceneObject &old, const QString &file)
 {
+    const Footing footing({&old, 1});
+    const bool isOnWall =
+        std::ranges::count(thingsOnWalls(), old.part, &HungThing::part) > 0 && (!footing.isHeld(0) || footing.hangs(0));
     const EngineAside onTrial;
     const SceneObject part = SceneObject::Part(loadPart(old.frame(), file));
     if (part.part < 0)
@@ -91,7 +95,7 @@ bool canTakePlaceOf(const SceneObject &old, const QString &file)
     for (const Mount only : {Mount::InWall, Mount::Hanging})
         if (former == only || mount == only)
             return former == mount;
-    if (Footing({&old, 1}).hangsOnWall(0))
+    if (isOnWall)
         return mount != Mount::Standing || Pal_GetPartsCategory(folder) == PartsCategory::None;
     const Box3 box = old.ownBox();
     const double depth = (box.max.y - box.min.y) * std::abs(old.realPlacement().scale.y);
