@@ -449,9 +449,11 @@ TEST_F(House, WhoStandsCloseBeforeAHouseLooksAroundAndFromAfarGoesRoundIt)
     for (const auto &[distance, height, staysThere] :
          {std::tuple(800, 1500, true), {800, 4200, true}, {9000, 1500, false}, {9000, 4200, false}}) {
         const Vec3 eye(middle, house.min.y - distance, height);
-        Qmi_SetView(CurrentView, 0, {.eye = eye, .direction = {0, 1, 0}});
-        drag(PanePerspective, {100, 100}, {160, 100}, Qt::RightButton);
-        EXPECT_EQ(currentView().eye == eye, staysThere) << distance << " " << height;
+        for (const double towards : {1, -1}) {
+            Qmi_SetView(CurrentView, 0, {.eye = eye, .direction = {0, towards, 0}});
+            drag(PanePerspective, {100, 100}, {160, 100}, Qt::RightButton);
+            EXPECT_EQ(currentView().eye == eye, staysThere) << distance << " " << height << " " << towards;
+        }
     }
 }
 

@@ -41,13 +41,18 @@ Vec3 inPane(int pane, Vec3 way)
 
 Vec3 fromEye(int pane, QPointF pixel) { return inPane(pane, rayAt(pane, pixel).origin - currentView().eye); }
 
+Vec3 middleOfScene()
+{
+    Box3 box;
+    Qmi_GetCurrentBoundary(box);
+    return (box.min + box.max) * 0.5;
+}
+
 /// The point of the line of sight that is nearest to the middle of the scene. Inside the house that may lie behind
 /// the eye, and the scene would turn against the pointer: then the target serves.
 Vec3 orbitPivot(const View &view)
 {
-    Box3 box;
-    Qmi_GetCurrentBoundary(box);
-    const double ahead = glm::dot((box.min + box.max) * 0.5 - view.eye, view.direction);
+    const double ahead = glm::dot(middleOfScene() - view.eye, view.direction);
     return view.eye + view.direction * (ahead > 0 ? ahead : view.distance);
 }
 
@@ -71,13 +76,12 @@ void keepAboveGround(const Camera &start)
 }
 
 /// Also from a balcony, or close before a wall.
-bool goesRoundThroughRooms(const View &view)
+bool goesThroughRooms(const Vec3 &eye, const Vec3 &pivot)
 {
     constexpr int Places = 36;
-    const Vec3 pivot = orbitPivot(view);
-    const double radius = std::hypot(view.eye.x - pivot.x, view.eye.y - pivot.y);
+    const double radius = std::hypot(eye.x - pivot.x, eye.y - pivot.y);
     for (int i = 0; i < Places; ++i)
-        if (isBetweenWalls(Vec3(pivot.x, pivot.y, view.eye.z) + unitVector(0, i * 360.0 / Places) * radius))
+        if (isBetweenWalls(Vec3(pivot.x, pivot.y, eye.z) + unitVector(0, i * 360.0 / Places) * radius))
             return true;
     return false;
 }
@@ -169,8 +173,10 @@ void moveBy(PersDrag mode, const Camera &anchor, QPointF way)
 
 PersDrag VIW_MAIN::DragFrom(const Camera &start, PersDrag mode)
 {
-    const bool onTheSpot =
-        mode == DragOrbit && !start.parallel && (isBetweenWalls(start.view.eye) || goesRoundThroughRooms(start.view));
+    const View &view = start.view;
+    const bool onTheSpot = mode == DragOrbit && !start.parallel &&
+                           (isBetweenWalls(view.eye) || goesThroughRooms(view.eye, middleOfScene()) ||
+                            goesThroughRooms(view.eye, orbitPivot(view)));
     return onTheSpot ? DragLookAround : mode;
 }
 
