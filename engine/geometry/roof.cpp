@@ -5,11 +5,13 @@ namespace engine
 
 enum { Planes, HipUnderside, GableEnd = 1, GableUnderside };
 
-/// The share of the height that the upright edge of the eaves takes: as much as rafters with their tiles.
+/// The share of the height that the upright edge of the eaves takes: as much as rafters with their tiles, and less on a
+/// kennel.
 static double eavesOf(const Vec3 &size)
 {
-    constexpr double Eaves = 150; // mm
-    return fraction(Eaves / std::abs(size.z), 0.5);
+    constexpr double Most = 150, OfWidth = 0.05; // mm
+    const Vec3 real = glm::abs(size);
+    return fraction(std::min(Most, OfWidth * std::min(real.x, real.y)) / real.z, 0.5);
 }
 
 /// Four planes from the eaves up to the ridge, which may be a point, a line or an area.

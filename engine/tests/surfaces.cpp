@@ -156,10 +156,10 @@ const Solid solids[] = {
     {"window beyond the wall", ShapeKind::Wall, WallParameter{2, 5, 5, 0.5, 0.5}, 0.75, standing},
     {"door as large as the wall", ShapeKind::Wall, WallParameter{1, 1, 1}, 1, standing},
     {"hip roof", ShapeKind::Roof, RoofParameter{}, 0, standing},
-    {"tent roof", ShapeKind::Roof, RoofParameter{0, 0, 0}, 2.0 / 3, standing},
+    {"tent roof", ShapeKind::Roof, RoofParameter{0, 0, 0}, 0.05 + 0.95 / 3, standing},
     {"flat-topped roof", ShapeKind::Roof, RoofParameter{0, 1, 1}, 1, standing},
-    {"gable roof", ShapeKind::Roof, RoofParameter{1, 0, 0, 0.1, false}, 1.0 / 6, standing},
-    {"solid gable roof", ShapeKind::Roof, RoofParameter{1, 0.5, 0, 9, true}, 0.875, standing},
+    {"gable roof", ShapeKind::Roof, RoofParameter{1, 0, 0, 0.1, false}, 0.525 - 0.81 * (0.4 + 0.5 / 19), standing},
+    {"solid gable roof", ShapeKind::Roof, RoofParameter{1, 0.5, 0, 9, true}, 0.05 + 0.95 * 0.75, standing},
 };
 } // namespace
 

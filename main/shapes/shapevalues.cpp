@@ -191,11 +191,11 @@ void ShapeValues::place(const Placement &to)
 
 double usualThickness(const RoofParameter &roof, const Vec3 &size)
 {
-    constexpr double Board = 150; // mm
     const double width = std::max(std::abs(roof.direction ? size.x : size.y), 1.0);
+    const double board = std::min(150.0, width / 20); // mm; less on a kennel
     const double slope = (1 - (roof.direction ? roof.ridgeX : roof.ridgeY)) / 2;
     // It counts level, so on a flat slope it is more.
-    const double level = Board * std::hypot(slope * width / std::max(std::abs(size.z), 1.0), 1);
+    const double level = board * std::hypot(slope * width / std::max(std::abs(size.z), 1.0), 1);
     return std::min(level / width, slope / 2);
 }
 
