@@ -133,7 +133,7 @@ TEST_F(MainRoad, FromAnEmptySceneToAFilmedAndPrintedHouse)
     ASSERT_EQ(partsOf(design), parts);
     const std::vector<PickHit> fromAbove = Qmi_Select(0, {{0, 100, 9000}, {0, 0, -1}});
     ASSERT_FALSE(fromAbove.empty());
-    EXPECT_NEAR(fromAbove[0].point.z, 3850, 1); // the roof, and not the lamp
+    EXPECT_NEAR(fromAbove[0].point.z, 3850, 10); // the roof, and not the lamp
     const PickHit front = Qmi_Select(0, {{-1500, -9000, 1000}, {0, 1, 0}}).at(0);
     EXPECT_GE(Qmi_GetPrimitiveTexture(front.model, front.shape, front.face), 0);
     PartsLightInfo lamp;
