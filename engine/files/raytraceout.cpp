@@ -159,7 +159,14 @@ private:
         return known->second = int(result.materials.size()) - 1;
     }
 
-    RenderMesh &meshFor(const ShapeData &shape, int face, const Inherited &inherited, bool built)
+    static int textureOf(const ShapeData &shape, int face)
+    {
+        const auto own = shape.faceTextures.find(face);
+        const bool covered = own != shape.faceTextures.end() && hasPicture(own->second.texture);
+        return (covered ? own->second : shape.texture).texture;
+    }
+
+    RenderMesh &meshFor(const ShapeData &shape, int texture, const Inherited &inherited, bool built)
     {
         const Engine::State &s = state();
         PartsRenderInfo shadows = inherited.shadows;
@@ -168,9 +175,6 @@ private:
             shadows.noShadowOnSelf |= own->second.noShadowOnSelf;
         }
         const quint32 mark = s.session.shapeMarks.contains(shape.id) ? s.session.shapeMarks.at(shape.id) : 0;
-        const auto own = shape.faceTextures.find(face);
-        const bool covered = own != shape.faceTextures.end() && hasPicture(own->second.texture);
-        const int texture = (covered ? own->second : shape.texture).texture;
         const int look = inherited.onlyColor >= 0 ? material(inherited.onlyColor, -1, inherited)
                                                   : material(shape.color, texture, inherited);
         const auto [known, isNew] = m_meshes.try_emplace(
@@ -192,7 +196,7 @@ private:
             const auto [first, count] = source->faces[face];
             if (count == 0)
                 continue;
-            RenderMesh &mesh = meshFor(shape, face, inherited, built);
+            RenderMesh &mesh = meshFor(shape, textureOf(shape, face), inherited, built);
             for (int triangle = first; triangle < first + count; ++triangle)
                 for (const int corner : {0, mirrored ? 2 : 1, mirrored ? 1 : 2}) {
                     const quint32 vertex = source->triangles[3 * triangle + corner];
@@ -208,6 +212,26 @@ private:
                     mesh.triangles.push_back(places[vertex].second);
                 }
         }
+        if (isBareWithin(shape) && !source->faceted)
+            addBareInside(*source, matrix, normals, mirrored, meshFor(shape, -1, inherited, built));
+    }
+
+    /// Just before the backs of the faces.
+    void addBareInside(const DrawMesh &source, const glm::dmat4 &matrix, const glm::dmat3 &normals, bool mirrored,
+                       RenderMesh &mesh)
+    {
+        constexpr float Before = 2; // mm
+        for (size_t triangle = 0; triangle < source.triangles.size() / 3; ++triangle)
+            for (const int corner : {0, mirrored ? 1 : 2, mirrored ? 2 : 1}) {
+                DrawMesh::Vertex own = source.vertices[source.triangles[3 * triangle + corner]];
+                own = placed(own, matrix, normals);
+                for (int axis = 0; axis < 3; ++axis) {
+                    own.position[axis] -= own.normal[axis] * Before;
+                    own.normal[axis] = -own.normal[axis];
+                }
+                mesh.triangles.push_back(quint32(mesh.vertices.size()));
+                mesh.vertices.push_back(own);
+            }
     }
 
     static DrawMesh::Vertex placed(DrawMesh::Vertex vertex, const glm::dmat4 &matrix, const glm::dmat3 &normals)

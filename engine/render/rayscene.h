@@ -31,6 +31,9 @@ inline bool isFootOfWall(const ShapeData &shape, int face)
     return face == Foot && shape.body->kind == ShapeKind::Wall;
 }
 
+/// A roof shows its tiles and its siding only outside. Who stands in a loft sees bare boards.
+inline bool isBareWithin(const ShapeData &shape) { return shape.body->kind == ShapeKind::Roof; }
+
 /// Which rays meet what: a ray meets a surface when its mask shares a bit with the shape's and with the part's.
 enum RayMask : quint32 {
     DisplayGroups = 0x000000ff, // of shapes: the top byte of their option word

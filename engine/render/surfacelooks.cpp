@@ -208,7 +208,8 @@ bool SurfaceLooks::at(const RayHit &hit, const glm::vec3 &direction, float pixel
     const RayPart &part = m_rays.parts[hit.part];
     const RayShape &rayShape = part.shapes->shapes[hit.shape];
     const float slope = glm::dot(last.plane, direction);
-    if (!last.colour || (rayShape.mesh->hideBackFaces && (slope > 0) != rayShape.mirrored))
+    const bool isFromBehind = (slope > 0) != rayShape.mirrored;
+    if (!last.colour || (rayShape.mesh->hideBackFaces && isFromBehind))
         return false;
     const auto between = [&](auto valueOf) {
         return valueOf(*last.corners[0]) * (1 - hit.u - hit.v) + valueOf(*last.corners[1]) * hit.u +
@@ -224,10 +225,11 @@ bool SurfaceLooks::at(const RayHit &hit, const glm::vec3 &direction, float pixel
 
     Material &material = surface.material;
     material = *last.colour;
-    surface.texture = last.texture;
-    if (last.texture >= 0) {
+    const bool isBare = isFromBehind && isBareWithin(*rayShape.data) && !shapeAt(hit).seeThrough;
+    surface.texture = isBare ? -1 : last.texture;
+    if (surface.texture >= 0) {
         const float blur = std::sqrt(last.density / std::max(0.05f, std::abs(slope))) * pixel;
-        cover(material, last.texture, between(placeOf), blur);
+        cover(material, surface.texture, between(placeOf), blur);
     }
     if (m_dark[hit.part]) {
         material.emission = glm::vec3(0);
@@ -240,7 +242,7 @@ bool SurfaceLooks::at(const RayHit &hit, const glm::vec3 &direction, float pixel
         material = {ModelWhite, ModelWhite, {}, {}, material.opacity};
     drawAs(part.drawType, material);
     if (part.drawType == DrawnTranslucent || (part.hiddenLevel && m_modes.translucentHidden))
-        material.opacity *= (slope > 0) != rayShape.mirrored ? BackTranslucence : Translucence;
+        material.opacity *= isFromBehind ? BackTranslucence : Translucence;
     return material.opacity > 0;
 }
 

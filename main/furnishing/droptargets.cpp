@@ -159,7 +159,7 @@ std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
 DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
 {
     const std::optional<PickHit> hit = SelectObjectAt(spot);
-    if (!hit)
+    if (!hit || isWithinRoof(*hit))
         return {};
     const NaviStepEffects step = naviStepEffects();
     const bool chosenByStep = texture && (step.range || step.preview);

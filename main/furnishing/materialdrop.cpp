@@ -159,8 +159,10 @@ public:
         DropTargets found = targetsAt(spot);
         if (found.targets.empty())
             return RX_UICTL::ShowStatusMessage(
-                hasFloorPlan() ? u"そこには対象がありません"_s
-                               : u"そこには対象がありません。地面に貼るときは、先に［床・天井］で形を作ってください"_s);
+                SelectObjectAt(spot) ? u"この屋根の内側には貼れません"_s
+                : hasFloorPlan()
+                    ? u"そこには対象がありません"_s
+                    : u"そこには対象がありません。地面に貼るときは、先に［床・天井］で形を作ってください"_s);
         addFittings(found, spot);
         PRT_ALOC::EndAllocation();
         undoLastDropWithScene();

@@ -155,6 +155,15 @@ std::vector<int> facesOfSide(const PickHit &hit, bool inside)
     return faces;
 }
 
+bool isWithinRoof(const PickHit &hit)
+{
+    RoofParameter roof;
+    if (Qmi_GetRoofParameter(hit.model, hit.shape, roof) < 0 || (roof.type == Gable && !hasGables(hit)))
+        return false;
+    const Box3 box = SceneObject::Shape(hit.model, hit.shape).viewBox();
+    return glm::dot(hit.normal, (box.min + box.max) / 2.0 - hit.point) > 0;
+}
+
 std::optional<DropInfo> roomOfSlabAt(const PickHit &hit)
 {
     if (!isSlab(hit) || std::abs(hit.normal.z) < 0.999)

@@ -17,6 +17,9 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach);
 /// papered for themselves. Empty for what has no two sides.
 std::vector<int> facesOfSide(const PickHit &hit, bool inside);
 
+/// Who stands in a loft points at the back of a closed roof, which has no paper of its own.
+bool isWithinRoof(const PickHit &hit);
+
 /// Where the slab that was hit is the floor or the ceiling of a room, and of others too, that room's part of it.
 std::optional<DropInfo> roomOfSlabAt(const PickHit &hit);
 

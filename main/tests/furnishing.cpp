@@ -1008,6 +1008,8 @@ TEST_F(Furnish, GablesAndSlopesArePaperedApart)
     EXPECT_TRUE(fileOn(1).contains(u"オーク"));
     dropFrom({1000, -6000, 9000}, slope, tiles);
     EXPECT_TRUE(fileOn(1).contains(u"オーク"));
+    dropFrom({1000, 0, 2900}, slope, Oak); // from the loft
+    EXPECT_TRUE(fileOn(0).contains(u"瓦") && fileOn(2).isEmpty());
 }
 
 TEST_F(Furnish, TilesRunUpALeanToRoofWhicheverWayItLeans)
