@@ -177,12 +177,13 @@ QString hintOf(const NaviStep &step)
     }
 }
 
-void endWhatRuns()
+void endWhatRuns(const NaviStep &next)
 {
     if (g_WalkRecording)
         commandsOfWindow().run("StopRegister");
     emit events().cancelViewInputModes();
-    PRT_ALOC::EndAllocation();
+    if (next.kind != PaletteKind::Walk) // which begins at what is selected
+        PRT_ALOC::EndAllocation();
 }
 
 void followPalette(PaletteKind former)
@@ -271,7 +272,7 @@ void Mai_SelectNavi(const QString &code)
     if (step->kind == PaletteKind::None)
         return commandsOfWindow().run(step->command);
 
-    endWhatRuns();
+    endWhatRuns(*step);
     RX_UICTL::ShowStatusMessage({});
     makeCurrent(step);
     const bool movedByUser = g_NaviInfoClass.NaviViewChanged;

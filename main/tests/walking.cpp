@@ -436,17 +436,21 @@ TEST_F(Walker, AReadyRoomIsWalkedFromWithinAndEnteredThroughItsDoor)
         const auto isInside = [&] {
             return glm::all(glm::greaterThan(eye(), box.min)) && glm::all(glm::lessThan(eye(), box.max));
         };
-        for (const bool selected : {true, false}) { // one that was just placed is
-            if (selected)
-                PRT_ALOC::SelectPart(room.part);
-            else
-                Mai_SelectNavi(u"INMT_WALL"_s);
-            choose("StartWalkThrough");
-            pass(1.2);
-            EXPECT_TRUE(isInside());
-            EXPECT_NEAR(eye().z - 1500, spaceAt(eye()).floor, 1);
-            choose("StopWalkThrough");
-        }
+        const std::function<void()> ways[] = {[this] { choose("StartWalkThrough"); },
+                                              [] { Mai_SelectNavi(u"WALK_WALK"_s); }};
+        for (const auto &start : ways)
+            for (const bool selected : {true, false}) { // one that was just placed is
+                Mai_SelectNavi(u"CHCK_EXTR"_s);
+                if (selected)
+                    PRT_ALOC::SelectPart(room.part);
+                else
+                    Mai_SelectNavi(u"INMT_WALL"_s);
+                start();
+                pass(1.2);
+                EXPECT_TRUE(isInside()) << selected;
+                EXPECT_NEAR(eye().z - 1500, spaceAt(eye()).floor, 1);
+                choose("StopWalkThrough");
+            }
 
         int door = room.part;
         while (!isFitting(door) || Qmi_GetPartsName(door).contains(u"窓"))
