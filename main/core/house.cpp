@@ -332,8 +332,6 @@ bool isWall(const PickHit &hit)
            Qmi_GetShapeName(hit.model, hit.shape).endsWith(u'壁');
 }
 
-bool isStairs(int part) { return Qmi_GetPartsName(part).contains(u"階段"); }
-
 std::optional<SceneObject> fittingOf(const PickHit &hit)
 {
     int part = hit.part;

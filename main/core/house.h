@@ -68,7 +68,7 @@ std::optional<int> roomAt(int pane, QPointF pixel);
 bool isGhost(int pane, const PickHit &hit);
 /// Drawn, or of a floor plan.
 bool isWall(const PickHit &hit);
-/// Stairs are known by their name.
+/// Whether one can climb the part itself; a room with stairs in it is none.
 bool isStairs(int part);
 /// The door or window that was hit, whatever holds it.
 std::optional<SceneObject> fittingOf(const PickHit &hit);

@@ -103,6 +103,20 @@ protected:
         return part;
     }
 
+    /// A flight of solid steps that fills such a box and climbs along Y.
+    static int addSteps(const Vec3 &position, const Vec3 &size, int count)
+    {
+        const int part = Qmi_CreateChildParts(0), model = Qmi_CreateModel();
+        Qmi_AddModel(part, model);
+        const double depth = size.y / count, rise = size.z / count;
+        for (int step = 0; step < count; ++step)
+            Qmi_SetShapeOffset(
+                model, Qmi_CreateShape(model, ShapeKind::Box),
+                {.position = {0, (step + 0.5) * depth - size.y / 2, 0}, .scale = {size.x, depth, rise * (step + 1)}});
+        Qmi_SetPartsOffset(part, {.position = position});
+        return part;
+    }
+
     /// Whether every wall through which the door or window passes is open for it.
     static bool standsInItsHoles(const SceneObject &fitting)
     {

@@ -19,6 +19,8 @@
 #include "main/views/displaymodes.h"
 #include "platform/library.h"
 
+#include <QDirIterator>
+
 using namespace std::string_view_literals;
 
 namespace
@@ -238,6 +240,26 @@ TEST_F(House, FurnitureForALoftStandsUnderItsRoofWhicheverWasMadeFirst)
         put(Lamp, {1000, 500, 0});
         EXPECT_TRUE(told.contains(u"２階に")) << "a lamp belongs to the room below";
         g_BasePlane = {};
+    }
+}
+
+TEST_F(House, StairsAreWhatOneCanClimbWhateverTheirName)
+{
+    const QDir stairs(libraryFolder() + u"/PARTS/Stairs/16階段"_s);
+    QStringList files;
+    for (const QString &name : stairs.entryList({u"*.q3d"_s}))
+        files += stairs.filePath(name);
+    EXPECT_GE(files.size(), 5);
+    for (const QString &name : {u"階段たんす"_s, u"オープンラック"_s, u"おもちゃ棚"_s, u"二段ベッド"_s})
+        for (QDirIterator found(libraryFolder() + u"/PARTS/Kagu"_s, {name + u".q3d"_s}, QDir::Files,
+                                QDirIterator::Subdirectories);
+             found.hasNext();)
+            files += found.next();
+    EXPECT_GE(files.size(), 9);
+    for (const QString &file : files) {
+        const int part = Qmi_LoadFile(0, file);
+        Qmi_SetPartsName(part, u"パーツ"_s);
+        EXPECT_EQ(isStairs(part), file.contains(u"/Stairs/")) << file.toStdString();
     }
 }
 

@@ -123,9 +123,9 @@ TEST_F(Storeys, ARaisedStoreyTakesTheHouseAlongInOneStep)
     const int loft = addLayer(u"ロフト"_s);
     add(loft, ShapeKind::Box, {-3000, 0, 0}, {3100, 7280, 100});
     Qmi_SetPartsOffset(loft, {.position = {0, 0, 4700}});
-    const int stairs = addBox({3000, 2000, 100}, {900, 2500, 2700}), tree = addBox({9000, 0, 0}, {900, 900, 6000}),
-              bed = addBox({1000, 0, 2800}, {1000, 2000, 500}), fridge = addBox({1000, 0, 100}, {600, 600, 1800});
-    Qmi_SetPartsName(stairs, u"折返し階段"_s);
+    const int stairs = addSteps({3000, 2000, 100}, {900, 2500, 2700}, 12),
+              tree = addBox({9000, 0, 0}, {900, 900, 6000}), bed = addBox({1000, 0, 2800}, {1000, 2000, 500}),
+              fridge = addBox({1000, 0, 100}, {600, 600, 1800});
     emit events().sceneChanged();
 
     const auto heights = [&] {

@@ -138,7 +138,7 @@ TEST_F(Walker, AClickWalksToTheWallOrOntoTheFloor)
 TEST_F(Walker, AClickOnStairsKeepsHimOffTheWallBesideThem)
 {
     addBox({0, 0, -100}, {20000, 20000, 100});
-    Qmi_SetPartsName(addBox({0, 4000, 0}, {2000, 2000, 1000}), u"階段"_s);
+    addSteps({0, 4000, 0}, {2000, 2000, 1000}, 5);
     addBox({1100, 4000, 0}, {100, 9000, 3000});
     walkFrom({0, 0, 1500});
     click(PanePerspective, pixel(PanePerspective, {950, 3000, 900}));
@@ -150,10 +150,7 @@ TEST_F(Walker, AClickOnStairsKeepsHimOffTheWallBesideThem)
 TEST_F(Walker, ClicksOnStairsLeadFromStepToStep)
 {
     addBox({0, 0, -100}, {20000, 20000, 100});
-    const int stairs = Qmi_CreateChildParts(0);
-    Qmi_SetPartsName(stairs, u"階段"_s);
-    for (int step = 0; step < 5; ++step)
-        Qmi_SetPartsName(addBox({0, 3000.0 + 600 * step, 0}, {1000, 600, 200.0 * (step + 1)}, stairs), u"階段の段"_s);
+    addSteps({0, 4200, 0}, {1000, 3000, 1000}, 5);
     walkFrom({0, 0, 1500});
     for (const int step : {0, 2, 4, 1}) { // the first click leads to their foot, wherever it falls
         const Vec3 tread(0, 3000 + 600 * step, 200 * (step + 1));
@@ -168,8 +165,7 @@ TEST_F(Walker, ClicksOnStairsLeadFromStepToStep)
 TEST_F(Walker, AClickBetweenOpenTreadsLeadsToTheUpperOne)
 {
     addBox({0, 0, -100}, {20000, 20000, 100});
-    const int stairs = addBox({0, 3250, 160}, {900, 260, 40}), model = Qmi_GetPartsModelIndex(stairs);
-    Qmi_SetPartsName(stairs, u"階段"_s);
+    const int model = Qmi_GetPartsModelIndex(addBox({0, 3250, 160}, {900, 260, 40}));
     for (int step = 1; step < 10; ++step)
         Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box),
                            {.position = {0, 250 * step, 200 * step}, .scale = {900, 260, 40}});
