@@ -584,7 +584,7 @@ TEST_F(Documents, TheDesignGoesWithItsFile)
         return [key](QWidget &dialog) {
             auto *browser = dialog.findChild<DesignBrowser *>();
             ASSERT_TRUE(QTest::qWaitFor([&] { return !browser->currentFile().isEmpty(); }, 30000));
-            QTest::keyClick(browser->focusProxy(), key);
+            QTest::keyClick(dialog.focusWidget(), key);
             clickButton(dialog, u"キャンセル");
         };
     };
