@@ -117,6 +117,12 @@ bool isNear(const Placement &a, const Placement &b)
            1e-6;
 }
 
+int paperOf(int model, int piece, int face)
+{
+    const int own = Qmi_GetTexture(model, piece, face);
+    return own >= 0 ? own : Qmi_GetShapeTexture(model, piece);
+}
+
 void moveEnds(const WallBody &wall, double left, double right)
 {
     const double scale = wall.wall.placement.scale.x / wall.length;
@@ -168,6 +174,25 @@ WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snap
             }
 }
 
+/// Where the partition stood at the joint of two walls, of the next one. Nothing while the place lies in this one.
+std::optional<int> WallEnds::paperBeyond(const Partition &partition, double place) const
+{
+    const WallBody &wall = m_walls[partition.wall].start;
+    const glm::dvec2 point = wall.middle + wall.along * place;
+    if (std::abs(place) < wall.length / 2)
+        return {};
+    for (const auto &[other, isChanging, left, right, isPapered] : m_walls) {
+        const glm::dvec2 there = other.inWall(point);
+        if (isChanging || !areParallel(wall, other) || !isBeside(wall, other) || std::abs(there.x) > other.length / 2 ||
+            std::abs(there.y) > other.thickness / 2)
+            continue;
+        const int face =
+            glm::dot(wall.across, other.across) > 0 ? partition.face : WallFront + WallBack - partition.face;
+        return paperOf(other.wall.model, pieceAt(other.wall, there.x / other.length + 0.5), face);
+    }
+    return {};
+}
+
 /// The room that has become longer gets its own paper there.
 void WallEnds::movePapers(const Partition &partition, const WallBody &now)
 {
@@ -179,16 +204,23 @@ void WallEnds::movePapers(const Partition &partition, const WallBody &now)
         return std::clamp(wall.inWall(start.middle + start.along * place).x / wall.length + 0.5, 0.0, 1.0);
     };
     const auto paperAt = [&](double place) {
-        const int piece = pieceAt(wall.wall, share(place)),
-                  own = Qmi_GetTexture(wall.wall.model, piece, partition.face);
-        return own >= 0 ? own : Qmi_GetShapeTexture(wall.wall.model, piece);
+        return paperOf(wall.wall.model, pieceAt(wall.wall, share(place)), partition.face);
     };
-    if (std::abs(after - before) < 1 || paperAt(before + beside) == paperAt(before - beside))
+    const std::optional<int> beyond = paperBeyond(partition, before + beside);
+    if (std::abs(after - before) < 1 || beyond.value_or(paperAt(before + beside)) == paperAt(before - beside))
         return;
     std::vector<int> pieces = piecesWithin(wall.wall, share(std::min(before, after)), share(std::max(before, after)));
     const WholeWall cut = currentWall(wall.wall);
-    pieces.insert(pieces.begin(), pieceAt(cut, share(before + beside)));
-    dressFace(cut, pieces, partition.face);
+    if (beyond) {
+        for (const int piece : pieces) {
+            Qmi_RemovePrimitiveTexture(cut.model, piece, partition.face);
+            Qmi_SetPrimitiveTexture(cut.model, piece, partition.face, *beyond);
+            Qmi_CalcPrimitiveTexture(cut.model, piece, partition.face);
+        }
+    } else {
+        pieces.insert(pieces.begin(), pieceAt(cut, share(before + beside)));
+        dressFace(cut, pieces, partition.face);
+    }
     m_walls[partition.wall].isPapered = true;
 }
 

@@ -39,6 +39,7 @@ private:
         double place; // along the wall, in mm from its middle
     };
     std::vector<WallBody> newWalls() const;
+    std::optional<int> paperBeyond(const Partition &partition, double place) const;
     void movePapers(const Partition &partition, const WallBody &now);
 
     std::shared_ptr<const engine::SceneData> m_before;

@@ -133,6 +133,30 @@ TEST_F(Papers, GoWithThePartitionAtWhichTheyEnd)
     }
 }
 
+TEST_F(Papers, GoWithAPartitionFromOneWallToTheNextInLineWithIt)
+{
+    draw({0, 0}, {3000, 0});
+    draw({8000, 0}, {3000, 0});
+    draw({8000, 0}, {8000, 5000});
+    draw({8000, 5000}, {0, 5000});
+    draw({0, 5000}, {0, 0});
+    draw({3000, 0}, {3000, 5000});
+    emit events().documentReplaced();
+    drop({500, 2500, 2200}, South);
+    const SceneObject partition = SceneObject::Shape(model, 5);
+    const Placement start = partition.placement();
+    WallEnds ends({partition});
+    for (const double way : {-900.0, 2000.0, 0.0}) {
+        Placement to = start;
+        to.position.x += way;
+        partition.setPlacement(to);
+        ends.settle();
+        EXPECT_TRUE(isPapered({to.position.x - 100, 2500, 2200}, South)) << way;
+        EXPECT_FALSE(isPapered({to.position.x + 100, 2500, 2200}, South)) << way;
+        EXPECT_FALSE(isPapered({to.position.x - 100, -2500, 2200}, North)) << way;
+    }
+}
+
 TEST_F(Papers, AFloorThatRunsOnBelowAPartitionIsCoveredRoomByRoom)
 {
     drawHouse();
