@@ -17,6 +17,7 @@
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "main/views/displaymodes.h"
+#include "main/views/twopoint.h"
 #include "platform/library.h"
 
 #include <QDirIterator>
@@ -233,6 +234,8 @@ TEST_F(House, FurnitureForALoftStandsUnderItsRoofWhicheverWasMadeFirst)
             RX_UICTL::SelectPlacementLayer(tab);
             EXPECT_NEAR(put(Chair, {1000, 500, 0}).min.z, floor, 1) << roofFirst << tab;
             EXPECT_TRUE(told.contains(u"ロフトに")) << tab;
+            const double eye = Viw_TwoPnt::ComputeEyeAndDirection({1000, 2500, 0}, {1000, 0, 0}).eye.z;
+            EXPECT_TRUE(eye > floor && eye < floor + 500) << "below the slope: " << eye;
         }
         RX_UICTL::SelectPlacementLayer(0);
         g_BasePlane = {0, 0, 2700};

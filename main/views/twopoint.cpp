@@ -33,12 +33,19 @@ View levelled(View view)
     return view;
 }
 
+/// Under the slope of a roof one stoops.
+double eyeIn(const Space &space)
+{
+    constexpr double Crown = 150; // mm of head above the eyes
+    return std::max(std::min(space.floor + Qmi_GetTall(), space.ceiling - Crown), space.floor + Crown);
+}
+
 void touchDown()
 {
     View view = levelled(currentView());
     const Space around = spaceAt(view.eye);
     const bool inRoom = g_PlacementLayer <= 0 && std::isfinite(around.ceiling);
-    view.eye.z = (inRoom ? around : workspaceAt(view.eye)).floor + Qmi_GetTall();
+    view.eye.z = eyeIn(inRoom ? around : workspaceAt(view.eye));
     viewGesture().glideTo(view);
 }
 
@@ -187,7 +194,7 @@ View Viw_TwoPnt::ComputeEyeAndDirection(const Vec3 &from, const Vec3 &to)
         view.direction = glm::normalize(way);
         view.distance = std::max(glm::length(way), 1000.0);
     }
-    view.eye = {from.x, from.y, workspaceAt(from).floor + Qmi_GetTall()};
+    view.eye = {from.x, from.y, eyeIn(workspaceAt(from))};
     return view;
 }
 
