@@ -41,7 +41,7 @@ static void buildGable(SurfaceBuilder &surface, const RoofParameter &p, double e
     const double thickness = slope > 0 ? fraction(p.thickness, slope) : 0;
     std::vector<Vec2> profile{{0.5, 0}, {ridge, 1}, {-ridge, 1}, {-0.5, 0}}; // across and up
     if (thickness > 0) {
-        const bool isSolid = thickness > slope - 1e-9;
+        const bool isSolid = thickness > 0.99 * slope;       // half the width may have been rounded when it was typed
         const double edge = thickness / (slope + thickness); // of a thin board, which ends in nothing else
         const bool isThin = edge <= eaves;
         eaves = std::min(eaves, edge);

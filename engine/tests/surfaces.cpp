@@ -160,6 +160,7 @@ const Solid solids[] = {
     {"flat-topped roof", ShapeKind::Roof, RoofParameter{0, 1, 1}, 1, standing},
     {"gable roof", ShapeKind::Roof, RoofParameter{1, 0, 0, 0.1, false}, 0.525 - 0.81 * (0.4 + 0.5 / 19), standing},
     {"solid gable roof", ShapeKind::Roof, RoofParameter{1, 0.5, 0, 9, true}, 0.05 + 0.95 * 0.75, standing},
+    {"solid by a rounded half", ShapeKind::Roof, RoofParameter{1, 0, 0, 0.4999, false}, 0.525, standing},
 };
 } // namespace
 
