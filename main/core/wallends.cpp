@@ -78,7 +78,7 @@ bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
         const glm::dvec2 aside = wall.across * (wall.thickness / 2 + Beside);
         return plan.roomAt(end + out * way + aside) >= 0 || plan.roomAt(end + out * way - aside) >= 0;
     };
-    return !isInRoom(-1) && isInRoom(crossing.near - Beside);
+    return !isInRoom(-Beside) && isInRoom(crossing.near - Beside);
 }
 
 /// By how much the end must go outwards. `joined` are the walls at which it ended, wherever those are now.

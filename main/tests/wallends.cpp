@@ -114,4 +114,16 @@ TEST_F(WallsMeet, WallsGoWithTheOneAtWhichTheyEnd)
     expect(partition, {4940, 60}, {5060, 3890});
 }
 
+TEST_F(WallsMeet, WallsOnBothSidesGoWithThePartitionBetweenThem)
+{
+    draw({0, 0}, {8000, 0}), draw({8000, 0}, {8000, 8000}), draw({8000, 8000}, {0, 8000}), draw({0, 8000}, {0, 0});
+    const SceneObject between = draw({0, 5000}, {8000, 5000}), below = draw({5000, 0}, {5000, 5000}),
+                      above = draw({3000, 5000}, {3000, 8000});
+    for (const double way : {455.0, -1000.0}) {
+        place(between, {0, way, 0});
+        expect(below, {4940, 60}, {5060, between.viewBox().min.y});
+        expect(above, {2940, between.viewBox().max.y}, {3060, 7940});
+    }
+}
+
 } // namespace
