@@ -152,9 +152,9 @@ private:
             const float last = std::min(middle[across] + reach - 0.5f, highest[across] + 0.99f);
             if (first > last)
                 continue;
-            const bool covered = isCovered(middle - shift, m_order.covering);
-            if (covered && m_order.hiding && isCovered(middle - shift, m_order.hiding))
+            if (m_order.hiding && isCovered(middle - shift, m_order.hiding, 0)) // a floor ends close behind its wall
                 continue;
+            const bool covered = isCovered(middle - shift, m_order.covering);
             const float shown = covered ? strength * m_order.coveredStrength : strength;
             for (int side = int(first); side <= int(last); ++side) {
                 const float cover = half + 0.5f - std::abs(float(side) + 0.5f - middle[across]) * steep;
@@ -172,8 +172,9 @@ private:
                 return;
     }
 
-    /// An edge lies on the border of its surface: the pixels beside it may show that or what is behind.
-    bool isCovered(const glm::vec3 &place, const Covering *covering) const
+    /// An edge lies on the border of its surface: the pixels beside it may show that or what is behind. What is less
+    /// than `play` pixels deep isn't covered.
+    bool isCovered(const glm::vec3 &place, const Covering *covering, float play = 1.5f) const
     {
         if (!covering && m_order.depth.empty())
             return false;
@@ -187,7 +188,7 @@ private:
         const auto [nearest, farthest] = std::minmax({at(x, y), at(right, y), at(x, below), at(right, below)});
         const float depth = m_order.projection.parallel ? place.z : 1 / place.z;
         const float span = m_order.projection.parallel ? m_pixel : m_pixel * depth;
-        return depth > farthest + std::min(farthest - nearest, 10 * span) + 1.5f * span + samePlace(depth);
+        return depth > farthest + std::min(farthest - nearest, 10 * span) + play * span + samePlace(depth);
     }
 
     const LineOrder &m_order;

@@ -546,6 +546,7 @@ TEST_F(Drawing, AnElevationShowsNothingBehindAWall)
     addBox(table, {-500, 1000, 0}, {500, 2000, 700});
     const int chair = addPart();
     addBox(chair, {-1500, -2000, 0}, {-1000, -1500, 900});
+    addBox(addPart(), {-1900, 0, 0}, {-1700, 3000, 100}); // a floor that ends in the wall
     Qmi_SetGridMode(0);
     Qmi_ViewWholeOrthogonal(WholeScene);
     const auto ink = [this](const Vec3 &place) {
@@ -561,6 +562,7 @@ TEST_F(Drawing, AnElevationShowsNothingBehindAWall)
     EXPECT_NEAR(ink(tableLeg), 212, 15);
     Qmi_SetHousesHide(true);
     EXPECT_EQ(ink(tableLeg), 255);
+    EXPECT_EQ(ink({-1700, 0, 50}), 255);
     EXPECT_LT(ink(chairLeg), 60);
     Qmi_SetOtherSideViewFlag(0, true);
     EXPECT_LT(ink(tableLeg), 60);
