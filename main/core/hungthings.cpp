@@ -9,6 +9,17 @@
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
 
+/// Like a television on its board.
+static bool standsOnFurniture(const SceneObject &thing)
+{
+    constexpr double Touch = 2;
+    const Box3 box = thing.viewBox();
+    const Vec3 foot((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z);
+    const auto below = wholeHouseAlong({foot + Vec3(0, 0, Touch), {0, 0, -1}}, {&thing, 1});
+    return !below.empty() && below[0].distance <= 2 * Touch && !isWall(below[0]) && !fittingOf(below[0]) &&
+           isThing(objectOf(below[0]));
+}
+
 static std::vector<HungThing> findThingsOnWalls()
 {
     constexpr double Near = 120;
@@ -27,8 +38,11 @@ static std::vector<HungThing> findThingsOnWalls()
         const auto behind = wholeHouseAlong({middle, (back - middle) / half}, {&itself, 1});
         if (behind.empty() || behind[0].distance > half + Near)
             return;
-        if (fittingOf(behind[0]) ||
-            (isWall(behind[0]) && itself.viewBox().min.z > spaceAt(middle, {&itself, 1}).floor + RugHeight))
+        const bool isBeforeFitting = fittingOf(behind[0]).has_value();
+        if (!isBeforeFitting && !isWall(behind[0]))
+            return;
+        const bool isLow = itself.viewBox().min.z <= spaceAt(middle, {&itself, 1}).floor + RugHeight;
+        if (isLow ? isBeforeFitting : !standsOnFurniture(itself)) // curtains reach down to the floor
             hung.push_back({part, behind[0]});
     });
     return hung;

@@ -31,6 +31,7 @@
 #include "main/palette/paletterow.h"
 #include "main/palette/thumbnails.h"
 #include "main/parts/allocateform.h"
+#include "main/parts/footing.h"
 #include "main/parts/moving.h"
 #include "main/shapes/shapedialog.h"
 #include "main/shapes/shapevalues.h"
@@ -204,6 +205,19 @@ TEST_F(Furnish, AClockThatIsPutOntoAWallInThePlanHangsOnIt)
     EXPECT_NEAR(hung.max.z, 2030, 1);
     EXPECT_NEAR(std::max(std::abs(hung.min.y), std::abs(hung.max.y)) - (hung.max.y - hung.min.y), 60, 1);
     EXPECT_NEAR(drop(-1000).min.z, 0, 1);
+}
+
+TEST_F(Furnish, WhatStandsOnFurnitureBeforeAWallOrAWindowDoesNotHangThere)
+{
+    const int model = addWall();
+    drop(Sash, PaneTop, {-2000, 0, 0});
+    const SceneObject picture = drop(Picture, PanePerspective, {0, -60, 1500});
+    for (const double x : {-2000, 2000}) {
+        drop(u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/03収納/オークのテレビ台.q3d"_s, PaneTop, {x, -260, 0});
+        EXPECT_GT(drop(u"/PARTS/Setsubi/10家電/テレビ55型.q3d"_s, PaneTop, {x, -200, 0}).viewBox().min.z, 200);
+    }
+    const SceneObject wall = SceneObject::Shape(model, 0);
+    EXPECT_EQ(thingsOn({&wall, 1}), std::vector{picture});
 }
 
 TEST_F(Furnish, InThePlanAPartGoesUnderATreeButOntoAWardrobe)
