@@ -78,15 +78,20 @@ TEST_F(Showing, TheRoofButtonGoesThroughItsThreeModes)
     EXPECT_EQ(status(), QString());
 }
 
-TEST_F(Showing, AHouseFromAFloorPlanOpensWhole)
+TEST_F(Showing, AHouseFromAFloorPlanOpensWholeAndLeavesTheUsersChoiceToTheNextDesign)
 {
-    for (const bool floorPlan : {false, true}) {
-        choose("PartsDispModeSelect(2)");
+    choose("PartsDispModeSelect(2)");
+    int house = -1;
+    for (const bool floorPlan : {false, true, false}) {
         choose("WallDispModeSubMenu(2)");
         if (floorPlan)
-            Qmi_SetWizardEx(Qmi_CreateChildParts(0), {.id = FloorPlanWizard, .name = u"間取り"_s, .program = {}}, {});
+            Qmi_SetWizardEx(house = Qmi_CreateChildParts(0),
+                            {.id = FloorPlanWizard, .name = u"間取り"_s, .program = {}}, {});
+        else if (house >= 0)
+            Qmi_DeleteParts(house);
         emit events().documentReplaced();
         EXPECT_EQ(Qmi_GetPartsDispMode(), floorPlan ? 0 : 2);
+        EXPECT_EQ(ownRoofs(), 2);
         EXPECT_TRUE(window->actions()["WallDispModeSubMenu(0)"]->isChecked());
     }
 }

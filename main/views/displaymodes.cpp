@@ -29,6 +29,7 @@ namespace
 {
 
 Lent<HiddenLevelsMode> lentRoofs;
+Lent<HiddenLevelsMode> roofsOfFloorPlan; // for as long as that house is open
 Lent<WallMode> lentWalls;
 
 /// Only hidden levels follow the choice, and a house that the user has drawn has none at first.
@@ -235,7 +236,10 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         Qmi_SetShadingMode(1);
         Qmi_SetTextureMode(true);
         returnHouseDisplay();
-        PartsDispModeSelect_CB(roofsOfOpenedDesign());
+        const HiddenLevelsMode own = roofsOfFloorPlan.takeBack(PartsDispMode);
+        if (hasFloorPlan())
+            roofsOfFloorPlan.lend(own, HiddenLevelsDrawn);
+        PartsDispModeSelect_CB(hasFloorPlan() ? HiddenLevelsDrawn : own);
         WallDispModeSelect_CB(WallsShown);
     });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, UpdateDisplayModeMenus);
@@ -295,7 +299,7 @@ void returnHouseDisplay()
     WallDispModeSelect_CB(lentWalls.takeBack(WallDispMode));
 }
 
-HiddenLevelsMode ownRoofs() { return lentRoofs.own(PartsDispMode); }
+HiddenLevelsMode ownRoofs() { return roofsOfFloorPlan.own(lentRoofs.own(PartsDispMode)); }
 
 static bool looksFromWithin()
 {
