@@ -6,6 +6,7 @@
 #include "engine/shapes.h"
 #include "main/core/camera.h"
 #include "main/core/house.h"
+#include "main/core/hungthings.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/openfile.h"
 #include "main/foundation/settings.h"
@@ -118,6 +119,18 @@ bool leadsThrough(const SceneObject &fitting)
     constexpr double Threshold = 300;
     const double foot = currentView().eye.z - Qmi_GetTall();
     return fitting.viewBox().min.z < foot + Threshold && fitting.viewBox().max.z > foot + HeadRoom;
+}
+
+/// The hit on the door or window that is seen there first, also behind its curtain.
+const PickHit *fittingAhead(const std::vector<PickHit> &hits)
+{
+    const auto isCurtain = [](const PickHit &hit) {
+        return std::ranges::any_of(thingsOnWalls(), [&](const HungThing &thing) {
+            return isPartWithin(hit.part, thing.part) && fittingOf(thing.on);
+        });
+    };
+    const auto found = std::ranges::find_if_not(hits, isCurtain);
+    return found != hits.end() && fittingOf(*found) ? &*found : nullptr;
 }
 
 /// Up to a door in two legs, and through it.
@@ -258,11 +271,11 @@ void Ply_ActOnClickedParts(QPointF pixel, Qt::MouseButton button)
     const std::vector<PickHit> hits = pickEverywhere(ray);
     const bool mayWalk = standard && !isWarping() && !g_WalkPlaying;
 
-    const auto door = right && mayWalk && !hits.empty() ? fittingOf(hits.front()) : std::nullopt;
-    if (door && leadsThrough(*door)) {
-        std::ranges::for_each(startsThatOpen(door->part), startMotion);
-        return Ply_PassThroughPart(door->part, ray, hits.front());
-    }
+    if (const PickHit *hit = right && mayWalk ? fittingAhead(hits) : nullptr)
+        if (const SceneObject door = *fittingOf(*hit); leadsThrough(door)) {
+            std::ranges::for_each(startsThatOpen(door.part), startMotion);
+            return Ply_PassThroughPart(door.part, ray, *hit);
+        }
     for (int part = hits.empty() ? -1 : hits.front().part; part >= 0 && part != EditSelection.CurrentParts;
          part = Qmi_GetParentPartsIndex(part)) {
         if (const int status = Qmi_GetActionStatus(part); status >= 0 || !Qmi_GetActionRoute(part).empty()) {
