@@ -13,6 +13,7 @@
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
+#include "main/core/sceneobject.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/product.h"
@@ -120,6 +121,14 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 });
 } // namespace
 
+/// What comes from a file is as large as there, whatever size the parts around it have.
+static int inRealSize(int part)
+{
+    const SceneObject object = SceneObject::Part(part);
+    object.setPlacement(object.fromReal(object.placement()));
+    return part;
+}
+
 int takePartFile(int parent, SceneFile file, const QString &path)
 {
     const int part = Qmi_TakeFile(parent, std::move(file), QFileInfo(path).path());
@@ -129,7 +138,7 @@ int takePartFile(int parent, SceneFile file, const QString &path)
     for (const int id : {PhotoBlock, PartsInfoBlock, PartsFixedBlock, PartsMoreInfoBlock})
         copyExPartsInfoHeadToPartsEx(part, id);
     ClearExtendBackImage(part); // it belongs to the design that the part comes from
-    return part;
+    return inRealSize(part);
 }
 
 namespace
@@ -161,7 +170,7 @@ int readDrawing(int parent, const QString &path)
     for (const auto &[kind, count] : kinds)
         parts += u"%1 %2個"_s.arg(kind).arg(count);
     leftOut = parts.join(u"、");
-    return result;
+    return result < 0 ? result : inRealSize(result);
 }
 
 QString leftOutOfDrawing(const QString &path) { return fileKind(path) == FileDxf ? leftOut : QString(); }

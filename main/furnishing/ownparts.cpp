@@ -152,6 +152,7 @@ bool saveAsPartFile(int part, const QString &path, const QString &name)
 {
     const QTemporaryDir scratch(workFolder() + u"/part"_s);
     const QString plain = scratch.filePath(u"part.q3d"_s);
+    const Vec3 size = SceneObject::Part(part).realPlacement().scale;
     SceneData content;
     if (!scratch.isValid() || Qmi_PrepareSave(part, scratch.path(), true, content) < 0 ||
         writeModelFile(content, part, plain, {}) < 0)
@@ -161,7 +162,7 @@ bool saveAsPartFile(int part, const QString &path, const QString &name)
     if (copy < 0)
         return false;
     const SceneObject object = SceneObject::Part(copy);
-    object.setPlacement({.scale = object.placement().scale});
+    object.setPlacement({.scale = size});
     const PartContent inner(copy);
     if (!Qmi_CheckAction(Qmi_GetPartsModelIndex(copy))) // which turns about its base point
         inner.shift(basePointOf(inner.box), false);

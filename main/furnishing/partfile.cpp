@@ -5,7 +5,6 @@
 #include "formats/filekinds.h"
 #include "main/commands/imports.h"
 #include "main/core/partqueries.h"
-#include "main/core/sceneobject.h"
 #include "main/palette/libraryfolders.h"
 
 #include <QCache>
@@ -55,7 +54,5 @@ int Furnishing::loadPart(int parent, const QString &file)
     const PartsCategory category = Pal_GetPartsCategory(QFileInfo(file).path());
     if (category == PartsCategory::Door || category == PartsCategory::Window || isFitting(part))
         markAsFitting(part);
-    const SceneObject object = SceneObject::Part(part);
-    object.setPlacement(object.fromReal(object.placement()));
     return part;
 }

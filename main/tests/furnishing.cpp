@@ -1153,6 +1153,10 @@ TEST_F(Furnish, WhatComesIntoAResizedPartHasItsRealSize)
     Qmi_SetPartsOffset(room, {.rotation = {0, 0, 30}, .scale = {1.5, 1.25, 0.8}});
     Mai_DispSelectLevel(room);
     EXPECT_LT(glm::distance(sizeOf(drop(Sofa, PaneTop, {3000, 0, 0})), sofa), 1e-3);
+    const QTemporaryDir folder;
+    const QString own = folder.filePath(u"own.q3d"_s);
+    ASSERT_TRUE(saveAsPartFile(EditSelection.SelectedParts, own));
+    EXPECT_LT(glm::distance(sizeOf(SceneObject::Part(loadPart(room, own))), sofa), 1e-3);
     SceneObject part = SceneObject::Part(EditSelection.SelectedParts);
     part.setPlacement(part.fromReal({part.realPlacement().position, {0, 0, 90}, {1, 1, 1}}));
     Mai_ChangeParts(libraryFolder() + Sofa);
