@@ -21,11 +21,13 @@ struct Sample {
     glm::vec3 point{0, 0, 0}, normal{0, 0, 0};
 };
 
-/// Whether the main surfaces of two neighbours go on into each other, and what arrives there means the same.
+/// Whether the main surfaces of two neighbours go on into each other, and what arrives there means the same. Another
+/// piece has to lie in the same plane: a skirting board stands a little before its wall.
 inline bool areJoined(const Sample &a, const Sample &b)
 {
+    const float apart = a.signature == b.signature ? 2 : 0.5f;
     return a.width > 0 && b.width > 0 && a.lampsAsked == b.lampsAsked && glm::dot(a.normal, b.normal) > 0.9f &&
-           std::abs(glm::dot(a.normal + b.normal, b.point - a.point)) < 2 * a.width;
+           std::abs(glm::dot(a.normal + b.normal, b.point - a.point)) < apart * a.width;
 }
 
 /// How much of the light arrives at a main surface.
@@ -35,11 +37,27 @@ struct Arrival {
     // So much of so much; not every pixel tries every lamp.
     glm::vec3 lamps{0, 0, 0}, lampsTried{0, 0, 0};
     float rooms = 0, roomsTried = 0;
+
+    Arrival &operator+=(const Arrival &other)
+    {
+        return *this = {around + other.around,         sun + other.sun,     lamps + other.lamps,
+                        lampsTried + other.lampsTried, rooms + other.rooms, roomsTried + other.roomsTried};
+    }
+    Arrival operator/(int count) const
+    {
+        const float share = 1 / float(count);
+        return {around * share, sun * share, lamps * share, lampsTried * share, rooms * share, roomsTried * share};
+    }
 };
 
 /// The pixels of a picture before they have colours, row after row. The lists may be longer.
 struct SampleGrid {
-    enum Join : uchar { Right = 1, Below = 2 }; // the neighbours that show the same surface
+    enum Join : uchar {
+        Right = 1, // the neighbours that show the same surface
+        Below = 2,
+        Short = 4,      // the surface is only a few pixels high here
+        AlongBoard = 8, // and at the right neighbour, too
+    };
     QSize size;
     std::vector<Sample> samples;
     std::vector<Arrival> arrivals;

@@ -102,6 +102,8 @@ public:
         forRanges(m_height, 8, [this](int from, int to) { join(from, to); });
         if (m_shading.explores()) {
             forRanges(m_width, 16, [this](int from, int to) { shareAlong(from, to, 1, m_height, m_width, Below); });
+            if (m_shading.triesLamps())
+                forRanges(m_height, 8, [this](int from, int to) { shareAlongBoards(from, to); });
             std::vector<std::vector<std::pair<int, Arrival>>> found(m_height);
             forRanges(m_height, 8, [&](int from, int to) {
                 for (int y = from; y < to; ++y)
@@ -151,6 +153,7 @@ public:
 private:
     using enum SampleGrid::Join;
     static constexpr int Tile = 4 * Pattern;
+    static constexpr float Striking = 0.1f; // contrast
 
     template <class F> void forRanges(int count, int grain, F &&work)
     {
@@ -247,11 +250,23 @@ private:
             share(run, count, stride, Pattern / 2, &Arrival::sun, sun);
             if (!m_shading.triesLamps())
                 return;
+            for (int i = 0; join == Below && count < 2 * Pattern && i < count; ++i)
+                m_joins[run - m_arrivals + i * stride] |= Short;
             for (const auto value : {&Arrival::lamps, &Arrival::lampsTried})
                 share(run, count, stride, Pattern / 2, value, colours);
             for (const auto value : {&Arrival::rooms, &Arrival::roomsTried})
                 share(run, count, stride, Pattern / 2, value, sun);
         });
+    }
+
+    /// A skirting board is a few pixels high: its columns are too short to even out the light of lamps, and each would
+    /// keep a shade of its own.
+    void shareAlongBoards(int from, int to)
+    {
+        for (int i = from * m_width; i + 1 < to * m_width; ++i)
+            if (m_joins[i] & Right && m_joins[i] & m_joins[i + 1] & Short)
+                m_joins[i] |= AlongBoard;
+        shareAlong(from, to, m_width, m_width, 1, AlongBoard);
     }
 
     /// The edge of a board may be a pixel or two wide and run askew: its rows and columns are so short that each pixel
@@ -269,18 +284,10 @@ private:
             for (int v = std::max(y - 3, 0); v <= std::min(y + 3, m_height - 1); ++v)
                 for (int u = std::max(x - 3, 0); u <= std::min(x + 3, m_width - 1); ++u)
                     if (const int other = v * m_width + u; other != i && areJoined(m_samples[i], m_samples[other])) {
-                        const Arrival &there = m_arrivals[other];
-                        for (const auto value : {&Arrival::around, &Arrival::lamps, &Arrival::lampsTried})
-                            sum.*value += there.*value;
-                        for (const auto value : {&Arrival::sun, &Arrival::rooms, &Arrival::roomsTried})
-                            sum.*value += there.*value;
+                        sum += m_arrivals[other];
                         ++count;
                     }
-            for (const auto value : {&Arrival::around, &Arrival::lamps, &Arrival::lampsTried})
-                sum.*value /= float(count);
-            for (const auto value : {&Arrival::sun, &Arrival::rooms, &Arrival::roomsTried})
-                sum.*value /= float(count);
-            found.emplace_back(i, sum);
+            found.emplace_back(i, sum / count);
         }
         return found;
     }
@@ -294,9 +301,11 @@ private:
 
     bool isEdge(int x, int y) const
     {
+        constexpr float Bent = 0.985f; // cosine; the folds of a curtain are edges as well
         const int i = y * m_width + x;
         const auto differs = [&](int other, bool joined) {
-            return (!joined || m_samples[i].signature != m_samples[other].signature) &&
+            const Sample &a = m_samples[i], &b = m_samples[other];
+            return (!joined || a.signature != b.signature || glm::dot(a.normal, b.normal) < Bent) &&
                    isSeenBeside(m_colours[i], m_colours[other]);
         };
         return (x > 0 && differs(i - 1, m_joins[i - 1] & Right)) ||
@@ -305,24 +314,43 @@ private:
                (y + 1 < m_height && differs(i + m_width, m_joins[i] & Below));
     }
 
-    /// What the pixel around an edge found that shows the surface most like the sample's.
-    const Arrival &arrivalFor(const Sample &sample, QPoint pixel) const
+    /// What the pixel around an edge found that shows the sample's surface, or else the one most like it.
+    struct Alike {
+        const Arrival &arrival;
+        bool isSame;
+    };
+    Alike arrivalFor(const Sample &sample, QPoint pixel) const
     {
         int best = pixel.y() * m_width + pixel.x();
         if (sample.width == 0 || areJoined(sample, m_samples[best]))
-            return m_arrivals[best];
+            return {m_arrivals[best], true};
+        constexpr float Joined = 4; // more than all else
         float likeness = -Infinite;
         for (int y = std::max(pixel.y() - 2, 0); y <= std::min(pixel.y() + 2, m_height - 1); ++y)
             for (int x = std::max(pixel.x() - 2, 0); x <= std::min(pixel.x() + 2, m_width - 1); ++x) {
                 const Sample &other = m_samples[y * m_width + x];
-                const float alike = glm::dot(sample.normal, other.normal) + float(other.signature == sample.signature) +
-                                    float(other.lampsAsked == sample.lampsAsked);
+                const bool joined = areJoined(sample, other), alikeSigned = other.signature == sample.signature;
+                if (joined && alikeSigned)
+                    return {m_arrivals[y * m_width + x], true};
+                const float alike = glm::dot(sample.normal, other.normal) + float(alikeSigned) +
+                                    float(other.lampsAsked == sample.lampsAsked) + Joined * float(joined);
                 if (alike > likeness) {
                     likeness = alike;
                     best = y * m_width + x;
                 }
             }
-        return m_arrivals[best];
+        return {m_arrivals[best], likeness > Joined};
+    }
+
+    /// Whether most neighbours in the square around a pixel show the same surfaces, unlike among leaves.
+    bool isCalm(const QPoint &pixel) const
+    {
+        int joined = 0;
+        for (int y = std::max(pixel.y() - 1, 0); y <= std::min(pixel.y() + 1, m_height - 1); ++y)
+            for (int x = std::max(pixel.x() - 1, 0); x <= std::min(pixel.x() + 1, m_width - 1); ++x)
+                joined += (x <= pixel.x() && m_joins[y * m_width + x] & Right) +
+                          (y <= pixel.y() && m_joins[y * m_width + x] & Below);
+        return joined >= 5; // of twelve
     }
 
     /// Whether a surface in the pixel is so thin that hardly a ray through the middle of a pixel around meets it.
@@ -338,20 +366,48 @@ private:
         return met < 2;
     }
 
-    /// Pixels of an area that get more rays, each of them once.
+    /// Pixels of an area that get more rays.
     struct Edge {
+        struct Pixel {
+            QPoint place;
+            glm::vec4 sum{0}; // of the colours that its rays saw
+            int rounds = 0;   // in which it got some
+        };
+        /// The light of a surface that no ray through the middle of a pixel has met.
+        struct Find {
+            Sample sample;
+            Arrival arrival;
+        };
         explicit Edge(const QRect &area) : area(area), known(size_t(area.width()) * area.height()) {}
         void add(const QPoint &pixel)
         {
             auto isKnown = known[(pixel.y() - area.top()) * area.width() + pixel.x() - area.left()];
             if (!isKnown)
-                pixels.push_back(pixel);
+                pixels.push_back({pixel});
             isKnown = true;
         }
         const QRect area;
         std::vector<bool> known;
-        std::vector<QPoint> pixels;
+        std::vector<Pixel> pixels;
+        std::vector<Find> finds;
     };
+
+    /// The gap between two drawers is dark, though all pixels around show lit ones.
+    const Arrival &lightIn(const Sample &sample, std::vector<Edge::Find> &finds) const
+    {
+        for (const Edge::Find &find : finds)
+            if (find.sample.signature == sample.signature && areJoined(find.sample, sample) &&
+                glm::distance(find.sample.point, sample.point) < Pattern * sample.width)
+                return find.arrival;
+        constexpr int Tries = 8; // spread over sixteen directions
+        Arrival one, *to = &one, sum{glm::vec3(0), 0};
+        const Sample *const from = &sample;
+        for (int direction = 0; direction < Tries; ++direction) {
+            m_shading.explore({&from, 1}, 2 * direction, &to);
+            sum += one;
+        }
+        return finds.emplace_back(sample, sum / Tries).arrival;
+    }
 
     /// A skirting board far away would be a dotted line where only some pixels noticed it, so who finds a thin thing
     /// passes it on. Gives what lies beyond the area.
@@ -368,36 +424,52 @@ private:
                         edge.add(other);
                 }
         };
-        QPoint bundle[RayBundle::Size];
+        Edge::Pixel bundle[RayBundle::Size];
         for (size_t done = 0, count = 0; done < edge.pixels.size(); done += count) {
             count = std::min(edge.pixels.size() - done, size_t(RayBundle::Size / m_order.edgeRays));
             std::copy_n(edge.pixels.begin() + done, count, bundle);
-            smooth({bundle, count}, pixels, passOn);
+            smooth({bundle, count}, edge, pixels, passOn);
         }
         return beyond;
     }
 
-    /// Calls `goesOn` for pixels that hold something thin, which most of its other pixels may miss.
-    template <class F> void smooth(std::span<const QPoint> edge, QRgb *pixels, F &&goesOn) const
+    /// Sends a round of rays for some pixels of the edge. Calls `goesOn` for those that hold something thin, which most
+    /// of its other pixels may miss.
+    template <class F> void smooth(std::span<Edge::Pixel> some, Edge &edge, QRgb *pixels, F &&goesOn) const
     {
         const int rays = m_order.edgeRays;
         glm::vec2 places[RayBundle::Size];
         Sample samples[RayBundle::Size];
-        const size_t count = edge.size() * rays;
-        for (size_t i = 0; i < count; ++i)
-            places[i] = glm::vec2(edge[i / rays].x(), edge[i / rays].y() + m_top) + placeInPixel(int(i % rays), rays);
+        const size_t count = some.size() * rays;
+        for (size_t i = 0; i < count; ++i) {
+            const Edge::Pixel &pixel = some[i / rays];
+            const glm::vec2 place = placeInPixel(int(i % rays), rays) + 0.5f * float(pixel.rounds) / float(rays);
+            places[i] = glm::vec2(pixel.place.x(), pixel.place.y() + m_top) + glm::fract(place);
+        }
         m_shading.look({places, count}, samples);
         const Sample *sample = samples;
-        for (const QPoint &pixel : edge) {
-            glm::vec4 sum(0);
-            const Sample *const first = sample;
-            for (int i = 0; i < rays; ++i, ++sample)
-                sum += m_shading.colour(*sample, arrivalFor(*sample, pixel));
-            const int place = pixel.y() * m_width + pixel.x();
-            pixels[place] = pixelOf(sum / float(rays));
-            if (pixels[place] != m_colours[place] &&
-                std::any_of(first, sample, [&](const Sample &one) { return isThin(one, pixel); }))
-                goesOn(pixel);
+        for (Edge::Pixel &pixel : some) {
+            glm::vec4 colours[RayBundle::Size];
+            for (int i = 0; i < rays; ++i) {
+                const auto [alike, isSame] = arrivalFor(sample[i], pixel.place);
+                const bool alone = !isSame && m_shading.explores() && isCalm(pixel.place);
+                pixel.sum += colours[i] = m_shading.colour(sample[i], alone ? lightIn(sample[i], edge.finds) : alike);
+            }
+            const glm::vec4 mean = pixel.sum / float(++pixel.rounds * rays);
+            const int place = pixel.place.y() * m_width + pixel.place.x();
+            pixels[place] = pixelOf(mean);
+            bool thin = false, striking = false;
+            for (int i = 0; i < rays && pixel.rounds == 1 && !striking; ++i)
+                if (isThin(sample[i], pixel.place)) {
+                    const glm::vec4 aside = glm::abs(colours[i] - mean);
+                    thin = true;
+                    striking = std::max({aside.r, aside.g, aside.b, aside.a}) > Striking && isCalm(pixel.place);
+                }
+            if (thin && pixels[place] != m_colours[place])
+                goesOn(pixel.place);
+            if (striking) // a few rays hardly tell how much of the pixel it fills
+                edge.pixels.push_back(pixel);
+            sample += rays;
         }
     }
 

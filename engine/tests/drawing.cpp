@@ -276,6 +276,26 @@ TEST_F(Drawing, AThinLineIsNotDotted)
     }
 }
 
+TEST_F(Drawing, AGapBetweenDoorsIsDarkAllAlong)
+{
+    const int doors = addPart();
+    addBox(doors, {-5000, -5000, -500}, {-5, 5000, 0});
+    addBox(doors, {5, -5000, -500}, {5000, 5000, 0});
+    addBox(doors, {-5000, -5000, -600}, {5000, 5000, -500});
+    Qmi_SetPartsColor(doors, LivingRoom::colour({0.6, 0.6, 0.6}));
+    LivingRoom::setLight(0, {0.6, 0.6, 0.6}, 0.2, 30, 0);      // the sun does not reach into it
+    Qmi_SetView2(0, 0, {89, -88, {0, 0, 0}, 50, 0, 4000, {}}); // a pixel is 15 mm
+    const QImage picture = shown();
+
+    const int door = picture.pixelColor(2, 2).red();
+    for (int y = 20; y < picture.height() - 20; ++y) {
+        int darkest = 255;
+        for (int x = 0; x < picture.width(); ++x)
+            darkest = std::min(darkest, picture.pixelColor(x, y).red());
+        EXPECT_LT(darkest, door - 15) << y;
+    }
+}
+
 TEST_F(Drawing, HiddenLevelsCastShadowsOnlyWhenAskedAndGlassNone)
 {
     cube();
