@@ -121,6 +121,9 @@ struct PictureOptions {
 /// What the pane would show at this size, in the best quality and without symbols. The pane itself stays as it is
 /// and needs no draw area. Null when there is not enough memory.
 QImage Qmi_RenderPicture(int pane, const QSize &size, const PictureOptions &options = {});
+/// The same of pane 3 for a small picture that is kept: blinds, fences and lattices have bars thinner than its pixels.
+/// Takes several times as long.
+QImage Qmi_RenderThumbnail(const QSize &size, const PictureOptions &options = {});
 
 // Orthographic panes
 

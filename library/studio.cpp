@@ -68,7 +68,7 @@ QImage photographScene(const View &view, const QSize &size)
     Qmi_SetView(0, 0, view); // a file that is saved afterwards opens with it
     const EngineAside studio;
     Qmi_SetPartsDispMode(HiddenLevelsDrawn);
-    return Qmi_RenderPicture(Perspective, size).convertToFormat(QImage::Format_RGB32);
+    return Qmi_RenderThumbnail(size).convertToFormat(QImage::Format_RGB32);
 }
 
 QImage photographPart(int part, bool pale, double elevation, double direction, const QSize &size)

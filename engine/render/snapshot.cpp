@@ -72,3 +72,9 @@ QImage Qmi_RenderPicture(int pane, const QSize &size, const PictureOptions &opti
 {
     return PictureSnapshot(pane, size, options).render();
 }
+
+QImage Qmi_RenderThumbnail(const QSize &size, const PictureOptions &options)
+{
+    constexpr int Larger = 2;
+    return Qmi_RenderPicture(3, size * Larger, options).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+}

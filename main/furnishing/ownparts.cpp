@@ -68,7 +68,7 @@ QImage photograph()
     Qmi_SetView2(CurrentView, 0, {.elevation = 20, .direction = -62, .fieldOfView = 25, .name = {}});
     Qmi_ViewWholePerspective(WholeScene);
     Qmi_SetBackColor(PanePerspective, QColor(222, 219, 213));
-    return Qmi_RenderPicture(PanePerspective, size);
+    return Qmi_RenderThumbnail(size);
 }
 
 /// A part that is there already may give its place to the new one. Nothing after Cancel.

@@ -22,16 +22,19 @@ DocumentPictures RX_Thumb::ComposeThumbnail(int part)
         Qmi_SetDrawOption(simulation, 0);
     Qmi_SetWhiteModelFlag(false);
     const QSize size = ThumbnailSize * 2;
-    const QImage cutOut = Qmi_RenderPicture(PanePerspective, size, {.transparent = true});
+    const auto render = [&](const PictureOptions &options) { // an auto-save waits for the picture of the whole design
+        return part == 0 ? Qmi_RenderPicture(PanePerspective, size, options) : Qmi_RenderThumbnail(size, options);
+    };
+    const QImage cutOut = render({.transparent = true});
     if (cutOut.isNull())
         return {};
     QImage picture(size, QImage::Format_RGB32);
-    // A plain colour is not worth a second drawing: an auto-save waits for this.
+    // A plain colour is not worth a second drawing.
     if (Qmi_GetBackInfo().kind == BackInfo::Colour) {
         picture.fill(Qmi_GetBackColor(PanePerspective));
         QPainter(&picture).drawImage(0, 0, cutOut);
     } else {
-        picture = Qmi_RenderPicture(PanePerspective, size);
+        picture = render({});
     }
     return {picture, cutOut.scaled(ThumbnailSize, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)};
 }
