@@ -3,6 +3,8 @@
 
 #include "engine/data/scenedata.h"
 
+#include <span>
+
 namespace engine
 {
 
@@ -37,7 +39,8 @@ private:
     float m_left, m_right;
 };
 
-/// Pictures that were laid on single pieces of the part's walls run on over each whole wall.
-void joinPictures(int part);
+/// Pictures that were laid on single pieces of the walls of these parts run on over each whole wall, and over those of
+/// the next room that go on from it.
+void joinPictures(std::span<const int> parts);
 
 } // namespace engine

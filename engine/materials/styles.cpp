@@ -80,13 +80,14 @@ public:
             const Ref<PartData> part = scene().parts.ref(number);
             open.pop_back();
             dress(part->model, materialId);
-            joinPictures(number);
+            m_dressed.push_back(number);
             for (const int child : part->children)
                 if (const PartData &below = *scene().parts.get(child);
                     below.workId != -1 && !isFitting(below) && !isRoom(below))
                     open.push_back(child);
         }
     }
+    void finish() const { joinPictures(m_dressed); }
 
 private:
     struct Material {
@@ -120,6 +121,17 @@ private:
         return original == before->shapes.end() ? nullptr : original->get();
     }
 
+    /// The joints of tiles and boards meet in the corners, though the walls of a stairwell begin below its floor.
+    static Ref<TextureCoordinates> fromFloor(const ShapeData &shape, const Ref<TextureCoordinates> &coordinates)
+    {
+        const double below = -shape.placement.position.z;
+        if (shape.body->kind != ShapeKind::Wall || below <= 0 || below >= shape.placement.scale.z)
+            return coordinates;
+        auto raised = std::make_shared<TextureCoordinates>(*coordinates);
+        raised->offset.y += below;
+        return raised;
+    }
+
     /// Grain goes on running along a door leaf, and tiles round a corner, in the new picture's own size.
     static Ref<TextureCoordinates> coordinatesOn(int model, const ShapeData &shape, int texture)
     {
@@ -128,7 +140,7 @@ private:
         const TextureData *old = original ? then.textures.get(original->texture.texture) : nullptr;
         const TextureData *now = scene().textures.get(texture);
         if (!old || !now || !holdsCoordinates(*original))
-            return coordinatesFor(texture);
+            return fromFloor(shape, coordinatesFor(texture));
         auto held = std::make_shared<TextureCoordinates>(*original->texture.coordinates);
         const auto sized = [](const TextureMapping &mapping) {
             return mapping.method >= ByRealSize && mapping.a > 0 && mapping.b > 0;
@@ -159,6 +171,7 @@ private:
     const IniFile &m_style;
     const QString m_folder;
     std::map<QString, Material> m_materials;
+    std::vector<int> m_dressed; // parts
 };
 
 /// The name is that of the style or of its picture.
@@ -172,6 +185,7 @@ int dressRooms(const QString &folder, const QString &name, const std::vector<int
     Styler styler(*style, folder);
     for (const int room : rooms)
         styler.dressRoom(room);
+    styler.finish();
     return 0;
 }
 } // namespace

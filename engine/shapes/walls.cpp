@@ -395,13 +395,69 @@ void dressFace(const WholeWall &wall, std::span<const int> pieces, int face)
         });
 }
 
-void engine::joinPictures(int part)
+namespace
 {
-    const int model = Qmi_GetPartsModelIndex(part);
-    for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
-        if (const WholeWall wall = wholeWall(part, shape); wall.pieces.size() > 1)
-            editShape(model, shape, [&](ShapeData &piece) {
-                const Place place{piece.placement, wall.placement};
-                carryPictures(piece, place, place, wall.box);
-            });
+/// A wall of a room, and where it begins and ends in the whole design.
+struct Stretch {
+    WholeWall wall;
+    Vec3 ends[2];
+
+    explicit Stretch(WholeWall of) : wall(std::move(of))
+    {
+        const Vec3 half = alongOf(wall.placement) * (wall.placement.scale.x / 2);
+        ends[0] = wall.placement.position - half;
+        ends[1] = wall.placement.position + half;
+        Qmi_TransferPoints(ends, wall.part, 0);
+    }
+    /// The floor of a stairwell lies deeper than that of the corridor beside it. A picture that fills its wall keeps to
+    /// it.
+    bool goesOnIn(const Stretch &next) const
+    {
+        const Ref<TextureCoordinates> &how = wall.shapes.front()->texture.coordinates;
+        if (!how || how->mapping.method < ByRealSize)
+            return false;
+        const auto way = [](const Stretch &one) { return glm::normalize(one.ends[1] - one.ends[0]); };
+        const Vec3 apart = next.ends[0] - ends[1];
+        return std::hypot(apart.x, apart.y) < 1 && std::abs(apart.z) < 1000 &&
+               glm::dot(way(*this), way(next)) > 0.9999 && lookAlike(*wall.shapes.front(), *next.wall.shapes.front());
+    }
+};
+} // namespace
+
+void engine::joinPictures(std::span<const int> parts)
+{
+    std::vector<Stretch> stretches;
+    for (const int part : parts) {
+        const int model = Qmi_GetPartsModelIndex(part);
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+            if (WholeWall wall = wholeWall(part, shape); !wall.pieces.empty() && wall.pieces.front() == shape)
+                stretches.emplace_back(std::move(wall));
+    }
+    for (const Stretch &stretch : stretches) {
+        const auto lengthBeyond = [&](auto &&isNext) {
+            double length = 0;
+            const Stretch *last = &stretch;
+            for (size_t steps = 0; last && steps < stretches.size(); ++steps) {
+                const auto next =
+                    std::ranges::find_if(stretches, [&](const Stretch &other) { return isNext(*last, other); });
+                last = next == stretches.end() ? nullptr : &*next;
+                length += last ? last->wall.placement.scale.x : 0;
+            }
+            return length;
+        };
+        const double before =
+            lengthBeyond([](const Stretch &one, const Stretch &other) { return other.goesOnIn(one); });
+        const double behind =
+            lengthBeyond([](const Stretch &one, const Stretch &other) { return one.goesOnIn(other); });
+        const WholeWall &wall = stretch.wall;
+        Placement whole = wall.placement;
+        whole.scale.x += before + behind;
+        whole.position += alongOf(whole) * ((behind - before) / 2);
+        for (const int number : wall.pieces)
+            if (wall.pieces.size() > 1 || before + behind > 0)
+                editShape(wall.model, number, [&](ShapeData &piece) {
+                    const Place place{piece.placement, whole};
+                    carryPictures(piece, place, place, wall.box);
+                });
+    }
 }

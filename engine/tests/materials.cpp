@@ -1,4 +1,5 @@
 #include "engine/core/state.h"
+#include "engine/materialblock.h"
 #include "engine/pictures.h"
 #include "engine/tests/inengine.h"
 #include "engine/undocommand.h"
@@ -384,6 +385,34 @@ TEST_F(Materials, AStyleRunsOnOverAWallWithSeveralOpenings)
         ends.insert(ends.end(), {first.x, last.x});
     }
     EXPECT_THAT(ends, testing::Pointwise(testing::DoubleNear(1e-6), {0.0, 0.4, 0.4, 1.0}));
+}
+
+TEST_F(Materials, TilesOfAStyleRunOnFromACorridorIntoItsStairwell)
+{
+    MaterialBlock block = MaterialBlock::standard();
+    block.setMapping({.realSize = true, .width = 600, .height = 600});
+    write(u"tile.qtb"_s, contentOf(pictureFile(u"plain.bmp"_s, Qt::red)) + block.bytes());
+    write(u"tiled.ini"_s, "[*]\n壁=tile.qtb\n");
+    const int stairwell = addPart();
+    std::vector<Vec2> starts;
+    for (const auto &[room, bottom] : {std::pair(part, 0), {stairwell, -300}}) {
+        Qmi_SetWorkPartsID(room, 0x10000003, 0x01000000);
+        const int wall = Qmi_CreateShape(modelOf(room), ShapeKind::Wall);
+        Qmi_SetShapeName(modelOf(room), wall, u"壁"_s);
+        Qmi_SetShapeOffset(modelOf(room), wall,
+                           {{room == part ? 500 : 1500, 0, bottom}, {0, 0, 0}, {1000, 100, 2400 - bottom}});
+    }
+    ASSERT_EQ(Qmi_SetInterMaterial(folder.path(), u"tiled"_s), 0);
+    for (const int room : {part, stairwell}) {
+        PolygonMesh front;
+        Qmi_GetPrimitivePolygon(modelOf(room), Qmi_GetShapeNum(modelOf(room)) - 1, 0, front);
+        const auto least = [&](double Vec2::*axis) {
+            return std::ranges::min(front.textureCoordinates, {}, axis).*axis;
+        };
+        starts.emplace_back(least(&Vec2::x), least(&Vec2::y));
+    }
+    EXPECT_NEAR(std::abs(starts[1].x - starts[0].x), 1000 / 600.0, 1e-6);
+    EXPECT_NEAR(starts[1].y - starts[0].y, -300 / 600.0, 1e-6);
 }
 
 TEST_F(Materials, ABackgroundPictureIsSavedOnlyWithItsRecord)
