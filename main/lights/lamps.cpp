@@ -89,10 +89,8 @@ int CreatePartsLight(int part, const PartsLightInfo &info)
 void UpdatePartsLights(int part, bool recurse)
 {
     part = std::max(part, 0);
-    if (PartsLightInfo info; Qmi_GetExtendLightInfoEx(part, info) == 0) {
+    if (PartsLightInfo info; Qmi_GetExtendLightInfoEx(part, info) == 0)
         CreatePartsLight(part, info);
-        return;
-    }
     for (int i = 0; recurse && i < Qmi_GetChildPartsNum(part); ++i)
         UpdatePartsLights(Qmi_GetChildPartsIndex(part, i));
 }

@@ -166,6 +166,17 @@ TEST_F(Lights, ACaptureBringsLightsAndLampsBack)
     EXPECT_GE(Qmi_GetPartsLightIndex(lamp), 0) << "its description has stayed";
 }
 
+TEST_F(Lights, LampsInARoomThatHasALightItselfShineAgainWhenTheDesignIsOpened)
+{
+    const int room = addLamp({}), lamp = addLamp({500, 0, 0});
+    ASSERT_EQ(Qmi_MoveParts(lamp, room), 0);
+    const size_t lights = LIT_MAIN::allLights().size();
+    const QTemporaryDir folder;
+    ASSERT_GE(Qmi_SaveFile(0, folder.filePath(u"a.q3d"_s), {}), 0);
+    ASSERT_TRUE(CommandForm::OpenFile(folder.filePath(u"a.q3d"_s), OpenAs::Document));
+    EXPECT_EQ(LIT_MAIN::allLights().size(), lights);
+}
+
 TEST_F(Lights, ADamagedPackChangesNothing)
 {
     const QTemporaryDir folder;
