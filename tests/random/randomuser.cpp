@@ -3,11 +3,13 @@
 // his way out of all windows and modes. Every action is printed; lines that begin with == are the result.
 
 #include "engine/data/scenedata.h"
+#include "engine/files.h"
 #include "engine/render/keptpictures.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/core/changes.h"
 #include "main/core/currentstep.h"
+#include "main/core/undocommand.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/actiontable.h"
 #include "main/tests/atrest.h"
@@ -15,10 +17,13 @@
 #include "platform/library.h"
 #include "platform/usersettings.h"
 #include "tests/random/confinement.h"
+#include "tests/random/houses.h"
+#include "tests/random/sameness.h"
 #include "tests/random/whims.h"
 
 #include <QtWidgets>
 #include <csignal>
+#include <ctime>
 #include <malloc.h>
 #include <set>
 #include <unistd.h>
@@ -39,18 +44,25 @@ constexpr int ActionsOfRound = 400;
 constexpr auto Patience = 180s;    // for the program to take input, and for the way out
 constexpr auto TimeToSettle = 30s; // for what ends by itself
 constexpr double MostGrowth = 32;  // MiB; caches fill up in the first half of a run
+constexpr double LongWait = 3;     // seconds of the processor
 
 struct Order {
     quint32 seed = 0;
     std::chrono::seconds duration{};
     bool hidden = false; // also the commands that this edition hides
 } order;
-bool memoryGrows = false; // the program still ends as usual then, so that the leak check can tell why
+bool isFaulty = false; // the program still ends as usual then, so that the leak check can tell more
 
 void say(const QString &line)
 {
     std::puts(qUtf8Printable(line));
     std::fflush(stdout);
+}
+
+void complain(const QString &fault)
+{
+    isFaulty = true;
+    say(u"== FAULT: "_s + fault);
 }
 
 [[noreturn]] void fail(const QString &fault)
@@ -70,25 +82,51 @@ double heapMiB()
     return double(bytes) / (1 << 20);
 }
 
-/// The kinds of values of which some are others, with the number of the first.
-QString difference(const SceneData &before, const SceneData &now)
+/// Of this thread alone, so a busy machine makes no difference.
+double processorSeconds()
 {
-    QString kinds;
-    const auto compare = [&](const QString &kind, auto table) {
-        const auto &a = before.*table, &b = now.*table;
-        for (int i = 0; i < std::max(a.size(), b.size()); ++i)
-            if (a.get(i) != b.get(i))
-                return void(kinds += u" %1 %2"_s.arg(kind).arg(i));
-    };
-    compare(u"part"_s, &SceneData::parts);
-    compare(u"switches"_s, &SceneData::switches);
-    compare(u"model"_s, &SceneData::models);
-    compare(u"colour"_s, &SceneData::colors);
-    compare(u"texture"_s, &SceneData::textures);
-    compare(u"light"_s, &SceneData::lights);
-    compare(u"viewpoint"_s, &SceneData::viewpoints);
-    compare(u"path"_s, &SceneData::leads);
-    return kinds;
+    timespec time{};
+    ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
+/// From the newest step back to the first one that is kept, and ahead again: every design on the way comes again.
+void undoAndRedoAll()
+{
+    while (redoSteps()) {
+    }
+    std::vector<std::shared_ptr<const SceneData>> states{Qmi_Snapshot()};
+    QStringList captions;
+    for (QString caption = g_UndoInfo.UndoCaption(); undoSteps(); caption = g_UndoInfo.UndoCaption())
+        if (const auto now = Qmi_Snapshot(); !difference(*states.back(), *now).isEmpty()) {
+            states.push_back(now);
+            captions.push_back(caption);
+        }
+    for (QString caption = g_UndoInfo.RedoCaption(); redoSteps(); caption = g_UndoInfo.RedoCaption()) {
+        const auto now = Qmi_Snapshot();
+        if (difference(*states.back(), *now).isEmpty())
+            continue;
+        states.pop_back();
+        if (states.empty() || !difference(*states.back(), *now).isEmpty())
+            return complain(u"redoing %1 (%2) gives another design:"_s.arg(caption, captions.join(u", "_s)) +
+                            (states.empty() ? u" one more"_s : difference(*states.back(), *now)));
+    }
+    if (states.size() != 1)
+        complain(u"redo doesn't reach the newest design (%1)"_s.arg(captions.join(u", "_s)));
+}
+
+void saveAndReopen()
+{
+    const QString path = QDir::home().filePath(u"保存.q3d"_s);
+    if (!Mai_SaveTempRxmFile(path))
+        return complain(u"the design can't be saved"_s);
+    const auto before = Qmi_Snapshot();
+    if (!CommandForm::OpenFile(path, OpenAs::Document))
+        return complain(u"the saved design can't be opened"_s);
+    if (const QString lost = lostByReopening(*before, *Qmi_Snapshot()); !lost.isEmpty())
+        complain(u"the reopened design is another one: "_s + lost);
+    if (isDocumentModified())
+        complain(u"the design counts as changed as soon as it is opened"_s);
 }
 
 void emptyPictureCaches()
@@ -160,6 +198,9 @@ private:
     void beginRound();
     void quit();
     void note(const QString &action);
+    bool isIdle() const { return otherWindows().isEmpty() && m_window.actions()["InitMenu"]->isEnabled(); }
+    QString examine();
+    void lookForChangesWithoutStep();
     void report();
 
     MainWindow &m_window;
@@ -170,7 +211,11 @@ private:
     const QDeadlineTimer m_end{order.duration};
     QDeadlineTimer m_wayOut{Patience};
     std::optional<QDeadlineTimer> m_settling;
-    std::shared_ptr<const SceneData> m_beforeLooking;
+    std::shared_ptr<const SceneData> m_beforeLooking, m_atRest;
+    std::pair<int, int> m_stepsAtRest;
+    double m_processor = 0;
+    bool m_examined = true; // in this round
+    QString m_lastAction;
     Phase m_phase = Leaving;
     int m_actions = 0, m_endOfRound = 0;
     std::vector<double> m_heap; // at the start of each round
@@ -183,8 +228,13 @@ void RandomUser::step()
     if (!m_hands.mayMove())
         return;
     abortUnlessCalledAgain();
+    if (const double taken = processorSeconds() - m_processor;
+        taken > (__sanitizer_get_current_allocated_bytes ? 3 * LongWait : LongWait))
+        say(u"== %1 s without taking input: %2"_s.arg(taken, 0, 'f', 1).arg(m_lastAction));
+    const auto keepTime = qScopeGuard([this] { m_processor = processorSeconds(); });
     if (m_hands.move() || !hasSettled())
         return;
+    lookForChangesWithoutStep();
     if (const auto before = std::exchange(m_beforeLooking, nullptr); before && !sameDesign(*before, *Qmi_Snapshot()))
         fail(u"looking around has changed"_s + difference(*before, *Qmi_Snapshot()));
 
@@ -196,8 +246,10 @@ void RandomUser::step()
         return work();
     if (m_wayOut.hasExpired())
         fail(u"there is no way out of mode %1"_s.arg(g_MainMode));
-    if (!otherWindows().isEmpty() || !m_window.actions()["InitMenu"]->isEnabled())
+    if (!isIdle())
         return note(m_whims.wayOut());
+    if (m_phase == Leaving && !std::exchange(m_examined, true))
+        return note(examine());
     if (m_end.hasExpired() && m_phase != Leaving)
         return quit();
     if (m_phase == Emptied)
@@ -205,21 +257,58 @@ void RandomUser::step()
     note(u"new design"_s);
     m_hands.whenListening(m_window, [this] {
         FileNew();
+        m_atRest.reset();
         m_phase = Emptied;
     });
     m_hands.rest(500);
 }
 
-/// Every third time he only looks around, which leaves the design as it is, unless his way is being recorded, or walls
-/// are marked for standing in the way.
+/// Every third time he only looks around, which leaves the design as it is, unless his way is being recorded or
+/// drawn, or walls are marked for standing in the way.
 void RandomUser::work()
 {
+    if (m_whims.below(80) == 0 && isIdle() && !sunPlays(m_window))
+        return note(examine());
     if (m_whims.below(3) > 0 || !otherWindows().isEmpty() || g_UndoInfo.IsRecording() || g_WalkRecording ||
-        WallDispMode != WallsShown || sunPlays(m_window))
+        WallDispMode != WallsShown || m_window.actions()["LeadMenu(0)"]->isChecked() || sunPlays(m_window))
         return note(m_whims.anything());
     m_hands.rest(20); // what a closing dialog was for happens after it
     m_hands.whenListening(m_window, [this] { m_beforeLooking = Qmi_Snapshot(); });
     note(m_whims.look());
+}
+
+/// What he may rely on at any time.
+QString RandomUser::examine()
+{
+    const bool reopens = m_whims.below(2) == 0;
+    m_hands.whenListening(m_window, [this, reopens] {
+        undoAndRedoAll();
+        if (reopens)
+            saveAndReopen();
+        m_atRest.reset();
+    });
+    return reopens ? u"undo and redo all, save and open again"_s : u"undo and redo all"_s;
+}
+
+/// Paths and the design's own blocks are also written for bookkeeping.
+void RandomUser::lookForChangesWithoutStep()
+{
+    if (!otherWindows().isEmpty() || g_UndoInfo.IsRecording())
+        return m_atRest.reset();
+    const std::pair steps(Qmi_GetLastOperationID(1), Qmi_GetLastOperationID(-1));
+    const auto now = Qmi_Snapshot();
+    if (m_atRest && steps == m_stepsAtRest && m_atRest->design == now->design) {
+        SceneData before = *m_atRest;
+        before.leads = now->leads;
+        before.parts.set(0, now->parts.ref(0));
+        if (const QString what = difference(before, *now); !what.isEmpty())
+            say(u"== changed without a step of undo:%1, by %2"_s.arg(what, m_lastAction));
+    }
+    if (!m_atRest || !m_atRest->isSame(*now))
+        if (const QString what = nowhere(*now); !what.isEmpty())
+            fail(u"no number is the place or size of "_s + what);
+    m_atRest = now;
+    m_stepsAtRest = steps;
 }
 
 bool RandomUser::hasSettled()
@@ -248,7 +337,11 @@ void RandomUser::beginRound()
     m_phase = Working;
     m_endOfRound = m_actions + ActionsOfRound;
     const QFileInfoList houses = QDir(samplesFolder()).entryInfoList({u"*.q3d"_s});
-    if (const int house = m_whims.below(int(houses.size()) + 2); house < houses.size()) {
+    m_examined = false;
+    if (const int house = m_whims.below(2 * int(houses.size())); house >= houses.size()) {
+        m_hands.whenListening(m_window, [house] { say(u"begin with "_s + beginWithHouse(house)); });
+        note(u"another house"_s);
+    } else {
         note(u"open "_s + houses[house].fileName());
         m_hands.whenListening(m_window,
                               [path = houses[house].filePath()] { CommandForm::OpenFile(path, OpenAs::Document); });
@@ -271,6 +364,7 @@ void RandomUser::note(const QString &action)
     for (const QWidget *window : otherWindows())
         if (!qobject_cast<const QMessageBox *>(window))
             m_windows.insert(window->windowTitle());
+    m_lastAction = action;
     say(u"%1 %2s mode %3: %4"_s.arg(++m_actions).arg(m_clock.elapsed() / 1000).arg(g_MainMode).arg(action));
 }
 
@@ -303,10 +397,9 @@ void RandomUser::report()
         usual[quarter] = rounds[rounds.size() / 2];
     }
     say(u"== MiB with an empty design, in %1 rounds, by quarters "_s.arg(m_heap.size()) + listed(usual));
-    memoryGrows = usual[3] > usual[2] + MostGrowth / 2 && usual[3] > usual[1] + MostGrowth;
-    if (!memoryGrows)
+    if (usual[3] <= usual[2] + MostGrowth / 2 || usual[3] <= usual[1] + MostGrowth)
         return;
-    say(u"== FAULT: the memory grows"_s);
+    complain(u"the memory grows"_s);
     emptyPictureCaches();
     if (__sanitizer_print_memory_profile)
         __sanitizer_print_memory_profile(80, 24); // who holds it
@@ -334,5 +427,5 @@ extern "C" int __wrap_main(int argc, char **argv)
     char developer[] = "/dev";
     char *arguments[] = {argv[0], order.hidden ? developer : nullptr, nullptr};
     const int result = __real_main(order.hidden ? 2 : 1, arguments);
-    return memoryGrows ? EXIT_FAILURE : result;
+    return isFaulty ? EXIT_FAILURE : result;
 }

@@ -1,8 +1,14 @@
 #include "tests/random/whims.h"
 
+#include "controls/tabstrip.h"
+#include "engine/views.h"
+#include "main/core/house.h"
+#include "main/core/placement.h"
 #include "main/mainwindow/actiontable.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
+#include "main/navigation/navigation.h"
+#include "main/navigation/steps.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
 #include "main/tests/atrest.h"
@@ -121,7 +127,30 @@ Spot Whims::somewhereIn(const QWidget &widget)
     return {widget, area.topLeft() + QPoint{below(area.width()), below(area.height())}};
 }
 
-/// More often in the middle, where the house is.
+/// Blind clicks meet the same few large things.
+std::optional<QPoint> Whims::somethingIn(int pane)
+{
+    const QWidget &view = *m_window.panes().pane(pane);
+    const std::vector<WholeWall> walls = percent(40) ? wallsWithin(0) : std::vector<WholeWall>();
+    for (int tries = 0; tries < 8; ++tries) {
+        SceneObject object;
+        if (!walls.empty()) {
+            const WholeWall &wall = oneOf(walls);
+            object = SceneObject::Shape(wall.model, oneOf(wall.pieces));
+        } else {
+            object = SceneObject::Part(1 + below(Qmi_GetLastPartsIndex()));
+        }
+        if (!object.exists())
+            continue;
+        const Box3 box = object.viewBox();
+        double x = 0, y = 0;
+        if (Qmi_GetPosInWindow(pane, (box.min + box.max) / 2.0, x, y) && view.rect().contains(QPointF(x, y).toPoint()))
+            return QPointF(x, y).toPoint();
+    }
+    return {};
+}
+
+/// More often on something, or in the middle, where the house is.
 Spot Whims::somewhereInPanes()
 {
     const PaneArea &panes = m_window.panes();
@@ -129,6 +158,9 @@ Spot Whims::somewhereInPanes()
     for (int i = 0; i < 4 && !panes.isShown(pane); ++i)
         pane = (pane + 1) % 4;
     const QWidget &view = *m_window.panes().pane(pane);
+    if (percent(50))
+        if (const auto something = somethingIn(pane))
+            return {view, *something};
     const auto across = [this](int length) { return (below(length) + below(length) + below(length)) / 3; };
     return percent(15) ? somewhereIn(view) : Spot(view, {across(view.width()), across(view.height())});
 }
@@ -169,7 +201,7 @@ QString Whims::mouse(const std::function<Spot()> &next)
         return u"drag"_s + where;
     }
     m_hands.click(spot, button, keys);
-    if (kind < 88)
+    if (kind < 90)
         return u"click"_s + where;
     m_hands.click(spot, button, keys);
     return u"double click"_s + where;
@@ -263,11 +295,10 @@ QStringList Whims::unusedCommands() const
     return names;
 }
 
-QString Whims::select()
+QString Whims::selectAt(const Spot &spot)
 {
     if (!m_window.actions()["EditModeMenu"]->isChecked())
         run(u"EditModeMenu"_s);
-    const Spot spot = somewhereInPanes();
     m_hands.click(spot);
     return u"select at %1,%2"_s.arg(spot.onScreen.x()).arg(spot.onScreen.y());
 }
@@ -290,7 +321,75 @@ QString Whims::drawShape()
     return what + u", drag, select, "_s + run(ActionName("EditAttributeSubMenu", std::max(0, below(6) - 3)).text);
 }
 
+/// What needs several actions that chance seldom brings together.
+QString Whims::workOnHouse()
+{
+    const Spot spot = somewhereInPanes();
+    const auto keys = [this](const char *names) {
+        for (const QString &name : QString::fromLatin1(names).split(u' '))
+            m_hands.key(QKeySequence(name)[0]);
+        return u", keys "_s + QString::fromLatin1(names);
+    };
+    static constexpr const char *Editing[] = {
+        "Ctrl+C Ctrl+V", "Ctrl+C Ctrl+V Ctrl+V", "Ctrl+X Ctrl+V", "Ctrl+T",
+        "Del",           "Del Ctrl+Z",           "Up Up Right",   "Ctrl+Z Ctrl+Z Ctrl+Y"};
+    switch (below(6)) {
+    case 0:
+    case 1:
+        return selectAt(spot) + keys(oneOf(Editing));
+    case 2: {
+        const QString selected = selectAt(spot);
+        m_hands.press(spot, Qt::LeftButton);
+        dragOn([this] { return somewhereInPanes(); });
+        return selected + u", drag"_s;
+    }
+    case 3: {
+        const QString code = oneOf(oneOf(naviGroups()).steps).code;
+        m_hands.whenListening(m_window, [code] { Mai_SelectNavi(code); });
+        return u"step %1, "_s.arg(code) + carryItem();
+    }
+    case 4:
+        return changeHeight();
+    default:
+        const QString selected = selectAt(spot);
+        const QWidget &row = *paletteBrowser().row().viewport();
+        if (isUsable(row))
+            m_hands.click(somewhereIn(row), Qt::RightButton); // for exchanging it
+        return selected + u", menu of an item"_s;
+    }
+}
+
+/// Of a storey, if there is one.
+QString Whims::changeHeight()
+{
+    std::vector<int> layers;
+    for (int part = Qmi_GetNextPartsIndex(0); part >= 0; part = Qmi_GetNextPartsIndex(part))
+        if (Qmi_GetPartsLayerDispSW(part))
+            layers.push_back(part);
+    if (layers.empty())
+        return selectAt(somewhereInPanes()) + u", "_s + run(u"EditAttributeSubMenu(0)"_s);
+    const int layer = oneOf(layers), height = 100 * below(70);
+    m_hands.whenListening(m_window, [layer] { PRT_ALOC::SelectPart(layer); });
+    run(u"EditAttributeSubMenu(0)"_s);
+    m_hands.whenListening(m_window, [this] {
+        if (auto *field = m_window.findChild<QLineEdit *>(u"LocateText(2)"_s)) {
+            field->setFocus();
+            field->selectAll();
+        }
+    });
+    m_hands.type(QString::number(height));
+    m_hands.key(Qt::Key_Return);
+    return u"height %1 for storey %2"_s.arg(height).arg(layer);
+}
+
 QString Whims::carry()
+{
+    if (const Tab3DKV3 &tabs = paletteBrowser().tabStrip(); percent(50) && tabs.TabCount() > 0 && isUsable(tabs))
+        m_hands.click({tabs, tabs.tabRect(below(tabs.TabCount())).center()});
+    return carryItem();
+}
+
+QString Whims::carryItem()
 {
     const QWidget &row = *paletteBrowser().row().viewport();
     if (!isUsable(row))
@@ -339,19 +438,21 @@ QString Whims::inMainWindow()
 {
     m_hands.activate(m_window);
     const int kind = below(100);
-    if (kind < 26)
+    if (kind < 20)
         return command();
-    if (kind < 46)
+    if (kind < 34)
         return control(m_window);
-    if (kind < 49 && m_window.actions()["ModelCreate(0)"]->isEnabled())
+    if (kind < 38 && m_window.actions()["ModelCreate(0)"]->isEnabled())
         return drawShape();
-    if (kind < 72)
+    if (kind < 63)
+        return workOnHouse();
+    if (kind < 73)
         return mouse([this] { return somewhereInPanes(); }) + u" in the panes"_s;
-    if (kind < 80)
-        return select();
+    if (kind < 77)
+        return selectAt(somewhereInPanes());
     if (kind < 88)
         return carry();
-    if (kind < 89) { // with the lists of files, views and levels
+    if (kind < 91) { // with the lists of files, views and levels
         const QMenuBar &bar = *m_window.menuBar();
         m_hands.click({bar, bar.actionGeometry(oneOf(bar.actions())).center()});
         return u"open a menu"_s;

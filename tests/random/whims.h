@@ -31,6 +31,7 @@ private:
     int leastUsed(const QStringList &names);
     Qt::KeyboardModifiers heldKeys();
     Spot somewhereIn(const QWidget &widget);
+    std::optional<QPoint> somethingIn(int pane);
     Spot somewhereInPanes();
     void dragOn(const std::function<Spot()> &next);
 
@@ -40,9 +41,12 @@ private:
     QString leave(QWidget &window, bool accept);
     QString command();
     QString run(const QString &command);
-    QString select();
+    QString selectAt(const Spot &spot);
     QString drawShape();
+    QString workOnHouse();
+    QString changeHeight();
     QString carry();
+    QString carryItem();
     QString control(QWidget &window);
     QString mouse(const std::function<Spot()> &next);
     QString key(QWidget &window);
