@@ -87,6 +87,14 @@ template <class Entry> std::vector<const Entry *> present(const Table<Entry> &ta
     return all;
 }
 
+/// Of the part, or those of the design for -1.
+std::vector<const LightData *> lightsOf(const SceneData &scene, int part)
+{
+    std::vector<const LightData *> lights = present(scene.lights);
+    std::erase_if(lights, [part](const LightData *light) { return light->part != part; });
+    return lights;
+}
+
 std::vector<int> childrenOf(const SceneData &scene, int part)
 {
     std::vector<int> children = scene.parts.get(part)->children;
@@ -158,6 +166,13 @@ QString Designs::inPart(int partA, int partB, const QString &path) const
         if (const auto found = other.blocks.find(number); found == other.blocks.end() || found->second != block)
             return here + u": block %1"_s.arg(number);
 
+    const auto lightsA = lightsOf(a, partA), lightsB = lightsOf(b, partB);
+    if (lightsA.size() != lightsB.size())
+        return here + u": has a light or none"_s;
+    if (!lightsA.empty())
+        if (const QString what = inLight(*lightsA[0], *lightsB[0]); !what.isEmpty())
+            return here + u": light, "_s + what;
+
     const ModelData *modelA = a.models.get(one.model), *modelB = b.models.get(other.model);
     const size_t shapes = modelA ? modelA->shapes.size() : 0;
     if (shapes != (modelB ? modelB->shapes.size() : 0))
@@ -198,7 +213,7 @@ QString difference(const SceneData &before, const SceneData &now)
 
 QString lostByReopening(const SceneData &before, const SceneData &now)
 {
-    const auto lightsA = present(before.lights), lightsB = present(now.lights);
+    const auto lightsA = lightsOf(before, -1), lightsB = lightsOf(now, -1);
     if (lightsA.size() != lightsB.size())
         return u"%1 lights, now %2"_s.arg(lightsA.size()).arg(lightsB.size());
     for (size_t i = 0; i < lightsA.size(); ++i)
