@@ -438,11 +438,11 @@ QString Whims::inMainWindow()
 {
     m_hands.activate(m_window);
     const int kind = below(100);
-    if (kind < 20)
+    if (kind < 28)
         return command();
-    if (kind < 34)
+    if (kind < 40)
         return control(m_window);
-    if (kind < 38 && m_window.actions()["ModelCreate(0)"]->isEnabled())
+    if (kind < 43 && m_window.actions()["ModelCreate(0)"]->isEnabled())
         return drawShape();
     if (kind < 63)
         return workOnHouse();
