@@ -144,7 +144,9 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.explain(
         "CopyToUserPartsMenu",
         u"パーツを1つ選ぶと登録できます。\n"
-        "描いた形は、［パーツ階層］の［下層パーツの作成］で作った階層の中に描くと、1つのパーツになります。"_s);
+        "描いた形は、［パーツ階層］の［下層パーツの作成］で作った階層の中に描くと、1つのパーツになります。\n"
+        "フロア切替モードでは、パーツ階層図でその階層を右クリックし、"
+        "［このパーツ階層をフロアタブに表示］をオフにすると選べます。"_s);
 });
 } // namespace
 

@@ -188,6 +188,14 @@ void Actions::explain(const ActionName &name, const QString &whyOff)
     updateEnabled(item);
 }
 
+QString Actions::whyOff(const QKeySequence &keys) const
+{
+    for (const Item &item : m_items)
+        if (!item.whyOff.isEmpty() && !item.action->isEnabled() && item.action->shortcuts().contains(keys))
+            return item.whyOff;
+    return {};
+}
+
 void Actions::setSwitch(const ActionName &name, bool Item::*which, bool value)
 {
     (*this)[name]; // stops at a wrong name

@@ -15,6 +15,7 @@
 
 #include <QAction>
 #include <QHash>
+#include <QKeySequence>
 #include <QObject>
 #include <functional>
 
@@ -63,6 +64,8 @@ public:
     void allow(const ActionName &name, bool on);
     /// What the user has to do first, told by the entry while it is grey.
     void explain(const ActionName &name, const QString &whyOff);
+    /// The same for its shortcut. Empty while the command runs, and for other keys.
+    QString whyOff(const QKeySequence &keys) const;
     void check(const ActionName &name, bool on = true);
     void show(const ActionName &name, bool on);
     void setCaption(const ActionName &name, const QString &caption);

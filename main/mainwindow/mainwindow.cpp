@@ -15,6 +15,7 @@
 #include <QCloseEvent>
 #include <QGridLayout>
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QMenuBar>
 #include <QMessageBox>
 #include <QScreen>
@@ -60,6 +61,14 @@ MainWindow::~MainWindow() { theWindow = nullptr; }
 bool MainWindow::mayClose() const
 {
     return !g_LinkBusy && ((*m_actions)["FileMenu"]->isEnabled() || g_MainMode == ModeDragCreate);
+}
+
+/// Only what no command and no pane has taken comes here.
+void MainWindow::keyPressEvent(QKeyEvent *event)
+{
+    if (const QString reason = m_actions->whyOff(event->keyCombination()); !reason.isEmpty())
+        RX_UICTL::ShowStatusMessage(reason);
+    QMainWindow::keyPressEvent(event);
 }
 
 void MainWindow::closeEvent(QCloseEvent *event)

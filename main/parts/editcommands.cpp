@@ -443,6 +443,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     });
     actions.on("CutMenu", CutSelection);
     actions.onEach("CopyMenu", [](int link) { copySelection(link, false); });
+    actions.explain("CopyMenu(0)", u"コピーするものを1つだけ選んでください。"_s);
+    actions.explain("CutMenu", u"切り取るものを1つだけ選んでください。"_s);
     actions.on("PasteMenu", PasteFromBuffer);
     actions.on("DeleteMenu", DeleteSelection);
     actions.onEach("AlignModelToMenu", alignSelection);

@@ -9,6 +9,7 @@
 #include "main/core/dividedwall.h"
 #include "main/core/placement.h"
 #include "main/lights/lamps.h"
+#include "main/mainwindow/statusbar.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "tests/harness/answers.h"
@@ -39,6 +40,14 @@ protected:
     }
     QTemporaryDir folder;
 };
+
+TEST_F(Copies, TheKeyTellsWhyNothingIsCopied)
+{
+    RX_UICTL::ChangeMode(ModeSelect);
+    PRT_ALOC::Select({SceneObject::Part(addBox({0, 0, 0})), SceneObject::Part(addBox({2000, 0, 0}))});
+    QTest::keyClick(pane(PaneTop), Qt::Key_C, Qt::ControlModifier);
+    EXPECT_TRUE(window->status().text(StatusPanel::Message).contains(u"1つだけ"));
+}
 
 TEST_F(Copies, ComeWithEverythingIntoNewAndOpenedDesigns)
 {
