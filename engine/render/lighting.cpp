@@ -321,6 +321,15 @@ Lighting::LampLight Lighting::listLamps(int part, const glm::vec3 &point, const 
     return all;
 }
 
+glm::vec3 Lighting::daylight(int part) const
+{
+    const Group &group = m_groups[m_groupOf[part]];
+    glm::vec3 sum(0);
+    for (const FarLight &far : group.far)
+        sum += far.ambient + far.light * std::max(far.toLight.z, 0.0f);
+    return glm::min(sum, 1.0f);
+}
+
 Illumination Lighting::at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye,
                           float gloss) const
 {

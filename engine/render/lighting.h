@@ -55,6 +55,8 @@ public:
     /// Illumination::lamps and Illumination::rooms, lamp by lamp where it may reach the point. Gives the sum of all.
     LampLight listLamps(int part, const glm::vec3 &point, const glm::vec3 &normal, std::vector<LampLight> &list) const;
 
+    /// What the sky and the sun send down to a part, at most 1: by it one sees what lies around the plot.
+    glm::vec3 daylight(int part) const;
     /// Nothing when light 0 is off or no parallel light.
     const std::optional<glm::vec3> &toSun() const { return m_toSun; }
     const Lamp &lamp(int number) const { return m_lamps[number]; }

@@ -43,9 +43,22 @@ public:
     {
         if (!(part.mask() & m_order.mask))
             return;
-        tbb::parallel_for(size_t(0), part.shapes->shapes.size(), [&](size_t i) {
-            const RayShape &shape = part.shapes->shapes[i];
-            if (!(shape.mask & m_order.mask) || shape.mesh->edges.empty())
+        const std::vector<RayShape> &shapes = part.shapes->shapes;
+        std::vector<Box3> crowns;
+        for (const RayShape &shape : shapes)
+            if (shape.edges->areLeaves())
+                crowns.push_back(shape.box);
+        // Leaves tell the form of a crown. What only fills it up among them has no outline.
+        const auto fillsCrown = [&](const RayShape &shape) {
+            const auto holds = [&](const Box3 &crown) {
+                return glm::all(glm::lessThan(crown.min, shape.box.min)) &&
+                       glm::all(glm::lessThan(shape.box.max, crown.max));
+            };
+            return std::ranges::any_of(crowns, holds) && !shape.edges->areLeaves();
+        };
+        tbb::parallel_for(size_t(0), shapes.size(), [&](size_t i) {
+            const RayShape &shape = shapes[i];
+            if (!(shape.mask & m_order.mask) || shape.mesh->edges.empty() || fillsCrown(shape))
                 return;
             const float strength = m_order.strength * (part.hiddenLevel && m_order.faintHidden ? Faint : 1);
             if (m_order.cuts)

@@ -33,6 +33,7 @@ public:
     explicit MeshEdges(Ref<DrawMesh> mesh) : m_mesh(std::move(mesh)) {}
     /// Sorted out at the first call, on any thread.
     const std::vector<Edge> &list() const;
+    bool areLeaves() const { return !list().empty() && list().front().kind == Loose; }
 
 private:
     const Ref<DrawMesh> m_mesh;

@@ -143,7 +143,8 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
             if (mirror > Faint) {
                 const glm::vec3 direction = glm::reflect(unit, surface.normal);
                 if (const TexturePicture *picture = m_looks.picture(m_scene.parts[hit.part].reflection)) {
-                    sample.light += mirror * mirroredPicture(*picture, direction);
+                    const glm::vec3 seenBy = m_order.lit ? m_lighting.daylight(hit.part) : glm::vec3(1);
+                    sample.light += mirror * seenBy * mirroredPicture(*picture, direction);
                 } else {
                     (mirrored ? *mirrored : mirrored.emplace(m_scene, m_order.seen)).add(i, point, direction);
                     mirroredPaths[i] = {mirror, travelled};

@@ -194,6 +194,16 @@ TEST_F(Drawing, WhatGlowsInALampFollowsItsSwitch)
     EXPECT_GT(colourAt({500, 0, 500}).red(), 180);
 }
 
+TEST_F(Drawing, APictureThatACarReflectsIsAsBrightAsTheDay)
+{
+    const int car = cube();
+    Qmi_SetPartsColor(car, LivingRoom::colour({0, 0, 0}, {.mirror = 0.8, .mirrorFlag = 1}));
+    Qmi_SetEnvironmentMap(car, Qmi_CreateTexture(pictureFile(u"street.png"_s, Qt::white)));
+    EXPECT_GT(colourAt({500, 0, 500}).red(), 180);
+    Qmi_OffAllLights();
+    EXPECT_EQ(colourAt({500, 0, 500}), Qt::black);
+}
+
 TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
 {
     addBox(addTwoRooms(), {-4000, 500, 0}, {-1500, 600, 2400});
@@ -601,6 +611,29 @@ TEST_F(Drawing, AFenceThatIsSeenSmallIsPaleWithinItsOutline)
     const QImage picture = shown(0);
     EXPECT_NEAR(qGray(picture.pixel(int(middle), int(y))), 190, 20);
     EXPECT_LT(qGray(picture.pixel(int(side) + 1, int(y))), 60);
+}
+
+TEST_F(Drawing, WhatFillsACrownAmongItsLeavesHasNoOutline)
+{
+    const int tree = cube();
+    Qmi_SetTheCenter({0, 0, 500});
+    Qmi_SetUnitFactor(1000);
+    const auto ink = [this] {
+        double x = 0, y = 0;
+        Qmi_GetPosInWindow(0, {500, -500, 500}, x, y);
+        const QImage picture = shown(0);
+        return std::min(qGray(picture.pixel(int(x) - 1, int(y))), qGray(picture.pixel(int(x), int(y))));
+    };
+    EXPECT_LT(ink(), 60);
+    PolygonMesh leaves;
+    for (int i = 0; i < 200; ++i) {
+        const Vec3 place = i % 2 ? Vec3(-600, -600, -100) : Vec3(600, 600, 1100);
+        for (const Vec3 &corner : {Vec3(0, 0, 0), Vec3(9, 0, i), Vec3(0, 9, i)})
+            leaves.vertices.push_back(place + corner);
+        leaves.faces.push_back({{3 * i, 3 * i + 1, 3 * i + 2}, {}, 0});
+    }
+    Qmi_AddPolyhedron(modelOf(tree), leaves, {}, 0, -1);
+    EXPECT_EQ(ink(), 255);
 }
 
 TEST_F(Drawing, APlanHasTheSameLinesAtEverySize)
