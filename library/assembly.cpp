@@ -405,6 +405,22 @@ try {
     line.fail(QString::fromUtf8(fault.what()));
 }
 
+void Assembly::standOnFloor()
+{
+    constexpr double Hair = 2.5; // mm
+    double low = HUGE_VAL, high = -HUGE_VAL;
+    for (const Piece &piece : pieces)
+        for (const Vec3 &vertex : piece.mesh.vertices) {
+            low = std::min(low, vertex.z);
+            high = std::max(high, vertex.z);
+        }
+    if (std::abs(low) > Hair || high < 10 * Hair || !leaves.empty())
+        return;
+    for (Piece &piece : pieces)
+        for (Vec3 &vertex : piece.mesh.vertices)
+            vertex.z = (vertex.z - low) * high / (high - low);
+}
+
 void Assembly::build(int part, SceneFinishes &finishes) const
 {
     const int model = modelFor(part);

@@ -36,6 +36,9 @@ struct Assembly {
 
     /// Adds what a line describes: a body, or a design with its arguments.
     void add(const Line &line, const Scope &scope, const glm::dmat4 &placing = glm::dmat4(1));
+    /// Feet that lean or are round end a hair above or below the floor. Stretches the whole by that, so that a table
+    /// of 720 mm is as high as that.
+    void standOnFloor();
     /// Gives the shapes to the part's model, which it makes if need be, and adds the leaves as its children.
     void build(int part, SceneFinishes &finishes) const;
     /// The finishes, the one that covers most first.

@@ -172,6 +172,7 @@ Assembly Product::assemble() const
     Dice dice(qChecksum(line.word(0).toUtf8()));
     Assembly assembly;
     assembly.add(call, scopeOfStyle(line.word(2), dice));
+    assembly.standOnFloor();
     return assembly;
 }
 

@@ -101,6 +101,7 @@ TEST_F(Library, EveryPartCarriesWhatItsReadersNeed)
         Box3 box;
         Qmi_GetPartsDefBoundary(part, box);
         const glm::ivec3 size(box.max - box.min);
+        EXPECT_FALSE(std::abs(box.min.z) > 0.05 && std::abs(box.min.z) < 2.5) << "stands beside the floor";
         const int triangles = trianglesOf(part);
         forms.insert({size.x, size.y, size.z, triangles});
         const bool large = file.contains(u"/Exterior/") || file.contains(u"/98STYLE/") || name.contains(u"セット") ||
