@@ -3,6 +3,8 @@
 
 #include "formats/picturefile.h"
 
+class MaterialBlock;
+
 /// On a wall of a house, a texture with more pixels a side looks the same.
 constexpr int LongestTextureSide = 2048;
 /// No pane and no picture shows more of a texture or background.
@@ -30,3 +32,5 @@ qint64 leadingBitmap(QByteArrayView bytes);
 
 /// In pixels, with the proportions that a photograph had before it was made a texture; empty for other files.
 QSize originalSize(const QString &path);
+/// Notes it in the block of a texture whose picture has other proportions.
+void keepOriginalSize(MaterialBlock &block, const QSize &size);

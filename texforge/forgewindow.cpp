@@ -223,8 +223,9 @@ void ForgeWindow::save()
     if (path.isEmpty())
         return;
     const QImage picture = treated(m_photo, m_treatment, resultSize());
+    const QSize natural = naturalSize(m_photo.size(), m_treatment);
     const auto real = m_hasRealSize ? std::optional(QSizeF(m_width, m_height)) : std::nullopt;
-    if (!(m_background ? savePicture(path, picture) : saveTexture(path, picture, real, m_source)))
+    if (!(m_background ? savePicture(path, picture) : saveTexture(path, picture, real, m_source, natural)))
         QMessageBox::warning(this, windowTitle(), u"ファイルを保存できません。保存パスを変更してください。"_s);
     else if (m_inPlace)
         accept();

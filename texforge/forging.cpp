@@ -79,7 +79,8 @@ std::optional<QSizeF> realSizeOf(const QString &path)
     return mapping && mapping->realSize ? std::optional(QSizeF(mapping->width, mapping->height)) : std::nullopt;
 }
 
-bool saveTexture(const QString &path, QImage picture, std::optional<QSizeF> realSize, const QString &source)
+bool saveTexture(const QString &path, QImage picture, std::optional<QSizeF> realSize, const QString &source,
+                 const QSize &natural)
 {
     const std::optional<QtbFile> former = OpenQTB(source);
     if (!former && QStringList{u"bmp"_s, u"jpg"_s, u"jpeg"_s, u"png"_s}.contains(QFileInfo(path).suffix().toLower()))
@@ -94,6 +95,7 @@ bool saveTexture(const QString &path, QImage picture, std::optional<QSizeF> real
     if (picture.hasAlphaChannel() && makeHolesBlack(picture))
         mapping.flags |= TextureBlackIsClear;
     block.setMapping(mapping);
+    keepOriginalSize(block, natural);
     return replaceFile(path, textureBitmap(picture) + block.bytes()) == WriteResult::Done;
 }
 

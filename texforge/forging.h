@@ -28,8 +28,9 @@ QImage treated(const QImage &photo, const Treatment &treatment, const QSize &siz
 std::optional<QSizeF> realSizeOf(const QString &path);
 /// Keeps the material block of `source`. A bitmap or photograph stays one; other files are texture files. Without a
 /// real size, a texture that had one is laid once. What is clear in the picture stays so. The old file stays whole on a
-/// failure.
-bool saveTexture(const QString &path, QImage picture, std::optional<QSizeF> realSize, const QString &source);
+/// failure. `natural` has the proportions in which the picture is laid without a real size.
+bool saveTexture(const QString &path, QImage picture, std::optional<QSizeF> realSize, const QString &source,
+                 const QSize &natural);
 /// In the format that its ending tells; clear parts become white where it knows none.
 bool savePicture(const QString &path, const QImage &picture);
 

@@ -221,9 +221,14 @@ int QXTEXFORGE_CreateTexture(const QString &source, const QString &target)
         mapping.flags |= TextureBlackIsClear;
     MaterialBlock block = MaterialBlock::standard();
     block.setMapping(mapping);
-    block.setInteger(PictureWidth, full.width());
-    block.setInteger(PictureHeight, full.height());
+    keepOriginalSize(block, full);
     return write(target, textureBitmap(picture) + block.bytes());
+}
+
+void keepOriginalSize(MaterialBlock &block, const QSize &size)
+{
+    block.setInteger(PictureWidth, size.width());
+    block.setInteger(PictureHeight, size.height());
 }
 
 QSize originalSize(const QString &path)

@@ -68,10 +68,20 @@ TEST(Forging, EditingInPlaceKeepsTheProduct)
     replaceFile(path, bitmapFile(picture) + block.bytes());
 
     picture.fill(Qt::blue);
-    ASSERT_TRUE(saveTexture(path, picture, QSizeF(600, 300), path));
+    ASSERT_TRUE(saveTexture(path, picture, QSizeF(600, 300), path, {8, 8}));
     EXPECT_EQ(readPicture(path).pixelColor(1, 1), QColor(Qt::blue));
     EXPECT_EQ(OpenQTB(path)->block().text(u"型番"_s), u"OK-1"_s);
     EXPECT_EQ(realSizeOf(path), QSizeF(600, 300));
+}
+
+TEST(Forging, ATextureKeepsTheProportionsOfItsPhotograph)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(u"lake.qtb"_s);
+    const QImage photo(150, 100, QImage::Format_RGB32);
+    ASSERT_TRUE(saveTexture(path, treated(photo, {}, {128, 64}), {}, {}, photo.size()));
+    EXPECT_EQ(readPicture(path).size(), QSize(128, 64));
+    EXPECT_EQ(originalSize(path), photo.size());
 }
 
 TEST(ForgeWindow, EnterPressesTheFocusedButton)
@@ -101,7 +111,7 @@ TEST(Forging, WhatIsClearInAPictureStaysClear)
     leaf.fill(Qt::transparent);
     QPainter(&leaf).fillRect(0, 0, 32, 64, Qt::black);
     const QString path = folder.filePath(u"leaf.qtb"_s);
-    ASSERT_TRUE(saveTexture(path, treated(leaf, {}, {64, 64}), {}, {}));
+    ASSERT_TRUE(saveTexture(path, treated(leaf, {}, {64, 64}), {}, {}, {64, 64}));
     EXPECT_TRUE(OpenQTB(path)->block().mapping()->flags & TextureBlackIsClear);
     const QImage saved = readPicture(path);
     EXPECT_NE(saved.pixel(10, 10), saved.pixel(50, 10)) << "black leaves are no holes";
@@ -113,7 +123,7 @@ TEST(ForgeWindow, APieceOfATextureIsAsLargeAsItWasThere)
     const QString path = folder.filePath(u"tiles.qtb"_s);
     QImage tiles(240, 160, QImage::Format_RGB32);
     tiles.fill(Qt::gray);
-    ASSERT_TRUE(saveTexture(path, tiles, QSizeF(1200, 800), {}));
+    ASSERT_TRUE(saveTexture(path, tiles, QSizeF(1200, 800), {}, {240, 160}));
     ForgeWindow window(true);
     window.show();
     ASSERT_TRUE(window.openPicture(path));
