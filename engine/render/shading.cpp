@@ -23,6 +23,18 @@ constexpr float Before = 100;    // mm from a surface that looks away from the l
 /// What a surface must keep back to stop a ray of this direction; neighbours together find how much it lets through.
 float thresholdOf(int direction) { return Clear + (1 - Clear) * (float(direction * 7 % 16) + 0.5f) / 16; }
 
+/// Whether the ray comes from within a wall, a door or a thing that this picture leaves out. The floor that shows in
+/// its place is as bright as between the rooms beside it. Ceilings keep the light in.
+bool leavesUnseen(const RayScene &scene, const RayHit &hit, const glm::vec3 &direction, quint32 seen)
+{
+    const RayPart &part = scene.parts[hit.part];
+    const bool isSeen = (part.mask() & seen) && (part.shapes->shapes[hit.shape].mask & seen);
+    if (isSeen || !isFromBehind(scene, hit, direction))
+        return false;
+    const glm::vec3 normal = part.normalsToScene * hit.normal;
+    return std::abs(normal.z) < 0.1f * glm::length(normal);
+}
+
 /// Two unit vectors across the normal and the normal itself.
 glm::mat3 frameOf(const glm::vec3 &n)
 {
@@ -345,9 +357,15 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
         unsigned inRoom = 0, unsure = 0;
         unsigned shaded = 0; // by furniture, which leaves what the room gives back
         unsigned aside = 0;  // lit around an edge, but not around that of a window
-        const auto stops = [&](int lane, const RayHit &hit) {
+        unsigned inUnseen = 0;
+        const auto share = [&](int lane) { return inUnseen >> lane & 1 ? 0.5f : 1.0f; };
+        const auto stops = [&](const RayBundle &rays, int lane, const RayHit &hit) {
             if (lamps[lane]->fixture.holds(hit.part))
                 return false;
+            if (leavesUnseen(m_scene, hit, rays.direction(lane), m_order.seen)) {
+                inUnseen |= 1u << lane;
+                return false;
+            }
             if (m_looks.shade(hit) <= threshold)
                 return (aside >> lane & 1) != 0;
             if (isBuilt(m_scene, hit))
@@ -368,10 +386,10 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
             else if (trials[i][round].around != glm::vec3(0))
                 unsure |= 1u << i;
         }
-        toLamps.dropStopped(std::cref(stops));
+        toLamps.dropStopped([&](int lane, const RayHit &hit) { return stops(toLamps, lane, hit); });
         toLamps.forEach([&](int i) {
             const bool shadow = lamps[i]->castsShadows && (shaded >> i & 1);
-            arrivals[i]->lamps += trials[i][round].direct * (shadow ? 1 - m_lampsTaken : 1);
+            arrivals[i]->lamps += trials[i][round].direct * (share(i) * (shadow ? 1 - m_lampsTaken : 1));
             inRoom |= 1u << i;
         });
         if (unsure &= ~inRoom) {
@@ -388,11 +406,13 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
                 }
                 toRooms.add(i, point, place - point, 0, 1);
             }
-            toRooms.dropStopped(std::cref(stops));
+            toRooms.dropStopped([&](int lane, const RayHit &hit) { return stops(toRooms, lane, hit); });
             toRooms.forEach([&](int i) { inRoom |= 1u << i; });
         }
-        for (; inRoom; inRoom &= inRoom - 1)
-            arrivals[std::countr_zero(inRoom)]->rooms += brightness(trials[std::countr_zero(inRoom)][round].around);
+        for (; inRoom; inRoom &= inRoom - 1) {
+            const int i = std::countr_zero(inRoom);
+            arrivals[i]->rooms += share(i) * brightness(trials[i][round].around);
+        }
     }
 }
 

@@ -230,6 +230,25 @@ TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
     }
 }
 
+TEST_F(Drawing, TheFloorUnderAWallThatIsTakenAwayIsAsBrightAsBesideIt)
+{
+    const int part = addTwoRooms(), model = Qmi_GetPartsModelIndex(part);
+    const int wall = Qmi_CreateShape(model, ShapeKind::Wall);
+    Qmi_SetShapeOption(model, wall, HiddenWallGroup);
+    Qmi_SetDrawOption(GroupsInPerspective, int(AllDrawGroups & ~HiddenWallGroup));
+    Qmi_SetShapeOffset(model, wall, {{-2000, 2000, 0}, {0, 0, 0}, {3900, 200, 2400}});
+    const auto floorAt = [this](double y) { return colourAt({-2000, y, 0}).red(); };
+    LivingRoom::lookFrom({-2000, 3500, 2200}, {-2000, 2000, 0});
+    addLamp({-2000, 3000, 2000});
+    EXPECT_GT(floorAt(2300), 100);
+    EXPECT_LT(floorAt(1700), 40) << "the next room";
+    EXPECT_GT(floorAt(2000), floorAt(1700) + 30);
+    EXPECT_LT(floorAt(2000), floorAt(2300) - 30);
+    addLamp({-2000, 1000, 2000});
+    EXPECT_NEAR(floorAt(2000), floorAt(2300), 20);
+    EXPECT_NEAR(floorAt(2000), floorAt(1700), 20);
+}
+
 TEST_F(Drawing, ALampLightsAnotherRoomWhenTheHouseIsMoved)
 {
     const int house = addTwoRooms(), chair = addPart();

@@ -19,6 +19,7 @@
 #include "main/parts/clipboard.h"
 #include "main/parts/locking.h"
 #include "main/parts/moving.h"
+#include "main/parts/storeyheight.h"
 #include "main/uistate/uictl.h"
 #include "platform/usersettings.h"
 
@@ -345,6 +346,9 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
     comesBack ? void(pasteOffset.onlyHere = objects[0].name()) : void(cutBehind(objects));
     const std::vector<SceneObject> upon = thingsOn(objects);
     WallOpenings walls;
+    for (const SceneObject &object : comesBack ? std::vector<SceneObject>() : objects)
+        for (const StoreyHeight &storey : StoreyHeight::of({object}))
+            storey.letDown();
     for (const SceneObject &object : withAllPieces(comesBack ? objects : WallThickness(objects).objects()))
         object.isShape() ? Qmi_DeleteShape(object.model, object.shape) : Qmi_DeleteParts(object.part);
     for (const SceneObject &fitting : walls.withoutWalls())

@@ -187,3 +187,26 @@ void StoreyHeight::follow() const
     for (const Follower &follower : m_bearing)
         stretch(follower, reach);
 }
+
+void StoreyHeight::letDown() const
+{
+    const auto isLayer = [](const Follower &follower) {
+        return !follower.object.isShape() && Qmi_GetPartsLayerDispSW(follower.object.part);
+    };
+    const auto next = std::ranges::min_element(
+        m_above, {}, [&](const Follower &follower) { return isLayer(follower) ? follower.place.z : HUGE_VAL; });
+    if (next == m_above.end() || !isLayer(*next))
+        return;
+    const auto goesOrFalls = [this](int part) {
+        return isPartWithin(part, m_storey.part) || std::ranges::any_of(m_above, [part](const Follower &follower) {
+                   return !follower.object.isShape() && isPartWithin(part, follower.object.part);
+               });
+    };
+    for (const WholeWall &wall : wallsWithin(EditSelection.CurrentParts)) {
+        const Box3 box = SceneObject::Shape(wall.model, wall.pieces.front()).viewBox();
+        if (!goesOrFalls(wall.part) && overlap(box, next->box) && std::abs(box.max.z - next->box.min.z) < FloorDepth)
+            return;
+    }
+    for (const Follower &follower : m_above)
+        raise(follower, m_base - next->place.z);
+}

@@ -13,6 +13,8 @@ public:
     static std::vector<StoreyHeight> of(const std::vector<SceneObject> &moving);
     /// After each step of the move, before the doors find their walls.
     void follow() const;
+    /// Before the storey is deleted: what it bore comes down to its place, unless other walls bear it, too.
+    void letDown() const;
 
 private:
     struct Follower {

@@ -3,12 +3,16 @@
 #include "engine/files.h"
 #include "main/core/house.h"
 #include "main/core/placement.h"
+#include "main/furnishing/cargo.h"
+#include "main/materials/dressing.h"
+#include "main/navigation/navigation.h"
 #include "main/parts/allocateform.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "platform/library.h"
 
 #include <QInputDialog>
+#include <QMessageBox>
 
 namespace
 {
@@ -150,4 +154,52 @@ TEST_F(Storeys, ARaisedStoreyTakesTheHouseAlongInOneStep)
     expectAfter(upper, 2500, {0, -200, -200, -200, -200, -200, -200, -200, 0, -200, 0, 0, -200, -200, 0, 0, -200});
     expectAfter(loft, 4800, {0, 0, 0, 0, 0, 0, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0});
     expectAfter(roof, 5500, {0, 0, 0, 100, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+}
+
+TEST_F(Storeys, WhenAStoreyIsDeletedWhatItBoreComesDownToItsPlace)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    const int upper = addLayer(u"2階"_s);
+    drawRooms(upper);
+    const int roof = addLayer(u"屋根"_s);
+    add(roof, ShapeKind::Roof, {0, 0, 0}, {10000, 8000, 1800});
+    emit events().sceneChanged();
+    const double height = boxOf(roof).min.z;
+    for (const auto &[storey, other] : {std::pair(upper, ground), {ground, upper}}) {
+        const double foot = boxOf(other).min.z;
+        PRT_ALOC::SelectPart(storey);
+        answerNextDialog([](QDialog &dialog) { static_cast<QMessageBox &>(dialog).button(QMessageBox::Yes)->click(); });
+        choose("DeleteMenu");
+        EXPECT_NEAR(boxOf(roof).min.z, height - 2700, 1);
+        EXPECT_NEAR(boxOf(other).min.z, 0, 1);
+        choose("UndoMenu(0)");
+        EXPECT_NEAR(boxOf(roof).min.z, height, 1e-6);
+        EXPECT_NEAR(boxOf(other).min.z, foot, 1e-6);
+    }
+}
+
+TEST_F(Storeys, InTheStepForCeilingsAPaperGoesUnderTheNextStoreyAndNotOntoItsFloor)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    const int upper = addLayer(u"2階"_s);
+    drawRooms(upper);
+    addBox({0, 0, 100}, {2000, 2000, 700}, upper);
+    emit events().sceneChanged();
+    RX_UICTL::SelectPlacementLayer(ground);
+    Mai_SelectNavi(u"INMT_CEIL"_s);
+    Qmi_SetView(CurrentView, 0, {.eye = {0, -2000, 12000}, .direction = {0, 0.2, -1}});
+    const QPoint middle = pane(PanePerspective)->rect().center();
+    Furnishing::materialCargo(PaletteKind::Texture, {libraryFolder() + u"/TEXTURE/02床材/オーク床.qtb"_s}, false)
+        ->drop({PanePerspective, middle});
+    const int model = Qmi_GetPartsModelIndex(upper);
+    const auto isPapered = [model](double from, double up) {
+        for (const PickHit &hit : wholeHouseAlong({{500, 500, from}, {0, 0, up}}))
+            if (hit.model == model)
+                return wornMaterial(MaterialTarget::Face(model, hit.shape, hit.face)).file.contains(u"オーク床");
+        return false;
+    };
+    EXPECT_TRUE(isPapered(1000, 1));
+    EXPECT_FALSE(isPapered(5000, -1));
 }
