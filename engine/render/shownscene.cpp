@@ -28,14 +28,16 @@ std::shared_ptr<const RayScene> engine::paneRays(int pane, int level, int hidden
 {
     const auto whole = raysOf(level);
     LeftOut &leftOut = state().draw.leftOut[pane];
-    if (leftOut.parts.empty())
+    if (leftOut.parts.empty() && leftOut.levels.empty())
         return whole;
     // What is taken off together with the roofs keeps its shadow as they do.
     const bool lifted = pane == PanePerspective && hiddenLevels == HiddenLevelsLeftOut;
-    if (std::exchange(leftOut.whole, whole) != whole || leftOut.rest->pose.lifted.empty() == lifted) {
+    const bool same = std::exchange(leftOut.whole, whole) == whole;
+    if (std::exchange(leftOut.lifted, lifted) != lifted || !same) {
         ScenePose pose = whole->pose;
+        pose.lifted = leftOut.levels;
         if (lifted)
-            pose.lifted = leftOut.parts;
+            pose.lifted.insert(pose.lifted.end(), leftOut.parts.begin(), leftOut.parts.end());
         else
             for (const int part : leftOut.parts)
                 pose.poses.shown[part] = false;
@@ -44,10 +46,18 @@ std::shared_ptr<const RayScene> engine::paneRays(int pane, int level, int hidden
     return leftOut.rest;
 }
 
-void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts)
+void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts, const std::vector<int> &levels)
 {
-    if (pane >= 0 && pane < 4 && state().draw.leftOut[pane].parts != parts)
-        state().draw.leftOut[pane] = {parts, {}, {}};
+    if (pane < 0 || pane > 3)
+        return;
+    LeftOut &leftOut = state().draw.leftOut[pane];
+    if (leftOut.parts != parts || leftOut.levels != levels)
+        leftOut = {.parts = parts, .levels = levels};
+}
+
+bool Qmi_IsShownAsLevel(int pane, int part)
+{
+    return pane >= 0 && pane < 4 && std::ranges::count(state().draw.leftOut[pane].levels, part) > 0;
 }
 
 quint32 engine::paneMask(int pane) { return paneMask(pane, state().selection.hiddenLevelsIn(pane)); }

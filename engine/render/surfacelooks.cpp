@@ -241,8 +241,12 @@ bool SurfaceLooks::at(const RayHit &hit, const glm::vec3 &direction, float pixel
     if (m_modes.white)
         material = {ModelWhite, ModelWhite, {}, {}, material.opacity};
     drawAs(part.drawType, material);
-    if (part.drawType == DrawnTranslucent || (part.hiddenLevel && m_modes.translucentHidden))
-        material.opacity *= isFromBehind ? BackTranslucence : Translucence;
+    if (part.drawType == DrawnTranslucent || (part.hiddenLevel && m_modes.translucentHidden)) {
+        // Of a ceiling the side of the room counts, also seen from above.
+        const float up = rayShape.mirrored ? -last.plane.z : last.plane.z;
+        const bool isBack = part.hiddenLevel && std::abs(up) > 0.99f ? up > 0 : isFromBehind;
+        material.opacity *= isBack ? BackTranslucence : Translucence;
+    }
     return material.opacity > 0;
 }
 

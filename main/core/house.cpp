@@ -323,7 +323,8 @@ std::optional<int> roomAt(int pane, QPointF pixel)
 
 bool isGhost(int pane, const PickHit &hit)
 {
-    return Qmi_GetPartsDispModeIn(pane) == HiddenLevelsTranslucent && liesIn(hit.part, isHiddenLevel);
+    return Qmi_GetPartsDispModeIn(pane) == HiddenLevelsTranslucent &&
+           liesIn(hit.part, [pane](int part) { return isHiddenLevel(part) || Qmi_IsShownAsLevel(pane, part); });
 }
 
 bool isWall(const PickHit &hit)

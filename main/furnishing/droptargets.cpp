@@ -38,6 +38,30 @@ std::optional<PickHit> wallAround(const PickHit &fitting, const PaneSpot &spot)
     return {};
 }
 
+/// Ceilings are translucent in their step, and worked on from above. A room without one has the slope of its roof.
+std::optional<PickHit> ceilingAt(int pane, const Ray &ray)
+{
+    constexpr double Below = 10'000;
+    std::optional<PickHit> ceiling;
+    for (const PickHit &hit : pickEverywhere(ray, pane)) {
+        if (!isGhost(pane, hit))
+            break;
+        const bool isSlope = Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof);
+        if (liesIn(hit.part, CommandForm::CheckRoof) || (ceiling && isSlope))
+            continue;
+        ceiling = hit;
+        if (!isSlope)
+            break;
+    }
+    if (!ceiling)
+        return {};
+    const Vec3 up(0, 0, 1);
+    for (const PickHit &hit : wholeHouseAlong({ceiling->point - up * Below, up}))
+        if (hit.part == ceiling->part && hit.shape == ceiling->shape)
+            return hit;
+    return ceiling;
+}
+
 /// One of the floor plan, which keeps the walls of a room or a storey in its model.
 bool holdsWalls(const PickHit &hit)
 {
@@ -132,13 +156,9 @@ std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
                 return hit;
         return {};
     }
-    if (Mai_IsCurrentNavi({u"INMT_CEIL"_s})) // ceilings are translucent there, and worked on from above
-        for (const PickHit &hit : pickEverywhere(ray, spot.pane)) {
-            if (!liesIn(hit.part, isHiddenLevel))
-                break;
-            if (!liesIn(hit.part, CommandForm::CheckRoof))
-                return hit;
-        }
+    if (Mai_IsCurrentNavi({u"INMT_CEIL"_s}))
+        if (const auto ceiling = ceilingAt(spot.pane, ray))
+            return ceiling;
     if (Mai_IsCurrentNavi({u"EXMT_EXTR"_s})) // nobody clads a room that he sees through the glass
         if (const auto glass = touchedAt(spot.pane, spot.position); glass && liesIn(glass->part, isFitting))
             return wallAround(*glass, spot);

@@ -26,6 +26,7 @@ namespace
 {
 constexpr double UsualCeiling = 2400; // above the floor
 constexpr double InFront = 10;        // of a surface: the air that one points at
+constexpr double OverWalls = 400;     // at most, of the ceiling that lies on them
 constexpr double Breast = 1000;       // above the floor: where a storey's walls are
 constexpr Vec3 Up(0, 0, 1);
 
@@ -115,7 +116,9 @@ private:
     }
     void turnBackTo(const Vec3 &out);
     Space storeyBeside() const;
-    std::optional<WallSection::Face> wallBeside(double floor, double reach) const;
+    std::optional<WallSection::Face> wallBeside(const Vec3 &place, double floor, double reach) const;
+    std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
+    void turnAsFurnitureStands(const Vec3 &place, double floor);
     void standInPlan(Mount mount);
     Vec3 onBasePlane() const;
     Vec3 onGround() const;
@@ -177,13 +180,39 @@ Space Placer::storeyBeside() const
 }
 
 /// At the height where the part would hang.
-std::optional<WallSection::Face> Placer::wallBeside(double floor, double reach) const
+std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double floor, double reach) const
 {
     const Vec3 around(reach + 500, reach + 500, 0);
-    Box3 space{m_ray.origin - around, m_ray.origin + around};
+    Box3 space{place - around, place + around};
     space.max.z = floor + std::max(2 * m_half.z, UsualLintel);
     space.min.z = space.max.z - 2 * m_half.z;
-    return WallSection(space, itself()).faceNear(m_ray.origin, reach);
+    return WallSection(space, itself()).faceNear(place, reach);
+}
+
+/// Where the piece below the place looks, if it has its back to a wall.
+std::optional<Vec3> Placer::frontOfFurnitureAt(const Vec3 &place) const
+{
+    constexpr double AtWall = 150;
+    const auto below = wholeHouseAlong({place + Up * InFront, -Up}, itself());
+    if (below.empty() || below[0].distance > 2 * InFront)
+        return {};
+    const SceneObject piece = objectOf(below[0]);
+    if (piece.isShape() || !isThing(piece))
+        return {};
+    const std::array<Vec3, 8> corners = piece.corners();
+    const Vec3 front = glm::normalize(corners[0] - corners[2]), back = (corners[2] + corners[7]) / 2.0;
+    const auto wall = wallBeside(back + front * InFront, corners[0].z, AtWall);
+    return wall && glm::dot(front, Vec3(wall->out, 0)) > 0.9 ? std::optional(front) : std::nullopt;
+}
+
+/// As the piece that it is put on, or with its back to a near wall.
+void Placer::turnAsFurnitureStands(const Vec3 &place, double floor)
+{
+    constexpr double Gap = 150, Farthest = 400; // a bed may as well stand along the wall
+    if (const auto front = frontOfFurnitureAt(place))
+        turnBackTo(*front);
+    else if (const auto wall = wallBeside(place, floor, std::min(m_half.y + Gap, Farthest)))
+        turnBackTo({wall->out, 0});
 }
 
 void Placer::standInPlan(Mount mount)
@@ -194,9 +223,13 @@ void Placer::standInPlan(Mount mount)
                             ? storeyBeside()
                             : workspaceAt(m_ray.origin, itself());
     const double reach = mount == Mount::OnWall ? Near : mount == Mount::Flat ? At : 0;
-    const auto wall = wallBeside(space.floor, std::max(reach, Pixels * Qmi_GetUnitFactor() / 100));
+    const double highest = isRug() ? space.floor + RugHeight : HUGE_VAL;
+    const auto wall = wallBeside(m_ray.origin, space.floor, std::max(reach, Pixels * Qmi_GetUnitFactor() / 100));
     if (wall)
         turnBackTo({wall->out, 0});
+    else
+        turnAsFurnitureStands({m_ray.origin.x, m_ray.origin.y, standingHeight(space, m_ray.origin, itself(), highest)},
+                              space.floor);
     Vec3 middle = snapped(m_ray.origin, 2);
     if (wall)
         middle = clearOf({.point = {wall->point, 0}, .normal = {wall->out, 0}}, middle);
@@ -206,7 +239,6 @@ void Placer::standInPlan(Mount mount)
         middle.z = std::max(space.floor + m_half.z, top - m_half.z);
     } else {
         const Vec3 seen = wall ? Vec3(wall->point + wall->out * InFront, 0) : m_ray.origin;
-        const double highest = isRug() ? space.floor + RugHeight : HUGE_VAL;
         middle.z = standingHeight(space, seen, itself(), highest) + m_half.z;
     }
     moveTo(middle);
@@ -228,13 +260,15 @@ void Placer::stand(Mount mount)
     if (fitting)
         hit = inFrontOf(*fitting, *hit, m_ray);
     const bool isSide = !facesUp(*hit) && !facesDown(*hit);
+    const Space space = spaceAt(hit->point + hit->normal * InFront, itself());
     if (isSide && (isWall(*hit) || fitting))
         turnBackTo(hit->normal);
+    else if (m_spot.pane == PanePerspective)
+        turnAsFurnitureStands(hit->point, space.floor);
     Vec3 middle = hit->point;
     const bool upright = m_axis == 2 && isSide;
     middle[m_axis] += upright || m_ray.direction[m_axis] <= 0 ? m_half[m_axis] : -m_half[m_axis];
     middle = snapped(middle, m_axis);
-    const Space space = spaceAt(hit->point + hit->normal * InFront, itself());
     if (upright) {
         middle = clearOf(*hit, middle);
         if (mount == Mount::Standing)
@@ -247,7 +281,30 @@ void Placer::stand(Mount mount)
     moveTo(middle);
 }
 
-/// For the whole thing, also under a slope. A room without a ceiling ends with its walls.
+/// Of the walls around the place, as far up as they stand on each other: a hall may be two storeys high.
+std::optional<double> topOfWallsAround(Vec3 place, double highest, std::span<const SceneObject> without)
+{
+    constexpr double NextFoot = 600; // above the top of a wall
+    const auto encloses = [](const PickHit &hit) {
+        return isDrawnWall(hit) || Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof);
+    };
+    std::optional<double> top;
+    for (bool goesOn = true; goesOn && place.z < highest;) {
+        goesOn = false;
+        for (const Vec3 &around : {Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-1, 0, 0), Vec3(0, -1, 0)}) {
+            const std::vector<PickHit> hits = wholeHouseAlong({place, around}, without);
+            const auto wall = std::ranges::find_if(hits, encloses);
+            if (wall == hits.end() || !isDrawnWall(*wall))
+                continue;
+            top = std::max(top.value_or(-HUGE_VAL), SceneObject::Shape(wall->model, wall->shape).viewBox().max.z);
+            goesOn = true;
+        }
+        place.z = top.value_or(0) + NextFoot;
+    }
+    return top;
+}
+
+/// For the whole thing, also under a slope. A room without a ceiling ends with its walls, however high the roof is.
 double Placer::ceilingOver(const Vec3 &middle, const Space &space) const
 {
     double ceiling = space.ceiling;
@@ -255,12 +312,11 @@ double Placer::ceilingOver(const Vec3 &middle, const Space &space) const
         const Vec3 place(middle.x + corner.x * m_half.x, middle.y + corner.y * m_half.y, space.floor + HeadRoom / 2);
         ceiling = std::min(ceiling, spaceAt(place, itself()).ceiling);
     }
+    const auto walls = topOfWallsAround({middle.x, middle.y, space.floor + 100}, ceiling, itself());
+    if (walls && *walls >= space.floor + HeadRoom && ceiling > *walls + OverWalls)
+        return *walls;
     if (std::isfinite(ceiling))
         return ceiling;
-    for (const Vec3 &around : {Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-1, 0, 0), Vec3(0, -1, 0)})
-        for (const PickHit &hit : wholeHouseAlong({{middle.x, middle.y, space.floor + 100}, around}, itself()))
-            if (isDrawnWall(hit))
-                return SceneObject::Shape(hit.model, hit.shape).viewBox().max.z;
     return std::max(space.floor + UsualCeiling, space.floor + 2 * m_half.z);
 }
 

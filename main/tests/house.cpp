@@ -37,7 +37,7 @@ const QString Chair = u"/PARTS/Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/曲げ木�
               Curtain = u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/01ｶｰﾃﾝ/ギンガムカーテン.q3d"_s,
               PorchLamp = u"/PARTS/Shomei/14照明/05壁付け/玄関灯.q3d"_s;
 
-enum class Drawn { FlatRoof, HipRoof, TwoStoreys };
+enum class Drawn { FlatRoof, HipRoof, TwoStoreys, OpenRoof };
 
 class House : public Designer
 {
@@ -70,12 +70,18 @@ public:
                 add(ShapeKind::Wall, {0, side * 3580, z}, {9100, 120, 2400});
                 add(ShapeKind::Wall, {side * 4490, 0, z}, {7040, 120, 2400}, 90);
             }
-            add(ShapeKind::Box, {0, 0, z + 2400}, {9100, 7280, 20});
+            if (kind != Drawn::OpenRoof)
+                add(ShapeKind::Box, {0, 0, z + 2400}, {9100, 7280, 20});
         }
         if (kind == Drawn::FlatRoof)
             add(ShapeKind::Box, {0, 0, 2700}, {10000, 8000, 200});
         else
             add(ShapeKind::Roof, {0, 0, 2700.0 * storeys}, {10000, 8000, 1500});
+        if (RoofParameter roof;
+            kind == Drawn::OpenRoof && Qmi_GetRoofParameter(model, Qmi_GetShapeNum(model) - 1, roof) >= 0) {
+            roof.type = 1; // gables, without boards below
+            Qmi_SetRoofParameter(model, Qmi_GetShapeNum(model) - 1, roof);
+        }
     }
     static void open(const QString &sample)
     {
@@ -117,6 +123,7 @@ TEST_F(House, WhatIsPutIntoThePlanStandsOnTheFloorAndHangsFromTheCeilingOfTheRoo
     } cases[] = {
         {"flat roof", [] { draw(Drawn::FlatRoof); }, {1000, 1000, 0}, 0, 2400},
         {"hip roof", [] { draw(Drawn::HipRoof); }, {1000, 1000, 0}, 0, 2400},
+        {"no ceiling", [] { draw(Drawn::OpenRoof); }, {1000, 1000, 0}, 0, 2400},
         {"two storeys", [] { draw(Drawn::TwoStoreys); }, {1000, 1000, 0}, 2700, 5100},
         {"two storeys, raised base", [] { draw(Drawn::TwoStoreys); }, {1000, 1000, 0}, 2700, 5100, 2700},
         {"sample, whole", [] { open(u"二階建ての家"_s); }, {4345, 705, 0}, 2900, 5300},
@@ -190,6 +197,45 @@ TEST_F(House, FurnitureStandsAgainstTheWallsAndPicturesHangOnThem)
             EXPECT_NEAR(clock.max.z, floor + UsualLintel, 20);
         }
         EXPECT_LT(put(PorchLamp, corner + Vec3(-375, 900, 0)).max.x, corner.x - 100);
+    }
+}
+
+TEST_F(House, FurnitureTurnsItsBackToANearWallAndLooksAsThePieceBelowItDoes)
+{
+    const QString chest = u"/PARTS/Kagu/03寝室/4段チェスト.q3d"_s,
+                  television = u"/PARTS/Setsubi/10家電/テレビ32型.q3d"_s,
+                  board = u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/03収納/オークのテレビ台.q3d"_s;
+    draw(Drawn::FlatRoof);
+    const int model = Qmi_GetPartsModelIndex(0);
+    for (const int above : {6, 5}) // one looks in from above
+        Qmi_DeleteShape(model, above);
+    emit events().documentReplaced();
+    const auto frontOf = [](const QString &file, const Vec3 &place, int in) {
+        Qmi_SetTheCenter(place);
+        Qmi_SetView(CurrentView, 0, {.eye = place + Vec3(0, 0, 5000), .direction = {0, 0.01, -1}});
+        Furnishing::partCargo(libraryFolder() + file)->drop({in, pixel(in, place)});
+        const std::array<Vec3, 8> corners = SceneObject::Part(EditSelection.SelectedParts).corners();
+        return glm::round(glm::normalize(corners[0] - corners[2]));
+    };
+    const struct {
+        Vec3 wall, out; // the middle of its foot, and the way into the room
+    } walls[] = {
+        {{0, -3520, 0}, {0, 1, 0}}, {{0, 3520, 0}, {0, -1, 0}}, {{-4430, 0, 0}, {1, 0, 0}}, {{4430, 0, 0}, {-1, 0, 0}}};
+    for (const int in : {PaneTop, PanePerspective}) {
+        EXPECT_EQ(frontOf(chest, {500, 500, 0}, in), Vec3(0, -1, 0)) << "in the middle of the room";
+        choose("UndoMenu(0)");
+        for (const auto &[wall, out] : walls) {
+            SCOPED_TRACE(testing::Message() << in << ": " << out.x << ' ' << out.y);
+            EXPECT_EQ(frontOf(chest, wall + out * 150.0, in), out);
+            choose("UndoMenu(0)");
+            EXPECT_EQ(frontOf(board, wall + out * 200.0, in), out);
+            const Box3 below = SceneObject::Part(EditSelection.SelectedParts).viewBox();
+            const Vec3 top((below.min.x + below.max.x) / 2, (below.min.y + below.max.y) / 2, below.max.z);
+            EXPECT_EQ(frontOf(television, top, in), out);
+            EXPECT_NEAR(SceneObject::Part(EditSelection.SelectedParts).viewBox().min.z, below.max.z, 1);
+            choose("UndoMenu(0)");
+            choose("UndoMenu(0)");
+        }
     }
 }
 

@@ -68,24 +68,33 @@ void modeChanged()
 /// Who takes off the roofs and chooses a storey wants to look into its rooms: the storeys above go as well.
 std::vector<int> storeysInTheWay()
 {
-    std::vector<int> above;
     if (PartsDispMode == HiddenLevelsDrawn || g_LayerMode != FloorLayers || g_PlacementLayer <= 0 ||
         g_MainMode == ModeWalkThrough)
-        return above;
-    if (drawsStoreys()) {
-        above = drawnLayersAbove(g_PlacementLayer);
-        const auto higher = [](int layer) { return drawnLayersAbove(layer).size(); };
-        if (!above.empty() && Mai_IsCurrentNavi({u"INMT_CEIL"_s})) // what lies on the storey is its ceiling
-            std::erase_if(above, [&, most = higher(std::ranges::max(above, {}, higher))](int layer) {
-                return higher(layer) == most;
-            });
-        return above;
-    }
+        return {};
+    if (drawsStoreys())
+        return drawnLayersAbove(g_PlacementLayer);
+    std::vector<int> above;
     const auto chosen = std::ranges::find(g_InteriorLayers, g_PlacementLayer);
     for (size_t storey = size_t(chosen - g_InteriorLayers.begin()) + 1; storey < g_InteriorLayers.size(); ++storey)
         above.insert(above.end(), {g_InteriorLayers[storey], g_ExteriorWallLayers[storey], g_RoofLayers[storey]});
     std::erase(above, -1);
     return above;
+}
+
+/// What lies on a drawn storey is its ceiling. Who papers that sees through it, but not what stands on it.
+std::vector<int> takeCeilings(std::vector<int> &storeysAbove)
+{
+    const auto higher = [](int layer) { return drawnLayersAbove(layer).size(); };
+    if (storeysAbove.empty() || !drawsStoreys() || !Mai_IsCurrentNavi({u"INMT_CEIL"_s}))
+        return {};
+    const size_t most = higher(std::ranges::max(storeysAbove, {}, higher));
+    const auto rest = std::ranges::partition(storeysAbove, [&](int layer) { return higher(layer) == most; });
+    const std::vector<int> ceilings(storeysAbove.begin(), rest.begin());
+    storeysAbove.erase(storeysAbove.begin(), rest.begin());
+    for (const int ceiling : ceilings)
+        std::ranges::copy_if(childrenOf(ceiling), std::back_inserter(storeysAbove),
+                             [](int part) { return isThing(SceneObject::Part(part)); });
+    return ceilings;
 }
 
 /// Doors and windows that stand in these openings.
@@ -106,24 +115,26 @@ std::vector<int> fittingsAt(const std::vector<Vec3> &openings)
 }
 
 /// Walls that the user has drawn don't know their room. One of them is in front when it parts the eye from the middle
-/// of all such walls.
-void markDrawnWalls(bool all)
+/// of all such walls. None is shown on ceilings.
+void markDrawnWalls(bool all, const std::vector<int> &ceilings)
 {
     struct Wall {
         int model, shape;
+        bool isOnCeiling;
         Vec3 middle, normal;
     };
     std::vector<Wall> walls;
     Box3 around{Vec3(HUGE_VAL), Vec3(-HUGE_VAL)};
     forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
         const int model = Qmi_GetPartsModelIndex(part);
+        const bool isOnCeiling = std::ranges::any_of(ceilings, [part](int c) { return isPartWithin(part, c); });
         for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape) {
             if (Qmi_GetShapeType(model, shape) != int(ShapeKind::Wall) || HUTIL_GetDiruvaShapeInfo(model, shape))
                 continue;
             Placement placement;
             Qmi_GetShapeOffset(model, shape, placement);
             const glm::dmat4 matrix = toRoot * placementMatrix(placement);
-            walls.push_back({model, shape, Vec3(matrix[3]), glm::cross(Vec3(matrix[0]), Vec3(matrix[2]))});
+            walls.push_back({model, shape, isOnCeiling, Vec3(matrix[3]), glm::cross(Vec3(matrix[0]), Vec3(matrix[2]))});
             for (const Vec3 &end : {transformed(matrix, {-0.5, 0, 0}), transformed(matrix, {0.5, 0, 0})})
                 around = {glm::min(around.min, end), glm::max(around.max, end)};
         }
@@ -133,7 +144,7 @@ void markDrawnWalls(bool all)
         const Vec3 toEye = camera.parallel ? -camera.view.direction : camera.view.eye - wall.middle;
         const double inward = glm::dot((around.min + around.max) * 0.5 - wall.middle, wall.normal);
         const bool throughMiddle = std::abs(inward) <= glm::length(wall.normal); // within a millimetre
-        const bool hidden = all || (!throughMiddle && inward * glm::dot(toEye, wall.normal) < 0);
+        const bool hidden = all || wall.isOnCeiling || (!throughMiddle && inward * glm::dot(toEye, wall.normal) < 0);
         quint32 option = 0;
         Qmi_GetShapeOption(wall.model, wall.shape, option);
         if (bool(option & HiddenWallGroup) != hidden)
@@ -321,17 +332,18 @@ void RX_MAIN::SetWallDisplayAttributes()
         Qmi_SetDrawOption(GroupsInPerspective, groups);
     }
     std::vector<int> leftOut = within ? std::vector<int>() : storeysInTheWay();
+    const std::vector<int> ceilings = takeCeilings(leftOut);
     if (whole)
-        return Qmi_SetPartsLeftOut(PanePerspective, leftOut);
+        return Qmi_SetPartsLeftOut(PanePerspective, leftOut, ceilings);
     const NoChange bookkeeping;
     const quint32 which = WallDispMode == NearWallsHidden ? FacingWalls : InnerWalls | OuterWalls;
     // Equal windows share one model, so they go as parts: a mark on their shapes would hide all of them or none.
     std::ranges::copy(SetDispAttrToWalls(EditSelection.CurrentParts, -1, HiddenWallGroup, which),
                       std::back_inserter(leftOut));
-    markDrawnWalls(WallDispMode == WallsHidden);
+    markDrawnWalls(WallDispMode == WallsHidden, ceilings);
     std::ranges::copy(fittingsInMarkedWalls(), std::back_inserter(leftOut));
     std::ranges::copy(hungOnHiddenWalls(leftOut), std::back_inserter(leftOut));
-    Qmi_SetPartsLeftOut(PanePerspective, leftOut);
+    Qmi_SetPartsLeftOut(PanePerspective, leftOut, ceilings);
 }
 
 void UpdateDisplayModeMenus()
