@@ -52,7 +52,7 @@ void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts, const std::vec
         return;
     LeftOut &leftOut = state().draw.leftOut[pane];
     if (leftOut.parts != parts || leftOut.levels != levels)
-        leftOut = {.parts = parts, .levels = levels};
+        leftOut = {parts, levels, {}, {}};
 }
 
 bool Qmi_IsShownAsLevel(int pane, int part)
