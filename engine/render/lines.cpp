@@ -35,7 +35,8 @@ public:
         : m_order(order), m_bits(cover.bits()), m_stride(cover.bytesPerLine()), m_size(cover.size()), m_area(area),
           m_toPixels(toPixels(order.projection, cover.size())),
           m_near(order.projection.parallel ? order.near : std::max(order.near, 1.0f)),
-          m_pixel(float(2 / (order.projection.projection[1][1] * cover.height())) * std::max(order.scale, 1.0f))
+          m_pixel(float(2 / (order.projection.projection[1][1] * cover.height())) * std::max(order.scale, 1.0f)),
+          m_beside(std::max(order.scale, 1.0f) / 2)
     {
     }
 
@@ -146,28 +147,36 @@ private:
         if (a[along] > b[along])
             std::swap(a, b);
         const float length = b[along] - a[along], half = m_order.width / 2;
+        if (length < 0.01f) // seen end on, where the edges that meet it show the corner
+            return;
         glm::vec3 shift(0);
         if (length > 2 && std::abs(b[across] - a[across]) < 0.01f) { // upright and level lines are crisp
             const float crisp = std::floor(a[across] - half + 0.51f) + half;
             shift[across] = crisp - a[across];
             a[across] = b[across] = crisp;
         }
-        const glm::vec3 slope = length > 0 ? (b - a) / length : glm::vec3(0);
+        const glm::vec3 slope = (b - a) / length;
         const float steep = 1 / std::sqrt(1 + slope[across] * slope[across]), reach = (half + 0.5f) / steep;
         const float lowest[] = {float(m_area.left()), float(m_area.top())};
         const float highest[] = {float(m_area.right()), float(m_area.bottom())};
         const float start = std::max(a[along], lowest[along]), end = std::min(b[along], highest[along] + 0.99f);
         if (start > end)
             return;
+        // What hides a line often ends where it does, so its ends are hidden like the first and last pixel whose middle
+        // it passes.
+        const float firstMiddle = std::ceil(a[along] - 0.5f) + 0.5f, lastMiddle = std::floor(b[along] - 0.5f) + 0.5f;
+        const auto inside = [&](float middle) {
+            return firstMiddle <= lastMiddle ? std::clamp(middle, firstMiddle, lastMiddle) : (a[along] + b[along]) / 2;
+        };
         for (int step = int(start); step <= int(end); ++step) {
             const glm::vec3 middle = a + slope * (std::clamp(float(step) + 0.5f, a[along], b[along]) - a[along]);
             const float first = std::max(middle[across] - reach + 0.5f, lowest[across]);
             const float last = std::min(middle[across] + reach - 0.5f, highest[across] + 0.99f);
             if (first > last)
                 continue;
-            if (m_order.hiding && isCovered(middle - shift, m_order.hiding, 0)) // a floor ends close behind its wall
+            if (m_order.hiding && isHidden(a + slope * (inside(float(step) + 0.5f) - a[along]) - shift, across))
                 continue;
-            const bool covered = isCovered(middle - shift, m_order.covering);
+            const bool covered = isCovered(middle - shift);
             const float shown = covered ? strength * m_order.coveredStrength : strength;
             for (int side = int(first); side <= int(last); ++side) {
                 const float cover = half + 0.5f - std::abs(float(side) + 0.5f - middle[across]) * steep;
@@ -185,21 +194,40 @@ private:
                 return;
     }
 
-    /// An edge lies on the border of its surface: the pixels beside it may show that or what is behind. What is less
-    /// than `play` pixels deep isn't covered.
-    bool isCovered(const glm::vec3 &place, const Covering *covering, float play = 1.5f) const
+    int pixelAt(float place, int count) const { return std::clamp(int(place), 0, count - 1); }
+
+    /// An edge lies on the border of its surface: the pixels beside it may show that or what is behind.
+    bool isCovered(const glm::vec3 &place) const
     {
+        const Covering *covering = m_order.covering;
         if (!covering && m_order.depth.empty())
             return false;
-        const float beside = std::max(m_order.scale, 1.0f) / 2;
-        const auto pixel = [](float at, int count) { return std::clamp(int(at), 0, count - 1); };
-        const int x = pixel(place.x - beside, m_size.width()), right = pixel(place.x + beside, m_size.width());
-        const int y = pixel(place.y - beside, m_size.height()), below = pixel(place.y + beside, m_size.height());
+        const int x = pixelAt(place.x - m_beside, m_size.width()), right = pixelAt(place.x + m_beside, m_size.width());
+        const int y = pixelAt(place.y - m_beside, m_size.height()),
+                  below = pixelAt(place.y + m_beside, m_size.height());
         const auto at = [&](int i, int j) {
             return covering ? covering->at(i, j) : m_order.depth[size_t(j) * m_size.width() + i];
         };
-        const auto [nearest, farthest] = std::minmax({at(x, y), at(right, y), at(x, below), at(right, below)});
-        const float depth = m_order.projection.parallel ? place.z : 1 / place.z;
+        return isBehind(place.z, {at(x, y), at(right, y), at(x, below), at(right, below)}, 1.5f);
+    }
+
+    /// Only the pixels on both sides of the line count, which runs across the axis `across`: those ahead of its end may
+    /// lie beyond what hides it. However close behind a wall a floor ends, it is hidden.
+    bool isHidden(const glm::vec3 &place, int across) const
+    {
+        const auto beside = [&](float way) {
+            glm::vec3 pixel = place;
+            pixel[across] += way;
+            return m_order.hiding->at(pixelAt(pixel.x, m_size.width()), pixelAt(pixel.y, m_size.height()));
+        };
+        return isBehind(place.z, {beside(-m_beside), beside(m_beside)}, 0);
+    }
+
+    /// What is less than `play` pixels deep isn't behind these depths.
+    bool isBehind(float z, std::initializer_list<float> depths, float play) const
+    {
+        const auto [nearest, farthest] = std::minmax(depths);
+        const float depth = m_order.projection.parallel ? z : 1 / z;
         const float span = m_order.projection.parallel ? m_pixel : m_pixel * depth;
         return depth > farthest + std::min(farthest - nearest, 10 * span) + play * span + samePlace(depth);
     }
@@ -211,6 +239,7 @@ private:
     const QRect m_area;
     const glm::dmat4 m_toPixels;
     const float m_near, m_pixel; // mm; m_pixel of one of the pane, in a perspective at the distance 1
+    const float m_beside;        // pixels from a line to what lies beside it
 };
 
 /// For each pixel of a row, how much the whole square around it is filled by lines. Empty where nothing is.

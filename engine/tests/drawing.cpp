@@ -612,6 +612,12 @@ TEST_F(Drawing, AnElevationShowsNothingBehindAWall)
     Qmi_SetHousesHide(true);
     EXPECT_EQ(ink(tableLeg), 255);
     EXPECT_EQ(ink({-1700, 0, 50}), 255);
+    double x = 0, ground = 0;
+    Qmi_GetPosInWindow(0, {-1700, 0, 0}, x, ground);
+    constexpr int Larger = 4;
+    const QImage sheet = Qmi_RenderPicture(0, QSize(240, 152) * Larger);
+    for (int side = -2; side <= 2; ++side) // no dot where the floor's edge ends with the wall
+        EXPECT_EQ(qGray(sheet.pixel(int(x * Larger) + side, int(ground * Larger) - 2)), 255) << side;
     EXPECT_LT(ink(chairLeg), 60);
     Qmi_SetOtherSideViewFlag(0, true);
     EXPECT_LT(ink(tableLeg), 60);
