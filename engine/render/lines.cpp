@@ -221,7 +221,8 @@ private:
             pixel[across] += way;
             return m_order.hiding->at(pixelAt(pixel.x, m_size.width()), pixelAt(pixel.y, m_size.height()));
         };
-        return isBehind(place.z, {beside(-m_beside), beside(m_beside)}, 0);
+        const float next = std::min(m_beside, 1.0f); // farther ones may lie beyond a wall that is drawn small
+        return isBehind(place.z, {beside(-next), beside(next)}, 0);
     }
 
     /// What is less than `play` pixels deep isn't behind these depths.
