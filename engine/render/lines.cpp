@@ -2,7 +2,6 @@
 
 #include "engine/geometry/wallpieces.h"
 #include "engine/render/covering.h"
-#include "engine/render/crowding.h"
 #include "engine/render/parallel.h"
 #include "engine/render/tones.h"
 #include "engine/scene/tree.h"
@@ -296,17 +295,15 @@ QRect changedArea(const RayScene &before, const RayScene &now, const LineOrder &
 
 void paintCover(QImage &picture, const QImage &cover, QRgb colour, float lineWidth)
 {
-    const QImage crowded = crowdedAreas(cover, lineWidth, FaintShare);
     forEachRow(picture, [&](int y, std::span<QRgb> row) {
-        const uchar *shares = cover.constScanLine(y), *crowds = crowded.constScanLine(y);
+        const uchar *shares = cover.constScanLine(y);
         const std::vector<uchar> filled = filledAround(cover, y, int(std::ceil(2 * lineWidth)));
         for (size_t first = 0; first < row.size(); first += 8) { // most of a drawing is empty
             const size_t end = std::min(first + 8, row.size());
             if (end == first + 8 && qFromUnaligned<quint64>(shares + first) == 0)
                 continue;
             for (size_t x = first; x < end; ++x) {
-                const int solid = filled.empty() ? 0 : std::max(filled[x] - FaintShare, 0);
-                const int share = shares[x] - std::max(solid, std::max(shares[x] - FaintShare, 0) * crowds[x] / 255);
+                const int share = shares[x] - (filled.empty() ? 0 : std::max(filled[x] - FaintShare, 0));
                 row[x] = mixed(row[x], colour | 0xff000000, (share * (qAlpha(colour) + 2) + 128) >> 8);
             }
         }

@@ -638,31 +638,6 @@ TEST_F(Drawing, AFenceThatIsSeenSmallIsPaleWithinItsOutline)
     EXPECT_LT(qGray(picture.pixel(int(side) + 1, int(y))), 60);
 }
 
-TEST_F(Drawing, AFenceWithGapsBetweenItsLinesIsPaleTooButAFewBarsAreNot)
-{
-    const int fence = addPart(), gate = addPart();
-    for (int x = -1000; x < 1000; x += 50)
-        addBox(fence, {x, 0, 0}, {x + 25, 20, 1500});
-    for (int x = 1500; x < 1650; x += 50)
-        addBox(gate, {x, 0, 0}, {x + 25, 20, 1500});
-    Qmi_SetGridMode(0);
-    Qmi_SetTheCenter({300, 0, 750});
-    Qmi_SetUnitFactor(1250);
-    const QImage picture = shown(0);
-    const auto darkest = [&](double from, double to) {
-        double first = 0, last = 0, y = 0;
-        Qmi_GetPosInWindow(0, {from, 0, 750}, first, y);
-        Qmi_GetPosInWindow(0, {to, 0, 750}, last, y);
-        int grey = 255;
-        for (int x = int(first); x <= int(last); ++x)
-            grey = std::min(grey, qGray(picture.pixel(x, int(y))));
-        return grey;
-    };
-    EXPECT_GT(darkest(-500, 500), 120);
-    EXPECT_LT(darkest(-1010, -980), 60);
-    EXPECT_LT(darkest(1540, 1590), 60);
-}
-
 TEST_F(Drawing, WhatFillsACrownAmongItsLeavesHasNoOutline)
 {
     const int tree = cube();
