@@ -22,6 +22,8 @@ namespace
 const QString Oak = u"/TEXTURE/02床材/オーク床.qtb"_s, Terrazzo = u"/TEXTURE/04タイル/テラゾー.qtb"_s,
               Tatami = u"/TEXTURE/03畳/青畳.qtb"_s, Red = u"/COLOR/01基本色/赤.rxc"_s;
 
+constexpr Vec3 South(0, -1, 0), North(0, 1, 0), East(1, 0, 0), West(-1, 0, 0);
+
 class Papers : public Designer
 {
 protected:
@@ -60,6 +62,17 @@ protected:
         Qmi_SetView(CurrentView, 0, {.eye = eye, .direction = direction});
         return seenAt(PanePerspective, pane(PanePerspective)->rect().center()).value_or(PickHit());
     }
+    /// The partition is moved there; only the room before it wears the paper, up to there.
+    void expectPaperToGoAlong(WallEnds &ends, const SceneObject &partition, double x)
+    {
+        Placement to = partition.placement();
+        to.position.x = x;
+        partition.setPlacement(to);
+        ends.settle();
+        EXPECT_TRUE(isPapered({x - 100, 2500, 2200}, South));
+        EXPECT_FALSE(isPapered({x + 100, 2500, 2200}, South));
+        EXPECT_FALSE(isPapered({x - 100, -2500, 2200}, North));
+    }
     void drop(const Vec3 &eye, const Vec3 &direction, const QString &file = Oak)
     {
         lookAt(eye, direction);
@@ -74,8 +87,6 @@ protected:
         return worn.texture >= 0 || worn.color > 0;
     }
 };
-
-constexpr Vec3 South(0, -1, 0), North(0, 1, 0), East(1, 0, 0), West(-1, 0, 0);
 
 TEST_F(Papers, StayInTheRoomThoughTheWallRunsOnPastAPartition)
 {
@@ -122,13 +133,8 @@ TEST_F(Papers, GoWithThePartitionAtWhichTheyEnd)
     const Placement start = partition.placement();
     WallEnds ends({partition});
     for (const double way : {-900.0, 2000.0, 900.0}) {
-        Placement to = start;
-        to.position.x += way;
-        partition.setPlacement(to);
-        ends.settle();
-        EXPECT_TRUE(isPapered({to.position.x - 100, 2500, 2200}, South)) << way;
-        EXPECT_FALSE(isPapered({to.position.x + 100, 2500, 2200}, South)) << way;
-        EXPECT_FALSE(isPapered({to.position.x - 100, -2500, 2200}, North)) << way;
+        SCOPED_TRACE(way);
+        expectPaperToGoAlong(ends, partition, start.position.x + way);
         EXPECT_EQ(wholeWall(0, 0).openings.size(), 1u);
     }
 }
@@ -147,13 +153,8 @@ TEST_F(Papers, GoWithAPartitionFromOneWallToTheNextInLineWithIt)
     const Placement start = partition.placement();
     WallEnds ends({partition});
     for (const double way : {-900.0, 2000.0, 0.0}) {
-        Placement to = start;
-        to.position.x += way;
-        partition.setPlacement(to);
-        ends.settle();
-        EXPECT_TRUE(isPapered({to.position.x - 100, 2500, 2200}, South)) << way;
-        EXPECT_FALSE(isPapered({to.position.x + 100, 2500, 2200}, South)) << way;
-        EXPECT_FALSE(isPapered({to.position.x - 100, -2500, 2200}, North)) << way;
+        SCOPED_TRACE(way);
+        expectPaperToGoAlong(ends, partition, start.position.x + way);
     }
 }
 
