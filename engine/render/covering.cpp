@@ -74,7 +74,7 @@ void Covering::find(size_t block) const
             const RayHit hit = rays.hit(i);
             rays.drop(i);
             if (isUnseenSide(*m_rays, hit, m_ahead) || !counts(hit))
-                rays.add(i, rays.origin(i), m_ahead, hit.distance + samePlace(hit.distance));
+                rays.add(i, rays.origin(i), m_ahead, endOfPlane(hit.distance));
             else
                 depths[i] = m_start + hit.distance;
         });

@@ -31,12 +31,10 @@ void collect(const RTCFilterFunctionNArguments *arguments)
 /// Leaves the nearest hit of each shape, in the order in which they are seen.
 void sortHits(const RayScene &rays, std::vector<RayHit> &hits)
 {
-    const auto shapeOf = [](const RayHit &hit) { return std::pair(hit.part, hit.shape); };
-    std::ranges::sort(hits, {}, [](const RayHit &h) { return std::tuple(h.part, h.shape, h.distance, h.triangle); });
-    hits.erase(std::ranges::unique(hits, {}, shapeOf).begin(), hits.end());
+    keepNearest(hits);
     std::ranges::sort(hits, {}, &RayHit::distance);
     for (auto first = hits.begin(), last = first; first != hits.end(); first = last) {
-        while (last != hits.end() && last->distance <= first->distance + samePlace(first->distance))
+        while (last != hits.end() && last->distance <= endOfPlane(first->distance))
             ++last;
         std::sort(first, last, [&](const RayHit &one, const RayHit &other) { return liesOver(rays, one, other); });
     }

@@ -28,6 +28,13 @@ bool liesOver(const RayScene &scene, const RayHit &one, const RayHit &other)
     return rank(one) > rank(other);
 }
 
+void keepNearest(std::vector<RayHit> &hits)
+{
+    const auto shapeOf = [](const RayHit &hit) { return std::pair(hit.part, hit.shape); };
+    std::ranges::sort(hits, {}, [](const RayHit &h) { return std::tuple(h.part, h.shape, h.distance, h.triangle); });
+    hits.erase(std::ranges::unique(hits, {}, shapeOf).begin(), hits.end());
+}
+
 bool isFromBehind(const RayScene &scene, const RayHit &hit, const glm::vec3 &direction)
 {
     const RayPart &part = scene.parts[hit.part];
@@ -69,86 +76,102 @@ void RayBundle::add(int lane, const glm::vec3 &from, const glm::vec3 &direction,
     ray.dir_z[lane] = direction.z;
     ray.tnear[lane] = start;
     m_ends[lane] = end;
-    m_found[lane] = {-1, -1, -1, -Infinite};
+    m_hits[lane] = {};
+    m_behind[lane].clear();
     m_lanes |= 1u << lane;
 }
 
-void RayBundle::prepare()
+void RayBundle::prepare(unsigned lanes)
 {
     for (int i = 0; i < Size; ++i) {
-        m_valid[i] = m_lanes >> i & 1 ? -1 : 0;
+        m_valid[i] = lanes >> i & 1 ? -1 : 0;
         m_rays.ray.tfar[i] = m_valid[i] ? m_ends[i] : -Infinite; // some processors go by this alone
         m_rays.hit.geomID[i] = m_rays.hit.instID[0][i] = RTC_INVALID_GEOMETRY_ID;
     }
 }
 
-void RayBundle::dropMissed()
-{
-    forEach([&](int i) {
-        if (m_rays.hit.geomID[i] == RTC_INVALID_GEOMETRY_ID)
-            drop(i);
-    });
-}
-
-/// Whether a surface comes after the one that the ray has passed and before the nearest one found so far.
-bool RayBundle::isNext(int lane, const Mark &mark) const
-{
-    const auto over = [&](const Mark &one, const Mark &other) {
-        return liesOver(m_scene, {.part = one.part, .shape = one.shape, .triangle = one.triangle},
-                        {.part = other.part, .shape = other.shape, .triangle = other.triangle});
-    };
-    const auto isSame = [&](const Mark &other) { return mark.part == other.part && mark.shape == other.shape; };
-    const Mark &passed = m_passed[lane], &found = m_found[lane];
-    const float tolerance = samePlace(mark.distance);
-    if (mark.distance < passed.distance + tolerance && (isSame(passed) || over(mark, passed)))
-        return false;
-    if (mark.distance < found.distance - tolerance)
-        return true;
-    return isSame(found) ? mark.distance < found.distance : over(mark, found);
-}
-
-void RayBundle::keepOrder(const RTCFilterFunctionNArguments *arguments)
+/// Notes all that may lie in the next plane: a nearer surface, found later, can leave some of it behind.
+void RayBundle::findPlane(const RTCFilterFunctionNArguments *arguments)
 {
     RayBundle &bundle = static_cast<const Query *>(arguments->context)->bundle;
-    const unsigned n = arguments->N;
-    for (unsigned i = 0; i < n; ++i) {
+    for (unsigned i = 0; i < arguments->N; ++i) {
         if (!arguments->valid[i])
             continue;
-        const int lane = int(RTCRayN_id(arguments->ray, n, i));
-        float &end = RTCRayN_tfar(arguments->ray, n, i);
-        const Mark mark{int(RTCHitN_instID(arguments->hit, n, i, 0)), int(RTCHitN_geomID(arguments->hit, n, i)),
-                        int(RTCHitN_primID(arguments->hit, n, i)), end};
-        if (mark.distance < Farthest && bundle.isNext(lane, mark)) {
-            bundle.m_found[lane] = mark;
-            end += samePlace(end); // the search goes on to the others in this plane
-        } else {
+        const RayHit hit = filteredHit(*arguments, i);
+        const int lane = int(RTCRayN_id(arguments->ray, arguments->N, i));
+        if (!(hit.distance >= bundle.m_rays.ray.tnear[lane] && hit.distance < Farthest)) {
             arguments->valid[i] = 0;
+            continue;
         }
+        RayHit &first = bundle.m_hits[lane];
+        float &end = bundle.m_planeEnds[lane];
+        const bool isSame = hit.part == first.part && hit.shape == first.shape;
+        if (isSame ? hit.distance < first.distance : endOfPlane(hit.distance) < first.distance)
+            first = hit;
+        else if (!isSame)
+            bundle.m_behind[lane].push_back(hit);
+        end = std::min(end, endOfPlane(hit.distance));
+        RTCRayN_tfar(arguments->ray, arguments->N, i) = end; // the search goes on to the others in this plane
     }
+}
+
+void RayBundle::sortPlane(int lane)
+{
+    std::vector<RayHit> &plane = m_behind[lane];
+    plane.push_back(m_hits[lane]);
+    std::erase_if(plane, [&](const RayHit &hit) { return hit.distance > m_planeEnds[lane]; });
+    keepNearest(plane);
+    std::ranges::sort(plane, [&](const RayHit &one, const RayHit &other) { return liesOver(m_scene, other, one); });
+    m_hits[lane] = plane.back();
+    plane.pop_back();
 }
 
 void RayBundle::advance()
 {
-    if (isEmpty())
-        return;
+    unsigned searching = 0;
     forEach([&](int i) {
-        m_passed[i] = std::exchange(m_found[i], {-1, -1, -1, Infinite});
-        if (m_passed[i].part >= 0)
-            m_rays.ray.tnear[i] = std::max(m_rays.ray.tnear[i], m_passed[i].distance - samePlace(m_passed[i].distance));
+        if (!m_behind[i].empty()) {
+            m_hits[i] = m_behind[i].back();
+            m_behind[i].pop_back();
+            return;
+        }
+        searching |= 1u << i;
+        if (m_hits[i].part >= 0)
+            m_rays.ray.tnear[i] = std::nextafter(m_planeEnds[i], Infinite);
+        m_hits[i] = {};
+        m_planeEnds[i] = m_ends[i];
     });
-    prepare();
-    Query(*this, keepOrder).intersect(m_scene.tree.get(), m_valid, m_rays);
-    dropMissed();
+    if (!searching)
+        return;
+    prepare(searching);
+    Query(*this, findPlane).intersect(m_scene.tree.get(), m_valid, m_rays);
+    for (; searching; searching &= searching - 1) {
+        const int i = std::countr_zero(searching);
+        if (m_hits[i].part < 0)
+            drop(i);
+        else if (!m_behind[i].empty())
+            sortPlane(i);
+    }
 }
 
 void RayBundle::advanceRoughly()
 {
     if (isEmpty())
         return;
-    prepare();
+    prepare(m_lanes);
     Query(*this, nullptr).intersect(m_scene.tree.get(), m_valid, m_rays);
-    dropMissed();
-    forEach([&](int i) { m_found[i].distance = m_rays.ray.tfar[i]; });
+    const RTCHit16 &h = m_rays.hit;
+    forEach([&](int i) {
+        if (h.geomID[i] == RTC_INVALID_GEOMETRY_ID)
+            drop(i);
+        m_hits[i] = {int(h.instID[0][i]),
+                     int(h.geomID[i]),
+                     int(h.primID[i]),
+                     h.u[i],
+                     h.v[i],
+                     m_rays.ray.tfar[i],
+                     {h.Ng_x[i], h.Ng_y[i], h.Ng_z[i]}};
+    });
 }
 
 void RayBundle::askObstacle(const RTCFilterFunctionNArguments *arguments)
@@ -163,7 +186,7 @@ void RayBundle::dropStopped(const Obstacle &stops)
 {
     if (isEmpty())
         return;
-    prepare();
+    prepare(m_lanes);
     Query query(*this, stops ? askObstacle : nullptr);
     query.stops = &stops;
     query.occlude(m_scene.tree.get(), m_valid, m_rays.ray);

@@ -3,6 +3,9 @@
 //
 // Houses are full of faces that lie in one plane: a rug on the floor, walls that overlap. Rounding would mix them
 // like noise, so such faces count as equally far and the smaller shape lies on top, but the foot of a wall below all.
+//
+// A plane begins with the nearest surface that no former plane holds, and ends `samePlace` behind it. So every surface
+// belongs to one plane, and whoever asks for the next surface gets further, however the distances are rounded.
 
 #include "engine/render/rayscene.h"
 
@@ -26,6 +29,9 @@ struct RayHit {
 RayHit filteredHit(const RTCFilterFunctionNArguments &arguments, unsigned i);
 /// Distances that differ by less are the same.
 inline float samePlace(float distance) { return 0.02f + 1e-5f * distance; }
+inline float endOfPlane(float nearest) { return nearest + samePlace(nearest); }
+/// Leaves the nearest hit of each shape.
+void keepNearest(std::vector<RayHit> &hits);
 /// Of two hits at the same place, whether the first is the one that is seen.
 bool liesOver(const RayScene &scene, const RayHit &one, const RayHit &other);
 /// Whether the ray comes from within the shape.
@@ -58,17 +64,7 @@ public:
     void advance();
     /// Quicker, where only the first surface counts and it does not matter which of several in one plane.
     void advanceRoughly();
-    RayHit hit(int i) const
-    {
-        const RTCHit16 &h = m_rays.hit;
-        return {int(h.instID[0][i]),
-                int(h.geomID[i]),
-                int(h.primID[i]),
-                h.u[i],
-                h.v[i],
-                m_found[i].distance,
-                {h.Ng_x[i], h.Ng_y[i], h.Ng_z[i]}};
-    }
+    const RayHit &hit(int i) const { return m_hits[i]; }
 
     /// Drops the rays that something stops. With a test, only the surfaces do for which it says so.
     using Obstacle = std::function<bool(int lane, const RayHit &hit)>;
@@ -80,22 +76,18 @@ private:
         RayBundle &bundle;
         const Obstacle *stops = nullptr;
     };
-    struct Mark {
-        int part, shape, triangle;
-        float distance;
-    };
-    static void keepOrder(const RTCFilterFunctionNArguments *arguments);
+    static void findPlane(const RTCFilterFunctionNArguments *arguments);
     static void askObstacle(const RTCFilterFunctionNArguments *arguments);
-    bool isNext(int lane, const Mark &mark) const;
-    void prepare();
-    void dropMissed();
+    void prepare(unsigned lanes);
+    void sortPlane(int lane);
 
     RTCRayHit16 m_rays{};
     alignas(64) int m_valid[Size];
     const RayScene &m_scene;
     unsigned m_lanes = 0;
-    float m_ends[Size];
-    Mark m_passed[Size], m_found[Size];
+    float m_ends[Size], m_planeEnds[Size];
+    RayHit m_hits[Size];
+    std::vector<RayHit> m_behind[Size]; // the others in the same plane, the next one last
 };
 
 } // namespace engine
