@@ -238,6 +238,7 @@ void Lighting::addLamp(const std::vector<Lamp> &all, int number, std::vector<Fou
     lamps.cosFull[i] = lamp.cosFull;
     lamps.cosNone[i] = lamp.cosNone;
     lamps.numbers[i] = number;
+    lamps.rooms[i] = lamp.room.get();
     lamps.marks += quint32(number + 1) * 2654435761u;
 }
 
@@ -270,6 +271,16 @@ void Lighting::addLamp(const std::vector<Lamp> &all, int number, std::vector<Fou
     return true;
 }
 
+namespace
+{
+/// The sum over four lamps of each component.
+template <class Four> glm::vec3 total(const Four (&v)[3])
+{
+    const auto sum = [](const Four &four) { return four[0] + four[1] + four[2] + four[3]; };
+    return glm::vec3(sum(v[0]), sum(v[1]), sum(v[2]));
+}
+} // namespace
+
 /// Gives only ambient, diffuse and highlight.
 Illumination Lighting::lampsAt(const std::vector<FourLamps> &all, const glm::vec3 &point, const glm::vec3 &normal,
                                const glm::vec3 &mirrored, float root) const
@@ -288,37 +299,38 @@ Illumination Lighting::lampsAt(const std::vector<FourLamps> &all, const glm::vec
             highlight[c] += lamps.light[c] * gleam;
         }
     }
-    const auto total = [](const Four *v) {
-        const auto sum = [](const Four &four) { return four[0] + four[1] + four[2] + four[3]; };
-        return glm::vec3(sum(v[0]), sum(v[1]), sum(v[2]));
-    };
     return {.ambient = total(ambient), .diffuse = total(diffuse), .highlight = total(highlight)};
 }
 
-Lighting::LampLight Lighting::listLamps(int part, const glm::vec3 &point, const glm::vec3 &normal,
-                                        std::vector<LampLight> &list) const
+void Lighting::listLamps(int part, const glm::vec3 &point, const glm::vec3 &normal, LampsAtPoint &found) const
 {
-    LampLight all;
-    list.clear();
-    const auto add = [&](const FourLamps &lamps) {
-        FourRays rays;
-        if (!shine(lamps, point, normal, rays))
-            return;
-        const Four direct = rays.strength * rays.slope;
-        for (int i = 0; i < lamps.count; ++i) {
-            const Lamp &lamp = m_lamps[lamps.numbers[i]];
-            if (direct[i] <= 0 && (rays.weakened[i] <= 0 || lamp.ambient == glm::vec3(0)))
+    Four allDirect[3] = {}, allAround[3] = {}, direct[3] = {}, around[3] = {};
+    found.lights.clear();
+    for (const std::vector<FourLamps> *stopped : {&m_groups[m_groupOf[part]].stopped, &m_nearby->at(point)})
+        for (const FourLamps &lamps : *stopped) {
+            FourRays rays;
+            if (!shine(lamps, point, normal, rays))
                 continue;
-            const LampLight light{lamps.numbers[i], lamp.light * direct[i], lamp.ambient * rays.weakened[i]};
-            all.direct += light.direct;
-            all.around += light.around;
-            if (!lamp.room || lamp.room->mayReach(point, normal))
-                list.push_back(light);
+            Four reaching = _mm_cmpeq_ps(_mm_setzero_ps(), _mm_setzero_ps());
+            for (int i = 0; i < lamps.count; ++i)
+                if (lamps.rooms[i] && rays.weakened[i] > 0 && !lamps.rooms[i]->mayReach(point, normal))
+                    reaching[i] = 0;
+            LampsAtPoint::FourLights &lights = found.lights.emplace_back();
+            lights.lamps = lamps.numbers;
+            const Four slope = rays.strength * rays.slope;
+            for (int c = 0; c < 3; ++c) {
+                const Four straight = lamps.light[c] * slope, back = lamps.ambient[c] * rays.weakened;
+                allDirect[c] += straight;
+                allAround[c] += back;
+                direct[c] += lights.direct[c] = _mm_and_ps(straight, reaching);
+                around[c] += lights.around[c] = _mm_and_ps(back, reaching);
+            }
         }
-    };
-    std::ranges::for_each(m_groups[m_groupOf[part]].stopped, add);
-    std::ranges::for_each(m_nearby->at(point), add);
-    return all;
+    found.all = found.reaching = {};
+    found.all.direct += total(allDirect);
+    found.all.around += total(allAround);
+    found.reaching.direct += total(direct);
+    found.reaching.around += total(around);
 }
 
 glm::vec3 Lighting::daylight(int part) const

@@ -44,6 +44,16 @@ public:
         int lamp = -1;
         glm::vec3 direct{1e-9f}, around{1e-9f}; // never 0, so that shares can be told
     };
+    using Four = float __attribute__((vector_size(16))); // a house may have a hundred lamps
+    /// What arrives at a point if nothing stands between. `direct` and `around` are by colour component.
+    struct LampsAtPoint {
+        struct FourLights {
+            Four direct[3], around[3]; // 0 of those that may not reach the point
+            const int *lamps;
+        };
+        LampLight all, reaching;
+        std::vector<FourLights> lights;
+    };
 
     /// Takes over the rooms of lamps from `sameHouse`, if there is one: finding them takes longer than all else.
     Lighting(const RayScene &rays, const SurfaceLooks &looks, const SceneData &scene, const LightModes &modes,
@@ -52,8 +62,8 @@ public:
     /// `gloss` 0 to 1 makes highlights smaller and brighter.
     Illumination at(int part, const glm::vec3 &point, const glm::vec3 &normal, const glm::vec3 &toEye,
                     float gloss) const;
-    /// Illumination::lamps and Illumination::rooms, lamp by lamp where it may reach the point. Gives the sum of all.
-    LampLight listLamps(int part, const glm::vec3 &point, const glm::vec3 &normal, std::vector<LampLight> &list) const;
+    /// Illumination::lamps and Illumination::rooms, lamp by lamp.
+    void listLamps(int part, const glm::vec3 &point, const glm::vec3 &normal, LampsAtPoint &found) const;
 
     /// What the sky and the sun send down to a part, at most 1: by it one sees what lies around the plot.
     glm::vec3 daylight(int part) const;
@@ -63,12 +73,12 @@ public:
     bool hasStoppedLamps() const { return std::ranges::any_of(m_lamps, &Lamp::isStopped); }
 
 private:
-    using Four = float __attribute__((vector_size(16))); // a house may have a hundred lamps
     struct FourLamps {
         Four position[3], direction[3], light[3], ambient[3];
         Four constant{1, 1, 1, 1}, linear, quadratic, squareRange;
         Four cosFull{-2, -2, -2, -2}, cosNone{-2, -2, -2, -2};
         int numbers[4], count = 0;
+        const LampRoom *rooms[4];
         quint32 marks = 0; // of these numbers
     };
     /// How four lamps stand to a point.

@@ -86,8 +86,6 @@ private:
         if (m_shading.triesLamps()) {
             mix(&Arrival::lamps);
             mix(&Arrival::lampsTried);
-            mix(&Arrival::rooms);
-            mix(&Arrival::roomsTried);
         }
         return oneSurface && (arrival.sun < Sure || arrival.sun > 1 - Sure);
     }

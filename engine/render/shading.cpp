@@ -315,39 +315,38 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
                        Neighbours neighbours) const
 {
     thread_local std::vector<Lighting::LampLight> lists[RayBundle::Size];
+    thread_local Lighting::LampsAtPoint found;
     const std::span trials(lists);
-    const auto brightness = [](const glm::vec3 &light) { return light.r + light.g + light.b; };
+    const auto brightness = [](const auto &light) { return light[0] + light[1] + light[2]; };
     size_t rounds = 0;
     for (size_t i = 0; i < samples.size(); ++i) {
         const Sample &sample = *samples[i];
         trials[i].clear();
         if (sample.lamps + sample.rooms == glm::vec3(0))
             continue;
-        const Lighting::LampLight all = m_lighting.listLamps(sample.part, sample.point, sample.normal, trials[i]);
-        Lighting::LampLight reaching;
-        for (const Lighting::LampLight &trial : trials[i]) {
-            reaching.direct += trial.direct;
-            reaching.around += trial.around;
-        }
-        arrivals[i]->lampsTried = (all.direct - reaching.direct) / all.direct;
-        arrivals[i]->roomsTried = brightness((all.around - reaching.around) / all.around);
+        m_lighting.listLamps(sample.part, sample.point, sample.normal, found);
+        const auto &[all, reaching, lights] = found;
+        arrivals[i]->lampsTried = {(all.direct - reaching.direct) / all.direct,
+                                   brightness((all.around - reaching.around) / all.around)};
         const float others = brightness(sample.soft) / brightness(sample.lamps + sample.rooms);
         const float whole = brightness(reaching.direct + reaching.around + others * (all.direct + all.around));
-        size_t kept = 0;
-        for (const auto &[lamp, direct, around] : trials[i]) {
-            const int turn = (direction + lamp * 5) % 16;
-            const float own = brightness(direct + around);
-            const int pixels = own * 6 > whole ? 1 : own * 30 > whole ? 4 : 16;
-            if (pixels > 1 && (neighbours == None || (pixels == 4 ? direction % 16 / 4 != lamp % 4 : turn != 0)))
-                continue;
-            const Lighting::LampLight trial{lamp, direct / all.direct * float(pixels),
-                                            around / all.around * float(pixels)};
-            arrivals[i]->lampsTried += trial.direct;
-            arrivals[i]->roomsTried += brightness(trial.around);
-            trials[i][kept++] = trial;
+        for (const auto &[direct, around, lamps] : lights) {
+            const Lighting::Four own = brightness(direct) + brightness(around);
+            for (int four = 0; four < 4; ++four) {
+                if (!(own[four] > 0))
+                    continue;
+                const int lamp = lamps[four], turn = (direction + lamp * 5) % 16;
+                const int pixels = own[four] * 6 > whole ? 1 : own[four] * 30 > whole ? 4 : 16;
+                if (pixels > 1 && (neighbours == None || (pixels == 4 ? direction % 16 / 4 != lamp % 4 : turn != 0)))
+                    continue;
+                const auto shareOf = [&](const Lighting::Four(&light)[3], const glm::vec3 &whole) {
+                    return glm::vec3(light[0][four], light[1][four], light[2][four]) / whole * float(pixels);
+                };
+                trials[i].push_back({lamp, shareOf(direct, all.direct), shareOf(around, all.around)});
+                arrivals[i]->lampsTried += glm::vec4(trials[i].back().direct, brightness(trials[i].back().around));
+            }
         }
-        trials[i].resize(kept);
-        rounds = std::max(rounds, kept);
+        rounds = std::max(rounds, trials[i].size());
     }
 
     const float threshold = thresholdOf(direction);
@@ -389,7 +388,7 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
         toLamps.dropStopped([&](int lane, const RayHit &hit) { return stops(toLamps, lane, hit); });
         toLamps.forEach([&](int i) {
             const bool shadow = lamps[i]->castsShadows && (shaded >> i & 1);
-            arrivals[i]->lamps += trials[i][round].direct * (share(i) * (shadow ? 1 - m_lampsTaken : 1));
+            arrivals[i]->lamps += glm::vec4(trials[i][round].direct * (share(i) * (shadow ? 1 - m_lampsTaken : 1)), 0);
             inRoom |= 1u << i;
         });
         if (unsure &= ~inRoom) {
@@ -411,16 +410,15 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
         }
         for (; inRoom; inRoom &= inRoom - 1) {
             const int i = std::countr_zero(inRoom);
-            arrivals[i]->rooms += share(i) * brightness(trials[i][round].around);
+            arrivals[i]->lamps.a += share(i) * brightness(trials[i][round].around);
         }
     }
 }
 
 glm::vec3 Shading::lamplight(const Sample &sample, const Arrival &arrival)
 {
-    const glm::vec3 stopped = (arrival.lampsTried - arrival.lamps) / glm::max(arrival.lampsTried, 0.01f);
-    const float outside = (arrival.roomsTried - arrival.rooms) / std::max(arrival.roomsTried, 0.01f);
-    return sample.lamps * (1.0f - stopped) + sample.rooms * (1 - outside);
+    const glm::vec4 share = 1.0f - (arrival.lampsTried - arrival.lamps) / glm::max(arrival.lampsTried, 0.01f);
+    return sample.lamps * glm::vec3(share) + sample.rooms * share.a;
 }
 
 void Shading::findSun(const Sample *samples, unsigned lanes, Arrival *arrivals) const

@@ -34,19 +34,17 @@ inline bool areJoined(const Sample &a, const Sample &b)
 struct Arrival {
     glm::vec3 around{1, 1, 1};
     float sun = 1;
-    // So much of so much; not every pixel tries every lamp.
-    glm::vec3 lamps{0, 0, 0}, lampsTried{0, 0, 0};
-    float rooms = 0, roomsTried = 0;
+    // So much of so much; not every pixel tries every lamp. The fourth value is what their rooms give back.
+    glm::vec4 lamps{0, 0, 0, 0}, lampsTried{0, 0, 0, 0};
 
     Arrival &operator+=(const Arrival &other)
     {
-        return *this = {around + other.around,         sun + other.sun,     lamps + other.lamps,
-                        lampsTried + other.lampsTried, rooms + other.rooms, roomsTried + other.roomsTried};
+        return *this = {around + other.around, sun + other.sun, lamps + other.lamps, lampsTried + other.lampsTried};
     }
     Arrival operator/(int count) const
     {
         const float share = 1 / float(count);
-        return {around * share, sun * share, lamps * share, lampsTried * share, rooms * share, roomsTried * share};
+        return {around * share, sun * share, lamps * share, lampsTried * share};
     }
 };
 

@@ -63,24 +63,6 @@ RayBundle::RayBundle(const RayScene &scene, quint32 mask) : m_scene(scene)
     }
 }
 
-void RayBundle::add(int lane, const glm::vec3 &from, const glm::vec3 &direction, float start, float end)
-{
-    if (!(glm::dot(glm::abs(from) + glm::abs(direction), glm::vec3(1)) < Farthest))
-        return;
-    RTCRay16 &ray = m_rays.ray;
-    ray.org_x[lane] = from.x;
-    ray.org_y[lane] = from.y;
-    ray.org_z[lane] = from.z;
-    ray.dir_x[lane] = direction.x;
-    ray.dir_y[lane] = direction.y;
-    ray.dir_z[lane] = direction.z;
-    ray.tnear[lane] = start;
-    m_ends[lane] = end;
-    m_hits[lane] = {};
-    m_behind[lane].clear();
-    m_lanes |= 1u << lane;
-}
-
 void RayBundle::prepare(unsigned lanes)
 {
     for (int i = 0; i < Size; ++i) {
@@ -90,34 +72,47 @@ void RayBundle::prepare(unsigned lanes)
     }
 }
 
-/// Notes all that may lie in the next plane: a nearer surface, found later, can leave some of it behind.
+/// Accepts one surface of the next plane and notes the others there. One that is nearer, found later, can leave some of
+/// them behind.
 void RayBundle::findPlane(const RTCFilterFunctionNArguments *arguments)
 {
     RayBundle &bundle = static_cast<const Query *>(arguments->context)->bundle;
-    for (unsigned i = 0; i < arguments->N; ++i) {
+    const unsigned n = arguments->N;
+    for (unsigned i = 0; i < n; ++i) {
         if (!arguments->valid[i])
             continue;
-        const RayHit hit = filteredHit(*arguments, i);
-        const int lane = int(RTCRayN_id(arguments->ray, arguments->N, i));
-        if (!(hit.distance >= bundle.m_rays.ray.tnear[lane] && hit.distance < Farthest)) {
+        const int lane = int(RTCRayN_id(arguments->ray, n, i));
+        float &end = RTCRayN_tfar(arguments->ray, n, i);
+        const float distance = end;
+        if (!(distance >= bundle.m_rays.ray.tnear[lane] && distance < Farthest)) {
             arguments->valid[i] = 0;
             continue;
         }
         RayHit &first = bundle.m_hits[lane];
-        float &end = bundle.m_planeEnds[lane];
-        const bool isSame = hit.part == first.part && hit.shape == first.shape;
-        if (isSame ? hit.distance < first.distance : endOfPlane(hit.distance) < first.distance)
-            first = hit;
-        else if (!isSame)
-            bundle.m_behind[lane].push_back(hit);
-        end = std::min(end, endOfPlane(hit.distance));
-        RTCRayN_tfar(arguments->ray, arguments->N, i) = end; // the search goes on to the others in this plane
+        float &planeEnd = bundle.m_planeEnds[lane];
+        const int part = int(RTCHitN_instID(arguments->hit, n, i, 0)),
+                  shape = int(RTCHitN_geomID(arguments->hit, n, i));
+        const bool isSame = part == first.part && shape == first.shape;
+        planeEnd = std::min(planeEnd, endOfPlane(distance));
+        if (isSame ? distance < first.distance : endOfPlane(distance) < first.distance) {
+            first.part = part;
+            first.shape = shape;
+            first.distance = distance;
+            end = planeEnd; // the search goes on to the others in this plane
+        } else {
+            if (!isSame) {
+                if (!bundle.m_behind)
+                    bundle.m_behind = std::make_unique<Plane[]>(Size);
+                bundle.m_behind[lane].push_back(filteredHit(*arguments, i));
+            }
+            arguments->valid[i] = 0;
+        }
     }
 }
 
 void RayBundle::sortPlane(int lane)
 {
-    std::vector<RayHit> &plane = m_behind[lane];
+    Plane &plane = m_behind[lane];
     plane.push_back(m_hits[lane]);
     std::erase_if(plane, [&](const RayHit &hit) { return hit.distance > m_planeEnds[lane]; });
     keepNearest(plane);
@@ -126,11 +121,23 @@ void RayBundle::sortPlane(int lane)
     plane.pop_back();
 }
 
+RayHit RayBundle::acceptedHit(int i, float distance) const
+{
+    const RTCHit16 &hit = m_rays.hit;
+    return {int(hit.instID[0][i]),
+            int(hit.geomID[i]),
+            int(hit.primID[i]),
+            hit.u[i],
+            hit.v[i],
+            distance,
+            {hit.Ng_x[i], hit.Ng_y[i], hit.Ng_z[i]}};
+}
+
 void RayBundle::advance()
 {
     unsigned searching = 0;
     forEach([&](int i) {
-        if (!m_behind[i].empty()) {
+        if (m_behind && !m_behind[i].empty()) {
             m_hits[i] = m_behind[i].back();
             m_behind[i].pop_back();
             return;
@@ -138,7 +145,8 @@ void RayBundle::advance()
         searching |= 1u << i;
         if (m_hits[i].part >= 0)
             m_rays.ray.tnear[i] = std::nextafter(m_planeEnds[i], Infinite);
-        m_hits[i] = {};
+        m_hits[i].part = -1;
+        m_hits[i].distance = Infinite;
         m_planeEnds[i] = m_ends[i];
     });
     if (!searching)
@@ -147,9 +155,12 @@ void RayBundle::advance()
     Query(*this, findPlane).intersect(m_scene.tree.get(), m_valid, m_rays);
     for (; searching; searching &= searching - 1) {
         const int i = std::countr_zero(searching);
-        if (m_hits[i].part < 0)
+        if (m_hits[i].part < 0) {
             drop(i);
-        else if (!m_behind[i].empty())
+            continue;
+        }
+        m_hits[i] = acceptedHit(i, m_hits[i].distance);
+        if (m_behind && !m_behind[i].empty())
             sortPlane(i);
     }
 }
@@ -160,17 +171,10 @@ void RayBundle::advanceRoughly()
         return;
     prepare(m_lanes);
     Query(*this, nullptr).intersect(m_scene.tree.get(), m_valid, m_rays);
-    const RTCHit16 &h = m_rays.hit;
     forEach([&](int i) {
-        if (h.geomID[i] == RTC_INVALID_GEOMETRY_ID)
+        if (m_rays.hit.geomID[i] == RTC_INVALID_GEOMETRY_ID)
             drop(i);
-        m_hits[i] = {int(h.instID[0][i]),
-                     int(h.geomID[i]),
-                     int(h.primID[i]),
-                     h.u[i],
-                     h.v[i],
-                     m_rays.ray.tfar[i],
-                     {h.Ng_x[i], h.Ng_y[i], h.Ng_z[i]}};
+        m_hits[i] = acceptedHit(i, m_rays.ray.tfar[i]);
     });
 }
 

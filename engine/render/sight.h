@@ -79,6 +79,7 @@ private:
     static void findPlane(const RTCFilterFunctionNArguments *arguments);
     static void askObstacle(const RTCFilterFunctionNArguments *arguments);
     void prepare(unsigned lanes);
+    RayHit acceptedHit(int lane, float distance) const;
     void sortPlane(int lane);
 
     RTCRayHit16 m_rays{};
@@ -86,8 +87,30 @@ private:
     const RayScene &m_scene;
     unsigned m_lanes = 0;
     float m_ends[Size], m_planeEnds[Size];
-    RayHit m_hits[Size];
-    std::vector<RayHit> m_behind[Size]; // the others in the same plane, the next one last
+    union {
+        RayHit m_hits[Size]; // filled by add(): bundles are made by the million
+    };
+    using Plane = std::vector<RayHit>;           // the next one last
+    std::unique_ptr<Plane[]> m_behind = nullptr; // what else lies in the planes; null: nothing
 };
+
+inline void RayBundle::add(int lane, const glm::vec3 &from, const glm::vec3 &direction, float start, float end)
+{
+    if (!(glm::dot(glm::abs(from) + glm::abs(direction), glm::vec3(1)) < Farthest))
+        return;
+    RTCRay16 &ray = m_rays.ray;
+    ray.org_x[lane] = from.x;
+    ray.org_y[lane] = from.y;
+    ray.org_z[lane] = from.z;
+    ray.dir_x[lane] = direction.x;
+    ray.dir_y[lane] = direction.y;
+    ray.dir_z[lane] = direction.z;
+    ray.tnear[lane] = start;
+    m_ends[lane] = end;
+    m_hits[lane].part = -1;
+    if (m_behind)
+        m_behind[lane].clear();
+    m_lanes |= 1u << lane;
+}
 
 } // namespace engine

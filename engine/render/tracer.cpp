@@ -8,6 +8,7 @@
 #include "engine/scene/tree.h"
 #include "platform/largememory.h"
 
+#include <bitset>
 #include <mutex>
 
 namespace engine
@@ -34,7 +35,7 @@ PixelRays::PixelRays(const Projection &projection, QSize size)
 
 namespace
 {
-constexpr int StripPixels = 330'000; // drawn at a time, so that a poster needs no more memory than a pane
+constexpr int StripPixels = 480'000; // drawn at a time, so that a poster needs no more memory than a pane
 constexpr int Pattern = 8;           // pixels across after which the directions come again
 constexpr int Margin = Pattern;      // rows that a strip shares with its neighbours
 
@@ -55,17 +56,18 @@ glm::vec2 placeInPixel(int i, int count)
 }
 
 /// Replaces each value of a run by the mean of a whole period around it, which keeps within the run.
-template <class T> void share(Arrival *run, int count, int stride, int period, T Arrival::*value, std::vector<T> &sums)
+template <class T> void share(std::span<Arrival> run, int period, T Arrival::*value, std::vector<T> &sums)
 {
+    const int count = int(run.size());
     sums.resize(count + 1);
     for (int i = 0; i < count; ++i)
-        sums[i + 1] = sums[i] + run[i * stride].*value;
+        sums[i + 1] = sums[i] + run[i].*value;
     period = std::min(period, count);
     const float weight = 0.5f / float(period);
     for (int i = 0; i < count; ++i) { // two windows, as an even one has no middle
         const int one = std::clamp(i - period / 2, 0, count - period);
         const int other = std::clamp(i - period / 2 + 1, 0, count - period);
-        run[i * stride].*value = (sums[one + period] - sums[one] + sums[other + period] - sums[other]) * weight;
+        run[i].*value = (sums[one + period] - sums[one] + sums[other + period] - sums[other]) * weight;
     }
 }
 
@@ -109,9 +111,11 @@ public:
                 for (int y = from; y < to; ++y)
                     found[y] = shareAcross(y);
             });
-            for (const auto &row : found)
-                for (const auto &[pixel, arrival] : row)
-                    m_arrivals[pixel] = arrival;
+            forRanges(m_height, 8, [&](int from, int to) {
+                for (int y = from; y < to; ++y)
+                    for (const auto &[pixel, arrival] : found[y])
+                        m_arrivals[pixel] = arrival;
+            });
         }
     }
 
@@ -121,33 +125,27 @@ public:
         forRanges(m_height, 8, [this](int from, int to) {
             std::vector<glm::vec3> sums;
             forRuns(from, to, m_width, m_width, 1, Right,
-                    [&](Arrival *run, int count) { share(run, count, 1, Pattern, &Arrival::around, sums); });
+                    [&](int, std::span<Arrival> run) { share(run, Pattern, &Arrival::around, sums); });
         });
     }
 
     void draw(int first, int last, QRgb *pixels, float *depth)
     {
         survey();
-        forRanges(m_height, 8, [this](int from, int to) {
-            for (int i = from * m_width; i < to * m_width; ++i)
-                m_colours[i] = pixelOf(m_shading.colour(m_samples[i], m_arrivals[i]));
-        });
         const size_t before = size_t(m_top) * m_width;
         const QRect area(0, first - m_top, m_width, last - first);
-        std::vector<QPoint> beyond; // tiles, where thin things go on
-        std::mutex mutex;
-        forTiles([&](const QRect &tile) {
-            const std::vector<QPoint> found = finish(tile & area, pixels + before, depth + before);
-            const std::lock_guard lock(mutex);
-            beyond.insert(beyond.end(), found.begin(), found.end());
+        forRanges(m_height, 8, [&](int from, int to) {
+            for (int y = from; y < to; ++y)
+                for (int i = y * m_width; i < (y + 1) * m_width; ++i) {
+                    m_colours[i] = pixelOf(m_shading.colour(m_samples[i], m_arrivals[i]));
+                    if (y < area.top() || y > area.bottom())
+                        continue;
+                    pixels[before + i] = m_colours[i];
+                    depth[before + i] = m_samples[i].depth;
+                }
         });
-        Edge rest(area);
-        for (const QPoint &pixel : beyond)
-            if (const int i = pixel.y() * m_width + pixel.x();
-                area.contains(pixel) && pixels[before + i] == m_colours[i])
-                rest.add(pixel);
-        if (!m_stop.stop_requested())
-            smoothAll(rest, pixels + before);
+        if (m_order.edgeRays > 0)
+            smoothEdges(area, pixels + before);
     }
 
 private:
@@ -229,13 +227,24 @@ private:
     template <class F>
     void forRuns(int from, int to, int lineStride, int length, int stride, SampleGrid::Join join, F &&work)
     {
+        std::vector<Arrival> column; // its pixels lie far apart in memory
         for (int line = from; line < to; ++line)
             for (int first = 0, count = 0; first < length; first += count) {
                 const int start = line * lineStride + first * stride;
                 for (count = 1; m_joins[start + (count - 1) * stride] & join;)
                     ++count;
-                if (count > 1)
-                    work(m_arrivals + start, count);
+                if (count == 1)
+                    continue;
+                std::span run(m_arrivals + start, count);
+                if (stride > 1) {
+                    column.resize(count);
+                    for (int i = 0; i < count; ++i)
+                        column[i] = m_arrivals[start + i * stride];
+                    run = column;
+                }
+                work(start, run);
+                for (int i = 0; stride > 1 && i < count; ++i)
+                    m_arrivals[start + i * stride] = column[i];
             }
     }
 
@@ -244,18 +253,17 @@ private:
     {
         std::vector<glm::vec3> colours;
         std::vector<float> sun;
-        forRuns(from, to, lineStride, length, stride, join, [&](Arrival *run, int count) {
+        std::vector<glm::vec4> lamps;
+        forRuns(from, to, lineStride, length, stride, join, [&](int first, std::span<Arrival> run) {
             for (int pass = 0; pass < 2; ++pass) // the second one evens out the steps that the first one leaves
-                share(run, count, stride, Pattern, &Arrival::around, colours);
-            share(run, count, stride, Pattern / 2, &Arrival::sun, sun);
+                share(run, Pattern, &Arrival::around, colours);
+            share(run, Pattern / 2, &Arrival::sun, sun);
             if (!m_shading.triesLamps())
                 return;
-            for (int i = 0; join == Below && count < 2 * Pattern && i < count; ++i)
-                m_joins[run - m_arrivals + i * stride] |= Short;
+            for (size_t i = 0; join == Below && run.size() < 2 * Pattern && i < run.size(); ++i)
+                m_joins[first + int(i) * stride] |= Short;
             for (const auto value : {&Arrival::lamps, &Arrival::lampsTried})
-                share(run, count, stride, Pattern / 2, value, colours);
-            for (const auto value : {&Arrival::rooms, &Arrival::roomsTried})
-                share(run, count, stride, Pattern / 2, value, sun);
+                share(run, Pattern / 2, value, lamps);
         });
     }
 
@@ -294,9 +302,10 @@ private:
 
     static bool isSeenBeside(QRgb a, QRgb b)
     {
-        constexpr int Unseen = 10; // levels of contrast
-        return a != b && std::max({std::abs(qRed(a) - qRed(b)), std::abs(qGreen(a) - qGreen(b)),
-                                   std::abs(qBlue(a) - qBlue(b)), std::abs(qAlpha(a) - qAlpha(b))}) > Unseen;
+        constexpr char Unseen = 10; // levels of contrast
+        const __m128i one = _mm_cvtsi32_si128(int(a)), other = _mm_cvtsi32_si128(int(b));
+        const __m128i apart = _mm_or_si128(_mm_subs_epu8(one, other), _mm_subs_epu8(other, one));
+        return _mm_cvtsi128_si32(_mm_subs_epu8(apart, _mm_set1_epi8(Unseen))) != 0;
     }
 
     bool isEdge(int x, int y) const
@@ -305,8 +314,8 @@ private:
         const int i = y * m_width + x;
         const auto differs = [&](int other, bool joined) {
             const Sample &a = m_samples[i], &b = m_samples[other];
-            return (!joined || a.signature != b.signature || glm::dot(a.normal, b.normal) < Bent) &&
-                   isSeenBeside(m_colours[i], m_colours[other]);
+            return isSeenBeside(m_colours[i], m_colours[other]) &&
+                   (!joined || a.signature != b.signature || glm::dot(a.normal, b.normal) < Bent);
         };
         return (x > 0 && differs(i - 1, m_joins[i - 1] & Right)) ||
                (x + 1 < m_width && differs(i + 1, m_joins[i] & Right)) ||
@@ -362,12 +371,14 @@ private:
         for (int y = std::max(pixel.y() - 1, 0); y <= std::min(pixel.y() + 1, m_height - 1); ++y)
             for (int x = std::max(pixel.x() - 1, 0); x <= std::min(pixel.x() + 1, m_width - 1); ++x)
                 if (const Sample &other = m_samples[y * m_width + x]; other.signature == sample.signature)
-                    met += areJoined(other, sample);
-        return met < 2;
+                    if (areJoined(other, sample) && ++met == 2)
+                        return false;
+        return true;
     }
 
-    /// Pixels of an area that get more rays.
+    /// Pixels of a small tile that get more rays.
     struct Edge {
+        static constexpr int Side = 16; // one with a tree takes ten times as long as others
         struct Pixel {
             QPoint place;
             glm::vec4 sum{0}; // of the colours that its rays saw
@@ -378,17 +389,20 @@ private:
             Sample sample;
             Arrival arrival;
         };
-        explicit Edge(const QRect &area) : area(area), known(size_t(area.width()) * area.height()) {}
         void add(const QPoint &pixel)
         {
-            auto isKnown = known[(pixel.y() - area.top()) * area.width() + pixel.x() - area.left()];
+            auto isKnown = known[pixel.y() % Side * Side + pixel.x() % Side];
             if (!isKnown)
                 pixels.push_back({pixel});
             isKnown = true;
         }
-        const QRect area;
-        std::vector<bool> known;
+        bool isDone() const { return done == pixels.size(); }
+
+        QRect area;
+        std::bitset<Side * Side> known; // no pixel comes twice, so this ends
         std::vector<Pixel> pixels;
+        size_t done = 0;
+        std::vector<QPoint> beyond; // where thin things go on in other tiles
         std::vector<Find> finds;
     };
 
@@ -409,33 +423,61 @@ private:
         return finds.emplace_back(sample, sum / Tries).arrival;
     }
 
-    /// A skirting board far away would be a dotted line where only some pixels noticed it, so who finds a thin thing
-    /// passes it on. Gives what lies beyond the area.
-    std::vector<QPoint> smoothAll(Edge &edge, QRgb *pixels) const
+    /// Gives more rays to the edges in an area, and to all pixels where thin things go on from there.
+    void smoothEdges(const QRect &area, QRgb *pixels)
     {
-        std::vector<QPoint> beyond;
-        const auto passOn = [&](const QPoint &pixel) {
-            for (int y = -1; y <= 1; ++y)
-                for (int x = -1; x <= 1; ++x) {
-                    const QPoint other = pixel + QPoint(x, y);
-                    if (!edge.area.contains(other))
-                        beyond.push_back(other);
-                    else if (const int i = other.y() * m_width + other.x(); pixels[i] == m_colours[i])
-                        edge.add(other);
-                }
+        const int across = (m_width + Edge::Side - 1) / Edge::Side;
+        std::vector<Edge> edges(size_t(across) * ((m_height + Edge::Side - 1) / Edge::Side));
+        const auto edgeAt = [&](const QPoint &pixel) -> Edge & {
+            return edges[pixel.y() / Edge::Side * across + pixel.x() / Edge::Side];
         };
-        Edge::Pixel bundle[RayBundle::Size];
-        for (size_t done = 0, count = 0; done < edge.pixels.size(); done += count) {
-            count = std::min(edge.pixels.size() - done, size_t(RayBundle::Size / m_order.edgeRays));
-            std::copy_n(edge.pixels.begin() + done, count, bundle);
-            smooth({bundle, count}, edge, pixels, passOn);
+        const int tiles = int(edges.size());
+        forRanges(tiles, 1, [&](int from, int to) {
+            for (int i = from; i < to; ++i) {
+                const QRect tile(i % across * Edge::Side, i / across * Edge::Side, Edge::Side, Edge::Side);
+                const QRect own = edges[i].area = tile & area;
+                for (int y = own.top(); y <= own.bottom(); ++y)
+                    for (int x = own.left(); x <= own.right(); ++x)
+                        if (isEdge(x, y))
+                            edges[i].add({x, y});
+            }
+        });
+        while (!m_stop.stop_requested() && !std::ranges::all_of(edges, &Edge::isDone)) {
+            forRanges(tiles, 1, [&](int from, int to) {
+                for (int i = from; i < to; ++i)
+                    smoothAll(edges[i], pixels);
+            });
+            for (Edge &edge : edges)
+                for (const QPoint &pixel : std::exchange(edge.beyond, {}))
+                    if (area.contains(pixel))
+                        edgeAt(pixel).add(pixel);
         }
-        return beyond;
     }
 
-    /// Sends a round of rays for some pixels of the edge. Calls `goesOn` for those that hold something thin, which most
-    /// of its other pixels may miss.
-    template <class F> void smooth(std::span<Edge::Pixel> some, Edge &edge, QRgb *pixels, F &&goesOn) const
+    /// A skirting board far away would be a dotted line where only some pixels noticed it, so who finds a thin thing
+    /// passes it on.
+    void smoothAll(Edge &edge, QRgb *pixels) const
+    {
+        Edge::Pixel bundle[RayBundle::Size];
+        for (size_t count = 0; !edge.isDone(); edge.done += count) {
+            count = std::min(edge.pixels.size() - edge.done, size_t(RayBundle::Size / m_order.edgeRays));
+            std::copy_n(edge.pixels.begin() + edge.done, count, bundle);
+            smooth({bundle, count}, edge, pixels);
+        }
+    }
+
+    static void passOn(const QPoint &pixel, Edge &edge)
+    {
+        for (int y = -1; y <= 1; ++y)
+            for (int x = -1; x <= 1; ++x)
+                if (const QPoint other = pixel + QPoint(x, y); edge.area.contains(other))
+                    edge.add(other);
+                else
+                    edge.beyond.push_back(other);
+    }
+
+    /// Sends a round of rays for some pixels of the edge.
+    void smooth(std::span<Edge::Pixel> some, Edge &edge, QRgb *pixels) const
     {
         const int rays = m_order.edgeRays;
         glm::vec2 places[RayBundle::Size];
@@ -449,41 +491,30 @@ private:
         m_shading.look({places, count}, samples);
         const Sample *sample = samples;
         for (Edge::Pixel &pixel : some) {
+            const bool calm = isCalm(pixel.place);
             glm::vec4 colours[RayBundle::Size];
             for (int i = 0; i < rays; ++i) {
                 const auto [alike, isSame] = arrivalFor(sample[i], pixel.place);
-                const bool alone = !isSame && m_shading.explores() && isCalm(pixel.place);
+                const bool alone = !isSame && m_shading.explores() && calm;
                 pixel.sum += colours[i] = m_shading.colour(sample[i], alone ? lightIn(sample[i], edge.finds) : alike);
             }
             const glm::vec4 mean = pixel.sum / float(++pixel.rounds * rays);
             const int place = pixel.place.y() * m_width + pixel.place.x();
             pixels[place] = pixelOf(mean);
+            const bool changed = pixels[place] != m_colours[place];
             bool thin = false, striking = false;
-            for (int i = 0; i < rays && pixel.rounds == 1 && !striking; ++i)
+            for (int i = 0; i < rays && pixel.rounds == 1 && (changed || calm) && !striking; ++i)
                 if (isThin(sample[i], pixel.place)) {
                     const glm::vec4 aside = glm::abs(colours[i] - mean);
                     thin = true;
-                    striking = std::max({aside.r, aside.g, aside.b, aside.a}) > Striking && isCalm(pixel.place);
+                    striking = calm && std::max({aside.r, aside.g, aside.b, aside.a}) > Striking;
                 }
-            if (thin && pixels[place] != m_colours[place])
-                goesOn(pixel.place);
+            if (thin && changed) // most rays to its other pixels may miss it
+                passOn(pixel.place, edge);
             if (striking) // a few rays hardly tell how much of the pixel it fills
                 edge.pixels.push_back(pixel);
             sample += rays;
         }
-    }
-
-    std::vector<QPoint> finish(const QRect &tile, QRgb *pixels, float *depth) const
-    {
-        Edge edge(tile);
-        for (int y = tile.top(); y <= tile.bottom(); ++y)
-            for (int x = tile.left(); x <= tile.right(); ++x) {
-                pixels[y * m_width + x] = m_colours[y * m_width + x];
-                depth[y * m_width + x] = m_samples[y * m_width + x].depth;
-                if (m_order.edgeRays > 0 && isEdge(x, y))
-                    edge.add({x, y});
-            }
-        return smoothAll(edge, pixels);
     }
 
     const Shading &m_shading;
@@ -494,6 +525,27 @@ private:
     Arrival *m_arrivals;
     QRgb *m_colours;
     uchar *m_joins;
+};
+
+/// The memory of the last picture, whoever drew it: getting it anew would take as long as a small one.
+class KeptGrid
+{
+public:
+    KeptGrid()
+    {
+        const std::scoped_lock lock(mutex);
+        std::swap(grid, kept);
+    }
+    ~KeptGrid()
+    {
+        const std::scoped_lock lock(mutex);
+        std::swap(grid, kept);
+    }
+    SampleGrid grid;
+
+private:
+    static inline std::mutex &mutex = *new std::mutex; // workers may outlast main()
+    static inline SampleGrid &kept = *new SampleGrid;
 };
 } // namespace
 
@@ -507,7 +559,8 @@ bool TracedPicture::makeRoom(QSize size)
 
 bool trace(const LitScene &scene, const TraceOrder &order, TracedPicture &picture, const Progress &progress)
 {
-    thread_local SampleGrid grid; // getting this memory anew would take as long as a small picture
+    KeptGrid memory;
+    SampleGrid &grid = memory.grid;
     if (!picture.makeRoom(order.size))
         return false;
     const int width = order.size.width(), height = order.size.height();
