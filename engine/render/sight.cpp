@@ -68,7 +68,8 @@ void RayBundle::prepare(unsigned lanes)
     for (int i = 0; i < Size; ++i) {
         m_valid[i] = lanes >> i & 1 ? -1 : 0;
         m_rays.ray.tfar[i] = m_valid[i] ? m_ends[i] : -Infinite; // some processors go by this alone
-        m_rays.hit.geomID[i] = m_rays.hit.instID[0][i] = RTC_INVALID_GEOMETRY_ID;
+        if (m_valid[i])
+            m_rays.hit.geomID[i] = m_rays.hit.instID[0][i] = RTC_INVALID_GEOMETRY_ID;
     }
 }
 
@@ -88,65 +89,62 @@ void RayBundle::findPlane(const RTCFilterFunctionNArguments *arguments)
             arguments->valid[i] = 0;
             continue;
         }
-        RayHit &first = bundle.m_hits[lane];
+        Mark &first = bundle.m_found[lane];
         float &planeEnd = bundle.m_planeEnds[lane];
         const int part = int(RTCHitN_instID(arguments->hit, n, i, 0)),
                   shape = int(RTCHitN_geomID(arguments->hit, n, i));
         const bool isSame = part == first.part && shape == first.shape;
         planeEnd = std::min(planeEnd, endOfPlane(distance));
         if (isSame ? distance < first.distance : endOfPlane(distance) < first.distance) {
-            first.part = part;
-            first.shape = shape;
-            first.distance = distance;
+            first = {part, shape, distance};
             end = planeEnd; // the search goes on to the others in this plane
-        } else {
-            if (!isSame) {
-                if (!bundle.m_behind)
-                    bundle.m_behind = std::make_unique<Plane[]>(Size);
-                bundle.m_behind[lane].push_back(filteredHit(*arguments, i));
-            }
-            arguments->valid[i] = 0;
+            continue;
         }
+        arguments->valid[i] = 0;
+        if (isSame)
+            continue;
+        if (!bundle.m_behind)
+            bundle.m_behind = std::make_unique<Plane[]>(Size);
+        bundle.m_behind[lane].push_back(filteredHit(*arguments, i));
     }
 }
 
 void RayBundle::sortPlane(int lane)
 {
     Plane &plane = m_behind[lane];
-    plane.push_back(m_hits[lane]);
+    plane.push_back(hit(lane));
     std::erase_if(plane, [&](const RayHit &hit) { return hit.distance > m_planeEnds[lane]; });
     keepNearest(plane);
     std::ranges::sort(plane, [&](const RayHit &one, const RayHit &other) { return liesOver(m_scene, other, one); });
-    m_hits[lane] = plane.back();
-    plane.pop_back();
 }
 
-RayHit RayBundle::acceptedHit(int i, float distance) const
+void RayBundle::takeFromPlane(int i)
 {
-    const RTCHit16 &hit = m_rays.hit;
-    return {int(hit.instID[0][i]),
-            int(hit.geomID[i]),
-            int(hit.primID[i]),
-            hit.u[i],
-            hit.v[i],
-            distance,
-            {hit.Ng_x[i], hit.Ng_y[i], hit.Ng_z[i]}};
+    const RayHit next = m_behind[i].back();
+    m_behind[i].pop_back();
+    m_found[i] = {next.part, next.shape, next.distance};
+    RTCHit16 &hit = m_rays.hit;
+    hit.instID[0][i] = unsigned(next.part);
+    hit.geomID[i] = unsigned(next.shape);
+    hit.primID[i] = unsigned(next.triangle);
+    hit.u[i] = next.u;
+    hit.v[i] = next.v;
+    hit.Ng_x[i] = next.normal.x;
+    hit.Ng_y[i] = next.normal.y;
+    hit.Ng_z[i] = next.normal.z;
 }
 
 void RayBundle::advance()
 {
+    const auto isInPlane = [&](int i) { return m_behind && !m_behind[i].empty(); };
     unsigned searching = 0;
     forEach([&](int i) {
-        if (m_behind && !m_behind[i].empty()) {
-            m_hits[i] = m_behind[i].back();
-            m_behind[i].pop_back();
-            return;
-        }
+        if (isInPlane(i))
+            return takeFromPlane(i);
         searching |= 1u << i;
-        if (m_hits[i].part >= 0)
+        if (m_found[i].part >= 0)
             m_rays.ray.tnear[i] = std::nextafter(m_planeEnds[i], Infinite);
-        m_hits[i].part = -1;
-        m_hits[i].distance = Infinite;
+        m_found[i] = {-1, -1, Infinite};
         m_planeEnds[i] = m_ends[i];
     });
     if (!searching)
@@ -155,13 +153,12 @@ void RayBundle::advance()
     Query(*this, findPlane).intersect(m_scene.tree.get(), m_valid, m_rays);
     for (; searching; searching &= searching - 1) {
         const int i = std::countr_zero(searching);
-        if (m_hits[i].part < 0) {
+        if (m_found[i].part < 0) {
             drop(i);
-            continue;
-        }
-        m_hits[i] = acceptedHit(i, m_hits[i].distance);
-        if (m_behind && !m_behind[i].empty())
+        } else if (isInPlane(i)) {
             sortPlane(i);
+            takeFromPlane(i);
+        }
     }
 }
 
@@ -172,9 +169,9 @@ void RayBundle::advanceRoughly()
     prepare(m_lanes);
     Query(*this, nullptr).intersect(m_scene.tree.get(), m_valid, m_rays);
     forEach([&](int i) {
+        m_found[i].distance = m_rays.ray.tfar[i];
         if (m_rays.hit.geomID[i] == RTC_INVALID_GEOMETRY_ID)
             drop(i);
-        m_hits[i] = acceptedHit(i, m_rays.ray.tfar[i]);
     });
 }
 

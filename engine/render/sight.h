@@ -64,7 +64,17 @@ public:
     void advance();
     /// Quicker, where only the first surface counts and it does not matter which of several in one plane.
     void advanceRoughly();
-    const RayHit &hit(int i) const { return m_hits[i]; }
+    RayHit hit(int i) const
+    {
+        const RTCHit16 &h = m_rays.hit;
+        return {int(h.instID[0][i]),
+                int(h.geomID[i]),
+                int(h.primID[i]),
+                h.u[i],
+                h.v[i],
+                m_found[i].distance,
+                {h.Ng_x[i], h.Ng_y[i], h.Ng_z[i]}};
+    }
 
     /// Drops the rays that something stops. With a test, only the surfaces do for which it says so.
     using Obstacle = std::function<bool(int lane, const RayHit &hit)>;
@@ -79,17 +89,18 @@ private:
     static void findPlane(const RTCFilterFunctionNArguments *arguments);
     static void askObstacle(const RTCFilterFunctionNArguments *arguments);
     void prepare(unsigned lanes);
-    RayHit acceptedHit(int lane, float distance) const;
     void sortPlane(int lane);
+    void takeFromPlane(int lane);
 
     RTCRayHit16 m_rays{};
     alignas(64) int m_valid[Size];
     const RayScene &m_scene;
     unsigned m_lanes = 0;
     float m_ends[Size], m_planeEnds[Size];
-    union {
-        RayHit m_hits[Size]; // filled by add(): bundles are made by the million
-    };
+    struct Mark {
+        int part, shape;
+        float distance;
+    } m_found[Size];                             // where the rays are, once they have met something
     using Plane = std::vector<RayHit>;           // the next one last
     std::unique_ptr<Plane[]> m_behind = nullptr; // what else lies in the planes; null: nothing
 };
@@ -107,7 +118,7 @@ inline void RayBundle::add(int lane, const glm::vec3 &from, const glm::vec3 &dir
     ray.dir_z[lane] = direction.z;
     ray.tnear[lane] = start;
     m_ends[lane] = end;
-    m_hits[lane].part = -1;
+    m_found[lane].part = -1;
     if (m_behind)
         m_behind[lane].clear();
     m_lanes |= 1u << lane;
