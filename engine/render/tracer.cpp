@@ -223,7 +223,7 @@ private:
             shareAlong(from, to, m_width, m_width, 1, Right);
     }
 
-    /// Calls `work(first, count)` for the runs of pixels in some rows or columns that show one surface.
+    /// Calls `work(first, run)` for the runs of pixels in some rows or columns that show one surface.
     template <class F>
     void forRuns(int from, int to, int lineStride, int length, int stride, SampleGrid::Join join, F &&work)
     {
@@ -399,7 +399,7 @@ private:
         bool isDone() const { return done == pixels.size(); }
 
         QRect area;
-        std::bitset<Side * Side> known; // no pixel comes twice, so this ends
+        std::bitset<Side * Side> known; // none is added twice, so this ends
         std::vector<Pixel> pixels;
         size_t done = 0;
         std::vector<QPoint> beyond; // where thin things go on in other tiles

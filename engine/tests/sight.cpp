@@ -9,7 +9,8 @@ namespace
 class Sight : public InEngine
 {
 protected:
-    /// Of thick plates whose near sides lie at these places, from 0 on, those that a ray enters and leaves in turn.
+    /// Of thick plates whose near sides lie at these places, from 0 on, those that a ray enters and leaves in turn. One
+    /// that comes from the other side is elsewhere in its planes at each step, and meets them all as well.
     static std::vector<int> wayThrough(const std::vector<float> &places, bool smallFirst)
     {
         const int part = addPart(), count = int(places.size());
@@ -18,13 +19,17 @@ protected:
             addBox(part, {-side, -side, places[i]}, {side, side, 20000 + i * 100});
         }
         const auto scene = currentRays();
-        RayBundle ray(*scene, ShownParts | AnyGroup);
-        ray.add(0, {0, 0, 0}, {0, 0, 1});
-        std::vector<int> way;
-        for (ray.advance(); !ray.isEmpty() && way.size() < 20; ray.advance())
-            way.push_back(ray.hit(0).shape);
+        RayBundle rays(*scene, ShownParts | AnyGroup);
+        rays.add(0, {0, 0, 0}, {0, 0, 1});
+        rays.add(1, {0, 0, 30000}, {0, 0, -1});
+        std::vector<int> ways[2];
+        for (int step = 0; step < 20 && !rays.isEmpty(); ++step) {
+            rays.advance();
+            rays.forEach([&](int i) { ways[i].push_back(rays.hit(i).shape); });
+        }
         Qmi_DeleteParts(part);
-        return way;
+        EXPECT_THAT(ways[1], testing::UnorderedElementsAreArray(ways[0])) << places.front();
+        return ways[0];
     }
 };
 } // namespace
