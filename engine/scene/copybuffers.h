@@ -4,6 +4,8 @@
 
 #include "engine/data/scenedata.h"
 
+#include <functional>
+
 namespace engine
 {
 
@@ -13,10 +15,7 @@ struct CopyBuffers {
         int part = -1;
         bool link = false; // pasted parts share the models of the original
     } parts;
-    struct Shape {
-        std::shared_ptr<const SceneData> scene;
-        std::vector<Ref<ShapeData>> pieces; // of a wall, else the shape alone
-    } shape;
+    std::function<int(int model)> shape; // adds another copy
 };
 
 } // namespace engine

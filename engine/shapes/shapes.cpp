@@ -2,6 +2,7 @@
 
 #include "engine/shapes.h"
 
+#include "engine/copies.h"
 #include "engine/data/shapekinds.h"
 #include "engine/geometry/wallpieces.h"
 #include "engine/materials/looks.h"
@@ -178,33 +179,39 @@ int Qmi_FixShape(int model, int shape)
 
 // --- Copy buffer
 
-int Qmi_CopyShapeToBuffer(int model, int shape)
+std::function<int(int)> Qmi_CopierOf(int model, int shape)
 {
     if (!shapeOf(model, shape))
-        return -1;
+        return {};
     const ModelData &value = *scene().models.get(model);
     std::vector<Ref<ShapeData>> pieces;
     for (const int piece : piecesOfWall(value, shape))
         pieces.push_back(value.shapes[size_t(piece)]);
-    state().copies.shape = {excerpt(scene(), pieces), pieces};
+    return [source = excerpt(scene(), pieces), pieces](int target) {
+        if (!scene().models.get(target))
+            return -1;
+        const QByteArray mark = unusedWallMark(*scene().models.get(target));
+        const int first = copyShapes(state().history, *source, pieces, target);
+        for (size_t i = 0; i < pieces.size() && pieces.size() > 1; ++i)
+            editShape(target, first + int(i), [&](ShapeData &piece) { piece.blocks[WallPieceBlock] = mark; });
+        if (pieces.size() == 1)
+            editShape(target, first, [](ShapeData &shape) { shape.blocks.erase(WallPieceBlock); });
+        return first;
+    };
+}
+
+int Qmi_CopyShapeToBuffer(int model, int shape)
+{
+    auto copier = Qmi_CopierOf(model, shape);
+    if (!copier)
+        return -1;
+    state().copies.shape = std::move(copier);
     return 0;
 }
 
-int Qmi_PasteShapeFromBuffer(int model)
-{
-    const auto &[source, pieces] = state().copies.shape;
-    if (pieces.empty() || !scene().models.get(model))
-        return -1;
-    const QByteArray mark = unusedWallMark(*scene().models.get(model));
-    const int first = copyShapes(state().history, *source, pieces, model);
-    for (size_t i = 0; i < pieces.size() && pieces.size() > 1; ++i)
-        editShape(model, first + int(i), [&](ShapeData &piece) { piece.blocks[WallPieceBlock] = mark; });
-    if (pieces.size() == 1)
-        editShape(model, first, [](ShapeData &shape) { shape.blocks.erase(WallPieceBlock); });
-    return first;
-}
+int Qmi_PasteShapeFromBuffer(int model) { return state().copies.shape ? state().copies.shape(model) : -1; }
 
-bool Qmi_CheckShapeBuffer() { return !state().copies.shape.pieces.empty(); }
+bool Qmi_CheckShapeBuffer() { return bool(state().copies.shape); }
 
 // --- What belongs to a shape without the engine using it
 

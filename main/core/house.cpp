@@ -352,7 +352,7 @@ double heightOf(Vec3 point, int part)
     return point.z;
 }
 
-double widthOf(const PickHit &hit)
+Box3 boxOf(const PickHit &hit)
 {
     Box3 box;
     Qmi_GetShapeBoundary(hit.model, hit.shape, BoxFrame::Parent, box);
@@ -360,9 +360,16 @@ double widthOf(const PickHit &hit)
     for (int i = 0; i < 8; ++i)
         corners[i] = glm::mix(box.min, box.max, glm::bvec3(i & 1, i & 2, i & 4));
     Qmi_TransferPoints(corners, hit.part, asLevel(EditSelection.CurrentParts));
-    const auto [left, right] = std::ranges::minmax(corners, {}, &Vec3::x);
-    const auto [front, back] = std::ranges::minmax(corners, {}, &Vec3::y);
-    return std::min(right.x - left.x, back.y - front.y);
+    box = {corners[0], corners[0]};
+    for (const Vec3 &corner : corners)
+        box = {glm::min(box.min, corner), glm::max(box.max, corner)};
+    return box;
+}
+
+double widthOf(const PickHit &hit)
+{
+    const Box3 box = boxOf(hit);
+    return std::min(box.max.x - box.min.x, box.max.y - box.min.y);
 }
 
 SceneObject objectOf(const PickHit &hit)
@@ -391,64 +398,7 @@ bool isThing(const SceneObject &object)
     return isWall(shape) || widthOf(shape) < FloorWidth;
 }
 
-/// A door or a picture in the wall of the next room is near enough to seem to be in this one.
-static void leaveWhatOtherWallsHold(const SceneObject &place, std::vector<SceneObject> &content)
+bool isPiece(const SceneObject &object)
 {
-    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
-    const auto wallAround = [&](const SceneObject &fitting) -> std::optional<PickHit> {
-        const std::vector<int> through = wallsThrough(fitting, walls);
-        if (through.empty())
-            return {};
-        const WholeWall &wall = walls[through[0]].wall();
-        return PickHit{.part = wall.part, .model = wall.model, .shape = wall.pieces[0]};
-    };
-    const auto wallBehind = [&](const SceneObject &object) -> std::optional<PickHit> {
-        const auto &hung = thingsOnWalls();
-        const auto found = std::ranges::find(hung, object.part, &HungThing::part);
-        if (found == hung.end())
-            return {};
-        const auto fitting = fittingOf(found->on);
-        return fitting ? wallAround(*fitting) : found->on;
-    };
-    const auto stays = [&, all = content](const SceneObject &object) {
-        if (object.isShape())
-            return false;
-        const auto wall = isFitting(object.part) ? wallAround(object) : wallBehind(object);
-        return wall && !isOf(place, *wall) &&
-               std::ranges::none_of(all, [&](const SceneObject &other) { return isOf(other, *wall); });
-    };
-    std::erase_if(content, stays);
-}
-
-std::vector<SceneObject> contentOf(const SceneObject &place)
-{
-    constexpr double Edge = 150; // walls may stand on the floor's edge
-    const Box3 room = place.viewBox();
-    std::vector<SceneObject> content;
-    const auto add = [&](const SceneObject &object) {
-        const Box3 box = object.viewBox();
-        const Vec3 middle = (box.min + box.max) / 2.0;
-        const auto isOver = [&](int axis) {
-            return room.min[axis] - Edge < middle[axis] && middle[axis] < room.max[axis] + Edge;
-        };
-        const auto reachesBeyond = [&](int axis) {
-            return box.min[axis] < room.min[axis] && room.max[axis] < box.max[axis];
-        };
-        const bool surrounds = reachesBeyond(0) && reachesBeyond(1) && box.min.z < room.max.z; // a lawn, but no roof
-        if (object != place && box.min.z >= room.min.z && isOver(0) && isOver(1) && !surrounds)
-            content.push_back(object);
-    };
-    const std::function<void(int)> addFrom = [&](int part) {
-        const int model = Qmi_GetPartsModelIndex(part);
-        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
-            add(SceneObject::Shape(model, shape));
-        for (const int child : childrenOf(part))
-            if (isPartWithin(place.frame(), child))
-                addFrom(child);
-            else
-                add(SceneObject::Part(child));
-    };
-    addFrom(EditSelection.CurrentParts);
-    leaveWhatOtherWallsHold(place, content);
-    return content;
+    return !object.isShape() && (Qmi_GetPartsLayerDispSW(object.part) || !wallsWithin(object.part).empty());
 }

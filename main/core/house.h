@@ -82,7 +82,9 @@ std::vector<int> fittingsIn(const SceneObject &object);
 
 /// Of a point that counts in the part.
 double heightOf(Vec3 point, int part);
-/// The lesser measure of the hit shape over the plan.
+/// Around the hit shape, in the coordinates of the panes.
+Box3 boxOf(const PickHit &hit);
+/// Its lesser measure over the plan.
 double widthOf(const PickHit &hit);
 
 /// What a click on the hit selects first: a shape of the level or of its storeys, a wall, else the placed part.
@@ -92,5 +94,5 @@ bool isOf(const SceneObject &object, const PickHit &hit);
 /// Furniture, walls, doors and all else that a hand may take at once. What holds and covers them isn't: the ground,
 /// floors, roofs, rooms, storeys and houses. Only who means those takes them.
 bool isThing(const SceneObject &object);
-/// All that stands within or on such a place and goes along with it, as few objects as possible.
-std::vector<SceneObject> contentOf(const SceneObject &place);
+/// A room, a storey or a house: all that is in it belongs to it.
+bool isPiece(const SceneObject &object);

@@ -80,6 +80,49 @@ void takePlaceOf(const SceneObject &old, const Footing &footing, const SceneObje
     part.setPlacement(part.fromReal(placement));
 }
 
+/// Cushions lie on the new sofa, and books on its board: where the old one bore them, or further towards its middle if
+/// it is more level there.
+void putOnto(const SceneObject &bearer, const std::vector<SceneObject> &things)
+{
+    constexpr double Higher = 250, Farther = 0.1; // mm of slope that a mm is worth
+    constexpr int Steps = 10;
+    const Box3 below = bearer.viewBox();
+    std::vector<SceneObject> bearers{bearer}, fallen;
+    const auto heightAt = [&](const Vec3 &place, const SceneObject &thing) {
+        for (const PickHit &hit : wholeHouseAlong({place, {0, 0, -1}}, {&thing, 1}))
+            if (std::ranges::any_of(bearers, [&](const SceneObject &object) { return isOf(object, hit); }))
+                return boxOf(hit).min.z < hit.point.z - 1 ? hit.point.z : -HUGE_VAL;
+        return -HUGE_VAL;
+    };
+    for (const SceneObject &thing : things) {
+        const Box3 box = thing.viewBox();
+        const Vec3 foot = footPoints(box)[0], toMiddle(glm::dvec2(below.min + below.max) / 2.0 - glm::dvec2(foot), 0);
+        double least = HUGE_VAL;
+        Vec3 best;
+        for (const double from : {foot.z + Higher, below.max.z + 1})
+            for (int step = 0; step <= 2 * Steps; ++step) {
+                Vec3 way = toMiddle * (double(step) / Steps);
+                std::array<double, 5> heights;
+                std::ranges::transform(footPoints(box), heights.begin(), [&](const Vec3 &point) {
+                    return heightAt(Vec3(glm::dvec2(point + way), from), thing);
+                });
+                std::ranges::sort(heights);
+                way.z = heights[2] - foot.z; // it may lean against the back
+                if (const double effort = heights[4] - heights[0] + Farther * glm::length(way); effort < least) {
+                    least = effort;
+                    best = way;
+                }
+            }
+        if (std::isfinite(least)) {
+            Placement to = thing.placement();
+            to.position = thing.fromView(thing.toView(to.position) + best);
+            thing.setPlacement(to);
+        }
+        (std::isfinite(least) ? bearers : fallen).push_back(thing);
+    }
+    letDown(fallen);
+}
+
 /// No sofa takes the place of a window, no lamp for the ceiling that of a chair.
 bool canTakePlaceOf(const SceneObject &old, const QString &file)
 {
@@ -116,7 +159,6 @@ void Mai_ChangeParts(const QString &file)
         return;
     const Footing footing({&old, 1});
     const std::vector<SceneObject> upon = thingsOn({&old, 1});
-    const double top = old.viewBox().max.z;
     UndoRecord record(QME_UNDO_EXCHANGE, u"パーツ入れ替え"_s);
     WallOpenings walls;
     const SceneObject part = SceneObject::Part(loadPart(old.frame(), file));
@@ -134,13 +176,7 @@ void Mai_ChangeParts(const QString &file)
     if (!inWall && !isFitting(part.part))
         leaveSideWalls(part);
     walls.settle(WallOpenings::Exact);
-    for (const SceneObject &thing : upon) {
-        Placement placement = thing.placement();
-        const Vec3 rise(0, 0, part.viewBox().max.z - top);
-        placement.position = thing.fromView(thing.toView(placement.position) + rise);
-        thing.setPlacement(placement);
-    }
-    letDown(upon);
+    putOnto(part, upon);
     emit events().partAdded(part.part);
     if (id != -1)
         Qmi_SetWorkPartsID(part.part, id, flags);

@@ -49,17 +49,24 @@ struct PasteOffset {
 PasteOffset placeElsewhere;
 bool isFromElsewhere = false;
 
-/// The engine's buffer doesn't hold the doors and windows in the walls that are copied.
-struct CopiedFittings {
-    struct Fitting {
-        int part;
+/// The engine's buffer holds the copied object without what goes along with it: the doors and windows of walls, and
+/// what stands or hangs there.
+struct CopiedCompany {
+    struct Member {
+        std::function<SceneObject(int target)> addTo;
         Placement placement;
         glm::dmat4 toScene; // from the coordinates of its placement
     };
-    std::shared_ptr<const SceneData> scene;
     glm::dmat4 source; // from the coordinates of what was copied into those of the scene
-    std::vector<Fitting> fittings;
-} copiedFittings;
+    std::vector<Member> members;
+} copiedCompany;
+
+int modelOf(int part)
+{
+    if (Qmi_GetPartsModelIndex(part) < 0)
+        Qmi_AddModel(part, Qmi_CreateModel());
+    return Qmi_GetPartsModelIndex(part);
+}
 
 glm::dmat4 matrixOf(const SceneObject &object)
 {
@@ -76,17 +83,25 @@ std::vector<SceneObject> fittingsBeside(const SceneObject &object)
     return fittings;
 }
 
-void copyFittings(const SceneObject &source)
+std::function<SceneObject(int)> copierOf(const SceneObject &object)
 {
-    copiedFittings = {{}, matrixOf(source), {}};
-    std::vector<int> parts;
+    if (object.isShape())
+        return [copy = Qmi_CopierOf(object.model, object.shape)](int target) {
+            const int model = modelOf(target);
+            return SceneObject::Shape(model, copy(model));
+        };
+    return [scene = Qmi_Excerpt({&object.part, 1}), part = object.part](int target) {
+        return SceneObject::Part(Qmi_CopyPartsFrom(*scene, part, target));
+    };
+}
+
+void copyCompany(const SceneObject &source)
+{
+    copiedCompany = {matrixOf(source), {}};
     std::vector<SceneObject> along = fittingsBeside(source);
     std::ranges::copy(thingsOn({&source, 1}), std::back_inserter(along));
-    for (const SceneObject &fitting : along) {
-        copiedFittings.fittings.push_back({fitting.part, fitting.placement(), matrixBetween(fitting.frame(), 0)});
-        parts.push_back(fitting.part);
-    }
-    copiedFittings.scene = Qmi_Excerpt(parts);
+    for (const SceneObject &object : along)
+        copiedCompany.members.push_back({copierOf(object), object.placement(), matrixBetween(object.frame(), 0)});
 }
 
 /// Along its wall by its width and a little more, in the coordinates of the panes, if it stands in one.
@@ -310,14 +325,15 @@ void arrived(int part)
     emit events().partAdded(part);
 }
 
-void pasteFittings(const SceneObject &pasted)
+void pasteCompany(const SceneObject &pasted)
 {
-    const glm::dmat4 change = matrixOf(pasted) * glm::inverse(copiedFittings.source);
+    const glm::dmat4 change = matrixOf(pasted) * glm::inverse(copiedCompany.source);
     const int target = pasted.frame();
-    for (const auto &[part, placement, toScene] : copiedFittings.fittings) {
-        const int copy = Qmi_CopyPartsFrom(*copiedFittings.scene, part, target);
-        SceneObject::Part(copy).setPlacement(carried(placement, matrixBetween(0, target) * change * toScene));
-        arrived(copy);
+    for (const auto &[addTo, placement, toScene] : copiedCompany.members) {
+        const SceneObject copy = addTo(target);
+        copy.setPlacement(carried(placement, matrixBetween(0, target) * change * toScene));
+        if (!copy.isShape())
+            arrived(copy.part);
     }
 }
 
@@ -344,20 +360,23 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
     leavePasteOffset(objects);
     const bool comesBack = type == QME_UNDO_CUT || type == QME_UNDO_TREE_CUT; // then no more goes than was copied
     comesBack ? void(pasteOffset.onlyHere = objects[0].name()) : void(cutBehind(objects));
-    const std::vector<SceneObject> upon = thingsOn(objects);
+    std::vector<SceneObject> pieces = objects, along = thingsOn(objects);
+    std::erase_if(pieces, [](const SceneObject &object) { return !isPiece(object); });
+    // What stood there comes down. But a room goes with all that is in it, and what was cut is pasted with all it
+    // bears.
+    std::vector<SceneObject> gone = comesBack ? objects : WallThickness(objects).objects();
+    std::ranges::copy(comesBack ? along : thingsOn(pieces), std::back_inserter(gone));
+    std::erase_if(along, [&](const SceneObject &thing) { return std::ranges::count(gone, thing) > 0; });
     WallOpenings walls;
     for (const SceneObject &object : comesBack ? std::vector<SceneObject>() : objects)
         for (const StoreyHeight &storey : StoreyHeight::of({object}))
             storey.letDown();
-    for (const SceneObject &object : withAllPieces(comesBack ? objects : WallThickness(objects).objects()))
+    for (const SceneObject &object : withAllPieces(gone))
         object.isShape() ? Qmi_DeleteShape(object.model, object.shape) : Qmi_DeleteParts(object.part);
     for (const SceneObject &fitting : walls.withoutWalls())
         Qmi_DeleteParts(fitting.part);
-    for (const SceneObject &thing : comesBack ? upon : std::vector<SceneObject>())
-        Qmi_DeleteParts(thing.part); // it is pasted with what bears it
     walls.settle();
-    if (!comesBack)
-        letDown(upon);
+    letDown(along);
     record.keep();
     changed();
 }
@@ -495,7 +514,7 @@ bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
                           : Qmi_CopyPartsToBuffer(source.part, link)) < 0)
         return false;
     g_ClipKind = source.isShape() ? ClipShape : ClipPart;
-    copyFittings(source);
+    copyCompany(source);
     BeginPasteOffset(source, inPlace);
     placeElsewhere = withoutItsDesign(source);
     RX_UICTL::ChangeMode(g_MainMode);
@@ -511,9 +530,7 @@ SceneObject Clipboard::pasteInto(int target)
     stepPasteOffset();
     SceneObject pasted;
     if (g_ClipKind == ClipShape) {
-        if (Qmi_GetPartsModelIndex(target) < 0)
-            Qmi_AddModel(target, Qmi_CreateModel());
-        const int model = Qmi_GetPartsModelIndex(target);
+        const int model = modelOf(target);
         pasted = SceneObject::Shape(model, Qmi_PasteShapeFromBuffer(model));
     } else {
         pasted = SceneObject::Part(Qmi_PastePartsFromBuffer(target));
@@ -534,7 +551,7 @@ SceneObject Clipboard::pasteInto(int target)
 
 void Clipboard::fitIn(const SceneObject &pasted, WallOpenings &walls)
 {
-    pasteFittings(pasted);
+    pasteCompany(pasted);
     if (!pasted.isShape() && (isFitting(pasted.part) || pasteOffset.inWall))
         fitIntoWall(pasted, walls);
     else

@@ -104,37 +104,42 @@ void StoreyHeight::addBelow(const SceneObject &object, const Box3 &storey)
     }
 }
 
-/// Further storeys and roofs, then what stands, hangs or sits in a wall there.
+/// Further storeys and roofs, with what stands and hangs there.
 void StoreyHeight::addAbove()
 {
-    std::vector<Follower> holders, things;
-    for (const SceneObject &object : contentOf(m_storey))
-        (isThing(object) ? things : holders).push_back(followerOf(object));
+    constexpr double Edge = 150; // walls may stand on the edge of a floor
+    const Box3 storey = m_storey.viewBox();
+    std::vector<Follower> holders;
+    const auto add = [&](const SceneObject &object) {
+        const Follower follower = followerOf(object);
+        const Box3 &box = follower.box;
+        const Vec3 middle = (box.min + box.max) / 2.0;
+        const auto isOver = [&](int axis) {
+            return storey.min[axis] - Edge < middle[axis] && middle[axis] < storey.max[axis] + Edge;
+        };
+        if (!isThing(object) && box.min.z >= storey.min.z && isOver(0) && isOver(1))
+            holders.push_back(follower);
+    };
+    const std::function<void(int)> addFrom = [&](int part) {
+        const int model = Qmi_GetPartsModelIndex(part);
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+            add(SceneObject::Shape(model, shape));
+        for (const int child : childrenOf(part))
+            if (child != m_storey.part)
+                isPartWithin(m_storey.part, child) ? addFrom(child) : add(SceneObject::Part(child));
+    };
+    addFrom(EditSelection.CurrentParts);
     std::ranges::sort(holders, {}, [](const Follower &holder) { return holder.box.min.z; });
     std::vector<Box3> walls;
-    std::vector<int> parts{m_storey.part};
+    std::vector<SceneObject> above;
     listWalls(m_storey, walls);
     for (const Follower &holder : holders)
         if (isBorne(holder.box, walls)) {
             m_above.push_back(holder);
-            parts.push_back(holder.object.part);
+            above.push_back(holder.object);
             listWalls(holder.object, walls);
-        } else {
-            m_staying.push_back(holder);
         }
-    for (const Follower &thing : things) {
-        const bool inWall = !thing.object.isShape() && isFitting(thing.object.part);
-        const auto wall = inWall ? wallOf(thing.object.part) : std::nullopt;
-        const Vec3 middle = (thing.box.min + thing.box.max) / 2.0;
-        const int bearer = wall ? wall->part : spaceAt({middle.x, middle.y, thing.box.min.z + Near}).bearer;
-        // Walls that aren't in a storey may be those of one that the moving storey was drawn over.
-        const bool isOwn =
-            !thing.object.isShape() ||
-            !isWall({.part = thing.object.frame(), .model = thing.object.model, .shape = thing.object.shape});
-        const bool isCarried =
-            isOwn && std::ranges::any_of(parts, [&](int part) { return part > 0 && isPartWithin(bearer, part); });
-        (isCarried ? m_above : m_staying).push_back(thing);
-    }
+    m_things = Company(above);
 }
 
 /// A loft stands between the walls and a roof on them. But the roof over a loft rests on walls that pass by the loft.
@@ -177,8 +182,7 @@ void StoreyHeight::follow() const
         return;
     for (const Follower &follower : m_above)
         raise(follower, rise);
-    for (const Follower &follower : m_staying)
-        raise(follower, 0);
+    m_things.follow();
     // Where it leaves room for another storey, it has come to stand elsewhere.
     const double reach = std::abs(rise) < HeadRoom ? rise : 0;
     for (const std::vector<Follower> *hanging : {&m_ceilings, &m_lamps})
@@ -209,4 +213,5 @@ void StoreyHeight::letDown() const
     }
     for (const Follower &follower : m_above)
         raise(follower, m_base - next->place.z);
+    m_things.follow();
 }

@@ -2,7 +2,7 @@
 // A storey that goes up or down takes the house along: walls, stairs and columns reach up to it as they did before,
 // ceilings and lamps hang below it as they did, and all that it bears goes with it.
 
-#include "main/core/sceneobject.h"
+#include "main/parts/footing.h"
 
 #include <vector>
 
@@ -34,7 +34,8 @@ private:
 
     SceneObject m_storey;
     double m_base = 0, m_underside = 0;
-    std::vector<Follower> m_above, m_staying;             // the second ones go along only over the plan
+    std::vector<Follower> m_above;
+    Company m_things;                                     // there
     std::vector<Follower> m_bearing, m_ceilings, m_lamps; // below it
     std::vector<Box3> m_otherWalls;                       // that stay as they are, with what they bear
     mutable double m_rise = 0;
