@@ -34,8 +34,6 @@ struct Layer {
     bool isInhabited = false; // a roof with a floor in it
 };
 
-bool isRoof(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof); }
-
 double eavesOf(const PickHit &roof) { return SceneObject::Shape(roof.model, roof.shape).viewBox().min.z; }
 
 /// From the lowest up; walls, doors, windows and lamps are none.
@@ -327,11 +325,14 @@ bool isGhost(int pane, const PickHit &hit)
            liesIn(hit.part, [pane](int part) { return isHiddenLevel(part) || Qmi_IsShownAsLevel(pane, part); });
 }
 
+bool isWallShape(int model, int shape) { return Qmi_GetShapeType(model, shape) == int(ShapeKind::Wall); }
+
 bool isWall(const PickHit &hit)
 {
-    return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall) ||
-           Qmi_GetShapeName(hit.model, hit.shape).endsWith(u'壁');
+    return isWallShape(hit.model, hit.shape) || Qmi_GetShapeName(hit.model, hit.shape).endsWith(u'壁');
 }
+
+bool isRoof(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof); }
 
 std::optional<SceneObject> fittingOf(const PickHit &hit)
 {
@@ -369,7 +370,7 @@ SceneObject objectOf(const PickHit &hit)
 {
     const int level = EditSelection.CurrentParts;
     if (hit.part == level || Qmi_GetPartsLayerDispSW(hit.part) ||
-        Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall)) // one moves the wall of a room, too
+        isWallShape(hit.model, hit.shape)) // one moves the wall of a room, too
         return SceneObject::Shape(hit.model, hit.shape);
     int part = hit.part;
     while (Qmi_GetParentPartsIndex(part) != level && Qmi_IsTopParts(part) != 0)

@@ -66,8 +66,11 @@ std::optional<int> roomAt(int pane, QPointF pixel);
 
 /// On a roof or a ceiling that this pane draws translucent: people look and reach through it.
 bool isGhost(int pane, const PickHit &hit);
-/// Drawn, or of a floor plan.
+/// Of the kind that doors and windows open, in drawn houses, ready rooms and samples.
+bool isWallShape(int model, int shape);
+/// Such a shape, or a solid body that a floor-plan program has sent as a wall.
 bool isWall(const PickHit &hit);
+bool isRoof(const PickHit &hit);
 /// Whether one can climb the part itself; a room with stairs in it is none.
 bool isStairs(int part);
 /// The door or window that was hit, whatever holds it.

@@ -129,7 +129,7 @@ void markDrawnWalls(bool all, const std::vector<int> &ceilings)
         const int model = Qmi_GetPartsModelIndex(part);
         const bool isOnCeiling = std::ranges::any_of(ceilings, [part](int c) { return isPartWithin(part, c); });
         for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape) {
-            if (Qmi_GetShapeType(model, shape) != int(ShapeKind::Wall) || HUTIL_GetDiruvaShapeInfo(model, shape))
+            if (!isWallShape(model, shape) || HUTIL_GetDiruvaShapeInfo(model, shape))
                 continue;
             Placement placement;
             Qmi_GetShapeOffset(model, shape, placement);
