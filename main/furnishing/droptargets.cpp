@@ -148,7 +148,7 @@ MaterialTarget DropInfo::material() const
 std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
 {
     const Ray ray = rayAt(spot.pane, spot.position);
-    if (spot.pane != PanePerspective && IsPartsNaviCurrent() && hasFloorPlan()) {
+    if (spot.pane != PanePerspective && IsPartsNaviCurrent() && hasReadyHouse()) {
         for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, ray, spot.pane))
             if (Viw_TwoPnt::IsInteriorWorkParts(hit.part))
                 return hit;

@@ -70,7 +70,7 @@ void SetRayTraceShadeMode(int light, LightKind kind, bool castsShadow)
     Qmi_SetShadeModeForRayTrace(light, castsShadow ? 0 : kind == LightKind::Parallel ? 3 : 1);
 }
 
-void UpdatePartsLightStatus() { Qmi_SetPartsLightStatus(!hasFloorPlan()); }
+void UpdatePartsLightStatus() { Qmi_SetPartsLightStatus(!hasReadyHouse()); }
 
 int CreatePartsLight(int part, const PartsLightInfo &info)
 {

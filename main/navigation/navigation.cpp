@@ -319,11 +319,11 @@ void OuterNaviSelect(bool lap)
 bool Mai_ShowNavi(bool reset)
 {
     setUnfolded(true);
-    if (reset && hasFloorPlan()) {
+    if (reset && hasReadyHouse()) {
         Mai_DispSelectLevel(0);
         showHouseWhole();
     }
-    return hasFloorPlan();
+    return hasReadyHouse();
 }
 
 void RX_MAIN::ToggleNaviPanel() { setUnfolded(!g_NaviShown); }

@@ -120,7 +120,7 @@ QList<Layer> tabsOfMode()
     if (g_LayerMode == PartsLayers)
         return lists.parts;
     QList<Layer> layers(lists.placements.rbegin(), std::prev(lists.placements.rend()));
-    if (!hasFloorPlan()) // drawn in any order
+    if (!hasReadyHouse()) // drawn in any order
         std::ranges::stable_sort(layers, std::greater(),
                                  [](const Layer &layer) { return std::lround(baseOf(layer.part)); });
     QList<Layer> tabs = {{wholeHouse, 0}};
@@ -140,7 +140,7 @@ bool isLit(const QString &caption, const QString &pattern)
 void lightTabs()
 {
     for (int i = 0; i < lists.tabs.size(); ++i) {
-        const bool lit = !hasFloorPlan() || g_LayerMode == PartsLayers || (i == 0 && lists.wholeHouseLit) ||
+        const bool lit = !hasReadyHouse() || g_LayerMode == PartsLayers || (i == 0 && lists.wholeHouseLit) ||
                          isLit(lists.tabs[i].caption, lists.litPattern);
         bar().SetTabState(i, lit ? Tab3DKV3::Lit : Tab3DKV3::Plain);
     }
@@ -263,7 +263,7 @@ void setPlacementLayer(int part)
 void clickTab(int tab)
 {
     const int entry = indexOf(decidingList(), lists.tabs.value(tab, {{}, gap}).part);
-    if (g_MainMode == ModeWalkThrough && g_LayerMode == FloorLayers && hasFloorPlan())
+    if (g_MainMode == ModeWalkThrough && g_LayerMode == FloorLayers && hasReadyHouse())
         RX_UICTL::SelectWizardParts(entry);
     else
         RX_UICTL::SetCurrentLayer(entry);
@@ -279,9 +279,9 @@ int interiorOfLayer(int layer)
     return -1;
 }
 
-bool hasFloorPlan() { return Qmi_GetWizardPartsNumEx(FloorPlanWizard) > 0; }
+bool hasReadyHouse() { return Qmi_GetWizardPartsNumEx(FloorPlanWizard) > 0; }
 
-bool drawsStoreys() { return g_LayerMode == FloorLayers && EditSelection.CurrentParts == 0 && !hasFloorPlan(); }
+bool drawsStoreys() { return g_LayerMode == FloorLayers && EditSelection.CurrentParts == 0 && !hasReadyHouse(); }
 
 std::vector<int> drawnLayersAbove(int layer)
 {
@@ -295,7 +295,7 @@ std::vector<int> drawnLayersAbove(int layer)
 
 LayerMode usualLayerMode()
 {
-    return hasFloorPlan() || storedNumber("Environment", "PartsLayerMode") == FloorLayers ? FloorLayers : PartsLayers;
+    return hasReadyHouse() || storedNumber("Environment", "PartsLayerMode") == FloorLayers ? FloorLayers : PartsLayers;
 }
 
 bool RX_UICTL::IsWizardParts(int part) { return Qmi_GetWizardPartsID(part); }
@@ -339,7 +339,7 @@ bool RX_UICTL::SetCurrentLayer(int entry)
 
 bool RX_UICTL::SelectWizardParts(int entry)
 {
-    if (g_LayerMode != FloorLayers || !hasFloorPlan() || entry < 0 || entry >= lists.placements.size())
+    if (g_LayerMode != FloorLayers || !hasReadyHouse() || entry < 0 || entry >= lists.placements.size())
         return false;
     const int part = lists.placements[entry].part;
     if (std::exchange(g_WalkFloorLayer, part) == part)
@@ -430,7 +430,7 @@ void connectLayers(MainWindow &window)
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [](MainMode former) {
         if ((former == ModeWalkThrough) != (g_MainMode == ModeWalkThrough))
             followStorey();
-        if (former != ModeWalkThrough && g_MainMode == ModeWalkThrough && hasFloorPlan()) {
+        if (former != ModeWalkThrough && g_MainMode == ModeWalkThrough && hasReadyHouse()) {
             lists.litBeforeWalk = lists.litPattern;
             RX_UICTL::HighlightAllStoreys(); // the tabs on which one can walk
         } else if (former == ModeWalkThrough && g_MainMode != ModeWalkThrough && lists.wholeHouseLit) {

@@ -18,8 +18,8 @@ extern int g_SiteLayer;
 /// The interior that goes with the tab of a storey, its walls or its roof; -1 for other tabs.
 int interiorOfLayer(int layer);
 
-/// Whether the scene holds parts that the floor-plan program made.
-bool hasFloorPlan();
+/// From a sample or a floor-plan program. Unlike a drawn one it knows its storeys, rooms and roofs.
+bool hasReadyHouse();
 /// Whether the user draws storeys of his own, each a layer with a tab, while the whole house is in view.
 bool drawsStoreys();
 /// The drawn storeys and roofs that begin higher than this layer.

@@ -248,9 +248,9 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         Qmi_SetTextureMode(true);
         returnHouseDisplay();
         const HiddenLevelsMode own = roofsOfFloorPlan.takeBack(PartsDispMode);
-        if (hasFloorPlan())
+        if (hasReadyHouse())
             roofsOfFloorPlan.lend(own, HiddenLevelsDrawn);
-        PartsDispModeSelect_CB(hasFloorPlan() ? HiddenLevelsDrawn : own);
+        PartsDispModeSelect_CB(hasReadyHouse() ? HiddenLevelsDrawn : own);
         WallDispModeSelect_CB(WallsShown);
     });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, UpdateDisplayModeMenus);
@@ -262,7 +262,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 } // namespace
 
-HiddenLevelsMode roofsOfOpenedDesign() { return hasFloorPlan() ? HiddenLevelsDrawn : ownRoofs(); }
+HiddenLevelsMode roofsOfOpenedDesign() { return hasReadyHouse() ? HiddenLevelsDrawn : ownRoofs(); }
 
 void PartsDispModeSelect_CB(HiddenLevelsMode mode)
 {

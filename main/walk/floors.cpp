@@ -35,7 +35,7 @@ bool following = false;
 std::vector<int> storeys()
 {
     std::vector<int> parts;
-    if (g_LayerMode == FloorLayers && hasFloorPlan())
+    if (g_LayerMode == FloorLayers && hasReadyHouse())
         std::ranges::copy_if(g_InteriorLayers, std::back_inserter(parts), [](int part) { return part >= 0; });
     return parts;
 }
