@@ -151,8 +151,9 @@ void moveCamera(const NaviStep &step)
 void followFloorTab()
 {
     const NaviStep *step = findStep(Mai_GetCurrentNavi());
+    const auto storey = storeyWith(g_PlacementLayer);
     if (step && step->floors == NaviStep::Floors::Storey && !g_NaviInfoClass.NaviViewChanged &&
-        g_MainMode != ModeWalkThrough && std::ranges::count(g_InteriorLayers, g_PlacementLayer) > 0)
+        g_MainMode != ModeWalkThrough && storey && storey->part == g_PlacementLayer)
         moveCamera(*step);
 }
 
