@@ -211,7 +211,7 @@ bool Mai_OpenScript(const QString &path)
 {
     return importStep(path, u"スクリプト"_s, [&] {
                const int code = Qmi_LoadScript(-1, path);
-               if (code >= 0 && hasFloorPlan())
+               if (code >= 0 && hasReadyHouse())
                    CommandForm::ReloadNWID();
                return code;
            }) >= 0;

@@ -68,7 +68,7 @@ void showDesign(const QString &path, const QString &comment)
 {
     identifyDesign(path);
     WallEnds::endBeforeFacades();
-    if (hasFloorPlan())
+    if (hasReadyHouse())
         CommandForm::ReloadNWID();
     SetDirection(CommandForm::GetSaveDirection());
     g_DocumentPath = path;

@@ -34,8 +34,6 @@ struct Layer {
     bool isInhabited = false; // a roof with a floor in it
 };
 
-bool isRoof(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof); }
-
 double eavesOf(const PickHit &roof) { return SceneObject::Shape(roof.model, roof.shape).viewBox().min.z; }
 
 /// From the lowest up; walls, doors, windows and lamps are none.
@@ -96,10 +94,8 @@ Slab slabOf(const Layer &layer, double floor)
 /// It lies at the foot of a storey that the user has made, and bears people however low the roof above it is.
 bool isFloorOfStorey(const Space &space)
 {
-    int storey = space.bearer;
-    while (storey > 0 && !Qmi_GetPartsLayerDispSW(storey))
-        storey = Qmi_GetParentPartsIndex(storey);
-    return storey > 0 && std::abs(space.floor - heightOf({}, storey)) <= Step;
+    const auto layer = RX_UICTL::layerAround(space.bearer);
+    return layer && std::abs(space.floor - heightOf({}, layer->part)) <= Step;
 }
 
 /// Furniture that the user has hidden is not in the way. The current level shows whatever hides it elsewhere.
@@ -114,8 +110,9 @@ bool isOutOfSight(int part)
 /// Of a point in the chosen storey, or else the level.
 double heightInStorey(const Vec3 &point)
 {
-    const int chosen = MDL_MAIN::GetAllocateParts(), interior = interiorOfLayer(chosen);
-    return heightOf(point, interior >= 0 ? interior : chosen);
+    const int chosen = MDL_MAIN::GetAllocateParts();
+    const auto storey = storeyWith(chosen);
+    return heightOf(point, storey ? storey->part : chosen);
 }
 
 /// Where nothing was drawn, the placement base bears: in the rooms of an upper storey at its height, beside them down
@@ -240,12 +237,8 @@ std::optional<Storey> storeyOf(const SceneObject &part)
     const auto wall = isFitting(part.part) ? wallOf(part.part) : std::nullopt;
     if (!wall && here.floor < HeadRoom && !isIndoors(foot))
         return {};
-    for (int owner = wall ? wall->part : here.bearer; owner > 0; owner = Qmi_GetParentPartsIndex(owner)) {
-        const int interior = interiorOfLayer(owner), layer = interior >= 0 ? interior : owner;
-        const QList<RX_UICTL::Layer> &layers = RX_UICTL::placementLayers();
-        if (const auto found = std::ranges::find(layers, layer, &RX_UICTL::Layer::part); found != layers.end())
-            return Storey{found->caption.trimmed(), layer};
-    }
+    if (const auto layer = RX_UICTL::layerAround(wall ? wall->part : here.bearer))
+        return storeyWith(layer->part).value_or(Storey{layer->caption.trimmed(), layer->part});
     return Storey{u"%1階"_s.arg(QChar(char16_t(u'０' + std::max<ptrdiff_t>(above - spaces.begin(), 1)))),
                   EditSelection.CurrentParts};
 }
@@ -327,11 +320,14 @@ bool isGhost(int pane, const PickHit &hit)
            liesIn(hit.part, [pane](int part) { return isHiddenLevel(part) || Qmi_IsShownAsLevel(pane, part); });
 }
 
+bool isWallShape(int model, int shape) { return Qmi_GetShapeType(model, shape) == int(ShapeKind::Wall); }
+
 bool isWall(const PickHit &hit)
 {
-    return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall) ||
-           Qmi_GetShapeName(hit.model, hit.shape).endsWith(u'壁');
+    return isWallShape(hit.model, hit.shape) || Qmi_GetShapeName(hit.model, hit.shape).endsWith(u'壁');
 }
+
+bool isRoof(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof); }
 
 std::optional<SceneObject> fittingOf(const PickHit &hit)
 {
@@ -376,7 +372,7 @@ SceneObject objectOf(const PickHit &hit)
 {
     const int level = EditSelection.CurrentParts;
     if (hit.part == level || Qmi_GetPartsLayerDispSW(hit.part) ||
-        Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall)) // one moves the wall of a room, too
+        isWallShape(hit.model, hit.shape)) // one moves the wall of a room, too
         return SceneObject::Shape(hit.model, hit.shape);
     int part = hit.part;
     while (Qmi_GetParentPartsIndex(part) != level && Qmi_IsTopParts(part) != 0)

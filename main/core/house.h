@@ -5,6 +5,7 @@
 #include "engine/views.h"
 #include "engine/walls.h"
 #include "main/core/sceneobject.h"
+#include "main/core/storeys.h"
 
 #include <QPointF>
 #include <optional>
@@ -33,10 +34,6 @@ double baseHeight();
 bool isStoreyChosen();
 /// Where the user works in the plan: in the chosen storey; without one, on the floor that he sees there, the uppermost.
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
-struct Storey {
-    QString name;  // "１階", or what the user has called it
-    int part = -1; // that holds its furniture
-};
 /// In which a part stands; nothing outdoors.
 std::optional<Storey> storeyOf(const SceneObject &part);
 /// How high something would stand that is put there: on the floor, or on the highest thing that stands on it and is no
@@ -66,8 +63,11 @@ std::optional<int> roomAt(int pane, QPointF pixel);
 
 /// On a roof or a ceiling that this pane draws translucent: people look and reach through it.
 bool isGhost(int pane, const PickHit &hit);
-/// Drawn, or of a floor plan.
+/// Of the kind that doors and windows open, in drawn houses, ready rooms and samples.
+bool isWallShape(int model, int shape);
+/// Such a shape, or a solid body that a floor-plan program has sent as a wall.
 bool isWall(const PickHit &hit);
+bool isRoof(const PickHit &hit);
 /// Whether one can climb the part itself; a room with stairs in it is none.
 bool isStairs(int part);
 /// The door or window that was hit, whatever holds it.

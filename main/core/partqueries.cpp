@@ -3,6 +3,7 @@
 #include "engine/pickoptions.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
+#include "main/core/house.h"
 #include "main/foundation/state.h"
 
 #include <QRegularExpression>
@@ -45,7 +46,7 @@ static bool hasWallsOfItsOwn(int part)
 {
     const int model = Qmi_GetPartsModelIndex(part);
     for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape)
-        if (Qmi_GetShapeType(model, shape) == int(ShapeKind::Wall))
+        if (isWallShape(model, shape))
             return true;
     return false;
 }

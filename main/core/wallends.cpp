@@ -3,6 +3,7 @@
 #include "engine/data/scenedata.h"
 #include "engine/materials.h"
 #include "main/core/dividedwall.h"
+#include "main/core/house.h"
 
 #include <algorithm>
 #include <map>
@@ -141,9 +142,7 @@ WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snap
             return shape.first == wall.model && std::ranges::count(wall.pieces, shape.second) > 0;
         });
     };
-    if (std::ranges::none_of(shapes, [](const auto &shape) {
-            return Qmi_GetShapeType(shape.first, shape.second) == int(ShapeKind::Wall);
-        }))
+    if (std::ranges::none_of(shapes, [](const auto &shape) { return isWallShape(shape.first, shape.second); }))
         return;
     const std::vector<WallBody> walls = wallBodies();
     for (const WallBody &wall : walls)

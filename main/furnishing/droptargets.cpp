@@ -46,7 +46,7 @@ std::optional<PickHit> ceilingAt(int pane, const Ray &ray)
     for (const PickHit &hit : pickEverywhere(ray, pane)) {
         if (!isGhost(pane, hit))
             break;
-        const bool isSlope = Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof);
+        const bool isSlope = isRoof(hit);
         if (liesIn(hit.part, CommandForm::CheckRoof) || (ceiling && isSlope))
             continue;
         ceiling = hit;
@@ -86,8 +86,6 @@ std::vector<DropInfo> shapesOfAKind(const PickHit &hit, std::initializer_list<QS
                 shapes.push_back({hit.part, shape, face});
     return shapes;
 }
-
-bool isWallShape(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall); }
 
 /// In the steps for inner and outer walls one drop does for the whole room, or all around the house.
 DropTargets wallSides(const PickHit &hit, int level, bool texture)
@@ -150,7 +148,7 @@ MaterialTarget DropInfo::material() const
 std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
 {
     const Ray ray = rayAt(spot.pane, spot.position);
-    if (spot.pane != PanePerspective && IsPartsNaviCurrent() && hasFloorPlan()) {
+    if (spot.pane != PanePerspective && IsPartsNaviCurrent() && hasReadyHouse()) {
         for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, ray, spot.pane))
             if (Viw_TwoPnt::IsInteriorWorkParts(hit.part))
                 return hit;
@@ -183,7 +181,7 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
         return {};
     const NaviStepEffects step = naviStepEffects();
     const bool chosenByStep = texture && (step.range || step.preview);
-    if (isWallShape(*hit) && (level >= DropSettings::Shape || chosenByStep))
+    if (isWallShape(hit->model, hit->shape) && (level >= DropSettings::Shape || chosenByStep))
         return wallSides(*hit, level, texture);
     if (!holdsWalls(*hit) && (level == DropSettings::Shape || chosenByStep))
         if (DropTargets side = sideOfDrawn(*hit); !side.targets.empty())

@@ -5,6 +5,7 @@
 #include "engine/shapes.h"
 #include "engine/walls.h"
 #include "main/core/fittings.h"
+#include "main/core/house.h"
 #include "main/core/wallplan.h"
 #include "main/furnishing/mats.h"
 #include "main/furnishing/sides.h"
@@ -308,8 +309,8 @@ bool Mai_ApplyDroppedColor(std::span<const DropInfo> targets, const Material &ma
         return false;
     int plain = -1;
     dressEach(targets, [&](const DropInfo &target) {
-        const int kind = Qmi_GetShapeType(Qmi_GetPartsModelIndex(target.part), target.shape);
-        if (target.face < 0 || (kind != int(ShapeKind::Wall) && targets.front().room.isEmpty())) {
+        const bool isWall = isWallShape(Qmi_GetPartsModelIndex(target.part), target.shape);
+        if (target.face < 0 || (!isWall && targets.front().room.isEmpty())) {
             applyColor(target.material(), color);
             return;
         }

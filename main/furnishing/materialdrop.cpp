@@ -160,7 +160,7 @@ public:
         if (found.targets.empty())
             return RX_UICTL::ShowStatusMessage(
                 SelectObjectAt(spot) ? u"この屋根の内側には貼れません"_s
-                : hasFloorPlan()
+                : hasReadyHouse()
                     ? u"そこには対象がありません"_s
                     : u"そこには対象がありません。地面に貼るときは、先に［床・天井］で形を作ってください"_s);
         addFittings(found, spot);

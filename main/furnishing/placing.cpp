@@ -32,7 +32,6 @@ constexpr Vec3 Up(0, 0, 1);
 
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
 bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
-bool isDrawnWall(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Wall); }
 
 /// Nobody means to put anything there who points down into a room.
 bool isOverRoom(const PickHit &hit) { return isOnCeilingLamp(hit) || (isWall(hit) && facesUp(hit)); }
@@ -285,16 +284,14 @@ void Placer::stand(Mount mount)
 std::optional<double> topOfWallsAround(Vec3 place, double highest, std::span<const SceneObject> without)
 {
     constexpr double NextFoot = 600; // above the top of a wall
-    const auto encloses = [](const PickHit &hit) {
-        return isDrawnWall(hit) || Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof);
-    };
+    const auto encloses = [](const PickHit &hit) { return isWallShape(hit.model, hit.shape) || isRoof(hit); };
     std::optional<double> top;
     for (bool goesOn = true; goesOn && place.z < highest;) {
         goesOn = false;
         for (const Vec3 &around : {Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-1, 0, 0), Vec3(0, -1, 0)}) {
             const std::vector<PickHit> hits = wholeHouseAlong({place, around}, without);
             const auto wall = std::ranges::find_if(hits, encloses);
-            if (wall == hits.end() || !isDrawnWall(*wall))
+            if (wall == hits.end() || !isWallShape(wall->model, wall->shape))
                 continue;
             top = std::max(top.value_or(-HUGE_VAL), SceneObject::Shape(wall->model, wall->shape).viewBox().max.z);
             goesOn = true;
@@ -370,8 +367,8 @@ std::optional<PickHit> Placer::wallUnderPointer() const
 std::optional<PickHit> Placer::wallNear(int reach, std::optional<double> height) const
 {
     const auto isMeant = [&](const PickHit &hit) {
-        if (!isDrawnWall(hit) || !height)
-            return isDrawnWall(hit);
+        if (!isWallShape(hit.model, hit.shape) || !height)
+            return isWallShape(hit.model, hit.shape);
         const Box3 wall = SceneObject::Shape(hit.model, hit.shape).viewBox();
         return wall.min.z < *height && *height < wall.max.z;
     };

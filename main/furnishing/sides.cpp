@@ -61,8 +61,6 @@ void addEndsBeside(const WallPlan &plan, const WallStretch &stretch, std::vector
 /// The share of a gable roof's width that one of its slopes takes.
 double slopeOf(const RoofParameter &roof) { return (1 - (roof.direction ? roof.ridgeX : roof.ridgeY)) / 2; }
 
-bool isRoof(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof); }
-
 /// A wide flat body, also one that is cut into the floors of several rooms. Its sides are faces of their own.
 bool isSlab(const PickHit &hit)
 {

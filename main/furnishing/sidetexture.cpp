@@ -5,6 +5,7 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/fittings.h"
+#include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/core/surface.h"
 #include "main/core/undoinfo.h"
@@ -30,7 +31,7 @@ MaterialTarget sideAt(const PickHit &hit)
     if (const auto room = roomOfSlabAt(hit))
         return MaterialTarget::Face(hit.model, hit.shape, patchOf(*room));
     const auto side = MaterialTarget::Face(hit.model, hit.shape, hit.face);
-    if (Qmi_GetShapeType(hit.model, hit.shape) != int(ShapeKind::Wall))
+    if (!isWallShape(hit.model, hit.shape))
         return Qmi_GetPrimitiveTexture(hit.model, hit.shape, hit.face) >= 0
                    ? side
                    : MaterialTarget::Shape(hit.model, hit.shape);

@@ -70,7 +70,7 @@ void SetRayTraceShadeMode(int light, LightKind kind, bool castsShadow)
     Qmi_SetShadeModeForRayTrace(light, castsShadow ? 0 : kind == LightKind::Parallel ? 3 : 1);
 }
 
-void UpdatePartsLightStatus() { Qmi_SetPartsLightStatus(!hasFloorPlan()); }
+void UpdatePartsLightStatus() { Qmi_SetPartsLightStatus(!hasReadyHouse()); }
 
 int CreatePartsLight(int part, const PartsLightInfo &info)
 {
@@ -159,8 +159,8 @@ int GetLightRoom(int light)
         return -1;
     int found = -1;
     double smallest = HUGE_VAL; // the box of an L-shaped room reaches over its neighbour
-    for (const int layer : g_InteriorLayers)
-        for (const int room : roomsOf(layer)) {
+    for (const Storey &storey : storeys())
+        for (const int room : roomsOf(storey.part)) {
             if (isPartWithin(lamp, room))
                 return room;
             const Box3 box = SceneObject::Part(room).viewBox();

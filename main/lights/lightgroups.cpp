@@ -44,14 +44,14 @@ std::vector<LightGroup> lightGroups()
         addTo(group, {name, {light}, {}, true});
     }
 
-    std::vector<LightGroup> storeys;
-    for (size_t storey = 0; storey < g_InteriorLayers.size(); ++storey) {
-        const QString inNames = storey == 0 ? u"地下"_s : u"%1階"_s.arg(storey);
-        storeys.push_back({storey == 0 ? inNames : QChar(char16_t(u'０' + storey)) + u"階"_s, {}, {}});
-        for (const int room : roomsOf(g_InteriorLayers[storey]))
+    std::vector<LightGroup> groups;
+    for (const Storey &storey : storeys()) {
+        const QString inNames = storey.name.normalized(QString::NormalizationForm_KC); // "1階"
+        groups.push_back({storey.name, {}, {}});
+        for (const int room : roomsOf(storey.part))
             if (auto lit = rooms.extract(room)) {
                 lit.mapped().caption = Qmi_GetPartsName(room).remove(inNames).remove(u'　');
-                addTo(storeys.back(), lit.mapped());
+                addTo(groups.back(), lit.mapped());
             }
     }
     for (const auto &[wall, lit] : rooms) // the floor plan names an outer wall as the room of a lamp on it
@@ -59,8 +59,8 @@ std::vector<LightGroup> lightGroups()
             addTo(outside, light);
 
     LightGroup all;
-    storeys.insert(storeys.begin(), {general, added, outside});
-    for (const LightGroup &group : storeys)
+    groups.insert(groups.begin(), {general, added, outside});
+    for (const LightGroup &group : groups)
         addTo(all, group);
     numberTwins(all.below);
     return all.below;

@@ -62,7 +62,7 @@ bool CommandForm::PNO3D(Link &link)
     const bool itself = board->application == LaysOutItself;
     if (PNOOutput(board->folder, {-1, -1, -1, BoardOrder::Pictures | (itself ? 0 : BoardOrder::Drawings), false})) {
         const QString planName = itself ? QFileInfo(g_DocumentPath).completeBaseName() : QString();
-        if (hasFloorPlan() && link.runs(LinkFloorPlan) && !handOverBoard(link, board->application, planName))
+        if (hasReadyHouse() && link.runs(LinkFloorPlan) && !handOverBoard(link, board->application, planName))
             return false;
         if (QProcess::startDetached(board->program, {u"/T"_s}, programFolder()))
             return true;

@@ -122,7 +122,7 @@ CommandForm::Opened CommandForm::handOverDesign(Link &link, WinParam place, cons
 
 void CommandForm::QueryLightPartsTable(Link &link, const std::vector<int> &lamps)
 {
-    if (!link.runs(LinkFloorPlan) || !hasFloorPlan() || EditSelection.CurrentParts != 0)
+    if (!link.runs(LinkFloorPlan) || !hasReadyHouse() || EditSelection.CurrentParts != 0)
         return;
     CPLSRecorder chosen;
     for (const int lamp : lamps)
@@ -150,7 +150,7 @@ void CommandForm::FileQWDOpen3D(Link &link, const QString &path)
 
 int CommandForm::FileSave3D(Link &link, const QString &path, const QString &comment, const std::function<int()> &save)
 {
-    if (link.isBusy() || !hasFloorPlan())
+    if (link.isBusy() || !hasReadyHouse())
         return save();
     const Link::Operation operation(link, u"最新の間取りを受け取れなかったため、これまでの間取りで保存します。"_s);
     const LogSection section(u"ファイル保存(FileSave3D) 連携あり保存"_s);
@@ -292,7 +292,7 @@ std::optional<InteriorVerdict> CommandForm::IssueInteriorCheckCommand(Link &link
 
 int CommandForm::IssueRoomInsideCheckCommand(Link &link, const Vec3 &point)
 {
-    if (link.isBusy() || !hasFloorPlan())
+    if (link.isBusy() || !hasReadyHouse())
         return 0;
     const Link::Operation operation(link, {});
     addPoint(link.begin(ZVCC_ASKROOM), point);

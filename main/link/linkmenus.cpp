@@ -76,7 +76,7 @@ void showReturn(Link &link) { link.window.actions().enable("DiruvaMenu", !WizLis
 void followDocument(Link &link)
 {
     constexpr int FirstWithIds = 13;
-    m_OldFormatFile = !g_DocumentPath.isEmpty() && hasFloorPlan() && Qmi_GetLastFileVersion() < FirstWithIds;
+    m_OldFormatFile = !g_DocumentPath.isEmpty() && hasReadyHouse() && Qmi_GetLastFileVersion() < FirstWithIds;
     if (GetSaveApp() == LinkFloorPlan)
         notePartsAsKnown();
     else
@@ -118,7 +118,7 @@ void connectLinkMenus(Link &link)
         actions.enable(entry, false);
 
     QObject::connect(&actions, &Actions::starting, &link, [&link](const QString &command) {
-        if (command == u"ExportDataMenu(1)" && hasFloorPlan() && link.runs(LinkFloorPlan)) {
+        if (command == u"ExportDataMenu(1)" && hasReadyHouse() && link.runs(LinkFloorPlan)) {
             const Link::Operation operation(link, u"面積・パーツ集計出力に失敗しました。"_s);
             SendChangeParts(link);
         }

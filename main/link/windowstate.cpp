@@ -34,11 +34,8 @@ void RestoreLayerState(const Left &state)
     const QString step = Mai_GetCurrentNavi();
     const bool outside = step == u"CHCK_EXTR" || step.startsWith(u"EXMT");
     if (state.layerId != -1 && !RX_UICTL::SelectLayerByWizardId(state.layerId) && !outside)
-        for (const int storey : {1, 2, 3, 4, 0})
-            if (g_InteriorLayers[storey] >= 0) {
-                RX_UICTL::SelectPlacementLayer(g_InteriorLayers[storey]);
-                break;
-            }
+        if (const auto ground = groundFloor())
+            RX_UICTL::SelectPlacementLayer(ground->part);
     RX_UICTL::ChangeMode(state.mode);
 }
 

@@ -121,7 +121,7 @@ int entryOfLayout()
 
 } // namespace
 
-double GetDirection() { return north != 0 && hasFloorPlan() ? north : 0; }
+double GetDirection() { return north != 0 && hasReadyHouse() ? north : 0; }
 
 void SetDirection(double degrees)
 {

@@ -151,8 +151,9 @@ void moveCamera(const NaviStep &step)
 void followFloorTab()
 {
     const NaviStep *step = findStep(Mai_GetCurrentNavi());
+    const auto storey = storeyWith(g_PlacementLayer);
     if (step && step->floors == NaviStep::Floors::Storey && !g_NaviInfoClass.NaviViewChanged &&
-        g_MainMode != ModeWalkThrough && std::ranges::count(g_InteriorLayers, g_PlacementLayer) > 0)
+        g_MainMode != ModeWalkThrough && storey && storey->part == g_PlacementLayer)
         moveCamera(*step);
 }
 
@@ -319,11 +320,11 @@ void OuterNaviSelect(bool lap)
 bool Mai_ShowNavi(bool reset)
 {
     setUnfolded(true);
-    if (reset && hasFloorPlan()) {
+    if (reset && hasReadyHouse()) {
         Mai_DispSelectLevel(0);
         showHouseWhole();
     }
-    return hasFloorPlan();
+    return hasReadyHouse();
 }
 
 void RX_MAIN::ToggleNaviPanel() { setUnfolded(!g_NaviShown); }

@@ -33,7 +33,7 @@ struct BoardView {
     const char16_t *name;
     PlanElevationView side;
 };
-std::span<const BoardView> boardViews(bool site = hasFloorPlan())
+std::span<const BoardView> boardViews(bool site = hasReadyHouse())
 {
     static constexpr BoardView ofSite[] = {{u"東立面図", EastElevation},
                                            {u"西立面図", WestElevation},
@@ -133,7 +133,7 @@ QStringList GetPNOViewNames(const QString &extension)
 WireResult PNOOutputQxmFile(const QString &folder, int part, int layer)
 {
     // A house is drawn without what was placed in and around it. Without a floor plan that would leave nothing.
-    const int excluded = hasFloorPlan() ? WireInInterior | WirePlacedParts | WireWorkKind15 : 0;
+    const int excluded = hasReadyHouse() ? WireInInterior | WirePlacedParts | WireWorkKind15 : 0;
     const bool dimensions = storedNumber("Others", "ShowDimension").value_or(0) != 0;
     const QStringList names = GetPNOViewNames(u"qxm"_s);
     WireResult outcome = WireDone;

@@ -5,6 +5,7 @@
 #include "engine/angles.h"
 #include "engine/shapes.h"
 #include "main/core/camera.h"
+#include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/core/wallplan.h"
 #include "main/foundation/events.h"
@@ -49,7 +50,7 @@ QString lengthsText(const QString &form, const Vec3 &lengths)
 /// wherever the grid lies. Who pulls it clearly askew means that.
 Vec3 straightWay(const SceneObject &object, const Vec3 &way)
 {
-    if (!object.isShape() || Qmi_GetShapeType(object.model, object.shape) != int(ShapeKind::Wall))
+    if (!object.isShape() || !isWallShape(object.model, object.shape))
         return way;
     const WallBody wall(wholeWall(object.frame(), object.shape));
     if (!wall.isUpright)

@@ -114,11 +114,8 @@ QString RX_SELECT::TabToSelect(int pane, QPointF position)
     const auto touched = g_PlacementLayer > 0 ? touchedAt(pane, position) : std::nullopt;
     if (!touched || isPartWithin(touched->part, g_PlacementLayer))
         return {};
-    const QList<RX_UICTL::Layer> &layers = RX_UICTL::placementLayers();
-    for (int part = touched->part; part > 0; part = Qmi_GetParentPartsIndex(part))
-        if (const auto layer = std::ranges::find(layers, part, &RX_UICTL::Layer::part); layer != layers.end())
-            return layer->caption.trimmed();
-    return u"全体"_s;
+    const auto layer = RX_UICTL::layerAround(touched->part);
+    return layer ? layer->caption.trimmed() : u"全体"_s;
 }
 
 bool RX_SELECT::IsOfBuilding(const PickHit &hit) { return objectOf(hit).isShape() || isBuildingElement(hit.part); }

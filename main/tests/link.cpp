@@ -171,7 +171,7 @@ TEST_F(Suite, AHouseFromItsFirstPlanToTheEnd)
         expect 115; command 1001; send designer; expect 110; command 111; plan @last; send designer; expect 1001 0
         expect 1000; as menu; expect 1000)"_s);
     ASSERT_TRUE(reached("built"));
-    ASSERT_TRUE(window->isVisible() && hasFloorPlan());
+    ASSERT_TRUE(window->isVisible() && hasReadyHouse());
     EXPECT_EQ(GetDimensionData(PlanView), streamBytes(7));
     EXPECT_FALSE(isDocumentModified());
 
@@ -392,7 +392,7 @@ TEST_F(Suite, APartnerThatDiesLeavesAUsableWindow)
         ASSERT_TRUE(enabled("DiruvaMenu"));
         choose("DiruvaMenu");
         EXPECT_TRUE(QTest::qWaitFor([&] { return told && !window->actions()["DiruvaMenu"]->isEnabled(); }, patience));
-        EXPECT_TRUE(window->isVisible() && window->mayClose() && hasFloorPlan());
+        EXPECT_TRUE(window->isVisible() && window->mayClose() && hasReadyHouse());
         peer.waitForFinished();
     }
 }
@@ -444,7 +444,7 @@ TEST_F(Suite, ThePlanIsAskedAboutRoomsFittingsAndTheOutside)
     EXPECT_EQ(Qmi_GetShapeNum(Qmi_GetPartsModelIndex(part(Door))), 1);
     FileQWDOpen3D(*Link::instance(), file("家.qwd"));
     EXPECT_TRUE(reached("cleared"));
-    EXPECT_FALSE(window->isVisible() || hasFloorPlan());
+    EXPECT_FALSE(window->isVisible() || hasReadyHouse());
 }
 
 TEST_F(Suite, AWizardMakesAPartAndEditsItAgain)

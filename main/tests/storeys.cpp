@@ -179,6 +179,21 @@ TEST_F(Storeys, WhenAStoreyIsDeletedWhatItBoreComesDownToItsPlace)
     }
 }
 
+TEST_F(Storeys, ThePlanShowsAWalkerWhereHeIsAlsoOnAGroundFloorThatIsNoLayer)
+{
+    drawRooms(0);
+    const int upper = addLayer(u"2階"_s);
+    drawRooms(upper);
+    emit events().sceneChanged();
+    for (const auto &[eye, storey] : {std::pair(1500, 0), {4200, upper}}) {
+        Qmi_SetView(CurrentView, 0, {.eye = {0, 0, eye}, .direction = {0, 1, 0}});
+        RX_UICTL::ChangeMode(ModeWalkThrough);
+        const auto seen = touchedAt(PaneTop, pixel(PaneTop, {1000, 1000, 0}));
+        EXPECT_EQ(seen ? seen->part : -1, storey);
+        RX_UICTL::ChangeMode(ModeSelect);
+    }
+}
+
 TEST_F(Storeys, InTheStepForCeilingsAPaperGoesUnderTheNextStoreyAndNotOntoItsFloor)
 {
     const int ground = addLayer(u"1階"_s);

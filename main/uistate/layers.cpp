@@ -5,6 +5,7 @@
 #include "engine/session.h"
 #include "engine/views.h"
 #include "main/core/camera.h"
+#include "main/core/house.h"
 #include "main/core/lent.h"
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
@@ -19,13 +20,10 @@
 using namespace Qt::StringLiterals;
 using RX_UICTL::Layer;
 
-std::array<int, 5> g_ExteriorWallLayers, g_RoofLayers, g_InteriorLayers;
-int g_SiteLayer = -1;
-
 namespace
 {
 
-const QString wholeHouse = u"　全体　"_s, site = u"　敷地　"_s, basement = u"　地下　"_s, storeys = u"*階　"_s;
+const QString wholeHouse = u"　全体　"_s, site = u"　敷地　"_s, basement = u"　地下　"_s, allRooms = u"*階　"_s;
 constexpr int gap = -1;
 
 struct Lists {
@@ -55,46 +53,24 @@ bool matches(const QString &caption, const QString &pattern)
     return QRegularExpression(QRegularExpression::anchoredPattern(expression)).match(caption).hasMatch();
 }
 
-/// Enters a structure part of the floor plan into its table, and gives its caption.
-QString classify(int part, const QString &name)
+/// With its storey, if it is named like a part of a ready house.
+Layer layerOf(int part, const QString &name)
 {
-    const struct {
-        QString inName, caption;
-        std::array<int, 5> &table;
-    } kinds[] = {
-        {u"階外壁"_s, u"%1階外壁"_s, g_ExteriorWallLayers},
-        {u"階屋根"_s, u"%1階屋根"_s, g_RoofLayers},
-        {u"階インテリア"_s, u"　%1階　"_s, g_InteriorLayers},
-    };
-    for (const auto &kind : kinds) {
-        if (!name.contains(kind.inName))
-            continue;
-        const int storey = name[0].unicode() - u'0';
-        if (storey < 1 || storey > 4)
-            return name;
-        kind.table[storey] = part;
-        return kind.caption.arg(QChar(u'０' + storey));
-    }
-    if (name == u"基礎") {
-        g_SiteLayer = part;
-        return site;
-    }
-    if (name.contains(u"地下インテリア")) {
-        g_InteriorLayers[0] = part;
-        return basement;
-    }
-    if (name.contains(u"地下外壁")) {
-        g_ExteriorWallLayers[0] = part;
-        return u"地下外壁"_s;
-    }
-    return name;
+    static const QRegularExpression ofStorey(u"^([1-4]階|地下)(インテリア|外壁|屋根)"_s);
+    const QRegularExpressionMatch match = ofStorey.match(name);
+    if (!match.hasMatch())
+        return {name == u"基礎" ? site : name, part};
+    QString storey = match.captured(1);
+    if (storey[0].isDigit())
+        storey[0] = QChar(u'０' + (storey[0].unicode() - u'0'));
+    const QString role = match.captured(2);
+    if (role == u"インテリア")
+        return {u'　' + storey + u'　', part, storey, &Storey::part};
+    return {storey + role, part, storey, role == u"外壁" ? &Storey::walls : &Storey::roof};
 }
 
 void readLayers()
 {
-    for (auto *table : {&g_ExteriorWallLayers, &g_RoofLayers, &g_InteriorLayers})
-        table->fill(-1);
-    g_SiteLayer = -1;
     lists.parts = {{u"最上層"_s, 0}};
     lists.placements = {{u"▼エクステリア"_s, 0}};
     for (int part = Qmi_GetNextPartsIndex(Qmi_GetTopPartsIndex()); part >= 0; part = Qmi_GetNextPartsIndex(part)) {
@@ -103,15 +79,8 @@ void readLayers()
         const QString name = Qmi_GetPartsName(part);
         lists.parts.append({name, part});
         if (!name.startsWith(u'　') || RX_UICTL::IsWizardParts(part))
-            lists.placements.append({classify(part, name.mid(name.startsWith(u'▼'))), part});
+            lists.placements.append(layerOf(part, name.mid(name.startsWith(u'▼'))));
     }
-}
-
-double baseOf(int part)
-{
-    Vec3 origin(0);
-    Qmi_TransferPoints({&origin, 1}, part, 0);
-    return origin.z;
 }
 
 /// A house stands in the bar from its top down, with a gap before each storey.
@@ -120,12 +89,12 @@ QList<Layer> tabsOfMode()
     if (g_LayerMode == PartsLayers)
         return lists.parts;
     QList<Layer> layers(lists.placements.rbegin(), std::prev(lists.placements.rend()));
-    if (!hasFloorPlan()) // drawn in any order
+    if (!hasReadyHouse()) // drawn in any order
         std::ranges::stable_sort(layers, std::greater(),
-                                 [](const Layer &layer) { return std::lround(baseOf(layer.part)); });
+                                 [](const Layer &layer) { return std::lround(heightOf({}, layer.part)); });
     QList<Layer> tabs = {{wholeHouse, 0}};
     for (const Layer &layer : layers) {
-        if (matches(layer.caption, storeys))
+        if (matches(layer.caption, allRooms))
             tabs.append({{}, gap});
         tabs.append(layer);
     }
@@ -134,36 +103,29 @@ QList<Layer> tabsOfMode()
 
 bool isLit(const QString &caption, const QString &pattern)
 {
-    return matches(caption, pattern) || (pattern == storeys && caption == basement);
+    return matches(caption, pattern) || (pattern == allRooms && caption == basement);
 }
 
 void lightTabs()
 {
     for (int i = 0; i < lists.tabs.size(); ++i) {
-        const bool lit = !hasFloorPlan() || g_LayerMode == PartsLayers || (i == 0 && lists.wholeHouseLit) ||
+        const bool lit = !hasReadyHouse() || g_LayerMode == PartsLayers || (i == 0 && lists.wholeHouseLit) ||
                          isLit(lists.tabs[i].caption, lists.litPattern);
         bar().SetTabState(i, lit ? Tab3DKV3::Lit : Tab3DKV3::Plain);
     }
-}
-
-/// "１階" of "１階屋根"; empty for a tab that belongs to no storey.
-QString storeyOf(const QString &caption)
-{
-    static const QRegularExpression storey(u"[１-４]階|地下"_s);
-    return storey.match(caption).captured();
 }
 
 /// The lit tab to choose: the last roof of roofs, else the one of the present storey, else the first. -1 for none.
 int tabOfGroup(const QString &pattern)
 {
     const int own = indexOf(lists.tabs, lists.layer.own(g_PlacementLayer));
-    const QString present = storeyOf(lists.tabs.value(own).caption);
+    const QString present = lists.tabs.value(own).storey;
     int best = -1;
     for (int i = 0; i < lists.tabs.size(); ++i) {
         const QString &caption = lists.tabs[i].caption;
         if (lists.tabs[i].part == gap || !isLit(caption, pattern))
             continue;
-        const bool sameStorey = !present.isEmpty() && storeyOf(caption) == present;
+        const bool sameStorey = !present.isEmpty() && lists.tabs[i].storey == present;
         if (sameStorey || pattern.contains(u"屋根") || (best < 0 && caption != basement))
             best = i;
     }
@@ -199,58 +161,42 @@ void showChosen(int part)
 /// Adds the ceilings and other hidden levels that lie in the part.
 void listHiddenLevels(int part, std::vector<int> &list)
 {
-    for (int i = 0; i < Qmi_GetChildPartsNum(part); ++i) {
-        const int child = Qmi_GetChildPartsIndex(part, i);
-        if (isHiddenLevel(child))
-            list.push_back(child);
-        else
-            listHiddenLevels(child, list);
-    }
+    for (const int child : childrenOf(part))
+        isHiddenLevel(child) ? list.push_back(child) : listHiddenLevels(child, list);
 }
 
 /// The top view shows the outer walls of one storey only, with the rooms that lie in them. Unless its roof is the
-/// chosen part, it looks into the rooms, whatever the other panes show of roofs and ceilings.
-void showOnlyStoreyOf(int part)
+/// chosen part, it looks into the rooms, whatever the other panes show of roofs and ceilings. Whoever walks through a
+/// drawn house sees the plan of the storey where he is.
+void showOnlyStoreyOf(int layer)
 {
     constexpr double EyeHeight = 1500; // mm; doors and windows reach across it
-    std::vector<int> others = drawnLayersAbove(part);
+    const auto own = g_LayerMode == FloorLayers ? storeyWith(layer) : std::nullopt;
+    const bool follows = g_MainMode == ModeWalkThrough && drawsStoreys();
+    std::vector<int> others;
+    if (own || follows)
+        others = layersAbove(follows ? currentView().eye.z : own->base);
     std::optional<double> height;
-    for (int storey = 0; storey < 5 && part > 0 && g_LayerMode == FloorLayers; ++storey) {
-        const int own = g_ExteriorWallLayers[storey], interior = g_InteriorLayers[storey];
-        if (part != own && part != interior && part != g_RoofLayers[storey])
-            continue;
-        std::ranges::copy_if(g_ExteriorWallLayers, std::back_inserter(others),
-                             [own](int walls) { return walls >= 0 && walls != own; });
-        std::ranges::copy_if(g_RoofLayers, std::back_inserter(others),
-                             [part](int roof) { return roof >= 0 && roof != part; });
-        if (part == g_RoofLayers[storey])
-            continue;
-        listHiddenLevels(interior, others);
-        if (Box3 box; Qmi_GetPartsBoundary(interior, BoxFrame::Own, box) >= 0) {
-            Qmi_TransferPoints({&box.min, 1}, interior, 0);
-            height = box.min.z + EyeHeight;
+    if (own && hasReadyHouse()) {
+        for (const Storey &storey : storeys()) {
+            if (storey.walls != own->walls)
+                others.push_back(storey.walls);
+            if (storey.roof != layer)
+                others.push_back(storey.roof);
+        }
+        std::erase(others, -1);
+        if (layer != own->roof) {
+            listHiddenLevels(own->part, others);
+            height = own->base + EyeHeight;
         }
     }
     Qmi_SetPartsLeftOut(PaneTop, others);
     Qmi_SetPlanHeight(height);
 }
 
-/// Whoever walks through a drawn house sees the plan of the storey where he is.
-int storeyInPlan()
-{
-    if (g_WalkFloorLayer >= 0 || g_MainMode != ModeWalkThrough || !drawsStoreys())
-        return g_WalkFloorLayer >= 0 ? g_WalkFloorLayer : g_PlacementLayer;
-    const double eye = currentView().eye.z;
-    int storey = 0;
-    for (const Layer &layer : lists.placements)
-        if (baseOf(layer.part) < eye && baseOf(layer.part) >= baseOf(storey))
-            storey = layer.part;
-    return storey;
-}
-
 void followStorey()
 {
-    showOnlyStoreyOf(storeyInPlan());
+    showOnlyStoreyOf(g_WalkFloorLayer >= 0 ? g_WalkFloorLayer : g_PlacementLayer);
     RX_MAIN::RedrawPane(PaneTop);
 }
 
@@ -263,7 +209,7 @@ void setPlacementLayer(int part)
 void clickTab(int tab)
 {
     const int entry = indexOf(decidingList(), lists.tabs.value(tab, {{}, gap}).part);
-    if (g_MainMode == ModeWalkThrough && g_LayerMode == FloorLayers && hasFloorPlan())
+    if (g_MainMode == ModeWalkThrough && g_LayerMode == FloorLayers && hasReadyHouse())
         RX_UICTL::SelectWizardParts(entry);
     else
         RX_UICTL::SetCurrentLayer(entry);
@@ -271,36 +217,24 @@ void clickTab(int tab)
 
 } // namespace
 
-int interiorOfLayer(int layer)
-{
-    for (size_t i = 0; i < g_InteriorLayers.size() && layer > 0; ++i)
-        if (layer == g_InteriorLayers[i] || layer == g_ExteriorWallLayers[i] || layer == g_RoofLayers[i])
-            return g_InteriorLayers[i];
-    return -1;
-}
-
-bool hasFloorPlan() { return Qmi_GetWizardPartsNumEx(FloorPlanWizard) > 0; }
-
-bool drawsStoreys() { return g_LayerMode == FloorLayers && EditSelection.CurrentParts == 0 && !hasFloorPlan(); }
-
-std::vector<int> drawnLayersAbove(int layer)
-{
-    std::vector<int> above;
-    if (layer > 0 && drawsStoreys())
-        for (const Layer &other : lists.placements)
-            if (other.part > 0 && baseOf(other.part) > baseOf(layer) + 1)
-                above.push_back(other.part);
-    return above;
-}
+bool drawsStoreys() { return g_LayerMode == FloorLayers && EditSelection.CurrentParts == 0 && !hasReadyHouse(); }
 
 LayerMode usualLayerMode()
 {
-    return hasFloorPlan() || storedNumber("Environment", "PartsLayerMode") == FloorLayers ? FloorLayers : PartsLayers;
+    return hasReadyHouse() || storedNumber("Environment", "PartsLayerMode") == FloorLayers ? FloorLayers : PartsLayers;
 }
 
 bool RX_UICTL::IsWizardParts(int part) { return Qmi_GetWizardPartsID(part); }
 
 const QList<Layer> &RX_UICTL::placementLayers() { return lists.placements; }
+
+std::optional<Layer> RX_UICTL::layerAround(int part)
+{
+    for (; part > 0; part = Qmi_GetParentPartsIndex(part))
+        if (const int entry = indexOf(lists.placements, part); entry >= 0)
+            return lists.placements[entry];
+    return {};
+}
 
 void RX_UICTL::FillPartsLayerList()
 {
@@ -339,7 +273,7 @@ bool RX_UICTL::SetCurrentLayer(int entry)
 
 bool RX_UICTL::SelectWizardParts(int entry)
 {
-    if (g_LayerMode != FloorLayers || !hasFloorPlan() || entry < 0 || entry >= lists.placements.size())
+    if (g_LayerMode != FloorLayers || !hasReadyHouse() || entry < 0 || entry >= lists.placements.size())
         return false;
     const int part = lists.placements[entry].part;
     if (std::exchange(g_WalkFloorLayer, part) == part)
@@ -377,7 +311,7 @@ void RX_UICTL::HighlightFloorGroup(const QString &pattern, bool select)
     if (g_LayerMode == PartsLayers)
         return;
     lists.wholeHouseLit = false;
-    lists.litPattern = pattern == storeys && tabOfGroup(pattern) < 0 ? u"*インテリア*"_s : pattern;
+    lists.litPattern = pattern == allRooms && tabOfGroup(pattern) < 0 ? u"*インテリア*"_s : pattern;
     lightTabs();
     if (const int tab = tabOfGroup(lists.litPattern); select && tab >= 0) {
         const int layer = lists.tabs[tab].part;
@@ -396,7 +330,7 @@ void RX_UICTL::returnFloorTabs()
 
 void RX_UICTL::HighlightAllStoreys()
 {
-    HighlightFloorGroup(storeys, false);
+    HighlightFloorGroup(allRooms, false);
     lists.wholeHouseLit = true;
     lightTabs();
 }
@@ -425,12 +359,12 @@ void connectLayers(MainWindow &window)
     QObject::connect(&events(), &ProgramEvents::layerChanged, &window, followStorey);
     QObject::connect(&events(), &ProgramEvents::redraw, &window, [](int panes) {
         if (panes >> PaneTop & 1 && g_MainMode == ModeWalkThrough && drawsStoreys())
-            showOnlyStoreyOf(storeyInPlan());
+            showOnlyStoreyOf(g_PlacementLayer);
     });
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [](MainMode former) {
         if ((former == ModeWalkThrough) != (g_MainMode == ModeWalkThrough))
             followStorey();
-        if (former != ModeWalkThrough && g_MainMode == ModeWalkThrough && hasFloorPlan()) {
+        if (former != ModeWalkThrough && g_MainMode == ModeWalkThrough && hasReadyHouse()) {
             lists.litBeforeWalk = lists.litPattern;
             RX_UICTL::HighlightAllStoreys(); // the tabs on which one can walk
         } else if (former == ModeWalkThrough && g_MainMode != ModeWalkThrough && lists.wholeHouseLit) {

@@ -5,26 +5,16 @@
 // `FloorLayers`, for a house from the floor plan, the whole house stays in view and a tab only chooses the storey.
 // Lists and tabs follow `sceneChanged` and `documentReplaced` by themselves.
 
+#include "main/core/storeys.h"
 #include "main/foundation/state.h"
 
 #include <QList>
-#include <array>
 
 class MainWindow;
 
-/// By storey, 0 the basement; -1 where the house has none.
-extern std::array<int, 5> g_ExteriorWallLayers, g_RoofLayers, g_InteriorLayers;
-extern int g_SiteLayer;
-/// The interior that goes with the tab of a storey, its walls or its roof; -1 for other tabs.
-int interiorOfLayer(int layer);
-
-/// Whether the scene holds parts that the floor-plan program made.
-bool hasFloorPlan();
 /// Whether the user draws storeys of his own, each a layer with a tab, while the whole house is in view.
 bool drawsStoreys();
-/// The drawn storeys and roofs that begin higher than this layer.
-std::vector<int> drawnLayersAbove(int layer);
-/// Of a house from the floor plan; of others as the user has chosen in the settings.
+/// Of a ready house; of others as the user has chosen in the settings.
 LayerMode usualLayerMode();
 
 /// Makes the part the level that is shown and edited, and the placement layer. Nothing stays selected.
@@ -51,10 +41,14 @@ namespace RX_UICTL
 struct Layer {
     QString caption;
     int part = 0;
+    QString storey = {};         // "１階" of "1階屋根"
+    int Storey::*role = nullptr; // in that storey, if its name tells one
     bool operator==(const Layer &) const = default;
 };
 /// The root and the layers under the names of their storeys.
 const QList<Layer> &placementLayers();
+/// The nearest one that holds the part, unless that is the root.
+std::optional<Layer> layerAround(int part);
 
 /// Reads the layers of the scene again. A current level or placement layer that is gone gives way to the root.
 void FillPartsLayerList();

@@ -5,6 +5,7 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "engine/views.h"
+#include "main/core/house.h"
 #include "main/core/networkids.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
@@ -63,8 +64,7 @@ double topOfWalls()
     forEachPart(0, [&top](int part, const glm::dmat4 &toRoot) {
         const int model = Qmi_GetPartsModelIndex(part);
         for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape)
-            if (Box3 box; Qmi_GetShapeType(model, shape) == int(ShapeKind::Wall) &&
-                          Qmi_GetShapeBoundary(model, shape, BoxFrame::Parent, box) >= 0)
+            if (Box3 box; isWallShape(model, shape) && Qmi_GetShapeBoundary(model, shape, BoxFrame::Parent, box) >= 0)
                 top = std::max(top, transformed(toRoot, box.max).z);
     });
     return std::round(top * 100) / 100;

@@ -38,7 +38,7 @@ void markEntries(Actions &actions)
 
 void nameReturnEntry(Actions &actions)
 {
-    const bool otherWizard = !hasFloorPlan() && Qmi_GetWizardPartsNum() > 0;
+    const bool otherWizard = !hasReadyHouse() && Qmi_GetWizardPartsNum() > 0;
     actions.setCaption("DiruvaMenu", otherWizard ? u"ウィザードに戻る(&Z)"_s : u"間取り編集に戻る(&Z)"_s);
 }
 

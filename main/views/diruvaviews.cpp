@@ -27,12 +27,10 @@ QString clsDiruvaViews::captionOf(int number) const
 {
     const DiruvaViewRecord &record = m_records.at(number);
     const auto isNamesake = [&](const DiruvaViewRecord &other) { return other.view.name == record.view.name; };
-    if (std::ranges::count_if(m_records, isNamesake) > 1)
-        for (int part = record.part; part > 0; part = Qmi_GetParentPartsIndex(part))
-            for (const RX_UICTL::Layer &layer : RX_UICTL::placementLayers())
-                if (layer.part == part)
-                    return QStringLiteral("%1（%2）").arg(record.view.name, layer.caption.trimmed());
-    return record.view.name;
+    const auto layer = RX_UICTL::layerAround(record.part);
+    return layer && std::ranges::count_if(m_records, isNamesake) > 1
+               ? QStringLiteral("%1（%2）").arg(record.view.name, layer->caption.trimmed())
+               : record.view.name;
 }
 
 std::optional<View> clsDiruvaViews::GetViewById(int networkId) const

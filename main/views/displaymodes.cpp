@@ -32,11 +32,21 @@ Lent<HiddenLevelsMode> lentRoofs;
 Lent<HiddenLevelsMode> roofsOfFloorPlan; // for as long as that house is open
 Lent<WallMode> lentWalls;
 
+/// Who takes off the roofs and chooses a storey wants to look into its rooms: the storeys above go as well.
+std::vector<int> storeysInTheWay()
+{
+    const auto chosen = g_LayerMode == FloorLayers ? storeyWith(g_PlacementLayer) : std::nullopt;
+    if (PartsDispMode == HiddenLevelsDrawn || g_MainMode == ModeWalkThrough || !chosen ||
+        chosen->part != g_PlacementLayer)
+        return {};
+    return layersAbove(chosen->base);
+}
+
 /// Only hidden levels follow the choice, and a house that the user has drawn has none at first.
 void chooseRoofs(int mode)
 {
     PartsDispModeSelect_CB(HiddenLevelsMode(mode));
-    bool any = !drawnLayersAbove(g_PlacementLayer).empty();
+    bool any = !storeysInTheWay().empty();
     forEachPart(0, [&any](int part, const glm::dmat4 &) { any |= isHiddenLevel(part); });
     if (mode != HiddenLevelsDrawn && !any)
         RX_UICTL::ShowStatusMessage(
@@ -65,32 +75,15 @@ void modeChanged()
     RX_MAIN::RedrawAllPanes();
 }
 
-/// Who takes off the roofs and chooses a storey wants to look into its rooms: the storeys above go as well.
-std::vector<int> storeysInTheWay()
-{
-    if (PartsDispMode == HiddenLevelsDrawn || g_LayerMode != FloorLayers || g_PlacementLayer <= 0 ||
-        g_MainMode == ModeWalkThrough)
-        return {};
-    if (drawsStoreys())
-        return drawnLayersAbove(g_PlacementLayer);
-    std::vector<int> above;
-    const auto chosen = std::ranges::find(g_InteriorLayers, g_PlacementLayer);
-    for (size_t storey = size_t(chosen - g_InteriorLayers.begin()) + 1; storey < g_InteriorLayers.size(); ++storey)
-        above.insert(above.end(), {g_InteriorLayers[storey], g_ExteriorWallLayers[storey], g_RoofLayers[storey]});
-    std::erase(above, -1);
-    return above;
-}
-
 /// What lies on a drawn storey is its ceiling. Who papers that sees through it, but not what stands on it.
 std::vector<int> takeCeilings(std::vector<int> &storeysAbove)
 {
-    const auto higher = [](int layer) { return drawnLayersAbove(layer).size(); };
-    if (storeysAbove.empty() || !drawsStoreys() || !Mai_IsCurrentNavi({u"INMT_CEIL"_s}))
+    if (storeysAbove.empty() || hasReadyHouse() || !Mai_IsCurrentNavi({u"INMT_CEIL"_s}))
         return {};
-    const size_t most = higher(std::ranges::max(storeysAbove, {}, higher));
-    const auto rest = std::ranges::partition(storeysAbove, [&](int layer) { return higher(layer) == most; });
-    const std::vector<int> ceilings(storeysAbove.begin(), rest.begin());
-    storeysAbove.erase(storeysAbove.begin(), rest.begin());
+    const double lowest = heightOf({}, storeysAbove.front());
+    const auto rest = std::ranges::find_if(storeysAbove, [=](int layer) { return heightOf({}, layer) > lowest + 1; });
+    const std::vector<int> ceilings(storeysAbove.begin(), rest);
+    storeysAbove.erase(storeysAbove.begin(), rest);
     for (const int ceiling : ceilings)
         std::ranges::copy_if(childrenOf(ceiling), std::back_inserter(storeysAbove),
                              [](int part) { return isThing(SceneObject::Part(part)); });
@@ -129,7 +122,7 @@ void markDrawnWalls(bool all, const std::vector<int> &ceilings)
         const int model = Qmi_GetPartsModelIndex(part);
         const bool isOnCeiling = std::ranges::any_of(ceilings, [part](int c) { return isPartWithin(part, c); });
         for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape) {
-            if (Qmi_GetShapeType(model, shape) != int(ShapeKind::Wall) || HUTIL_GetDiruvaShapeInfo(model, shape))
+            if (!isWallShape(model, shape) || HUTIL_GetDiruvaShapeInfo(model, shape))
                 continue;
             Placement placement;
             Qmi_GetShapeOffset(model, shape, placement);
@@ -248,9 +241,9 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         Qmi_SetTextureMode(true);
         returnHouseDisplay();
         const HiddenLevelsMode own = roofsOfFloorPlan.takeBack(PartsDispMode);
-        if (hasFloorPlan())
+        if (hasReadyHouse())
             roofsOfFloorPlan.lend(own, HiddenLevelsDrawn);
-        PartsDispModeSelect_CB(hasFloorPlan() ? HiddenLevelsDrawn : own);
+        PartsDispModeSelect_CB(hasReadyHouse() ? HiddenLevelsDrawn : own);
         WallDispModeSelect_CB(WallsShown);
     });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, UpdateDisplayModeMenus);
@@ -262,7 +255,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 
 } // namespace
 
-HiddenLevelsMode roofsOfOpenedDesign() { return hasFloorPlan() ? HiddenLevelsDrawn : ownRoofs(); }
+HiddenLevelsMode roofsOfOpenedDesign() { return hasReadyHouse() ? HiddenLevelsDrawn : ownRoofs(); }
 
 void PartsDispModeSelect_CB(HiddenLevelsMode mode)
 {

@@ -31,25 +31,7 @@ const Vec3 Down(0, 0, -1);
 
 bool following = false;
 
-/// The interiors from the lowest up.
-std::vector<int> storeys()
-{
-    std::vector<int> parts;
-    if (g_LayerMode == FloorLayers && hasFloorPlan())
-        std::ranges::copy_if(g_InteriorLayers, std::back_inserter(parts), [](int part) { return part >= 0; });
-    return parts;
-}
-
-double baseOf(int part) { return heightOf({}, part); }
-
-int groundFloor() { return g_InteriorLayers[1] >= 0 ? g_InteriorLayers[1] : storeys().front(); }
-
-int storeyAround(double z)
-{
-    const std::vector<int> all = storeys();
-    const auto found = std::find_if(all.rbegin(), all.rend(), [z](int part) { return z > baseOf(part); });
-    return found == all.rend() ? all.front() : *found;
-}
+bool tabsFollow() { return g_LayerMode == FloorLayers && hasReadyHouse() && groundFloor(); }
 
 /// The nearest free places first, if possible on this side of all walls.
 std::optional<Vec3> freePlaceNear(const Vec3 &eye, double farthest, const std::function<bool(Vec3 &)> &standAt)
@@ -75,7 +57,7 @@ std::optional<Vec3> freePlaceNear(const Vec3 &eye, double farthest, const std::f
 Vec3 standingNear(Vec3 eye, double height)
 {
     constexpr double Farthest = 3000;
-    const bool knowsFloors = !storeys().empty();
+    const bool knowsFloors = tabsFollow();
     const auto standAt = [&](Vec3 &place) {
         const Space space = spaceAt({place.x, place.y, height});
         place.z = space.floor + Qmi_GetTall();
@@ -84,11 +66,11 @@ Vec3 standingNear(Vec3 eye, double height)
     return standAt(eye) ? eye : freePlaceNear(eye, Farthest, standAt).value_or(eye);
 }
 
-void walkOn(int storey)
+void walkOn(const Storey &storey)
 {
     const QList<RX_UICTL::Layer> &layers = RX_UICTL::placementLayers();
     const QScopedValueRollback own(following, true);
-    RX_UICTL::SelectWizardParts(int(std::ranges::find(layers, storey, &RX_UICTL::Layer::part) - layers.begin()));
+    RX_UICTL::SelectWizardParts(int(std::ranges::find(layers, storey.part, &RX_UICTL::Layer::part) - layers.begin()));
     Qmi_SetWalkHeight(walkBaseHeight());
 }
 
@@ -97,12 +79,12 @@ void goToStorey()
 {
     if (following || g_MainMode != ModeWalkThrough)
         return;
-    if (storeys().empty()) {
+    if (!tabsFollow()) {
         if (!drawsStoreys() || !walksOnFloors())
             return;
         Ply_ResetPlayState();
         View view = warpGoal();
-        view.eye = standingNear(view.eye, g_PlacementLayer > 0 ? baseOf(g_PlacementLayer) : 0);
+        view.eye = standingNear(view.eye, g_PlacementLayer > 0 ? heightOf({}, g_PlacementLayer) : 0);
         return startLanding(aimedAfterLanding(view));
     }
     Qmi_SetWalkHeight(walkBaseHeight());
@@ -140,26 +122,26 @@ void chooseFirstStorey()
 {
     g_WalkFloorLayer = -1;
     Qmi_SetWalkHeight(0);
-    if (storeys().empty())
+    if (!tabsFollow())
         return;
     const Vec3 eye = currentView().eye;
-    const int chosen = interiorOfLayer(g_PlacementLayer);
-    walkOn(chosen >= 0 ? chosen : distanceAlong(eye, -Down) ? storeyAround(eye.z) : groundFloor());
+    const auto chosen = storeyWith(g_PlacementLayer);
+    walkOn(chosen ? *chosen : distanceAlong(eye, -Down) ? *storeyAt(eye.z) : *groundFloor());
 }
 
 double walkBaseHeight()
 {
-    if (storeys().empty())
+    if (!tabsFollow())
         return 0;
-    const int storey = interiorOfLayer(g_WalkFloorLayer);
-    return baseOf(storey >= 0 ? storey : groundFloor());
+    const auto chosen = storeyWith(g_WalkFloorLayer);
+    return chosen ? chosen->base : groundFloor()->base;
 }
 
 View SetTouchDownPosition(View view)
 {
     double height = walkBaseHeight();
     // In a drawn house, who stands on a floor stays there; who hovers comes down to the ground.
-    if (storeys().empty())
+    if (!tabsFollow())
         if (const double foot = view.eye.z - Qmi_GetTall(), floor = spaceAt(view.eye).floor;
             std::abs(foot - floor) < AtEyeHeight)
             height = floor;
@@ -221,22 +203,19 @@ View aimedAfterLanding(View view)
 
 void Mai_ChangeFloorTabByHeight(double eyeZ)
 {
-    if (!walksOnFloors())
+    if (!walksOnFloors() || !tabsFollow())
         return;
-    const std::vector<int> all = storeys();
     const double foot = eyeZ - Qmi_GetTall();
-    const auto found =
-        std::ranges::find_if(all, [foot](int part) { return std::abs(foot - baseOf(part)) < OnTheFloor; });
-    if (found != all.end())
-        walkOn(*found);
-    else if (!all.empty() && foot < baseOf(groundFloor()) && storeyAround(eyeZ) == groundFloor())
-        walkOn(groundFloor()); // from a balcony down into the garden
+    const Storey storey = *storeyAt(eyeZ);
+    const bool isInGarden = foot < storey.base && storey.part == groundFloor()->part; // down from a balcony
+    if (isInGarden || std::abs(foot - storey.base) < OnTheFloor)
+        walkOn(storey);
 }
 
 void Ply_SelectFloorByHeight(double z)
 {
-    if (isWalking() && walksOnFloors() && !storeys().empty())
-        walkOn(storeyAround(z));
+    if (isWalking() && walksOnFloors() && tabsFollow())
+        walkOn(*storeyAt(z));
 }
 
 } // namespace Walk

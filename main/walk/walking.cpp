@@ -180,7 +180,7 @@ std::optional<Vec3> workedInside()
         if (!isFitting(object.part) && isBetweenWalls(middle))
             return Vec3(middle.x, middle.y, spaceAt(middle).floor);
     }
-    if (!g_NaviInfoClass.looksInside && interiorOfLayer(g_PlacementLayer) < 0)
+    if (!g_NaviInfoClass.looksInside && !(hasReadyHouse() && storeyWith(g_PlacementLayer)))
         return {};
     const View view = currentView();
     const double floor = workspaceAt(view.eye + view.direction * view.distance).floor;
