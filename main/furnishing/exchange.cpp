@@ -15,6 +15,7 @@
 #include "main/furnishing/mount.h"
 #include "main/furnishing/partfile.h"
 #include "main/palette/libraryfolders.h"
+#include "main/parts/company.h"
 #include "main/parts/footing.h"
 #include "main/parts/locking.h"
 #include "main/parts/wallopenings.h"

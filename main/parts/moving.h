@@ -4,6 +4,7 @@
 
 #include "engine/scene.h"
 #include "main/core/coordinates.h"
+#include "main/parts/company.h"
 #include "main/parts/footing.h"
 #include "main/parts/storeyheight.h"
 #include "main/parts/wallopenings.h"

@@ -2,7 +2,7 @@
 // A storey that goes up or down takes the house along: walls, stairs and columns reach up to it as they did before,
 // ceilings and lamps hang below it as they did, and all that it bears goes with it.
 
-#include "main/parts/footing.h"
+#include "main/parts/company.h"
 
 #include <vector>
 

@@ -1,7 +1,7 @@
 // The frame that the dialogs of all kinds share: name, lock, position, rotation, size, the sample and the buttons.
 
 #include "main/shapes/shapedialog.h"
-#include "main/parts/footing.h"
+#include "main/parts/company.h"
 #include "main/parts/wallopenings.h"
 
 #include "controls/pictures.h"

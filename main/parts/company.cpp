@@ -1,0 +1,255 @@
+#include "main/parts/company.h"
+
+#include "engine/placement.h"
+#include "engine/shapes.h"
+#include "engine/views.h"
+#include "main/core/dividedwall.h"
+#include "main/core/fittings.h"
+#include "main/core/house.h"
+#include "main/core/partqueries.h"
+#include "main/foundation/state.h"
+#include "main/parts/footing.h"
+#include "main/parts/moving.h"
+#include "main/parts/wallopenings.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr double Touch = 2; // what is nearer touches
+
+using Objects = std::span<const SceneObject>;
+
+/// Where somebody puts things down, unlike a rug.
+bool isBearer(const SceneObject &object)
+{
+    const Box3 box = object.viewBox();
+    const Vec3 middle = (box.min + box.max) / 2.0;
+    return !isThing(object) || box.max.z > spaceAt({middle.x, middle.y, box.min.z}, {&object, 1}).floor + RugHeight;
+}
+
+bool isPieceOf(const SceneObject &object, const SceneObject &whole)
+{
+    return object == whole ||
+           (!whole.isShape() && isPartWithin(object.isShape() ? object.frame() : object.part, whole.part));
+}
+
+struct Held {
+    SceneObject object;
+    size_t holder; // among the bearers and those that come before it
+    PickHit at;
+};
+
+/// Finds what goes along with the bearers, and on with that.
+class Gathering
+{
+public:
+    explicit Gathering(Objects bearers) : m_moving(bearers.begin(), bearers.end())
+    {
+        for (size_t i = 0; i < bearers.size(); ++i)
+            if (isBearer(bearers[i]))
+                addBodiesOf(i);
+        m_hasPieces = std::ranges::any_of(bearers, isPiece);
+        list(EditSelection.CurrentParts);
+        for (bool found = true; found;) {
+            const size_t before = held.size();
+            std::erase_if(m_waiting, [this](Waiting &one) { return takes(one); });
+            found = held.size() > before;
+        }
+    }
+    std::vector<Held> held;
+
+private:
+    struct Waiting {
+        SceneObject object;
+        Box3 box;
+        std::optional<std::vector<PickHit>> by{};
+    };
+    struct Body {
+        SceneObject object;
+        Box3 box;
+        size_t member;
+    };
+
+    /// What stands back to back with a wall is the same wall.
+    void addBodiesOf(size_t member)
+    {
+        for (const SceneObject &body : withAllPieces(WallThickness({m_moving[member]}).objects()))
+            m_bodies.push_back({body, body.viewBox(), member});
+    }
+
+    void list(int part)
+    {
+        const int model = m_hasPieces ? Qmi_GetPartsModelIndex(part) : -1;
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+            add(SceneObject::Shape(model, shape));
+        for (const int child : childrenOf(part)) {
+            const SceneObject object = SceneObject::Part(child);
+            if (std::ranges::any_of(m_moving, [&](const SceneObject &moving) { return isPieceOf(object, moving); }))
+                continue;
+            const bool holdsBearer = std::ranges::any_of(
+                m_moving, [child](const SceneObject &moving) { return isPartWithin(moving.frame(), child); });
+            if (!holdsBearer && (m_hasPieces || isThing(object)))
+                add(object);
+            if (holdsBearer || !isThing(object))
+                list(child);
+        }
+    }
+    void add(const SceneObject &object)
+    {
+        if (!object.isLocked())
+            m_waiting.push_back({object, object.viewBox()});
+    }
+
+    bool isNear(const Waiting &one) const
+    {
+        constexpr double Near = 200;
+        return std::ranges::any_of(m_bodies, [&](const Body &body) {
+            return glm::all(glm::lessThan(one.box.min, body.box.max + Near)) &&
+                   glm::all(glm::lessThan(body.box.min, one.box.max + Near));
+        });
+    }
+
+    /// Of the building only what lies within a room or storey that moves.
+    bool mayGo(const Waiting &one) const
+    {
+        if (!one.object.isShape() && isThing(one.object))
+            return true;
+        return std::ranges::any_of(m_bodies, [&](const Body &body) {
+            return isPiece(body.object) && glm::all(glm::greaterThan(one.box.min, body.box.min - Touch)) &&
+                   glm::all(glm::lessThan(glm::dvec2(one.box.max), glm::dvec2(body.box.max + Touch))) &&
+                   one.box.min.z + one.box.max.z < 2 * body.box.max.z;
+        });
+    }
+
+    const Body *bodyAt(const PickHit &hit) const
+    {
+        const auto found = std::ranges::find_if(m_bodies, [&](const Body &body) { return isOf(body.object, hit); });
+        return found != m_bodies.end() ? &*found : nullptr;
+    }
+
+    /// Doors and windows belong to their wall, and so does what hangs there.
+    std::optional<PickHit> wallAround(const SceneObject &fitting)
+    {
+        if (m_walls.empty())
+            m_walls = framesOf(wallsWithin(0));
+        const std::vector<int> through = wallsThrough(fitting, m_walls);
+        if (through.empty())
+            return {};
+        const WholeWall &wall = m_walls[through[0]].wall();
+        return PickHit{.part = wall.part, .model = wall.model, .shape = wall.pieces[0]};
+    }
+
+    std::vector<PickHit> holdersOf(const SceneObject &object)
+    {
+        if (!object.isShape() && isFitting(object.part) && wallAround(object))
+            return {}; // `WallOpenings` takes it along
+        Hold hold = holdOf(object);
+        for (PickHit &hit : hold.by)
+            if (const auto fitting = fittingOf(hit); fitting && (hold.kind == Hold::OnWall || !bodyAt(hit)))
+                if (const auto wall = wallAround(*fitting)) {
+                    hit.part = wall->part;
+                    hit.model = wall->model;
+                    hit.shape = wall->shape;
+                }
+        return hold.by;
+    }
+
+    bool takes(Waiting &one)
+    {
+        if (std::ranges::any_of(held, [&](const Held &other) { return isPieceOf(one.object, other.object); }))
+            return true;
+        if (!isNear(one) || !mayGo(one))
+            return false;
+        if (!one.by)
+            one.by = holdersOf(one.object);
+        const std::vector<PickHit> &by = *one.by;
+        if (by.empty() || !std::ranges::all_of(by, [this](const PickHit &hit) { return bodyAt(hit); }))
+            return false;
+        held.push_back({one.object, bodyAt(by[0])->member, by[0]});
+        m_moving.push_back(one.object);
+        addBodiesOf(m_moving.size() - 1);
+        return true;
+    }
+
+    bool m_hasPieces = false;
+    std::vector<SceneObject> m_moving; // the bearers and all that has been found
+    std::vector<Body> m_bodies;
+    std::vector<Waiting> m_waiting;
+    std::vector<WallFrame> m_walls;
+};
+} // namespace
+
+std::vector<SceneObject> thingsOn(Objects bearers)
+{
+    std::vector<SceneObject> things;
+    for (const Held &held : Gathering(bearers).held)
+        things.push_back(held.object);
+    return things;
+}
+
+void letDown(std::vector<SceneObject> things)
+{
+    // A lamp stays at its height, as in a room without a ceiling.
+    std::erase_if(things, [](const SceneObject &thing) {
+        return thing.isShape() || Qmi_GetPartsVisibleGroup(thing.part) == GroupOnCeilings;
+    });
+    std::ranges::sort(things, {}, [](const SceneObject &thing) { return thing.viewBox().min.z; });
+    while (!things.empty()) {
+        const SceneObject thing = things.front();
+        const Company company({&thing, 1});
+        const Box3 box = thing.viewBox();
+        double height = -HUGE_VAL;
+        for (const Vec3 &foot : footPoints(box))
+            height = std::max(height, standingHeight(spaceAt(foot, {&thing, 1}), foot, {&thing, 1}, foot.z + Touch));
+        Placement to = thing.placement();
+        to.position = thing.fromView(thing.toView(to.position) + Vec3(0, 0, height - box.min.z));
+        thing.setPlacement(to);
+        company.follow();
+        std::erase_if(things, [&](const SceneObject &other) {
+            return other == thing || std::ranges::count(company.objects(), other) > 0;
+        });
+    }
+}
+
+Company::Company(Objects bearers) : m_bearers(bearers.size())
+{
+    const auto add = [this](const SceneObject &object, size_t holder, const PickHit &at) {
+        m_members.push_back({object, object.placement(), object.ownBox(), holder, at.point, at.normal});
+    };
+    for (const SceneObject &bearer : bearers)
+        add(bearer, 0, {});
+    for (const auto &[object, holder, at] : Gathering(bearers).held) {
+        add(object, holder, at);
+        m_objects.push_back(object);
+    }
+}
+
+void Company::follow() const
+{
+    for (size_t i = m_bearers; i < m_members.size(); ++i) {
+        const Member &member = m_members[i], &holder = m_members[member.holder];
+        const SceneObject &object = member.object;
+        const Placement now = holder.object.placement();
+        Placement to = member.start;
+        if (now != holder.start) {
+            const bool isSized = now.scale != holder.start.scale;
+            Placement moved = isSized && staysAtOneSide(holder.box, holder.start, now) ? holder.start : now;
+            moved.scale = holder.start.scale;
+            const glm::dmat4 frame = matrixBetween(holder.object.frame(), object.frame()), back = glm::inverse(frame);
+            const auto matrixOf = [](const Placement &placement) { return placementMatrix(placement); };
+            const glm::dmat4 fromStart = glm::inverse(matrixOf(holder.start));
+            if (moved != holder.start)
+                to = carried(to, frame * matrixOf(moved) * fromStart * back);
+            if (isSized) { // only up and down, or out of the wall
+                const Vec3 contact = transformed(back, object.fromView(member.contact));
+                const Vec3 own = glm::clamp(transformed(fromStart, contact), holder.box.min, holder.box.max);
+                const Vec3 from = object.toView(transformed(frame * matrixOf(moved), own)),
+                           there = object.toView(transformed(frame * matrixOf(now), own));
+                to.position =
+                    object.fromView(object.toView(to.position) + member.way * glm::dot(there - from, member.way));
+            }
+        }
+        object.setPlacement(to);
+    }
+}

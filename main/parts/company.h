@@ -1,0 +1,42 @@
+#pragma once
+// Furniture goes with what it stands on, hangs on or hangs from; of the building only what was taken moves. Whoever
+// moves, turns, sizes, copies or deletes something asks here what goes along.
+
+#include "main/core/sceneobject.h"
+
+#include <span>
+#include <vector>
+
+/// What goes along with these, and on with that: furniture that nothing else holds. A room, a storey or a house is one
+/// piece with all that is in it. Doors and windows follow their walls (`WallOpenings`), and from a rug nobody wants to
+/// clear the sofa. What is locked stays.
+std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers);
+/// Down to what is below them, when something has gone from there.
+void letDown(std::vector<SceneObject> things);
+
+/// The same while the bearers change.
+class Company
+{
+public:
+    Company() = default;
+    /// Before the objects change.
+    explicit Company(std::span<const SceneObject> bearers);
+    const std::vector<SceneObject> &objects() const { return m_objects; }
+
+    /// After each step of a move, a turn or a new size. On what becomes higher it stands higher, on a thicker wall it
+    /// hangs further out.
+    void follow() const;
+
+private:
+    /// A bearer, or what goes along with one that comes before it.
+    struct Member {
+        SceneObject object;
+        Placement start;
+        Box3 box;              // its own
+        size_t holder = 0;     // the member that holds it
+        Vec3 contact{}, way{}; // where, and from there to the thing, in the panes
+    };
+    std::vector<Member> m_members;
+    size_t m_bearers = 0;
+    std::vector<SceneObject> m_objects;
+};
