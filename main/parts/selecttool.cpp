@@ -249,11 +249,15 @@ void SelectTool::toggle(const SceneObject &object)
 {
     std::vector<SceneObject> objects = PRT_ALOC::Selected();
     if (std::erase(objects, object) == 0) {
-        // Beside the next chair nobody means the floor, nor the one that a click there took before.
-        if (isThing(object))
-            std::erase_if(objects, std::not_fn(isThing));
-        else if (std::ranges::any_of(objects, isThing))
-            return;
+        // Beside the next chair nobody means the floor, nor the one that a click there took before. With a wall the
+        // user takes the house.
+        const auto isWallOfHouse = [](const SceneObject &one) { return isWallShape(one.model, one.shape); };
+        if (!isWallOfHouse(object) && std::ranges::none_of(objects, isWallOfHouse)) {
+            if (isThing(object))
+                std::erase_if(objects, std::not_fn(isThing));
+            else if (std::ranges::any_of(objects, isThing))
+                return;
+        }
         // What lies within a selected part moves with it already.
         std::erase_if(objects, [&](const SceneObject &other) { return isPartWithin(object.frame(), other.part); });
         objects.push_back(object);
