@@ -1,0 +1,605 @@
+// Furniture goes with what it stands on, hangs on or hangs from; of the building only what was taken changes. Each
+// gesture is played on each kind of thing, and all other objects of the design are looked at afterwards.
+#include "engine/files.h"
+#include "engine/scene/handles.h"
+#include "engine/walls.h"
+#include "main/core/changes.h"
+#include "main/core/placement.h"
+#include "main/foundation/grid.h"
+#include "main/furnishing/cargo.h"
+#include "main/furnishing/partfile.h"
+#include "main/tests/designer.h"
+#include "main/uistate/layers.h"
+#include "platform/library.h"
+#include "tests/harness/answers.h"
+
+#include <QAccessible>
+#include <QInputDialog>
+#include <QTemporaryDir>
+#include <map>
+
+namespace
+{
+constexpr double Same = 1, Touch = 5, Corner = 200; // mm
+constexpr Vec3 Down(0, 0, -1), OverPlan(1, 1, 0);
+
+struct Known {
+    QString name;
+    SceneObject object; // of a wall its first piece
+    int parent;
+    Box3 box; // in the panes; of a storey or a room only its place, for its content tells the rest
+    bool isWall, isLevel, isStorey, isLocked;
+    std::vector<Box3> openings;
+};
+using Design = std::vector<Known>;
+
+Vec3 middleOf(const Box3 &box) { return (box.min + box.max) / 2.0; }
+Box3 moved(const Box3 &box, const Vec3 &way) { return {box.min + way, box.max + way}; }
+bool isSame(const Box3 &a, const Box3 &b)
+{
+    return glm::distance(a.min, b.min) < Same && glm::distance(a.max, b.max) < Same;
+}
+bool meet(const Box3 &a, const Box3 &b, double play = 0)
+{
+    return glm::all(glm::lessThan(a.min, b.max + play)) && glm::all(glm::lessThan(b.min, a.max + play));
+}
+
+std::vector<Box3> openingsOf(const WholeWall &wall, const SceneObject &object)
+{
+    const auto corners = object.corners();
+    const auto at = [&](double along, int side, double up) {
+        return corners[0] + (corners[1] - corners[0]) * along + (corners[2] - corners[0]) * double(side) +
+               (corners[4] - corners[0]) * up;
+    };
+    std::vector<Box3> boxes;
+    for (const WallOpening &opening : wall.openings) {
+        const Vec3 a = at(opening.left, 0, opening.sill), b = at(opening.right, 1, opening.head);
+        boxes.push_back({glm::min(a, b), glm::max(a, b)});
+    }
+    return boxes;
+}
+
+void addContent(int part, Design &design)
+{
+    const int model = Qmi_GetPartsModelIndex(part);
+    for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape) {
+        const SceneObject object = SceneObject::Shape(model, shape);
+        const WholeWall wall = wholeWall(part, shape);
+        if (wall.pieces.empty() || wall.pieces.front() == shape)
+            design.push_back({object.name(), object, part, object.viewBox(), !wall.pieces.empty(), false, false,
+                              object.isLocked(), openingsOf(wall, object)});
+    }
+    for (int i = 0; i < Qmi_GetChildPartsNum(part); ++i) {
+        const SceneObject object = SceneObject::Part(Qmi_GetChildPartsIndex(part, i));
+        const bool isStorey = Qmi_GetPartsLayerDispSW(object.part),
+                   isLevel = isStorey || !wallsWithin(object.part).empty();
+        const Vec3 place = object.toView(object.placement().position);
+        design.push_back({object.name(),
+                          object,
+                          part,
+                          isLevel ? Box3{place, place} : object.viewBox(),
+                          false,
+                          isLevel,
+                          isStorey,
+                          object.isLocked(),
+                          {}});
+        if (isLevel)
+            addContent(object.part, design);
+    }
+}
+Design designNow()
+{
+    Design design;
+    addContent(0, design);
+    return design;
+}
+
+/// So that each is known again, whatever number its shape has then.
+void giveOwnNames()
+{
+    std::map<QString, int> uses;
+    for (const Known &known : designNow())
+        if (const int number = known.object.isShape() ? ++uses[known.name] : 0; number > 1)
+            for (const int shape :
+                 known.isWall ? wholeWall(known.parent, known.object.shape).pieces : std::vector{known.object.shape})
+                Qmi_SetShapeName(known.object.model, shape, u"%1 %2"_s.arg(number).arg(known.name));
+}
+
+/// The same object in another state of the design. A copy has its name, but another place.
+const Known *find(const Known &known, const Design &design)
+{
+    const Known *found = nullptr;
+    for (const Known &other : design)
+        if (other.name == known.name && other.parent == known.parent &&
+            (known.object.isShape() ? other.object.isShape() : other.object == known.object) &&
+            (!found || glm::distance(other.box.min, known.box.min) < glm::distance(found->box.min, known.box.min)))
+            found = &other;
+    return found;
+}
+const Known *named(const QString &name, const Design &design)
+{
+    const auto found = std::ranges::find(design, name, &Known::name);
+    return found == design.end() ? nullptr : &*found;
+}
+
+/// From the middle of a thing's side to the next surface there, or to that of this bearer.
+double gapBeside(const Known &thing, const Vec3 &side, const SceneObject &bearer = {})
+{
+    const Vec3 middle = middleOf(thing.box);
+    const double half = std::abs(glm::dot(thing.box.max - middle, side));
+    for (const PickHit &hit : Qmi_Select(0, {middle, side})) {
+        const bool isBearer = bearer.isShape()  ? Qmi_GetShapeName(hit.model, hit.shape) == bearer.name()
+                              : bearer.part < 0 ? !isPartWithin(hit.part, thing.object.part)
+                                                : isPartWithin(hit.part, bearer.part);
+        if (isBearer)
+            return hit.distance - half;
+    }
+    return HUGE_VAL;
+}
+bool isHeldBy(const Known &thing, const Known &bearer)
+{
+    if (!bearer.isWall)
+        return std::min(std::abs(gapBeside(thing, Down, bearer.object)),
+                        std::abs(gapBeside(thing, -Down, bearer.object))) < Touch;
+    constexpr double Frame = 50; // of the window behind a curtain
+    return meet(thing.box, bearer.box, Frame) && !meet(thing.box, bearer.box, -Same);
+}
+bool isInHole(const Known &thing, const Design &design)
+{
+    constexpr double Near = 100;
+    return std::ranges::any_of(design, [&](const Known &wall) {
+        return std::ranges::any_of(wall.openings, [&](const Box3 &opening) {
+            return glm::distance(middleOf(opening), middleOf(thing.box)) < Near;
+        });
+    });
+}
+
+enum class Change { Place, Turn, Size, Copy, Exchange, Delete };
+using Holders = std::map<QString, QString>; // what a thing stands on, hangs on or hangs from
+
+/// One thing has been changed. What has become of all the others?
+struct Case {
+    const Holders &holders;
+    const Design &before, after;
+    Known thing, now; // or its copy; what was deleted stays as it was
+    Change change;
+
+    const Known *holderOf(const Known &known) const
+    {
+        if (const auto own = holders.find(known.name); own != holders.end())
+            return named(own->second, before);
+        const auto level = std::ranges::find(before, SceneObject::Part(known.parent), &Known::object);
+        return level != before.end() ? &*level : nullptr;
+    }
+    /// A room and a storey are one piece with all that is in them.
+    bool isWithinLevel(const Known &known) const
+    {
+        const Known *holder = holderOf(known);
+        return holder && (holder->isLevel || isWithinLevel(*holder));
+    }
+    /// What is locked stays.
+    bool goesAlong(const Known &known) const
+    {
+        const Known *holder = holderOf(known);
+        return holder && (!known.isLocked || isWithinLevel(known)) &&
+               (holder->object == thing.object || goesAlong(*holder));
+    }
+    Vec3 way() const { return now.box.min - thing.box.min; }
+    /// The ends of a wall may have found other corners.
+    bool hasGoneAlong(const Box3 &known, const Box3 &later) const
+    {
+        Box3 there = moved(known, way());
+        const Vec3 rest = later.min - there.min, size = thing.box.max - thing.box.min;
+        const int along = size.x > size.y ? 0 : 1;
+        if (thing.isWall && std::abs(rest[along]) < Corner)
+            there.min[along] += rest[along], there.max[along] += rest[along];
+        return isSame(there, later);
+    }
+
+    /// Walls end at the one that was changed and close their corners with it.
+    bool endsThere(const Known &known, const Known &later) const
+    {
+        const Vec3 size = known.box.max - known.box.min;
+        const int along = size.x > size.y ? 0 : 1;
+        Box3 line = known.box, newLine = later.box;
+        for (Box3 *box : {&line, &newLine})
+            box->min[along] = box->max[along] = 0;
+        const auto isFree = [&](const Vec3 Box3::*end) {
+            const Box3 from{known.box.*end, known.box.*end}, to{later.box.*end, later.box.*end};
+            return std::abs((from.min - to.min)[along]) < Same || meet(from, thing.box, Corner) ||
+                   meet(to, now.box, Corner);
+        };
+        return known.isWall && thing.isWall && isSame(line, newLine) && isFree(&Box3::min) && isFree(&Box3::max);
+    }
+    /// A storey bears on the walls below: what reaches up to it does so afterwards, and all above goes along.
+    bool followsStorey(const Box3 &known, const Box3 &later) const
+    {
+        constexpr double Reach = 200;
+        const Vec3 foot = later.min - known.min, top = later.max - known.max;
+        return thing.isStorey && known.max.z > thing.box.min.z - Reach &&
+               glm::length(foot * OverPlan) + glm::length(top * OverPlan) < Same &&
+               (std::abs(foot.z) < Same ||
+                (std::abs(foot.z - top.z) < Same && (change != Change::Place || std::abs(top.z - way().z) < Same)));
+    }
+    /// Doors and windows that came, went or moved open the walls and close them.
+    bool isExplained(const Box3 &opening) const
+    {
+        const auto isOfChanged = [&](const Design &own, const Design &other) {
+            return std::ranges::any_of(own, [&](const Known &known) {
+                const Known *there = known.object.isShape() || !meet(known.box, opening) ? &known : find(known, other);
+                return !there || !isSame(there->box, known.box);
+            });
+        };
+        return isOfChanged(before, after) || isOfChanged(after, before);
+    }
+    bool hasOtherHoles(const Known &known, const Known &later) const
+    {
+        const auto changed = [this](const Known &a, const Known &b) {
+            return std::ranges::any_of(a.openings, [&](const Box3 &opening) {
+                return std::ranges::none_of(b.openings, [&](const Box3 &o) { return isSame(o, opening); }) &&
+                       !isExplained(opening);
+            });
+        };
+        return changed(known, later) || changed(later, known);
+    }
+
+    /// Empty when all is well.
+    QString faultOf(const Known &known) const
+    {
+        const Known *later = find(known, after);
+        if (change != Change::Copy && goesAlong(known))
+            return faultOfCompanion(known, later);
+        if (!later)
+            return u"is gone"_s;
+        if (!isSame(known.box, later->box) && !endsThere(known, *later) && !followsStorey(known.box, later->box))
+            return u"has changed"_s;
+        return hasOtherHoles(known, *later) ? u"has other holes"_s : QString();
+    }
+    QString faultOfCompanion(const Known &known, const Known *later) const
+    {
+        const bool isFitted = isInHole(known, before), isWithin = isWithinLevel(known);
+        if (change == Change::Delete && (isFitted || isWithin))
+            return later ? u"is left behind"_s : QString();
+        if (!later)
+            return u"is gone"_s;
+        const Vec3 from = middleOf(known.box) - middleOf(thing.box), to = middleOf(later->box) - middleOf(now.box);
+        switch (change) {
+        case Change::Place:
+            return hasGoneAlong(known.box, later->box) ? QString() : u"has not gone along"_s;
+        case Change::Turn: // half around
+            return glm::distance(Vec3(-from.x, -from.y, from.z), to) < Same ? QString() : u"has not turned along"_s;
+        case Change::Delete:
+            return glm::length((from - to) * OverPlan) < Same &&
+                           (std::abs(later->box.min.z) < Touch || std::abs(gapBeside(*later, Down)) < Touch)
+                       ? QString()
+                       : u"has not come straight down to what is below"_s;
+        default:
+            break;
+        }
+        const Known &holder = *holderOf(known);
+        const bool isHeld =
+            isFitted ? isInHole(*later, after)
+                     : isWithin || isHeldBy(*later, holder.object == thing.object ? now : *find(holder, after));
+        return isHeld ? QString() : u"has lost its hold"_s;
+    }
+    QString faultOfNew(const Known &added) const
+    {
+        const Known *source = named(added.name, before);
+        if (added.object == now.object)
+            return {};
+        if (change != Change::Copy || !source || !goesAlong(*source))
+            return u"is new"_s;
+        return hasGoneAlong(source->box, added.box) ? QString() : u"lies elsewhere on the copy"_s;
+    }
+
+    QStringList faults() const
+    {
+        const auto text = [](const Vec3 &v) {
+            return u"%1 %2 %3"_s.arg(v.x, 0, 'f', 0).arg(v.y, 0, 'f', 0).arg(v.z, 0, 'f', 0);
+        };
+        const auto place = [&](const Known *known) {
+            return known ? u"%1 to %2"_s.arg(text(known->box.min), text(known->box.max)) : u"nowhere"_s;
+        };
+        QStringList faults;
+        std::vector<const Known *> old;
+        for (const Known &known : before) {
+            const Known *later = old.emplace_back(find(known, after));
+            if (known.object == thing.object)
+                continue;
+            if (const QString fault = faultOf(known); !fault.isEmpty())
+                faults += u"%1 %2: %3 -> %4"_s.arg(known.name, fault, place(&known), place(later));
+        }
+        QStringList copied;
+        for (const Known &known : after)
+            if (std::ranges::count(old, &known) == 0) {
+                copied += known.name;
+                if (const QString fault = faultOfNew(known); !fault.isEmpty())
+                    faults += u"%1 %2: %3"_s.arg(known.name, fault, place(&known));
+            }
+        for (const Known &known : before)
+            if (change == Change::Copy && !known.isLocked && goesAlong(known) && !copied.contains(known.name))
+                faults += u"%1 is not copied"_s.arg(known.name);
+        return faults;
+    }
+};
+
+/// A thing that is taken in hand.
+struct Row {
+    QString thing;
+    Vec3 grip;          // in the plan; without one it is dragged by its arrow
+    Vec3 way;           // in which it has room
+    QString other = {}; // for which it is exchanged
+};
+
+class GoesAlong : public Designer
+{
+protected:
+    void SetUp() override
+    {
+        setSetting("Others", "InputPrompt", 0);
+        setSetting("PropView", "PropView", 0);
+        setSetting("Environment", "PartsLayerMode", FloorLayers);
+        Designer::SetUp();
+        m_agreeing.callOnTimeout([] {
+            if (auto *question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget()))
+                if (QAbstractButton *yes = question->button(QMessageBox::Yes))
+                    QTimer::singleShot(0, yes, &QAbstractButton::click);
+        });
+        m_agreeing.start(1);
+    }
+
+    static void show(const Vec3 &place, double scale)
+    {
+        Qmi_SetTheCenter(place);
+        Qmi_SetUnitFactor(scale);
+    }
+
+    // The house
+
+    SceneObject draw(int kind, const QString &name, const Vec3 &from, const Vec3 &to)
+    {
+        Qmi_SetGridMode(1);
+        Qmi_SetGridInterval(50.0 * g_GridDivision);
+        choose({"ModelCreate", kind});
+        drag(PaneTop, pixel(PaneTop, from), pixel(PaneTop, to));
+        Qmi_SetGridMode(0);
+        choose("EditModeMenu");
+        const int model = Qmi_GetPartsModelIndex(std::max(0, g_PlacementLayer)), shape = Qmi_GetShapeNum(model) - 1;
+        Qmi_SetShapeName(model, shape, name);
+        return SceneObject::Shape(model, shape);
+    }
+    static void raise(const SceneObject &object, double foot)
+    {
+        Placement placement = object.placement();
+        placement.position.z += foot - object.viewBox().min.z;
+        object.setPlacement(placement);
+    }
+    SceneObject put(const QString &file, const QString &name, const Vec3 &place)
+    {
+        Furnishing::partCargo(pathOf(file))->drop({PaneTop, pixel(PaneTop, place)});
+        const SceneObject part = SceneObject::Part(EditSelection.SelectedParts);
+        Qmi_SetPartsName(part.part, name);
+        return part;
+    }
+    static QString pathOf(const QString &part) { return libraryFolder() + u"/PARTS/%1.q3d"_s.arg(part); }
+
+    void drawFloorAndWalls(const QString &storey, const Vec3 &from, const Vec3 &to)
+    {
+        enum { Slab, Wall };
+        const Vec3 right(to.x, from.y, 0), left(from.x, to.y, 0);
+        draw(Slab, storey + u"floor"_s, from, to);
+        draw(Wall, storey + u"south wall"_s, from, right);
+        draw(Wall, storey + u"east wall"_s, right, to);
+        draw(Wall, storey + u"north wall"_s, to, left);
+        draw(Wall, storey + u"west wall"_s, left, from);
+    }
+    void drawHouse()
+    {
+        enum { Slab, Wall, Roof };
+        show({0, 0, 0}, 4000);
+        raise(draw(Slab, u"ground"_s, {-9000, -7000, 0}, {10000, 7000, 0}), -100);
+        drawFloorAndWalls({}, {-4000, -3000, 0}, {4000, 3000, 0});
+        draw(Wall, u"partition"_s, {500, -3000, 0}, {500, 3000, 0});
+        draw(Slab, u"terrace"_s, {-3500, -5500, 0}, {0, -3050, 0});
+        put(u"Kagu/02ﾀﾞｲﾆﾝｸﾞ/01ﾃｰﾌﾞﾙ/4人用食卓"_s, u"table"_s, {-1500, 0, 0});
+        put(u"Komono/11小物/花びん"_s, u"vase"_s, {-1900, 150, 0});
+        put(u"Kagu/03寝室/シングルベッド"_s, u"bed"_s, {-3200, 1800, 0});
+        put(u"Komono/11小物/クッション"_s, u"cushion"_s, {-3200, 1500, 0});
+        put(u"Kagu/01ﾘﾋﾞﾝｸﾞ/03収納/サイドボード"_s, u"shelf"_s, {-1200, 2700, 0});
+        put(u"Komono/11小物/くまのぬいぐるみ"_s, u"bear"_s, {-1500, 2700, 0});
+        put(u"Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/曲げ木チェア"_s, u"locked chair"_s, {-300, -1500, 0}).setLocked(true);
+        put(u"Stairs/16階段/直階段"_s, u"stairs"_s, {2500, 0, 0});
+        put(u"Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドア右吊元"_s, u"door"_s, {500, -1000, 0});
+        put(u"Komono/11小物/掛け時計"_s, u"clock"_s, {430, 1500, 0});
+        put(u"Window/20窓/01引違い窓/腰窓"_s, u"window"_s, {-1500, -3000, 0});
+        put(u"Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/01ｶｰﾃﾝ/麻の腰窓カーテン"_s, u"curtain"_s, {-1500, -2900, 0});
+        put(u"Komono/11小物/額絵"_s, u"picture"_s, {-3200, -2900, 0});
+        put(u"Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/曲げ木チェア"_s, u"terrace chair"_s, {-1000, -4300, 0});
+        put(u"Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/曲げ木チェア"_s, u"garden chair"_s, {300, -4500, 0});
+        put(u"Kagu/17部屋/洋室6畳"_s, u"room"_s, {7000, 0, 0});
+        put(u"Kagu/04子供部屋/学習机"_s, u"desk"_s, {7000, 500, 0});
+        raise(draw(Slab, u"ceiling"_s, {-4000, -3000, 0}, {4000, 3000, 0}), 2600);
+        put(u"Shomei/14照明/01天井直付け/丸形シーリング"_s, u"lamp"_s, {-1500, 1000, 0});
+        const SceneObject roof = draw(Roof, u"roof"_s, {-4500, -3500, 0}, {500, 3500, 0});
+        roof.setPlacement({roof.placement().position, {}, {5000, 7000, 1500}});
+        raise(roof, 2700);
+
+        answerNextDialog([](QDialog &dialog) {
+            static_cast<QInputDialog &>(dialog).setTextValue(u"2階"_s);
+            dialog.accept();
+        });
+        choose("CreateChildPartsMenu");
+        show({0, 0, 0}, 4000);
+        drawFloorAndWalls(u"upper "_s, {500, -3000, 0}, {4000, 3000, 0});
+        put(u"Window/20窓/01引違い窓/小窓"_s, u"upper window"_s, {2500, -3000, 0});
+        put(u"Kagu/03寝室/シングルベッド"_s, u"upper bed"_s, {2500, 1500, 0});
+        put(u"Komono/11小物/クッション"_s, u"upper cushion"_s, {2500, 1200, 0});
+        RX_UICTL::SelectPlacementLayer(0);
+        giveOwnNames();
+    }
+
+    // The gestures
+
+    struct Gesture {
+        const char *name;
+        Change change;
+        std::function<void(const Row &)> play;
+    };
+    const std::vector<Gesture> gestures{
+        {"dragged in the plan", Change::Place, [this](const Row &row) { dragOver(PaneTop, row); }},
+        {"dragged in the perspective", Change::Place, [this](const Row &row) { dragOver(PanePerspective, row); }},
+        {"moved by an arrow key", Change::Place,
+         [this](const Row &row) {
+             QTest::keyClick(pane(PaneTop), std::abs(row.way.x) > std::abs(row.way.y) ? Qt::Key_Right : Qt::Key_Up);
+         }},
+        {"raised by the blue arrow", Change::Place, [this](const Row &) { dragArrow(PaneFront, 3, {0, 0, 300}); }},
+        {"with a typed X or Y", Change::Place,
+         [this](const Row &row) { row.way.x != 0 ? type(u"X"_s, row.way.x) : type(u"Y"_s, row.way.y); }},
+        {"with a typed Z", Change::Place, [this](const Row &) { type(u"Z"_s, 100); }},
+        {"with a typed turn", Change::Turn, [this](const Row &) { type(u"RZ"_s, 180); }},
+        {"with a typed width", Change::Size, [this](const Row &) { type(u"幅"_s, 200); }},
+        {"with a typed depth", Change::Size, [this](const Row &) { type(u"奥行"_s, 60); }},
+        {"with a typed height", Change::Size, [this](const Row &) { type(u"高さ"_s, 100); }},
+        {"copied", Change::Copy,
+         [this](const Row &) {
+             choose("CopyMenu(0)");
+             choose("PasteMenu");
+         }},
+        {"exchanged", Change::Exchange, [](const Row &row) { Furnishing::Mai_ChangeParts(pathOf(row.other)); }},
+        {"deleted", Change::Delete, [this](const Row &) { choose("DeleteMenu"); }},
+    };
+
+    void dragOver(int in, const Row &row)
+    {
+        if (row.grip == Vec3(0))
+            return dragArrow(in, 1, row.way);
+        Vec3 grip = row.grip;
+        grip.z = PRT_ALOC::Selected().at(0).viewBox().max.z;
+        lookAt(grip);
+        const std::vector<SceneObject> thing = PRT_ALOC::Selected();
+        PRT_ALOC::EndAllocation();
+        for (int clicks = 0; clicks < 8 && PRT_ALOC::Selected() != thing; ++clicks)
+            click(in, pixel(in, grip)); // it may lie under others
+        drag(in, pixel(in, grip), pixel(in, grip + row.way));
+    }
+    static void lookAt(const Vec3 &place)
+    {
+        show(place, 1000);
+        Qmi_SetView(CurrentView, 0, {.eye = place + Vec3(0, -3000, 4000), .direction = {0, 0.6, -0.8}});
+    }
+    void dragArrow(int in, int axis, const Vec3 &way)
+    {
+        lookAt(middleOf(PRT_ALOC::Selected().at(0).viewBox()));
+        for (const engine::SelectionHandle &handle : engine::selectionHandles(engine::selectionFrame().value(), in))
+            if (handle.hit.kind == HandleMove && handle.hit.number == axis)
+                return drag(in, pixel(in, handle.point), pixel(in, handle.point + way));
+        ADD_FAILURE() << "no arrow";
+    }
+    /// Adds to a field in the property window.
+    void type(const QString &field, double more)
+    {
+        choose("EditAttributeSubMenu(0)");
+        for (QLineEdit *edit : window->findChildren<QLineEdit *>()) {
+            const QString name = QAccessible::queryAccessibleInterface(edit)->text(QAccessible::Name);
+            if (edit->isVisible() && edit->window() != window.get() &&
+                name.normalized(QString::NormalizationForm_KC).startsWith(field)) {
+                const double value = edit->text().remove(u',').toDouble() + more;
+                edit->selectAll();
+                QTest::keyClicks(edit, QString::number(value, 'f', 3));
+                clickButton(*edit->window(), u"OK");
+                return QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+            }
+        }
+        FAIL() << "no field " << field.toStdString();
+    }
+
+    // The table
+
+    void open(const QString &file)
+    {
+        ASSERT_EQ(Qmi_LoadFile(-1, file), 0);
+        emit events().documentReplaced();
+        choose("EditModeMenu");
+        Qmi_SetGridMode(0);
+    }
+    void playAll(const QString &house, const Holders &holders, const std::vector<Row> &rows)
+    {
+        open(house);
+        for (const Row &row : rows)
+            for (const Gesture &gesture : gestures) {
+                const Design before = designNow();
+                const Known *thing = named(row.thing, before);
+                ASSERT_TRUE(thing) << row.thing.toStdString();
+                if ((gesture.change == Change::Exchange) == row.other.isEmpty())
+                    continue;
+                const auto scene = Qmi_Snapshot();
+                PRT_ALOC::Select({thing->object});
+                gesture.play(row);
+
+                const QStringList faults = faultsAfter(gesture.change, holders, before, *thing);
+                EXPECT_TRUE(faults.isEmpty())
+                    << row.thing.toStdString() << ' ' << gesture.name << "\n  " << faults.join(u"\n  ").toStdString();
+                undoSteps(16);
+                const bool isBack = sameDesign(*scene, *Qmi_Snapshot());
+                EXPECT_TRUE(isBack) << row.thing.toStdString() << ' ' << gesture.name << " and undone";
+                if (!isBack)
+                    open(house);
+            }
+    }
+    static QStringList faultsAfter(Change change, const Holders &holders, const Design &before, const Known &thing)
+    {
+        const Design after = designNow();
+        Known now = thing;
+        if (change != Change::Delete) {
+            const std::vector<SceneObject> selected = PRT_ALOC::Selected();
+            const auto found = std::ranges::find_if(after, [&](const Known &known) {
+                return selected.size() == 1 && known.object.part == selected[0].part &&
+                       known.object.model == selected[0].model &&
+                       (known.object == selected[0] ||
+                        (known.isWall && known.name == selected[0].name() && isSame(known.box, selected[0].viewBox())));
+            });
+            if (found == after.end())
+                return {u"it is no longer selected"_s};
+            now = *found;
+            if (isSame(now.box, thing.box) && (change == Change::Place || change == Change::Copy))
+                return {u"nothing has happened"_s};
+        }
+        return Case{holders, before, after, thing, now, change}.faults();
+    }
+
+    QTimer m_agreeing;
+    QTemporaryDir m_folder;
+};
+
+TEST_F(GoesAlong, InADrawnHouse)
+{
+    const Holders holders{
+        {u"table"_s, u"floor"_s},           {u"vase"_s, u"table"_s},         {u"bed"_s, u"floor"_s},
+        {u"cushion"_s, u"bed"_s},           {u"shelf"_s, u"floor"_s},        {u"bear"_s, u"shelf"_s},
+        {u"locked chair"_s, u"floor"_s},    {u"stairs"_s, u"floor"_s},       {u"lamp"_s, u"ceiling"_s},
+        {u"window"_s, u"south wall"_s},     {u"curtain"_s, u"south wall"_s}, {u"picture"_s, u"south wall"_s},
+        {u"door"_s, u"partition"_s},        {u"clock"_s, u"partition"_s},    {u"desk"_s, u"room"_s},
+        {u"terrace chair"_s, u"terrace"_s}, {u"garden chair"_s, u"ground"_s}};
+    const std::vector<Row> rows{
+        {u"ground"_s, {-7000, -5000, 0}, {400, 200, 0}},
+        {u"floor"_s, {-700, 1700, 0}, {400, 200, 0}},
+        {u"ceiling"_s, {-700, 1700, 0}, {400, 200, 0}},
+        {u"roof"_s, {-4200, -1000, 0}, {-400, 200, 0}},
+        {u"terrace"_s, {-3000, -5000, 0}, {-400, -200, 0}},
+        {u"south wall"_s, {-3700, -3000, 0}, {0, -400, 0}},
+        {u"partition"_s, {500, 2300, 0}, {400, 0, 0}},
+        {u"2階"_s, {}, {400, 0, 0}},
+        {u"room"_s, {6000, -700, 0}, {400, 200, 0}},
+        {u"door"_s, {500, -1000, 0}, {0, 400, 0}, u"Door/19ﾄﾞｱ/01室内ﾄﾞｱ/ガラスドア右吊元"_s},
+        {u"window"_s, {-1500, -3000, 0}, {400, 0, 0}, u"Window/20窓/01引違い窓/小窓"_s},
+        {u"stairs"_s, {2500, 0, 0}, {-400, 200, 0}, u"Stairs/16階段/スケルトン階段"_s},
+        {u"table"_s, {-1200, -200, 0}, {400, 200, 0}, u"Kagu/02ﾀﾞｲﾆﾝｸﾞ/01ﾃｰﾌﾞﾙ/6人用食卓"_s},
+        {u"bed"_s, {-3400, 2300, 0}, {400, -400, 0}, u"Kagu/03寝室/ダブルベッド"_s},
+        {u"shelf"_s, {-800, 2700, 0}, {400, 0, 0}, u"Kagu/01ﾘﾋﾞﾝｸﾞ/03収納/ローボード"_s},
+    };
+    drawHouse();
+    const QString file = m_folder.filePath(u"house.q3d"_s);
+    ASSERT_GE(Qmi_SaveFile(0, file, {}), 0);
+    playAll(file, holders, rows);
+}
+} // namespace
