@@ -144,14 +144,31 @@ bool isHeldBy(const Known &thing, const Known &bearer)
     constexpr double Frame = 50; // of the window behind a curtain
     return meet(thing.box, bearer.box, Frame) && !meet(thing.box, bearer.box, -Same);
 }
+/// Frames stand out of the wall.
+bool fills(const Box3 &fitting, const Box3 &opening)
+{
+    const Vec3 rest = glm::max(glm::abs(fitting.min - opening.min), glm::abs(fitting.max - opening.max));
+    return rest.z < Touch && std::min(rest.x, rest.y) < Touch && meet(fitting, opening);
+}
 bool isInHole(const Known &thing, const Design &design)
 {
-    constexpr double Near = 100;
     return std::ranges::any_of(design, [&](const Known &wall) {
-        return std::ranges::any_of(wall.openings, [&](const Box3 &opening) {
-            return glm::distance(middleOf(opening), middleOf(thing.box)) < Near;
-        });
+        return std::ranges::any_of(wall.openings, [&](const Box3 &hole) { return fills(thing.box, hole); });
     });
+}
+/// One comes through the other, where walls should end at the inner face or close a corner.
+bool isThrough(const Known &wall, const Known &other)
+{
+    const auto isAtEnd = [](const Box3 &box, const Vec3 &place) {
+        const Vec3 middle = middleOf(box), size = box.max - box.min;
+        const int along = size.x > size.y ? 0 : 1;
+        return std::abs(place[along] - middle[along]) > size[along] / 2 - Corner;
+    };
+    const Box3 common{glm::max(wall.box.min, other.box.min), glm::min(wall.box.max, other.box.max)};
+    const Vec3 place = middleOf(common);
+    constexpr double Storey = 1000; // the wall above may stand in the top of a raised one
+    return wall.isWall && other.isWall && meet(wall.box, other.box, -Same) && common.max.z > common.min.z + Storey &&
+           !(isAtEnd(wall.box, place) && isAtEnd(other.box, place));
 }
 
 enum class Change { Place, Turn, Size, Copy, Exchange, Delete };
@@ -263,20 +280,19 @@ struct Case {
         if (!later)
             return u"is gone"_s;
         const Vec3 from = middleOf(known.box) - middleOf(thing.box), to = middleOf(later->box) - middleOf(now.box);
-        switch (change) {
-        case Change::Place:
-            return hasGoneAlong(known.box, later->box) ? QString() : u"has not gone along"_s;
-        case Change::Turn: // half around
-            return glm::distance(Vec3(-from.x, -from.y, from.z), to) < Same ? QString() : u"has not turned along"_s;
-        case Change::Delete:
-            return glm::length((from - to) * OverPlan) < Same &&
-                           (std::abs(later->box.min.z) < Touch || std::abs(gapBeside(*later, Down)) < Touch)
-                       ? QString()
-                       : u"has not come straight down to what is below"_s;
-        default:
-            break;
-        }
         const Known &holder = *holderOf(known);
+        if (change == Change::Place)
+            return hasGoneAlong(known.box, later->box) ? QString() : u"has not gone along"_s;
+        if (change == Change::Turn) // half around
+            return glm::distance(Vec3(-from.x, -from.y, from.z), to) < Same ? QString() : u"has not turned along"_s;
+        if (change == Change::Delete && glm::length((from - to) * OverPlan) > Same)
+            return u"has not come straight down"_s;
+        if (change == Change::Delete && holder.object == thing.object) {
+            const bool hung = std::abs(known.box.max.z - thing.box.min.z) < Touch, // which may stay where it is
+                isOnGround = std::abs(later->box.min.z) < Touch;
+            return hung || isOnGround || std::abs(gapBeside(*later, Down)) < Touch ? QString()
+                                                                                   : u"is left in the air"_s;
+        }
         const bool isHeld =
             isFitted ? isInHole(*later, after)
                      : isWithin || isHeldBy(*later, holder.object == thing.object ? now : *find(holder, after));
@@ -309,6 +325,12 @@ struct Case {
             if (const QString fault = faultOf(known); !fault.isEmpty())
                 faults += u"%1 %2: %3 -> %4"_s.arg(known.name, fault, place(&known), place(later));
         }
+        if (change != Change::Delete && isInHole(thing, before) && !isInHole(now, after))
+            faults += u"its wall is not open for it"_s;
+        for (const Known &wall : after)
+            if (const Known *former = find(wall, before);
+                wall.object != now.object && isThrough(wall, now) && !(former && isThrough(*former, thing)))
+                faults += u"%1 and it run through each other: %2, %3"_s.arg(wall.name, place(&wall), place(&now));
         QStringList copied;
         for (const Known &known : after)
             if (std::ranges::count(old, &known) == 0) {
@@ -393,9 +415,17 @@ protected:
         draw(Wall, storey + u"north wall"_s, to, left);
         draw(Wall, storey + u"west wall"_s, left, from);
     }
+    SceneObject drawRoof(const QString &name, const Vec3 &from, const Vec3 &to)
+    {
+        const SceneObject roof = draw(2, name, from, to);
+        Placement placement = roof.placement();
+        placement.scale.z = 1500;
+        roof.setPlacement(placement);
+        return roof;
+    }
     void drawHouse()
     {
-        enum { Slab, Wall, Roof };
+        enum { Slab, Wall };
         show({0, 0, 0}, 4000);
         raise(draw(Slab, u"ground"_s, {-9000, -7000, 0}, {10000, 7000, 0}), -100);
         drawFloorAndWalls({}, {-4000, -3000, 0}, {4000, 3000, 0});
@@ -420,9 +450,7 @@ protected:
         put(u"Kagu/04子供部屋/学習机"_s, u"desk"_s, {7000, 500, 0});
         raise(draw(Slab, u"ceiling"_s, {-4000, -3000, 0}, {4000, 3000, 0}), 2600);
         put(u"Shomei/14照明/01天井直付け/丸形シーリング"_s, u"lamp"_s, {-1500, 1000, 0});
-        const SceneObject roof = draw(Roof, u"roof"_s, {-4500, -3500, 0}, {500, 3500, 0});
-        roof.setPlacement({roof.placement().position, {}, {5000, 7000, 1500}});
-        raise(roof, 2700);
+        raise(drawRoof(u"roof"_s, {-4500, -3500, 0}, {500, 3500, 0}), 2700);
 
         answerNextDialog([](QDialog &dialog) {
             static_cast<QInputDialog &>(dialog).setTextValue(u"2階"_s);
@@ -435,6 +463,7 @@ protected:
         put(u"Kagu/03寝室/シングルベッド"_s, u"upper bed"_s, {2500, 1500, 0});
         put(u"Komono/11小物/クッション"_s, u"upper cushion"_s, {2500, 1200, 0});
         RX_UICTL::SelectPlacementLayer(0);
+        raise(drawRoof(u"upper roof"_s, {0, -3500, 0}, {4500, 3500, 0}), 5400);
         giveOwnNames();
     }
 
@@ -457,7 +486,7 @@ protected:
          [this](const Row &row) { row.way.x != 0 ? type(u"X"_s, row.way.x) : type(u"Y"_s, row.way.y); }},
         {"with a typed Z", Change::Place, [this](const Row &) { type(u"Z"_s, 100); }},
         {"with a typed turn", Change::Turn, [this](const Row &) { type(u"RZ"_s, 180); }},
-        {"with a typed width", Change::Size, [this](const Row &) { type(u"幅"_s, 200); }},
+        {"with a typed width", Change::Size, [this](const Row &) { type(u"幅"_s, 600); }},
         {"with a typed depth", Change::Size, [this](const Row &) { type(u"奥行"_s, 60); }},
         {"with a typed height", Change::Size, [this](const Row &) { type(u"高さ"_s, 100); }},
         {"copied", Change::Copy,
@@ -564,6 +593,7 @@ protected:
             if (isSame(now.box, thing.box) && (change == Change::Place || change == Change::Copy))
                 return {u"nothing has happened"_s};
         }
+        if (getenv("SHOW")) printf("%s: %.0f %.0f %.0f .. %.0f %.0f %.0f\n", qPrintable(thing.name), now.box.min.x,now.box.min.y,now.box.min.z,now.box.max.x,now.box.max.y,now.box.max.z);
         return Case{holders, before, after, thing, now, change}.faults();
     }
 
