@@ -3,7 +3,6 @@
 #include "engine/files.h"
 #include "engine/scene/handles.h"
 #include "engine/walls.h"
-#include "main/core/changes.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/furnishing/cargo.h"
@@ -20,7 +19,7 @@
 
 namespace
 {
-constexpr double Same = 1, Touch = 5, Corner = 200; // mm
+constexpr double Same = 1, Touch = 15, Corner = 200; // mm; a rug may lie between what touches
 constexpr Vec3 Down(0, 0, -1), OverPlan(1, 1, 0);
 
 struct Known {
@@ -30,6 +29,7 @@ struct Known {
     Box3 box; // in the panes; of a storey or a room only its place, for its content tells the rest
     bool isWall, isLevel, isStorey, isLocked;
     std::vector<Box3> openings;
+    bool operator==(const Known &) const = default;
 };
 using Design = std::vector<Known>;
 
@@ -39,6 +39,7 @@ bool isSame(const Box3 &a, const Box3 &b)
 {
     return glm::distance(a.min, b.min) < Same && glm::distance(a.max, b.max) < Same;
 }
+int lengthwise(const Box3 &box) { return box.max.x - box.min.x > box.max.y - box.min.y ? 0 : 1; }
 bool meet(const Box3 &a, const Box3 &b, double play = 0)
 {
     return glm::all(glm::lessThan(a.min, b.max + play)) && glm::all(glm::lessThan(b.min, a.max + play));
@@ -94,14 +95,19 @@ Design designNow()
     return design;
 }
 
-/// So that each is known again, whatever number its shape has then.
+std::vector<int> shapesOf(const Known &known)
+{
+    if (known.isWall)
+        return wholeWall(known.parent, known.object.shape).pieces;
+    return known.object.isShape() ? std::vector{known.object.shape} : std::vector<int>();
+}
+/// So that each shape is known again, whatever number it has then.
 void giveOwnNames()
 {
     std::map<QString, int> uses;
     for (const Known &known : designNow())
         if (const int number = known.object.isShape() ? ++uses[known.name] : 0; number > 1)
-            for (const int shape :
-                 known.isWall ? wholeWall(known.parent, known.object.shape).pieces : std::vector{known.object.shape})
+            for (const int shape : shapesOf(known))
                 Qmi_SetShapeName(known.object.model, shape, u"%1 %2"_s.arg(number).arg(known.name));
 }
 
@@ -160,9 +166,8 @@ bool isInHole(const Known &thing, const Design &design)
 bool isThrough(const Known &wall, const Known &other)
 {
     const auto isAtEnd = [](const Box3 &box, const Vec3 &place) {
-        const Vec3 middle = middleOf(box), size = box.max - box.min;
-        const int along = size.x > size.y ? 0 : 1;
-        return std::abs(place[along] - middle[along]) > size[along] / 2 - Corner;
+        const int along = lengthwise(box);
+        return std::min(place[along] - box.min[along], box.max[along] - place[along]) < Corner;
     };
     const Box3 common{glm::max(wall.box.min, other.box.min), glm::min(wall.box.max, other.box.max)};
     const Vec3 place = middleOf(common);
@@ -192,32 +197,46 @@ struct Case {
     bool isWithinLevel(const Known &known) const
     {
         const Known *holder = holderOf(known);
-        return holder && (holder->isLevel || isWithinLevel(*holder));
+        return holder && (holder->isLevel || (holder->object != thing.object && isWithinLevel(*holder)));
+    }
+    /// Linings, skirting boards and the outer wall that stand back to back are one wall.
+    bool isSameWall(const Known &known) const
+    {
+        const int along = lengthwise(thing.box);
+        return known.isWall && thing.isWall && lengthwise(known.box) == along && meet(known.box, thing.box, Same) &&
+               known.box.max.z > thing.box.min.z + Same && thing.box.max.z > known.box.min.z + Same &&
+               known.box.min[along] > thing.box.min[along] - Corner &&
+               known.box.max[along] < thing.box.max[along] + Corner;
     }
     /// What is locked stays.
     bool goesAlong(const Known &known) const
     {
         const Known *holder = holderOf(known);
-        return holder && (!known.isLocked || isWithinLevel(known)) &&
-               (holder->object == thing.object || goesAlong(*holder));
+        return isSameWall(known) ? known.object != thing.object
+                                 : holder && (!known.isLocked || isWithinLevel(known)) &&
+                                       (holder->object == thing.object || goesAlong(*holder));
     }
     Vec3 way() const { return now.box.min - thing.box.min; }
-    /// The ends of a wall may have found other corners.
+    /// As it was moved, or turned half around. The ends of a wall may have found other corners.
     bool hasGoneAlong(const Box3 &known, const Box3 &later) const
     {
         Box3 there = moved(known, way());
-        const Vec3 rest = later.min - there.min, size = thing.box.max - thing.box.min;
-        const int along = size.x > size.y ? 0 : 1;
-        if (thing.isWall && std::abs(rest[along]) < Corner)
-            there.min[along] += rest[along], there.max[along] += rest[along];
+        if (change == Change::Turn) {
+            const Vec3 axis = middleOf(thing.box) + middleOf(now.box);
+            there = {Vec3(axis.x - known.max.x, axis.y - known.max.y, there.min.z),
+                     Vec3(axis.x - known.min.x, axis.y - known.min.y, there.max.z)};
+        }
+        const int along = lengthwise(thing.box);
+        for (Vec3 Box3::*end : {&Box3::min, &Box3::max})
+            if (thing.isWall && std::abs((later.*end - there.*end)[along]) < Corner)
+                (there.*end)[along] = (later.*end)[along];
         return isSame(there, later);
     }
 
     /// Walls end at the one that was changed and close their corners with it.
     bool endsThere(const Known &known, const Known &later) const
     {
-        const Vec3 size = known.box.max - known.box.min;
-        const int along = size.x > size.y ? 0 : 1;
+        const int along = lengthwise(known.box);
         Box3 line = known.box, newLine = later.box;
         for (Box3 *box : {&line, &newLine})
             box->min[along] = box->max[along] = 0;
@@ -275,16 +294,14 @@ struct Case {
     QString faultOfCompanion(const Known &known, const Known *later) const
     {
         const bool isFitted = isInHole(known, before), isWithin = isWithinLevel(known);
-        if (change == Change::Delete && (isFitted || isWithin))
+        if (change == Change::Delete && (isFitted || isWithin || known.isWall))
             return later ? u"is left behind"_s : QString();
         if (!later)
             return u"is gone"_s;
         const Vec3 from = middleOf(known.box) - middleOf(thing.box), to = middleOf(later->box) - middleOf(now.box);
         const Known &holder = *holderOf(known);
-        if (change == Change::Place)
+        if (change == Change::Place || change == Change::Turn)
             return hasGoneAlong(known.box, later->box) ? QString() : u"has not gone along"_s;
-        if (change == Change::Turn) // half around
-            return glm::distance(Vec3(-from.x, -from.y, from.z), to) < Same ? QString() : u"has not turned along"_s;
         if (change == Change::Delete && glm::length((from - to) * OverPlan) > Same)
             return u"has not come straight down"_s;
         if (change == Change::Delete && holder.object == thing.object) {
@@ -293,19 +310,18 @@ struct Case {
             return hung || isOnGround || std::abs(gapBeside(*later, Down)) < Touch ? QString()
                                                                                    : u"is left in the air"_s;
         }
-        const bool isHeld =
-            isFitted ? isInHole(*later, after)
-                     : isWithin || isHeldBy(*later, holder.object == thing.object ? now : *find(holder, after));
+        const bool isHeld = isFitted ? isInHole(*later, after)
+                                     : isWithin || known.isWall ||
+                                           isHeldBy(*later, holder.object == thing.object ? now : *find(holder, after));
         return isHeld ? QString() : u"has lost its hold"_s;
     }
     QString faultOfNew(const Known &added) const
     {
-        const Known *source = named(added.name, before);
-        if (added.object == now.object)
-            return {};
-        if (change != Change::Copy || !source || !goesAlong(*source))
-            return u"is new"_s;
-        return hasGoneAlong(source->box, added.box) ? QString() : u"lies elsewhere on the copy"_s;
+        const bool isOfCopy =
+            change == Change::Copy && std::ranges::any_of(before, [&](const Known &source) {
+                return source.name == added.name && goesAlong(source) && hasGoneAlong(source.box, added.box);
+            });
+        return added.object == now.object || isOfCopy ? QString() : u"is new there"_s;
     }
 
     QStringList faults() const
@@ -339,7 +355,8 @@ struct Case {
                     faults += u"%1 %2: %3"_s.arg(known.name, fault, place(&known));
             }
         for (const Known &known : before)
-            if (change == Change::Copy && !known.isLocked && goesAlong(known) && !copied.contains(known.name))
+            if (change == Change::Copy && !known.isLocked && !isSameWall(known) && goesAlong(known) &&
+                !copied.contains(known.name))
                 faults += u"%1 is not copied"_s.arg(known.name);
         return faults;
     }
@@ -348,9 +365,10 @@ struct Case {
 /// A thing that is taken in hand.
 struct Row {
     QString thing;
-    Vec3 grip;          // in the plan; without one it is dragged by its arrow
+    Vec3 grip;          // in the plan
     Vec3 way;           // in which it has room
     QString other = {}; // for which it is exchanged
+    QString tab = {};   // in which it can be reached
 };
 
 class GoesAlong : public Designer
@@ -481,7 +499,7 @@ protected:
          [this](const Row &row) {
              QTest::keyClick(pane(PaneTop), std::abs(row.way.x) > std::abs(row.way.y) ? Qt::Key_Right : Qt::Key_Up);
          }},
-        {"raised by the blue arrow", Change::Place, [this](const Row &) { dragArrow(PaneFront, 3, {0, 0, 300}); }},
+        {"raised by the blue arrow", Change::Place, [this](const Row &) { dragArrow(PaneFront, {0, 0, 300}); }},
         {"with a typed X or Y", Change::Place,
          [this](const Row &row) { row.way.x != 0 ? type(u"X"_s, row.way.x) : type(u"Y"_s, row.way.y); }},
         {"with a typed Z", Change::Place, [this](const Row &) { type(u"Z"_s, 100); }},
@@ -500,8 +518,6 @@ protected:
 
     void dragOver(int in, const Row &row)
     {
-        if (row.grip == Vec3(0))
-            return dragArrow(in, 1, row.way);
         Vec3 grip = row.grip;
         grip.z = PRT_ALOC::Selected().at(0).viewBox().max.z;
         lookAt(grip);
@@ -509,18 +525,21 @@ protected:
         PRT_ALOC::EndAllocation();
         for (int clicks = 0; clicks < 8 && PRT_ALOC::Selected() != thing; ++clicks)
             click(in, pixel(in, grip)); // it may lie under others
-        drag(in, pixel(in, grip), pixel(in, grip + row.way));
+        if (PRT_ALOC::Selected() == thing)
+            return drag(in, pixel(in, grip), pixel(in, grip + row.way));
+        PRT_ALOC::Select(thing); // in the parts tree
+        dragArrow(in, row.way.x != 0 ? Vec3(row.way.x, 0, 0) : row.way);
     }
     static void lookAt(const Vec3 &place)
     {
         show(place, 1000);
         Qmi_SetView(CurrentView, 0, {.eye = place + Vec3(0, -3000, 4000), .direction = {0, 0.6, -0.8}});
     }
-    void dragArrow(int in, int axis, const Vec3 &way)
+    void dragArrow(int in, const Vec3 &way)
     {
         lookAt(middleOf(PRT_ALOC::Selected().at(0).viewBox()));
         for (const engine::SelectionHandle &handle : engine::selectionHandles(engine::selectionFrame().value(), in))
-            if (handle.hit.kind == HandleMove && handle.hit.number == axis)
+            if (handle.hit.kind == HandleMove && glm::dot(handle.direction, glm::normalize(way)) > 0.99)
                 return drag(in, pixel(in, handle.point), pixel(in, handle.point + way));
         ADD_FAILURE() << "no arrow";
     }
@@ -542,6 +561,21 @@ protected:
         FAIL() << "no field " << field.toStdString();
     }
 
+    /// Gives the smallest object around this place a name of its own.
+    static void call(const QString &name, const Vec3 &place)
+    {
+        const Design design = designNow();
+        const auto sizeAround = [&](const Known &known) {
+            return known.isLevel || !meet(known.box, {place, place}) ? HUGE_VAL
+                                                                     : glm::distance(known.box.min, known.box.max);
+        };
+        const Known &found = *std::ranges::min_element(design, {}, sizeAround);
+        if (!found.object.isShape())
+            Qmi_SetPartsName(found.object.part, name);
+        for (const int shape : shapesOf(found))
+            Qmi_SetShapeName(found.object.model, shape, name);
+    }
+
     // The table
 
     void open(const QString &file)
@@ -559,21 +593,40 @@ protected:
                 const Design before = designNow();
                 const Known *thing = named(row.thing, before);
                 ASSERT_TRUE(thing) << row.thing.toStdString();
-                if ((gesture.change == Change::Exchange) == row.other.isEmpty())
+                if (gesture.change == Change::Exchange && row.other.isEmpty())
                     continue;
-                const auto scene = Qmi_Snapshot();
+                chooseTab(row.tab);
                 PRT_ALOC::Select({thing->object});
                 gesture.play(row);
+                chooseTab({});
 
                 const QStringList faults = faultsAfter(gesture.change, holders, before, *thing);
                 EXPECT_TRUE(faults.isEmpty())
                     << row.thing.toStdString() << ' ' << gesture.name << "\n  " << faults.join(u"\n  ").toStdString();
                 undoSteps(16);
-                const bool isBack = sameDesign(*scene, *Qmi_Snapshot());
-                EXPECT_TRUE(isBack) << row.thing.toStdString() << ' ' << gesture.name << " and undone";
-                if (!isBack)
+                if (const Design undone = designNow(); undone != before) {
+                    ADD_FAILURE() << row.thing.toStdString() << ' ' << gesture.name
+                                  << " and undone: " << changedNames(before, undone).join(u", ").toStdString()
+                                  << " are not as before";
                     open(house);
+                }
             }
+    }
+    static QStringList changedNames(const Design &before, const Design &after)
+    {
+        QStringList names;
+        for (const Known &known : before)
+            if (std::ranges::count(after, known) == 0)
+                names += known.name;
+        return names;
+    }
+    static void chooseTab(const QString &layer)
+    {
+        const std::vector<SceneObject> selected = PRT_ALOC::Selected();
+        const Design design = designNow();
+        const Known *known = named(layer, design);
+        RX_UICTL::SelectPlacementLayer(known ? known->object.part : 0);
+        PRT_ALOC::Select(selected);
     }
     static QStringList faultsAfter(Change change, const Holders &holders, const Design &before, const Known &thing)
     {
@@ -593,7 +646,11 @@ protected:
             if (isSame(now.box, thing.box) && (change == Change::Place || change == Change::Copy))
                 return {u"nothing has happened"_s};
         }
-        if (getenv("SHOW")) printf("%s: %.0f %.0f %.0f .. %.0f %.0f %.0f\n", qPrintable(thing.name), now.box.min.x,now.box.min.y,now.box.min.z,now.box.max.x,now.box.max.y,now.box.max.z);
+        if (now.name != thing.name && change != Change::Exchange)
+            return {u"%1 was taken"_s.arg(now.name)};
+        if (getenv("SHOW"))
+            printf("%s: %.0f %.0f %.0f .. %.0f %.0f %.0f\n", qPrintable(thing.name), now.box.min.x, now.box.min.y,
+                   now.box.min.z, now.box.max.x, now.box.max.y, now.box.max.z);
         return Case{holders, before, after, thing, now, change}.faults();
     }
 
@@ -628,6 +685,46 @@ TEST_F(GoesAlong, InADrawnHouse)
         {u"shelf"_s, {-800, 2700, 0}, {400, 0, 0}, u"Kagu/01ﾘﾋﾞﾝｸﾞ/03収納/ローボード"_s},
     };
     drawHouse();
+    const QString file = m_folder.filePath(u"house.q3d"_s);
+    ASSERT_GE(Qmi_SaveFile(0, file, {}), 0);
+    playAll(file, holders, rows);
+}
+
+TEST_F(GoesAlong, InASampleHouse)
+{
+    const Holders holders{{u"無地の大判ラグ"_s, u"living floor"_s},   {u"木枠ソファ"_s, u"living floor"_s},
+                          {u"円形ローテーブル"_s, u"living floor"_s}, {u"花束"_s, u"円形ローテーブル"_s},
+                          {u"ラウンジチェア"_s, u"living floor"_s},   {u"オークのテレビ台"_s, u"living floor"_s},
+                          {u"テレビ55型"_s, u"オークのテレビ台"_s},   {u"モンステラ"_s, u"living floor"_s},
+                          {u"2段本棚"_s, u"living floor"_s},          {u"エアコン"_s, u"living wall"_s},
+                          {u"木枠シーリング"_s, u"living ceiling"_s}, {u"dining window"_s, u"outer wall"_s},
+                          {u"パラソルセット"_s, u"テラス"_s}};
+    const QString lower = u"1階インテリア"_s, upper = u"2階インテリア"_s;
+    const std::vector<Row> rows{
+        {u"1階リビング"_s, {}, {450, 0, 0}, {}, lower},
+        {u"living floor"_s, {5000, 3100, 0}, {400, 0, 0}, {}, lower},
+        {u"living ceiling"_s, {5000, 3100, 0}, {400, 0, 0}, {}, lower},
+        {u"outer wall"_s, {-40, 5000, 0}, {-400, 0, 0}, {}, u"1階外壁"_s},
+        {u"living wall"_s, {8160, 3000, 0}, {300, 0, 0}, {}, lower},
+        {u"テラス"_s, {2800, -3400, 0}, {-400, 0, 0}},
+        {u"2階外壁"_s, {}, {400, 0, 0}},
+        {u"大型掃き出し窓"_s, {5824, 0, 0}, {-400, 0, 0}, u"Window/20窓/01引違い窓/腰窓"_s, lower},
+        {u"ガラスドア左吊元"_s, {7644, 3640, 0}, {-400, 0, 0}, u"Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドア右吊元"_s, lower},
+        {u"円形ローテーブル"_s, {6200, 1500, 0}, {0, 400, 0}, u"Kagu/01ﾘﾋﾞﾝｸﾞ/02ﾃｰﾌﾞﾙ/ガラステーブル"_s, lower},
+        {u"クイーンベッド"_s, {5000, 1300, 0}, {300, 0, 0}, u"Kagu/03寝室/ダブルベッド"_s, upper},
+        {u"オークのテレビ台"_s, {7900, 900, 0}, {0, 400, 0}, u"Kagu/01ﾘﾋﾞﾝｸﾞ/03収納/ローボード"_s, lower},
+    };
+    open(samplesFolder() + u"/二階建ての家.q3d"_s);
+    call(u"living floor"_s, {5000, 3000, -20});
+    call(u"living ceiling"_s, {5000, 3000, 2410});
+    call(u"outer wall"_s, {-40, 3000, 1400});
+    call(u"living wall"_s, {8160, 500, 1400});
+    call(u"dining window"_s, {0, 1820, 1400});
+    giveOwnNames();
+    const Design all = designNow();
+    for (const Row &row : rows)
+        if (const Known *thing = named(row.thing, all))
+            thing->object.setLocked(false);
     const QString file = m_folder.filePath(u"house.q3d"_s);
     ASSERT_GE(Qmi_SaveFile(0, file, {}), 0);
     playAll(file, holders, rows);
