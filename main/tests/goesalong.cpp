@@ -266,7 +266,8 @@ struct Case {
         if (change != Change::Delete)
             return isHeldBy(later, now);
         const bool hung = std::abs(known.box.max.z - thing.box.min.z) < Touch; // and may stay where it is
-        return hung || std::abs(later.box.min.z) < Touch || touches(later, Down);
+        const bool isOnBareGround = later.box.min.z < Touch;
+        return hung || isOnBareGround || touches(later, Down);
     }
 
     /// Empty when all is well.
@@ -285,7 +286,8 @@ struct Case {
             return std::ranges::equal(known.holes, later->holes, isSame) ? "" : "has other holes";
         if (change == Change::Place || change == Change::Turn)
             return hasGoneAlong(known, *later) ? "" : "has not gone along";
-        if (change == Change::Delete && glm::length((later->box.min - known.box.min) * OverPlan) > Same)
+        const Vec3 fall = later->box.min - known.box.min;
+        if (change == Change::Delete && (glm::length(fall * OverPlan) > Same || fall.z > Same))
             return "has not come straight down";
         return isHeld(known, *later) ? "" : "is no longer held";
     }
