@@ -261,8 +261,10 @@ struct Case {
         if (known.isFitted || known.isWall || isWithinLevel(known))
             return true;
         const Known &holder = *holderOf(known);
-        if (holder.object != thing.object)
-            return isHeldBy(later, *find(holder, after));
+        if (holder.object != thing.object) {
+            const Known *there = find(holder, after);
+            return there && isHeldBy(later, *there);
+        }
         if (change != Change::Delete)
             return isHeldBy(later, now);
         const bool hung = std::abs(known.box.max.z - thing.box.min.z) < Touch; // and may stay where it is
