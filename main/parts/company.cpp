@@ -203,7 +203,7 @@ void letDown(std::vector<SceneObject> things)
         for (const Vec3 &foot : footPoints(box))
             height = std::max(height, standingHeight(spaceAt(foot, {&thing, 1}), foot, {&thing, 1}, foot.z + Touch));
         Placement to = thing.placement();
-        to.position = thing.fromView(thing.toView(to.position) + Vec3(0, 0, height - box.min.z));
+        to.position = thing.fromView(thing.toView(to.position) + Vec3(0, 0, std::min(0.0, height - box.min.z)));
         thing.setPlacement(to);
         company.follow();
         std::erase_if(things, [&](const SceneObject &other) {
