@@ -1,11 +1,15 @@
 #include "main/core/wallends.h"
 
+#include "engine/blocks.h"
 #include "engine/data/scenedata.h"
 #include "engine/materials.h"
+#include "engine/shapes.h"
 #include "main/core/dividedwall.h"
 
 #include <algorithm>
 #include <map>
+
+bool isSingle(const WholeWall &wall) { return wall.shapes.front()->blocks.contains(SingleWallBlock); }
 
 namespace
 {
@@ -69,16 +73,22 @@ bool touches(const WallBody &wall, const Crossing &crossing)
     return crossing.near < wall.thickness / 2 && crossing.far > -wall.thickness / 2;
 }
 
-/// Only the outer end of the wall lies outside the house.
+/// All of the wall beyond the crossing lies outside the house, and that is no more than half of it.
 bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
 {
+    if (-crossing.near > wall.length / 2)
+        return false;
     const WallPlan plan(wall.bottom);
     const glm::dvec2 out = outwards(wall, side), end = endOf(wall, side);
     const auto isInRoom = [&](double way) {
         const glm::dvec2 aside = wall.across * (wall.thickness / 2 + Beside);
         return plan.roomAt(end + out * way + aside) >= 0 || plan.roomAt(end + out * way - aside) >= 0;
     };
-    return !isInRoom(-Beside) && isInRoom(crossing.near - Beside);
+    constexpr double Step = 200; // no room is narrower
+    for (double way = -Beside; way > crossing.far; way -= Step)
+        if (isInRoom(way))
+            return false;
+    return isInRoom(crossing.near - Beside);
 }
 
 /// By how much the end must go outwards. `joined` are the walls at which it ended, wherever those are now.
@@ -121,6 +131,15 @@ int paperOf(int model, int piece, int face)
 {
     const int own = Qmi_GetTexture(model, piece, face);
     return own >= 0 ? own : Qmi_GetShapeTexture(model, piece);
+}
+
+WholeWall asSingle(const WholeWall &wall)
+{
+    if (isSingle(wall))
+        return wall;
+    for (const int piece : wall.pieces)
+        Qmi_SetShapeExtendBlockData(wall.model, piece, SingleWallBlock, "1");
+    return currentWall(wall);
 }
 
 void moveEnds(const WallBody &wall, double left, double right)
@@ -242,7 +261,7 @@ std::vector<WallBody> WallEnds::newWalls() const
             if (model->shapes[shape]->body->kind == ShapeKind::Wall && !isKnown(model->shapes[shape]))
                 if (const WholeWall wall = wholeWall(part, shape);
                     wall.pieces.front() == shape && std::ranges::none_of(wall.shapes, isKnown))
-                    if (const WallBody body(wall); body.isUpright)
+                    if (const WallBody body(asSingle(wall)); body.isUpright)
                         found.push_back(body);
     }
     return found;
@@ -273,6 +292,7 @@ void WallEnds::endBeforeFacades()
 void WallEnds::settle()
 {
     std::vector<WallBody> changed = newWalls();
+    const auto newOnes = std::ssize(changed);
     if (m_walls.empty() && changed.empty())
         return;
     if (m_walls.empty())
@@ -299,17 +319,24 @@ void WallEnds::settle()
 
     for (size_t i = 0; i < m_walls.size(); ++i) {
         Known &known = m_walls[i];
-        if (known.isChanging)
+        if (known.isChanging || SceneObject::Shape(known.start.wall.model, known.start.wall.pieces.front()).isLocked())
             continue;
         const auto way = [&](int side) {
+            std::vector<WallBody> met; // what only passes by leaves the wall alone
+            std::ranges::copy_if(changed.begin(), changed.begin() + newOnes, std::back_inserter(met),
+                                 [&](const WallBody &other) {
+                                     const auto crossing = crossingOf(known.start, side, other, all);
+                                     return crossing && touches(known.start, *crossing);
+                                 });
             std::vector<const WallBody *> joined;
             bool isHeld = false;
             for (const Joint &joint : m_joints)
                 if (joint.wall == i && joint.side == side && places.contains(joint.changing)) {
                     joined.push_back(&changed[places[joint.changing]]);
+                    met.push_back(*joined.back());
                     isHeld |= joint.isHeld;
                 }
-            const double way = wayOfEnd(known.start, side, changed, all, joined);
+            const double way = wayOfEnd(known.start, side, met, all, joined);
             return isHeld ? std::max(way, 0.0) : way;
         };
         const double left = way(Left), right = way(Right);

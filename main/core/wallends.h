@@ -6,6 +6,10 @@
 #include "main/core/sceneobject.h"
 #include "main/core/wallplan.h"
 
+/// It was drawn or copied by itself, and is no lining wherever it stands. What a ready room or a house has brought
+/// along was built to stand back to back.
+bool isSingle(const WholeWall &wall);
+
 class WallEnds
 {
 public:

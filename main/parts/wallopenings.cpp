@@ -308,7 +308,8 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
             for (const Passage &passage : fitting.passages)
                 if (passage.wall == now.known[i] && passage.hole && isNear(passage.box, box))
                     hole = *passage.hole; // to the last digit
-            claims[firstLike(i)].push_back({fitting.hasHole() ? fitting.isPlaced : 2, hole, fitting.isPlaced});
+            const bool hasMoved = fitting.part.placement() != fitting.start;
+            claims[firstLike(i)].push_back({fitting.hasHole() ? hasMoved : 2, hole, fitting.isPlaced});
         }
     }
     bool hasRoom = true;
@@ -390,10 +391,10 @@ void WallOpenings::putBack()
 
 std::vector<SceneObject> WallOpenings::withoutWalls() const
 {
-    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
     std::vector<SceneObject> fittings;
     for (const KnownFitting &known : m_fittings)
-        if (!known.passages.empty() && known.part.exists() && wallsThrough(known.part, walls).empty())
+        if (!known.passages.empty() && known.part.exists() &&
+            currentWall(m_walls[known.passages[0].wall].wall).pieces.empty())
             fittings.push_back(known.part);
     return fittings;
 }

@@ -39,7 +39,7 @@ public:
     bool holds(const SceneObject &object) const;
     /// Why what the caller has placed got no hole; empty when all is well. The status bar says so, too.
     const QString &refusal() const { return m_refusal; }
-    /// Doors and windows that stood in walls of which none is left.
+    /// Doors and windows whose wall has gone.
     std::vector<SceneObject> withoutWalls() const;
 
 private:
