@@ -29,11 +29,12 @@ bool isBeside(const WallBody &wall, const WallBody &other)
     return other.bottom < wall.bottom + Play && other.top > wall.top - Play;
 }
 
-bool isCovered(const glm::dvec2 &point, const WallBody &by, const std::vector<WallBody> &walls)
+/// By a wall with this direction, where `beside` ends at it.
+bool isCovered(const glm::dvec2 &point, const WallBody &by, const WallBody &beside, const std::vector<WallBody> &walls)
 {
     return std::ranges::any_of(walls, [&](const WallBody &wall) {
         const glm::dvec2 place = glm::abs(wall.inWall(point));
-        return areParallel(wall, by) && isBeside(by, wall) && place.x < wall.length / 2 + 1 &&
+        return areParallel(wall, by) && isBeside(beside, wall) && place.x < wall.length / 2 + 1 &&
                place.y < wall.thickness / 2 + 1;
     });
 }
@@ -41,7 +42,7 @@ bool isCovered(const glm::dvec2 &point, const WallBody &by, const std::vector<Wa
 /// In another wall that was drawn in line with it.
 bool goesOn(const WallBody &wall, int side, const std::vector<WallBody> &walls)
 {
-    return isCovered(endOf(wall, side) + outwards(wall, side) * Beside, wall, walls);
+    return isCovered(endOf(wall, side) + outwards(wall, side) * Beside, wall, wall, walls);
 }
 
 /// How far the end of a wall is from the faces of another that lies across its way.
@@ -64,7 +65,7 @@ std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBod
     if (std::abs(other.inWall(middle).x) > other.length / 2 + width + 1)
         return {};
     const double far = toMiddle + half - std::min(slant, 2 * half);
-    const auto isThere = [&](double way) { return isCovered(middle + other.along * way, other, walls); };
+    const auto isThere = [&](double way) { return isCovered(middle + other.along * way, other, wall, walls); };
     return Crossing{std::min(toMiddle - half + slant, far), far, isThere(width + Beside) && isThere(-width - Beside)};
 }
 
@@ -91,9 +92,10 @@ bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
     return isInRoom(crossing.near - Beside);
 }
 
-/// By how much the end must go outwards. `joined` are the walls at which it ended, wherever those are now.
-double wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met, const std::vector<WallBody> &walls,
-                const std::vector<const WallBody *> &joined)
+/// By how much the end must go outwards, if it ends at one of those met. `joined` are the walls at which it ended,
+/// wherever those are now.
+std::optional<double> wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met,
+                               const std::vector<WallBody> &walls, const std::vector<const WallBody *> &joined)
 {
     const auto isJoined = [&](const WallBody &other) {
         return std::ranges::any_of(joined, [&](const WallBody *its) {
@@ -111,7 +113,9 @@ double wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met
         else if (isNear && other.wall.part == wall.wall.part)
             corner = std::max(corner.value_or(-HUGE_VAL), crossing->far);
     }
-    double way = inner ? *inner : corner && (!joined.empty() || !goesOn(wall, side, walls)) ? *corner : 0;
+    if (!inner && (!corner || (joined.empty() && goesOn(wall, side, walls))))
+        return {};
+    double way = inner ? *inner : *corner;
     if (!joined.empty() && way > wall.thickness)
         for (const WallBody &other : walls) // where another one stands between, that is the end
             if (const auto crossing = crossingOf(wall, side, other, walls);
@@ -120,10 +124,11 @@ double wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met
     return way;
 }
 
-bool isNear(const Placement &a, const Placement &b)
+/// Whatever its height is.
+bool standsAt(const Placement &a, const Placement &b)
 {
-    return glm::distance(a.position, b.position) + glm::distance(a.rotation, b.rotation) +
-               glm::distance(a.scale, b.scale) <
+    return glm::distance(glm::dvec2(a.position), glm::dvec2(b.position)) + glm::distance(a.rotation, b.rotation) +
+               glm::distance(glm::dvec2(a.scale), glm::dvec2(b.scale)) <
            1e-6;
 }
 
@@ -148,6 +153,19 @@ void moveEnds(const WallBody &wall, double left, double right)
     moveWallEnds(wall.wall, left * scale, right * scale);
 }
 } // namespace
+
+int onlyMeetingEnd(const SceneObject &wall)
+{
+    const WallBody own(wholeWall(wall.frame(), wall.shape));
+    const std::vector<WallBody> walls = wallBodies();
+    const auto meets = [&](int side) {
+        return goesOn(own, side, walls) || std::ranges::any_of(walls, [&](const WallBody &other) {
+                   const auto crossing = crossingOf(own, side, other, walls);
+                   return crossing && touches(own, *crossing);
+               });
+    };
+    return int(meets(Right)) - int(meets(Left));
+}
 
 WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snapshot())
 {
@@ -302,14 +320,15 @@ void WallEnds::settle()
                 }))
                 m_walls.push_back({wall, false});
 
-    std::vector<WallBody> others;
+    std::vector<WallBody> before, others;
     std::map<size_t, size_t> places; // of the changing ones among `changed`
     for (size_t i = 0; i < m_walls.size(); ++i) {
         const Known &known = m_walls[i];
+        before.push_back(known.start);
         const WholeWall now = known.isChanging ? currentWall(known.start.wall) : known.start.wall;
         if (now.pieces.empty())
             continue;
-        const bool hasMoved = known.isChanging && !isNear(now.placement, known.start.wall.placement);
+        const bool hasMoved = known.isChanging && !standsAt(now.placement, known.start.wall.placement);
         if (hasMoved)
             places[i] = changed.size();
         (hasMoved ? changed : others).push_back(WallBody(now));
@@ -322,7 +341,7 @@ void WallEnds::settle()
         if (known.isChanging || SceneObject::Shape(known.start.wall.model, known.start.wall.pieces.front()).isLocked())
             continue;
         const auto way = [&](int side) {
-            std::vector<WallBody> met; // what only passes by leaves the wall alone
+            std::vector<WallBody> met, former; // what only passes by leaves the wall alone
             std::ranges::copy_if(changed.begin(), changed.begin() + newOnes, std::back_inserter(met),
                                  [&](const WallBody &other) {
                                      const auto crossing = crossingOf(known.start, side, other, all);
@@ -334,10 +353,14 @@ void WallEnds::settle()
                 if (joint.wall == i && joint.side == side && places.contains(joint.changing)) {
                     joined.push_back(&changed[places[joint.changing]]);
                     met.push_back(*joined.back());
+                    former.push_back(m_walls[joint.changing].start);
                     isHeld |= joint.isHeld;
                 }
-            const double way = wayOfEnd(known.start, side, met, all, joined);
-            return isHeld ? std::max(way, 0.0) : way;
+            const auto way = wayOfEnd(known.start, side, met, all, joined);
+            if (!way || isHeld)
+                return std::max(way.value_or(0), 0.0);
+            // At the corners of a room one lining ends within the other, and goes on doing so.
+            return *way - std::min(wayOfEnd(known.start, side, former, before, joined).value_or(0), 0.0);
         };
         const double left = way(Left), right = way(Right);
         if (std::exchange(known.isPapered, false) || left != known.left || right != known.right)
@@ -353,7 +376,8 @@ void WallEnds::settle()
     all = others;
     all.insert(all.end(), changed.begin(), changed.end());
     for (const WallBody &wall : changed)
-        if (const double left = wayOfEnd(wall, Left, others, all, {}), right = wayOfEnd(wall, Right, others, all, {});
+        if (const double left = wayOfEnd(wall, Left, others, all, {}).value_or(0),
+            right = wayOfEnd(wall, Right, others, all, {}).value_or(0);
             std::max(std::abs(left), std::abs(right)) > 1e-6)
             moveEnds(wall, left, right);
 }

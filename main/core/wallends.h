@@ -10,6 +10,9 @@
 /// along was built to stand back to back.
 bool isSingle(const WholeWall &wall);
 
+/// The end at which alone the wall meets others: -1 the left one, 1 the right one; 0 for both and none.
+int onlyMeetingEnd(const SceneObject &wall);
+
 class WallEnds
 {
 public:

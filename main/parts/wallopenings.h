@@ -77,7 +77,8 @@ private:
     void cutBehindWalls();
     Now wallsNow() const;
     glm::dmat4 beforeItsNewSize(const KnownWall &known) const;
-    void carry(const KnownFitting &fitting, const WholeWall &wall, const WallOpening &hole) const;
+    void carry(const KnownFitting &fitting, const Passage &passage, const WholeWall &wall,
+               const WallOpening &hole) const;
     void carryFittings(const Now &now) const;
     std::vector<KnownFitting> fittingsNow() const;
     std::vector<WallOpening> freeIn(const Now &now, size_t wall) const;
