@@ -48,7 +48,8 @@ bool goesOn(const WallBody &wall, int side, const std::vector<WallBody> &walls)
 /// How far the end of a wall is from the faces of another that lies across its way.
 struct Crossing {
     double near, far;
-    bool isPassedBy; // the other one goes on at both sides
+    glm::dvec2 sides[2]; // in the other one, or its line, beside this wall
+    bool isPassedBy;     // there are walls at both
 };
 
 std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBody &other,
@@ -65,8 +66,10 @@ std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBod
     if (std::abs(other.inWall(middle).x) > other.length / 2 + width + 1)
         return {};
     const double far = toMiddle + half - std::min(slant, 2 * half);
-    const auto isThere = [&](double way) { return isCovered(middle + other.along * way, other, wall, walls); };
-    return Crossing{std::min(toMiddle - half + slant, far), far, isThere(width + Beside) && isThere(-width - Beside)};
+    const glm::dvec2 beside = other.along * (width + Beside), sides[] = {middle + beside, middle - beside};
+    const auto isThere = [&](const glm::dvec2 &side) { return isCovered(side, other, wall, walls); };
+    return Crossing{
+        std::min(toMiddle - half + slant, far), far, {sides[0], sides[1]}, isThere(sides[0]) && isThere(sides[1])};
 }
 
 bool touches(const WallBody &wall, const Crossing &crossing)
@@ -196,13 +199,23 @@ WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snap
                 return true;
         return false;
     };
+    std::vector<WallBody> staying;
+    for (const Known &known : m_walls)
+        if (!known.isChanging)
+            staying.push_back(known.start);
+    const auto isDoubled = [&](size_t wall, const Crossing &crossing, const WallBody &other) {
+        return std::ranges::any_of(crossing.sides, [&](const glm::dvec2 &side) {
+            return isCovered(side, other, walls[wall], {other}) && isCovered(side, other, walls[wall], staying);
+        });
+    };
     for (size_t wall = 0; wall < walls.size(); ++wall)
         for (size_t other = 0; !m_walls[wall].isChanging && other < walls.size(); ++other)
             for (const int side : {Left, Right}) {
                 if (!m_walls[other].isChanging)
                     continue;
                 if (const auto crossing = meeting(wall, side, other);
-                    crossing && (crossing->isPassedBy || !goesOn(walls[wall], side, walls)))
+                    crossing && (crossing->isPassedBy || !goesOn(walls[wall], side, walls)) &&
+                    !isDoubled(wall, *crossing, walls[other])) // else it ends at the wall that stays in the same place
                     m_joints.push_back({wall, side, other, isHeld(wall, side)});
                 if (const auto crossing = meeting(other, side, wall); crossing && crossing->isPassedBy)
                     m_partitions.push_back({wall, other, side,

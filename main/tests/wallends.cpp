@@ -130,6 +130,11 @@ TEST_F(WallsMeet, WhatIsLockedOrOnlyPassedByStays)
     expect(east, {7940, -660}, {8060, 5060});
     expect(between, {7260, 2440}, {10640, 2560});
     expect(north, {-60, 4940}, {8060, 5060});
+    const SceneObject free = draw({5500, 60}, {5500, 4940}), copy = draw({-300, 9000}, {8300, 9000});
+    for (const double way : {-3990.0, 600.0}) // into the north side, at which others end, and out
+        place(copy, {0, way, 0});
+    expect(free, {5440, 60}, {5560, 4940});
+    expect(west, {-60, -660}, {60, 5060});
 }
 
 TEST_F(WallsMeet, WallsOnBothSidesGoWithThePartitionBetweenThem)
