@@ -1,12 +1,16 @@
 #include "main/core/wallends.h"
 
+#include "engine/blocks.h"
 #include "engine/data/scenedata.h"
 #include "engine/materials.h"
+#include "engine/shapes.h"
 #include "main/core/dividedwall.h"
 #include "main/core/house.h"
 
 #include <algorithm>
 #include <map>
+
+bool isSingle(const WholeWall &wall) { return wall.shapes.front()->blocks.contains(SingleWallBlock); }
 
 namespace
 {
@@ -26,11 +30,12 @@ bool isBeside(const WallBody &wall, const WallBody &other)
     return other.bottom < wall.bottom + Play && other.top > wall.top - Play;
 }
 
-bool isCovered(const glm::dvec2 &point, const WallBody &by, const std::vector<WallBody> &walls)
+/// By a wall with this direction, where `beside` ends at it.
+bool isCovered(const glm::dvec2 &point, const WallBody &by, const WallBody &beside, const std::vector<WallBody> &walls)
 {
     return std::ranges::any_of(walls, [&](const WallBody &wall) {
         const glm::dvec2 place = glm::abs(wall.inWall(point));
-        return areParallel(wall, by) && isBeside(by, wall) && place.x < wall.length / 2 + 1 &&
+        return areParallel(wall, by) && isBeside(beside, wall) && place.x < wall.length / 2 + 1 &&
                place.y < wall.thickness / 2 + 1;
     });
 }
@@ -38,13 +43,14 @@ bool isCovered(const glm::dvec2 &point, const WallBody &by, const std::vector<Wa
 /// In another wall that was drawn in line with it.
 bool goesOn(const WallBody &wall, int side, const std::vector<WallBody> &walls)
 {
-    return isCovered(endOf(wall, side) + outwards(wall, side) * Beside, wall, walls);
+    return isCovered(endOf(wall, side) + outwards(wall, side) * Beside, wall, wall, walls);
 }
 
 /// How far the end of a wall is from the faces of another that lies across its way.
 struct Crossing {
     double near, far;
-    bool isPassedBy; // the other one goes on at both sides
+    glm::dvec2 sides[2]; // in the other one, or its line, beside this wall
+    bool isPassedBy;     // there are walls at both
 };
 
 std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBody &other,
@@ -61,8 +67,10 @@ std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBod
     if (std::abs(other.inWall(middle).x) > other.length / 2 + width + 1)
         return {};
     const double far = toMiddle + half - std::min(slant, 2 * half);
-    const auto isThere = [&](double way) { return isCovered(middle + other.along * way, other, walls); };
-    return Crossing{std::min(toMiddle - half + slant, far), far, isThere(width + Beside) && isThere(-width - Beside)};
+    const glm::dvec2 beside = other.along * (width + Beside), sides[] = {middle + beside, middle - beside};
+    const auto isThere = [&](const glm::dvec2 &side) { return isCovered(side, other, wall, walls); };
+    return Crossing{
+        std::min(toMiddle - half + slant, far), far, {sides[0], sides[1]}, isThere(sides[0]) && isThere(sides[1])};
 }
 
 bool touches(const WallBody &wall, const Crossing &crossing)
@@ -70,21 +78,28 @@ bool touches(const WallBody &wall, const Crossing &crossing)
     return crossing.near < wall.thickness / 2 && crossing.far > -wall.thickness / 2;
 }
 
-/// Only the outer end of the wall lies outside the house.
+/// All of the wall beyond the crossing lies outside the house, and that is no more than half of it.
 bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
 {
+    if (-crossing.near > wall.length / 2)
+        return false;
     const WallPlan plan(wall.bottom);
     const glm::dvec2 out = outwards(wall, side), end = endOf(wall, side);
     const auto isInRoom = [&](double way) {
         const glm::dvec2 aside = wall.across * (wall.thickness / 2 + Beside);
         return plan.roomAt(end + out * way + aside) >= 0 || plan.roomAt(end + out * way - aside) >= 0;
     };
-    return !isInRoom(-Beside) && isInRoom(crossing.near - Beside);
+    constexpr double Step = 200; // no room is narrower
+    for (double way = -Beside; way > crossing.far; way -= Step)
+        if (isInRoom(way))
+            return false;
+    return isInRoom(crossing.near - Beside);
 }
 
-/// By how much the end must go outwards. `joined` are the walls at which it ended, wherever those are now.
-double wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met, const std::vector<WallBody> &walls,
-                const std::vector<const WallBody *> &joined)
+/// By how much the end must go outwards, if it ends at one of those met. `joined` are the walls at which it ended,
+/// wherever those are now.
+std::optional<double> wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met,
+                               const std::vector<WallBody> &walls, const std::vector<const WallBody *> &joined)
 {
     const auto isJoined = [&](const WallBody &other) {
         return std::ranges::any_of(joined, [&](const WallBody *its) {
@@ -102,7 +117,9 @@ double wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met
         else if (isNear && other.wall.part == wall.wall.part)
             corner = std::max(corner.value_or(-HUGE_VAL), crossing->far);
     }
-    double way = inner ? *inner : corner && (!joined.empty() || !goesOn(wall, side, walls)) ? *corner : 0;
+    if (!inner && (!corner || (joined.empty() && goesOn(wall, side, walls))))
+        return {};
+    double way = inner ? *inner : *corner;
     if (!joined.empty() && way > wall.thickness)
         for (const WallBody &other : walls) // where another one stands between, that is the end
             if (const auto crossing = crossingOf(wall, side, other, walls);
@@ -111,10 +128,11 @@ double wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met
     return way;
 }
 
-bool isNear(const Placement &a, const Placement &b)
+/// Whatever its height is.
+bool standsAt(const Placement &a, const Placement &b)
 {
-    return glm::distance(a.position, b.position) + glm::distance(a.rotation, b.rotation) +
-               glm::distance(a.scale, b.scale) <
+    return glm::distance(glm::dvec2(a.position), glm::dvec2(b.position)) + glm::distance(a.rotation, b.rotation) +
+               glm::distance(glm::dvec2(a.scale), glm::dvec2(b.scale)) <
            1e-6;
 }
 
@@ -124,12 +142,34 @@ int paperOf(int model, int piece, int face)
     return own >= 0 ? own : Qmi_GetShapeTexture(model, piece);
 }
 
+WholeWall asSingle(const WholeWall &wall)
+{
+    if (isSingle(wall))
+        return wall;
+    for (const int piece : wall.pieces)
+        Qmi_SetShapeExtendBlockData(wall.model, piece, SingleWallBlock, "1");
+    return currentWall(wall);
+}
+
 void moveEnds(const WallBody &wall, double left, double right)
 {
     const double scale = wall.wall.placement.scale.x / wall.length;
     moveWallEnds(wall.wall, left * scale, right * scale);
 }
 } // namespace
+
+int onlyMeetingEnd(const SceneObject &wall)
+{
+    const WallBody own(wholeWall(wall.frame(), wall.shape));
+    const std::vector<WallBody> walls = wallBodies();
+    const auto meets = [&](int side) {
+        return goesOn(own, side, walls) || std::ranges::any_of(walls, [&](const WallBody &other) {
+                   const auto crossing = crossingOf(own, side, other, walls);
+                   return crossing && touches(own, *crossing);
+               });
+    };
+    return int(meets(Right)) - int(meets(Left));
+}
 
 WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snapshot())
 {
@@ -158,13 +198,23 @@ WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snap
                 return true;
         return false;
     };
+    std::vector<WallBody> staying;
+    for (const Known &known : m_walls)
+        if (!known.isChanging)
+            staying.push_back(known.start);
+    const auto isDoubled = [&](size_t wall, const Crossing &crossing, const WallBody &other) {
+        return std::ranges::any_of(crossing.sides, [&](const glm::dvec2 &side) {
+            return isCovered(side, other, walls[wall], {other}) && isCovered(side, other, walls[wall], staying);
+        });
+    };
     for (size_t wall = 0; wall < walls.size(); ++wall)
         for (size_t other = 0; !m_walls[wall].isChanging && other < walls.size(); ++other)
             for (const int side : {Left, Right}) {
                 if (!m_walls[other].isChanging)
                     continue;
                 if (const auto crossing = meeting(wall, side, other);
-                    crossing && (crossing->isPassedBy || !goesOn(walls[wall], side, walls)))
+                    crossing && (crossing->isPassedBy || !goesOn(walls[wall], side, walls)) &&
+                    !isDoubled(wall, *crossing, walls[other])) // else it ends at the wall that stays in the same place
                     m_joints.push_back({wall, side, other, isHeld(wall, side)});
                 if (const auto crossing = meeting(other, side, wall); crossing && crossing->isPassedBy)
                     m_partitions.push_back({wall, other, side,
@@ -241,7 +291,7 @@ std::vector<WallBody> WallEnds::newWalls() const
             if (model->shapes[shape]->body->kind == ShapeKind::Wall && !isKnown(model->shapes[shape]))
                 if (const WholeWall wall = wholeWall(part, shape);
                     wall.pieces.front() == shape && std::ranges::none_of(wall.shapes, isKnown))
-                    if (const WallBody body(wall); body.isUpright)
+                    if (const WallBody body(asSingle(wall)); body.isUpright)
                         found.push_back(body);
     }
     return found;
@@ -272,6 +322,7 @@ void WallEnds::endBeforeFacades()
 void WallEnds::settle()
 {
     std::vector<WallBody> changed = newWalls();
+    const auto newOnes = std::ssize(changed);
     if (m_walls.empty() && changed.empty())
         return;
     if (m_walls.empty())
@@ -281,14 +332,15 @@ void WallEnds::settle()
                 }))
                 m_walls.push_back({wall, false});
 
-    std::vector<WallBody> others;
+    std::vector<WallBody> before, others;
     std::map<size_t, size_t> places; // of the changing ones among `changed`
     for (size_t i = 0; i < m_walls.size(); ++i) {
         const Known &known = m_walls[i];
+        before.push_back(known.start);
         const WholeWall now = known.isChanging ? currentWall(known.start.wall) : known.start.wall;
         if (now.pieces.empty())
             continue;
-        const bool hasMoved = known.isChanging && !isNear(now.placement, known.start.wall.placement);
+        const bool hasMoved = known.isChanging && !standsAt(now.placement, known.start.wall.placement);
         if (hasMoved)
             places[i] = changed.size();
         (hasMoved ? changed : others).push_back(WallBody(now));
@@ -298,18 +350,29 @@ void WallEnds::settle()
 
     for (size_t i = 0; i < m_walls.size(); ++i) {
         Known &known = m_walls[i];
-        if (known.isChanging)
+        if (known.isChanging || SceneObject::Shape(known.start.wall.model, known.start.wall.pieces.front()).isLocked())
             continue;
         const auto way = [&](int side) {
+            std::vector<WallBody> met, former; // what only passes by leaves the wall alone
+            std::ranges::copy_if(changed.begin(), changed.begin() + newOnes, std::back_inserter(met),
+                                 [&](const WallBody &other) {
+                                     const auto crossing = crossingOf(known.start, side, other, all);
+                                     return crossing && touches(known.start, *crossing);
+                                 });
             std::vector<const WallBody *> joined;
             bool isHeld = false;
             for (const Joint &joint : m_joints)
                 if (joint.wall == i && joint.side == side && places.contains(joint.changing)) {
                     joined.push_back(&changed[places[joint.changing]]);
+                    met.push_back(*joined.back());
+                    former.push_back(m_walls[joint.changing].start);
                     isHeld |= joint.isHeld;
                 }
-            const double way = wayOfEnd(known.start, side, changed, all, joined);
-            return isHeld ? std::max(way, 0.0) : way;
+            const auto way = wayOfEnd(known.start, side, met, all, joined);
+            if (!way || isHeld)
+                return std::max(way.value_or(0), 0.0);
+            // At the corners of a room one lining ends within the other, and goes on doing so.
+            return *way - std::min(wayOfEnd(known.start, side, former, before, joined).value_or(0), 0.0);
         };
         const double left = way(Left), right = way(Right);
         if (std::exchange(known.isPapered, false) || left != known.left || right != known.right)
@@ -325,7 +388,8 @@ void WallEnds::settle()
     all = others;
     all.insert(all.end(), changed.begin(), changed.end());
     for (const WallBody &wall : changed)
-        if (const double left = wayOfEnd(wall, Left, others, all, {}), right = wayOfEnd(wall, Right, others, all, {});
+        if (const double left = wayOfEnd(wall, Left, others, all, {}).value_or(0),
+            right = wayOfEnd(wall, Right, others, all, {}).value_or(0);
             std::max(std::abs(left), std::abs(right)) > 1e-6)
             moveEnds(wall, left, right);
 }

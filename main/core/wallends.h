@@ -6,6 +6,13 @@
 #include "main/core/sceneobject.h"
 #include "main/core/wallplan.h"
 
+/// It was drawn or copied by itself, and is no lining wherever it stands. What a ready room or a house has brought
+/// along was built to stand back to back.
+bool isSingle(const WholeWall &wall);
+
+/// The end at which alone the wall meets others: -1 the left one, 1 the right one; 0 for both and none.
+int onlyMeetingEnd(const SceneObject &wall);
+
 class WallEnds
 {
 public:

@@ -118,6 +118,17 @@ std::optional<Vec3> stepInWall(const SceneObject &fitting)
     return along * (box.max.x - box.min.x) + glm::normalize(along) * Between;
 }
 
+/// The copy of a wall stands beside it, between the same walls, to the right or in front.
+std::optional<Vec3> stepBesideWall(const SceneObject &wall)
+{
+    constexpr double Between = 500;
+    if (!wall.isShape() || Qmi_GetShapeType(wall.model, wall.shape) != int(ShapeKind::Wall))
+        return {};
+    const auto corners = wall.corners();
+    const Vec3 across = corners[2] - corners[0], step = across + glm::normalize(across) * Between;
+    return step.x > step.y ? step : -step;
+}
+
 /// A paste that is taken back leaves its place to the next one.
 void undoPasteOffsetWithScene()
 {
@@ -138,7 +149,8 @@ void BeginPasteOffset(const SceneObject &source, bool cut)
 {
     const Box3 box = source.viewBox();
     const auto stepAlongWall = stepInWall(source);
-    Vec3 step = stepAlongWall.value_or(Vec3(box.max.x - box.min.x, box.min.y - box.max.y, 0));
+    const Vec3 diagonal(box.max.x - box.min.x, box.min.y - box.max.y, 0);
+    Vec3 step = stepAlongWall.value_or(stepBesideWall(source).value_or(diagonal));
     if (step == Vec3(0))
         step = Vec3(1, -1, 0) * Qmi_GetGridInterval();
     const Placement placement = source.placement();

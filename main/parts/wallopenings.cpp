@@ -165,10 +165,11 @@ glm::dmat4 WallOpenings::beforeItsNewSize(const KnownWall &known) const
     return frameToScene * placementMatrix(to) * glm::inverse(frameToScene * placementMatrix(start)) * known.toScene;
 }
 
-/// With the opening of its wall to where that is now.
-void WallOpenings::carry(const KnownFitting &fitting, const WholeWall &wall, const WallOpening &hole) const
+/// With the opening of a wall to where that is now.
+void WallOpenings::carry(const KnownFitting &fitting, const Passage &passage, const WholeWall &wall,
+                         const WallOpening &hole) const
 {
-    const auto &[number, box, before] = fitting.passages[0];
+    const auto &[number, box, before] = passage;
     const KnownWall &known = m_walls[number];
     const glm::dmat4 way = openingMatrix(wall, wallToScene(wall), hole) *
                            glm::inverse(openingMatrix(known.wall, known.toScene, before.value_or(openingFor(box))));
@@ -201,7 +202,8 @@ void WallOpenings::carryFittings(const Now &now) const
         for (const KnownFitting *fitting : own) {
             const Passage &passage = fitting->passages[0];
             const WallOpening hole = passage.hole.value_or(openingFor(passage.box));
-            carry(*fitting, wall, hasRoom || !passage.hole ? kept(hole) : hole); // else all are stretched with the wall
+            carry(*fitting, passage, wall,
+                  hasRoom || !passage.hole ? kept(hole) : hole); // else all are stretched with the wall
         }
     }
 }
@@ -287,6 +289,7 @@ std::vector<WallOpening> WallOpenings::freeIn(const Now &now, size_t wall) const
 /// room.
 bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const
 {
+    enum Rank { Stays, Moves, HadAnother, HadNone };
     struct Claim {
         int rank;
         WallOpening hole;
@@ -305,10 +308,14 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
             WallOpening hole = openingFor(box);
             if (const int own = now.known[i] < 0 ? wall.openingOf(corners) : -1; own >= 0)
                 hole = now.asTheyAre[i].openings[own];
+            int rank = fitting.hasHole() ? HadAnother : HadNone;
             for (const Passage &passage : fitting.passages)
-                if (passage.wall == now.known[i] && passage.hole && isNear(passage.box, box))
-                    hole = *passage.hole; // to the last digit
-            claims[firstLike(i)].push_back({fitting.hasHole() ? fitting.isPlaced : 2, hole, fitting.isPlaced});
+                if (passage.wall == now.known[i] && passage.hole) {
+                    rank = isNear(passage.box, box) ? Stays : Moves;
+                    if (rank == Stays)
+                        hole = *passage.hole; // to the last digit
+                }
+            claims[firstLike(i)].push_back({rank, hole, fitting.isPlaced});
         }
     }
     bool hasRoom = true;
@@ -368,14 +375,13 @@ void WallOpenings::settle(Place place)
 void WallOpenings::settleTyped(const WallOpening &before, const WallOpening &typed)
 {
     for (KnownFitting &fitting : m_fittings)
-        if (!fitting.passages.empty() && fitting.passages[0].hole && isNear(*fitting.passages[0].hole, before)) {
-            const KnownWall &known = m_walls[fitting.passages[0].wall];
-            if (known.holder < 0)
-                continue;
-            carry(fitting, currentWall(known.wall), typed);
-            fitting.isPlaced = true;
-            return settle(Exact);
-        }
+        for (const Passage &passage : fitting.passages)
+            if (const KnownWall &known = m_walls[passage.wall];
+                known.holder == 0 && passage.hole && isNear(*passage.hole, before)) {
+                carry(fitting, passage, currentWall(known.wall), typed);
+                fitting.isPlaced = true;
+                return settle(Exact);
+            }
 }
 
 void WallOpenings::putBack()
@@ -390,10 +396,10 @@ void WallOpenings::putBack()
 
 std::vector<SceneObject> WallOpenings::withoutWalls() const
 {
-    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
     std::vector<SceneObject> fittings;
     for (const KnownFitting &known : m_fittings)
-        if (!known.passages.empty() && known.part.exists() && wallsThrough(known.part, walls).empty())
+        if (!known.passages.empty() && known.part.exists() &&
+            currentWall(m_walls[known.passages[0].wall].wall).pieces.empty())
             fittings.push_back(known.part);
     return fittings;
 }

@@ -39,7 +39,7 @@ public:
     bool holds(const SceneObject &object) const;
     /// Why what the caller has placed got no hole; empty when all is well. The status bar says so, too.
     const QString &refusal() const { return m_refusal; }
-    /// Doors and windows that stood in walls of which none is left.
+    /// Doors and windows whose wall has gone.
     std::vector<SceneObject> withoutWalls() const;
 
 private:
@@ -77,7 +77,8 @@ private:
     void cutBehindWalls();
     Now wallsNow() const;
     glm::dmat4 beforeItsNewSize(const KnownWall &known) const;
-    void carry(const KnownFitting &fitting, const WholeWall &wall, const WallOpening &hole) const;
+    void carry(const KnownFitting &fitting, const Passage &passage, const WholeWall &wall,
+               const WallOpening &hole) const;
     void carryFittings(const Now &now) const;
     std::vector<KnownFitting> fittingsNow() const;
     std::vector<WallOpening> freeIn(const Now &now, size_t wall) const;

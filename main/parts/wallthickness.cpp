@@ -2,6 +2,7 @@
 
 #include "engine/placement.h"
 #include "engine/shapes.h"
+#include "main/core/wallends.h"
 #include "main/parts/moving.h"
 
 #include <algorithm>
@@ -20,12 +21,18 @@ int numberOf(const SceneObject &object, const std::vector<WallFrame> &walls)
     return found != walls.end() ? int(found - walls.begin()) : -1;
 }
 
+bool isLining(const WholeWall &wall)
+{
+    return !isSingle(wall) && !SceneObject::Shape(wall.model, wall.pieces.front()).isLocked();
+}
+
 /// Those before and behind the wall that it covers for the most part: not the wall behind a skirting board.
 std::vector<int> behind(int wall, const std::vector<WallFrame> &walls)
 {
     return backToBack(wall, walls, [&](const WallFrame &other) {
         const WallOpening covered = openingFor(other.boxOf(walls[wall].corners()));
-        return covered.head - covered.sill > 0.5 && (covered.right - covered.left) * other.size().x > AroundCorner;
+        return !isSingle(walls[wall].wall()) && isLining(other.wall()) && covered.head - covered.sill > 0.5 &&
+               (covered.right - covered.left) * other.size().x > AroundCorner;
     });
 }
 

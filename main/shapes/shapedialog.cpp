@@ -59,6 +59,20 @@ const KindRow &rowOf(ShapeKind kind)
     return row != std::end(kindRows) ? *row : kindRows[0];
 }
 
+/// The point of the body, in its own coordinates, that stays in its place when a size is typed: at its foot, and of a
+/// wall at the end where it meets another.
+Vec3 standingPoint(const EditedShape &shape)
+{
+    const SceneObject object = SceneObject::Shape(shape.model, shape.shape);
+    const Box3 box = object.ownBox();
+    Vec3 point(0, 0, box.min.z);
+    if (shape.kind() == ShapeKind::Polyhedron) // its corners may lie anywhere
+        point = {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z};
+    else if (shape.kind() == ShapeKind::Wall)
+        point.x = onlyMeetingEnd(object) / 2.0;
+    return point;
+}
+
 /// Where a wall takes its doors and windows before it gets its new size.
 Placement carriedTo(const SceneObject &wall, const Placement &from, const Placement &to)
 {
@@ -77,7 +91,7 @@ private:
     void closed(bool accepted) override;
     QLayout *nameRow();
     QLayout *placementRow();
-    void keepStanding(Placement &resized, double foot) const;
+    void keepStanding(Placement &resized, int axis) const;
     NumberEdit *sizeField(int axis);
     bool takeInputs(bool closing);
     bool runWizard();
@@ -85,6 +99,7 @@ private:
     void writeValues();
     void restore();
     void keepFittedOpenings();
+    void takeOpening(const WallParameter &fitted, const Placement &former);
 
     /// A wall before its placement was typed. However often it is previewed, the result counts from here.
     struct WallStart {
@@ -96,6 +111,7 @@ private:
     EditedShape m_shape;
     const KindRow &m_kind;
     const ShapeValues m_atOpening;
+    const Vec3 m_standing; // the point that stays where it is
     WallOpenings m_wallsAtOpening;
     const Company m_company; // on a floor or a drawn table
     ShapeValues m_values;
@@ -108,7 +124,7 @@ private:
 ShapeDialog::ShapeDialog(const EditedShape &shape)
     : ToolWindow({rowOf(shape.kind()).name, QString::fromUtf8(rowOf(shape.kind()).caption), ModeShapeDialog,
                   QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s}),
-      m_shape(shape), m_kind(rowOf(m_shape.kind())), m_atOpening(m_shape.values()),
+      m_shape(shape), m_kind(rowOf(m_shape.kind())), m_atOpening(m_shape.values()), m_standing(standingPoint(m_shape)),
       m_wallsAtOpening({SceneObject::Shape(shape.model, shape.shape)}),
       m_company(std::array{SceneObject::Shape(shape.model, shape.shape)}), m_values(m_atOpening),
       m_untyped(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
@@ -175,14 +191,16 @@ QLayout *ShapeDialog::nameRow()
     return row;
 }
 
-/// Some kinds count from their middle. They grow upwards all the same, unless the user has put them elsewhere.
-void ShapeDialog::keepStanding(Placement &resized, double foot) const
+/// A body with another size stays where it stood, wherever its kind counts from, unless the user has put it elsewhere.
+void ShapeDialog::keepStanding(Placement &resized, int axis) const
 {
-    const auto footOf = [foot](const Placement &placement) { return placement.position.z + foot * placement.scale.z; };
-    const double stood = footOf(m_atOpening.placement);
-    const bool upright = resized.rotation.x == 0 && resized.rotation.y == 0;
-    if (upright && std::abs(footOf(m_values.placement) - stood) < 1e-6)
-        resized.position.z = stood - foot * resized.scale.z;
+    const Vec3 way = rotationMatrix(resized.rotation)[axis];
+    const auto standsAt = [&](const Placement &placement) {
+        return glm::dot(placement.position, way) + m_standing[axis] * placement.scale[axis];
+    };
+    const double stood = standsAt(m_atOpening.placement);
+    if (std::abs(standsAt(m_values.placement) - stood) < 1e-3)
+        resized.position += way * (stood - standsAt(resized));
 }
 
 /// The user sees the lengths that the body has, whatever its scale factors and its section.
@@ -201,11 +219,10 @@ NumberEdit *ShapeDialog::sizeField(int axis)
     const double &scale = m_values.placement.scale[axis];
     NumberEdit *edit = m_fields.number(
         new LengthEdit, [&scale, extent] { return std::abs(scale) * extent(); },
-        [=, &scale, this, foot = surface().min.z](double size) {
+        [=, &scale, this](double size) {
             Placement resized = m_values.placement;
             resized.scale[axis] = std::copysign(size / extent(), scale);
-            if (axis == 2 && !isPolyhedron)
-                keepStanding(resized, foot);
+            keepStanding(resized, axis);
             m_values.place(resized);
         });
     edit->setRange(smallestLength(), FieldSet::LongestLength);
@@ -263,6 +280,7 @@ bool ShapeDialog::runWizard()
     return changed;
 }
 
+/// Its ends stay at the walls that it meets, so it may come to stand otherwise than typed.
 void ShapeDialog::placeWall()
 {
     WallStart &start = wallStart();
@@ -272,24 +290,29 @@ void ShapeDialog::placeWall()
     const SceneObject object = SceneObject::Shape(m_shape.model, m_shape.shape);
     object.setPlacement(object.fromReal(m_values.placement));
     start.openings.settle(WallOpenings::Exact);
+    m_shape.readPlacement();
+    const Placement typed = std::exchange(m_values.placement, m_shape.values().placement);
+    m_untyped.placement = m_values.placement;
+    takeOpening(std::get<WallParameter>(m_shape.values().parameters), typed);
 }
 
 void ShapeDialog::writeValues()
 {
     asOneStep(QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s, [this] {
-        if (m_kind.kind != ShapeKind::Wall) {
-            m_shape.write(m_values);
-            return m_company.follow();
-        }
-        placeWall();
-        m_shape.readPlacement();
-        const auto opening = [this] { return openingOf(std::get<WallParameter>(m_shape.values().parameters)); };
+        const bool isRestored = m_values == m_atOpening;
+        if (m_kind.kind == ShapeKind::Wall)
+            placeWall();
+        const auto opening = [this] {
+            const auto *wall = std::get_if<WallParameter>(&m_shape.values().parameters);
+            return wall ? openingOf(*wall) : WallOpening();
+        };
         const WallOpening before = opening();
         WallOpenings walls({SceneObject::Shape(m_shape.model, m_shape.shape)});
         m_shape.write(m_values);
         walls.settleTyped(before, opening());
-        if (m_values == m_atOpening)
+        if (isRestored)
             m_wallsAtOpening.putBack();
+        m_company.follow();
     });
     RX_MAIN::RedrawAllPanes();
 }
@@ -307,23 +330,28 @@ ShapeDialog::WallStart &ShapeDialog::wallStart()
 void ShapeDialog::keepFittedOpenings()
 {
     const Placement former = std::exchange(m_untyped.placement, m_values.placement), &now = m_values.placement;
-    WallParameter *own = std::get_if<WallParameter>(&m_values.parameters);
-    if (!own || former == now)
+    if (m_kind.kind != ShapeKind::Wall || former == now)
         return;
     const EditedShape &start = wallStart().shape;
     const Placement carried =
         carriedTo(SceneObject::Shape(m_shape.model, m_shape.shape), start.values().placement, now);
     const auto kept = m_shape.keepFittedOpenings(start, carried, now);
-    if (!kept)
-        return;
-    const WallParameter untyped = std::get<WallParameter>(std::exchange(m_untyped.parameters, *kept));
+    if (kept)
+        takeOpening(*kept, former);
+}
+
+/// The opening as it is now that the wall no longer stands as in `former`, but for what was typed of it.
+void ShapeDialog::takeOpening(const WallParameter &fitted, const Placement &former)
+{
+    WallParameter &own = std::get<WallParameter>(m_values.parameters);
+    const WallParameter untyped = std::get<WallParameter>(std::exchange(m_untyped.parameters, fitted));
     for (const auto &[share, axis] : {std::pair(&WallParameter::openingLeft, 0),
                                       {&WallParameter::openingWidth, 0},
                                       {&WallParameter::openingSill, 2},
                                       {&WallParameter::openingHeight, 2}})
-        own->*share =
-            own->*share == untyped.*share ? (*kept).*share : own->*share * former.scale[axis] / now.scale[axis];
-    own->openingLeft = std::clamp(own->openingLeft, 0.0, std::max(0.0, 1 - own->openingWidth));
+        own.*share = own.*share == untyped.*share ? fitted.*share
+                                                  : own.*share * former.scale[axis] / m_values.placement.scale[axis];
+    own.openingLeft = std::clamp(own.openingLeft, 0.0, std::max(0.0, 1 - own.openingWidth));
 }
 
 void ShapeDialog::closing(bool accepted)

@@ -125,8 +125,11 @@ void EditedShape::putBack(const EditedShape &start)
 std::optional<WallParameter> EditedShape::keepFittedOpenings(const EditedShape &start, const Placement &before,
                                                              const Placement &now)
 {
-    const SceneObject object = SceneObject::Shape(model, shape);
-    const WallFrame wall(wholeWall(object.frame(), shape));
+    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+    const auto found = std::ranges::find_if(walls, [this](const WallFrame &wall) {
+        return wall.wall().model == model && std::ranges::count(wall.wall().pieces, shape) > 0;
+    });
+    const WallFrame &wall = *found;
     const auto kept = [&, from = placementMatrix(before), to = placementMatrix(now)](const WallOpening &hole) {
         return keptOpening(wall.wall().box, from, to, hole);
     };
@@ -134,8 +137,10 @@ std::optional<WallParameter> EditedShape::keepFittedOpenings(const EditedShape &
     WallParameter own = std::get<WallParameter>(start.m_values.parameters);
     bool isFitted = false;
     m_otherOpenings = start.m_otherOpenings;
-    for (const int fitting : fittingsIn(object)) {
-        const int opening = wall.openingOf(SceneObject::Part(fitting).corners());
+    for (const Fitting &fitting : fittingsAmong(walls)) {
+        if (std::ranges::count(fitting.walls, int(found - walls.begin())) == 0)
+            continue;
+        const int opening = wall.openingOf(fitting.part.corners());
         const int other = opening - (hasOwn && opening > m_place);
         if (hasOwn && opening == m_place) {
             isFitted = own.opening != NoOpening;

@@ -7,11 +7,14 @@
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/core/dividedwall.h"
+#include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/lights/lamps.h"
 #include "main/mainwindow/statusbar.h"
+#include "main/parts/moving.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
+#include "platform/library.h"
 #include "tests/harness/answers.h"
 
 #include <QTemporaryDir>
@@ -104,6 +107,53 @@ TEST_F(Copies, KeepTheirPlaceWhereTheOtherHouseIsAndComeToTheMiddleOfThePlanElse
         const Vec3 place = PRT_ALOC::Selected().at(0).placement().position;
         EXPECT_NEAR(place.x, isThere ? 12000 : centre, 1e-6);
         EXPECT_NEAR(place.z, 0, 1e-6) << "on the floor";
+    }
+}
+
+TEST_F(Copies, OfAWallLandAsAWholeAndAreWallsOfTheirOwn)
+{
+    const auto walls = [] {
+        std::vector<std::tuple<int, Placement, std::vector<WallOpening>>> all;
+        for (const WholeWall &wall : wallsWithin(0))
+            if (PRT_ALOC::Selected() != std::vector{SceneObject::Shape(wall.model, wall.pieces[0])})
+                all.emplace_back(wall.part, wall.placement, wall.openings);
+        return all;
+    };
+    const QString room = libraryFolder() + u"/PARTS/Kagu/17部屋/洋室8畳.q3d"_s;
+    const std::pair<std::function<void()>, int> houses[] = {
+        {[] { Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s); }, 7},
+        {[&] {
+             FileNew();
+             for (const double x : {0, 3760})
+                 SceneObject::Part(Qmi_LoadFile(0, room)).setPlacement({.position = {x, 0, 0}});
+         },
+         1}};
+    for (const auto &[make, step] : houses) {
+        make();
+        emit events().documentReplaced();
+        PRT_ALOC::Select({});
+        const auto before = walls();
+        const std::vector<WholeWall> sources = wallsWithin(0);
+        for (size_t i = 0; i < sources.size(); i += step) {
+            const SceneObject source = SceneObject::Shape(sources[i].model, sources[i].pieces[0]);
+            SCOPED_TRACE(testing::Message() << Qmi_GetPartsName(sources[i].part).toStdString() << ' ' << source.shape);
+            PRT_ALOC::Select({source});
+            choose("CopyMenu(0)");
+            choose("PasteMenu");
+            const SceneObject copy = PRT_ALOC::Selected().at(0);
+            EXPECT_NEAR(copy.placement().scale.x, source.placement().scale.x, 250); // the ends are at other walls
+            const std::vector<int> fittings = fittingsIn(copy);
+            EXPECT_EQ(fittings.size(), fittingsIn(source).size());
+            for (const int fitting : fittings)
+                EXPECT_TRUE(standsInItsHoles(SceneObject::Part(fitting)));
+            Movement movement; // until it nearly touches the wall again
+            movement.begin(u"移動"_s);
+            movement.shift((source.viewBox().min - copy.viewBox().min) * 0.8);
+            movement.commit();
+            EXPECT_TRUE(walls() == before);
+            choose("DeleteMenu");
+            EXPECT_TRUE(walls() == before);
+        }
     }
 }
 

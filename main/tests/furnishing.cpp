@@ -416,8 +416,9 @@ TEST_F(Furnish, DoorsAndWindowsGoWithTheirWallInOneStep)
     put(Door, PaneTop, {-2500, 0, 0});
     put(Sash, PaneTop, {2000, 0, 0});
     put(Sofa, PaneTop, {0, 1500, 0});
+    drop(Picture, PaneTop, {0, -80, 0});
     const auto child = [](int i) { return SceneObject::Part(Qmi_GetChildPartsIndex(0, i)); };
-    const Placement door = child(0).placement(), sofa = child(2).placement();
+    const Placement door = child(0).placement(), sofa = child(2).placement(), picture = child(3).placement();
     const auto before = Qmi_Snapshot();
     const auto expectFittedAndUndo = [&] {
         EXPECT_TRUE(standsInItsHoles(child(0)));
@@ -454,6 +455,7 @@ TEST_F(Furnish, DoorsAndWindowsGoWithTheirWallInOneStep)
     QTest::keyClicks(x, u"1200"_s);
     shapeDialog()->accept();
     EXPECT_NEAR(child(0).placement().position.x, door.position.x + 1200, 1e-5);
+    EXPECT_NEAR(child(3).placement().position.x, picture.position.x + 1200, 1e-5);
     expectFittedAndUndo();
 }
 

@@ -788,6 +788,27 @@ TEST_F(Gestures, LeaveNoSlitBesideAPartitionThatIsMovedWithTheLiningBehindIt)
     EXPECT_LT(north[0].distance, 400);
 }
 
+TEST_F(Gestures, LeaveALockedWallWhereItIs)
+{
+    open(u"マンション"_s);
+    emit events().documentReplaced();
+    const Site site{"flat", {}, {0, 7600, 0}, {1, 0, 0}};
+    const auto hits = wholeHouseAlong({{-2000, 7600, 2600}, {1, 0, 0}}); // above the lining
+    ASSERT_TRUE(!hits.empty() && isOfHouse(hits[0]));
+    const SceneObject facade = SceneObject::Shape(hits[0].model, hits[0].shape);
+    for (const bool locked : {true, false}) {
+        const Placement before = facade.placement();
+        facade.setLocked(locked);
+        selectWall(site, {});
+        Movement lining;
+        lining.begin(u"移動"_s);
+        lining.shift({300, 0, 0});
+        lining.commit();
+        EXPECT_EQ(facade.placement() == before, locked);
+        choose("UndoMenu(0)");
+    }
+}
+
 TEST_F(House, WhoPutsAWindowIntoAWallOfTheFloorPlanProgramIsToldToDoItThere)
 {
     const int part = addBox({0, 0, 0}, {4000, 120, 2400});

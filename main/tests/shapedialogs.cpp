@@ -1,5 +1,6 @@
 #include "controls/angledial.h"
 #include "controls/numberedit.h"
+#include "engine/files.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/parts/moving.h"
@@ -11,6 +12,7 @@
 #include "main/shapes/shapepage.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
+#include "platform/library.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -363,6 +365,75 @@ TEST_F(ShapeDialogs, AnotherHeightLeavesAShapeStandingUnlessItsPlaceIsTyped)
         press(u"OK"_s);
         EXPECT_EQ(object.placement().position.z, 700) << int(kind);
     }
+}
+
+TEST_F(ShapeDialogs, AWallKeepsItsEndAtAnotherOneAndNothingOfAPartitionComesOutOfTheFacade)
+{
+    Qmi_AddModel(0, model = Qmi_CreateModel());
+    const auto draw = [this](const Placement &place) {
+        const SceneObject wall = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall));
+        wall.setPlacement(place);
+        return wall;
+    };
+    const SceneObject facade = draw({{-2000, 0, 0}, {}, {4000, 120, 2700}}),
+                      partition = draw({{0, 1560, 0}, {0, 0, 90}, {3000, 120, 2700}});
+    draw({{2000, 0, 0}, {}, {4000, 120, 2700}}); // the façade goes on
+    const struct {
+        SceneObject wall;
+        QString field;
+        double value, from, to; // of the partition
+    } cases[] = {{partition, u"幅"_s, 3500, 60, 3560},
+                 {partition, u"幅"_s, 2000, 60, 2060},
+                 {partition, u"Ｙ"_s, 1460, 60, 2960},
+                 {facade, u"高さ"_s, 3000, 60, 3060},
+                 {facade, u"高さ"_s, 2000, 60, 3060}};
+    for (const auto &[wall, typed, value, from, to] : cases) {
+        SCOPED_TRACE(typed.toStdString() + ' ' + std::to_string(value));
+        shape = wall.shape;
+        reopen();
+        for (const QString &button : {u"プレビュー"_s, u"OK"_s}) {
+            enter(typed, QString::number(value));
+            press(button);
+            const Box3 box = partition.viewBox();
+            EXPECT_NEAR(box.min.y, from, 1e-3);
+            EXPECT_NEAR(box.max.y, to, 1e-3);
+        }
+        undoSteps();
+    }
+}
+
+TEST_F(ShapeDialogs, TheWindowsOfAnOuterWallKeepTheirHolesAndTheSiteItsFoot)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    const auto edit = [&](const QString &part, const QString &name, const QString &typed, const QString &value) {
+        for (int i = 0; i >= 0; i = Qmi_GetNextPartsIndex(i))
+            if (Qmi_GetPartsName(i) == part)
+                model = Qmi_GetPartsModelIndex(i);
+        for (shape = 0; Qmi_GetShapeName(model, shape) != name;)
+            ++shape;
+        const Box3 before = SceneObject::Shape(model, shape).viewBox();
+        reopen();
+        enter(typed, value);
+        press(u"OK"_s);
+        const Box3 now = SceneObject::Shape(model, shape).viewBox();
+        EXPECT_NEAR(now.min.z, before.min.z, 1e-3) << typed.toStdString();
+        EXPECT_NEAR(now.min.x + now.max.x, before.min.x + before.max.x, 1e-3) << typed.toStdString();
+    };
+    std::vector<std::pair<SceneObject, Placement>> windows;
+    for (const Fitting &fitting : fittingsAmong(framesOf(wallsWithin(0))))
+        windows.emplace_back(fitting.part, fitting.part.placement());
+    for (const auto &[typed, value] : {std::pair(u"高さ"_s, u"2700"_s), {u"幅"_s, u"4700"_s}, {u"幅"_s, u"4300"_s}}) {
+        edit(u"1階外壁"_s, u"外壁"_s, typed, value);
+        for (const auto &[window, place] : windows) {
+            EXPECT_TRUE(standsInItsHoles(window)) << window.name().toStdString();
+            EXPECT_EQ(window.placement(), place) << window.name().toStdString();
+        }
+        undoSteps();
+    }
+    for (const QString &slab : {u"敷地"_s, u"テラス"_s})
+        for (const QString &size : {u"幅"_s, u"高さ"_s})
+            edit(u"基礎"_s, slab, size, u"5000"_s);
 }
 
 TEST_F(ShapeDialogs, TheSizesOfASweepAreThoseOfItsSectionAndItsPathStays)

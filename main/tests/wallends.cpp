@@ -114,6 +114,29 @@ TEST_F(WallsMeet, WallsGoWithTheOneAtWhichTheyEnd)
     expect(partition, {4940, 60}, {5060, 3890});
 }
 
+TEST_F(WallsMeet, WhatIsLockedOrOnlyPassedByStays)
+{
+    const SceneObject south = draw({0, 0}, {8000, 0}), east = draw({8000, 0}, {8000, 5000}),
+                      north = draw({8000, 5000}, {0, 5000}), west = draw({0, 5000}, {0, 0}),
+                      locked = draw({4000, 0}, {4000, 5000}), between = draw({0, 2500}, {3940, 2500});
+    locked.setLocked(true);
+    place(south, {0, -600, 0});
+    expect(locked, {3940, 60}, {4060, 4940});
+    place(between, {-500, 0, 0}); // through the west side
+    expect(west, {-60, -660}, {60, 5060});
+    expect(between, {60, 2440}, {3440, 2560});
+    place(between, {9000, 0, 0}); // in the garden, and back until it lies across the east side
+    place(between, {-1800, 0, 0});
+    expect(east, {7940, -660}, {8060, 5060});
+    expect(between, {7260, 2440}, {10640, 2560});
+    expect(north, {-60, 4940}, {8060, 5060});
+    const SceneObject free = draw({5500, 60}, {5500, 4940}), copy = draw({-300, 9000}, {8300, 9000});
+    for (const double way : {-3990.0, 600.0}) // into the north side, at which others end, and out
+        place(copy, {0, way, 0});
+    expect(free, {5440, 60}, {5560, 4940});
+    expect(west, {-60, -660}, {60, 5060});
+}
+
 TEST_F(WallsMeet, WallsOnBothSidesGoWithThePartitionBetweenThem)
 {
     draw({0, 0}, {8000, 0}), draw({8000, 0}, {8000, 8000}), draw({8000, 8000}, {0, 8000}), draw({0, 8000}, {0, 0});
