@@ -199,11 +199,17 @@ std::vector<int> fittingsIn(const SceneObject &object)
 {
     const std::vector<WallFrame> all = framesOf(wallsWithin(0));
     const std::vector<WholeWall> walls = wallsOf(object);
+    const auto isOfObject = [&](int number) {
+        return std::ranges::any_of(walls, [&](const WholeWall &wall) { return isSame(all[number].wall(), wall); });
+    };
     std::vector<int> parts;
-    for (const Fitting &fitting : walls.empty() ? std::vector<Fitting>() : fittingsAmong(all))
-        if (std::ranges::any_of(walls, [&](const WholeWall &wall) {
-                return !fitting.walls.empty() && isSame(all[fitting.walls[0]].wall(), wall);
-            }))
+    for (Fitting &fitting : walls.empty() ? std::vector<Fitting>() : fittingsAmong(all)) {
+        if (object.isShape()) // but a skirting board has none
+            std::erase_if(fitting.walls, [&](int wall) { return !all[wall].holds(fitting.part.corners()); });
+        else if (!fitting.walls.empty())
+            fitting.walls.resize(1);
+        if (std::ranges::any_of(fitting.walls, isOfObject))
             parts.push_back(fitting.part.part);
+    }
     return parts;
 }

@@ -1,6 +1,7 @@
 #include "main/parts/allocateform.h"
 
 #include "controls/numberedit.h"
+#include "engine/placement.h"
 #include "main/core/partmakers.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
@@ -202,8 +203,15 @@ void Prt_AllocateForm::TakeEntries()
         for (int axis = 0; axis < 3; ++axis)
             if (size[axis] != std::abs(real.scale[axis]) * whole[axis])
                 real.scale[axis] = std::copysign(size[axis] / whole[axis], real.scale[axis]); // mirrored parts stay so
-        const Placement to = m_objects[0].fromReal(real);
-        placeAll({to});
+        // The point nearest to its origin stays: floors and ceilings of a house have that far away.
+        const Box3 box = m_objects[0].ownBox();
+        const Vec3 growth = m_objects[0].realPlacement().scale - real.scale,
+                   way = rotationMatrix(real.rotation) * (growth * glm::clamp(Vec3(0), box.min, box.max));
+        for (int axis = 0; axis < 3; ++axis)
+            if (way[axis] != 0)
+                LocateText[axis]->setModified(false); // else it would keep the former place
+        real.position += way;
+        placeAll({m_objects[0].fromReal(real)});
     }
 }
 

@@ -318,7 +318,12 @@ void fitIntoWall(const SceneObject &pasted, WallOpenings &walls)
         if (!step)
             step = stepInWall(pasted);
         const Box3 box = wall ? WallFrame(*wall).boxOf(pasted.corners()) : Box3();
+        // In one place the source and its copy would need the same hole.
+        const auto isHere = [&](int part) {
+            return part != pasted.part && glm::distance(footOf(SceneObject::Part(part)), footOf(pasted)) < 1;
+        };
         return walls.refusal().isEmpty() &&
+               !(wall && std::ranges::any_of(fittingsIn(SceneObject::Shape(wall->model, wall->pieces[0])), isHere)) &&
                (!pasteOffset.inWall || (wall && box.min.x > -1e-6 && box.max.x < 1 + 1e-6));
     };
     const Vec3 asBefore = pasted.toView(pasteOffset.position) - pasted.toView(pasteOffset.before);

@@ -167,8 +167,13 @@ bool isThrough(const Known &wall, const Known &other)
         const int along = lengthwise(box);
         return std::min(place[along] - box.min[along], box.max[along] - place[along]) < Corner;
     };
+    const auto goesBeyond = [](const Box3 &box, const Box3 &crossed) {
+        const int along = lengthwise(box);
+        return box.min[along] < crossed.min[along] - Same && box.max[along] > crossed.max[along] + Same;
+    };
     return wall.isWall && other.isWall && meet(wall.box, other.box, -Same) && common.max.z - common.min.z > Overlap &&
-           !(isAtEnd(wall.box) && isAtEnd(other.box));
+           !(isAtEnd(wall.box) && isAtEnd(other.box)) && goesBeyond(wall.box, other.box) &&
+           goesBeyond(other.box, wall.box);
 }
 
 enum class Change { Place, Turn, Size, Copy, Exchange, Delete };
@@ -303,7 +308,8 @@ struct Case {
             if (const Known *former = find(wall, before);
                 wall.object != now.object && isThrough(wall, now) && !(former && isThrough(*former, thing)))
                 return "comes through " + wall.name;
-        return thing.isFitted && !now.isFitted ? "has no hole" : "";
+        const bool mayWait = change == Change::Copy; // before a wall that is full
+        return thing.isFitted && !now.isFitted && !mayWait ? "has no hole" : "";
     }
 
     std::string faults() const
