@@ -215,7 +215,9 @@ void letDown(std::vector<SceneObject> things)
 Company::Company(Objects bearers) : m_bearers(bearers.size())
 {
     const auto add = [this](const SceneObject &object, size_t holder, const PickHit &at) {
-        m_members.push_back({object, object.placement(), object.ownBox(), holder, at.point, at.normal});
+        const Box3 box = object.viewBox(); // a curtain touches the wall, not the window behind it
+        m_members.push_back(
+            {object, object.placement(), object.ownBox(), holder, glm::clamp(at.point, box.min, box.max), at.normal});
     };
     for (const SceneObject &bearer : bearers)
         add(bearer, 0, {});
@@ -225,31 +227,43 @@ Company::Company(Objects bearers) : m_bearers(bearers.size())
     }
 }
 
+/// Where it comes to while its holder moves or gets another size. Nothing where nothing of the holder is left.
+std::optional<Placement> Company::placeOf(const Member &member) const
+{
+    const Member &holder = m_members[member.holder];
+    const Placement now = holder.object.placement();
+    if (now == holder.start)
+        return member.start;
+    const bool isSized = now.scale != holder.start.scale;
+    Placement moved = isSized && staysAtOneSide(holder.box, holder.start, now) ? holder.start : now;
+    moved.scale = holder.start.scale;
+    const glm::dmat4 frame = matrixBetween(holder.object.frame(), member.object.frame());
+    const glm::dmat4 before = frame * placementMatrix(holder.start), meanwhile = frame * placementMatrix(moved),
+                     after = frame * placementMatrix(now);
+    Placement to = moved == holder.start ? member.start : carried(member.start, meanwhile * glm::inverse(before));
+    if (!isSized)
+        return to;
+    // On what becomes higher it rises, and on a wall that becomes thicker it comes out with its face.
+    constexpr double Near = 5;
+    const auto nearest = [&](const glm::dmat4 &matrix, const Vec3 &point) {
+        return glm::clamp(transformed(glm::inverse(matrix), point), holder.box.min, holder.box.max);
+    };
+    const auto toView = [&](const Vec3 &point) { return member.object.toView(point); };
+    const Vec3 own = nearest(before, member.object.fromView(member.contact));
+    const Vec3 from = toView(transformed(meanwhile, own)), there = toView(transformed(after, own));
+    const Vec3 way = member.way * glm::dot(there - from, member.way), at = member.object.fromView(from + way);
+    to.position = member.object.fromView(toView(to.position) + way);
+    const bool isHeld = glm::distance(toView(transformed(after, nearest(after, at))), from + way) < Near;
+    return isHeld ? std::optional(to) : std::nullopt;
+}
+
 void Company::follow() const
 {
     for (size_t i = m_bearers; i < m_members.size(); ++i) {
-        const Member &member = m_members[i], &holder = m_members[member.holder];
-        const SceneObject &object = member.object;
-        const Placement now = holder.object.placement();
-        Placement to = member.start;
-        if (now != holder.start) {
-            const bool isSized = now.scale != holder.start.scale;
-            Placement moved = isSized && staysAtOneSide(holder.box, holder.start, now) ? holder.start : now;
-            moved.scale = holder.start.scale;
-            const glm::dmat4 frame = matrixBetween(holder.object.frame(), object.frame()), back = glm::inverse(frame);
-            const auto matrixOf = [](const Placement &placement) { return placementMatrix(placement); };
-            const glm::dmat4 fromStart = glm::inverse(matrixOf(holder.start));
-            if (moved != holder.start)
-                to = carried(to, frame * matrixOf(moved) * fromStart * back);
-            if (isSized) { // only up and down, or out of the wall
-                const Vec3 contact = transformed(back, object.fromView(member.contact));
-                const Vec3 own = glm::clamp(transformed(fromStart, contact), holder.box.min, holder.box.max);
-                const Vec3 from = object.toView(transformed(frame * matrixOf(moved), own)),
-                           there = object.toView(transformed(frame * matrixOf(now), own));
-                to.position =
-                    object.fromView(object.toView(to.position) + member.way * glm::dot(there - from, member.way));
-            }
-        }
-        object.setPlacement(to);
+        const Member &member = m_members[i];
+        const auto to = placeOf(member);
+        member.object.setPlacement(to.value_or(member.start));
+        if (!to)
+            letDown({member.object});
     }
 }

@@ -4,6 +4,7 @@
 
 #include "main/core/sceneobject.h"
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -23,8 +24,7 @@ public:
     explicit Company(std::span<const SceneObject> bearers);
     const std::vector<SceneObject> &objects() const { return m_objects; }
 
-    /// After each step of a move, a turn or a new size. On what becomes higher it stands higher, on a thicker wall it
-    /// hangs further out.
+    /// After each step of a move, a turn or a new size.
     void follow() const;
 
 private:
@@ -36,6 +36,8 @@ private:
         size_t holder = 0;     // the member that holds it
         Vec3 contact{}, way{}; // where, and from there to the thing, in the panes
     };
+    std::optional<Placement> placeOf(const Member &member) const;
+
     std::vector<Member> m_members;
     size_t m_bearers = 0;
     std::vector<SceneObject> m_objects;

@@ -270,8 +270,10 @@ struct Case {
             const Known *there = find(holder, after);
             return there && isHeldBy(later, *there);
         }
-        if (change != Change::Delete)
-            return isHeldBy(later, now);
+        if (change != Change::Delete && isHeldBy(later, now))
+            return true;
+        if (change == Change::Exchange)
+            return false;
         const bool hung = std::abs(known.box.max.z - thing.box.min.z) < Touch; // and may stay where it is
         const bool isOnBareGround = later.box.min.z < Touch;
         return hung || isOnBareGround || touches(later, Down);
@@ -488,8 +490,9 @@ protected:
         {"with a typed Z", Change::Place, [this](const Row &) { type(u"Z"_s, 100); }},
         {"with a typed turn", Change::Turn, [this](const Row &) { type(u"RZ"_s, 180); }},
         {"with a typed width", Change::Size, [this](const Row &) { type(u"幅"_s, 100); }},
-        {"with a typed depth", Change::Size, [this](const Row &) { type(u"奥行"_s, 60); }},
+        {"with a typed depth", Change::Size, [this](const Row &) { type(u"奥行"_s, 120); }},
         {"with a typed height", Change::Size, [this](const Row &) { type(u"高さ"_s, 100); }},
+        {"made half as wide", Change::Size, [this](const Row &) { type(u"幅"_s, 0, 0.5); }},
         {"copied", Change::Copy,
          [this](const Row &) {
              choose("CopyMenu(0)");
@@ -520,15 +523,15 @@ protected:
                 return drag(in, pixel(in, handle.point), pixel(in, handle.point + way));
         ADD_FAILURE() << "no arrow";
     }
-    /// Adds to a field of the property window.
-    void type(const QString &field, double more)
+    /// Changes a field of the property window.
+    void type(const QString &field, double more, double share = 1)
     {
         choose("EditAttributeSubMenu(0)");
         for (QLineEdit *edit : window->findChildren<QLineEdit *>()) {
             const QString name = QAccessible::queryAccessibleInterface(edit)->text(QAccessible::Name);
             if (edit->isVisible() && edit->window() != window.get() &&
                 name.normalized(QString::NormalizationForm_KC).startsWith(field)) {
-                const double value = edit->text().remove(u',').toDouble() + more;
+                const double value = edit->text().remove(u',').toDouble() * share + more;
                 edit->selectAll();
                 QTest::keyClicks(edit, QString::number(value, 'f', 3));
                 clickButton(*edit->window(), u"OK");
