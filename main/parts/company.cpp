@@ -78,9 +78,11 @@ private:
             m_bodies.push_back({body, body.viewBox(), member});
     }
 
-    void list(int part)
+    /// In whatever part of the house furniture is. What was built into a room or storey lies beside it in the tree, and
+    /// ready houses know where all of theirs belongs.
+    void list(int part, bool isAroundBearers = true)
     {
-        const int model = m_hasPieces ? Qmi_GetPartsModelIndex(part) : -1;
+        const int model = m_hasPieces && isAroundBearers ? Qmi_GetPartsModelIndex(part) : -1;
         for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
             add(SceneObject::Shape(model, shape));
         for (const int child : childrenOf(part)) {
@@ -89,10 +91,10 @@ private:
                 continue;
             const bool holdsBearer = std::ranges::any_of(
                 m_moving, [child](const SceneObject &moving) { return isPartWithin(moving.frame(), child); });
-            if (!holdsBearer && (m_hasPieces || isThing(object)))
+            if (!holdsBearer && (isThing(object) || (m_hasPieces && isAroundBearers && !isBuildingElement(child))))
                 add(object);
             if (holdsBearer || !isThing(object))
-                list(child);
+                list(child, holdsBearer);
         }
     }
     void add(const SceneObject &object)

@@ -10,6 +10,7 @@
 namespace
 {
 constexpr double AroundCorner = 150; // by which a wall may be longer than the one before it
+constexpr double Skirting = 300;     // a wall is higher
 
 /// The number of the wall that the object is; -1 none.
 int numberOf(const SceneObject &object, const std::vector<WallFrame> &walls)
@@ -31,8 +32,8 @@ std::vector<int> behind(int wall, const std::vector<WallFrame> &walls)
 {
     return backToBack(wall, walls, [&](const WallFrame &other) {
         const WallOpening covered = openingFor(other.boxOf(walls[wall].corners()));
-        return !isSingle(walls[wall].wall()) && isLining(other.wall()) && covered.head - covered.sill > 0.5 &&
-               (covered.right - covered.left) * other.size().x > AroundCorner;
+        return !isSingle(walls[wall].wall()) && walls[wall].size().z > Skirting && isLining(other.wall()) &&
+               covered.head - covered.sill > 0.5 && (covered.right - covered.left) * other.size().x > AroundCorner;
     });
 }
 
