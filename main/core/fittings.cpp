@@ -129,7 +129,8 @@ std::vector<int> backToBack(int wall, const std::vector<WallFrame> &walls,
     }
 }
 
-std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls, double reach)
+static std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls, double reach,
+                                     const std::function<bool(const WallFrame &)> &isMeant)
 {
     const Corners corners = fitting.corners();
     const auto isOther = [&](const WallFrame &wall) { return !isPartWithin(wall.wall().part, fitting.part); };
@@ -141,7 +142,7 @@ std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<Wall
     };
     std::vector<int> holding;
     for (int wall = 0; wall < std::ssize(walls); ++wall)
-        if (walls[wall].holds(corners, reach) && isOther(walls[wall]))
+        if (walls[wall].holds(corners, reach) && isOther(walls[wall]) && isMeant(walls[wall]))
             holding.push_back(wall);
     if (holding.empty())
         return {};
@@ -151,6 +152,19 @@ std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<Wall
         return isOther(wall) && (hole.right - hole.left) * wall.size().x > Frame &&
                (hole.head - hole.sill) * wall.size().z > Skirting;
     });
+}
+
+std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls)
+{
+    const auto directionOf = [](const Corners &corners) { return glm::normalize(corners[1] - corners[0]); };
+    return wallsThrough(fitting, walls, 0, [&, own = directionOf(fitting.corners())](const WallFrame &wall) {
+        return std::abs(glm::dot(own, directionOf(wall.corners()))) > 0.5;
+    });
+}
+
+std::vector<int> wallsToFit(const SceneObject &fitting, const std::vector<WallFrame> &walls, double reach)
+{
+    return wallsThrough(fitting, walls, reach, [](const WallFrame &) { return true; });
 }
 
 std::vector<Fitting> fittingsAmong(const std::vector<WallFrame> &walls)

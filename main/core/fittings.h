@@ -50,8 +50,10 @@ std::vector<int> backToBack(int wall, const std::vector<WallFrame> &walls,
                             const std::function<bool(const WallFrame &)> &isMeant);
 
 /// The numbers of the walls through which a fitting passes. It belongs to the first: where it fills an opening, or
-/// which lies nearest in the tree.
-std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls, double reach = 0);
+/// which lies nearest in the tree. A wall that has come to stand across it is none of them.
+std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls);
+/// The same for one that is still to be turned to its wall, up to so many mm beside it.
+std::vector<int> wallsToFit(const SceneObject &fitting, const std::vector<WallFrame> &walls, double reach);
 
 /// A door or window, wherever it stands, or another part that fills an opening.
 struct Fitting {

@@ -388,13 +388,14 @@ bool isOf(const SceneObject &object, const PickHit &hit)
 bool isThing(const SceneObject &object)
 {
     if (!object.isShape())
-        return !Qmi_GetPartsLayerDispSW(object.part) && !isBuildingElement(object.part) &&
-               wallsWithin(object.part).empty();
+        return !isPiece(object) && !isBuildingElement(object.part);
     const PickHit shape{.part = object.frame(), .model = object.model, .shape = object.shape};
     return isWall(shape) || widthOf(shape) < FloorWidth;
 }
 
+bool isStorey(const SceneObject &object) { return !object.isShape() && Qmi_GetPartsLayerDispSW(object.part); }
+
 bool isPiece(const SceneObject &object)
 {
-    return !object.isShape() && (Qmi_GetPartsLayerDispSW(object.part) || !wallsWithin(object.part).empty());
+    return isStorey(object) || (!object.isShape() && !wallsWithin(object.part).empty());
 }

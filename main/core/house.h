@@ -95,5 +95,7 @@ bool isOf(const SceneObject &object, const PickHit &hit);
 /// Furniture, walls, doors and all else that a hand may take at once. What holds and covers them isn't: the ground,
 /// floors, roofs, rooms, storeys and houses. Only who means those takes them.
 bool isThing(const SceneObject &object);
+/// Has a tab of its own. One that goes up or down takes the house along (parts/storeyheight.h).
+bool isStorey(const SceneObject &object);
 /// A room, a storey or a house: all that is in it belongs to it.
 bool isPiece(const SceneObject &object);

@@ -79,7 +79,7 @@ private:
     }
 
     /// In whatever part of the house furniture is. What was built into a room or storey lies beside it in the tree, and
-    /// ready houses know where all of theirs belongs.
+    /// ready houses know where all of theirs belongs. Another storey stands by itself.
     void list(int part, bool isAroundBearers = true)
     {
         const int model = m_hasPieces && isAroundBearers ? Qmi_GetPartsModelIndex(part) : -1;
@@ -91,7 +91,8 @@ private:
                 continue;
             const bool holdsBearer = std::ranges::any_of(
                 m_moving, [child](const SceneObject &moving) { return isPartWithin(moving.frame(), child); });
-            if (!holdsBearer && (isThing(object) || (m_hasPieces && isAroundBearers && !isBuildingElement(child))))
+            const bool mayBeBuiltIn = m_hasPieces && isAroundBearers && !isBuildingElement(child) && !isStorey(object);
+            if (!holdsBearer && (isThing(object) || mayBeBuiltIn))
                 add(object);
             if (holdsBearer || !isThing(object))
                 list(child, holdsBearer);

@@ -17,6 +17,7 @@
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/parts/clipboard.h"
+#include "main/parts/footing.h"
 #include "main/parts/locking.h"
 #include "main/parts/moving.h"
 #include "main/parts/storeyheight.h"
@@ -379,10 +380,12 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
     comesBack ? void(pasteOffset.onlyHere = objects[0].name()) : void(cutBehind(objects));
     std::vector<SceneObject> pieces = objects, along = thingsOn(objects);
     std::erase_if(pieces, [](const SceneObject &object) { return !isPiece(object); });
-    // What stood there comes down. But a room goes with all that is in it, and what was cut is pasted with all it
-    // bears.
+    // What stood there comes down. But a room goes with all that is in it, a wall with what hangs there, and what was
+    // cut is pasted with all it bears.
     std::vector<SceneObject> gone = comesBack ? objects : WallThickness(objects).objects();
-    std::ranges::copy(comesBack ? along : thingsOn(pieces), std::back_inserter(gone));
+    std::ranges::copy_if(along, std::back_inserter(gone), [&, ofPieces = thingsOn(pieces)](const SceneObject &thing) {
+        return comesBack || std::ranges::count(ofPieces, thing) > 0 || holdOf(thing).kind == Hold::OnWall;
+    });
     std::erase_if(along, [&](const SceneObject &thing) { return std::ranges::count(gone, thing) > 0; });
     WallOpenings walls;
     for (const SceneObject &object : comesBack ? std::vector<SceneObject>() : objects)

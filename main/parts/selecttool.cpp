@@ -120,6 +120,24 @@ void tellHowToMove(const SceneObject &object)
     RX_UICTL::ShowStatusMessage(how.arg(object.name()));
 }
 
+/// With a wall the user takes the house.
+bool takesHouse(const std::vector<SceneObject> &objects)
+{
+    return std::ranges::any_of(objects,
+                               [](const SceneObject &object) { return isWallShape(object.model, object.shape); });
+}
+
+/// What Shift adds or takes out. Of a house, further clicks at the same place also reach what its roof covers.
+SceneObject nextToToggle(const std::vector<ObjectHit> &hits, int pane, QPointF position)
+{
+    const SceneObject &nearest = hits[0].object;
+    if (isThing(nearest) || !isAtLastClick(pane, position) || !takesHouse(PRT_ALOC::Selected()))
+        return nearest;
+    const auto next =
+        std::ranges::find_if(hits, [](const ObjectHit &hit) { return !isThing(hit.object) && !isSelected(hit); });
+    return next != hits.end() ? next->object : nearest;
+}
+
 class SelectTool : public PaneTool
 {
 public:
@@ -186,7 +204,7 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
     if (hits.empty())
         return leaveToCamera(extendsSelection(mouse) ? Click::Nothing : Click::Deselect);
     if (extendsSelection(mouse) && !inMode(ModeView)) {
-        toggle(hits[0].object);
+        toggle(nextToToggle(hits, pane, mouse.position));
         return true;
     }
     if (const auto selected = meantSelection(hits[0].object, pane, mouse.position)) {
@@ -249,10 +267,8 @@ void SelectTool::toggle(const SceneObject &object)
 {
     std::vector<SceneObject> objects = PRT_ALOC::Selected();
     if (std::erase(objects, object) == 0) {
-        // Beside the next chair nobody means the floor, nor the one that a click there took before. With a wall the
-        // user takes the house.
-        const auto isWallOfHouse = [](const SceneObject &one) { return isWallShape(one.model, one.shape); };
-        if (!isWallOfHouse(object) && std::ranges::none_of(objects, isWallOfHouse)) {
+        // Beside the next chair nobody means the floor, nor the one that a click there took before.
+        if (!takesHouse({object}) && !takesHouse(objects)) {
             if (isThing(object))
                 std::erase_if(objects, std::not_fn(isThing));
             else if (std::ranges::any_of(objects, isThing))

@@ -42,7 +42,7 @@ std::vector<StoreyHeight> StoreyHeight::of(const std::vector<SceneObject> &movin
 {
     std::vector<StoreyHeight> storeys;
     for (const SceneObject &object : moving)
-        if (!object.isShape() && object.part != EditSelection.CurrentParts && Qmi_GetPartsLayerDispSW(object.part) &&
+        if (isStorey(object) && object.part != EditSelection.CurrentParts &&
             isPartWithin(object.part, EditSelection.CurrentParts))
             storeys.push_back(StoreyHeight(object));
     return storeys;
@@ -194,12 +194,9 @@ void StoreyHeight::follow() const
 
 void StoreyHeight::letDown() const
 {
-    const auto isLayer = [](const Follower &follower) {
-        return !follower.object.isShape() && Qmi_GetPartsLayerDispSW(follower.object.part);
-    };
     const auto next = std::ranges::min_element(
-        m_above, {}, [&](const Follower &follower) { return isLayer(follower) ? follower.place.z : HUGE_VAL; });
-    if (next == m_above.end() || !isLayer(*next))
+        m_above, {}, [&](const Follower &follower) { return isStorey(follower.object) ? follower.place.z : HUGE_VAL; });
+    if (next == m_above.end() || !isStorey(next->object))
         return;
     const auto goesOrFalls = [this](int part) {
         return isPartWithin(part, m_storey.part) || std::ranges::any_of(m_above, [part](const Follower &follower) {

@@ -66,9 +66,6 @@ bool WallOpenings::KnownFitting::hasHole() const
     return std::ranges::any_of(passages, [](const Passage &passage) { return passage.hole.has_value(); });
 }
 
-/// One that goes up or down stretches the walls below.
-static bool isStorey(const SceneObject &object) { return !object.isShape() && Qmi_GetPartsLayerDispSW(object.part); }
-
 WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
     : m_before(Qmi_Snapshot()), m_placed(placed), m_thickness(placed), m_ends(m_thickness.objects()),
       m_isConcerned(placed.empty() || g_OpenWindowMode || std::ranges::any_of(placed, isStorey))
@@ -190,6 +187,12 @@ void WallOpenings::carryFittings(const Now &now) const
             continue;
         const KnownWall &known = m_walls[now.known[i]];
         const WholeWall &wall = now.walls[i].wall();
+        const bool isAsHigh = std::abs(glm::length(wallToScene(wall)[2]) - glm::length(known.toScene[2])) < 1e-6;
+        if (known.holder < 0 && isAsHigh) { // only its ends follow another wall, which may go back
+            for (const KnownFitting *fitting : own)
+                fitting->part.setPlacement(fitting->start);
+            continue;
+        }
         const auto kept = [&, from = beforeItsNewSize(known), to = wallToScene(wall)](const WallOpening &hole) {
             return keptOpening(wall.box, from, to, hole);
         };
@@ -234,7 +237,7 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
 {
     constexpr double Pull = 300, OnFloor = 100;
     const SceneObject &part = fitting.part;
-    const std::vector<int> walls = wallsThrough(part, now.walls, place == Pulled ? Pull : 0);
+    const std::vector<int> walls = wallsToFit(part, now.walls, place == Pulled ? Pull : 0);
     if (walls.empty())
         return;
     const WallFrame &wall = now.walls[walls[0]];

@@ -459,6 +459,27 @@ TEST_F(Furnish, DoorsAndWindowsGoWithTheirWallInOneStep)
     expectFittedAndUndo();
 }
 
+TEST_F(Furnish, AWindowStaysWhereItIsWhileItsWallEndsAtAnotherPlace)
+{
+    const int model = addWall(); // 7000 long, from left to right
+    const int crossing = Qmi_CreateShape(model, ShapeKind::Wall);
+    SceneObject::Shape(model, crossing).setPlacement({{3500, 0, 0}, {0, 0, 90}, {4000, 120, 2400}});
+    put(Sash, PaneTop, {2500, 0, 0});
+    const SceneObject window = PRT_ALOC::Selected().at(0);
+    const Vec3 place = window.placement().position;
+    for (const double way : {-1000.0, -2000.0, 500.0, 2500.0}) {
+        PRT_ALOC::SelectShape(model, crossing);
+        Movement movement;
+        movement.begin(u"移動"_s);
+        movement.shift({way, 0, 0});
+        movement.commit();
+        EXPECT_EQ(window.placement().position, place);
+        EXPECT_EQ(window.placement().scale, Vec3(1));
+        EXPECT_TRUE(wholeWall(0, crossing).openings.empty());
+    }
+    EXPECT_TRUE(standsInItsHoles(window));
+}
+
 TEST_F(Furnish, AWallThatIsTypedLongerAtOneEndLeavesItsDoorsWhereTheyStand)
 {
     const int model = addWall();

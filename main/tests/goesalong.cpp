@@ -282,8 +282,10 @@ struct Case {
     /// Empty when all is well.
     std::string faultOf(const Known &known, const Known *later) const
     {
+        const Known *holder = holderOf(known);
         const bool along = change != Change::Copy && goesAlong(known),
-                   goes = along && change == Change::Delete && (known.isFitted || known.isWall || isWithinLevel(known));
+                   isPartOfIt = known.isFitted || known.isWall || (holder && holder->isWall) || isWithinLevel(known),
+                   goes = along && change == Change::Delete && isPartOfIt;
         if (!later || goes)
             return !later && goes ? "" : goes ? "is left behind" : "is gone";
         if (known.isFitted && !later->isFitted)

@@ -388,6 +388,26 @@ TEST_F(Selecting, SeveralObjectsMoveAndGoTogether)
     EXPECT_EQ(SceneObject::Shape(model, 0).placement().position, Vec3(1500, 0, 0));
 }
 
+TEST_F(Selecting, WithAWallShiftAlsoTakesWhatTheRoofCovers)
+{
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    const auto add = [model](ShapeKind kind, const Vec3 &position, const Vec3 &size) {
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, kind), {.position = position, .scale = size});
+    };
+    add(ShapeKind::Box, {0, 0, 0}, {4000, 4000, 100});
+    add(ShapeKind::Wall, {0, 3000, 0}, {4000, 120, 2700});
+    add(ShapeKind::Box, {0, 0, 2600}, {4000, 4000, 100});
+    add(ShapeKind::Roof, {0, 0, 2700}, {5000, 5000, 1800});
+    std::vector<size_t> counts;
+    clickAt({300, 3000, 0});
+    for (int i = 0; i < 4; ++i) {
+        clickAt({300, 200, 0}, Qt::ShiftModifier);
+        counts.push_back(PRT_ALOC::Selected().size());
+    }
+    EXPECT_EQ(counts, (std::vector<size_t>{2, 3, 4, 3})); // roof, ceiling, floor, and the roof goes again
+}
+
 TEST_F(Selecting, WithShiftAClickReachesWhatLiesUnderAHandle)
 {
     const int chair = addBox({0, 0, 0});

@@ -156,6 +156,21 @@ TEST_F(Storeys, ARaisedStoreyTakesTheHouseAlongInOneStep)
     expectAfter(roof, 5500, {0, 0, 0, 100, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
 }
 
+TEST_F(Storeys, ARoofMakesRoomForAThirdStorey)
+{
+    drawRooms(addLayer(u"1階"_s));
+    const int upper = addLayer(u"2階"_s);
+    drawRooms(upper);
+    const int roof = addLayer(u"屋根"_s);
+    add(roof, ShapeKind::Roof, {0, 0, 0}, {10000, 8000, 1800});
+    const int third = addLayer(u"3階"_s);
+    drawRooms(third);
+    typeHeight(roof, 8100);
+    EXPECT_NEAR(boxOf(roof).min.z, 8100, 0.01);
+    EXPECT_NEAR(boxOf(third).min.z, 5400, 0.01);
+    EXPECT_NEAR(boxOf(upper).max.z, 5400, 0.01);
+}
+
 TEST_F(Storeys, WhenAStoreyIsDeletedWhatItBoreComesDownToItsPlace)
 {
     const int ground = addLayer(u"1階"_s);
