@@ -72,12 +72,35 @@ static bool isLine(const SceneObject &object)
     return std::min(size.x, size.y) < Thick && std::max(size.x, size.y) > 2.5 * std::min(size.x, size.y);
 }
 
+static bool isOfBuilding(const SceneObject &object) { return object.isShape() || !isThing(object); }
+
 /// It is meant before the floor or wall under the pointer, and before the furniture on which it stands.
 static bool isMeantBefore(const SceneObject &under, const SceneObject &line)
 {
     constexpr double Touch = 5;
-    return isLine(line) &&
-           (under.isShape() || !isThing(under) || std::abs(line.viewBox().min.z - under.viewBox().max.z) < Touch);
+    return isLine(line) && (isOfBuilding(under) || std::abs(line.viewBox().min.z - under.viewBox().max.z) < Touch);
+}
+
+/// Who reaches between the pales of a fence or the tubes of a bicycle means that, and not the ground behind it: the
+/// furniture in whose box the pointer is, with a piece of it within a hand's reach.
+static std::optional<ObjectHit> thingAround(int pane, QPointF position, double farthest)
+{
+    constexpr double Reach = 150, Widest = 500; // mm, and pixels
+    const Ray ray = rayAt(pane, position);
+    for (double pixels = 1; pixels < Widest; pixels *= 1.1)
+        for (int way = 0; way < 8; ++way) {
+            const QPointF beside = position + QLineF::fromPolar(pixels, way * 45).p2();
+            const std::vector<ObjectHit> hits = objectsAt(pane, beside);
+            if (hits.empty() || Qmi_GetSelectBoundary(hits[0].object.part, ray) < 0)
+                continue;
+            const auto &[object, point] = hits[0];
+            const double distance = glm::dot(point - ray.origin, ray.direction);
+            const Vec3 here = ray.origin + ray.direction * distance;
+            if (distance < farthest && glm::distance(here, point) < Reach && !isOfBuilding(object) &&
+                !isFitting(object.part))
+                return ObjectHit{object, here};
+        }
+    return {};
 }
 
 std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
@@ -95,6 +118,14 @@ std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
         if (!found.empty() && pane != PaneTop)
             break;
     }
+    if (found.empty() || isOfBuilding(found[0].object)) {
+        const Ray ray = rayAt(pane, position);
+        const double farthest = found.empty() ? HUGE_VAL : glm::dot(found[0].point - ray.origin, ray.direction);
+        if (const auto thing = thingAround(pane, position, farthest)) {
+            std::erase_if(found, [&](const ObjectHit &hit) { return hit.object == thing->object; });
+            found.insert(found.begin(), *thing);
+        }
+    }
     return found;
 }
 
@@ -106,7 +137,8 @@ std::optional<ObjectHit> RX_SELECT::FindNear(int pane, QPointF position, std::sp
         for (const ObjectHit &hit : objectsAt(pane, place))
             if (std::ranges::count(objects, hit.object) > 0)
                 return hit;
-    return {};
+    const std::vector<ObjectHit> hits = SelectAt(pane, position);
+    return !hits.empty() && std::ranges::count(objects, hits[0].object) > 0 ? std::optional(hits[0]) : std::nullopt;
 }
 
 QString RX_SELECT::TabToSelect(int pane, QPointF position)

@@ -424,7 +424,7 @@ TEST_F(House, NoSlipMovesOrTakesWhatHoldsTheThings)
          },
          {4400, -900, 0},
          {3640, 500, 0}},
-        {"sample's lawn", [] { open(u"平屋の家"_s); }, {-2500, -3000, 0}, {-1000, -3800, 0}, true},
+        {"sample's lawn", [] { open(u"平屋の家"_s); }, {-3500, -3000, 0}, {-1000, -3800, 0}, true},
         {"sample's room", [] { open(u"平屋の家"_s); }, {4100, 5000, 0}, {5500, 1500, 0}, true},
     };
     for (const auto &[what, make, empty, place, locked] : cases) {

@@ -388,6 +388,29 @@ TEST_F(Selecting, SeveralObjectsMoveAndGoTogether)
     EXPECT_EQ(SceneObject::Shape(model, 0).placement().position, Vec3(1500, 0, 0));
 }
 
+TEST_F(Selecting, AClickBetweenThePalesTakesTheFence)
+{
+    const int ground = Qmi_CreateModel();
+    Qmi_AddModel(0, ground);
+    Qmi_SetShapeOffset(ground, Qmi_CreateShape(ground, ShapeKind::Box),
+                       {.position = {0, 0, -100}, .scale = {8000, 8000, 100}});
+    const int fence = addBox({-1000, 0, 0}, {40, 40, 1000}), model = Qmi_GetPartsModelIndex(fence);
+    for (int pale = 1; pale < 10; ++pale)
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box),
+                           {.position = {pale * 200.0, 0, 0}, .scale = {40, 40, 1000}});
+    emit events().sceneChanged();
+    const auto expectAt = [this](int pane, const Vec3 &point, const SceneObject &taken) {
+        PRT_ALOC::EndAllocation(); // and its handles
+        click(pane, pixel(pane, point));
+        EXPECT_EQ(PRT_ALOC::Selected(), std::vector{taken}) << pane << ' ' << point.x << ' ' << point.y;
+    };
+    for (const auto &[pane, height] : {std::pair(PaneTop, 0.0), {PanePerspective, 600.0}})
+        for (const double x : {-900.0, 100.0, 495.0}) {
+            expectAt(pane, {x, 0, height}, SceneObject::Part(fence));
+            expectAt(pane, {x, -600, 0}, SceneObject::Shape(ground, 0));
+        }
+}
+
 TEST_F(Selecting, WithAWallShiftAlsoTakesWhatTheRoofCovers)
 {
     const int model = Qmi_CreateModel();
