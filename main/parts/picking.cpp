@@ -51,11 +51,13 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
     return objects;
 }
 
+constexpr double Play = 4; // pixels by which a hand may miss
+
 /// The position first, then those around it: in the plan of a whole site a wall is two pixels thick, a door one.
 static std::vector<QPointF> placesNear(QPointF position)
 {
     std::vector<QPointF> places{position};
-    for (double distance = 0.5; distance <= 4; distance += 0.5)
+    for (double distance = 0.5; distance <= Play; distance += 0.5)
         for (const QPointF way : {QPointF(1, 0), QPointF(-1, 0), QPointF(0, 1), QPointF(0, -1)})
             places.push_back(position + way * distance);
     return places;
@@ -72,13 +74,13 @@ static bool isLine(const SceneObject &object)
     return std::min(size.x, size.y) < Thick && std::max(size.x, size.y) > 2.5 * std::min(size.x, size.y);
 }
 
-static bool isOfBuilding(const SceneObject &object) { return object.isShape() || !isThing(object); }
+static bool isFloorOrWall(const SceneObject &object) { return object.isShape() || !isThing(object); }
 
 /// It is meant before the floor or wall under the pointer, and before the furniture on which it stands.
 static bool isMeantBefore(const SceneObject &under, const SceneObject &line)
 {
     constexpr double Touch = 5;
-    return isLine(line) && (isOfBuilding(under) || std::abs(line.viewBox().min.z - under.viewBox().max.z) < Touch);
+    return isLine(line) && (isFloorOrWall(under) || std::abs(line.viewBox().min.z - under.viewBox().max.z) < Touch);
 }
 
 /// Who reaches between the pales of a fence or the tubes of a bicycle means that, and not the ground behind it: the
@@ -87,7 +89,11 @@ static std::optional<ObjectHit> thingAround(int pane, QPointF position, double f
 {
     constexpr double Reach = 150, Widest = 500; // mm, and pixels
     const Ray ray = rayAt(pane, position);
-    for (double pixels = 1; pixels < Widest; pixels *= 1.1)
+    const auto isInReach = [&](double pixels, const Vec3 &from, const Vec3 &to) {
+        return pixels <= Play || glm::distance(from, to) < Reach;
+    };
+    const auto originAt = [&](double pixels) { return rayAt(pane, position + QPointF(pixels, 0)).origin; };
+    for (double pixels = 1; pixels < Widest && isInReach(pixels, originAt(pixels), ray.origin); pixels *= 1.1)
         for (int way = 0; way < 8; ++way) {
             const QPointF beside = position + QLineF::fromPolar(pixels, way * 45).p2();
             const std::vector<ObjectHit> hits = objectsAt(pane, beside);
@@ -96,7 +102,7 @@ static std::optional<ObjectHit> thingAround(int pane, QPointF position, double f
             const auto &[object, point] = hits[0];
             const double distance = glm::dot(point - ray.origin, ray.direction);
             const Vec3 here = ray.origin + ray.direction * distance;
-            if (distance < farthest && glm::distance(here, point) < Reach && !isOfBuilding(object) &&
+            if (distance < farthest && isInReach(pixels, here, point) && !isFloorOrWall(object) &&
                 !isFitting(object.part))
                 return ObjectHit{object, here};
         }
@@ -118,7 +124,7 @@ std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
         if (!found.empty() && pane != PaneTop)
             break;
     }
-    if (found.empty() || isOfBuilding(found[0].object)) {
+    if (found.empty() || isFloorOrWall(found[0].object)) {
         const Ray ray = rayAt(pane, position);
         const double farthest = found.empty() ? HUGE_VAL : glm::dot(found[0].point - ray.origin, ray.direction);
         if (const auto thing = thingAround(pane, position, farthest)) {
