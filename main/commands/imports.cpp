@@ -201,7 +201,7 @@ int Mai_ReadRxFile(const QString &path)
         return added;
     });
     if (part >= 0) {
-        RX_UICTL::ChangeMode(ModeSelect);
+        RX_UICTL::BackToTool();
         PRT_ALOC::SelectPart(part);
     }
     return part;

@@ -180,7 +180,7 @@ void Carrier::take(int item, bool held)
         return;
     emit events().cancelViewInputModes();
     if (inMode(ModeDragCreate, ModeMeasure, ModeEyedropper))
-        RX_UICTL::ChangeMode(ModeSelect);
+        RX_UICTL::BackToTool();
     m_cargo = cargoOf(item, onSelection);
     m_held = held && m_cargo;
     m_picture = paletteType() == PaletteKind::Parts   ? u"palette/parts"_s

@@ -172,7 +172,7 @@ public:
         if (m_texture)
             rememberDrop(m_material.file, found.targets);
         record.keep();
-        RX_UICTL::ChangeMode(ModeSelect);
+        RX_UICTL::BackToTool();
         if (!m_texture)
             return;
         RX_UICTL::SetTileMode(dropSettings().Pal_SizeIndex != DropSettings::ManualSize);

@@ -155,7 +155,7 @@ void showAsSelected(int part)
 {
     emit events().sceneChanged();
     if (!inMode(ModePathEdit)) {
-        RX_UICTL::ChangeMode(ModeSelect);
+        RX_UICTL::BackToTool();
         PRT_ALOC::SelectPart(part);
     }
     RX_MAIN::RedrawAllPanes();

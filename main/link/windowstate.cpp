@@ -25,7 +25,7 @@ namespace
 {
 struct Left {
     int layerId = -1;
-    MainMode mode = ModeView;
+    MainMode tool = ModeView;
 };
 std::optional<Left> left;
 
@@ -36,7 +36,7 @@ void RestoreLayerState(const Left &state)
     if (state.layerId != -1 && !RX_UICTL::SelectLayerByWizardId(state.layerId) && !outside)
         if (const auto ground = groundFloor())
             RX_UICTL::SelectPlacementLayer(ground->part);
-    RX_UICTL::ChangeMode(state.mode);
+    RX_UICTL::ChangeMode(state.tool);
 }
 
 const AreaCommands commands([](Actions &, MainWindow &window) {
@@ -67,7 +67,7 @@ void CommandForm::SaveLayerState()
     left.reset();
     if (Mai_GetCurrentNavi().startsWith(u"WALK")) // the walker might come back inside a wall
         return;
-    left = Left{.mode = g_MainMode == ModeView ? ModeView : ModeSelect};
+    left = Left{.tool = RX_UICTL::ToolInHand()};
     if (g_LayerMode == FloorLayers)
         GetNWizID(g_PlacementLayer, left->layerId);
 }
@@ -96,7 +96,6 @@ void CommandForm::UpdateMainWindowState(bool rebuilt)
         Mai_FixedViewChange(LevelDiagonal);
         ResetViews();
         ResetNaviSelection();
-        RX_UICTL::ChangeMode(ModeSelect);
         OuterNaviSelect(!turn);
     }
     RX_UICTL::ShowStatusMessage(u"処理を完了しました"_s);

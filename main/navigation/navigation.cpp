@@ -280,8 +280,9 @@ void Mai_SelectNavi(const QString &code)
     openPalette(*step);
     g_NaviInfoClass.NaviViewChanged = movedByUser; // a walk that ends there belongs to the former step
     selectFloors(step->floors);
-    if (step->mode != ModeWalkThrough && step->mode != g_MainMode) // walking is begun by its page
-        RX_UICTL::ChangeMode(step->mode);
+    const MainMode mode = step->mode.value_or(RX_UICTL::ToolInHand());
+    if (mode != ModeWalkThrough && mode != g_MainMode) // walking is begun by its page
+        RX_UICTL::ChangeMode(mode);
     const SplitLayoutId layout = step->panes == NaviStep::Panes::One ? LayoutPerspective : LayoutTwo;
     if (g_NaviInfoClass.CheckIfViewChange(NaviInfoClass::Layout))
         lendLayout(layout);

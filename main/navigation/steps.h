@@ -26,7 +26,7 @@ struct NaviStep {
     Floors floors = Floors::Keep;
     Panes panes = Panes::One;
     View view = View::Keep;
-    MainMode mode = ModeSelect;
+    std::optional<MainMode> mode = {}; // else the user keeps the tool that he has in hand
     Needs needs = Needs::Nothing;
     Drop drop = Drop::Plain;
     NaviPlaceKind place = NaviPlaceKind::Anywhere;

@@ -155,7 +155,7 @@ void ShapeCreation::giveUp()
     drop();
     RX_UICTL::ChangeMode(EditSelection.SelectedShape >= 0   ? ModeShapeSelected
                          : EditSelection.SelectedParts >= 0 ? ModePartSelected
-                                                            : ModeSelect);
+                                                            : RX_UICTL::ToolInHand());
     RX_UICTL::ShowStatusMessage(u"形状作成を終了し、選択に戻りました"_s);
 }
 

@@ -100,7 +100,7 @@ void takeResult(const WizardInfo &plugin, const std::function<std::optional<Scen
     }
     record.keep();
     emit events().sceneChanged();
-    RX_UICTL::ChangeMode(ModeSelect);
+    RX_UICTL::BackToTool();
     PRT_ALOC::Select({*object});
     RX_UICTL::ShowStatusMessage(u"「%1」で形状を作成しました"_s.arg(plugin.name));
 }

@@ -112,7 +112,7 @@ int levelOf(const Node &node) { return node.shape >= 0 ? node.part : Qmi_GetPare
 void select(const Node &node)
 {
     emit events().cancelViewInputModes();
-    RX_UICTL::ChangeMode(ModeSelect);
+    RX_UICTL::BackToTool();
     PRT_ALOC::Select({node.object()});
 }
 

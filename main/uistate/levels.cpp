@@ -52,7 +52,7 @@ void moveUp(int toRoot)
 {
     const int left = EditSelection.CurrentParts;
     Mai_DispSelectLevel(toRoot ? 0 : Qmi_GetParentPartsIndex(left));
-    RX_UICTL::ChangeMode(ModeSelect);
+    RX_UICTL::BackToTool();
     if (!toRoot)
         PRT_ALOC::SelectPart(left);
 }
@@ -177,7 +177,7 @@ void Prt_NameForm::createLevelIn(int parent)
     emit events().sceneChanged();
     Mai_DispSelectLevel(part);
     if (!g_PartsLevelViewOpen)
-        RX_UICTL::ChangeMode(ModeView);
+        RX_UICTL::BackToTool();
 }
 
 void connectLevelCommands(MainWindow &window)

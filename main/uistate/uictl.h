@@ -11,12 +11,13 @@ class MainWindow;
 
 namespace RX_UICTL
 {
-/// The one way to another main mode. With the present mode it only brings the menus up to date.
+/// The one way to another main mode. With the present mode it only brings the menus up to date. `ModeView` and
+/// `ModeSelect` are for commands by which the user chooses that tool; all others go `BackToTool`.
 void ChangeMode(MainMode mode);
 /// What the left button does while nothing else asks for it, also with a selection: with `ModeView` it moves the views
 /// and what is selected, with `ModeSelect` whatever is under it.
 MainMode ToolInHand();
-/// For whoever has taken the panes for himself: the user goes on with the tool that he had in hand.
+/// For whoever has taken the panes for himself, or shows a result: the user goes on with the tool that he had in hand.
 void BackToTool();
 /// The same for the present mode, without telling the areas.
 void UpdateMenus();

@@ -23,6 +23,8 @@ constexpr double WheelZoom = 1.15, KeyZoom = 1.07, ClickZoom = 2;
 constexpr double SmallestFrame = 8;             // pixels
 constexpr double KeyScroll = 30, KeyOrbit = 10; // as a drag of so many pixels
 
+MainMode toolUnderZoom = ModeView; // in hand before zooming by clicks, and after it
+
 UndoType undoTypeOf(int pane) { return pane == PanePerspective ? QME_UNDO_VIEW_PERS : QME_UNDO_VIEW_ORTHO; }
 QPointF middleOf(const PaneView &view) { return QRectF(view.rect()).center(); }
 
@@ -63,6 +65,12 @@ QCursor cursorOf(PersDrag mode)
     default:
         return paneCursor(u"view/pan"_s);
     }
+}
+
+void stopZooming()
+{
+    ZoomClickMode = ZoomOff;
+    RX_UICTL::ChangeMode(g_MainMode == ModeView ? toolUnderZoom : g_MainMode);
 }
 
 class ViewDrag : public PaneDrag
@@ -286,8 +294,10 @@ bool CameraTool::escape()
     if (m_framed) {
         m_press.reset();
         std::exchange(m_framed, nullptr)->update();
-    } else if (g_MainMode == ModeView) {
-        RX_UICTL::ChangeMode(ModeSelect);
+    } else if (ZoomClickMode != ZoomOff) {
+        stopZooming();
+    } else if (dragsCamera(PaneTop)) {
+        Mai_OrthogonalViewChange(DragScroll);
     } else {
         return false;
     }
@@ -331,15 +341,13 @@ void lookAround(ZoomClick zoomMode)
                                          ModeGroupSelected, ModeDragCreate,   ModeMeasure};
     if (std::ranges::count(tools, g_MainMode))
         PRT_ALOC::EndAllocation();
+    if (ZoomClickMode == ZoomOff)
+        toolUnderZoom = RX_UICTL::ToolInHand();
     ZoomClickMode = zoomMode;
     RX_UICTL::ChangeMode(std::ranges::count(tools, g_MainMode) ? ModeView : g_MainMode);
 }
 
-void backToSelecting()
-{
-    ZoomClickMode = ZoomOff;
-    RX_UICTL::ChangeMode(g_MainMode == ModeView ? ModeSelect : g_MainMode);
-}
+void backToSelecting() { RX_UICTL::ChangeMode(g_MainMode == ModeView ? ModeSelect : g_MainMode); }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     addPaneTool(window, PaneTool::Camera, std::make_unique<CameraTool>());
@@ -349,7 +357,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         fitViews(entry == 0 ? QME_UNDO_VIEW_ALL : entry == 1 ? QME_UNDO_VIEW_PERS : QME_UNDO_VIEW_ORTHO);
     });
     actions.onEach("BothViewChange",
-                   [](int mode) { mode == ZoomClickMode ? backToSelecting() : lookAround(ZoomClick(mode)); });
+                   [](int mode) { mode == ZoomClickMode ? stopZooming() : lookAround(ZoomClick(mode)); });
     actions.onEach("OrthogonalViewChange", [&actions](int mode) {
         if (isGivingPoints(actions))
             emit events().cancelViewInputModes();

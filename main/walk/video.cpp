@@ -173,7 +173,7 @@ void outputVideo(MainWindow &window)
     viewGesture().finish();
     emit events().cancelViewInputModes();
     PRT_ALOC::EndAllocation();
-    const MainMode former = inMode(ModePartSelected, ModeShapeSelected, ModeGroupSelected) ? ModeSelect : g_MainMode;
+    const MainMode former = g_MainMode;
     RX_UICTL::ChangeMode(ModeVideoOutput);
     RX_MAIN::ShowCommandGuide("AviOutput");
     renewRoundPath();
