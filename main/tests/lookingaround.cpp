@@ -5,7 +5,10 @@
 #include "main/commands/document.h"
 #include "main/core/changes.h"
 #include "main/core/viewgesture.h"
+#include "main/navigation/navigation.h"
+#include "main/navigation/steps.h"
 #include "main/tests/looking.h"
+#include "platform/library.h"
 
 #include <random>
 
@@ -109,6 +112,33 @@ TEST_F(LookingAround, ChangesNothingAndCostsNoStepOfWork)
     EXPECT_FALSE(isDocumentModified());
     look();
     travel(redoSteps, 1);
+}
+
+TEST_F(LookingAround, DraggingAcrossTheHouseMovesNothingInAnyStep)
+{
+    const auto lookInAllSteps = [&](const char *house) {
+        for (const NaviGroup &group : naviGroups())
+            for (const NaviStep &step : group.steps) {
+                if (step.command || !canSelect(step))
+                    continue;
+                Mai_SelectNavi(step.code);
+                for (const int in : {int(PaneTop), int(PanePerspective)})
+                    for (int place = 1; place < 16 && pane(in)->isVisible(); place += 2) {
+                        const QPoint from(pane(in)->width() * (1 + place % 4) / 5,
+                                          pane(in)->height() * (1 + place / 4) / 5);
+                        drag(in, from, from + QPoint(40, 25));
+                    }
+                viewGesture().finish();
+                ASSERT_FALSE(isDocumentModified()) << house << ' ' << qPrintable(step.code);
+            }
+    };
+    RX_UICTL::ChangeMode(ModeView);
+    lookInAllSteps("boxes");
+    for (const QFileInfo &sample : QDir(samplesFolder()).entryInfoList({u"*.q3d"_s})) {
+        markDocumentSaved(); // so that a failure asks nothing here
+        ASSERT_TRUE(OpenHandedOverFile(sample.filePath()));
+        lookInAllSteps(qPrintable(sample.baseName()));
+    }
 }
 
 } // namespace

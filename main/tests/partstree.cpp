@@ -106,6 +106,26 @@ TEST_F(PartsTree, AChairIsMovedCopiedHiddenAndRenamedAndEachIsUndone)
     EXPECT_EQ(line(chair).data(), u"椅子"_s);
 }
 
+TEST_F(PartsTree, BeforeAStoreyOrSomethingLockedGoesTheUserIsAsked)
+{
+    const int storey = addPart(u"1階"_s), chair = addPart(u"椅子"_s), table = addPart(u"机"_s);
+    Qmi_SetPartsLayerDispSW(storey, true);
+    SceneObject::Part(chair).setLocked(true);
+    openTree();
+    for (const QString &command : {u"DeleteMenu"_s, u"PartsCut"_s})
+        for (const int part : {storey, chair}) {
+            bool asked = false;
+            answerNextDialog([&](QDialog &dialog) {
+                asked = true;
+                dialog.reject();
+            });
+            run(line(part), command);
+            EXPECT_TRUE(asked && SceneObject::Part(part).exists()) << qPrintable(command) << part;
+        }
+    run(line(table), u"DeleteMenu"_s);
+    EXPECT_FALSE(SceneObject::Part(table).exists());
+}
+
 TEST_F(PartsTree, UndoShowsOrHidesNoOtherPart)
 {
     const int chair = addPart(u"椅子"_s), table = addPart(u"机"_s);

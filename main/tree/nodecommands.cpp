@@ -220,7 +220,7 @@ void toggleLight(int light)
 
 void cut(const Node &node)
 {
-    if (Clipboard::copy(node.object(), false, true))
+    if (mayRemove({node.object()}, u"切り取ります"_s) && Clipboard::copy(node.object(), false, true))
         discard(node, QME_UNDO_TREE_CUT, u"切り取り"_s);
 }
 
@@ -246,8 +246,11 @@ void paste(const Node &node)
 
 void remove(const Node &node)
 {
-    if (node.is(Kind::Part, Kind::Shape))
-        return discard(node, QME_UNDO_TREE_DELETE, u"削除"_s);
+    if (node.is(Kind::Part, Kind::Shape)) {
+        if (mayRemove({node.object()}))
+            discard(node, QME_UNDO_TREE_DELETE, u"削除"_s);
+        return;
+    }
     asStep(QME_UNDO_TREE_DELETE, u"削除"_s, [&] {
         if (node.is(Kind::Texture))
             Qmi_RemoveShapeTexture(node.model, node.shape);
