@@ -375,7 +375,7 @@ SceneObject objectOf(const PickHit &hit)
         isWallShape(hit.model, hit.shape)) // one moves the wall of a room, too
         return SceneObject::Shape(hit.model, hit.shape);
     int part = hit.part;
-    while (Qmi_GetParentPartsIndex(part) != level && Qmi_IsTopParts(part) != 0)
+    while (Qmi_GetParentPartsIndex(part) != level && Qmi_IsTopParts(part) != 0 && !isFitting(part))
         part = Qmi_GetParentPartsIndex(part);
     return SceneObject::Part(part);
 }

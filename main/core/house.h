@@ -88,7 +88,8 @@ Box3 boxOf(const PickHit &hit);
 /// Its lesser measure over the plan.
 double widthOf(const PickHit &hit);
 
-/// What a click on the hit selects first: a shape of the level or of its storeys, a wall, else the placed part.
+/// What a click on the hit selects first: a shape of the level or of its storeys, a wall, a door or window, also those
+/// of a ready room, else the placed part.
 SceneObject objectOf(const PickHit &hit);
 bool isOf(const SceneObject &object, const PickHit &hit);
 

@@ -7,12 +7,14 @@
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/core/changes.h"
+#include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/statusbar.h"
 #include "main/parts/allocateform.h"
 #include "main/parts/moving.h"
+#include "platform/library.h"
 
 #include <QTemporaryDir>
 
@@ -409,6 +411,26 @@ TEST_F(Selecting, AClickBetweenThePalesTakesTheFence)
             expectAt(pane, {x, 0, height}, SceneObject::Part(fence));
             expectAt(pane, {x, -600, 0}, SceneObject::Shape(ground, 0));
         }
+}
+
+TEST_F(Selecting, AClickTakesTheDoorsAndWindowsOfAReadyRoomBeforeItsWalls)
+{
+    Qmi_SetView2(0, 0, {.elevation = 60, .direction = -90, .distance = 9000, .name = {}});
+    for (const QString &name : {u"洋室8畳"_s, u"和室6畳"_s}) {
+        const int room = Qmi_LoadFile(0, libraryFolder() + u"/PARTS/Kagu/17部屋/%1.q3d"_s.arg(name));
+        emit events().sceneChanged();
+        const std::vector<int> fittings = fittingsIn(SceneObject::Part(room));
+        ASSERT_EQ(fittings.size(), 2u);
+        for (const int fitting : fittings) {
+            const Box3 box = SceneObject::Part(fitting).viewBox();
+            for (const int in : {PaneTop, PanePerspective}) {
+                PRT_ALOC::EndAllocation();
+                click(in, pixel(in, (box.min + box.max) / 2.0));
+                EXPECT_EQ(PRT_ALOC::Selected(), std::vector{SceneObject::Part(fitting)}) << in;
+            }
+        }
+        Qmi_DeleteParts(room);
+    }
 }
 
 TEST_F(Selecting, WithAWallShiftAlsoTakesWhatTheRoofCovers)
