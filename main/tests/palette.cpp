@@ -192,6 +192,30 @@ TEST_F(Palette, AStepShowsAHouseInItsOwnWayForItsOwnTime)
     EXPECT_EQ(shown(), std::tuple(HiddenLevelsTranslucent, WallsShown, std::get<2>(whole)));
 }
 
+TEST_F(Palette, AKeptViewpointBringsNothingBackThatWasChosenForAStep)
+{
+    loadHouse();
+    const auto roofsOfSavedView = [] {
+        chooseView(-SavedView);
+        return PartsDispMode;
+    };
+    for (const HiddenLevelsMode own : {HiddenLevelsDrawn, HiddenLevelsLeftOut}) {
+        choose({"PartsDispModeSelect", own});
+        Mai_SelectNavi(u"DIAG_SUNY"_s);
+        EXPECT_EQ(roofsOfSavedView(), own);
+        choose("PartsDispModeSelect(1)");
+        choose("WallDispModeSubMenu(2)");
+        for (const QString &next : {u"CHCK_EXTR"_s, u"INMT_CEIL"_s}) {
+            Mai_SelectNavi(next);
+            EXPECT_EQ(roofsOfSavedView(), own) << next.toStdString();
+            EXPECT_EQ(WallDispMode, WallsShown);
+        }
+        choose("PartsDispModeSelect(1)");
+        Pal_SelectPalette(LightPack);
+        EXPECT_EQ(roofsOfSavedView(), own);
+    }
+}
+
 TEST_F(Palette, AStepOpensItsTabAndOutlastsTheLibraryKinds)
 {
     button(u"PRTS_FLOR"_s).click();

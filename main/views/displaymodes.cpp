@@ -28,9 +28,17 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-Lent<HiddenLevelsMode> lentRoofs;
-Lent<HiddenLevelsMode> roofsOfFloorPlan; // for as long as that house is open
+Lent<HiddenLevelsMode> lentRoofs; // until the user makes a choice outside of the steps
 Lent<WallMode> lentWalls;
+Lent<HiddenLevelsMode> roofsOfFloorPlan; // for as long as that house is open
+
+void showHouse(HiddenLevelsMode roofs, WallMode walls)
+{
+    PartsDispModeSelect_CB(roofs);
+    WallDispModeSelect_CB(walls);
+}
+
+bool isInStep() { return !Mai_GetCurrentNavi().isEmpty(); }
 
 /// Who takes off the roofs and chooses a storey wants to look into its rooms: the storeys above go as well.
 std::vector<int> storeysInTheWay()
@@ -45,6 +53,8 @@ std::vector<int> storeysInTheWay()
 /// Only hidden levels follow the choice, and a house that the user has drawn has none at first.
 void chooseRoofs(int mode)
 {
+    if (!isInStep())
+        lentRoofs = {};
     PartsDispModeSelect_CB(HiddenLevelsMode(mode));
     bool any = !storeysInTheWay().empty();
     forEachPart(0, [&any](int part, const glm::dmat4 &) { any |= isHiddenLevel(part); });
@@ -53,7 +63,12 @@ void chooseRoofs(int mode)
             u"隠せる屋根・天井がありません（パーツ階層図で［表示］を外したパーツが対象です）"_s);
 }
 
-void chooseWalls(int mode) { WallDispModeSelect_CB(WallMode(mode)); }
+void chooseWalls(int mode)
+{
+    if (!isInStep())
+        lentWalls = {};
+    WallDispModeSelect_CB(WallMode(mode));
+}
 
 int presentRoofs() { return PartsDispMode; }
 int presentWalls() { return WallDispMode; }
@@ -239,12 +254,12 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         actions.check("PartsDispDrawType", true);
         Qmi_SetShadingMode(1);
         Qmi_SetTextureMode(true);
-        returnHouseDisplay();
-        const HiddenLevelsMode own = roofsOfFloorPlan.takeBack(PartsDispMode);
+        const HiddenLevelsMode own = ownRoofs();
+        lentRoofs = roofsOfFloorPlan = {};
+        lentWalls = {};
         if (hasReadyHouse())
             roofsOfFloorPlan.lend(own, HiddenLevelsDrawn);
-        PartsDispModeSelect_CB(hasReadyHouse() ? HiddenLevelsDrawn : own);
-        WallDispModeSelect_CB(WallsShown);
+        showHouse(hasReadyHouse() ? HiddenLevelsDrawn : own, WallsShown);
     });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, UpdateDisplayModeMenus);
     QObject::connect(&events(), &ProgramEvents::redraw, &window, [](int panes) {
@@ -285,25 +300,33 @@ void tellWhenHidden(int part)
 
 void showHouseWhole()
 {
-    PartsDispModeSelect_CB(HiddenLevelsDrawn);
-    WallDispModeSelect_CB(WallsShown);
+    lentRoofs = {};
+    lentWalls = {};
+    showHouse(HiddenLevelsDrawn, WallsShown);
 }
 
 void lendHouseDisplay(HiddenLevelsMode roofs, WallMode walls)
 {
-    lentRoofs.lend(PartsDispMode, roofs);
-    lentWalls.lend(WallDispMode, walls);
-    PartsDispModeSelect_CB(roofs);
-    WallDispModeSelect_CB(walls);
+    lentRoofs.lend(lentRoofs.former(PartsDispMode), roofs);
+    lentWalls.lend(lentWalls.former(WallDispMode), walls);
+    showHouse(roofs, walls);
 }
 
 void returnHouseDisplay()
 {
-    PartsDispModeSelect_CB(lentRoofs.takeBack(PartsDispMode));
-    WallDispModeSelect_CB(lentWalls.takeBack(WallDispMode));
+    showHouse(lentRoofs.own(PartsDispMode), lentWalls.own(WallDispMode));
+    lentRoofs.rest();
+    lentWalls.rest();
 }
 
-HiddenLevelsMode ownRoofs() { return roofsOfFloorPlan.own(lentRoofs.own(PartsDispMode)); }
+void showOwnHouseDisplay()
+{
+    showHouse(lentRoofs.former(PartsDispMode), lentWalls.former(WallDispMode));
+    lentRoofs.rest();
+    lentWalls.rest();
+}
+
+HiddenLevelsMode ownRoofs() { return roofsOfFloorPlan.own(lentRoofs.former(PartsDispMode)); }
 
 static bool looksFromWithin()
 {

@@ -16,9 +16,12 @@ void PersModeSelect_CB(bool on);
 void tellWhenHidden(int part);
 /// Roofs, ceilings and all walls.
 void showHouseWhole();
-/// A step of work or a walk shows the house so for its own time.
+/// A step of work or a walk shows the house so for its own time. What the user chooses meanwhile is for that time, too:
+/// he keeps seeing it when he leaves the steps, but neither the next one nor a kept viewpoint brings it back.
 void lendHouseDisplay(HiddenLevelsMode roofs, WallMode walls);
 void returnHouseDisplay();
+/// As he has chosen outside of the steps, for a kept viewpoint.
+void showOwnHouseDisplay();
 /// The user's own choice for roofs, whatever a step shows.
 HiddenLevelsMode ownRoofs();
 /// What the perspective shows of them: who looks from within a room sees all of it, and who looks from outside or from

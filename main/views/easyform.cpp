@@ -285,7 +285,7 @@ void Viw_EasyForm::chooseViewpoint()
     m_delete->setEnabled(chosenViewpoint() >= 0);
     if (chosenViewpoint() >= 0) {
         previewView(chosenViewpoint());
-        returnHouseDisplay();
+        showOwnHouseDisplay();
     }
     takeCamera();
     showCameraInPlans();

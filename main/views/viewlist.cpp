@@ -174,7 +174,7 @@ void chooseView(int code)
 {
     changeView(QME_UNDO_VIEW_PERS, [code] { previewView(code); });
     if (code >= 0 || code == -SavedView) // a picture of the house, not just a direction
-        returnHouseDisplay();
+        showOwnHouseDisplay();
     showInToolbar(code);
 }
 
