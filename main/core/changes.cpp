@@ -1,6 +1,6 @@
 #include "main/core/changes.h"
 
-#include "engine/data/scenedata.h"
+#include "engine/data/merge.h"
 #include "engine/engineaside.h"
 #include "engine/session.h"
 #include "main/core/undoinfo.h"
@@ -14,14 +14,36 @@ std::shared_ptr<const SceneData> saved;
 std::vector<const UnfinishedWork *> unfinished; // the last one holds the open step
 bool atRest = false;
 
-template <class T> bool same(const Table<T> &a, const Table<T> &b)
+/// What was undone may come back as an equal copy.
+template <class T> bool sameTable(const Table<T> &a, const Table<T> &b)
 {
     if (a.isSame(b))
         return true;
     for (int index = 0, end = std::max(a.size(), b.size()); index < end; ++index)
-        if (a.get(index) != b.get(index))
+        if (!same(a.ref(index), b.ref(index)))
             return false;
     return true;
+}
+
+/// Changes `now` as `from` was changed to `to`.
+template <class T> void carryOver(Table<T> &now, const Table<T> &from, const Table<T> &to)
+{
+    if (from.isSame(to))
+        return;
+    for (int index = 0, end = std::max(from.size(), to.size()); index < end; ++index)
+        if (from.get(index) != to.get(index))
+            now.set(index, merged(now.ref(index), from.ref(index), to.ref(index)));
+}
+
+/// So that the design is the saved one again as soon as the user has undone his own changes.
+std::shared_ptr<const SceneData> changedAlike(const SceneData &design, const SceneData &from, const SceneData &to)
+{
+    auto changed = std::make_shared<SceneData>(design);
+    const auto carry = [&](auto... tables) { (carryOver((*changed).*tables, from.*tables, to.*tables), ...); };
+    carry(&SceneData::parts, &SceneData::models, &SceneData::attributes, &SceneData::colors, &SceneData::textures,
+          &SceneData::lights, &SceneData::viewpoints, &SceneData::leads);
+    changed->document = merged(design.document, from.document, to.document);
+    return changed;
 }
 
 /// Locks, and what the user has hidden. Parts that are gone may leave theirs behind.
@@ -49,9 +71,9 @@ bool sameBackground(const DocumentData &a, const DocumentData &b)
 
 bool sameDesign(const SceneData &a, const SceneData &b)
 {
-    return same(a.parts, b.parts) && same(a.models, b.models) && same(a.attributes, b.attributes) &&
-           same(a.colors, b.colors) && same(a.textures, b.textures) && same(a.lights, b.lights) &&
-           same(a.viewpoints, b.viewpoints) && same(a.leads, b.leads) && sameSwitches(a, b) &&
+    return sameTable(a.parts, b.parts) && sameTable(a.models, b.models) && sameTable(a.attributes, b.attributes) &&
+           sameTable(a.colors, b.colors) && sameTable(a.textures, b.textures) && sameTable(a.lights, b.lights) &&
+           sameTable(a.viewpoints, b.viewpoints) && sameTable(a.leads, b.leads) && sameSwitches(a, b) &&
            sameBackground(*a.document, *b.document);
 }
 
@@ -84,11 +106,13 @@ UnfinishedWork::UnfinishedWork(std::function<void()> putAtRest) : m_putAtRest(st
 
 UnfinishedWork::~UnfinishedWork() { std::erase(unfinished, this); }
 
-NoChange::NoChange() : m_wasModified(isDocumentModified()) { g_UndoInfo.EnterNoRecording(); }
+NoChange::NoChange() : m_wasModified(isDocumentModified()), m_before(Qmi_Snapshot()) { g_UndoInfo.EnterNoRecording(); }
 
 NoChange::~NoChange()
 {
     g_UndoInfo.ExitNoRecording();
     if (!m_wasModified)
         markDocumentSaved();
+    else if (saved && !EngineAside::isOpen())
+        saved = changedAlike(*saved, *m_before, *Qmi_Snapshot());
 }

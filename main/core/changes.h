@@ -56,4 +56,5 @@ public:
 
 private:
     const bool m_wasModified;
+    const std::shared_ptr<const SceneData> m_before;
 };

@@ -107,10 +107,13 @@ bool isOutOfSight(int part)
     return hidden && Qmi_GetPartsDispMode() != HiddenLevelsDrawn;
 }
 
+/// By its tab, which during a walk through a ready house is that of the walk; else the level.
+int chosenLayer() { return g_WalkFloorLayer >= 0 ? g_WalkFloorLayer : MDL_MAIN::GetAllocateParts(); }
+
 /// Of a point in the chosen storey, or else the level.
 double heightInStorey(const Vec3 &point)
 {
-    const int chosen = MDL_MAIN::GetAllocateParts();
+    const int chosen = chosenLayer();
     const auto storey = storeyWith(chosen);
     return heightOf(point, storey ? storey->part : chosen);
 }
@@ -223,7 +226,7 @@ Space spaceAt(const Vec3 &place, std::span<const SceneObject> without)
 
 double baseHeight() { return heightInStorey(g_BasePlane); }
 
-bool isStoreyChosen() { return MDL_MAIN::GetAllocateParts() != EditSelection.CurrentParts || g_BasePlane.z != 0; }
+bool isStoreyChosen() { return chosenLayer() != EditSelection.CurrentParts || g_BasePlane.z != 0; }
 
 std::optional<Storey> storeyOf(const SceneObject &part)
 {

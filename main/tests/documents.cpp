@@ -287,6 +287,50 @@ TEST_F(Documents, WaysOfShowingAHouseAreNoChange)
     EXPECT_FALSE(isDocumentModified());
 }
 
+TEST_F(Documents, AfterUndoNothingHasChangedWhateverTheUserHasLookedAtMeanwhile)
+{
+    makeHouse();
+    ASSERT_TRUE(Mai_SaveTempRxmFile(path()));
+    FileNew();
+    ASSERT_TRUE(OpenHandedOverFile(path()));
+    const auto ofWall = [] { // the near walls are marked while they are hidden
+        for (int part = 0; part >= 0; part = Qmi_GetNextPartsIndex(part))
+            if (const auto walls = wallsWithin(part); !walls.empty())
+                return walls.front();
+        return WholeWall();
+    };
+    for (const char *look : {"StartWalkThrough", "WallDispModeSubMenu(1)", "WallDispModeSubMenu(2)", "AutoPlayMenu"}) {
+        UndoRecord record(QME_UNDO_MOVE, u"移動"_s);
+        WholeWall wall = ofWall();
+        for (WallOpening &opening : wall.openings)
+            opening.head *= 0.9;
+        ASSERT_TRUE(setWallOpenings(wall, wall.openings));
+        Qmi_SetPartsName(wall.part, u"部屋"_s);
+        record.keep();
+        answerNextDialog([](QDialog &dialog) { dialog.accept(); });
+        choose(look);
+        if (window->actions()["StopWalkThrough"]->isEnabled())
+            choose("StopWalkThrough");
+        EXPECT_TRUE(isDocumentModified()) << look;
+        while (undoSteps())
+            ;
+        EXPECT_FALSE(isDocumentModified()) << look;
+    }
+}
+
+TEST_F(Documents, ANewStoreyThatWasUndoneIsNoChange)
+{
+    setSetting("Environment", "PartsLayerMode", FloorLayers);
+    emit events().documentReplaced();
+    save(path());
+    answerNextDialog([](QDialog &dialog) { dialog.accept(); });
+    choose("CreateChildPartsMenu");
+    EXPECT_TRUE(isDocumentModified());
+    while (undoSteps())
+        ;
+    EXPECT_FALSE(isDocumentModified());
+}
+
 TEST_F(Documents, WorkIsGivenUpOnlyAfterNoOrASaveThatSucceeded)
 {
     addBox({0, 0, 0});

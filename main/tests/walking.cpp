@@ -11,6 +11,7 @@
 #include "main/tests/walker.h"
 #include "main/uistate/layers.h"
 #include "main/views/displaymodes.h"
+#include "main/views/twopoint.h"
 #include "main/walk/clicks.h"
 #include "main/walk/floors.h"
 #include "main/walk/footway.h"
@@ -196,6 +197,52 @@ TEST_F(Walker, TheTabOfADrawnStoreyLeadsThere)
     }
 }
 
+/// Choosing the upper storey's tab and looking at its house from the garden, he begins upstairs.
+static void expectBeginningIn(const Storey &storey, const std::function<void()> &start)
+{
+    RX_UICTL::SelectPlacementLayer(storey.part);
+    moveCamera(lookingAt(currentView(), {0, 0, 0}));
+    start();
+    const Vec3 eye = currentView().eye;
+    EXPECT_TRUE(isBetweenWalls(eye));
+    EXPECT_NEAR(eye.z - 1500, storey.base, 150);
+}
+
+TEST_F(Walker, WithATabAWalkBeginsInItsStoreyInEveryHouse)
+{
+    const auto start = [this] { walkFrom({-9000, -9000, 6000}); };
+    setSetting("Environment", "PartsLayerMode", FloorLayers);
+    addBox({0, 0, -100}, {20000, 20000, 100});
+    const int upstairs = addBox({0, 0, 2700}, {8000, 6000, 100}), model = Qmi_GetPartsModelIndex(upstairs);
+    for (const auto &[at, turn] :
+         {std::pair(Vec3(0, -3000, 0), 0), {Vec3(0, 3000, 0), 0}, {Vec3(-4000, 0, 0), 90}, {Vec3(4000, 0, 0), 90}})
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall),
+                           {.position = at, .rotation = {0, 0, turn}, .scale = {turn ? 6000 : 8000, 120, 2500}});
+    Qmi_SetPartsLayerDispSW(upstairs, true);
+    emit events().documentReplaced();
+    expectBeginningIn(storeys().back(), start);
+    choose("StopWalkThrough");
+
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    expectBeginningIn(storeys().back(), start);
+}
+
+TEST_F(Walker, WhoLooksOutOfTheWindowBeginsWhereHeStands)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/マンション.q3d"_s), 0);
+    emit events().documentReplaced();
+    Mai_SelectNavi(u"INMT_WALL"_s);
+    View out = currentView();
+    out.eye = {2400, 6800, 1500};
+    out.direction = {0, -1, 0};
+    out.distance = 12000;
+    Qmi_SetView(CurrentView, 0, out);
+    choose("StartWalkThrough");
+    pass(1.1);
+    EXPECT_AT(eye(), 2400, 6800, 1500, 1);
+}
+
 TEST_F(Walker, TheApproachDialogChangesHowNearAClickBringsHim)
 {
     const QScopedValueRollback standard(g_WalkApproach);
@@ -374,6 +421,15 @@ TEST_F(HouseWalker, FromTheGardenThroughTheDoorAndUpTheStairs)
     EXPECT_NEAR(eye().z, 1500, 1);
     choose("StopWalkThrough");
     EXPECT_EQ(Qmi_GetActionStatus(house.doors[0]), 0);
+}
+
+TEST_F(HouseWalker, TwoPointsInThePlanLeadToTheStoreyThatIsWalkedOn)
+{
+    for (const auto &[from, floor] : {std::pair(1500, 0), {4400, 2900}}) {
+        walkFrom({5500, 1000, double(from)});
+        EXPECT_NEAR(Viw_TwoPnt::ComputeEyeAndDirection({4500, 1000, 0}, {6000, 1000, 0}).eye.z, floor + 1500, 50);
+        choose("StopWalkThrough");
+    }
 }
 
 TEST_F(HouseWalker, ARightClickLeadsThroughADoorAndAClickOntoTheStairs)

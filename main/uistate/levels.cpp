@@ -34,7 +34,6 @@ int createPart(int parent, const QString &name, const Vec3 &place)
     Qmi_SetPartsVisibleGroup(part, GroupFurniture);
     Qmi_SetPartsName(part, name);
     Qmi_SetPartsOffset(part, {.position = place});
-    g_SceneModified = true;
     return part;
 }
 
@@ -99,7 +98,6 @@ void listSelectedPart(bool listed)
 {
     UndoRecord record(QME_UNDO_PARTS_PROPERTY, u"階層リスト"_s);
     Qmi_SetPartsLayerDispSW(EditSelection.SelectedParts, listed);
-    g_SceneModified = true;
     record.keep();
     emit events().sceneChanged();
 }

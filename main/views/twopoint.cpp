@@ -44,7 +44,7 @@ void touchDown()
 {
     View view = levelled(currentView());
     const Space around = spaceAt(view.eye);
-    const bool inRoom = g_PlacementLayer <= 0 && std::isfinite(around.ceiling);
+    const bool inRoom = !isStoreyChosen() && std::isfinite(around.ceiling);
     view.eye.z = eyeIn(inRoom ? around : workspaceAt(view.eye));
     viewGesture().glideTo(view);
 }

@@ -140,10 +140,10 @@ double walkBaseHeight()
 View SetTouchDownPosition(View view)
 {
     double height = walkBaseHeight();
-    // In a drawn house, who stands on a floor stays there; who hovers comes down to the ground.
+    // In a drawn house, who is in a room or stands on a floor stays there; who hovers comes down to the ground.
     if (!tabsFollow())
         if (const double foot = view.eye.z - Qmi_GetTall(), floor = spaceAt(view.eye).floor;
-            std::abs(foot - floor) < AtEyeHeight)
+            std::abs(foot - floor) < AtEyeHeight || isBetweenWalls(view.eye))
             height = floor;
     view.eye = standingNear(view.eye, height);
     Qmi_SetPanning(0, 0);

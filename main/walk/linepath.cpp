@@ -272,7 +272,6 @@ int LinePathTool::build()
             Qmi_InsertViewWithTime(lead, view, glm::distance(before, view.eye) / Pace);
         }
     }
-    g_SceneModified = true;
     return lead;
 }
 

@@ -130,7 +130,6 @@ void stopRecording()
         setPathName(lead, name);
         if (Qmi_GetPathActionNum(lead) == 0) // else the walker may have stood to watch a motion
             Ply_TrimRecordedPath(lead);
-        g_SceneModified = true;
         SetPlayWalkIndex(lead);
         emit events().sceneChanged();
     }

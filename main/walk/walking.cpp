@@ -180,12 +180,20 @@ std::optional<Vec3> workedInside()
         if (!isFitting(object.part) && isBetweenWalls(middle))
             return Vec3(middle.x, middle.y, spaceAt(middle).floor);
     }
-    if (!g_NaviInfoClass.looksInside && !(hasReadyHouse() && storeyWith(g_PlacementLayer)))
+    const auto storey = storeyWith(g_PlacementLayer);
+    const bool hasRooms = storey && (storey->walls >= 0 || !wallsWithin(storey->part).empty()); // a garden has none
+    if (!g_NaviInfoClass.looksInside && !hasRooms)
         return {};
     const View view = currentView();
-    const double floor = workspaceAt(view.eye + view.direction * view.distance).floor;
+    if (isBetweenWalls(view.eye)) // whatever he sees through the window
+        return Vec3(view.eye.x, view.eye.y, (storey ? workspaceAt(view.eye) : spaceAt(view.eye)).floor);
+    const double floor = storey ? storey->base : workspaceAt(view.eye + view.direction * view.distance).floor;
     const double way = view.direction.z < 0 ? (floor - view.eye.z) / view.direction.z : view.distance;
     Vec3 place = view.eye + view.direction * way;
+    if (storey) { // wherever else he looks
+        const Box3 rooms = SceneObject::Part(storey->part).viewBox();
+        place = glm::clamp(place, rooms.min, rooms.max);
+    }
     place.z = floor;
     return place;
 }
