@@ -30,6 +30,14 @@ void SceneObject::setPlacement(const Placement &to) const
         isShape() ? Qmi_SetShapeOffset(model, shape, to) : Qmi_SetPartsOffset(part, to);
 }
 
+void SceneObject::shift(const Vec3 &way) const
+{
+    Placement to = placement();
+    to.position = fromView(toView(to.position) + way);
+    if (way != Vec3(0)) // the way there and back isn't exact
+        setPlacement(to);
+}
+
 Placement SceneObject::realPlacement() const { return placementIn(placement(), frame(), asLevel(frame())); }
 
 /// What has not changed stays to the last digit.

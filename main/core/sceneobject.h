@@ -22,6 +22,8 @@ struct SceneObject {
     QString name() const;
     Placement placement() const;
     void setPlacement(const Placement &placement) const;
+    /// By a way in the coordinates of the panes.
+    void shift(const Vec3 &way) const;
     /// The same in real millimetres, whatever size the parts around it have: for all that the user reads and types.
     Placement realPlacement() const;
     Placement fromReal(const Placement &placement) const;

@@ -298,8 +298,5 @@ void hangOnNearWall(const SceneObject &part)
     for (const Vec3 &corner : part.corners())
         back = std::min(back, glm::dot(dvec2(corner) - wall->point, wall->out));
     const dvec2 way = middle - dvec2(turned.min + turned.max) / 2.0;
-    Placement placement = part.placement();
-    placement.position =
-        part.fromView(part.toView(placement.position) + Vec3(way - wall->out * (back + glm::dot(way, wall->out)), 0));
-    part.setPlacement(placement);
+    part.shift(Vec3(way - wall->out * (back + glm::dot(way, wall->out)), 0));
 }

@@ -63,9 +63,7 @@ void leaveSideWalls(const SceneObject &part)
     if ((right < 0) == (left < 0))
         return;
     const double way = right < 0 ? std::max(right, -left) : std::min(-left, right);
-    Placement placement = part.placement();
-    placement.position += part.fromView(middle + half / width * way) - part.fromView(middle);
-    part.setPlacement(placement);
+    part.shift(half / width * way);
 }
 
 /// What stands keeps its foot where it is; pictures, curtains, lamps and windows their top.
@@ -79,6 +77,8 @@ void takePlaceOf(const SceneObject &old, const Footing &footing, const SceneObje
     placement.position =
         transformed(placementMatrix(former), anchor.in(old)) - transformed(placementMatrix(placement), anchor.in(part));
     part.setPlacement(part.fromReal(placement));
+    if (anchor.foot && !inWall)
+        part.shift({0, 0, footing.ground(0) - standingBox(part).min.z});
 }
 
 /// Cushions lie on the new sofa, and books on its board: where the old one bore them, or further towards its middle if
@@ -96,7 +96,7 @@ void putOnto(const SceneObject &bearer, const std::vector<SceneObject> &things)
         return -HUGE_VAL;
     };
     for (const SceneObject &thing : things) {
-        const Box3 box = thing.viewBox();
+        const Box3 box = standingBox(thing);
         const Vec3 foot = footPoints(box)[0], toMiddle(glm::dvec2(below.min + below.max) / 2.0 - glm::dvec2(foot), 0);
         double least = HUGE_VAL;
         Vec3 best;
@@ -114,11 +114,8 @@ void putOnto(const SceneObject &bearer, const std::vector<SceneObject> &things)
                     best = way;
                 }
             }
-        if (std::isfinite(least)) {
-            Placement to = thing.placement();
-            to.position = thing.fromView(thing.toView(to.position) + best);
-            thing.setPlacement(to);
-        }
+        if (std::isfinite(least))
+            thing.shift(best);
         (std::isfinite(least) ? bearers : fallen).push_back(thing);
     }
     letDown(fallen);

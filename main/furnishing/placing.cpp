@@ -15,6 +15,7 @@
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
 #include "main/palette/libraryfolders.h"
+#include "main/parts/footing.h"
 #include "main/parts/picking.h"
 #include "main/parts/wallopenings.h"
 
@@ -74,7 +75,7 @@ public:
 private:
     void measure()
     {
-        const Box3 box = m_part.viewBox();
+        const Box3 box = standingBox(m_part);
         m_half = (box.max - box.min) / 2.0;
         m_toOrigin = m_part.toView(m_part.placement().position) - (box.min + m_half);
     }
@@ -462,11 +463,7 @@ void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount moun
     }
     mount == Mount::Hanging ? placer.hang() : placer.stand(mount);
     if (mount != Mount::InWall)
-        if (const Vec3 way = wayOutOfWalls({&part, 1}); way != Vec3(0)) {
-            Placement placement = part.placement();
-            placement.position = part.fromView(part.toView(placement.position) + way);
-            part.setPlacement(placement);
-        }
+        part.shift(wayOutOfWalls({&part, 1}));
 }
 
 } // namespace Furnishing

@@ -201,13 +201,11 @@ void letDown(std::vector<SceneObject> things)
     while (!things.empty()) {
         const SceneObject thing = things.front();
         const Company company({&thing, 1});
-        const Box3 box = thing.viewBox();
+        const Box3 box = standingBox(thing);
         double height = -HUGE_VAL;
         for (const Vec3 &foot : footPoints(box))
             height = std::max(height, standingHeight(spaceAt(foot, {&thing, 1}), foot, {&thing, 1}, foot.z + Touch));
-        Placement to = thing.placement();
-        to.position = thing.fromView(thing.toView(to.position) + Vec3(0, 0, std::min(0.0, height - box.min.z)));
-        thing.setPlacement(to);
+        thing.shift({0, 0, std::min(0.0, height - box.min.z)});
         company.follow();
         std::erase_if(things, [&](const SceneObject &other) {
             return other == thing || std::ranges::count(company.objects(), other) > 0;

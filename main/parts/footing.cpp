@@ -14,7 +14,8 @@
 
 namespace
 {
-constexpr double Touch = 2; // what is nearer touches
+constexpr double Touch = 2;    // what is nearer touches
+constexpr double Deepest = 60; // what reaches further into something doesn't stand on it
 constexpr Vec3 Up(0, 0, 1);
 
 using Objects = std::span<const SceneObject>;
@@ -115,13 +116,13 @@ Hold holdOf(const SceneObject &thing)
 {
     if (thing.isShape() || !isThing(thing))
         return {Hold::Standing, floorUnder(thing)};
-    constexpr double Deepest = 60; // what reaches further into something doesn't stand on it
     const Box3 box = thing.viewBox();
+    const double deepest = std::min(Deepest, (box.max.z - box.min.z) / 2); // a flat lamp is below its ceiling
     const auto &hung = thingsOnWalls();
     if (const auto found = std::ranges::find(hung, thing.part, &HungThing::part); found != hung.end())
         return {Hold::OnWall, {found->on}};
     for (const Vec3 &foot : pointsOf(box, box.min.z))
-        if (const auto below = touching(foot, -Up, {&thing, 1}, Deepest); !below.empty())
+        if (const auto below = touching(foot, -Up, {&thing, 1}, deepest); !below.empty())
             return {Hold::Standing, below, std::max(0.0, below[0].point.z - foot.z)};
     if (std::abs(box.min.z) <= Touch || std::abs(box.min.z - g_BasePlane.z) <= Touch)
         return {Hold::Standing};                            // on the bare ground
@@ -129,6 +130,18 @@ Hold holdOf(const SceneObject &thing)
         if (const auto above = touching(top, Up, {&thing, 1}); !above.empty())
             return {Hold::Hanging, above};
     return {Hold::None, wallsAround(thing)};
+}
+
+Box3 standingBox(const SceneObject &thing)
+{
+    constexpr double Share = 0.1; // what has its origin in its middle stands on its foot
+    Box3 box = thing.viewBox();
+    if (thing.isShape())
+        return box;
+    const double foot = thing.toView(thing.placement().position).z;
+    if (foot > box.min.z && foot - box.min.z < std::min(Deepest, Share * (box.max.z - box.min.z)) && isThing(thing))
+        box.min.z = foot;
+    return box;
 }
 
 Footing::Footing(Objects moving) : m_objects(moving.begin(), moving.end())

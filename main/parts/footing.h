@@ -14,6 +14,8 @@ struct Hold {
     double depth = 0;          // by which it reaches into what it stands on, like a tree into the lawn
 };
 Hold holdOf(const SceneObject &thing);
+/// Its box from where it stands on: plants stand on their origin, and their lowest leaves hang below that.
+Box3 standingBox(const SceneObject &thing);
 /// Where something with this box touches the floor: the middle, and four points around it.
 std::array<Vec3, 5> footPoints(const Box3 &box);
 
@@ -28,6 +30,8 @@ public:
     /// Whether the object of that number stands on something or hangs from a ceiling.
     bool isHeld(size_t object) const { return m_rests[object].on != On::Nothing && m_rests[object].on != On::Wall; }
     bool hangs(size_t object) const { return m_rests[object].on == On::Ceiling; }
+    /// The height of what the object of that number stands on; else of its foot.
+    double ground(size_t object) const { return m_rests[object].box.min.z + m_rests[object].depth; }
     /// How far the object of that number has to go up or down after this way over the plan.
     double lift(size_t object, const Vec3 &way) const;
     /// It hung on a wall, like a picture, and has to be turned to the next one.

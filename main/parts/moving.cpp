@@ -123,7 +123,8 @@ void Movement::shiftOverFloor(const Vec3 &way) const
         const Vec3 top((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.max.z);
         const auto down = RX_SELECT::FreeWay({top, {0, 0, -1}}, m_objects);
         const double floor = down ? std::round((top.z - *down) * 100) / 100 : std::min(g_BasePlane.z, box.min.z);
-        place(way + Vec3(0, 0, floor - box.min.z));
+        const auto foot = [](const SceneObject &object) { return standingBox(object).min.z; };
+        place(way + Vec3(0, 0, floor - foot(std::ranges::min(m_objects, {}, foot))));
     } else {
         const auto standAfter = [this](const Vec3 &way) {
             for (size_t i = 0; i < m_own; ++i) {

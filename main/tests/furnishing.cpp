@@ -1113,6 +1113,41 @@ TEST_F(Furnish, AnExchangedPartHasItsOwnSizeAndItsBackWhereTheOldOnesWas)
     EXPECT_TRUE(old.exists());
 }
 
+TEST_F(Furnish, PlantsStandOnTheirOriginHoweverLowTheirLeavesHang)
+{
+    const QString trees = u"/PARTS/Exterior/22花･植栽/01庭木/"_s, shrubs = u"/PARTS/Exterior/22花･植栽/02低木･花壇/"_s;
+    const QString plants[] = {trees + u"サクラ.q3d"_s, trees + u"コニファー.q3d"_s, shrubs + u"アジサイ.q3d"_s,
+                              shrubs + u"生け垣.q3d"_s};
+    addBox({0, 0, -100}, {30000, 30000, 120});
+    addBox({6000, 0, 20}, {6000, 6000, 380}); // a deck
+    const auto rootHeight = [] { return SceneObject::Part(EditSelection.SelectedParts).placement().position.z; };
+    for (const QString &old : plants)
+        for (const QString &other : plants) {
+            SCOPED_TRACE(old.toStdString() + " to " + other.toStdString());
+            drop(old, PaneTop, {-3000, 0, 0});
+            EXPECT_NEAR(rootHeight(), 20, 1e-3);
+            Movement().shiftOverFloor({9000, 0, 0});
+            EXPECT_NEAR(rootHeight(), 400, 1e-3);
+            if (other != old)
+                Mai_ChangeParts(libraryFolder() + other);
+            EXPECT_NEAR(rootHeight(), 400, 1e-3);
+            Qmi_DeleteParts(EditSelection.SelectedParts);
+        }
+}
+
+TEST_F(Furnish, AFlatLampIsExchangedUnderItsCeiling)
+{
+    const QString spot = u"/PARTS/Shomei/14照明/04ｽﾎﾟｯﾄ･ﾀﾞｳﾝﾗｲﾄ/ダウンライト.q3d"_s;
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box),
+                       {.position = {0, 0, 2400}, .scale = {4000, 4000, 20}});
+    for (const QString &lamp : {spot, Lamp, spot}) {
+        EditSelection.SelectedParts > 0 ? Mai_ChangeParts(libraryFolder() + lamp) : void(drop(lamp, PaneTop, {}));
+        EXPECT_NEAR(SceneObject::Part(EditSelection.SelectedParts).viewBox().max.z, 2400, 1e-3);
+    }
+}
+
 TEST_F(Furnish, AWindowIsExchangedUnderItsLintelAndItsOpeningFollows)
 {
     const int model = addWall();
