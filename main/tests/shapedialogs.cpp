@@ -261,10 +261,32 @@ TEST_F(ShapeDialogs, ARoofsRidgeStaysInTheMiddle)
     EXPECT_FALSE(field(u"W"_s)->isEnabled());
     enter(u"厚み"_s, u"4000"_s);
     EXPECT_THAT(messages, ElementsAre(HasSubstr("0～3000")));
+    enter(u"H"_s, u"1200"_s);
+    enter(u"厚み"_s, u"2400"_s);
     press(u"屋根方向変更"_s);
+    EXPECT_EQ(field(u"W"_s)->text(), u"2000.0"_s);
     press(u"OK"_s);
-    EXPECT_NEAR(stored<RoofParameter>().ridgeX, 0.7, 1e-9);
-    EXPECT_NEAR(stored<RoofParameter>().thickness, 0.075, 1e-9);
+    EXPECT_NEAR(stored<RoofParameter>().ridgeY, 0.7, 1e-9);
+    EXPECT_NEAR(stored<RoofParameter>().thickness, 0.4, 1e-9);
+}
+
+TEST_F(ShapeDialogs, AGableRoofIsSharpWhicheverWayItsRidgeRuns)
+{
+    for (const RoofParameter &hip : {RoofParameter{}, {.ridgeX = 0, .ridgeY = 0.4}, {.ridgeX = 0, .ridgeY = 0}}) {
+        open(ShapeKind::Roof, {5000, 7000, 2000});
+        press(u"キャンセル"_s);
+        Qmi_SetRoofParameter(model, shape, hip);
+        reopen();
+        widget<QComboBox>()->setCurrentIndex(1);
+        for (int turn = 0; turn < 3; ++turn) {
+            press(u"プレビュー"_s);
+            const RoofParameter roof = stored<RoofParameter>();
+            EXPECT_EQ(roof.direction ? roof.ridgeX : roof.ridgeY, 0) << turn;
+            EXPECT_EQ(roof.direction, (hip.ridgeY > 0) != (turn % 2 > 0)) << turn;
+            press(u"屋根方向変更"_s);
+        }
+        press(u"OK"_s);
+    }
 }
 
 TEST_F(ShapeDialogs, ASectionIsSelectedByABandAndRotated)
