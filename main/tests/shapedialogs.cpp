@@ -370,6 +370,32 @@ TEST_F(ShapeDialogs, APathPointIsInsertedBetweenItsNeighboursAndCancelTakesItBac
     EXPECT_EQ(edited, path);
 }
 
+TEST_F(ShapeDialogs, AClickBesideAnEdgePutsThePointOntoTheNearestOne)
+{
+    SectionCanvas *canvas = editSection({{{-1, -1}}, {{1, 1}}, {{1, 0.95}}, {{-1, -1.05}}});
+    canvas->Shp_SetGridSize(0.25);
+    const QPointF beside = canvas->toPixel({0, -0.05}) + QPointF(3, 3); // the lower one
+    dragIn(canvas->viewport(), beside, beside);
+    const Section section = confirmedSection();
+    ASSERT_EQ(section.size(), 5);
+    EXPECT_NEAR(section[3].point.x - section[3].point.y, 0.05, 1e-9);
+
+    open(ShapeKind::Sweep, {100, 100, 100});
+    press(u"キャンセル"_s);
+    Qmi_SetSweepPoint(model, shape, {{{-2000, -2000, 0}}, {{2000, 2000, 1000}}});
+    reopen();
+    press(u"経路編集"_s);
+    front = Mdl_RouteForm::shown();
+    click(PaneTop, pixel(PaneTop, {1000, 1000, 0}) + QPoint(2, 2));
+    press(u"OK"_s);
+    SweepPath path;
+    Qmi_GetSweepPoint(model, shape, path);
+    ASSERT_EQ(path.size(), 3);
+    EXPECT_NEAR(path[1].point.y, path[1].point.x, 1e-6);
+    EXPECT_NEAR(path[1].point.z, 500 + path[1].point.x / 4, 1e-6);
+    EXPECT_NEAR(path[1].point.x, 1000, 50);
+}
+
 TEST_F(ShapeDialogs, AnotherHeightLeavesAShapeStandingUnlessItsPlaceIsTyped)
 {
     for (const auto &[kind, height] : {std::pair(ShapeKind::Box, u"高さ"_s),
