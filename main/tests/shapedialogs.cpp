@@ -609,6 +609,67 @@ TEST_F(ShapeDialogs, TypedSizesAreThoseOfTheBodyWhateverItsSectionFills)
     }
 }
 
+TEST_F(ShapeDialogs, ThePositionIsThatOfTheBodyWhereverItsPathOrSectionWasDrawn)
+{
+    const int storey = addBox({0, 0, 0}, {9000, 6000, 100});
+    Qmi_SetPartsOffset(storey, {{300, 200, 2700}, {0, 0, 90}, {1, 1, 1}});
+    model = Qmi_GetPartsModelIndex(storey);
+    Mai_DispSelectLevel(storey);
+    RX_UICTL::ChangeMode(ModeSelect);
+    const auto middle = [this] {
+        const Box3 box = SceneObject::Shape(model, shape).viewBox();
+        return glm::round((box.min + box.max) * 5.0) / 10.0;
+    };
+    const auto shown = [this] {
+        return Vec3(field(u"Ｘ"_s)->text().toDouble(), field(u"Ｙ"_s)->text().toDouble(),
+                    field(u"Ｚ"_s)->text().toDouble());
+    };
+
+    open(ShapeKind::Sweep, {40, 60, 375});
+    press(u"キャンセル"_s);
+    Qmi_SetShapeOffset(model, shape, {{700, -400, 187.5}, {}, {40, 60, 375}});
+    reopen();
+    press(u"経路編集"_s);
+    front = Mdl_RouteForm::shown();
+    const Vec3 ends[] = {{-1000, 500, 1800}, {3000, 500, 1800}};
+    for (int end = 0; end < 2; ++end) {
+        enter(u"点"_s, QString::number(end + 1));
+        for (int axis = 0; axis < 3; ++axis)
+            enter(u"ＸＹＺ"_s[axis], QString::number(ends[end][axis]));
+    }
+    press(u"OK"_s);
+    front = shapeDialog();
+    EXPECT_EQ(shown(), Vec3(1000, 500, 1800));
+    enter(u"Ｚ"_s, u"2000"_s);
+    enter(u"奥行"_s, u"90"_s);
+    enter(u"ＲＺ"_s, u"90"_s);
+    press(u"OK"_s);
+    EXPECT_EQ(middle(), Vec3(1000, 500, 2000));
+    EXPECT_NEAR(SceneObject::Shape(model, shape).viewBox().max.y, 2500, 1e-6);
+
+    const Section corner{{{0.2, 0}}, {{1, 0}}, {{1, 1}}, {{0.2, 1}}};
+    for (const ShapeKind kind : {ShapeKind::Pull, ShapeKind::Revolve}) {
+        SCOPED_TRACE(int(kind));
+        const bool turns = kind == ShapeKind::Revolve;
+        open(kind, {1000, 1000, 800});
+        press(u"キャンセル"_s);
+        turns ? Qmi_SetRevolveParameter(model, shape, {.section = corner})
+              : Qmi_SetPullParameter(model, shape, {.section = corner});
+        const double foot = SceneObject::Shape(model, shape).viewBox().min.z;
+        const Vec3 place = middle();
+        reopen();
+        EXPECT_EQ(shown(), turns ? place : Vec3(place.x, place.y, 0));
+        for (const QString &size : {turns ? u"X直径"_s : u"幅"_s, u"高さ"_s})
+            enter(size, u"600"_s);
+        enter(u"ＲＺ"_s, u"180"_s);
+        press(u"プレビュー"_s);
+        EXPECT_EQ(middle(), Vec3(place.x, place.y, foot + 300));
+        enter(u"Ｘ"_s, u"50"_s);
+        press(u"OK"_s);
+        EXPECT_EQ(middle(), Vec3(50, place.y, foot + 300));
+    }
+}
+
 TEST_F(ShapeDialogs, AHandrailStandsUprightInWhateverPaneItWasDrawn)
 {
     open(ShapeKind::Sweep, {40, 300, 500});
