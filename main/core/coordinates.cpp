@@ -2,6 +2,23 @@
 
 #include "engine/placement.h"
 
+namespace
+{
+Vec3 spatial(const Vec3 &point) { return point; }
+Vec3 spatial(const Vec2 &point) { return {point.x, point.y, 0}; }
+
+Vec3 middleOf(const auto &points)
+{
+    Vec3 low(0), high(0);
+    for (const auto &point : points) {
+        const Vec3 place = spatial(point.point);
+        low = &point == &points.front() ? place : glm::min(low, place);
+        high = &point == &points.front() ? place : glm::max(high, place);
+    }
+    return (low + high) / 2.0;
+}
+} // namespace
+
 Vec3 anglesOf(const glm::dmat3 &m)
 {
     const double level = std::hypot(m[0][0], m[0][1]);
@@ -22,4 +39,15 @@ Placement placementIn(const Placement &placement, int from, int to)
     const Vec3 along = glm::normalize(x), up = glm::normalize(glm::cross(x, y)), across = glm::cross(up, along);
     const Vec3 stretch(glm::dot(x, along), glm::dot(y, across), glm::dot(z, up));
     return {points[0], anglesOf({along, across, up}), placement.scale * stretch};
+}
+
+Vec3 positionPoint(const ShapeParameters &parameters)
+{
+    if (const auto *sweep = std::get_if<SweepParameter>(&parameters))
+        return middleOf(sweep->path);
+    if (const auto *pull = std::get_if<PullParameter>(&parameters))
+        return middleOf(pull->section) / 2.0;
+    if (const auto *revolved = std::get_if<RevolveParameter>(&parameters))
+        return {0, 0, middleOf(revolved->section).y / 2};
+    return Vec3(0);
 }

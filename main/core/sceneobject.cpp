@@ -46,6 +46,14 @@ Placement SceneObject::fromReal(const Placement &to) const
     return to == realPlacement() ? placement() : placementIn(to, asLevel(frame()), frame());
 }
 
+Vec3 SceneObject::positionAt(const Placement &placement) const
+{
+    ShapeParameters parameters;
+    if (isShape())
+        Qmi_GetShapeParameters(model, shape, parameters);
+    return transformed(placementMatrix(placement), positionPoint(parameters));
+}
+
 Box3 SceneObject::ownBox() const
 {
     if (const auto wall = dividedWall(*this))

@@ -27,6 +27,8 @@ struct SceneObject {
     /// The same in real millimetres, whatever size the parts around it have: for all that the user reads and types.
     Placement realPlacement() const;
     Placement fromReal(const Placement &placement) const;
+    /// What the user reads as its position when it is placed so.
+    Vec3 positionAt(const Placement &placement) const;
     /// Around its content, before its placement.
     Box3 ownBox() const;
     HandleSwitches handles() const;

@@ -150,7 +150,7 @@ void Prt_AllocateForm::editLight()
 Vec3 Prt_AllocateForm::position() const
 {
     const SceneObject &first = m_objects[0];
-    return m_several ? first.toView(first.placement().position) : first.realPlacement().position;
+    return m_several ? first.toView(first.positionAt(first.placement())) : first.realPlacement().position;
 }
 
 /// A flat side counts as 1, so that its field shows the factor itself.

@@ -236,7 +236,7 @@ void SelectionDrag::showValues() const
         RX_UICTL::ShowStatusMessage(
             lengthsText(u"サイズ  幅: %1  奥行: %2  高さ: %3 %4"_s, glm::abs(now.scale) * (box.max - box.min)));
     else
-        RX_UICTL::ShowStatusMessage(lengthsText(u"位置  Ｘ: %1  Ｙ: %2  Ｚ: %3 %4"_s, now.position));
+        RX_UICTL::ShowStatusMessage(lengthsText(u"位置  Ｘ: %1  Ｙ: %2  Ｚ: %3 %4"_s, object.positionAt(now)));
 }
 
 void SelectionDrag::release(const PaneMouse &mouse)

@@ -110,10 +110,14 @@ void addFields(ShapePage &page, RoofParameter &roof)
     const auto thickSide = [&, side] { return side(roof.type == Gable && roof.direction); };
     QComboBox *type = fields.list(
         {u"寄せ棟"_s, u"切り妻"_s}, [&] { return roof.type; },
-        [&](int chosen) {
+        [&, side](int chosen) {
             roof.type = chosen;
             roof.ridgeX = std::min(roof.ridgeX, 1.0);
             roof.ridgeY = std::min(roof.ridgeY, 1.0);
+            const double x = roof.ridgeX * side(true), y = roof.ridgeY * side(false);
+            if (chosen == Gable &&
+                x != y) // it runs as that of the hip roof did: the other way it would be a flat strip
+                roof.direction = y > x;
             resetThickness(roof);
             if (chosen == Gable && roof.thickness == 0)
                 roof.thickness = usualThickness(roof, page.values.placement.scale);
@@ -121,7 +125,10 @@ void addFields(ShapePage &page, RoofParameter &roof)
     NumberEdit *width = shareField(roof.ridgeX, [side] { return side(true); });
     NumberEdit *depth = shareField(roof.ridgeY, [side] { return side(false); });
     NumberEdit *thickness = shareField(roof.thickness, thickSide);
-    QCheckBox *direction = fields.check(u"屋根方向変更"_s, roof.direction, [&] { resetThickness(roof); });
+    QCheckBox *direction = fields.check(u"屋根方向変更"_s, roof.direction, [&] {
+        std::swap(roof.ridgeX, roof.ridgeY); // the whole ridge turns, so a sharp one stays sharp
+        resetThickness(roof);
+    });
     auto *picture = new RoofPicture(page, roof);
     width->setToolTip(u"幅方向の棟の長さ"_s);
     depth->setToolTip(u"奥行方向の棟の長さ"_s);

@@ -244,14 +244,14 @@ Vec3 Mdl_RouteForm::movedTo(int pane, QPointF position, const Vec3 &point) const
 }
 
 /// As the body runs: a corner doesn't look beyond itself.
-QPolygonF Mdl_RouteForm::curve(int pane, int segment) const
+std::vector<Vec3> Mdl_RouteForm::curve(int segment) const
 {
     const PathPoint &from = m_path[segment], &to = m_path[segment + 1];
     const Vec3 before = from.smooth && segment > 0 ? m_path[segment - 1].point : from.point;
     const Vec3 after = to.smooth && segment + 2 < int(m_path.size()) ? m_path[segment + 2].point : to.point;
-    QPolygonF line;
+    std::vector<Vec3> line;
     for (int i = 0; i <= g_RouteDivisions; ++i)
-        line << inPane(pane, Qmi_Complete(before, from.point, to.point, after, double(i) / g_RouteDivisions));
+        line.push_back(Qmi_Complete(before, from.point, to.point, after, double(i) / g_RouteDivisions));
     return line;
 }
 
@@ -266,27 +266,22 @@ int Mdl_RouteForm::pointAt(int pane, QPointF position) const
     return -1;
 }
 
-int Mdl_RouteForm::segmentAt(int pane, QPointF position) const
+/// On the line that the pane shows, also in depth.
+std::optional<Mdl_RouteForm::PlaceOnPath> Mdl_RouteForm::placeOnPath(int pane, QPointF position) const
 {
+    std::optional<PlaceOnPath> nearest;
+    double reach = Reach;
     for (int segment = 0; segment + 1 < int(m_path.size()); ++segment) {
-        const QPolygonF line = curve(pane, segment);
-        for (int i = 1; i < line.size(); ++i)
-            if (Shp_DistPLin(position, line[i - 1], line[i]) <= Reach)
-                return segment;
+        const std::vector<Vec3> line = curve(segment);
+        for (size_t i = 1; i < line.size(); ++i) {
+            const QPointF from = inPane(pane, line[i - 1]), to = inPane(pane, line[i]);
+            if (const double distance = Shp_DistPLin(position, from, to); distance <= reach) {
+                nearest = {segment, glm::mix(line[i - 1], line[i], shareNearest(position, from, to))};
+                reach = distance;
+            }
+        }
     }
-    return -1;
-}
-
-/// The coordinate that the pane doesn't show lies between those of the neighbours.
-void Mdl_RouteForm::insert(int pane, QPointF position, int segment)
-{
-    const Vec3 from = m_path[segment].point, to = m_path[segment + 1].point;
-    const QPointF start = inPane(pane, from), whole = inPane(pane, to) - start, way = position - start;
-    const bool across = std::abs(way.x()) > std::abs(way.y());
-    const double part = across ? way.x() : way.y(), all = across ? whole.x() : whole.y();
-    const double share = std::abs(all) < 1e-6 ? 0.5 : qBound(0.0, part / all, 1.0);
-    m_selected = segment + 1;
-    m_path.insert(m_path.begin() + m_selected, {movedTo(pane, position, glm::mix(from, to, share))});
+    return nearest;
 }
 
 void Mdl_RouteForm::press(PaneView &view, QPointF position)
@@ -295,8 +290,10 @@ void Mdl_RouteForm::press(PaneView &view, QPointF position)
         return;
     m_selected = pointAt(view.pane(), position);
     if (m_selected < 0 && m_path.size() < MostPoints)
-        if (const int segment = segmentAt(view.pane(), position); segment >= 0)
-            insert(view.pane(), position, segment);
+        if (const auto place = placeOnPath(view.pane(), position)) {
+            m_selected = place->segment + 1;
+            m_path.insert(m_path.begin() + m_selected, {place->point});
+        }
     if (m_selected >= 0)
         view.startDrag(std::make_unique<PointDrag>(*this, view.pane()));
     m_fields.show(true);
@@ -306,7 +303,7 @@ std::optional<Qt::CursorShape> Mdl_RouteForm::cursorAt(int pane, QPointF positio
 {
     if (pointAt(pane, position) >= 0)
         return Qt::SizeAllCursor;
-    return segmentAt(pane, position) >= 0 ? std::optional(Qt::CrossCursor) : std::nullopt;
+    return placeOnPath(pane, position) ? std::optional(Qt::CrossCursor) : std::nullopt;
 }
 
 void Mdl_RouteForm::paint(int pane, QPainter &painter) const
@@ -314,8 +311,14 @@ void Mdl_RouteForm::paint(int pane, QPainter &painter) const
     const QColor accent = palette().color(QPalette::Active, QPalette::Highlight);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(QPen(accent, 1.8));
+    const auto drawn = [=, this](const std::vector<Vec3> &points) {
+        QPolygonF line;
+        for (const Vec3 &point : points)
+            line << inPane(pane, point);
+        return line;
+    };
     for (int segment = 0; segment + 1 < int(m_path.size()); ++segment)
-        painter.drawPolyline(curve(pane, segment));
+        painter.drawPolyline(drawn(curve(segment)));
     for (const PathPoint &point : m_path)
         paintPointMark(painter, inPane(pane, point.point), point.smooth, accent);
     if (m_selected >= 0)

@@ -31,10 +31,13 @@ private:
     QPointF inPane(int pane, const Vec3 &point) const;
     QRegion bodyOnPanes() const;
     Vec3 movedTo(int pane, QPointF position, const Vec3 &point) const;
-    QPolygonF curve(int pane, int segment) const;
+    std::vector<Vec3> curve(int segment) const;
     int pointAt(int pane, QPointF position) const;
-    int segmentAt(int pane, QPointF position) const;
-    void insert(int pane, QPointF position, int segment);
+    struct PlaceOnPath {
+        int segment;
+        Vec3 point;
+    };
+    std::optional<PlaceOnPath> placeOnPath(int pane, QPointF position) const;
 
     const EditedShape &m_shape;
     const SweepPath m_atOpening;

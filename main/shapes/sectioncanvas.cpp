@@ -203,7 +203,7 @@ void SectionCanvas::pressToEdit(QPointF place, Qt::KeyboardModifiers keys)
                 emit message(u"点を追加するには、断面の線の上をクリックしてください"_s);
         } else if (m_options.addMode && m_model.count() < SectionModel::MostPoints) {
             emit message({});
-            m_model.InsertPoint(segment + 1, place);
+            m_model.InsertPoint(segment, place);
             m_drag = Drag::Point;
         }
     } else if (keys & Qt::ShiftModifier) {

@@ -41,10 +41,14 @@ double sectionReach(const Section &section)
     return reach > 1e-6 ? reach : 1;
 }
 
-double Shp_DistPLin(QPointF point, QPointF start, QPointF end)
+double shareNearest(QPointF point, QPointF start, QPointF end)
 {
     const QPointF along = end - start;
     const double square = QPointF::dotProduct(along, along);
-    const double share = square > 0 ? qBound(0.0, QPointF::dotProduct(point - start, along) / square, 1.0) : 0;
-    return QLineF(point, start + along * share).length();
+    return square > 0 ? qBound(0.0, QPointF::dotProduct(point - start, along) / square, 1.0) : 0;
+}
+
+double Shp_DistPLin(QPointF point, QPointF start, QPointF end)
+{
+    return QLineF(point, QLineF(start, end).pointAt(shareNearest(point, start, end))).length();
 }

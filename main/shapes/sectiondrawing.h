@@ -18,5 +18,7 @@ void paintPointMark(QPainter &painter, QPointF place, bool smooth, const QColor 
 
 /// How far the section reaches from the origin along either axis; 1 where that would be nothing.
 double sectionReach(const Section &section);
-/// The distance from a point to the piece of line between two others.
+/// Where a point is nearest to the piece of line between two others, as a share of the way from its start.
+double shareNearest(QPointF point, QPointF start, QPointF end);
+/// The distance from a point to that piece of line.
 double Shp_DistPLin(QPointF point, QPointF start, QPointF end);

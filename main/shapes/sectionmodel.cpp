@@ -56,10 +56,13 @@ int SectionModel::HitPoint(QPointF place, double reach) const
 
 int SectionModel::HitSegment(QPointF place, double reach) const
 {
+    int nearest = -1;
     for (int i = 0; i + 1 < count(); ++i)
-        if (Shp_DistPLin(place, m_points[i].place, m_points[i + 1].place) <= reach)
-            return i;
-    return -1;
+        if (const double distance = Shp_DistPLin(place, m_points[i].place, m_points[i + 1].place); distance <= reach) {
+            nearest = i;
+            reach = distance;
+        }
+    return nearest;
 }
 
 void SectionModel::setCurrent(int index) { m_current = std::clamp(index, 0, count() - 1); }
@@ -115,10 +118,11 @@ void SectionModel::RestoreUndoCopy()
     setCurrent(m_current);
 }
 
-void SectionModel::InsertPoint(int index, QPointF place)
+void SectionModel::InsertPoint(int segment, QPointF place)
 {
-    m_points.insert(m_points.begin() + index, {place});
-    m_current = index;
+    const QLineF line(m_points[segment].place, m_points[segment + 1].place);
+    m_current = segment + 1;
+    m_points.insert(m_points.begin() + m_current, {line.pointAt(shareNearest(place, line.p1(), line.p2()))});
 }
 
 void SectionModel::moveSelection(QPointF place)

@@ -27,6 +27,7 @@ public:
 
     /// The first one within reach; -1 none.
     int HitPoint(QPointF place, double reach) const;
+    /// The nearest one within reach; -1 none.
     int HitSegment(QPointF place, double reach) const;
 
     /// The current point is marked like the selected ones, and the fields show it.
@@ -46,8 +47,8 @@ public:
     bool canUndo() const { return !m_undo.empty(); }
     void RestoreUndoCopy();
 
-    /// The new point is sharp and current.
-    void InsertPoint(int index, QPointF place);
+    /// On the segment, where it is nearest to the place. The new point is sharp and current.
+    void InsertPoint(int segment, QPointF place);
     void moveCurrent(QPointF place) { m_points[m_current].place = place; }
     /// The current point goes to the place, the other selected ones with it.
     void moveSelection(QPointF place);

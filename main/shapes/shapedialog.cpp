@@ -8,6 +8,7 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "main/core/camera.h"
+#include "main/core/coordinates.h"
 #include "main/core/placement.h"
 #include "main/core/toolwindow.h"
 #include "main/core/undoinfo.h"
@@ -61,7 +62,7 @@ const KindRow &rowOf(ShapeKind kind)
 
 /// The point of the body, in its own coordinates, that stays in its place when a size is typed: at its foot, and of a
 /// wall at the end where it meets another.
-Vec3 standingPoint(const EditedShape &shape)
+Vec3 footOf(const EditedShape &shape)
 {
     const SceneObject object = SceneObject::Shape(shape.model, shape.shape);
     const Box3 box = object.ownBox();
@@ -91,7 +92,9 @@ private:
     void closed(bool accepted) override;
     QLayout *nameRow();
     QLayout *placementRow();
-    void keepStanding(Placement &resized, int axis) const;
+    Vec3 position() const;
+    Vec3 standingPoint() const;
+    void resize(int axis, double scale);
     NumberEdit *sizeField(int axis);
     bool takeInputs(bool closing);
     bool runWizard();
@@ -111,7 +114,8 @@ private:
     EditedShape m_shape;
     const KindRow &m_kind;
     const ShapeValues m_atOpening;
-    const Vec3 m_standing; // the point that stays where it is
+    const Vec3 m_foot;
+    Vec3 m_typedPlace{0}; // 1 for each axis along which it was typed
     WallOpenings m_wallsAtOpening;
     const Company m_company; // on a floor or a drawn table
     ShapeValues m_values;
@@ -124,7 +128,7 @@ private:
 ShapeDialog::ShapeDialog(const EditedShape &shape)
     : ToolWindow({rowOf(shape.kind()).name, QString::fromUtf8(rowOf(shape.kind()).caption), ModeShapeDialog,
                   QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s}),
-      m_shape(shape), m_kind(rowOf(m_shape.kind())), m_atOpening(m_shape.values()), m_standing(standingPoint(m_shape)),
+      m_shape(shape), m_kind(rowOf(m_shape.kind())), m_atOpening(m_shape.values()), m_foot(footOf(m_shape)),
       m_wallsAtOpening({SceneObject::Shape(shape.model, shape.shape)}),
       m_company(std::array{SceneObject::Shape(shape.model, shape.shape)}), m_values(m_atOpening),
       m_untyped(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
@@ -191,16 +195,36 @@ QLayout *ShapeDialog::nameRow()
     return row;
 }
 
-/// A body with another size stays where it stood, wherever its kind counts from, unless the user has put it elsewhere.
-void ShapeDialog::keepStanding(Placement &resized, int axis) const
+Vec3 ShapeDialog::position() const
 {
+    return transformed(placementMatrix(m_values.placement), positionPoint(m_values.parameters));
+}
+
+/// Of the values as they are now: a section may have been edited, but not yet written.
+Vec3 ShapeDialog::standingPoint() const
+{
+    Vec3 point = positionPoint(m_values.parameters);
+    if (std::holds_alternative<RevolveParameter>(m_values.parameters))
+        point.z -= frameFilledBy(m_values.parameters).z / 2;
+    else
+        point += m_foot;
+    return point;
+}
+
+/// A body with another size stays where it stood, wherever its kind counts from. Once its place is typed, that stays.
+void ShapeDialog::resize(int axis, double scale)
+{
+    Placement resized = m_values.placement;
+    resized.scale[axis] = scale;
     const Vec3 way = rotationMatrix(resized.rotation)[axis];
-    const auto standsAt = [&](const Placement &placement) {
-        return glm::dot(placement.position, way) + m_standing[axis] * placement.scale[axis];
+    const bool isPlaced = glm::any(glm::greaterThan(glm::abs(way) * m_typedPlace, Vec3(1e-6)));
+    const auto standsAt = [&] {
+        const Vec3 point = isPlaced ? positionPoint(m_values.parameters) : standingPoint();
+        return glm::dot(m_values.placement.position, way) + point[axis] * m_values.placement.scale[axis];
     };
-    const double stood = standsAt(m_atOpening.placement);
-    if (std::abs(standsAt(m_values.placement) - stood) < 1e-3)
-        resized.position += way * (stood - standsAt(resized));
+    const double stood = standsAt();
+    m_values.place(resized);
+    m_values.placement.position += way * (stood - standsAt());
 }
 
 /// The user sees the lengths that the body has, whatever its scale factors and its section.
@@ -219,12 +243,7 @@ NumberEdit *ShapeDialog::sizeField(int axis)
     const double &scale = m_values.placement.scale[axis];
     NumberEdit *edit = m_fields.number(
         new LengthEdit, [&scale, extent] { return std::abs(scale) * extent(); },
-        [=, &scale, this](double size) {
-            Placement resized = m_values.placement;
-            resized.scale[axis] = std::copysign(size / extent(), scale);
-            keepStanding(resized, axis);
-            m_values.place(resized);
-        });
+        [=, &scale, this](double size) { resize(axis, std::copysign(size / extent(), scale)); });
     edit->setRange(smallestLength(), FieldSet::LongestLength);
     m_fields.onShow([=, this] {
         const auto *sweep = std::get_if<SweepParameter>(&m_values.parameters);
@@ -237,16 +256,28 @@ NumberEdit *ShapeDialog::sizeField(int axis)
 
 QLayout *ShapeDialog::placementRow()
 {
-    QGridLayout *position = fieldGrid(), *rotation = fieldGrid(), *size = fieldGrid();
+    QGridLayout *places = fieldGrid(), *rotation = fieldGrid(), *size = fieldGrid();
     for (int axis = 0; axis < 3; ++axis) {
         const QString letter = u"ＸＹＺ"_s[axis];
-        double &angle = m_values.placement.rotation[axis];
-        addRow(position, letter, m_fields.length(m_values.placement.position[axis]));
-        addRow(rotation, u"Ｒ"_s + letter, m_fields.angle([&] { return angle; }, [&](double typed) { angle = typed; }));
+        double &place = m_values.placement.position[axis], &angle = m_values.placement.rotation[axis];
+        NumberEdit *locate = m_fields.number(
+            new LengthEdit, [=, this] { return position()[axis]; },
+            [=, &place, this](double typed) {
+                place = typed - (position()[axis] - place);
+                m_typedPlace[axis] = 1;
+            });
+        locate->setRange(-FieldSet::LongestLength, FieldSet::LongestLength);
+        addRow(places, letter, locate);
+        const auto turn = [=, &angle, this](double typed) {
+            const Vec3 stood = position();
+            angle = typed;
+            m_values.placement.position += stood - position();
+        };
+        addRow(rotation, u"Ｒ"_s + letter, m_fields.angle([&] { return angle; }, turn));
         addRow(size, QString::fromUtf8(m_kind.sizes[axis]), sizeField(axis));
     }
     auto *row = new QHBoxLayout;
-    row->addWidget(framed(u"位置"_s, position));
+    row->addWidget(framed(u"位置"_s, places));
     row->addWidget(framed(u"回転"_s, rotation));
     row->addWidget(framed(u"サイズ"_s, size));
     return row;
@@ -317,7 +348,11 @@ void ShapeDialog::writeValues()
     RX_MAIN::RedrawAllPanes();
 }
 
-void ShapeDialog::restore() { m_values = m_untyped = m_atOpening; }
+void ShapeDialog::restore()
+{
+    m_values = m_untyped = m_atOpening;
+    m_typedPlace = Vec3(0);
+}
 
 ShapeDialog::WallStart &ShapeDialog::wallStart()
 {

@@ -261,10 +261,32 @@ TEST_F(ShapeDialogs, ARoofsRidgeStaysInTheMiddle)
     EXPECT_FALSE(field(u"W"_s)->isEnabled());
     enter(u"厚み"_s, u"4000"_s);
     EXPECT_THAT(messages, ElementsAre(HasSubstr("0～3000")));
+    enter(u"H"_s, u"1200"_s);
+    enter(u"厚み"_s, u"2400"_s);
     press(u"屋根方向変更"_s);
+    EXPECT_EQ(field(u"W"_s)->text(), u"2000.0"_s);
     press(u"OK"_s);
-    EXPECT_NEAR(stored<RoofParameter>().ridgeX, 0.7, 1e-9);
-    EXPECT_NEAR(stored<RoofParameter>().thickness, 0.075, 1e-9);
+    EXPECT_NEAR(stored<RoofParameter>().ridgeY, 0.7, 1e-9);
+    EXPECT_NEAR(stored<RoofParameter>().thickness, 0.4, 1e-9);
+}
+
+TEST_F(ShapeDialogs, AGableRoofIsSharpWhicheverWayItsRidgeRuns)
+{
+    for (const RoofParameter &hip : {RoofParameter{}, {.ridgeX = 0, .ridgeY = 0.4}, {.ridgeX = 0, .ridgeY = 0}}) {
+        open(ShapeKind::Roof, {5000, 7000, 2000});
+        press(u"キャンセル"_s);
+        Qmi_SetRoofParameter(model, shape, hip);
+        reopen();
+        widget<QComboBox>()->setCurrentIndex(1);
+        for (int turn = 0; turn < 3; ++turn) {
+            press(u"プレビュー"_s);
+            const RoofParameter roof = stored<RoofParameter>();
+            EXPECT_EQ(roof.direction ? roof.ridgeX : roof.ridgeY, 0) << turn;
+            EXPECT_EQ(roof.direction, (hip.ridgeY > 0) != (turn % 2 > 0)) << turn;
+            press(u"屋根方向変更"_s);
+        }
+        press(u"OK"_s);
+    }
 }
 
 TEST_F(ShapeDialogs, ASectionIsSelectedByABandAndRotated)
@@ -346,6 +368,32 @@ TEST_F(ShapeDialogs, APathPointIsInsertedBetweenItsNeighboursAndCancelTakesItBac
     EXPECT_EQ(Mdl_RouteForm::shown(), nullptr);
     Qmi_GetSweepPoint(model, shape, edited);
     EXPECT_EQ(edited, path);
+}
+
+TEST_F(ShapeDialogs, AClickBesideAnEdgePutsThePointOntoTheNearestOne)
+{
+    SectionCanvas *canvas = editSection({{{-1, -1}}, {{1, 1}}, {{1, 0.95}}, {{-1, -1.05}}});
+    canvas->Shp_SetGridSize(0.25);
+    const QPointF beside = canvas->toPixel({0, -0.05}) + QPointF(3, 3); // the lower one
+    dragIn(canvas->viewport(), beside, beside);
+    const Section section = confirmedSection();
+    ASSERT_EQ(section.size(), 5);
+    EXPECT_NEAR(section[3].point.x - section[3].point.y, 0.05, 1e-9);
+
+    open(ShapeKind::Sweep, {100, 100, 100});
+    press(u"キャンセル"_s);
+    Qmi_SetSweepPoint(model, shape, {{{-2000, -2000, 0}}, {{2000, 2000, 1000}}});
+    reopen();
+    press(u"経路編集"_s);
+    front = Mdl_RouteForm::shown();
+    click(PaneTop, pixel(PaneTop, {1000, 1000, 0}) + QPoint(2, 2));
+    press(u"OK"_s);
+    SweepPath path;
+    Qmi_GetSweepPoint(model, shape, path);
+    ASSERT_EQ(path.size(), 3);
+    EXPECT_NEAR(path[1].point.y, path[1].point.x, 1e-6);
+    EXPECT_NEAR(path[1].point.z, 500 + path[1].point.x / 4, 1e-6);
+    EXPECT_NEAR(path[1].point.x, 1000, 50);
 }
 
 TEST_F(ShapeDialogs, AnotherHeightLeavesAShapeStandingUnlessItsPlaceIsTyped)
@@ -558,6 +606,67 @@ TEST_F(ShapeDialogs, TypedSizesAreThoseOfTheBodyWhateverItsSectionFills)
         press(u"OK"_s);
         const Box3 box = SceneObject::Shape(model, shape).viewBox();
         EXPECT_NEAR(box.max.x - box.min.x, 1000, 1e-6);
+    }
+}
+
+TEST_F(ShapeDialogs, ThePositionIsThatOfTheBodyWhereverItsPathOrSectionWasDrawn)
+{
+    const int storey = addBox({0, 0, 0}, {9000, 6000, 100});
+    Qmi_SetPartsOffset(storey, {{300, 200, 2700}, {0, 0, 90}, {1, 1, 1}});
+    model = Qmi_GetPartsModelIndex(storey);
+    Mai_DispSelectLevel(storey);
+    RX_UICTL::ChangeMode(ModeSelect);
+    const auto middle = [this] {
+        const Box3 box = SceneObject::Shape(model, shape).viewBox();
+        return glm::round((box.min + box.max) * 5.0) / 10.0;
+    };
+    const auto shown = [this] {
+        return Vec3(field(u"Ｘ"_s)->text().toDouble(), field(u"Ｙ"_s)->text().toDouble(),
+                    field(u"Ｚ"_s)->text().toDouble());
+    };
+
+    open(ShapeKind::Sweep, {40, 60, 375});
+    press(u"キャンセル"_s);
+    Qmi_SetShapeOffset(model, shape, {{700, -400, 187.5}, {}, {40, 60, 375}});
+    reopen();
+    press(u"経路編集"_s);
+    front = Mdl_RouteForm::shown();
+    const Vec3 ends[] = {{-1000, 500, 1800}, {3000, 500, 1800}};
+    for (int end = 0; end < 2; ++end) {
+        enter(u"点"_s, QString::number(end + 1));
+        for (int axis = 0; axis < 3; ++axis)
+            enter(u"ＸＹＺ"_s[axis], QString::number(ends[end][axis]));
+    }
+    press(u"OK"_s);
+    front = shapeDialog();
+    EXPECT_EQ(shown(), Vec3(1000, 500, 1800));
+    enter(u"Ｚ"_s, u"2000"_s);
+    enter(u"奥行"_s, u"90"_s);
+    enter(u"ＲＺ"_s, u"90"_s);
+    press(u"OK"_s);
+    EXPECT_EQ(middle(), Vec3(1000, 500, 2000));
+    EXPECT_NEAR(SceneObject::Shape(model, shape).viewBox().max.y, 2500, 1e-6);
+
+    const Section corner{{{0.2, 0}}, {{1, 0}}, {{1, 1}}, {{0.2, 1}}};
+    for (const ShapeKind kind : {ShapeKind::Pull, ShapeKind::Revolve}) {
+        SCOPED_TRACE(int(kind));
+        const bool turns = kind == ShapeKind::Revolve;
+        open(kind, {1000, 1000, 800});
+        press(u"キャンセル"_s);
+        turns ? Qmi_SetRevolveParameter(model, shape, {.section = corner})
+              : Qmi_SetPullParameter(model, shape, {.section = corner});
+        const double foot = SceneObject::Shape(model, shape).viewBox().min.z;
+        const Vec3 place = middle();
+        reopen();
+        EXPECT_EQ(shown(), turns ? place : Vec3(place.x, place.y, 0));
+        for (const QString &size : {turns ? u"X直径"_s : u"幅"_s, u"高さ"_s})
+            enter(size, u"600"_s);
+        enter(u"ＲＺ"_s, u"180"_s);
+        press(u"プレビュー"_s);
+        EXPECT_EQ(middle(), Vec3(place.x, place.y, foot + 300));
+        enter(u"Ｘ"_s, u"50"_s);
+        press(u"OK"_s);
+        EXPECT_EQ(middle(), Vec3(50, place.y, foot + 300));
     }
 }
 
