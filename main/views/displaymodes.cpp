@@ -229,7 +229,14 @@ void connectSwitches(Actions &actions)
         });
 }
 
+void forgetLoans()
+{
+    lentRoofs = roofsOfFloorPlan = {};
+    lentWalls = {};
+}
+
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    forgetLoans();
     for (const ThreeWayMode &mode : threeWayModes) {
         actions.onEach(mode.entries, mode.select);
         actions.on(mode.button, [&mode] { mode.select((mode.value() + 2) % 3); });
@@ -255,8 +262,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         Qmi_SetShadingMode(1);
         Qmi_SetTextureMode(true);
         const HiddenLevelsMode own = ownRoofs();
-        lentRoofs = roofsOfFloorPlan = {};
-        lentWalls = {};
+        forgetLoans();
         if (hasReadyHouse())
             roofsOfFloorPlan.lend(own, HiddenLevelsDrawn);
         showHouse(hasReadyHouse() ? HiddenLevelsDrawn : own, WallsShown);
