@@ -201,7 +201,7 @@ std::vector<DropInfo> roomOfSlabsAt(const PickHit &hit, std::vector<DropInfo> sl
     bool isShared = isDrawn;
     std::erase_if(slabs, [&](const DropInfo &slab) {
         const std::vector<int> rooms = plan.roomsIn(areaOf(slab));
-        isShared |= rooms.size() > 1;
+        isShared |= rooms != std::vector{room};
         return std::ranges::count(rooms, room) == 0;
     });
     if (!isShared)
