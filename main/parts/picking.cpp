@@ -26,7 +26,7 @@ static void takeFromUnderTheRoof(std::vector<PickHit> &hits, const Vec3 &place)
         });
 }
 
-static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
+std::vector<PickHit> RX_SELECT::HitsAt(int pane, QPointF position)
 {
     const Ray ray = rayAt(pane, position);
     std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray, pane);
@@ -37,6 +37,13 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
     if (pane == PaneTop && naviStepEffects().placeKind != NaviPlaceKind::Ceiling)
         std::stable_partition(hits.begin(), std::ranges::find_if(hits, RX_SELECT::IsOfBuilding),
                               std::not_fn(isOnCeilingLamp));
+    return hits;
+}
+
+static std::vector<ObjectHit> objectsAt(int pane, QPointF position)
+{
+    const Ray ray = rayAt(pane, position);
+    const std::vector<PickHit> hits = RX_SELECT::HitsAt(pane, position);
     std::vector<ObjectHit> objects;
     const auto add = [&](const SceneObject &object, const PickHit &hit) {
         if (std::ranges::count(objects, object, &ObjectHit::object) == 0)

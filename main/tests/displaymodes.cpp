@@ -12,6 +12,7 @@
 #include "main/commands/document.h"
 #include "main/commands/imports.h"
 #include "main/core/changes.h"
+#include "main/core/house.h"
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
 #include "main/mainwindow/layouts.h"
@@ -115,6 +116,29 @@ TEST_F(Showing, NearWallsStepOutOfTheWayWithoutChangingTheDesign)
     choose("WallDispModeSubMenu(0)");
     EXPECT_EQ(partInTheMiddle(), back);
     EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Showing, WhoLooksFromOutsideLooksIntoEachRoomThatStandsApart)
+{
+    Qmi_DeleteParts(box);
+    const QString room = libraryFolder() + u"/PARTS/Kagu/17部屋/洋室6畳.q3d"_s;
+    const Vec3 places[] = {{0, 0, 0}, {6000, 1000, 0}, {1000, 8000, 0}};
+    for (const Vec3 &place : places)
+        Qmi_SetPartsOffset(Qmi_LoadFile(0, room), {place, {0, 0, place.x > 5000 ? 20.0 : 0.0}});
+    choose("WallDispModeSubMenu(1)");
+    for (const Vec3 &eye : {Vec3(3000, -15000, 9000), Vec3(-15000, 3000, 9000), Vec3(3000, 20000, 9000)}) {
+        Qmi_SetView(CurrentView, 0, {.eye = eye, .direction = glm::normalize(Vec3(3000, 3000, 0) - eye)});
+        RX_MAIN::SetWallDisplayAttributes();
+        for (const Vec3 &place : places) {
+            const Vec3 middle = place + Vec3(0, 0, 2200), way = glm::normalize((eye - place) * Vec3(1, 1, 0));
+            const auto wallsTowards = [&](const Vec3 &direction) {
+                return std::ranges::count_if(Qmi_Select(0, {middle, direction}, PanePerspective),
+                                             [&](const PickHit &hit) { return hit.distance < 2600 && isWall(hit); });
+            };
+            EXPECT_EQ(wallsTowards(way), 0) << "near wall, seen from " << eye.x << ", " << eye.y;
+            EXPECT_GT(wallsTowards(-way), 0) << "far wall, seen from " << eye.x << ", " << eye.y;
+        }
+    }
 }
 
 TEST_F(Showing, DoorsGoWithTheDrawnWallInWhichTheyStand)
