@@ -1,5 +1,6 @@
 #include "main/parts/storeyheight.h"
 
+#include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/house.h"
@@ -26,6 +27,23 @@ bool isUnderneath(const Box3 &object, const Box3 &storey)
     const Vec3 common = glm::min(object.max, storey.max) - glm::max(object.min, storey.min);
     const Vec3 least = glm::min((object.max - object.min) / 3.0, Vec3(Corner));
     return common.x > least.x && common.y > least.y;
+}
+
+/// In the plan.
+bool isWithin(const Vec3 &point, const Box3 &storey)
+{
+    constexpr double Edge = 150; // walls may stand on the edge of a floor
+    const Vec3 outside = glm::max(storey.min - point, point - storey.max);
+    return outside.x < Edge && outside.y < Edge;
+}
+
+/// Not what closes the gap between two ceilings around the stairs: that is a wall, however low.
+bool isCeiling(const SceneObject &shape, const Box3 &box)
+{
+    const Vec3 middle = (box.min + box.max) / 2.0;
+    return box.max.z - box.min.z < FloorDepth && std::ranges::any_of(
+                                                     wholeHouseAlong({{middle.x, middle.y, box.max.z + 1}, {0, 0, -1}}),
+                                                     [&](const PickHit &hit) { return isOf(shape, hit); });
 }
 
 double heightOfBase(const SceneObject &storey) { return storey.toView(storey.placement().position).z; }
@@ -60,6 +78,8 @@ StoreyHeight::StoreyHeight(const SceneObject &storey) : m_storey(storey), m_base
                    return std::abs(lamp.box.max.z - ceiling.box.min.z) < Near && overlap(lamp.box, ceiling.box);
                });
     });
+    leaveWallsOfOthers(box);
+    addHanging();
     addAbove();
 }
 
@@ -87,37 +107,81 @@ void StoreyHeight::addBelow(const SceneObject &object, const Box3 &storey)
 {
     const Follower follower = followerOf(object);
     const Box3 &box = follower.box;
-    if (box.min.z > m_underside - Near)
-        return;
     const double height = box.max.z - box.min.z;
     const bool isUnder = isUnderneath(box, storey);
     const bool climbs = !object.isShape() && isStairs(object.part); // the handrail goes on upstairs
-    const bool reaches =
-        isUnder && box.max.z > m_underside - Near && box.max.z < m_base + (climbs ? HeadRoom : FloorDepth);
+    const bool reaches = isUnder && box.min.z < m_base - Near && box.max.z > m_underside - Near &&
+                         box.max.z < m_base + (climbs ? HeadRoom : FloorDepth);
     if (!object.isShape() && Qmi_GetPartsVisibleGroup(object.part) == GroupOnCeilings) {
-        if (isUnder)
+        if (isUnder && box.min.z < m_base)
             m_lamps.push_back(follower);
-    } else if (height >= HeadRoom && (object.isShape() || climbs)) {
-        reaches ? m_bearing.push_back(follower) : m_otherWalls.push_back(box);
-    } else if (reaches && object.isShape() && height < FloorDepth) {
+    } else if (reaches && (climbs ? height >= HeadRoom : object.isShape() && !isCeiling(object, box))) {
+        m_bearing.push_back(follower);
+    } else if (reaches && object.isShape() && isWithin((box.min + box.max) / 2.0, storey)) {
         m_ceilings.push_back(follower);
+    } else if (object.isShape() || climbs) {
+        m_staying.push_back(box);
+    }
+}
+
+/// A wall that goes on below a lower roof stays with it, or would come out of that.
+void StoreyHeight::leaveWallsOfOthers(const Box3 &storey)
+{
+    const auto staying = m_staying;
+    std::erase_if(m_bearing, [&](const Follower &wall) {
+        const bool bearsOther = std::ranges::any_of(staying, [&](const Box3 &other) {
+            const Vec3 middle = (other.min + other.max) / 2.0;
+            return std::abs(other.min.z - wall.box.max.z) < Near && overlap(other, wall.box) &&
+                   !isWithin(middle, storey);
+        });
+        if (bearsOther)
+            m_staying.push_back(wall.box);
+        return bearsOther;
+    });
+}
+
+/// Beside a lower roof the storey's walls stand on none that could reach up to them, so they reach down.
+void StoreyHeight::addHanging()
+{
+    const auto touch = [](const Box3 &one, const Box3 &other) {
+        const Vec3 gap = glm::max(one.min, other.min) - glm::min(one.max, other.max);
+        return gap.x < Near && gap.y < Near;
+    };
+    for (const WholeWall &wall : wallsWithin(m_storey.part)) {
+        const SceneObject object = SceneObject::Shape(wall.model, wall.pieces.front());
+        Hanging hanging{followerOf(object), 0, HUGE_VAL};
+        const Box3 &box = hanging.wall.box;
+        const auto isBorneAt = [&](double share) {
+            const Vec3 point = object.toView(
+                transformed(placementMatrix(wall.placement), {glm::mix(wall.box.min.x, wall.box.max.x, share), 0, 0}));
+            return std::ranges::any_of(m_bearing,
+                                       [&](const Follower &bearing) { return touch(bearing.box, {point, point}); });
+        };
+        const double corner = std::min(0.5, std::abs(wall.placement.scale.y / wall.placement.scale.x) / 2);
+        if (isBorneAt(corner) && isBorneAt(0.5) && isBorneAt(1 - corner))
+            continue;
+        hanging.foot = box.min.z;
+        for (const Follower &bearing : m_bearing) // it may have reached down before
+            if (touch(bearing.box, box) && bearing.box.max.z < m_base + Near)
+                hanging.foot = std::max(hanging.foot, bearing.box.max.z);
+        for (const Box3 &other : m_staying)
+            if (touch(other, box) && other.min.z < box.min.z + Near && other.max.z > box.min.z - Near)
+                hanging.highest = std::min(hanging.highest, std::max(other.max.z, box.min.z));
+        if (hanging.highest < HUGE_VAL)
+            m_hanging.push_back(hanging);
     }
 }
 
 /// Further storeys and roofs, with what stands and hangs there.
 void StoreyHeight::addAbove()
 {
-    constexpr double Edge = 150; // walls may stand on the edge of a floor
     const Box3 storey = m_storey.viewBox();
     std::vector<Follower> holders;
     const auto add = [&](const SceneObject &object) {
         const Follower follower = followerOf(object);
         const Box3 &box = follower.box;
         const Vec3 middle = (box.min + box.max) / 2.0;
-        const auto isOver = [&](int axis) {
-            return storey.min[axis] - Edge < middle[axis] && middle[axis] < storey.max[axis] + Edge;
-        };
-        if (!isThing(object) && box.min.z >= storey.min.z && isOver(0) && isOver(1))
+        if (!isThing(object) && box.min.z >= storey.min.z && isWithin(middle, storey))
             holders.push_back(follower);
     };
     const std::function<void(int)> addFrom = [&](int part) {
@@ -149,9 +213,10 @@ bool StoreyHeight::isBorne(const Box3 &object, const std::vector<Box3> &walls) c
         return overlap(wall, object) && object.min.z > wall.min.z && object.min.z < wall.max.z + FloorDepth;
     };
     const auto endsThere = [&](const Box3 &wall) {
-        return overlap(wall, object) && std::abs(wall.max.z - object.min.z) < FloorDepth;
+        return overlap(wall, object) && wall.max.z - wall.min.z >= HeadRoom && wall.min.z < m_base - Near &&
+               std::abs(wall.max.z - object.min.z) < FloorDepth;
     };
-    return std::ranges::any_of(walls, bears) && std::ranges::none_of(m_otherWalls, endsThere);
+    return std::ranges::any_of(walls, bears) && std::ranges::none_of(m_staying, endsThere);
 }
 
 void StoreyHeight::raise(const Follower &follower, double rise) const
@@ -175,6 +240,17 @@ void StoreyHeight::stretch(const Follower &follower, double rise) const
     follower.object.setPlacement(to);
 }
 
+void StoreyHeight::reachDown(const Hanging &hanging, double rise) const
+{
+    const Follower &wall = hanging.wall;
+    const double foot = std::min(hanging.foot + rise, hanging.highest),
+                 growth = (wall.box.min.z + rise - foot) / (wall.box.max.z - wall.box.min.z) * wall.start.scale.z;
+    Placement to = wall.start;
+    to.scale.z += growth;
+    to.position.z -= growth;
+    wall.object.setPlacement(to);
+}
+
 void StoreyHeight::follow() const
 {
     const double rise = std::round((heightOfBase(m_storey) - m_base) * 1e6) / 1e6;
@@ -190,6 +266,8 @@ void StoreyHeight::follow() const
             raise(follower, reach);
     for (const Follower &follower : m_bearing)
         stretch(follower, reach);
+    for (const Hanging &hanging : m_hanging)
+        reachDown(hanging, reach);
 }
 
 void StoreyHeight::letDown() const

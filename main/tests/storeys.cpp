@@ -115,6 +115,33 @@ TEST_F(Storeys, InASampleHouseDoorsAndTheLowerRoofStayWhileTheWallsAreStretched)
         EXPECT_NEAR(now[i] - before[i], i < 3 ? 100 : 0, 0.01) << i;
 }
 
+TEST_F(Storeys, ASampleHouseStaysClosedBesideItsLowerRoofAndAroundItsStairs)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    int upper = 0;
+    while (Qmi_GetPartsName(upper) != u"2階外壁")
+        upper = Qmi_GetNextPartsIndex(upper);
+    const auto face = [](const Vec3 &from, const Vec3 &way) {
+        const auto hits = wholeHouseAlong({from, way});
+        return hits.empty() ? HUGE_VAL : hits.front().distance;
+    };
+    const Box3 walls = boxOf(upper);
+    for (const double height : {3100, 2600, 2900, 4000, 2700, 2900}) {
+        typeHeight(upper, height);
+        for (double z = 2500; z < height + 1000; z += 45) {
+            SCOPED_TRACE(std::to_string(height) + ", at " + std::to_string(z));
+            EXPECT_NEAR(face({3600, -1000, z}, {0, 1, 0}), 920, 1);
+            EXPECT_NEAR(face({3600, 8000, z}, {0, -1, 0}), 640, 1);
+            if (z > 3950)
+                EXPECT_NEAR(face({3000, 4000, z}, {1, 0, 0}), 560, 1);
+            if (z < height)
+                EXPECT_LT(face({9110, 3500, z}, {-1, 0, 0}), 100);
+        }
+    }
+    EXPECT_NEAR(boxOf(upper).min.z, walls.min.z, 0.01);
+}
+
 TEST_F(Storeys, ARaisedStoreyTakesTheHouseAlongInOneStep)
 {
     const int ground = addLayer(u"1階"_s);
