@@ -383,9 +383,20 @@ TEST_F(House, TheSideOfAWallThatIsSeenGetsThePaperWhateverTabIsChosen)
 }
 TEST_F(House, InThePlanAClickMeansTheFurnitureAndWallsUnderADrawnRoofAndTheNextOneTheRoof)
 {
-    for (const Drawn kind : {Drawn::FlatRoof, Drawn::HipRoof}) {
+    const auto raiseRoof = [](double attic) {
+        const int model = Qmi_GetPartsModelIndex(0);
+        const SceneObject roof = SceneObject::Shape(model, Qmi_GetShapeNum(model) - 1);
+        Placement placement = roof.placement();
+        placement.position.z += attic;
+        roof.setPlacement(placement);
+    };
+    for (const auto &[kind, attic] : {std::pair(Drawn::FlatRoof, 0.0),
+                                      {Drawn::HipRoof, 0.0},
+                                      {Drawn::FlatRoof, 2000.0},
+                                      {Drawn::HipRoof, -400.0}}) {
         Qmi_Initialize();
         draw(kind);
+        raiseRoof(attic);
         const int table = addBox({2000, 1500, 0}, {1500, 900, 700});
         const std::vector<ObjectHit> hits = RX_SELECT::SelectAt(PaneTop, pixel(PaneTop, {2000, 1500, 0}));
         ASSERT_GT(hits.size(), 2u);
@@ -398,6 +409,20 @@ TEST_F(House, InThePlanAClickMeansTheFurnitureAndWallsUnderADrawnRoofAndTheNextO
         ASSERT_FALSE(empty.empty());
         EXPECT_GT(empty[0].object.viewBox().min.z, 2000);
     }
+    Qmi_Initialize();
+    draw(Drawn::TwoStoreys);
+    const SceneObject downstairs = SceneObject::Part(addBox({2000, 1500, 0}, {1500, 900, 700})),
+                      upstairs = SceneObject::Part(addBox({-2000, 1500, 2700}, {1500, 900, 700}));
+    const auto takenAt = [](double x) {
+        return RX_SELECT::SelectAt(PaneTop, pixel(PaneTop, {x, 1500, 0})).at(0).object;
+    };
+    EXPECT_EQ(takenAt(2000), downstairs);
+    EXPECT_EQ(takenAt(-2000), upstairs);
+    const int model = Qmi_GetPartsModelIndex(0);
+    for (int cover = 0; cover < 2; ++cover) // without them one sees the upper floor
+        Qmi_DeleteShape(model, Qmi_GetShapeNum(model) - 1);
+    EXPECT_NE(takenAt(2000), downstairs);
+    EXPECT_EQ(takenAt(-2000), upstairs);
 }
 
 TEST_F(House, NoSlipMovesOrTakesWhatHoldsTheThings)
