@@ -78,7 +78,7 @@ StoreyHeight::StoreyHeight(const SceneObject &storey) : m_storey(storey), m_base
                    return std::abs(lamp.box.max.z - ceiling.box.min.z) < Near && overlap(lamp.box, ceiling.box);
                });
     });
-    leaveWallsOfOthers(box);
+    leaveBodiesOfOthers(box);
     addHanging();
     addAbove();
 }
@@ -124,23 +124,25 @@ void StoreyHeight::addBelow(const SceneObject &object, const Box3 &storey)
     }
 }
 
-/// A wall that goes on below a lower roof stays with it, or would come out of that.
-void StoreyHeight::leaveWallsOfOthers(const Box3 &storey)
+/// The solid body of a whole building, which also bears another roof, would carry that and all its floors along.
+void StoreyHeight::leaveBodiesOfOthers(const Box3 &storey)
 {
     const auto staying = m_staying;
     std::erase_if(m_bearing, [&](const Follower &wall) {
-        const bool bearsOther = std::ranges::any_of(staying, [&](const Box3 &other) {
-            const Vec3 middle = (other.min + other.max) / 2.0;
+        const auto isOnIt = [&](const Box3 &other) {
             return std::abs(other.min.z - wall.box.max.z) < Near && overlap(other, wall.box) &&
-                   !isWithin(middle, storey);
-        });
+                   !isWithin((other.min + other.max) / 2.0, storey);
+        };
+        const bool bearsOther = wall.object.isShape() && !isWallShape(wall.object.model, wall.object.shape) &&
+                                std::ranges::any_of(staying, isOnIt);
         if (bearsOther)
             m_staying.push_back(wall.box);
         return bearsOther;
     });
 }
 
-/// Beside a lower roof the storey's walls stand on none that could reach up to them, so they reach down.
+/// Where a lower roof begins, the storey's corner stands on a wall that stays with that roof: there the storey's wall
+/// reaches down to it. One beside the roof does so when it would leave the roof's top.
 void StoreyHeight::addHanging()
 {
     const auto touch = [](const Box3 &one, const Box3 &other) {
@@ -164,10 +166,16 @@ void StoreyHeight::addHanging()
         for (const Follower &bearing : m_bearing) // it may have reached down before
             if (touch(bearing.box, box) && bearing.box.max.z < m_base + Near)
                 hanging.foot = std::max(hanging.foot, bearing.box.max.z);
+        double besideIt = 0;
         for (const Box3 &other : m_staying)
-            if (touch(other, box) && other.min.z < box.min.z + Near && other.max.z > box.min.z - Near)
-                hanging.highest = std::min(hanging.highest, std::max(other.max.z, box.min.z));
-        if (hanging.highest < HUGE_VAL)
+            if (touch(other, box) && other.min.z < box.min.z + Near && other.max.z > box.min.z - Near) {
+                const double top = std::max(other.max.z, box.min.z);
+                overlap(other, box) ? hanging.highest = std::min(hanging.highest, top)
+                                    : besideIt = std::max(besideIt, top);
+            }
+        if (hanging.highest == HUGE_VAL)
+            hanging.highest = besideIt;
+        if (hanging.highest > 0)
             m_hanging.push_back(hanging);
     }
 }

@@ -1,7 +1,7 @@
 #pragma once
 // A storey that goes up or down takes the house along: walls, stairs and columns reach up to it as they did before,
-// ceilings and lamps hang below it as they did, and all that it bears goes with it. What bears a lower roof stays as it
-// is, and there the storey's own walls reach down, so that no hole opens.
+// ceilings and lamps hang below it as they did, and all that it bears goes with it. What stands under a lower roof
+// stays as it is, and there the storey's own walls reach down, so that no hole opens.
 
 #include "main/parts/company.h"
 
@@ -28,7 +28,7 @@ private:
     static Follower followerOf(const SceneObject &object);
     void sortBelow(int part, const Box3 &storey);
     void addBelow(const SceneObject &object, const Box3 &storey);
-    void leaveWallsOfOthers(const Box3 &storey);
+    void leaveBodiesOfOthers(const Box3 &storey);
     void addHanging();
     void addAbove();
     bool isBorne(const Box3 &object, const std::vector<Box3> &walls) const;
