@@ -73,7 +73,7 @@ private:
             Qmi_CheckSensor(EditSelection.CurrentParts, view.eye, m_steps == 0);
         Qmi_DealWithPathAction(m_lead, time);
         for (; !m_openings.empty() && m_openings.front().time <= time; m_openings.erase(m_openings.begin()))
-            std::ranges::for_each(startsThatOpen(m_openings.front().fitting), Qmi_QueAction);
+            std::ranges::for_each(startsOn(m_openings.front().way), Qmi_QueAction);
     }
 
     int m_lead = -1, m_steps = 0;
