@@ -1,9 +1,12 @@
 #include "main/walk/doors.h"
 
+#include "engine/data/scenedata.h"
 #include "engine/motion.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
+#include "engine/session.h"
 #include "engine/shapes.h"
+#include "main/core/fittings.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
@@ -31,12 +34,12 @@ public:
         panel.m_model = Qmi_GetPartsModelIndex(part);
         MotionEnd end = MotionEnd::Stay;
         int repetitions = 1;
-        if (Qmi_GetActionStatus(part) < 0 || Qmi_GetActionType(panel.m_model, end, repetitions) < 0 ||
-            (end != MotionEnd::Stay && repetitions == 0))
+        if (Qmi_GetActionType(panel.m_model, end, repetitions) < 0 || (end != MotionEnd::Stay && repetitions == 0))
             return {};
         Qmi_GetActionOffset(panel.m_model, Qmi_GetActionNum(panel.m_model) - 1, panel.m_end);
         Qmi_GetPartsBoundary(part, BoxFrame::Own, panel.m_box);
-        Qmi_GetPartsOffset(part, panel.m_rest);
+        panel.m_atRest = panel.matrixAt(0);
+        panel.m_atEnd = panel.matrixAt(panel.m_end.time);
         const Vec3 size = panel.size();
         return std::min(size.x, size.y) <= DeepestOnWall ? std::optional(panel) : std::nullopt;
     }
@@ -48,14 +51,8 @@ public:
     /// How far one comes until he meets it in this moment of its motion.
     std::optional<double> metOn(const Way &way, double seconds, double beside = 0) const
     {
-        MotionKey key;
-        Qmi_GetActionOffsetByTime(m_model, seconds, key);
-        const Placement posed{m_rest.position + rotationMatrix(m_rest.rotation) * key.position,
-                              m_rest.rotation + key.rotation, m_rest.scale * key.scale};
-        const glm::dmat4 toPanel = glm::inverse(placementMatrix(posed));
-        Vec3 ends[] = {way.from, way.to};
-        Qmi_TransferPoints(ends, asLevel(EditSelection.CurrentParts), Qmi_GetParentPartsIndex(m_part));
-        const Vec3 from = transformed(toPanel, ends[0]), ahead = transformed(toPanel, ends[1]) - from;
+        const glm::dmat4 &toPanel = seconds == 0 ? m_atRest : seconds == m_end.time ? m_atEnd : matrixAt(seconds);
+        const Vec3 from = transformed(toPanel, way.from), ahead = transformed(toPanel, way.to) - from;
         const Vec3 wider = (size().x > size().y ? Vec3(1, 0, 0) : Vec3(0, 1, 0)) * beside;
         const Vec3 low = m_box.min - wider - from, high = m_box.max + wider - from;
         double first = 0, last = 1;
@@ -93,6 +90,18 @@ public:
     }
 
 private:
+    /// From the coordinates of the panes into its own.
+    glm::dmat4 matrixAt(double seconds) const
+    {
+        Placement own;
+        MotionKey key;
+        Qmi_GetPartsOffset(m_part, own);
+        Qmi_GetActionOffsetByTime(m_model, seconds, key);
+        const Placement posed{own.position + rotationMatrix(own.rotation) * key.position, own.rotation + key.rotation,
+                              own.scale * key.scale};
+        return glm::inverse(placementMatrix(posed)) *
+               matrixBetween(asLevel(EditSelection.CurrentParts), Qmi_GetParentPartsIndex(m_part));
+    }
     Vec3 size() const { return m_box.max - m_box.min; }
     bool turns() const { return m_end.rotation != Vec3(0); }
     /// Or on its way there.
@@ -107,18 +116,35 @@ private:
     }
 
     int m_part = -1, m_model = -1;
-    Placement m_rest;
     MotionKey m_end;
+    glm::dmat4 m_atRest, m_atEnd;
     Box3 m_box;
 };
 
-std::vector<Panel> panelsWithin(int whole)
+std::vector<Panel> findPanels(int level)
 {
     std::vector<Panel> panels;
-    for (int part = whole; part >= 0 && isPartWithin(part, whole); part = Qmi_GetNextPartsIndex(part))
-        if (const auto panel = Panel::of(part))
-            panels.push_back(*panel);
+    for (int part = level; part >= 0; part = Qmi_GetNextPartsIndex(part))
+        if (Qmi_GetActionStatus(part) >= 0 && isPartWithin(part, level))
+            if (const auto panel = Panel::of(part))
+                panels.push_back(*panel);
     return panels;
+}
+
+/// Those of the level. Every step asks for them.
+const std::vector<Panel> &allPanels()
+{
+    static struct {
+        std::shared_ptr<const SceneData> in;
+        int level;
+        std::vector<Panel> panels;
+    } known;
+    const auto now = Qmi_Snapshot();
+    const int level = EditSelection.CurrentParts;
+    if (!known.in || known.level != level || !known.in->parts.isSame(now->parts) ||
+        !known.in->models.isSame(now->models))
+        known = {now, level, findPanels(level)};
+    return known.panels;
 }
 
 bool isBehindWall(const Way &way, double distance)
@@ -150,7 +176,7 @@ std::vector<int> startsOn(const Way &way)
 {
     constexpr double SameDoor = 300; // one behind it opens later
     std::vector<std::pair<double, int>> inWay;
-    for (const Panel &panel : panelsWithin(EditSelection.CurrentParts))
+    for (const Panel &panel : allPanels())
         if (const auto distance = panel.barsAt(way))
             inWay.emplace_back(*distance, panel.part());
     std::vector<int> starts;
@@ -184,7 +210,7 @@ double paceBefore(const Vec3 &eye, const Vec3 &direction)
 std::optional<PickHit> panelOn(const Ray &ray, double reach)
 {
     std::optional<PickHit> nearest;
-    for (const Panel &panel : panelsWithin(EditSelection.CurrentParts))
+    for (const Panel &panel : allPanels())
         if (const auto distance = panel.metOn({ray.origin, ray.origin + ray.direction * reach}, panel.presentTime());
             distance && *distance < reach) {
             reach = *distance;
@@ -216,7 +242,8 @@ std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
     constexpr double Stride = 20, Height = 400, Before = 300;
     if (door.isShape())
         return {};
-    const std::vector<Panel> panels = panelsWithin(door.part);
+    std::vector<Panel> panels = allPanels();
+    std::erase_if(panels, [&door](const Panel &panel) { return !isPartWithin(panel.part(), door.part); });
     if (panels.empty() && !isFitting(door.part))
         return {};
     Box3 box;
@@ -261,7 +288,6 @@ std::vector<Opening> openingsOn(int lead)
 {
     constexpr double Stride = 0.1, Spare = 0.4; // seconds
     const Vec3 belt(0, 0, -400);
-    const std::vector<Panel> panels = panelsWithin(EditSelection.CurrentParts);
     std::vector<Opening> openings;
     std::map<int, size_t> passed; // when he has come through the panel's door before
     std::vector<Vec3> eyes;
@@ -274,7 +300,7 @@ std::vector<Opening> openingsOn(int lead)
         const Way way{eyes[i > 0 ? i - 1 : 0] + belt, view.eye + belt};
         if (way.from == way.to)
             continue;
-        for (const Panel &panel : panels) {
+        for (const Panel &panel : allPanels()) {
             if (!panel.metOn(way, 0) && !panel.metOn(way, panel.secondsToOpen()))
                 continue;
             const size_t before = std::exchange(passed[panel.part()], i);
