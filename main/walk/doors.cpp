@@ -22,6 +22,8 @@ namespace
 
 constexpr double Near = 1500;     // mm before it a door opens
 constexpr double Shoulders = 300; // beside the way: so near a panel is in it, too
+constexpr double Stride = 0.1;    // seconds, in which a path is gone through
+const Vec3 Belt(0, 0, -400);      // below the eye
 
 /// A thing that a motion moves, as thin as the panel of a door.
 class Panel
@@ -239,7 +241,7 @@ std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
 
 std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
 {
-    constexpr double Stride = 20, Height = 400, Before = 300;
+    constexpr double Next = 20, Height = 400, Before = 300;
     if (door.isShape())
         return {};
     std::vector<Panel> panels = allPanels();
@@ -271,33 +273,75 @@ std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
     };
     std::optional<Way> nearest;
     double least = HUGE_VAL;
-    for (double at = box.min[along]; at < box.max[along]; at += Stride) {
+    for (double at = box.min[along]; at < box.max[along]; at += Next) {
         const double from = at;
         double off = HUGE_VAL;
-        for (Way way = wayAt(at); at < box.max[along] && isFree(way); way = wayAt(at += Stride))
+        for (Way way = wayAt(at); at < box.max[along] && isFree(way); way = wayAt(at += Next))
             off = std::min(off, glm::length(((way.from + way.to) / 2.0 - place) * Vec3(1, 1, 0)));
         if (off < least) {
             least = off;
-            nearest = wayAt((from + at - Stride) / 2);
+            nearest = wayAt((from + at - Next) / 2);
         }
     }
     return nearest;
 }
 
-std::vector<Opening> openingsOn(int lead)
+std::vector<Detour> detoursOn(int lead)
 {
-    constexpr double Stride = 0.1, Spare = 0.4; // seconds
-    const Vec3 belt(0, 0, -400);
+    std::vector<Detour> detours;
+    View from, to;
+    double length = 0;
+    Qmi_GetPathTime(lead, length);
+    for (double time = Stride; time <= length + Stride && Qmi_GetViewByTime(lead, time, to) >= 0; time += Stride) {
+        Qmi_GetViewByTime(lead, time - Stride, from);
+        const Way way{from.eye + Belt, to.eye + Belt};
+        const double steps = glm::distance(way.from, way.to);
+        for (const PickHit &hit :
+             steps > 0 ? wholeHouseAlong({way.from, (way.to - way.from) / steps}) : std::vector<PickHit>()) {
+            if (hit.distance > steps)
+                break;
+            const auto door = fittingOf(hit);
+            const auto panel = std::ranges::find_if(
+                allPanels(), [&hit](const Panel &panel) { return isPartWithin(hit.part, panel.part()); });
+            if (!door || (panel != allPanels().end() && panel->givesWay(way)))
+                continue;
+            if (const auto doorway = doorwayAt(*door, hit.point)) {
+                const double share = hit.distance / steps;
+                detours.push_back(
+                    {time - Stride * (1 - share), ((doorway->from + doorway->to) / 2.0 - hit.point) * Vec3(1, 1, 0)});
+                break;
+            }
+        }
+    }
+    // Both panels and the frame tell of the same door.
+    const auto same =
+        std::ranges::unique(detours, [](const Detour &a, const Detour &b) { return b.time - a.time < 1; });
+    detours.erase(same.begin(), same.end());
+    return detours;
+}
+
+int viewOnPath(int lead, const std::vector<Detour> &detours, double time, View &view)
+{
+    constexpr double Turn = 1.2; // seconds before and after the door
+    const int result = Qmi_GetViewByTime(lead, time, view);
+    for (const Detour &detour : detours)
+        view.eye += detour.aside * glm::smoothstep(0.0, 1.0, 1 - std::abs(time - detour.time) / Turn);
+    return result;
+}
+
+std::vector<Opening> openingsOn(int lead, const std::vector<Detour> &detours)
+{
+    constexpr double Spare = 0.4; // seconds
     std::vector<Opening> openings;
     std::map<int, size_t> passed; // when he has come through the panel's door before
     std::vector<Vec3> eyes;
     double length = 0;
     Qmi_GetPathTime(lead, length);
     View view;
-    for (size_t i = 0; double(i) * Stride <= length + Stride && Qmi_GetViewByTime(lead, double(i) * Stride, view) >= 0;
-         ++i) {
+    for (size_t i = 0;
+         double(i) * Stride <= length + Stride && viewOnPath(lead, detours, double(i) * Stride, view) >= 0; ++i) {
         eyes.push_back(view.eye);
-        const Way way{eyes[i > 0 ? i - 1 : 0] + belt, view.eye + belt};
+        const Way way{eyes[i > 0 ? i - 1 : 0] + Belt, view.eye + Belt};
         if (way.from == way.to)
             continue;
         for (const Panel &panel : allPanels()) {

@@ -33,11 +33,21 @@ std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place);
 /// The same for one who goes straight at the frame or the panels of a door.
 std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction);
 
+/// Where a path leads through what no panel can leave free, as between two that slide past each other, the visitor
+/// goes aside to the open part of the door.
+struct Detour {
+    double time;
+    Vec3 aside;
+};
+std::vector<Detour> detoursOn(int lead);
+/// Negative when there is no such path.
+int viewOnPath(int lead, const std::vector<Detour> &detours, double time, View &view);
+
 struct Opening {
     double time;
     Way way; // that is to be free
 };
 /// When to open what is shut on a path, but for what the path itself opens in time. In the order of the times.
-std::vector<Opening> openingsOn(int lead);
+std::vector<Opening> openingsOn(int lead, const std::vector<Detour> &detours = {});
 
 } // namespace Walk
