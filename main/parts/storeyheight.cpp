@@ -1,5 +1,6 @@
 #include "main/parts/storeyheight.h"
 
+#include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/house.h"
@@ -85,19 +86,20 @@ void StoreyHeight::sortBelow(int part, const Box3 &storey)
 
 void StoreyHeight::addBelow(const SceneObject &object, const Box3 &storey)
 {
-    const Follower follower = followerOf(object);
-    const Box3 &box = follower.box;
+    Follower follower = followerOf(object);
+    Box3 &box = follower.box;
+    const auto head = object.isShape() ? std::nullopt : headOfStairs(object.part);
+    if (head) // the handrail goes on upstairs
+        box.max.z = object.toView(transformed(placementMatrix(follower.start), *head)).z;
     if (box.min.z > m_underside - Near)
         return;
     const double height = box.max.z - box.min.z;
     const bool isUnder = isUnderneath(box, storey);
-    const bool climbs = !object.isShape() && isStairs(object.part); // the handrail goes on upstairs
-    const bool reaches =
-        isUnder && box.max.z > m_underside - Near && box.max.z < m_base + (climbs ? HeadRoom : FloorDepth);
+    const bool reaches = isUnder && box.max.z > m_underside - Near && box.max.z < m_base + FloorDepth;
     if (!object.isShape() && Qmi_GetPartsVisibleGroup(object.part) == GroupOnCeilings) {
         if (isUnder)
             m_lamps.push_back(follower);
-    } else if (height >= HeadRoom && (object.isShape() || climbs)) {
+    } else if (height >= HeadRoom && (object.isShape() || head)) {
         reaches ? m_bearing.push_back(follower) : m_otherWalls.push_back(box);
     } else if (reaches && object.isShape() && height < FloorDepth) {
         m_ceilings.push_back(follower);
@@ -167,8 +169,7 @@ void StoreyHeight::raise(const Follower &follower, double rise) const
 
 void StoreyHeight::stretch(const Follower &follower, double rise) const
 {
-    const double top = follower.box.max.z < m_base + FloorDepth ? follower.box.max.z : m_base;
-    const double height = top - follower.box.min.z, foot = follower.object.ownBox().min.z;
+    const double height = follower.box.max.z - follower.box.min.z, foot = follower.object.ownBox().min.z;
     Placement to = follower.object.placement();
     to.scale.z = follower.start.scale.z * (height + rise) / height;
     to.position.z = follower.start.position.z - foot * (to.scale.z - follower.start.scale.z);
