@@ -105,21 +105,23 @@ void StoreyHeight::sortBelow(int part, const Box3 &storey)
 
 void StoreyHeight::addBelow(const SceneObject &object, const Box3 &storey)
 {
-    const Follower follower = followerOf(object);
-    const Box3 &box = follower.box;
+    Follower follower = followerOf(object);
+    Box3 &box = follower.box;
+    const auto head = object.isShape() ? std::nullopt : headOfStairs(object.part);
+    if (head) // the handrail goes on upstairs
+        box.max.z = object.toView(transformed(placementMatrix(follower.start), *head)).z;
     const double height = box.max.z - box.min.z;
     const bool isUnder = isUnderneath(box, storey);
-    const bool climbs = !object.isShape() && isStairs(object.part); // the handrail goes on upstairs
     const bool reaches = isUnder && box.min.z < m_base - Near && box.max.z > m_underside - Near &&
-                         box.max.z < m_base + (climbs ? HeadRoom : FloorDepth);
+                         box.max.z < m_base + FloorDepth;
     if (!object.isShape() && Qmi_GetPartsVisibleGroup(object.part) == GroupOnCeilings) {
         if (isUnder && box.min.z < m_base)
             m_lamps.push_back(follower);
-    } else if (reaches && (climbs ? height >= HeadRoom : object.isShape() && !isCeiling(object, box))) {
+    } else if (reaches && (head ? height >= HeadRoom : object.isShape() && !isCeiling(object, box))) {
         m_bearing.push_back(follower);
     } else if (reaches && object.isShape() && isWithin((box.min + box.max) / 2.0, storey)) {
         m_ceilings.push_back(follower);
-    } else if (object.isShape() || climbs) {
+    } else if (object.isShape() || head) {
         m_staying.push_back(box);
     }
 }
@@ -240,8 +242,7 @@ void StoreyHeight::raise(const Follower &follower, double rise) const
 
 void StoreyHeight::stretch(const Follower &follower, double rise) const
 {
-    const double top = follower.box.max.z < m_base + FloorDepth ? follower.box.max.z : m_base;
-    const double height = top - follower.box.min.z, foot = follower.object.ownBox().min.z;
+    const double height = follower.box.max.z - follower.box.min.z, foot = follower.object.ownBox().min.z;
     Placement to = follower.object.placement();
     to.scale.z = follower.start.scale.z * (height + rise) / height;
     to.position.z = follower.start.position.z - foot * (to.scale.z - follower.start.scale.z);

@@ -84,6 +84,12 @@ public:
             Qmi_SetRoofParameter(model, Qmi_GetShapeNum(model) - 1, roof);
         }
     }
+    static void drawWithoutCeiling()
+    {
+        draw(Drawn::FlatRoof);
+        for (const int above : {6, 5})
+            Qmi_DeleteShape(Qmi_GetPartsModelIndex(0), above);
+    }
     static void open(const QString &sample)
     {
         ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u'/' + sample + u".q3d"_s), 0);
@@ -172,6 +178,7 @@ TEST_F(House, FurnitureStandsAgainstTheWallsAndPicturesHangOnThem)
     } cases[] = {
         {"drawn", [] { draw(Drawn::HipRoof); }, {-4430, -3520, 0}, 0},
         {"drawn, upstairs", [] { draw(Drawn::TwoStoreys); }, {-4430, -3520, 0}, 2700},
+        {"drawn, without a ceiling", drawWithoutCeiling, {-4430, -3520, 0}, 0},
         {"ready rooms side by side",
          [&] {
              for (const double x : {0, 3640})
@@ -192,7 +199,7 @@ TEST_F(House, FurnitureStandsAgainstTheWallsAndPicturesHangOnThem)
             EXPECT_NEAR(fridge.min.x, corner.x, 40); // a window's frame may stand out of the wall
             EXPECT_GT(fridge.min.y, corner.y - 1);
         }
-        for (const double x : {-60, 30}) {
+        for (const double x : {-80, -60, 30}) { // in the outer half of the wall, too
             const Box3 clock = put(Clock, corner + Vec3(x, 900, 0));
             EXPECT_NEAR(clock.min.x, corner.x, 40);
             EXPECT_NEAR(clock.max.z, floor + UsualLintel, 20);
@@ -204,12 +211,10 @@ TEST_F(House, FurnitureStandsAgainstTheWallsAndPicturesHangOnThem)
 TEST_F(House, FurnitureTurnsItsBackToANearWallAndLooksAsThePieceBelowItDoes)
 {
     const QString chest = u"/PARTS/Kagu/03寝室/4段チェスト.q3d"_s,
+                  sofa = u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/3人掛けソファ.q3d"_s,
                   television = u"/PARTS/Setsubi/10家電/テレビ32型.q3d"_s,
                   board = u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/03収納/オークのテレビ台.q3d"_s;
-    draw(Drawn::FlatRoof);
-    const int model = Qmi_GetPartsModelIndex(0);
-    for (const int above : {6, 5}) // one looks in from above
-        Qmi_DeleteShape(model, above);
+    drawWithoutCeiling(); // one looks in from above
     emit events().documentReplaced();
     const auto frontOf = [](const QString &file, const Vec3 &place, int in) {
         Qmi_SetTheCenter(place);
@@ -227,8 +232,10 @@ TEST_F(House, FurnitureTurnsItsBackToANearWallAndLooksAsThePieceBelowItDoes)
         choose("UndoMenu(0)");
         for (const auto &[wall, out] : walls) {
             SCOPED_TRACE(testing::Message() << in << ": " << out.x << ' ' << out.y);
-            EXPECT_EQ(frontOf(chest, wall + out * 150.0, in), out);
-            choose("UndoMenu(0)");
+            for (const auto &[file, away] : {std::pair(chest, 150), {sofa, 430}, {sofa, 500}}) {
+                EXPECT_EQ(frontOf(file, wall + out * double(away), in), out) << away;
+                choose("UndoMenu(0)");
+            }
             EXPECT_EQ(frontOf(board, wall + out * 200.0, in), out);
             const Box3 below = SceneObject::Part(EditSelection.SelectedParts).viewBox();
             const Vec3 top((below.min.x + below.max.x) / 2, (below.min.y + below.max.y) / 2, below.max.z);

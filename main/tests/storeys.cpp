@@ -4,6 +4,7 @@
 #include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/furnishing/cargo.h"
+#include "main/furnishing/partfile.h"
 #include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
 #include "main/parts/allocateform.h"
@@ -22,6 +23,8 @@ public:
     void SetUp() override
     {
         setSetting("Environment", "PartsLayerMode", FloorLayers);
+        setSetting("Others", "InputPrompt", 0);
+        setSetting("PropView", "PropView", 0);
         Designer::SetUp();
     }
 
@@ -181,6 +184,47 @@ TEST_F(Storeys, ARaisedStoreyTakesTheHouseAlongInOneStep)
     expectAfter(upper, 2500, {0, -200, -200, -200, -200, -200, -200, -200, 0, -200, 0, 0, -200, -200, 0, 0, -200});
     expectAfter(loft, 4800, {0, 0, 0, 0, 0, 0, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0});
     expectAfter(roof, 5500, {0, 0, 0, 100, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+}
+
+TEST_F(Storeys, StairsReachTheNextFloorWhereverTheyComeFromAndWhenItIsRaised)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    const QDir library(libraryFolder() + u"/PARTS/Stairs/16階段"_s);
+    const auto topTread = [] {
+        double top = 0;
+        const int model = Qmi_GetPartsModelIndex(EditSelection.SelectedParts);
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+            if (Qmi_GetShapeName(model, shape).contains(u"踏み面"))
+                top = std::max(top, SceneObject::Shape(model, shape).viewBox().max.z);
+        return top;
+    };
+    const auto drop = [&](const QString &name) {
+        RX_UICTL::SelectPlacementLayer(ground);
+        Furnishing::partCargo(library.filePath(name))->drop({PaneTop, pixel(PaneTop, {})});
+        EXPECT_NEAR(boxOf(EditSelection.SelectedParts).min.z, 100, 0.01);
+    };
+    Qmi_SetTheCenter({});
+    Qmi_SetUnitFactor(4000);
+    drop(u"直階段.q3d"_s);
+    EXPECT_NEAR(topTread(), 2800, 0.1) << "where the next storey will be";
+    choose("UndoMenu(0)");
+
+    const int upper = addLayer(u"2階"_s);
+    drawRooms(upper);
+    for (const QString &name : library.entryList({u"*.q3d"_s})) {
+        SCOPED_TRACE(name.toStdString());
+        drop(name);
+        EXPECT_NEAR(topTread(), 2800, 0.1);
+        Furnishing::Mai_ChangeParts(library.filePath(u"箱型階段.q3d"_s));
+        EXPECT_NEAR(topTread(), 2800, 0.1);
+        const int stairs = EditSelection.SelectedParts;
+        typeHeight(upper, 3100);
+        EditSelection.SelectedParts = stairs;
+        EXPECT_NEAR(topTread(), 3200, 0.1);
+        for (int step = 0; step < 3; ++step)
+            choose("UndoMenu(0)");
+    }
 }
 
 TEST_F(Storeys, ARoofMakesRoomForAThirdStorey)
