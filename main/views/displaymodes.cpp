@@ -303,7 +303,8 @@ void returnHouseDisplay()
     WallDispModeSelect_CB(lentWalls.takeBack(WallDispMode));
 }
 
-HiddenLevelsMode ownRoofs() { return roofsOfFloorPlan.own(lentRoofs.own(PartsDispMode)); }
+HiddenLevelsMode roofsOutsideSteps() { return lentRoofs.own(PartsDispMode); }
+HiddenLevelsMode ownRoofs() { return roofsOfFloorPlan.own(roofsOutsideSteps()); }
 
 static bool looksFromWithin()
 {

@@ -21,6 +21,8 @@ void lendHouseDisplay(HiddenLevelsMode roofs, WallMode walls);
 void returnHouseDisplay();
 /// The user's own choice for roofs, whatever a step shows.
 HiddenLevelsMode ownRoofs();
+/// What the user has chosen for them, or the open house brings, whatever a step of work shows.
+HiddenLevelsMode roofsOutsideSteps();
 /// What the perspective shows of them: who looks from within a room sees all of it, and who looks from outside or from
 /// above looks in where he has chosen to.
 HiddenLevelsMode roofsInPerspective();
