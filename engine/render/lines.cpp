@@ -275,10 +275,9 @@ private:
     }
 
     /// The pixels on both sides of a line that runs across the axis `across`: those ahead of its end may lie beyond
-    /// what hides it.
-    std::array<QPoint, 2> beside(const glm::vec3 &place, int across) const
+    /// what hides it, and farther ones beyond a wall that is drawn small.
+    std::array<QPoint, 2> beside(const glm::vec3 &place, int across, float next) const
     {
-        const float next = std::min(m_beside, 1.0f); // farther ones may lie beyond a wall that is drawn small
         const auto pixel = [&](float way) {
             glm::vec3 there = place;
             there[across] += way;
@@ -290,7 +289,7 @@ private:
     /// However close behind a wall a floor ends, it is hidden.
     bool isHidden(const glm::vec3 &place, int across) const
     {
-        const auto [one, other] = beside(place, across);
+        const auto [one, other] = beside(place, across, std::min(m_beside, 1.0f));
         return isBehind(place.z, {m_order.hiding->at(one.x(), one.y()), m_order.hiding->at(other.x(), other.y())}, 0);
     }
 
@@ -298,7 +297,8 @@ private:
     /// true where they are cut.
     bool isWithinWalls(const glm::vec3 &place, int across, const Covering &walls) const
     {
-        const auto [one, other] = beside(place, across);
+        constexpr float Next = 0.75; // never the pixel through whose middle the line passes
+        const auto [one, other] = beside(place, across, Next);
         if (one == other || walls.kindAt(one.x(), one.y()) != Covering::Wall ||
             walls.kindAt(other.x(), other.y()) != Covering::Wall)
             return false;

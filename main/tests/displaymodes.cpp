@@ -416,7 +416,7 @@ TEST_F(Showing, MeasuringTakesTheCornerOfARoomThatOneSees)
     Qmi_SetPartsOffset(room, {.position = {20000, 0, 0}});
     Qmi_SetTheCenter({20000, 0, 400});
     choose("MeasureMenu");
-    for (const double scale : {900, 1500})
+    for (const double scale : {900, 1500, 2000})
         for (const auto &[corner, length] : {std::pair(1950, "距離 3900.0 mm"), {2050, "距離 4100.0 mm"}}) {
             Qmi_SetUnitFactor(scale);
             const double y = corner - 500.0;

@@ -53,9 +53,11 @@ public:
     void add(const ShapePlace &place)
     {
         m_place = place;
-        const bool ofWall = isWallShape(Qmi_GetPartsModelIndex(place.part), place.shape);
         const std::vector<ShownEdge> edges = Qmi_GetShownEdges(m_pane, place.part, place.shape);
         const std::vector<Extent> extents = extentsOf(place, edges);
+        constexpr double SkirtingBoard = 300; // mm; they are low walls, and nobody measures a room from one to another
+        const bool ofWall = isWallShape(Qmi_GetPartsModelIndex(place.part), place.shape) &&
+                            extents[2].max - extents[2].min > SkirtingBoard;
         for (const ShownEdge &edge : edges) {
             const auto a = pixelOf(m_pane, edge.from), b = pixelOf(m_pane, edge.to);
             if (!a || !b || distanceTo({*a, *b}, m_pixel) >= CatchReach)
