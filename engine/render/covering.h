@@ -40,8 +40,8 @@ public:
         const quint32 kinds = std::atomic_ref(m_kinds[foundBlock(x, y)]).load(std::memory_order_relaxed);
         return Kind(kinds >> 2 * (y % Side * Side + x % Side) & 3);
     }
-    /// Where `from` cuts walls.
-    float cut() const { return m_start; }
+    /// The depth at which walls are cut; infinite when none are.
+    float cut() const { return m_cuts ? m_start : Infinite; }
 
 private:
     static constexpr int Side = 4;

@@ -230,7 +230,10 @@ private:
 
     bool isGone(const glm::vec3 &place, int across, const Body &body) const
     {
-        return (m_order.hiding && isHidden(place, across)) || (body.walls && isWithinWalls(place, across, *body.walls));
+        return (m_order.hiding && isHidden(place, across)) ||
+               (body.walls && isWithinWalls(place, across, *body.walls)) ||
+               (m_order.covering && place.z > m_order.covering->cut() &&
+                isWithinWalls(place, across, *m_order.covering));
     }
     bool isPale(const glm::vec3 &place, const Body &body) const
     {
