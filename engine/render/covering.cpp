@@ -37,6 +37,7 @@ void Covering::begin(const RayScene &rays, const glm::dmat4 &toPixels, QSize siz
         m_depths = std::make_unique_for_overwrite<float[]>(blocks * RayBundle::Size);
     m_known.assign(blocks, false);
     m_kinds.assign(blocks, 0);
+    m_plants.assign(rays.parts.size(), 0);
     m_ofHouse.clear();
     for (size_t i = 0; which == OfHouses && i < rays.parts.size(); ++i)
         m_ofHouse.push_back(isOfHouse(rays.source, rays.parts[i].part));
@@ -57,6 +58,18 @@ void Covering::begin(const RayScene &rays, const glm::dmat4 &toPixels, QSize siz
 bool Covering::counts(const RayHit &hit) const
 {
     return m_ofHouse.empty() || m_ofHouse[hit.part] || isWall(*shapeOf(hit).data) || isRoof(*shapeOf(hit).data);
+}
+
+Covering::Kind Covering::kindOf(const RayHit &hit) const
+{
+    if (isWall(*shapeOf(hit).data))
+        return Wall;
+    const std::atomic_ref known(m_plants[hit.part]);
+    if (const uchar kind = known.load(std::memory_order_relaxed))
+        return Kind(kind);
+    const Kind kind = isPlant(m_rays->parts[hit.part]) ? Plant : Other;
+    known.store(kind, std::memory_order_relaxed);
+    return kind;
 }
 
 /// Those of the rays that begin within a wall: the first face of walls before them shows its inner side.
@@ -105,10 +118,7 @@ void Covering::find(size_t block) const
                 return;
             }
             depths[i] = m_start + hit.distance;
-            kinds |= quint32(isWall(*shapeOf(hit).data)         ? Wall
-                             : isPlant(m_rays->parts[hit.part]) ? Plant
-                                                                : Other)
-                     << 2 * i;
+            kinds |= quint32(kindOf(hit)) << 2 * i;
         });
     for (int i = 0; i < RayBundle::Size; ++i)
         std::atomic_ref(m_depths[block * RayBundle::Size + i]).store(depths[i], std::memory_order_relaxed);

@@ -34,7 +34,7 @@ public:
             .load(std::memory_order_relaxed);
     }
     /// What that surface is.
-    enum Kind { Other, Wall, Plant };
+    enum Kind { Other = 1, Wall, Plant };
     Kind kindAt(int x, int y) const
     {
         const quint32 kinds = std::atomic_ref(m_kinds[foundBlock(x, y)]).load(std::memory_order_relaxed);
@@ -56,6 +56,7 @@ private:
     unsigned cutWalls(const RayBundle &rays) const;
     const RayShape &shapeOf(const RayHit &hit) const { return m_rays->parts[hit.part].shapes->shapes[hit.shape]; }
     bool counts(const RayHit &hit) const;
+    Kind kindOf(const RayHit &hit) const;
 
     const RayScene *m_rays = nullptr;
     quint32 m_mask = 0;
@@ -65,6 +66,7 @@ private:
     bool m_cuts = false;                          // something lies before that
     size_t m_across = 0;
     mutable std::vector<uchar> m_known;
+    mutable std::vector<uchar> m_plants;  // by place in RayScene::parts, found on demand: a `Kind`, 0 not yet known
     mutable std::vector<quint32> m_kinds; // two bits for each pixel of a block
     std::unique_ptr<float[]> m_depths;    // block after block; most of this memory is never touched
 };
