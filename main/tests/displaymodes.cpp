@@ -425,6 +425,31 @@ TEST_F(Showing, MeasuringFindsTheSidesOfRoundThingsAndTheNearestWayBetweenEdges)
     click(PaneTop, pixel(PaneTop, {bounds.min.x, 0, 0}) + QPoint(1, 2)); // the middle of a side of the box
 }
 
+TEST_F(Showing, MeasuringTakesTheCornerOfARoomThatOneSees)
+{
+    const int room = Qmi_CreateChildParts(0), model = Qmi_CreateModel();
+    Qmi_AddModel(room, model);
+    const auto add = [&](ShapeKind kind, const Placement &placement) {
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, kind), placement);
+    };
+    for (const int side : {-1, 1}) { // drawn from corner to corner, as the floor is, which ends within them
+        add(ShapeKind::Wall, {{0, side * 1500, 0}, {}, {4100, 100, 2400}});
+        add(ShapeKind::Wall, {{side * 2000, 0, 0}, {0, 0, 90}, {3100, 100, 2400}});
+    }
+    add(ShapeKind::Box, {{0, 0, 0}, {}, {4000, 3000, 50}});
+    Qmi_SetPartsOffset(room, {.position = {20000, 0, 0}});
+    Qmi_SetTheCenter({20000, 0, 400});
+    choose("MeasureMenu");
+    for (const double scale : {900, 1500, 2000})
+        for (const auto &[corner, length] : {std::pair(1950, "距離 3900.0 mm"), {2050, "距離 4100.0 mm"}}) {
+            Qmi_SetUnitFactor(scale);
+            const double y = corner - 500.0;
+            click(PaneTop, pixel(PaneTop, {20000 - corner, y, 0}) + QPoint(-2, -2)); // towards the floor's corner
+            click(PaneTop, pixel(PaneTop, {20000 + corner, y, 0}) + QPoint(1, -2));
+            EXPECT_THAT(status().toStdString(), testing::StartsWith(length)) << scale;
+        }
+}
+
 TEST_F(Showing, DoorsAndWindowsOfASampleHouseGoWithItsWalls)
 {
     ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);

@@ -332,6 +332,21 @@ TEST_F(House, AWindowGoesIntoTheStoreyWhereTheUserWorksAlsoFromOutsideItsFloor)
     g_BasePlane = {};
 }
 
+TEST_F(House, AWindowEntersTheStoreyOfItsWallWhateverTabIsChosen)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    for (const Storey &storey : storeys()) {
+        RX_UICTL::SelectPlacementLayer(storey.part);
+        const Vec3 below(1500, -80, 1300);
+        Qmi_SetTheCenter(below);
+        Furnishing::partCargo(libraryFolder() + Sash)->drop({PaneFront, pixel(PaneFront, below)});
+        const auto layer = RX_UICTL::layerAround(EditSelection.SelectedParts);
+        EXPECT_EQ(layer ? layer->storey : QString(), u"１階") << storey.name.toStdString();
+        choose("UndoMenu(0)");
+    }
+}
+
 TEST_F(House, BesideAnUpperStoreyThingsStandInTheGarden)
 {
     setSetting("Environment", "PartsLayerMode", FloorLayers);

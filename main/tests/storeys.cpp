@@ -7,6 +7,7 @@
 #include "main/furnishing/partfile.h"
 #include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
+#include "main/output/viewpicture.h"
 #include "main/parts/allocateform.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
@@ -303,4 +304,26 @@ TEST_F(Storeys, InTheStepForCeilingsAPaperGoesUnderTheNextStoreyAndNotOntoItsFlo
     };
     EXPECT_TRUE(isPapered(1000, 1));
     EXPECT_FALSE(isPapered(5000, -1));
+}
+
+TEST_F(Storeys, InThePlanOfAnUpperStoreyAllBelowIsPale)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    add(ground, ShapeKind::Box, {0, -3640, 1000}, {1700, 300, 1100}); // juts out like the frame of a window
+    drawRooms(addLayer(u"2階"_s));
+    emit events().sceneChanged();
+    const auto darkest = [](double from, double to) { // in the plan, 10 mm for each pixel
+        const QImage plan = drawingOf({PaneTop}, {12000, 9000}, {1200, 900}).render();
+        Box3 house;
+        Qmi_GetCurrentBoundary(house);
+        int ink = 255;
+        for (double y = from; y < to; y += 10)
+            ink = std::min(ink, qGray(plan.pixel(620, int(450 + ((house.min.y + house.max.y) / 2 - y) / 10))));
+        return ink;
+    };
+    EXPECT_LT(darkest(-3730, -3670), 60);
+    EXPECT_GT(darkest(-3820, -3750), 150);
+    RX_UICTL::SelectPlacementLayer(ground);
+    EXPECT_LT(darkest(-3820, -3750), 60);
 }

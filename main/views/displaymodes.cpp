@@ -376,6 +376,7 @@ void showOwnHouseDisplay()
 }
 
 HiddenLevelsMode ownRoofs() { return roofsOfFloorPlan.own(lentRoofs.former(PartsDispMode)); }
+HiddenLevelsMode roofsOutsideSteps() { return lentRoofs.own(PartsDispMode); }
 
 static bool looksFromWithin()
 {
