@@ -230,6 +230,19 @@ TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
     }
 }
 
+TEST_F(Drawing, TheSideOfAnAlcoveThatLooksAwayFromTheLampIsNotBlack)
+{
+    const int alcove = addPart(addTwoRooms());
+    addBox(alcove, {-1950, 2400, 0}, {-1910, 2900, 2400});
+    addBox(alcove, {-1950, 2900, 0}, {-200, 2940, 2400});
+    addLamp({-2005, 2000, 1680});
+    LivingRoom::lookFrom({-900, 2700, 1300}, {-1910, 2650, 1300});
+    const QImage picture = shown();
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x)
+            ASSERT_GT(picture.pixelColor(x, y).red(), 100) << x << ", " << y;
+}
+
 TEST_F(Drawing, TheFloorUnderAWallThatIsTakenAwayIsAsBrightAsBesideIt)
 {
     const int part = addTwoRooms(), model = Qmi_GetPartsModelIndex(part);
