@@ -112,8 +112,8 @@ void StoreyHeight::addBelow(const SceneObject &object, const Box3 &storey)
         box.max.z = object.toView(transformed(placementMatrix(follower.start), *head)).z;
     const double height = box.max.z - box.min.z;
     const bool isUnder = isUnderneath(box, storey);
-    const bool reaches = isUnder && box.min.z < m_base - Near && box.max.z > m_underside - Near &&
-                         box.max.z < m_base + FloorDepth;
+    const bool reaches =
+        isUnder && box.min.z < m_base - Near && box.max.z > m_underside - Near && box.max.z < m_base + FloorDepth;
     if (!object.isShape() && Qmi_GetPartsVisibleGroup(object.part) == GroupOnCeilings) {
         if (isUnder && box.min.z < m_base)
             m_lamps.push_back(follower);
