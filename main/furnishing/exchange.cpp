@@ -35,15 +35,27 @@ bool isTall(const SceneObject &part)
     return box.max.z - box.min.z >= HeadRoom;
 }
 
-/// What the old and the new part have in common: the back, which is the side of higher Y, or the middle of what has no
-/// back, and the foot or the top.
+/// The back is the side of higher Y.
+bool hasBackToWall(const SceneObject &part)
+{
+    constexpr double Near = 150; // a curtain or a skirting board may be between them
+    const std::array<Vec3, 8> corners = part.corners();
+    const Vec3 middle = (corners.front() + corners.back()) / 2.0, half = (corners[2] - corners[0]) / 2.0;
+    const double depth = glm::length(half);
+    return depth > 0 && std::ranges::any_of(wholeHouseAlong({middle, half / depth}, {&part, 1}), [=](const PickHit &hit) {
+               return hit.distance < depth + Near && (isWall(hit) || fittingOf(hit));
+           });
+}
+
+/// What the old and the new part have in common: the back of what has it to a wall, else the middle, which of a tree is
+/// its trunk, and the foot or the top.
 struct Anchor {
     bool back, foot;
 
     Vec3 in(const SceneObject &part) const
     {
         const Box3 box = part.ownBox();
-        const Vec3 middle = (box.min + box.max) / 2.0;
+        const Vec3 middle = standsOnRoot(part) ? Vec3(0) : (box.min + box.max) / 2.0;
         return {middle.x, back ? box.max.y : middle.y, foot ? box.min.z : box.max.z};
     }
 };
@@ -73,7 +85,7 @@ void takePlaceOf(const SceneObject &old, const Footing &footing, const SceneObje
     const Placement former = old.realPlacement();
     Placement placement{.rotation = former.rotation, .scale = part.realPlacement().scale * glm::sign(former.scale)};
     const bool hung = footing.hangs(0), inWall = isFitting(part.part);
-    const Anchor anchor{.back = !hung && !inWall,
+    const Anchor anchor{.back = !hung && !inWall && hasBackToWall(old),
                         .foot = inWall ? isTall(old) && isTall(part) : footing.isHeld(0) && !hung};
     placement.position =
         transformed(placementMatrix(former), anchor.in(old)) - transformed(placementMatrix(placement), anchor.in(part));

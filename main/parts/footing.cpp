@@ -69,25 +69,21 @@ std::vector<PickHit> wallsAround(const SceneObject &thing)
 {
     constexpr int Ways = 8, MostOpen = 2, Nearest = 3;
     const Box3 box = thing.viewBox();
-    std::vector<std::vector<PickHit>> walls;
+    std::vector<PickHit> walls;
     int open = 0;
     for (int way = 0; way < Ways; ++way) {
         std::vector<PickHit> hits =
             wholeHouseAlong({(box.min + box.max) / 2.0, unitVector(0, way * 360.0 / Ways)}, {&thing, 1});
         std::erase_if(hits, [](const PickHit &hit) { return !isWall(hit) && !fittingOf(hit); });
         open += hits.empty();
-        std::erase_if(hits, [&](const PickHit &hit) { return hit.distance > hits[0].distance + Touch; });
-        if (!hits.empty() && !fittingOf(hits[0]))
-            walls.push_back(hits);
+        if (!hits.empty() && !fittingOf(hits[0])) // of two rooms wall in wall its own comes first
+            walls.push_back(hits[0]);
     }
     if (open > MostOpen || walls.size() < Nearest)
         return {};
-    std::ranges::sort(walls, {}, [](const std::vector<PickHit> &hits) { return hits[0].distance; });
+    std::ranges::sort(walls, {}, &PickHit::distance);
     walls.resize(Nearest);
-    std::vector<PickHit> nearest;
-    for (const std::vector<PickHit> &hits : walls)
-        nearest.insert(nearest.end(), hits.begin(), hits.end());
-    return nearest;
+    return walls;
 }
 
 /// The building below something that was built into a room or storey, down to its foot. A wall stands on the floor's
@@ -132,15 +128,21 @@ Hold holdOf(const SceneObject &thing)
     return {Hold::None, wallsAround(thing)};
 }
 
-Box3 standingBox(const SceneObject &thing)
+bool standsOnRoot(const SceneObject &thing)
 {
     constexpr double Share = 0.1; // what has its origin in its middle stands on its foot
+    if (thing.isShape() || !isThing(thing))
+        return false;
+    const Box3 box = thing.viewBox();
+    const double below = thing.toView(thing.placement().position).z - box.min.z;
+    return below > 0 && below < std::min(Deepest, Share * (box.max.z - box.min.z));
+}
+
+Box3 standingBox(const SceneObject &thing)
+{
     Box3 box = thing.viewBox();
-    if (thing.isShape())
-        return box;
-    const double foot = thing.toView(thing.placement().position).z;
-    if (foot > box.min.z && foot - box.min.z < std::min(Deepest, Share * (box.max.z - box.min.z)) && isThing(thing))
-        box.min.z = foot;
+    if (standsOnRoot(thing))
+        box.min.z = thing.toView(thing.placement().position).z;
     return box;
 }
 

@@ -14,7 +14,9 @@ struct Hold {
     double depth = 0;          // by which it reaches into what it stands on, like a tree into the lawn
 };
 Hold holdOf(const SceneObject &thing);
-/// Its box from where it stands on: plants stand on their origin, and their lowest leaves hang below that.
+/// Plants stand on their origin, and their lowest leaves hang below that.
+bool standsOnRoot(const SceneObject &thing);
+/// Its box from where it stands on.
 Box3 standingBox(const SceneObject &thing);
 /// Where something with this box touches the floor: the middle, and four points around it.
 std::array<Vec3, 5> footPoints(const Box3 &box);

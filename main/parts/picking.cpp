@@ -70,11 +70,12 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position, double lowes
         if (std::ranges::count(objects, object, &ObjectHit::object) == 0)
             objects.push_back({object, ray.origin + ray.direction * hit.distance});
     };
-    for (size_t i = 0; i < hits.size(); ++i) {
-        // From above, the lintel covers the door or window that the user sees drawn there.
-        if (pane == PaneTop && isWall(hits[i]) && i + 1 < hits.size() && isFitting(objectOf(hits[i + 1]).part))
-            add(objectOf(hits[i + 1]), hits[i + 1]);
-        add(objectOf(hits[i]), hits[i]);
+    for (auto hit = hits.begin(); hit != hits.end(); ++hit) {
+        // From above, the lintels of all walls there cover the door or window that the user sees drawn.
+        const auto below = pane == PaneTop ? std::find_if_not(hit, hits.end(), isWall) : hit;
+        if (below != hits.end() && isFitting(objectOf(*below).part))
+            add(objectOf(*below), *below);
+        add(objectOf(*hit), *hit);
     }
     return objects;
 }
@@ -128,12 +129,12 @@ static void addThingsAround(const Ray &ray, double farthest, int within, std::ve
             isThing(SceneObject::Part(part)) ? things.push_back(part) : addThingsAround(ray, farthest, part, things);
 }
 
-/// One sees a hedge, another fence or a rug behind the thing, and not a vase or a bicycle between its bars.
+/// One sees a hedge or another fence behind the thing, and not a vase or a bicycle between its bars.
 static bool isBackdrop(const SceneObject &under, const SceneObject &thing)
 {
     constexpr double Hedge = 500;
     const Vec3 size = ownSize(under);
-    return ((isLong(size) && std::min(size.x, size.y) < Hedge) || size.z < RugHeight) &&
+    return isLong(size) && std::min(size.x, size.y) < Hedge && size.z > RugHeight &&
            glm::length(size) > 0.8 * glm::length(ownSize(thing));
 }
 

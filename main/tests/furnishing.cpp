@@ -1123,7 +1123,7 @@ TEST_F(Furnish, AMaterialGoesOntoWhatIsSeenAlthoughAStoreyBehindItIsChosen)
     EXPECT_EQ(EditSelection.SelectedParts, storey);
 }
 
-TEST_F(Furnish, AnExchangedPartHasItsOwnSizeAndItsBackWhereTheOldOnesWas)
+TEST_F(Furnish, AnExchangedPartHasItsOwnSizeAndStandsInTheMiddleOrAtTheWallLikeTheOldOne)
 {
     const QString bench = u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/2人掛けソファ.q3d"_s;
     drop(bench, PaneTop, {-2000, 0, 0});
@@ -1135,15 +1135,23 @@ TEST_F(Furnish, AnExchangedPartHasItsOwnSizeAndItsBackWhereTheOldOnesWas)
     placement.scale *= Vec3(1.25, 1.5, 1.1);
     old.setPlacement(placement);
     const Box3 before = old.viewBox();
-    Mai_ChangeParts(libraryFolder() + bench);
-    const Box3 after = SceneObject::Part(EditSelection.SelectedParts).viewBox();
-    for (int axis = 0; axis < 3; ++axis)
-        EXPECT_NEAR(after.max[axis] - after.min[axis], size[axis], 1e-3);
-    EXPECT_NEAR(after.min.x + after.max.x, before.min.x + before.max.x, 1e-3);
-    EXPECT_NEAR(after.min.y, before.min.y, 1e-3) << "its back";
-    EXPECT_NEAR(after.min.z, before.min.z, 1e-3);
-    choose("UndoMenu(0)");
-    EXPECT_TRUE(old.exists());
+    const int wall = Qmi_CreateModel();
+    Qmi_AddModel(0, wall);
+    for (const bool atWall : {false, true}) {
+        if (atWall)
+            Qmi_SetShapeOffset(wall, Qmi_CreateShape(wall, ShapeKind::Wall),
+                               {{1000, before.min.y - 80, 0}, {}, {7000, 120, 2400}});
+        PRT_ALOC::Select({old});
+        Mai_ChangeParts(libraryFolder() + bench);
+        const Box3 after = SceneObject::Part(EditSelection.SelectedParts).viewBox();
+        for (int axis = 0; axis < 3; ++axis)
+            EXPECT_NEAR(after.max[axis] - after.min[axis], size[axis], 1e-3);
+        EXPECT_NEAR(after.min.x + after.max.x, before.min.x + before.max.x, 1e-3);
+        EXPECT_NEAR(after.min.y, atWall ? before.min.y : (before.min.y + before.max.y - size.y) / 2, 1e-3) << atWall;
+        EXPECT_NEAR(after.min.z, before.min.z, 1e-3);
+        choose("UndoMenu(0)");
+        EXPECT_TRUE(old.exists());
+    }
 }
 
 TEST_F(Furnish, PlantsStandOnTheirOriginHoweverLowTheirLeavesHang)
