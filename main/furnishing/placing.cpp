@@ -124,7 +124,8 @@ private:
     void turnBackTo(const Vec3 &out);
     void turnFromWall();
     std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
-    double footAt(const Space &space, const Vec3 &seen, const Vec3 &place) const;
+    std::optional<Vec3> placeOver(const Space &space, const Vec3 &place, double height) const;
+    Vec3 footAt(const Space &space, const Vec3 &seen, const Vec3 &place) const;
     Space storeyBeside() const;
     std::optional<WallSection::Face> wallBeside(const Vec3 &place, double floor, double reach) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
@@ -214,13 +215,29 @@ std::optional<double> Placer::groundAround(const Space &space, const Vec3 &place
     return ground <= space.floor + RugHeight ? std::optional(ground) : std::nullopt;
 }
 
-/// On what is seen there, or over it.
-double Placer::footAt(const Space &space, const Vec3 &seen, const Vec3 &place) const
+/// Over what is there at this height: where one points, or else over its middle. Who drops a carport on the side of a
+/// car means the car.
+std::optional<Vec3> Placer::placeOver(const Space &space, const Vec3 &place, double height) const
 {
-    if (liesOnFloor())
-        return standingHeight(space, seen, itself(), space.floor + RugHeight);
-    const double height = standingHeight(space, seen, itself());
-    return height > space.floor + Flat && isThing(m_part) ? groundAround(space, place).value_or(height) : height;
+    if (height <= space.floor + Flat || !isThing(m_part))
+        return {};
+    if (const auto ground = groundAround(space, place))
+        return Vec3(place.x, place.y, *ground);
+    const std::vector<PickHit> below = wholeHouseAlong({{place.x, place.y, height + InFront}, -Up}, itself());
+    if (below.empty() || below[0].point.z <= space.floor + Flat || !isThing(objectOf(below[0])))
+        return {};
+    const Box3 thing = objectOf(below[0]).viewBox();
+    const Vec3 middle = (thing.min + thing.max) / 2.0;
+    const auto ground = groundAround(space, middle);
+    return ground ? std::optional(Vec3(middle.x, middle.y, *ground)) : std::nullopt;
+}
+
+/// On what is seen there, or over it.
+Vec3 Placer::footAt(const Space &space, const Vec3 &seen, const Vec3 &place) const
+{
+    const double height = standingHeight(space, seen, itself(), liesOnFloor() ? space.floor + RugHeight : HUGE_VAL);
+    const Vec3 on(place.x, place.y, height);
+    return liesOnFloor() ? on : placeOver(space, place, height).value_or(on);
 }
 
 /// Below a wall there need not be a floor: who points there means the storey of the rooms beside it.
@@ -295,7 +312,7 @@ void Placer::standInPlan(Mount mount)
         middle.z = std::max(space.floor + m_half.z, top - m_half.z);
     } else {
         const Vec3 seen = wall ? Vec3(wall->point + wall->out * InFront, 0) : m_ray.origin;
-        middle.z = footAt(space, seen, middle) + m_half.z;
+        middle = footAt(space, seen, middle) + Up * m_half.z;
         if (isStoreyChosen() && isPiece(m_part)) // a room is built there, whatever floors are below
             middle.z = std::max(middle.z, baseHeight() + m_half.z);
     }
@@ -323,9 +340,9 @@ void Placer::stand(Mount mount)
         turnBackTo(hit->normal);
     else if (m_spot.pane == PanePerspective)
         turnAsFurnitureStands(hit->point, space.floor);
-    if (m_axis == 2 && !fitting && !isWall(*hit) && hit->point.z > space.floor + Flat && isThing(m_part))
-        if (const auto ground = groundAround(space, hit->point)) {
-            hit->point.z = *ground;
+    if (m_axis == 2 && !fitting && !isWall(*hit))
+        if (const auto over = placeOver(space, hit->point, hit->point.z)) {
+            hit->point = *over;
             isSide = false;
         }
     Vec3 middle = hit->point;
@@ -352,7 +369,7 @@ void Placer::leaveWalls(Mount mount)
         return;
     const Vec3 foot = footPoints(standingBox(m_part))[0];
     if (way != Vec3(0))
-        m_part.shift({0, 0, footAt(spaceAt(foot + Up * InFront, itself()), foot, foot) - foot.z});
+        m_part.shift(footAt(spaceAt(foot + Up * InFront, itself()), foot, foot) - foot);
     turnFromWall();
 }
 
