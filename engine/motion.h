@@ -119,6 +119,8 @@ void Qmi_SetTall(double height);
 double Qmi_GetTall();
 /// The highest step that is climbed.
 void Qmi_SetThreshold(double height);
+/// These parts and what lies below them in the tree let the walker through, as curtains do.
+void Qmi_SetPartsWalkedThrough(const std::vector<int> &parts);
 /// The ground where no surface lies below.
 void Qmi_SetWalkHeight(double z);
 /// Moves `from` and makes that the camera; 1 when a wall has stopped it. Steps, by the clock (100 is 500 mm or 30

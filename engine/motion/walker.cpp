@@ -210,7 +210,7 @@ private:
     }
 
     MotionState &m_settings = state().motion;
-    const std::shared_ptr<const RayScene> m_rays = currentRays();
+    const std::shared_ptr<const RayScene> m_rays = walkRays();
     const quint32 m_mask = paneMask(3);
     Vec3 m_eye;
     const WalkManner m_manner;

@@ -37,6 +37,7 @@ struct LeftOut {
 struct DrawState {
     DrawArea areas[4];
     LeftOut leftOut[4];
+    LeftOut walkedThrough;                // as in Qmi_SetPartsWalkedThrough
     std::optional<double> planHeight;     // as in Qmi_SetPlanHeight
     std::optional<double> planFloor;      // as in Qmi_SetPlanFloor
     bool housesHide = false;              // as in Qmi_SetHousesHide

@@ -1,6 +1,7 @@
 #include "engine/render/shownscene.h"
 
 #include "engine/core/state.h"
+#include "engine/motion.h"
 #include "engine/views/panes.h"
 
 using namespace engine;
@@ -17,21 +18,11 @@ static std::shared_ptr<const RayScene> raysOf(int level)
     return s.draw.rays = makeRayScene(s.scene, pose, s.draw.rays);
 }
 
-std::shared_ptr<const RayScene> engine::currentRays() { return raysOf(state().selection.currentPart); }
-
-std::shared_ptr<const RayScene> engine::paneRays(int pane)
+static std::shared_ptr<const RayScene> withoutParts(const std::shared_ptr<const RayScene> &whole, LeftOut &leftOut,
+                                                    bool lifted)
 {
-    return paneRays(pane, state().selection.currentPart, state().selection.hiddenLevelsIn(pane));
-}
-
-std::shared_ptr<const RayScene> engine::paneRays(int pane, int level, int hiddenLevels)
-{
-    const auto whole = raysOf(level);
-    LeftOut &leftOut = state().draw.leftOut[pane];
     if (leftOut.parts.empty() && leftOut.levels.empty())
         return whole;
-    // What is taken off together with the roofs keeps its shadow as they do.
-    const bool lifted = pane == PanePerspective && hiddenLevels == HiddenLevelsLeftOut;
     const bool same = std::exchange(leftOut.whole, whole) == whole;
     if (std::exchange(leftOut.lifted, lifted) != lifted || !same) {
         ScenePose pose = whole->pose;
@@ -44,6 +35,31 @@ std::shared_ptr<const RayScene> engine::paneRays(int pane, int level, int hidden
         leftOut.rest = makeRayScene(scene(), pose, whole);
     }
     return leftOut.rest;
+}
+
+std::shared_ptr<const RayScene> engine::currentRays() { return raysOf(state().selection.currentPart); }
+
+std::shared_ptr<const RayScene> engine::paneRays(int pane)
+{
+    return paneRays(pane, state().selection.currentPart, state().selection.hiddenLevelsIn(pane));
+}
+
+std::shared_ptr<const RayScene> engine::paneRays(int pane, int level, int hiddenLevels)
+{
+    // What is taken off together with the roofs keeps its shadow as they do.
+    return withoutParts(raysOf(level), state().draw.leftOut[pane],
+                        pane == PanePerspective && hiddenLevels == HiddenLevelsLeftOut);
+}
+
+std::shared_ptr<const RayScene> engine::walkRays()
+{
+    return withoutParts(currentRays(), state().draw.walkedThrough, false);
+}
+
+void Qmi_SetPartsWalkedThrough(const std::vector<int> &parts)
+{
+    if (LeftOut &through = state().draw.walkedThrough; through.parts != parts)
+        through = {.parts = parts};
 }
 
 void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts, const std::vector<int> &levels)

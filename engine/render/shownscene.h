@@ -10,6 +10,8 @@ namespace engine
 std::shared_ptr<const RayScene> currentRays();
 /// The same without the parts that this pane leaves out.
 std::shared_ptr<const RayScene> paneRays(int pane);
+/// The same without what a walker goes through.
+std::shared_ptr<const RayScene> walkRays();
 /// The same as another level, or with another mode of hidden levels, would show it.
 std::shared_ptr<const RayScene> paneRays(int pane, int level, int hiddenLevels);
 

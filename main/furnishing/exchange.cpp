@@ -42,7 +42,8 @@ bool hasBackToWall(const SceneObject &part)
     const std::array<Vec3, 8> corners = part.corners();
     const Vec3 middle = (corners.front() + corners.back()) / 2.0, half = (corners[2] - corners[0]) / 2.0;
     const double depth = glm::length(half);
-    return depth > 0 && std::ranges::any_of(wholeHouseAlong({middle, half / depth}, {&part, 1}), [=](const PickHit &hit) {
+    return depth > 0 &&
+           std::ranges::any_of(wholeHouseAlong({middle, half / depth}, {&part, 1}), [=](const PickHit &hit) {
                return hit.distance < depth + Near && (isWall(hit) || fittingOf(hit));
            });
 }

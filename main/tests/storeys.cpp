@@ -137,10 +137,12 @@ TEST_F(Storeys, ASampleHouseStaysClosedBesideItsLowerRoofAndAroundItsStairs)
             SCOPED_TRACE(std::to_string(height) + ", at " + std::to_string(z));
             EXPECT_NEAR(face({3600, -1000, z}, {0, 1, 0}), 920, 1);
             EXPECT_NEAR(face({3600, 8000, z}, {0, -1, 0}), 640, 1);
-            if (z > 3950)
+            if (z > 3950) {
                 EXPECT_NEAR(face({3000, 4000, z}, {1, 0, 0}), 560, 1);
-            if (z < height)
+            }
+            if (z < height) {
                 EXPECT_LT(face({9110, 3500, z}, {-1, 0, 0}), 100);
+            }
         }
     }
     EXPECT_NEAR(boxOf(upper).min.z, walls.min.z, 0.01);

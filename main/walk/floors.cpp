@@ -137,14 +137,13 @@ double walkBaseHeight()
     return chosen ? chosen->base : groundFloor()->base;
 }
 
+double heightOverFloor(const View &view) { return std::abs(view.eye.z - Qmi_GetTall() - spaceAt(view.eye).floor); }
+
 View SetTouchDownPosition(View view)
 {
-    double height = walkBaseHeight();
     // In a drawn house, who is in a room or stands on a floor stays there; who hovers comes down to the ground.
-    if (!tabsFollow())
-        if (const double foot = view.eye.z - Qmi_GetTall(), floor = spaceAt(view.eye).floor;
-            std::abs(foot - floor) < AtEyeHeight || isBetweenWalls(view.eye))
-            height = floor;
+    const bool stays = !tabsFollow() && (heightOverFloor(view) < AtEyeHeight || isBetweenWalls(view.eye));
+    const double height = stays ? spaceAt(view.eye).floor : walkBaseHeight();
     view.eye = standingNear(view.eye, height);
     Qmi_SetPanning(0, 0);
     return aimedAfterLanding(view);

@@ -18,6 +18,8 @@ void chooseFirstStorey();
 /// The height of the storey that is being walked on; 0 in a house without storeys.
 double walkBaseHeight();
 
+/// Of his feet above or below it, if the view is his.
+double heightOverFloor(const View &view);
 /// The view after landing: at eye height above the floor below, on the storey that is being walked on, and beside
 /// whatever stands in the way there.
 View SetTouchDownPosition(View from);

@@ -187,6 +187,8 @@ std::optional<Vec3> workedInside()
     const View view = currentView();
     if (isBetweenWalls(view.eye)) // whatever he sees through the window
         return Vec3(view.eye.x, view.eye.y, (storey ? workspaceAt(view.eye) : spaceAt(view.eye)).floor);
+    if (heightOverFloor(view) < 1) // he has been put onto the terrace
+        return {};
     const double floor = storey ? storey->base : workspaceAt(view.eye + view.direction * view.distance).floor;
     const double way = view.direction.z < 0 ? (floor - view.eye.z) / view.direction.z : view.distance;
     Vec3 place = view.eye + view.direction * way;
@@ -280,9 +282,9 @@ void WalkThrough_Click(bool touchDown)
             constexpr double SameFloor = 500;
             return isBetweenWalls(eye) && std::abs(spaceAt(eye).floor - inside->z) < SameFloor;
         };
-        const std::optional<View> room =
-            inside && !isThere(currentView().eye) ? insideStart(currentView(), *inside) : std::nullopt;
-        startLanding(room ? *room : SetTouchDownPosition(currentView()));
+        const View view = currentView();
+        const std::optional<View> room = inside && !isThere(view.eye) ? insideStart(view, *inside) : std::nullopt;
+        startLanding(room ? *room : heightOverFloor(view) < 1 ? view : SetTouchDownPosition(view));
     }
     MainWindow::instance()->panes().focusPane();
     showMove();
