@@ -10,6 +10,7 @@
 #include <array>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 // Cameras
@@ -164,6 +165,15 @@ struct ShownEdge {
     Vec3 from, to;
 };
 std::vector<ShownEdge> Qmi_GetShownEdges(int pane, int part, int shape);
+/// A short piece of a shape's line.
+struct LinePiece {
+    int part = -1, shape = -1;
+    ShownEdge line;
+};
+/// What is covered is pale, unless walls or roofs hide it altogether.
+enum class LineInk { None, Pale, Full };
+/// How an orthographic pane draws each piece.
+std::vector<LineInk> Qmi_GetLineInk(int pane, std::span<const LinePiece> pieces);
 
 // Draw options
 
@@ -203,6 +213,9 @@ bool Qmi_IsShownAsLevel(int pane, int part);
 /// In pane 2, what lies above this height in mm covers no edges, so that doors and windows show in a storey's plan;
 /// until the next scene.
 void Qmi_SetPlanHeight(std::optional<double> height);
+/// In pane 2, what lies no higher than this in mm is as pale as if a floor covered it, wherever that ends; until the
+/// next scene.
+void Qmi_SetPlanFloor(std::optional<double> height);
 /// In elevations walls and roofs, with their doors and windows, cover all that is behind them; else its lines are pale.
 void Qmi_SetHousesHide(bool hide);
 

@@ -310,7 +310,7 @@ void addLight(Assembly &assembly, const Call &c, const glm::dmat4 &placing)
 void addDesign(Assembly &assembly, const QString &name, const Call &c, const glm::dmat4 &placing)
 {
     static const QStringList placingOptions =
-        u"at turn mirror flip if times rows around scale swing slide"_s.split(u' ');
+        u"at turn mirror flip if times rows around scale swing slide alone"_s.split(u' ');
     const Design *design = designNamed(c.scope.value(name));
     if (!design)
         c.line.fail(u"unknown design: "_s + name);
@@ -332,6 +332,7 @@ void addLeaf(Assembly &assembly, const Call &c, const glm::dmat4 &placing)
     leaf.open.time = 1.2;
     leaf.open.position = axes * (c.line.has(u"slide") ? c.vector(u"slide") : Vec3(0));
     leaf.open.rotation = axes * c.vector(u"swing") * glm::sign(glm::determinant(axes));
+    leaf.alone = c.option(u"alone") != 0;
     addDesign(leaf.body, c.line.word(2), c, glm::dmat4(axes));
     assembly.leaves.push_back(std::move(leaf));
 }
@@ -453,8 +454,9 @@ void Assembly::build(int part, SceneFinishes &finishes) const
         const bool slides = leaf.open.rotation == Vec3(0);
         Qmi_SetSound(moving, 0, slides ? u"sounds/slide.wav"_s : u"sounds/door_open.wav"_s);
         Qmi_SetSound(moving, slides ? 2 : 3, slides ? u"sounds/slide.wav"_s : u"sounds/door_close.wav"_s);
-        Qmi_SetSoundSwitch(moving, &leaf == &leaves.front());
-        Qmi_addActionRoute(part, child);
+        Qmi_SetSoundSwitch(moving, leaf.alone || &leaf == &leaves.front());
+        if (!leaf.alone)
+            Qmi_addActionRoute(part, child);
     }
     if (sensor)
         Qmi_AddSensor(part, 0, *sensor);

@@ -50,6 +50,7 @@ struct MovingLeaf {
     Vec3 hinge;
     MotionKey open;
     Assembly body;
+    bool alone = false; // what starts the whole leaves it shut
 };
 
 /// The lines of tables/styles.txt; their options are the variables from which designs take their finishes.

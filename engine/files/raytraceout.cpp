@@ -8,6 +8,7 @@
 #include "engine/options.h"
 #include "engine/render/rayscene.h"
 #include "engine/scene/handles.h"
+#include "engine/scene/scenecache.h"
 #include "engine/scene/tree.h"
 #include "engine/views/panes.h"
 #include "engine/views/projection.h"
@@ -45,6 +46,7 @@ public:
         bool dark = false;   // of a lamp that is off
         bool building = false;
         int drawnAs = DrawnAsItIs;
+        Box3 room{}; // around the shapes of the model
     };
 
     /// `width` of the pane in pixels, for the lines of wire frames.
@@ -63,6 +65,10 @@ public:
         look.onlyColor = std::max(drawType, -1);
         look.drawnAs = drawType;
         look.building = part.visibleGroup == GroupBuilding;
+        std::optional<Box3> room;
+        for (const Ref<ShapeData> &shape : model->shapes)
+            unite(room, shapeBox(*shape, placementMatrix(shape->placement)));
+        look.room = room.value_or(Box3());
         for (const Ref<ShapeData> &shape : model->shapes)
             if (isWritten(*shape))
                 drawType == DrawnAsWire ? addWires(*model, *shape, look.matrix) : addShape(*shape, look);
@@ -192,6 +198,12 @@ private:
         const Ref<DrawMesh> source = drawMesh(shape);
         const bool built = isBuilt(shape, spreads(shape, *source), inherited.building);
         std::vector<std::pair<int, quint32>> places(source->vertices.size(), {-1, 0}); // for which face, and where
+        const glm::dmat4 toModel = placementMatrix(shape.placement);
+        const Box3 box = shapeBox(shape, toModel).value_or(Box3());
+        const auto looksOut = [&, turn = normalMatrix(toModel)](const DrawMesh::Vertex &v) {
+            return shape.body->kind == ShapeKind::Wall &&
+                   !looksIntoItsRoom(inherited.room, box, turn * Vec3(v.normal[0], v.normal[1], v.normal[2]));
+        };
         for (int face = 0; face < int(source->faces.size()); ++face) {
             const auto [first, count] = source->faces[face];
             if (count == 0)
@@ -206,8 +218,9 @@ private:
                         for (int axis = 0; source->faceted && axis < 3; ++axis)
                             own.normal[axis] = source->plane(triangle)[axis];
                         mesh.vertices.push_back(placed(own, matrix, normals));
-                        if (isFootOfWall(shape, face))
-                            mesh.vertices.back().position[2] += 1; // mm, behind the ceiling that lies in its plane
+                        if (isFootOfWall(shape, face) || looksOut(own))
+                            for (int axis = 0; axis < 3; ++axis) // a mm behind what is seen in this plane
+                                mesh.vertices.back().position[axis] -= mesh.vertices.back().normal[axis];
                     }
                     mesh.triangles.push_back(places[vertex].second);
                 }

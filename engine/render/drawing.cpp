@@ -69,6 +69,7 @@ void DrawState::beginScene()
     rays = nullptr;
     std::ranges::fill(leftOut, LeftOut{});
     planHeight.reset();
+    planFloor.reset();
     housesHide = false;
     damagedPictures.clear();
 }
@@ -165,3 +166,4 @@ int Qmi_OutputRenderingImageToFile(int pane, const QString &path)
 
 void Qmi_SetHousesHide(bool hide) { state().draw.housesHide = hide; }
 void Qmi_SetPlanHeight(std::optional<double> height) { state().draw.planHeight = height; }
+void Qmi_SetPlanFloor(std::optional<double> height) { state().draw.planFloor = height; }

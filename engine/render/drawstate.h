@@ -38,6 +38,7 @@ struct DrawState {
     DrawArea areas[4];
     LeftOut leftOut[4];
     std::optional<double> planHeight;     // as in Qmi_SetPlanHeight
+    std::optional<double> planFloor;      // as in Qmi_SetPlanFloor
     bool housesHide = false;              // as in Qmi_SetHousesHide
     std::shared_ptr<const RayScene> rays; // the scene as it was last drawn or picked
     std::set<QByteArray> damagedPictures; // digests of those that the user was told of

@@ -79,10 +79,10 @@ LampRoom::LampRoom(const RayScene &rays, const SurfaceLooks &looks, const glm::v
     std::array<quint32, Side * Side> seen{};
     std::array<float, Side * Side> free; // up to the glass of windows, through which the light goes on
     free.fill(Widest);
-    std::array<glm::vec3, Side * Side> ends;
+    std::array<glm::vec3, Side * Side> ends, within; // the latter end at glass, too
     for (int cell = 0; cell < Side * Side; ++cell)
-        ends[cell] = lamp + directionAt(cell) * Sky;
-    int open = 0;
+        ends[cell] = within[cell] = lamp + directionAt(cell) * Sky;
+    int open = 0, level = 0, openLevel = 0;
     for (int first = 0; first < Side * Side; first += RayBundle::Size) {
         RayBundle bundle(rays, LampShading);
         for (int i = 0; i < RayBundle::Size; ++i)
@@ -96,6 +96,8 @@ LampRoom::LampRoom(const RayScene &rays, const SurfaceLooks &looks, const glm::v
                 if (leavesCeiling || !isBuilt(rays, hit) || fixture.holds(hit.part))
                     return;
                 free[first + i] = std::min(free[first + i], hit.distance * 0.7f);
+                if (!(met >> i & 1))
+                    within[first + i] = lamp + way * hit.distance;
                 met |= 1u << i;
                 if (looks.shade(hit) < Opaque)
                     return;
@@ -105,10 +107,17 @@ LampRoom::LampRoom(const RayScene &rays, const SurfaceLooks &looks, const glm::v
                 seen[first + i] = bitOf({facing, glm::dot(facing, ends[first + i])});
                 bundle.drop(i);
             });
-        for (int i = 0; i < RayBundle::Size; ++i)
-            open += !(met >> i & 1);
+        for (int i = 0; i < RayBundle::Size; ++i) {
+            const bool isOpen = !(met >> i & 1);
+            const float up = directionAt(first + i).z;
+            const bool isLevel = up > 0 && up < 0.3f; // ready rooms have no ceiling
+            open += isOpen;
+            level += isLevel;
+            openLevel += isLevel && isOpen;
+        }
     }
     m_closed = open < Side * Side / 4; // a wall may be missing
+    m_indoors = openLevel < level / 2;
     for (int cell = 0; cell < Side * Side; ++cell) {
         const std::vector<int> &nearby = neighbours()[cell];
         const bool open = std::ranges::any_of(nearby, [&](int near) { return seen[near] == 0; });
@@ -128,6 +137,11 @@ LampRoom::LampRoom(const RayScene &rays, const SurfaceLooks &looks, const glm::v
         const int cell = i * Side * Side / Places + i * 7 % Side;
         m_places[i] = lamp + directionAt(cell) * free[cell];
     }
+    for (size_t i = 0; i < m_walls.size(); ++i) {
+        const auto &[normal, offset] = m_walls[i];
+        const auto stays = [&](const glm::vec3 &end) { return glm::dot(normal, end) > offset - Recess; };
+        m_outer |= quint32(std::ranges::all_of(within, stays)) << i;
+    }
 }
 
 /// 0 when there are too many.
@@ -144,22 +158,31 @@ quint32 LampRoom::bitOf(const Plane &wall)
     return 1u << number;
 }
 
-bool LampRoom::mayReach(const glm::vec3 &point, const glm::vec3 &normal) const
+LampRoom::Reach LampRoom::reachOf(const glm::vec3 &point, const glm::vec3 &normal) const
 {
     const auto isBehind = [&](int number) {
         const Plane &wall = m_walls[number];
         const float recess = glm::dot(wall.normal, normal) < -0.5f ? 20 : Recess; // else it is the wall's far side
         return glm::dot(wall.normal, point) <= wall.offset - recess;
     };
-    const int cell = cellAt(point - m_lamp);
-    for (quint32 left = m_barriers[cell]; left; left &= left - 1)
-        if (isBehind(std::countr_zero(left)))
-            return false;
-    const quint32 walls = m_behind[cell];
-    for (quint32 left = walls; left; left &= left - 1)
-        if (!isBehind(std::countr_zero(left)))
-            return true;
-    return walls == 0;
+    const auto isHidden = [&] {
+        const int cell = cellAt(point - m_lamp);
+        for (quint32 left = m_barriers[cell]; left; left &= left - 1)
+            if (isBehind(std::countr_zero(left)))
+                return true;
+        const quint32 walls = m_behind[cell];
+        for (quint32 left = walls; left; left &= left - 1)
+            if (!isBehind(std::countr_zero(left)))
+                return false;
+        return walls != 0;
+    };
+    if (!isHidden())
+        return {true, true};
+    // It may still be in the room: in an alcove, or behind a partition that ends within.
+    bool isInRoom = m_indoors;
+    for (quint32 left = m_outer; left && isInRoom; left &= left - 1)
+        isInRoom = !isBehind(std::countr_zero(left));
+    return {false, isInRoom};
 }
 
 } // namespace engine

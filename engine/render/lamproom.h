@@ -22,8 +22,11 @@ public:
     /// `fixture` is the part that holds the lamp.
     LampRoom(const RayScene &rays, const SurfaceLooks &looks, const glm::vec3 &lamp, const RayScene::Branch &fixture);
 
-    /// Quickly tells most of what lies behind the walls, floors and ceilings that the lamp sees.
-    bool mayReach(const glm::vec3 &point, const glm::vec3 &normal = {0, 0, 0}) const;
+    struct Reach {
+        bool straight, givenBack; // by the room, also around a corner
+    };
+    /// Quickly tells most of what no light reaches behind the walls, floors and ceilings that the lamp sees.
+    Reach reachOf(const glm::vec3 &point, const glm::vec3 &normal = {0, 0, 0}) const;
     /// Somewhere in the air between the lamp and the walls. What the room gives back of the light comes from all of
     /// them, also around a corner.
     const glm::vec3 &place(int number) const { return m_places[number % Places]; }
@@ -45,8 +48,10 @@ private:
     std::vector<Plane> m_walls;                  // 32 at most
     std::array<quint32, Side * Side> m_behind;   // bits of those in a direction and nearby; 0 where the way is open
     std::array<quint32, Side * Side> m_barriers; // of these the bits of those behind which no ray came
+    quint32 m_outer = 0;                         // bits of those that have the whole room before them
     std::array<glm::vec3, Places> m_places;
     bool m_closed = false;
+    bool m_indoors = false; // has walls around it; the open air gives nothing back to what is behind a house
 };
 
 /// Whether the surface is of the house itself.

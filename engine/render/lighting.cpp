@@ -213,7 +213,7 @@ const Lighting::Grid::Lamps *Lighting::Grid::find(const glm::vec3 &corner) const
     auto found = std::make_unique<Lamps>();
     for (const int number : m_numbers)
         for (int i = 0; i < 27; ++i)
-            if (m_lamps[number].room->mayReach(corner + glm::vec3(i % 3, i / 3 % 3, i / 9) * (Cube / 2))) {
+            if (m_lamps[number].room->reachOf(corner + glm::vec3(i % 3, i / 3 % 3, i / 9) * (Cube / 2)).givenBack) {
                 addLamp(m_lamps, number, *found);
                 break;
             }
@@ -311,10 +311,15 @@ void Lighting::listLamps(int part, const glm::vec3 &point, const glm::vec3 &norm
             FourRays rays;
             if (!shine(lamps, point, normal, rays))
                 continue;
-            Four reaching = _mm_cmpeq_ps(_mm_setzero_ps(), _mm_setzero_ps());
+            Four reaching = _mm_cmpeq_ps(_mm_setzero_ps(), _mm_setzero_ps()), givenBack = reaching;
             for (int i = 0; i < lamps.count; ++i)
-                if (lamps.rooms[i] && rays.weakened[i] > 0 && !lamps.rooms[i]->mayReach(point, normal))
-                    reaching[i] = 0;
+                if (lamps.rooms[i] && rays.weakened[i] > 0) {
+                    const LampRoom::Reach reach = lamps.rooms[i]->reachOf(point, normal);
+                    if (!reach.straight)
+                        reaching[i] = 0;
+                    if (!reach.givenBack)
+                        givenBack[i] = 0;
+                }
             LampsAtPoint::FourLights &lights = found.lights.emplace_back();
             lights.lamps = lamps.numbers;
             const Four slope = rays.strength * rays.slope;
@@ -323,7 +328,7 @@ void Lighting::listLamps(int part, const glm::vec3 &point, const glm::vec3 &norm
                 allDirect[c] += straight;
                 allAround[c] += back;
                 direct[c] += lights.direct[c] = _mm_and_ps(straight, reaching);
-                around[c] += lights.around[c] = _mm_and_ps(back, reaching);
+                around[c] += lights.around[c] = _mm_and_ps(back, givenBack);
             }
         }
     found.all = found.reaching = {};

@@ -1,19 +1,14 @@
 #include "engine/render/linepicture.h"
 
-#include "engine/render/lines.h"
 #include "engine/render/parallel.h"
 #include "engine/render/resampling.h"
 
 namespace engine
 {
 
-void LinePicture::draw(const PictureOrder &order, const RayScene &rays, const RayScene *before)
+LineOrder LinePicture::linesOf(const PictureOrder &order, const RayScene &rays)
 {
     const QSize size = order.format.size;
-    if (m_cover.size() != size)
-        before = nullptr;
-    if (!reuse(m_cover, size, QImage::Format_Alpha8))
-        return;
     LineOrder lines;
     lines.projection = order.trace.projection;
     lines.width = float(order.format.lineWidth);
@@ -24,15 +19,27 @@ void LinePicture::draw(const PictureOrder &order, const RayScene &rays, const Ra
     lines.divisions = true;
     lines.covering = &m_covering;
     lines.coveredStrength = 0.2f;
-    if (order.housesHide)
+    lines.coveredFrom = float(order.coveredFrom);
+    m_covering.begin(rays, toPixels(lines.projection, size), size, order.trace.solid, order.coversFrom);
+    if (order.housesHide) {
         lines.hiding = &m_hiding;
+        m_hiding.begin(rays, toPixels(lines.projection, size), size, order.trace.solid, order.coversFrom,
+                       Covering::OfHouses);
+    }
+    return lines;
+}
+
+void LinePicture::draw(const PictureOrder &order, const RayScene &rays, const RayScene *before)
+{
+    const QSize size = order.format.size;
+    if (m_cover.size() != size)
+        before = nullptr;
+    if (!reuse(m_cover, size, QImage::Format_Alpha8))
+        return;
+    const LineOrder lines = linesOf(order, rays);
     const QRect area = before ? changedArea(*before, rays, lines, size) : m_cover.rect();
     for (int y = area.top(); y <= area.bottom(); ++y)
         std::fill_n(m_cover.scanLine(y) + area.left(), area.width(), 0);
-    m_covering.begin(rays, toPixels(lines.projection, size), size, order.trace.solid, order.coversFrom);
-    if (order.housesHide)
-        m_hiding.begin(rays, toPixels(lines.projection, size), size, order.trace.solid, order.coversFrom,
-                       Covering::OfHouses);
     drawEdges(rays, lines, m_cover, area);
 }
 

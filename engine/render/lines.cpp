@@ -15,7 +15,8 @@ namespace
 {
 constexpr float Faint = 0.3f;
 constexpr int FaintShare = int(Faint * 255);
-constexpr float Shortest = 3; // pixels of the pane that an edge must have unless it is a sharp one
+constexpr float CrownGap = 400; // mm between the leaves of a hedge or a tree
+constexpr float Shortest = 3;   // pixels of the pane that an edge must have unless it is a sharp one
 
 /// Where a box appears in a parallel picture, with room for the width of its lines.
 QRect areaOf(const glm::dmat4 &matrix, const Box3 &box, float width)
@@ -31,13 +32,24 @@ QRect areaOf(const glm::dmat4 &matrix, const Box3 &box, float width)
 class EdgePainter
 {
 public:
-    EdgePainter(const LineOrder &order, QImage &cover, const QRect &area)
+    EdgePainter(const RayScene &rays, const LineOrder &order, QImage &cover, const QRect &area)
         : m_order(order), m_bits(cover.bits()), m_stride(cover.bytesPerLine()), m_size(cover.size()), m_area(area),
           m_toPixels(toPixels(order.projection, cover.size())),
           m_near(order.projection.parallel ? order.near : std::max(order.near, 1.0f)),
           m_pixel(float(2 / (order.projection.projection[1][1] * cover.height())) * std::max(order.scale, 1.0f)),
           m_beside(std::max(order.scale, 1.0f) / 2)
     {
+        if (!order.covering)
+            return;
+        std::vector<QRect> areas(rays.parts.size());
+        tbb::parallel_for(size_t(0), areas.size(), [&](size_t i) {
+            const RayPart &part = rays.parts[i];
+            for (const RayShape &shape : part.shapes->shapes)
+                if (shape.edges->areLeaves())
+                    areas[i] |= areaOf(m_toPixels * part.toScene, shape.box, order.width);
+        });
+        std::ranges::copy_if(areas, std::back_inserter(m_crowns),
+                             [&](const QRect &crown) { return crown.intersects(area); });
     }
 
     void draw(const RayPart &part) const
@@ -66,11 +78,33 @@ public:
                 drawCut(shape, part.toScene * shape.toModel, strength);
             else if (!m_order.projection.parallel ||
                      areaOf(m_toPixels * part.toScene, shape.box, m_order.width).intersects(m_area))
-                draw(shape, *part.shapes->data, part.toScene * shape.toModel, strength);
+                draw(shape, *part.shapes->data, part.toScene * shape.toModel, bodyOf(shape, !crowns.empty(), strength));
         });
     }
 
+    LineInk inkOf(const RayPart &part, const RayShape &shape, const ShownEdge &piece) const
+    {
+        const glm::vec3 from = transformed(m_toPixels, piece.from), to = transformed(m_toPixels, piece.to);
+        const glm::vec3 way = glm::abs(to - from), middle = (from + to) / 2.0f;
+        const Body body = bodyOf(shape, isPlant(part), 1);
+        return isGone(middle, way.x >= way.y ? 1 : 0, body) ? LineInk::None
+               : isPale(middle, body)                       ? LineInk::Pale
+                                                            : LineInk::Full;
+    }
+
 private:
+    /// To which an edge belongs.
+    struct Body {
+        float strength;
+        bool isPlant = false;
+        const Covering *walls = nullptr; // what covers the edges of a wall
+    };
+    Body bodyOf(const RayShape &shape, bool isPlant, float strength) const
+    {
+        const Covering *covering = m_order.hiding ? m_order.hiding : m_order.covering;
+        return {strength, isPlant, isWall(*shape.data) ? covering : nullptr};
+    }
+
     void drawCut(const RayShape &shape, const glm::dmat4 &toScene, float strength) const
     {
         const DrawMesh &mesh = *shape.mesh;
@@ -89,11 +123,11 @@ private:
                     ends[count++ % 2].z = m_near;
                 }
             if (count == 2)
-                draw(ends[0], ends[1], MeshEdges::Sharp, strength);
+                draw(ends[0], ends[1], MeshEdges::Sharp, {strength});
         }
     }
 
-    void draw(const RayShape &shape, const ModelData &model, const glm::dmat4 &toScene, float strength) const
+    void draw(const RayShape &shape, const ModelData &model, const glm::dmat4 &toScene, const Body &body) const
     {
         const Projection &projection = m_order.projection;
         const glm::mat4 matrix(m_toPixels * toScene);
@@ -115,12 +149,12 @@ private:
                     continue;
                 const glm::vec3 way = edge.to - edge.from;
                 if (kind == MeshEdges::Sharp || kind == MeshEdges::Loose || glm::dot(way, way) > tooShort * tooShort)
-                    draw(matrix * glm::vec4(edge.from, 1), matrix * glm::vec4(edge.to, 1), kind, strength);
+                    draw(matrix * glm::vec4(edge.from, 1), matrix * glm::vec4(edge.to, 1), kind, body);
             }
         });
     }
 
-    void draw(glm::vec4 from, glm::vec4 to, MeshEdges::Kind kind, float strength) const
+    void draw(glm::vec4 from, glm::vec4 to, MeshEdges::Kind kind, Body body) const
     {
         if (!cutAtPlane(from, to, from.z - m_near, to.z - m_near) ||
             !cutAtPlane(from, to, m_order.far - from.z, m_order.far - to.z))
@@ -132,15 +166,15 @@ private:
         const glm::vec3 a = inPicture(from), b = inPicture(to);
         const float length = std::max(std::abs(b.x - a.x), std::abs(b.y - a.y)) / m_order.scale;
         if (kind == MeshEdges::Loose) // pale, but never gone: nothing else shows a crown
-            strength *= std::clamp(length / 30, Faint, 1.0f);
+            body.strength *= std::clamp(length / 30, Faint, 1.0f);
         else if (kind != MeshEdges::Sharp) // a fine mesh would run into a blot
-            strength *= kind == MeshEdges::Gentle ? std::min((length - Shortest) / 8, 1.0f)
-                                                  : Faint * std::min((length - 5) / 20, 1.0f);
-        if (strength > 0 && std::isfinite(length))
-            stroke(a, b, strength);
+            body.strength *= kind == MeshEdges::Gentle ? std::min((length - Shortest) / 8, 1.0f)
+                                                       : Faint * std::min((length - 5) / 20, 1.0f);
+        if (body.strength > 0 && std::isfinite(length))
+            stroke(a, b, body);
     }
 
-    void stroke(glm::vec3 a, glm::vec3 b, float strength) const
+    void stroke(glm::vec3 a, glm::vec3 b, const Body &body) const
     {
         // Steps go along the longer axis `along`; `across` is the other one.
         const int along = std::abs(b.x - a.x) >= std::abs(b.y - a.y) ? 0 : 1, across = 1 - along;
@@ -174,10 +208,10 @@ private:
             const float last = std::min(middle[across] + reach - 0.5f, highest[across] + 0.99f);
             if (first > last)
                 continue;
-            if (m_order.hiding && isHidden(a + slope * (inside(float(step) + 0.5f) - a[along]) - shift, across))
+            const glm::vec3 place = a + slope * (inside(float(step) + 0.5f) - a[along]) - shift;
+            if (isGone(place, across, body))
                 continue;
-            const bool covered = isCovered(middle - shift);
-            const float shown = covered ? strength * m_order.coveredStrength : strength;
+            const float shown = body.strength * (isPale(middle - shift, body) ? m_order.coveredStrength : 1);
             for (int side = int(first); side <= int(last); ++side) {
                 const float cover = half + 0.5f - std::abs(float(side) + 0.5f - middle[across]) * steep;
                 raise(along == 0 ? m_bits[side * m_stride + step] : m_bits[step * m_stride + side],
@@ -192,6 +226,19 @@ private:
         for (uchar old = shared.load(std::memory_order_relaxed); old < value;)
             if (shared.compare_exchange_weak(old, value, std::memory_order_relaxed))
                 return;
+    }
+
+    bool isGone(const glm::vec3 &place, int across, const Body &body) const
+    {
+        return (m_order.hiding && isHidden(place, across)) ||
+               (body.walls && isWithinWalls(place, across, *body.walls)) ||
+               (m_order.covering && place.z > m_order.covering->cut() &&
+                isWithinWalls(place, across, *m_order.covering));
+    }
+    bool isPale(const glm::vec3 &place, const Body &body) const
+    {
+        return place.z > m_order.coveredFrom - samePlace(std::abs(place.z)) || isCovered(place) ||
+               (!body.isPlant && isInCrown(place));
     }
 
     int pixelAt(float place, int count) const { return std::clamp(int(place), 0, count - 1); }
@@ -211,17 +258,60 @@ private:
         return isBehind(place.z, {at(x, y), at(right, y), at(x, below), at(right, below)}, 1.5f);
     }
 
-    /// Only the pixels on both sides of the line count, which runs across the axis `across`: those ahead of its end may
-    /// lie beyond what hides it. However close behind a wall a floor ends, it is hidden.
+    /// What shows only in the gaps of a hedge or a tree would be stray dashes.
+    bool isInCrown(const glm::vec3 &place) const
+    {
+        const QPoint pixel(pixelAt(place.x, m_size.width()), pixelAt(place.y, m_size.height()));
+        if (std::ranges::none_of(m_crowns, [&](const QRect &crown) { return crown.contains(pixel); }))
+            return false;
+        const int gap = int(CrownGap * std::max(m_order.scale, 1.0f) / m_pixel), step = std::max(gap / 16, 1);
+        const auto endsTowards = [&](int side) {
+            for (int way = step; way <= gap; way += step)
+                if (const int x = pixel.x() + side * way; x < 0 || x >= m_size.width())
+                    return false;
+                else if (m_order.covering->kindAt(x, pixel.y()) == Covering::Plant &&
+                         m_order.covering->at(x, pixel.y()) < place.z)
+                    return true;
+            return false;
+        };
+        return endsTowards(-1) && endsTowards(1);
+    }
+
+    /// The pixels on both sides of a line that runs across the axis `across`: those ahead of its end may lie beyond
+    /// what hides it, and farther ones beyond a wall that is drawn small.
+    std::array<QPoint, 2> beside(const glm::vec3 &place, int across, float next) const
+    {
+        const auto pixel = [&](float way) {
+            glm::vec3 there = place;
+            there[across] += way;
+            return QPoint(pixelAt(there.x, m_size.width()), pixelAt(there.y, m_size.height()));
+        };
+        return {pixel(-next), pixel(next)};
+    }
+
+    /// However close behind a wall a floor ends, it is hidden.
     bool isHidden(const glm::vec3 &place, int across) const
     {
-        const auto beside = [&](float way) {
-            glm::vec3 pixel = place;
-            pixel[across] += way;
-            return m_order.hiding->at(pixelAt(pixel.x, m_size.width()), pixelAt(pixel.y, m_size.height()));
-        };
-        const float next = std::min(m_beside, 1.0f); // farther ones may lie beyond a wall that is drawn small
-        return isBehind(place.z, {beside(-next), beside(next)}, 0);
+        const auto [one, other] = beside(place, across, std::min(m_beside, 1.0f));
+        return isBehind(place.z, {m_order.hiding->at(one.x(), one.y()), m_order.hiding->at(other.x(), other.y())}, 0);
+    }
+
+    /// Where walls meet, overlap or go on in one plane, nobody sees a line, whatever they wear. In a plan the same is
+    /// true where they are cut.
+    bool isWithinWalls(const glm::vec3 &place, int across, const Covering &walls) const
+    {
+        constexpr float Next = 0.75; // never the pixel through whose middle the line passes
+        const auto [one, other] = beside(place, across, Next);
+        if (one == other || walls.kindAt(one.x(), one.y()) != Covering::Wall ||
+            walls.kindAt(other.x(), other.y()) != Covering::Wall)
+            return false;
+        const float from = walls.at(one.x(), one.y()), to = walls.at(other.x(), other.y());
+        if (from == to && from == walls.cut())
+            return true;
+        const QPoint way = other - one;
+        const float first = float(across == 0 ? one.x() : one.y()) + 0.5f, width = float(way.x() + way.y());
+        const float plane = std::lerp(from, to, (place[across] - first) / width);
+        return place.z > plane - samePlace(std::abs(plane));
     }
 
     /// What is less than `play` pixels deep isn't behind these depths.
@@ -230,7 +320,7 @@ private:
         const auto [nearest, farthest] = std::minmax(depths);
         const float depth = m_order.projection.parallel ? z : 1 / z;
         const float span = m_order.projection.parallel ? m_pixel : m_pixel * depth;
-        return depth > farthest + std::min(farthest - nearest, 10 * span) + play * span + samePlace(depth);
+        return depth > farthest + std::min(farthest - nearest, 10 * span) + play * span + samePlace(std::abs(depth));
     }
 
     const LineOrder &m_order;
@@ -241,6 +331,7 @@ private:
     const glm::dmat4 m_toPixels;
     const float m_near, m_pixel; // mm; m_pixel of one of the pane, in a perspective at the distance 1
     const float m_beside;        // pixels from a line to what lies beside it
+    std::vector<QRect> m_crowns; // of hedges and trees
 };
 
 /// For each pixel of a row, how much the whole square around it is filled by lines. Empty where nothing is.
@@ -273,11 +364,24 @@ glm::dmat4 toPixels(const Projection &projection, QSizeF size)
                                      clip[3]));
 }
 
+std::vector<LineInk> inkOf(const RayScene &rays, const LineOrder &order, QSize size, std::span<const LinePiece> pieces)
+{
+    QImage cover(size, QImage::Format_Alpha8);
+    const EdgePainter painter(rays, order, cover, cover.rect());
+    std::vector<LineInk> inks;
+    for (const LinePiece &piece : pieces) {
+        const RayPart *part = rays.find(piece.part);
+        const bool isThere = part && piece.shape >= 0 && piece.shape < int(part->shapes->shapes.size());
+        inks.push_back(isThere ? painter.inkOf(*part, part->shapes->shapes[piece.shape], piece.line) : LineInk::None);
+    }
+    return inks;
+}
+
 void drawEdges(const RayScene &rays, const LineOrder &order, QImage &cover, const QRect &area)
 {
     if (area.isEmpty() || cover.isNull())
         return;
-    const EdgePainter painter(order, cover, area);
+    const EdgePainter painter(rays, order, cover, area);
     tbb::parallel_for(size_t(0), rays.parts.size(), [&](size_t i) { painter.draw(rays.parts[i]); });
 }
 

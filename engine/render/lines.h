@@ -2,6 +2,7 @@
 // The edges of the shapes as smooth lines: the drawing of an orthographic pane, and outlines over a traced picture.
 
 #include "engine/render/sight.h"
+#include "engine/views.h"
 #include "engine/views/projection.h"
 
 namespace engine
@@ -23,11 +24,15 @@ struct LineOrder {
     std::span<const float> depth;
     const Covering *covering = nullptr;
     float coveredStrength = 0;
+    float coveredFrom = Infinite;     // what lies so deep is covered in any case
     const Covering *hiding = nullptr; // what this covers isn't drawn at all
 };
 
 /// Draws into an area of `cover`, a picture of one byte for each pixel that tells how much of it is line.
 void drawEdges(const RayScene &rays, const LineOrder &order, QImage &cover, const QRect &area);
+
+/// How these short pieces are drawn in a parallel picture of this size.
+std::vector<LineInk> inkOf(const RayScene &rays, const LineOrder &order, QSize size, std::span<const LinePiece> pieces);
 
 /// The area of a parallel picture in which two scenes can differ.
 QRect changedArea(const RayScene &before, const RayScene &now, const LineOrder &order, QSize size);

@@ -36,7 +36,7 @@ void sortHits(const RayScene &rays, std::vector<RayHit> &hits)
     for (auto first = hits.begin(), last = first; first != hits.end(); first = last) {
         while (last != hits.end() && last->distance <= endOfPlane(first->distance))
             ++last;
-        std::sort(first, last, [&](const RayHit &one, const RayHit &other) { return liesOver(rays, one, other); });
+        sortPlane(rays, {first, last});
     }
 }
 

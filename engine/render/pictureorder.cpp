@@ -114,6 +114,8 @@ PictureOrder engine::pictureOrder(const PictureFormat &format)
     order.lineColour = view.lineColor.rgb();
     if (const std::optional<double> height = state().draw.planHeight; height && format.pane == 2)
         order.coversFrom = -*height;
+    if (const std::optional<double> floor = state().draw.planFloor; floor && format.pane == 2)
+        order.coveredFrom = -*floor;
     order.housesHide = format.pane < 2 && state().draw.housesHide;
     if (format.grid && (view.gridMode & GridShown))
         order.grid = {true, view.gridInterval, view.gridColor.rgb(), view.axisColor.rgb()};

@@ -36,6 +36,7 @@ struct PictureOrder {
     LightModes lights;
     bool outlines = false;
     double coversFrom = -Infinite; // depth before which nothing covers them
+    double coveredFrom = Infinite; // depth from which they are covered everywhere
     bool housesHide = false;       // of a line drawing: what is behind walls and roofs
     QRgb lineColour = 0, background = 0;
     Ref<Picture> backPicture;

@@ -31,6 +31,13 @@ inline bool isFootOfWall(const ShapeData &shape, int face)
     return face == Foot && shape.body->kind == ShapeKind::Wall;
 }
 
+/// Rooms may stand wall in wall, and each sees its own: the side that looks into the room to which the wall belongs.
+/// Both boxes are in the model. A wall that stands for itself has no such side.
+inline bool looksIntoItsRoom(const Box3 &room, const Box3 &wall, const Vec3 &outwards)
+{
+    return glm::dot(outwards, room.min + room.max - wall.min - wall.max) > glm::length(outwards);
+}
+
 /// A roof shows its tiles and its siding only outside. Who stands in a loft sees bare boards.
 inline bool isBareWithin(const ShapeData &shape) { return shape.body->kind == ShapeKind::Roof; }
 

@@ -3,6 +3,7 @@
 #include "engine/core/state.h"
 #include "engine/geometry/wallpieces.h"
 #include "engine/placement.h"
+#include "engine/render/linepicture.h"
 #include "engine/render/shownscene.h"
 #include "engine/views/projection.h"
 
@@ -30,4 +31,14 @@ std::vector<ShownEdge> Qmi_GetShownEdges(int pane, int part, int shape)
             edges.push_back({from, to});
     }
     return edges;
+}
+
+std::vector<LineInk> Qmi_GetLineInk(int pane, std::span<const LinePiece> pieces)
+{
+    const auto rays = pane >= 0 && pane < 3 ? paneRays(pane) : nullptr;
+    if (!rays || pieces.empty())
+        return std::vector(pieces.size(), LineInk::None);
+    const PictureOrder order = pictureOrder({.pane = pane, .size = state().view.panes[pane].size.expandedTo({1, 1})});
+    LinePicture picture;
+    return inkOf(*rays, picture.linesOf(order, *rays), order.format.size, pieces);
 }

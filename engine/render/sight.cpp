@@ -16,7 +16,14 @@ RayHit filteredHit(const RTCFilterFunctionNArguments &arguments, unsigned i)
             {RTCHitN_Ng_x(hit, n, i), RTCHitN_Ng_y(hit, n, i), RTCHitN_Ng_z(hit, n, i)}};
 }
 
-bool liesOver(const RayScene &scene, const RayHit &one, const RayHit &other)
+static bool looksIntoItsRoom(const RayScene &scene, const RayHit &hit)
+{
+    const RayModel &room = *scene.parts[hit.part].shapes;
+    const RayShape &wall = room.shapes[hit.shape];
+    return looksIntoItsRoom(*room.box, wall.box, wall.mirrored ? -hit.normal : hit.normal);
+}
+
+static bool liesOver(const RayScene &scene, const RayHit &one, const RayHit &other)
 {
     const auto rank = [&](const RayHit &hit) {
         const RayPart &part = scene.parts[hit.part];
@@ -26,6 +33,22 @@ bool liesOver(const RayScene &scene, const RayHit &one, const RayHit &other)
         return std::tuple(!isFoot, -std::round(size), hit.part, hit.shape);
     };
     return rank(one) > rank(other);
+}
+
+void sortPlane(const RayScene &scene, std::span<RayHit> hits)
+{
+    std::ranges::sort(hits, [&](const RayHit &one, const RayHit &other) { return liesOver(scene, one, other); });
+    const auto isWall = [&](const RayHit &hit) {
+        return scene.parts[hit.part].shapes->shapes[hit.shape].data->body->kind == ShapeKind::Wall;
+    };
+    // They change places among themselves: what lies on or below both stays there.
+    const auto wall = std::ranges::find_if(hits, isWall);
+    if (wall == hits.end() || looksIntoItsRoom(scene, *wall))
+        return;
+    const auto own = std::find_if(wall + 1, hits.end(),
+                                  [&](const RayHit &hit) { return isWall(hit) && looksIntoItsRoom(scene, hit); });
+    if (own != hits.end())
+        std::swap(*wall, *own);
 }
 
 void keepNearest(std::vector<RayHit> &hits)
@@ -115,7 +138,8 @@ void RayBundle::sortPlane(int lane)
     plane.push_back(hit(lane));
     std::erase_if(plane, [&](const RayHit &hit) { return hit.distance > m_planeEnds[lane]; });
     keepNearest(plane);
-    std::ranges::sort(plane, [&](const RayHit &one, const RayHit &other) { return liesOver(m_scene, other, one); });
+    engine::sortPlane(m_scene, plane);
+    std::ranges::reverse(plane);
 }
 
 void RayBundle::takeFromPlane(int i)

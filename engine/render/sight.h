@@ -3,6 +3,7 @@
 //
 // Houses are full of faces that lie in one plane: a rug on the floor, walls that overlap. Rounding would mix them
 // like noise, so such faces count as equally far and the smaller shape lies on top, but the foot of a wall below all.
+// Where rooms stand wall in wall, each sees its own, whichever wall is smaller.
 //
 // A plane begins with the nearest surface that no former plane holds, and ends `samePlace` behind it. So every surface
 // belongs to one plane, and whoever asks for the next surface gets further, however the distances are rounded.
@@ -32,8 +33,8 @@ inline float samePlace(float distance) { return 0.02f + 1e-5f * distance; }
 inline float endOfPlane(float nearest) { return nearest + samePlace(nearest); }
 /// Leaves the nearest hit of each shape.
 void keepNearest(std::vector<RayHit> &hits);
-/// Of two hits at the same place, whether the first is the one that is seen.
-bool liesOver(const RayScene &scene, const RayHit &one, const RayHit &other);
+/// Of hits at the same place, one for each shape: first the one that is seen.
+void sortPlane(const RayScene &scene, std::span<RayHit> hits);
 /// Whether the ray comes from within the shape.
 bool isFromBehind(const RayScene &scene, const RayHit &hit, const glm::vec3 &direction);
 /// The same of a face that is not drawn from there.

@@ -230,6 +230,19 @@ TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
     }
 }
 
+TEST_F(Drawing, TheSideOfAnAlcoveThatLooksAwayFromTheLampIsNotBlack)
+{
+    const int alcove = addPart(addTwoRooms());
+    addBox(alcove, {-1950, 2400, 0}, {-1910, 2900, 2400});
+    addBox(alcove, {-1950, 2900, 0}, {-200, 2940, 2400});
+    addLamp({-2005, 2000, 1680});
+    LivingRoom::lookFrom({-900, 2700, 1300}, {-1910, 2650, 1300});
+    const QImage picture = shown();
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x)
+            ASSERT_GT(picture.pixelColor(x, y).red(), 100) << x << ", " << y;
+}
+
 TEST_F(Drawing, TheFloorUnderAWallThatIsTakenAwayIsAsBrightAsBesideIt)
 {
     const int part = addTwoRooms(), model = Qmi_GetPartsModelIndex(part);
@@ -621,6 +634,45 @@ TEST_F(Drawing, AnElevationShowsNothingBehindAWall)
     EXPECT_LT(ink(chairLeg), 60);
     Qmi_SetOtherSideViewFlag(0, true);
     EXPECT_LT(ink(tableLeg), 60);
+}
+
+TEST_F(Drawing, WallsThatMeetShowNoLineBetweenThem)
+{
+    const int model = Qmi_GetPartsModelIndex(addPart());
+    const auto addWall = [&](const Vec3 &middle, const Vec3 &size, double turn) {
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall), {middle, {0, 0, turn}, size});
+    };
+    for (const int side : {-1, 1}) { // they overlap in the corners
+        addWall({0, side * 1500, 0}, {4100, 100, 2400}, 0);
+        addWall({side * 2000, 0, 0}, {3100, 100, 2400}, 90);
+    }
+    Qmi_SetGridMode(0);
+    Qmi_ViewWholeOrthogonal(WholeScene);
+    const auto linesAlong = [](int pane, const Vec3 &place) {
+        constexpr int Larger = 8;
+        double x = 0, y = 0;
+        Qmi_GetPosInWindow(pane, place, x, y);
+        const QImage picture = Qmi_RenderPicture(pane, QSize(240, 152) * Larger);
+        int lines = 0;
+        for (int i = 1; i < picture.width(); ++i)
+            lines +=
+                qGray(picture.pixel(i, int(y * Larger))) < 200 && qGray(picture.pixel(i - 1, int(y * Larger))) >= 200;
+        return lines;
+    };
+    for (const bool otherSide : {false, true})
+        for (const int pane : {0, 1}) {
+            Qmi_SetOtherSideViewFlag(pane, otherSide);
+            for (const bool hide : {false, true}) {
+                Qmi_SetHousesHide(hide);
+                EXPECT_EQ(linesAlong(pane, {0, 0, 1000}), 2) << pane << otherSide << hide;
+            }
+        }
+    EXPECT_EQ(linesAlong(2, {0, 1500, 0}), 2) << "in the wall";
+    EXPECT_EQ(linesAlong(2, {0, 0, 0}), 4) << "through the room";
+    addWall({0, 1420, 0}, {3900, 60, 2200}, 0); // a lining
+    addBox(addPart(), {-2000, -1500, -100}, {2000, 1500, 0});
+    Qmi_SetPlanHeight(1500);
+    EXPECT_EQ(linesAlong(2, {0, 1480, 0}), 2) << "in a wall that the plan cuts";
 }
 
 TEST_F(Drawing, AFenceThatIsSeenSmallIsPaleWithinItsOutline)

@@ -50,3 +50,31 @@ TEST_F(Sight, ARayMeetsEverySurfaceOnceHoweverCloseTheyLie)
         EXPECT_THAT(wayThrough(plates(tolerance), false), testing::UnorderedElementsAreArray(inDepth)) << nearest;
     }
 }
+
+TEST_F(Sight, RoomsThatStandWallInWallEachSeeTheirOwn)
+{
+    const int house = addPart(0, {{500, 200, 0}, {0, 0, 30}, {1, 1, 1}});
+    const auto addRoom = [&](double x, double depth, double turn) {
+        const int room = addPart(house, {{x, 0, 0}, {0, 0, turn}, {1, 1, 1}});
+        for (const int side : {-1, 1}) {
+            const int wall = Qmi_CreateShape(modelOf(room), ShapeKind::Wall);
+            Qmi_SetShapeOffset(modelOf(room), wall, {{side * 2000.0, 0, 0}, {0, 0, 90}, {depth, 120, 2400}});
+        }
+        return modelOf(room);
+    };
+    const int left = addRoom(-2000, 4000, 0), right = addRoom(2000, 3000, 180);
+    const auto seen = [&](double x, double y, double z) {
+        Vec3 ends[] = {{x, y, z}, {0, y * 0.9, z}};
+        Qmi_TransferPoints(ends, house, 0);
+        return Qmi_Select(0, {ends[0], glm::normalize(ends[1] - ends[0])}).front().model;
+    };
+    for (const double x : {200, 1500})
+        for (const double y : {-1300, 0, 1000}) {
+            EXPECT_EQ(seen(-x, y, 1200), left) << x << ' ' << y;
+            EXPECT_EQ(seen(x, y, 1200), right) << x << ' ' << y;
+        }
+    const int panel = addPart(house);
+    addBox(panel, {-60, -500, 1000}, {60, 500, 2000});
+    for (const double x : {-1500, 1500})
+        EXPECT_EQ(seen(x, 0, 1200), modelOf(panel));
+}

@@ -171,12 +171,12 @@ Space nearest(const std::vector<Space> &spaces, double height)
     return std::ranges::min(spaces, {}, [height](const Space &space) { return std::abs(space.floor - height); });
 }
 
-/// Unlike a balcony of a floor plan, and a storey whose roof is still missing.
+/// Or of a ceiling, below a roof too. Unlike a balcony of a floor plan, and a storey whose roof is still missing.
 bool isTopOfRoof(const Vec3 &place, const Space &space)
 {
-    return std::isinf(space.ceiling) && space.bearer >= 0 && space.floor >= HeadRoom &&
-           (liesIn(space.bearer, isHiddenLevel) ||
-            (!isBuildingElement(space.bearer) && !isBetweenWalls({place.x, place.y, space.floor + Breast})));
+    return space.bearer >= 0 && space.floor >= HeadRoom &&
+           (liesIn(space.bearer, isHiddenLevel) || (std::isinf(space.ceiling) && !isBuildingElement(space.bearer) &&
+                                                    !isBetweenWalls({place.x, place.y, space.floor + Breast})));
 }
 } // namespace
 

@@ -70,6 +70,8 @@ bool isWall(const PickHit &hit);
 bool isRoof(const PickHit &hit);
 /// Whether one can climb the part itself; a room with stairs in it is none.
 bool isStairs(int part);
+/// Where one arrives on the floor above, in the part's own coordinates; nothing for what one can't climb.
+std::optional<Vec3> headOfStairs(int part);
 /// The door or window that was hit, whatever holds it.
 std::optional<SceneObject> fittingOf(const PickHit &hit);
 /// It hangs in the air of a room, and nobody means it who points at the floor.

@@ -11,7 +11,7 @@
 namespace
 {
 struct Tread {
-    double height;
+    double height, area;
     glm::dvec2 middle, min, max;
     bool covers(const Tread &lower) const
     {
@@ -21,11 +21,13 @@ struct Tread {
     }
 };
 
-/// All level areas on which one can stand, from the lowest up: no shelf lies above them.
-std::vector<Tread> treadsOf(int model)
+constexpr double LowestStep = 80, HighestStep = 260, Shallowest = 100; // mm
+constexpr double SmallestTread = 5e4, SmallestEdge = 1e4;              // mm²
+
+/// All level areas that face up.
+std::vector<Tread> levelAreasOf(int model)
 {
-    constexpr double Smallest = 5e4; // mm²
-    std::vector<Tread> treads;
+    std::vector<Tread> areas;
     for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape) {
         PolygonMesh mesh;
         Qmi_GetPrimitivePolygon(model, shape, -1, mesh);
@@ -38,10 +40,18 @@ std::vector<Tread> treadsOf(int model)
                 min = glm::min(min, a);
                 max = glm::max(max, a);
             }
-            if (area.z > Smallest && area.z > 0.999 * glm::length(area))
-                treads.push_back({middle.z, glm::dvec2(middle), glm::dvec2(min), glm::dvec2(max)});
+            if (area.z > SmallestEdge && area.z > 0.999 * glm::length(area))
+                areas.push_back({middle.z, area.z, glm::dvec2(middle), glm::dvec2(min), glm::dvec2(max)});
         }
     }
+    return areas;
+}
+
+/// On which one can stand, from the lowest up: no shelf lies above them.
+std::vector<Tread> treadsAmong(const std::vector<Tread> &areas)
+{
+    std::vector<Tread> treads = areas;
+    std::erase_if(treads, [](const Tread &area) { return area.area <= SmallestTread; });
     const std::vector<Tread> all = treads;
     std::erase_if(treads, [&](const Tread &lower) {
         return std::ranges::any_of(all, [&](const Tread &upper) { return upper.covers(lower); });
@@ -50,34 +60,48 @@ std::vector<Tread> treadsOf(int model)
     return treads;
 }
 
-bool climbs(int model)
+bool isStep(double rise) { return rise > LowestStep && rise < HighestStep; }
+
+std::optional<Vec3> findHead(int model)
 {
-    constexpr double LowestStep = 80, HighestStep = 260, Shallowest = 100; // mm
     constexpr int Fewest = 5;
-    const std::vector<Tread> treads = treadsOf(model);
+    const std::vector<Tread> areas = levelAreasOf(model), treads = treadsAmong(areas);
     std::vector<int> steps(treads.size(), 1); // that lead up to each
+    std::vector<size_t> before(treads.size());
     for (size_t to = 0; to < treads.size(); ++to)
         for (size_t from = 0; from < to; ++from)
-            if (const double rise = treads[to].height - treads[from].height;
-                rise > LowestStep && rise < HighestStep &&
-                glm::distance(treads[to].middle, treads[from].middle) > Shallowest)
-                steps[to] = std::max(steps[to], steps[from] + 1);
-    return !steps.empty() && std::ranges::max(steps) >= Fewest;
+            if (isStep(treads[to].height - treads[from].height) && steps[from] >= steps[to] &&
+                glm::distance(treads[to].middle, treads[from].middle) > Shallowest) {
+                steps[to] = steps[from] + 1;
+                before[to] = from;
+            }
+    const auto most = std::ranges::max_element(steps);
+    if (most == steps.end() || *most < Fewest)
+        return {};
+    const Tread &last = treads[most - steps.begin()], &previous = treads[before[most - steps.begin()]];
+    double height = HUGE_VAL; // of the edge that lies against the floor above; else the last tread is level with that
+    for (const Tread &area : areas)
+        if (isStep(area.height - last.height))
+            height = std::min(height, area.height);
+    return Vec3(last.middle + 2.0 * (last.middle - previous.middle), std::isinf(height) ? last.height : height);
 }
 } // namespace
 
-bool isStairs(int part)
+std::optional<Vec3> headOfStairs(int part)
 {
     constexpr size_t Many = 10000;
-    static std::map<std::weak_ptr<const engine::ModelData>, bool, std::owner_less<>> known; // a change makes a new one
+    static std::map<std::weak_ptr<const engine::ModelData>, std::optional<Vec3>, std::owner_less<>>
+        known; // a change makes a new one
     const int number = Qmi_GetPartsModelIndex(part);
     const auto scene = Qmi_Snapshot();
     if (!scene->models.get(number))
-        return false;
+        return {};
     if (known.size() > Many)
         known.clear();
-    const auto [entry, isNew] = known.try_emplace(scene->models.ref(number), false);
+    const auto [entry, isNew] = known.try_emplace(scene->models.ref(number));
     if (isNew)
-        entry->second = climbs(number);
+        entry->second = findHead(number);
     return entry->second;
 }
+
+bool isStairs(int part) { return headOfStairs(part).has_value(); }

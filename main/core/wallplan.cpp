@@ -222,6 +222,15 @@ bool WallPlan::isAround(int room) const
     return found != m_outlines.end() && found->isAround;
 }
 
+std::vector<int> WallPlan::roomsIn(const QPolygonF &area) const
+{
+    std::vector<int> rooms;
+    for (const Outline &outline : m_outlines)
+        if (!outline.isAround && outline.polygon.intersects(area))
+            rooms.push_back(outline.room);
+    return rooms;
+}
+
 int WallPlan::roomAt(const glm::dvec2 &place) const
 {
     int room = -1;

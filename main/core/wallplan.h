@@ -56,6 +56,8 @@ public:
     QPolygonF floorOf(int room, double belowWalls = 20) const;
     /// It is the space around a house.
     bool isAround(int room) const;
+    /// Those that have something of this area.
+    std::vector<int> roomsIn(const QPolygonF &area) const;
     /// The room in which the place lies; -1 outside the house.
     int roomAt(const glm::dvec2 &place) const;
 

@@ -102,6 +102,12 @@ double depthIn(const Path &hull, const dvec2 &place)
 }
 } // namespace
 
+/// Whether there are walls around it, also before the room has a ceiling.
+static bool isInRoom(const dvec2 &place, double height)
+{
+    return isBetweenWalls(Vec3(place, spaceAt(Vec3(place, height)).floor + HeadRoom));
+}
+
 WallSection::WallSection(const Box3 &space, std::span<const SceneObject> without) : m_space(space)
 {
     addWallsOf(EditSelection.CurrentParts, without);
@@ -189,7 +195,7 @@ std::optional<WallSection::Face> WallSection::faceNear(const dvec2 &place, doubl
         const dvec2 before = face.point + face.out * Before;
         if (isInWall(before) || !isFree(before, within ? face.point + face.out * Air : place))
             continue;
-        if (within && !isIndoors(Vec3(face.point + face.out * Air, m_space.min.z)))
+        if (within && !isInRoom(face.point + face.out * Air, m_space.min.z))
             face.distance += Outside;
         if (!nearest || face.distance < nearest->distance)
             nearest = face;
@@ -247,7 +253,7 @@ Vec3 wayOutOfWalls(std::span<const SceneObject> things, const std::optional<dvec
     const Box3 box = things[0].viewBox();
     const dvec2 middle = dvec2(box.min + box.max) / 2.0, size(box.max - box.min);
     const dvec2 place = side.value_or(middle);
-    const auto isIndoorsAt = [&](const dvec2 &there) { return isIndoors(Vec3(there, box.min.z + Skirting)); };
+    const auto isInRoomAt = [&](const dvec2 &there) { return isInRoom(there, box.min.z + Skirting); };
     std::optional<dvec2> inNextRoom, anywhere;
     constexpr int Widenings = 6;
     double reach = std::max(size.x, size.y);
@@ -266,7 +272,7 @@ Vec3 wayOutOfWalls(std::span<const SceneObject> things, const std::optional<dvec
                 continue;
             if (walls.isFree(seenFrom, middle + way))
                 return Vec3(way, 0);
-            if (!inNextRoom && isIndoorsAt(middle + way) == isIndoorsAt(place))
+            if (!inNextRoom && isInRoomAt(middle + way) == isInRoomAt(place))
                 inNextRoom = way;
             if (!anywhere)
                 anywhere = way;

@@ -13,8 +13,8 @@
 #include "main/foundation/state.h"
 #include "main/furnishing/sides.h"
 #include "main/palette/dropsettings.h"
+#include "main/parts/picking.h"
 #include "main/uistate/layers.h"
-#include "main/views/twopoint.h"
 
 #include <algorithm>
 
@@ -24,6 +24,15 @@ namespace Furnishing
 {
 namespace
 {
+/// In the plan the same as by a click: the table under a roof or a lamp. The steps for walls and roofs are about those.
+std::optional<PickHit> pointedAt(const PaneSpot &spot)
+{
+    std::vector<PickHit> hits;
+    if (spot.pane == PaneTop && !naviStepEffects().range)
+        hits = RX_SELECT::HitsAt(spot.pane, spot.position);
+    return hits.empty() ? seenAt(spot.pane, spot.position) : hits.front();
+}
+
 /// Who drops wallpaper or siding on a door or a window means the wall around it.
 std::optional<PickHit> wallAround(const PickHit &fitting, const PaneSpot &spot)
 {
@@ -99,11 +108,9 @@ DropTargets wallSides(const PickHit &hit, int level, bool texture)
     return {wallSidesAt(hit, level == DropSettings::Face ? Reach::Face : Reach::Side)};
 }
 
-/// Of what is drawn, the side that is seen, as far as the room goes. None: it has no two sides.
+/// Of what is drawn, the side that is seen. None: it has no two sides.
 DropTargets sideOfDrawn(const PickHit &hit)
 {
-    if (const auto room = roomOfSlabAt(hit))
-        return {{*room}};
     constexpr double Beside = 300;
     const bool inside = isIndoors(hit.point + hit.normal * Beside);
     DropTargets found;
@@ -147,20 +154,13 @@ MaterialTarget DropInfo::material() const
 
 std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
 {
-    const Ray ray = rayAt(spot.pane, spot.position);
-    if (spot.pane != PanePerspective && IsPartsNaviCurrent() && hasReadyHouse()) {
-        for (const PickHit &hit : Qmi_Select(EditSelection.CurrentParts, ray, spot.pane))
-            if (Viw_TwoPnt::IsInteriorWorkParts(hit.part))
-                return hit;
-        return {};
-    }
     if (Mai_IsCurrentNavi({u"INMT_CEIL"_s}))
-        if (const auto ceiling = ceilingAt(spot.pane, ray))
+        if (const auto ceiling = ceilingAt(spot.pane, rayAt(spot.pane, spot.position)))
             return ceiling;
     if (Mai_IsCurrentNavi({u"EXMT_EXTR"_s})) // nobody clads a room that he sees through the glass
         if (const auto glass = touchedAt(spot.pane, spot.position); glass && liesIn(glass->part, isFitting))
             return wallAround(*glass, spot);
-    const auto seen = seenAt(spot.pane, spot.position);
+    const auto seen = pointedAt(spot);
     const NaviStepEffects step = naviStepEffects();
     if (!seen || !(step.range || step.preview))
         return seen;
@@ -183,19 +183,24 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
     const bool chosenByStep = texture && (step.range || step.preview);
     if (isWallShape(hit->model, hit->shape) && (level >= DropSettings::Shape || chosenByStep))
         return wallSides(*hit, level, texture);
-    if (!holdsWalls(*hit) && (level == DropSettings::Shape || chosenByStep))
-        if (DropTargets side = sideOfDrawn(*hit); !side.targets.empty())
+    DropTargets slabs{{{hit->part, hit->shape}}};
+    if (texture && step.preview) // a room that is not a rectangle has several floors
+        if (auto all = shapesOfAKind(*hit, {u"床", u"天井"}, -1); !all.empty())
+            slabs = {std::move(all), QME_UNDO_ROOM_TEXTURE};
+    if (level == DropSettings::Shape || chosenByStep) {
+        if (auto ofRoom = roomOfSlabsAt(*hit, slabs.targets); !ofRoom.empty())
+            return {std::move(ofRoom), slabs.range};
+        if (DropTargets side = sideOfDrawn(*hit); !holdsWalls(*hit) && !side.targets.empty())
             return side;
+    }
     const DropSettings &settings = dropSettings();
     if (const DropSettings::Range range = settings.CheckPalTexCheckBox();
         range != DropSettings::Range::NotApplicable && texture)
         return rangeOf(*hit, range);
-    if (step.preview) {
-        // A room that is not a rectangle has several floors.
-        if (auto all = shapesOfAKind(*hit, {u"床", u"天井"}, -1); texture && !all.empty())
-            return {std::move(all), QME_UNDO_ROOM_TEXTURE};
+    if (slabs.range != QME_UNDO_NONE)
+        return slabs;
+    if (step.preview)
         level = texture && isBuildingElement(hit->part) ? DropSettings::Face : DropSettings::Shape;
-    }
     return {{targetOf(*hit, level)}};
 }
 

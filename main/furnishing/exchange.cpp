@@ -14,6 +14,7 @@
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/mount.h"
 #include "main/furnishing/partfile.h"
+#include "main/furnishing/placing.h"
 #include "main/palette/libraryfolders.h"
 #include "main/parts/company.h"
 #include "main/parts/footing.h"
@@ -173,6 +174,7 @@ void Mai_ChangeParts(const QString &file)
     Qmi_DeleteParts(old.part);
     if (!inWall && !isFitting(part.part))
         leaveSideWalls(part);
+    leadUpstairs(part);
     walls.settle(WallOpenings::Exact);
     putOnto(part, upon);
     emit events().partAdded(part.part);

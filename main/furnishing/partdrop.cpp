@@ -111,10 +111,12 @@ public:
     }
 
 private:
-    /// What was put there without a chosen tab belongs to the storey all the same, and is seen in its plan alone.
+    /// What was put there without a chosen tab belongs to the storey all the same, and is seen in its plan alone. So
+    /// does a door or window whatever tab is chosen, for an elevation offers the walls of every storey.
     void enter(const Storey &storey) const
     {
-        if (MDL_MAIN::GetAllocateParts() != EditSelection.CurrentParts || !isStraight(storey.part))
+        const bool isChosen = MDL_MAIN::GetAllocateParts() != EditSelection.CurrentParts;
+        if ((isChosen && m_mount != Mount::InWall) || !isStraight(storey.part))
             return;
         const Placement placement = placementIn(m_part.placement(), m_part.frame(), storey.part);
         if (Qmi_MoveParts(m_part.part, storey.part) >= 0)

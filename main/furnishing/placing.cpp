@@ -1,5 +1,6 @@
 #include "main/furnishing/placing.h"
 
+#include "HostUtil/walldisplay.h"
 #include "engine/angles.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
@@ -29,6 +30,7 @@ constexpr double UsualCeiling = 2400; // above the floor
 constexpr double InFront = 10;        // of a surface: the air that one points at
 constexpr double OverWalls = 400;     // at most, of the ceiling that lies on them
 constexpr double Breast = 1000;       // above the floor: where a storey's walls are
+constexpr double Flat = 20;           // rugs, which are no obstacle
 constexpr Vec3 Up(0, 0, 1);
 
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
@@ -66,6 +68,8 @@ public:
 
     void stand(Mount mount);
     void hang();
+    /// Furniture that has come into a wall, and what is below it there.
+    void leaveWalls(Mount mount);
     /// False when no wall is there.
     bool fitIntoWall();
     /// Along the wall of a floor plan, which can't be cut here.
@@ -87,8 +91,11 @@ private:
                 return hit;
         return {};
     }
-    /// It goes under the table that stands there.
-    bool isRug() const { return m_half.z < 20 && std::min(m_half.x, m_half.y) > 200; }
+    /// It goes under the table that stands there, and stairs begin on the floor.
+    bool liesOnFloor() const
+    {
+        return (m_half.z < Flat && std::min(m_half.x, m_half.y) > 200) || isStairs(m_part.part);
+    }
     std::span<const SceneObject> itself() const { return {&m_part, 1}; }
     Vec3 snapped(const Vec3 &middle, int keptAxis) const
     {
@@ -115,6 +122,9 @@ private:
             m_part.setPlacement(placement);
     }
     void turnBackTo(const Vec3 &out);
+    void turnFromWall();
+    std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
+    double footAt(const Space &space, const Vec3 &seen, const Vec3 &place) const;
     Space storeyBeside() const;
     std::optional<WallSection::Face> wallBeside(const Vec3 &place, double floor, double reach) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
@@ -167,6 +177,52 @@ void Placer::turnBackTo(const Vec3 &out)
     measure();
 }
 
+/// A carport has room for the car there, and a table for a chair: most of it is high enough above what is there, and
+/// all that it stands on comes to the ground. How high that is; else nothing.
+std::optional<double> Placer::groundAround(const Space &space, const Vec3 &place) const
+{
+    constexpr double LeastRoom = 200, Foot = 20;
+    const Box3 box = standingBox(m_part);
+    const Vec3 way(glm::dvec2(place) - glm::dvec2(box.min + box.max) / 2.0, 0);
+    const auto heightAt = [&](const Vec3 &point) { return standingHeight(space, point + way, itself()); };
+    int high = 0, low = 0; // as are the pole of a parasol and the drawers of a desk
+    for (const Vec3 &point : footPoints(box)) {
+        const std::vector<PickHit> above = wholeHouseAlong({point - Up, Up});
+        const auto underside =
+            std::ranges::find_if(above, [this](const PickHit &hit) { return isPartWithin(hit.part, m_part.part); });
+        if (underside != above.end())
+            ++(underside->distance < std::max(LeastRoom, heightAt(point) - space.floor) ? low : high);
+    }
+    if (low > high)
+        return {};
+    std::array<std::optional<Vec3>, 4> feet; // the outermost
+    forEachPart(m_part.part, [&](int part, const glm::dmat4 &) {
+        const int model = Qmi_GetPartsModelIndex(part);
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape) {
+            PolygonMesh mesh;
+            Qmi_GetPrimitivePolygon(model, shape, -1, mesh);
+            Qmi_TransferPoints(mesh.vertices, part, asLevel(EditSelection.CurrentParts));
+            for (const Vec3 &point : mesh.vertices)
+                for (int i = 0; i < 4 && point.z < box.min.z + Foot; ++i)
+                    if (!feet[i] || glm::dot(point - *feet[i], Vec3(i & 1 ? 1 : -1, i & 2 ? 1 : -1, 0)) > 0)
+                        feet[i] = point;
+        }
+    });
+    double ground = -HUGE_VAL;
+    for (const auto &foot : feet)
+        ground = std::max(ground, foot ? heightAt(*foot) : HUGE_VAL);
+    return ground <= space.floor + RugHeight ? std::optional(ground) : std::nullopt;
+}
+
+/// On what is seen there, or over it.
+double Placer::footAt(const Space &space, const Vec3 &seen, const Vec3 &place) const
+{
+    if (liesOnFloor())
+        return standingHeight(space, seen, itself(), space.floor + RugHeight);
+    const double height = standingHeight(space, seen, itself());
+    return height > space.floor + Flat && isThing(m_part) ? groundAround(space, place).value_or(height) : height;
+}
+
 /// Below a wall there need not be a floor: who points there means the storey of the rooms beside it.
 Space Placer::storeyBeside() const
 {
@@ -208,10 +264,11 @@ std::optional<Vec3> Placer::frontOfFurnitureAt(const Vec3 &place) const
 /// As the piece that it is put on, or with its back to a near wall.
 void Placer::turnAsFurnitureStands(const Vec3 &place, double floor)
 {
-    constexpr double Gap = 150, Farthest = 400; // a bed may as well stand along the wall
+    constexpr double Gap = 150;
+    const double farthest = m_half.y > m_half.x ? 400 : HUGE_VAL; // a bed may as well stand along the wall
     if (const auto front = frontOfFurnitureAt(place))
         turnBackTo(*front);
-    else if (const auto wall = wallBeside(place, floor, std::min(m_half.y + Gap, Farthest)))
+    else if (const auto wall = wallBeside(place, floor, std::min(m_half.y + Gap, farthest)))
         turnBackTo({wall->out, 0});
 }
 
@@ -223,12 +280,11 @@ void Placer::standInPlan(Mount mount)
                             ? storeyBeside()
                             : workspaceAt(m_ray.origin, itself());
     const double reach = mount == Mount::OnWall ? Near : mount == Mount::Flat ? At : 0;
-    const double highest = isRug() ? space.floor + RugHeight : HUGE_VAL;
     const auto wall = wallBeside(m_ray.origin, space.floor, std::max(reach, Pixels * Qmi_GetUnitFactor() / 100));
     if (wall)
         turnBackTo({wall->out, 0});
     else
-        turnAsFurnitureStands({m_ray.origin.x, m_ray.origin.y, standingHeight(space, m_ray.origin, itself(), highest)},
+        turnAsFurnitureStands({m_ray.origin.x, m_ray.origin.y, standingHeight(space, m_ray.origin, itself())},
                               space.floor);
     Vec3 middle = snapped(m_ray.origin, 2);
     if (wall)
@@ -239,7 +295,9 @@ void Placer::standInPlan(Mount mount)
         middle.z = std::max(space.floor + m_half.z, top - m_half.z);
     } else {
         const Vec3 seen = wall ? Vec3(wall->point + wall->out * InFront, 0) : m_ray.origin;
-        middle.z = standingHeight(space, seen, itself(), highest) + m_half.z;
+        middle.z = footAt(space, seen, middle) + m_half.z;
+        if (isStoreyChosen() && isPiece(m_part)) // a room is built there, whatever floors are below
+            middle.z = std::max(middle.z, baseHeight() + m_half.z);
     }
     moveTo(middle);
 }
@@ -251,20 +309,25 @@ void Placer::stand(Mount mount)
     if (m_spot.pane == PaneTop)
         return standInPlan(mount);
     auto hit = pointedAt(m_spot.position, [this](const PickHit &h) {
-        return !isOverRoom(h) &&
-               (!isRug() || RX_SELECT::IsOfBuilding(h) || h.point.z < spaceAt(h.point).floor + RugHeight);
+        return !isOverRoom(h) && (!liesOnFloor() || RX_SELECT::IsOfBuilding(h) ||
+                                  h.point.z < spaceAt(h.point, itself()).floor + RugHeight);
     });
     if (!hit)
         return moveTo(snapped(onBasePlane(), m_axis));
     const auto fitting = fittingOf(*hit);
     if (fitting)
         hit = inFrontOf(*fitting, *hit, m_ray);
-    const bool isSide = !facesUp(*hit) && !facesDown(*hit);
     const Space space = spaceAt(hit->point + hit->normal * InFront, itself());
+    bool isSide = !facesUp(*hit) && !facesDown(*hit);
     if (isSide && (isWall(*hit) || fitting))
         turnBackTo(hit->normal);
     else if (m_spot.pane == PanePerspective)
         turnAsFurnitureStands(hit->point, space.floor);
+    if (m_axis == 2 && !fitting && !isWall(*hit) && hit->point.z > space.floor + Flat && isThing(m_part))
+        if (const auto ground = groundAround(space, hit->point)) {
+            hit->point.z = *ground;
+            isSide = false;
+        }
     Vec3 middle = hit->point;
     const bool upright = m_axis == 2 && isSide;
     middle[m_axis] += upright || m_ray.direction[m_axis] <= 0 ? m_half[m_axis] : -m_half[m_axis];
@@ -279,6 +342,38 @@ void Placer::stand(Mount mount)
     // What is put high on a wall stays below the ceiling.
     middle.z = std::max(std::min(middle.z, space.ceiling - m_half.z), space.floor + m_half.z);
     moveTo(middle);
+}
+
+void Placer::leaveWalls(Mount mount)
+{
+    const Vec3 way = wayOutOfWalls(itself());
+    m_part.shift(way);
+    if (mount != Mount::Standing || m_axis != 2 || g_AllocateType != OnObjects || !isThing(m_part))
+        return;
+    const Vec3 foot = footPoints(standingBox(m_part))[0];
+    if (way != Vec3(0))
+        m_part.shift({0, 0, footAt(spaceAt(foot + Up * InFront, itself()), foot, foot) - foot.z});
+    turnFromWall();
+}
+
+/// Nobody sits with his face to a wall: what has one close before it turns its back there.
+void Placer::turnFromWall()
+{
+    constexpr double Farthest = 400;
+    const std::array<Vec3, 8> corners = m_part.corners();
+    const Vec3 front = (corners[0] - corners[2]) / 2.0;
+    const double half = glm::length(front);
+    const auto roomTowards = [&](const Vec3 &way) {
+        for (const PickHit &hit : wholeHouseAlong({(corners[0] + corners[7]) / 2.0, way / half}, itself()))
+            if (isWall(hit) || fittingOf(hit))
+                return hit.distance - half;
+        return HUGE_VAL;
+    };
+    if (half < 1 || roomTowards(front) >= std::min(half, Farthest) || roomTowards(-front) <= roomTowards(front))
+        return;
+    const Box3 box = standingBox(m_part);
+    turnBackTo(-front);
+    moveTo((box.min + box.max) / 2.0);
 }
 
 /// Of the walls around the place, as far up as they stand on each other: a hall may be two storeys high.
@@ -446,6 +541,39 @@ void Placer::turnTo(double direction)
 }
 } // namespace
 
+void leadUpstairs(const SceneObject &part)
+{
+    constexpr double Steepest = 1.4, ThickestFloor = 400;
+    const auto head = headOfStairs(part.part);
+    if (!head)
+        return;
+    const std::span<const SceneObject> itself(&part, 1);
+    const Vec3 arrival = part.toView(transformed(placementMatrix(part.placement()), *head));
+    const auto feet = footPoints(part.viewBox());
+    const double foot = feet[0].z;
+    double above = HUGE_VAL;
+    std::vector<Vec3> places(feet.begin(), feet.end());
+    places.push_back(arrival); // there may be an opening over the stairs
+    for (const Vec3 &place : places)
+        for (const Space &space : spacesAt(place, itself))
+            if (space.floor >= foot + HeadRoom && std::abs(space.floor - arrival.z) < std::abs(above - arrival.z))
+                above = space.floor;
+    if (std::isinf(above) && isBetweenWalls(feet[0] + Up * HeadRoom)) {
+        // The next storey will stand on the walls, with a floor like this one.
+        const auto floor = wholeHouseAlong({feet[0] + Up * InFront, -Up}, itself);
+        const double thickness = floor.empty() ? 0 : foot - boxOf(floor[0]).min.z;
+        if (const auto walls = topOfWallsAround(feet[0] + Up * 100.0, foot + HeadRoom, itself))
+            above = *walls + (thickness < ThickestFloor ? thickness : 0);
+    }
+    const double steeper = (above - foot) / (arrival.z - foot);
+    if (steeper > Steepest || above < foot + HeadRoom)
+        return;
+    Placement to = part.placement();
+    to.scale.z *= steeper;
+    part.setPlacement(to);
+    part.shift({0, 0, foot - part.viewBox().min.z});
+}
+
 void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount mount)
 {
     // One looks through translucent roofs from outside, and means a ceiling from inside even while it is hidden.
@@ -463,7 +591,8 @@ void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount moun
     }
     mount == Mount::Hanging ? placer.hang() : placer.stand(mount);
     if (mount != Mount::InWall)
-        part.shift(wayOutOfWalls({&part, 1}));
+        placer.leaveWalls(mount);
+    leadUpstairs(part);
 }
 
 } // namespace Furnishing

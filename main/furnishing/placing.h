@@ -10,5 +10,7 @@ namespace Furnishing
 
 /// Moves the part, and turns it with the wall that it touches.
 void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount mount);
+/// Makes stairs reach from the floor where they stand to the one above. Nothing else changes.
+void leadUpstairs(const SceneObject &part);
 
 } // namespace Furnishing

@@ -61,19 +61,44 @@ void addEndsBeside(const WallPlan &plan, const WallStretch &stretch, std::vector
 /// The share of a gable roof's width that one of its slopes takes.
 double slopeOf(const RoofParameter &roof) { return (1 - (roof.direction ? roof.ridgeX : roof.ridgeY)) / 2; }
 
-/// A wide flat body, also one that is cut into the floors of several rooms. Its sides are faces of their own.
-bool isSlab(const PickHit &hit)
+/// In real mm, along its own axes.
+Vec3 sizeOf(const PickHit &hit)
 {
-    constexpr double Thin = 600; // else it is a pillar
-    const ShapeKind kind = ShapeKind(Qmi_GetShapeType(hit.model, hit.shape));
     Box3 box;
     Placement placement;
     Qmi_GetShapeOffset(hit.model, hit.shape, placement);
     Qmi_GetShapeBoundary(hit.model, hit.shape, BoxFrame::Own, box);
-    const Vec3 size = glm::abs(placement.scale) * (box.max - box.min);
+    return glm::abs(placement.scale) * (box.max - box.min);
+}
+
+constexpr double Thin = 600; // else it is a pillar, or a flight of stairs
+
+/// A wide flat body, also one that is cut into the floors of several rooms. Its sides are faces of their own.
+bool isSlab(const PickHit &hit)
+{
+    const ShapeKind kind = ShapeKind(Qmi_GetShapeType(hit.model, hit.shape));
+    const Vec3 size = sizeOf(hit);
     return std::min(size.x, size.y) >= FloorWidth && size.z <= Thin &&
            (kind == ShapeKind::Box || kind == ShapeKind::Pole ||
             (kind == ShapeKind::Polyhedron && Qmi_GetPrimitiveListNum(hit.model, hit.shape) > 2));
+}
+
+/// What it covers of the scene's plan.
+QPolygonF areaOf(const DropInfo &slab)
+{
+    const int model = Qmi_GetPartsModelIndex(slab.part);
+    Box3 box;
+    Placement placement;
+    Qmi_GetShapeOffset(model, slab.shape, placement);
+    Qmi_GetShapeBoundary(model, slab.shape, BoxFrame::Own, box);
+    const glm::dmat4 toScene = matrixBetween(slab.part, 0) * placementMatrix(placement);
+    QPolygonF area;
+    for (const glm::dvec2 &corner :
+         {glm::dvec2(box.min), {box.max.x, box.min.y}, glm::dvec2(box.max), {box.min.x, box.max.y}}) {
+        const Vec3 point = transformed(toScene, Vec3(corner, box.max.z));
+        area << QPointF(point.x, point.y);
+    }
+    return area;
 }
 
 /// Whether the face is the edge of a slab or of a board.
@@ -162,22 +187,41 @@ bool isWithinRoof(const PickHit &hit)
     return glm::dot(hit.normal, (box.min + box.max) / 2.0 - hit.point) > 0;
 }
 
-std::optional<DropInfo> roomOfSlabAt(const PickHit &hit)
+std::vector<DropInfo> roomOfSlabsAt(const PickHit &hit, std::vector<DropInfo> slabs)
 {
-    if (!isSlab(hit) || std::abs(hit.normal.z) < 0.999)
+    const bool isDrawn = isSlab(hit), isFloor = hit.normal.z > 0;
+    if (std::abs(hit.normal.z) < 0.999 || !(isDrawn || (sizeOf(hit).z <= Thin && !isThing(objectOf(hit)))))
         return {};
-    const bool isFloor = hit.normal.z > 0;
     Vec3 place = hit.point;
     if (!isFloor)
         place.z = spaceAt(place - Vec3(0, 0, HeadRoom / 2)).floor;
     const Vec3 inScene = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), place);
     const WallPlan plan(inScene.z);
-    DropInfo target{hit.part, hit.shape, isFloor ? 0 : 1};
-    for (const QPointF &corner : plan.floorOf(plan.roomAt(glm::dvec2(inScene)))) {
+    const int room = plan.roomAt(glm::dvec2(inScene));
+    bool isShared = isDrawn;
+    std::erase_if(slabs, [&](const DropInfo &slab) {
+        const std::vector<int> rooms = plan.roomsIn(areaOf(slab));
+        isShared |= rooms != std::vector{room};
+        return std::ranges::count(rooms, room) == 0;
+    });
+    if (!isShared)
+        return {};
+    QPolygonF outline;
+    for (const QPointF &corner : plan.floorOf(room)) {
         const Vec3 point = transformed(matrixBetween(0, hit.part), {corner.x(), corner.y(), inScene.z});
-        target.room << QPointF(point.x, point.y);
+        outline << QPointF(point.x, point.y);
     }
-    return target.room.isEmpty() ? std::nullopt : std::optional(target);
+    for (DropInfo &slab : slabs) {
+        slab.face = isFloor ? 0 : 1;
+        slab.room = outline;
+    }
+    return slabs;
+}
+
+std::optional<DropInfo> roomOfSlabAt(const PickHit &hit)
+{
+    const std::vector<DropInfo> slabs = roomOfSlabsAt(hit, {{hit.part, hit.shape}});
+    return slabs.empty() ? std::nullopt : std::optional(slabs.front());
 }
 
 int turnUpTheSlope(int part, int shape, int face)

@@ -20,7 +20,9 @@ std::vector<int> facesOfSide(const PickHit &hit, bool inside);
 /// Who stands in a loft points at the back of a closed roof, which has no paper of its own.
 bool isWithinRoof(const PickHit &hit);
 
-/// Where the slab that was hit is the floor or the ceiling of a room, and of others too, that room's part of it.
+/// Of a floor or ceiling, and of others of the same part, what the room has in which the first was hit. A drawn one may
+/// run on into other rooms and outside. One that came ready was made for its room: empty, unless a partition parts it.
+std::vector<DropInfo> roomOfSlabsAt(const PickHit &hit, std::vector<DropInfo> slabs);
 std::optional<DropInfo> roomOfSlabAt(const PickHit &hit);
 
 /// A lean-to roof is a slab that leans: by how many degrees a picture turns on this face to run up the slope.

@@ -60,7 +60,7 @@ void showPaneMenu(MainWindow &window, int pane, QPointF position)
     if (const auto hit = seenAt(pane, position)) {
         addOwn(u"ここに視線を移動(&V)"_s, [=] { lookAtPoint(hit->point); });
         if (hasRoomView(hit->part))
-            addOwn(u"この部屋の中に入る(&I)"_s, [=] { enterRoom(hit->part); });
+            addOwn(u"この部屋の中に入る(&I)"_s, [=] { enterRoom(*hit); });
     }
     menu.AddSeparator();
     if (!PRT_ALOC::Selected().empty())

@@ -16,6 +16,8 @@ struct ObjectHit {
 
 namespace RX_SELECT
 {
+/// What lies there, first what is meant. The plan shows what roofs and lamps cover.
+std::vector<PickHit> HitsAt(int pane, QPointF position);
 /// What a click there can select, the nearest first. A piece of a placed part stands for the whole part; the shapes
 /// of the level and of its storeys count one by one. Storeys and houses as a whole are chosen in the parts tree.
 std::vector<ObjectHit> SelectAt(int pane, QPointF position);

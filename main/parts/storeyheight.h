@@ -1,6 +1,7 @@
 #pragma once
 // A storey that goes up or down takes the house along: walls, stairs and columns reach up to it as they did before,
-// ceilings and lamps hang below it as they did, and all that it bears goes with it.
+// ceilings and lamps hang below it as they did, and all that it bears goes with it. What stands under a lower roof
+// stays as it is, and there the storey's own walls reach down, so that no hole opens.
 
 #include "main/parts/company.h"
 
@@ -27,16 +28,25 @@ private:
     static Follower followerOf(const SceneObject &object);
     void sortBelow(int part, const Box3 &storey);
     void addBelow(const SceneObject &object, const Box3 &storey);
+    void leaveBodiesOfOthers(const Box3 &storey);
+    void addHanging();
     void addAbove();
     bool isBorne(const Box3 &object, const std::vector<Box3> &walls) const;
     void raise(const Follower &follower, double rise) const;
     void stretch(const Follower &follower, double rise) const;
+    struct Hanging {
+        Follower wall;
+        double foot;    // without what stays
+        double highest; // for the foot, not to leave what stays
+    };
+    void reachDown(const Hanging &hanging, double rise) const;
 
     SceneObject m_storey;
     double m_base = 0, m_underside = 0;
     std::vector<Follower> m_above;
     Company m_things;                                     // there
     std::vector<Follower> m_bearing, m_ceilings, m_lamps; // below it
-    std::vector<Box3> m_otherWalls;                       // that stay as they are, with what they bear
+    std::vector<Box3> m_staying;                          // of the building: other walls, and roofs on them
+    std::vector<Hanging> m_hanging;                       // walls of the storey that stand beside or on those
     mutable double m_rise = 0;
 };

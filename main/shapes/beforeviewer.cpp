@@ -4,6 +4,7 @@
 #include "main/core/camera.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
+#include "main/core/wallsection.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
@@ -81,18 +82,21 @@ public:
         return {};
     }
 
-    /// In walls, too.
-    std::optional<Vec3> placeInSight() const
+    /// For what is larger than the picture; the floor before a near door isn't in the picture at all.
+    std::optional<Vec3> placeBeforeWalls() const
     {
-        return placeWhere([this](const Vec3 &foot) { return isMiddleSeen(foot); }, OnTables);
+        const auto found =
+            placeWhere([this](const Vec3 &foot) { return isMiddleSeen(foot) && !isInWall(foot); }, OnTables);
+        return found ? found : placeWhere([this](const Vec3 &foot) { return !isInWall(foot); }, RugHeight);
     }
     bool isInside() const { return m_inside; }
 
     /// On the floor, or on what is no higher than this above it.
     double groundAt(const Vec3 &place, double highest) const
     {
-        const Space space =
-            m_inside ? spaceAt({place.x, place.y, m_view.eye.z}, itself()) : workspaceAt(place, itself());
+        // Who looks into a porch means its floor and not its roof.
+        const Space atEye = spaceAt({place.x, place.y, m_view.eye.z}, itself());
+        const Space space = m_inside || std::isfinite(atEye.ceiling) ? atEye : workspaceAt(place, itself());
         return standingHeight(space, place, itself(), space.floor + highest);
     }
 
@@ -102,13 +106,11 @@ private:
 
     Test free(double air) const
     {
-        return [this, air](const Vec3 &foot) { return isSeen(foot) && isFree(foot, air); };
+        return [this, air](const Vec3 &foot) { return isSeen(foot) && isFree(foot, air) && !isInWall(foot); };
     }
     Test amongFurniture() const
     {
-        return [this](const Vec3 &foot) {
-            return isSeen(foot) && isMiddleSeen(foot) && !runsThrough(cornersAt(foot), isWall);
-        };
+        return [this](const Vec3 &foot) { return isSeen(foot) && isMiddleSeen(foot) && !isInWall(foot); };
     }
 
     std::span<const SceneObject> itself() const { return {&m_object, 1}; }
@@ -162,10 +164,25 @@ private:
                                    wholeHouseAlong({corner + Up * std::max(height, Tabletop), -Up}, itself());
                                return below.empty() || below[0].point.z <= foot.z + RugHeight;
                            }) &&
-               !runsThrough(corners, [](const PickHit &) { return true; });
+               !runsThrough(corners);
     }
 
-    bool runsThrough(const std::array<Vec3, 8> &corners, bool (*what)(const PickHit &hit)) const
+    /// Or in a closed door, where rays that begin inside it meet nothing.
+    bool isInWall(const Vec3 &foot) const
+    {
+        const std::array<Vec3, 8> corners = cornersAt(foot);
+        Box3 box{corners[0], corners[0]};
+        for (const Vec3 &corner : corners)
+            box = {glm::min(box.min, corner), glm::max(box.max, corner)};
+        const WallSection walls(box, itself());
+        bool isFree = !walls.isInWall(foot);
+        for (int from = 0; from < 4; ++from)
+            for (int to = 0; to < from; ++to)
+                isFree = isFree && walls.isFree(corners[from], corners[to]);
+        return !isFree;
+    }
+
+    bool runsThrough(const std::array<Vec3, 8> &corners) const
     {
         const double height = corners[7].z - corners[0].z;
         for (int from = 0; from < 4; ++from)
@@ -174,7 +191,7 @@ private:
                     const Vec3 way = corners[to] - corners[from];
                     for (const PickHit &hit :
                          wholeHouseAlong({corners[from] + Up * over, glm::normalize(way)}, itself()))
-                        if (hit.distance < glm::length(way) && what(hit))
+                        if (hit.distance < glm::length(way))
                             return true;
                 }
         return false;
@@ -230,11 +247,12 @@ bool standBeforeViewer(const SceneObject &object, bool facing)
             if (!found && (found = viewer.placeSmaller()))
                 isWhole = false;
         }
-        found = found ? found : viewer.placeInSight();
+        found = found ? found : viewer.placeBeforeWalls();
         place = found.value_or(Vec3(target.x, target.y, viewer.groundAt(target, RugHeight)));
     }
     Placement placement = object.placement();
     placement.position += object.fromView(glm::round(place)) - object.fromView(footOf(object.viewBox()));
     object.setPlacement(placement);
+    object.shift(wayOutOfWalls({&object, 1}, glm::dvec2(currentView().eye)));
     return isWhole;
 }

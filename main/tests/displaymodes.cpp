@@ -12,6 +12,7 @@
 #include "main/commands/document.h"
 #include "main/commands/imports.h"
 #include "main/core/changes.h"
+#include "main/core/house.h"
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
 #include "main/mainwindow/layouts.h"
@@ -115,6 +116,29 @@ TEST_F(Showing, NearWallsStepOutOfTheWayWithoutChangingTheDesign)
     choose("WallDispModeSubMenu(0)");
     EXPECT_EQ(partInTheMiddle(), back);
     EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Showing, WhoLooksFromOutsideLooksIntoEachRoomThatStandsApart)
+{
+    Qmi_DeleteParts(box);
+    const QString room = libraryFolder() + u"/PARTS/Kagu/17部屋/洋室6畳.q3d"_s;
+    const Vec3 places[] = {{0, 0, 0}, {6000, 1000, 0}, {1000, 8000, 0}};
+    for (const Vec3 &place : places)
+        Qmi_SetPartsOffset(Qmi_LoadFile(0, room), {place, {0, 0, place.x > 5000 ? 20.0 : 0.0}});
+    choose("WallDispModeSubMenu(1)");
+    for (const Vec3 &eye : {Vec3(3000, -15000, 9000), Vec3(-15000, 3000, 9000), Vec3(3000, 20000, 9000)}) {
+        Qmi_SetView(CurrentView, 0, {.eye = eye, .direction = glm::normalize(Vec3(3000, 3000, 0) - eye)});
+        RX_MAIN::SetWallDisplayAttributes();
+        for (const Vec3 &place : places) {
+            const Vec3 middle = place + Vec3(0, 0, 2200), way = glm::normalize((eye - place) * Vec3(1, 1, 0));
+            const auto wallsTowards = [&](const Vec3 &direction) {
+                return std::ranges::count_if(Qmi_Select(0, {middle, direction}, PanePerspective),
+                                             [&](const PickHit &hit) { return hit.distance < 2600 && isWall(hit); });
+            };
+            EXPECT_EQ(wallsTowards(way), 0) << "near wall, seen from " << eye.x << ", " << eye.y;
+            EXPECT_GT(wallsTowards(-way), 0) << "far wall, seen from " << eye.x << ", " << eye.y;
+        }
+    }
 }
 
 TEST_F(Showing, DoorsGoWithTheDrawnWallInWhichTheyStand)
@@ -399,6 +423,31 @@ TEST_F(Showing, MeasuringFindsTheSidesOfRoundThingsAndTheNearestWayBetweenEdges)
     click(PaneTop, pixel(PaneTop, middle + end) + QPoint(-1, -3));
     EXPECT_THAT(status().toStdString(), testing::StartsWith("距離 1300.0 mm"));
     click(PaneTop, pixel(PaneTop, {bounds.min.x, 0, 0}) + QPoint(1, 2)); // the middle of a side of the box
+}
+
+TEST_F(Showing, MeasuringTakesTheCornerOfARoomThatOneSees)
+{
+    const int room = Qmi_CreateChildParts(0), model = Qmi_CreateModel();
+    Qmi_AddModel(room, model);
+    const auto add = [&](ShapeKind kind, const Placement &placement) {
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, kind), placement);
+    };
+    for (const int side : {-1, 1}) { // drawn from corner to corner, as the floor is, which ends within them
+        add(ShapeKind::Wall, {{0, side * 1500, 0}, {}, {4100, 100, 2400}});
+        add(ShapeKind::Wall, {{side * 2000, 0, 0}, {0, 0, 90}, {3100, 100, 2400}});
+    }
+    add(ShapeKind::Box, {{0, 0, 0}, {}, {4000, 3000, 50}});
+    Qmi_SetPartsOffset(room, {.position = {20000, 0, 0}});
+    Qmi_SetTheCenter({20000, 0, 400});
+    choose("MeasureMenu");
+    for (const double scale : {900, 1500, 2000})
+        for (const auto &[corner, length] : {std::pair(1950, "距離 3900.0 mm"), {2050, "距離 4100.0 mm"}}) {
+            Qmi_SetUnitFactor(scale);
+            const double y = corner - 500.0;
+            click(PaneTop, pixel(PaneTop, {20000 - corner, y, 0}) + QPoint(-2, -2)); // towards the floor's corner
+            click(PaneTop, pixel(PaneTop, {20000 + corner, y, 0}) + QPoint(1, -2));
+            EXPECT_THAT(status().toStdString(), testing::StartsWith(length)) << scale;
+        }
 }
 
 TEST_F(Showing, DoorsAndWindowsOfASampleHouseGoWithItsWalls)

@@ -46,6 +46,7 @@
 #include <QAbstractButton>
 #include <QBuffer>
 #include <QComboBox>
+#include <QDirIterator>
 #include <QLineEdit>
 #include <QMimeData>
 #include <QTemporaryDir>
@@ -229,6 +230,38 @@ TEST_F(Furnish, InThePlanAPartGoesUnderATreeButOntoAWardrobe)
     EXPECT_NEAR(put(Sofa, PaneTop, {500, 0, 0}).min.z, 0, 1e-3);
     const double top = SceneObject::Part(wardrobe).viewBox().max.z;
     EXPECT_NEAR(put(Sofa, PaneTop, {5500, 0, 0}).min.z, top, 1e-3);
+}
+
+TEST_F(Furnish, WhatStandsOnLegsStandsOverWhatHasRoomBelowIt)
+{
+    const struct {
+        const char *above, *below;
+        bool isOver = true;
+    } cases[] = {{"カーポート", "ミニバン"},
+                 {"ロフトベッド", "シンプルデスク"},
+                 {"4人用食卓", "曲げ木チェア"},
+                 {"パラソルセット", "4人用食卓"},
+                 {"テーブルランプ", "4人用食卓", false},
+                 {"曲げ木チェア", "4人用食卓", false},
+                 {"ティーセット", "ナイトテーブル", false},
+                 {"テレビ55型", "4段チェスト", false},
+                 {"4人用食卓", "ワードローブ", false}};
+    const auto fileOf = [](const char *name) {
+        QDirIterator files(libraryFolder(), {QString::fromUtf8(name) + u".q3d"_s}, QDir::Files,
+                           QDirIterator::Subdirectories);
+        return files.next().mid(libraryFolder().size());
+    };
+    Qmi_SetView(CurrentView, 0, {.eye = {0, -6000, 8000}, .direction = {0, 0.6, -0.8}});
+    for (const int in : {PaneTop, PanePerspective})
+        for (const auto &[above, below, isOver] : cases) {
+            const Box3 box = drop(fileOf(below), PaneTop, {}).viewBox();
+            const Vec3 middle = (box.min + box.max) / 2.0;
+            const double top = wholeHouseAlong({{middle.x, middle.y, 9000}, {0, 0, -1}}).at(0).point.z;
+            const double foot = drop(fileOf(above), in, {middle.x, middle.y, top}).viewBox().min.z;
+            EXPECT_NEAR(foot, isOver ? 0 : top, 5) << above << " on " << below;
+            choose("UndoMenu(0)");
+            choose("UndoMenu(0)");
+        }
 }
 
 TEST_F(Furnish, ARugGoesUnderTheTable)

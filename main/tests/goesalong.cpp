@@ -236,6 +236,8 @@ struct Case {
         for (Vec3 Box3::*end : {&Box3::min, &Box3::max})
             if (thing.isWall && std::abs((later.box.*end - there.*end)[along]) < Corner)
                 (there.*end)[along] = (later.box.*end)[along];
+        if (thing.isStorey && known.isWall && way().z > 0 && std::abs(later.box.min.z - known.box.min.z) < Same)
+            there.min.z = later.box.min.z; // down to the wall of a lower roof, which stays
         return isSame(there, later.box);
     }
     /// Walls end at the one that was changed, and close their corners with it.

@@ -11,6 +11,7 @@
 #include "main/furnishing/cargo.h"
 #include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
+#include "main/parts/picking.h"
 #include "main/shapes/shapevalues.h"
 #include "main/tests/designer.h"
 #include "main/views/displaymodes.h"
@@ -177,6 +178,37 @@ TEST_F(Papers, AFloorThatRunsOnBelowAPartitionIsCoveredRoomByRoom)
         choose("UndoMenu(0)");
         EXPECT_EQ(Qmi_GetShapeType(model, slab), int(ShapeKind::Box));
     }
+}
+
+TEST_F(Papers, APartitionDividesTheFloorAndTheCeilingOfAReadyRoom)
+{
+    const struct {
+        QString file;
+        glm::dvec2 from, to, here, there;
+    } rooms[] = {{libraryFolder() + u"/PARTS/Kagu/17部屋/洋室6畳.q3d"_s, {-1800, 0}, {1800, 0}, {0, -700}, {0, 700}},
+                 {samplesFolder() + u"/平屋の家.q3d"_s, {0, 5900}, {3600, 5900}, {1500, 5000}, {1500, 7000}}};
+    const auto worn = [](const glm::dvec2 &place, double way) {
+        const auto hits = wholeHouseAlong({Vec3(place, 1200), {0, 0, way}});
+        const auto slab = std::ranges::find_if(hits, RX_SELECT::IsOfBuilding);
+        return slab == hits.end()
+                   ? QString()
+                   : wornMaterial(MaterialTarget::Face(slab->model, slab->shape, slab->face)).file.section(u'/', -1);
+    };
+    for (const auto &[file, from, to, here, there] : rooms)
+        for (const double way : {-1.0, 1.0}) {
+            ASSERT_GE(Qmi_LoadFile(-1, file), 0);
+            emit events().documentReplaced();
+            if (worn(here, way).isEmpty())
+                continue; // rooms of the palette have no ceiling
+            drop(Vec3(here, 1200), {0, 0.001, way});
+            EXPECT_EQ(worn(there, way), worn(here, way)) << "one room";
+            model = Qmi_CreateModel();
+            Qmi_AddModel(Qmi_CreateChildParts(0), model);
+            draw(from, to);
+            drop(Vec3(here, 1200), {0, 0.001, way}, Terrazzo);
+            EXPECT_EQ(worn(here, way), u"テラゾー.qtb"_s);
+            EXPECT_EQ(worn(there, way), u"オーク床.qtb"_s);
+        }
 }
 
 TEST_F(Papers, TatamiAreMadeToFitTheirRoom)

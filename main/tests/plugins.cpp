@@ -10,6 +10,7 @@
 #include "main/shapes/shapedialog.h"
 #include "main/tests/designer.h"
 #include "platform/files.h"
+#include "platform/library.h"
 #include "tests/harness/answers.h"
 
 namespace
@@ -143,6 +144,21 @@ TEST_F(Plugins, ANewOneFacesTheViewerAndStandsBeforeWhatIsInItsWay)
         EXPECT_NEAR(box.min.z, 0, 1);
         const double nearer = -glm::dot((box.min + box.max) / 2.0, unitVector(0, direction));
         EXPECT_TRUE(nearer > 800 && nearer < 1500) << nearer;
+        choose("UndoMenu(0)");
+    }
+}
+
+TEST_F(Plugins, ANewOneStandsBeforeTheClosedDoorThatOneLooksAt)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    pluginCounts();
+    for (const double away : {1500, 2500, 4000}) {
+        Qmi_SetView(CurrentView, 0, {.eye = {9009, -away, 1400}, .direction = unitVector(-5, 90), .distance = away});
+        choose("ModelPlugIn(2)");
+        const Box3 box = selected().viewBox();
+        EXPECT_LT(box.max.y, -90) << away;
+        EXPECT_LT(box.min.z, 0) << away << ", on the roof of the porch";
         choose("UndoMenu(0)");
     }
 }

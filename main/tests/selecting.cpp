@@ -14,6 +14,7 @@
 #include "main/mainwindow/statusbar.h"
 #include "main/parts/allocateform.h"
 #include "main/parts/moving.h"
+#include "main/parts/picking.h"
 #include "platform/library.h"
 
 #include <QTemporaryDir>
@@ -431,6 +432,80 @@ TEST_F(Selecting, AClickTakesTheDoorsAndWindowsOfAReadyRoomBeforeItsWalls)
         }
         Qmi_DeleteParts(room);
     }
+}
+
+TEST_F(Selecting, TenClicksOnAThinSmallOrCoveredThingTakeIt)
+{
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box),
+                       {.position = {0, 0, -100}, .scale = {10600, 6000, 100}});
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall),
+                       {.position = {0, 3000, 0}, .scale = {10600, 100, 2400}});
+    enum Aim { AtPieces, BetweenPieces, Nowhere };
+    const struct {
+        const char *file;
+        Vec3 position;
+        Aim aim = AtPieces;
+    } things[] = {
+        {"Exterior/21外構/01ﾌｪﾝｽ･門/白い木製フェンス", {-4380, 0, 0}, BetweenPieces},
+        {"Exterior/21外構/01ﾌｪﾝｽ･門/白い木製フェンス", {4350, 0, 0}, Nowhere},
+        {"Exterior/21外構/02車･庭/自転車", {4350, -450, 0}, BetweenPieces},
+        {"Kagu/07玄関･収納/ハンガーラック", {2600, 0, 0}, BetweenPieces},
+        {"Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/04ﾗｸﾞ/無地の大判ラグ", {-2100, 0, 0}},
+        {"Kagu/02ﾀﾞｲﾆﾝｸﾞ/01ﾃｰﾌﾞﾙ/4人用食卓", {-2100, 0, 13}},
+        {"Komono/11小物/花びん", {-1900, 0, 733}},
+        {"Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/スピンドルチェア", {-100, -1400, 0}, BetweenPieces},
+        {"Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/2人掛けソファ", {1050, 500, 0}},
+        {"Komono/11小物/クッション", {850, 450, 440}},
+        {"Shomei/14照明/06床置き/フロアスタンド", {-1530, -1200, 0}},
+        {"Shomei/14照明/02吊ﾗｲﾄ/小型ペンダント", {-600, -500, 2400}},
+        {"Exterior/22花･植栽/03鉢植え/サンスベリア", {500, 2000, 0}},
+        {"Setsubi/09水まわり/シャワー水栓", {3250, 2950, 0}},
+        {"Komono/11小物/額絵", {-2800, 2937, 1500}},
+        {"Kagu/01ﾘﾋﾞﾝｸﾞ/03収納/オークのテレビ台", {-500, 2700, 0}, Nowhere},
+        {"Setsubi/10家電/テレビ32型", {-900, 2700, 420}},
+        {"Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/01ｶｰﾃﾝ/麻のカーテン", {1050, 2870, 100}},
+    };
+    std::vector<SceneObject> parts;
+    for (const auto &thing : things) {
+        parts.push_back(SceneObject::Part(
+            Qmi_LoadFile(0, libraryFolder() + u"/PARTS/%1.q3d"_s.arg(QString::fromUtf8(thing.file)))));
+        parts.back().setPlacement({.position = thing.position});
+    }
+    emit events().sceneChanged();
+    Qmi_SetUnitFactor(2000);
+    Qmi_SetTheCenter({0, 800, 0});
+    Qmi_SetView2(0, 0, {.elevation = 40, .direction = -90, .distance = 11000, .name = {}});
+
+    constexpr int Clicks = 10;
+    for (size_t i = 0; i < parts.size(); ++i)
+        for (const int in : {PaneTop, PaneFront, PanePerspective}) {
+            if (things[i].aim == Nowhere)
+                continue;
+            QPolygon corners;
+            for (const Vec3 &corner : parts[i].corners())
+                corners << pixel(in, corner);
+            const QRect outline = corners.boundingRect() & pane(in)->rect();
+            std::vector<QPoint> seen;
+            for (int y = outline.top(); y <= outline.bottom(); ++y)
+                for (int x = outline.left(); x <= outline.right(); ++x)
+                    if (const auto hit = touchedAt(in, QPoint(x, y)); hit && isOf(parts[i], *hit))
+                        seen.emplace_back(x, y);
+            if (seen.empty())
+                seen = {outline.center()}; // in the plan a picture is thinner than a pixel
+            int taken = 0;
+            for (size_t click = 0; click < Clicks; ++click) {
+                QPointF place = seen[click * seen.size() / Clicks];
+                if (things[i].aim == BetweenPieces) {
+                    const QLineF toMiddle(place, QRectF(outline).center());
+                    place = toMiddle.pointAt(4 / std::max(toMiddle.length(), 4.0));
+                }
+                const auto hits = RX_SELECT::SelectAt(in, place.toPoint());
+                taken += !hits.empty() && hits[0].object == parts[i];
+            }
+            EXPECT_GE(taken, Clicks - 1) << things[i].file << " in pane " << in; // one may lie on an edge
+        }
 }
 
 TEST_F(Selecting, WithAWallShiftAlsoTakesWhatTheRoofCovers)

@@ -4,8 +4,10 @@
 #include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/furnishing/cargo.h"
+#include "main/furnishing/partfile.h"
 #include "main/materials/dressing.h"
 #include "main/navigation/navigation.h"
+#include "main/output/viewpicture.h"
 #include "main/parts/allocateform.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
@@ -22,6 +24,8 @@ public:
     void SetUp() override
     {
         setSetting("Environment", "PartsLayerMode", FloorLayers);
+        setSetting("Others", "InputPrompt", 0);
+        setSetting("PropView", "PropView", 0);
         Designer::SetUp();
     }
 
@@ -115,6 +119,33 @@ TEST_F(Storeys, InASampleHouseDoorsAndTheLowerRoofStayWhileTheWallsAreStretched)
         EXPECT_NEAR(now[i] - before[i], i < 3 ? 100 : 0, 0.01) << i;
 }
 
+TEST_F(Storeys, ASampleHouseStaysClosedBesideItsLowerRoofAndAroundItsStairs)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    int upper = 0;
+    while (Qmi_GetPartsName(upper) != u"2階外壁")
+        upper = Qmi_GetNextPartsIndex(upper);
+    const auto face = [](const Vec3 &from, const Vec3 &way) {
+        const auto hits = wholeHouseAlong({from, way});
+        return hits.empty() ? HUGE_VAL : hits.front().distance;
+    };
+    const Box3 walls = boxOf(upper);
+    for (const double height : {3100, 2600, 2900, 4000, 2700, 2900}) {
+        typeHeight(upper, height);
+        for (double z = 2500; z < height + 1000; z += 45) {
+            SCOPED_TRACE(std::to_string(height) + ", at " + std::to_string(z));
+            EXPECT_NEAR(face({3600, -1000, z}, {0, 1, 0}), 920, 1);
+            EXPECT_NEAR(face({3600, 8000, z}, {0, -1, 0}), 640, 1);
+            if (z > 3950)
+                EXPECT_NEAR(face({3000, 4000, z}, {1, 0, 0}), 560, 1);
+            if (z < height)
+                EXPECT_LT(face({9110, 3500, z}, {-1, 0, 0}), 100);
+        }
+    }
+    EXPECT_NEAR(boxOf(upper).min.z, walls.min.z, 0.01);
+}
+
 TEST_F(Storeys, ARaisedStoreyTakesTheHouseAlongInOneStep)
 {
     const int ground = addLayer(u"1階"_s);
@@ -155,6 +186,47 @@ TEST_F(Storeys, ARaisedStoreyTakesTheHouseAlongInOneStep)
     expectAfter(upper, 2500, {0, -200, -200, -200, -200, -200, -200, -200, 0, -200, 0, 0, -200, -200, 0, 0, -200});
     expectAfter(loft, 4800, {0, 0, 0, 0, 0, 0, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0});
     expectAfter(roof, 5500, {0, 0, 0, 100, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+}
+
+TEST_F(Storeys, StairsReachTheNextFloorWhereverTheyComeFromAndWhenItIsRaised)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    const QDir library(libraryFolder() + u"/PARTS/Stairs/16階段"_s);
+    const auto topTread = [] {
+        double top = 0;
+        const int model = Qmi_GetPartsModelIndex(EditSelection.SelectedParts);
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+            if (Qmi_GetShapeName(model, shape).contains(u"踏み面"))
+                top = std::max(top, SceneObject::Shape(model, shape).viewBox().max.z);
+        return top;
+    };
+    const auto drop = [&](const QString &name) {
+        RX_UICTL::SelectPlacementLayer(ground);
+        Furnishing::partCargo(library.filePath(name))->drop({PaneTop, pixel(PaneTop, {})});
+        EXPECT_NEAR(boxOf(EditSelection.SelectedParts).min.z, 100, 0.01);
+    };
+    Qmi_SetTheCenter({});
+    Qmi_SetUnitFactor(4000);
+    drop(u"直階段.q3d"_s);
+    EXPECT_NEAR(topTread(), 2800, 0.1) << "where the next storey will be";
+    choose("UndoMenu(0)");
+
+    const int upper = addLayer(u"2階"_s);
+    drawRooms(upper);
+    for (const QString &name : library.entryList({u"*.q3d"_s})) {
+        SCOPED_TRACE(name.toStdString());
+        drop(name);
+        EXPECT_NEAR(topTread(), 2800, 0.1);
+        Furnishing::Mai_ChangeParts(library.filePath(u"箱型階段.q3d"_s));
+        EXPECT_NEAR(topTread(), 2800, 0.1);
+        const int stairs = EditSelection.SelectedParts;
+        typeHeight(upper, 3100);
+        EditSelection.SelectedParts = stairs;
+        EXPECT_NEAR(topTread(), 3200, 0.1);
+        for (int step = 0; step < 3; ++step)
+            choose("UndoMenu(0)");
+    }
 }
 
 TEST_F(Storeys, ARoofMakesRoomForAThirdStorey)
@@ -233,4 +305,26 @@ TEST_F(Storeys, InTheStepForCeilingsAPaperGoesUnderTheNextStoreyAndNotOntoItsFlo
     };
     EXPECT_TRUE(isPapered(1000, 1));
     EXPECT_FALSE(isPapered(5000, -1));
+}
+
+TEST_F(Storeys, InThePlanOfAnUpperStoreyAllBelowIsPale)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    add(ground, ShapeKind::Box, {0, -3640, 1000}, {1700, 300, 1100}); // juts out like the frame of a window
+    drawRooms(addLayer(u"2階"_s));
+    emit events().sceneChanged();
+    const auto darkest = [](double from, double to) { // in the plan, 10 mm for each pixel
+        const QImage plan = drawingOf({PaneTop}, {12000, 9000}, {1200, 900}).render();
+        Box3 house;
+        Qmi_GetCurrentBoundary(house);
+        int ink = 255;
+        for (double y = from; y < to; y += 10)
+            ink = std::min(ink, qGray(plan.pixel(620, int(450 + ((house.min.y + house.max.y) / 2 - y) / 10))));
+        return ink;
+    };
+    EXPECT_LT(darkest(-3730, -3670), 60);
+    EXPECT_GT(darkest(-3820, -3750), 150);
+    RX_UICTL::SelectPlacementLayer(ground);
+    EXPECT_LT(darkest(-3820, -3750), 60);
 }

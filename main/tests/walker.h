@@ -1,13 +1,19 @@
 #pragma once
 // The program with a clock that the test moves, for stories of walking.
 
+#include "engine/files.h"
 #include "engine/motion.h"
+#include "main/commands/document.h"
 #include "main/core/camera.h"
+#include "main/core/sceneobject.h"
 #include "main/tests/designer.h"
 #include "main/walk/frametimer.h"
 #include "main/walk/walking.h"
+#include "platform/library.h"
 
 #include <QAbstractButton>
+
+using namespace Qt::StringLiterals;
 
 class Walker : public Designer
 {
@@ -57,7 +63,37 @@ protected:
         addBox({0, 6050, 0}, {20000, 100, 3000});
     }
 
+    /// A door or gate of the library between two walls along X, or alone; gives half its width.
+    double openDesignWithDoor(const QString &file, bool inWall = true)
+    {
+        FileNew();
+        addBox({0, 0, -100}, {20000, 20000, 100});
+        const double half = SceneObject::Part(Qmi_LoadFile(0, libraryFolder() + u"/PARTS/"_s + file)).viewBox().max.x;
+        for (const double side : {-1, 1})
+            if (inWall)
+                addBox({side * (half + 2000), 0, 0}, {4000, 120, 2700});
+        emit events().documentReplaced();
+        return half;
+    }
+    /// Whether he has passed through something at the height of his knees or his belt.
+    static bool hasPassedThroughSomething(const Vec3 &from, const Vec3 &to)
+    {
+        const double way = glm::distance(from, to);
+        return way > 0.01 && std::ranges::any_of(std::array{-400, -1000}, [&](double below) {
+                   const auto hits = Qmi_Select(0, {from + Vec3(0, 0, below), (to - from) / way});
+                   return !hits.empty() && hits.front().distance < way;
+               });
+    }
+
     double now = 100;
+};
+
+/// In the library, with the share of their half width at which one comes through.
+inline const std::tuple<QString, double> doorsAndPlaces[] = {
+    {u"Door/19ﾄﾞｱ/02引き戸/襖.q3d"_s, -0.5},         {u"Door/19ﾄﾞｱ/02引き戸/襖.q3d"_s, 0.5},
+    {u"Door/19ﾄﾞｱ/01室内ﾄﾞｱ/両開きドア.q3d"_s, 0.5}, {u"Door/19ﾄﾞｱ/01室内ﾄﾞｱ/トイレドア右吊元.q3d"_s, 0},
+    {u"Door/19ﾄﾞｱ/03玄関/自動ドア.q3d"_s, 0.25},     {u"Exterior/21外構/01ﾌｪﾝｽ･門/門扉.q3d"_s, -0.5},
+    {u"Exterior/21外構/01ﾌｪﾝｽ･門/門扉.q3d"_s, 0.5},
 };
 
 #define EXPECT_AT(point, wx, wy, wz, tolerance)                                                                        \

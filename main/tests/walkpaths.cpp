@@ -231,6 +231,39 @@ TEST_F(WalkPaths, DoorsOpenOnTheWayInEveryPieceOfIt)
     EXPECT_EQ(openAt(5, false), 1);
 }
 
+TEST_F(WalkPaths, NoFilmLeadsThroughThePanelOfADoor)
+{
+    for (const auto &[file, share] : doorsAndPlaces) {
+        const double x = share * openDesignWithDoor(file, !file.contains(u"門扉"));
+        const int lead = Qmi_CreateLead();
+        Qmi_SetLeadType(lead, 1);
+        for (const double at : {x, -x}) // there, and back through the other half
+            for (const double y : {-3000, 3000})
+                Qmi_InsertViewWithTime(lead, {.eye = {at, at == x ? y : -y, 1500}, .name = u"道"_s}, 6);
+        for (int frame = 0; frame < 18 * 30; ++frame) {
+            const Vec3 from = eye();
+            applyPathTime(lead, frame / 30.0, frame == 0);
+            ASSERT_FALSE(frame > 0 && hasPassedThroughSomething(from, eye()))
+                << file.toStdString() << ' ' << eye().x << ", " << eye().y;
+        }
+    }
+}
+
+TEST_F(WalkPaths, APathBetweenTwoSlidingPanelsGoesThroughOneSide)
+{
+    openDesignWithDoor(u"Door/19ﾄﾞｱ/02引き戸/襖.q3d"_s);
+    const int lead = Qmi_CreateLead();
+    Qmi_SetLeadType(lead, 1);
+    for (const double y : {-3000, 3000})
+        Qmi_InsertViewWithTime(lead, {.eye = {0, y, 1500}, .name = u"道"_s}, 6);
+    for (int frame = 0; frame <= 180; ++frame) {
+        const Vec3 from = eye();
+        applyPathTime(lead, frame / 30.0, frame == 0);
+        ASSERT_FALSE(frame > 0 && hasPassedThroughSomething(from, eye())) << eye().x << ", " << eye().y;
+    }
+    EXPECT_AT(eye(), 0, 3000, 1500, 1);
+}
+
 TEST_F(WalkPaths, ADrawnPathTakesTwoSecondsAMetre)
 {
     setSetting("Environment", "ShowLinePathDialog", 0);

@@ -167,16 +167,21 @@ void listHiddenLevels(int part, std::vector<int> &list)
 
 /// The top view shows the outer walls of one storey only, with the rooms that lie in them. Unless its roof is the
 /// chosen part, it looks into the rooms, whatever the other panes show of roofs and ceilings. Whoever walks through a
-/// drawn house sees the plan of the storey where he is.
+/// drawn house sees the plan of the storey where he is. Below a drawn upper storey the house stays in sight, as on
+/// tracing paper: all of it is pale, or a window that juts out of the wall below would seem to be of the wall above.
 void showOnlyStoreyOf(int layer)
 {
     constexpr double EyeHeight = 1500; // mm; doors and windows reach across it
     const auto own = g_LayerMode == FloorLayers ? storeyWith(layer) : std::nullopt;
     const bool follows = g_MainMode == ModeWalkThrough && drawsStoreys();
     std::vector<int> others;
-    if (own || follows)
-        others = layersAbove(follows ? currentView().eye.z : own->base);
-    std::optional<double> height;
+    std::optional<double> height, floor;
+    if (own || follows) {
+        const double here = follows ? currentView().eye.z : own->base;
+        others = layersAbove(here);
+        if (const auto storey = storeyAt(here + 1); !hasReadyHouse() && storey && storey->base > HeadRoom)
+            floor = storey->base;
+    }
     if (own && hasReadyHouse()) {
         for (const Storey &storey : storeys()) {
             if (storey.walls != own->walls)
@@ -192,6 +197,7 @@ void showOnlyStoreyOf(int layer)
     }
     Qmi_SetPartsLeftOut(PaneTop, others);
     Qmi_SetPlanHeight(height);
+    Qmi_SetPlanFloor(floor);
 }
 
 void followStorey()

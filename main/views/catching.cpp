@@ -4,6 +4,7 @@
 #include "engine/shapes.h"
 #include "main/core/camera.h"
 #include "main/core/coordinates.h"
+#include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
 #include "main/views/marks.h"
@@ -51,16 +52,22 @@ public:
 
     void add(const ShapePlace &place)
     {
+        m_place = place;
         const std::vector<ShownEdge> edges = Qmi_GetShownEdges(m_pane, place.part, place.shape);
         const std::vector<Extent> extents = extentsOf(place, edges);
+        constexpr double SkirtingBoard = 300; // mm; they are low walls, and nobody measures a room from one to another
+        const bool ofWall = isWallShape(Qmi_GetPartsModelIndex(place.part), place.shape) &&
+                            extents[2].max - extents[2].min > SkirtingBoard;
         for (const ShownEdge &edge : edges) {
             const auto a = pixelOf(m_pane, edge.from), b = pixelOf(m_pane, edge.to);
             if (!a || !b || distanceTo({*a, *b}, m_pixel) >= CatchReach)
                 continue;
             const bool curved[] = {goesOn(edges, edge, edge.from), goesOn(edges, edge, edge.to)};
-            if (!curved[0])
+            if (ofWall)
+                m_walls.push_back({place.part, place.shape, edge});
+            if (!curved[0] && !ofWall)
                 offer(Caught::Corner, edge.from, edge);
-            if (!curved[1])
+            if (!curved[1] && !ofWall)
                 offer(Caught::Corner, edge.to, edge);
             if (!curved[0] && !curved[1])
                 offer(Caught::Middle, (edge.from + edge.to) / 2.0, edge);
@@ -80,12 +87,34 @@ public:
         }
     }
 
+    /// Walls run into each other: a corner is where their lines meet, wherever each of them ends within the other.
+    void addCornersOfWalls()
+    {
+        for (size_t i = 0; i < m_walls.size(); ++i)
+            for (size_t j = 0; j < i; ++j)
+                if (const auto corner = meetingOf(m_walls[i].line, m_walls[j].line)) {
+                    m_place = {m_walls[i].part, m_walls[i].shape};
+                    offer(Caught::Corner, *corner, m_walls[i].line, &m_walls[j]);
+                }
+    }
+
+    /// What a line drawing doesn't show isn't caught, and what is pale there only where nothing else is.
     std::vector<Caught> found()
     {
-        std::ranges::stable_sort(m_found, {}, [this](const Caught &caught) {
-            return std::pair(caught.kind, QLineF(caught.pixel, m_pixel).length());
+        const std::vector<LineInk> inks =
+            m_pane == PanePerspective ? std::vector(m_pieces.size(), LineInk::Full) : Qmi_GetLineInk(m_pane, m_pieces);
+        const auto inkOf = [&](const Found &found) {
+            const auto ofLine = [&](size_t first) { return std::max(inks[first], inks[first + 1]); };
+            return std::min(ofLine(found.pieces), ofLine(found.pieces + (found.isMeeting ? 2 : 0)));
+        };
+        std::erase_if(m_found, [&](const Found &found) { return inkOf(found) == LineInk::None; });
+        std::ranges::stable_sort(m_found, {}, [&](const Found &found) {
+            return std::tuple(inkOf(found) == LineInk::Pale, found.caught.kind,
+                              QLineF(found.caught.pixel, m_pixel).length());
         });
-        return std::move(m_found);
+        std::vector<Caught> all;
+        std::ranges::transform(m_found, std::back_inserter(all), &Found::caught);
+        return all;
     }
 
 private:
@@ -97,10 +126,45 @@ private:
         return way;
     }
 
-    void offer(Caught::Kind kind, const Vec3 &point, const ShownEdge &edge)
+    void offer(Caught::Kind kind, const Vec3 &point, const ShownEdge &edge, const LinePiece *meeting = nullptr)
     {
-        if (const auto pixel = pixelOf(m_pane, point); pixel && QLineF(*pixel, m_pixel).length() < CatchReach)
-            m_found.push_back({kind, point, *pixel, edge});
+        const auto pixel = pixelOf(m_pane, point);
+        if (!pixel || QLineF(*pixel, m_pixel).length() >= CatchReach)
+            return;
+        m_found.push_back({{kind, point, *pixel, edge}, m_pieces.size(), meeting != nullptr});
+        addPieces({m_place.part, m_place.shape, edge}, point);
+        if (meeting)
+            addPieces(*meeting, point);
+    }
+
+    /// On both sides of a point of the line, for it may be hidden on one. Where it ends there is no piece.
+    void addPieces(const LinePiece &line, const Vec3 &point)
+    {
+        const double length = 3 * Qmi_GetUnitFactor() / 100; // pixels
+        for (const Vec3 &end : {line.line.from, line.line.to})
+            if (const double whole = glm::distance(end, point); whole > 0.01)
+                m_pieces.push_back(
+                    {line.part, line.shape, {point, glm::mix(point, end, std::min(length / whole, 1.0))}});
+            else
+                m_pieces.push_back({});
+    }
+
+    std::optional<Vec3> meetingOf(const ShownEdge &one, const ShownEdge &other) const
+    {
+        constexpr double Near = 0.01;
+        const Vec3 a = one.to - one.from, b = other.to - other.from, across = glm::cross(a, b);
+        if (glm::length(glm::cross(flat(a), flat(b))) < 0.01 * glm::length(a) * glm::length(b))
+            return {};
+        const Vec3 between = other.from - one.from;
+        const double square = glm::dot(across, across), onOne = glm::dot(glm::cross(between, b), across) / square,
+                     onOther = glm::dot(glm::cross(between, a), across) / square;
+        const auto isOn = [](double share, const Vec3 &way) {
+            return std::abs(share - std::clamp(share, 0.0, 1.0)) * glm::length(way) < Near;
+        };
+        const Vec3 point = one.from + a * onOne;
+        return isOn(onOne, a) && isOn(onOther, b) && glm::distance(point, other.from + b * onOther) < Near
+                   ? std::optional(point)
+                   : std::nullopt;
     }
 
     /// Whether another piece of the same curve follows at that end.
@@ -161,7 +225,14 @@ private:
     const int m_pane;
     const QPointF m_pixel;
     const std::optional<Vec3> m_from;
-    std::vector<Caught> m_found;
+    struct Found {
+        Caught caught;
+        size_t pieces;  // the first of two, on its line
+        bool isMeeting; // two more follow, on the other line
+    };
+    ShapePlace m_place{}; // to which the present lines belong
+    std::vector<Found> m_found;
+    std::vector<LinePiece> m_pieces, m_walls;
 };
 
 } // namespace
@@ -171,6 +242,7 @@ std::vector<Caught> catchAround(int pane, QPointF pixel, const std::optional<Vec
     Search search(pane, pixel, from);
     for (const ShapePlace &place : shapesAround(pane, pixel))
         search.add(place);
+    search.addCornersOfWalls();
     return search.found();
 }
 

@@ -122,16 +122,51 @@ std::vector<int> fittingsAt(const std::vector<Vec3> &openings)
     return fittings;
 }
 
+/// Walls that stand together. Two houses or ready rooms are looked into one by one.
+struct WallGroup {
+    Box3 box;
+    bool enclosesRoom = false;
+
+    Vec3 middle() const { return (box.min + box.max) * 0.5; }
+    bool holds(const Vec3 &place) const
+    {
+        return !(place.x < box.min.x || place.y < box.min.y || place.x > box.max.x || place.y > box.max.y);
+    }
+};
+
+/// Joins all groups in the plan that the wall touches.
+void addWall(std::vector<WallGroup> &groups, Box3 wall)
+{
+    constexpr double Slit = 50;
+    const auto join = [&wall](const WallGroup &other) {
+        const Vec3 low = glm::max(wall.min, other.box.min), high = glm::min(wall.max, other.box.max);
+        const bool touches = low.x <= high.x + Slit && low.y <= high.y + Slit;
+        if (touches)
+            wall = {glm::min(wall.min, other.box.min), glm::max(wall.max, other.box.max)};
+        return touches;
+    };
+    while (std::erase_if(groups, join) > 0)
+        ;
+    groups.push_back({wall});
+}
+
 /// Walls that the user has drawn don't know their room. One of them is in front when it parts the eye from the middle
-/// of all such walls. None is shown on ceilings.
+/// of the walls with which it stands, or of all where these enclose nothing yet. None is shown on ceilings.
 void markDrawnWalls(bool all, const std::vector<int> &ceilings)
 {
     struct Wall {
         int model, shape;
         bool isOnCeiling;
         Vec3 middle, normal;
+
+        double wayTo(const Vec3 &place) const { return glm::dot(place - middle, normal); }
+        bool passesThrough(const Vec3 &place) const // within a millimetre
+        {
+            return std::abs(wayTo(place)) <= glm::length(normal);
+        }
     };
     std::vector<Wall> walls;
+    std::vector<WallGroup> groups;
     Box3 around{Vec3(HUGE_VAL), Vec3(-HUGE_VAL)};
     forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
         const int model = Qmi_GetPartsModelIndex(part);
@@ -142,17 +177,25 @@ void markDrawnWalls(bool all, const std::vector<int> &ceilings)
             Placement placement;
             Qmi_GetShapeOffset(model, shape, placement);
             const glm::dmat4 matrix = toRoot * placementMatrix(placement);
-            walls.push_back({model, shape, isOnCeiling, Vec3(matrix[3]), glm::cross(Vec3(matrix[0]), Vec3(matrix[2]))});
-            for (const Vec3 &end : {transformed(matrix, {-0.5, 0, 0}), transformed(matrix, {0.5, 0, 0})})
-                around = {glm::min(around.min, end), glm::max(around.max, end)};
+            const Vec3 middle(matrix[3]), reach = (glm::abs(Vec3(matrix[0])) + glm::abs(Vec3(matrix[1]))) * 0.5;
+            walls.push_back({model, shape, isOnCeiling, middle, glm::cross(Vec3(matrix[0]), Vec3(matrix[2]))});
+            around = {glm::min(around.min, middle - reach), glm::max(around.max, middle + reach)};
+            addWall(groups, {middle - reach, middle + reach});
         }
     });
+    const auto groupOf = [&](const Wall &wall) -> WallGroup & {
+        return *std::ranges::find_if(groups, [&](const WallGroup &group) { return group.holds(wall.middle); });
+    };
+    for (const Wall &wall : walls)
+        if (WallGroup &group = groupOf(wall); !wall.passesThrough(group.middle()))
+            group.enclosesRoom = true;
     const Camera camera = cameraOf();
     for (const Wall &wall : walls) {
+        const WallGroup &group = groupOf(wall);
+        const Vec3 inside = group.enclosesRoom ? group.middle() : (around.min + around.max) * 0.5;
         const Vec3 toEye = camera.parallel ? -camera.view.direction : camera.view.eye - wall.middle;
-        const double inward = glm::dot((around.min + around.max) * 0.5 - wall.middle, wall.normal);
-        const bool throughMiddle = std::abs(inward) <= glm::length(wall.normal); // within a millimetre
-        const bool hidden = all || wall.isOnCeiling || (!throughMiddle && inward * glm::dot(toEye, wall.normal) < 0);
+        const bool isInFront = !wall.passesThrough(inside) && wall.wayTo(inside) * glm::dot(toEye, wall.normal) < 0;
+        const bool hidden = all || wall.isOnCeiling || isInFront;
         quint32 option = 0;
         Qmi_GetShapeOption(wall.model, wall.shape, option);
         if (bool(option & HiddenWallGroup) != hidden)
@@ -229,7 +272,14 @@ void connectSwitches(Actions &actions)
         });
 }
 
+void forgetLoans()
+{
+    lentRoofs = roofsOfFloorPlan = {};
+    lentWalls = {};
+}
+
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    forgetLoans();
     for (const ThreeWayMode &mode : threeWayModes) {
         actions.onEach(mode.entries, mode.select);
         actions.on(mode.button, [&mode] { mode.select((mode.value() + 2) % 3); });
@@ -255,8 +305,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         Qmi_SetShadingMode(1);
         Qmi_SetTextureMode(true);
         const HiddenLevelsMode own = ownRoofs();
-        lentRoofs = roofsOfFloorPlan = {};
-        lentWalls = {};
+        forgetLoans();
         if (hasReadyHouse())
             roofsOfFloorPlan.lend(own, HiddenLevelsDrawn);
         showHouse(hasReadyHouse() ? HiddenLevelsDrawn : own, WallsShown);
@@ -327,6 +376,7 @@ void showOwnHouseDisplay()
 }
 
 HiddenLevelsMode ownRoofs() { return roofsOfFloorPlan.own(lentRoofs.former(PartsDispMode)); }
+HiddenLevelsMode roofsOutsideSteps() { return lentRoofs.own(PartsDispMode); }
 
 static bool looksFromWithin()
 {

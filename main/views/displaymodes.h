@@ -24,6 +24,8 @@ void returnHouseDisplay();
 void showOwnHouseDisplay();
 /// The user's own choice for roofs, whatever a step shows.
 HiddenLevelsMode ownRoofs();
+/// What he sees of them without what a step of work takes off by itself, for drawings of the house.
+HiddenLevelsMode roofsOutsideSteps();
 /// What the perspective shows of them: who looks from within a room sees all of it, and who looks from outside or from
 /// above looks in where he has chosen to.
 HiddenLevelsMode roofsInPerspective();

@@ -2,8 +2,12 @@
 
 #include "HostUtil/extendblocks.h"
 #include "controls/toolbar.h"
+#include "engine/placement.h"
 #include "engine/scene.h"
+#include "main/core/fittings.h"
+#include "main/core/house.h"
 #include "main/core/viewgesture.h"
+#include "main/core/wallplan.h"
 #include "main/core/wholedesign.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -60,6 +64,40 @@ std::optional<View> roomView(int part)
         if (const auto view = g_DiruvaViews.GetViewById(GetPartsNWID(part)))
             return view;
     return {};
+}
+
+/// A partition may have been put up since the room got its viewpoint. Who then means the other part of it stands in the
+/// corner there from which he sees farthest.
+View viewWithin(View view, const PickHit &hit)
+{
+    constexpr double Before = 300, FromCorner = 700;
+    const int level = asLevel(EditSelection.CurrentParts);
+    const glm::dmat4 toScene = matrixBetween(level, 0), toLevel = matrixBetween(0, level);
+    Vec3 place = hit.point + hit.normal * Before;
+    place.z = spaceAt(place).floor;
+    place = transformed(toScene, place);
+    const WallPlan plan(place.z);
+    const int room = plan.roomAt(glm::dvec2(place));
+    if (room < 0 || plan.roomAt(glm::dvec2(view.eye)) == room)
+        return view;
+
+    const QPolygonF outline = plan.floorOf(room, 0);
+    const QPointF center = outline.boundingRect().center();
+    const Vec3 middle(center.x(), center.y(), view.eye.z);
+    double farthest = 0;
+    for (const QPointF &corner : outline) {
+        const Vec3 way = middle - Vec3(corner.x(), corner.y(), middle.z);
+        const double length = glm::length(way);
+        const Vec3 eye = middle - way * std::max(1 - FromCorner / length, 0.5), from = transformed(toLevel, eye);
+        const auto hits = wholeHouseAlong({from, glm::normalize(transformed(toLevel, eye + way) - from)});
+        if (plan.roomAt(glm::dvec2(eye)) != room || hits.empty() || hits[0].distance <= farthest)
+            continue;
+        farthest = hits[0].distance;
+        view.eye = eye;
+        view.direction = glm::normalize(way / length + Vec3(0, 0, view.direction.z));
+        view.distance = length;
+    }
+    return view;
 }
 
 void showLens(Actions &actions)
@@ -216,8 +254,8 @@ void lookAtPoint(const Vec3 &point)
 
 bool hasRoomView(int part) { return roomView(part).has_value(); }
 
-void enterRoom(int part)
+void enterRoom(const PickHit &hit)
 {
-    if (const auto view = roomView(part))
-        changeView(QME_UNDO_VIEW_PERS, [&] { setCamera(cameraOfRoom(*view)); });
+    if (const auto view = roomView(hit.part))
+        changeView(QME_UNDO_VIEW_PERS, [&] { setCamera(cameraOfRoom(viewWithin(*view, hit))); });
 }

@@ -45,6 +45,7 @@ void FillViewNameList(std::optional<int> shown = {});
 
 /// Turns the camera where it stands towards the point.
 void lookAtPoint(const Vec3 &point);
-/// Whether the part, or one above it, is a room that brought a viewpoint along; and going there.
+/// Whether the part, or one above it, is a room that brought a viewpoint along; and going there, or into the part of
+/// the room in which it was hit.
 bool hasRoomView(int part);
-void enterRoom(int part);
+void enterRoom(const PickHit &hit);

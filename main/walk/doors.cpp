@@ -1,111 +1,364 @@
 #include "main/walk/doors.h"
 
+#include "engine/data/scenedata.h"
 #include "engine/motion.h"
+#include "engine/placement.h"
 #include "engine/scene.h"
+#include "engine/session.h"
 #include "engine/shapes.h"
+#include "main/core/fittings.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
+#include "main/foundation/state.h"
 #include "main/walk/methods.h"
 
 #include <algorithm>
+#include <map>
 
 namespace Walk
 {
 namespace
 {
 
-constexpr double Near = 1500; // mm before it a door opens
+constexpr double Near = 1500;     // mm before it a door opens
+constexpr double Shoulders = 300; // beside the way: so near a panel is in it, too
+constexpr double Stride = 0.1;    // seconds, in which a path is gone through
+const Vec3 Belt(0, 0, -400);      // below the eye
 
-/// That have a motion of their own.
-std::vector<int> leavesOf(int fitting)
+/// A thing that a motion moves, as thin as the panel of a door.
+class Panel
 {
-    std::vector<int> leaves, open{fitting};
-    while (!open.empty()) {
-        const int part = open.back();
-        open.pop_back();
-        if (Qmi_GetActionStatus(part) >= 0)
-            leaves.push_back(part);
-        std::ranges::copy(childrenOf(part), std::back_inserter(open));
+public:
+    static std::optional<Panel> of(int part)
+    {
+        Panel panel;
+        panel.m_part = part;
+        panel.m_model = Qmi_GetPartsModelIndex(part);
+        MotionEnd end = MotionEnd::Stay;
+        int repetitions = 1;
+        if (Qmi_GetActionType(panel.m_model, end, repetitions) < 0 || (end != MotionEnd::Stay && repetitions == 0))
+            return {};
+        Qmi_GetActionOffset(panel.m_model, Qmi_GetActionNum(panel.m_model) - 1, panel.m_end);
+        Qmi_GetPartsBoundary(part, BoxFrame::Own, panel.m_box);
+        panel.m_atRest = panel.matrixAt(0);
+        panel.m_atEnd = panel.matrixAt(panel.m_end.time);
+        const Vec3 size = panel.size();
+        return std::min(size.x, size.y) <= DeepestOnWall ? std::optional(panel) : std::nullopt;
     }
-    return leaves;
-}
 
-bool isShut(int leaf) { return Qmi_GetActionStatus(leaf) == 0; }
+    int part() const { return m_part; }
+    double secondsToOpen() const { return m_end.time; }
+    double width() const { return std::max(size().x, size().y); }
 
-/// The door or window there that can be opened, if no wall comes first.
-std::optional<int> shutOnWay(const Vec3 &from, const Vec3 &to)
-{
-    const double way = glm::distance(from, to);
-    for (const PickHit &hit : way > 0 ? wholeHouseAlong({from, (to - from) / way}) : std::vector<PickHit>()) {
-        if (hit.distance > way)
-            break;
-        if (const auto fitting = fittingOf(hit))
-            return std::ranges::any_of(leavesOf(fitting->part), isShut) ? std::optional(fitting->part) : std::nullopt;
-        if (isWall(hit))
-            break;
+    /// How far one comes until he meets it in this moment of its motion.
+    std::optional<double> metOn(const Way &way, double seconds, double beside = 0) const
+    {
+        const glm::dmat4 &toPanel = seconds == 0 ? m_atRest : seconds == m_end.time ? m_atEnd : matrixAt(seconds);
+        const Vec3 from = transformed(toPanel, way.from), ahead = transformed(toPanel, way.to) - from;
+        const Vec3 wider = (size().x > size().y ? Vec3(1, 0, 0) : Vec3(0, 1, 0)) * beside;
+        const Vec3 low = m_box.min - wider - from, high = m_box.max + wider - from;
+        double first = 0, last = 1;
+        for (int axis = 0; axis < 3; ++axis) {
+            const double step = std::abs(ahead[axis]) > 1e-6 ? ahead[axis] : 1e-6;
+            first = std::max(first, std::min(low[axis] / step, high[axis] / step));
+            last = std::min(last, std::max(low[axis] / step, high[axis] / step));
+        }
+        return first <= last ? std::optional(first * glm::distance(way.from, way.to)) : std::nullopt;
     }
-    return {};
-}
+    /// Of its motion, where that rests.
+    double presentTime() const { return isOpen() ? m_end.time : 0; }
+    /// Whether it leaves the way free at one of its ends. One that turns does so for everybody.
+    bool givesWay(const Way &way) const { return turns() || !metOn(way, m_end.time) || !metOn(way, 0); }
+    /// Where one meets it who has to send it to its other end.
+    std::optional<double> barsAt(const Way &way) const
+    {
+        if (isOpen())
+            return turns() || metOn(way, 0) ? std::nullopt : metOn(way, m_end.time);
+        return turns() || !metOn(way, m_end.time) ? metOn(way, 0, Shoulders) : std::nullopt;
+    }
+    /// Whether its present motion is still to bring it across the way, and out of it again.
+    bool isToSweep(const Way &way, const BegunMotion &begun) const
+    {
+        constexpr int Moments = 12;
+        const bool back = begun.back || begun.way > m_end.time;
+        const double now = begun.way > m_end.time ? 2 * m_end.time - begun.way : begun.way;
+        const double end = back ? 0 : m_end.time;
+        if (metOn(way, end, Shoulders / 2))
+            return false;
+        for (int i = 0; i < Moments; ++i)
+            if (metOn(way, std::lerp(now, end, double(i) / Moments), Shoulders / 2))
+                return true;
+        return false;
+    }
 
-double secondsToOpen(int fitting)
+private:
+    /// From the coordinates of the panes into its own.
+    glm::dmat4 matrixAt(double seconds) const
+    {
+        Placement own;
+        MotionKey key;
+        Qmi_GetPartsOffset(m_part, own);
+        Qmi_GetActionOffsetByTime(m_model, seconds, key);
+        const Placement posed{own.position + rotationMatrix(own.rotation) * key.position, own.rotation + key.rotation,
+                              own.scale * key.scale};
+        return glm::inverse(placementMatrix(posed)) *
+               matrixBetween(asLevel(EditSelection.CurrentParts), Qmi_GetParentPartsIndex(m_part));
+    }
+    Vec3 size() const { return m_box.max - m_box.min; }
+    bool turns() const { return m_end.rotation != Vec3(0); }
+    /// Or on its way there.
+    bool isOpen() const
+    {
+        constexpr int RunningForward = 1, OpenOrRunningBack = 2;
+        const int status = Qmi_GetActionStatus(m_part);
+        return status == RunningForward ||
+               (status == OpenOrRunningBack && std::ranges::none_of(Qmi_GetBegunMotions(), [this](auto &begun) {
+                    return begun.part == m_part && begun.running;
+                }));
+    }
+
+    int m_part = -1, m_model = -1;
+    MotionKey m_end;
+    glm::dmat4 m_atRest, m_atEnd;
+    Box3 m_box;
+};
+
+std::vector<Panel> findPanels(int level)
 {
-    double longest = 0;
-    for (const int leaf : leavesOf(fitting))
-        if (MotionKey end; Qmi_GetActionOffset(Qmi_GetPartsModelIndex(leaf), 1, end) >= 0)
-            longest = std::max(longest, end.time);
-    return longest;
+    std::vector<Panel> panels;
+    for (int part = level; part >= 0; part = Qmi_GetNextPartsIndex(part))
+        if (Qmi_GetActionStatus(part) >= 0 && isPartWithin(part, level))
+            if (const auto panel = Panel::of(part))
+                panels.push_back(*panel);
+    return panels;
 }
 
-bool opensIn(int lead, int fitting, double from, double to)
+/// Those of the level. Every step asks for them.
+const std::vector<Panel> &allPanels()
+{
+    static struct {
+        std::shared_ptr<const SceneData> in;
+        int level;
+        std::vector<Panel> panels;
+    } known;
+    const auto now = Qmi_Snapshot();
+    const int level = EditSelection.CurrentParts;
+    if (!known.in || known.level != level || !known.in->parts.isSame(now->parts) ||
+        !known.in->models.isSame(now->models))
+        known = {now, level, findPanels(level)};
+    return known.panels;
+}
+
+bool isBehindWall(const Way &way, double distance)
+{
+    const std::vector<PickHit> hits = wholeHouseAlong({way.from, glm::normalize(way.to - way.from)});
+    return std::ranges::any_of(hits, [=](const PickHit &hit) { return hit.distance < distance && isWall(hit); });
+}
+
+/// Where he meets what opens, and windows have not begun yet.
+Way aheadOf(const Vec3 &eye, const Vec3 &direction, double start, double end)
+{
+    constexpr double Shin = 250; // above the floor
+    const Vec3 from = walksOnFloors() ? eye - Vec3(0, 0, Qmi_GetTall() - Shin) : eye;
+    return {from + direction * start, from + direction * end};
+}
+
+bool opensIn(int lead, int panel, double from, double to)
 {
     double time = 0;
     for (int id = 0, part = -1; id < Qmi_GetPathActionNum(lead); ++id)
-        if (Qmi_GetPathAction(lead, id, time, part) >= 0 && time >= from && time <= to && isPartWithin(part, fitting))
+        if (Qmi_GetPathAction(lead, id, time, part) >= 0 && time >= from && time <= to && isPartWithin(panel, part))
             return true;
     return false;
 }
 
 } // namespace
 
-std::vector<int> startsThatOpen(int fitting)
+std::vector<int> startsOn(const Way &way)
 {
-    std::vector<int> leaves = leavesOf(fitting);
-    const size_t all = leaves.size();
-    std::erase_if(leaves, std::not_fn(isShut));
-    const bool together = leaves.size() > 1 && leaves.size() == all && !Qmi_GetActionRoute(fitting).empty();
-    return together ? std::vector{fitting} : leaves;
+    constexpr double SameDoor = 300; // one behind it opens later
+    std::vector<std::pair<double, int>> inWay;
+    for (const Panel &panel : allPanels())
+        if (const auto distance = panel.barsAt(way))
+            inWay.emplace_back(*distance, panel.part());
+    std::vector<int> starts;
+    if (inWay.empty())
+        return starts;
+    const double nearest = std::ranges::min(inWay).first;
+    if (!isBehindWall(way, nearest))
+        for (const auto &[distance, part] : inWay)
+            if (distance < nearest + SameDoor)
+                starts.push_back(part);
+    return starts;
 }
 
-std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction)
+std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed)
 {
-    constexpr double Shin = 250; // above the floor; windows begin higher
-    const Vec3 from = walksOnFloors() ? eye - Vec3(0, 0, Qmi_GetTall() - Shin) : eye;
-    const auto fitting = shutOnWay(from, from + direction * Near);
-    return fitting ? startsThatOpen(*fitting) : std::vector<int>();
+    constexpr double Lead = 0.8; // seconds, in which most panels are out of the way
+    return startsOn(aheadOf(eye, direction, 0, Near + Lead * speed));
 }
 
-std::vector<Opening> openingsOn(int lead)
+double paceBefore(const Vec3 &eye, const Vec3 &direction)
 {
-    constexpr double Stride = 0.1, Spare = 0.4; // seconds
-    const Vec3 belt(0, 0, -400);
+    constexpr double NextSteps = 350, Body = 250;
+    const Way ahead = aheadOf(eye, direction, 0, NextSteps), around = aheadOf(eye, direction, -Body, Body / 2);
+    double pace = 1;
+    for (const BegunMotion &begun : Qmi_GetBegunMotions())
+        if (const auto panel = begun.running ? Panel::of(begun.part) : std::nullopt)
+            pace = std::min(pace, panel->isToSweep(around, begun) ? -1.0 : panel->isToSweep(ahead, begun) ? 0.0 : 1.0);
+    return pace;
+}
+
+std::optional<PickHit> panelOn(const Ray &ray, double reach)
+{
+    std::optional<PickHit> nearest;
+    for (const Panel &panel : allPanels())
+        if (const auto distance = panel.metOn({ray.origin, ray.origin + ray.direction * reach}, panel.presentTime());
+            distance && *distance < reach) {
+            reach = *distance;
+            nearest = PickHit{.part = panel.part(), .distance = reach, .point = ray.origin + ray.direction * reach};
+        }
+    return nearest;
+}
+
+SceneObject doorOf(const PickHit &hit) { return fittingOf(hit).value_or(objectOf(hit)); }
+
+std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
+{
+    constexpr double Reach = 500, Straight = 0.8;
+    const Vec3 right(direction.y, -direction.x, 0);
+    for (const double aside : {0, -100, 100, -200, 200}) {
+        const Vec3 from = aheadOf(eye + right * aside, direction, 0, Reach).from;
+        const std::vector<PickHit> hits = wholeHouseAlong({from, direction});
+        if (hits.empty() || hits.front().distance > Reach)
+            continue;
+        if (const auto way = doorwayAt(doorOf(hits.front()), eye);
+            way && std::abs(glm::dot(glm::normalize(way->to - way->from), direction)) > Straight)
+            return way;
+    }
+    return {};
+}
+
+std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
+{
+    constexpr double Next = 20, Height = 400, Before = 300;
+    if (door.isShape())
+        return {};
+    std::vector<Panel> panels = allPanels();
+    std::erase_if(panels, [&door](const Panel &panel) { return !isPartWithin(panel.part(), door.part); });
+    if (panels.empty() && !isFitting(door.part))
+        return {};
+    Box3 box;
+    Qmi_GetPartsBoundary(door.part, BoxFrame::Own, box);
+    const Vec3 size = box.max - box.min, middle = (box.min + box.max) / 2.0;
+    const int along = size.x > size.y ? 0 : 1;
+    const auto wayAt = [&](double at) {
+        Vec3 ends[] = {middle, middle};
+        for (const int side : {0, 1}) {
+            ends[side][along] = at;
+            ends[side][1 - along] += side ? Before : -Before;
+            ends[side].z = box.min.z + Height;
+        }
+        Qmi_TransferPoints(ends, door.part, asLevel(EditSelection.CurrentParts));
+        return Way{ends[0], ends[1]};
+    };
+    const auto isFree = [&](const Way &way) {
+        const double length = glm::distance(way.from, way.to);
+        return std::ranges::all_of(panels, [&way](const Panel &panel) { return panel.givesWay(way); }) &&
+               std::ranges::none_of(wholeHouseAlong({way.from, (way.to - way.from) / length}), [&](const PickHit &hit) {
+                   return hit.distance < length && isPartWithin(hit.part, door.part) &&
+                          std::ranges::none_of(
+                              panels, [&hit](const Panel &panel) { return isPartWithin(hit.part, panel.part()); });
+               });
+    };
+    std::optional<Way> nearest;
+    double least = HUGE_VAL;
+    for (double at = box.min[along]; at < box.max[along]; at += Next) {
+        const double from = at;
+        double off = HUGE_VAL;
+        for (Way way = wayAt(at); at < box.max[along] && isFree(way); way = wayAt(at += Next))
+            off = std::min(off, glm::length(((way.from + way.to) / 2.0 - place) * Vec3(1, 1, 0)));
+        if (off < least) {
+            least = off;
+            nearest = wayAt((from + at - Next) / 2);
+        }
+    }
+    return nearest;
+}
+
+std::vector<Detour> detoursOn(int lead)
+{
+    std::vector<Detour> detours;
+    View from, to;
+    double length = 0;
+    Qmi_GetPathTime(lead, length);
+    for (double time = Stride; time <= length + Stride && Qmi_GetViewByTime(lead, time, to) >= 0; time += Stride) {
+        Qmi_GetViewByTime(lead, time - Stride, from);
+        const Way way{from.eye + Belt, to.eye + Belt};
+        const double steps = glm::distance(way.from, way.to);
+        for (const PickHit &hit :
+             steps > 0 ? wholeHouseAlong({way.from, (way.to - way.from) / steps}) : std::vector<PickHit>()) {
+            if (hit.distance > steps)
+                break;
+            const auto door = fittingOf(hit);
+            const auto panel = std::ranges::find_if(
+                allPanels(), [&hit](const Panel &panel) { return isPartWithin(hit.part, panel.part()); });
+            if (!door || (panel != allPanels().end() && panel->givesWay(way)))
+                continue;
+            if (const auto doorway = doorwayAt(*door, hit.point)) {
+                const double share = hit.distance / steps;
+                detours.push_back(
+                    {time - Stride * (1 - share), ((doorway->from + doorway->to) / 2.0 - hit.point) * Vec3(1, 1, 0)});
+                break;
+            }
+        }
+    }
+    // Both panels and the frame tell of the same door.
+    const auto same =
+        std::ranges::unique(detours, [](const Detour &a, const Detour &b) { return b.time - a.time < 1; });
+    detours.erase(same.begin(), same.end());
+    return detours;
+}
+
+int viewOnPath(int lead, const std::vector<Detour> &detours, double time, View &view)
+{
+    constexpr double Turn = 1.2; // seconds before and after the door
+    const int result = Qmi_GetViewByTime(lead, time, view);
+    for (const Detour &detour : detours)
+        view.eye += detour.aside * glm::smoothstep(0.0, 1.0, 1 - std::abs(time - detour.time) / Turn);
+    return result;
+}
+
+std::vector<Opening> openingsOn(int lead, const std::vector<Detour> &detours)
+{
+    constexpr double Spare = 0.4; // seconds
     std::vector<Opening> openings;
+    std::map<int, size_t> passed; // when he has come through the panel's door before
     std::vector<Vec3> eyes;
     double length = 0;
     Qmi_GetPathTime(lead, length);
     View view;
-    for (int i = 0; i * Stride <= length + Stride && Qmi_GetViewByTime(lead, i * Stride, view) >= 0; ++i) {
+    for (size_t i = 0;
+         double(i) * Stride <= length + Stride && viewOnPath(lead, detours, double(i) * Stride, view) >= 0; ++i) {
         eyes.push_back(view.eye);
-        const auto door = i > 0 ? shutOnWay(eyes[size_t(i) - 1] + belt, view.eye + belt) : std::nullopt;
-        if (!door || std::ranges::count(openings, *door, &Opening::fitting))
+        const Way way{eyes[i > 0 ? i - 1 : 0] + Belt, view.eye + Belt};
+        if (way.from == way.to)
             continue;
-        const double passes = i * Stride, inTime = passes - secondsToOpen(*door) - Spare;
-        size_t near = size_t(i);
-        while (near > 0 && (near * Stride > inTime || glm::distance(eyes[near - 1], view.eye) < Near))
-            --near;
-        if (!opensIn(lead, *door, near * Stride, passes))
-            openings.push_back({near * Stride, *door});
+        for (const Panel &panel : allPanels()) {
+            if (!panel.metOn(way, 0) && !panel.metOn(way, panel.secondsToOpen()))
+                continue;
+            const size_t before = std::exchange(passed[panel.part()], i);
+            size_t near = i;
+            while (near > before && glm::distance(eyes[near - 1], view.eye) < panel.width()) // where it may swing
+                --near;
+            const double inTime = double(near) * Stride - panel.secondsToOpen() - Spare;
+            while (near > before && (double(near) * Stride > inTime || glm::distance(eyes[near - 1], view.eye) < Near))
+                --near;
+            if (!opensIn(lead, panel.part(), double(near) * Stride, double(i) * Stride))
+                openings.push_back({double(near) * Stride, way});
+        }
     }
-    std::ranges::sort(openings, {}, &Opening::time);
+    std::ranges::stable_sort(openings, {}, &Opening::time);
     return openings;
 }
 

@@ -1,23 +1,53 @@
 #pragma once
-// Doors open for whoever comes to them: in the walk, in playback and in every piece of a film.
+// Doors open for whoever comes to them: in the walk, in playback and in every piece of a film. A door is what gives
+// way: a panel that stands in the way at one end of its motion and not at the other, in a wall, in a fence or alone.
 
-#include "engine/basics.h"
+#include "engine/views.h"
+#include "main/core/sceneobject.h"
 
+#include <optional>
 #include <vector>
 
 namespace Walk
 {
 
-/// The motions to start so that a door or window stands open; none when it does, or can't be opened.
-std::vector<int> startsThatOpen(int fitting);
-/// The same for what is shut close before one who goes in this direction.
-std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction);
+struct Way {
+    Vec3 from, to;
+};
+
+/// The motions to start so that no panel stands in the way; none where it is free, or none can help. Of two panels that
+/// slide past each other each makes room on its own side.
+std::vector<int> startsOn(const Way &way);
+/// The same for what lies before one who goes in this direction, so early that he needn't wait; `speed` in mm a second.
+std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed = 0);
+/// 1 for one who may go on; 0 while a panel is still to come across his next steps, and -1 to make room where it would
+/// come over him.
+double paceBefore(const Vec3 &eye, const Vec3 &direction);
+
+/// The nearest panel through whose outline one looks there, also between its bars.
+std::optional<PickHit> panelOn(const Ray &ray, double reach);
+/// What may be a door: the door or window that was hit, or the whole thing to which that belongs.
+SceneObject doorOf(const PickHit &hit);
+/// Through the middle of what a door leaves free once its panels are out of the way, at this place or next to it.
+std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place);
+/// The same for one who goes straight at the frame or the panels of a door.
+std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction);
+
+/// Where a path leads through what no panel can leave free, as between two that slide past each other, the visitor
+/// goes aside to the open part of the door.
+struct Detour {
+    double time;
+    Vec3 aside;
+};
+std::vector<Detour> detoursOn(int lead);
+/// Negative when there is no such path.
+int viewOnPath(int lead, const std::vector<Detour> &detours, double time, View &view);
 
 struct Opening {
     double time;
-    int fitting;
+    Way way; // that is to be free
 };
 /// When to open what is shut on a path, but for what the path itself opens in time. In the order of the times.
-std::vector<Opening> openingsOn(int lead);
+std::vector<Opening> openingsOn(int lead, const std::vector<Detour> &detours = {});
 
 } // namespace Walk

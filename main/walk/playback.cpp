@@ -55,7 +55,8 @@ public:
         Qmi_SetupPathAction(lead);
         m_lead = lead;
         m_steps = 0;
-        m_openings = openingsOn(lead);
+        m_detours = detoursOn(lead);
+        m_openings = openingsOn(lead, m_detours);
     }
     void goOn(double seconds)
     {
@@ -64,19 +65,26 @@ public:
             step(m_steps * Stride, seconds - m_steps * Stride > JustNow);
     }
 
+    View viewAt(double seconds) const
+    {
+        View view;
+        viewOnPath(m_lead, m_detours, seconds, view);
+        return view;
+    }
+
 private:
     void step(double time, bool longAgo)
     {
         const SilentMotions silent(longAgo);
         Qmi_SetDisplayTime(time);
-        if (View view; Qmi_GetViewByTime(m_lead, time, view) >= 0)
-            Qmi_CheckSensor(EditSelection.CurrentParts, view.eye, m_steps == 0);
+        Qmi_CheckSensor(EditSelection.CurrentParts, viewAt(time).eye, m_steps == 0);
         Qmi_DealWithPathAction(m_lead, time);
         for (; !m_openings.empty() && m_openings.front().time <= time; m_openings.erase(m_openings.begin()))
-            std::ranges::for_each(startsThatOpen(m_openings.front().fitting), Qmi_QueAction);
+            std::ranges::for_each(startsOn(m_openings.front().way), Qmi_QueAction);
     }
 
     int m_lead = -1, m_steps = 0;
+    std::vector<Detour> m_detours;
     std::vector<Opening> m_openings;
 } course;
 
@@ -155,7 +163,7 @@ bool applyPathTime(int lead, double seconds, bool jumped)
     course.goOn(seconds);
     Qmi_SetDisplayTime(seconds);
     Qmi_DealWithPathAction(lead, seconds);
-    Qmi_SetView(CurrentView, 0, view);
+    Qmi_SetView(CurrentView, 0, course.viewAt(seconds));
     return true;
 }
 

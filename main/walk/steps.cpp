@@ -22,8 +22,9 @@ namespace
 {
 
 enum EngineMode { Sliding = -1, Walking = 0 };
-constexpr double KeyShare = 0.7;   // of the walking speed
-constexpr double DragPixels = 200; // for the whole walking speed
+constexpr double KeyShare = 0.7;           // of the walking speed
+constexpr double DragPixels = 200;         // for the whole walking speed
+constexpr double MillimetresPerAmount = 5; // in a second, as the engine walks
 
 struct Amounts {
     WalkActionCode action;
@@ -53,9 +54,23 @@ void afterStep(double formerHeight, bool blocked)
     showMove();
 }
 
-void openDoors(const View &from, const Vec3 &direction)
+void openDoors(const View &from, const Vec3 &direction, double speed = 0)
 {
-    std::ranges::for_each(startsAhead(from.eye, direction), startMotion);
+    std::ranges::for_each(startsAhead(from.eye, direction, speed), startMotion);
+}
+
+/// Who has come to a door beside its opening goes before that.
+void stepBeforeDoorway(const Vec3 &ahead, double length)
+{
+    constexpr double Nearly = 20;
+    const Vec3 eye = currentView().eye;
+    const auto doorway = doorwayBefore(eye, ahead);
+    if (!doorway)
+        return;
+    const Vec3 way =
+        ((glm::dot(doorway->to - doorway->from, ahead) > 0 ? doorway->from : doorway->to) - eye) * Vec3(1, 1, 0);
+    if (glm::length(glm::cross(way, ahead)) > Nearly)
+        Qmi_WalkOrthogonal(PaneTop, eye, eye + way * std::min(length / glm::length(way), 1.0));
 }
 
 void step(EngineMode mode, double turn, double forward, double seconds)
@@ -64,9 +79,15 @@ void step(EngineMode mode, double turn, double forward, double seconds)
     const double catchUp = seconds > 0.1 && seconds <= 0.5 ? seconds / 0.1 : 1;
     const View from = currentView();
     const Vec3 ahead = levelAhead(from), right(ahead.y, -ahead.x, 0);
-    if (forward != 0)
-        openDoors(from, (mode == Walking ? ahead : right) * (forward < 0 ? 1.0 : -1.0));
-    afterStep(from.eye.z, Qmi_WalkAlong(mode, from, turn * catchUp, forward * catchUp) == 1);
+    if (forward != 0) {
+        const Vec3 way = (mode == Walking ? ahead : right) * (forward < 0 ? 1.0 : -1.0);
+        openDoors(from, way, std::abs(forward) * MillimetresPerAmount);
+        forward *= paceBefore(from.eye, way);
+    }
+    const bool blocked = Qmi_WalkAlong(mode, from, turn * catchUp, forward * catchUp) == 1;
+    if (blocked && mode == Walking && forward != 0)
+        stepBeforeDoorway(forward < 0 ? ahead : -ahead, std::abs(forward) * MillimetresPerAmount * seconds);
+    afterStep(from.eye.z, blocked);
 }
 
 bool isHeld() { return held.key.value_or(held.pad.value_or(Stand)) != Stand || held.drag; }
