@@ -37,7 +37,7 @@ QString numberText(double value, int decimals)
     return text;
 }
 
-void showRangeWarning(QWidget *owner, double minimum, double maximum)
+void showRangeWarning(QWidget *owner, double minimum, double maximum, const QString &name)
 {
     const auto bound = [](double value) {
         QString text = QString::number(value, 'f', 7);
@@ -45,8 +45,9 @@ void showRangeWarning(QWidget *owner, double minimum, double maximum)
             text.chop(1);
         return text.endsWith(u'.') ? text.chopped(1) : text;
     };
-    QMessageBox::warning(owner, u"入力値範囲オーバー"_s,
-                         u"入力値は %1～%2 の範囲で指定してください"_s.arg(bound(minimum), bound(maximum)));
+    const QString text = name.isEmpty() ? u"入力値は %1～%2 の範囲で指定してください"_s
+                                        : name + u"の値は %1から%2 の間で指定してください"_s;
+    QMessageBox::warning(owner, u"入力値範囲オーバー"_s, text.arg(bound(minimum), bound(maximum)));
 }
 
 namespace
@@ -149,7 +150,7 @@ bool NumberEdit::check()
     if (number.status != CheckedNumber::Fits) {
         m_warning = true;
         showPageOf(*this);
-        showRangeWarning(window(), low, high);
+        showRangeWarning(window(), low, high, m_nameInWarning);
         m_warning = false;
     }
     take(number.value);

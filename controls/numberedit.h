@@ -13,8 +13,8 @@ struct CheckedNumber {
 /// decimal point are no numbers.
 CheckedNumber checkedNumber(const QString &text, double present, double minimum, double maximum);
 QString numberText(double value, int decimals);
-/// The warning "入力値範囲オーバー" with the two bounds.
-void showRangeWarning(QWidget *owner, double minimum, double maximum);
+/// The warning "入力値範囲オーバー" with the two bounds, and the name of the value where there is one.
+void showRangeWarning(QWidget *owner, double minimum, double maximum, const QString &name = {});
 
 /// A number with a range and a fixed number of decimals. When the user leaves the field, turns to anything else in the
 /// program or presses Enter, a wrong text brings the range warning and the nearest bound, or the former value where
@@ -34,7 +34,8 @@ public:
     void setDecimals(int decimals);
     void setStep(double step) { m_step = step; } ///< of the keys Up and Down; 0: they do nothing
     void setUnitText(const QString &text);       ///< stands behind the number
-    void setQuiet() { m_quiet = true; }          ///< a wrong text is corrected without a warning
+    void setNameInWarning(const QString &name) { m_nameInWarning = name; }
+    void setQuiet() { m_quiet = true; } ///< a wrong text is corrected without a warning
 
     /// Takes the text as value. False after a warning: a dialog's OK then stops at this field.
     bool check();
@@ -57,7 +58,7 @@ private:
 
     double m_value = 0, m_minimum = -1e10, m_maximum = 1e10, m_step = 1;
     int m_decimals = 0;
-    QString m_unitText;
+    QString m_unitText, m_nameInWarning;
     bool m_warning = false, m_quiet = false;
 };
 

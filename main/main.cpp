@@ -3,6 +3,7 @@
 #include "main/app/handover.h"
 #include "main/app/shutdown.h"
 #include "main/app/startup.h"
+#include "main/core/exchangeinfo.h"
 #include "main/foundation/product.h"
 #include "main/mainwindow/mainwindow.h"
 #include "platform/log.h"
@@ -62,7 +63,12 @@ int main(int argc, char **argv)
                                                     "  /direct    連携するプログラムを使いません")});
     application.setQuitOnLastWindowClosed(false); // the window hides while other programs of the suite work for it
 
-    const StartOptions options = startOptions(QCoreApplication::arguments().mid(1));
+    QStringList arguments = QCoreApplication::arguments().mid(1);
+    if (arguments.isEmpty()) { // the suite may have left options for this start; what to open waits for the window
+        const QString left = RX_REG::ReadStartupExchangeInfo().trimmed();
+        arguments = left.chopped(RX_MAIN::GetCommandFileName(left).size()).split(u' ', Qt::SkipEmptyParts);
+    }
+    const StartOptions options = startOptions(arguments);
     switch (takeLockOrHandOver(options.file)) {
     case StartRole::First:
         if (options.file.isEmpty() || isStartFile(options.file))

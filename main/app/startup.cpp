@@ -1,5 +1,6 @@
 #include "main/app/startup.h"
 
+#include "engine/scene.h"
 #include "engine/session.h"
 #include "main/app/handover.h"
 #include "main/app/shutdown.h"
@@ -17,6 +18,7 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
 #include "main/mainwindow/windowplace.h"
+#include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
 #include "platform/filemoves.h"
 #include "platform/library.h"
@@ -43,7 +45,11 @@ void setSearchPaths()
 bool takeBack()
 {
     const Link::Operation operation(*Link::instance(), {});
-    return takeBackWork();
+    if (!takeBackWork())
+        return false;
+    if (const auto given = RX_REG::ReadWizardExchangeInfo(); given && Qmi_CheckPartsIndex(given->level) == 0)
+        Mai_DispSelectLevel(given->level);
+    return true;
 }
 
 void noteVersion()
@@ -126,7 +132,7 @@ void openStartDocument(MainWindow &window, const StartOptions &options)
 {
     QObject::connect(&window, &MainWindow::appeared, &window, [&window, file = options.file, wizard = options.wizard] {
         tellOfMissingLibrary(window);
-        const QString fromSuite = RX_REG::ReadStartupExchangeInfo();
+        const QString fromSuite = RX_MAIN::GetCommandFileName(RX_REG::ReadStartupExchangeInfo());
         const bool isOwnWork = RX_REG::workGiven().has_value();
         RX_MAIN::WriteLog(u"連携情報レジストリ取得終了"_s);
         const bool namesWizard = fromSuite.toInt() > 0; // the menu program's command will start it

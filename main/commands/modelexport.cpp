@@ -2,6 +2,7 @@
 
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
+#include "main/commands/lumadecor.h"
 #include "main/core/wholedesign.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
@@ -69,20 +70,22 @@ void convert(MainWindow &window, const QString &converter, bool (*save)(const QS
                              u"作業ファイルを作成できませんでした。\nディスクの空き容量を確認してください。"_s);
         return;
     }
-    const QStringList arguments = QStringList{copy, QString::number(window.winId())} + options;
-    RunExternalJob(window, {ConverterJob, Subject, program, arguments, false}, [copy](bool) { QFile::remove(copy); });
+    RunExternalJob(window, {ConverterJob, Subject, program, QStringList{copy} + options, false},
+                   [copy](bool) { QFile::remove(copy); });
 }
 
-void ExportKml(MainWindow &window) { convert(window, u"Google Earth/q3d2kml"_s, saveWithPoses, {}); }
+QString idOf(MainWindow &window) { return QString::number(window.winId()); }
 
-void ExportDxf3D(MainWindow &window) { convert(window, u"q3d2dxf"_s, saveWithPoses, {}); }
+void ExportKml(MainWindow &window) { convert(window, u"Google Earth/q3d2kml"_s, saveWithPoses, {idOf(window)}); }
 
-void ExportVrml(MainWindow &window) { convert(window, u"q3d2vrml"_s, saveWithNamedViews, {}); }
+void ExportDxf3D(MainWindow &window) { convert(window, u"q3d2dxf"_s, saveWithPoses, {idOf(window)}); }
+
+void ExportVrml(MainWindow &window) { convert(window, u"q3d2vrml"_s, saveWithNamedViews, {idOf(window)}); }
 
 void ExportDae(MainWindow &window)
 {
     convert(window, u"Q3D2DAE/DAELauncher"_s, saveWithNamedViews,
-            {u"/DIR"_s, QString::number(GetDirection(), 'g', 15), u"-R"_s,
+            {idOf(window), u"/DIR"_s, QString::number(GetDirection(), 'g', 15), u"-R"_s,
              u"Software\\QUILLMAR\\3D Domiva Designer VE 4"_s});
 }
 
@@ -101,4 +104,12 @@ bool saveWithNamedViews(const QString &path)
     const bool saved = saveWithPoses(path);
     g_DiruvaViews.DeleteViews();
     return saved;
+}
+
+void exportToLumadecor(MainWindow &window)
+{
+    Export3DLMInfo lumadecor;
+    lumadecor.Update();
+    if (lumadecor.ExportEnabled())
+        convert(window, Export3DLMInfo::Converter, saveWithPoses, {});
 }

@@ -2,6 +2,8 @@
 
 #include "platform/usersettings.h"
 
+#include <QRegularExpression>
+
 using namespace Qt::StringLiterals;
 
 static constexpr const char *key = "ExchangeInfo";
@@ -10,7 +12,15 @@ QString RX_REG::ReadStartupExchangeInfo()
 {
     for (const char *name : {"HideWorkMenu", "WizardEditMode", "3DEditFlg", "WizardID"})
         settingNumber(key, name, 0);
-    return settingText(key, "3DFileName");
+    const QString option = settingText(key, "3DOption"), file = settingText(key, "3DFileName");
+    return option.isEmpty() ? file : option + u' ' + file;
+}
+
+QString RX_MAIN::GetCommandFileName(const QString &argument)
+{
+    // Paths begin like options, and may have blanks.
+    static const QRegularExpression options(u"^(\\s*/(dev|coop|COOP|direct)(?=\\s|$))*"_s);
+    return QString(argument).remove(options).trimmed();
 }
 
 bool RX_REG::handedOverChanged() { return settingNumber(key, "3DEditFlg", 0) == 2; }

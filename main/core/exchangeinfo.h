@@ -7,7 +7,8 @@
 
 namespace RX_REG
 {
-/// The file that is handed over; empty when there is none.
+/// What this program is to start with: options, a blank, and a file or the number of a wizard. Empty when there is
+/// nothing.
 QString ReadStartupExchangeInfo();
 /// Whether the design of `ReadStartupExchangeInfo` had changes that its own file lacks.
 bool handedOverChanged();
@@ -23,6 +24,12 @@ std::optional<WorkGiven> workGiven();
 /// At every orderly end: nothing is handed over any more. The user's choice "HideWorkMenu" stays.
 void ClearExchangeInfo();
 } // namespace RX_REG
+
+namespace RX_MAIN
+{
+/// What follows the options of a start argument: a file, or the number of a wizard.
+QString GetCommandFileName(const QString &argument);
+} // namespace RX_MAIN
 
 namespace RX_WIZ
 {

@@ -192,7 +192,7 @@ void invokeWizard(Link &link, Arrival &arrival)
     if (!clearFloorPlan(link, u"ZVCC_INVOKEWIZARD"_s))
         return link.finish(arrival.sender, 1);
     FileNew();
-    const int wizard = RX_REG::ReadStartupExchangeInfo().toInt();
+    const int wizard = RX_MAIN::GetCommandFileName(RX_REG::ReadStartupExchangeInfo()).toInt();
     RX_REG::ClearExchangeInfo();
     link.finish(arrival.sender);
     if (wizard == FloorPlanWizard && startFloorPlanProgram())

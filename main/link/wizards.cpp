@@ -1,5 +1,6 @@
 #include "main/link/wizards.h"
 
+#include "HostUtil/walldisplay.h"
 #include "engine/files.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
@@ -112,6 +113,15 @@ bool editAgain(int part)
 
 const PartMaker wizards(isWizardPart, editAgain);
 
+/// Its number in the copy: files count the parts anew, each before what it holds.
+int numberInFile(int part)
+{
+    int number = 0;
+    bool found = false;
+    forEachPart(0, [&](int other, const glm::dmat4 &) { number += !(found = found || other == part); });
+    return found ? number : 0;
+}
+
 void WriteExchangeInfo(const WizardDataEntry &entry, const QString &copy)
 {
     const std::vector<WizardDataEntry> entries = WizListForm::LoadWizardDataList();
@@ -130,7 +140,7 @@ void WriteExchangeInfo(const WizardDataEntry &entry, const QString &copy)
     const std::pair<const char *, int> numbers[] = {
         {"WizardID", entry.wizard.id},
         {"TargetParts", int(std::ranges::find(entries, entry.part, &WizardDataEntry::part) - entries.begin())},
-        {"CurrentParts", EditSelection.CurrentParts},
+        {"CurrentParts", numberInFile(EditSelection.CurrentParts)},
         {"WizardEditMode", 1},
         {"3DEditFlg", isDocumentModified() ? 2 : 1},
     };
@@ -160,6 +170,26 @@ void leaveFor(const WizardDataEntry &entry)
     Link::instance()->ends.quit({entry.wizard.program, scriptFile(), parameterFile()});
 }
 } // namespace
+
+std::optional<RX_REG::WizardExchange> RX_REG::ReadWizardExchangeInfo()
+{
+    constexpr const char *key = "ExchangeInfo";
+    const int id = settingNumber(key, "WizardID", 0);
+    if (id <= 0)
+        return {};
+    WizardExchange given{
+        .wizard = {.id = id, .name = settingText(key, "WizardName"), .program = settingText(key, "WizardExeName")},
+        .script = settingText(key, "ScriptFileName"),
+        .parameters = settingText(key, "ParamFileName"),
+        .option = settingText(key, "WizardOption"),
+        .level = settingNumber(key, "CurrentParts", 0)};
+    if (given.wizard.name.isEmpty() || given.wizard.program.isEmpty())
+        given.wizard = RX_WIZ::GetWizardInfo(id).value_or(given.wizard);
+    const std::vector<WizardDataEntry> entries = WizListForm::LoadWizardDataList();
+    if (const int target = settingNumber(key, "TargetParts", -1); target >= 0 && target < std::ssize(entries))
+        given.target = entries[target].part;
+    return given;
+}
 
 std::vector<WizardInfo> RX_WIZ::LoadWizardList()
 {

@@ -14,6 +14,19 @@ std::vector<WizardInfo> LoadWizardList();
 std::optional<WizardInfo> GetWizardInfo(int id);
 } // namespace RX_WIZ
 
+namespace RX_REG
+{
+/// What a wizard was given when this program made room for it.
+struct WizardExchange {
+    WizardInfo wizard;
+    QString script, parameters, option;
+    int target = -1; ///< the part that it edits again
+    int level = 0;   ///< the part that was shown
+};
+/// Nothing without a wizard. The parts are those of the design that was handed over, which has to be open.
+std::optional<WizardExchange> ReadWizardExchangeInfo();
+} // namespace RX_REG
+
 /// Runs the wizard while the main window is hidden. Its result becomes a new part, in one step of undo; false when
 /// there is none.
 bool Mai_ExeWizard2(int id);

@@ -547,6 +547,19 @@ TEST_F(Documents, WorkThatWasDeclinedStaysInTheMenuAndWhatIsGivenUpIsNotOffered)
     EXPECT_FALSE(lastRunEndedAbnormally());
 }
 
+TEST_F(Documents, WorkAfterAnEndThatWasCalledOffIsKeptLikeAnyOther)
+{
+    addBox({0, 0, 0});
+    giveUpWork();
+    addBox({0, 0, 1000});
+    awaitCopy();
+    endDocumentSession();
+    start();
+    const Answers user{press(u"復元する")};
+    EXPECT_TRUE(offerRecovery());
+    EXPECT_EQ(parts(), 2);
+}
+
 TEST_F(Documents, WorkIsOfferedUntilTheUserHasDecided)
 {
     for (const double x : {1, 2}) {

@@ -3,6 +3,7 @@
 #include "main/app/shutdown.h"
 #include "main/commands/document.h"
 #include "main/commands/unsavedcopies.h"
+#include "main/core/exchangeinfo.h"
 #include "main/foundation/appstate.h"
 #include "main/foundation/workfolder.h"
 #include "main/mainwindow/layouts.h"
@@ -61,6 +62,19 @@ TEST(StartOptions, SlashesBeginOptionsAndPaths)
     EXPECT_EQ(options.file, u"/home/太郎/家.q3d");
     EXPECT_TRUE(startOptions({u"/COOP"_s}).hidden);
     EXPECT_EQ(startOptions({u"a.q3d"_s}).file, QDir::current().filePath(u"a.q3d"_s));
+}
+
+TEST(StartOptions, TheSuiteLeavesThemBeforeTheFile)
+{
+    const QString file = u"/home/太郎 花子/家.q3d"_s;
+    for (const QString &option : {QString(), u"/coop /dev"_s}) {
+        setSetting("ExchangeInfo", "3DFileName", file);
+        setSetting("ExchangeInfo", "3DOption", option);
+        const QString argument = RX_REG::ReadStartupExchangeInfo();
+        EXPECT_EQ(argument, (option + u' ' + file).trimmed());
+        EXPECT_EQ(RX_MAIN::GetCommandFileName(argument), file);
+    }
+    RX_REG::ClearExchangeInfo();
 }
 
 TEST(WindowPlace, IsAlwaysOnTheScreen)

@@ -158,7 +158,8 @@ TEST_F(Storeys, ARaisedStoreyTakesTheHouseAlongInOneStep)
     const int roof = addLayer(u"屋根"_s);
     add(roof, ShapeKind::Roof, {0, 0, 0}, {10000, 8000, 1800});
     const int loft = addLayer(u"ロフト"_s);
-    add(loft, ShapeKind::Box, {-3000, 0, 0}, {3100, 7280, 100});
+    add(loft, ShapeKind::Box, {-2050, 0, 0}, {5000, 7280, 100});
+    add(loft, ShapeKind::Wall, {390, 0, 100}, {7160, 120, 400}, 90); // below the roof, which rests elsewhere
     Qmi_SetPartsOffset(loft, {.position = {0, 0, 4700}});
     const int stairs = addSteps({3000, 2000, 100}, {900, 2500, 2700}, 12),
               tree = addBox({9000, 0, 0}, {900, 900, 6000}), bed = addBox({1000, 0, 2800}, {1000, 2000, 500}),

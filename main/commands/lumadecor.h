@@ -22,6 +22,7 @@ public:
     void Export(const QStringList &arguments, bool wait) const;
 
     static bool IsVersionKeyName(const QString &name);
+    static inline const QString Converter = QStringLiteral("wizard/kv2lm/kv2lm");
 
 private:
     QStringList m_versions;

@@ -1,4 +1,4 @@
-#include "main/link/lumadecor.h"
+#include "main/commands/lumadecor.h"
 
 #include "controls/fielddialog.h"
 #include "controls/slider.h"
@@ -28,7 +28,7 @@ void Export3DLMInfo::Update()
                 m_versions += name;
     }
     Qmi_RegSetDefaultRoot(1);
-    m_converter = findProgram(u"wizard/kv2lm/kv2lm"_s);
+    m_converter = findProgram(Converter);
 }
 
 void Export3DLMInfo::Export(const QStringList &arguments, bool wait) const
@@ -53,6 +53,10 @@ QWidget *colorChoice(FieldDialog &dialog, QColor &color)
         names += QColor(preset).name();
     auto *row = new QWidget;
     auto *layout = new QHBoxLayout(row);
+    auto *number = new QLabel; // as Lumadecor counts colours
+    dialog.fields().onShow([&color, number] {
+        number->setText(QString::number(color.red() + 256 * color.green() + 65536 * color.blue()));
+    });
     layout->setContentsMargins({});
     layout->addWidget(dialog.fields().list(
         names << u"その他"_s, [&color] { return int(std::ranges::find(presets, color.rgb()) - presets); },
@@ -63,14 +67,22 @@ QWidget *colorChoice(FieldDialog &dialog, QColor &color)
             color = chosen;
         dialog.fields().show();
     });
+    layout->addWidget(number);
     layout->addWidget(palette);
     return row;
 }
 
-QWidget *withSlider(FieldSet &fields, int &value, int most, const QString &unit)
+NumberEdit *numberField(FieldSet &fields, int &value, int most, const QString &name, const QString &unit)
 {
     NumberEdit *edit = fields.count(value, 0, most);
     edit->setUnitText(unit);
+    edit->setNameInWarning(name);
+    return edit;
+}
+
+QWidget *withSlider(FieldSet &fields, int &value, int most, const QString &name, const QString &unit)
+{
+    NumberEdit *edit = numberField(fields, value, most, name, unit);
     auto *slider = new SliderControl;
     slider->setRange(0, most);
     fields.onShow([&value, slider] { slider->setValue(value); });
@@ -102,8 +114,7 @@ bool Prt_3DLMParamSetForm::Execute(QWidget *owner, LumadecorParameters &paramete
         switches->addWidget(fields.check(caption, values.switches[i++]));
 
     auto *name = new QLineEdit(values.lightName);
-    NumberEdit *length = fields.count(values.length, 0, 10000);
-    length->setUnitText(u"mm"_s);
+    NumberEdit *length = numberField(fields, values.length, 10000, u"線光源の長さ"_s, u"mm"_s);
     QGridLayout *grid = fieldGrid();
     addRow(grid, u"光源名(&N):"_s, name);
     addRow(grid, u"光源の色(&K):"_s, colorChoice(dialog, values.color));
@@ -113,9 +124,9 @@ bool Prt_3DLMParamSetForm::Execute(QWidget *owner, LumadecorParameters &paramete
                [&](bool line) { values.length = (values.lineLight = line) ? 1000 : 0; }));
     addRow(grid, u"長さ(&M):"_s, length);
     addRow(grid, u"放射種類(&J):"_s, fields.either(u"全方向"_s, u"スポット"_s, values.spot));
-    addRow(grid, u"明るさ(&B):"_s, withSlider(fields, values.brightness, 100000, u"cd"_s));
-    QWidget *spot = withSlider(fields, values.spotAngle, 180, u"度"_s);
-    QWidget *cut = withSlider(fields, values.cutAngle, 180, u"度"_s);
+    addRow(grid, u"明るさ(&B):"_s, withSlider(fields, values.brightness, 100000, u"明るさ"_s, u"cd"_s));
+    QWidget *spot = withSlider(fields, values.spotAngle, 180, u"スポット"_s, u"度"_s);
+    QWidget *cut = withSlider(fields, values.cutAngle, 180, u"カット角"_s, u"度"_s);
     addRow(grid, u"スポット(&S):"_s, spot);
     addRow(grid, u"カット角(&U):"_s, cut);
     QGroupBox *light = framed(u"光源"_s, grid);
