@@ -52,6 +52,13 @@ int run(const StartOptions &options)
     return result;
 }
 
+/// For a start without arguments. What the suite wants opened waits until the window is there.
+StartOptions optionsFromSuite()
+{
+    const QString left = RX_REG::ReadStartupExchangeInfo().trimmed();
+    return startOptions(left.chopped(RX_MAIN::GetCommandFileName(left).size()).split(u' ', Qt::SkipEmptyParts));
+}
+
 } // namespace
 
 int main(int argc, char **argv)
@@ -63,16 +70,12 @@ int main(int argc, char **argv)
                                                     "  /direct    連携するプログラムを使いません")});
     application.setQuitOnLastWindowClosed(false); // the window hides while other programs of the suite work for it
 
-    QStringList arguments = QCoreApplication::arguments().mid(1);
-    if (arguments.isEmpty()) { // the suite may have left options for this start; what to open waits for the window
-        const QString left = RX_REG::ReadStartupExchangeInfo().trimmed();
-        arguments = left.chopped(RX_MAIN::GetCommandFileName(left).size()).split(u' ', Qt::SkipEmptyParts);
-    }
+    const QStringList arguments = QCoreApplication::arguments().mid(1);
     const StartOptions options = startOptions(arguments);
     switch (takeLockOrHandOver(options.file)) {
     case StartRole::First:
         if (options.file.isEmpty() || isStartFile(options.file))
-            return run(options);
+            return run(arguments.isEmpty() ? optionsFromSuite() : options);
         refuseStartFile(nullptr, options.file);
         break;
     case StartRole::HandedOver:

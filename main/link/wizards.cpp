@@ -116,10 +116,9 @@ const PartMaker wizards(isWizardPart, editAgain);
 /// Its number in the copy: files count the parts anew, each before what it holds.
 int numberInFile(int part)
 {
-    int number = 0;
-    bool found = false;
-    forEachPart(0, [&](int other, const glm::dmat4 &) { number += !(found = found || other == part); });
-    return found ? number : 0;
+    std::vector<int> parts;
+    forEachPart(0, [&parts](int other, const glm::dmat4 &) { parts.push_back(other); });
+    return int(std::ranges::find(parts, part) - parts.begin());
 }
 
 void WriteExchangeInfo(const WizardDataEntry &entry, const QString &copy)
