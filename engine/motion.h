@@ -119,7 +119,7 @@ void Qmi_SetTall(double height);
 double Qmi_GetTall();
 /// The highest step that is climbed.
 void Qmi_SetThreshold(double height);
-/// These parts and what lies below them in the tree let the walker through, as curtains do.
+/// These parts and what lies below them in the tree let the walker through, as curtains do; until the next scene.
 void Qmi_SetPartsWalkedThrough(const std::vector<int> &parts);
 /// The ground where no surface lies below.
 void Qmi_SetWalkHeight(double z);

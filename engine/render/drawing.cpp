@@ -68,6 +68,7 @@ void DrawState::beginScene()
 {
     rays = nullptr;
     std::ranges::fill(leftOut, LeftOut{});
+    walkedThrough = {};
     planHeight.reset();
     planFloor.reset();
     housesHide = false;

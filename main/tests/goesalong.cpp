@@ -7,6 +7,7 @@
 #include "main/foundation/grid.h"
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/partfile.h"
+#include "main/parts/company.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "platform/library.h"
@@ -618,6 +619,28 @@ protected:
     std::map<std::string, QString> m_parts; // of the library
     QTimer m_agreeing;
 };
+
+TEST_F(GoesAlong, OfTwoRoomsWallInWallEachTakesItsOwnLamp)
+{
+    lookAt({0, 0, 0}, 4000);
+    put({{"洋室6畳", "left", {-2000, 0, 0}}, {"洋室6畳", "right", {4000, 0, 0}}});
+    const SceneObject left = named("left", designNow())->object, right = named("right", designNow())->object;
+    const auto wallsOf = [](const SceneObject &room) {
+        Box3 all{Vec3(HUGE_VAL), Vec3(-HUGE_VAL)};
+        for (const WholeWall &wall : wallsWithin(room.part)) {
+            const Box3 box = SceneObject::Shape(wall.model, wall.pieces.front()).viewBox();
+            all = {glm::min(all.min, box.min), glm::max(all.max, box.max)};
+        }
+        return all;
+    };
+    constexpr double Thick = 120;
+    right.shift({wallsOf(left).max.x - wallsOf(right).min.x - Thick, wallsOf(left).min.y - wallsOf(right).min.y, 0});
+    emit events().sceneChanged();
+    put({{"丸形シーリング", "left lamp", middleOf(wallsOf(left))},
+         {"丸形シーリング", "right lamp", middleOf(wallsOf(right))}});
+    for (const auto &[room, lamp] : {std::pair(left, "left lamp"), {right, "right lamp"}})
+        EXPECT_EQ(thingsOn({&room, 1}), std::vector{named(lamp, designNow())->object}) << lamp;
+}
 
 TEST_F(GoesAlong, InADrawnHouse)
 {
