@@ -73,9 +73,10 @@ std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBod
         std::min(toMiddle - half + slant, far), far, {sides[0], sides[1]}, isThere(sides[0]) && isThere(sides[1])};
 }
 
-bool touches(const WallBody &wall, const Crossing &crossing)
+bool touches(const WallBody &wall, const Crossing &crossing, double play = 0)
 {
-    return crossing.near < wall.thickness / 2 && crossing.far > -wall.thickness / 2;
+    const double reach = std::max(wall.thickness / 2, play);
+    return crossing.near < reach && crossing.far > -reach;
 }
 
 /// All of the wall beyond the crossing lies outside the house, and that is no more than half of it.
@@ -97,9 +98,10 @@ bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
 }
 
 /// By how much the end must go outwards, if it ends at one of those met. `joined` are the walls at which it ended,
-/// wherever those are now.
+/// wherever those are now; `play` is how far from them a hand may have ended it.
 std::optional<double> wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met,
-                               const std::vector<WallBody> &walls, const std::vector<const WallBody *> &joined)
+                               const std::vector<WallBody> &walls, const std::vector<const WallBody *> &joined,
+                               double play = 0)
 {
     const auto isJoined = [&](const WallBody &other) {
         return std::ranges::any_of(joined, [&](const WallBody *its) {
@@ -111,7 +113,7 @@ std::optional<double> wayOfEnd(const WallBody &wall, int side, const std::vector
         const auto crossing = crossingOf(wall, side, other, walls);
         if (!crossing || wall.length + crossing->near < Shortest)
             continue;
-        const bool isNear = isJoined(other) || touches(wall, *crossing);
+        const bool isNear = isJoined(other) || touches(wall, *crossing, play);
         if (crossing->isPassedBy && (isNear || (crossing->far < 0 && sticksOut(wall, side, *crossing))))
             inner = std::min(inner.value_or(HUGE_VAL), crossing->near);
         else if (isNear && other.wall.part == wall.wall.part)
@@ -387,9 +389,15 @@ void WallEnds::settle()
             others.push_back(WallBody(now));
     all = others;
     all.insert(all.end(), changed.begin(), changed.end());
-    for (const WallBody &wall : changed)
-        if (const double left = wayOfEnd(wall, Left, others, all, {}).value_or(0),
-            right = wayOfEnd(wall, Right, others, all, {}).value_or(0);
-            std::max(std::abs(left), std::abs(right)) > 1e-6)
+    // The grid on which one draws need not be that of the house, nor the usual height of a wall that of its rooms.
+    constexpr double Snapped = 120, Higher = 300;
+    for (WallBody &wall : changed) {
+        const bool isNew = &wall - changed.data() < newOnes;
+        const double play = isNew ? Snapped : 0;
+        wall.top -= isNew ? Higher : 0;
+        const double left = wayOfEnd(wall, Left, others, all, {}, play).value_or(0),
+                     right = wayOfEnd(wall, Right, others, all, {}, play).value_or(0);
+        if (std::max(std::abs(left), std::abs(right)) > 1e-6)
             moveEnds(wall, left, right);
+    }
 }

@@ -69,6 +69,18 @@ TEST_F(WallsMeet, APartitionEndsAtTheInnerFaceAndCornersAreClosedInAnyOrder)
     }
 }
 
+TEST_F(WallsMeet, APartitionReachesTheWallsOfLowerRoomsOnAnotherGrid)
+{
+    // Two ready rooms back to back: 3640 deep, with linings of 60.
+    for (const double at : {0, 3640})
+        for (const double side : {at + 30, at + 3610})
+            SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall))
+                .setPlacement({{2000, side, 0}, {}, {4000, 60, 2120}});
+    for (const double from : {-50, 0, 100, 150})
+        for (const double to : {3500, 3600, 3700, 3750})
+            expect(draw({2000, from}, {2000, to}, 100), {1950, 60}, {2050, 3580});
+}
+
 TEST_F(WallsMeet, WallsGoWithTheOneAtWhichTheyEnd)
 {
     const SceneObject south = draw({0, 0}, {8000, 0}), east = draw({8000, 0}, {8000, 5000}),
