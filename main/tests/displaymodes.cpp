@@ -19,6 +19,7 @@
 #include "main/mainwindow/statusbar.h"
 #include "main/output/thumbnail.h"
 #include "main/tests/looking.h"
+#include "main/uistate/layers.h"
 #include "main/views/actionview.h"
 #include "main/views/background.h"
 #include "main/views/renderform.h"
@@ -448,6 +449,21 @@ TEST_F(Showing, MeasuringTakesTheCornerOfARoomThatOneSees)
             click(PaneTop, pixel(PaneTop, {20000 + corner, y, 0}) + QPoint(1, -2));
             EXPECT_THAT(status().toStdString(), testing::StartsWith(length)) << scale;
         }
+}
+
+TEST_F(Showing, MeasuringAFurnishedHouseTakesTheCornersOfRoomsBeforeThoseOfFurniture)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    RX_UICTL::SelectPlacementLayer(storeys().front().part);
+    Qmi_SetTheCenter({4000, 3600, 0});
+    Qmi_SetUnitFactor(2900);
+    choose("MeasureMenu");
+    for (const QPoint &slip : {QPoint(0, 0), {2, -2}, {-1, -2}, {3, -2}}) { // the corners of a kitchen with a cupboard
+        click(PaneTop, pixel(PaneTop, {60, 60, 0}) + slip);
+        click(PaneTop, pixel(PaneTop, {60, 7220, 0}) + QPoint(slip.x(), -slip.y()));
+        EXPECT_THAT(status().toStdString(), testing::StartsWith("距離 7160.0 mm")) << slip.x() << ' ' << slip.y();
+    }
 }
 
 TEST_F(Showing, DoorsAndWindowsOfASampleHouseGoWithItsWalls)

@@ -27,8 +27,9 @@ struct ShapePlace {
 
 std::set<ShapePlace> shapesAround(int pane, QPointF pixel)
 {
+    constexpr double Thinnest = 2; // pixels, of a wall where the whole house is in sight
     std::set<ShapePlace> shapes;
-    for (const double reach : {CatchReach / 4, CatchReach})
+    for (double reach = Thinnest; reach <= CatchReach; reach += Thinnest)
         for (int angle = 0; angle < 360; angle += 45)
             for (const PickHit &hit : pickEverywhere(rayAt(pane, pixel + QLineF::fromPolar(reach, angle).p2()), pane))
                 shapes.insert({hit.part, hit.shape});
@@ -56,8 +57,9 @@ public:
         const std::vector<ShownEdge> edges = Qmi_GetShownEdges(m_pane, place.part, place.shape);
         const std::vector<Extent> extents = extentsOf(place, edges);
         constexpr double SkirtingBoard = 300; // mm; they are low walls, and nobody measures a room from one to another
-        const bool ofWall = isWallShape(Qmi_GetPartsModelIndex(place.part), place.shape) &&
-                            extents[2].max - extents[2].min > SkirtingBoard;
+        const bool ofWall = isWallShape(Qmi_GetPartsModelIndex(place.part), place.shape);
+        if (ofWall && extents[2].max - extents[2].min < SkirtingBoard)
+            return;
         for (const ShownEdge &edge : edges) {
             const auto a = pixelOf(m_pane, edge.from), b = pixelOf(m_pane, edge.to);
             if (!a || !b || distanceTo({*a, *b}, m_pixel) >= CatchReach)
@@ -98,7 +100,8 @@ public:
                 }
     }
 
-    /// What a line drawing doesn't show isn't caught, and what is pale there only where nothing else is.
+    /// What a line drawing doesn't show isn't caught, and what is pale there only where nothing else is. Who points
+    /// between the corner of a room and that of a cupboard in it means the room.
     std::vector<Caught> found()
     {
         const std::vector<LineInk> inks =
@@ -109,8 +112,9 @@ public:
         };
         std::erase_if(m_found, [&](const Found &found) { return inkOf(found) == LineInk::None; });
         std::ranges::stable_sort(m_found, {}, [&](const Found &found) {
+            const double distance = QLineF(found.caught.pixel, m_pixel).length();
             return std::tuple(inkOf(found) == LineInk::Pale, found.caught.kind,
-                              QLineF(found.caught.pixel, m_pixel).length());
+                              found.isMeeting ? distance : distance + CatchReach / 2);
         });
         std::vector<Caught> all;
         std::ranges::transform(m_found, std::back_inserter(all), &Found::caught);
