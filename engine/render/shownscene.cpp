@@ -59,7 +59,7 @@ std::shared_ptr<const RayScene> engine::walkRays()
 void Qmi_SetPartsWalkedThrough(const std::vector<int> &parts)
 {
     if (LeftOut &through = state().draw.walkedThrough; through.parts != parts)
-        through = {.parts = parts};
+        through = {parts, {}, {}, {}};
 }
 
 void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts, const std::vector<int> &levels)
