@@ -71,6 +71,21 @@ auto fullMemory(rlim_t left)
     return qScopeGuard([former] { setrlimit(RLIMIT_AS, &former); });
 }
 
+/// What earlier tests have freed would be given again, however little is left.
+auto freedMemory()
+{
+    constexpr size_t Block = 1 << 20, Most = 4096;
+    std::vector<std::unique_ptr<void, decltype(&std::free)>> blocks;
+    blocks.reserve(Most);
+    const auto full = fullMemory(0);
+    while (blocks.size() < Most)
+        if (void *block = std::malloc(Block))
+            blocks.emplace_back(block, &std::free);
+        else
+            break;
+    return blocks;
+}
+
 /// The rights of files hold while it lives, also for tests that run as root.
 auto ordinaryUser()
 {
@@ -425,6 +440,7 @@ TEST_F(Documents, ADesignThatIsTooLargeForTheMemoryLeavesTheOpenOneAlone)
     FileNew();
     addBox({0, 0, 0});
     markDocumentSaved();
+    const auto freed = freedMemory();
     const auto full = fullMemory(64 << 20);
     const Answers user{press(QMessageBox::Ok, u"メモリが足りません")};
     EXPECT_FALSE(OpenHandedOverFile(path()));
