@@ -19,7 +19,7 @@ QString RX_REG::ReadStartupExchangeInfo()
 QString RX_MAIN::GetCommandFileName(const QString &argument)
 {
     // Paths begin like options, and may have blanks.
-    static const QRegularExpression options(u"^(\\s*/(dev|coop|COOP|direct)(?=\\s|$))*"_s);
+    static const QRegularExpression options(u"^(\\s*/[A-Za-z]+(?=\\s|$))*"_s);
     return QString(argument).remove(options).trimmed();
 }
 

@@ -1,12 +1,11 @@
 #include "main/core/hungthings.h"
 
 #include "HostUtil/walldisplay.h"
-#include "engine/data/scenedata.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
-#include "engine/session.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
+#include "main/core/perdesign.h"
 #include "main/foundation/state.h"
 
 /// Like a television on its board.
@@ -50,15 +49,6 @@ static std::vector<HungThing> findThingsOnWalls()
 
 const std::vector<HungThing> &thingsOnWalls()
 {
-    static struct {
-        std::shared_ptr<const SceneData> in;
-        int level;
-        std::vector<HungThing> things;
-    } known;
-    const auto now = Qmi_Snapshot();
-    const int level = EditSelection.CurrentParts;
-    if (!known.in || known.level != level || !known.in->parts.isSame(now->parts) ||
-        !known.in->models.isSame(now->models))
-        known = {now, level, findThingsOnWalls()};
-    return known.things;
+    static PerDesign<std::vector<HungThing>> known;
+    return known.get(findThingsOnWalls);
 }

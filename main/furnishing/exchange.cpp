@@ -40,12 +40,7 @@ bool hasBackToWall(const SceneObject &part)
 {
     constexpr double Near = 150; // a curtain or a skirting board may be between them
     const std::array<Vec3, 8> corners = part.corners();
-    const Vec3 middle = (corners.front() + corners.back()) / 2.0, half = (corners[2] - corners[0]) / 2.0;
-    const double depth = glm::length(half);
-    return depth > 0 &&
-           std::ranges::any_of(wholeHouseAlong({middle, half / depth}, {&part, 1}), [=](const PickHit &hit) {
-               return hit.distance < depth + Near && (isWall(hit) || fittingOf(hit));
-           });
+    return roomBeyond(part, (corners[2] - corners[0]) / 2.0) < Near;
 }
 
 /// What the old and the new part have in common: the back of what has it to a wall, else the middle, which of a tree is

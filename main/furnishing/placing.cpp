@@ -379,14 +379,8 @@ void Placer::turnFromWall()
     constexpr double Farthest = 400;
     const std::array<Vec3, 8> corners = m_part.corners();
     const Vec3 front = (corners[0] - corners[2]) / 2.0;
-    const double half = glm::length(front);
-    const auto roomTowards = [&](const Vec3 &way) {
-        for (const PickHit &hit : wholeHouseAlong({(corners[0] + corners[7]) / 2.0, way / half}, itself()))
-            if (isWall(hit) || fittingOf(hit))
-                return hit.distance - half;
-        return HUGE_VAL;
-    };
-    if (half < 1 || roomTowards(front) >= std::min(half, Farthest) || roomTowards(-front) <= roomTowards(front))
+    const double before = roomBeyond(m_part, front);
+    if (before >= std::min(glm::length(front), Farthest) || roomBeyond(m_part, -front) <= before)
         return;
     const Box3 box = standingBox(m_part);
     turnBackTo(-front);
@@ -557,6 +551,18 @@ void Placer::turnTo(double direction)
     measure();
 }
 } // namespace
+
+double roomBeyond(const SceneObject &part, const Vec3 &half)
+{
+    const std::array<Vec3, 8> corners = part.corners();
+    const double length = glm::length(half);
+    if (length < 1)
+        return HUGE_VAL;
+    for (const PickHit &hit : wholeHouseAlong({(corners.front() + corners.back()) / 2.0, half / length}, {&part, 1}))
+        if (isWall(hit) || fittingOf(hit))
+            return hit.distance - length;
+    return HUGE_VAL;
+}
 
 void leadUpstairs(const SceneObject &part)
 {

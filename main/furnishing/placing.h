@@ -10,6 +10,9 @@ namespace Furnishing
 
 /// Moves the part, and turns it with the wall that it touches.
 void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount mount);
+/// From a side of the part to the wall, door or window that it faces; infinite without one. `half` leads to that side
+/// from the middle.
+double roomBeyond(const SceneObject &part, const Vec3 &half);
 /// Makes stairs reach from the floor where they stand to the one above. Nothing else changes.
 void leadUpstairs(const SceneObject &part);
 

@@ -1,14 +1,13 @@
 #include "main/walk/doors.h"
 
-#include "engine/data/scenedata.h"
 #include "engine/motion.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
-#include "engine/session.h"
 #include "engine/shapes.h"
 #include "main/core/fittings.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
+#include "main/core/perdesign.h"
 #include "main/foundation/state.h"
 #include "main/walk/methods.h"
 
@@ -123,8 +122,9 @@ private:
     Box3 m_box;
 };
 
-std::vector<Panel> findPanels(int level)
+std::vector<Panel> findPanels()
 {
+    const int level = EditSelection.CurrentParts;
     std::vector<Panel> panels;
     for (int part = level; part >= 0; part = Qmi_GetNextPartsIndex(part))
         if (Qmi_GetActionStatus(part) >= 0 && isPartWithin(part, level))
@@ -136,17 +136,8 @@ std::vector<Panel> findPanels(int level)
 /// Those of the level. Every step asks for them.
 const std::vector<Panel> &allPanels()
 {
-    static struct {
-        std::shared_ptr<const SceneData> in;
-        int level;
-        std::vector<Panel> panels;
-    } known;
-    const auto now = Qmi_Snapshot();
-    const int level = EditSelection.CurrentParts;
-    if (!known.in || known.level != level || !known.in->parts.isSame(now->parts) ||
-        !known.in->models.isSame(now->models))
-        known = {now, level, findPanels(level)};
-    return known.panels;
+    static PerDesign<std::vector<Panel>> known;
+    return known.get(findPanels);
 }
 
 bool isBehindWall(const Way &way, double distance)
