@@ -151,15 +151,6 @@ Box3 standingBox(const SceneObject &thing)
     return box;
 }
 
-double standingHeight(const SceneObject &thing)
-{
-    double height = -HUGE_VAL;
-    for (const Vec3 &foot : footPoints(standingBox(thing)))
-        height = std::max(height,
-                          standingHeight(spaceBelow(foot + Up * Step, {&thing, 1}), foot, {&thing, 1}, foot.z + Touch));
-    return height;
-}
-
 Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
 {
     if (thing.isShape() || !isThing(thing) || (isFitting(thing.part) && wallOf(thing.part)))
@@ -244,11 +235,13 @@ void turnFront(const SceneObject &part, const glm::dvec2 &out)
     part.setPlacement(placement);
 }
 
-/// At the height of something that hangs on them.
+/// Where the upper part of something hangs on them, above a railing.
 static WallSection wallsAround(const Box3 &box, double reach, const SceneObject &part)
 {
     const Vec3 around(reach, reach, 0);
-    return WallSection({box.min - around, box.max + around}, {&part, 1});
+    Box3 space{box.min - around, box.max + around};
+    space.min.z = std::max(box.min.z, box.max.z - HangingPart);
+    return WallSection(space, {&part, 1});
 }
 
 void hangOn(const SceneObject &part, const WallSection::Face &wall)

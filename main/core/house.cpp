@@ -90,6 +90,8 @@ Slab slabOf(const Layer &layer, double floor)
     return object.viewBox().max.z <= floor + (width < FloorWidth ? Step : Stair) ? Slab::Floor : Slab::None;
 }
 
+bool isHandrail(const PickHit &hit) { return isBuildingElement(hit.part) && widthOf(hit) < TreadWidth; }
+
 /// It lies at the foot of a storey that the user has made, and bears people however low the roof above it is.
 bool isFloorOfStorey(const Space &space)
 {
@@ -282,7 +284,7 @@ double standingHeight(const Space &space, const Vec3 &place, std::span<const Sce
     for (const Layer &layer : layersAt(place, without))
         if (layer.top > height && layer.top < space.ceiling &&
             (layer.bottom < space.floor + HeadRoom || layer.bottom <= height + 1) && !isOutOfSight(layer.hit.part) &&
-            layer.top <= highest && objectOf(layer.hit).viewBox().max.z <= highest)
+            layer.top <= highest && objectOf(layer.hit).viewBox().max.z <= highest && !isHandrail(layer.hit))
             height = std::max(height, layer.top);
     return height;
 }

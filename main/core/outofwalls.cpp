@@ -14,6 +14,7 @@ namespace
 constexpr double Touch = 0.5; // so deep in a wall still counts as against it
 constexpr double UnitsOfMillimetre = 1000;
 constexpr double Skirting = 100; // boards of this height are in nobody's way
+constexpr double Stair = 800;    // from the garden to the floor of a house
 
 double cross(const dvec2 &a, const dvec2 &b) { return a.x * b.y - a.y * b.x; }
 
@@ -120,30 +121,38 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
     const Box3 box = thing.viewBox();
     const dvec2 middle = dvec2(box.min + box.max) / 2.0, size(box.max - box.min);
     const dvec2 place = side.value_or(middle);
-    const auto isInRoomAt = [&](const dvec2 &there) { return isInRoom(Vec3(there, box.min.z + Skirting)); };
-    std::optional<dvec2> inNextRoom, anywhere;
+    const auto spaceOf = [&](const dvec2 &there) { return spaceAt(Vec3(there, box.min.z + Skirting)); };
+    const Space here = spaceOf(place);
+    const bool isInside = isInRoom(Vec3(place, here.floor));
+    // Of those behind a wall: a room like this one, one on the same floor, any place.
+    const auto strangeness = [&](const dvec2 &there) {
+        const Space space = spaceOf(there);
+        return 2 * (std::abs(space.floor - here.floor) > Stair) + (isInRoom(Vec3(there, space.floor)) != isInside);
+    };
+    std::optional<dvec2> next;
+    int least = INT_MAX;
     constexpr int Widenings = 6;
     double reach = std::max(size.x, size.y);
-    for (int i = 0; i < Widenings && !(inNextRoom && i > 1); ++i, reach *= 2) {
+    for (int i = 0; i < Widenings && !(least == 0 && i > 1); ++i, reach *= 2) {
         const WallSection walls = wallsAround(thing, reach, {&thing, 1});
         const ClipperLib::Paths taken = waysInto(walls, thing);
-        const bool isInside = walls.isInWall(place);
-        if (!isInside && std::ranges::none_of(taken, [](const Path &way) { return depthIn(way, dvec2(0)) > Touch; }))
+        const bool isInWall = walls.isInWall(place);
+        if (!isInWall && std::ranges::none_of(taken, [](const Path &way) { return depthIn(way, dvec2(0)) > Touch; }))
             return Vec3(0);
-        const auto face = isInside ? walls.faceNear(place, reach) : std::nullopt;
+        const auto face = isInWall ? walls.faceNear(place, reach) : std::nullopt;
         const dvec2 seenFrom = face ? face->point + face->out : place; // or it would go to the other side
         for (const dvec2 &way : waysBeside(taken)) {
             if (glm::length(way) > reach || walls.isInWall(middle + way))
                 continue;
             if (walls.isFree(seenFrom, middle + way))
                 return Vec3(way, 0);
-            if (!inNextRoom && isInRoomAt(middle + way) == isInRoomAt(place))
-                inNextRoom = way;
-            if (!anywhere)
-                anywhere = way;
+            if (const int found = least > 0 ? strangeness(middle + way) : least; found < least) {
+                least = found;
+                next = way;
+            }
         }
     }
-    return Vec3(inNextRoom ? *inNextRoom : anywhere.value_or(dvec2(0)), 0);
+    return Vec3(next.value_or(dvec2(0)), 0);
 }
 
 Vec3 wayBeforeWalls(std::span<const SceneObject> things, const Vec3 &moved, const std::optional<Vec3> &grabbed)
