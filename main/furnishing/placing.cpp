@@ -495,25 +495,17 @@ bool Placer::fitIntoWall()
     const WholeWall wall = wholeWall(hit->part, hit->shape);
     turnTo(wallDirection(wall, m_part));
 
-    // The two ends of the wall's foot, in the middle of its thickness, and its top.
-    const double y = (wall.box.min.y + wall.box.max.y) / 2;
-    Vec3 frame[] = {{-0.5, y, 0}, {0.5, y, 0}, {0, y, 1}};
-    for (Vec3 &point : frame)
-        point = transformed(placementMatrix(wall.placement), point);
-    Qmi_TransferPoints(frame, wall.part, asLevel(EditSelection.CurrentParts));
-    const double length = glm::distance(frame[0], frame[1]);
-    const Vec3 along = (frame[1] - frame[0]) / length, pointed = snapped(hit->point, m_axis);
+    const WallFrame frame(wall);
+    const Corners &corners = frame.corners();
+    const Vec3 start = (corners[0] + corners[2]) / 2.0, end = (corners[1] + corners[3]) / 2.0;
+    const double length = glm::distance(start, end);
+    const Vec3 along = (end - start) / length, pointed = snapped(hit->point, m_axis);
     const Box3 own = m_part.ownBox();
     const double margin = std::min((own.max.x - own.min.x) * std::abs(m_part.realPlacement().scale.x), length) / 2;
-    Vec3 middle = frame[0] + along * std::clamp(glm::dot(pointed - frame[0], along), margin, length - margin);
+    Vec3 middle = start + along * std::clamp(glm::dot(pointed - start, along), margin, length - margin);
 
-    // A slab may have been drawn around the foot of the wall.
-    double floor = frame[0].z;
-    const Vec3 beside = glm::cross(along, Up) * (std::abs(wall.placement.scale.y) / 2 + 20);
-    for (const Vec3 &side : {beside, -beside})
-        if (const double slab = spaceAt(middle + side + Up * 500.0, itself()).floor; slab < floor + 500)
-            floor = std::max(floor, slab);
-    const double lowest = floor + m_half.z, highest = std::max(lowest, frame[2].z - m_half.z);
+    const double floor = floorAtWall(frame, middle, itself());
+    const double lowest = floor + m_half.z, highest = std::max(lowest, corners[4].z - m_half.z);
     const bool seenFromAbove = m_spot.pane == PaneTop || facesUp(*hit);
     const double height = seenFromAbove ? floor + UsualLintel - m_half.z : pointed.z;
     middle.z = 2 * m_half.z >= HeadRoom ? lowest : std::clamp(height, lowest, highest);
@@ -554,6 +546,19 @@ double roomBeyond(const SceneObject &part, const Vec3 &half)
         if (isWall(hit) || fittingOf(hit))
             return hit.distance - length;
     return HUGE_VAL;
+}
+
+double floorAtWall(const WallFrame &wall, const Vec3 &place, std::span<const SceneObject> without)
+{
+    constexpr double Beside = 20, Sill = 500; // a slab may have been drawn around the foot of the wall
+    const Corners &corners = wall.corners();
+    const Vec3 out = (corners[2] - corners[0]) * (0.5 + Beside / wall.size().y);
+    double floor = corners[0].z;
+    for (const Vec3 &side : {out, -out})
+        if (const double slab = spaceAt({place.x + side.x, place.y + side.y, corners[0].z + Sill}, without).floor;
+            slab < corners[0].z + Sill)
+            floor = std::max(floor, slab);
+    return floor;
 }
 
 void leadUpstairs(const SceneObject &part)
