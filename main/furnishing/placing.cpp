@@ -346,17 +346,20 @@ Placer::Target Placer::targetInView() const
 
 void Placer::stand(Mount mount)
 {
-    if (g_AllocateType != OnObjects)
-        return moveTo(snapped(onBasePlane(), m_axis));
+    if (g_AllocateType != OnObjects) {
+        moveTo(snapped(onBasePlane(), m_axis));
+        return void(leaveWalls(onBasePlane()));
+    }
     const Target target = m_spot.pane == PaneTop ? targetInPlan() : targetInView();
     const auto wall = target.height ? target.side : target.wall;
     const bool isOnFurniture = target.point.z > target.space.floor + RugHeight;
     if (wall && (mount == Mount::OnWall || (mount == Mount::Flat && (target.side || !isOnFurniture))))
         return hangOn(*wall, target);
 
-    if (const auto front = frontOfFurnitureAt(target.point))
+    const bool isRoom = isPiece(m_part);
+    if (const auto front = isRoom ? std::nullopt : frontOfFurnitureAt(target.point))
         turnBackTo(*front);
-    else if (target.wall)
+    else if (target.wall && !isRoom)
         turnBackTo({target.wall->out, 0});
     Vec3 foot = snapped(target.point, 2);
     const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, foot, foot.z);
@@ -364,7 +367,7 @@ void Placer::stand(Mount mount)
         foot = *over;
     else if (target.side)
         foot = clearOf(*target.side, foot);
-    if (isStoreyChosen() && isPiece(m_part)) // a room is built there, whatever floors are below
+    if (isStoreyChosen() && isRoom) // it is built there, whatever floors are below
         foot.z = std::max(foot.z, baseHeight());
     moveTo(foot + Up * m_half.z);
     constexpr int Storeys = 3; // down which it may come beside the house
@@ -372,7 +375,8 @@ void Placer::stand(Mount mount)
         foot = footPoints(standingBox(m_part))[0];
         m_part.shift(Up * (heightAt(spaceBelow(foot + Up * RugHeight, itself()), foot) - foot.z));
     }
-    turnFromWall();
+    if (!isRoom)
+        turnFromWall();
 }
 
 /// Pictures and shelves hang where one points, else like curtains and wall lamps: as high as the window there, or as
