@@ -25,7 +25,6 @@ constexpr double Reach = 100'000; // beyond every house, above and below
 constexpr double Narrow = 700;    // the floor of a closet
 constexpr double Step = 300;      // that one climbs without a thought
 constexpr double Stair = 800;     // from the garden to the floor of a house
-constexpr double Breast = 1000;   // above a floor: where its walls are
 
 /// A shape over the place, between its lower and its upper side.
 struct Layer {
@@ -90,6 +89,8 @@ Slab slabOf(const Layer &layer, double floor)
         return Slab::Cover;
     return object.viewBox().max.z <= floor + (width < FloorWidth ? Step : Stair) ? Slab::Floor : Slab::None;
 }
+
+bool isHandrail(const PickHit &hit) { return isBuildingElement(hit.part) && widthOf(hit) < TreadWidth; }
 
 /// It lies at the foot of a storey that the user has made, and bears people however low the roof above it is.
 bool isFloorOfStorey(const Space &space)
@@ -171,12 +172,22 @@ Space nearest(const std::vector<Space> &spaces, double height)
     return std::ranges::min(spaces, {}, [height](const Space &space) { return std::abs(space.floor - height); });
 }
 
-/// Or of a ceiling, below a roof too. Unlike a balcony of a floor plan, and a storey whose roof is still missing.
-bool isTopOfRoof(const Vec3 &place, const Space &space)
+/// A roof, a canopy, or a ceiling with nothing but the attic above it: nobody stands there. One does on a balcony, in a
+/// storey whose roof is still missing, and in a loft that has a tab of its own.
+bool isOverHouse(const Vec3 &place, const Space &space)
 {
-    return space.bearer >= 0 && space.floor >= HeadRoom &&
-           (liesIn(space.bearer, isHiddenLevel) || (std::isinf(space.ceiling) && !isBuildingElement(space.bearer) &&
-                                                    !isBetweenWalls({place.x, place.y, space.floor + Breast})));
+    return space.floor >= HeadRoom &&
+           (liesIn(space.bearer, isHiddenLevel) ||
+            !(isBalcony({place.x, place.y, space.floor}) || (std::isfinite(space.ceiling) && isFloorOfStorey(space))));
+}
+
+/// Those on which one may put something, up to this height.
+std::vector<Space> floorsAt(const Vec3 &place, std::span<const SceneObject> without, double highest = HUGE_VAL)
+{
+    std::vector<Space> spaces = spacesAt(place, without);
+    while (spaces.size() > 1 && (spaces.back().floor > highest || isOverHouse(place, spaces.back())))
+        spaces.pop_back();
+    return spaces;
 }
 } // namespace
 
@@ -248,12 +259,15 @@ std::optional<Storey> storeyOf(const SceneObject &part)
 
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without)
 {
-    std::vector<Space> spaces = spacesAt(place, without);
-    if (isStoreyChosen())
-        return nearest(spaces, baseHeight());
-    if (spaces.size() > 1 && isTopOfRoof(place, spaces.back()))
-        spaces.pop_back();
-    return spaces.back();
+    if (!isStoreyChosen())
+        return floorsAt(place, without).back();
+    const Space chosen = nearest(spacesAt(place, without), baseHeight());
+    return std::abs(chosen.floor - baseHeight()) <= Step ? chosen : nearest(floorsAt(place, without), baseHeight());
+}
+
+Space spaceBelow(const Vec3 &seen, std::span<const SceneObject> without)
+{
+    return floorsAt(seen, without, seen.z + 1).back();
 }
 
 double gardenHeight()
@@ -268,7 +282,7 @@ double standingHeight(const Space &space, const Vec3 &place, std::span<const Sce
     for (const Layer &layer : layersAt(place, without))
         if (layer.top > height && layer.top < space.ceiling &&
             (layer.bottom < space.floor + HeadRoom || layer.bottom <= height + 1) && !isOutOfSight(layer.hit.part) &&
-            layer.top <= highest && objectOf(layer.hit).viewBox().max.z <= highest)
+            layer.top <= highest && objectOf(layer.hit).viewBox().max.z <= highest && !isHandrail(layer.hit))
             height = std::max(height, layer.top);
     return height;
 }
@@ -281,6 +295,25 @@ bool isBetweenWalls(const Vec3 &place)
     for (int way = 0; way < Ways && open <= MostOpen; ++way)
         open += std::ranges::none_of(wholeHouseAlong({place, unitVector(0, way * 360.0 / Ways)}), encloses);
     return open <= MostOpen;
+}
+
+bool isBalcony(const Vec3 &floor)
+{
+    constexpr double Railing = 500, Breast = 1000, Widest = 3000, Thickest = 400, Sill = 200;
+    if (isBetweenWalls(floor + Up * Railing))
+        return true;
+    const auto isLevelWithRoom = [&](int way) {
+        const Ray ray{floor + Up * Breast, unitVector(0, way * 90.0)};
+        for (const PickHit &hit : wholeHouseAlong(ray)) {
+            if (hit.distance > Widest || !(isWall(hit) || fittingOf(hit)))
+                continue;
+            const Vec3 behind = hit.point + ray.direction * Thickest;
+            const double rise = spaceAt(behind).floor - floor.z;
+            return -1 < rise && rise < Sill && isBetweenWalls(behind);
+        }
+        return false;
+    };
+    return std::ranges::any_of(std::array{0, 1, 2, 3}, isLevelWithRoom);
 }
 
 double lowestEyeAt(const Vec3 &place)
@@ -340,10 +373,9 @@ std::optional<SceneObject> fittingOf(const PickHit &hit)
     return part > 0 ? std::optional(SceneObject::Part(part)) : std::nullopt;
 }
 
-bool isOnCeilingLamp(const PickHit &hit)
-{
-    return liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == GroupOnCeilings; });
-}
+bool belongsToCeiling(int part) { return Qmi_GetPartsVisibleGroup(part) == GroupOnCeilings; }
+
+bool isOnCeilingLamp(const PickHit &hit) { return liesIn(hit.part, belongsToCeiling); }
 
 double heightOf(Vec3 point, int part)
 {

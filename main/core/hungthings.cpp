@@ -26,7 +26,7 @@ static std::vector<HungThing> findThingsOnWalls()
     forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
         Box3 box;
         if (Qmi_IsTopParts(part) != 0 || Qmi_GetPartsLayerDispSW(part) || isOfFloorPlan(part) || isFitting(part) ||
-            Qmi_GetPartsBoundary(part, BoxFrame::Own, box) < 0)
+            belongsToCeiling(part) || Qmi_GetPartsBoundary(part, BoxFrame::Own, box) < 0)
             return;
         const Vec3 middle = transformed(toRoot, (box.min + box.max) / 2.0);
         const Vec3 back = transformed(toRoot, {(box.min.x + box.max.x) / 2, box.max.y, (box.min.z + box.max.z) / 2});
