@@ -20,7 +20,7 @@ SaveFileDialog::SaveFileDialog(QWidget *owner, const QString &title, const QStri
     setAcceptMode(AcceptSave);
     setOption(DontConfirmOverwrite); // the name is not whole yet when it would ask
     selectNameFilter(types[type]);
-    selectFile(QFileInfo(proposed).fileName());
+    selectFile(QFileInfo(asProposed(proposed)).fileName());
 }
 
 QString SaveFileDialog::ask()
@@ -36,6 +36,12 @@ QString SaveFileDialog::ask()
         selectFile(path);
     }
     return {};
+}
+
+QString asProposed(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.fileName().contains(u'"') ? file.path() + u'/' + file.fileName().replace(u'"', u'”') : path;
 }
 
 QString withEnding(const QString &path, const QStringList &types, const QString &chosen)

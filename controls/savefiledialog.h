@@ -15,5 +15,8 @@ private:
     const QStringList m_types;
 };
 
+/// With Japanese quotes in its name: file dialogs end a name at the others. For each that a file dialog begins with.
+QString asProposed(const QString &path);
+
 /// A name that has the ending of none of the types, as "家1.2", gets that of the chosen one.
 QString withEnding(const QString &path, const QStringList &types, const QString &chosen);

@@ -30,7 +30,10 @@ public:
             way.z = 0;
             // A floor that was noted for another eye tells nothing about this one.
             const bool known = m_settings.floor && std::abs(*m_settings.floor + m_settings.tall - m_eye.z) < 1;
-            standOn(floorBelow(known ? atStepHeight(m_eye) : m_eye));
+            const double floor = floorBelow(m_eye);
+            if (!known)
+                m_settings.floor = m_eye.z - m_settings.tall;
+            standOn(known || floor < *m_settings.floor ? footingAt(m_eye, {}) : floor);
         }
         const int strides = int(std::min<double>(std::ceil(glm::length(way) / Stride), MostStrides));
         const Vec3 start = m_eye;
@@ -77,15 +80,39 @@ private:
         }
         m_eye += stride;
         if (m_manner.onFloors)
-            standOn(floorBelow(atStepHeight(m_eye)));
+            standOn(footingAt(m_eye, stride));
         return true;
+    }
+
+    /// The floor to which he steps up or comes down there. He straddles a narrow gap, and in his way steps over any
+    /// that is narrower than a module of 910 mm: on such a grid people draw the opening for their stairs.
+    double footingAt(const Vec3 &eye, const Vec3 &way) const
+    {
+        constexpr double Pace = 10;
+        const double lowest = *m_settings.floor - m_settings.threshold, below = floorBelow(atStepHeight(eye));
+        if (below >= lowest)
+            return below;
+        const double narrow = m_settings.threshold, wide = 1.95 * narrow;
+        const auto wayToFloor = [&](const Vec3 &direction) {
+            double far = Pace;
+            while (far < wide && floorBelow(atStepHeight(eye + direction * far)) < lowest)
+                far += Pace;
+            return far;
+        };
+        for (int angle = 0; angle < 180; angle += 15) {
+            const Vec3 across = unitVector(0, angle);
+            const bool isInWay = std::abs(glm::dot(across, way)) >= 0.9 * glm::length(way);
+            if (wayToFloor(across) + wayToFloor(-across) - Pace < (isInWay ? wide : narrow))
+                return *m_settings.floor;
+        }
+        return below;
     }
 
     /// As from the back of a chair down between it and a wall, where nothing would lead out again.
     bool fallsIntoGap(const Vec3 &stride) const
     {
         const Vec3 eye = m_eye + stride + glm::normalize(stride); // clear of the edge itself
-        const double floor = floorBelow(atStepHeight(eye));
+        const double floor = footingAt(eye, stride);
         if (floor >= *m_settings.floor - m_settings.threshold)
             return false;
         const Vec3 landed(eye.x, eye.y, floor + m_settings.tall), low(eye.x, eye.y, floor + m_settings.threshold);
@@ -113,7 +140,7 @@ private:
                 if (!isOpen)
                     continue;
                 m_eye += way * std::min(glm::length(stride) / aside, 1.0);
-                standOn(floorBelow(atStepHeight(m_eye)));
+                standOn(footingAt(m_eye, stride));
                 return true;
             }
         return false;

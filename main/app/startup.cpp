@@ -84,7 +84,7 @@ StartOptions startOptions(const QStringList &arguments)
             options.direct = true;
         else if (argument.toInt() > 0)
             options.wizard = argument.toInt();
-        else if (!argument.isEmpty())
+        else if (!RX_MAIN::GetCommandFileName(argument).isEmpty()) // else an option of other versions
             options.file = QFileInfo(argument).absoluteFilePath();
     }
     return options;

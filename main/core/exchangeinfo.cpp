@@ -18,8 +18,8 @@ QString RX_REG::ReadStartupExchangeInfo()
 
 QString RX_MAIN::GetCommandFileName(const QString &argument)
 {
-    // Paths begin like options, and may have blanks.
-    static const QRegularExpression options(u"^(\\s*/[A-Za-z]+(?=\\s|$))*"_s);
+    // Paths begin like options, and may have blanks. Only they have further slashes or an ending.
+    static const QRegularExpression options(u"^(\\s*[/-][^\\s/.]+(?=\\s|$))*"_s);
     return QString(argument).remove(options).trimmed();
 }
 

@@ -23,14 +23,26 @@ static bool open(const QString &path)
     return QFileInfo(path).isFile() && QFileInfo(path).isExecutable() && office::openWith(path);
 }
 
-/// A relative path counts from the design's folder; parts of the library bring links that count from the library.
-static QString placeOfLink(const QString &path)
+/// A relative path counts from the design's folder; parts of the library bring links that count from the library. What
+/// isn't there any more may have come along with the design from another folder or computer.
+static QString placeOfLink(const QString &link)
 {
-    if (QFileInfo(path).isAbsolute())
-        return findFile(path);
-    const QString design =
-        g_DocumentPath.isEmpty() ? QString() : findFile(QFileInfo(g_DocumentPath).path() + u'/' + path);
-    return !design.isEmpty() ? design : findFile(libraryFolder() + u'/' + path);
+    const QString path = QString(link).replace(u'\\', u'/'), folder = QFileInfo(g_DocumentPath).path();
+    const bool isAbsolute = QFileInfo(path).isAbsolute();
+    QStringList places = isAbsolute ? QStringList{path} : QStringList{libraryFolder() + u'/' + path};
+    if (!g_DocumentPath.isEmpty()) {
+        if (!isAbsolute)
+            places.prepend(folder + u'/' + path);
+        for (QString end = path.section(u'/', 1); !end.isEmpty(); end = end.section(u'/', 1)) {
+            places += folder + u'/' + end;
+            if (end.contains(u'/'))
+                places += QFileInfo(folder).path() + u'/' + end;
+        }
+    }
+    for (const QString &place : std::as_const(places))
+        if (const QString found = findFile(place); !found.isEmpty())
+            return found;
+    return {};
 }
 
 void RX_MAIN::OpenWithAssociatedApp(const QString &path)

@@ -111,6 +111,7 @@ protected:
 
 private:
     void pressed(int item, Qt::MouseButton button, Qt::KeyboardModifiers keys);
+    bool keyPressed(QEvent &event);
     void take(int item, bool held);
     void hover(const PaneSpot &spot);
     void drop(const PaneSpot &spot);
@@ -154,6 +155,7 @@ Carrier::Carrier(MainWindow &window) : m_window(window)
         connect(&events(), event, this, &Carrier::cancel);
     connect(&events(), &ProgramEvents::closeToolWindows, this, &Carrier::cancel);
     connect(&events(), &ProgramEvents::contextMenuAsked, this, &Carrier::cancel);
+    browser->row().installEventFilter(this);
     browser->row().viewport()->installEventFilter(this);
     window.panes().installEventFilter(this);
     window.installEventFilter(this);
@@ -170,6 +172,22 @@ void Carrier::pressed(int item, Qt::MouseButton button, Qt::KeyboardModifiers ke
         Mai_ChangeParts(file.path);
     else if (button == Qt::LeftButton && file.color >= 0)
         Qmi_SetCurrentColor(file.color);
+}
+
+/// The arrow keys go to another item of the row, as a press does. What is in the hand is that one then.
+bool Carrier::keyPressed(QEvent &event)
+{
+    const PaletteBrowser &browser = paletteBrowser();
+    const int before = browser.palSelFile();
+    const bool carried = m_cargo && !m_held, isDone = static_cast<QObject &>(paletteBrowser().row()).event(&event);
+    const int item = browser.palSelFile();
+    if (item < 0 || item == before)
+        return isDone;
+    if (const int color = browser.files().at(item).color; color >= 0)
+        Qmi_SetCurrentColor(color);
+    if (carried)
+        take(item, false);
+    return isDone;
 }
 
 void Carrier::take(int item, bool held)
@@ -235,9 +253,11 @@ std::optional<PaneSpot> Carrier::spotAt(QPointF onScreen) const
 /// The events go on to the row and to the favourites' button, which takes items too.
 bool Carrier::eventFilter(QObject *watched, QEvent *event)
 {
+    const QEvent::Type type = event->type();
+    if (watched == &paletteBrowser().row())
+        return type == QEvent::KeyPress && keyPressed(*event);
     if (!m_cargo)
         return false;
-    const QEvent::Type type = event->type();
     if (watched == &m_window) {
         if (type == QEvent::WindowBlocked || type == QEvent::Close || type == QEvent::Hide)
             cancel();

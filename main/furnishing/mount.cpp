@@ -3,13 +3,16 @@
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/palette/libraryfolders.h"
+#include "main/parts/footing.h"
 
 namespace
 {
-/// Pictures and clocks are thin, shelves and air conditioners long and low, and a shower begins high above its origin.
+constexpr double High = 300; // above the origin: showers and wall cabinets begin there
+
+/// Pictures and clocks are thin, shelves and air conditioners long and low.
 bool isMadeForWalls(const Box3 &box)
 {
-    constexpr double Thin = 60, High = 300;
+    constexpr double Thin = 60;
     const Vec3 size = box.max - box.min;
     return box.min.z > High ||
            (size.x >= 3 * size.y && (size.y <= Thin || (size.y <= DeepestOnWall && size.z <= 2 * size.y)));
@@ -28,4 +31,16 @@ Furnishing::Mount Furnishing::mountOf(const SceneObject &part, const QString &fo
     if (isFolderForWalls(folder))
         return Mount::OnWall;
     return isMadeForWalls(box) && !isOutdoors ? Mount::Flat : Mount::Standing;
+}
+
+std::optional<double> Furnishing::heightOnWall(const SceneObject &part)
+{
+    const double height = part.ownBox().min.z * part.realPlacement().scale.z;
+    return height > High ? std::optional(height) : std::nullopt;
+}
+
+double Furnishing::heightAboveFloor(const SceneObject &part)
+{
+    const Vec3 foot = footPoints(part.viewBox())[0];
+    return std::max(foot.z - spaceAt(foot, {&part, 1}).floor, 0.0);
 }

@@ -3,6 +3,8 @@
 
 #include "main/core/sceneobject.h"
 
+#include <optional>
+
 namespace Furnishing
 {
 
@@ -16,5 +18,9 @@ enum class Mount {
 
 /// `folder` is that of its file. Favourites and files from outside have no telling one.
 Mount mountOf(const SceneObject &part, const QString &folder);
+/// Above the floor, of what hangs on a wall at a height of its own. Its origin lies on the floor then.
+std::optional<double> heightOnWall(const SceneObject &part);
+/// Where it is now.
+double heightAboveFloor(const SceneObject &part);
 
 } // namespace Furnishing

@@ -12,11 +12,13 @@
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
 #include "main/foundation/workfolder.h"
+#include "main/furnishing/mount.h"
 #include "main/furnishing/outside.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/output/thumbnail.h"
 #include "main/palette/libraryfolders.h"
 #include "main/palette/srch_main.h"
+#include "main/parts/footing.h"
 #include "main/parts/partcontent.h"
 #include "main/uistate/uictl.h"
 #include "platform/files.h"
@@ -54,11 +56,12 @@ std::vector<int> treeOf(int top)
     return parts;
 }
 
-/// As in the library: the middle of the foot, or of the top of what hangs below its base point.
-Vec3 basePointOf(const Box3 &box)
+/// As in the library: the middle of the foot, or of the top of what hangs below its base point. Of what hangs on a wall
+/// so far above the floor it lies on that.
+Vec3 basePointOf(const Box3 &box, double aboveFloor)
 {
     const bool hangs = box.max.z < 1 && box.min.z < -1;
-    return {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, hangs ? box.max.z : box.min.z};
+    return {(box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, hangs ? box.max.z : box.min.z - aboveFloor};
 }
 
 QImage photograph()
@@ -154,7 +157,10 @@ bool saveAsPartFile(int part, const QString &path, const QString &name)
 {
     const QTemporaryDir scratch(workFolder() + u"/part"_s);
     const QString plain = scratch.filePath(u"part.q3d"_s);
-    const Vec3 size = SceneObject::Part(part).realPlacement().scale;
+    const SceneObject original = SceneObject::Part(part);
+    const Vec3 size = original.realPlacement().scale;
+    const bool hangs = !isFitting(part) && holdOf(original).kind != Hold::Standing;
+    const double aboveFloor = hangs ? heightAboveFloor(original) : 0;
     SceneData content;
     if (!scratch.isValid() || Qmi_PrepareSave(part, scratch.path(), true, content) < 0 ||
         writeModelFile(content, part, plain, {}) < 0)
@@ -167,7 +173,7 @@ bool saveAsPartFile(int part, const QString &path, const QString &name)
     object.setPlacement({.scale = size});
     const PartContent inner(copy);
     if (!Qmi_CheckAction(Qmi_GetPartsModelIndex(copy))) // which turns about its base point
-        inner.shift(basePointOf(inner.box), false);
+        inner.shift(basePointOf(inner.box, aboveFloor / size.z), false);
     object.setLocked(false);
     Qmi_SetWorkPartsID(copy, -1, isFitting(copy) ? FittingFlag : 0);
     Qmi_SetPartsLayerDispSW(copy, false);

@@ -17,6 +17,7 @@
 #include "main/palette/libraryfolders.h"
 #include "main/palette/listfiles.h"
 #include "main/palette/srch_main.h"
+#include "main/parts/footing.h"
 #include "main/parts/locking.h"
 #include "main/parts/moving.h"
 #include "main/parts/wallopenings.h"
@@ -66,6 +67,9 @@ public:
         if (m_mount != Mount::InWall)
             m_part.setPlacement(m_placement);
         PlaceDraggedParts(spot, m_part, m_mount);
+        if (const auto height = heightOnWall(m_part);
+            height && spot.pane == PaneTop && m_mount == Mount::Flat && holdOf(m_part).kind != Hold::Standing)
+            m_part.shift({0, 0, *height - heightAboveFloor(m_part)});
         m_walls->settle();
         RX_MAIN::RedrawAllPanes();
         return true;

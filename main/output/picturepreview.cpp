@@ -90,8 +90,11 @@ void SaveImage(const QImage &picture, QWidget *owner)
     if (!runWithProgress(owner, u"画像を保存しています"_s,
                          [&](const Job &) { content = encodePicture(picture, file.filePath()); }))
         return;
-    const bool saved = !content.isEmpty() && replaceFile(file.filePath(), content) == WriteResult::Done;
-    QMessageBox::information(owner, ProductTitle, saved ? u"画像を保存しました"_s : u"画像を保存できませんでした"_s);
+    const WriteResult result = content.isEmpty() ? WriteResult::Failed : replaceFile(file.filePath(), content);
+    QMessageBox::information(owner, ProductTitle,
+                             result == WriteResult::Done ? u"画像を保存しました"_s
+                             : content.isEmpty()         ? u"画像を保存できませんでした"_s
+                                                         : writeFault(result, file.filePath(), content.size()));
 }
 
 void PrintImage(const QImage &picture, QWidget *owner)

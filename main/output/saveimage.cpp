@@ -105,13 +105,19 @@ Made makeFile(QWidget *owner, PaneSideView view, const ImageOrder &order)
     return make(owner, [&](const Job &job) { return encodePicture(job.render(snapshot, 0, 0.9), order.path); });
 }
 
+bool isProtected(const QFileInfo &file) { return !file.isWritable() || !file.permission(QFile::WriteOwner); }
+
 /// Asked before anything is drawn, so that nobody waits in vain.
 bool mayWrite(QWidget *owner, const QString &path)
 {
-    const QFileInfo file(path);
+    const QFileInfo file(path), folder(file.path());
+    if (!file.exists() && (isProtected(folder) || tryReplacing(path) == WriteResult::NoPermission)) {
+        QMessageBox::warning(owner, ProductTitle, writeFault(WriteResult::NoPermission, path, 0));
+        return false;
+    }
     if (!file.exists())
         return true;
-    if (!file.isWritable() || !file.permission(QFile::WriteOwner)) {
+    if (isProtected(file)) {
         QMessageBox::warning(owner, ProductTitle,
                              u"「%1」は、\n読み取り専用ファイルのため保存ができません。"_s.arg(path));
         return false;
@@ -134,14 +140,12 @@ void saveView(MainWindow &window, int entry)
             break;
         if (made.way == Made::AskAgain)
             continue;
-        if (!made.content.isEmpty() && replaceFile(order.path, made.content) == WriteResult::Done)
+        const WriteResult result = made.content.isEmpty() ? WriteResult::Failed : replaceFile(order.path, made.content);
+        if (result == WriteResult::Done)
             return RX_UICTL::ShowStatusMessage(u"画像を保存しました"_s);
-        QMessageBox::warning(
-            &window, ProductTitle,
-            made.content.isEmpty()
-                ? u"画像を保存できませんでした"_s
-                : u"保存できませんでした。ディスクがいっぱいか、書き込み禁止になっています。\n"
-                  "約%1MBの空き領域が必要です。"_s.arg(double(made.content.size()) / 1024 / 1024, 0, 'f', 1));
+        QMessageBox::warning(&window, ProductTitle,
+                             made.content.isEmpty() ? u"画像を保存できませんでした"_s
+                                                    : writeFault(result, order.path, made.content.size()));
     }
     RX_UICTL::ShowStatusMessage({});
 }

@@ -1,6 +1,7 @@
 #include "main/output/saveimagedialog.h"
 
 #include "controls/fielddialog.h"
+#include "controls/savefiledialog.h"
 #include "formats/picturetype.h"
 #include "main/output/viewpicture.h"
 #include "platform/usersettings.h"
@@ -183,8 +184,8 @@ QString SaveImageDialog::path() const
 void SaveImageDialog::browse()
 {
     QString filter = m_types[m_type];
-    const QString chosen = QFileDialog::getSaveFileName(this, windowTitle(), path(), m_types.join(u";;"_s), &filter,
-                                                        QFileDialog::DontConfirmOverwrite);
+    const QString chosen = QFileDialog::getSaveFileName(this, windowTitle(), asProposed(path()), m_types.join(u";;"_s),
+                                                        &filter, QFileDialog::DontConfirmOverwrite);
     if (chosen.isEmpty())
         return;
     m_type = std::max(0, int(m_types.indexOf(filter)));

@@ -142,6 +142,15 @@ QString imageFolder()
     return QDir::homePath();
 }
 
+QString writeFault(WriteResult result, const QString &path, qsizetype bytes)
+{
+    if (result == WriteResult::NoPermission)
+        return u"「%1」は、\n書き込みが禁止されているため保存ができません。別のフォルダーを選んでください。"_s.arg(
+            QFileInfo(path).path());
+    return u"保存できませんでした。ディスクがいっぱいか、書き込み禁止になっています。\n約%1MBの空き領域が必要です。"_s
+        .arg(double(bytes) / 1024 / 1024, 0, 'f', 1);
+}
+
 QByteArray encodePicture(const QImage &picture, const QString &path)
 {
     const QString ending = QFileInfo(path).suffix().toLower();

@@ -8,6 +8,7 @@
 
 #include "engine/snapshot.h"
 #include "main/mainwindow/layouts.h"
+#include "platform/files.h"
 
 class QWidget;
 
@@ -48,5 +49,7 @@ QString documentTitle();
 QString viewTitle(int entry);
 /// Where pictures were saved last, else the user's pictures or documents.
 QString imageFolder();
+/// Why a picture of so many bytes was not written there.
+QString writeFault(WriteResult result, const QString &path, qsizetype bytes);
 /// The content of a ".bmp", ".jpg" or ".png" file; empty for other endings and on failure.
 QByteArray encodePicture(const QImage &picture, const QString &path);

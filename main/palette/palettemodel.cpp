@@ -51,6 +51,18 @@ QStringList inEveryCategory(const QString &name)
     return folders;
 }
 
+/// Those of the doors and windows lie in their tabs.
+QStringList favouriteParts()
+{
+    QStringList folders = inEveryCategory(u"99MYPRTS"_s);
+    for (const QString &category : partsCategories())
+        for (const QString &tab : ObjForm::subFolders(category))
+            for (const QString &folder : ObjForm::subFolders(tab))
+                if (ChkSpecialFolder(PaletteKind::Parts, folder) == Special::Favourites)
+                    folders << folder;
+    return folders;
+}
+
 std::vector<PaletteTabRecord> specialTabs(PaletteKind kind)
 {
     std::vector<PaletteTabRecord> tabs;
@@ -66,9 +78,8 @@ std::vector<PaletteTabRecord> specialTabs(PaletteKind kind)
     DBG_UTIL::PutLog(u"特殊tabを作成"_s);
     addResults(u"検索結果"_s, TabSource::SearchResults, Special::SearchResults);
     addResults(u"ｲﾝﾀｰﾈｯﾄ検索"_s, TabSource::InternetResults, Special::InternetResults);
-    tabs.push_back(makeTab(
-        u"お気に入り"_s, TabSource::Favourites,
-        parts ? inEveryCategory(u"99MYPRTS"_s) : QStringList{GetSpecialFolder(kind, Special::Favourites)}, true));
+    tabs.push_back(makeTab(u"お気に入り"_s, TabSource::Favourites,
+                           parts ? favouriteParts() : QStringList{GetSpecialFolder(kind, Special::Favourites)}, true));
     if (!parts)
         tabs.push_back(makeTab(u"使用中"_s, TabSource::InUse, {}));
     if (const QString history = GetSpecialFolder(kind, Special::History); !history.isEmpty())
@@ -205,10 +216,16 @@ void PaletteClass::Pal_AddRootTabs(PaletteKind kind, const QString &root, Palett
     const bool inCatalogue = kind == PaletteKind::Texture || kind == PaletteKind::Parts;
     for (auto &[name, folders] :
          mergedSubFolders(ownLibrary && kind == PaletteKind::Parts ? partsCategories() : QStringList{root})) {
-        folders.removeIf([kind](const QString &folder) { return ChkSpecialFolder(kind, folder).has_value(); });
-        if (!folders.isEmpty())
-            record.tabs.push_back(makeTab(Pal_Custom::GetTabNameForPath(m_custom, folders.first()), TabSource::Folders,
-                                          folders, inCatalogue));
+        const auto isSpecial = [kind](const QString &folder) { return ChkSpecialFolder(kind, folder).has_value(); };
+        folders.removeIf(isSpecial);
+        if (folders.isEmpty())
+            continue;
+        record.tabs.push_back(makeTab(Pal_Custom::GetTabNameForPath(m_custom, folders.first()), TabSource::Folders,
+                                      folders, inCatalogue));
+        std::erase_if(record.tabs.back().items, [&](PalettePopupItemRecord &item) {
+            item.folders.removeIf(isSpecial);
+            return item.folders.isEmpty();
+        });
     }
 }
 

@@ -5,6 +5,7 @@
 #include "controls/numberedit.h"
 #include "controls/pictures.h"
 #include "engine/scene.h"
+#include "main/core/house.h"
 #include "main/core/panetool.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
@@ -12,6 +13,7 @@
 #include "main/mainwindow/mainwindow.h"
 #include "main/shapes/creationsettings.h"
 #include "main/shapes/shapedraft.h"
+#include "main/shapes/surroundings.h"
 #include "main/uistate/uictl.h"
 
 #include <QPainter>
@@ -89,7 +91,8 @@ private:
 
     static bool isArmed() { return g_MainMode == ModeDragCreate; }
     bool isShaping() const { return m_stage > Stage::Base; }
-    std::optional<Vec3> onBasePlane(QPointF position) const;
+    std::optional<Vec3> onPlane(PanePoint place, const Vec3 &base) const;
+    std::optional<Vec3> pointSeen(QPointF position) const;
     void trackBase(const PaneMouse &mouse);
     void endBase(bool moved);
     void trackHeight(const Ray &ray);
@@ -102,6 +105,8 @@ private:
     ShapeDraft m_draft;
     Stage m_stage = Stage::Armed;
     int m_pane = -1;
+    PanePoint m_pressed;
+    std::optional<Vec3> m_seenAtPress;
     QCursor m_cursor;
     QPointF m_pointer;
     QString m_label; // beside the pointer
@@ -188,15 +193,21 @@ void ShapeCreation::show(const QString &label, const QString &status)
     RX_MAIN::RedrawAllPanes();
 }
 
-std::optional<Vec3> ShapeCreation::onBasePlane(QPointF position) const
+/// On that through the base point.
+std::optional<Vec3> ShapeCreation::onPlane(PanePoint place, const Vec3 &base) const
 {
     const int across = paneAxes(m_draft.plane).across;
-    const Vec3 base = MDL_MAIN::basePoint();
-    PanePoint place = under(m_pane, position);
     if (m_draft.inPerspective && Qmi_LinePlaneIntersect(place.ray, base, across, place.point) != 0)
         return {};
     place.point[across] = base[across];
     return RX_MAIN::SnapToGrid(place.point, RX_MAIN::Snap::ButAxis, across);
+}
+
+/// In the perspective, what lies lower than the plane.
+std::optional<Vec3> ShapeCreation::pointSeen(QPointF position) const
+{
+    const auto hit = m_draft.inPerspective ? touchedAt(m_pane, position) : std::nullopt;
+    return hit ? std::optional(hit->point) : std::nullopt;
 }
 
 bool ShapeCreation::press(PaneView &view, const PaneMouse &mouse)
@@ -212,11 +223,13 @@ bool ShapeCreation::press(PaneView &view, const PaneMouse &mouse)
     const bool inPerspective = m_pane == PanePerspective;
     m_draft = {
         .kind = m_draft.kind, .plane = inPerspective ? (PersAxis + 2) % 3 : m_pane, .inPerspective = inPerspective};
-    const auto start = onBasePlane(mouse.position);
+    m_pressed = under(m_pane, mouse.position);
+    const auto start = onPlane(m_pressed, MDL_MAIN::basePoint());
     if (!start) {
         RX_UICTL::ShowStatusMessage(u"視線方向が水平に近いため、パース図では新規形状作成できません。"_s);
         return true;
     }
+    m_seenAtPress = pointSeen(mouse.position);
     m_draft.start = m_draft.end = *start;
     m_stage = Stage::Base;
     show({}, u"始点位置（%1 , %2 , %3)"_s.arg(lengthText(start->x), lengthText(start->y), lengthText(start->z)));
@@ -226,11 +239,25 @@ bool ShapeCreation::press(PaneView &view, const PaneMouse &mouse)
 
 void ShapeCreation::trackBase(const PaneMouse &mouse)
 {
-    const auto end = onBasePlane(mouse.position);
-    if (!end) // above the horizon
+    const bool square = mouse.modifiers & Qt::ShiftModifier, inPlan = m_draft.plane == PaneTop;
+    const PanePoint pointer = under(m_pane, mouse.position);
+    const auto lay = [&](const Vec3 &base) {
+        const auto start = onPlane(m_pressed, base), end = onPlane(pointer, base);
+        if (!start || !end) // above the horizon
+            return false;
+        m_draft.start = *start;
+        m_draft.end = square ? MDL_MAIN::ConstrainToSquare(m_draft.plane, *start, *end) : *end;
+        return true;
+    };
+    Vec3 base = MDL_MAIN::basePoint();
+    if (!lay(base))
         return;
-    const bool square = mouse.modifiers & Qt::ShiftModifier;
-    m_draft.end = square ? MDL_MAIN::ConstrainToSquare(m_draft.plane, m_draft.start, *end) : *end;
+    const Vec3 from = m_seenAtPress.value_or(m_draft.start), to = pointSeen(mouse.position).value_or(m_draft.end);
+    if (inPlan && std::exchange(base.z, footBetween({from.x, from.y, base.z}, {to.x, to.y, base.z})) != base.z)
+        lay(base);
+    if (inPlan && m_draft.kind->shape() == ShapeKind::Wall && m_draft.hasBase() &&
+        (m_draft.inPerspective || g_BaseDir.z > 0))
+        m_draft.wallHeight = wallHeightBetween(m_draft.start, m_draft.end);
     m_pointer = mouse.position;
     show(m_draft.sides(), m_draft.measures());
 }

@@ -38,7 +38,7 @@ double usualHeight(const ShapeDraft &draft)
 {
     const ShapeCreationDefaults &defaults = g_CreationDefaults;
     if (isWall(draft))
-        return defaults.WallDefaultHeight;
+        return draft.wallHeight.value_or(defaults.WallDefaultHeight);
     if (isSlab(draft))
         return defaults.FloorDefaultHeight;
     const glm::dvec2 sides = glm::abs(wayOf(draft));

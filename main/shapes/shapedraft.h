@@ -4,7 +4,9 @@
 
 #include "engine/shapes.h"
 
+#include <optional>
 #include <span>
+#include <vector>
 
 /// What one of the commands ModelCreate(0), (1) … draws.
 struct CreationKind {
@@ -32,7 +34,8 @@ struct ShapeDraft {
     int plane = 2;              // the orthographic pane that shows the base in its true form
     bool inPerspective = false; // there the height is dragged too
     Vec3 start{0, 0, 0}, end{0, 0, 0};
-    double draggedHeight = 0; // negative below the plane
+    double draggedHeight = 0;         // negative below the plane
+    std::optional<double> wallHeight; // where the house tells it
     double topRatio = 1;
 
     bool hasBase() const;

@@ -756,9 +756,12 @@ TEST_F(Documents, AutoSaveWaitsForItsTimeAndForChangesAndKeepsFiveCopies)
     awaitAutoSave();
     passMinutes(30);
     EXPECT_EQ(copies(), 1);
-    for (int i = 0; i < 5; ++i) {
+    for (int i = 0; i < 6; ++i) {
+        const QStringList former = recentFiles(RecentKind::AutoSaved);
         addBox({0, 0, 0});
         awaitAutoSave();
+        const QString newest = recentFiles(RecentKind::AutoSaved).value(0);
+        EXPECT_TRUE(QFile::exists(newest) && !former.contains(newest)) << i;
     }
     EXPECT_EQ(copies(), 5);
 }

@@ -1,6 +1,7 @@
 #include "main/core/toolwindowplace.h"
 #include "main/foundation/openfile.h"
 #include "main/foundation/productpage.h"
+#include "main/foundation/state.h"
 #include "platform/filecontent.h"
 #include "platform/files.h"
 #include "platform/library.h"
@@ -73,8 +74,21 @@ TEST(OpenFile, StartsTheProgramThatTheUserHasSetForTheEnding)
     QDir().mkpath(QFileInfo(sheet).path());
     replaceFile(sheet, "x");
     Qmi_RegSetValueString(Qmi_RegOpenKey(u"RunObject"_s), u".txt"_s, u"sh \"%1\" %U"_s.arg(program));
-    QFile::remove(record);
-    openLinkedFile(u"documents/手入れ.txt"_s, nullptr);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QFileInfo(record).size() > 0; }));
-    EXPECT_EQ(contentOf(record), sheet.toUtf8());
+    const auto opened = [&](const QString &link) {
+        QFile::remove(record);
+        openLinkedFile(link, nullptr);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return QFileInfo(record).size() > 0; }));
+        return QString::fromUtf8(contentOf(record));
+    };
+    EXPECT_EQ(opened(u"documents/手入れ.txt"_s), sheet);
+
+    // The design has been moved together with what it links to.
+    g_DocumentPath = folder.filePath(u"家/家.q3d"_s);
+    for (const QString &name : {u"家/見積.txt"_s, u"家/図面/平面図.txt"_s, u"写真/外観.txt"_s}) {
+        QDir().mkpath(QFileInfo(folder.filePath(name)).path());
+        replaceFile(folder.filePath(name), "x");
+        EXPECT_EQ(opened(u"/mnt/former/"_s + name), folder.filePath(name));
+        EXPECT_EQ(opened(u"D:\\former\\"_s + QString(name).replace(u'/', u'\\')), folder.filePath(name));
+    }
+    g_DocumentPath.clear();
 }

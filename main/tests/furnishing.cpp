@@ -335,6 +335,16 @@ TEST_F(Furnish, AClickedPartIsCarriedToTheNextClick)
     moveMouse(PaneTop, pixel(PaneTop, {0, 0, 0}));
     EXPECT_EQ(Qmi_GetChildPartsNum(0), 1);
     EXPECT_NEAR(SceneObject::Part(EditSelection.SelectedParts).placement().position.x, 1000, 100);
+
+    mouseOnRow(QEvent::MouseButtonRelease, grab(Sofa));
+    for (const Qt::Key key : {Qt::Key_Right, Qt::Key_Down}) { // also into another row
+        QTest::keyClick(&paletteBrowser().row(), key);
+        const QString framed = QFileInfo(paletteBrowser().selectedFile()->path).completeBaseName();
+        click(PaneTop, pixel(PaneTop, {-1000, 0, 0}));
+        EXPECT_EQ(SceneObject::Part(EditSelection.SelectedParts).name(), framed);
+        EXPECT_NE(framed, QFileInfo(Sofa).completeBaseName());
+        mouseOnRow(QEvent::MouseButtonRelease, grab(Sofa));
+    }
 }
 
 TEST_F(Furnish, ADragThatIsGivenUpLeavesNothing)
@@ -1284,6 +1294,32 @@ TEST_F(Furnish, AnOwnPartStandsOnTheMiddleOfItsFootAndIsNoLongerItsMakers)
     ASSERT_TRUE(Qmb_SetPartsLighting(libraryFolder() + Lamp, file));
     PartsLightInfo light;
     EXPECT_EQ(Qmi_GetExtendLightInfoEx(loadPart(0, file), light), 0);
+}
+
+TEST_F(Furnish, AnOwnWallCabinetHangsAsHighAsTheOneThatItWasMadeFrom)
+{
+    addBox({0, 0, 0}, {8000, 8000, 100});
+    addWall();
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"cabinet.q3d"_s);
+    for (const double drawnAt : {0, 1400}) { // or the part was raised to there
+        const int part = Qmi_CreateChildParts(0), model = Qmi_CreateModel();
+        Qmi_AddModel(part, model);
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box),
+                           {.position = {0, 0, drawnAt}, .scale = {900, 350, 700}});
+        Qmi_SetPartsOffset(part, {.position = {-1000, -235, 1500 - drawnAt}});
+        ASSERT_TRUE(saveAsPartFile(part, file));
+        const Box3 before = SceneObject::Part(part).viewBox();
+        Qmi_DeleteParts(part);
+        const auto dropIt = [&](const Vec3 &at) {
+            partCargo(file)->drop({PaneTop, pixel(PaneTop, at)});
+            return PRT_ALOC::Selected().at(0).viewBox();
+        };
+        const Box3 box = dropIt({1000, -200, 0});
+        EXPECT_NEAR(box.min.z, before.min.z, 1);
+        EXPECT_NEAR(box.max.y, before.max.y, 1);
+        EXPECT_NEAR(dropIt({drawnAt, -3000, 0}).min.z, 100, 1) << "without a wall it stands";
+    }
 }
 
 TEST_F(Furnish, RegisteringAPartAgainAsksWhetherItReplacesTheOldOne)

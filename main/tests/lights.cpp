@@ -6,6 +6,7 @@
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
 #include "main/lights/lamps.h"
+#include "main/lights/lightcommands.h"
 #include "main/lights/lightdialogs.h"
 #include "main/lights/presets.h"
 #include "main/lights/suncourse.h"
@@ -83,6 +84,23 @@ TEST_F(Lights, ALampShinesOnceAndAtItsPlace)
     EXPECT_EQ(LIT_MAIN::allLights().size(), before + 1);
     EXPECT_TRUE(Qmi_GetLightSwitch(Qmi_GetPartsLightIndex(lamp)));
     EXPECT_EQ(recordOf(Qmi_GetPartsLightIndex(lamp)).location, Vec3(500, 0, 100));
+}
+
+TEST_F(Lights, SwitchingALampIsOneStepAndIsTakenBack)
+{
+    const int lamp = addLamp({500, 0, 0}), light = Qmi_GetPartsLightIndex(lamp);
+    const auto shines = [&] {
+        PartsLightInfo kept;
+        Qmi_GetExtendLightInfoEx(lamp, kept);
+        EXPECT_EQ(kept.on, Qmi_GetLightSwitch(light)) << "as the file has it";
+        return kept.on;
+    };
+    LIT_MAIN::switchLights({&light, 1}, false);
+    EXPECT_FALSE(shines());
+    choose("UndoMenu(0)");
+    EXPECT_TRUE(shines());
+    choose("UndoMenu(1)");
+    EXPECT_FALSE(shines());
 }
 
 TEST_F(Lights, CancelPutsBackWhatTheDialogSwitched)

@@ -186,6 +186,13 @@ TEST_F(Output, AProtectedFileStaysAsItIs)
     choose("ImageWriteMenu(0)");
     EXPECT_TRUE(told.contains(u"読み取り専用"));
     EXPECT_EQ(contentOf(path("old.bmp")), "old");
+
+    const QString locked = path("locked");
+    QDir().mkpath(locked);
+    QFile::setPermissions(locked, QFile::ReadOwner | QFile::ExeOwner);
+    answer({named(locked + u"/new.bmp"_s), read, cancel});
+    choose("ImageWriteMenu(0)");
+    EXPECT_TRUE(told.contains(u"書き込みが禁止") && !told.contains(u"空き領域")) << qPrintable(told);
 }
 
 TEST_F(Output, AStereoFileIsAJpegWhoseIndexLeadsToTheOtherEye)

@@ -47,15 +47,17 @@ protected:
 
 TEST_F(PaletteModel, FoldersOfOneNameInTwoCategoriesAreOneTab)
 {
-    for (const char *name : {"Kagu/02Chairs/B.q3d", "Kagu/02Chairs/a.RXM", "Kagu/02Chairs/notes.txt",
-                             "Kagu/02Chairs/.hidden.q3d", "Kagu/02Chairs/01Low/low.q3d", "Komono/02Chairs/c.dxf",
-                             "Komono/02Chairs/01Low/stool.q3d", "Komono/02chairs/d.q3d", "Komono/01Vases/e.q3d",
-                             "Kagu/99MYPRTS/mine.q3d", "Komono/99myprts/too.q3d", "Kigo/03Signs/f.q3d"})
-        library.write(u"PARTS/"_s + QLatin1String(name));
-    EXPECT_EQ(tabs(Parts), "お気に入り 履歴 Vases Chairs chairs");
+    for (const char *name :
+         {"Kagu/02Chairs/B.q3d", "Kagu/02Chairs/a.RXM", "Kagu/02Chairs/notes.txt", "Kagu/02Chairs/.hidden.q3d",
+          "Kagu/02Chairs/01Low/low.q3d", "Komono/02Chairs/c.dxf", "Komono/02Chairs/01Low/stool.q3d",
+          "Komono/02chairs/d.q3d", "Komono/01Vases/e.q3d", "Kagu/99MYPRTS/mine.q3d", "Komono/99myprts/too.q3d",
+          "Kigo/03Signs/f.q3d", "Door/19ﾄﾞｱ/01室内/door.q3d", "Door/19ﾄﾞｱ/99MYPRTS/own.q3d"})
+        library.write(u"PARTS/"_s + QString::fromUtf8(name));
+    EXPECT_EQ(tabs(Parts), "お気に入り 履歴 Vases Chairs chairs ﾄﾞｱ");
     EXPECT_EQ(files(Parts, u"Chairs"_s), "a.RXM B.q3d c.dxf low.q3d stool.q3d");
     EXPECT_EQ(files(Parts, u"Chairs"_s, 1), "low.q3d stool.q3d");
-    EXPECT_EQ(files(Parts, u"お気に入り"_s), "mine.q3d too.q3d");
+    EXPECT_EQ(files(Parts, u"お気に入り"_s), "mine.q3d too.q3d own.q3d");
+    EXPECT_EQ(PaletteClass().palette(Parts).tabs.back().items.size(), 2u) << "all, and indoors";
     EXPECT_EQ(PaletteClass().palette(Parts).TabPos, 2);
 }
 

@@ -1,5 +1,7 @@
 #include "controls/lengths.h"
+#include "engine/files.h"
 #include "engine/scene/handles.h"
+#include "main/commands/documentfile.h"
 #include "main/core/camera.h"
 #include "main/core/house.h"
 #include "main/core/placement.h"
@@ -9,6 +11,8 @@
 #include "main/shapes/shapedraft.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
+#include "platform/folders.h"
+#include "platform/library.h"
 #include "platform/usersettings.h"
 
 #include <QInputDialog>
@@ -203,6 +207,9 @@ TEST_F(ShapeCreation, StoreysStandOnTheWallsBelowAndAreDrawnWithThemInSight)
     const int lower = addStorey(u"1階"_s);
     draw(Wall, PaneTop, {-2000, 0, 0}, {2000, 0, 0});
     const SceneObject below = PRT_ALOC::Selected().at(0);
+    g_CreationDefaults.WallDefaultHeight = 3000;
+    draw(Wall, PaneTop, {-2000, -2000, 0}, {0, -2000, 0}); // bears nothing, in the garden
+    g_CreationDefaults.WallDefaultHeight = 2700;
     const int upper = addStorey(u"2階"_s);
     EXPECT_EQ(Qmi_GetUnitFactor(), scale);
     draw(Wall, PaneTop, {-2000, 2000, 0}, {2000, 2000, 0});
@@ -225,6 +232,55 @@ TEST_F(ShapeCreation, StoreysStandOnTheWallsBelowAndAreDrawnWithThemInSight)
     Qmi_SetView(0, 0, upstairs);
     RX_UICTL::ChangeMode(ModeWalkThrough);
     EXPECT_TRUE(isInSight(above)) << "the plan follows the walker";
+}
+
+TEST_F(ShapeCreation, WallsEndWhereTheHouseAroundThemAsks)
+{
+    RX_MAIN::ResetLayerCombos(FloorLayers);
+    const auto topOf = [this](const Vec3 &from, const Vec3 &to) {
+        draw(Wall, PaneTop, from, to);
+        return PRT_ALOC::Selected().at(0).viewBox().max.z;
+    };
+    const int upper = addBox({0, 2000, 2900}, {4000, 4000, 100});
+    Qmi_SetPartsLayerDispSW(upper, true);
+    emit events().sceneChanged();
+    for (const double height : {2500, 2900, 3300}) {
+        Qmi_SetPartsOffset(upper, {.position = {0, 2000, height}});
+        EXPECT_NEAR(topOf({-1000, 1000, 0}, {1000, 1000, 0}), height, 1e-6);
+        EXPECT_NEAR(topOf({-2000, 0, 0}, {-2000, 3000, 0}), height, 1e-6) << "on its edge";
+        EXPECT_NEAR(topOf({3000, 0, 0}, {3000, 3000, 0}), 2700, 1e-6) << "beside it";
+    }
+
+    // 50 mm of floor, and walls up to 2450.
+    const int room = Qmi_LoadFile(0, libraryFolder() + u"/PARTS/Kagu/17部屋/洋室6畳.q3d"_s);
+    Qmi_SetPartsOffset(room, {.position = {-6000, -4000, 0}});
+    const Box3 box = SceneObject::Part(room).viewBox();
+    Qmi_SetGridMode(0);
+    const double middle = (box.min.y + box.max.y) / 2, beyond = box.max.x + 2000;
+    EXPECT_NEAR(topOf({-6500, middle, 0}, {-5500, middle, 0}), box.max.z, 1) << "within";
+    EXPECT_NEAR(topOf({box.max.x, box.max.y, 0}, {beyond, box.max.y, 0}), box.max.z, 1);
+    EXPECT_NEAR(topOf({beyond, box.max.y, 0}, {beyond, box.min.y, 0}), box.max.z, 1) << "goes on";
+    EXPECT_NEAR(topOf({beyond + 1000, box.max.y, 0}, {beyond + 1000, box.min.y, 0}), 2700, 1);
+}
+
+TEST_F(ShapeCreation, InTheGardenOfAHouseTheyStandOnTheLawn)
+{
+    for (const auto &[house, lawn] : {std::pair{u"二階建ての家"_s, -400}, {u"マンション"_s, -5900}}) {
+        ASSERT_TRUE(CommandForm::OpenFile(generatedFolder() + u"/samples/"_s + house + u".q3d"_s, OpenAs::Document));
+        const Vec3 from(-3000, -4000, lawn), to(-1000, -3000, lawn);
+        for (const int in : {PaneTop, PanePerspective}) {
+            Qmi_SetTheCenter(from);
+            Qmi_SetUnitFactor(2500);
+            Qmi_SetView(0, 0, {.eye = from + Vec3(0, -3000, 8000), .direction = {0, 3, -8}, .name = {}});
+            draw(Slab, in, from, to);
+            const Box3 box = PRT_ALOC::Selected().at(0).viewBox();
+            EXPECT_NEAR(glm::distance(box.min, from) + glm::distance(box.max, to + Vec3(0, 0, 100)), 0, 1e-3)
+                << house.toStdString() << " in pane " << in;
+            undoSteps();
+        }
+        draw(Slab, PaneTop, {1000, 1000, 0}, {2000, 2000, 0});
+        EXPECT_NEAR(PRT_ALOC::Selected().at(0).viewBox().min.z, 0, 1e-3) << "indoors";
+    }
 }
 
 TEST_F(ShapeCreation, MakesNothingWithoutVolumeOrAfterEscape)

@@ -62,12 +62,13 @@ TEST(StartOptions, SlashesBeginOptionsAndPaths)
     EXPECT_EQ(options.file, u"/home/太郎/家.q3d");
     EXPECT_TRUE(startOptions({u"/COOP"_s}).hidden);
     EXPECT_EQ(startOptions({u"a.q3d"_s}).file, QDir::current().filePath(u"a.q3d"_s));
+    EXPECT_EQ(startOptions({u"/foo"_s, u"/3d2002"_s}).file, QString());
 }
 
 TEST(StartOptions, TheSuiteLeavesThemBeforeTheFile)
 {
     const QString file = u"/home/太郎 花子/家.q3d"_s;
-    for (const QString &option : {QString(), u"/coop /dev"_s}) {
+    for (const QString &option : {QString(), u"/coop /dev"_s, u"/3d2002 /foo"_s}) {
         setSetting("ExchangeInfo", "3DFileName", file);
         setSetting("ExchangeInfo", "3DOption", option);
         const QString argument = RX_REG::ReadStartupExchangeInfo();

@@ -362,9 +362,10 @@ TEST_F(WalkPaths, VideosOfBothKindsHaveTheirSizeRateFramesAndSound)
     Qmi_SetSoundSwitch(model, true);
     Qmi_SetPathAction(lead, Qmi_CreatePathAction(lead), 1, door);
 
-    for (const auto &[name, codec] : {std::pair{u"a.avi"_s, u"mjpeg"_s}, {u"b.WMV"_s, u"wmv2"_s}}) {
+    for (const auto &[name, codec, start] : {std::tuple{u"a.avi"_s, u"mjpeg"_s, 0.0}, {u"b.WMV"_s, u"wmv2"_s, 0.5}}) {
         const QString file = folder.filePath(name);
-        ASSERT_EQ(writeVideo(window.get(), {file, lead, 0, 2, 10, {160, 120}, 500000}), VideoResult::Written);
+        ASSERT_EQ(writeVideo(window.get(), {file, lead, start, start + 2, 10, {160, 120}, 500000}),
+                  VideoResult::Written);
         EXPECT_EQ(probe(file, u"v"_s, u"codec_name,width,height,r_frame_rate,nb_read_frames"_s),
                   codec + u",160,120,10/1,20"_s);
         const QStringList sums =
@@ -375,7 +376,7 @@ TEST_F(WalkPaths, VideosOfBothKindsHaveTheirSizeRateFramesAndSound)
         output(u"ffmpeg"_s, {u"-i"_s, file, u"-ar"_s, u"8000"_s, u"-f"_s, u"s8"_s, sound});
         const QByteArray samples = contentOf(sound);
         const auto loud = std::ranges::find_if(samples, [](signed char sample) { return std::abs(sample) > 5; });
-        EXPECT_NEAR(loud - samples.begin(), 8000, 900);
+        EXPECT_NEAR(loud - samples.begin(), 8000 * (1 - start), 900);
     }
 }
 

@@ -10,6 +10,7 @@
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/core/viewgesture.h"
+#include "main/core/wallplan.h"
 #include "main/core/wholedesign.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
@@ -56,16 +57,41 @@ void moveUp(int toRoot)
         PRT_ALOC::SelectPart(left);
 }
 
-/// Where a new storey stands: on the walls that are there.
+/// Where a new storey stands: on the walls of the house that is there. A garden wall or a shed may be higher.
 double topOfWalls()
 {
-    double top = 0;
-    forEachPart(0, [&top](int part, const glm::dmat4 &toRoot) {
-        const int model = Qmi_GetPartsModelIndex(part);
-        for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape)
-            if (Box3 box; isWallShape(model, shape) && Qmi_GetShapeBoundary(model, shape, BoxFrame::Parent, box) >= 0)
-                top = std::max(top, transformed(toRoot, box.max).z);
-    });
+    constexpr double Near = 250;
+    struct Wall {
+        glm::dvec2 min, max;
+        double length, top;
+    };
+    std::vector<Wall> others;
+    for (const WallBody &wall : wallBodies()) {
+        const auto [a, b, c, d] = wall.corners();
+        others.push_back({glm::min(glm::min(a, b), glm::min(c, d)) - Near, glm::max(glm::max(a, b), glm::max(c, d)),
+                          wall.length, wall.top});
+    }
+    double largest = 0, top = 0;
+    while (!others.empty()) {
+        std::vector<Wall> house{others.back()};
+        others.pop_back();
+        double length = 0, highest = 0;
+        for (size_t i = 0; i < house.size(); ++i) {
+            const Wall wall = house[i];
+            length += wall.length;
+            highest = std::max(highest, wall.top);
+            const auto meeting = std::partition(others.begin(), others.end(), [&wall](const Wall &other) {
+                return glm::any(glm::greaterThan(wall.min, other.max)) ||
+                       glm::any(glm::greaterThan(other.min, wall.max));
+            });
+            house.insert(house.end(), meeting, others.end());
+            others.erase(meeting, others.end());
+        }
+        if (length > largest) {
+            largest = length;
+            top = highest;
+        }
+    }
     return std::round(top * 100) / 100;
 }
 

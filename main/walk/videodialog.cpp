@@ -1,4 +1,5 @@
 #include "controls/fielddialog.h"
+#include "controls/savefiledialog.h"
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
 #include "main/walk/paths.h"
@@ -161,9 +162,9 @@ private:
         auto *browse = new QPushButton(u"参照..."_s);
         browse->setAutoDefault(false);
         connect(browse, &QPushButton::clicked, this, [this] {
-            const QString name =
-                QFileDialog::getSaveFileName(this, windowTitle(), m_file->text(), u"動画ファイル (*.avi *.wmv)"_s,
-                                             nullptr, QFileDialog::DontConfirmOverwrite);
+            const QString name = QFileDialog::getSaveFileName(this, windowTitle(), asProposed(m_file->text()),
+                                                              u"動画ファイル (*.avi *.wmv)"_s, nullptr,
+                                                              QFileDialog::DontConfirmOverwrite);
             if (!name.isEmpty())
                 m_file->setText(name);
         });

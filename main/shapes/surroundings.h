@@ -1,0 +1,14 @@
+#pragma once
+// What the house tells of a shape that is drawn into it. Points are in the coordinates of the panes.
+
+#include "engine/basics.h"
+
+#include <optional>
+
+/// Of what is drawn in the plan from one point to the other. It stands on their plane, in a garden that lies lower on
+/// the ground there.
+double footBetween(const Vec3 &from, const Vec3 &to);
+
+/// Of a wall with these ends of its foot: a storey bears on it, and beside or in a ready room it is as high as the
+/// walls of that. Nothing where the settings tell its height.
+std::optional<double> wallHeightBetween(const Vec3 &from, const Vec3 &to);
