@@ -11,10 +11,12 @@
 #include "main/core/camera.h"
 #include "main/core/changes.h"
 #include "main/core/currentstep.h"
+#include "main/core/fittings.h"
 #include "main/core/house.h"
 #include "main/core/hungthings.h"
 #include "main/core/lent.h"
 #include "main/core/partqueries.h"
+#include "main/core/perdesign.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
@@ -105,23 +107,6 @@ std::vector<int> takeCeilings(std::vector<int> &storeysAbove)
     return ceilings;
 }
 
-/// Doors and windows that stand in these openings.
-std::vector<int> fittingsAt(const std::vector<Vec3> &openings)
-{
-    constexpr double Near = 200; // mm; handles and half-open doors shift the middle
-    std::vector<int> fittings;
-    if (!openings.empty())
-        forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
-            Box3 box;
-            if (Qmi_GetPartsVisibleGroup(part) != GroupBuilding || Qmi_GetPartsBoundary(part, BoxFrame::Own, box) < 0)
-                return;
-            const Vec3 middle = transformed(toRoot, (box.min + box.max) / 2.0);
-            if (std::ranges::any_of(openings, [&](const Vec3 &hole) { return glm::distance(hole, middle) < Near; }))
-                fittings.push_back(part);
-        });
-    return fittings;
-}
-
 /// Walls that stand together. Two houses or ready rooms are looked into one by one.
 struct WallGroup {
     Box3 box;
@@ -148,6 +133,13 @@ void addWall(std::vector<WallGroup> &groups, Box3 wall)
     while (std::erase_if(groups, join) > 0)
         ;
     groups.push_back({wall});
+}
+
+bool isMarked(int model, int shape)
+{
+    quint32 groups = 0;
+    Qmi_GetShapeOption(model, shape, groups);
+    return groups & HiddenWallGroup;
 }
 
 /// Walls that the user has drawn don't know their room. One of them is in front when it parts the eye from the middle
@@ -196,33 +188,37 @@ void markDrawnWalls(bool all, const std::vector<int> &ceilings)
         const Vec3 toEye = camera.parallel ? -camera.view.direction : camera.view.eye - wall.middle;
         const bool isInFront = !wall.passesThrough(inside) && wall.wayTo(inside) * glm::dot(toEye, wall.normal) < 0;
         const bool hidden = all || wall.isOnCeiling || isInFront;
+        if (isMarked(wall.model, wall.shape) == hidden)
+            continue;
         quint32 option = 0;
         Qmi_GetShapeOption(wall.model, wall.shape, option);
-        if (bool(option & HiddenWallGroup) != hidden)
-            Qmi_SetShapeOption(wall.model, wall.shape, option ^ HiddenWallGroup);
+        Qmi_SetShapeOption(wall.model, wall.shape, option ^ HiddenWallGroup);
     }
 }
 
-/// Doors and windows go with their walls.
+/// Doors and windows, each with a piece of every wall through which it passes.
+std::vector<std::pair<int, std::vector<SceneObject>>> findFittings()
+{
+    std::vector<std::pair<int, std::vector<SceneObject>>> found;
+    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+    for (const Fitting &fitting : fittingsAmong(walls)) {
+        auto &[part, its] = found.emplace_back(fitting.part.part, std::vector<SceneObject>());
+        for (const int wall : fitting.walls)
+            its.push_back(SceneObject::Shape(walls[wall].wall().model, walls[wall].wall().pieces.front()));
+    }
+    return found;
+}
+
+/// They go with the last of these walls, or that of the next room would have a hole.
 std::vector<int> fittingsInMarkedWalls()
 {
-    std::vector<Vec3> openings;
-    forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
-        const int model = Qmi_GetPartsModelIndex(part);
-        for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape) {
-            quint32 option = 0;
-            WallParameter wall;
-            Qmi_GetShapeOption(model, shape, option);
-            if (!(option & HiddenWallGroup) || Qmi_GetWallParameter(model, shape, wall) < 0 || wall.opening == 0)
-                continue;
-            const WholeWall whole = wholeWall(part, shape);
-            for (const WallOpening &hole : whole.openings) {
-                const Vec3 middle = whole.box.min + Vec3(hole.left + hole.right, 1, hole.sill + hole.head) / 2.0;
-                openings.push_back(transformed(toRoot * placementMatrix(whole.placement), middle));
-            }
-        }
-    });
-    return fittingsAt(openings);
+    static PerDesign<decltype(findFittings())> known;
+    std::vector<int> hidden;
+    for (const auto &[part, walls] : known.get(findFittings))
+        if (!walls.empty() &&
+            std::ranges::all_of(walls, [](const SceneObject &wall) { return isMarked(wall.model, wall.shape); }))
+            hidden.push_back(part);
+    return hidden;
 }
 
 std::optional<std::vector<HungThing>> hung;
@@ -233,13 +229,10 @@ std::vector<int> hungOnHiddenWalls(const std::vector<int> &leftOut)
     if (!hung || !g_UndoInfo.IsRecording()) // while something is dragged it is not asked again
         hung = thingsOnWalls();
     std::vector<int> hidden;
-    for (const auto &[part, on] : *hung) {
-        quint32 groups = 0;
-        Qmi_GetShapeOption(on.model, on.shape, groups);
-        if (groups & HiddenWallGroup ||
+    for (const auto &[part, on] : *hung)
+        if (isMarked(on.model, on.shape) ||
             std::ranges::any_of(leftOut, [&](int fitting) { return isPartWithin(on.part, fitting); }))
             hidden.push_back(part);
-    }
     return hidden;
 }
 
