@@ -30,39 +30,84 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-Lent<HiddenLevelsMode> lentRoofs; // until the user makes a choice outside of the steps
+/// Drawn roofs follow the choice for roofs once it has been made for their house: at first all of it is in sight.
+struct Roofs {
+    HiddenLevelsMode mode;
+    bool areDrawnMeant = true;
+    bool operator==(const Roofs &) const = default;
+};
+bool areDrawnRoofsMeant = false;
+Roofs roofsNow() { return {PartsDispMode, areDrawnRoofsMeant}; }
+
+Lent<Roofs> lentRoofs; // until the user makes a choice outside of the steps
 Lent<WallMode> lentWalls;
 Lent<HiddenLevelsMode> roofsOfFloorPlan; // for as long as that house is open
 
-void showHouse(HiddenLevelsMode roofs, WallMode walls)
+void showHouse(const Roofs &roofs, WallMode walls)
 {
-    PartsDispModeSelect_CB(roofs);
+    PartsDispModeSelect_CB(roofs.mode);
+    areDrawnRoofsMeant = roofs.areDrawnMeant;
     WallDispModeSelect_CB(walls);
 }
 
 bool isInStep() { return !Mai_GetCurrentNavi().isEmpty(); }
 
+/// By its tab.
+std::optional<Storey> chosenStorey()
+{
+    const auto chosen = g_LayerMode == FloorLayers ? storeyWith(g_PlacementLayer) : std::nullopt;
+    return chosen && chosen->part == g_PlacementLayer ? chosen : std::nullopt;
+}
+
 /// Who takes off the roofs and chooses a storey wants to look into its rooms: the storeys above go as well.
 std::vector<int> storeysInTheWay()
 {
-    const auto chosen = g_LayerMode == FloorLayers ? storeyWith(g_PlacementLayer) : std::nullopt;
-    if (PartsDispMode == HiddenLevelsDrawn || g_MainMode == ModeWalkThrough || !chosen ||
-        chosen->part != g_PlacementLayer)
-        return {};
-    return layersAbove(chosen->base);
+    const auto chosen = chosenStorey();
+    return PartsDispMode == HiddenLevelsDrawn || g_MainMode == ModeWalkThrough || !chosen ? std::vector<int>()
+                                                                                          : layersAbove(chosen->base);
 }
 
-/// Only hidden levels follow the choice, and a house that the user has drawn has none at first.
+/// Nobody can be in it: it has no walls, and lies on what has some.
+bool isRoofStorey(int part)
+{
+    const int model = Qmi_GetPartsModelIndex(part);
+    bool covers = false;
+    for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+        covers |= !isThing(SceneObject::Shape(model, shape));
+    return covers && SceneObject::Part(part).viewBox().min.z > HeadRoom &&
+           std::ranges::none_of(wallsWithin(part),
+                                [](const WholeWall &wall) { return WallFrame(wall).size().z > HeadRoom; });
+}
+
+/// Of a house that the user has drawn, without the storey in which he works.
+std::vector<int> drawnRoofs()
+{
+    static PerDesign<std::vector<int>> known;
+    if (hasReadyHouse() || EditSelection.CurrentParts != 0)
+        return {};
+    std::vector<int> roofs = known.get([] {
+        std::vector<int> found;
+        forEachPart(0, [&found](int part, const glm::dmat4 &) {
+            if (isStorey(SceneObject::Part(part)) && isRoofStorey(part))
+                found.push_back(part);
+        });
+        return found;
+    });
+    std::erase(roofs, g_PlacementLayer);
+    return roofs;
+}
+
+/// Only hidden levels and drawn roofs follow the choice, and a house that the user has drawn has none at first.
 void chooseRoofs(int mode)
 {
     if (!isInStep())
         lentRoofs = {};
     PartsDispModeSelect_CB(HiddenLevelsMode(mode));
-    bool any = !storeysInTheWay().empty();
+    bool any = !storeysInTheWay().empty() || !drawnRoofs().empty();
     forEachPart(0, [&any](int part, const glm::dmat4 &) { any |= isHiddenLevel(part); });
     if (mode != HiddenLevelsDrawn && !any)
         RX_UICTL::ShowStatusMessage(
-            u"隠せる屋根・天井がありません（パーツ階層図で［表示］を外したパーツが対象です）"_s);
+            u"隠せる屋根・天井がありません（「屋根」の階の中身と、パーツ階層図で［表示］を外したパーツが対象です）"_s);
 }
 
 void chooseWalls(int mode)
@@ -92,16 +137,23 @@ void modeChanged()
     RX_MAIN::RedrawAllPanes();
 }
 
-/// What lies on a drawn storey is its ceiling. Who papers that sees through it, but not what stands on it.
+/// Of a drawn house, what the perspective shows as roofs and ceilings: where a storey is chosen the roof that lies on
+/// it, and in the step for ceilings whatever does. Who papers that sees through it, but not what stands on it.
 std::vector<int> takeCeilings(std::vector<int> &storeysAbove)
 {
-    if (storeysAbove.empty() || hasReadyHouse() || !Mai_IsCurrentNavi({u"INMT_CEIL"_s}))
+    const std::vector<int> roofs = drawnRoofs();
+    if (!chosenStorey())
+        return areDrawnRoofsMeant ? roofs : std::vector<int>();
+    if (storeysAbove.empty() || hasReadyHouse())
         return {};
+    const bool papers = Mai_IsCurrentNavi({u"INMT_CEIL"_s});
     const double lowest = heightOf({}, storeysAbove.front());
-    const auto rest = std::ranges::find_if(storeysAbove, [=](int layer) { return heightOf({}, layer) > lowest + 1; });
+    const auto rest = std::ranges::find_if(storeysAbove, [&](int layer) {
+        return std::ranges::count(roofs, layer) == 0 && !(papers && heightOf({}, layer) <= lowest + 1);
+    });
     const std::vector<int> ceilings(storeysAbove.begin(), rest);
     storeysAbove.erase(storeysAbove.begin(), rest);
-    for (const int ceiling : ceilings)
+    for (const int ceiling : papers ? ceilings : std::vector<int>())
         std::ranges::copy_if(childrenOf(ceiling), std::back_inserter(storeysAbove),
                              [](int part) { return isThing(SceneObject::Part(part)); });
     return ceilings;
@@ -267,7 +319,8 @@ void connectSwitches(Actions &actions)
 
 void forgetLoans()
 {
-    lentRoofs = roofsOfFloorPlan = {};
+    lentRoofs = {};
+    roofsOfFloorPlan = {};
     lentWalls = {};
 }
 
@@ -301,12 +354,15 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         forgetLoans();
         if (hasReadyHouse())
             roofsOfFloorPlan.lend(own, HiddenLevelsDrawn);
-        showHouse(hasReadyHouse() ? HiddenLevelsDrawn : own, WallsShown);
+        showHouse({hasReadyHouse() ? HiddenLevelsDrawn : own, false}, WallsShown);
     });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, UpdateDisplayModeMenus);
     QObject::connect(&events(), &ProgramEvents::redraw, &window, [](int panes) {
         if (panes >> PanePerspective & 1)
             RX_MAIN::SetWallDisplayAttributes();
+        for (const int pane : {PaneFront, PaneSide, PaneTop})
+            if (panes >> pane & 1)
+                Qmi_SetPartsShownAsLevels(pane, areDrawnRoofsMeant ? drawnRoofs() : std::vector<int>());
     });
 });
 
@@ -317,6 +373,7 @@ HiddenLevelsMode roofsOfOpenedDesign() { return hasReadyHouse() ? HiddenLevelsDr
 void PartsDispModeSelect_CB(HiddenLevelsMode mode)
 {
     Qmi_SetPartsDispMode(PartsDispMode = mode);
+    areDrawnRoofsMeant = true;
     modeChanged();
 }
 
@@ -344,32 +401,32 @@ void showHouseWhole()
 {
     lentRoofs = {};
     lentWalls = {};
-    showHouse(HiddenLevelsDrawn, WallsShown);
+    showHouse({HiddenLevelsDrawn}, WallsShown);
 }
 
 void lendHouseDisplay(HiddenLevelsMode roofs, WallMode walls)
 {
-    lentRoofs.lend(lentRoofs.former(PartsDispMode), roofs);
+    lentRoofs.lend(lentRoofs.former(roofsNow()), {roofs});
     lentWalls.lend(lentWalls.former(WallDispMode), walls);
-    showHouse(roofs, walls);
+    showHouse({roofs}, walls);
 }
 
 void returnHouseDisplay()
 {
-    showHouse(lentRoofs.own(PartsDispMode), lentWalls.own(WallDispMode));
+    showHouse(lentRoofs.own(roofsNow()), lentWalls.own(WallDispMode));
     lentRoofs.rest();
     lentWalls.rest();
 }
 
 void showOwnHouseDisplay()
 {
-    showHouse(lentRoofs.former(PartsDispMode), lentWalls.former(WallDispMode));
+    showHouse(lentRoofs.former(roofsNow()), lentWalls.former(WallDispMode));
     lentRoofs.rest();
     lentWalls.rest();
 }
 
-HiddenLevelsMode ownRoofs() { return roofsOfFloorPlan.own(lentRoofs.former(PartsDispMode)); }
-HiddenLevelsMode roofsOutsideSteps() { return lentRoofs.own(PartsDispMode); }
+HiddenLevelsMode ownRoofs() { return roofsOfFloorPlan.own(lentRoofs.former(roofsNow()).mode); }
+HiddenLevelsMode roofsOutsideSteps() { return lentRoofs.own(roofsNow()).mode; }
 
 static bool looksFromWithin()
 {
@@ -392,8 +449,9 @@ void RX_MAIN::SetWallDisplayAttributes()
     }
     std::vector<int> leftOut = within ? std::vector<int>() : storeysInTheWay();
     const std::vector<int> ceilings = takeCeilings(leftOut);
+    Qmi_SetPartsShownAsLevels(PanePerspective, ceilings);
     if (whole)
-        return Qmi_SetPartsLeftOut(PanePerspective, leftOut, ceilings);
+        return Qmi_SetPartsLeftOut(PanePerspective, leftOut);
     const NoChange bookkeeping;
     const quint32 which = WallDispMode == NearWallsHidden ? FacingWalls : InnerWalls | OuterWalls;
     // Equal windows share one model, so they go as parts: a mark on their shapes would hide all of them or none.
@@ -402,7 +460,7 @@ void RX_MAIN::SetWallDisplayAttributes()
     markDrawnWalls(WallDispMode == WallsHidden, ceilings);
     std::ranges::copy(fittingsInMarkedWalls(), std::back_inserter(leftOut));
     std::ranges::copy(hungOnHiddenWalls(leftOut), std::back_inserter(leftOut));
-    Qmi_SetPartsLeftOut(PanePerspective, leftOut, ceilings);
+    Qmi_SetPartsLeftOut(PanePerspective, leftOut);
 }
 
 void UpdateDisplayModeMenus()
