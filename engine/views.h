@@ -205,10 +205,10 @@ void Qmi_SetPartsDrawTypeEnabled(bool on);
 /// A `PartsDrawType`, or above 0 the index of a colour, for the part and all below it. Not saved.
 int Qmi_GetPartsDrawType(int part, int &type);
 int Qmi_SetPartsDrawType(int part, int type);
-/// This pane alone neither draws nor picks these parts and what lies below them, and shows `levels` as it shows hidden
-/// ones; until the next scene.
-void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts, const std::vector<int> &levels = {});
-/// Whether the part is one of those `levels`.
+/// This pane alone neither draws nor picks these parts and what lies below them; until the next scene.
+void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts);
+/// The same for parts that the pane shows as it shows hidden levels.
+void Qmi_SetPartsShownAsLevels(int pane, const std::vector<int> &parts);
 bool Qmi_IsShownAsLevel(int pane, int part);
 /// In pane 2, what lies above this height in mm covers no edges, so that doors and windows show in a storey's plan;
 /// until the next scene.

@@ -85,12 +85,13 @@ public:
             const PartData &part = *scene().parts.get(index);
             int display = 1;
             Qmi_GetPartsDisp(index, display);
+            const bool isLevel = display == 0 || Qmi_IsShownAsLevel(PanePerspective, index);
             if (poses.shown.contains(index) ? !poses.shown.at(index)
-                                            : display == 2 || (display == 0 && hiddenLevels == HiddenLevelsLeftOut))
+                                            : display == 2 || (isLevel && hiddenLevels == HiddenLevelsLeftOut))
                 continue;
             if (std::ranges::count(state().draw.leftOut[PanePerspective].parts, index))
                 continue;
-            inherited.translucent |= display == 0 && hiddenLevels == HiddenLevelsTranslucent;
+            inherited.translucent |= isLevel && hiddenLevels == HiddenLevelsTranslucent;
             if (PartsRenderInfo own; Qmi_GetExtendRenderInfoEx(index, own) == 0)
                 inherited.shadows = own;
             if (const int light = Qmi_GetPartsLightIndex(index); light >= 0) {

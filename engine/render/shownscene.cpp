@@ -62,14 +62,18 @@ void Qmi_SetPartsWalkedThrough(const std::vector<int> &parts)
         through = {parts, {}, {}, {}};
 }
 
-void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts, const std::vector<int> &levels)
+static void change(int pane, std::vector<int> LeftOut::*which, const std::vector<int> &parts)
 {
-    if (pane < 0 || pane > 3)
+    if (pane < 0 || pane > 3 || state().draw.leftOut[pane].*which == parts)
         return;
     LeftOut &leftOut = state().draw.leftOut[pane];
-    if (leftOut.parts != parts || leftOut.levels != levels)
-        leftOut = {parts, levels, {}, {}};
+    leftOut.*which = parts;
+    leftOut.whole = leftOut.rest = {};
 }
+
+void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts) { change(pane, &LeftOut::parts, parts); }
+
+void Qmi_SetPartsShownAsLevels(int pane, const std::vector<int> &parts) { change(pane, &LeftOut::levels, parts); }
 
 bool Qmi_IsShownAsLevel(int pane, int part)
 {

@@ -46,7 +46,10 @@ public:
         for (int part = switches.next(0); part >= 0; part = switches.next(part + 1))
             if (const int display = switches.get(part)->display; display == 2 || (display == 0 && withoutLevels))
                 hide(part);
-        std::ranges::for_each(state().draw.leftOut[pane].parts, hide);
+        const LeftOut &leftOut = state().draw.leftOut[pane];
+        std::ranges::for_each(leftOut.parts, hide);
+        if (withoutLevels)
+            std::ranges::for_each(leftOut.levels, hide);
         for (const auto &[part, type] : state().view.drawTypes)
             if (type == DrawnNot && state().view.drawTypesOn)
                 hide(part);

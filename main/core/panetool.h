@@ -14,6 +14,7 @@ class PaneTool
 {
 public:
     enum Rank {
+        Zooming,   // zooms by clicks, whatever tool is in hand
         Input,     // asks for points: two-point viewpoint, section, measuring, a sweep's path
         Walking,   // all of the perspective during a walk
         Creation,  // drags a shape into being

@@ -10,16 +10,6 @@
 
 static std::vector<SceneObject> several;
 
-static void followWithMode(size_t count)
-{
-    const MainMode mode = count == 0                         ? RX_UICTL::ToolInHand()
-                          : count > 1                        ? ModeGroupSelected
-                          : EditSelection.SelectedShape >= 0 ? ModeShapeSelected
-                                                             : ModePartSelected;
-    if (inMode(ModePartSelected, ModeShapeSelected, ModeGroupSelected) || (count > 0 && inMode(ModeSelect, ModeView)))
-        RX_UICTL::ChangeMode(mode);
-}
-
 void PRT_ALOC::Select(const std::vector<SceneObject> &objects)
 {
     if (std::ranges::count(objects, SceneObject::Part(0))) // a command would move the whole design
@@ -42,7 +32,8 @@ void PRT_ALOC::Select(const std::vector<SceneObject> &objects)
         Qmi_SelectParts(objects[0].part);
     }
     RX_MAIN::SetHandleControl();
-    followWithMode(objects.size());
+    if (inMode(ModePartSelected, ModeShapeSelected, ModeGroupSelected) || (!objects.empty() && isSelecting()))
+        RX_UICTL::BackToTool();
     emit events().selectionChanged();
 }
 

@@ -3,7 +3,7 @@
 
 #include "main/core/camera.h"
 
-/// What the panes show of the whole design, or showed when the user last saw it.
+/// What the panes show of the whole design, or showed when the user last saw it; all of it, where it has outgrown that.
 PaneViews viewsOfWholeDesign();
 
 /// While it lives, the engine shows the whole design as the user last saw it, whatever level is being edited: for the

@@ -97,10 +97,9 @@ void SetInteriorDiagMode(bool on)
         return;
     if (on) {
         emit events().cancelViewInputModes();
-        PRT_ALOC::EndAllocation();
         Diag_ICGuide::Execute(MainWindow::instance());
     }
-    RX_UICTL::ChangeMode(on ? ModeInteriorDiagnosis : RX_UICTL::ToolInHand());
+    on ? RX_UICTL::ChangeMode(ModeInteriorDiagnosis) : RX_UICTL::BackToTool();
     RX_UICTL::ShowStatusHint(on ? u"インテリアコーディネート診断を行う部屋をクリックしてください。"_s : QString());
 }
 

@@ -24,7 +24,6 @@ void Mai_SpuitExecute(bool on)
 {
     if (on) {
         emit events().cancelViewInputModes();
-        PRT_ALOC::EndAllocation();
         RX_UICTL::ChangeMode(ModeEyedropper);
         RX_UICTL::ShowStatusHint(u"調べたい面をクリックしてください。その色やテクスチャをパレットで選びます"_s);
     } else if (inMode(ModeEyedropper)) {

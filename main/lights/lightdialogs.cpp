@@ -253,7 +253,6 @@ template <class Window> void openLights(int light)
     if (!ToolWindow::shown<Window>()) {
         ToolWindow::closeEditors();
         emit events().cancelViewInputModes();
-        PRT_ALOC::EndAllocation();
     }
     ToolWindow::open<Window>()->ask(light);
     RX_UICTL::ShowStatusHint(u"光源を選んで設定します。図面上をドラッグすると、選んだ光源が動きます"_s);

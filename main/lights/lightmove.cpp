@@ -116,7 +116,6 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
 void LIT_MAIN::SetLightEditMode(bool on)
 {
     if (on && g_LightPaletteShown && !inMode(ModeLightEdit)) {
-        PRT_ALOC::EndAllocation();
         RX_UICTL::ChangeMode(ModeLightEdit);
         RX_UICTL::ShowStatusHint(u"パレットで光源を選び、図面上をドラッグして動かします"_s);
     } else if (!on && inMode(ModeLightEdit)) {

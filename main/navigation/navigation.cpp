@@ -3,6 +3,7 @@
 #include "controls/tabstrip.h"
 #include "engine/scene.h"
 #include "main/core/floorplanprogram.h"
+#include "main/core/lent.h"
 #include "main/core/naviinfo.h"
 #include "main/core/placement.h"
 #include "main/core/sceneobject.h"
@@ -14,6 +15,7 @@
 #include "main/palette/dropsettings.h"
 #include "main/palette/palettebrowser.h"
 #include "main/uistate/layers.h"
+#include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 #include "main/views/displaymodes.h"
 #include "main/views/shasen.h"
@@ -32,6 +34,7 @@ using StepView = NaviStep::View;
 NaviPanel *panel = nullptr;
 bool selecting = false;                         // the palette changes because of a step
 std::optional<PaletteTabRecord> m_FloorNaviTab; // that was last used for placing on the floor
+Lent<MainMode> lentTool;
 
 Actions &commandsOfWindow() { return MainWindow::instance()->actions(); }
 bool hasHouse() { return RX_MAIN::FindChildByWorkId(0) >= 0; }
@@ -183,8 +186,19 @@ void endWhatRuns(const NaviStep &next)
     if (g_WalkRecording)
         commandsOfWindow().run("StopRegister");
     emit events().cancelViewInputModes();
-    if (next.kind != PaletteKind::Walk) // which begins at what is selected
+    if (next.mode && next.kind != PaletteKind::Walk) // which begins at what is selected
         PRT_ALOC::EndAllocation();
+}
+
+/// Whoever checks the house has the tools for looking in hand, and his own again afterwards.
+void takeTool(std::optional<MainMode> ofStep)
+{
+    const MainMode own = lentTool.takeBack(RX_UICTL::ToolInHand());
+    if (ofStep == ModeView)
+        lentTool.lend(own, ModeView);
+    RX_UICTL::ChangeMode(ofStep.value_or(own));
+    if (isSelecting())
+        RX_UICTL::BackToTool();
 }
 
 void followPalette(PaletteKind former)
@@ -234,7 +248,10 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     });
     // Queued: the tab has to become the placement layer first.
     QObject::connect(&window.floorTab(), &Tab3DKV3::TabClick, panel, followFloorTab, Qt::QueuedConnection);
-    QObject::connect(&events(), &ProgramEvents::documentReplaced, panel, ResetNaviSelection);
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, panel, [] {
+        lentTool = {};
+        ResetNaviSelection();
+    });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, panel, showState);
     QObject::connect(&events(), &ProgramEvents::modeChanged, panel, showState);
 });
@@ -280,9 +297,8 @@ void Mai_SelectNavi(const QString &code)
     openPalette(*step);
     g_NaviInfoClass.NaviViewChanged = movedByUser; // a walk that ends there belongs to the former step
     selectFloors(step->floors);
-    const MainMode mode = step->mode.value_or(RX_UICTL::ToolInHand());
-    if (mode != ModeWalkThrough && mode != g_MainMode) // walking is begun by its page
-        RX_UICTL::ChangeMode(mode);
+    if (step->mode != ModeWalkThrough) // which is begun by its page
+        takeTool(step->mode);
     const SplitLayoutId layout = step->panes == NaviStep::Panes::One ? LayoutPerspective : LayoutTwo;
     if (g_NaviInfoClass.CheckIfViewChange(NaviInfoClass::Layout))
         lendLayout(layout);
@@ -303,6 +319,8 @@ void Mai_SelectNavi(const QString &code)
 void ResetNaviSelection()
 {
     makeCurrent(nullptr);
+    if (isSelecting())
+        takeTool({});
     RX_UICTL::returnFloorTabs();
     returnHouseDisplay();
     returnLayout();

@@ -59,8 +59,7 @@ std::span<const NaviGroup> naviGroups()
             {.code = u"WALK_AUTO"_s, .caption = u"自動再生"_s, .kind = K::Walk,
              .panes = P::One, .mode = ModeWalkThrough, .command = "AutoPlayMenu"}}},
         {u"イメージ"_s, u"file/image"_s, {
-            {.code = u"IMAG_PERS"_s, .caption = u"昼夕夜設定"_s, .kind = K::LightPack,
-             .floors = F::All, .panes = P::One, .view = V::Outside},
+            {.code = u"IMAG_PERS"_s, .caption = u"昼夕夜設定"_s, .kind = K::LightPack, .panes = P::One},
             {.code = u"IMAG_LIGT"_s, .caption = u"光源"_s, .kind = K::Light, .panes = P::Two},
             {.code = u"IMAG_ARNG"_s, .caption = u"アレンジ"_s, .kind = K::Arrange, .panes = P::One},
             {.code = u"IMAG_RAYT"_s, .caption = u"高画質イメージ作成"_s, .command = "RaytraceFileMenu"}}},

@@ -3,6 +3,7 @@
 #include "controls/fieldset.h"
 #include "controls/pictures.h"
 #include "controls/slider.h"
+#include "main/core/placement.h"
 #include "main/foundation/product.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/output/fullscreen.h"
@@ -250,6 +251,7 @@ Answer DispModeSettingDlg(Choices &choices)
 void RunFullScreen(MainWindow &window)
 {
     prepareForOutput();
+    PRT_ALOC::EndAllocation(); // its window shows handles
     Walk::stopRotation();
     Walk::Ply_ResetPlayState();
     Choices choices;

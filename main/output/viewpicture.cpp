@@ -36,7 +36,6 @@ void prepareForOutput()
 {
     RX_UICTL::SetTileMode(false);
     emit events().cancelViewInputModes();
-    PRT_ALOC::EndAllocation();
 }
 
 PictureSnapshot snapshotOf(PaneSideView view, QSize size, Ink ink)

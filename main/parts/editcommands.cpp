@@ -364,7 +364,9 @@ void changed()
 
 void undoOrRedo(int redo)
 {
+    const ZoomClick zoom = ZoomClickMode;
     emit events().cancelViewInputModes();
+    ZoomClickMode = zoom; // perhaps its last click is taken back
     redo ? redoSteps() : undoSteps();
     TrackPasteOffset();
     RX_UICTL::ChangeMode(g_MainMode);
@@ -462,9 +464,8 @@ void drawTranslucent(bool on)
 void enterSelectMode()
 {
     emit events().cancelViewInputModes();
-    const std::vector<SceneObject> selected = PRT_ALOC::Selected();
     RX_UICTL::ChangeMode(ModeSelect);
-    PRT_ALOC::Select(selected);
+    RX_UICTL::BackToTool();
 }
 
 void showChecks(Actions &actions)
@@ -480,10 +481,7 @@ void showChecks(Actions &actions)
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.onEach("UndoMenu", undoOrRedo);
     actions.on("EditModeMenu", enterSelectMode);
-    actions.on("DeselectMenu", [] {
-        PRT_ALOC::EndAllocation();
-        enterSelectMode();
-    });
+    actions.on("DeselectMenu", PRT_ALOC::EndAllocation);
     actions.on("CutMenu", CutSelection);
     actions.onEach("CopyMenu", [](int link) { copySelection(link, false); });
     actions.explain("CopyMenu(0)", u"コピーするものを1つだけ選んでください。"_s);

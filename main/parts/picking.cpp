@@ -47,12 +47,21 @@ static void takeThingsFirst(std::vector<PickHit> &hits, double lowest)
         hits, [lowest](const PickHit &hit) { return hit.point.z > lowest && isThing(objectOf(hit)); });
 }
 
+static int homeOf(const SceneObject &object) { return object.isShape() ? object.frame() : object.part; }
+
+static bool isOfChosenTab(int part) { return g_PlacementLayer <= 0 || isPartWithin(part, g_PlacementLayer); }
+
+/// Line drawings show what is covered, so there the chosen tab is reached through the others.
 static std::vector<PickHit> hitsAt(int pane, QPointF position, double lowest)
 {
-    std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, rayAt(pane, position), pane);
+    const Ray ray = rayAt(pane, position);
+    std::vector<PickHit> hits =
+        pane == PanePerspective ? pickEverywhere(ray) : Qmi_Select(EditSelection.CurrentParts, ray, pane);
     if (pane == PaneTop)
         takeThingsFirst(hits, lowest);
-    std::ranges::stable_partition(hits, [pane](const PickHit &hit) { return !isGhost(pane, hit); });
+    const auto ghosts = std::ranges::stable_partition(hits, [pane](const PickHit &hit) { return !isGhost(pane, hit); });
+    const auto ofOthers = std::ranges::remove_if(ghosts, [](const PickHit &hit) { return !isOfChosenTab(hit.part); });
+    hits.erase(ofOthers.begin(), hits.end());
     return hits;
 }
 
@@ -87,8 +96,8 @@ static std::vector<QPointF> placesNear(QPointF position)
 {
     std::vector<QPointF> places{position};
     for (double distance = 0.5; distance <= Play; distance += 0.5)
-        for (const QPointF way : {QPointF(1, 0), QPointF(-1, 0), QPointF(0, 1), QPointF(0, -1)})
-            places.push_back(position + way * distance);
+        for (int way = 0; way < 360; way += 45)
+            places.push_back(position + QLineF::fromPolar(distance, way).p2());
     return places;
 }
 
@@ -112,13 +121,6 @@ static bool isLine(const SceneObject &object)
 
 static bool isFloorOrWall(const SceneObject &object) { return object.isShape() || !isThing(object); }
 
-/// It is meant before the floor or wall under the pointer, and before the furniture on which it stands.
-static bool isMeantBefore(const SceneObject &under, const SceneObject &line)
-{
-    constexpr double Touch = 5;
-    return isLine(line) && (isFloorOrWall(under) || std::abs(line.viewBox().min.z - under.viewBox().max.z) < Touch);
-}
-
 /// The furniture in whose box the pointer is, unless all of it lies farther away.
 static void addThingsAround(const Ray &ray, double farthest, int within, std::vector<int> &things)
 {
@@ -138,85 +140,123 @@ static bool isBackdrop(const SceneObject &under, const SceneObject &thing)
            glm::length(size) > 0.8 * glm::length(ownSize(thing));
 }
 
-/// Who reaches between the pales of a fence or the tubes of a bicycle means that, and not the ground behind it: the
-/// furniture in whose box the pointer is, with a piece of it within a hand's reach, else what he has just missed.
-/// Before a backdrop it is meant where its pieces are all around the pointer.
-static std::optional<ObjectHit> thingAround(int pane, QPointF position, const std::vector<ObjectHit> &found,
-                                            double lowest)
+static double wayAlong(const Ray &ray, const Vec3 &point) { return glm::dot(point - ray.origin, ray.direction); }
+
+/// To what hides everything else; in the plan floors and ceilings don't.
+static double wayToCover(int pane, const Ray &ray, const std::vector<ObjectHit> &found, double lowest)
 {
-    constexpr double Reach = 150, HalfAWheel = 300, BeforeIt = 1500, Widest = 500; // mm, and pixels
-    constexpr int Ways = 8, AllAround = 2; // of the four lines through the pointer
-    const SceneObject under = found.empty() ? SceneObject() : found[0].object;
-    const bool onGround = found.empty() || !isThing(under), onBuilding = onGround || under.isShape();
-    // In the plan a wall is as thin as what stands before it.
-    const bool mayMiss = onGround || (pane != PaneTop && isWallShape(under.model, under.shape));
-    const Ray ray = rayAt(pane, position);
-    const double farthest = found.empty()                 ? HUGE_VAL
-                            : onGround && pane == PaneTop ? ray.origin.z - lowest
-                                                          : glm::dot(found[0].point - ray.origin, ray.direction);
-    std::vector<int> around;
-    addThingsAround(ray, farthest, EditSelection.CurrentParts, around);
-    std::erase_if(around, [&](int part) {
-        return part == under.part || (!onBuilding && !isBackdrop(under, SceneObject::Part(part)));
-    });
-    const auto isInReach = [&](double pixels, const Vec3 &from, const Vec3 &to) {
-        return pixels <= Play ? mayMiss || !around.empty()
-                              : !around.empty() && glm::distance(from, to) < (onBuilding ? Reach : HalfAWheel);
-    };
-    const auto originAt = [&](double pixels) { return rayAt(pane, position + QPointF(pixels, 0)).origin; };
-    std::optional<ObjectHit> missed;
-    std::vector<unsigned> ways(around.size()); // in which pieces of it are
-    for (double pixels = 1; pixels < Widest && isInReach(pixels, originAt(pixels), ray.origin); pixels *= 1.1)
-        for (int way = 0; way < Ways; ++way) {
-            const QPointF beside = position + QLineF::fromPolar(pixels, way * 360.0 / Ways).p2();
-            const std::vector<ObjectHit> hits = objectsAt(pane, beside, lowest);
-            if (hits.empty() || isFloorOrWall(hits[0].object) || isFitting(hits[0].object.part))
-                continue;
-            const auto &[object, point] = hits[0];
-            const double distance = glm::dot(point - ray.origin, ray.direction);
-            const ObjectHit here{object, ray.origin + ray.direction * distance};
-            if (distance >= farthest || (!onBuilding && distance < farthest - BeforeIt) ||
-                !isInReach(pixels, here.point, point))
-                continue;
-            const auto thing = std::ranges::find(around, object.part);
-            if (thing == around.end()) {
-                if (pixels <= Play && mayMiss && !missed)
-                    missed = here;
-                continue;
-            }
-            unsigned &seen = ways[thing - around.begin()];
-            seen |= 1u << way;
-            if (onBuilding || std::popcount(seen & seen >> Ways / 2) >= AllAround)
-                return here;
-        }
-    return missed;
+    if (found.empty())
+        return HUGE_VAL;
+    return pane == PaneTop && !isThing(found[0].object) ? ray.origin.z - lowest : wayAlong(ray, found[0].point);
 }
 
-std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
+/// Furniture has gaps: between the pales of a fence, the tubes of a bicycle, the leaves of a plant. Who points there
+/// means the thing and not what shows through, as long as pieces of it are near the pointer:
+///
+///     what shows through            pieces of the thing
+///     the ground, a floor, a wall   one within 150 mm
+///     a hedge or another fence      all around the pointer, within 300 mm
+///     other furniture               none will do: that is meant
+static std::optional<ObjectHit> thingWithGap(int pane, QPointF position, const std::vector<ObjectHit> &found,
+                                             double lowest)
+{
+    constexpr double Beside = 150, HalfAWheel = 300, BeforeIt = 1500, Widest = 500; // mm, and pixels
+    constexpr int Ways = 8, AllAround = 2;                                          // of the lines through the pointer
+    const SceneObject behind = found.empty() ? SceneObject() : found[0].object;
+    const bool isBuilding = found.empty() || isFloorOrWall(behind);
+    const Ray ray = rayAt(pane, position);
+    const double farthest = wayToCover(pane, ray, found, lowest);
+    std::vector<int> things;
+    addThingsAround(ray, farthest, EditSelection.CurrentParts, things);
+    std::erase_if(things, [&](int part) {
+        return part == behind.part || (!isBuilding && !isBackdrop(behind, SceneObject::Part(part)));
+    });
+    std::vector<unsigned> ways(things.size()); // in which pieces of it are
+    for (double pixels = 1; pixels < Widest && !things.empty(); pixels *= 1.1) {
+        const auto isNear = [&](const Vec3 &here, const Vec3 &there) {
+            return pixels <= Play || glm::distance(here, there) < (isBuilding ? Beside : HalfAWheel);
+        };
+        if (!isNear(ray.origin, rayAt(pane, position + QPointF(pixels, 0)).origin))
+            break;
+        for (int way = 0; way < Ways; ++way) {
+            const QPointF beside = position + QLineF::fromPolar(pixels, way * 360.0 / Ways).p2();
+            const std::vector<ObjectHit> pieces = objectsAt(pane, beside, lowest);
+            const auto thing = pieces.empty() ? things.end() : std::ranges::find(things, pieces[0].object.part);
+            if (thing == things.end())
+                continue;
+            const double distance = wayAlong(ray, pieces[0].point);
+            const ObjectHit here{pieces[0].object, ray.origin + ray.direction * distance};
+            if (distance >= farthest || (!isBuilding && distance < farthest - BeforeIt) ||
+                !isNear(here.point, pieces[0].point))
+                continue;
+            unsigned &seen = ways[thing - things.begin()];
+            seen |= 1u << way;
+            if (isBuilding || std::popcount(seen & seen >> Ways / 2) >= AllAround)
+                return here;
+        }
+    }
+    return {};
+}
+
+/// The ground, and a wall unless it is as thin as what stands before it.
+static bool isBackground(int pane, const SceneObject &object)
+{
+    return !isThing(object) || (pane != PaneTop && isWallShape(object.model, object.shape));
+}
+
+/// What the hand has just missed is meant before the background, and in the plan a thin thing also before a wall and
+/// before the furniture on which it stands.
+static bool isMissed(int pane, const Ray &ray, const ObjectHit &near, const std::vector<ObjectHit> &found,
+                     double lowest)
+{
+    constexpr double Touch = 5;
+    const SceneObject &under = found[0].object;
+    if (pane == PaneTop && isLine(near.object))
+        return isFloorOrWall(under) || std::abs(near.object.viewBox().min.z - under.viewBox().max.z) < Touch;
+    return isBackground(pane, under) && !isFloorOrWall(near.object) && !isFitting(near.object.part) &&
+           wayAlong(ray, near.point) < wayToCover(pane, ray, found, lowest);
+}
+
+/// First what is meant, of whatever tab.
+static std::vector<ObjectHit> meantAt(int pane, QPointF position)
 {
     const double lowest = lowestMeant(pane, position);
-    std::vector<ObjectHit> found;
+    std::vector<ObjectHit> found = objectsAt(pane, position, lowest);
     const auto takeFirst = [&found](const ObjectHit &meant) {
         std::erase_if(found, [&](const ObjectHit &hit) { return hit.object == meant.object; });
         found.insert(found.begin(), meant);
     };
+    if (const auto thing = thingWithGap(pane, position, found, lowest)) {
+        takeFirst(*thing);
+        if (const auto nearer = thingWithGap(pane, position, found, lowest)) // the bicycle before the fence
+            takeFirst(*nearer);
+        return found;
+    }
+    const Ray ray = rayAt(pane, position);
     for (const QPointF place : placesNear(position)) {
+        if (pane != PaneTop && !found.empty() && !isBackground(pane, found[0].object))
+            break;
         std::vector<ObjectHit> objects = objectsAt(pane, place, lowest);
         if (found.empty()) {
             found = std::move(objects);
-        } else if (!objects.empty() && isMeantBefore(found[0].object, objects[0].object)) {
+        } else if (!objects.empty() && isMissed(pane, ray, objects[0], found, lowest)) {
             takeFirst(objects[0]);
             break;
         }
-        if (!found.empty() && pane != PaneTop)
-            break;
     }
-    // The fence before the ground, then the bicycle before the fence.
-    if (const auto thing = thingAround(pane, position, found, lowest)) {
-        takeFirst(*thing);
-        if (const auto nearer = thingAround(pane, position, found, lowest))
-            takeFirst(*nearer);
-    }
+    return found;
+}
+
+std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
+{
+    std::vector<ObjectHit> found = meantAt(pane, position);
+    // A chosen tab limits what can be taken, not what is meant: nothing comes from behind what belongs to another.
+    const Ray ray = rayAt(pane, position);
+    double reach = HUGE_VAL;
+    for (const ObjectHit &hit : found)
+        if (!isOfChosenTab(homeOf(hit.object)))
+            reach = std::min(reach, wayAlong(ray, hit.point));
+    std::erase_if(found, [&](const ObjectHit &hit) { return wayAlong(ray, hit.point) >= reach; });
     return found;
 }
 
@@ -235,10 +275,12 @@ std::optional<ObjectHit> RX_SELECT::FindNear(int pane, QPointF position, std::sp
 
 QString RX_SELECT::TabToSelect(int pane, QPointF position)
 {
-    const auto touched = g_PlacementLayer > 0 ? touchedAt(pane, position) : std::nullopt;
-    if (!touched || isPartWithin(touched->part, g_PlacementLayer))
+    const std::vector<ObjectHit> meant = meantAt(pane, position);
+    const auto touched = meant.empty() ? touchedAt(pane, position) : std::nullopt;
+    const int part = !meant.empty() ? homeOf(meant[0].object) : touched ? touched->part : -1;
+    if (part < 0 || isOfChosenTab(part))
         return {};
-    const auto layer = RX_UICTL::layerAround(touched->part);
+    const auto layer = RX_UICTL::layerAround(part);
     return layer ? layer->caption.trimmed() : u"全体"_s;
 }
 

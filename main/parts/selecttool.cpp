@@ -30,8 +30,6 @@ namespace
 
 bool isLooking() { return RX_UICTL::ToolInHand() == ModeView; }
 
-bool isSelecting() { return inMode(ModeView, ModeSelect, ModePartSelected, ModeShapeSelected, ModeGroupSelected); }
-
 /// Under a property window the selection stays, but it can be dragged.
 bool isPlacing() { return isSelecting() || inMode(ModePartDialog, ModeShapeDialog, ModeGroupPlacement); }
 
@@ -175,10 +173,12 @@ bool SelectTool::press(PaneView &view, const PaneMouse &mouse)
     if (mouse.button != Qt::LeftButton || !isPlacing())
         return false;
     const auto leaveToCamera = [&](Click click) {
-        m_click = VIW_MAIN::leavesClicks(pane) ? click : Click::Nothing;
+        m_click = click;
         return false;
     };
     m_atPress.clear();
+    if (VIW_MAIN::grabsCamera(pane, mouse.position))
+        return leaveToCamera(Click::Nearest);
     const auto drag = [&](HandleHit handle, const Vec3 &point) {
         m_atPress = PRT_ALOC::Selected();
         auto started = selectionDrag(pane, mouse, handle, point);
@@ -236,10 +236,9 @@ bool SelectTool::click(PaneView &view, const PaneMouse &mouse)
     return true;
 }
 
-bool SelectTool::doubleClick(PaneView &view, const PaneMouse &mouse)
+bool SelectTool::doubleClick(PaneView &, const PaneMouse &mouse)
 {
-    if (mouse.button != Qt::LeftButton || !isSelecting() || !VIW_MAIN::leavesClicks(view.pane()) ||
-        extendsSelection(mouse) || PRT_ALOC::Selected().empty())
+    if (mouse.button != Qt::LeftButton || !isSelecting() || extendsSelection(mouse) || PRT_ALOC::Selected().empty())
         return false;
     if (!m_atPress.empty() && std::ranges::all_of(m_atPress, &SceneObject::exists))
         PRT_ALOC::Select(m_atPress); // its first click is not meant to go deeper

@@ -158,10 +158,9 @@ void ShapeCreation::drop(const QString &why)
 void ShapeCreation::giveUp()
 {
     drop();
-    RX_UICTL::ChangeMode(EditSelection.SelectedShape >= 0   ? ModeShapeSelected
-                         : EditSelection.SelectedParts >= 0 ? ModePartSelected
-                                                            : RX_UICTL::ToolInHand());
-    RX_UICTL::ShowStatusMessage(u"形状作成を終了し、選択に戻りました"_s);
+    RX_UICTL::BackToTool();
+    RX_UICTL::ShowStatusMessage(RX_UICTL::ToolInHand() == ModeSelect ? u"形状作成を終了し、選択に戻りました"_s
+                                                                     : u"形状作成を終了しました"_s);
 }
 
 QString ShapeCreation::tooSmall()

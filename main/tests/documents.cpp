@@ -712,6 +712,23 @@ TEST_F(Documents, SavedFromWithinAPartADesignShowsAndOpensAsAWhole)
     EXPECT_LT(glm::distance(Qmi_GetTheCenter(), whole.center), 0.1);
 }
 
+TEST_F(Documents, AHouseThatWasBuiltWithinALevelIsInSightWhenItsDesignOpens)
+{
+    const int level = Qmi_CreateChildParts(0);
+    Mai_DispSelectLevel(level);
+    const int house = addBox({3000, 0, 0}, {9000, 7000, 3000}, level);
+    save(path());
+    ASSERT_TRUE(OpenHandedOverFile(path()));
+    for (const int in : {PaneTop, PanePerspective}) {
+        QPolygon outline;
+        for (const Vec3 &corner : SceneObject::Part(house).corners())
+            outline << pixel(in, corner);
+        const QRect shown = outline.boundingRect(), all = pane(in)->rect();
+        EXPECT_TRUE(all.contains(shown.adjusted(1, 1, -1, -1))) << in;
+        EXPECT_GT(std::max(shown.width() / double(all.width()), shown.height() / double(all.height())), 0.5) << in;
+    }
+}
+
 TEST_F(Documents, SavingWorksWithAShapeToolInHandButNotUnderADialog)
 {
     changeSavedDesign(path());

@@ -58,7 +58,7 @@ const State states[] = {
     {"ViewEasySetMenu", ModeViewpointDialog, Window},
     {"DispModeMenu(6)", ModeSelect, Window},
     {"DispModeMenu(5)", ModeSelect},
-    {"ViewTwoPointMenu click", ModeView},
+    {"ViewTwoPointMenu click", ModeSelect},
     {"MeasureMenu click", ModeMeasure},
     {"ModelCreate(4) drag", ModeDragCreate},
     {"drag", ModePartSelected, NoWindow, Part},

@@ -1,6 +1,7 @@
 // A storey that is raised takes the house along, and only storeys stand on walls.
 #include "controls/numberedit.h"
 #include "engine/files.h"
+#include "engine/pickoptions.h"
 #include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/furnishing/cargo.h"
@@ -307,6 +308,31 @@ TEST_F(Storeys, InTheStepForCeilingsAPaperGoesUnderTheNextStoreyAndNotOntoItsFlo
     };
     EXPECT_TRUE(isPapered(1000, 1));
     EXPECT_FALSE(isPapered(5000, -1));
+}
+
+TEST_F(Storeys, ADrawnRoofIsShownAsTheUserChoosesForRoofsInEveryTab)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    const int roof = addLayer(u"屋根"_s);
+    add(roof, ShapeKind::Roof, {0, 0, 0}, {10000, 8200, 1800});
+    emit events().sceneChanged();
+    const auto look = [roof] { // from above into the house
+        emit events().redraw(15);
+        const auto seen = Qmi_Select(0, {{1000, 1000, 9000}, {0, 0, -1}}, {.pane = PanePerspective, .allLayers = true});
+        const bool isThere = !seen.empty() && seen[0].part == roof;
+        return !isThere                            ? HiddenLevelsLeftOut
+               : isGhost(PanePerspective, seen[0]) ? HiddenLevelsTranslucent
+                                                   : HiddenLevelsDrawn;
+    };
+    RX_UICTL::SelectPlacementLayer(0);
+    EXPECT_EQ(look(), HiddenLevelsDrawn) << "until the user chooses";
+    for (const int tab : {0, ground, roof})
+        for (const HiddenLevelsMode mode : {HiddenLevelsDrawn, HiddenLevelsTranslucent, HiddenLevelsLeftOut}) {
+            RX_UICTL::SelectPlacementLayer(tab);
+            choose({"PartsDispModeSelect", mode});
+            EXPECT_EQ(look(), tab == roof ? HiddenLevelsDrawn : mode) << "tab " << tab;
+        }
 }
 
 TEST_F(Storeys, InThePlanOfAnUpperStoreyAllBelowIsPale)

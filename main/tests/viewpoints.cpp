@@ -94,6 +94,7 @@ TEST_F(Viewpoints, WithinAPartTheyLookAtTheSamePlaceAndUndoBringsNoViewOfAnother
     const Vec3 offset(9000, 2000, 0);
     const int far = addBox(offset), viewpoint = Qmi_CreateView(RegisteredViews);
     choose("FixedViewMenu(7)");
+    const PaneViews whole = PaneViews::now();
     Mai_DispSelectLevel(far);
     const PaneViews near = PaneViews::now();
     choose("UndoMenu(0)");
@@ -103,6 +104,7 @@ TEST_F(Viewpoints, WithinAPartTheyLookAtTheSamePlaceAndUndoBringsNoViewOfAnother
     chooseView(viewpoint);
     EXPECT_LT(glm::distance(currentView().eye, near.camera.view.eye), 1e-3);
     Mai_DispSelectLevel(0);
+    EXPECT_EQ(PaneViews::now(), whole);
     chooseView(viewpoint);
     EXPECT_LT(glm::distance(currentView().eye, near.camera.view.eye + offset), 1e-3);
 }

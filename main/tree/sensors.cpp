@@ -370,7 +370,6 @@ const AreaCommands commands([](Actions &, MainWindow &window) {
 
 void Tree::editSensors()
 {
-    PRT_ALOC::EndAllocation();
     ToolWindow::open<SensorDefineForm>();
     RX_MAIN::ShowCommandGuide("SensorDef");
 }

@@ -1,6 +1,7 @@
 // Going up and down in the tree of parts, and making a new level in it.
 #include "HostUtil/walldisplay.h"
 #include "controls/lengths.h"
+#include "engine/engineaside.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
@@ -26,7 +27,11 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-PaneViews viewsOfTopLevel; // when it was left
+/// When it was left.
+struct {
+    PaneViews views;
+    Box3 content{};
+} topLevel;
 
 int createPart(int parent, const QString &name, const Vec3 &place)
 {
@@ -130,14 +135,32 @@ void listSelectedPart(bool listed)
 
 } // namespace
 
-PaneViews viewsOfWholeDesign() { return EditSelection.CurrentParts == 0 ? PaneViews::now() : viewsOfTopLevel; }
+PaneViews viewsOfWholeDesign()
+{
+    if (EditSelection.CurrentParts == 0)
+        return PaneViews::now();
+    const PaneViews ofLevel = viewsIn(0);
+    const EngineAside aside;
+    Qmi_SetCurrentParts(0);
+    Box3 now;
+    const auto &[views, then] = topLevel;
+    const Vec3 play = (then.max - then.min) * 0.1;
+    if (Qmi_GetCurrentBoundary(now) != 0 || (glm::all(glm::greaterThanEqual(now.min, then.min - play)) &&
+                                             glm::all(glm::lessThanEqual(now.max, then.max + play))))
+        return views;
+    ofLevel.apply(); // what has been built since would be missing there, or a dot
+    Qmi_ViewWholeOrthogonal(WholeLevel);
+    Qmi_ViewWholePerspective(WholeLevel);
+    return PaneViews::now();
+}
 
 WholeDesignShown::WholeDesignShown()
 {
     if (EditSelection.CurrentParts == 0)
         return;
+    const PaneViews whole = viewsOfWholeDesign();
     Qmi_SetCurrentParts(0);
-    viewsOfTopLevel.apply();
+    whole.apply();
 }
 
 WholeDesignShown::~WholeDesignShown()
@@ -163,15 +186,17 @@ void Mai_DispSelectLevel(int part)
         viewGesture().finish();
         emit events().cancelViewInputModes();
     }
-    if (EditSelection.CurrentParts == 0)
-        viewsOfTopLevel = PaneViews::now();
+    if (EditSelection.CurrentParts == 0) {
+        topLevel = {PaneViews::now()};
+        Qmi_GetCurrentBoundary(topLevel.content);
+    }
     PRT_ALOC::EndAllocation();
-    const PaneViews before = viewsIn(part);
+    const PaneViews before = part == 0 ? viewsOfWholeDesign() : viewsIn(part);
     EditSelection.CurrentParts = part;
     if (Qmi_SetCurrentParts(part) == 0) {
-        if (part == 0 || RX_MAIN::PartsHasShapes(part))
+        if (part != 0 && RX_MAIN::PartsHasShapes(part))
             fitViewsToLevel();
-        else // what is drawn there is to fit to what was in sight
+        else // what is drawn in a new level is to fit to what was in sight
             before.apply();
         MainWindow::instance()->mainToolBar().SetListIndex(ViewListItem, 0);
     }

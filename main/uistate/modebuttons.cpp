@@ -14,7 +14,7 @@ void connectSelectButton(Actions &actions)
         actions.check("SelectButton", actions["EditModeMenu"]->isChecked());
     };
     actions.on("SelectButton", [&actions, follow] {
-        actions.run(inMode(ModeSelect, ModePartSelected, ModeShapeSelected) ? "DeselectMenu" : "EditModeMenu");
+        actions.run(actions["EditModeMenu"]->isChecked() ? "DeselectMenu" : "EditModeMenu");
         follow();
     });
     QObject::connect(actions["EditModeMenu"], &QAction::changed, &actions, follow);

@@ -1,6 +1,7 @@
 // The main mode switch, and everything in the window that follows from the state of the program.
 #include "engine/scene.h"
 #include "engine/session.h"
+#include "main/core/placement.h"
 #include "main/core/startsettings.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -24,8 +25,9 @@ MainMode hand = ModeView;
 
 void markEntries(Actions &actions)
 {
-    actions.check("EditModeMenu", hand == ModeSelect && inMode(ModeSelect, ModePartSelected, ModePartDialog,
-                                                               ModeShapeSelected, ModeShapeDialog, ModeGroupSelected));
+    actions.check("EditModeMenu", hand == ModeSelect && ZoomClickMode == ZoomOff &&
+                                      inMode(ModeSelect, ModePartSelected, ModePartDialog, ModeShapeSelected,
+                                             ModeShapeDialog, ModeGroupSelected));
     actions.check("MeasureMenu", inMode(ModeMeasure));
     actions.check("LightMoveButton", inMode(ModeLightEdit));
     actions.check("AlignToGridMenu", Qmi_GetGridMode() & GridSnaps);
@@ -61,7 +63,14 @@ void RX_UICTL::ChangeMode(MainMode mode)
 
 MainMode RX_UICTL::ToolInHand() { return hand; }
 
-void RX_UICTL::BackToTool() { ChangeMode(hand); }
+void RX_UICTL::BackToTool()
+{
+    const std::vector<SceneObject> selected = PRT_ALOC::Selected();
+    ChangeMode(selected.empty()        ? hand
+               : selected.size() > 1   ? ModeGroupSelected
+               : selected[0].isShape() ? ModeShapeSelected
+                                       : ModePartSelected);
+}
 
 void RX_UICTL::UpdateMenus()
 {

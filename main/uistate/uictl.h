@@ -17,7 +17,8 @@ void ChangeMode(MainMode mode);
 /// What the left button does while nothing else asks for it, also with a selection: with `ModeView` it moves the views
 /// and what is selected, with `ModeSelect` whatever is under it.
 MainMode ToolInHand();
-/// For whoever has taken the panes for himself, or shows a result: the user goes on with the tool that he had in hand.
+/// For whoever has taken the panes for himself, or shows a result: the user goes on with the tool that he had in hand,
+/// and with what is selected.
 void BackToTool();
 /// The same for the present mode, without telling the areas.
 void UpdateMenus();

@@ -1,5 +1,6 @@
 #include "main/views/cameratool.h"
 
+#include "main/core/house.h"
 #include "main/core/panetool.h"
 #include "main/core/placement.h"
 #include "main/core/viewgesture.h"
@@ -11,7 +12,6 @@
 #include "main/views/cursors.h"
 
 #include <QActionGroup>
-#include <QPainter>
 
 using namespace Qt::StringLiterals;
 using namespace VIW_MAIN;
@@ -19,11 +19,8 @@ using namespace VIW_MAIN;
 namespace
 {
 
-constexpr double WheelZoom = 1.15, KeyZoom = 1.07, ClickZoom = 2;
-constexpr double SmallestFrame = 8;             // pixels
+constexpr double WheelZoom = 1.15, KeyZoom = 1.07;
 constexpr double KeyScroll = 30, KeyOrbit = 10; // as a drag of so many pixels
-
-MainMode toolUnderZoom = ModeView; // in hand before zooming by clicks, and after it
 
 UndoType undoTypeOf(int pane) { return pane == PanePerspective ? QME_UNDO_VIEW_PERS : QME_UNDO_VIEW_ORTHO; }
 QPointF middleOf(const PaneView &view) { return QRectF(view.rect()).center(); }
@@ -31,13 +28,12 @@ QPointF middleOf(const PaneView &view) { return QRectF(view.rect()).center(); }
 /// The modes in which the left button has nothing else to do.
 bool isLookingAround()
 {
-    return inMode(ModeView, ModeWalkThrough, ModePathEdit) ||
-           (inMode(ModePartSelected, ModeShapeSelected, ModeGroupSelected) && RX_UICTL::ToolInHand() == ModeView);
+    return inMode(ModeWalkThrough, ModePathEdit) || (isSelecting() && RX_UICTL::ToolInHand() == ModeView);
 }
 
 bool dragsCamera(int pane)
 {
-    if (pane == PanePerspective || ZoomClickMode != ZoomOff)
+    if (pane == PanePerspective)
         return false;
     return g_MainMode == ModeViewpointDialog ? CameraDragMode : isLookingAround() && OrthoDragMode == DragCamera;
 }
@@ -65,12 +61,6 @@ QCursor cursorOf(PersDrag mode)
     default:
         return paneCursor(u"view/pan"_s);
     }
-}
-
-void stopZooming()
-{
-    ZoomClickMode = ZoomOff;
-    RX_UICTL::ChangeMode(g_MainMode == ModeView ? toolUnderZoom : g_MainMode);
 }
 
 class ViewDrag : public PaneDrag
@@ -119,7 +109,6 @@ public:
     bool key(PaneView &view, const QKeyEvent &key) override;
     bool escape() override;
     std::optional<QCursor> cursor(PaneView &view, const PaneMouse &mouse) override;
-    void paint(PaneView &view, QPainter &painter) override;
 
 private:
     bool isMine(const PaneMouse &mouse) const
@@ -128,22 +117,20 @@ private:
     }
     void startDrag(PaneView &view, UndoType type, const QCursor &cursor, ViewDrag::Step step, bool begun);
     void startViewDrag(PaneView &view, const PaneMouse &press, const PaneMouse &mouse);
-    void startCameraDrag(PaneView &view, const PaneMouse &press);
-    void zoomByClick(PaneView &view, const QRectF &frame);
+    void startCameraDrag(PaneView &view, const PaneMouse &press, const PaneMouse &mouse);
     void nudge(PaneView &view, const std::function<void()> &move);
 
     ViewGesture &m_gesture = viewGesture();
     std::optional<PaneMouse> m_press; // not yet known to be a click or a drag
-    QPointer<PaneView> m_dragged, m_framed;
-    QRectF m_frame; // what zooming in will fill the pane with
+    QPointer<PaneView> m_dragged;
 };
 
 bool CameraTool::press(PaneView &view, const PaneMouse &mouse)
 {
     m_gesture.finish();
     m_press = mouse;
-    if (mouse.button == Qt::LeftButton && dragsCamera(view.pane()))
-        startCameraDrag(view, *std::exchange(m_press, {}));
+    if (mouse.button == Qt::LeftButton && dragsCamera(view.pane()) && !isSelecting())
+        startCameraDrag(view, *std::exchange(m_press, {}), mouse);
     return true;
 }
 
@@ -153,13 +140,11 @@ bool CameraTool::move(PaneView &view, const PaneMouse &mouse)
         return false;
     if (!mouse.isMoving())
         return true;
-    if (m_press->button != Qt::LeftButton || ZoomClickMode == ZoomOff) {
-        startViewDrag(view, *std::exchange(m_press, {}), mouse);
-    } else if (ZoomClickMode == ZoomIn && view.pane() != PanePerspective) {
-        m_framed = &view;
-        m_frame = QRectF(m_press->position, mouse.position).normalized();
-        view.update();
-    }
+    const PaneMouse press = *std::exchange(m_press, {});
+    if (press.button == Qt::LeftButton && dragsCamera(view.pane()))
+        startCameraDrag(view, press, mouse);
+    else
+        startViewDrag(view, press, mouse);
     return true;
 }
 
@@ -168,19 +153,19 @@ bool CameraTool::release(PaneView &view, const PaneMouse &mouse)
     if (!isMine(mouse) || mouse.button != m_press->button)
         return false;
     m_press.reset();
-    const bool click = !mouse.isMoving();
-    if (std::exchange(m_framed, nullptr))
-        zoomByClick(view, m_frame);
-    else if (click && mouse.button == Qt::LeftButton && ZoomClickMode != ZoomOff)
-        zoomByClick(view, QRectF(mouse.position, QSizeF(0, 0)));
-    else if (click && mouse.button == Qt::RightButton)
-        emit events().contextMenuAsked(view.pane(), mouse.position);
+    const int pane = view.pane();
+    if (mouse.isMoving())
+        return true;
+    if (mouse.button == Qt::RightButton)
+        emit events().contextMenuAsked(pane, mouse.position);
+    else if (mouse.button == Qt::LeftButton && dragsCamera(pane) && !touchedAt(pane, mouse.position))
+        changeView(QME_UNDO_VIEW_PERS, [&] { BeginCameraDrag(pane, mouse.position); }); // nothing else is meant
     return true;
 }
 
 bool CameraTool::doubleClick(PaneView &view, const PaneMouse &mouse)
 {
-    if (mouse.button != Qt::LeftButton || !dragsCamera(view.pane()))
+    if (mouse.button != Qt::LeftButton || !dragsCamera(view.pane()) || isSelecting())
         return false;
     changeView(QME_UNDO_VIEW_PERS, [&] { PlaceCamera(view.pane(), mouse.position); });
     return true;
@@ -212,7 +197,7 @@ void CameraTool::startViewDrag(PaneView &view, const PaneMouse &press, const Pan
     m_gesture.moved(pane);
 }
 
-void CameraTool::startCameraDrag(PaneView &view, const PaneMouse &press)
+void CameraTool::startCameraDrag(PaneView &view, const PaneMouse &press, const PaneMouse &mouse)
 {
     const int pane = view.pane();
     const QPointF from = press.position;
@@ -228,24 +213,10 @@ void CameraTool::startCameraDrag(PaneView &view, const PaneMouse &press)
     } else {
         step = [pane, aim = BeginCameraDrag(pane, from)](QPointF now) { DragCameraInPane(pane, now, aim); };
     }
-    startDrag(view, QME_UNDO_VIEW_PERS, paneCursor(u"view/camera-drag"_s), step, false);
+    startDrag(view, QME_UNDO_VIEW_PERS, paneCursor(u"view/camera-drag"_s), step, mouse.isMoving());
+    if (mouse.isMoving())
+        step(mouse.position);
     m_gesture.moved(pane);
-}
-
-/// The middle of the frame comes to the middle of the pane. A frame too small to be meant counts as a click.
-void CameraTool::zoomByClick(PaneView &view, const QRectF &frame)
-{
-    const int pane = view.pane();
-    double factor = ZoomClickMode == ZoomIn ? ClickZoom : 1 / ClickZoom;
-    if (std::max(frame.width(), frame.height()) > SmallestFrame)
-        factor = 1 / std::max(frame.width() / view.width(), frame.height() / view.height());
-    changeView(undoTypeOf(pane), [&] {
-        if (pane == PanePerspective)
-            PanPerspective(cameraOf(), pointUnder(pane, frame.center()), frame.center(), middleOf(view));
-        else
-            Scroll(pane, frame.center(), middleOf(view));
-        ZoomAt(pane, middleOf(view), factor);
-    });
 }
 
 void CameraTool::nudge(PaneView &view, const std::function<void()> &move)
@@ -291,17 +262,10 @@ bool CameraTool::key(PaneView &view, const QKeyEvent &key)
 
 bool CameraTool::escape()
 {
-    if (m_framed) {
-        m_press.reset();
-        std::exchange(m_framed, nullptr)->update();
-    } else if (ZoomClickMode != ZoomOff) {
-        stopZooming();
-    } else if (dragsCamera(PaneTop)) {
+    const bool drags = dragsCamera(PaneTop);
+    if (drags)
         Mai_OrthogonalViewChange(DragScroll);
-    } else {
-        return false;
-    }
-    return true;
+    return drags;
 }
 
 std::optional<QCursor> CameraTool::cursor(PaneView &view, const PaneMouse &mouse)
@@ -309,8 +273,6 @@ std::optional<QCursor> CameraTool::cursor(PaneView &view, const PaneMouse &mouse
     const int pane = view.pane();
     if (view.isDragging())
         return view.cursor();
-    if (ZoomClickMode != ZoomOff)
-        return paneCursor(ZoomClickMode == ZoomIn ? u"view/zoom-in"_s : u"view/zoom-out"_s);
     if (dragsCamera(pane))
         return IsOnCamera(pane, mouse.position) ? Qt::SizeAllCursor : paneCursor(u"view/camera-drag"_s);
     if (!isLookingAround() && g_MainMode != ModeViewpointDialog)
@@ -318,36 +280,20 @@ std::optional<QCursor> CameraTool::cursor(PaneView &view, const PaneMouse &mouse
     return cursorOf(pane == PanePerspective ? PersDragMode : DragPan);
 }
 
-void CameraTool::paint(PaneView &view, QPainter &painter)
-{
-    if (m_framed != &view)
-        return;
-    QColor colour = view.palette().color(QPalette::Highlight);
-    painter.setPen(colour);
-    colour.setAlpha(30);
-    painter.setBrush(colour);
-    painter.drawRect(m_frame);
-}
-
 bool isGivingPoints(const Actions &actions)
 {
     return actions["ViewTwoPointMenu"]->isChecked() || actions["LeadMenu(0)"]->isChecked();
 }
 
-/// Under a dialog and during a walk the main mode stays.
-void lookAround(ZoomClick zoomMode)
+/// The user chooses what the left button does from now on. Under a dialog and during a walk the main mode stays.
+void takeInHand(MainMode tool)
 {
-    static constexpr MainMode tools[] = {ModeSelect,        ModePartSelected, ModeShapeSelected,
-                                         ModeGroupSelected, ModeDragCreate,   ModeMeasure};
-    if (std::ranges::count(tools, g_MainMode))
-        PRT_ALOC::EndAllocation();
-    if (ZoomClickMode == ZoomOff)
-        toolUnderZoom = RX_UICTL::ToolInHand();
-    ZoomClickMode = zoomMode;
-    RX_UICTL::ChangeMode(std::ranges::count(tools, g_MainMode) ? ModeView : g_MainMode);
+    ZoomClickMode = ZoomOff;
+    if (!isSelecting() && !inMode(ModeDragCreate, ModeMeasure))
+        return RX_UICTL::ChangeMode(g_MainMode);
+    RX_UICTL::ChangeMode(tool);
+    RX_UICTL::BackToTool();
 }
-
-void backToSelecting() { RX_UICTL::ChangeMode(g_MainMode == ModeView ? ModeSelect : g_MainMode); }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     addPaneTool(window, PaneTool::Camera, std::make_unique<CameraTool>());
@@ -356,8 +302,6 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.onEach("AllViewMenu", [](int entry) {
         fitViews(entry == 0 ? QME_UNDO_VIEW_ALL : entry == 1 ? QME_UNDO_VIEW_PERS : QME_UNDO_VIEW_ORTHO);
     });
-    actions.onEach("BothViewChange",
-                   [](int mode) { mode == ZoomClickMode ? stopZooming() : lookAround(ZoomClick(mode)); });
     actions.onEach("OrthogonalViewChange", [&actions](int mode) {
         if (isGivingPoints(actions))
             emit events().cancelViewInputModes();
@@ -369,31 +313,27 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.onEach("PerspectiveViewChange2",
                    [](int entry) { Mai_PerspectiveViewChange(PersDrag(DragLookAround + entry)); });
     actions.onCheck("ScrollButton",
-                    [&](bool on) { on ? actions.run({"OrthogonalViewChange", DragScroll}) : backToSelecting(); });
+                    [&](bool on) { on ? actions.run({"OrthogonalViewChange", DragScroll}) : takeInHand(ModeSelect); });
     actions.onCheck("CameraDragButton",
-                    [&](bool on) { on ? actions.run({"OrthogonalViewChange", DragCamera}) : backToSelecting(); });
+                    [&](bool on) { on ? actions.run({"OrthogonalViewChange", DragCamera}) : takeInHand(ModeSelect); });
 
-    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [](MainMode former) {
-        if (g_MainMode != former && g_MainMode != ModeView)
-            ZoomClickMode = ZoomOff;
-        updateMouseMarks();
-    });
+    QObject::connect(&events(), &ProgramEvents::modeChanged, &window, updateMouseMarks);
 });
 
 } // namespace
 
-bool VIW_MAIN::leavesClicks(int pane) { return ZoomClickMode == ZoomOff && !dragsCamera(pane); }
+bool VIW_MAIN::grabsCamera(int pane, QPointF pixel) { return dragsCamera(pane) && IsOnCamera(pane, pixel); }
 
 void VIW_MAIN::Mai_OrthogonalViewChange(OrthoDrag mode)
 {
     OrthoDragMode = mode;
-    lookAround(ZoomOff);
+    takeInHand(ModeView);
 }
 
 void VIW_MAIN::Mai_PerspectiveViewChange(PersDrag mode)
 {
     PersDragMode = mode;
-    lookAround(ZoomOff);
+    takeInHand(ModeView);
 }
 
 void VIW_MAIN::updateMouseMarks()

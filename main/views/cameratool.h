@@ -16,8 +16,8 @@ namespace VIW_MAIN
 /// Lets the camera be dragged in the orthographic panes while the viewpoint is set by numbers.
 inline bool CameraDragMode = true;
 
-/// Whether a click of the left button there does nothing to the view.
-bool leavesClicks(int pane);
+/// Whether a drag from there takes the camera, whatever else lies below it.
+bool grabsCamera(int pane, QPointF pixel);
 /// What the left button does from now on; the main mode becomes the one of looking around.
 void Mai_OrthogonalViewChange(OrthoDrag mode);
 void Mai_PerspectiveViewChange(PersDrag mode);

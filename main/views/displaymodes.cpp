@@ -11,10 +11,12 @@
 #include "main/core/camera.h"
 #include "main/core/changes.h"
 #include "main/core/currentstep.h"
+#include "main/core/fittings.h"
 #include "main/core/house.h"
 #include "main/core/hungthings.h"
 #include "main/core/lent.h"
 #include "main/core/partqueries.h"
+#include "main/core/perdesign.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
@@ -28,39 +30,84 @@ using namespace Qt::StringLiterals;
 namespace
 {
 
-Lent<HiddenLevelsMode> lentRoofs; // until the user makes a choice outside of the steps
+/// Drawn roofs follow the choice for roofs once it has been made for their house: at first all of it is in sight.
+struct Roofs {
+    HiddenLevelsMode mode;
+    bool areDrawnMeant = true;
+    bool operator==(const Roofs &) const = default;
+};
+bool areDrawnRoofsMeant = false;
+Roofs roofsNow() { return {PartsDispMode, areDrawnRoofsMeant}; }
+
+Lent<Roofs> lentRoofs; // until the user makes a choice outside of the steps
 Lent<WallMode> lentWalls;
 Lent<HiddenLevelsMode> roofsOfFloorPlan; // for as long as that house is open
 
-void showHouse(HiddenLevelsMode roofs, WallMode walls)
+void showHouse(const Roofs &roofs, WallMode walls)
 {
-    PartsDispModeSelect_CB(roofs);
+    PartsDispModeSelect_CB(roofs.mode);
+    areDrawnRoofsMeant = roofs.areDrawnMeant;
     WallDispModeSelect_CB(walls);
 }
 
 bool isInStep() { return !Mai_GetCurrentNavi().isEmpty(); }
 
+/// By its tab.
+std::optional<Storey> chosenStorey()
+{
+    const auto chosen = g_LayerMode == FloorLayers ? storeyWith(g_PlacementLayer) : std::nullopt;
+    return chosen && chosen->part == g_PlacementLayer ? chosen : std::nullopt;
+}
+
 /// Who takes off the roofs and chooses a storey wants to look into its rooms: the storeys above go as well.
 std::vector<int> storeysInTheWay()
 {
-    const auto chosen = g_LayerMode == FloorLayers ? storeyWith(g_PlacementLayer) : std::nullopt;
-    if (PartsDispMode == HiddenLevelsDrawn || g_MainMode == ModeWalkThrough || !chosen ||
-        chosen->part != g_PlacementLayer)
-        return {};
-    return layersAbove(chosen->base);
+    const auto chosen = chosenStorey();
+    return PartsDispMode == HiddenLevelsDrawn || g_MainMode == ModeWalkThrough || !chosen ? std::vector<int>()
+                                                                                          : layersAbove(chosen->base);
 }
 
-/// Only hidden levels follow the choice, and a house that the user has drawn has none at first.
+/// Nobody can be in it: it has no walls, and lies on what has some.
+bool isRoofStorey(int part)
+{
+    const int model = Qmi_GetPartsModelIndex(part);
+    bool covers = false;
+    for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+        covers |= !isThing(SceneObject::Shape(model, shape));
+    return covers && SceneObject::Part(part).viewBox().min.z > HeadRoom &&
+           std::ranges::none_of(wallsWithin(part),
+                                [](const WholeWall &wall) { return WallFrame(wall).size().z > HeadRoom; });
+}
+
+/// Of a house that the user has drawn, without the storey in which he works.
+std::vector<int> drawnRoofs()
+{
+    static PerDesign<std::vector<int>> known;
+    if (hasReadyHouse() || EditSelection.CurrentParts != 0)
+        return {};
+    std::vector<int> roofs = known.get([] {
+        std::vector<int> found;
+        forEachPart(0, [&found](int part, const glm::dmat4 &) {
+            if (isStorey(SceneObject::Part(part)) && isRoofStorey(part))
+                found.push_back(part);
+        });
+        return found;
+    });
+    std::erase(roofs, g_PlacementLayer);
+    return roofs;
+}
+
+/// Only hidden levels and drawn roofs follow the choice, and a house that the user has drawn has none at first.
 void chooseRoofs(int mode)
 {
     if (!isInStep())
         lentRoofs = {};
     PartsDispModeSelect_CB(HiddenLevelsMode(mode));
-    bool any = !storeysInTheWay().empty();
+    bool any = !storeysInTheWay().empty() || !drawnRoofs().empty();
     forEachPart(0, [&any](int part, const glm::dmat4 &) { any |= isHiddenLevel(part); });
     if (mode != HiddenLevelsDrawn && !any)
         RX_UICTL::ShowStatusMessage(
-            u"隠せる屋根・天井がありません（パーツ階層図で［表示］を外したパーツが対象です）"_s);
+            u"隠せる屋根・天井がありません（「屋根」の階の中身と、パーツ階層図で［表示］を外したパーツが対象です）"_s);
 }
 
 void chooseWalls(int mode)
@@ -90,36 +137,26 @@ void modeChanged()
     RX_MAIN::RedrawAllPanes();
 }
 
-/// What lies on a drawn storey is its ceiling. Who papers that sees through it, but not what stands on it.
+/// Of a drawn house, what the perspective shows as roofs and ceilings: where a storey is chosen the roof that lies on
+/// it, and in the step for ceilings whatever does. Who papers that sees through it, but not what stands on it.
 std::vector<int> takeCeilings(std::vector<int> &storeysAbove)
 {
-    if (storeysAbove.empty() || hasReadyHouse() || !Mai_IsCurrentNavi({u"INMT_CEIL"_s}))
+    const std::vector<int> roofs = drawnRoofs();
+    if (!chosenStorey())
+        return areDrawnRoofsMeant ? roofs : std::vector<int>();
+    if (storeysAbove.empty() || hasReadyHouse())
         return {};
+    const bool papers = Mai_IsCurrentNavi({u"INMT_CEIL"_s});
     const double lowest = heightOf({}, storeysAbove.front());
-    const auto rest = std::ranges::find_if(storeysAbove, [=](int layer) { return heightOf({}, layer) > lowest + 1; });
+    const auto rest = std::ranges::find_if(storeysAbove, [&](int layer) {
+        return std::ranges::count(roofs, layer) == 0 && !(papers && heightOf({}, layer) <= lowest + 1);
+    });
     const std::vector<int> ceilings(storeysAbove.begin(), rest);
     storeysAbove.erase(storeysAbove.begin(), rest);
-    for (const int ceiling : ceilings)
+    for (const int ceiling : papers ? ceilings : std::vector<int>())
         std::ranges::copy_if(childrenOf(ceiling), std::back_inserter(storeysAbove),
                              [](int part) { return isThing(SceneObject::Part(part)); });
     return ceilings;
-}
-
-/// Doors and windows that stand in these openings.
-std::vector<int> fittingsAt(const std::vector<Vec3> &openings)
-{
-    constexpr double Near = 200; // mm; handles and half-open doors shift the middle
-    std::vector<int> fittings;
-    if (!openings.empty())
-        forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
-            Box3 box;
-            if (Qmi_GetPartsVisibleGroup(part) != GroupBuilding || Qmi_GetPartsBoundary(part, BoxFrame::Own, box) < 0)
-                return;
-            const Vec3 middle = transformed(toRoot, (box.min + box.max) / 2.0);
-            if (std::ranges::any_of(openings, [&](const Vec3 &hole) { return glm::distance(hole, middle) < Near; }))
-                fittings.push_back(part);
-        });
-    return fittings;
 }
 
 /// Walls that stand together. Two houses or ready rooms are looked into one by one.
@@ -148,6 +185,13 @@ void addWall(std::vector<WallGroup> &groups, Box3 wall)
     while (std::erase_if(groups, join) > 0)
         ;
     groups.push_back({wall});
+}
+
+bool isMarked(int model, int shape)
+{
+    quint32 groups = 0;
+    Qmi_GetShapeOption(model, shape, groups);
+    return groups & HiddenWallGroup;
 }
 
 /// Walls that the user has drawn don't know their room. One of them is in front when it parts the eye from the middle
@@ -196,33 +240,37 @@ void markDrawnWalls(bool all, const std::vector<int> &ceilings)
         const Vec3 toEye = camera.parallel ? -camera.view.direction : camera.view.eye - wall.middle;
         const bool isInFront = !wall.passesThrough(inside) && wall.wayTo(inside) * glm::dot(toEye, wall.normal) < 0;
         const bool hidden = all || wall.isOnCeiling || isInFront;
+        if (isMarked(wall.model, wall.shape) == hidden)
+            continue;
         quint32 option = 0;
         Qmi_GetShapeOption(wall.model, wall.shape, option);
-        if (bool(option & HiddenWallGroup) != hidden)
-            Qmi_SetShapeOption(wall.model, wall.shape, option ^ HiddenWallGroup);
+        Qmi_SetShapeOption(wall.model, wall.shape, option ^ HiddenWallGroup);
     }
 }
 
-/// Doors and windows go with their walls.
+/// Doors and windows, each with a piece of every wall through which it passes.
+std::vector<std::pair<int, std::vector<SceneObject>>> findFittings()
+{
+    std::vector<std::pair<int, std::vector<SceneObject>>> found;
+    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+    for (const Fitting &fitting : fittingsAmong(walls)) {
+        auto &[part, its] = found.emplace_back(fitting.part.part, std::vector<SceneObject>());
+        for (const int wall : fitting.walls)
+            its.push_back(SceneObject::Shape(walls[wall].wall().model, walls[wall].wall().pieces.front()));
+    }
+    return found;
+}
+
+/// They go with the last of these walls, or that of the next room would have a hole.
 std::vector<int> fittingsInMarkedWalls()
 {
-    std::vector<Vec3> openings;
-    forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
-        const int model = Qmi_GetPartsModelIndex(part);
-        for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape) {
-            quint32 option = 0;
-            WallParameter wall;
-            Qmi_GetShapeOption(model, shape, option);
-            if (!(option & HiddenWallGroup) || Qmi_GetWallParameter(model, shape, wall) < 0 || wall.opening == 0)
-                continue;
-            const WholeWall whole = wholeWall(part, shape);
-            for (const WallOpening &hole : whole.openings) {
-                const Vec3 middle = whole.box.min + Vec3(hole.left + hole.right, 1, hole.sill + hole.head) / 2.0;
-                openings.push_back(transformed(toRoot * placementMatrix(whole.placement), middle));
-            }
-        }
-    });
-    return fittingsAt(openings);
+    static PerDesign<decltype(findFittings())> known;
+    std::vector<int> hidden;
+    for (const auto &[part, walls] : known.get(findFittings))
+        if (!walls.empty() &&
+            std::ranges::all_of(walls, [](const SceneObject &wall) { return isMarked(wall.model, wall.shape); }))
+            hidden.push_back(part);
+    return hidden;
 }
 
 std::optional<std::vector<HungThing>> hung;
@@ -233,13 +281,10 @@ std::vector<int> hungOnHiddenWalls(const std::vector<int> &leftOut)
     if (!hung || !g_UndoInfo.IsRecording()) // while something is dragged it is not asked again
         hung = thingsOnWalls();
     std::vector<int> hidden;
-    for (const auto &[part, on] : *hung) {
-        quint32 groups = 0;
-        Qmi_GetShapeOption(on.model, on.shape, groups);
-        if (groups & HiddenWallGroup ||
+    for (const auto &[part, on] : *hung)
+        if (isMarked(on.model, on.shape) ||
             std::ranges::any_of(leftOut, [&](int fitting) { return isPartWithin(on.part, fitting); }))
             hidden.push_back(part);
-    }
     return hidden;
 }
 
@@ -274,7 +319,8 @@ void connectSwitches(Actions &actions)
 
 void forgetLoans()
 {
-    lentRoofs = roofsOfFloorPlan = {};
+    lentRoofs = {};
+    roofsOfFloorPlan = {};
     lentWalls = {};
 }
 
@@ -308,12 +354,15 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         forgetLoans();
         if (hasReadyHouse())
             roofsOfFloorPlan.lend(own, HiddenLevelsDrawn);
-        showHouse(hasReadyHouse() ? HiddenLevelsDrawn : own, WallsShown);
+        showHouse({hasReadyHouse() ? HiddenLevelsDrawn : own, false}, WallsShown);
     });
     QObject::connect(&events(), &ProgramEvents::sceneChanged, &window, UpdateDisplayModeMenus);
     QObject::connect(&events(), &ProgramEvents::redraw, &window, [](int panes) {
         if (panes >> PanePerspective & 1)
             RX_MAIN::SetWallDisplayAttributes();
+        for (const int pane : {PaneFront, PaneSide, PaneTop})
+            if (panes >> pane & 1)
+                Qmi_SetPartsShownAsLevels(pane, areDrawnRoofsMeant ? drawnRoofs() : std::vector<int>());
     });
 });
 
@@ -324,6 +373,7 @@ HiddenLevelsMode roofsOfOpenedDesign() { return hasReadyHouse() ? HiddenLevelsDr
 void PartsDispModeSelect_CB(HiddenLevelsMode mode)
 {
     Qmi_SetPartsDispMode(PartsDispMode = mode);
+    areDrawnRoofsMeant = true;
     modeChanged();
 }
 
@@ -351,32 +401,32 @@ void showHouseWhole()
 {
     lentRoofs = {};
     lentWalls = {};
-    showHouse(HiddenLevelsDrawn, WallsShown);
+    showHouse({HiddenLevelsDrawn}, WallsShown);
 }
 
 void lendHouseDisplay(HiddenLevelsMode roofs, WallMode walls)
 {
-    lentRoofs.lend(lentRoofs.former(PartsDispMode), roofs);
+    lentRoofs.lend(lentRoofs.former(roofsNow()), {roofs});
     lentWalls.lend(lentWalls.former(WallDispMode), walls);
-    showHouse(roofs, walls);
+    showHouse({roofs}, walls);
 }
 
 void returnHouseDisplay()
 {
-    showHouse(lentRoofs.own(PartsDispMode), lentWalls.own(WallDispMode));
+    showHouse(lentRoofs.own(roofsNow()), lentWalls.own(WallDispMode));
     lentRoofs.rest();
     lentWalls.rest();
 }
 
 void showOwnHouseDisplay()
 {
-    showHouse(lentRoofs.former(PartsDispMode), lentWalls.former(WallDispMode));
+    showHouse(lentRoofs.former(roofsNow()), lentWalls.former(WallDispMode));
     lentRoofs.rest();
     lentWalls.rest();
 }
 
-HiddenLevelsMode ownRoofs() { return roofsOfFloorPlan.own(lentRoofs.former(PartsDispMode)); }
-HiddenLevelsMode roofsOutsideSteps() { return lentRoofs.own(PartsDispMode); }
+HiddenLevelsMode ownRoofs() { return roofsOfFloorPlan.own(lentRoofs.former(roofsNow()).mode); }
+HiddenLevelsMode roofsOutsideSteps() { return lentRoofs.own(roofsNow()).mode; }
 
 static bool looksFromWithin()
 {
@@ -399,8 +449,9 @@ void RX_MAIN::SetWallDisplayAttributes()
     }
     std::vector<int> leftOut = within ? std::vector<int>() : storeysInTheWay();
     const std::vector<int> ceilings = takeCeilings(leftOut);
+    Qmi_SetPartsShownAsLevels(PanePerspective, ceilings);
     if (whole)
-        return Qmi_SetPartsLeftOut(PanePerspective, leftOut, ceilings);
+        return Qmi_SetPartsLeftOut(PanePerspective, leftOut);
     const NoChange bookkeeping;
     const quint32 which = WallDispMode == NearWallsHidden ? FacingWalls : InnerWalls | OuterWalls;
     // Equal windows share one model, so they go as parts: a mark on their shapes would hide all of them or none.
@@ -409,7 +460,7 @@ void RX_MAIN::SetWallDisplayAttributes()
     markDrawnWalls(WallDispMode == WallsHidden, ceilings);
     std::ranges::copy(fittingsInMarkedWalls(), std::back_inserter(leftOut));
     std::ranges::copy(hungOnHiddenWalls(leftOut), std::back_inserter(leftOut));
-    Qmi_SetPartsLeftOut(PanePerspective, leftOut, ceilings);
+    Qmi_SetPartsLeftOut(PanePerspective, leftOut);
 }
 
 void UpdateDisplayModeMenus()

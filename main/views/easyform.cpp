@@ -48,10 +48,8 @@ const AreaCommands commands([](Actions &actions, MainWindow &) {
 
 Viw_EasyForm *Viw_EasyForm::editView(int viewpoint)
 {
-    if (!shown<Viw_EasyForm>()) {
+    if (!shown<Viw_EasyForm>())
         ToolWindow::closeEditors();
-        PRT_ALOC::EndAllocation();
-    }
     auto *form = open<Viw_EasyForm>(-1, -1);
     if (viewpoint >= 0) {
         form->FillViewNameCombo(viewpoint);

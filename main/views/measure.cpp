@@ -103,7 +103,6 @@ void MeasureTool::toggle()
     if (isOn())
         return RX_UICTL::BackToTool();
     emit events().cancelViewInputModes();
-    PRT_ALOC::EndAllocation();
     RX_UICTL::ChangeMode(ModeMeasure);
 }
 

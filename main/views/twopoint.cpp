@@ -14,6 +14,7 @@
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/mainwindow/panearea.h"
+#include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
 #include "main/views/cameratool.h"
 #include "main/views/cursors.h"
@@ -89,8 +90,8 @@ void TwoPointTool::enter()
     if (!MainWindow::instance()->panes().isShown(PaneTop))
         SplitAMenu_CB(TwoPanesEntry);
     m_actions.check("ViewTwoPointMenu");
-    VIW_MAIN::Mai_OrthogonalViewChange(DragCamera);
     m_on = true;
+    VIW_MAIN::updateMouseMarks();
     RX_UICTL::ShowStatusHint(u"視点位置（どこから見るか）をクリックしてください"_s);
 }
 
@@ -175,7 +176,7 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     for (const auto ends : {&ProgramEvents::cancelViewInputModes, &ProgramEvents::documentReplaced})
         QObject::connect(&events(), ends, &window, [tool] { tool->leave(); });
     QObject::connect(&events(), &ProgramEvents::modeChanged, &window, [tool](MainMode former) {
-        if (g_MainMode != former || ZoomClickMode != ZoomOff)
+        if (g_MainMode != former && !isSelecting())
             tool->leave();
     });
 });
