@@ -1,6 +1,7 @@
 #include "catalog/keys.h"
 
 #include <QHash>
+#include <QRegularExpression>
 #include <ctime>
 
 using namespace Qt::StringLiterals;
@@ -109,6 +110,37 @@ QString NormaliseForSearch(const QString &text)
             character = plainSign(character);
     }
     return folded.trimmed();
+}
+
+QStringList spellingsOf(const QString &word)
+{
+    static const std::pair<QRegularExpression, QString> rules[] = {
+        // Long vowels, where they are heard and left out, or written as in Japanese words.
+        {QRegularExpression(u"(?<=..[ぁぃぅぇぉ])ー|(?<=[ぁぃぅぇぉ])ー(?=.)|(?<=.あ)ー"_s), {}},
+        {QRegularExpression(u"(?<=[^ー]{3})ー$"_s), {}},
+        {QRegularExpression(u"(?<=[うくすつぬふむゆゅるぐずぶぷおこそとのほもよょろごぞどぼぽ])ー"_s), u"う"_s},
+        {QRegularExpression(u"(?<=[えけせてねへめれげぜでべぺ])ー"_s), u"い"_s},
+        // Sounds from abroad.
+        {QRegularExpression(u"(?<=う)い"_s), u"ぃ"_s},
+        {QRegularExpression(u"(?<=う)ぃ"_s), u"い"_s},
+        {QRegularExpression(u"(?<=う)お"_s), u"ぉ"_s},
+        {QRegularExpression(u"(?<=う)ぉ"_s), u"お"_s},
+        {QRegularExpression(u"ゔぁ"_s), u"ば"_s},
+        {QRegularExpression(u"ゔぃ"_s), u"び"_s},
+    };
+    QStringList spellings{word};
+    for (const auto &[pattern, other] : rules)
+        spellings += QString(word).replace(pattern, other);
+
+    static const QRegularExpression count(u"[１-９一二三四五六七八九](?=[人段畳階灯層枚])"_s);
+    static const QString numbers = u"１２３４５６７８９一二三四五六七八九"_s;
+    QString counted = word;
+    for (const QRegularExpressionMatch &match : count.globalMatch(word))
+        counted[match.capturedStart()] =
+            numbers[(numbers.indexOf(match.captured()) + numbers.size() / 2) % numbers.size()];
+    spellings += counted;
+    spellings.removeDuplicates();
+    return spellings;
 }
 
 QString halfWidth(const QString &text)

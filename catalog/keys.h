@@ -2,7 +2,7 @@
 // How the catalogue names files and compares texts. A key is a path from the library's marker folder on, in upper
 // case and with backslashes: \PARTS\DOOR\01GENKAN\A.Q3D.
 
-#include <QString>
+#include <QStringList>
 
 enum class SearchKind { Parts = 0, Textures = 1, Changer = 2 };
 
@@ -32,6 +32,9 @@ QString GetCategoryName(const QString &folder);
 
 /// Full width, hiragana and upper case, with plain blanks and none at the ends.
 QString NormaliseForSearch(const QString &text);
+/// Other ways to write a word in search form, itself first: フロアー for フロア, ジュータン for じゅうたん, ウイング
+/// for ウィング, 二段 for 2段.
+QStringList spellingsOf(const QString &word);
 /// Katakana, letters, digits and signs in their narrow forms.
 QString halfWidth(const QString &text);
 

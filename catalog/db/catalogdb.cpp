@@ -31,6 +31,14 @@ void instr(sqlite3_context *context, int, sqlite3_value **arguments)
     sqlite3_result_int64(context, at + 1);
 }
 
+void passes(sqlite3_context *context, int count, sqlite3_value **values)
+{
+    std::vector<QByteArrayView> texts;
+    for (int i = 0; i < count; ++i)
+        texts.push_back(bytesOf(values[i]));
+    sqlite3_result_int(context, static_cast<CQX_DBConnection *>(sqlite3_user_data(context))->rowTest(texts));
+}
+
 /// The collation of names: letter case and width don't count.
 int compareNames(void *, int lengthA, const void *a, int lengthB, const void *b)
 {
@@ -127,6 +135,7 @@ CQX_DBConnection::CQX_DBConnection(const QString &path)
     check(sqlite3_create_function(m_database, "Instr", 4, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr, instr, nullptr,
                                   nullptr),
           path);
+    check(sqlite3_create_function(m_database, "Passes", -1, SQLITE_UTF8, this, passes, nullptr, nullptr), path);
     check(addTokenizer(m_database), path);
     prepareTables();
     closing.dismiss();

@@ -3,6 +3,8 @@
 
 #include <QHash>
 #include <QStringList>
+#include <functional>
+#include <span>
 
 struct sqlite3;
 struct sqlite3_stmt;
@@ -30,6 +32,8 @@ public:
     Recordset OpenRecordset(const QString &sql, const QStringList &values = {});
     void Execute(const QString &sql, const QStringList &values = {}) { OpenRecordset(sql, values); }
     QString lastRowId() const;
+    /// What `Passes(column, …)` asks in a statement, with the texts in UTF-8.
+    std::function<bool(std::span<const QByteArrayView>)> rowTest;
 
     /// Waits some seconds for another program that writes.
     void BeginTransaction();

@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 #include <QSet>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -136,11 +137,10 @@ QStringList narrowed(CQX_DBConnection &database, Conditions conditions, const Na
 
 SearchTerms searchTermsOf(const QString &keyword)
 {
-    static const QHash<QString, QString> synonyms = {{u"ＴＯＴＯ"_s, u"東陶"_s}, {u"浴室どあ"_s, u"浴室戸"_s}};
     static const QRegularExpression blanks(u"\\s+"_s);
     SearchTerms terms;
     for (const QString &word : NormaliseForSearch(keyword).split(blanks, Qt::SkipEmptyParts))
-        terms.append(synonyms.contains(word) ? QStringList{synonyms[word], word} : QStringList{word});
+        terms.append(SearchTerm(word));
     return terms;
 }
 
@@ -156,8 +156,8 @@ int distanceOf(const QString &name, const SearchTerms &terms)
                                                                : 3;
     };
     int all = 0;
-    for (const QStringList &term : terms)
-        all += distance(*std::ranges::min_element(term, {}, distance));
+    for (const SearchTerm &term : terms)
+        all += std::ranges::min(term.names() | std::views::transform(distance));
     return all;
 }
 
@@ -165,28 +165,17 @@ QStringList findFiles(CQX_DBConnection &database, const SearchTerms &terms, cons
 {
     if (terms.isEmpty())
         return {};
-    // The index names the rows that have all pairs of characters somewhere; the columns themselves decide.
-    Conditions conditions;
     QStringList indexed;
-    for (const QStringList &term : terms) {
-        QStringList queries, tests;
-        for (const QString &word : term) {
-            queries += wordsQuery(word);
-            const QString parameter = conditions.bind(word);
-            for (const QString &column : searchedColumns())
-                if (word != u"椅子"_s || column != u"カテゴリ名"_s) // whose folders hold tables as well
-                    tests += u"Instr(1, %1, %2, 0) > 0"_s.arg(column, parameter);
-            if (word == u"しっく"_s)
-                conditions.add(u"Instr(1, スタイル, 'くらしっく', 0) = 0"_s);
-        }
-        indexed += u'(' + queries.join(" OR "_L1) + u')';
-        conditions.add(tests.join(" OR "_L1));
-    }
-    conditions.add(
-        u"PartsInfo.rowid IN (SELECT rowid FROM Words(%1))"_s.arg(conditions.bind(indexed.join(" AND "_L1))));
-
-    QStringList files = firstColumn(
-        database.OpenRecordset(PathsOfRows + conditions.where() + u" ORDER BY Nファイル名"_s, conditions.values));
+    for (const SearchTerm &term : terms)
+        indexed += term.query();
+    database.rowTest = [&terms](std::span<const QByteArrayView> texts) {
+        return std::ranges::all_of(terms, [&](const SearchTerm &term) { return term.isToldBy(texts); });
+    };
+    QStringList files = firstColumn(database.OpenRecordset(
+        PathsOfRows +
+            u"WHERE PartsInfo.rowid IN (SELECT rowid FROM Words(?)) AND Passes(%1) ORDER BY Nファイル名"_s.arg(
+                searchedColumns().join(u',')),
+        {indexed.join(" AND "_L1)}));
     const QString folder = QString(folderKey).replace(u'\\', u'/'), symbols = QString(Symbols).replace(u'\\', u'/');
     const bool inSymbols = folder.startsWith(symbols, Qt::CaseInsensitive);
     files.removeIf([&](const QString &file) {

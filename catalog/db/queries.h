@@ -4,18 +4,20 @@
 
 #include "catalog/db/catalogdb.h"
 #include "catalog/db/folders.h"
+#include "catalog/db/searchterm.h"
 
 #include <QMap>
 
-/// The words of a keyword in search form; each with the words that count as the same.
-using SearchTerms = QList<QStringList>;
+/// The words of a keyword.
+using SearchTerms = QList<SearchTerm>;
 SearchTerms searchTermsOf(const QString &keyword);
 
 /// How far a file's name is from what was asked for: 0 called so, more when it only ends so or holds it, and most when
 /// only its texts tell of it.
 int distanceOf(const QString &name, const SearchTerms &terms);
 
-/// The files below the folder whose name or texts hold every term, by name. Symbols are found only in their own folder.
+/// The files below the folder whose name or texts tell of every term, by name. Symbols are found only in their own
+/// folder.
 QStringList findFiles(CQX_DBConnection &database, const SearchTerms &terms, const QString &folderKey);
 
 /// As the maker of a `Narrowing`: items without one.

@@ -26,6 +26,20 @@ TEST(Keys, textsAreFolded)
     EXPECT_TRUE(columnText(u" 　"_s, 64).isNull());
 }
 
+TEST(Keys, aWordHasManySpellings)
+{
+    const std::pair<QString, QString> cases[] = {
+        {u"ソファー"_s, u"ソファ"_s},     {u"ドアー"_s, u"ドア"_s},   {u"ウォールナット"_s, u"ウォルナット"_s},
+        {u"カウンター"_s, u"カウンタ"_s}, {u"トレー"_s, u"トレイ"_s}, {u"ジュータン"_s, u"じゅうたん"_s},
+        {u"ウイング"_s, u"ウィング"_s},   {u"ヴィラ"_s, u"ビラ"_s},   {u"2段ベッド"_s, u"二段ベッド"_s},
+        {u"三人掛け"_s, u"3人掛け"_s},
+    };
+    for (const auto &[typed, other] : cases)
+        EXPECT_TRUE(spellingsOf(NormaliseForSearch(typed)).contains(NormaliseForSearch(other))) << qPrintable(typed);
+    for (const QString &word : {u"カラー"_s, u"カード"_s, u"机"_s}) // から and かど are words of their own
+        EXPECT_EQ(spellingsOf(NormaliseForSearch(word)), QStringList{NormaliseForSearch(word)}) << qPrintable(word);
+}
+
 TEST(Bitmaps, keepTheirBlockAndFindAPalette)
 {
     const QTemporaryDir folder;

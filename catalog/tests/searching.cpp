@@ -38,12 +38,17 @@ TEST_F(Shelf, wordsAreFoundInAnySpelling)
         {u"机", u"desk_1"},
         {u"unseen", u""},
         {u"abc", u""},
+        {u"ソファーベッド", u"A's 100%"},
+        {u"赤いソファ", u"A's 100%"},
+        {u"つくえ", u"desk_1"},
         {u"toto 浴室ドア", u"bath"},
     };
     for (const auto &[keyword, found] : cases)
         EXPECT_EQ(hits(keyword.toString()), found.toString()) << qUtf8Printable(keyword.toString());
     EXPECT_EQ(QX_GetAt(1000, CatalogueResultList::Hits).Folder, parts + u"Setsubi/03水/"_s);
     EXPECT_EQ(QX_FindDB(u"ｿﾌｧ"_s, parts + u"KIGO"_s, SearchKind::Parts, false), 1);
+    for (const QString &longest : {u"ソファ"_s.repeated(26), u"机"_s.repeated(16)})
+        EXPECT_EQ(hits(longest), QString());
 
     const Answers user{press(QMessageBox::Ok, u"パーツが見つかりませんでした"),
                        press(QMessageBox::Ok, u"検索語句を入力")};
