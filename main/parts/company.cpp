@@ -37,7 +37,7 @@ bool isPieceOf(const SceneObject &object, const SceneObject &whole)
 struct Held {
     SceneObject object;
     size_t holder; // among the bearers and those that come before it
-    PickHit at;
+    Hold hold;
 };
 
 /// Finds what goes along with the bearers, and on with that.
@@ -63,7 +63,7 @@ private:
     struct Waiting {
         SceneObject object;
         Box3 box;
-        std::optional<std::vector<PickHit>> by{};
+        std::optional<Hold> hold{};
     };
     struct Body {
         SceneObject object;
@@ -143,11 +143,11 @@ private:
         return PickHit{.part = wall.part, .model = wall.model, .shape = wall.pieces[0]};
     }
 
-    std::vector<PickHit> holdersOf(const SceneObject &object)
+    Hold holdOf(const SceneObject &object)
     {
         if (!object.isShape() && isFitting(object.part) && wallAround(object))
             return {}; // `WallOpenings` takes it along
-        Hold hold = holdOf(object);
+        Hold hold = ::holdOf(object);
         for (PickHit &hit : hold.by)
             if (const auto fitting = fittingOf(hit); fitting && (hold.kind == Hold::OnWall || !bodyAt(hit)))
                 if (const auto wall = wallAround(*fitting)) {
@@ -155,7 +155,7 @@ private:
                     hit.model = wall->model;
                     hit.shape = wall->shape;
                 }
-        return hold.by;
+        return hold;
     }
 
     bool takes(Waiting &one)
@@ -164,12 +164,12 @@ private:
             return true;
         if (!isNear(one) || !mayGo(one))
             return false;
-        if (!one.by)
-            one.by = holdersOf(one.object);
-        const std::vector<PickHit> &by = *one.by;
+        if (!one.hold)
+            one.hold = holdOf(one.object);
+        const std::vector<PickHit> &by = one.hold->by;
         if (by.empty() || !std::ranges::all_of(by, [this](const PickHit &hit) { return bodyAt(hit); }))
             return false;
-        held.push_back({one.object, bodyAt(by[0])->member, by[0]});
+        held.push_back({one.object, bodyAt(by[0])->member, *one.hold});
         m_moving.push_back(one.object);
         addBodiesOf(m_moving.size() - 1);
         return true;
@@ -215,35 +215,61 @@ void letDown(std::vector<SceneObject> things)
 
 Company::Company(Objects bearers) : m_bearers(bearers.size())
 {
-    const auto add = [this](const SceneObject &object, size_t holder, const PickHit &at) {
+    const auto add = [this](const SceneObject &object, size_t holder, const Hold &hold) {
+        const Whereabouts start = whereaboutsOf(object);
+        const Vec3 toHome = object.toView(start.home.position) - object.toView(start.now.position);
         const Box3 box = object.viewBox(); // a curtain touches the wall, not the window behind it
-        m_members.push_back(
-            {object, object.placement(), object.ownBox(), holder, glm::clamp(at.point, box.min, box.max), at.normal});
+        m_members.push_back({object, start, object.ownBox(), holder, hold.kind == Hold::OnWall,
+                             glm::clamp(hold.by[0].point, box.min, box.max) + toHome, hold.by[0].normal});
     };
     for (const SceneObject &bearer : bearers)
-        add(bearer, 0, {});
-    for (const auto &[object, holder, at] : Gathering(bearers).held) {
-        add(object, holder, at);
+        m_members.push_back({bearer, whereaboutsOf(bearer), bearer.ownBox()});
+    for (const SceneObject &bearer : bearers) // selected with its wall, it still belongs to another place there
+        if (whereaboutsOf(bearer).hasGivenWay())
+            if (const Hold hold = holdOf(bearer); hold.kind == Hold::OnWall)
+                for (size_t i = 0; i < m_bearers; ++i)
+                    if (isOf(bearers[i], hold.by[0]))
+                        add(bearer, i, hold);
+    for (const auto &[object, holder, hold] : Gathering(bearers).held) {
+        add(object, holder, hold);
         m_objects.push_back(object);
     }
 }
 
+/// The shortest way along the wall that brings the thing before it; what is too large comes to the foot or the middle.
+Vec3 Company::wayBeforeWall(const Member &member, const Placement &at) const
+{
+    const Member &wall = m_members[member.holder];
+    const glm::dmat4 fromWall =
+        matrixBetween(wall.object.frame(), member.object.frame()) * placementMatrix(wall.object.placement());
+    const Box3 box = transformed(glm::inverse(fromWall) * placementMatrix(at), member.box);
+    const Vec3 low = wall.box.min - box.min, high = wall.box.max - box.max;
+    Vec3 way = glm::max(low, 0.0) + glm::min(high, 0.0);
+    for (int axis = 0; axis < 3; ++axis)
+        if (low[axis] > high[axis])
+            way[axis] = axis == 2 ? low.z : (low[axis] + high[axis]) / 2;
+    const Vec3 there = member.object.toView(at.position + glm::dmat3(fromWall) * way) - member.object.toView(at.position);
+    return there - member.way * glm::dot(there, member.way);
+}
+
 /// Where it comes to while its holder moves or gets another size. Nothing where nothing of the holder is left.
-std::optional<Placement> Company::placeOf(const Member &member) const
+std::optional<Whereabouts> Company::placeOf(const Member &member) const
 {
     const Member &holder = m_members[member.holder];
-    const Placement now = holder.object.placement();
-    if (now == holder.start)
+    const Placement &start = holder.start.now, now = holder.object.placement();
+    if (now == start)
         return member.start;
-    const bool isSized = now.scale != holder.start.scale;
-    Placement moved = isSized && staysAtOneSide(holder.box, holder.start, now) ? holder.start : now;
-    moved.scale = holder.start.scale;
+    const bool isSized = now.scale != start.scale;
+    const Placement moved = withoutNewSize(holder.box, start, now);
     const glm::dmat4 frame = matrixBetween(holder.object.frame(), member.object.frame());
-    const glm::dmat4 before = frame * placementMatrix(holder.start), meanwhile = frame * placementMatrix(moved),
+    const glm::dmat4 before = frame * placementMatrix(start), meanwhile = frame * placementMatrix(moved),
                      after = frame * placementMatrix(now);
-    Placement to = moved == holder.start ? member.start : carried(member.start, meanwhile * glm::inverse(before));
+    const auto carriedAlong = [&](const Placement &from) {
+        return moved == start ? from : carried(from, meanwhile * glm::inverse(before));
+    };
+    Placement home = carriedAlong(member.start.home);
     if (!isSized)
-        return to;
+        return Whereabouts{carriedAlong(member.start.now), home};
     // On what becomes higher it rises, and on a wall that becomes thicker it comes out with its face.
     constexpr double Near = 5;
     const auto nearest = [&](const glm::dmat4 &matrix, const Vec3 &point) {
@@ -253,9 +279,15 @@ std::optional<Placement> Company::placeOf(const Member &member) const
     const Vec3 own = nearest(before, member.object.fromView(member.contact));
     const Vec3 from = toView(transformed(meanwhile, own)), there = toView(transformed(after, own));
     const Vec3 way = member.way * glm::dot(there - from, member.way), at = member.object.fromView(from + way);
-    to.position = member.object.fromView(toView(to.position) + way);
+    home.position = member.object.fromView(toView(home.position) + way);
     const bool isHeld = glm::distance(toView(transformed(after, nearest(after, at))), from + way) < Near;
-    return isHeld ? std::optional(to) : std::nullopt;
+    if (isHeld)
+        return Whereabouts{home, home};
+    if (!member.isOnWall)
+        return {};
+    Placement given = home;
+    given.position = member.object.fromView(toView(home.position) + wayBeforeWall(member, home));
+    return Whereabouts{given, home};
 }
 
 void Company::follow() const
@@ -263,7 +295,7 @@ void Company::follow() const
     for (size_t i = m_bearers; i < m_members.size(); ++i) {
         const Member &member = m_members[i];
         const auto to = placeOf(member);
-        member.object.setPlacement(to.value_or(member.start));
+        setWhereabouts(member.object, to.value_or(member.start));
         if (!to)
             letDown({member.object});
     }

@@ -2,7 +2,7 @@
 // Furniture goes with what it stands on, hangs on or hangs from; of the building only what was taken moves. Whoever
 // moves, turns, sizes, copies or deletes something asks here what goes along.
 
-#include "main/core/sceneobject.h"
+#include "main/core/belonging.h"
 
 #include <optional>
 #include <span>
@@ -15,7 +15,7 @@ std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers);
 /// Down to what is below them, when something has gone from there.
 void letDown(std::vector<SceneObject> things);
 
-/// The same while the bearers change.
+/// The same while the bearers change. On a wall that gets too small for it a thing gives way (main/core/belonging.h).
 class Company
 {
 public:
@@ -31,12 +31,14 @@ private:
     /// A bearer, or what goes along with one that comes before it.
     struct Member {
         SceneObject object;
-        Placement start;
+        Whereabouts start;
         Box3 box;              // its own
         size_t holder = 0;     // the member that holds it
-        Vec3 contact{}, way{}; // where, and from there to the thing, in the panes
+        bool isOnWall = false;
+        Vec3 contact{}, way{}; // at home: where, and from there to the thing, in the panes
     };
-    std::optional<Placement> placeOf(const Member &member) const;
+    std::optional<Whereabouts> placeOf(const Member &member) const;
+    Vec3 wayBeforeWall(const Member &member, const Placement &at) const;
 
     std::vector<Member> m_members;
     size_t m_bearers = 0;

@@ -116,7 +116,7 @@ Hold holdOf(const SceneObject &thing)
     const double deepest = std::min(Deepest, (box.max.z - box.min.z) / 2); // a flat lamp is below its ceiling
     const auto &hung = thingsOnWalls();
     if (const auto found = std::ranges::find(hung, thing.part, &HungThing::part); found != hung.end())
-        return {Hold::OnWall, {found->on}};
+        return {Hold::OnWall, found->on};
     for (const Vec3 &foot : pointsOf(box, box.min.z))
         if (const auto below = touching(foot, -Up, {&thing, 1}, deepest); !below.empty())
             return {Hold::Standing, below, std::max(0.0, below[0].point.z - foot.z)};

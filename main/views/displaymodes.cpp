@@ -235,9 +235,9 @@ std::vector<int> hungOnHiddenWalls(const std::vector<int> &leftOut)
     std::vector<int> hidden;
     for (const auto &[part, on] : *hung) {
         quint32 groups = 0;
-        Qmi_GetShapeOption(on.model, on.shape, groups);
+        Qmi_GetShapeOption(on[0].model, on[0].shape, groups);
         if (groups & HiddenWallGroup ||
-            std::ranges::any_of(leftOut, [&](int fitting) { return isPartWithin(on.part, fitting); }))
+            std::ranges::any_of(leftOut, [&](int fitting) { return isPartWithin(on[0].part, fitting); }))
             hidden.push_back(part);
     }
     return hidden;
