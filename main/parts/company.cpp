@@ -264,9 +264,8 @@ std::optional<Whereabouts> Company::placeOf(const Member &member) const
     const glm::dmat4 frame = matrixBetween(holder.object.frame(), member.object.frame());
     const glm::dmat4 before = frame * placementMatrix(start), meanwhile = frame * placementMatrix(moved),
                      after = frame * placementMatrix(now);
-    const auto carriedAlong = [&](const Placement &from) {
-        return moved == start ? from : carried(from, meanwhile * glm::inverse(before));
-    };
+    const glm::dmat4 change = moved == start ? glm::dmat4(1) : meanwhile * glm::inverse(before);
+    const auto carriedAlong = [&](const Placement &from) { return moved == start ? from : carried(from, change); };
     Placement home = carriedAlong(member.start.home);
     if (!isSized)
         return Whereabouts{carriedAlong(member.start.now), home};
@@ -276,11 +275,12 @@ std::optional<Whereabouts> Company::placeOf(const Member &member) const
         return glm::clamp(transformed(glm::inverse(matrix), point), holder.box.min, holder.box.max);
     };
     const auto toView = [&](const Vec3 &point) { return member.object.toView(point); };
-    const Vec3 own = nearest(before, member.object.fromView(member.contact));
-    const Vec3 from = toView(transformed(meanwhile, own)), there = toView(transformed(after, own));
-    const Vec3 way = member.way * glm::dot(there - from, member.way), at = member.object.fromView(from + way);
+    const auto outwards = [&](const Vec3 &distance) { return member.way * glm::dot(distance, member.way); };
+    const Vec3 contact = member.object.fromView(member.contact), own = nearest(before, contact);
+    const Vec3 from = toView(transformed(meanwhile, own)), way = outwards(toView(transformed(after, own)) - from);
     home.position = member.object.fromView(toView(home.position) + way);
-    const bool isHeld = glm::distance(toView(transformed(after, nearest(after, at))), from + way) < Near;
+    const Vec3 beside = toView(transformed(change, contact)) - from, at = from + way + beside - outwards(beside);
+    const bool isHeld = glm::distance(toView(transformed(after, nearest(after, member.object.fromView(at)))), at) < Near;
     if (isHeld)
         return Whereabouts{home, home};
     if (!member.isOnWall)
