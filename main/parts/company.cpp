@@ -236,20 +236,27 @@ Company::Company(Objects bearers) : m_bearers(bearers.size())
     }
 }
 
-/// The shortest way along the wall that brings the thing before it; what is too large comes to the foot or the middle.
-Vec3 Company::wayBeforeWall(const Member &member, const Placement &at) const
+/// From its home, which goes along with the wall, to where it is before that as much as it was at the start. What is too
+/// large comes to the foot or the middle.
+Vec3 Company::wayBeforeWall(const Member &member, const Placement &home) const
 {
-    const Member &wall = m_members[member.holder];
-    const glm::dmat4 fromWall =
-        matrixBetween(wall.object.frame(), member.object.frame()) * placementMatrix(wall.object.placement());
-    const Box3 box = transformed(glm::inverse(fromWall) * placementMatrix(at), member.box);
-    const Vec3 low = wall.box.min - box.min, high = wall.box.max - box.max;
-    Vec3 way = glm::max(low, 0.0) + glm::min(high, 0.0);
-    for (int axis = 0; axis < 3; ++axis)
-        if (low[axis] > high[axis])
-            way[axis] = axis == 2 ? low.z : (low[axis] + high[axis]) / 2;
-    const Vec3 there = member.object.toView(at.position + glm::dmat3(fromWall) * way) - member.object.toView(at.position);
-    return there - member.way * glm::dot(there, member.way);
+    const auto &[wall, start, own, holder, isOnWall, contact, outwards] = m_members[member.holder];
+    const glm::dmat4 frame = matrixBetween(wall.frame(), member.object.frame()),
+                     before = frame * placementMatrix(start.now), now = frame * placementMatrix(wall.placement());
+    const auto boxIn = [&](const glm::dmat4 &fromWall, const Placement &at) {
+        return transformed(glm::inverse(fromWall) * placementMatrix(at), member.box);
+    };
+    const Box3 first = boxIn(before, member.start.now), box = boxIn(now, home);
+    Vec3 way(0);
+    for (int axis = 0; axis < 3; ++axis) {
+        const double share = member.start.hasGivenWay() ? 0 : glm::length(before[axis]) / glm::length(now[axis]);
+        const double low = own.min[axis] - std::max(0.0, own.min[axis] - first.min[axis]) * share - box.min[axis],
+                     high = own.max[axis] + std::max(0.0, first.max[axis] - own.max[axis]) * share - box.max[axis];
+        way[axis] = low <= high ? std::max(0.0, low) + std::min(0.0, high) : axis == 2 ? low : (low + high) / 2;
+    }
+    const Vec3 there = member.object.toView(home.position + glm::dmat3(now) * way) - member.object.toView(home.position),
+               along = there - member.way * glm::dot(there, member.way);
+    return glm::length(along) < 1e-3 ? Vec3(0) : along;
 }
 
 /// Where it comes to while its holder moves or gets another size. Nothing where nothing of the holder is left.
@@ -264,8 +271,9 @@ std::optional<Whereabouts> Company::placeOf(const Member &member) const
     const glm::dmat4 frame = matrixBetween(holder.object.frame(), member.object.frame());
     const glm::dmat4 before = frame * placementMatrix(start), meanwhile = frame * placementMatrix(moved),
                      after = frame * placementMatrix(now);
-    const glm::dmat4 change = moved == start ? glm::dmat4(1) : meanwhile * glm::inverse(before);
-    const auto carriedAlong = [&](const Placement &from) { return moved == start ? from : carried(from, change); };
+    const auto carriedAlong = [&](const Placement &from) {
+        return moved == start ? from : carried(from, meanwhile * glm::inverse(before));
+    };
     Placement home = carriedAlong(member.start.home);
     if (!isSized)
         return Whereabouts{carriedAlong(member.start.now), home};
@@ -275,19 +283,30 @@ std::optional<Whereabouts> Company::placeOf(const Member &member) const
         return glm::clamp(transformed(glm::inverse(matrix), point), holder.box.min, holder.box.max);
     };
     const auto toView = [&](const Vec3 &point) { return member.object.toView(point); };
-    const auto outwards = [&](const Vec3 &distance) { return member.way * glm::dot(distance, member.way); };
-    const Vec3 contact = member.object.fromView(member.contact), own = nearest(before, contact);
-    const Vec3 from = toView(transformed(meanwhile, own)), way = outwards(toView(transformed(after, own)) - from);
+    const Vec3 own = nearest(before, member.object.fromView(member.contact));
+    const Vec3 from = toView(transformed(meanwhile, own)), there = toView(transformed(after, own));
+    const Vec3 way = member.way * glm::dot(there - from, member.way), at = member.object.fromView(from + way);
     home.position = member.object.fromView(toView(home.position) + way);
-    const Vec3 beside = toView(transformed(change, contact)) - from, at = from + way + beside - outwards(beside);
-    const bool isHeld = glm::distance(toView(transformed(after, nearest(after, member.object.fromView(at)))), at) < Near;
-    if (isHeld)
-        return Whereabouts{home, home};
-    if (!member.isOnWall)
-        return {};
-    Placement given = home;
-    given.position = member.object.fromView(toView(home.position) + wayBeforeWall(member, home));
-    return Whereabouts{given, home};
+    if (member.isOnWall) {
+        Placement before = home;
+        if (const Vec3 aside = wayBeforeWall(member, home); aside != Vec3(0))
+            before.position = member.object.fromView(toView(home.position) + aside);
+        return Whereabouts{before, home};
+    }
+    const bool isHeld = glm::distance(toView(transformed(after, nearest(after, at))), from + way) < Near;
+    return isHeld ? std::optional(Whereabouts{home, home}) : std::nullopt;
+}
+
+/// A low wall may begin below the floor.
+static void liftToFloor(const SceneObject &thing)
+{
+    const Box3 box = thing.viewBox();
+    const Vec3 foot = footPoints(box)[0];
+    const double rise = spaceAt(foot, {&thing, 1}).floor - foot.z;
+    Whereabouts up = whereaboutsOf(thing);
+    up.now.position = thing.fromView(thing.toView(up.now.position) + Vec3(0, 0, rise));
+    if (up.hasGivenWay() && rise > 0)
+        setWhereabouts(thing, up);
 }
 
 void Company::follow() const
@@ -298,5 +317,7 @@ void Company::follow() const
         setWhereabouts(member.object, to.value_or(member.start));
         if (!to)
             letDown({member.object});
+        else if (to->hasGivenWay())
+            liftToFloor(member.object);
     }
 }
