@@ -142,7 +142,8 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
       m_isConcerned(placed.empty() || g_OpenWindowMode || std::ranges::any_of(placed, isStorey))
 {
     for (const SceneObject &object : m_thickness.objects())
-        m_changing.push_back({object, object.placement(), object.ownBox(), matrixBetween(object.frame(), 0)});
+        m_changing.push_back({object, object.placement(), object.ownBox(), matrixBetween(object.frame(), 0),
+                              object.isShape() ? wholeWall(object.frame(), object.shape) : WholeWall()});
     const auto holderOf = [this](int part, const WholeWall &wall = {}) {
         const auto holder = std::ranges::find_if(m_thickness.objects(), [&](const SceneObject &object) {
             return object.isShape() ? object.model == wall.model && std::ranges::count(wall.pieces, object.shape) > 0
@@ -235,8 +236,8 @@ glm::dmat4 WallOpenings::beforeItsNewSize(const KnownWall &known) const
 {
     if (known.holder < 0)
         return known.toScene;
-    const auto &[object, start, box, frameToScene] = m_changing[known.holder];
-    const Placement now = object.isShape() ? currentWall(known.wall).placement : object.placement();
+    const auto &[object, start, box, frameToScene, wall] = m_changing[m_thickness.leaderOf(known.holder)];
+    const Placement now = wall.pieces.empty() ? object.placement() : currentWall(wall).placement;
     return frameToScene * placementMatrix(withoutNewSize(box, start, now)) *
            glm::inverse(frameToScene * placementMatrix(start)) * known.toScene;
 }
@@ -536,16 +537,18 @@ std::vector<SceneObject> WallOpenings::withoutWalls() const
 
 Placement withoutNewSize(const Box3 &box, const Placement &before, const Placement &now)
 {
-    if (before.scale != now.scale && glm::distance(before.rotation, now.rotation) < 1e-6) {
-        const glm::dmat4 from = placementMatrix(before), to = placementMatrix(now);
-        constexpr Vec3 Places[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {0, 0.5, 0}, {1, 0.5, 0}};
-        constexpr double Play = 10; // mm; typed numbers are round, and a window beside a room's wall widens its box
-        for (const Vec3 &place : Places)
-            if (const Vec3 point = glm::mix(box.min, box.max, place);
-                glm::distance(transformed(from, point), transformed(to, point)) < Play)
-                return before;
-    }
-    return {now.position, now.rotation, before.scale};
+    constexpr double Play = 10; // mm; typed numbers are round, and a window beside a room's wall widens its box
+    const glm::dmat3 axes = glm::transpose(rotationMatrix(before.rotation));
+    const auto wayOf = [&](const Vec3 &corner) {
+        return axes * (transformed(placementMatrix(now), corner) - transformed(placementMatrix(before), corner));
+    };
+    const Vec3 low = wayOf(box.min), high = wayOf(box.max);
+    const auto hasStayed = [&](int axis) { // perhaps both sides have gone apart or come closer
+        return low[axis] * high[axis] <= 0 || std::min(std::abs(low[axis]), std::abs(high[axis])) < Play;
+    };
+    const bool isOnlySized = before.scale != now.scale && glm::distance(before.rotation, now.rotation) < 1e-6 &&
+                             hasStayed(0) && hasStayed(1) && std::abs(low.z) < Play;
+    return isOnlySized ? before : Placement{now.position, now.rotation, before.scale};
 }
 
 double wallDirection(const WholeWall &wall, const SceneObject &part)

@@ -74,6 +74,7 @@ private:
         Placement start;
         Box3 box;
         glm::dmat4 frameToScene;
+        WholeWall wall; // that it is
     };
     /// All walls after the change.
     struct Now {
@@ -107,8 +108,8 @@ private:
     QString m_refusal;
 };
 
-/// Where a wall or room with this box would have come without its new size, and takes all that hangs there. When it has
-/// only become larger or smaller at one side, or at two that meet, that stays.
+/// Where a wall or room with this box would have come without its new size, and takes all that hangs there. That stays
+/// unless both ends, or both sides, have gone the same way.
 Placement withoutNewSize(const Box3 &box, const Placement &before, const Placement &now);
 
 /// The direction of a wall's length, in degrees about Z, as the part's own placement counts them.

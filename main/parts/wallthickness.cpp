@@ -95,6 +95,13 @@ WallThickness::WallThickness(const std::vector<SceneObject> &placed) : m_objects
             }
 }
 
+size_t WallThickness::leaderOf(size_t object) const
+{
+    const size_t placed = m_objects.size() - m_followers.size();
+    return object < placed ? object
+                           : std::ranges::find(m_objects, m_followers[object - placed].leader) - m_objects.begin();
+}
+
 void WallThickness::settle() const
 {
     for (const auto &[wall, leader, start, leaderStart] : m_followers) {
