@@ -25,7 +25,6 @@ constexpr double Reach = 100'000; // beyond every house, above and below
 constexpr double Narrow = 700;    // the floor of a closet
 constexpr double Step = 300;      // that one climbs without a thought
 constexpr double Stair = 800;     // from the garden to the floor of a house
-constexpr double Breast = 1000;   // above a floor: where its walls are
 
 /// A shape over the place, between its lower and its upper side.
 struct Layer {
@@ -171,12 +170,24 @@ Space nearest(const std::vector<Space> &spaces, double height)
     return std::ranges::min(spaces, {}, [height](const Space &space) { return std::abs(space.floor - height); });
 }
 
-/// Or of a ceiling, below a roof too. Unlike a balcony of a floor plan, and a storey whose roof is still missing.
-bool isTopOfRoof(const Vec3 &place, const Space &space)
+/// A roof, a canopy, or a ceiling with nothing but the attic above it: nobody stands there. One does on a balcony, in a
+/// storey whose roof is still missing, and in a loft that has a tab of its own.
+bool isOverHouse(const Vec3 &place, const Space &space)
 {
-    return space.bearer >= 0 && space.floor >= HeadRoom &&
-           (liesIn(space.bearer, isHiddenLevel) || (std::isinf(space.ceiling) && !isBuildingElement(space.bearer) &&
-                                                    !isBetweenWalls({place.x, place.y, space.floor + Breast})));
+    constexpr double Railing = 500; // above the floor
+    if (space.floor < HeadRoom)
+        return false;
+    return liesIn(space.bearer, isHiddenLevel) || !(isBetweenWalls({place.x, place.y, space.floor + Railing}) ||
+                                                    (std::isfinite(space.ceiling) && isFloorOfStorey(space)));
+}
+
+/// Those on which one may put something, up to this height.
+std::vector<Space> floorsAt(const Vec3 &place, std::span<const SceneObject> without, double highest = HUGE_VAL)
+{
+    std::vector<Space> spaces = spacesAt(place, without);
+    while (spaces.size() > 1 && (spaces.back().floor > highest || isOverHouse(place, spaces.back())))
+        spaces.pop_back();
+    return spaces;
 }
 } // namespace
 
@@ -248,12 +259,15 @@ std::optional<Storey> storeyOf(const SceneObject &part)
 
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without)
 {
-    std::vector<Space> spaces = spacesAt(place, without);
-    if (isStoreyChosen())
-        return nearest(spaces, baseHeight());
-    if (spaces.size() > 1 && isTopOfRoof(place, spaces.back()))
-        spaces.pop_back();
-    return spaces.back();
+    if (!isStoreyChosen())
+        return floorsAt(place, without).back();
+    const Space chosen = nearest(spacesAt(place, without), baseHeight());
+    return std::abs(chosen.floor - baseHeight()) <= Step ? chosen : nearest(floorsAt(place, without), baseHeight());
+}
+
+Space spaceBelow(const Vec3 &seen, std::span<const SceneObject> without)
+{
+    return floorsAt(seen, without, seen.z + 1).back();
 }
 
 double gardenHeight()
@@ -340,10 +354,9 @@ std::optional<SceneObject> fittingOf(const PickHit &hit)
     return part > 0 ? std::optional(SceneObject::Part(part)) : std::nullopt;
 }
 
-bool isOnCeilingLamp(const PickHit &hit)
-{
-    return liesIn(hit.part, [](int part) { return Qmi_GetPartsVisibleGroup(part) == GroupOnCeilings; });
-}
+bool belongsToCeiling(int part) { return Qmi_GetPartsVisibleGroup(part) == GroupOnCeilings; }
+
+bool isOnCeilingLamp(const PickHit &hit) { return liesIn(hit.part, belongsToCeiling); }
 
 double heightOf(Vec3 point, int part)
 {

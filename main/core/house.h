@@ -34,6 +34,8 @@ double baseHeight();
 bool isStoreyChosen();
 /// Where the user works in the plan: in the chosen storey; without one, on the floor that he sees there, the uppermost.
 Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
+/// Where something stands that is put onto or before what one sees there: below a carport, a canopy or a roof.
+Space spaceBelow(const Vec3 &seen, std::span<const SceneObject> without = {});
 /// In which a part stands; nothing outdoors.
 std::optional<Storey> storeyOf(const SceneObject &part);
 /// How high something would stand that is put there: on the floor, or on the highest thing that stands on it and is no
@@ -74,6 +76,8 @@ bool isStairs(int part);
 std::optional<Vec3> headOfStairs(int part);
 /// The door or window that was hit, whatever holds it.
 std::optional<SceneObject> fittingOf(const PickHit &hit);
+/// Lamps, fans and beams, which are hung up and never stand.
+bool belongsToCeiling(int part);
 /// It hangs in the air of a room, and nobody means it who points at the floor.
 bool isOnCeilingLamp(const PickHit &hit);
 

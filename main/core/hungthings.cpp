@@ -41,7 +41,7 @@ static std::vector<HungThing> findThingsOnWalls()
     forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
         Box3 box;
         if (Qmi_IsTopParts(part) != 0 || Qmi_GetPartsLayerDispSW(part) || isOfFloorPlan(part) || isFitting(part) ||
-            Qmi_GetPartsBoundary(part, BoxFrame::Own, box) < 0)
+            belongsToCeiling(part) || Qmi_GetPartsBoundary(part, BoxFrame::Own, box) < 0)
             return;
         const SceneObject itself = SceneObject::Part(part);
         const bool hasGivenWay = whereaboutsOf(itself).hasGivenWay(); // to a wall that may end below its middle

@@ -8,6 +8,8 @@
 #include <span>
 #include <vector>
 
+constexpr double AtWall = 700; // what is nearer to a wall turns its back there
+
 class WallSection
 {
 public:
@@ -41,13 +43,7 @@ private:
     std::vector<Side> m_sides;
 };
 
-/// How far furniture that moves together has to go over the plan until none of it stands in a wall any more, but
-/// against it or in the corner. Nothing for all that may stand in walls.
-/// They stay on the side of a wall where this place is, else the middle of the first one, unless that room is too
-/// small.
-Vec3 wayOutOfWalls(std::span<const SceneObject> things, const std::optional<glm::dvec2> &side = {});
-
-/// Turns the part's front there, which is its side of lower Y.
-void turnFront(const SceneObject &part, const glm::dvec2 &out);
-/// Puts what hung on a wall onto the one that is near it now. Nothing happens where none is.
-void hangOnNearWall(const SceneObject &part);
+/// Whether there are walls around it, also before the room has a ceiling.
+bool isInRoom(const Vec3 &place);
+/// On the line between the two ends.
+glm::dvec2 nearestOn(const glm::dvec2 &from, const glm::dvec2 &to, const glm::dvec2 &place);

@@ -9,14 +9,13 @@
 #include "main/core/camera.h"
 #include "main/core/currentstep.h"
 #include "main/core/fittings.h"
-#include "main/core/house.h"
+#include "main/core/holding.h"
 #include "main/core/networkids.h"
+#include "main/core/outofwalls.h"
 #include "main/core/partqueries.h"
-#include "main/core/wallsection.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
 #include "main/palette/libraryfolders.h"
-#include "main/parts/footing.h"
 #include "main/parts/picking.h"
 #include "main/parts/wallopenings.h"
 
@@ -26,15 +25,20 @@ namespace Furnishing
 {
 namespace
 {
-constexpr double UsualCeiling = 2400; // above the floor
-constexpr double InFront = 10;        // of a surface: the air that one points at
-constexpr double OverWalls = 400;     // at most, of the ceiling that lies on them
-constexpr double Breast = 1000;       // above the floor: where a storey's walls are
-constexpr double Flat = 20;           // rugs, which are no obstacle
+constexpr double InFront = 10;  // of a surface: the air that one points at
+constexpr double Breast = 1000; // above the floor: where a storey's walls are
+constexpr double Flat = 20;     // rugs, which are no obstacle
 constexpr Vec3 Up(0, 0, 1);
 
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
 bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
+
+std::optional<WallSection::Face> sideOf(const PickHit &hit)
+{
+    if (facesUp(hit) || facesDown(hit))
+        return {};
+    return WallSection::Face{hit.point, glm::normalize(glm::dvec2(hit.normal))};
+}
 
 /// Nobody means to put anything there who points down into a room.
 bool isOverRoom(const PickHit &hit) { return isOnCeilingLamp(hit) || (isWall(hit) && facesUp(hit)); }
@@ -68,8 +72,6 @@ public:
 
     void stand(Mount mount);
     void hang();
-    /// Furniture that has come into a wall, and what is below it there.
-    void leaveWalls(Mount mount);
     /// False when no wall is there.
     bool fitIntoWall();
     /// Along the wall of a floor plan, which can't be cut here.
@@ -102,17 +104,14 @@ private:
         return RX_MAIN::SnapToGrid(middle + m_toOrigin, RX_MAIN::Snap::ButAxis, keptAxis) - m_toOrigin;
     }
     /// Out of an upright surface, so that it just touches it.
-    Vec3 clearOf(const PickHit &hit, const Vec3 &middle) const
+    Vec3 clearOf(const WallSection::Face &side, const Vec3 &middle) const
     {
-        if (facesUp(hit) || facesDown(hit))
-            return middle;
-        const Vec3 out = glm::normalize(Vec3(hit.normal.x, hit.normal.y, 0));
         double near = HUGE_VAL, far = -HUGE_VAL;
         for (const Vec3 &corner : m_part.corners()) {
-            near = std::min(near, glm::dot(corner, out));
-            far = std::max(far, glm::dot(corner, out));
+            near = std::min(near, glm::dot(glm::dvec2(corner), side.out));
+            far = std::max(far, glm::dot(glm::dvec2(corner), side.out));
         }
-        return middle + out * ((far - near) / 2 - glm::dot(middle - hit.point, out));
+        return middle + Vec3(side.out, 0) * ((far - near) / 2 - glm::dot(glm::dvec2(middle) - side.point, side.out));
     }
     void moveTo(const Vec3 &middle) const
     {
@@ -121,19 +120,33 @@ private:
         if (isFinite(placement))
             m_part.setPlacement(placement);
     }
+    /// Where one points.
+    struct Target {
+        Vec3 point; // in the air before a wall; at the height on which something would stand
+        Space space;
+        double storey = 0;                       // the floor of what hangs there
+        std::optional<WallSection::Face> wall{}; // near by
+        std::optional<WallSection::Face> side{}; // upright, of whatever is there
+        std::optional<double> height{};          // on that side
+    };
+    Target targetInPlan() const;
+    std::optional<Target> targetInView() const;
+    void hangOn(const WallSection::Face &wall, const Target &target);
+    bool leaveWalls(const Vec3 &place) const;
     void turnBackTo(const Vec3 &out);
     void turnFromWall();
     std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
     std::optional<Vec3> placeOver(const Space &space, const Vec3 &place, double height) const;
-    Vec3 footAt(const Space &space, const Vec3 &seen, const Vec3 &place) const;
+    double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const
+    {
+        return standingHeight(space, place, itself(),
+                              liesOnFloor() ? std::min(highest, space.floor + RugHeight) : highest);
+    }
     Space storeyBeside() const;
-    std::optional<WallSection::Face> wallBeside(const Vec3 &place, double floor, double reach) const;
+    std::optional<WallSection::Face> wallBeside(const Vec3 &place, double floor) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
-    void turnAsFurnitureStands(const Vec3 &place, double floor);
-    void standInPlan(Mount mount);
     Vec3 onBasePlane() const;
     Vec3 onGround() const;
-    double ceilingOver(const Vec3 &middle, const Space &space) const;
     std::optional<PickHit> openingAt(QPointF pixel, const std::vector<WallFrame> &walls) const;
     std::optional<PickHit> wallUnderPointer() const;
     std::optional<PickHit> wallNear(int reach, std::optional<double> height) const;
@@ -232,14 +245,6 @@ std::optional<Vec3> Placer::placeOver(const Space &space, const Vec3 &place, dou
     return ground ? std::optional(Vec3(middle.x, middle.y, *ground)) : std::nullopt;
 }
 
-/// On what is seen there, or over it.
-Vec3 Placer::footAt(const Space &space, const Vec3 &seen, const Vec3 &place) const
-{
-    const double height = standingHeight(space, seen, itself(), liesOnFloor() ? space.floor + RugHeight : HUGE_VAL);
-    const Vec3 on(place.x, place.y, height);
-    return liesOnFloor() ? on : placeOver(space, place, height).value_or(on);
-}
-
 /// Below a wall there need not be a floor: who points there means the storey of the rooms beside it.
 Space Placer::storeyBeside() const
 {
@@ -253,19 +258,18 @@ Space Placer::storeyBeside() const
 }
 
 /// At the height where the part would hang.
-std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double floor, double reach) const
+std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double floor) const
 {
-    const Vec3 around(reach + 500, reach + 500, 0);
+    const Vec3 around(AtWall + 500, AtWall + 500, 0);
     Box3 space{place - around, place + around};
     space.max.z = floor + std::max(2 * m_half.z, UsualLintel);
     space.min.z = space.max.z - 2 * m_half.z;
-    return WallSection(space, itself()).faceNear(place, reach);
+    return WallSection(space, itself()).faceNear(place, AtWall);
 }
 
 /// Where the piece below the place looks, if it has its back to a wall.
 std::optional<Vec3> Placer::frontOfFurnitureAt(const Vec3 &place) const
 {
-    constexpr double AtWall = 150;
     const auto below = wholeHouseAlong({place + Up * InFront, -Up}, itself());
     if (below.empty() || below[0].distance > 2 * InFront)
         return {};
@@ -274,154 +278,117 @@ std::optional<Vec3> Placer::frontOfFurnitureAt(const Vec3 &place) const
         return {};
     const std::array<Vec3, 8> corners = piece.corners();
     const Vec3 front = glm::normalize(corners[0] - corners[2]), back = (corners[2] + corners[7]) / 2.0;
-    const auto wall = wallBeside(back + front * InFront, corners[0].z, AtWall);
+    const auto wall = wallBeside(back + front * InFront, corners[0].z);
     return wall && glm::dot(front, Vec3(wall->out, 0)) > 0.9 ? std::optional(front) : std::nullopt;
 }
 
-/// As the piece that it is put on, or with its back to a near wall.
-void Placer::turnAsFurnitureStands(const Vec3 &place, double floor)
+Placer::Target Placer::targetInPlan() const
 {
-    constexpr double Gap = 150;
-    const double farthest = m_half.y > m_half.x ? 400 : HUGE_VAL; // a bed may as well stand along the wall
-    if (const auto front = frontOfFurnitureAt(place))
-        turnBackTo(*front);
-    else if (const auto wall = wallBeside(place, floor, std::min(m_half.y + Gap, farthest)))
-        turnBackTo({wall->out, 0});
-}
-
-void Placer::standInPlan(Mount mount)
-{
-    constexpr double Near = 600, At = 150, Pixels = 4;
-    const bool isWallHere = std::ranges::any_of(wholeHouseAlong({m_ray.origin, -Up}, itself()), isWall);
-    const Space space = isWallHere || (isStoreyChosen() && mount != Mount::Standing)
-                            ? storeyBeside()
-                            : workspaceAt(m_ray.origin, itself());
-    const double reach = mount == Mount::OnWall ? Near : mount == Mount::Flat ? At : 0;
-    const auto wall = wallBeside(m_ray.origin, space.floor, std::max(reach, Pixels * Qmi_GetUnitFactor() / 100));
-    if (wall)
-        turnBackTo({wall->out, 0});
-    else
-        turnAsFurnitureStands({m_ray.origin.x, m_ray.origin.y, standingHeight(space, m_ray.origin, itself())},
-                              space.floor);
-    Vec3 middle = snapped(m_ray.origin, 2);
-    if (wall)
-        middle = clearOf({.point = {wall->point, 0}, .normal = {wall->out, 0}}, middle);
-    if (wall && mount != Mount::Standing) {
-        const double top =
-            wall->fitting >= 0 ? SceneObject::Part(wall->fitting).viewBox().max.z : UsualLintel + space.floor;
-        middle.z = std::max(space.floor + m_half.z, top - m_half.z);
-    } else {
-        const Vec3 seen = wall ? Vec3(wall->point + wall->out * InFront, 0) : m_ray.origin;
-        middle = footAt(space, seen, middle) + Up * m_half.z;
-        if (isStoreyChosen() && isPiece(m_part)) // a room is built there, whatever floors are below
-            middle.z = std::max(middle.z, baseHeight() + m_half.z);
+    constexpr double Pixels = 4;
+    const Vec3 &place = m_ray.origin;
+    const bool isWallHere = std::ranges::any_of(wholeHouseAlong({place, -Up}, itself()), isWall);
+    const Space here = workspaceAt(place, itself()), beside = isWallHere || isStoreyChosen() ? storeyBeside() : here;
+    Target target{.point = place, .space = isWallHere ? beside : here, .storey = beside.floor};
+    target.wall = wallBeside(place, beside.floor);
+    if (target.wall && (isWallHere || target.wall->distance < Pixels * Qmi_GetUnitFactor() / 100)) {
+        target.side = target.wall;
+        target.point = Vec3(target.wall->point + target.wall->out * InFront, 0);
     }
-    moveTo(middle);
+    target.point.z = heightAt(target.space, target.point);
+    return target;
 }
 
-void Placer::stand(Mount mount)
+std::optional<Placer::Target> Placer::targetInView() const
 {
-    if (g_AllocateType != OnObjects)
-        return moveTo(snapped(onBasePlane(), m_axis));
-    if (m_spot.pane == PaneTop)
-        return standInPlan(mount);
     auto hit = pointedAt(m_spot.position, [this](const PickHit &h) {
         return !isOverRoom(h) && (!liesOnFloor() || RX_SELECT::IsOfBuilding(h) ||
                                   h.point.z < spaceAt(h.point, itself()).floor + RugHeight);
     });
     if (!hit)
-        return moveTo(snapped(onBasePlane(), m_axis));
+        return {};
     const auto fitting = fittingOf(*hit);
     if (fitting)
         hit = inFrontOf(*fitting, *hit, m_ray);
-    const Space space = spaceAt(hit->point + hit->normal * InFront, itself());
-    bool isSide = !facesUp(*hit) && !facesDown(*hit);
-    if (isSide && (isWall(*hit) || fitting))
-        turnBackTo(hit->normal);
-    else if (m_spot.pane == PanePerspective)
-        turnAsFurnitureStands(hit->point, space.floor);
-    if (m_axis == 2 && !fitting && !isWall(*hit))
-        if (const auto over = placeOver(space, hit->point, hit->point.z)) {
-            hit->point = *over;
-            isSide = false;
-        }
-    Vec3 middle = hit->point;
-    const bool upright = m_axis == 2 && isSide;
-    middle[m_axis] += upright || m_ray.direction[m_axis] <= 0 ? m_half[m_axis] : -m_half[m_axis];
-    middle = snapped(middle, m_axis);
-    if (upright) {
-        middle = clearOf(*hit, middle);
-        if (mount == Mount::Standing)
-            middle.z = standingHeight(space, middle, itself(), hit->point.z) + m_half.z;
-        else if (fitting) // a curtain covers the window
-            middle.z = fitting->viewBox().max.z - m_half.z;
-    }
-    // What is put high on a wall stays below the ceiling.
-    middle.z = std::max(std::min(middle.z, space.ceiling - m_half.z), space.floor + m_half.z);
-    moveTo(middle);
+    const Vec3 before = hit->point + hit->normal * InFront;
+    Target target{.point = before, .space = spaceBelow(before, itself())};
+    target.storey = target.space.floor;
+    target.side = sideOf(*hit);
+    if (fitting)
+        target.side->fitting = fitting->part;
+    else if (target.side)
+        target.height = hit->point.z;
+    if (!facesUp(*hit))
+        target.point.z = heightAt(target.space, before, hit->point.z);
+    else if (liesOnFloor()) // or on a roof, like a solar panel
+        target.point.z = hit->point.z;
+    else // what covers a room or a car is no place for anything
+        target.point.z = std::min(hit->point.z, heightAt(target.space, before));
+    target.wall = fitting || (target.side && isWall(*hit)) ? target.side : wallBeside(target.point, target.storey);
+    return target;
 }
 
-void Placer::leaveWalls(Mount mount)
+void Placer::stand(Mount mount)
 {
-    const Vec3 way = wayOutOfWalls(itself());
-    m_part.shift(way);
-    if (mount != Mount::Standing || m_axis != 2 || g_AllocateType != OnObjects || !isThing(m_part))
-        return;
-    const Vec3 foot = footPoints(standingBox(m_part))[0];
-    if (way != Vec3(0))
-        m_part.shift(footAt(spaceAt(foot + Up * InFront, itself()), foot, foot) - foot);
+    const auto target = g_AllocateType != OnObjects ? std::nullopt
+                        : m_spot.pane == PaneTop    ? std::optional(targetInPlan())
+                                                    : targetInView();
+    if (!target)
+        return moveTo(snapped(onBasePlane(), m_axis));
+    const auto wall = target->side ? target->side : target->wall;
+    const bool isOnFurniture = target->point.z > target->space.floor + RugHeight;
+    if (wall && (mount == Mount::OnWall || (mount == Mount::Flat && (target->side || !isOnFurniture))))
+        return hangOn(*wall, *target);
+
+    if (const auto front = frontOfFurnitureAt(target->point))
+        turnBackTo(*front);
+    else if (target->wall)
+        turnBackTo({target->wall->out, 0});
+    Vec3 foot = snapped(target->point, 2);
+    const auto over = liesOnFloor() ? std::nullopt : placeOver(target->space, foot, foot.z);
+    if (over)
+        foot = *over;
+    else if (target->side)
+        foot = clearOf(*target->side, foot);
+    if (isStoreyChosen() && isPiece(m_part)) // a room is built there, whatever floors are below
+        foot.z = std::max(foot.z, baseHeight());
+    moveTo(foot + Up * m_half.z);
+    if (leaveWalls(target->point) && !over)
+        m_part.shift(Up * (standingHeight(m_part) - standingBox(m_part).min.z));
     turnFromWall();
+}
+
+/// Pictures and shelves hang where one points, else like curtains and wall lamps: as high as the window there, or as
+/// doors and windows are.
+void Placer::hangOn(const WallSection::Face &wall, const Target &target)
+{
+    Vec3 middle = snapped(target.point, 2);
+    const double top =
+        wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : target.storey + UsualLintel;
+    middle.z = target.height ? *target.height + m_half.z : top - m_half.z;
+    middle.z = std::max(std::min(middle.z, target.space.ceiling - m_half.z), target.storey + m_half.z);
+    moveTo(middle);
+    ::hangOn(m_part, wall);
+}
+
+/// To the side where this place is.
+bool Placer::leaveWalls(const Vec3 &place) const
+{
+    const Vec3 way = wayOutOfWalls(m_part, glm::dvec2(place));
+    m_part.shift(way);
+    return way != Vec3(0);
 }
 
 /// Nobody sits with his face to a wall: what has one close before it turns its back there.
 void Placer::turnFromWall()
 {
-    constexpr double Farthest = 400;
     const std::array<Vec3, 8> corners = m_part.corners();
     const Vec3 front = (corners[0] - corners[2]) / 2.0;
     const double before = roomBeyond(m_part, front);
-    if (before >= std::min(glm::length(front), Farthest) || roomBeyond(m_part, -front) <= before)
+    if (before >= AtWall || roomBeyond(m_part, -front) <= before)
         return;
     const Box3 box = standingBox(m_part);
     turnBackTo(-front);
     moveTo((box.min + box.max) / 2.0);
-}
-
-/// Of the walls around the place, as far up as they stand on each other: a hall may be two storeys high.
-std::optional<double> topOfWallsAround(Vec3 place, double highest, std::span<const SceneObject> without)
-{
-    constexpr double NextFoot = 600; // above the top of a wall
-    const auto encloses = [](const PickHit &hit) { return isWallShape(hit.model, hit.shape) || isRoof(hit); };
-    std::optional<double> top;
-    for (bool goesOn = true; goesOn && place.z < highest;) {
-        goesOn = false;
-        for (const Vec3 &around : {Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-1, 0, 0), Vec3(0, -1, 0)}) {
-            const std::vector<PickHit> hits = wholeHouseAlong({place, around}, without);
-            const auto wall = std::ranges::find_if(hits, encloses);
-            if (wall == hits.end() || !isWallShape(wall->model, wall->shape))
-                continue;
-            top = std::max(top.value_or(-HUGE_VAL), SceneObject::Shape(wall->model, wall->shape).viewBox().max.z);
-            goesOn = true;
-        }
-        place.z = top.value_or(0) + NextFoot;
-    }
-    return top;
-}
-
-/// For the whole thing, also under a slope. A room without a ceiling ends with its walls, however high the roof is.
-double Placer::ceilingOver(const Vec3 &middle, const Space &space) const
-{
-    double ceiling = space.ceiling;
-    for (const Vec2 &corner : {Vec2(-1, -1), Vec2(1, -1), Vec2(-1, 1), Vec2(1, 1)}) {
-        const Vec3 place(middle.x + corner.x * m_half.x, middle.y + corner.y * m_half.y, space.floor + HeadRoom / 2);
-        ceiling = std::min(ceiling, spaceAt(place, itself()).ceiling);
-    }
-    const auto walls = topOfWallsAround({middle.x, middle.y, space.floor + 100}, ceiling, itself());
-    if (walls && *walls >= space.floor + HeadRoom && ceiling > *walls + OverWalls)
-        return *walls;
-    if (std::isfinite(ceiling))
-        return ceiling;
-    return std::max(space.floor + UsualCeiling, space.floor + 2 * m_half.z);
 }
 
 void Placer::hang()
@@ -436,12 +403,19 @@ void Placer::hang()
         const auto hit = pointedAt(m_spot.position, [ghosts](const PickHit &h) {
             return !isOverRoom(h) && (facesDown(h) || !ghosts || !liesIn(h.part, isHiddenLevel));
         });
-        middle = hit ? clearOf(*hit, snapped(hit->point, 2)) : snapped(onBasePlane(), 2);
-        middle.z = hit ? (hit->point + hit->normal * InFront).z : m_base.z;
-        space = spaceAt(middle, itself());
+        const auto side = hit ? sideOf(*hit) : std::nullopt;
+        middle = snapped(hit ? hit->point + hit->normal * InFront : onBasePlane(), 2);
+        if (side)
+            middle = clearOf(*side, middle);
+        space = spaceBelow(middle, itself());
     }
-    middle.z = ceilingOver(middle, *space) - m_half.z;
-    moveTo(middle);
+    const auto hangAt = [&](const Vec3 &place) {
+        const Box3 box{place - m_half, place + m_half};
+        moveTo({place.x, place.y, hangingHeight(box, *space, itself()) - m_half.z});
+    };
+    hangAt(middle);
+    if (leaveWalls(middle))
+        hangAt((m_part.viewBox().min + m_part.viewBox().max) / 2.0);
 }
 
 std::optional<PickHit> Placer::openingAt(QPointF pixel, const std::vector<WallFrame> &walls) const
@@ -613,8 +587,6 @@ void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount moun
         placer.turnWithWall();
     }
     mount == Mount::Hanging ? placer.hang() : placer.stand(mount);
-    if (mount != Mount::InWall)
-        placer.leaveWalls(mount);
     leadUpstairs(part);
 }
 

@@ -8,11 +8,11 @@
 #include "main/core/dividedwall.h"
 #include "main/core/fittings.h"
 #include "main/core/house.h"
+#include "main/core/outofwalls.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/core/undocommand.h"
 #include "main/core/undoinfo.h"
-#include "main/core/wallsection.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
@@ -293,7 +293,7 @@ void bringIntoHouse(const SceneObject &pasted, const Box3 &house)
 
 void keepOutOfWalls(const SceneObject &pasted)
 {
-    const Vec3 way = wayOutOfWalls({&pasted, 1});
+    const Vec3 way = wayOutOfWalls(pasted);
     if (way == Vec3(0))
         return;
     pasteOffset.position = pasted.fromView(pasted.toView(pasteOffset.position) + way);

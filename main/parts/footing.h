@@ -1,27 +1,9 @@
 #pragma once
-// What holds a thing, and how it stands and hangs after a move. Nothing is stored for it.
+// How the things that move together stand and hang after a move over the plan. What the user has put at a height of its
+// own keeps that.
 
-#include "engine/views.h"
-#include "main/core/sceneobject.h"
+#include "main/core/holding.h"
 
-#include <span>
-#include <vector>
-
-/// What a thing would fall without.
-struct Hold {
-    enum Kind { None, Standing, Hanging, OnWall } kind = None;
-    std::vector<PickHit> by{}; // all that touch it alike; of what nothing touches the walls around it
-    double depth = 0;          // by which it reaches into what it stands on, like a tree into the lawn
-};
-Hold holdOf(const SceneObject &thing);
-/// Plants stand on their origin, and their lowest leaves hang below that.
-bool standsOnRoot(const SceneObject &thing);
-/// Its box from where it stands on.
-Box3 standingBox(const SceneObject &thing);
-/// Where something with this box touches the floor: the middle, and four points around it.
-std::array<Vec3, 5> footPoints(const Box3 &box);
-
-/// How things stand and hang after a move over the plan. What the user has put at a height of its own keeps that.
 class Footing
 {
 public:
@@ -30,25 +12,25 @@ public:
     explicit Footing(std::span<const SceneObject> moving);
 
     /// Whether the object of that number stands on something or hangs from a ceiling.
-    bool isHeld(size_t object) const { return m_rests[object].on != On::Nothing && m_rests[object].on != On::Wall; }
-    bool hangs(size_t object) const { return m_rests[object].on == On::Ceiling; }
+    bool isHeld(size_t object) const
+    {
+        return m_starts[object].rest.on != Rest::Nothing && m_starts[object].rest.on != Rest::Wall;
+    }
+    bool hangs(size_t object) const { return m_starts[object].rest.on == Rest::Ceiling; }
     /// The height of what the object of that number stands on; else of its foot.
-    double ground(size_t object) const { return m_rests[object].box.min.z + m_rests[object].depth; }
+    double ground(size_t object) const { return m_starts[object].box.min.z + m_starts[object].rest.depth; }
     /// How far the object of that number has to go up or down after this way over the plan.
     double lift(size_t object, const Vec3 &way) const;
     /// It hung on a wall, like a picture, and has to be turned to the next one.
-    bool hangsOnWall(size_t object) const { return m_rests[object].on == On::Wall; }
+    bool hangsOnWall(size_t object) const { return m_starts[object].rest.on == Rest::Wall; }
 
 private:
-    enum class On { Nothing, Floor, Furniture, Ceiling, Wall, Companion };
-    struct Rest {
+    struct Start {
         Box3 box;
-        On on = On::Nothing;
-        double depth = 0;
-        size_t companion = 0; // the one of them that it stands on
+        Rest rest;
+        int bearer = -1; // the one of them that it stands on
     };
-    Rest restOf(const SceneObject &object) const;
 
     std::vector<SceneObject> m_objects;
-    std::vector<Rest> m_rests;
+    std::vector<Start> m_starts;
 };

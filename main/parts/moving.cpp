@@ -5,9 +5,9 @@
 #include "engine/shapes.h"
 #include "main/core/fittings.h"
 #include "main/core/house.h"
+#include "main/core/outofwalls.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
-#include "main/core/wallsection.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
@@ -127,19 +127,19 @@ void Movement::shiftOverFloor(const Vec3 &way) const
         place(way + Vec3(0, 0, floor - foot(std::ranges::min(m_objects, {}, foot))));
     } else {
         const auto standAfter = [this](const Vec3 &way) {
-            for (size_t i = 0; i < m_own; ++i) {
+            for (size_t i = 0; i < m_own; ++i)
                 placeOne(i, way + Vec3(0, 0, liftOf(i, way)));
-                if (m_footing.hangsOnWall(i))
-                    hangOnNearWall(m_objects[i]);
-            }
             m_company.follow();
         };
         standAfter(way);
         const bool isInWall =
             std::ranges::any_of(m_objects, [this](const auto &object) { return m_walls.holds(object); });
-        const auto pointer = m_grabbed ? std::optional(glm::dvec2(*m_grabbed + way)) : std::nullopt;
-        if (const Vec3 further = isInWall ? Vec3(0) : wayOutOfWalls(m_objects, pointer); further != Vec3(0))
-            standAfter(way + further);
+        if (const Vec3 back = isInWall ? Vec3(0) : wayBeforeWalls(m_objects, way, m_grabbed); back != Vec3(0))
+            standAfter(way + back);
+        for (size_t i = 0; i < m_own; ++i)
+            if (m_footing.hangsOnWall(i) && !isInWall)
+                hangOnNearestWall(m_objects[i]);
+        m_company.follow();
     }
     placed();
 }

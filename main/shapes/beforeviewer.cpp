@@ -3,6 +3,7 @@
 #include "engine/angles.h"
 #include "main/core/camera.h"
 #include "main/core/house.h"
+#include "main/core/outofwalls.h"
 #include "main/core/partqueries.h"
 #include "main/core/wallsection.h"
 #include "main/foundation/state.h"
@@ -253,6 +254,6 @@ bool standBeforeViewer(const SceneObject &object, bool facing)
     Placement placement = object.placement();
     placement.position += object.fromView(glm::round(place)) - object.fromView(footOf(object.viewBox()));
     object.setPlacement(placement);
-    object.shift(wayOutOfWalls({&object, 1}, glm::dvec2(currentView().eye)));
+    object.shift(wayOutOfWalls(object, glm::dvec2(currentView().eye)));
     return isWhole;
 }

@@ -1,0 +1,282 @@
+#include "main/core/holding.h"
+
+#include "engine/angles.h"
+#include "engine/scene.h"
+#include "main/core/fittings.h"
+#include "main/core/hungthings.h"
+#include "main/core/outofwalls.h"
+#include "main/core/partqueries.h"
+#include "main/core/placement.h"
+#include "main/foundation/grid.h"
+#include "main/foundation/state.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr double Touch = 2;    // what is nearer touches
+constexpr double Deepest = 60; // what reaches further into something doesn't stand on it
+constexpr double Step = 300;   // that one climbs without a thought
+constexpr Vec3 Up(0, 0, 1);
+
+using Objects = std::span<const SceneObject>;
+
+/// On the chosen storey; without one the floor nearest in height.
+Space spaceFor(const Vec3 &place, Objects without)
+{
+    return MDL_MAIN::GetAllocateParts() != EditSelection.CurrentParts ? workspaceAt(place, without)
+                                                                      : spaceBelow(place + Up * Step, without);
+}
+
+/// Where an upright ray comes out of the body again, which may surround its start.
+bool leavesThere(const PickHit &hit, const Vec3 &direction)
+{
+    const Box3 box = boxOf(hit);
+    return direction.z < 0 ? hit.point.z < box.min.z + Touch && hit.point.z < box.max.z - Touch
+                           : direction.z > 0 && hit.point.z > box.max.z - Touch && hit.point.z > box.min.z + Touch;
+}
+
+/// The surfaces nearest to the place among those that the ray enters up to so far before and behind it. A lamp holds
+/// nothing.
+std::vector<PickHit> touching(const Vec3 &place, const Vec3 &direction, Objects without, double before = Touch)
+{
+    std::vector<PickHit> hits = wholeHouseAlong({place - direction * before, direction}, without);
+    std::erase_if(hits, [&](const PickHit &hit) {
+        return hit.distance > before + Touch || leavesThere(hit, direction) || isOnCeilingLamp(hit);
+    });
+    const auto gap = [before](const PickHit &hit) { return std::abs(hit.distance - before); };
+    const double least = hits.empty() ? 0 : gap(std::ranges::min(hits, {}, gap));
+    std::erase_if(hits, [&](const PickHit &hit) { return gap(hit) > least + Touch; });
+    return hits;
+}
+
+/// The middle of the box's foot or top, and four points around it.
+std::array<Vec3, 5> pointsOf(const Box3 &box, double height, double share = 0.3)
+{
+    const Vec3 middle((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, height);
+    const double x = (box.max.x - box.min.x) * share, y = (box.max.y - box.min.y) * share;
+    return {middle, middle + Vec3(x, y, 0), middle + Vec3(-x, y, 0), middle + Vec3(x, -y, 0), middle - Vec3(x, y, 0)};
+}
+
+/// What stands on the floor may come to stand on a rug; what stands on furniture, on other furniture too.
+double heightAt(const Vec3 &place, bool onFurniture, Objects without)
+{
+    if (onFurniture && !touching(place, -Up, without).empty())
+        return place.z;
+    const Space space = spaceFor(place, without);
+    return standingHeight(space, place, without, onFurniture ? HUGE_VAL : space.floor + RugHeight);
+}
+
+/// The nearest walls around what touches nothing, such as a lamp in a room without a ceiling.
+std::vector<PickHit> wallsAround(const SceneObject &thing)
+{
+    constexpr int Ways = 8, MostOpen = 2, Nearest = 3;
+    const Box3 box = thing.viewBox();
+    std::vector<PickHit> walls;
+    int open = 0;
+    for (int way = 0; way < Ways; ++way) {
+        std::vector<PickHit> hits =
+            wholeHouseAlong({(box.min + box.max) / 2.0, unitVector(0, way * 360.0 / Ways)}, {&thing, 1});
+        std::erase_if(hits, [](const PickHit &hit) { return !isWall(hit) && !fittingOf(hit); });
+        open += hits.empty();
+        if (!hits.empty() && !fittingOf(hits[0])) // of two rooms wall in wall its own comes first
+            walls.push_back(hits[0]);
+    }
+    if (open > MostOpen || walls.size() < Nearest)
+        return {};
+    std::ranges::sort(walls, {}, &PickHit::distance);
+    walls.resize(Nearest);
+    return walls;
+}
+
+/// The building below something that was built into a room or storey, down to its foot. A wall stands on the floor's
+/// edge.
+std::vector<PickHit> floorUnder(const SceneObject &built)
+{
+    const Box3 box = built.viewBox();
+    std::vector<PickHit> floors;
+    for (const Vec3 &from : pointsOf(box, (box.min.z + box.max.z) / 2)) {
+        std::vector<PickHit> hits = wholeHouseAlong({from, -Up}, {&built, 1});
+        std::erase_if(hits, [&](const PickHit &hit) {
+            return hit.point.z < box.min.z - Touch || leavesThere(hit, -Up) || isWall(hit) || fittingOf(hit) ||
+                   isThing(objectOf(hit));
+        });
+        std::erase_if(hits, [&](const PickHit &hit) { return hit.distance > hits[0].distance + Touch; });
+        floors.insert(floors.end(), hits.begin(), hits.end());
+    }
+    return floors;
+}
+
+} // namespace
+
+std::array<Vec3, 5> footPoints(const Box3 &box) { return pointsOf(box, box.min.z); }
+
+Hold holdOf(const SceneObject &thing)
+{
+    if (thing.isShape() || !isThing(thing))
+        return {Hold::Standing, floorUnder(thing)};
+    const Box3 box = thing.viewBox();
+    if (!belongsToCeiling(thing.part)) {
+        const auto &hung = thingsOnWalls();
+        if (const auto found = std::ranges::find(hung, thing.part, &HungThing::part); found != hung.end())
+            return {Hold::OnWall, found->on};
+        const double deepest = std::min(Deepest, (box.max.z - box.min.z) / 2); // a flat thing is below its ceiling
+        for (const Vec3 &foot : pointsOf(box, box.min.z))
+            if (const auto below = touching(foot, -Up, {&thing, 1}, deepest); !below.empty())
+                return {Hold::Standing, below, std::max(0.0, below[0].point.z - foot.z)};
+        if (std::abs(box.min.z) <= Touch || std::abs(box.min.z - g_BasePlane.z) <= Touch)
+            return {Hold::Standing}; // on the bare ground
+    }
+    for (const Vec3 &top : pointsOf(box, box.max.z, 0.499)) // the highest corner touches a slope
+        if (const auto above = touching(top, Up, {&thing, 1}); !above.empty())
+            return {Hold::Hanging, above};
+    return {Hold::None, wallsAround(thing)};
+}
+
+bool standsOnRoot(const SceneObject &thing)
+{
+    constexpr double Share = 0.1; // what has its origin in its middle stands on its foot
+    if (thing.isShape() || !isThing(thing))
+        return false;
+    const Box3 box = thing.viewBox();
+    const double below = thing.toView(thing.placement().position).z - box.min.z;
+    return below > 0 && below < std::min(Deepest, Share * (box.max.z - box.min.z));
+}
+
+Box3 standingBox(const SceneObject &thing)
+{
+    Box3 box = thing.viewBox();
+    if (standsOnRoot(thing))
+        box.min.z = thing.toView(thing.placement().position).z;
+    return box;
+}
+
+double standingHeight(const SceneObject &thing)
+{
+    double height = -HUGE_VAL;
+    for (const Vec3 &foot : footPoints(standingBox(thing)))
+        height = std::max(height,
+                          standingHeight(spaceBelow(foot + Up * Step, {&thing, 1}), foot, {&thing, 1}, foot.z + Touch));
+    return height;
+}
+
+Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
+{
+    if (thing.isShape() || !isThing(thing) || (isFitting(thing.part) && wallOf(thing.part)))
+        return {};
+    const Box3 box = thing.viewBox();
+    if (hold.kind == Hold::OnWall)
+        return {Rest::Wall};
+    if (hold.kind == Hold::Standing) {
+        const Vec3 foot = hold.by.empty() ? pointsOf(box, box.min.z)[0] : hold.by[0].point;
+        return {foot.z <= spaceFor(foot, without).floor + RugHeight ? Rest::Floor : Rest::Furniture, hold.depth};
+    }
+    if (hold.kind == Hold::Hanging || belongsToCeiling(thing.part)) {
+        const double room = hold.kind == Hold::Hanging ? 0 : liftTo({Rest::Ceiling}, box, without);
+        return {Rest::Ceiling, std::max(room, 0.0)};
+    }
+    const auto corners = thing.corners();
+    const Vec3 back = (corners[2] + corners[7]) / 2.0, backwards = corners[2] - corners[0];
+    const auto behind =
+        backwards == Vec3(0) ? std::vector<PickHit>() : touching(back, glm::normalize(backwards), {&thing, 1});
+    return {!behind.empty() && (isWall(behind[0]) || fittingOf(behind[0])) ? Rest::Wall : Rest::Nothing};
+}
+
+double liftTo(const Rest &rest, const Box3 &box, Objects without)
+{
+    double lift = 0;
+    if (rest.on == Rest::Ceiling) {
+        const Vec3 top = pointsOf(box, box.max.z)[0];
+        lift = hangingHeight(box, spaceFor(top - Up * (HeadRoom / 2), without), without) - top.z;
+        if (rest.depth > 0) // but it goes below a slope
+            lift = std::min(lift, 0.0);
+    } else if (rest.on == Rest::Floor || rest.on == Rest::Furniture) {
+        const auto riseTo = [&, onFurniture = rest.on == Rest::Furniture](const Vec3 &foot) {
+            return heightAt(foot, onFurniture, without) - foot.z;
+        };
+        const auto feet = pointsOf(box, box.min.z + rest.depth);
+        lift = riseTo(feet[0]);
+        for (size_t i = 1; i < feet.size() && lift < -Touch; ++i) // it falls only when nothing holds it any more
+            lift = std::max(lift, std::min(0.0, riseTo(feet[i])));
+    }
+    return std::abs(lift) <= Touch ? 0 : std::round(lift * 100) / 100;
+}
+
+double hangingHeight(const Box3 &box, const Space &space, Objects without)
+{
+    constexpr double UsualCeiling = 2400; // above the floor
+    constexpr double OverWalls = 400;     // at most, of the ceiling that lies on them
+    double ceiling = space.ceiling;
+    for (const Vec3 &corner : pointsOf(box, space.floor + HeadRoom / 2, 0.5))
+        ceiling = std::min(ceiling, spaceAt(corner, without).ceiling);
+    const Vec3 foot = pointsOf(box, space.floor + 100)[0];
+    const auto walls = topOfWallsAround(foot, ceiling, without);
+    if (walls && *walls >= space.floor + HeadRoom && ceiling > *walls + OverWalls)
+        return *walls;
+    return std::isfinite(ceiling) ? ceiling : space.floor + std::max(UsualCeiling, box.max.z - box.min.z);
+}
+
+std::optional<double> topOfWallsAround(Vec3 place, double highest, std::span<const SceneObject> without)
+{
+    constexpr double NextFoot = 600; // above the top of a wall
+    const auto encloses = [](const PickHit &hit) { return isWallShape(hit.model, hit.shape) || isRoof(hit); };
+    std::optional<double> top;
+    for (bool goesOn = true; goesOn && place.z < highest;) {
+        goesOn = false;
+        for (const Vec3 &around : {Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-1, 0, 0), Vec3(0, -1, 0)}) {
+            const std::vector<PickHit> hits = wholeHouseAlong({place, around}, without);
+            const auto wall = std::ranges::find_if(hits, encloses);
+            if (wall == hits.end() || !isWallShape(wall->model, wall->shape))
+                continue;
+            top = std::max(top.value_or(-HUGE_VAL), SceneObject::Shape(wall->model, wall->shape).viewBox().max.z);
+            goesOn = true;
+        }
+        place.z = top.value_or(0) + NextFoot;
+    }
+    return top;
+}
+
+void turnFront(const SceneObject &part, const glm::dvec2 &out)
+{
+    const Vec3 way = part.fromView(Vec3(out, 0) * 1000.0) - part.fromView(Vec3(0));
+    Placement placement = part.placement();
+    placement.rotation.z = atan2Degrees(way.x, -way.y);
+    part.setPlacement(placement);
+}
+
+/// At the height of something that hangs on them.
+static WallSection wallsAround(const Box3 &box, double reach, const SceneObject &part)
+{
+    const Vec3 around(reach, reach, 0);
+    return WallSection({box.min - around, box.max + around}, {&part, 1});
+}
+
+void hangOn(const SceneObject &part, const WallSection::Face &wall)
+{
+    constexpr double Wide = 400, Through = 400; // lamps beside a door are narrower, and no wall is thicker
+    const Box3 box = part.viewBox();
+    WallSection::Face face = wall;
+    const auto beyond = [&](double way) { return Vec3(wall.point + wall.out * way, box.min.z); };
+    if (wall.fitting >= 0 && std::max(box.max.x - box.min.x, box.max.y - box.min.y) > Wide &&
+        !isInRoom(beyond(Through)))
+        if (const auto inside = wallsAround(box, 2 * Through, part).faceNear(beyond(-Through), Through);
+            inside && isInRoom(beyond(-Through)))
+            face = *inside;
+    turnFront(part, face.out);
+    const Box3 turned = part.viewBox();
+    double back = HUGE_VAL;
+    for (const Vec3 &corner : part.corners())
+        back = std::min(back, glm::dot(glm::dvec2(corner) - face.point, face.out));
+    const glm::dvec2 way((box.min + box.max - turned.min - turned.max) / 2.0);
+    part.shift(Vec3(way - face.out * (back + glm::dot(way, face.out)), 0));
+    part.shift(wayOutOfWalls(part));
+}
+
+void hangOnNearestWall(const SceneObject &part)
+{
+    constexpr double Everywhere = 100'000;
+    const Box3 box = part.viewBox();
+    for (const double reach : {AtWall, Everywhere})
+        if (const auto wall = wallsAround(box, reach, part).faceNear((box.min + box.max) / 2.0, reach))
+            return hangOn(part, *wall);
+}

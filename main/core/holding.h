@@ -1,0 +1,60 @@
+#pragma once
+// What holds a thing, and how high does it stand or hang here? The one answer for all that is dropped, dragged, moved
+// by keys, exchanged or pasted. Nothing is stored for it. All is in the coordinates of the panes.
+
+#include "engine/views.h"
+#include "main/core/house.h"
+#include "main/core/sceneobject.h"
+#include "main/core/wallsection.h"
+
+#include <array>
+#include <span>
+#include <vector>
+
+/// What a thing would fall without. What belongs to the ceiling never stands.
+struct Hold {
+    enum Kind { None, Standing, Hanging, OnWall } kind = None;
+    std::vector<PickHit> by{}; // all that touch it alike; of what nothing touches the walls around it
+    double depth = 0;          // by which it reaches into what it stands on, like a tree into the lawn
+};
+Hold holdOf(const SceneObject &thing);
+
+/// Plants stand on their origin, and their lowest leaves hang below that.
+bool standsOnRoot(const SceneObject &thing);
+/// Its box from where it stands on.
+Box3 standingBox(const SceneObject &thing);
+/// Where something with this box touches the floor: the middle, and four points around it.
+std::array<Vec3, 5> footPoints(const Box3 &box);
+
+/// How high it would stand at its place. It falls only when nothing holds it any more.
+double standingHeight(const SceneObject &thing);
+
+/// How a thing rests where it is, so that it can do the same at another place.
+struct Rest {
+    enum On {
+        Nothing, // at a height that the user has given it
+        Floor,   // or on a rug; it goes under a table
+        Furniture,
+        Ceiling,
+        Wall, // which may be another one there
+    } on = Nothing;
+    double depth = 0; // in what it stands on, or below the ceiling
+};
+/// `without` moves together with it.
+Rest restOf(const SceneObject &thing, const Hold &hold, std::span<const SceneObject> without);
+/// How far up something with this box has to go for it, over the place where it is now.
+double liftTo(const Rest &rest, const Box3 &box, std::span<const SceneObject> without);
+
+/// Where the top of something with this box hangs, also below a slope. A room without a ceiling ends with its walls,
+/// however high the roof is.
+double hangingHeight(const Box3 &box, const Space &space, std::span<const SceneObject> without);
+/// Of the walls around the place, as far up as they stand on each other: a hall may be two storeys high.
+std::optional<double> topOfWallsAround(Vec3 place, double highest, std::span<const SceneObject> without);
+
+/// Turns the part's front there, which is its side of lower Y.
+void turnFront(const SceneObject &part, const glm::dvec2 &out);
+/// With its back to the wall, at the height where it is, and out of the walls beside it. What covers a window hangs
+/// inside, from wherever it comes.
+void hangOn(const SceneObject &part, const WallSection::Face &wall);
+/// On the one that is there now, or on the nearest. Nothing happens where none is in sight.
+void hangOnNearestWall(const SceneObject &part);

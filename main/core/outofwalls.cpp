@@ -1,0 +1,187 @@
+#include "main/core/outofwalls.h"
+
+#include "main/core/house.h"
+#include "main/core/partqueries.h"
+#include "main/core/wallsection.h"
+
+#include <algorithm>
+#include <clipper.hpp>
+
+using glm::dvec2;
+
+namespace
+{
+constexpr double Touch = 0.5; // so deep in a wall still counts as against it
+constexpr double UnitsOfMillimetre = 1000;
+constexpr double Skirting = 100; // boards of this height are in nobody's way
+
+double cross(const dvec2 &a, const dvec2 &b) { return a.x * b.y - a.y * b.x; }
+
+using ClipperLib::Path;
+
+Path hullOf(std::vector<dvec2> points)
+{
+    std::ranges::sort(points, [](const dvec2 &a, const dvec2 &b) { return std::pair(a.x, a.y) < std::pair(b.x, b.y); });
+    std::vector<dvec2> hull;
+    for (const bool back : {false, true}) {
+        const size_t start = hull.size();
+        for (const dvec2 &point : points) {
+            while (hull.size() > start + 1 && cross(hull.back() - hull[hull.size() - 2], point - hull.back()) <= 0)
+                hull.pop_back();
+            hull.push_back(point);
+        }
+        hull.pop_back();
+        if (!back)
+            std::ranges::reverse(points);
+    }
+    Path path;
+    for (const dvec2 &point : hull)
+        path.emplace_back(std::llround(point.x * UnitsOfMillimetre), std::llround(point.y * UnitsOfMillimetre));
+    return path;
+}
+
+dvec2 pointOf(const ClipperLib::IntPoint &point) { return dvec2(point.X, point.Y) / UnitsOfMillimetre; }
+
+/// How deep the place lies in the polygon, which runs anticlockwise.
+double depthIn(const Path &hull, const dvec2 &place)
+{
+    double depth = HUGE_VAL;
+    for (size_t i = 0; i < hull.size(); ++i) {
+        const dvec2 a = pointOf(hull[i]), way = pointOf(hull[(i + 1) % hull.size()]) - a;
+        depth = std::min(depth, cross(way, place - a) / glm::length(way));
+    }
+    return depth;
+}
+
+/// At the height of the thing.
+WallSection wallsAround(const SceneObject &thing, double reach, std::span<const SceneObject> without)
+{
+    const Box3 box = thing.viewBox();
+    const dvec2 around(reach);
+    const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2);
+    return WallSection({Vec3(dvec2(box.min) - around, foot), Vec3(dvec2(box.max) + around, box.max.z - Touch)},
+                       without);
+}
+
+/// The ways over the plan that lead the thing into these walls.
+ClipperLib::Paths waysInto(const WallSection &walls, const SceneObject &thing)
+{
+    const std::array<Vec3, 8> corners = thing.corners();
+    ClipperLib::Paths taken;
+    for (const WallSection::Side &side : walls.sides()) {
+        std::vector<dvec2> ways;
+        for (const Vec3 &corner : corners)
+            for (const dvec2 &end : {side.from, side.to})
+                ways.push_back(end - dvec2(corner));
+        taken.push_back(hullOf(std::move(ways)));
+    }
+    return taken;
+}
+
+/// Those that lead just past all of them, the shortest first.
+std::vector<dvec2> waysBeside(const ClipperLib::Paths &taken)
+{
+    ClipperLib::Clipper clipper;
+    clipper.AddPaths(taken, ClipperLib::ptSubject, true);
+    ClipperLib::Paths edges;
+    clipper.Execute(ClipperLib::ctUnion, edges, ClipperLib::pftNonZero, ClipperLib::pftNonZero);
+    std::vector<dvec2> ways;
+    for (const Path &edge : edges)
+        for (size_t i = 0; i < edge.size(); ++i)
+            ways.push_back(nearestOn(pointOf(edge[i]), pointOf(edge[(i + 1) % edge.size()]), dvec2(0)));
+    std::ranges::sort(ways, {}, [](const dvec2 &way) { return glm::length(way); });
+    return ways;
+}
+
+bool isFurniture(const SceneObject &object) { return !object.isShape() && isThing(object) && !isFitting(object.part); }
+
+/// The share of the way at which it would lead deeper into the polygon than this; 1 where it never does.
+double shareUpTo(const Path &hull, const dvec2 &from, const dvec2 &way, double depth)
+{
+    double enters = 0, leaves = 1, reached = 0;
+    for (size_t i = 0; i < hull.size(); ++i) {
+        const dvec2 a = pointOf(hull[i]), side = glm::normalize(pointOf(hull[(i + 1) % hull.size()]) - a);
+        const double start = cross(side, from - a) - depth, growth = cross(side, way);
+        if (growth > 0) {
+            enters = std::max(enters, (Touch - start) / growth);
+            reached = std::max(reached, -start / growth);
+        } else if (start + growth < Touch) {
+            leaves = start < Touch ? 0 : std::min(leaves, (Touch - start) / growth);
+        }
+    }
+    return enters < leaves ? std::min(reached, 1.0) : 1;
+}
+} // namespace
+
+Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
+{
+    if (!isFurniture(thing))
+        return Vec3(0);
+    const Box3 box = thing.viewBox();
+    const dvec2 middle = dvec2(box.min + box.max) / 2.0, size(box.max - box.min);
+    const dvec2 place = side.value_or(middle);
+    const auto isInRoomAt = [&](const dvec2 &there) { return isInRoom(Vec3(there, box.min.z + Skirting)); };
+    std::optional<dvec2> inNextRoom, anywhere;
+    constexpr int Widenings = 6;
+    double reach = std::max(size.x, size.y);
+    for (int i = 0; i < Widenings && !(inNextRoom && i > 1); ++i, reach *= 2) {
+        const WallSection walls = wallsAround(thing, reach, {&thing, 1});
+        const ClipperLib::Paths taken = waysInto(walls, thing);
+        const bool isInside = walls.isInWall(place);
+        if (!isInside && std::ranges::none_of(taken, [](const Path &way) { return depthIn(way, dvec2(0)) > Touch; }))
+            return Vec3(0);
+        const auto face = isInside ? walls.faceNear(place, reach) : std::nullopt;
+        const dvec2 seenFrom = face ? face->point + face->out : place; // or it would go to the other side
+        for (const dvec2 &way : waysBeside(taken)) {
+            if (glm::length(way) > reach || walls.isInWall(middle + way))
+                continue;
+            if (walls.isFree(seenFrom, middle + way))
+                return Vec3(way, 0);
+            if (!inNextRoom && isInRoomAt(middle + way) == isInRoomAt(place))
+                inNextRoom = way;
+            if (!anywhere)
+                anywhere = way;
+        }
+    }
+    return Vec3(inNextRoom ? *inNextRoom : anywhere.value_or(dvec2(0)), 0);
+}
+
+Vec3 wayBeforeWalls(std::span<const SceneObject> things, const Vec3 &moved, const std::optional<Vec3> &grabbed)
+{
+    if (things.empty() || !std::ranges::all_of(things, isFurniture))
+        return Vec3(0);
+    const Box3 box = things[0].viewBox();
+    const dvec2 way(moved), middle = dvec2(box.min + box.max) / 2.0, size(box.max - box.min);
+    const double length = glm::length(way), width = std::max(size.x, size.y);
+    const WallSection walls = wallsAround(things[0], length + width, things);
+    ClipperLib::Paths taken;
+    for (const SceneObject &thing : things)
+        std::ranges::copy(waysInto(&thing == &things[0] ? walls : wallsAround(thing, length + width, things), thing),
+                          std::back_inserter(taken));
+    std::vector<double> depths; // what stood in a wall may stay there
+    for (const Path &hull : taken)
+        depths.push_back(std::max(depthIn(hull, -way), 0.0));
+    const auto isFree = [&](const dvec2 &there) {
+        for (size_t i = 0; i < taken.size(); ++i)
+            if (depthIn(taken[i], there) > depths[i] + Touch)
+                return false;
+        return !walls.isInWall(middle + there);
+    };
+    if (grabbed && isFree(dvec2(0)))
+        return Vec3(0);
+    if (grabbed) {
+        constexpr double Step = 10;
+        const dvec2 from(*grabbed);
+        dvec2 mouse = from + way; // in a wall it counts as before it
+        while (walls.isInWall(mouse) && glm::distance(mouse, from) > Step)
+            mouse += glm::normalize(from - mouse) * Step;
+        const double farthest = walls.isFree(from, mouse) ? length : width;
+        for (const dvec2 &further : waysBeside(taken))
+            if (glm::length(further) <= farthest && isFree(further) && walls.isFree(mouse, middle + further))
+                return Vec3(further, 0);
+    }
+    double share = 1;
+    for (size_t i = 0; i < taken.size(); ++i)
+        share = std::min(share, shareUpTo(taken[i], -way, way, depths[i]));
+    return Vec3(way * (share - 1), 0);
+}
