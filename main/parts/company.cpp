@@ -217,8 +217,8 @@ Company::Company(Objects bearers) : m_bearers(bearers.size())
 {
     const auto add = [this](const SceneObject &object, size_t holder, const PickHit &at) {
         const Box3 box = object.viewBox(); // a curtain touches the wall, not the window behind it
-        m_members.push_back(
-            {object, object.placement(), object.ownBox(), holder, glm::clamp(at.point, box.min, box.max), at.normal});
+        m_members.push_back({object, object.placement(), object.ownBox(), holder,
+                             glm::clamp(at.point, box.min, box.max), at.normal, matrixBetween(object.frame(), 0)});
     };
     for (const SceneObject &bearer : bearers)
         add(bearer, 0, {});
@@ -233,14 +233,15 @@ std::optional<Placement> Company::placeOf(const Member &member) const
 {
     const Member &holder = m_members[member.holder];
     const Placement now = holder.object.placement();
-    if (now == holder.start)
+    if (now == holder.start && matrixBetween(holder.object.frame(), 0) == holder.toScene)
         return member.start;
     const bool isSized = now.scale != holder.start.scale;
     Placement moved = isSized && staysAtOneSide(holder.box, holder.start, now) ? holder.start : now;
     moved.scale = holder.start.scale;
+    // A lamp whose storey goes along with its ceiling has already gone with that.
     const glm::dmat4 frame = matrixBetween(holder.object.frame(), member.object.frame());
-    const glm::dmat4 before = frame * placementMatrix(holder.start), meanwhile = frame * placementMatrix(moved),
-                     after = frame * placementMatrix(now);
+    const glm::dmat4 before = glm::inverse(member.toScene) * holder.toScene * placementMatrix(holder.start),
+                     meanwhile = frame * placementMatrix(moved), after = frame * placementMatrix(now);
     Placement to = moved == holder.start ? member.start : carried(member.start, meanwhile * glm::inverse(before));
     if (!isSized)
         return to;

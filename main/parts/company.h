@@ -35,6 +35,7 @@ private:
         Box3 box;              // its own
         size_t holder = 0;     // the member that holds it
         Vec3 contact{}, way{}; // where, and from there to the thing, in the panes
+        glm::dmat4 toScene;    // from the coordinates of its placement, at the start
     };
     std::optional<Placement> placeOf(const Member &member) const;
 
