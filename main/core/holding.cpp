@@ -124,6 +124,10 @@ Hold holdOf(const SceneObject &thing)
         for (const Vec3 &foot : pointsOf(box, box.min.z))
             if (const auto below = touching(foot, -Up, {&thing, 1}, deepest); !below.empty())
                 return {Hold::Standing, below, std::max(0.0, below[0].point.z - foot.z)};
+        constexpr double Hairline = 10; // nobody sees it under what stands on a balcony or on a rug that has gone
+        for (const Vec3 &foot : pointsOf(box, box.min.z - Hairline))
+            if (const auto below = touching(foot, -Up, {&thing, 1}, Hairline); !below.empty())
+                return {Hold::Standing, below};
         if (std::abs(box.min.z) <= Touch || std::abs(box.min.z - g_BasePlane.z) <= Touch)
             return {Hold::Standing}; // on the bare ground
     }

@@ -219,11 +219,12 @@ Company::Company(Objects bearers) : m_bearers(bearers.size())
         const Whereabouts start = whereaboutsOf(object);
         const Vec3 toHome = object.toView(start.home.position) - object.toView(start.now.position);
         const Box3 box = object.viewBox(); // a curtain touches the wall, not the window behind it
-        m_members.push_back({object, start, object.ownBox(), holder, hold.kind == Hold::OnWall,
-                             glm::clamp(hold.by[0].point, box.min, box.max) + toHome, hold.by[0].normal});
+        m_members.push_back({object, start, object.ownBox(), matrixBetween(object.frame(), 0), holder,
+                             hold.kind == Hold::OnWall, glm::clamp(hold.by[0].point, box.min, box.max) + toHome,
+                             hold.by[0].normal});
     };
     for (const SceneObject &bearer : bearers)
-        m_members.push_back({bearer, whereaboutsOf(bearer), bearer.ownBox()});
+        m_members.push_back({bearer, whereaboutsOf(bearer), bearer.ownBox(), matrixBetween(bearer.frame(), 0)});
     for (const SceneObject &bearer : bearers) // selected with its wall, it still belongs to another place there
         if (whereaboutsOf(bearer).hasGivenWay())
             if (const Hold hold = holdOf(bearer); hold.kind == Hold::OnWall)
@@ -240,9 +241,11 @@ Company::Company(Objects bearers) : m_bearers(bearers.size())
 /// large comes to the foot or the middle.
 Vec3 Company::wayBeforeWall(const Member &member, const Placement &home) const
 {
-    const auto &[wall, start, own, holder, isOnWall, contact, outwards] = m_members[member.holder];
-    const glm::dmat4 frame = matrixBetween(wall.frame(), member.object.frame()),
-                     before = frame * placementMatrix(start.now), now = frame * placementMatrix(wall.placement());
+    const Member &holder = m_members[member.holder];
+    const Box3 &own = holder.box;
+    const glm::dmat4 before = glm::inverse(member.toScene) * holder.toScene * placementMatrix(holder.start.now),
+                     now = matrixBetween(holder.object.frame(), member.object.frame()) *
+                           placementMatrix(holder.object.placement());
     const auto boxIn = [&](const glm::dmat4 &fromWall, const Placement &at) {
         return transformed(glm::inverse(fromWall) * placementMatrix(at), member.box);
     };
@@ -264,19 +267,16 @@ std::optional<Whereabouts> Company::placeOf(const Member &member) const
 {
     const Member &holder = m_members[member.holder];
     const Placement &start = holder.start.now, now = holder.object.placement();
-    if (now == start)
+    if (now == start && matrixBetween(holder.object.frame(), 0) == holder.toScene)
         return member.start;
-    const bool isSized = now.scale != start.scale;
-    const Placement moved = withoutNewSize(holder.box, start, now);
+    // A lamp whose storey goes along with its ceiling has already gone with that.
     const glm::dmat4 frame = matrixBetween(holder.object.frame(), member.object.frame());
-    const glm::dmat4 before = frame * placementMatrix(start), meanwhile = frame * placementMatrix(moved),
-                     after = frame * placementMatrix(now);
-    const auto carriedAlong = [&](const Placement &from) {
-        return moved == start ? from : carried(from, meanwhile * glm::inverse(before));
-    };
-    Placement home = carriedAlong(member.start.home);
-    if (!isSized)
-        return Whereabouts{carriedAlong(member.start.now), home};
+    const glm::dmat4 before = glm::inverse(member.toScene) * holder.toScene * placementMatrix(start),
+                     meanwhile = frame * placementMatrix(withoutNewSize(holder.box, start, now)),
+                     after = frame * placementMatrix(now), change = meanwhile * glm::inverse(before);
+    Placement home = carried(member.start.home, change);
+    if (now.scale == start.scale)
+        return Whereabouts{carried(member.start.now, change), home};
     // On what becomes higher it rises, and on a wall that becomes thicker it comes out with its face.
     constexpr double Near = 5;
     const auto nearest = [&](const glm::dmat4 &matrix, const Vec3 &point) {

@@ -33,6 +33,7 @@ private:
         SceneObject object;
         Whereabouts start;
         Box3 box;              // its own
+        glm::dmat4 toScene;    // from the coordinates of its placement, at the start
         size_t holder = 0;     // the member that holds it
         bool isOnWall = false;
         Vec3 contact{}, way{}; // at home: where, and from there to the thing, in the panes
