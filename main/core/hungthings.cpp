@@ -10,21 +10,41 @@
 #include "main/core/perdesign.h"
 #include "main/foundation/state.h"
 
-/// Like a television on its board.
-static bool standsOnFurniture(const SceneObject &thing)
+namespace
 {
-    constexpr double Touch = 2;
+constexpr double Touch = 2; // what is nearer touches
+
+bool isOfWall(const PickHit &hit) { return isWall(hit) || fittingOf(hit); }
+
+/// Like a television on its board.
+bool standsOnFurniture(const SceneObject &thing, std::span<const SceneObject> without)
+{
     const Box3 box = thing.viewBox();
     const Vec3 foot((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z);
-    const auto below = wholeHouseAlong({foot + Vec3(0, 0, Touch), {0, 0, -1}}, {&thing, 1});
-    return !below.empty() && below[0].distance <= 2 * Touch && !isWall(below[0]) && !fittingOf(below[0]) &&
-           isThing(objectOf(below[0]));
+    const auto below = wholeHouseAlong({foot + Vec3(0, 0, Touch), {0, 0, -1}}, without);
+    return !below.empty() && below[0].distance <= 2 * Touch && !isOfWall(below[0]) && isThing(objectOf(below[0]));
+}
+
+/// The thing itself, and what hangs in the same place, as when a house is read in twice.
+std::vector<SceneObject> allInPlaceOf(const SceneObject &thing, const std::vector<PickHit> &behind, const Vec3 &middle)
+{
+    std::vector<SceneObject> all{thing};
+    for (const PickHit &hit : behind) {
+        SceneObject other = SceneObject::Part(hit.part);
+        const auto holderOf = [](const SceneObject &part) { return SceneObject::Part(Qmi_GetParentPartsIndex(part.part)); };
+        while (holderOf(other).part > 0 && isThing(holderOf(other)))
+            other = holderOf(other);
+        const Box3 box = other.viewBox();
+        if (!isOfWall(hit) && hit.part > 0 && isThing(other) && std::ranges::count(all, other) == 0 &&
+            glm::all(glm::lessThan(box.min, middle)) && glm::all(glm::lessThan(middle, box.max)))
+            all.push_back(other);
+    }
+    return all;
 }
 
 /// How far it hangs from the face of the wall around a door or window.
-static double gapToWall(const SceneObject &thing, const SceneObject &fitting)
+double gapToWall(const SceneObject &thing, const SceneObject &fitting, const std::vector<WallFrame> &walls)
 {
-    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
     double gap = HUGE_VAL;
     for (const int wall : wallsThrough(fitting, walls)) {
         const Box3 box = walls[wall].boxOf(thing.corners());
@@ -33,11 +53,11 @@ static double gapToWall(const SceneObject &thing, const SceneObject &fitting)
     return gap;
 }
 
-static std::vector<HungThing> findThingsOnWalls()
+std::vector<HungThing> findThingsOnWalls()
 {
-    constexpr double Near = 120, Touch = 2, Recess = 400;
-    const auto isOfWall = [](const PickHit &hit) { return isWall(hit) || fittingOf(hit); };
+    constexpr double Near = 120, Recess = 400;
     std::vector<HungThing> hung;
+    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
     forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
         Box3 box;
         if (Qmi_IsTopParts(part) != 0 || Qmi_GetPartsLayerDispSW(part) || isOfFloorPlan(part) || isFitting(part) ||
@@ -51,24 +71,37 @@ static std::vector<HungThing> findThingsOnWalls()
         const double half = glm::distance(back, middle);
         if (half < 1e-6 || 2 * half > DeepestOnWall)
             return;
-        std::vector<PickHit> behind = wholeHouseAlong({middle, (back - middle) / half}, {&itself, 1});
+        const Ray backwards{middle, (back - middle) / half};
+        std::vector<PickHit> behind = wholeHouseAlong(backwards, {&itself, 1});
+        std::erase_if(behind, [&](const PickHit &hit) { return hit.distance > half + Recess; });
+        const std::vector<SceneObject> without = allInPlaceOf(itself, behind, middle);
+        std::erase_if(behind, [&](const PickHit &hit) {
+            return std::ranges::any_of(without, [&](const SceneObject &object) { return isOf(object, hit); });
+        });
         if (!hasGivenWay && !behind.empty() && !isOfWall(behind[0]))
             return;
         std::erase_if(behind, std::not_fn(isOfWall));
-        const double gap = behind.empty() ? HUGE_VAL : behind[0].distance - half;
-        const auto fitting = gap < Recess ? fittingOf(behind[0]) : std::nullopt;
-        if (gap > Near && (!fitting || gapToWall(itself, *fitting) > Near))
+        const auto gapTo = [&](const PickHit &hit) {
+            const double gap = std::abs(hit.distance - half);
+            const auto fitting = fittingOf(hit);
+            return fitting ? std::min(gap, std::max(gapToWall(itself, *fitting, walls), 0.0)) : gap;
+        };
+        std::vector<double> gaps;
+        std::ranges::transform(behind, std::back_inserter(gaps), gapTo);
+        const double least = gaps.empty() ? HUGE_VAL : std::ranges::min(gaps);
+        if (least > Near)
             return;
         const bool isLow = itself.viewBox().min.z <= spaceAt(middle, {&itself, 1}).floor + RugHeight;
-        if (!hasGivenWay && (isLow ? !fitting : standsOnFurniture(itself))) // curtains reach down to the floor
-            return;
-        const auto gapTo = [half](const PickHit &hit) { return std::abs(hit.distance - half); };
-        const double least = gapTo(std::ranges::min(behind, {}, gapTo));
-        std::erase_if(behind, [&](const PickHit &hit) { return gapTo(hit) > least + Touch; });
-        hung.push_back({part, behind});
+        if (!hasGivenWay && (isLow ? !fittingOf(behind[0]) : standsOnFurniture(itself, without)))
+            return; // curtains reach down to the floor
+        HungThing &thing = hung.emplace_back(part);
+        for (size_t i = 0; i < behind.size(); ++i)
+            if (gaps[i] <= least + Touch)
+                thing.on.push_back(behind[i]);
     });
     return hung;
 }
+} // namespace
 
 const std::vector<HungThing> &thingsOnWalls()
 {
