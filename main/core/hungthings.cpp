@@ -48,7 +48,8 @@ double gapToWall(const SceneObject &thing, const SceneObject &fitting, const std
     double gap = HUGE_VAL;
     for (const int wall : wallsThrough(fitting, walls)) {
         const Box3 box = walls[wall].boxOf(thing.corners());
-        gap = std::min(gap, std::max(box.min.y - 1, -box.max.y) * walls[wall].size().y);
+        if ((box.max.y - box.min.y) * walls[wall].size().y <= DeepestOnWall) // it hangs along that wall
+            gap = std::min(gap, std::max({box.min.y - 1, -box.max.y, 0.0}) * walls[wall].size().y);
     }
     return gap;
 }
@@ -60,7 +61,8 @@ std::vector<HungThing> findThingsOnWalls()
     const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
     forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
         Box3 box;
-        if (Qmi_IsTopParts(part) != 0 || Qmi_GetPartsLayerDispSW(part) || isOfFloorPlan(part) || isFitting(part) ||
+        const int around = Qmi_GetParentPartsIndex(part); // a piece of a thing doesn't hang by itself
+        if ((around > 0 && isThing(SceneObject::Part(around))) || Qmi_GetPartsLayerDispSW(part) || isOfFloorPlan(part) || isFitting(part) ||
             belongsToCeiling(part) || Qmi_GetPartsBoundary(part, BoxFrame::Own, box) < 0)
             return;
         const SceneObject itself = SceneObject::Part(part);
@@ -84,7 +86,7 @@ std::vector<HungThing> findThingsOnWalls()
         const auto gapTo = [&](const PickHit &hit) {
             const double gap = std::abs(hit.distance - half);
             const auto fitting = fittingOf(hit);
-            return fitting ? std::min(gap, std::max(gapToWall(itself, *fitting, walls), 0.0)) : gap;
+            return fitting ? std::min(gap, gapToWall(itself, *fitting, walls)) : gap;
         };
         std::vector<double> gaps;
         std::ranges::transform(behind, std::back_inserter(gaps), gapTo);

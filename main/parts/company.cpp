@@ -34,6 +34,29 @@ bool isPieceOf(const SceneObject &object, const SceneObject &whole)
            (!whole.isShape() && isPartWithin(object.isShape() ? object.frame() : object.part, whole.part));
 }
 
+/// A storey, or a whole house: then it stands by itself.
+bool hasStoreys(int part)
+{
+    return Qmi_GetPartsLayerDispSW(part) || std::ranges::any_of(childrenOf(part), hasStoreys);
+}
+
+/// Nobody has built anything into a whole house that was read in.
+bool mayHoldBuilding(const SceneObject &object) { return isStorey(object) || (isPiece(object) && !hasStoreys(object.part)); }
+
+/// What was built into a room or storey begins and ends at its walls. When some of them stand on it or run through it,
+/// it belongs to another house in the same place.
+bool isCrossed(const Box3 &built, const SceneObject &by)
+{
+    constexpr double Edge = 200;
+    const glm::dvec2 middle(built.min + built.max), half = glm::max(glm::dvec2(built.max - built.min) / 2.0 - Edge, 1.0);
+    return std::ranges::any_of(wallsWithin(by.part), [&](const WholeWall &wall) {
+        const Box3 box = SceneObject::Shape(wall.model, wall.pieces.front()).viewBox();
+        return glm::all(glm::lessThan(glm::dvec2(box.min), middle / 2.0 + half)) &&
+               glm::all(glm::lessThan(middle / 2.0 - half, glm::dvec2(box.max))) && box.min.z > built.min.z - Edge &&
+               box.min.z < built.max.z + Touch;
+    });
+}
+
 struct Held {
     SceneObject object;
     size_t holder; // among the bearers and those that come before it
@@ -49,7 +72,7 @@ public:
         for (size_t i = 0; i < bearers.size(); ++i)
             if (isBearer(bearers[i]))
                 addBodiesOf(i);
-        m_hasPieces = std::ranges::any_of(bearers, isPiece);
+        m_mayHoldBuilding = std::ranges::any_of(bearers, mayHoldBuilding);
         list(EditSelection.CurrentParts);
         for (bool found = true; found;) {
             const size_t before = held.size();
@@ -79,10 +102,10 @@ private:
     }
 
     /// In whatever part of the house furniture is. What was built into a room or storey lies beside it in the tree, and
-    /// ready houses know where all of theirs belongs. Another storey stands by itself.
+    /// ready houses know where all of theirs belongs.
     void list(int part, bool isAroundBearers = true)
     {
-        const int model = m_hasPieces && isAroundBearers ? Qmi_GetPartsModelIndex(part) : -1;
+        const int model = m_mayHoldBuilding && isAroundBearers ? Qmi_GetPartsModelIndex(part) : -1;
         for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
             add(SceneObject::Shape(model, shape));
         for (const int child : childrenOf(part)) {
@@ -91,7 +114,7 @@ private:
                 continue;
             const bool holdsBearer = std::ranges::any_of(
                 m_moving, [child](const SceneObject &moving) { return isPartWithin(moving.frame(), child); });
-            const bool mayBeBuiltIn = m_hasPieces && isAroundBearers && !isBuildingElement(child) && !isStorey(object);
+            const bool mayBeBuiltIn = m_mayHoldBuilding && isAroundBearers && !isBuildingElement(child) && !hasStoreys(child);
             if (!holdsBearer && (isThing(object) || mayBeBuiltIn))
                 add(object);
             if (holdsBearer || !isThing(object))
@@ -113,15 +136,15 @@ private:
         });
     }
 
-    /// Of the building only what lies within a room or storey that moves.
+    /// Of the building only what was built into a room or storey that moves.
     bool mayGo(const Waiting &one) const
     {
         if (!one.object.isShape() && isThing(one.object))
             return true;
         return std::ranges::any_of(m_bodies, [&](const Body &body) {
-            return isPiece(body.object) && glm::all(glm::greaterThan(one.box.min, body.box.min - Touch)) &&
+            return mayHoldBuilding(body.object) && glm::all(glm::greaterThan(one.box.min, body.box.min - Touch)) &&
                    glm::all(glm::lessThan(glm::dvec2(one.box.max), glm::dvec2(body.box.max + Touch))) &&
-                   one.box.min.z + one.box.max.z < 2 * body.box.max.z;
+                   one.box.min.z + one.box.max.z < 2 * body.box.max.z && !isCrossed(one.box, body.object);
         });
     }
 
@@ -175,7 +198,7 @@ private:
         return true;
     }
 
-    bool m_hasPieces = false;
+    bool m_mayHoldBuilding = false;
     std::vector<SceneObject> m_moving; // the bearers and all that has been found
     std::vector<Body> m_bodies;
     std::vector<Waiting> m_waiting;
