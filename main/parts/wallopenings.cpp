@@ -421,7 +421,9 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
         if (now.haveChanged[i])
             isConcerned[firstLike(i)] = true;
     const auto hasChanged = [](const KnownFitting &fitting) {
-        return fitting.passages.empty() || !fitting.part.exists() || fitting.part.placement() != fitting.start.now;
+        return fitting.passages.empty() || !fitting.part.exists() ||
+               matrixBetween(fitting.part.frame(), 0) * placementMatrix(fitting.part.placement()) !=
+                   fitting.frameToScene * placementMatrix(fitting.start.now);
     };
     for (const KnownFitting &fitting : m_fittings)
         for (const Passage &passage : fitting.passages)

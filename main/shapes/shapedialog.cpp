@@ -362,8 +362,8 @@ ShapeDialog::WallStart &ShapeDialog::wallStart()
     return *m_wallStart;
 }
 
-/// After another placement was typed: what was typed of the opening keeps its length, the rest goes with the door, as
-/// a trial tells.
+/// After another placement was typed: what was typed of an opening with a door keeps its length, the rest goes with that,
+/// as a trial tells. Without one all are shares of the wall.
 void ShapeDialog::keepFittedOpenings()
 {
     const Placement former = std::exchange(m_untyped.placement, m_values.placement), &now = m_values.placement;
@@ -373,7 +373,8 @@ void ShapeDialog::keepFittedOpenings()
     const EngineAside onTrial;
     EditedShape shape = m_shape;
     placeWall(shape, openings);
-    takeOpening(std::get<WallParameter>(shape.values().parameters), former);
+    if (const auto &fitted = shape.values().parameters; fitted != m_untyped.parameters)
+        takeOpening(std::get<WallParameter>(fitted), former);
 }
 
 /// The opening as it is now that the wall no longer stands as in `former`, but for what was typed of it.
