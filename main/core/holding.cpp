@@ -128,8 +128,9 @@ Hold holdOf(const SceneObject &thing)
         for (const Vec3 &foot : pointsOf(box, box.min.z - Hairline))
             if (const auto below = touching(foot, -Up, {&thing, 1}, Hairline); !below.empty())
                 return {Hold::Standing, below};
-        if (std::abs(box.min.z) <= Touch || std::abs(box.min.z - g_BasePlane.z) <= Touch)
-            return {Hold::Standing}; // on the bare ground
+        const double foot = standingBox(thing).min.z;
+        if (std::abs(foot) <= Touch || std::abs(foot - g_BasePlane.z) <= Touch)
+            return {Hold::Standing, {}, foot - box.min.z}; // on the bare ground
     }
     for (const Vec3 &top : pointsOf(box, box.max.z, 0.499)) // the highest corner touches a slope
         if (const auto above = touching(top, Up, {&thing, 1}); !above.empty())

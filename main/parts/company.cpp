@@ -1,5 +1,6 @@
 #include "main/parts/company.h"
 
+#include "engine/engineaside.h"
 #include "engine/placement.h"
 #include "engine/shapes.h"
 #include "engine/views.h"
@@ -236,16 +237,18 @@ void letDown(std::vector<SceneObject> things)
     }
 }
 
+void Company::add(const SceneObject &object, size_t holder, const Hold &hold) const
+{
+    const Whereabouts start = whereaboutsOf(object);
+    const Vec3 toHome = object.toView(start.home.position) - object.toView(start.now.position);
+    const Box3 box = object.viewBox(); // a curtain touches the wall, not the window behind it
+    m_members.push_back({object, start, object.ownBox(), matrixBetween(object.frame(), 0), holder,
+                         hold.kind == Hold::OnWall, glm::clamp(hold.by[0].point, box.min, box.max) + toHome,
+                         hold.by[0].normal});
+}
+
 Company::Company(Objects bearers) : m_bearers(bearers.size())
 {
-    const auto add = [this](const SceneObject &object, size_t holder, const Hold &hold) {
-        const Whereabouts start = whereaboutsOf(object);
-        const Vec3 toHome = object.toView(start.home.position) - object.toView(start.now.position);
-        const Box3 box = object.viewBox(); // a curtain touches the wall, not the window behind it
-        m_members.push_back({object, start, object.ownBox(), matrixBetween(object.frame(), 0), holder,
-                             hold.kind == Hold::OnWall, glm::clamp(hold.by[0].point, box.min, box.max) + toHome,
-                             hold.by[0].normal});
-    };
     for (const SceneObject &bearer : bearers)
         m_members.push_back({bearer, whereaboutsOf(bearer), bearer.ownBox(), matrixBetween(bearer.frame(), 0)});
     for (const SceneObject &bearer : bearers) // selected with its wall, it still belongs to another place there
@@ -332,10 +335,98 @@ static void liftToFloor(const SceneObject &thing)
         setWhereabouts(thing, up);
 }
 
+std::vector<SceneObject> Company::sizedBearers() const
+{
+    std::vector<SceneObject> sized;
+    for (const Member &bearer : std::span(m_members).first(m_bearers))
+        if (bearer.object.placement().scale != bearer.start.now.scale && isBearer(bearer.object) &&
+            !(bearer.object.isShape() && isWallShape(bearer.object.model, bearer.object.shape)))
+            sized.push_back(bearer.object);
+    return sized;
+}
+
+namespace
+{
+/// Furniture of the part that stands by itself, also in rooms and storeys.
+void listStanding(int part, std::vector<SceneObject> &things)
+{
+    for (const int child : childrenOf(part))
+        if (const SceneObject object = SceneObject::Part(child); !isThing(object))
+            listStanding(child, things);
+        else if (!isFitting(child) && !isStairs(child) && !belongsToCeiling(child) && !object.isLocked())
+            things.push_back(object);
+}
+
+/// By how much the highest of these surfaces lies above the feet of the thing; 0 when none does. What is higher than a
+/// terrace is no floor.
+double riseOver(const SceneObject &thing, double depth, Objects bodies)
+{
+    constexpr double Highest = 800;
+    const Box3 box = thing.viewBox();
+    double rise = 0;
+    for (const SceneObject &body : bodies) {
+        const Box3 other = body.viewBox();
+        if (other.min.x > box.max.x || other.max.x < box.min.x || other.min.y > box.max.y || other.max.y < box.min.y)
+            continue;
+        for (const Vec3 &foot : footPoints(box))
+            for (const PickHit &hit : wholeHouseAlong({foot + Vec3(0, 0, depth + Highest), {0, 0, -1}}))
+                if (isOf(body, hit) && hit.distance < Highest - Touch)
+                    rise = std::max(rise, Highest - hit.distance);
+    }
+    return rise;
+}
+} // namespace
+
+/// They join the members when a bearer first comes below them.
+void Company::findBeside() const
+{
+    const std::vector<SceneObject> sized = sizedBearers();
+    std::vector<SceneObject> things;
+    if (!sized.empty())
+        listStanding(EditSelection.CurrentParts, things);
+    std::erase_if(things, [&](const SceneObject &thing) {
+        return std::ranges::any_of(m_members, [&](const Member &member) { return isPieceOf(thing, member.object); }) ||
+               riseOver(thing, 0, sized) == 0;
+    });
+    if (things.empty())
+        return;
+    const EngineAside before;
+    for (const Member &member : m_members)
+        member.object.setPlacement(member.start.now);
+    for (const SceneObject &thing : things) {
+        const size_t own = m_members.size();
+        const Hold hold = holdOf(thing);
+        m_members.push_back({thing, whereaboutsOf(thing), thing.ownBox(), matrixBetween(thing.frame(), 0)});
+        m_members[own].beside = restOf(thing, hold, {});
+        for (const auto &[object, holder, hold] : Gathering({&thing, 1}).held)
+            add(object, own + holder, hold);
+    }
+}
+
+/// As high as it would stand if it were put onto the floor that has come there.
+double Company::riseOf(const Member &member) const
+{
+    constexpr double Deepest = 60; // from one piece of furniture onto another
+    const auto [on, depth] = *member.beside;
+    const double rise = on == Rest::Floor || on == Rest::Furniture ? riseOver(member.object, depth, sizedBearers()) : 0;
+    if (rise == 0 || (on == Rest::Furniture && rise > Deepest))
+        return 0;
+    Box3 box = member.object.viewBox();
+    box.min.z += rise;
+    box.max.z += rise;
+    return std::max(0.0, rise + liftTo(*member.beside, box, {&member.object, 1}));
+}
+
 void Company::follow() const
 {
+    findBeside();
     for (size_t i = m_bearers; i < m_members.size(); ++i) {
         const Member &member = m_members[i];
+        if (member.beside) {
+            setWhereabouts(member.object, member.start);
+            member.object.shift({0, 0, riseOf(member)});
+            continue;
+        }
         const auto to = placeOf(member);
         setWhereabouts(member.object, to.value_or(member.start));
         if (!to)

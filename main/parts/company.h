@@ -3,6 +3,7 @@
 // moves, turns, sizes, copies or deletes something asks here what goes along.
 
 #include "main/core/belonging.h"
+#include "main/core/holding.h"
 
 #include <optional>
 #include <span>
@@ -15,7 +16,8 @@ std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers);
 /// Down to what is below them, when something has gone from there.
 void letDown(std::vector<SceneObject> things);
 
-/// The same while the bearers change. On a wall that gets too small for it a thing gives way (main/core/belonging.h).
+/// The same while the bearers change. On a wall that gets too small for it a thing gives way (main/core/belonging.h), and
+/// what stood beside a floor that grows below it stands on that.
 class Company
 {
 public:
@@ -37,11 +39,16 @@ private:
         size_t holder = 0;     // the member that holds it
         bool isOnWall = false;
         Vec3 contact{}, way{}; // at home: where, and from there to the thing, in the panes
+        std::optional<Rest> beside{}; // the bearers, and how it rests there
     };
+    void add(const SceneObject &object, size_t holder, const Hold &hold) const;
     std::optional<Whereabouts> placeOf(const Member &member) const;
-    Vec3 wayBeforeWall(const Member &member, const Placement &at) const;
+    Vec3 wayBeforeWall(const Member &member, const Placement &home) const;
+    std::vector<SceneObject> sizedBearers() const;
+    void findBeside() const;
+    double riseOf(const Member &member) const;
 
-    std::vector<Member> m_members;
+    mutable std::vector<Member> m_members; // what a floor reaches joins them
     size_t m_bearers = 0;
     std::vector<SceneObject> m_objects;
 };
