@@ -156,15 +156,6 @@ Box3 standingBox(const SceneObject &thing)
     return box;
 }
 
-double standingHeight(const SceneObject &thing)
-{
-    double height = -HUGE_VAL;
-    for (const Vec3 &foot : footPoints(standingBox(thing)))
-        height = std::max(height,
-                          standingHeight(spaceBelow(foot + Up * Step, {&thing, 1}), foot, {&thing, 1}, foot.z + Touch));
-    return height;
-}
-
 Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
 {
     if (thing.isShape() || !isThing(thing) || (isFitting(thing.part) && wallOf(thing.part)))
@@ -196,13 +187,13 @@ double liftTo(const Rest &rest, const Box3 &box, Objects without)
         if (rest.depth > 0) // but it goes below a slope
             lift = std::min(lift, 0.0);
     } else if (rest.on == Rest::Floor || rest.on == Rest::Furniture) {
-        const auto riseTo = [&, onFurniture = rest.on == Rest::Furniture](const Vec3 &foot) {
-            return heightAt(foot, onFurniture, without) - foot.z;
-        };
+        const bool onFurniture = rest.on == Rest::Furniture;
+        const auto riseTo = [&](const Vec3 &foot) { return heightAt(foot, onFurniture, without) - foot.z; };
         const auto feet = pointsOf(box, box.min.z + rest.depth);
         lift = riseTo(feet[0]);
         for (size_t i = 1; i < feet.size() && lift < -Touch; ++i) // it falls only when nothing holds it any more
-            lift = std::max(lift, std::min(0.0, riseTo(feet[i])));
+            if (const double rise = riseTo(feet[i]); rise < (onFurniture ? Touch : Step))
+                lift = std::max(lift, std::min(0.0, rise));
     }
     return std::abs(lift) <= Touch ? 0 : std::round(lift * 100) / 100;
 }
@@ -249,31 +240,39 @@ void turnFront(const SceneObject &part, const glm::dvec2 &out)
     part.setPlacement(placement);
 }
 
-/// At the height of something that hangs on them.
+/// Where the upper part of something hangs on them, above a railing.
 static WallSection wallsAround(const Box3 &box, double reach, const SceneObject &part)
 {
     const Vec3 around(reach, reach, 0);
-    return WallSection({box.min - around, box.max + around}, {&part, 1});
+    Box3 space{box.min - around, box.max + around};
+    space.min.z = std::max(box.min.z, box.max.z - HangingPart);
+    return WallSection(space, {&part, 1});
+}
+
+/// A curtain hangs inside its window, from wherever it comes. A lamp beside a door is narrower.
+static WallSection::Face sideForHanging(const SceneObject &part, const WallSection::Face &wall)
+{
+    constexpr double Narrow = 400, Through = 400; // no wall is thicker
+    const Box3 box = part.viewBox();
+    const auto beyond = [&](double way) { return Vec3(wall.point + wall.out * way, box.min.z); };
+    if (wall.fitting < 0 || std::max(box.max.x - box.min.x, box.max.y - box.min.y) < Narrow ||
+        isInRoom(beyond(Through)) || !isInRoom(beyond(-Through)))
+        return wall;
+    return wallsAround(box, 2 * Through, part).faceNear(beyond(-Through), Through).value_or(wall);
 }
 
 void hangOn(const SceneObject &part, const WallSection::Face &wall)
 {
-    constexpr double Wide = 400, Through = 400; // lamps beside a door are narrower, and no wall is thicker
+    const auto [point, out, distance, fitting] = sideForHanging(part, wall);
     const Box3 box = part.viewBox();
-    WallSection::Face face = wall;
-    const auto beyond = [&](double way) { return Vec3(wall.point + wall.out * way, box.min.z); };
-    if (wall.fitting >= 0 && std::max(box.max.x - box.min.x, box.max.y - box.min.y) > Wide &&
-        !isInRoom(beyond(Through)))
-        if (const auto inside = wallsAround(box, 2 * Through, part).faceNear(beyond(-Through), Through);
-            inside && isInRoom(beyond(-Through)))
-            face = *inside;
-    turnFront(part, face.out);
-    const Box3 turned = part.viewBox();
-    double back = HUGE_VAL;
-    for (const Vec3 &corner : part.corners())
-        back = std::min(back, glm::dot(glm::dvec2(corner) - face.point, face.out));
-    const glm::dvec2 way((box.min + box.max - turned.min - turned.max) / 2.0);
-    part.shift(Vec3(way - face.out * (back + glm::dot(way, face.out)), 0));
+    turnFront(part, out);
+    const auto corners = part.corners();
+    const double width = glm::distance(corners[0], corners[1]), depth = glm::distance(corners[0], corners[2]);
+    const glm::dvec2 along(-out.y, out.x), middle((box.min + box.max) / 2.0), turned((corners[0] + corners[7]) / 2.0);
+    double beside = glm::dot(middle - point, along);
+    if (std::abs(beside) > width / 2 && fitting < 0) // beyond the end of the wall
+        beside = -std::copysign(width / 2, beside);
+    part.shift(Vec3(point + along * beside + out * (depth / 2) - turned, 0));
     part.shift(wayOutOfWalls(part));
 }
 

@@ -26,9 +26,6 @@ Box3 standingBox(const SceneObject &thing);
 /// Where something with this box touches the floor: the middle, and four points around it.
 std::array<Vec3, 5> footPoints(const Box3 &box);
 
-/// How high it would stand at its place. It falls only when nothing holds it any more.
-double standingHeight(const SceneObject &thing);
-
 /// How a thing rests where it is, so that it can do the same at another place.
 struct Rest {
     enum On {

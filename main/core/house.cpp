@@ -90,6 +90,8 @@ Slab slabOf(const Layer &layer, double floor)
     return object.viewBox().max.z <= floor + (width < FloorWidth ? Step : Stair) ? Slab::Floor : Slab::None;
 }
 
+bool isHandrail(const PickHit &hit) { return isBuildingElement(hit.part) && widthOf(hit) < TreadWidth; }
+
 /// It lies at the foot of a storey that the user has made, and bears people however low the roof above it is.
 bool isFloorOfStorey(const Space &space)
 {
@@ -174,11 +176,9 @@ Space nearest(const std::vector<Space> &spaces, double height)
 /// storey whose roof is still missing, and in a loft that has a tab of its own.
 bool isOverHouse(const Vec3 &place, const Space &space)
 {
-    constexpr double Railing = 500; // above the floor
-    if (space.floor < HeadRoom)
-        return false;
-    return liesIn(space.bearer, isHiddenLevel) || !(isBetweenWalls({place.x, place.y, space.floor + Railing}) ||
-                                                    (std::isfinite(space.ceiling) && isFloorOfStorey(space)));
+    return space.floor >= HeadRoom &&
+           (liesIn(space.bearer, isHiddenLevel) ||
+            !(isBalcony({place.x, place.y, space.floor}) || (std::isfinite(space.ceiling) && isFloorOfStorey(space))));
 }
 
 /// Those on which one may put something, up to this height.
@@ -282,7 +282,7 @@ double standingHeight(const Space &space, const Vec3 &place, std::span<const Sce
     for (const Layer &layer : layersAt(place, without))
         if (layer.top > height && layer.top < space.ceiling &&
             (layer.bottom < space.floor + HeadRoom || layer.bottom <= height + 1) && !isOutOfSight(layer.hit.part) &&
-            layer.top <= highest && objectOf(layer.hit).viewBox().max.z <= highest)
+            layer.top <= highest && objectOf(layer.hit).viewBox().max.z <= highest && !isHandrail(layer.hit))
             height = std::max(height, layer.top);
     return height;
 }
@@ -295,6 +295,25 @@ bool isBetweenWalls(const Vec3 &place)
     for (int way = 0; way < Ways && open <= MostOpen; ++way)
         open += std::ranges::none_of(wholeHouseAlong({place, unitVector(0, way * 360.0 / Ways)}), encloses);
     return open <= MostOpen;
+}
+
+bool isBalcony(const Vec3 &floor)
+{
+    constexpr double Railing = 500, Breast = 1000, Widest = 3000, Thickest = 400, Sill = 200;
+    if (isBetweenWalls(floor + Up * Railing))
+        return true;
+    const auto isLevelWithRoom = [&](int way) {
+        const Ray ray{floor + Up * Breast, unitVector(0, way * 90.0)};
+        for (const PickHit &hit : wholeHouseAlong(ray)) {
+            if (hit.distance > Widest || !(isWall(hit) || fittingOf(hit)))
+                continue;
+            const Vec3 behind = hit.point + ray.direction * Thickest;
+            const double rise = spaceAt(behind).floor - floor.z;
+            return -1 < rise && rise < Sill && isBetweenWalls(behind);
+        }
+        return false;
+    };
+    return std::ranges::any_of(std::array{0, 1, 2, 3}, isLevelWithRoom);
 }
 
 double lowestEyeAt(const Vec3 &place)

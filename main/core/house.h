@@ -49,6 +49,8 @@ double gardenHeight();
 bool isIndoors(const Vec3 &place);
 /// So an eye is within a room, finished or not: there are walls, doors or windows around it at this height.
 bool isBetweenWalls(const Vec3 &place);
+/// Whether this place on a floor high up is for people: it has a railing, or is level with a room beside it.
+bool isBalcony(const Vec3 &floor);
 /// Just above the lowest floor on which one can stand there, or the ground. Things that are open as a level may be
 /// looked at from below.
 double lowestEyeAt(const Vec3 &place);

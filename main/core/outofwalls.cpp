@@ -14,6 +14,7 @@ namespace
 constexpr double Touch = 0.5; // so deep in a wall still counts as against it
 constexpr double UnitsOfMillimetre = 1000;
 constexpr double Skirting = 100; // boards of this height are in nobody's way
+constexpr double Stair = 800;    // from the garden to the floor of a house
 
 double cross(const dvec2 &a, const dvec2 &b) { return a.x * b.y - a.y * b.x; }
 
@@ -53,13 +54,14 @@ double depthIn(const Path &hull, const dvec2 &place)
     return depth;
 }
 
-/// At the height of the thing.
-WallSection wallsAround(const SceneObject &thing, double reach, std::span<const SceneObject> without)
+/// At the height of the thing, and where it was before it rose so far.
+WallSection wallsAround(const SceneObject &thing, double reach, std::span<const SceneObject> without, double rise = 0)
 {
     const Box3 box = thing.viewBox();
     const dvec2 around(reach);
-    const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2);
-    return WallSection({Vec3(dvec2(box.min) - around, foot), Vec3(dvec2(box.max) + around, box.max.z - Touch)},
+    const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2), top = box.max.z - Touch;
+    return WallSection({Vec3(dvec2(box.min) - around, std::min(foot, foot - rise)),
+                        Vec3(dvec2(box.max) + around, std::max(top, top - rise))},
                        without);
 }
 
@@ -95,6 +97,22 @@ std::vector<dvec2> waysBeside(const ClipperLib::Paths &taken)
 
 bool isFurniture(const SceneObject &object) { return !object.isShape() && isThing(object) && !isFitting(object.part); }
 
+dvec2 middleOf(const SceneObject &thing)
+{
+    const Box3 box = thing.viewBox();
+    return dvec2(box.min + box.max) / 2.0;
+}
+
+bool standFree(std::span<const SceneObject> things)
+{
+    return std::ranges::all_of(things, [things](const SceneObject &thing) {
+        const WallSection walls = wallsAround(thing, 0, things);
+        return !walls.isInWall(middleOf(thing)) && std::ranges::none_of(waysInto(walls, thing), [](const Path &way) {
+            return depthIn(way, dvec2(0)) > Touch;
+        });
+    });
+}
+
 /// The share of the way at which it would lead deeper into the polygon than this; 1 where it never does.
 double shareUpTo(const Path &hull, const dvec2 &from, const dvec2 &way, double depth)
 {
@@ -115,49 +133,53 @@ double shareUpTo(const Path &hull, const dvec2 &from, const dvec2 &way, double d
 
 Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
 {
-    if (!isFurniture(thing))
+    if (!isFurniture(thing) || standFree({&thing, 1}))
         return Vec3(0);
     const Box3 box = thing.viewBox();
-    const dvec2 middle = dvec2(box.min + box.max) / 2.0, size(box.max - box.min);
-    const dvec2 place = side.value_or(middle);
-    const auto isInRoomAt = [&](const dvec2 &there) { return isInRoom(Vec3(there, box.min.z + Skirting)); };
-    std::optional<dvec2> inNextRoom, anywhere;
+    const dvec2 middle = middleOf(thing), size(box.max - box.min), place = side.value_or(middle);
+    const auto spaceOf = [&](const dvec2 &there) { return spaceAt(Vec3(there, box.min.z + Skirting)); };
+    const Space here = spaceOf(place);
+    const bool isInside = isInRoom(Vec3(place, here.floor));
+    // Of those behind a wall: a room like this one, one on the same floor, any place.
+    const auto strangeness = [&](const dvec2 &there) {
+        const Space space = spaceOf(there);
+        return 2 * (std::abs(space.floor - here.floor) > Stair) + (isInRoom(Vec3(there, space.floor)) != isInside);
+    };
+    std::optional<dvec2> next;
+    int least = INT_MAX;
     constexpr int Widenings = 6;
     double reach = std::max(size.x, size.y);
-    for (int i = 0; i < Widenings && !(inNextRoom && i > 1); ++i, reach *= 2) {
+    for (int i = 0; i < Widenings && !(least == 0 && i > 1); ++i, reach *= 2) {
         const WallSection walls = wallsAround(thing, reach, {&thing, 1});
-        const ClipperLib::Paths taken = waysInto(walls, thing);
-        const bool isInside = walls.isInWall(place);
-        if (!isInside && std::ranges::none_of(taken, [](const Path &way) { return depthIn(way, dvec2(0)) > Touch; }))
-            return Vec3(0);
-        const auto face = isInside ? walls.faceNear(place, reach) : std::nullopt;
+        const auto face = walls.isInWall(place) ? walls.faceNear(place, reach) : std::nullopt;
         const dvec2 seenFrom = face ? face->point + face->out : place; // or it would go to the other side
-        for (const dvec2 &way : waysBeside(taken)) {
+        for (const dvec2 &way : waysBeside(waysInto(walls, thing))) {
             if (glm::length(way) > reach || walls.isInWall(middle + way))
                 continue;
             if (walls.isFree(seenFrom, middle + way))
                 return Vec3(way, 0);
-            if (!inNextRoom && isInRoomAt(middle + way) == isInRoomAt(place))
-                inNextRoom = way;
-            if (!anywhere)
-                anywhere = way;
+            if (const int found = least > 0 ? strangeness(middle + way) : least; found < least) {
+                least = found;
+                next = way;
+            }
         }
     }
-    return Vec3(inNextRoom ? *inNextRoom : anywhere.value_or(dvec2(0)), 0);
+    return Vec3(next.value_or(dvec2(0)), 0);
 }
 
 Vec3 wayBeforeWalls(std::span<const SceneObject> things, const Vec3 &moved, const std::optional<Vec3> &grabbed)
 {
-    if (things.empty() || !std::ranges::all_of(things, isFurniture))
+    if (things.empty() || !std::ranges::all_of(things, isFurniture) || (grabbed && standFree(things)))
         return Vec3(0);
     const Box3 box = things[0].viewBox();
-    const dvec2 way(moved), middle = dvec2(box.min + box.max) / 2.0, size(box.max - box.min);
+    const dvec2 way(moved), middle = middleOf(things[0]), size(box.max - box.min);
     const double length = glm::length(way), width = std::max(size.x, size.y);
-    const WallSection walls = wallsAround(things[0], length + width, things);
+    const WallSection walls = wallsAround(things[0], length + width, things, moved.z);
     ClipperLib::Paths taken;
     for (const SceneObject &thing : things)
-        std::ranges::copy(waysInto(&thing == &things[0] ? walls : wallsAround(thing, length + width, things), thing),
-                          std::back_inserter(taken));
+        std::ranges::copy(
+            waysInto(&thing == &things[0] ? walls : wallsAround(thing, length + width, things, moved.z), thing),
+            std::back_inserter(taken));
     std::vector<double> depths; // what stood in a wall may stay there
     for (const Path &hull : taken)
         depths.push_back(std::max(depthIn(hull, -way), 0.0));
@@ -167,9 +189,9 @@ Vec3 wayBeforeWalls(std::span<const SceneObject> things, const Vec3 &moved, cons
                 return false;
         return !walls.isInWall(middle + there);
     };
-    if (grabbed && isFree(dvec2(0)))
-        return Vec3(0);
     if (grabbed) {
+        if (isFree(dvec2(0)))
+            return Vec3(0);
         constexpr double Step = 10;
         const dvec2 from(*grabbed);
         dvec2 mouse = from + way; // in a wall it counts as before it

@@ -55,12 +55,10 @@ void cut(const std::vector<Vec3> &points, const std::vector<PolygonFace> &faces,
         std::swap(sides[i].from, sides[i].to);
 }
 
-/// Above another floor, and behind a railing.
-bool isOnBalcony(const Vec3 &place)
+bool isUpOnBalcony(const Vec3 &place)
 {
-    constexpr double Railing = 500;
     const double floor = spaceAt(place).floor;
-    return floor > spacesAt(place).front().floor && isBetweenWalls({place.x, place.y, floor + Railing});
+    return floor > spacesAt(place).front().floor && isBalcony({place.x, place.y, floor});
 }
 } // namespace
 
@@ -152,7 +150,7 @@ std::optional<WallSection::Face> WallSection::faceNear(const dvec2 &place, doubl
         if (isInWall(before) || !isFree(before, within ? face.point + face.out * Air : place))
             continue;
         const Vec3 inAir(face.point + face.out * Air, m_space.min.z);
-        if (within && !isInRoom(inAir) && !isOnBalcony(inAir))
+        if (within && !isInRoom(inAir) && !isUpOnBalcony(inAir))
             face.distance += Outside;
         if (!nearest || face.distance < nearest->distance)
             nearest = face;

@@ -8,7 +8,8 @@
 #include <span>
 #include <vector>
 
-constexpr double AtWall = 700; // what is nearer to a wall turns its back there
+constexpr double AtWall = 700;      // what is nearer to a wall turns its back there
+constexpr double HangingPart = 300; // the upper end of a curtain, for which the wall has to be there
 
 class WallSection
 {

@@ -4,8 +4,9 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "main/commands/imports.h"
-#include "main/core/house.h"
-#include "main/core/hungthings.h"
+#include "main/core/fittings.h"
+#include "main/core/holding.h"
+#include "main/core/outofwalls.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
@@ -17,7 +18,6 @@
 #include "main/furnishing/placing.h"
 #include "main/palette/libraryfolders.h"
 #include "main/parts/company.h"
-#include "main/parts/footing.h"
 #include "main/parts/locking.h"
 #include "main/parts/wallopenings.h"
 
@@ -29,6 +29,7 @@ namespace Furnishing
 {
 namespace
 {
+/// Like a door, which stands on the floor.
 bool isTall(const SceneObject &part)
 {
     const Box3 box = part.viewBox();
@@ -38,9 +39,8 @@ bool isTall(const SceneObject &part)
 /// The back is the side of higher Y.
 bool hasBackToWall(const SceneObject &part)
 {
-    constexpr double Near = 150; // a curtain or a skirting board may be between them
     const std::array<Vec3, 8> corners = part.corners();
-    return roomBeyond(part, (corners[2] - corners[0]) / 2.0) < Near;
+    return roomBeyond(part, (corners[2] - corners[0]) / 2.0) < AtWall;
 }
 
 /// What the old and the new part have in common: the back of what has it to a wall, else the middle, which of a tree is
@@ -56,38 +56,29 @@ struct Anchor {
     }
 };
 
-/// What is wider than the old part may reach into the wall beside it.
-void leaveSideWalls(const SceneObject &part)
-{
-    const std::array<Vec3, 8> corners = part.corners();
-    const Vec3 middle = (corners.front() + corners.back()) / 2.0, half = (corners[1] - corners[0]) / 2.0;
-    const double width = glm::length(half);
-    const auto roomTowards = [&](const Vec3 &way) {
-        for (const PickHit &hit : wholeHouseAlong({middle, way / width}, {&part, 1}))
-            if (isWall(hit))
-                return hit.distance - width;
-        return HUGE_VAL;
-    };
-    const double right = roomTowards(half), left = roomTowards(-half);
-    if ((right < 0) == (left < 0))
-        return;
-    const double way = right < 0 ? std::max(right, -left) : std::min(-left, right);
-    part.shift(half / width * way);
-}
-
 /// What stands keeps its foot where it is; pictures, curtains, lamps and windows their top.
-void takePlaceOf(const SceneObject &old, const Footing &footing, const SceneObject &part)
+void takePlaceOf(const SceneObject &old, const SceneObject &part)
 {
+    const Hold hold = holdOf(old);
+    const Rest rest = restOf(old, hold, {&old, 1});
+    const bool inWall = isFitting(part.part), stands = hold.kind == Hold::Standing && !inWall;
     const Placement former = old.realPlacement();
     Placement placement{.rotation = former.rotation, .scale = part.realPlacement().scale * glm::sign(former.scale)};
-    const bool hung = footing.hangs(0), inWall = isFitting(part.part);
-    const Anchor anchor{.back = !hung && !inWall && hasBackToWall(old),
-                        .foot = inWall ? isTall(old) && isTall(part) : footing.isHeld(0) && !hung};
+    const Anchor anchor{.back = rest.on != Rest::Ceiling && !inWall && hasBackToWall(old),
+                        .foot = stands || (inWall && isTall(old) && isTall(part))};
     placement.position =
         transformed(placementMatrix(former), anchor.in(old)) - transformed(placementMatrix(placement), anchor.in(part));
     part.setPlacement(part.fromReal(placement));
-    if (anchor.foot && !inWall)
-        part.shift({0, 0, footing.ground(0) - standingBox(part).min.z});
+    const SceneObject both[] = {old, part};
+    const Box3 box = part.viewBox();
+    double up = 0;
+    if (stands)
+        up = old.viewBox().min.z + rest.depth - standingBox(part).min.z;
+    else if (rest.on == Rest::Ceiling)
+        up = liftTo(rest, box, both);
+    else if (const auto wall = inWall && isTall(part) && !isTall(old) ? wallOf(old.part) : std::nullopt)
+        up = floorAtWall(WallFrame(*wall), (box.min + box.max) / 2.0, both) - box.min.z;
+    part.shift({0, 0, up});
 }
 
 /// Cushions lie on the new sofa, and books on its board: where the old one bore them, or further towards its middle if
@@ -133,9 +124,7 @@ void putOnto(const SceneObject &bearer, const std::vector<SceneObject> &things)
 /// No sofa takes the place of a window, no lamp for the ceiling that of a chair.
 bool canTakePlaceOf(const SceneObject &old, const QString &file)
 {
-    const Footing footing({&old, 1});
-    const bool isOnWall =
-        std::ranges::count(thingsOnWalls(), old.part, &HungThing::part) > 0 && (!footing.isHeld(0) || footing.hangs(0));
+    const bool isOnWall = holdOf(old).kind == Hold::OnWall;
     const EngineAside onTrial;
     const SceneObject part = SceneObject::Part(loadPart(old.frame(), file));
     if (part.part < 0)
@@ -164,7 +153,7 @@ void Mai_ChangeParts(const QString &file)
     const SceneObject old = SceneObject::Part(EditSelection.SelectedParts);
     if (!canChangeParts(file) || !mayRemove({old}, u"入れ替えます"_s))
         return;
-    const Footing footing({&old, 1});
+    const Box3 place = old.viewBox();
     const std::vector<SceneObject> upon = thingsOn({&old, 1});
     UndoRecord record(QME_UNDO_EXCHANGE, u"パーツ入れ替え"_s);
     WallOpenings walls;
@@ -172,7 +161,7 @@ void Mai_ChangeParts(const QString &file)
     if (part.part < 0)
         return tellImportFault(file, part.part);
     PRT_ALOC::EndAllocation();
-    takePlaceOf(old, footing, part);
+    takePlaceOf(old, part);
     int id = -1, flags = 0;
     Qmi_GetWorkPartsID(old.part, id, flags);
     Qmi_SetPartsVisibleGroup(part.part, Qmi_GetPartsVisibleGroup(old.part));
@@ -180,8 +169,8 @@ void Mai_ChangeParts(const QString &file)
     if (inWall)
         walls.count(part);
     Qmi_DeleteParts(old.part);
-    if (!inWall && !isFitting(part.part))
-        leaveSideWalls(part);
+    if (!inWall)
+        part.shift(wayOutOfWalls(part, glm::dvec2(place.min + place.max) / 2.0));
     leadUpstairs(part);
     walls.settle(WallOpenings::Exact);
     putOnto(part, upon);

@@ -93,11 +93,10 @@ private:
                 return hit;
         return {};
     }
-    /// It goes under the table that stands there, and stairs begin on the floor.
-    bool liesOnFloor() const
-    {
-        return (m_half.z < Flat && std::min(m_half.x, m_half.y) > 200) || isStairs(m_part.part);
-    }
+    /// A rug goes under the table that stands there, and a solar panel onto a roof.
+    bool isFlat() const { return m_half.z < Flat && std::min(m_half.x, m_half.y) > 200; }
+    /// So do stairs and doors begin on the floor.
+    bool liesOnFloor() const { return isFlat() || isStairs(m_part.part) || isFitting(m_part.part); }
     std::span<const SceneObject> itself() const { return {&m_part, 1}; }
     Vec3 snapped(const Vec3 &middle, int keptAxis) const
     {
@@ -130,7 +129,8 @@ private:
         std::optional<double> height{};          // on that side
     };
     Target targetInPlan() const;
-    std::optional<Target> targetInView() const;
+    Target targetOnGround() const;
+    Target targetInView() const;
     void hangOn(const WallSection::Face &wall, const Target &target);
     bool leaveWalls(const Vec3 &place) const;
     void turnBackTo(const Vec3 &out);
@@ -143,7 +143,7 @@ private:
                               liesOnFloor() ? std::min(highest, space.floor + RugHeight) : highest);
     }
     Space storeyBeside() const;
-    std::optional<WallSection::Face> wallBeside(const Vec3 &place, double floor) const;
+    std::optional<WallSection::Face> wallBeside(const Vec3 &place, double floor, double height = UsualLintel) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
     Vec3 onBasePlane() const;
     Vec3 onGround() const;
@@ -257,13 +257,13 @@ Space Placer::storeyBeside() const
     });
 }
 
-/// At the height where the part would hang.
-std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double floor) const
+/// As high as things hang, or lower.
+std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double floor, double height) const
 {
     const Vec3 around(AtWall + 500, AtWall + 500, 0);
     Box3 space{place - around, place + around};
-    space.max.z = floor + std::max(2 * m_half.z, UsualLintel);
-    space.min.z = space.max.z - 2 * m_half.z;
+    space.max.z = floor + height;
+    space.min.z = space.max.z - HangingPart;
     return WallSection(space, itself()).faceNear(place, AtWall);
 }
 
@@ -284,28 +284,45 @@ std::optional<Vec3> Placer::frontOfFurnitureAt(const Vec3 &place) const
 
 Placer::Target Placer::targetInPlan() const
 {
-    constexpr double Pixels = 4;
+    constexpr double Pixels = 4, Railing = 700;
     const Vec3 &place = m_ray.origin;
     const bool isWallHere = std::ranges::any_of(wholeHouseAlong({place, -Up}, itself()), isWall);
     const Space here = workspaceAt(place, itself()), beside = isWallHere || isStoreyChosen() ? storeyBeside() : here;
     Target target{.point = place, .space = isWallHere ? beside : here, .storey = beside.floor};
     target.wall = wallBeside(place, beside.floor);
-    if (target.wall && (isWallHere || target.wall->distance < Pixels * Qmi_GetUnitFactor() / 100)) {
-        target.side = target.wall;
-        target.point = Vec3(target.wall->point + target.wall->out * InFront, 0);
-    }
+    if (isWallHere || (target.wall && target.wall->distance < Pixels * Qmi_GetUnitFactor() / 100))
+        target.side = target.wall ? target.wall : wallBeside(place, beside.floor, Railing);
+    if (target.side)
+        target.point = Vec3(target.side->point + target.side->out * InFront, 0);
     target.point.z = heightAt(target.space, target.point);
     return target;
 }
 
-std::optional<Placer::Target> Placer::targetInView() const
+/// Where nothing else is seen.
+Placer::Target Placer::targetOnGround() const
+{
+    Vec3 place = m_ray.origin;
+    if (m_spot.pane == PanePerspective)
+        place = onGround();
+    else
+        place[m_axis] = m_base[m_axis];
+    Target target{.point = place, .space = spaceBelow(place, itself())};
+    target.storey = target.space.floor;
+    target.wall = wallBeside(place, target.storey);
+    target.point.z = heightAt(target.space, place);
+    return target;
+}
+
+Placer::Target Placer::targetInView() const
 {
     auto hit = pointedAt(m_spot.position, [this](const PickHit &h) {
         return !isOverRoom(h) && (!liesOnFloor() || RX_SELECT::IsOfBuilding(h) ||
                                   h.point.z < spaceAt(h.point, itself()).floor + RugHeight);
     });
-    if (!hit)
-        return {};
+    const Vec3 ground = onGround();
+    const bool isBare = m_spot.pane == PanePerspective && spacesAt(ground, itself()).front().bearer < 0;
+    if (!hit || (isBare && hit->point.z < ground.z - 1))
+        return targetOnGround();
     const auto fitting = fittingOf(*hit);
     if (fitting)
         hit = inFrontOf(*fitting, *hit, m_ray);
@@ -319,7 +336,7 @@ std::optional<Placer::Target> Placer::targetInView() const
         target.height = hit->point.z;
     if (!facesUp(*hit))
         target.point.z = heightAt(target.space, before, hit->point.z);
-    else if (liesOnFloor()) // or on a roof, like a solar panel
+    else if (isFlat())
         target.point.z = hit->point.z;
     else // what covers a room or a car is no place for anything
         target.point.z = std::min(hit->point.z, heightAt(target.space, before));
@@ -329,32 +346,37 @@ std::optional<Placer::Target> Placer::targetInView() const
 
 void Placer::stand(Mount mount)
 {
-    const auto target = g_AllocateType != OnObjects ? std::nullopt
-                        : m_spot.pane == PaneTop    ? std::optional(targetInPlan())
-                                                    : targetInView();
-    if (!target)
-        return moveTo(snapped(onBasePlane(), m_axis));
-    const auto wall = target->side ? target->side : target->wall;
-    const bool isOnFurniture = target->point.z > target->space.floor + RugHeight;
-    if (wall && (mount == Mount::OnWall || (mount == Mount::Flat && (target->side || !isOnFurniture))))
-        return hangOn(*wall, *target);
+    if (g_AllocateType != OnObjects) {
+        moveTo(snapped(onBasePlane(), m_axis));
+        return void(leaveWalls(onBasePlane()));
+    }
+    const Target target = m_spot.pane == PaneTop ? targetInPlan() : targetInView();
+    const auto wall = target.height ? target.side : target.wall;
+    const bool isOnFurniture = target.point.z > target.space.floor + RugHeight;
+    if (wall && (mount == Mount::OnWall || (mount == Mount::Flat && (target.side || !isOnFurniture))))
+        return hangOn(*wall, target);
 
-    if (const auto front = frontOfFurnitureAt(target->point))
+    const bool isRoom = isPiece(m_part);
+    if (const auto front = isRoom ? std::nullopt : frontOfFurnitureAt(target.point))
         turnBackTo(*front);
-    else if (target->wall)
-        turnBackTo({target->wall->out, 0});
-    Vec3 foot = snapped(target->point, 2);
-    const auto over = liesOnFloor() ? std::nullopt : placeOver(target->space, foot, foot.z);
+    else if (target.wall && !isRoom)
+        turnBackTo({target.wall->out, 0});
+    Vec3 foot = snapped(target.point, 2);
+    const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, foot, foot.z);
     if (over)
         foot = *over;
-    else if (target->side)
-        foot = clearOf(*target->side, foot);
-    if (isStoreyChosen() && isPiece(m_part)) // a room is built there, whatever floors are below
+    else if (target.side)
+        foot = clearOf(*target.side, foot);
+    if (isStoreyChosen() && isRoom) // it is built there, whatever floors are below
         foot.z = std::max(foot.z, baseHeight());
     moveTo(foot + Up * m_half.z);
-    if (leaveWalls(target->point) && !over)
-        m_part.shift(Up * (standingHeight(m_part) - standingBox(m_part).min.z));
-    turnFromWall();
+    constexpr int Storeys = 3; // down which it may come beside the house
+    for (int i = 0; i < Storeys && leaveWalls(target.point) && holdOf(m_part).kind != Hold::Standing; ++i) {
+        foot = footPoints(standingBox(m_part))[0];
+        m_part.shift(Up * (heightAt(spaceBelow(foot + Up * RugHeight, itself()), foot) - foot.z));
+    }
+    if (!isRoom)
+        turnFromWall();
 }
 
 /// Pictures and shelves hang where one points, else like curtains and wall lamps: as high as the window there, or as
@@ -384,7 +406,7 @@ void Placer::turnFromWall()
     const std::array<Vec3, 8> corners = m_part.corners();
     const Vec3 front = (corners[0] - corners[2]) / 2.0;
     const double before = roomBeyond(m_part, front);
-    if (before >= AtWall || roomBeyond(m_part, -front) <= before)
+    if (before >= AtWall || roomBeyond(m_part, -front) < 2 * before)
         return;
     const Box3 box = standingBox(m_part);
     turnBackTo(-front);
@@ -477,25 +499,17 @@ bool Placer::fitIntoWall()
     const WholeWall wall = wholeWall(hit->part, hit->shape);
     turnTo(wallDirection(wall, m_part));
 
-    // The two ends of the wall's foot, in the middle of its thickness, and its top.
-    const double y = (wall.box.min.y + wall.box.max.y) / 2;
-    Vec3 frame[] = {{-0.5, y, 0}, {0.5, y, 0}, {0, y, 1}};
-    for (Vec3 &point : frame)
-        point = transformed(placementMatrix(wall.placement), point);
-    Qmi_TransferPoints(frame, wall.part, asLevel(EditSelection.CurrentParts));
-    const double length = glm::distance(frame[0], frame[1]);
-    const Vec3 along = (frame[1] - frame[0]) / length, pointed = snapped(hit->point, m_axis);
+    const WallFrame frame(wall);
+    const Corners &corners = frame.corners();
+    const Vec3 start = (corners[0] + corners[2]) / 2.0, end = (corners[1] + corners[3]) / 2.0;
+    const double length = glm::distance(start, end);
+    const Vec3 along = (end - start) / length, pointed = snapped(hit->point, m_axis);
     const Box3 own = m_part.ownBox();
     const double margin = std::min((own.max.x - own.min.x) * std::abs(m_part.realPlacement().scale.x), length) / 2;
-    Vec3 middle = frame[0] + along * std::clamp(glm::dot(pointed - frame[0], along), margin, length - margin);
+    Vec3 middle = start + along * std::clamp(glm::dot(pointed - start, along), margin, length - margin);
 
-    // A slab may have been drawn around the foot of the wall.
-    double floor = frame[0].z;
-    const Vec3 beside = glm::cross(along, Up) * (std::abs(wall.placement.scale.y) / 2 + 20);
-    for (const Vec3 &side : {beside, -beside})
-        if (const double slab = spaceAt(middle + side + Up * 500.0, itself()).floor; slab < floor + 500)
-            floor = std::max(floor, slab);
-    const double lowest = floor + m_half.z, highest = std::max(lowest, frame[2].z - m_half.z);
+    const double floor = floorAtWall(frame, middle, itself());
+    const double lowest = floor + m_half.z, highest = std::max(lowest, corners[4].z - m_half.z);
     const bool seenFromAbove = m_spot.pane == PaneTop || facesUp(*hit);
     const double height = seenFromAbove ? floor + UsualLintel - m_half.z : pointed.z;
     middle.z = 2 * m_half.z >= HeadRoom ? lowest : std::clamp(height, lowest, highest);
@@ -536,6 +550,19 @@ double roomBeyond(const SceneObject &part, const Vec3 &half)
         if (isWall(hit) || fittingOf(hit))
             return hit.distance - length;
     return HUGE_VAL;
+}
+
+double floorAtWall(const WallFrame &wall, const Vec3 &place, std::span<const SceneObject> without)
+{
+    constexpr double Beside = 20, Sill = 500; // a slab may have been drawn around the foot of the wall
+    const Corners &corners = wall.corners();
+    const Vec3 out = (corners[2] - corners[0]) * (0.5 + Beside / wall.size().y);
+    double floor = corners[0].z;
+    for (const Vec3 &side : {out, -out})
+        if (const double slab = spaceAt({place.x + side.x, place.y + side.y, corners[0].z + Sill}, without).floor;
+            slab < corners[0].z + Sill)
+            floor = std::max(floor, slab);
+    return floor;
 }
 
 void leadUpstairs(const SceneObject &part)

@@ -6,10 +6,10 @@
 #include "engine/views.h"
 #include "main/core/dividedwall.h"
 #include "main/core/fittings.h"
+#include "main/core/holding.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
-#include "main/parts/footing.h"
 #include "main/parts/moving.h"
 #include "main/parts/wallopenings.h"
 
@@ -218,9 +218,7 @@ std::vector<SceneObject> thingsOn(Objects bearers)
 void letDown(std::vector<SceneObject> things)
 {
     // A lamp stays at its height, as in a room without a ceiling.
-    std::erase_if(things, [](const SceneObject &thing) {
-        return thing.isShape() || Qmi_GetPartsVisibleGroup(thing.part) == GroupOnCeilings;
-    });
+    std::erase_if(things, [](const SceneObject &thing) { return thing.isShape() || belongsToCeiling(thing.part); });
     std::ranges::sort(things, {}, [](const SceneObject &thing) { return thing.viewBox().min.z; });
     while (!things.empty()) {
         const SceneObject thing = things.front();
@@ -228,7 +226,7 @@ void letDown(std::vector<SceneObject> things)
         const Box3 box = standingBox(thing);
         double height = -HUGE_VAL;
         for (const Vec3 &foot : footPoints(box))
-            height = std::max(height, standingHeight(spaceAt(foot, {&thing, 1}), foot, {&thing, 1}, foot.z + Touch));
+            height = std::max(height, standingHeight(spaceBelow(foot, {&thing, 1}), foot, {&thing, 1}, foot.z + Touch));
         thing.shift({0, 0, std::min(0.0, height - box.min.z)});
         company.follow();
         std::erase_if(things, [&](const SceneObject &other) {
