@@ -21,6 +21,7 @@ enum PartBlockId {
     SunnyInfoBlock = 332,
     FormerLightsBlock = 333,
     DesignIdBlock = 334,
+    BelongingBlock = 335,
     BackImageBlock = 340,
     WidePartsInfoBlock = 621,
 };

@@ -119,13 +119,18 @@ Hold holdOf(const SceneObject &thing)
     if (!belongsToCeiling(thing.part)) {
         const auto &hung = thingsOnWalls();
         if (const auto found = std::ranges::find(hung, thing.part, &HungThing::part); found != hung.end())
-            return {Hold::OnWall, {found->on}};
+            return {Hold::OnWall, found->on};
         const double deepest = std::min(Deepest, (box.max.z - box.min.z) / 2); // a flat thing is below its ceiling
         for (const Vec3 &foot : pointsOf(box, box.min.z))
             if (const auto below = touching(foot, -Up, {&thing, 1}, deepest); !below.empty())
                 return {Hold::Standing, below, std::max(0.0, below[0].point.z - foot.z)};
-        if (std::abs(box.min.z) <= Touch || std::abs(box.min.z - g_BasePlane.z) <= Touch)
-            return {Hold::Standing}; // on the bare ground
+        constexpr double Hairline = 10; // nobody sees it under what stands on a balcony or on a rug that has gone
+        for (const Vec3 &foot : pointsOf(box, box.min.z - Hairline))
+            if (const auto below = touching(foot, -Up, {&thing, 1}, Hairline); !below.empty())
+                return {Hold::Standing, below};
+        const double foot = standingBox(thing).min.z;
+        if (std::abs(foot) <= Touch || std::abs(foot - g_BasePlane.z) <= Touch)
+            return {Hold::Standing, {}, foot - box.min.z}; // on the bare ground
     }
     for (const Vec3 &top : pointsOf(box, box.max.z, 0.499)) // the highest corner touches a slope
         if (const auto above = touching(top, Up, {&thing, 1}); !above.empty())

@@ -5,7 +5,7 @@
 
 struct HungThing {
     int part;
-    PickHit on; // a wall, a window or a door
+    std::vector<PickHit> on; // a wall, a window or a door, and others in the same place; never empty
 };
 /// All of the current level; searched once for each state of the design.
 const std::vector<HungThing> &thingsOnWalls();

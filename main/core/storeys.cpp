@@ -37,6 +37,15 @@ std::optional<Storey> storeyWith(int layer)
     return {};
 }
 
+std::vector<int> layersMovingWith(int layer)
+{
+    const auto storey = storeyWith(layer);
+    if (!storey || layer == storey->roof || storey->walls < 0)
+        return {layer};
+    return isPartWithin(storey->part, storey->walls) ? std::vector{storey->walls}
+                                                     : std::vector{storey->walls, storey->part};
+}
+
 std::optional<Storey> storeyAt(double height)
 {
     std::optional<Storey> found;

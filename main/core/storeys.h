@@ -21,6 +21,9 @@ bool hasReadyHouse();
 std::vector<Storey> storeys();
 /// The one whose rooms, walls or roof this layer is.
 std::optional<Storey> storeyWith(int layer);
+/// The layers that go up and down with this one: a ready house keeps the rooms of a storey and its outer walls apart.
+/// None of them lies in another.
+std::vector<int> layersMovingWith(int layer);
 /// These know nothing only where there are no storeys.
 std::optional<Storey> storeyAt(double height);
 std::optional<Storey> groundFloor();

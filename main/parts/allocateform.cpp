@@ -161,10 +161,16 @@ Vec3 Prt_AllocateForm::extent() const
     return glm::mix(box.max - box.min, Vec3(1), glm::equal(box.max, box.min));
 }
 
+/// The height of a storey is that of its walls.
+bool Prt_AllocateForm::hasStoreyWalls() const { return !m_several && !m_storeys.empty() && m_storeys[0].height() > 0; }
+
 void Prt_AllocateForm::Prt_SetData()
 {
     const Placement now = m_objects[0].realPlacement();
-    const Vec3 place = position(), size = glm::abs(now.scale) * extent();
+    const Vec3 place = position();
+    Vec3 size = glm::abs(now.scale) * extent();
+    if (hasStoreyWalls())
+        size.z = m_storeys[0].height();
     for (int axis = 0; axis < 3; ++axis)
         for (const auto &[field, value] : {std::pair(LocateText[axis], place[axis]),
                                            {RotateText[axis], now.rotation[axis]},
@@ -202,7 +208,10 @@ void Prt_AllocateForm::TakeEntries()
     } else {
         Placement real{typed(LocateText), typed(RotateText), m_objects[0].realPlacement().scale};
         const Vec3 size = typed(sizeText), whole = extent();
-        for (int axis = 0; axis < 3; ++axis)
+        const int axes = hasStoreyWalls() ? 2 : 3; // its furniture doesn't become higher with the walls
+        if (hasStoreyWalls())
+            m_storeys[0].setHeight(size.z);
+        for (int axis = 0; axis < axes; ++axis)
             if (size[axis] != std::abs(real.scale[axis]) * whole[axis])
                 real.scale[axis] = std::copysign(size[axis] / whole[axis], real.scale[axis]); // mirrored parts stay so
         // The point nearest to its origin stays: floors and ceilings of a house have that far away.
@@ -219,6 +228,8 @@ void Prt_AllocateForm::TakeEntries()
 
 void Prt_AllocateForm::restore()
 {
+    for (const StoreyHeight &storey : m_storeys)
+        storey.restoreHeight();
     placeAll(m_atOpening);
     NameText->setText(m_nameAtOpening);
     if (m_details)

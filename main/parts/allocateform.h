@@ -32,6 +32,7 @@ private:
     void editLight();
     Vec3 position() const;
     Vec3 extent() const;
+    bool hasStoreyWalls() const;
 
     const std::vector<SceneObject> m_objects;
     const bool m_several;

@@ -1,5 +1,6 @@
 #include "main/parts/company.h"
 
+#include "engine/engineaside.h"
 #include "engine/placement.h"
 #include "engine/shapes.h"
 #include "engine/views.h"
@@ -34,10 +35,33 @@ bool isPieceOf(const SceneObject &object, const SceneObject &whole)
            (!whole.isShape() && isPartWithin(object.isShape() ? object.frame() : object.part, whole.part));
 }
 
+/// A storey, or a whole house: then it stands by itself.
+bool hasStoreys(int part)
+{
+    return Qmi_GetPartsLayerDispSW(part) || std::ranges::any_of(childrenOf(part), hasStoreys);
+}
+
+/// Nobody has built anything into a whole house that was read in.
+bool mayHoldBuilding(const SceneObject &object) { return isStorey(object) || (isPiece(object) && !hasStoreys(object.part)); }
+
+/// What was built into a room or storey begins and ends at its walls. When some of them stand on it or run through it,
+/// it belongs to another house in the same place.
+bool isCrossed(const Box3 &built, const SceneObject &by)
+{
+    constexpr double Edge = 200;
+    const glm::dvec2 middle(built.min + built.max), half = glm::max(glm::dvec2(built.max - built.min) / 2.0 - Edge, 1.0);
+    return std::ranges::any_of(wallsWithin(by.part), [&](const WholeWall &wall) {
+        const Box3 box = SceneObject::Shape(wall.model, wall.pieces.front()).viewBox();
+        return glm::all(glm::lessThan(glm::dvec2(box.min), middle / 2.0 + half)) &&
+               glm::all(glm::lessThan(middle / 2.0 - half, glm::dvec2(box.max))) && box.min.z > built.min.z - Edge &&
+               box.min.z < built.max.z + Touch;
+    });
+}
+
 struct Held {
     SceneObject object;
     size_t holder; // among the bearers and those that come before it
-    PickHit at;
+    Hold hold;
 };
 
 /// Finds what goes along with the bearers, and on with that.
@@ -49,7 +73,7 @@ public:
         for (size_t i = 0; i < bearers.size(); ++i)
             if (isBearer(bearers[i]))
                 addBodiesOf(i);
-        m_hasPieces = std::ranges::any_of(bearers, isPiece);
+        m_mayHoldBuilding = std::ranges::any_of(bearers, mayHoldBuilding);
         list(EditSelection.CurrentParts);
         for (bool found = true; found;) {
             const size_t before = held.size();
@@ -63,7 +87,7 @@ private:
     struct Waiting {
         SceneObject object;
         Box3 box;
-        std::optional<std::vector<PickHit>> by{};
+        std::optional<Hold> hold{};
     };
     struct Body {
         SceneObject object;
@@ -79,10 +103,10 @@ private:
     }
 
     /// In whatever part of the house furniture is. What was built into a room or storey lies beside it in the tree, and
-    /// ready houses know where all of theirs belongs. Another storey stands by itself.
+    /// ready houses know where all of theirs belongs.
     void list(int part, bool isAroundBearers = true)
     {
-        const int model = m_hasPieces && isAroundBearers ? Qmi_GetPartsModelIndex(part) : -1;
+        const int model = m_mayHoldBuilding && isAroundBearers ? Qmi_GetPartsModelIndex(part) : -1;
         for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
             add(SceneObject::Shape(model, shape));
         for (const int child : childrenOf(part)) {
@@ -91,7 +115,7 @@ private:
                 continue;
             const bool holdsBearer = std::ranges::any_of(
                 m_moving, [child](const SceneObject &moving) { return isPartWithin(moving.frame(), child); });
-            const bool mayBeBuiltIn = m_hasPieces && isAroundBearers && !isBuildingElement(child) && !isStorey(object);
+            const bool mayBeBuiltIn = m_mayHoldBuilding && isAroundBearers && !isBuildingElement(child) && !hasStoreys(child);
             if (!holdsBearer && (isThing(object) || mayBeBuiltIn))
                 add(object);
             if (holdsBearer || !isThing(object))
@@ -113,15 +137,15 @@ private:
         });
     }
 
-    /// Of the building only what lies within a room or storey that moves.
+    /// Of the building only what was built into a room or storey that moves.
     bool mayGo(const Waiting &one) const
     {
         if (!one.object.isShape() && isThing(one.object))
             return true;
         return std::ranges::any_of(m_bodies, [&](const Body &body) {
-            return isPiece(body.object) && glm::all(glm::greaterThan(one.box.min, body.box.min - Touch)) &&
+            return mayHoldBuilding(body.object) && glm::all(glm::greaterThan(one.box.min, body.box.min - Touch)) &&
                    glm::all(glm::lessThan(glm::dvec2(one.box.max), glm::dvec2(body.box.max + Touch))) &&
-                   one.box.min.z + one.box.max.z < 2 * body.box.max.z;
+                   one.box.min.z + one.box.max.z < 2 * body.box.max.z && !isCrossed(one.box, body.object);
         });
     }
 
@@ -143,11 +167,11 @@ private:
         return PickHit{.part = wall.part, .model = wall.model, .shape = wall.pieces[0]};
     }
 
-    std::vector<PickHit> holdersOf(const SceneObject &object)
+    Hold holdOf(const SceneObject &object)
     {
         if (!object.isShape() && isFitting(object.part) && wallAround(object))
             return {}; // `WallOpenings` takes it along
-        Hold hold = holdOf(object);
+        Hold hold = ::holdOf(object);
         for (PickHit &hit : hold.by)
             if (const auto fitting = fittingOf(hit); fitting && (hold.kind == Hold::OnWall || !bodyAt(hit)))
                 if (const auto wall = wallAround(*fitting)) {
@@ -155,7 +179,7 @@ private:
                     hit.model = wall->model;
                     hit.shape = wall->shape;
                 }
-        return hold.by;
+        return hold;
     }
 
     bool takes(Waiting &one)
@@ -164,18 +188,18 @@ private:
             return true;
         if (!isNear(one) || !mayGo(one))
             return false;
-        if (!one.by)
-            one.by = holdersOf(one.object);
-        const std::vector<PickHit> &by = *one.by;
+        if (!one.hold)
+            one.hold = holdOf(one.object);
+        const std::vector<PickHit> &by = one.hold->by;
         if (by.empty() || !std::ranges::all_of(by, [this](const PickHit &hit) { return bodyAt(hit); }))
             return false;
-        held.push_back({one.object, bodyAt(by[0])->member, by[0]});
+        held.push_back({one.object, bodyAt(by[0])->member, *one.hold});
         m_moving.push_back(one.object);
         addBodiesOf(m_moving.size() - 1);
         return true;
     }
 
-    bool m_hasPieces = false;
+    bool m_mayHoldBuilding = false;
     std::vector<SceneObject> m_moving; // the bearers and all that has been found
     std::vector<Body> m_bodies;
     std::vector<Waiting> m_waiting;
@@ -211,37 +235,72 @@ void letDown(std::vector<SceneObject> things)
     }
 }
 
+void Company::add(const SceneObject &object, size_t holder, const Hold &hold) const
+{
+    const Whereabouts start = whereaboutsOf(object);
+    const Vec3 toHome = object.toView(start.home.position) - object.toView(start.now.position);
+    const Box3 box = object.viewBox(); // a curtain touches the wall, not the window behind it
+    m_members.push_back({object, start, object.ownBox(), matrixBetween(object.frame(), 0), holder,
+                         hold.kind == Hold::OnWall, glm::clamp(hold.by[0].point, box.min, box.max) + toHome,
+                         hold.by[0].normal});
+}
+
 Company::Company(Objects bearers) : m_bearers(bearers.size())
 {
-    const auto add = [this](const SceneObject &object, size_t holder, const PickHit &at) {
-        const Box3 box = object.viewBox(); // a curtain touches the wall, not the window behind it
-        m_members.push_back(
-            {object, object.placement(), object.ownBox(), holder, glm::clamp(at.point, box.min, box.max), at.normal});
-    };
     for (const SceneObject &bearer : bearers)
-        add(bearer, 0, {});
-    for (const auto &[object, holder, at] : Gathering(bearers).held) {
-        add(object, holder, at);
+        m_members.push_back({bearer, whereaboutsOf(bearer), bearer.ownBox(), matrixBetween(bearer.frame(), 0)});
+    for (const SceneObject &bearer : bearers) // selected with its wall, it still belongs to another place there
+        if (whereaboutsOf(bearer).hasGivenWay())
+            if (const Hold hold = holdOf(bearer); hold.kind == Hold::OnWall)
+                for (size_t i = 0; i < m_bearers; ++i)
+                    if (isOf(bearers[i], hold.by[0]))
+                        add(bearer, i, hold);
+    for (const auto &[object, holder, hold] : Gathering(bearers).held) {
+        add(object, holder, hold);
         m_objects.push_back(object);
     }
 }
 
-/// Where it comes to while its holder moves or gets another size. Nothing where nothing of the holder is left.
-std::optional<Placement> Company::placeOf(const Member &member) const
+/// From its home, which goes along with the wall, to where it is before that as much as it was at the start. What is too
+/// large comes to the foot or the middle.
+Vec3 Company::wayBeforeWall(const Member &member, const Placement &home) const
 {
     const Member &holder = m_members[member.holder];
-    const Placement now = holder.object.placement();
-    if (now == holder.start)
+    const Box3 &own = holder.box;
+    const glm::dmat4 before = glm::inverse(member.toScene) * holder.toScene * placementMatrix(holder.start.now),
+                     now = matrixBetween(holder.object.frame(), member.object.frame()) *
+                           placementMatrix(holder.object.placement());
+    const auto boxIn = [&](const glm::dmat4 &fromWall, const Placement &at) {
+        return transformed(glm::inverse(fromWall) * placementMatrix(at), member.box);
+    };
+    const Box3 first = boxIn(before, member.start.now), box = boxIn(now, home);
+    Vec3 way(0);
+    for (int axis = 0; axis < 3; ++axis) {
+        const double share = member.start.hasGivenWay() ? 0 : glm::length(before[axis]) / glm::length(now[axis]);
+        const double low = own.min[axis] - std::max(0.0, own.min[axis] - first.min[axis]) * share - box.min[axis],
+                     high = own.max[axis] + std::max(0.0, first.max[axis] - own.max[axis]) * share - box.max[axis];
+        way[axis] = low <= high ? std::max(0.0, low) + std::min(0.0, high) : axis == 2 ? low : (low + high) / 2;
+    }
+    const Vec3 there = member.object.toView(home.position + glm::dmat3(now) * way) - member.object.toView(home.position),
+               along = there - member.way * glm::dot(there, member.way);
+    return glm::length(along) < 1e-3 ? Vec3(0) : along;
+}
+
+/// Where it comes to while its holder moves or gets another size. Nothing where nothing of the holder is left.
+std::optional<Whereabouts> Company::placeOf(const Member &member) const
+{
+    const Member &holder = m_members[member.holder];
+    const Placement &start = holder.start.now, now = holder.object.placement();
+    if (now == start && matrixBetween(holder.object.frame(), 0) == holder.toScene)
         return member.start;
-    const bool isSized = now.scale != holder.start.scale;
-    Placement moved = isSized && staysAtOneSide(holder.box, holder.start, now) ? holder.start : now;
-    moved.scale = holder.start.scale;
+    // A lamp whose storey goes along with its ceiling has already gone with that.
     const glm::dmat4 frame = matrixBetween(holder.object.frame(), member.object.frame());
-    const glm::dmat4 before = frame * placementMatrix(holder.start), meanwhile = frame * placementMatrix(moved),
-                     after = frame * placementMatrix(now);
-    Placement to = moved == holder.start ? member.start : carried(member.start, meanwhile * glm::inverse(before));
-    if (!isSized)
-        return to;
+    const glm::dmat4 before = glm::inverse(member.toScene) * holder.toScene * placementMatrix(start),
+                     meanwhile = frame * placementMatrix(withoutNewSize(holder.box, start, now)),
+                     after = frame * placementMatrix(now), change = meanwhile * glm::inverse(before);
+    Placement home = carried(member.start.home, change);
+    if (now.scale == start.scale)
+        return Whereabouts{carried(member.start.now, change), home};
     // On what becomes higher it rises, and on a wall that becomes thicker it comes out with its face.
     constexpr double Near = 5;
     const auto nearest = [&](const glm::dmat4 &matrix, const Vec3 &point) {
@@ -251,18 +310,126 @@ std::optional<Placement> Company::placeOf(const Member &member) const
     const Vec3 own = nearest(before, member.object.fromView(member.contact));
     const Vec3 from = toView(transformed(meanwhile, own)), there = toView(transformed(after, own));
     const Vec3 way = member.way * glm::dot(there - from, member.way), at = member.object.fromView(from + way);
-    to.position = member.object.fromView(toView(to.position) + way);
+    home.position = member.object.fromView(toView(home.position) + way);
+    if (member.isOnWall) {
+        Placement before = home;
+        if (const Vec3 aside = wayBeforeWall(member, home); aside != Vec3(0))
+            before.position = member.object.fromView(toView(home.position) + aside);
+        return Whereabouts{before, home};
+    }
     const bool isHeld = glm::distance(toView(transformed(after, nearest(after, at))), from + way) < Near;
-    return isHeld ? std::optional(to) : std::nullopt;
+    return isHeld ? std::optional(Whereabouts{home, home}) : std::nullopt;
+}
+
+/// A low wall may begin below the floor.
+static void liftToFloor(const SceneObject &thing)
+{
+    const Box3 box = thing.viewBox();
+    const Vec3 foot = footPoints(box)[0];
+    const double rise = spaceAt(foot, {&thing, 1}).floor - foot.z;
+    Whereabouts up = whereaboutsOf(thing);
+    up.now.position = thing.fromView(thing.toView(up.now.position) + Vec3(0, 0, rise));
+    if (up.hasGivenWay() && rise > 0)
+        setWhereabouts(thing, up);
+}
+
+std::vector<SceneObject> Company::sizedBearers() const
+{
+    std::vector<SceneObject> sized;
+    for (const Member &bearer : std::span(m_members).first(m_bearers))
+        if (bearer.object.placement().scale != bearer.start.now.scale && isBearer(bearer.object) &&
+            !(bearer.object.isShape() && isWallShape(bearer.object.model, bearer.object.shape)))
+            sized.push_back(bearer.object);
+    return sized;
+}
+
+namespace
+{
+/// Furniture of the part that stands by itself, also in rooms and storeys.
+void listStanding(int part, std::vector<SceneObject> &things)
+{
+    for (const int child : childrenOf(part))
+        if (const SceneObject object = SceneObject::Part(child); !isThing(object))
+            listStanding(child, things);
+        else if (!isFitting(child) && !isStairs(child) && !belongsToCeiling(child) && !object.isLocked())
+            things.push_back(object);
+}
+
+/// By how much the highest of these surfaces lies above the feet of the thing; 0 when none does. What is higher than a
+/// terrace is no floor.
+double riseOver(const SceneObject &thing, double depth, Objects bodies)
+{
+    constexpr double Highest = 800;
+    const Box3 box = thing.viewBox();
+    double rise = 0;
+    for (const SceneObject &body : bodies) {
+        const Box3 other = body.viewBox();
+        if (other.min.x > box.max.x || other.max.x < box.min.x || other.min.y > box.max.y || other.max.y < box.min.y)
+            continue;
+        for (const Vec3 &foot : footPoints(box))
+            for (const PickHit &hit : wholeHouseAlong({foot + Vec3(0, 0, depth + Highest), {0, 0, -1}}))
+                if (isOf(body, hit) && hit.distance < Highest - Touch)
+                    rise = std::max(rise, Highest - hit.distance);
+    }
+    return rise;
+}
+} // namespace
+
+/// They join the members when a bearer first comes below them.
+void Company::findBeside() const
+{
+    const std::vector<SceneObject> sized = sizedBearers();
+    std::vector<SceneObject> things;
+    if (!sized.empty())
+        listStanding(EditSelection.CurrentParts, things);
+    std::erase_if(things, [&](const SceneObject &thing) {
+        return std::ranges::any_of(m_members, [&](const Member &member) { return isPieceOf(thing, member.object); }) ||
+               riseOver(thing, 0, sized) == 0;
+    });
+    if (things.empty())
+        return;
+    const EngineAside before;
+    for (const Member &member : m_members)
+        member.object.setPlacement(member.start.now);
+    for (const SceneObject &thing : things) {
+        const size_t own = m_members.size();
+        const Hold hold = holdOf(thing);
+        m_members.push_back({thing, whereaboutsOf(thing), thing.ownBox(), matrixBetween(thing.frame(), 0)});
+        m_members[own].beside = restOf(thing, hold, {});
+        for (const auto &[object, holder, hold] : Gathering({&thing, 1}).held)
+            add(object, own + holder, hold);
+    }
+}
+
+/// As high as it would stand if it were put onto the floor that has come there.
+double Company::riseOf(const Member &member) const
+{
+    constexpr double Deepest = 60; // from one piece of furniture onto another
+    const auto [on, depth] = *member.beside;
+    const double rise = on == Rest::Floor || on == Rest::Furniture ? riseOver(member.object, depth, sizedBearers()) : 0;
+    if (rise == 0 || (on == Rest::Furniture && rise > Deepest))
+        return 0;
+    Box3 box = member.object.viewBox();
+    box.min.z += rise;
+    box.max.z += rise;
+    return std::max(0.0, rise + liftTo(*member.beside, box, {&member.object, 1}));
 }
 
 void Company::follow() const
 {
+    findBeside();
     for (size_t i = m_bearers; i < m_members.size(); ++i) {
         const Member &member = m_members[i];
+        if (member.beside) {
+            setWhereabouts(member.object, member.start);
+            member.object.shift({0, 0, riseOf(member)});
+            continue;
+        }
         const auto to = placeOf(member);
-        member.object.setPlacement(to.value_or(member.start));
+        setWhereabouts(member.object, to.value_or(member.start));
         if (!to)
             letDown({member.object});
+        else if (to->hasGivenWay())
+            liftToFloor(member.object);
     }
 }

@@ -2,7 +2,8 @@
 // Furniture goes with what it stands on, hangs on or hangs from; of the building only what was taken moves. Whoever
 // moves, turns, sizes, copies or deletes something asks here what goes along.
 
-#include "main/core/sceneobject.h"
+#include "main/core/belonging.h"
+#include "main/core/holding.h"
 
 #include <optional>
 #include <span>
@@ -15,7 +16,8 @@ std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers);
 /// Down to what is below them, when something has gone from there.
 void letDown(std::vector<SceneObject> things);
 
-/// The same while the bearers change.
+/// The same while the bearers change. On a wall that gets too small for it a thing gives way (main/core/belonging.h), and
+/// what stood beside a floor that grows below it stands on that.
 class Company
 {
 public:
@@ -31,14 +33,22 @@ private:
     /// A bearer, or what goes along with one that comes before it.
     struct Member {
         SceneObject object;
-        Placement start;
+        Whereabouts start;
         Box3 box;              // its own
+        glm::dmat4 toScene;    // from the coordinates of its placement, at the start
         size_t holder = 0;     // the member that holds it
-        Vec3 contact{}, way{}; // where, and from there to the thing, in the panes
+        bool isOnWall = false;
+        Vec3 contact{}, way{}; // at home: where, and from there to the thing, in the panes
+        std::optional<Rest> beside{}; // the bearers, and how it rests there
     };
-    std::optional<Placement> placeOf(const Member &member) const;
+    void add(const SceneObject &object, size_t holder, const Hold &hold) const;
+    std::optional<Whereabouts> placeOf(const Member &member) const;
+    Vec3 wayBeforeWall(const Member &member, const Placement &home) const;
+    std::vector<SceneObject> sizedBearers() const;
+    void findBeside() const;
+    double riseOf(const Member &member) const;
 
-    std::vector<Member> m_members;
+    mutable std::vector<Member> m_members; // what a floor reaches joins them
     size_t m_bearers = 0;
     std::vector<SceneObject> m_objects;
 };

@@ -3,21 +3,32 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/dividedwall.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
+#include "main/parts/footing.h"
+#include "main/parts/picking.h"
 
 #include <algorithm>
 
 namespace
 {
-constexpr double Near = 20;        // of things that touch; walls stand on the edge of a floor
+constexpr double Touch = 2;        // what is nearer touches
+constexpr double Near = 20;        // walls stand on the edge of a floor
 constexpr double FloorDepth = 400; // walls end below a floor, stairs at its top, and eaves hang below the top of walls
+constexpr Vec3 Up(0, 0, 1);
 
 bool overlap(const Box3 &one, const Box3 &other)
 {
     const Vec3 common = glm::min(one.max, other.max) - glm::max(one.min, other.min);
     return common.x > Near && common.y > Near;
+}
+
+bool touch(const Box3 &one, const Box3 &other)
+{
+    const Vec3 gap = glm::max(one.min, other.min) - glm::min(one.max, other.max);
+    return gap.x < Near && gap.y < Near;
 }
 
 /// With more than the corner of a wall that leads away from there.
@@ -37,23 +48,33 @@ bool isWithin(const Vec3 &point, const Box3 &storey)
     return outside.x < Edge && outside.y < Edge;
 }
 
-/// Not what closes the gap between two ceilings around the stairs: that is a wall, however low.
-bool isCeiling(const SceneObject &shape, const Box3 &box)
-{
-    const Vec3 middle = (box.min + box.max) / 2.0;
-    return box.max.z - box.min.z < FloorDepth && std::ranges::any_of(
-                                                     wholeHouseAlong({{middle.x, middle.y, box.max.z + 1}, {0, 0, -1}}),
-                                                     [&](const PickHit &hit) { return isOf(shape, hit); });
-}
-
 double heightOfBase(const SceneObject &storey) { return storey.toView(storey.placement().position).z; }
 
-void listWalls(const SceneObject &object, std::vector<Box3> &walls)
+/// Upwards or downwards from a point of its foot or top.
+std::vector<PickHit> touching(const SceneObject &object, const Vec3 &point, const Vec3 &direction, double play)
 {
-    if (!object.isShape())
-        for (const WholeWall &wall : wallsWithin(object.part))
-            walls.push_back(SceneObject::Shape(wall.model, wall.pieces.front()).viewBox());
+    std::vector<PickHit> hits = wholeHouseAlong({point - direction * play, direction}, {&object, 1});
+    std::erase_if(hits, [play](const PickHit &hit) { return hit.distance > 2 * play; });
+    return hits;
 }
+
+/// Ceilings and beams, unlike what closes the gap between two ceilings around the stairs.
+bool liesFlat(const SceneObject &object, const Box3 &box)
+{
+    const Vec3 size = box.max - box.min;
+    return size.z < std::min(size.x, size.y) &&
+           std::ranges::any_of(
+               footPoints(box),
+               [&](Vec3 point) {
+                   point.z = box.max.z + 1;
+                   return std::ranges::any_of(wholeHouseAlong({point, -Up}),
+                                              [&](const PickHit &hit) { return isOf(object, hit); });
+               });
+}
+
+Vec3 middleOf(const Box3 &box) { return (box.min + box.max) / 2.0; }
+
+Box3 around(const Box3 &one, const Box3 &other) { return {glm::min(one.min, other.min), glm::max(one.max, other.max)}; }
 } // namespace
 
 std::vector<StoreyHeight> StoreyHeight::of(const std::vector<SceneObject> &moving)
@@ -63,231 +84,312 @@ std::vector<StoreyHeight> StoreyHeight::of(const std::vector<SceneObject> &movin
         if (isStorey(object) && object.part != EditSelection.CurrentParts &&
             isPartWithin(object.part, EditSelection.CurrentParts))
             storeys.push_back(StoreyHeight(object));
-    return storeys;
+    // What stands on a storey that moves, too, goes with that.
+    const auto bears = [](const StoreyHeight &lower, const StoreyHeight &storey) {
+        return std::ranges::any_of(
+            lower.m_above, [&](const Body &above) { return above.object == storey.m_storey && above.foot & Foot; });
+    };
+    std::vector<StoreyHeight> lowest;
+    for (const StoreyHeight &storey : storeys)
+        if (std::ranges::none_of(storeys, [&](const StoreyHeight &lower) { return bears(lower, storey); }))
+            lowest.push_back(storey);
+    return lowest;
 }
 
-StoreyHeight::StoreyHeight(const SceneObject &storey) : m_storey(storey), m_base(heightOfBase(storey))
+StoreyHeight::StoreyHeight(const SceneObject &storey)
+    : m_storey(storey), m_layers(layersMovingWith(storey.part)), m_box(storey.viewBox()), m_base(heightOfBase(storey))
 {
-    const Box3 box = storey.viewBox();
-    m_underside = std::clamp(box.min.z, m_base - FloorDepth, m_base);
-    if (m_base >= HeadRoom) // else it stands on the ground
-        sortBelow(EditSelection.CurrentParts, box);
-    std::erase_if(m_lamps, [this](const Follower &lamp) {
-        return std::abs(lamp.box.max.z - m_underside) > Near &&
-               std::ranges::none_of(m_ceilings, [&](const Follower &ceiling) {
-                   return std::abs(lamp.box.max.z - ceiling.box.min.z) < Near && overlap(lamp.box, ceiling.box);
-               });
-    });
-    leaveBodiesOfOthers(box);
-    addHanging();
+    for (const int layer : m_layers)
+        m_box = around(m_box, SceneObject::Part(layer).viewBox());
+    list(EditSelection.CurrentParts, false);
+    if (m_base >= HeadRoom) { // else it stands on the ground
+        std::vector<SceneObject> layers;
+        std::ranges::transform(m_layers, std::back_inserter(layers), &SceneObject::Part);
+        std::vector<double> heights{m_base};
+        for (const Body &body : m_bodies)
+            if (body.top & Foot && body.isWall() && std::abs(body.box.min.z - m_base) < FloorDepth)
+                heights.push_back(body.box.min.z);
+        join(Joint, heights, m_box, layers);
+        letWallsReachDown();
+    }
     addAbove();
+    joinTop();
+    std::vector<SceneObject> whole;
+    for (const std::vector<Body> *bodies : {&m_above, &m_bodies})
+        for (const Body &body : *bodies)
+            if (body.foot == body.top && body.foot != (body.isCarried ? Foot : Nothing))
+                whole.push_back(body.object);
+    m_things = Company(whole);
 }
 
-StoreyHeight::Follower StoreyHeight::followerOf(const SceneObject &object)
+bool StoreyHeight::Body::isWall() const { return object.isShape() && isWallShape(object.model, object.shape); }
+
+bool StoreyHeight::isInStorey(int part) const
 {
-    const Placement start = object.placement();
-    return {object, start, object.toView(start.position), object.viewBox()};
+    return std::ranges::any_of(m_layers, [part](int layer) { return isPartWithin(part, layer); });
 }
 
-void StoreyHeight::sortBelow(int part, const Box3 &storey)
+/// The whole building, shape by shape.
+void StoreyHeight::list(int part, bool isCarried)
 {
+    const auto bodyOf = [&](const SceneObject &object) {
+        const int own = isInStorey(object.isShape() ? part : object.part) ? Foot : Nothing;
+        return Body{object, object.placement(), object.viewBox(), own, own, isCarried};
+    };
     const int model = Qmi_GetPartsModelIndex(part);
     for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
-        addBelow(SceneObject::Shape(model, shape), storey);
-    for (const int child : childrenOf(part))
-        if (child == m_storey.part || isFitting(child))
+        if (const WholeWall wall = wholeWall(part, shape); wall.pieces.empty() || wall.pieces.front() == shape)
+            m_bodies.push_back(bodyOf(SceneObject::Shape(model, shape)));
+    for (const int child : childrenOf(part)) {
+        const SceneObject object = SceneObject::Part(child);
+        if (const auto head = headOfStairs(child)) { // the handrail goes on upstairs
+            m_bodies.push_back(bodyOf(object));
+            m_bodies.back().box.max.z = object.toView(transformed(placementMatrix(object.placement()), *head)).z;
             continue;
-        else if (isThing(SceneObject::Part(child)) || isStairs(child))
-            addBelow(SceneObject::Part(child), storey);
-        else
-            sortBelow(child, storey);
-}
-
-void StoreyHeight::addBelow(const SceneObject &object, const Box3 &storey)
-{
-    Follower follower = followerOf(object);
-    Box3 &box = follower.box;
-    const auto head = object.isShape() ? std::nullopt : headOfStairs(object.part);
-    if (head) // the handrail goes on upstairs
-        box.max.z = object.toView(transformed(placementMatrix(follower.start), *head)).z;
-    const double height = box.max.z - box.min.z;
-    const bool isUnder = isUnderneath(box, storey);
-    const bool reaches =
-        isUnder && box.min.z < m_base - Near && box.max.z > m_underside - Near && box.max.z < m_base + FloorDepth;
-    if (!object.isShape() && Qmi_GetPartsVisibleGroup(object.part) == GroupOnCeilings) {
-        if (isUnder && box.min.z < m_base)
-            m_lamps.push_back(follower);
-    } else if (reaches && (head ? height >= HeadRoom : object.isShape() && !isCeiling(object, box))) {
-        m_bearing.push_back(follower);
-    } else if (reaches && object.isShape() && isWithin((box.min + box.max) / 2.0, storey)) {
-        m_ceilings.push_back(follower);
-    } else if (object.isShape() || head) {
-        m_staying.push_back(box);
+        }
+        const bool goesAlong = !isCarried && isInStorey(child) && !isPartWithin(m_storey.part, child);
+        if (goesAlong)
+            m_above.push_back(bodyOf(object));
+        if (!isFitting(child) && !isThing(object))
+            list(child, isCarried || goesAlong || child == m_storey.part);
     }
 }
 
-/// The solid body of a whole building, which also bears another roof, would carry that and all its floors along.
-void StoreyHeight::leaveBodiesOfOthers(const Box3 &storey)
+/// Finds what reaches up to these, which go along from such heights on, and then to the ceilings among that.
+void StoreyHeight::join(With with, const std::vector<double> &heights, const Box3 &around,
+                        std::vector<SceneObject> above)
 {
-    const auto staying = m_staying;
-    std::erase_if(m_bearing, [&](const Follower &wall) {
-        const auto isOnIt = [&](const Box3 &other) {
-            return std::abs(other.min.z - wall.box.max.z) < Near && overlap(other, wall.box) &&
-                   !isWithin((other.min + other.max) / 2.0, storey);
+    const double height = heights.front();
+    const auto reachesUp = [&](const Body &body) {
+        const double top = body.box.max.z;
+        const auto touches = [&](Vec3 point) {
+            point.z = top;
+            return std::ranges::any_of(touching(body.object, point, Up, Touch), [&](const PickHit &hit) {
+                return std::ranges::any_of(above, [&](const SceneObject &object) { return isOf(object, hit); });
+            });
         };
-        const bool bearsOther = wall.object.isShape() && !isWallShape(wall.object.model, wall.object.shape) &&
-                                std::ranges::any_of(staying, isOnIt);
-        if (bearsOther)
-            m_staying.push_back(wall.box);
-        return bearsOther;
-    });
+        return top > height - Near ||
+               std::ranges::any_of(heights, [top](double at) { return std::abs(at - top) < Touch; }) ||
+               (top > height - FloorDepth && std::ranges::any_of(footPoints(body.box), touches));
+    };
+    const auto mayJoin = [&](const Body &body) {
+        const bool isLadder = !body.object.isShape() && body.box.max.z - body.box.min.z < HeadRoom;
+        return !(body.top & with) && (with == Top || body.top == Nothing) && !isLadder &&
+               body.box.min.z < height - Near && body.box.max.z < height + FloorDepth && isUnderneath(body.box, around);
+    };
+    // The solid body of a whole building would carry its other roofs and all its floors along.
+    const auto bearsOthers = [&](const Body &body) {
+        return body.object.isShape() && !body.isWall() && std::ranges::any_of(m_bodies, [&](const Body &other) {
+                   return other.top == Nothing && std::abs(other.box.min.z - body.box.max.z) < Near &&
+                          overlap(other.box, body.box) && !isWithin(middleOf(other.box), around);
+               });
+    };
+    do {
+        std::vector<Body *> found;
+        for (Body &body : m_bodies)
+            if (mayJoin(body) && reachesUp(body))
+                found.push_back(&body);
+        for (Body *body : found)
+            body->top |= with;
+        above.clear();
+        for (Body *body : found)
+            if (isHeldBelow(*body))
+                continue;
+            else if (!isWithin(middleOf(body->box), around))
+                body->top &= ~with;
+            else {
+                body->foot |= with;
+                above.push_back(body->object);
+            }
+        for (Body *body : found)
+            if (!(body->foot & with) && bearsOthers(*body))
+                body->top &= ~with;
+    } while (!above.empty());
+}
+
+/// What is as high as a person stands on the floor.
+bool StoreyHeight::isHeldBelow(const Body &body) const
+{
+    const Box3 &box = body.box;
+    if (!body.object.isShape() || box.max.z - box.min.z >= HeadRoom)
+        return true;
+    if (liesFlat(body.object, box))
+        return false;
+    const auto isOnSomething = [&](const Vec3 &foot) {
+        return std::ranges::any_of(touching(body.object, foot, -Up, Near),
+                                   [](const PickHit &hit) { return RX_SELECT::IsOfBuilding(hit) || fittingOf(hit); });
+    };
+    const auto endsThere = [&](const Body &ceiling) {
+        return ceiling.top == Nothing && std::abs(ceiling.box.min.z - box.min.z) < Near && touch(ceiling.box, box) &&
+               liesFlat(ceiling.object, ceiling.box);
+    };
+    return std::ranges::count_if(footPoints(box), isOnSomething) > 1 || std::ranges::any_of(m_bodies, endsThere);
 }
 
 /// Where a lower roof begins, the storey's corner stands on a wall that stays with that roof: there the storey's wall
 /// reaches down to it. One beside the roof does so when it would leave the roof's top.
-void StoreyHeight::addHanging()
+void StoreyHeight::letWallsReachDown()
 {
-    const auto touch = [](const Box3 &one, const Box3 &other) {
-        const Vec3 gap = glm::max(one.min, other.min) - glm::min(one.max, other.max);
-        return gap.x < Near && gap.y < Near;
-    };
-    for (const WholeWall &wall : wallsWithin(m_storey.part)) {
-        const SceneObject object = SceneObject::Shape(wall.model, wall.pieces.front());
-        Hanging hanging{followerOf(object), 0, HUGE_VAL};
-        const Box3 &box = hanging.wall.box;
+    std::vector<Box3> bearing;
+    for (const Body &body : m_bodies)
+        if (body.object.isShape() && body.top == Joint && body.foot == Nothing) {
+            bearing.push_back(body.box);
+            if (body.box.max.z < m_base + Near)
+                m_level = std::max(m_level, body.box.max.z);
+        }
+    for (Body &wall : m_bodies) {
+        const Box3 &box = wall.box;
+        if (!(wall.top & Foot) || !wall.isWall() || box.min.z > m_level + Near)
+            continue;
+        const Box3 own = wall.object.ownBox();
         const auto isBorneAt = [&](double share) {
-            const Vec3 point = object.toView(
-                transformed(placementMatrix(wall.placement), {glm::mix(wall.box.min.x, wall.box.max.x, share), 0, 0}));
-            return std::ranges::any_of(m_bearing,
-                                       [&](const Follower &bearing) { return touch(bearing.box, {point, point}); });
+            const Vec3 point = wall.object.toView(
+                transformed(placementMatrix(wall.start), {glm::mix(own.min.x, own.max.x, share), 0, 0}));
+            return std::ranges::any_of(bearing, [&](const Box3 &other) { return touch(other, {point, point}); });
         };
-        const double corner = std::min(0.5, std::abs(wall.placement.scale.y / wall.placement.scale.x) / 2);
+        const double corner = std::min(0.5, std::abs(wall.start.scale.y / wall.start.scale.x) / 2);
         if (isBorneAt(corner) && isBorneAt(0.5) && isBorneAt(1 - corner))
             continue;
-        hanging.foot = box.min.z;
-        for (const Follower &bearing : m_bearing) // it may have reached down before
-            if (touch(bearing.box, box) && bearing.box.max.z < m_base + Near)
-                hanging.foot = std::max(hanging.foot, bearing.box.max.z);
-        double besideIt = 0;
-        for (const Box3 &other : m_staying)
-            if (touch(other, box) && other.min.z < box.min.z + Near && other.max.z > box.min.z - Near) {
-                const double top = std::max(other.max.z, box.min.z);
-                overlap(other, box) ? hanging.highest = std::min(hanging.highest, top)
-                                    : besideIt = std::max(besideIt, top);
+        double under = HUGE_VAL, beside = 0;
+        for (const Body &other : m_bodies)
+            if (other.top == Nothing && touch(other.box, box) && other.box.min.z < box.min.z + Near &&
+                other.box.max.z > box.min.z - Near) {
+                const double top = std::max(other.box.max.z, box.min.z);
+                overlap(other.box, box) ? under = std::min(under, top) : beside = std::max(beside, top);
             }
-        if (hanging.highest == HUGE_VAL)
-            hanging.highest = besideIt;
-        if (hanging.highest > 0)
-            m_hanging.push_back(hanging);
+        if (under < HUGE_VAL || beside > 0)
+            wall.highest = under < HUGE_VAL ? under : beside;
     }
 }
 
-/// Further storeys and roofs, with what stands and hangs there.
+/// Further storeys and roofs. A loft stands between the walls and a roof on them. But the roof over a loft rests on
+/// walls that pass by the loft, and goes up only to make room for higher ones.
 void StoreyHeight::addAbove()
 {
-    const Box3 storey = m_storey.viewBox();
-    std::vector<Follower> holders;
+    std::vector<Body> holders;
     const auto add = [&](const SceneObject &object) {
-        const Follower follower = followerOf(object);
-        const Box3 &box = follower.box;
-        const Vec3 middle = (box.min + box.max) / 2.0;
-        if (!isThing(object) && box.min.z >= storey.min.z && isWithin(middle, storey))
-            holders.push_back(follower);
+        const Box3 box = object.viewBox();
+        if (!isThing(object) && box.min.z >= m_box.min.z && isWithin(middleOf(box), m_box))
+            holders.push_back({object, object.placement(), box, Foot | Top, Foot | Top});
     };
     const std::function<void(int)> addFrom = [&](int part) {
         const int model = Qmi_GetPartsModelIndex(part);
         for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
             add(SceneObject::Shape(model, shape));
         for (const int child : childrenOf(part))
-            if (child != m_storey.part)
+            if (!isInStorey(child))
                 isPartWithin(m_storey.part, child) ? addFrom(child) : add(SceneObject::Part(child));
     };
     addFrom(EditSelection.CurrentParts);
-    std::ranges::sort(holders, {}, [](const Follower &holder) { return holder.box.min.z; });
+    std::ranges::sort(holders, {}, [](const Body &holder) { return holder.box.min.z; });
+
     std::vector<Box3> walls;
-    std::vector<SceneObject> above;
-    listWalls(m_storey, walls);
-    for (const Follower &holder : holders)
-        if (isBorne(holder.box, walls)) {
-            m_above.push_back(holder);
-            above.push_back(holder.object);
-            listWalls(holder.object, walls);
+    for (const Body &body : m_bodies)
+        if (body.top & Foot && body.isWall())
+            walls.push_back(body.box);
+    for (Body &holder : holders) {
+        const Box3 &box = holder.box;
+        const auto bears = [&](const Box3 &wall) {
+            return overlap(wall, box) && box.min.z > wall.min.z && box.min.z < wall.max.z + FloorDepth;
+        };
+        const auto passesBy = [&](const Body &wall) {
+            return wall.top == Nothing && overlap(wall.box, box) && wall.box.max.z - wall.box.min.z >= HeadRoom &&
+                   wall.box.min.z < m_base - Near && std::abs(wall.box.max.z - box.min.z) < FloorDepth;
+        };
+        if (std::ranges::none_of(walls, bears))
+            continue;
+        if (std::ranges::any_of(m_bodies, passesBy))
+            holder.foot = holder.top = Top;
+        else if (!holder.object.isShape())
+            for (const WholeWall &wall : wallsWithin(holder.object.part))
+                walls.push_back(SceneObject::Shape(wall.model, wall.pieces.front()).viewBox());
+        m_above.push_back(holder);
+    }
+}
+
+/// Its own walls, and what else reaches up to what is above them.
+void StoreyHeight::joinTop()
+{
+    double top = 0, longest = 0;
+    for (const Body &body : m_bodies)
+        if (body.top & Foot && body.isWall())
+            top = std::max(top, body.box.max.z);
+    if (top == 0)
+        return;
+    for (const Body &body : m_bodies)
+        if (const Vec3 size = body.box.max - body.box.min;
+            body.top & Foot && body.isWall() && body.box.max.z > top - Near && size.x + size.y > longest) {
+            longest = size.x + size.y;
+            m_height = size.z;
         }
-    m_things = Company(above);
+    Box3 around = m_box;
+    std::vector<SceneObject> above;
+    for (const Body &body : m_above)
+        if (body.top & Top) {
+            around = ::around(around, body.box);
+            above.push_back(body.object);
+        }
+    std::erase_if(m_bodies, [&](const Body &body) {
+        return std::ranges::any_of(above, [&](const SceneObject &object) {
+            return object == body.object || (!object.isShape() && isPartWithin(body.object.frame(), object.part));
+        });
+    });
+    for (Body &body : m_bodies) // a roof that was drawn in the storey
+        if (body.top & Foot && body.box.max.z > top + Near && body.box.min.z > top - FloorDepth) {
+            body.foot = body.top = Foot | Top;
+            above.push_back(body.object);
+        }
+    join(Top, {top}, around, above);
 }
 
-/// A loft stands between the walls and a roof on them. But the roof over a loft rests on walls that pass by the loft.
-bool StoreyHeight::isBorne(const Box3 &object, const std::vector<Box3> &walls) const
+double StoreyHeight::way(int with) const
 {
-    const auto bears = [&](const Box3 &wall) {
-        return overlap(wall, object) && object.min.z > wall.min.z && object.min.z < wall.max.z + FloorDepth;
-    };
-    const auto endsThere = [&](const Box3 &wall) {
-        return overlap(wall, object) && wall.max.z - wall.min.z >= HeadRoom && wall.min.z < m_base - Near &&
-               std::abs(wall.max.z - object.min.z) < FloorDepth;
-    };
-    return std::ranges::any_of(walls, bears) && std::ranges::none_of(m_staying, endsThere);
+    return (with & Foot || (with & Joint && std::abs(m_rise) < HeadRoom) ? m_rise : 0) + (with & Top ? m_growth : 0);
 }
 
-void StoreyHeight::raise(const Follower &follower, double rise) const
+void StoreyHeight::place(const Body &body) const
 {
-    Placement to = follower.object.placement();
-    Vec3 place = follower.object.toView(to.position);
-    place.z = follower.place.z + rise;
-    to.position = follower.object.fromView(place);
-    if (rise == 0)
-        to.position.z = follower.start.position.z;
-    follower.object.setPlacement(to);
-}
-
-void StoreyHeight::stretch(const Follower &follower, double rise) const
-{
-    const double height = follower.box.max.z - follower.box.min.z, foot = follower.object.ownBox().min.z;
-    Placement to = follower.object.placement();
-    to.scale.z = follower.start.scale.z * (height + rise) / height;
-    to.position.z = follower.start.position.z - foot * (to.scale.z - follower.start.scale.z);
-    follower.object.setPlacement(to);
-}
-
-void StoreyHeight::reachDown(const Hanging &hanging, double rise) const
-{
-    const Follower &wall = hanging.wall;
-    const double foot = std::min(hanging.foot + rise, hanging.highest),
-                 growth = (wall.box.min.z + rise - foot) / (wall.box.max.z - wall.box.min.z) * wall.start.scale.z;
-    Placement to = wall.start;
-    to.scale.z += growth;
-    to.position.z -= growth;
-    wall.object.setPlacement(to);
+    const double height = body.box.max.z - body.box.min.z, carried = body.isCarried ? m_rise : 0;
+    const double top = way(body.top) - carried;
+    double foot = way(body.foot) - carried;
+    if (body.highest < HUGE_VAL && std::abs(m_rise) < HeadRoom)
+        foot = std::min(m_level + m_rise, body.highest) - body.box.min.z - carried;
+    if (height + top - foot < Near) // no room is left for it
+        foot = top;
+    Placement to = body.object.placement(); // somebody else may move it over the plan
+    const double unit = body.object.toView(Up).z - body.object.toView({}).z,
+                 grown = top == foot ? 0 : (top - foot) / height;
+    to.scale.z = body.start.scale.z * (1 + grown);
+    to.position.z =
+        body.start.position.z + foot / unit - body.object.ownBox().min.z * (to.scale.z - body.start.scale.z);
+    if (to != body.object.placement())
+        body.object.setPlacement(to);
 }
 
 void StoreyHeight::follow() const
 {
-    const double rise = std::round((heightOfBase(m_storey) - m_base) * 1e6) / 1e6;
-    if (std::exchange(m_rise, rise) == 0 && rise == 0)
+    m_rise = std::round((heightOfBase(m_storey) - m_base) * 1e6) / 1e6;
+    const bool isChanged = m_rise != 0 || m_growth != 0;
+    if (!std::exchange(m_isChanged, isChanged) && !isChanged)
         return;
-    for (const Follower &follower : m_above)
-        raise(follower, rise);
+    for (const std::vector<Body> *bodies : {&m_above, &m_bodies})
+        for (const Body &body : *bodies)
+            place(body);
     m_things.follow();
-    // Where it leaves room for another storey, it has come to stand elsewhere.
-    const double reach = std::abs(rise) < HeadRoom ? rise : 0;
-    for (const std::vector<Follower> *hanging : {&m_ceilings, &m_lamps})
-        for (const Follower &follower : *hanging)
-            raise(follower, reach);
-    for (const Follower &follower : m_bearing)
-        stretch(follower, reach);
-    for (const Hanging &hanging : m_hanging)
-        reachDown(hanging, reach);
 }
 
 void StoreyHeight::letDown() const
 {
-    const auto next = std::ranges::min_element(
-        m_above, {}, [&](const Follower &follower) { return isStorey(follower.object) ? follower.place.z : HUGE_VAL; });
-    if (next == m_above.end() || !isStorey(next->object))
+    const Body *next = nullptr;
+    for (const Body &body : m_above)
+        if (body.foot == (Foot | Top) && isStorey(body.object) &&
+            (!next || heightOfBase(body.object) < heightOfBase(next->object)))
+            next = &body;
+    if (!next)
         return;
     const auto goesOrFalls = [this](int part) {
-        return isPartWithin(part, m_storey.part) || std::ranges::any_of(m_above, [part](const Follower &follower) {
-                   return !follower.object.isShape() && isPartWithin(part, follower.object.part);
+        return isPartWithin(part, m_storey.part) || std::ranges::any_of(m_above, [part](const Body &body) {
+                   return !body.object.isShape() && isPartWithin(part, body.object.part);
                });
     };
     for (const WholeWall &wall : wallsWithin(EditSelection.CurrentParts)) {
@@ -295,7 +397,9 @@ void StoreyHeight::letDown() const
         if (!goesOrFalls(wall.part) && overlap(box, next->box) && std::abs(box.max.z - next->box.min.z) < FloorDepth)
             return;
     }
-    for (const Follower &follower : m_above)
-        raise(follower, m_base - next->place.z);
+    m_rise = m_base - heightOfBase(next->object);
+    for (const Body &body : m_above)
+        if (body.foot == (Foot | Top))
+            place(body);
     m_things.follow();
 }

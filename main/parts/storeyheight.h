@@ -1,7 +1,10 @@
 #pragma once
-// A storey that goes up or down takes the house along: walls, stairs and columns reach up to it as they did before,
-// ceilings and lamps hang below it as they did, and all that it bears goes with it. What stands under a lower roof
-// stays as it is, and there the storey's own walls reach down, so that no hole opens.
+// A storey that goes up or down, or whose walls get another height, takes the house along: all that it bears goes with
+// it, and what reaches up to it still does. Its top goes along, and its foot stays where something holds it. So walls,
+// stairs and columns are stretched, while ceilings, beams and hanging walls go along as they are, with their lamps.
+// Nothing else decides, so the way back is the way there.
+//
+// What stands under a lower roof stays as it is, and there the storey's own walls reach down, so that no hole opens.
 
 #include "main/parts/company.h"
 
@@ -17,36 +20,46 @@ public:
     /// Before the storey is deleted: what it bore comes down to its place, unless other walls bear it, too.
     void letDown() const;
 
+    /// That of its walls; 0 where it has none, like a roof.
+    double height() const { return m_height + m_growth; }
+    /// They get it with the next step.
+    void setHeight(double height) const { m_growth = height - m_height; }
+    void restoreHeight() const { m_growth = 0; }
+
 private:
-    struct Follower {
+    /// What an end of a body goes with.
+    enum With {
+        Nothing = 0,
+        Foot = 1,  // of the storey
+        Joint = 2, // the same, but not where the storey leaves room for another one below it
+        Top = 4    // of the storey's walls
+    };
+    struct Body {
         SceneObject object;
         Placement start;
-        Vec3 place; // in the panes, like the box
-        Box3 box;
+        Box3 box; // in the panes
+        int foot = Nothing, top = Nothing;
+        bool isCarried = false;    // by its part, with the storey's foot
+        double highest = HUGE_VAL; // of the storey's own walls: where the foot would leave what stays
+        bool isWall() const;
     };
     explicit StoreyHeight(const SceneObject &storey);
-    static Follower followerOf(const SceneObject &object);
-    void sortBelow(int part, const Box3 &storey);
-    void addBelow(const SceneObject &object, const Box3 &storey);
-    void leaveBodiesOfOthers(const Box3 &storey);
-    void addHanging();
+    bool isInStorey(int part) const;
+    void list(int part, bool isCarried);
     void addAbove();
-    bool isBorne(const Box3 &object, const std::vector<Box3> &walls) const;
-    void raise(const Follower &follower, double rise) const;
-    void stretch(const Follower &follower, double rise) const;
-    struct Hanging {
-        Follower wall;
-        double foot;    // without what stays
-        double highest; // for the foot, not to leave what stays
-    };
-    void reachDown(const Hanging &hanging, double rise) const;
+    void join(With with, const std::vector<double> &heights, const Box3 &around, std::vector<SceneObject> above);
+    bool isHeldBelow(const Body &body) const;
+    void letWallsReachDown();
+    void joinTop();
+    double way(int with) const;
+    void place(const Body &body) const;
 
     SceneObject m_storey;
-    double m_base = 0, m_underside = 0;
-    std::vector<Follower> m_above;
-    Company m_things;                                     // there
-    std::vector<Follower> m_bearing, m_ceilings, m_lamps; // below it
-    std::vector<Box3> m_staying;                          // of the building: other walls, and roofs on them
-    std::vector<Hanging> m_hanging;                       // walls of the storey that stand beside or on those
-    mutable double m_rise = 0;
+    std::vector<int> m_layers; // it and, in a ready house, the rooms and the outer walls around it
+    Box3 m_box;
+    double m_base = 0, m_level = 0, m_height = 0; // m_level: on which its walls stand
+    std::vector<Body> m_above, m_bodies;          // what goes as it is, and what may be stretched
+    Company m_things;                             // there
+    mutable double m_rise = 0, m_growth = 0;
+    mutable bool m_isChanged = false;
 };

@@ -12,6 +12,7 @@
 #include "main/uistate/uictl.h"
 
 #include <algorithm>
+#include <ranges>
 
 using namespace Qt::StringLiterals;
 
@@ -41,6 +42,60 @@ bool areOfSameShapes(const WholeWall &a, const WholeWall &b) { return a.model ==
 
 glm::dmat4 wallToScene(const WholeWall &wall) { return matrixBetween(wall.part, 0) * placementMatrix(wall.placement); }
 
+/// A stretch of the wall after this change of the wall's own coordinates. It may lie beyond the ends.
+WallOpening after(const glm::dmat4 &change, const WallOpening &hole, const Box3 &wall)
+{
+    const Vec3 low = transformed(change, wall.min + Vec3(hole.left, 0, hole.sill)) - wall.min;
+    const Vec3 high = transformed(change, wall.min + Vec3(hole.right, 0, hole.head)) - wall.min;
+    return {low.x, high.x, low.z, high.z};
+}
+
+constexpr double Open = 0.9; // of a wall in which all has to shrink
+
+/// From left to right, between these ends. They keep their length and place while there is room, else they move closer
+/// together, and when that is not enough, all shrink alike.
+void fitBetween(double from, double to, std::span<WallOpening> holes)
+{
+    double length = 0;
+    for (const WallOpening &hole : holes)
+        length += hole.right - hole.left;
+    if (length > to - from + 1e-9) {
+        const double share = Open * (to - from) / length, gap = (1 - Open) * (to - from) / double(holes.size() + 1);
+        for (WallOpening &hole : holes) {
+            const double its = (hole.right - hole.left) * share;
+            hole.left = from + gap;
+            hole.right = from = hole.left + its;
+        }
+        return;
+    }
+    const auto move = [](WallOpening &hole, double way) {
+        hole.left += way;
+        hole.right += way;
+    };
+    for (WallOpening &hole : holes) {
+        move(hole, std::max(0.0, from - hole.left));
+        from = hole.right;
+    }
+    for (WallOpening &hole : std::views::reverse(holes)) {
+        move(hole, std::min(0.0, to - hole.right));
+        to = hole.left;
+    }
+}
+
+/// The same for its height. What is higher than the wall shrinks towards the foot.
+void fitUpright(WallOpening &hole)
+{
+    const double foot = std::min(hole.sill, 0.0), share = Open / (hole.head - foot);
+    if (hole.head - hole.sill > 1 + 1e-9) {
+        hole.sill = (hole.sill - foot) * share;
+        hole.head = (hole.head - foot) * share;
+        return;
+    }
+    const double way = std::max(0.0, -hole.sill) + std::min(0.0, 1 - hole.head);
+    hole.sill += way;
+    hole.head += way;
+}
+
 /// Above it or beside it there is a wall of a floor plan, which has no openings that could go along.
 bool standsInBody(const SceneObject &part)
 {
@@ -61,6 +116,22 @@ bool standsInBody(const SceneObject &part)
 }
 } // namespace
 
+WallOpening WallOpenings::Passage::opening() const { return hole.value_or(openingFor(box)); }
+
+/// The same for the fitting in another place. The opening goes along with it, and ends where the wall ends.
+WallOpening WallOpenings::Passage::openingAt(const Box3 &now) const
+{
+    if (!hole || isNear(box, now))
+        return opening(); // to the last digit
+    const auto edge = [&](int axis, double at, bool isUpper) {
+        const double share = (at - box.min[axis]) / (box.max[axis] - box.min[axis]);
+        const bool isBeyond = isUpper ? box.max[axis] > 1 : box.min[axis] < 0;
+        return std::clamp(glm::mix(now.min[axis], now.max[axis], isBeyond ? double(isUpper) : share), 0.0, 1.0);
+    };
+    return {edge(0, hole->left, false), edge(0, hole->right, true), edge(2, hole->sill, false),
+            edge(2, hole->head, true)};
+}
+
 bool WallOpenings::KnownFitting::hasHole() const
 {
     return std::ranges::any_of(passages, [](const Passage &passage) { return passage.hole.has_value(); });
@@ -71,7 +142,8 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
       m_isConcerned(placed.empty() || g_OpenWindowMode || std::ranges::any_of(placed, isStorey))
 {
     for (const SceneObject &object : m_thickness.objects())
-        m_changing.push_back({object, object.placement(), object.ownBox(), matrixBetween(object.frame(), 0)});
+        m_changing.push_back({object, object.placement(), object.ownBox(), matrixBetween(object.frame(), 0),
+                              object.isShape() ? wholeWall(object.frame(), object.shape) : WholeWall()});
     const auto holderOf = [this](int part, const WholeWall &wall = {}) {
         const auto holder = std::ranges::find_if(m_thickness.objects(), [&](const SceneObject &object) {
             return object.isShape() ? object.model == wall.model && std::ranges::count(wall.pieces, object.shape) > 0
@@ -89,11 +161,9 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
         const SceneObject &part = fitting.part;
         const Corners corners = part.corners();
         const int holder = holderOf(part.part);
-        KnownFitting known{part,
-                           holder >= 0 && m_changing[holder].object == part,
-                           part.placement(),
-                           matrixBetween(part.frame(), 0),
-                           {}};
+        KnownFitting known{part, holder >= 0 && m_changing[holder].object == part,
+                           whereaboutsOf(part), matrixBetween(part.frame(), 0),
+                           {},   {}};
         for (const int wall : fitting.walls) {
             Passage &passage = known.passages.emplace_back(Passage{wall, frames[wall].boxOf(corners), {}});
             if (const int hole = frames[wall].openingOf(corners); hole >= 0) {
@@ -102,6 +172,16 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
                     if (areOfSameShapes(other.wall, m_walls[wall].wall))
                         std::erase(other.free, *passage.hole);
             }
+        }
+        if (!known.passages.empty()) {
+            const int wall = known.passages[0].wall;
+            known.home = known.passages[0].opening();
+            known.isPlaced &= m_walls[wall].holder < 0; // else the wall takes it along
+            const glm::dmat4 toFrame = glm::inverse(known.frameToScene) * m_walls[wall].toScene;
+            if (known.start.hasGivenWay())
+                known.home = after(glm::inverse(toFrame) * placementMatrix(known.start.home) *
+                                       glm::inverse(placementMatrix(known.start.now)) * toFrame,
+                                   known.home, m_walls[wall].wall.box);
         }
         m_wasInBody |= known.isPlaced && known.passages.empty() && standsInBody(part);
         m_fittings.push_back(known);
@@ -142,6 +222,8 @@ WallOpenings::Now WallOpenings::wallsNow() const
             return known.wall.part == wall.part && idOf(known.wall) == id;
         });
         now.known.push_back(known != m_walls.end() ? int(known - m_walls.begin()) : -1);
+        now.haveChanged.push_back(known == m_walls.end() || known->wall.openings != wall.openings ||
+                                  known->wall.box != wall.box || known->toScene != wallToScene(wall));
         if (known != m_walls.end())
             wall.openings = known->wall.openings;
         now.walls.emplace_back(wall);
@@ -154,25 +236,39 @@ glm::dmat4 WallOpenings::beforeItsNewSize(const KnownWall &known) const
 {
     if (known.holder < 0)
         return known.toScene;
-    const auto &[object, start, box, frameToScene] = m_changing[known.holder];
-    Placement to = object.isShape() ? currentWall(known.wall).placement : object.placement();
-    if (staysAtOneSide(box, start, to))
-        return known.toScene;
-    to.scale = start.scale;
-    return frameToScene * placementMatrix(to) * glm::inverse(frameToScene * placementMatrix(start)) * known.toScene;
+    const auto &[object, start, box, frameToScene, wall] = m_changing[m_thickness.leaderOf(known.holder)];
+    const Placement now = wall.pieces.empty() ? object.placement() : currentWall(wall).placement;
+    return frameToScene * placementMatrix(withoutNewSize(box, start, now)) *
+           glm::inverse(frameToScene * placementMatrix(start)) * known.toScene;
 }
 
-/// With the opening of a wall to where that is now.
-void WallOpenings::carry(const KnownFitting &fitting, const Passage &passage, const WholeWall &wall,
-                         const WallOpening &hole) const
+/// In the scene, when an opening of the wall becomes another one where that is now.
+glm::dmat4 WallOpenings::KnownWall::wayOf(const WallOpening &before, const WholeWall &now, const WallOpening &hole) const
 {
-    const auto &[number, box, before] = passage;
-    const KnownWall &known = m_walls[number];
-    const glm::dmat4 way = openingMatrix(wall, wallToScene(wall), hole) *
-                           glm::inverse(openingMatrix(known.wall, known.toScene, before.value_or(openingFor(box))));
-    const Placement to = carried(fitting.start, matrixBetween(0, fitting.part.frame()) * way * fitting.frameToScene);
-    if (isFinite(to))
-        fitting.part.setPlacement(to);
+    return openingMatrix(now, wallToScene(now), hole) * glm::inverse(openingMatrix(wall, toScene, before));
+}
+
+Placement WallOpenings::KnownFitting::carriedBy(const glm::dmat4 &way, const Placement &from) const
+{
+    const Placement to = carried(from, matrixBetween(0, part.frame()) * way * frameToScene);
+    return isFinite(to) ? to : from;
+}
+
+/// They stay between the free openings, in their order from left to right.
+std::vector<WallOpening> WallOpenings::placesFor(const std::vector<const KnownFitting *> &fittings,
+                                                 std::vector<WallOpening> homes) const
+{
+    std::ranges::for_each(homes, fitUpright);
+    for (size_t first = 0, next = 0; first < fittings.size(); first = next) {
+        const Passage &passage = fittings[first]->passages[0];
+        double from = 0, to = 1;
+        for (const WallOpening &hole : m_walls[passage.wall].free)
+            hole.left < passage.opening().left ? from = std::max(from, hole.right) : to = std::min(to, hole.left);
+        while (++next < fittings.size() && fittings[next]->passages[0].opening().left < to)
+            ;
+        fitBetween(from, to, std::span(homes).subspan(first, next - first));
+    }
+    return homes;
 }
 
 void WallOpenings::carryFittings(const Now &now) const
@@ -187,26 +283,28 @@ void WallOpenings::carryFittings(const Now &now) const
             continue;
         const KnownWall &known = m_walls[now.known[i]];
         const WholeWall &wall = now.walls[i].wall();
-        const bool isAsHigh = std::abs(glm::length(wallToScene(wall)[2]) - glm::length(known.toScene[2])) < 1e-6;
-        if (known.holder < 0 && isAsHigh) { // only its ends follow another wall, which may go back
+        const glm::dmat4 to = wallToScene(wall), toNow = glm::inverse(to) * beforeItsNewSize(known);
+        const auto isAsLong = [&](int axis) {
+            return std::abs(glm::length(to[axis]) - glm::length(known.toScene[axis])) < 1e-6;
+        };
+        if (!now.haveChanged[i] || (known.holder < 0 && isAsLong(2))) { // its ends follow another wall, which may go back
             for (const KnownFitting *fitting : own)
-                fitting->part.setPlacement(fitting->start);
+                setWhereabouts(fitting->part, fitting->start);
             continue;
         }
-        const auto kept = [&, from = beforeItsNewSize(known), to = wallToScene(wall)](const WallOpening &hole) {
-            return keptOpening(wall.box, from, to, hole);
-        };
-        std::vector<WallOpening> holes = known.free;
-        for (const KnownFitting *fitting : own)
-            if (const auto &hole = fitting->passages[0].hole)
-                holes.push_back(kept(*hole));
-        std::ranges::sort(holes, {}, &WallOpening::left);
-        const bool hasRoom = std::ranges::adjacent_find(holes, overlap) == holes.end();
+        std::ranges::sort(own, {}, [](const KnownFitting *fitting) { return fitting->passages[0].opening().left; });
+        std::vector<WallOpening> homes, places;
         for (const KnownFitting *fitting : own) {
-            const Passage &passage = fitting->passages[0];
-            const WallOpening hole = passage.hole.value_or(openingFor(passage.box));
-            carry(*fitting, passage, wall,
-                  hasRoom || !passage.hole ? kept(hole) : hole); // else all are stretched with the wall
+            homes.push_back(after(toNow, fitting->home, wall.box));
+            places.push_back(fitting->passages[0].opening());
+        }
+        if (!isAsLong(0) || !isAsLong(2))
+            places = placesFor(own, homes);
+        for (size_t j = 0; j < own.size(); ++j) {
+            const auto at = [&](const WallOpening &hole) {
+                return own[j]->carriedBy(known.wayOf(own[j]->home, wall, hole), own[j]->start.home);
+            };
+            setWhereabouts(own[j]->part, {at(places[j]), at(homes[j])});
         }
     }
 }
@@ -218,7 +316,7 @@ std::vector<WallOpenings::KnownFitting> WallOpenings::fittingsNow() const
     std::erase_if(fittings, [](const KnownFitting &fitting) { return !fitting.part.exists(); });
     const auto add = [&](const SceneObject &part) {
         if (!part.isShape() && std::ranges::count(fittings, part, &KnownFitting::part) == 0)
-            fittings.push_back({part, true, part.placement(), {}, {}});
+            fittings.push_back({part, true, whereaboutsOf(part), {}, {}, {}});
     };
     const auto isNew = [this](int part) { return m_before->parts.get(part) == nullptr; };
     for (int part = 0; part >= 0; part = Qmi_GetNextPartsIndex(part))
@@ -229,6 +327,17 @@ std::vector<WallOpenings::KnownFitting> WallOpenings::fittingsNow() const
         if (g_OpenWindowMode)
             add(changing.object);
     return fittings;
+}
+
+/// A new wall takes a door that stands there, whatever its direction; one that the caller has moved, a door that fits.
+bool WallOpenings::isReached(const KnownFitting &fitting, const Now &now) const
+{
+    if (!fitting.passages.empty())
+        return false;
+    const std::vector<int> any = wallsToFit(fitting.part, now.walls, 0), fits = wallsThrough(fitting.part, now.walls);
+    const auto isNew = [&](int wall) { return now.known[wall] < 0; };
+    const auto hasMoved = [&](int wall) { return now.haveChanged[wall] && m_walls[now.known[wall]].holder >= 0; };
+    return (!any.empty() && isNew(any[0])) || (!fits.empty() && (isNew(fits[0]) || hasMoved(fits[0])));
 }
 
 /// Coming from beside the wall, the part goes into the middle of its thickness and stays between its foot and its top,
@@ -284,7 +393,11 @@ std::vector<WallOpening> WallOpenings::freeIn(const Now &now, size_t wall) const
     std::vector<WallOpening> free = known.free;
     for (WallOpening &hole : free)
         if (known.holder < 0)
-            hole = keptOpening(known.wall.box, known.toScene, wallToScene(now.asTheyAre[wall]), hole);
+        {
+            WallOpening same = after(glm::inverse(wallToScene(now.asTheyAre[wall])) * known.toScene, hole, known.wall.box);
+            if (bringInside(same.left, same.right) && bringInside(same.sill, same.head))
+                hole = same;
+        }
     return free;
 }
 
@@ -303,6 +416,20 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
         const auto isLike = [&](const WholeWall &other) { return areOfSameShapes(other, now.asTheyAre[wall]); };
         return int(std::ranges::find_if(now.asTheyAre, isLike) - now.asTheyAre.begin());
     };
+    std::vector<bool> isConcerned(now.walls.size());
+    for (int i = 0; i < std::ssize(now.walls); ++i)
+        if (now.haveChanged[i])
+            isConcerned[firstLike(i)] = true;
+    const auto hasChanged = [](const KnownFitting &fitting) {
+        return fitting.passages.empty() || !fitting.part.exists() ||
+               matrixBetween(fitting.part.frame(), 0) * placementMatrix(fitting.part.placement()) !=
+                   fitting.frameToScene * placementMatrix(fitting.start.now);
+    };
+    for (const KnownFitting &fitting : m_fittings)
+        for (const Passage &passage : fitting.passages)
+            if (const auto wall = std::ranges::find(now.known, passage.wall);
+                wall != now.known.end() && hasChanged(fitting))
+                isConcerned[firstLike(int(wall - now.known.begin()))] = true;
     for (const KnownFitting &fitting : fittings) {
         const Corners corners = fitting.part.corners();
         for (const int i : wallsThrough(fitting.part, now.walls)) {
@@ -315,16 +442,17 @@ bool WallOpenings::openWalls(const Now &now, const std::vector<KnownFitting> &fi
             for (const Passage &passage : fitting.passages)
                 if (passage.wall == now.known[i] && passage.hole) {
                     rank = isNear(passage.box, box) ? Stays : Moves;
-                    if (rank == Stays)
-                        hole = *passage.hole; // to the last digit
+                    hole = passage.openingAt(box);
                 }
             claims[firstLike(i)].push_back({rank, hole, fitting.isPlaced});
+            if (fitting.isPlaced || hasChanged(fitting))
+                isConcerned[firstLike(i)] = true;
         }
     }
     bool hasRoom = true;
     const auto isSame = [](const WallOpening &a, const WallOpening &b) { return isNear(a, b); };
     for (int i = 0; i < std::ssize(claims); ++i) {
-        if (firstLike(i) != i)
+        if (!isConcerned[i])
             continue;
         std::vector<WallOpening> openings;
         const auto isFree = [&](const WallOpening &hole) {
@@ -361,8 +489,8 @@ void WallOpenings::settle(Place place)
     const std::vector<KnownFitting> fittings = fittingsNow();
     for (const KnownFitting &fitting : fittings) {
         if (!fitting.isPlaced && fitting.passages.empty())
-            fitting.part.setPlacement(fitting.start); // before a wall came to it
-        if (fitting.isPlaced || fitting.passages.empty())
+            setWhereabouts(fitting.part, fitting.start); // before a wall came to it
+        if (fitting.isPlaced || isReached(fitting, now))
             fitIn(fitting, now, place);
         isInBody |= fitting.isPlaced && wallsThrough(fitting.part, now.walls).empty() &&
                     (m_wasInBody || standsInBody(fitting.part));
@@ -381,8 +509,10 @@ void WallOpenings::settleTyped(const WallOpening &before, const WallOpening &typ
         for (const Passage &passage : fitting.passages)
             if (const KnownWall &known = m_walls[passage.wall];
                 known.holder == 0 && passage.hole && isNear(*passage.hole, before)) {
-                carry(fitting, passage, currentWall(known.wall), typed);
-                fitting.isPlaced = true;
+                fitting.isPlaced = !isNear(before, typed);
+                if (fitting.isPlaced)
+                    fitting.part.setPlacement(
+                        fitting.carriedBy(known.wayOf(before, currentWall(known.wall), typed), fitting.start.now));
                 return settle(Exact);
             }
 }
@@ -394,7 +524,7 @@ void WallOpenings::putBack()
             setWallOpenings(now, known.wall.openings);
     for (const KnownFitting &fitting : m_fittings)
         if (!fitting.isPlaced && fitting.part.exists())
-            fitting.part.setPlacement(fitting.start);
+            setWhereabouts(fitting.part, fitting.start);
 }
 
 std::vector<SceneObject> WallOpenings::withoutWalls() const
@@ -407,29 +537,20 @@ std::vector<SceneObject> WallOpenings::withoutWalls() const
     return fittings;
 }
 
-bool staysAtOneSide(const Box3 &box, const Placement &before, const Placement &now)
+Placement withoutNewSize(const Box3 &box, const Placement &before, const Placement &now)
 {
-    if (before.scale == now.scale || glm::distance(before.rotation, now.rotation) > 1e-6)
-        return false;
-    const glm::dmat4 from = placementMatrix(before), to = placementMatrix(now);
-    constexpr Vec3 Places[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {1, 1, 0}, {0, 0.5, 0}, {1, 0.5, 0}};
     constexpr double Play = 10; // mm; typed numbers are round, and a window beside a room's wall widens its box
-    return std::ranges::any_of(Places, [&](const Vec3 &place) {
-        const Vec3 point = glm::mix(box.min, box.max, place);
-        return glm::distance(transformed(from, point), transformed(to, point)) < Play;
-    });
-}
-
-WallOpening keptOpening(const Box3 &box, const glm::dmat4 &before, const glm::dmat4 &now, const WallOpening &hole)
-{
-    const auto isAsLong = [&](int axis) { return std::abs(glm::length(now[axis]) - glm::length(before[axis])) < 1e-6; };
-    if (isAsLong(0) && isAsLong(2))
-        return hole;
-    const glm::dmat4 toNow = glm::inverse(now) * before;
-    const Vec3 low = transformed(toNow, box.min + Vec3(hole.left, 0, hole.sill)) - box.min;
-    const Vec3 high = transformed(toNow, box.min + Vec3(hole.right, 0, hole.head)) - box.min;
-    WallOpening same{low.x, high.x, low.z, high.z};
-    return bringInside(same.left, same.right) && bringInside(same.sill, same.head) ? same : hole;
+    const glm::dmat3 axes = glm::transpose(rotationMatrix(before.rotation));
+    const auto wayOf = [&](const Vec3 &corner) {
+        return axes * (transformed(placementMatrix(now), corner) - transformed(placementMatrix(before), corner));
+    };
+    const Vec3 low = wayOf(box.min), high = wayOf(box.max);
+    const auto hasStayed = [&](int axis) { // perhaps both sides have gone apart or come closer
+        return low[axis] * high[axis] <= 0 || std::min(std::abs(low[axis]), std::abs(high[axis])) < Play;
+    };
+    const bool isOnlySized = before.scale != now.scale && glm::distance(before.rotation, now.rotation) < 1e-6 &&
+                             hasStayed(0) && hasStayed(1) && std::abs(low.z) < Play;
+    return isOnlySized ? before : Placement{now.position, now.rotation, before.scale};
 }
 
 double wallDirection(const WholeWall &wall, const SceneObject &part)

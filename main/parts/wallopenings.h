@@ -6,10 +6,12 @@
 //     door.setPlacement(there);
 //     walls.settle();                  // after
 //
-// It makes no difference whether a door, its wall, a room or a storey moves, comes or goes. In the wall-opening mode
-// every part that moves or comes opens walls.
+// It makes no difference whether a door, its wall, a room or a storey moves, comes or goes. What this change doesn't
+// concern stays as it is, also a door that has lost its wall before. In the wall-opening mode every part that moves or
+// comes opens walls.
 
 #include "engine/session.h"
+#include "main/core/belonging.h"
 #include "main/core/fittings.h"
 #include "main/core/wallends.h"
 #include "main/parts/wallthickness.h"
@@ -26,7 +28,7 @@ public:
     /// door, unless its place was typed. A wall pulls what the mouse drags, for walls seldom stand on the grid.
     enum Place { Pulled, Near, Exact };
     /// After each step of the change; every step counts from before the first. The doors of a wall that moves go along.
-    /// One that gets another size keeps theirs, and their place while there is room.
+    /// In one that gets another size they keep theirs, and their place while there is room (main/core/belonging.h).
     void settle(Place place = Near);
     /// Instead, after an opening was typed: its door takes the new place and size.
     void settleTyped(const WallOpening &before, const WallOpening &typed);
@@ -47,39 +49,47 @@ private:
         int wall;
         Box3 box;
         std::optional<WallOpening> hole;
+        WallOpening opening() const;
+        WallOpening openingAt(const Box3 &now) const;
     };
     struct KnownFitting {
         SceneObject part;
         bool isPlaced; // by the caller
-        Placement start;
+        Whereabouts start;
         glm::dmat4 frameToScene;
         std::vector<Passage> passages; // it belongs to the first wall
+        WallOpening home;              // its opening there, while nothing has to give way
         bool hasHole() const;
+        Placement carriedBy(const glm::dmat4 &way, const Placement &from) const;
     };
     struct KnownWall {
         WholeWall wall;
         glm::dmat4 toScene;
         int holder;                    // among the changing objects: the wall, or what it is part of; -1 none
         std::vector<WallOpening> free; // those without a door
+        glm::dmat4 wayOf(const WallOpening &before, const WholeWall &now, const WallOpening &hole) const;
     };
     struct Changing {
         SceneObject object;
         Placement start;
         Box3 box;
         glm::dmat4 frameToScene;
+        WholeWall wall; // that it is
     };
     /// All walls after the change.
     struct Now {
         std::vector<WallFrame> walls; // with the openings that they had before
         std::vector<int> known;       // their numbers before, -1 for a new one
         std::vector<WholeWall> asTheyAre;
+        std::vector<bool> haveChanged;
     };
     void cutBehindWalls();
     Now wallsNow() const;
     glm::dmat4 beforeItsNewSize(const KnownWall &known) const;
-    void carry(const KnownFitting &fitting, const Passage &passage, const WholeWall &wall,
-               const WallOpening &hole) const;
+    std::vector<WallOpening> placesFor(const std::vector<const KnownFitting *> &fittings,
+                                       std::vector<WallOpening> homes) const;
     void carryFittings(const Now &now) const;
+    bool isReached(const KnownFitting &fitting, const Now &now) const;
     std::vector<KnownFitting> fittingsNow() const;
     std::vector<WallOpening> freeIn(const Now &now, size_t wall) const;
     void fitIn(const KnownFitting &fitting, const Now &now, Place place) const;
@@ -98,12 +108,9 @@ private:
     QString m_refusal;
 };
 
-/// An opening of a wall that passes from one matrix to another: in the same size and at the same place in the scene,
-/// while there is room. A wall that stays as long and high takes it along.
-WallOpening keptOpening(const Box3 &box, const glm::dmat4 &before, const glm::dmat4 &now, const WallOpening &hole);
-/// Whether a wall or room with this box has only become larger or smaller at one side, or at two that meet: then its
-/// doors and windows stay.
-bool staysAtOneSide(const Box3 &box, const Placement &before, const Placement &now);
+/// Where a wall or room with this box would have come without its new size, and takes all that hangs there. That stays
+/// unless both ends, or both sides, have gone the same way.
+Placement withoutNewSize(const Box3 &box, const Placement &before, const Placement &now);
 
 /// The direction of a wall's length, in degrees about Z, as the part's own placement counts them.
 double wallDirection(const WholeWall &wall, const SceneObject &part);

@@ -10,7 +10,7 @@
 namespace
 {
 constexpr double AroundCorner = 150; // by which a wall may be longer than the one before it
-constexpr double Skirting = 300;     // a wall is higher
+constexpr double Skirting = 200;     // a wall is higher
 
 /// The number of the wall that the object is; -1 none.
 int numberOf(const SceneObject &object, const std::vector<WallFrame> &walls)
@@ -95,6 +95,13 @@ WallThickness::WallThickness(const std::vector<SceneObject> &placed) : m_objects
             }
 }
 
+size_t WallThickness::leaderOf(size_t object) const
+{
+    const size_t placed = m_objects.size() - m_followers.size();
+    return object < placed ? object
+                           : std::ranges::find(m_objects, m_followers[object - placed].leader) - m_objects.begin();
+}
+
 void WallThickness::settle() const
 {
     for (const auto &[wall, leader, start, leaderStart] : m_followers) {
@@ -103,10 +110,11 @@ void WallThickness::settle() const
         const Box3 box =
             transformed(glm::inverse(before.toScene) * frameToScene * placementMatrix(start), wall.ownBox());
         const Vec3 size = box.max - box.min;
-        Vec3 growth = now.size - before.size, aside(0, std::copysign(growth.y / 2, box.min.y + box.max.y), 0);
+        Vec3 growth = now.size - before.size;
+        const Vec3 aside(0, (box.min.y + box.max.y > 0 ? growth.y : -growth.y) / 2, 0);
         growth.y = 0;
-        if (box.max.z < before.size.z / 2)
-            growth.z = 0; // a skirting board
+        growth.z = box.max.z < before.size.z / 2 ? 0 // a skirting board
+                                                 : size.z * (now.size.z / before.size.z - 1);
         const glm::dmat4 grown =
             placementMatrix({box.min + aside, {}, (size + growth) / size}) * placementMatrix({-box.min});
         const glm::dmat4 way = now.toScene * grown * glm::inverse(before.toScene);

@@ -19,6 +19,8 @@ public:
 
     /// What the caller places, and what goes along with it.
     const std::vector<SceneObject> &objects() const { return m_objects; }
+    /// The number of the one that takes this one along; of what the caller places its own.
+    size_t leaderOf(size_t object) const;
 
 private:
     struct Follower {

@@ -6,6 +6,7 @@
 #include "main/parts/wayback.h"
 
 #include "controls/pictures.h"
+#include "engine/engineaside.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "main/core/camera.h"
@@ -75,12 +76,6 @@ Vec3 footOf(const EditedShape &shape)
     return point;
 }
 
-/// Where a wall takes its doors and windows before it gets its new size.
-Placement carriedTo(const SceneObject &wall, const Placement &from, const Placement &to)
-{
-    return staysAtOneSide(wall.ownBox(), from, to) ? from : Placement{to.position, to.rotation, from.scale};
-}
-
 class ShapeDialog : public ToolWindow
 {
 public:
@@ -100,6 +95,7 @@ private:
     bool takeInputs(bool closing);
     bool runWizard();
     void placeWall();
+    void placeWall(EditedShape &shape, WallOpenings &openings);
     void writeValues();
     void restore();
     void keepFittedOpenings();
@@ -315,17 +311,23 @@ bool ShapeDialog::runWizard()
     return changed;
 }
 
+void ShapeDialog::placeWall(EditedShape &shape, WallOpenings &openings)
+{
+    shape.putBack(wallStart().shape);
+    const SceneObject object = SceneObject::Shape(shape.model, shape.shape);
+    object.setPlacement(object.fromReal(m_values.placement));
+    openings.settle(WallOpenings::Exact);
+    shape.readPlacement();
+}
+
 /// Its ends stay at the walls that it meets, so it may come to stand otherwise than typed.
 void ShapeDialog::placeWall()
 {
     WallStart &start = wallStart();
     if (m_values.placement == m_shape.values().placement)
         return;
-    m_shape.putBack(start.shape);
-    const SceneObject object = SceneObject::Shape(m_shape.model, m_shape.shape);
-    object.setPlacement(m_typed = object.fromReal(m_values.placement));
-    start.openings.settle(WallOpenings::Exact);
-    m_shape.readPlacement();
+    m_typed = SceneObject::Shape(m_shape.model, m_shape.shape).fromReal(m_values.placement);
+    placeWall(m_shape, start.openings);
     const Placement typed = std::exchange(m_values.placement, m_shape.values().placement);
     m_untyped.placement = m_values.placement;
     takeOpening(std::get<WallParameter>(m_shape.values().parameters), typed);
@@ -367,18 +369,19 @@ ShapeDialog::WallStart &ShapeDialog::wallStart()
     return *m_wallStart;
 }
 
-/// After another placement was typed: what was typed of the opening keeps its length, the rest goes with the door.
+/// After another placement was typed: what was typed of an opening with a door keeps its length, the rest goes with that,
+/// as a trial tells. Without one all are shares of the wall.
 void ShapeDialog::keepFittedOpenings()
 {
     const Placement former = std::exchange(m_untyped.placement, m_values.placement), &now = m_values.placement;
     if (m_kind.kind != ShapeKind::Wall || former == now)
         return;
-    const EditedShape &start = wallStart().shape;
-    const Placement carried =
-        carriedTo(SceneObject::Shape(m_shape.model, m_shape.shape), start.values().placement, now);
-    const auto kept = m_shape.keepFittedOpenings(start, carried, now);
-    if (kept)
-        takeOpening(*kept, former);
+    WallOpenings openings = wallStart().openings;
+    const EngineAside onTrial;
+    EditedShape shape = m_shape;
+    placeWall(shape, openings);
+    if (const auto &fitted = shape.values().parameters; fitted != m_untyped.parameters)
+        takeOpening(std::get<WallParameter>(fitted), former);
 }
 
 /// The opening as it is now that the wall no longer stands as in `former`, but for what was typed of it.

@@ -3,9 +3,7 @@
 #include "engine/materials.h"
 #include "engine/placement.h"
 #include "main/core/dividedwall.h"
-#include "main/core/fittings.h"
 #include "main/core/house.h"
-#include "main/parts/wallopenings.h"
 
 #include <numbers>
 
@@ -120,37 +118,6 @@ void EditedShape::putBack(const EditedShape &start)
     m_values = start.m_values;
     m_otherOpenings = start.m_otherOpenings;
     m_place = start.m_place;
-}
-
-std::optional<WallParameter> EditedShape::keepFittedOpenings(const EditedShape &start, const Placement &before,
-                                                             const Placement &now)
-{
-    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
-    const auto found = std::ranges::find_if(walls, [this](const WallFrame &wall) {
-        return wall.wall().model == model && std::ranges::count(wall.wall().pieces, shape) > 0;
-    });
-    const WallFrame &wall = *found;
-    const auto kept = [&, from = placementMatrix(before), to = placementMatrix(now)](const WallOpening &hole) {
-        return keptOpening(wall.wall().box, from, to, hole);
-    };
-    const bool hasOwn = std::get<WallParameter>(m_values.parameters).opening != NoOpening;
-    WallParameter own = std::get<WallParameter>(start.m_values.parameters);
-    bool isFitted = false;
-    m_otherOpenings = start.m_otherOpenings;
-    for (const Fitting &fitting : fittingsAmong(walls)) {
-        if (std::ranges::count(fitting.walls, int(found - walls.begin())) == 0)
-            continue;
-        const int opening = wall.openingOf(fitting.part.corners());
-        const int other = opening - (hasOwn && opening > m_place);
-        if (hasOwn && opening == m_place) {
-            isFitted = own.opening != NoOpening;
-            if (isFitted)
-                setOpening(own, kept(openingOf(own)));
-        } else if (other >= 0 && other < std::ssize(m_otherOpenings)) {
-            m_otherOpenings[other] = kept(m_otherOpenings[other]);
-        }
-    }
-    return isFitted ? std::optional(own) : std::nullopt;
 }
 
 Vec3 frameFilledBy(const ShapeParameters &parameters)

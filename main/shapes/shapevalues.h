@@ -35,10 +35,6 @@ public:
     void readPlacement();
     /// As it was when `start` was copied from this.
     void putBack(const EditedShape &start);
-    /// Before a wall gets another size: the openings with doors and windows keep theirs, as they were at the start.
-    /// Gives the one in the values, if it is such a one.
-    std::optional<WallParameter> keepFittedOpenings(const EditedShape &start, const Placement &before,
-                                                    const Placement &now);
 
 private:
     void readOpenings(const WholeWall &wall, int piece);

@@ -282,8 +282,8 @@ std::vector<int> hungOnHiddenWalls(const std::vector<int> &leftOut)
         hung = thingsOnWalls();
     std::vector<int> hidden;
     for (const auto &[part, on] : *hung)
-        if (isMarked(on.model, on.shape) ||
-            std::ranges::any_of(leftOut, [&](int fitting) { return isPartWithin(on.part, fitting); }))
+        if (isMarked(on[0].model, on[0].shape) ||
+            std::ranges::any_of(leftOut, [&](int fitting) { return isPartWithin(on[0].part, fitting); }))
             hidden.push_back(part);
     return hidden;
 }

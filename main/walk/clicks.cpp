@@ -131,7 +131,7 @@ const PickHit *behindCurtain(const std::vector<PickHit> &hits)
 {
     const auto isCurtain = [](const PickHit &hit) {
         return std::ranges::any_of(thingsOnWalls(), [&](const HungThing &thing) {
-            return isPartWithin(hit.part, thing.part) && fittingOf(thing.on);
+            return isPartWithin(hit.part, thing.part) && fittingOf(thing.on[0]);
         });
     };
     const auto found = std::ranges::find_if_not(hits, isCurtain);

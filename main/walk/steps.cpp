@@ -61,7 +61,7 @@ void openDoors(const View &from, const Vec3 &direction, double speed = 0)
 {
     std::vector<int> curtains;
     for (const HungThing &thing : thingsOnWalls())
-        if (fittingOf(thing.on))
+        if (fittingOf(thing.on[0]))
             curtains.push_back(thing.part);
     Qmi_SetPartsWalkedThrough(curtains);
     std::ranges::for_each(startsAhead(from.eye, direction, speed), startMotion);
