@@ -239,7 +239,7 @@ QString RX_SELECT::TabToSelect(int pane, QPointF position)
     if (!touched || isPartWithin(touched->part, g_PlacementLayer))
         return {};
     const auto layer = RX_UICTL::layerAround(touched->part);
-    return layer ? layer->caption.trimmed() : u"全体"_s;
+    return layer ? layer->title() : u"全体"_s;
 }
 
 bool RX_SELECT::IsOfBuilding(const PickHit &hit) { return objectOf(hit).isShape() || isBuildingElement(hit.part); }

@@ -47,7 +47,7 @@ std::vector<int> storeysInTheWay()
     if (PartsDispMode == HiddenLevelsDrawn || g_MainMode == ModeWalkThrough || !chosen ||
         chosen->part != g_PlacementLayer)
         return {};
-    return layersAbove(chosen->base);
+    return layersAbove(chosen->base, chosen->house);
 }
 
 /// Only hidden levels follow the choice, and a house that the user has drawn has none at first.
