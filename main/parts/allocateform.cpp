@@ -24,14 +24,15 @@ Prt_AllocateForm::Prt_AllocateForm(const std::vector<SceneObject> &objects)
     : ToolWindow({"Prt_AllocateForm", u"パーツのプロパティ"_s, objects.size() > 1 ? ModeGroupPlacement : ModePartDialog,
                   QME_UNDO_PARTS_PROPERTY, u"パーツプロパティ"_s}),
       m_objects(objects), m_several(m_objects.size() > 1),
-      m_nameAtOpening(m_several ? u"複数選択"_s : m_objects[0].name()), m_walls(m_objects), m_company(m_objects),
-      m_storeys(StoreyHeight::of(m_objects))
+      m_nameAtOpening(m_several ? u"複数選択"_s : m_objects[0].name()), m_wayBack(m_objects), m_walls(m_objects),
+      m_company(m_objects), m_storeys(StoreyHeight::of(m_objects))
 {
     for (const SceneObject &object : m_objects)
         m_atOpening.push_back(object.placement());
     addFields();
     Prt_SetData();
     connect(&events(), &ProgramEvents::placementChanged, this, [this] {
+        m_typed.clear();
         Prt_SetData();
         RestoreCmd->setEnabled(true);
     });
@@ -187,6 +188,9 @@ void Prt_AllocateForm::placeAll(const std::vector<Placement> &placements)
         storey.follow();
     m_walls.settle(WallOpenings::Exact);
     emit events().placementChanged();
+    m_typed = placements;
+    if (hasStoreyWalls()) // whose height is no part of its placement
+        m_typed[0].scale.z += m_storeys[0].growth();
     RX_MAIN::RedrawAllPanes();
 }
 
@@ -247,6 +251,9 @@ void Prt_AllocateForm::closing(bool accepted)
         m_lightWindow->done(accepted ? Accepted : Rejected);
     if (!accepted)
         return restore();
+    if (m_typed.empty())
+        std::ranges::transform(m_objects, std::back_inserter(m_typed), &SceneObject::placement);
+    m_wayBack.settle(m_typed);
     if (m_details)
         m_details->SavePowerData();
     if (NameText->text() != m_nameAtOpening)

@@ -37,7 +37,8 @@ private:
     const std::vector<SceneObject> m_objects;
     const bool m_several;
     const QString m_nameAtOpening;
-    std::vector<Placement> m_atOpening;
+    std::vector<Placement> m_atOpening, m_typed; // the latter only while the handles have changed nothing since
+    const WayBack m_wayBack;
     WallOpenings m_walls;
     const Company m_company;
     const std::vector<StoreyHeight> m_storeys;

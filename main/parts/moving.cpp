@@ -19,6 +19,7 @@ Movement::Movement()
         if (!object.isLocked())
             m_objects.push_back(object);
     m_own = m_objects.size();
+    m_wayBack = WayBack(m_objects);
     m_company = Company(m_objects);
     m_storeys = StoreyHeight::of(m_objects);
     std::ranges::copy(m_company.objects(), std::back_inserter(m_objects));
@@ -48,6 +49,7 @@ void Movement::commit()
         g_UndoInfo.CancelRecording();
         return;
     }
+    m_wayBack.settle(m_meant);
     g_UndoInfo.EndRecording();
 }
 
@@ -93,6 +95,9 @@ void Movement::place(const Vec3 &way) const
 
 void Movement::placed() const
 {
+    m_meant.clear();
+    for (size_t i = 0; i < m_own; ++i)
+        m_meant.push_back(m_objects[i].placement());
     m_company.follow();
     for (const StoreyHeight &storey : m_storeys)
         storey.follow();

@@ -8,6 +8,7 @@
 #include "main/parts/footing.h"
 #include "main/parts/storeyheight.h"
 #include "main/parts/wallopenings.h"
+#include "main/parts/wayback.h"
 
 #include <span>
 
@@ -62,6 +63,8 @@ private:
     std::vector<StoreyHeight> m_storeys;
     mutable WallOpenings m_walls; // they follow the scene
     Footing m_footing;
+    WayBack m_wayBack;
+    mutable std::vector<Placement> m_meant; // for those that are selected
     WallOpenings::Place m_place = WallOpenings::Near;
     std::optional<Vec3> m_grabbed; // by the mouse, where they were at the start
     bool m_ownRecord = false;

@@ -25,6 +25,7 @@ public:
     /// They get it with the next step.
     void setHeight(double height) const { m_growth = height - m_height; }
     void restoreHeight() const { m_growth = 0; }
+    double growth() const { return m_growth; }
 
 private:
     /// What an end of a body goes with.

@@ -3,6 +3,7 @@
 #include "main/shapes/shapedialog.h"
 #include "main/parts/company.h"
 #include "main/parts/wallopenings.h"
+#include "main/parts/wayback.h"
 
 #include "controls/pictures.h"
 #include "engine/placement.h"
@@ -118,6 +119,8 @@ private:
     Vec3 m_typedPlace{0}; // 1 for each axis along which it was typed
     WallOpenings m_wallsAtOpening;
     const Company m_company; // on a floor or a drawn table
+    const WayBack m_wayBack;
+    Placement m_typed; // before the walls around had their say
     ShapeValues m_values;
     ShapeValues m_untyped; // the same with a wall's opening as it would be if it weren't typed
     std::optional<WallStart> m_wallStart;
@@ -130,9 +133,10 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
                   QME_UNDO_SHAPE_PROPERTY, u"形状プロパティ設定"_s}),
       m_shape(shape), m_kind(rowOf(m_shape.kind())), m_atOpening(m_shape.values()), m_foot(footOf(m_shape)),
       m_wallsAtOpening({SceneObject::Shape(shape.model, shape.shape)}),
-      m_company(std::array{SceneObject::Shape(shape.model, shape.shape)}), m_values(m_atOpening),
-      m_untyped(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
-      m_locked(MDL_MAIN::IsShapeHandleAllOff())
+      m_company(std::array{SceneObject::Shape(shape.model, shape.shape)}),
+      m_wayBack({SceneObject::Shape(shape.model, shape.shape)}),
+      m_typed(SceneObject::Shape(shape.model, shape.shape).placement()), m_values(m_atOpening), m_untyped(m_atOpening),
+      m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }}, m_locked(MDL_MAIN::IsShapeHandleAllOff())
 {
     setWindowIcon(Pictures::icon(RX_UICTL::shapePicture(int(m_kind.kind))));
     m_fields.onShow([this] { keepFittedOpenings(); }); // before the fields that show them
@@ -319,7 +323,7 @@ void ShapeDialog::placeWall()
         return;
     m_shape.putBack(start.shape);
     const SceneObject object = SceneObject::Shape(m_shape.model, m_shape.shape);
-    object.setPlacement(object.fromReal(m_values.placement));
+    object.setPlacement(m_typed = object.fromReal(m_values.placement));
     start.openings.settle(WallOpenings::Exact);
     m_shape.readPlacement();
     const Placement typed = std::exchange(m_values.placement, m_shape.values().placement);
@@ -340,6 +344,8 @@ void ShapeDialog::writeValues()
         const WallOpening before = opening();
         WallOpenings walls({SceneObject::Shape(m_shape.model, m_shape.shape)});
         m_shape.write(m_values);
+        if (m_kind.kind != ShapeKind::Wall)
+            m_typed = SceneObject::Shape(m_shape.model, m_shape.shape).placement();
         walls.settleTyped(before, opening());
         if (isRestored)
             m_wallsAtOpening.putBack();
@@ -397,7 +403,11 @@ void ShapeDialog::closing(bool accepted)
         editor->reject();
     if (!accepted)
         restore();
+    const ShapeParameters &formerly = m_kind.kind == ShapeKind::Wall ? m_untyped.parameters : m_atOpening.parameters;
+    const bool isOnlyPlaced = m_values.name == m_atOpening.name && m_values.parameters == formerly;
     writeValues();
+    if (accepted && isOnlyPlaced)
+        m_wayBack.settle({m_typed});
 }
 
 void ShapeDialog::closed(bool)

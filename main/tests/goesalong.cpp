@@ -483,21 +483,29 @@ protected:
         const char *name;
         Change change;
         std::function<void(const Row &)> play;
+        std::function<void(const Row &)> back = {}; // puts the thing where it was
     };
     const std::vector<Gesture> gestures{
         {"dragged in the plan", Change::Place, [this](const Row &row) { dragOver(PaneTop, row); }},
         {"dragged in the perspective", Change::Place, [this](const Row &row) { dragOver(PanePerspective, row); }},
         {"moved by an arrow key", Change::Place,
-         [this](const Row &row) { QTest::keyClick(pane(PaneTop), row.way.x != 0 ? Qt::Key_Right : Qt::Key_Up); }},
+         [this](const Row &row) { QTest::keyClick(pane(PaneTop), row.way.x != 0 ? Qt::Key_Right : Qt::Key_Up); },
+         [this](const Row &row) { QTest::keyClick(pane(PaneTop), row.way.x != 0 ? Qt::Key_Left : Qt::Key_Down); }},
         {"raised by the blue arrow", Change::Place, [this](const Row &) { dragArrow(PaneFront, {0, 0, 300}); }},
         {"with a typed place", Change::Place,
-         [this](const Row &row) { row.way.x != 0 ? type(u"X"_s, row.way.x) : type(u"Y"_s, row.way.y); }},
-        {"with a typed Z", Change::Place, [this](const Row &) { type(u"Z"_s, 100); }},
+         [this](const Row &row) { row.way.x != 0 ? type(u"X"_s, row.way.x) : type(u"Y"_s, row.way.y); },
+         [this](const Row &row) { typeFormer(row.way.x != 0 ? u"X"_s : u"Y"_s); }},
+        {"with a typed Z", Change::Place, [this](const Row &) { type(u"Z"_s, 100); },
+         [this](const Row &) { typeFormer(u"Z"_s); }},
         {"with a typed turn", Change::Turn, [this](const Row &) { type(u"RZ"_s, 180); }},
-        {"with a typed width", Change::Size, [this](const Row &) { type(u"幅"_s, 100); }},
-        {"with a typed depth", Change::Size, [this](const Row &) { type(u"奥行"_s, 120); }},
-        {"with a typed height", Change::Size, [this](const Row &) { type(u"高さ"_s, 100); }},
-        {"made half as wide", Change::Size, [this](const Row &) { type(u"幅"_s, 0, 0.5); }},
+        {"with a typed width", Change::Size, [this](const Row &) { type(u"幅"_s, 100); },
+         [this](const Row &) { typeFormer(u"幅"_s); }},
+        {"with a typed depth", Change::Size, [this](const Row &) { type(u"奥行"_s, 120); },
+         [this](const Row &) { typeFormer(u"奥行"_s); }},
+        {"with a typed height", Change::Size, [this](const Row &) { type(u"高さ"_s, 100); },
+         [this](const Row &) { typeFormer(u"高さ"_s); }},
+        {"made half as wide", Change::Size, [this](const Row &) { type(u"幅"_s, 0, 0.5); },
+         [this](const Row &) { typeFormer(u"幅"_s); }},
         {"copied", Change::Copy,
          [this](const Row &) {
              choose("CopyMenu(0)");
@@ -536,7 +544,8 @@ protected:
             const QString name = QAccessible::queryAccessibleInterface(edit)->text(QAccessible::Name);
             if (edit->isVisible() && edit->window() != window.get() &&
                 name.normalized(QString::NormalizationForm_KC).startsWith(field)) {
-                const double value = edit->text().remove(u',').toDouble() * share + more;
+                m_former = edit->text().remove(u',').toDouble();
+                const double value = m_former * share + more;
                 edit->selectAll();
                 QTest::keyClicks(edit, QString::number(value, 'f', 3));
                 clickButton(*edit->window(), u"OK");
@@ -545,6 +554,7 @@ protected:
         }
         FAIL() << "no field " << field.toStdString();
     }
+    void typeFormer(const QString &field) { type(field, m_former, 0); }
 
     // The table
 
@@ -575,7 +585,7 @@ protected:
         ASSERT_GE(Qmi_SaveFile(0, house, {}), 0);
         open(house);
         for (const Row &row : rows)
-            for (const auto &[name, change, play] : gestures) {
+            for (const auto &[name, change, play, back] : gestures) {
                 if (change == Change::Exchange && row.other.empty())
                     continue;
                 const Design before = designNow();
@@ -588,13 +598,20 @@ protected:
                 const std::string faults = faultsAfter(change, bearers, before, *thing);
                 EXPECT_TRUE(faults.empty()) << row.thing << ' ' << name << faults;
 
-                undoSteps(16);
-                if (const Design undone = designNow(); undone != before) {
+                const auto expectFormer = [&, name = name](const char *how) {
+                    const Design now = designNow();
                     for (const Known &known : before)
-                        EXPECT_EQ(std::ranges::count(undone, known), 1)
-                            << row.thing << ' ' << name << " and undone: " << known.name;
-                    open(house);
+                        EXPECT_EQ(std::ranges::count(now, known), 1)
+                            << row.thing << ' ' << name << " and " << how << ": " << known.name;
+                    return now == before;
+                };
+                if (back) {
+                    back(row);
+                    expectFormer("put back");
                 }
+                undoSteps(16);
+                if (!expectFormer("undone"))
+                    open(house);
             }
     }
     static std::string faultsAfter(Change change, const Bearers &bearers, const Design &before, const Known &thing)
@@ -618,6 +635,7 @@ protected:
 
     std::map<std::string, QString> m_parts; // of the library
     QTimer m_agreeing;
+    double m_former = 0; // in the field that was typed last
 };
 
 TEST_F(GoesAlong, OfTwoRoomsWallInWallEachTakesItsOwnLamp)

@@ -1,0 +1,117 @@
+#include "main/parts/wayback.h"
+
+#include "engine/data/scenedata.h"
+#include "engine/takeback.h"
+#include "main/core/dividedwall.h"
+#include "main/core/placement.h"
+#include "main/foundation/events.h"
+#include "main/mainwindow/mainwindow.h"
+
+#include <algorithm>
+#include <deque>
+
+namespace
+{
+using Placements = std::vector<Placement>;
+
+struct Step {
+    std::vector<quint64> things;
+    Placements from, meant, to;
+    SceneChange change;
+};
+std::deque<Step> steps; // the newest last
+
+/// The same in every state of the design, while a shape's number changes when others come and go.
+quint64 idOf(const SceneObject &object)
+{
+    if (!object.isShape())
+        return quint64(object.part);
+    const auto wall = dividedWall(object);
+    const int first = wall ? std::ranges::min(wall->pieces) : object.shape; // which stays when others come and go
+    return Qmi_Snapshot()->models.get(object.model)->shapes[first]->id;
+}
+
+void findAgain(SceneObject &object, quint64 id)
+{
+    if (!object.isShape())
+        return;
+    const auto &shapes = Qmi_Snapshot()->models.get(object.model)->shapes;
+    object.shape = int(std::ranges::find(shapes, id, [](const auto &shape) { return shape->id; }) - shapes.begin());
+}
+
+std::array<double, 9> numbersOf(const Placement &placement)
+{
+    const auto &[position, rotation, scale] = placement;
+    return {position.x, position.y, position.z, rotation.x, rotation.y, rotation.z, scale.x, scale.y, scale.z};
+}
+
+bool isNear(double a, double b) { return std::abs(a - b) < 1e-3; } // mm and degrees, of what was typed or snapped
+bool areNear(const Placement &a, const Placement &b) { return std::ranges::equal(numbersOf(a), numbersOf(b), isNear); }
+
+/// What was changed of a thing has its value from before these steps again, or has gone as far back as it had gone
+/// away.
+bool isBack(size_t thing, std::span<const Step *const> chain)
+{
+    const auto start = numbersOf(chain.front()->from[thing]), end = numbersOf(chain.back()->meant[thing]);
+    std::array<double, 9> way{};
+    std::array<bool, 9> isChanged{};
+    for (const Step *step : chain) {
+        const auto from = numbersOf(step->from[thing]), to = numbersOf(step->meant[thing]);
+        for (size_t i = 0; i < way.size(); ++i) {
+            way[i] += to[i] - from[i];
+            isChanged[i] |= !isNear(from[i], to[i]);
+        }
+    }
+    for (size_t i = 0; i < way.size(); ++i)
+        if (isChanged[i] && !isNear(end[i], start[i]) && !isNear(way[i], 0))
+            return false;
+    return true;
+}
+} // namespace
+
+WayBack::WayBack(const std::vector<SceneObject> &objects) : m_objects(objects), m_before(Qmi_Snapshot())
+{
+    for (const SceneObject &object : objects)
+        m_from.push_back(object.placement());
+}
+
+void WayBack::settle(const Placements &meant) const
+{
+    if (std::ranges::equal(m_from, meant, areNear))
+        return;
+    Step now{{}, m_from, meant, {}, {m_before, {}}};
+    std::ranges::transform(m_objects, std::back_inserter(now.things), idOf);
+
+    std::vector<SceneObject> objects = m_objects;
+    std::vector<const Step *> chain{&now};
+    for (auto step = steps.rbegin(); step != steps.rend(); ++step) {
+        if (step->things != now.things || !std::ranges::equal(step->to, chain.front()->from, areNear))
+            continue; // of others, or undone
+        chain.insert(chain.begin(), &*step);
+        bool isWhereItWas = true;
+        for (size_t thing = 0; thing < meant.size() && isWhereItWas; ++thing)
+            isWhereItWas = isBack(thing, chain);
+        if (!isWhereItWas)
+            continue;
+        std::vector<SceneChange> changes;
+        for (const Step *one : std::span(chain).first(chain.size() - 1))
+            changes.push_back(one->change);
+        if (Qmi_TakeBack(changes, *m_before))
+            for (size_t i = 0; i < objects.size(); ++i)
+                findAgain(objects[i], now.things[i]);
+        break;
+    }
+    if (objects != m_objects)
+        PRT_ALOC::Select(objects);
+    std::ranges::transform(objects, std::back_inserter(now.to), &SceneObject::placement);
+    now.change.after = Qmi_Snapshot();
+    constexpr size_t Most = 32;
+    steps.push_back(std::move(now));
+    if (steps.size() > Most)
+        steps.pop_front();
+}
+
+static const AreaCommands commands([](Actions &, MainWindow &window) {
+    for (const auto event : {&ProgramEvents::sceneInitialized, &ProgramEvents::documentReplaced})
+        QObject::connect(&events(), event, &window, [] { steps.clear(); });
+});

@@ -1,0 +1,34 @@
+#pragma once
+// Who puts something back where it was, by typing the former value or with the opposite key, has the former house
+// again. No rule of the house can promise that by itself: a wall that was moved up to a partition has met it since, and
+// nothing shows that it had not before. So what the last changes of a thing have brought about is remembered, and taken
+// back with them. Other work that was done meanwhile stays.
+//
+//     WayBack wayBack(objects);    // before they are placed
+//     …
+//     wayBack.settle(placements);  // at the end, within the same step of undo
+
+#include "main/core/sceneobject.h"
+
+#include <memory>
+#include <vector>
+
+namespace engine
+{
+struct SceneData;
+}
+
+class WayBack
+{
+public:
+    WayBack() = default;
+    /// Of the objects that the user himself places.
+    explicit WayBack(const std::vector<SceneObject> &objects);
+    /// With the placements that they were given, from which their walls' ends or their floor may have kept them.
+    void settle(const std::vector<Placement> &meant) const;
+
+private:
+    std::vector<SceneObject> m_objects;
+    std::vector<Placement> m_from;
+    std::shared_ptr<const engine::SceneData> m_before;
+};
