@@ -135,6 +135,8 @@ int takePartFile(int parent, SceneFile file, const QString &path)
     if (part < 0)
         return part;
     releaseFromFloorPlan(part);
+    if (parent != EditSelection.CurrentParts && holdsStoreys(part)) // a house stands beside the others
+        Qmi_MoveParts(part, EditSelection.CurrentParts);
     for (const int id : {PhotoBlock, PartsInfoBlock, PartsFixedBlock, PartsMoreInfoBlock})
         copyExPartsInfoHeadToPartsEx(part, id);
     ClearExtendBackImage(part); // it belongs to the design that the part comes from

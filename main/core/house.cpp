@@ -252,7 +252,7 @@ std::optional<Storey> storeyOf(const SceneObject &part)
     if (!wall && here.floor < HeadRoom && !isIndoors(foot))
         return {};
     if (const auto layer = RX_UICTL::layerAround(wall ? wall->part : here.bearer))
-        return storeyWith(layer->part).value_or(Storey{layer->caption.trimmed(), layer->part});
+        return storeyWith(layer->part).value_or(Storey{layer->title(), layer->part});
     return Storey{u"%1階"_s.arg(QChar(char16_t(u'０' + std::max<ptrdiff_t>(above - spaces.begin(), 1)))),
                   EditSelection.CurrentParts};
 }

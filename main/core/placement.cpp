@@ -2,6 +2,7 @@
 
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/house.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
@@ -63,6 +64,8 @@ void RX_MAIN::SetHandleControl()
     if (selected.size() == 1 && !selected[0].isShape() && !g_DragSizeTilt) {
         turn = turn ? 4 : 0;
         size = 0;
+    } else if (selected.size() == 1 && isStorey(selected[0]) && !wallsWithin(selected[0].part).empty()) {
+        size &= 3; // the height of its walls is typed: what is above goes along
     }
     Qmi_SetHandleControlSW(move, turn, size);
     RedrawAllPanes();

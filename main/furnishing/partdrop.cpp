@@ -119,7 +119,10 @@ private:
     /// does a door or window whatever tab is chosen, for an elevation offers the walls of every storey.
     void enter(const Storey &storey) const
     {
-        const bool isChosen = MDL_MAIN::GetAllocateParts() != EditSelection.CurrentParts;
+        const int layer = MDL_MAIN::GetAllocateParts();
+        const auto chosen = storeyWith(layer); // of the house beside this one?
+        const bool isChosen = layer != EditSelection.CurrentParts &&
+                              !(chosen && storeyWith(storey.part) && chosen->house != storey.house);
         if ((isChosen && m_mount != Mount::InWall) || !isStraight(storey.part))
             return;
         const Placement placement = placementIn(m_part.placement(), m_part.frame(), storey.part);

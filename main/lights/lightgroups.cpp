@@ -4,6 +4,7 @@
 #include "main/lights/lamps.h"
 #include "main/uistate/layers.h"
 
+#include <QRegularExpression>
 #include <map>
 
 using namespace Qt::StringLiterals;
@@ -44,13 +45,13 @@ std::vector<LightGroup> lightGroups()
         addTo(group, {name, {light}, {}, true});
     }
 
+    static const QRegularExpression storeyInName(u"^([1-4]階|地下)"_s);
     std::vector<LightGroup> groups;
     for (const Storey &storey : storeys()) {
-        const QString inNames = storey.name.normalized(QString::NormalizationForm_KC); // "1階"
         groups.push_back({storey.name, {}, {}});
         for (const int room : roomsOf(storey.part))
             if (auto lit = rooms.extract(room)) {
-                lit.mapped().caption = Qmi_GetPartsName(room).remove(inNames).remove(u'　');
+                lit.mapped().caption = Qmi_GetPartsName(room).remove(storeyInName).remove(u'　');
                 addTo(groups.back(), lit.mapped());
             }
     }

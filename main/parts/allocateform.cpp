@@ -189,6 +189,8 @@ void Prt_AllocateForm::placeAll(const std::vector<Placement> &placements)
     m_walls.settle(WallOpenings::Exact);
     emit events().placementChanged();
     m_typed = placements;
+    if (hasStoreyWalls()) // whose height is no part of its placement
+        m_typed[0].scale.z += m_storeys[0].growth();
     RX_MAIN::RedrawAllPanes();
 }
 

@@ -26,7 +26,10 @@ bool isBearer(const SceneObject &object)
 {
     const Box3 box = object.viewBox();
     const Vec3 middle = (box.min + box.max) / 2.0;
-    return !isThing(object) || box.max.z > spaceAt({middle.x, middle.y, box.min.z}, {&object, 1}).floor + RugHeight;
+    if (!isThing(object))
+        return true;
+    const double floor = spaceAt({middle.x, middle.y, box.min.z}, {&object, 1}).floor;
+    return box.max.z > floor + RugHeight || box.max.z < floor; // the ceiling of a closet, under a low attic
 }
 
 bool isPieceOf(const SceneObject &object, const SceneObject &whole)

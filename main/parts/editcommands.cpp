@@ -21,6 +21,7 @@
 #include "main/parts/locking.h"
 #include "main/parts/moving.h"
 #include "main/parts/storeyheight.h"
+#include "main/uistate/layers.h"
 #include "main/uistate/uictl.h"
 #include "platform/usersettings.h"
 
@@ -39,6 +40,7 @@ struct PasteOffset {
     Vec3 scale{0, 0, 0};  // in real millimetres, also where the receiver is a resized part; 0 not known
     bool inPlace = false; // the first paste after a cut
     bool inWall = false;  // the source is a door or window there
+    bool hasTabs = false; // it is a storey or a house
     int frame = -1;       // the part in whose coordinates the places are given, while there is one
     int level = -1;       // that was being edited
     int copying = 0;      // which copying it belongs to
@@ -162,6 +164,7 @@ void BeginPasteOffset(const SceneObject &source, bool cut)
                    .scale = source.realPlacement().scale,
                    .inPlace = cut,
                    .inWall = stepAlongWall.has_value(),
+                   .hasTabs = !source.isShape() && holdsStoreys(source.part),
                    .frame = source.frame(),
                    .level = EditSelection.CurrentParts,
                    .copying = pasteOffset.copying + 1};
@@ -204,9 +207,12 @@ PasteOffset withoutItsDesign(const SceneObject &source)
 }
 
 /// A copy stays in the room or storey of its source. On another storey it gets the same place in the plan and the same
-/// height over the floor, in another level the same place in the scene.
+/// height over the floor, in another level the same place in the scene. That of a storey lies beside it, whatever tab
+/// is chosen.
 int pasteReceiver()
 {
+    if (pasteOffset.hasTabs && pasteOffset.frame >= 0)
+        return pasteOffset.frame;
     const int level = EditSelection.CurrentParts, chosen = g_PlacementLayer > 0 ? g_PlacementLayer : level;
     const bool sameLevel = std::exchange(pasteOffset.level, level) == level;
     if (sameLevel && isPartWithin(pasteOffset.frame, chosen))
@@ -425,6 +431,8 @@ void CutSelection()
 void PasteFromBuffer()
 {
     const int target = pasteReceiver();
+    if (!isPartWithin(target, EditSelection.CurrentParts))
+        Mai_DispSelectLevel(target);
     UndoRecord record(QME_UNDO_PASTE, u"貼り付け"_s);
     WallOpenings walls;
     const SceneObject pasted = Clipboard::pasteInto(target);

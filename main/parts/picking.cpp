@@ -281,7 +281,7 @@ QString RX_SELECT::TabToSelect(int pane, QPointF position)
     if (part < 0 || isOfChosenTab(part))
         return {};
     const auto layer = RX_UICTL::layerAround(part);
-    return layer ? layer->caption.trimmed() : u"全体"_s;
+    return layer ? layer->title() : u"全体"_s;
 }
 
 bool RX_SELECT::IsOfBuilding(const PickHit &hit) { return objectOf(hit).isShape() || isBuildingElement(hit.part); }

@@ -3,7 +3,6 @@
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
-#include "main/core/dividedwall.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
@@ -114,10 +113,12 @@ StoreyHeight::StoreyHeight(const SceneObject &storey)
     }
     addAbove();
     joinTop();
+    if (m_base >= HeadRoom)
+        keepBelow(Joint, m_level > 0 ? m_level : m_base, m_box);
     std::vector<SceneObject> whole;
     for (const std::vector<Body> *bodies : {&m_above, &m_bodies})
         for (const Body &body : *bodies)
-            if (body.foot == body.top && body.foot != (body.isCarried ? Foot : Nothing))
+            if (body.isHung || (body.foot == body.top && body.foot != (body.isCarried ? Foot : Nothing)))
                 whole.push_back(body.object);
     m_things = Company(whole);
 }
@@ -174,15 +175,9 @@ void StoreyHeight::join(With with, const std::vector<double> &heights, const Box
     };
     const auto mayJoin = [&](const Body &body) {
         const bool isLadder = !body.object.isShape() && body.box.max.z - body.box.min.z < HeadRoom;
-        return !(body.top & with) && (with == Top || body.top == Nothing) && !isLadder &&
-               body.box.min.z < height - Near && body.box.max.z < height + FloorDepth && isUnderneath(body.box, around);
-    };
-    // The solid body of a whole building would carry its other roofs and all its floors along.
-    const auto bearsOthers = [&](const Body &body) {
-        return body.object.isShape() && !body.isWall() && std::ranges::any_of(m_bodies, [&](const Body &other) {
-                   return other.top == Nothing && std::abs(other.box.min.z - body.box.max.z) < Near &&
-                          overlap(other.box, body.box) && !isWithin(middleOf(other.box), around);
-               });
+        return !(body.top & with) && (with == Top || body.stays()) && !isLadder &&
+               body.box.max.z < height + FloorDepth && isUnderneath(body.box, around) &&
+               (body.box.min.z < height - Near || liesFlat(body.object, body.box));
     };
     do {
         std::vector<Body *> found;
@@ -207,6 +202,31 @@ void StoreyHeight::join(With with, const std::vector<double> &heights, const Box
     } while (!above.empty());
 }
 
+/// The solid body of a whole building would carry its other roofs and all its floors along.
+bool StoreyHeight::bearsOthers(const Body &body) const
+{
+    return std::ranges::any_of(m_bodies, [&](const Body &other) {
+        return other.stays() && std::abs(other.box.min.z - body.box.max.z) < Near && overlap(other.box, body.box) &&
+               !isThing(other.object);
+    });
+}
+
+/// What ends below this height gives way when that comes down on it.
+void StoreyHeight::keepBelow(With with, double height, const Box3 &around)
+{
+    for (Body &body : m_bodies) {
+        const double room = height - body.box.max.z;
+        if (body.top & with || (with == Joint && !body.stays()) || room < Near || room > HeadRoom ||
+            !isUnderneath(body.box, around) || bearsOthers(body))
+            continue;
+        body.isHung = !isHeldBelow(body);
+        if (body.isHung && !isWithin(middleOf(body.box), around))
+            continue;
+        body.below = with;
+        body.room = room;
+    }
+}
+
 /// What is as high as a person stands on the floor.
 bool StoreyHeight::isHeldBelow(const Body &body) const
 {
@@ -220,7 +240,7 @@ bool StoreyHeight::isHeldBelow(const Body &body) const
                                    [](const PickHit &hit) { return RX_SELECT::IsOfBuilding(hit) || fittingOf(hit); });
     };
     const auto endsThere = [&](const Body &ceiling) {
-        return ceiling.top == Nothing && std::abs(ceiling.box.min.z - box.min.z) < Near && touch(ceiling.box, box) &&
+        return ceiling.stays() && std::abs(ceiling.box.min.z - box.min.z) < Near && touch(ceiling.box, box) &&
                liesFlat(ceiling.object, ceiling.box);
     };
     return std::ranges::count_if(footPoints(box), isOnSomething) > 1 || std::ranges::any_of(m_bodies, endsThere);
@@ -252,7 +272,7 @@ void StoreyHeight::letWallsReachDown()
             continue;
         double under = HUGE_VAL, beside = 0;
         for (const Body &other : m_bodies)
-            if (other.top == Nothing && touch(other.box, box) && other.box.min.z < box.min.z + Near &&
+            if (other.stays() && touch(other.box, box) && other.box.min.z < box.min.z + Near &&
                 other.box.max.z > box.min.z - Near) {
                 const double top = std::max(other.box.max.z, box.min.z);
                 overlap(other.box, box) ? under = std::min(under, top) : beside = std::max(beside, top);
@@ -293,7 +313,7 @@ void StoreyHeight::addAbove()
             return overlap(wall, box) && box.min.z > wall.min.z && box.min.z < wall.max.z + FloorDepth;
         };
         const auto passesBy = [&](const Body &wall) {
-            return wall.top == Nothing && overlap(wall.box, box) && wall.box.max.z - wall.box.min.z >= HeadRoom &&
+            return wall.stays() && overlap(wall.box, box) && wall.box.max.z - wall.box.min.z >= HeadRoom &&
                    wall.box.min.z < m_base - Near && std::abs(wall.box.max.z - box.min.z) < FloorDepth;
         };
         if (std::ranges::none_of(walls, bears))
@@ -340,6 +360,7 @@ void StoreyHeight::joinTop()
             above.push_back(body.object);
         }
     join(Top, {top}, around, above);
+    keepBelow(Top, top, around);
 }
 
 double StoreyHeight::way(int with) const
@@ -350,8 +371,8 @@ double StoreyHeight::way(int with) const
 void StoreyHeight::place(const Body &body) const
 {
     const double height = body.box.max.z - body.box.min.z, carried = body.isCarried ? m_rise : 0;
-    const double top = way(body.top) - carried;
-    double foot = way(body.foot) - carried;
+    const double down = std::min(0.0, way(body.below) + body.room), top = way(body.top) - carried + down;
+    double foot = way(body.foot) - carried + (body.isHung ? down : 0);
     if (body.highest < HUGE_VAL && std::abs(m_rise) < HeadRoom)
         foot = std::min(m_level + m_rise, body.highest) - body.box.min.z - carried;
     if (height + top - foot < Near) // no room is left for it

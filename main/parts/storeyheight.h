@@ -25,6 +25,7 @@ public:
     /// They get it with the next step.
     void setHeight(double height) const { m_growth = height - m_height; }
     void restoreHeight() const { m_growth = 0; }
+    double growth() const { return m_growth; }
 
 private:
     /// What an end of a body goes with.
@@ -40,14 +41,20 @@ private:
         Box3 box; // in the panes
         int foot = Nothing, top = Nothing;
         bool isCarried = false;    // by its part, with the storey's foot
+        int below = Nothing;       // what may come down on it
+        double room = 0;           // until then
+        bool isHung = false;       // and goes down as it is, then
         double highest = HUGE_VAL; // of the storey's own walls: where the foot would leave what stays
         bool isWall() const;
+        bool stays() const { return top == Nothing; }
     };
     explicit StoreyHeight(const SceneObject &storey);
     bool isInStorey(int part) const;
     void list(int part, bool isCarried);
     void addAbove();
     void join(With with, const std::vector<double> &heights, const Box3 &around, std::vector<SceneObject> above);
+    bool bearsOthers(const Body &body) const;
+    void keepBelow(With with, double height, const Box3 &around);
     bool isHeldBelow(const Body &body) const;
     void letWallsReachDown();
     void joinTop();

@@ -1,7 +1,9 @@
 // A storey that is raised takes the house along, and only storeys stand on walls.
 #include "controls/numberedit.h"
+#include "controls/tabstrip.h"
 #include "engine/files.h"
 #include "engine/pickoptions.h"
+#include "main/commands/imports.h"
 #include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/furnishing/cargo.h"
@@ -16,6 +18,8 @@
 
 #include <QInputDialog>
 #include <QMessageBox>
+#include <QTemporaryDir>
+#include <map>
 
 namespace
 {
@@ -58,20 +62,67 @@ public:
         }
     }
     /// As a user types the height of a layer into its property window.
-    void typeHeight(int part, double height)
+    void typeHeight(int part, double height) { changeHeight(part, Place, height - heightIn(part, Place)); }
+    double heightIn(int part, const char *name)
+    {
+        double height = 0;
+        inWindowOf(part, name, [&](NumberEdit &field) { height = field.value(); });
+        return height;
+    }
+    void changeHeight(int part, const char *name, double by)
+    {
+        inWindowOf(part, name, [by](NumberEdit &field) {
+            const QString height = QString::number(field.value() + by);
+            field.setFocus();
+            field.selectAll();
+            QTest::keyClicks(&field, height);
+            QTest::keyClick(&field, Qt::Key_Return);
+        });
+    }
+    void inWindowOf(int part, const char *name, const std::function<void(NumberEdit &)> &act)
     {
         PRT_ALOC::SelectPart(part);
         choose("EditAttributeSubMenu(0)");
-        auto *field = window->findChild<NumberEdit *>(u"LocateText(2)"_s);
-        field->setFocus();
-        field->selectAll();
-        QTest::keyClicks(field, QString::number(height));
-        QTest::keyClick(field, Qt::Key_Return);
+        act(*window->findChild<NumberEdit *>(QLatin1String(name)));
         if (auto *form = window->findChild<Prt_AllocateForm *>())
             form->accept();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
+    static constexpr const char *Place = "LocateText(2)", *Size = "sizeText(2)";
     static Box3 boxOf(int part) { return SceneObject::Part(part).viewBox(); }
+    static int named(const QString &name, int after = 0)
+    {
+        int part = Qmi_GetNextPartsIndex(after);
+        while (part >= 0 && Qmi_GetPartsName(part) != name)
+            part = Qmi_GetNextPartsIndex(part);
+        return part;
+    }
+    static void open(const QString &file)
+    {
+        ASSERT_EQ(Qmi_LoadFile(-1, file), 0);
+        emit events().documentReplaced();
+    }
+    /// The feet and tops of all shapes and placed parts, by their names and places in the plan.
+    static std::multimap<std::string, glm::dvec2> heights(int part = 0, const std::string &path = {})
+    {
+        std::multimap<std::string, glm::dvec2> all;
+        const auto add = [&](const SceneObject &object) {
+            const Box3 box = object.viewBox();
+            const QString place =
+                u"%1 at %2 %3"_s.arg(object.name()).arg(std::lround(box.min.x)).arg(std::lround(box.min.y));
+            all.insert(
+                {path + place.toStdString(), {std::round(box.min.z * 10) / 10, std::round(box.max.z * 10) / 10}});
+        };
+        const int model = Qmi_GetPartsModelIndex(part);
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+            add(SceneObject::Shape(model, shape));
+        for (int i = 0; i < Qmi_GetChildPartsNum(part); ++i)
+            if (const SceneObject child = SceneObject::Part(Qmi_GetChildPartsIndex(part, i)); isThing(child))
+                add(child);
+            else
+                all.merge(heights(child.part, path + child.name().toStdString() + '/'));
+        return all;
+    }
 };
 } // namespace
 
@@ -92,14 +143,7 @@ TEST_F(Storeys, OnlyWhatIsAStoreyByItsNameStandsOnTheWalls)
 
 TEST_F(Storeys, InASampleHouseDoorsAndTheLowerRoofStayWhileTheWallsAreStretched)
 {
-    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
-    emit events().documentReplaced();
-    const auto named = [](const QString &name) {
-        int part = 0;
-        while (part >= 0 && Qmi_GetPartsName(part) != name)
-            part = Qmi_GetNextPartsIndex(part);
-        return part;
-    };
+    open(samplesFolder() + u"/二階建ての家.q3d"_s);
     const int lower = named(u"1階外壁"_s), upper = named(u"2階外壁"_s);
     const auto heights = [&] {
         const WholeWall wall = wallsWithin(lower).front();
@@ -122,11 +166,8 @@ TEST_F(Storeys, InASampleHouseDoorsAndTheLowerRoofStayWhileTheWallsAreStretched)
 
 TEST_F(Storeys, ASampleHouseStaysClosedBesideItsLowerRoofAndAroundItsStairs)
 {
-    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
-    emit events().documentReplaced();
-    int upper = 0;
-    while (Qmi_GetPartsName(upper) != u"2階外壁")
-        upper = Qmi_GetNextPartsIndex(upper);
+    open(samplesFolder() + u"/二階建ての家.q3d"_s);
+    const int upper = named(u"2階外壁"_s);
     const auto face = [](const Vec3 &from, const Vec3 &way) {
         const auto hits = wholeHouseAlong({from, way});
         return hits.empty() ? HUGE_VAL : hits.front().distance;
@@ -189,6 +230,73 @@ TEST_F(Storeys, ARaisedStoreyTakesTheHouseAlongInOneStep)
     expectAfter(upper, 2500, {0, -200, -200, -200, -200, -200, -200, -200, 0, -200, 0, 0, -200, -200, 0, 0, -200});
     expectAfter(loft, 4800, {0, 0, 0, 0, 0, 0, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0});
     expectAfter(roof, 5500, {0, 0, 0, 100, 100, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+}
+
+TEST_F(Storeys, HeightsThatAreTypedBackGiveTheFormerHouseAlsoAfterSavingAndOpening)
+{
+    const struct {
+        const char *house, *layer, *field;
+        double by;
+    } cases[] = {{"二階建ての家", "2階外壁", Place, -300}, {"二階建ての家", "2階インテリア", Place, 450},
+                 {"二階建ての家", "1階外壁", Size, 250},   {"二階建ての家", "2階インテリア", Size, -200},
+                 {"平屋の家", "1階屋根", Place, -200},     {"平屋の家", "1階インテリア", Place, 300},
+                 {"マンション", "1階外壁", Place, 250},    {"マンション", "1階屋根", Place, 150}};
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(u"house.q3d"_s);
+    for (const auto &[house, layer, field, by] : cases) {
+        open(samplesFolder() + u'/' + QString::fromUtf8(house) + u".q3d"_s);
+        const auto before = heights();
+        changeHeight(named(QString::fromUtf8(layer)), field, by);
+        EXPECT_NE(heights(), before);
+        ASSERT_EQ(Qmi_SaveFile(0, file, {}), 0);
+        open(file);
+        changeHeight(named(QString::fromUtf8(layer)), field, -by);
+        EXPECT_EQ(heights(), before) << house << ' ' << layer;
+    }
+}
+
+TEST_F(Storeys, WhatHangsGoesAlongAsItIsAndEachLampOnce)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    const SceneObject lintel = add(ground, ShapeKind::Wall, {0, 0, 2250}, {8980, 120, 450}),
+                      ceiling = add(ground, ShapeKind::Box, {0, 1830, 2600}, {8980, 3500, 100});
+    const int upper = addLayer(u"2階"_s);
+    drawRooms(upper);
+    const int roof = addLayer(u"屋根"_s);
+    add(roof, ShapeKind::Roof, {0, 0, 0}, {10000, 8000, 1800});
+    add(roof, ShapeKind::Box, {0, 0, -100}, {8980, 7160, 100});
+    const int lamp = addBox({0, 1830, 2500}, {500, 500, 100}, ground),
+              high = addBox({0, 0, 2500}, {500, 500, 100}, upper),
+              table = addBox({0, 1000, 100}, {900, 900, 700}, upper);
+    for (const int part : {lamp, high})
+        Qmi_SetPartsVisibleGroup(part, GroupOnCeilings);
+    emit events().sceneChanged();
+    const auto feetAndTops = [&] {
+        std::vector<double> all;
+        for (const SceneObject &object : {lintel, ceiling, SceneObject::Part(lamp), SceneObject::Part(high),
+                                          SceneObject::Part(table), SceneObject::Part(roof)})
+            for (const double z : {object.viewBox().min.z, object.viewBox().max.z})
+                all.push_back(std::round(z));
+        return all;
+    };
+    const auto before = feetAndTops();
+    const struct {
+        int layer;
+        const char *field;
+        double by;
+        std::vector<int> follow; // lintel, ceiling, lamp, high lamp, table, roof
+    } cases[] = {{upper, Place, -400, {1, 1, 1, 1, 1, 1}}, {upper, Place, 250, {1, 1, 1, 1, 1, 1}},
+                 {ground, Place, 300, {1, 1, 1, 1, 1, 1}}, {roof, Place, 200, {0, 0, 0, 1, 0, 1}},
+                 {ground, Size, 300, {1, 1, 1, 1, 1, 1}},  {upper, Size, -250, {0, 0, 0, 1, 0, 1}}};
+    for (const auto &[layer, field, by, follow] : cases) {
+        changeHeight(layer, field, by);
+        const auto now = feetAndTops();
+        for (size_t i = 0; i < now.size(); ++i)
+            EXPECT_EQ(now[i] - before[i], follow[i / 2] * by) << layer << field << by << ", value " << i;
+        changeHeight(layer, field, -by);
+        EXPECT_EQ(feetAndTops(), before);
+    }
 }
 
 TEST_F(Storeys, StairsReachTheNextFloorWhereverTheyComeFromAndWhenItIsRaised)
@@ -355,4 +463,62 @@ TEST_F(Storeys, InThePlanOfAnUpperStoreyAllBelowIsPale)
     EXPECT_GT(darkest(-3820, -3750), 150);
     RX_UICTL::SelectPlacementLayer(ground);
     EXPECT_LT(darkest(-3820, -3750), 60);
+}
+
+TEST_F(Storeys, ACopyLiesBesideItsStoreyWhateverTabIsChosen)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    const int upper = addLayer(u"2階"_s);
+    drawRooms(upper);
+    emit events().sceneChanged();
+    for (const int tab : {upper, ground, 0}) {
+        RX_UICTL::SelectPlacementLayer(tab);
+        PRT_ALOC::SelectPart(upper);
+        choose("CopyMenu(0)");
+        for (int copy = 1; copy <= 2; ++copy) {
+            choose("PasteMenu");
+            EXPECT_EQ(Qmi_GetParentPartsIndex(EditSelection.SelectedParts), 0);
+            EXPECT_NEAR(boxOf(EditSelection.SelectedParts).min.z, 2700, 0.01);
+            EXPECT_EQ(Qmi_GetChildPartsNum(0), 2 + copy);
+            EXPECT_EQ(window->floorTab().TabCaption(1), u"2階（%1）"_s.arg(copy + 1));
+        }
+        choose("UndoMenu(0)");
+        choose("UndoMenu(0)");
+    }
+}
+
+TEST_F(Storeys, TwoHousesSideBySideHaveStoreysOfTheirOwn)
+{
+    open(samplesFolder() + u"/二階建ての家.q3d"_s);
+    choose("EditModeMenu");
+    RX_UICTL::SelectPlacementLayer(named(u"2階インテリア"_s));
+    const int other = Mai_ReadRxFile(samplesFolder() + u"/平屋の家.q3d"_s);
+    EXPECT_EQ(Qmi_GetParentPartsIndex(other), 0) << "in no storey of the first";
+    SceneObject::Part(other).shift({25000, 0, 0});
+    emit events().sceneChanged();
+    Qmi_SetTheCenter({18000, 3000, 0});
+    Qmi_SetUnitFactor(20000);
+    const struct {
+        const char *tab;
+        int rooms;
+        Vec3 sofa;
+    } storeys[] = {{"１階", named(u"1階インテリア"_s), {5000, 1700, 0}},
+                   {"平屋の家 １階", named(u"1階インテリア"_s, other), {31000, 1500, 0}}};
+    for (const auto &[caption, rooms, inside] : storeys) {
+        Tab3DKV3 &tabs = window->floorTab();
+        int tab = 0;
+        while (tab < tabs.TabCount() && tabs.TabCaption(tab).trimmed() != QString::fromUtf8(caption))
+            ++tab;
+        QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(tab).center());
+        EXPECT_EQ(g_PlacementLayer, rooms);
+        for (const auto &[_, seen, place] : storeys) {
+            const auto hit = touchedAt(PaneTop, pixel(PaneTop, place));
+            EXPECT_EQ(hit && isPartWithin(hit->part, seen), seen == rooms) << caption;
+            Furnishing::partCargo(libraryFolder() + u"/PARTS/Shomei/14照明/01天井直付け/丸形シーリング.q3d"_s)
+                ->drop({PaneTop, pixel(PaneTop, place)});
+            EXPECT_TRUE(isPartWithin(EditSelection.SelectedParts, seen)) << "a lamp goes with its own house";
+            choose("UndoMenu(0)");
+        }
+    }
 }

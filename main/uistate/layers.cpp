@@ -69,6 +69,26 @@ Layer layerOf(int part, const QString &name)
     return {storey + role, part, storey, role == u"外壁" ? &Storey::walls : &Storey::roof};
 }
 
+/// The storeys of a further house have its name, and namesakes have numbers.
+void tellApart(QList<Layer> &layers)
+{
+    const auto nameOfHouse = [](int house) {
+        for (int around = house; around > 0 && !Qmi_GetPartsLayerDispSW(around);
+             around = Qmi_GetParentPartsIndex(around))
+            house = around; // a design that was read into this one has the name of its file
+        return house > 0 ? Qmi_GetPartsName(house) + u' ' : QString();
+    };
+    const int first = layers.size() > 1 ? houseOf(layers[1].part) : 0;
+    QHash<QString, int> uses;
+    for (Layer &layer : layers) {
+        const int house = houseOf(layer.part);
+        QString title = (house == first ? QString() : nameOfHouse(house)) + layer.caption.trimmed();
+        if (const int use = ++uses[title]; use > 1)
+            title += u"（%1）"_s.arg(use);
+        layer.tab = layer.caption.startsWith(u'　') ? u'　' + title + u'　' : title;
+    }
+}
+
 void readLayers()
 {
     lists.parts = {{u"最上層"_s, 0}};
@@ -81,6 +101,8 @@ void readLayers()
         if (!name.startsWith(u'　') || RX_UICTL::IsWizardParts(part))
             lists.placements.append(layerOf(part, name.mid(name.startsWith(u'▼'))));
     }
+    tellApart(lists.parts);
+    tellApart(lists.placements);
 }
 
 /// A house stands in the bar from its top down, with a gap before each storey.
@@ -92,7 +114,7 @@ QList<Layer> tabsOfMode()
     if (!hasReadyHouse()) // drawn in any order
         std::ranges::stable_sort(layers, std::greater(),
                                  [](const Layer &layer) { return std::lround(heightOf({}, layer.part)); });
-    QList<Layer> tabs = {{wholeHouse, 0}};
+    QList<Layer> tabs = {{.caption = wholeHouse, .tab = wholeHouse}};
     for (const Layer &layer : layers) {
         if (matches(layer.caption, allRooms))
             tabs.append({{}, gap});
@@ -118,14 +140,15 @@ void lightTabs()
 /// The lit tab to choose: the last roof of roofs, else the one of the present storey, else the first. -1 for none.
 int tabOfGroup(const QString &pattern)
 {
-    const int own = indexOf(lists.tabs, lists.layer.own(g_PlacementLayer));
-    const QString present = lists.tabs.value(own).storey;
+    const int present = lists.layer.own(g_PlacementLayer);
+    const QString storey = lists.tabs.value(indexOf(lists.tabs, present)).storey;
     int best = -1;
     for (int i = 0; i < lists.tabs.size(); ++i) {
         const QString &caption = lists.tabs[i].caption;
         if (lists.tabs[i].part == gap || !isLit(caption, pattern))
             continue;
-        const bool sameStorey = !present.isEmpty() && lists.tabs[i].storey == present;
+        const bool sameStorey =
+            !storey.isEmpty() && lists.tabs[i].storey == storey && houseOf(lists.tabs[i].part) == houseOf(present);
         if (sameStorey || pattern.contains(u"屋根") || (best < 0 && caption != basement))
             best = i;
     }
@@ -137,12 +160,12 @@ void fillTabs()
 {
     QList<Layer> tabs = tabsOfMode();
     if (const int level = EditSelection.CurrentParts; indexOf(tabs, level) < 0)
-        tabs.append({Qmi_GetPartsName(level), level});
+        tabs.append({.caption = Qmi_GetPartsName(level), .part = level, .tab = Qmi_GetPartsName(level)});
     if (tabs != lists.tabs) {
         lists.tabs = tabs;
         bar().ClearTabs();
         for (const Layer &tab : tabs)
-            tab.part == gap ? bar().AddGap(5) : bar().AddTab(tab.caption);
+            tab.part == gap ? bar().AddGap(5) : bar().AddTab(tab.tab);
     }
     lightTabs();
 }
@@ -152,7 +175,7 @@ void showChosen(int part)
     fillTabs();
     QStringList captions;
     for (const Layer &layer : decidingList())
-        captions.append(QString(layer.caption).replace(u'&', u"&&"_s).trimmed());
+        captions.append(layer.title().replace(u'&', u"&&"_s));
     Actions &actions = MainWindow::instance()->actions();
     actions.fill("LevelMenu", captions.size() > 1 ? captions : QStringList(), indexOf(decidingList(), part));
     bar().SelectTab(indexOf(lists.tabs, part));
@@ -177,23 +200,24 @@ void showOnlyStoreyOf(int layer)
     std::vector<int> others;
     std::optional<double> height, floor;
     if (own || follows) {
-        const double here = follows ? currentView().eye.z : own->base;
-        others = layersAbove(here);
-        if (const auto storey = storeyAt(here + 1); !hasReadyHouse() && storey && storey->base > HeadRoom)
+        const Vec3 eye = currentView().eye;
+        const auto storey = follows ? storeyAt(eye + Vec3(0, 0, 1)) : own;
+        others = follows ? layersAbove(eye.z) : layersAbove(own->base, own->house);
+        if (!hasReadyHouse() && storey && storey->base > HeadRoom)
             floor = storey->base;
     }
     if (own && hasReadyHouse()) {
         for (const Storey &storey : storeys()) {
             if (storey.walls != own->walls)
                 others.push_back(storey.walls);
-            if (storey.roof != layer)
+            if (storey.roof != layer && storey.house == own->house) // the house beside it lies under its own
                 others.push_back(storey.roof);
         }
-        std::erase(others, -1);
         if (layer != own->roof) {
             listHiddenLevels(own->part, others);
             height = own->base + EyeHeight;
         }
+        std::erase(others, -1);
     }
     Qmi_SetPartsLeftOut(PaneTop, others);
     Qmi_SetPlanHeight(height);

@@ -43,7 +43,9 @@ struct Layer {
     int part = 0;
     QString storey = {};         // "１階" of "1階屋根"
     int Storey::*role = nullptr; // in that storey, if its name tells one
+    QString tab = {};            // the caption with what tells it from others
     bool operator==(const Layer &) const = default;
+    QString title() const { return tab.trimmed(); }
 };
 /// The root and the layers under the names of their storeys.
 const QList<Layer> &placementLayers();

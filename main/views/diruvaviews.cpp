@@ -29,7 +29,7 @@ QString clsDiruvaViews::captionOf(int number) const
     const auto isNamesake = [&](const DiruvaViewRecord &other) { return other.view.name == record.view.name; };
     const auto layer = RX_UICTL::layerAround(record.part);
     return layer && std::ranges::count_if(m_records, isNamesake) > 1
-               ? QStringLiteral("%1（%2）").arg(record.view.name, layer->caption.trimmed())
+               ? QStringLiteral("%1（%2）").arg(record.view.name, layer->title())
                : record.view.name;
 }
 

@@ -64,7 +64,7 @@ std::vector<int> storeysInTheWay()
 {
     const auto chosen = chosenStorey();
     return PartsDispMode == HiddenLevelsDrawn || g_MainMode == ModeWalkThrough || !chosen ? std::vector<int>()
-                                                                                          : layersAbove(chosen->base);
+                                                                                          : layersAbove(chosen->base, chosen->house);
 }
 
 /// Nobody can be in it: it has no walls, and lies on what has some.

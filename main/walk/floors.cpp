@@ -66,6 +66,12 @@ Vec3 standingNear(Vec3 eye, double height)
     return standAt(eye) ? eye : freePlaceNear(eye, Farthest, standAt).value_or(eye);
 }
 
+Storey storeyHere(double height)
+{
+    const Vec3 eye = currentView().eye;
+    return *storeyAt({eye.x, eye.y, height});
+}
+
 void walkOn(const Storey &storey)
 {
     const QList<RX_UICTL::Layer> &layers = RX_UICTL::placementLayers();
@@ -90,7 +96,13 @@ void goToStorey()
     Qmi_SetWalkHeight(walkBaseHeight());
     if (walksOnFloors()) {
         Ply_ResetPlayState();
-        startLanding(SetTouchDownPosition(warpGoal()));
+        View view = warpGoal();
+        const auto storey = storeyWith(g_WalkFloorLayer);
+        if (storey && storeyAt(view.eye)->house != storey->house) { // in the middle of the other house
+            const Box3 rooms = SceneObject::Part(storey->part).viewBox();
+            view.eye = {(rooms.min.x + rooms.max.x) / 2, (rooms.min.y + rooms.max.y) / 2, view.eye.z};
+        }
+        startLanding(SetTouchDownPosition(view));
     }
 }
 
@@ -126,7 +138,7 @@ void chooseFirstStorey()
         return;
     const Vec3 eye = currentView().eye;
     const auto chosen = storeyWith(g_PlacementLayer);
-    walkOn(chosen ? *chosen : distanceAlong(eye, -Down) ? *storeyAt(eye.z) : *groundFloor());
+    walkOn(chosen ? *chosen : distanceAlong(eye, -Down) ? *storeyAt(eye) : *groundFloor(eye));
 }
 
 double walkBaseHeight()
@@ -134,7 +146,7 @@ double walkBaseHeight()
     if (!tabsFollow())
         return 0;
     const auto chosen = storeyWith(g_WalkFloorLayer);
-    return chosen ? chosen->base : groundFloor()->base;
+    return chosen ? chosen->base : groundFloor(currentView().eye)->base;
 }
 
 double heightOverFloor(const View &view) { return std::abs(view.eye.z - Qmi_GetTall() - spaceAt(view.eye).floor); }
@@ -205,8 +217,8 @@ void Mai_ChangeFloorTabByHeight(double eyeZ)
     if (!walksOnFloors() || !tabsFollow())
         return;
     const double foot = eyeZ - Qmi_GetTall();
-    const Storey storey = *storeyAt(eyeZ);
-    const bool isInGarden = foot < storey.base && storey.part == groundFloor()->part; // down from a balcony
+    const Storey storey = storeyHere(eyeZ);
+    const bool isInGarden = foot < storey.base && storey.part == groundFloor(currentView().eye)->part; // from a balcony
     if (isInGarden || std::abs(foot - storey.base) < OnTheFloor)
         walkOn(storey);
 }
@@ -214,7 +226,7 @@ void Mai_ChangeFloorTabByHeight(double eyeZ)
 void Ply_SelectFloorByHeight(double z)
 {
     if (isWalking() && walksOnFloors() && tabsFollow())
-        walkOn(*storeyAt(z));
+        walkOn(storeyHere(z));
 }
 
 } // namespace Walk
