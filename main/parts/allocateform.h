@@ -37,6 +37,7 @@ private:
     const bool m_several;
     const QString m_nameAtOpening;
     std::vector<Placement> m_atOpening;
+    Vec3 m_pivot{0, 0, 0}; // about which typed angles turn: the own origin, of a room the middle of its walls
     WallOpenings m_walls;
     const Company m_company;
     const std::vector<StoreyHeight> m_storeys;
