@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QDialogButtonBox>
+#include <QKeyEvent>
 #include <QPushButton>
 #include <QShortcutEvent>
 
@@ -10,6 +11,7 @@ TypedText::TypedText(QLineEdit &field, std::function<bool()> take)
     : QObject(&field), m_field(field), m_take(std::move(take))
 {
     connect(&field, &QLineEdit::textEdited, this, [this] { qApp->installEventFilter(this); });
+    field.installEventFilter(this);
 }
 
 TypedText::TypedText(QLineEdit &field)
@@ -43,7 +45,11 @@ bool TypedText::eventFilter(QObject *watched, QEvent *event)
 {
     if (!m_field.isModified() || !m_field.window()->isVisible()) {
         qApp->removeEventFilter(this);
-        return false;
+        const bool isUndo = watched == &m_field && event->type() == QEvent::ShortcutOverride &&
+                            static_cast<QKeyEvent *>(event)->matches(QKeySequence::Undo);
+        if (isUndo)
+            event->ignore(); // the field would keep it for the text that has been taken
+        return isUndo;
     }
     const auto *target = qobject_cast<QWidget *>(watched);
     if (event->type() == QEvent::Shortcut &&

@@ -2,6 +2,7 @@
 // What is being typed into a field is taken before anyone else in the program gets a press, a key or a shortcut. Not
 // every press takes the focus away, and one that does may show another object in the fields before the program hears of
 // it: so nobody who shows another object or page in the same fields need think of what was typed.
+// Ctrl+Z takes back the typing until the text is taken, and then what that has done.
 
 #include <QLineEdit>
 #include <functional>

@@ -28,13 +28,15 @@ struct OperationTag {
     int type = 0;
     QString caption;
     bool onlyViews = false; // the step changed nothing else
+    bool isApart = false;   // and joins no other that did so, either
 };
 
 /// All changes until the end become one step; locks, display switches and the selection don't. Ends an open record.
 int Qmi_BeginRecord(int type, const QString &caption);
 /// Drops what could be redone. Where nothing has changed it makes no step and drops nothing; where only the views have,
-/// neither, and the step joins the newest one if that is of this kind, too. -1 when none is open.
-int Qmi_EndRecord();
+/// neither, and the step joins the newest one if that is of this kind, too, unless one of them is to stay apart. -1
+/// when none is open.
+int Qmi_EndRecord(bool apart = false);
 /// Takes everything back and leaves no step; -1 when none is open.
 int Qmi_CancelRecord();
 

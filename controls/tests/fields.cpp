@@ -3,6 +3,7 @@
 #include "controls/lengths.h"
 #include "controls/style.h"
 
+#include <QAction>
 #include <QClipboard>
 #include <QDialog>
 #include <QListWidget>
@@ -174,6 +175,35 @@ TEST(Numbers, ATypedOneBelongsToWhatWasShownWhenItWasTyped)
     EXPECT_FALSE(message.text.isEmpty());
     EXPECT_EQ(shown, 1) << "a wrong number is told before another object is shown";
     EXPECT_THAT(widths, testing::ElementsAre(910, 5000));
+}
+
+TEST(Numbers, ThatAreTakenLeaveCtrlZToTheWindow)
+{
+    QWidget window;
+    QAction undo;
+    undo.setShortcut(QKeySequence::Undo);
+    window.addAction(&undo);
+    NumberEdit edit(&window);
+    edit.setValue(5);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+    window.activateWindow();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return window.isActiveWindow(); }));
+    int undone = 0;
+    QObject::connect(&undo, &QAction::triggered, [&] { ++undone; });
+    const auto ctrlZ = [&] { QTest::keyClick(&edit, Qt::Key_Z, Qt::ControlModifier); };
+    edit.setFocus();
+    edit.selectAll();
+    QTest::keyClicks(&edit, u"7"_s);
+    ctrlZ();
+    EXPECT_EQ(edit.text(), u"5"_s);
+    EXPECT_EQ(undone, 0);
+    edit.selectAll();
+    QTest::keyClicks(&edit, u"7"_s);
+    QTest::keyClick(&edit, Qt::Key_Return);
+    ctrlZ();
+    EXPECT_EQ(edit.text(), u"7"_s);
+    EXPECT_EQ(undone, 1);
 }
 
 TEST(Numbers, AreTakenFromOtherPagesToo)

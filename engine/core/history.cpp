@@ -202,12 +202,13 @@ void History::closeRecord()
     close(*m_open);
 }
 
-int History::end()
+int History::end(bool apart)
 {
     if (!m_open)
         return -1;
     closeRecord();
     std::unique_ptr<UndoStep> step = std::move(m_open);
+    step->tag.isApart = apart;
     if (isEdit(*step)) {
         m_done.push_back(std::move(step));
         drop(m_undone, 0);
@@ -223,12 +224,15 @@ void History::addLooking(std::unique_ptr<UndoStep> step)
 {
     step->tag.onlyViews = true;
     step->changes = {};
-    if (!m_undone.empty() && m_undone.back()->tag.onlyViews)
+    while (!m_undone.empty() && m_undone.back()->tag.onlyViews)
         m_undone.pop_back();
-    if (!m_done.empty() && m_done.back()->tag.onlyViews) {
-        if (m_done.back()->level == step->level) // the views of another level would show nothing here
-            reachBack(*step, *m_done.back());
-        m_done.pop_back();
+    for (; !m_done.empty() && m_done.back()->tag.onlyViews; m_done.pop_back()) {
+        const UndoStep &former = *m_done.back();
+        if (former.level != step->level) // its views would show nothing here
+            continue;
+        if (former.tag.isApart || step->tag.isApart)
+            break;
+        reachBack(*step, former);
     }
     if (movesViews(step->document))
         m_done.push_back(std::move(step));
@@ -519,6 +523,8 @@ bool History::tag(int id, OperationTag &tag) const
 void History::registerAppState(int state, std::function<QByteArray()> get, std::function<void(const QByteArray &)> set)
 {
     m_appStates[state] = {std::move(get), std::move(set)};
+    if (m_open)
+        m_open->appStates[state].first = m_appStates[state].get();
 }
 
 // --- Indices
@@ -671,7 +677,7 @@ int Qmi_BeginRecord(int type, const QString &caption)
 {
     return state().history.begin(type, caption, state().selection.currentPart);
 }
-int Qmi_EndRecord() { return state().history.end(); }
+int Qmi_EndRecord(bool apart) { return state().history.end(apart); }
 int Qmi_CancelRecord() { return state().history.cancel(); }
 void Qmi_EnableUndo(bool on) { state().history.enable(on); }
 void Qmi_SetUndoLevel(int steps) { state().history.setDepth(steps); }

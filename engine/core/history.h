@@ -87,7 +87,7 @@ public:
 
     /// `level` is the part that the views show.
     int begin(int type, const QString &caption, int level = 0);
-    int end();
+    int end(bool apart = false);
     int cancel();
     /// Makes the newest step and the one before it one, if that is the `former`, and gives its id.
     int join(int former);

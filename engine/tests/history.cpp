@@ -394,6 +394,24 @@ TEST(History, AllLookingBetweenTwoEditsIsOneStepThatCostsNoEdit)
     EXPECT_EQ(now(), std::pair(6.0, 600.0));
 }
 
+TEST(History, LookingThatIsToStayApartIsAStepOfItsOwn)
+{
+    Engine engine;
+    Qmi_SetUnitFactor(1);
+    const std::pair<double, bool> looks[] = {{2, false}, {3, false}, {4, true}, {5, true}, {6, false}, {7, false}};
+    for (const auto &[scale, apart] : looks) {
+        Qmi_BeginRecord(7, {});
+        Qmi_SetUnitFactor(scale);
+        Qmi_EndRecord(apart);
+    }
+    for (const double former : {5, 4, 3, 1}) {
+        EXPECT_EQ(Qmi_Undo(1), 1);
+        EXPECT_EQ(Qmi_GetUnitFactor(), former);
+    }
+    EXPECT_EQ(Qmi_Redo(9), 4);
+    EXPECT_EQ(Qmi_GetUnitFactor(), 7);
+}
+
 TEST(History, LookingInAnotherLevelTakesThePlaceOfTheFormer)
 {
     Engine engine;

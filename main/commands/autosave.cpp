@@ -70,25 +70,27 @@ void saveInBackground(MainWindow &window)
     const DesignAtRest atRest; // never in the middle of a drag, nor while other work has the scene
     if (!isDocumentModified() || (state.newest && sameDesign(*state.newest, *Qmi_Snapshot())))
         return;
-    state.due = false;
+    state.due = false; // after a failure the next minute tries again
     state.running = true;
-    state.minutes = 0;
     const QString guidance = window.status().text(StatusPanel::Message);
     window.status().setText(StatusPanel::Message, Working);
     PreparedSave save{.content = {}, .comment = CurrentDocumentComment, .pictures = RX_Thumb::ComposeThumbnail()};
     const int prepared = CommandForm::PrepareSave(save, QFileInfo(g_DocumentPath).path(), true);
-    state.newest = Qmi_Snapshot();
+    const std::shared_ptr<const SceneData> design = Qmi_Snapshot();
     const QString path = versionPath(autoSaveFolder(), QDateTime::currentDateTime(), suggestedPath());
 
     auto *watcher = new QFutureWatcher<int>(&window);
-    QObject::connect(watcher, &QFutureWatcherBase::finished, &window, [&window, watcher, guidance, path] {
+    QObject::connect(watcher, &QFutureWatcherBase::finished, &window, [&window, watcher, guidance, path, design] {
         watcher->deleteLater();
         state.running = false;
         if (window.status().text(StatusPanel::Message) == Working)
             window.status().setText(StatusPanel::Message, guidance);
         tellOfFailedCopy(watcher->result());
-        if (watcher->result() >= 0)
-            noteVersion(path);
+        if (watcher->result() < 0)
+            return;
+        noteVersion(path);
+        restartAutoSave();
+        state.newest = design;
     });
     watcher->setFuture(
         QtConcurrent::run(&writerOfCopies(), [=] { return prepared < 0 ? prepared : save.write(path); }));

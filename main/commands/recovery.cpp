@@ -101,7 +101,8 @@ void startCopy()
     state.running = newest;
     state.running.design = design;
     if (!newest.pen || newest.pen->isWasteful() || QFileInfo(newest.file->path).path() != state.folder) {
-        state.running.file = UnsavedCopy::begin(state.folder, suggestedPath());
+        state.running.file =
+            UnsavedCopy::begin(state.folder, suggestedPath(), newest.file ? newest.file->path : QString());
         state.running.pen = std::make_shared<GrowingFile>(state.running.file->path);
     }
     const auto write = [pen = state.running.pen, work = CommandForm::workAsItIs(), comment = CurrentDocumentComment] {
@@ -204,8 +205,10 @@ void endDocumentSession()
 
 void continueCopy(const QString &path)
 {
-    if (const auto file = std::make_shared<UnsavedCopy>(path); file->isOurs() && QFile::exists(path))
+    if (const auto file = std::make_shared<UnsavedCopy>(path); file->isOurs() && QFile::exists(path)) {
+        file->removeFormer();
         state.newest = {file, Qmi_Snapshot(), nullptr};
+    }
 }
 
 bool openCopy(const QString &path)
@@ -275,11 +278,18 @@ void tellUnreadable(const QString &copy, int code)
 bool offerRecovery()
 {
     QList<std::pair<QString, QImage>> copies;
-    for (const QString &copy : UnsavedCopy::abandoned())
-        if (const auto [code, picture] = look(copy); code < 0)
+    for (const QString &copy : UnsavedCopy::abandoned()) {
+        if (!QFile::exists(copy))
+            continue;
+        const auto [code, picture] = look(copy);
+        if (code < 0) {
             tellUnreadable(copy, code);
-        else
-            copies.append({copy, picture});
+            continue;
+        }
+        UnsavedCopy(copy).removeFormer();
+        copies.append({copy, picture});
+    }
+    copies.removeIf([](const auto &copy) { return !QFile::exists(copy.first); }); // its clock was ahead
     for (int i = 0; i < copies.size(); ++i) {
         const auto &[copy, picture] = copies[i];
         // Else the second question looks as if the first answer had not been taken.

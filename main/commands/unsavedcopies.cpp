@@ -26,6 +26,12 @@ QFileInfoList entries(const QString &names)
     return found;
 }
 
+/// The file that the work belongs to, then the former copy.
+QString lineOfNote(const QString &copy, int line)
+{
+    return QString::fromUtf8(contentOf(copy + Ending)).section(u'\n', line, line);
+}
+
 void takeOver(const QString &file, const QString &origin)
 {
     const std::shared_ptr<UnsavedCopy> copy = UnsavedCopy::begin(autoSaveFolder(), origin);
@@ -38,7 +44,7 @@ void takeOver(const QString &file, const QString &origin)
 
 UnsavedCopy::UnsavedCopy(const QString &copy) : path(copy), m_lock(notePath()) {}
 
-std::shared_ptr<UnsavedCopy> UnsavedCopy::begin(const QString &folder, const QString &origin)
+std::shared_ptr<UnsavedCopy> UnsavedCopy::begin(const QString &folder, const QString &origin, const QString &former)
 {
     // Another program on the same home may begin in the same second.
     for (QDateTime time = QDateTime::currentDateTime();; time = time.addSecs(1)) {
@@ -46,7 +52,7 @@ std::shared_ptr<UnsavedCopy> UnsavedCopy::begin(const QString &folder, const QSt
         if (QFile::exists(path))
             continue;
         if (const auto copy = std::make_shared<UnsavedCopy>(path); copy->isOurs()) {
-            copy->note(origin);
+            copy->note(origin, former);
             return copy;
         }
     }
@@ -58,10 +64,19 @@ QString UnsavedCopy::notePath() const { return path + Ending; }
 bool UnsavedCopy::isOurs() const { return m_lock || !QFileInfo(notePath()).isWritable(); }
 
 /// Written in place: a new file would not be locked.
-void UnsavedCopy::note(const QString &origin)
+void UnsavedCopy::note(const QString &origin, const QString &former)
 {
     if (QFile note(notePath()); isOurs() && note.open(QFile::WriteOnly))
-        note.write(origin.toUtf8());
+        note.write((origin + u'\n' + former).toUtf8());
+}
+
+void UnsavedCopy::note(const QString &origin) { note(origin, lineOfNote(path, 1)); }
+
+void UnsavedCopy::removeFormer() const
+{
+    if (const QString former = lineOfNote(path, 1); QFile::exists(former))
+        if (UnsavedCopy copy(former); copy.isOurs())
+            copy.remove();
 }
 
 void UnsavedCopy::remove()
@@ -90,10 +105,7 @@ QStringList UnsavedCopy::abandoned()
     return copies;
 }
 
-QString UnsavedCopy::originOf(const QString &copy)
-{
-    return QString::fromUtf8(contentOf(copy + Ending)).section(u'\n', 0, 0);
-}
+QString UnsavedCopy::originOf(const QString &copy) { return lineOfNote(copy, 0); }
 
 void takeOverFormerNotes()
 {

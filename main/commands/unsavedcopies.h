@@ -10,8 +10,9 @@
 class UnsavedCopy
 {
 public:
-    /// A new one in this folder, for the work that is open here and belongs to the file `origin`, if any.
-    static std::shared_ptr<UnsavedCopy> begin(const QString &folder, const QString &origin);
+    /// A new one in this folder, for the work that is open here and belongs to the file `origin`, if any. It is to take
+    /// the place of the `former` one.
+    static std::shared_ptr<UnsavedCopy> begin(const QString &folder, const QString &origin, const QString &former = {});
     /// Claims one that is there.
     explicit UnsavedCopy(const QString &copy);
 
@@ -19,6 +20,8 @@ public:
     /// False when another program has it.
     bool isOurs() const;
     void note(const QString &origin);
+    /// This one can be read, and the program ended before the former one was gone: nobody wants that any more.
+    void removeFormer() const;
     /// The work is saved, given up, or in another copy.
     void remove();
     /// Under another name it is not offered any more.
@@ -32,6 +35,7 @@ public:
 
 private:
     QString notePath() const;
+    void note(const QString &origin, const QString &former);
     const FileLock m_lock;
 };
 

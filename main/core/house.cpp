@@ -3,6 +3,7 @@
 #include "engine/angles.h"
 #include "engine/materials.h"
 #include "engine/panelook.h"
+#include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/camera.h"
@@ -433,4 +434,14 @@ bool isStorey(const SceneObject &object) { return !object.isShape() && Qmi_GetPa
 bool isPiece(const SceneObject &object)
 {
     return isStorey(object) || (!object.isShape() && !wallsWithin(object.part).empty());
+}
+
+Box3 bodyOf(const SceneObject &object)
+{
+    std::optional<Box3> body;
+    for (const WholeWall &wall : object.isShape() ? std::vector<WholeWall>() : wallsWithin(object.part)) {
+        const Box3 box = transformed(matrixBetween(wall.part, object.part) * placementMatrix(wall.placement), wall.box);
+        body = body ? Box3{glm::min(body->min, box.min), glm::max(body->max, box.max)} : box;
+    }
+    return body.value_or(object.ownBox());
 }

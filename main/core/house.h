@@ -108,3 +108,5 @@ bool isThing(const SceneObject &object);
 bool isStorey(const SceneObject &object);
 /// A room, a storey or a house: all that is in it belongs to it.
 bool isPiece(const SceneObject &object);
+/// The own box, of a piece that of its walls: windows and doors jut out of them.
+Box3 bodyOf(const SceneObject &object);

@@ -64,11 +64,11 @@ bool UndoInfo::BeginRecording(::UndoType type, const QString &caption, const QSt
     return m_recording = result >= 0;
 }
 
-bool UndoInfo::EndRecording()
+bool UndoInfo::EndRecording(bool apart)
 {
     if (!m_recording)
         return false;
-    return close(Qmi_EndRecord(), u"記録終了"_s);
+    return close(Qmi_EndRecord(apart), u"記録終了"_s);
 }
 
 bool UndoInfo::CancelRecording()

@@ -55,7 +55,8 @@ public:
 
     /// A record that is still open is closed first. Commands and dialogs use `UndoRecord`, which never does that.
     bool BeginRecording(::UndoType type, const QString &caption, const QString &logText = {});
-    bool EndRecording();
+    /// What has only moved views joins the looking around before it, unless it is to stay `apart`.
+    bool EndRecording(bool apart = false);
     bool CancelRecording();
     bool IsRecording() const { return m_recording; }
     /// Tells the open record from all former ones; 0 while none is open.

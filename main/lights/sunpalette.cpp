@@ -2,6 +2,8 @@
 // knows the chosen day, and its light 0 is the sun of it.
 #include "HostUtil/scenerecords.h"
 #include "engine/angles.h"
+#include "engine/engineaside.h"
+#include "engine/lightfile.h"
 #include "engine/options.h"
 #include "engine/session.h"
 #include "engine/sitelights.h"
@@ -29,6 +31,7 @@
 #include <QPushButton>
 #include <QSlider>
 #include <QTimer>
+#include <map>
 
 using namespace Qt::StringLiterals;
 
@@ -38,10 +41,9 @@ namespace
 constexpr int FirstTime = SunGraph::FirstHour * 3600, LastTime = SunGraph::LastHour * 3600, SliderStep = 600;
 const QString StepName = u"日当たりチェック"_s;
 
-bool applyDayPack()
-{
-    return LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/01昼.ini"_s, ScenePreset::Lights);
-}
+QString dayPack() { return libraryFolder() + u"/LightAndBack/標準/01昼.ini"_s; }
+
+bool applyDayPack() { return LIT_MAIN::applyLightPack(dayPack(), ScenePreset::Lights); }
 
 QString timeText(int seconds, const QString &hours = u"時"_s)
 {
@@ -67,6 +69,14 @@ void makeSun(LightRecord &light, const SunAngles &sun)
     light.ambientRatio = Sky;
 }
 
+/// A file keeps fewer digits.
+bool isLike(const LightRecord &a, const LightRecord &b)
+{
+    const auto near = [](double x, double y) { return std::abs(x - y) < 0.001; };
+    return near(a.elevation, b.elevation) && near(std::remainder(a.azimuth - b.azimuth, 360), 0) &&
+           near(a.diffuse.r, b.diffuse.r) && near(a.diffuse.b, b.diffuse.b) && near(a.ambientRatio, b.ambientRatio);
+}
+
 /// The check under which the design stands. Any other light in the place of its sun ends it.
 std::optional<SunnyInfo> currentCheck()
 {
@@ -76,12 +86,44 @@ std::optional<SunnyInfo> currentCheck()
     LightRecord now, sun;
     Qmi_GetSiteLight(0, now);
     makeSun(sun = now, sunAngles({LocationDB::at(info->location - 1), info->season, GetDirection()}, info->seconds));
-    const auto near = [](double a, double b) { return std::abs(a - b) < 0.001; };
-    return near(now.elevation, sun.elevation) && near(std::remainder(now.azimuth - sun.azimuth, 360), 0) &&
-                   near(now.diffuse.r, sun.diffuse.r) && near(now.diffuse.b, sun.diffuse.b) &&
-                   near(now.ambientRatio, sun.ambientRatio)
-               ? info
-               : std::nullopt;
+    return isLike(now, sun) ? info : std::nullopt;
+}
+
+std::map<int, StoredLight> lightsNow()
+{
+    std::map<int, StoredLight> lights;
+    for (const int light : LIT_MAIN::allLights()) {
+        StoredLight &now = lights[light] = {{}, {}, Qmi_GetLightSwitch(light), Qmi_GetShadeModeForRayTrace(light)};
+        Qmi_GetSiteLight(light, now.record, &now.name);
+    }
+    return lights;
+}
+
+/// Takes back what the check has done to the lights, and nothing that the user has done to them since: what that is
+/// shows by doing the check's work once more, aside.
+void putBack(const ScenePreset &former)
+{
+    std::map<int, StoredLight> before, checked;
+    {
+        const EngineAside aside;
+        former.apply(false);
+        before = lightsNow();
+        ScenePreset day;
+        day.Load(dayPack());
+        day.North = GetDirection();
+        day.apply(false, ScenePreset::Lights);
+        checked = lightsNow();
+    }
+    for (const auto &[light, now] : lightsNow()) {
+        const StoredLight &was = before[light], &then = checked[light];
+        const bool isLamp = Qmi_GetLightParts(light) >= 0;
+        if (!isLamp && (light == 0 || isLike(now.record, then.record)))
+            Qmi_SetSiteLight(light, was.record, now.name);
+        if (!isLamp && now.shadeMode == then.shadeMode)
+            Qmi_SetShadeModeForRayTrace(light, was.shadeMode);
+        if (now.on == then.on)
+            LIT_MAIN::SetLightSwitch(light, was.on);
+    }
 }
 
 class SunnyPaletteControl : public PalettePage
@@ -266,7 +308,7 @@ void SunnyPaletteControl::restore()
     rest();
     UndoRecord record(QME_UNDO_LIGHT, StepName);
     if (ScenePreset former; former.fetchKept())
-        former.apply(false);
+        putBack(former);
     else // a design of an earlier version
         applyDayPack();
     record.keep();

@@ -271,6 +271,6 @@ void showFullScreen(QScreen &screen, const FullScreenOrder &order)
     const QScopedValueRollback busy(g_LinkBusy, true);
     const PaneViews before = PaneViews::now();
     FullScreenDisplay(screen, order).ShowForFullScreen();
-    recordViewChange(QME_UNDO_VIEW_PERS, before);
+    recordViewChange(QME_UNDO_VIEW_PERS, before, u"フルスクリーン表示"_s);
     showViewChange();
 }

@@ -2,6 +2,7 @@
 
 #include "controls/numberedit.h"
 #include "engine/placement.h"
+#include "main/core/house.h"
 #include "main/core/partmakers.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
@@ -9,6 +10,7 @@
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/parts/locking.h"
 #include "main/parts/partdetails.h"
 #include "main/uistate/uictl.h"
 #include "main/views/displaymodes.h"
@@ -29,6 +31,11 @@ Prt_AllocateForm::Prt_AllocateForm(const std::vector<SceneObject> &objects)
 {
     for (const SceneObject &object : m_objects)
         m_atOpening.push_back(object.placement());
+    if (const SceneObject &first = m_objects[0]; isPiece(first) && !isStorey(first)) {
+        const Box3 body = bodyOf(first);
+        m_pivot = {glm::dvec2(body.min + body.max) / 2.0, 0};
+    }
+    undoSwitchesWithScene(m_objects);
     addFields();
     Prt_SetData();
     connect(&events(), &ProgramEvents::placementChanged, this, [this] {
@@ -218,8 +225,10 @@ void Prt_AllocateForm::TakeEntries()
                 real.scale[axis] = std::copysign(size[axis] / whole[axis], real.scale[axis]); // mirrored parts stay so
         // The point nearest to its origin stays: floors and ceilings of a house have that far away.
         const Box3 box = m_objects[0].ownBox();
-        const Vec3 growth = m_objects[0].realPlacement().scale - real.scale,
-                   way = rotationMatrix(real.rotation) * (growth * glm::clamp(Vec3(0), box.min, box.max));
+        const Placement former = m_objects[0].realPlacement();
+        const Vec3 growth = former.scale - real.scale,
+                   way = rotationMatrix(real.rotation) * (growth * glm::clamp(Vec3(0), box.min, box.max)) +
+                         turnedAbout(m_pivot, former, real.rotation).position - former.position;
         for (int axis = 0; axis < 3; ++axis)
             if (way[axis] != 0)
                 LocateText[axis]->setModified(false); // else it would keep the former place

@@ -3,6 +3,7 @@
 #include "controls/maylose.h"
 #include "engine/files.h"
 #include "engine/packed.h"
+#include "engine/scene.h"
 #include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
@@ -10,27 +11,32 @@
 
 using namespace Qt::StringLiterals;
 
-/// The engine's steps don't hold locks, so those that were switched last undo as a state beside the scene.
-static void undoLocksWithScene(const std::vector<SceneObject> &objects)
+void undoSwitchesWithScene(const std::vector<SceneObject> &objects)
 {
-    constexpr int LockState = 10;
+    constexpr int SwitchState = 10;
     static std::vector<SceneObject> switched;
     switched = objects;
     const auto get = [] {
         PackedWriter state;
         for (const SceneObject &object : switched)
-            if (object.exists())
-                state.number(object.part).number(object.model).number(object.shape).number(object.isLocked());
+            if (int shown = 1; object.exists()) {
+                Qmi_GetPartsDisp(object.part, shown);
+                state.number(object.part).number(object.model).number(object.shape);
+                state.number(object.isLocked()).number(shown);
+            }
         return state.bytes;
     };
-    Qmi_RegisterAppState(LockState, get, [](const QByteArray &bytes) {
+    Qmi_RegisterAppState(SwitchState, get, [](const QByteArray &bytes) {
         PackedReader state(bytes);
         switched.clear();
-        for (qsizetype left = bytes.size() / qsizetype(4 * sizeof(qint32)); left > 0; --left) {
+        for (qsizetype left = bytes.size() / qsizetype(5 * sizeof(qint32)); left > 0; --left) {
             const int part = state.number(), model = state.number(), shape = state.number();
             const SceneObject object{part, model, shape};
-            if (const bool locked = state.number(); object.exists())
+            const int locked = state.number(), shown = state.number();
+            if (object.exists())
                 object.setLocked(locked);
+            if (object.exists() && !object.isShape())
+                Qmi_SetPartsDisp(object.part, shown);
             switched.push_back(object);
         }
     });
@@ -46,7 +52,7 @@ bool mayRemove(const std::vector<SceneObject> &objects, const QString &does)
 
 void lockObjects(const std::vector<SceneObject> &objects, bool locked)
 {
-    undoLocksWithScene(objects);
+    undoSwitchesWithScene(objects);
     UndoRecord record(QME_UNDO_PARTS_PROPERTY, u"ロック"_s);
     for (const SceneObject &object : objects)
         object.setLocked(locked);

@@ -1,10 +1,12 @@
 #pragma once
-// Locked objects keep their place under the mouse.
+// Locked objects keep their place under the mouse. The engine's steps hold neither locks nor what is hidden.
 
 #include "main/core/sceneobject.h"
 
 #include <vector>
 
+/// Before these are locked or hidden within a step: undo takes that back, too.
+void undoSwitchesWithScene(const std::vector<SceneObject> &objects);
 /// One step of undo.
 void lockObjects(const std::vector<SceneObject> &objects, bool locked);
 

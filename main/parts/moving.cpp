@@ -27,6 +27,10 @@ Movement::Movement()
         m_start.push_back(object.placement());
     m_walls = WallOpenings(m_objects);
     m_footing = Footing(m_objects);
+    if (!m_objects.empty()) {
+        const Box3 body = bodyOf(m_objects[0]);
+        m_middle = (body.min + body.max) / 2.0;
+    }
 }
 
 void Movement::begin(const QString &caption)
@@ -167,6 +171,15 @@ Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees)
     return anglesOf(rotationMatrix(rotation) * rotationMatrix(turn));
 }
 
+Placement turnedAbout(const Vec3 &point, const Placement &placement, const Vec3 &rotation)
+{
+    Placement to = placement;
+    to.rotation = rotation;
+    const Vec3 drift = transformed(placementMatrix(to), point) - transformed(placementMatrix(placement), point);
+    to.position = cleaned(to.position - drift, to.position);
+    return to;
+}
+
 Placement carried(const Placement &start, const glm::dmat4 &change)
 {
     const auto cleaned = [](const Vec3 &to, const Vec3 &from, double digits) {
@@ -203,14 +216,9 @@ Placement Movement::real(const Placement &placement) const
 
 void Movement::turn(int axis, double degrees) const
 {
-    const Box3 box = m_objects[0].ownBox();
-    const Vec3 middle = (box.min + box.max) / 2.0;
     const Placement from = real(m_start[0]);
-    Placement to = from;
-    to.rotation = turnedAngles(to.rotation, axis, degrees);
-    const Vec3 drift = transformed(placementMatrix(to), middle) - transformed(placementMatrix(from), middle);
-    to.position = cleaned(to.position - drift, to.position);
-    m_objects[0].setPlacement(m_objects[0].fromReal(to));
+    m_objects[0].setPlacement(
+        m_objects[0].fromReal(turnedAbout(m_middle, from, turnedAngles(from.rotation, axis, degrees))));
     placed();
 }
 

@@ -37,7 +37,7 @@ public:
     double liftAfter(const Vec3 &way) const;
     /// Why a door or window gets no hole where it is now; else empty.
     const QString &refusal() const { return m_walls.refusal(); }
-    /// About one of the first object's own axes, through the middle of its box.
+    /// About one of the first object's own axes, through the middle of its body.
     void turn(int axis, double degrees) const;
     /// The side that the handle's number names comes to the target, unless only a longer path could bring it there.
     void resize(int handle, const Vec3 &target) const;
@@ -59,6 +59,7 @@ private:
     std::vector<SceneObject> m_objects;
     std::vector<Placement> m_start;
     size_t m_own = 0; // so many are selected, the others go along
+    Vec3 m_middle{};  // of the first one
     Company m_company;
     std::vector<StoreyHeight> m_storeys;
     mutable WallOpenings m_walls; // they follow the scene
@@ -72,6 +73,8 @@ private:
 
 /// The angles of a placement after a turn about one of its own axes.
 Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees);
+/// The real placement with other angles, and the object's own point where it was.
+Placement turnedAbout(const Vec3 &point, const Placement &placement, const Vec3 &rotation);
 /// The placement after what it places has been changed as a whole, all in the coordinates of one part. Values that the
 /// change leaves alone stay to the last digit.
 Placement carried(const Placement &start, const glm::dmat4 &change);

@@ -598,6 +598,34 @@ TEST_F(Documents, WorkIsOfferedUntilTheUserHasDecided)
     EXPECT_THAT(UnsavedCopy::all(), ElementsAre());
 }
 
+TEST_F(Documents, OfTwoCopiesOfTheSameWorkOnlyTheNewerIsOffered)
+{
+    addBox({0, 0, 0});
+    awaitCopy();
+    start();
+    {
+        const Answers user{press(u"復元する")};
+        EXPECT_TRUE(offerRecovery());
+    }
+    QMap<QString, QByteArray> former;
+    for (const QFileInfo &file : QDir(autoSaveFolder()).entryInfoList(QDir::Files))
+        former[file.filePath()] = contentOf(file.filePath());
+    addBox({0, 0, 1000});
+    EXPECT_TRUE(saveRecoveryCopy());
+    writerOfCopies().waitForDone();
+    start();
+    for (const auto &[path, content] : former.asKeyValueRange()) // the program ended before it had deleted them
+        replaceFile(path, content);
+    {
+        const Answers user{press(u"復元する")};
+        EXPECT_TRUE(offerRecovery());
+    }
+    EXPECT_EQ(parts(), 2);
+    save(path());
+    endDocumentSession();
+    EXPECT_THAT(UnsavedCopy::all(), ElementsAre());
+}
+
 TEST_F(Documents, ADamagedCopyIsToldOfOnceKeptAndHidesNoOther)
 {
     addBox({0, 0, 0});
@@ -781,6 +809,20 @@ TEST_F(Documents, AutoSaveWaitsForItsTimeAndForChangesAndKeepsFiveCopies)
         EXPECT_TRUE(QFile::exists(newest) && !former.contains(newest)) << i;
     }
     EXPECT_EQ(copies(), 5);
+}
+
+TEST_F(Documents, AVersionThatCouldNotBeWrittenIsTriedAgainTheNextMinute)
+{
+    addBox({0, 0, 0});
+    {
+        const auto full = fullDisk();
+        passMinutes(10);
+        writerOfCopies().waitForDone();
+        QCoreApplication::processEvents();
+    }
+    EXPECT_THAT(recentFiles(RecentKind::AutoSaved), ElementsAre());
+    passMinutes(1);
+    EXPECT_TRUE(QTest::qWaitFor([] { return !recentFiles(RecentKind::AutoSaved).isEmpty(); }, 30000));
 }
 
 TEST_F(Documents, AnAutoSavedVersionIsSavedUnderItsDesignsName)

@@ -345,6 +345,34 @@ TEST_F(Lights, ASeasonMovesTheSunUntilTheLightsArePutBack)
     EXPECT_EQ(recordOf(0).elevation, before);
 }
 
+TEST_F(Lights, WhatTheUserHasDoneToLightsSinceTheCheckBeganStaysWhenTheyArePutBack)
+{
+    const int candle = LIT_MAIN::CreateNewLight(u"ろうそく"_s), fill = LIT_MAIN::allLights()[1];
+    const int lamps[] = {addLamp({500, 0, 0}), addLamp({900, 0, 0})};
+    const auto isOn = [](int lamp) { return Qmi_GetLightSwitch(Qmi_GetPartsLightIndex(lamp)); };
+    LIT_MAIN::SetLightSwitch(Qmi_GetPartsLightIndex(lamps[1]), false);
+    const double before = recordOf(fill).ambientRatio;
+    Pal_SelectPalette(PaletteKind::Sunlight);
+    QApplication::processEvents();
+    press(u"夏"_s);
+    const auto dim = [](int light) {
+        LightRecord record = recordOf(light);
+        record.diffuse = {0.1, 0.2, 0.3};
+        Qmi_SetLight(light, record, Qmi_GetLightName(light));
+    };
+    dim(candle);
+    LIT_MAIN::SetLightSwitch(Qmi_GetPartsLightIndex(lamps[1]), true);
+    press(u"光源を元に戻す"_s);
+    EXPECT_EQ(recordOf(candle).diffuse.r, 0.1);
+    EXPECT_TRUE(isOn(lamps[0])) << "the check had switched it off";
+    EXPECT_TRUE(isOn(lamps[1]));
+    EXPECT_NEAR(recordOf(fill).ambientRatio, before, 1e-6);
+    press(u"夏"_s);
+    dim(fill);
+    press(u"光源を元に戻す"_s);
+    EXPECT_EQ(recordOf(fill).diffuse.r, 0.1);
+}
+
 TEST_F(Lights, ThePlayingSunTakesNoOtherWorkIntoItsStep)
 {
     Pal_SelectPalette(PaletteKind::Sunlight);

@@ -258,6 +258,7 @@ TEST_F(Output, ThePaletteShowsItsResult)
 
 TEST_F(Output, TheFullScreenGivesThePaneItsPictureBack)
 {
+    choose("AllViewMenu(0)"); // which must not be taken back, too
     const Camera before = cameraOf();
     const QImage picture = Qmi_RenderPicture(PanePerspective, {200, 150});
     setSetting("FullScreenSettings", "SideBySide", 1);
@@ -274,7 +275,8 @@ TEST_F(Output, TheFullScreenGivesThePaneItsPictureBack)
     EXPECT_EQ(Qmi_GetDrawOption(EyeDistance), 67);
     EXPECT_EQ(Qmi_GetScreenSize(PanePerspective), paneSize(PanePerspective));
     EXPECT_NE(cameraOf().view.eye, before.view.eye);
-    setCamera(before);
+    choose("UndoMenu(0)");
+    EXPECT_EQ(cameraOf().view.eye, before.view.eye);
     EXPECT_EQ(Qmi_RenderPicture(PanePerspective, {200, 150}), picture);
 }
 

@@ -3,6 +3,7 @@
 #include "controls/numberedit.h"
 #include "controls/tabstrip.h"
 #include "engine/files.h"
+#include "engine/placement.h"
 #include "engine/scene/handles.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
@@ -15,6 +16,7 @@
 #include "main/mainwindow/statusbar.h"
 #include "main/parts/allocateform.h"
 #include "main/parts/moving.h"
+#include "main/parts/partcontent.h"
 #include "main/parts/picking.h"
 #include "main/uistate/layers.h"
 #include "platform/library.h"
@@ -346,6 +348,41 @@ TEST_F(Selecting, HandlesMoveTurnAndSize)
     const Vec3 middle = (before.min + before.max) / 2.0 + Vec3(500, 0, 0), arm = handle(PaneTop, 2, 3) - middle;
     dragFromTo(PaneTop, middle + arm, middle + Vec3(-arm.y + 60, arm.x, 0));
     EXPECT_EQ(placementOf(part).rotation, Vec3(0, 0, 90));
+}
+
+/// Whatever juts out, and wherever its own origin is.
+TEST_F(Selecting, AReadyRoomTurnsAboutTheMiddleOfItsWalls)
+{
+    const std::tuple<QString, double, double> rooms[] = {{u"洋室6畳"_s, 3760, 2850}, {u"LDK16畳"_s, 7400, 3760}};
+    for (const auto &[name, width, depth] : rooms) {
+        const int room = Qmi_LoadFile(0, libraryFolder() + u"/PARTS/Kagu/17部屋/%1.q3d"_s.arg(name));
+        const SceneObject object = SceneObject::Part(room);
+        PartContent(room).shift({700, -300, 0}, true);
+        object.shift({910, 1820, 0});
+        const auto isRound = [&](double x, double y) {
+            for (const WholeWall &wall : wallsWithin(room)) {
+                const Box3 box = transformed(matrixBetween(room, 0) * placementMatrix(wall.placement), wall.box);
+                if (box.min.x < 909.99 - x / 2 || box.max.x > 910.01 + x / 2 || box.min.y < 1819.99 - y / 2 ||
+                    box.max.y > 1820.01 + y / 2)
+                    return false;
+            }
+            return true;
+        };
+        PRT_ALOC::Select({object});
+        const Placement before = object.placement();
+        for (int turn = 1; turn <= 4; ++turn) {
+            Movement().turn(2, 90);
+            EXPECT_TRUE(turn % 2 ? isRound(depth, width) : isRound(width, depth)) << turn;
+        }
+        EXPECT_EQ(object.placement(), before);
+        choose("EditAttributeSubMenu(0)");
+        type("RotateText(2)", "90");
+        EXPECT_TRUE(isRound(depth, width));
+        type("RotateText(2)", "0");
+        EXPECT_EQ(object.placement(), before);
+        window->findChild<Prt_AllocateForm *>()->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
 }
 
 TEST_F(Selecting, ASmallShapeIsPickedFromJustBesideAndDraggedBetweenItsHandles)

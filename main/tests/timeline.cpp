@@ -2,6 +2,7 @@
 #include "engine/files.h"
 #include "main/commands/document.h"
 #include "main/core/placement.h"
+#include "main/parts/moving.h"
 #include "main/tests/designer.h"
 #include "main/timeline/editor.h"
 #include "main/timeline/trackview.h"
@@ -282,6 +283,26 @@ TEST_F(TimelineEditor, ADrawerThatIsDraggedSlidesOutFromWhereItRests)
     EXPECT_EQ(g_MainMode, ModePartSelected);
     choose("UndoMenu(0)");
     EXPECT_FALSE(Qmi_CheckAction(Qmi_GetPartsModelIndex(drawer)));
+}
+
+TEST_F(TimelineEditor, WhatStandsOnThePartStandsThereAfterwards)
+{
+    const SceneObject board = SceneObject::Part(addBox({0, 0, 0})), vase = SceneObject::Part(addBox({300, 0, 1000})),
+                      flower = SceneObject::Part(addBox({300, 0, 2000}));
+    const auto standsAt = [&](double y) {
+        return vase.placement() == Placement{{300, y, 1000}} && flower.placement() == Placement{{300, y, 2000}};
+    };
+    PRT_ALOC::Select({board});
+    choose("ModelActionMenu");
+    clickCell(0, 4);
+    Movement().shift({0, -400, 0});
+    EXPECT_TRUE(standsAt(-400));
+    clickCell(0, 0);
+    EXPECT_TRUE(standsAt(0));
+    clickCell(0, 4);
+    EXPECT_TRUE(standsAt(-400));
+    pressButton(u"OK"_s);
+    EXPECT_TRUE(standsAt(0));
 }
 
 TEST_F(TimelineEditor, ACopyMadeMeanwhileHoldsTheNewKeysAndTheWindowWhereItRests)

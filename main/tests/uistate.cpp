@@ -10,6 +10,7 @@
 #include "main/uistate/turnaround.h"
 
 #include <QTemporaryDir>
+#include <ranges>
 
 using testing::ElementsAre;
 
@@ -157,6 +158,23 @@ TEST_F(UiState, NewLevelBecomesTheCurrentOne)
     EXPECT_EQ(Qmi_GetParentPartsIndex(EditSelection.CurrentParts), 0);
     choose("MoveUpMenu(1)");
     EXPECT_EQ(EditSelection.CurrentParts, 0);
+}
+
+TEST_F(UiState, WhoTakesANewLevelBackIsWhereHeWasAndSeesTheSame)
+{
+    std::vector<std::pair<int, double>> were;
+    for (const double scale : {1700, 900, 400}) {
+        Qmi_SetUnitFactor(scale);
+        were.emplace_back(EditSelection.CurrentParts, scale);
+        answerNextDialog([](QDialog &dialog) { dialog.accept(); });
+        choose("CreateChildPartsMenu");
+    }
+    for (const auto &[level, scale] : were | std::views::reverse) {
+        choose("UndoMenu(0)");
+        EXPECT_EQ(EditSelection.CurrentParts, level);
+        EXPECT_EQ(Qmi_GetUnitFactor(), scale);
+    }
+    EXPECT_EQ(Qmi_GetChildPartsNum(0), 0);
 }
 
 TEST_F(UiState, HouseGetsATabForEachStorey)

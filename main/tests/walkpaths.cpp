@@ -119,6 +119,9 @@ TEST_F(WalkPaths, ARecordingIsThrownAwayOnlyAfterAQuestion)
         });
         choose("StopRegister");
         EXPECT_EQ(pathName(currentPath()), name);
+        EXPECT_TRUE(undoSteps());
+        EXPECT_NE(pathName(currentPath()), name);
+        EXPECT_TRUE(redoSteps());
     }
     const int before = Qmi_GetPathNum();
     choose("RegisterWalkThrough");
@@ -281,6 +284,9 @@ TEST_F(WalkPaths, ADrawnPathTakesTwoSecondsAMetre)
     EXPECT_NEAR(pathTime(currentPath()), 15, 0.3);
     pass(10);
     EXPECT_AT(eye(), 5000, 0, 1500, 120);
+    const auto drawn = paths().size();
+    EXPECT_TRUE(undoSteps());
+    EXPECT_EQ(paths().size(), drawn - 1);
 }
 
 TEST_F(WalkPaths, ThePlayerPausesWindsAndRepeats)

@@ -164,6 +164,7 @@ void Editor::showMotionPage(int part)
     m_options = readMotionOptions(part);
     forgetPast();
     Qmi_GetPartsOffset(part, m_base);
+    m_company = Company(std::vector{SceneObject::Part(part)});
     m_walls.emplace(std::vector{SceneObject::Part(part)});
     RX_UICTL::ChangeMode(ModePartDialog);
     PRT_ALOC::SelectPart(part);
@@ -182,11 +183,20 @@ void Editor::showMotionOfRow(int part)
     showMotionPage(leaves.empty() || Qmi_CheckAction(Qmi_GetPartsModelIndex(part)) ? part : leaves.front());
 }
 
+/// With what stands on it.
+void Editor::pose(const Placement &placement) const
+{
+    if (Qmi_SetPartsOffset(part(), placement) >= 0)
+        m_company.follow();
+}
+
 /// The part stands where its motion begins, and not as at the cursor's time.
 void Editor::putAtRest() const
 {
-    if (m_walls && Qmi_SetPartsOffset(part(), m_base) >= 0)
-        WallOpenings(*m_walls).settle(WallOpenings::Exact); // a door that was dragged has taken its opening along
+    if (!m_walls || Qmi_CheckPartsIndex(part()) != 0)
+        return;
+    pose(m_base);
+    WallOpenings(*m_walls).settle(WallOpenings::Exact); // a door that was dragged has taken its opening along
 }
 
 void Editor::leaveMotion()
@@ -207,6 +217,8 @@ void Editor::followScene()
         return accept();
     if (partGone)
         return showPathPage();
+    if (onMotionPage())
+        m_company = Company(std::vector{SceneObject::Part(part())});
     m_sheet.tracks = onMotionPage() ? std::vector{readMotion(part())} : readPath(m_lead);
     if (m_sheet.cursor.row >= std::ssize(m_sheet.tracks))
         m_sheet.cursor = {};
@@ -349,7 +361,7 @@ void Editor::showMoment()
         MotionKey key;
         Qmi_GetActionOffsetByTime(Qmi_GetPartsModelIndex(part()), time, key);
         Qmi_StopAction(part());
-        Qmi_SetPartsOffset(part(), ToPartsOffset(m_base, key));
+        pose(ToPartsOffset(m_base, key));
     } else if (Walk::applyPathTime(m_lead, time, true)) {
         m_camera = cameraOf();
         Walk::Ply_SelectFloorByHeight(m_camera.view.eye.z);

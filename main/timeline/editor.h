@@ -5,6 +5,7 @@
 #include "main/core/camera.h"
 #include "main/core/changes.h"
 #include "main/core/toolwindow.h"
+#include "main/parts/company.h"
 #include "main/parts/wallopenings.h"
 #include "main/timeline/scenekeys.h"
 
@@ -50,6 +51,7 @@ private:
     void showMotionOfRow(int part);
     void leaveMotion();
     void followScene();
+    void pose(const Placement &placement) const;
     void putAtRest() const;
     void closeAfterQuestion();
     void closing(bool accepted) override;
@@ -108,6 +110,7 @@ private:
     // While a motion is shown, its part stands as at the cursor's time.
     MotionOptions m_options;
     Placement m_base;
+    Company m_company;
     std::optional<WallOpenings> m_walls;
     int m_lastPart = -1;
     std::vector<double> m_shownStarts; // of it, from which its motion was opened; none: all

@@ -24,7 +24,7 @@ void Editor::startPreview()
         if (!m_playsBack)
             Qmi_StopAction(0);
         m_sheet.cursor = {};
-        Qmi_SetPartsOffset(part(), m_base);
+        pose(m_base);
         Qmi_SetCurrentTime();
         Qmi_QueAction(part());
         Qmi_SelectParts(-1); // its frame would stay behind

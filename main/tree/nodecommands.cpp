@@ -1,9 +1,7 @@
 #include "main/tree/nodecommands.h"
 
-#include "engine/files.h"
 #include "engine/lights.h"
 #include "engine/motion.h"
-#include "engine/packed.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/dividedwall.h"
@@ -48,23 +46,6 @@ void asStep(UndoType type, const QString &caption, const std::function<void()> &
     change();
     record.keep();
     changed();
-}
-
-/// The engine's steps don't hold what is shown, so the switch that the tree has set last undoes as a state beside the
-/// scene. A step knows no other part: what has been shown or hidden elsewhere meanwhile stays.
-struct {
-    qint32 part, display;
-} lastShown;
-
-void undoDisplayWithScene()
-{
-    constexpr int DisplayState = 8;
-    const auto get = [] { return PackedWriter().number(lastShown.part).number(lastShown.display).bytes; };
-    Qmi_RegisterAppState(DisplayState, get, [](const QByteArray &bytes) {
-        PackedReader kept(bytes);
-        lastShown = {kept.number(), kept.number()};
-        Qmi_SetPartsDisp(lastShown.part, lastShown.display);
-    });
 }
 
 void discard(const Node &node, UndoType type, const QString &caption)
@@ -192,10 +173,8 @@ void rename(const Node &node, const QString &name)
 
 void toggleShown(int part)
 {
-    undoDisplayWithScene();
-    lastShown.part = part;
-    Qmi_GetPartsDisp(part, lastShown.display);
-    asStep(QME_UNDO_PARTS_PROPERTY, u"表示"_s, [part] { Qmi_SetPartsDisp(part, lastShown.display = !isShown(part)); });
+    undoSwitchesWithScene({SceneObject::Part(part)});
+    asStep(QME_UNDO_PARTS_PROPERTY, u"表示"_s, [part] { Qmi_SetPartsDisp(part, !isShown(part)); });
     tellWhenHidden(part);
 }
 

@@ -272,8 +272,7 @@ void RX_UICTL::FillPartsLayerList()
     if (!MainWindow::instance())
         return;
     if (Qmi_CheckPartsIndex(EditSelection.CurrentParts) != 0) {
-        Mai_DispSelectLevel(0);
-        fitViewsToLevel(); // the engine was at the root already
+        leaveLostLevel();
     } else if (g_PlacementLayer > 0 && Qmi_CheckPartsIndex(g_PlacementLayer) != 0) {
         setPlacementLayer(EditSelection.CurrentParts);
     }

@@ -19,6 +19,8 @@ LayerMode usualLayerMode();
 
 /// Makes the part the level that is shown and edited, and the placement layer. Nothing stays selected.
 void Mai_DispSelectLevel(int part);
+/// When the current level is gone, as after undo: the user is back where he came from, and sees what he saw there.
+void leaveLostLevel();
 /// The cameras at their start, showing all of the current level.
 void fitViewsToLevel();
 
@@ -52,7 +54,8 @@ const QList<Layer> &placementLayers();
 /// The nearest one that holds the part, unless that is the root.
 std::optional<Layer> layerAround(int part);
 
-/// Reads the layers of the scene again. A current level or placement layer that is gone gives way to the root.
+/// Reads the layers of the scene again. A current level that is gone gives way to the one before it, a placement
+/// layer to the current level.
 void FillPartsLayerList();
 /// Chooses an entry of the list that the layer mode goes by; false when it was the present one.
 bool SetCurrentLayer(int entry);

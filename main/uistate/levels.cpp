@@ -32,6 +32,11 @@ struct {
     PaneViews views;
     Box3 content{};
 } topLevel;
+struct Level {
+    int part = 0;
+    PaneViews views;
+};
+std::vector<Level> formerLevels; // the one that was left last is the last one
 
 int createPart(int parent, const QString &name, const Vec3 &place)
 {
@@ -185,6 +190,10 @@ void Mai_DispSelectLevel(int part)
     if (part != EditSelection.CurrentParts) { // what is under way holds points of the former level
         viewGesture().finish();
         emit events().cancelViewInputModes();
+        if (const int left = EditSelection.CurrentParts; Qmi_CheckPartsIndex(left) == 0) {
+            std::erase_if(formerLevels, [left](const Level &level) { return level.part == left; });
+            formerLevels.push_back({left, PaneViews::now()});
+        }
     }
     if (EditSelection.CurrentParts == 0) {
         topLevel = {PaneViews::now()};
@@ -202,6 +211,15 @@ void Mai_DispSelectLevel(int part)
     }
     RX_UICTL::SelectPlacementLayer(part);
     RX_UICTL::ChangeMode(g_MainMode);
+}
+
+void leaveLostLevel()
+{
+    while (formerLevels.size() > 1 && Qmi_CheckPartsIndex(formerLevels.back().part) != 0)
+        formerLevels.pop_back();
+    const Level former = formerLevels.empty() ? Level() : formerLevels.back(); // the list is about to change
+    Mai_DispSelectLevel(former.part);
+    former.views.apply();
 }
 
 void Prt_NameForm::createLevel() { createLevelIn(drawsStoreys() ? 0 : MDL_MAIN::GetAllocateParts()); }
@@ -222,7 +240,9 @@ void Prt_NameForm::createLevelIn(int parent)
     // ground, not at the height that the elevations happen to show.
     centre = Qmi_AdjustToGrid(centre, Qmi_GetGridInterval());
     centre.z = 0;
+    UndoRecord record(QME_UNDO_PARTS_PROPERTY, u"下層パーツの作成"_s);
     const int part = createPart(parent, name, centre);
+    record.keep();
     emit events().sceneChanged();
     Mai_DispSelectLevel(part);
     if (!g_PartsLevelViewOpen)

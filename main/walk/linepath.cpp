@@ -6,6 +6,7 @@
 #include "engine/shapes.h"
 #include "main/core/camera.h"
 #include "main/core/panetool.h"
+#include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
 #include "main/foundation/settings.h"
 #include "main/mainwindow/layouts.h"
@@ -202,9 +203,23 @@ void LinePathTool::forget()
 
 bool LinePathTool::finish(bool ask)
 {
-    if (!std::exchange(m_on, false))
+    if (!m_on)
         return false;
+    PlayChoice choice{Qmi_GetTall(), false};
+    if (ask && m_eyes.size() > 1) {
+        m_pointer = pixel(m_eyes.size() - 1); // the line goes no further
+        choice = Viw_LinePathPlayForm(&m_window);
+    }
+    if (!std::exchange(m_on, false)) // it has ended under the question
+        return true;
+    UndoRecord record(QME_UNDO_REGISTER_VIEW, u"軌跡作成"_s);
     const int lead = build();
+    View view;
+    for (int key = 0; Qmi_GetView(lead, key, view) >= 0; ++key) {
+        view.eye.z += choice.eyeHeight - Qmi_GetTall();
+        Qmi_SetView(lead, key, view);
+    }
+    record.keep();
     m_eyes.clear();
     showState();
     RX_UICTL::ShowStatusMessage({});
@@ -214,15 +229,8 @@ bool LinePathTool::finish(bool ask)
     }
     ReplaceCombBox(lead);
     emit events().sceneChanged();
-    if (!ask)
-        return true;
-    const PlayChoice choice = Viw_LinePathPlayForm(&m_window);
-    View view;
-    for (int key = 0; Qmi_GetView(lead, key, view) >= 0; ++key) {
-        view.eye.z += choice.eyeHeight - Qmi_GetTall();
-        Qmi_SetView(lead, key, view);
-    }
-    SetPlayWalkIndex(lead);
+    if (ask)
+        SetPlayWalkIndex(lead);
     if (choice.play)
         playOrPause();
     return true;

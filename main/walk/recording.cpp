@@ -3,6 +3,7 @@
 #include "controls/maylose.h"
 #include "engine/motion.h"
 #include "main/core/camera.h"
+#include "main/core/changes.h"
 #include "main/foundation/events.h"
 #include "main/foundation/product.h"
 #include "main/foundation/state.h"
@@ -50,6 +51,25 @@ constexpr double SampleTime = 0.2;
 
 double startTime = 0, lastKey = 0; // the second counts from the first
 
+/// The path is one step of undo, and work from its first moment on. Where the camera is belongs to the walk.
+class Step
+{
+public:
+    void keep()
+    {
+        const PaneViews views = PaneViews::now();
+        m_before.apply();
+        m_record.keep();
+        views.apply();
+    }
+
+private:
+    const PaneViews m_before = PaneViews::now();
+    UndoRecord m_record{QME_UNDO_REGISTER_VIEW, u"ウォークスルー記録"_s};
+    const UnfinishedWork m_work;
+};
+std::optional<Step> step;
+
 double elapsed() { return Qmi_GetCurrentTime() - startTime; }
 
 void addKey()
@@ -88,7 +108,10 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     forget();
     actions.on("RegisterWalkThrough", startRecording);
     actions.on("StopRegister", stopRecording);
-    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, forget);
+    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] {
+        forget();
+        step.reset();
+    });
 });
 
 } // namespace
@@ -98,8 +121,10 @@ void startRecording()
     if (g_WalkRecording || g_WalkPlaying || g_MainMode != ModeWalkThrough)
         return;
     Viw_LinePath::EndLinePath();
+    step.emplace();
     g_RecordLead = Qmi_CreateLead();
     if (g_RecordLead < 0) {
+        step.reset();
         QMessageBox::warning(MainWindow::instance(), ProductTitle, u"これ以上軌跡を記録できません。"_s);
         return;
     }
@@ -123,13 +148,17 @@ void stopRecording()
     const int lead = g_RecordLead;
     forget();
     const QString name = Viw_WalkNameForm::showViewWalkNameForm(MainWindow::instance());
-    if (name.isEmpty()) {
+    setPathName(lead, name);
+    if (Qmi_GetPathActionNum(lead) == 0) // else the walker may have stood to watch a motion
+        Ply_TrimRecordedPath(lead);
+    if (name.isEmpty())
         Qmi_DeleteLead(lead);
+    if (step)
+        step->keep();
+    step.reset();
+    if (name.isEmpty()) {
         RefreshCombBox();
     } else {
-        setPathName(lead, name);
-        if (Qmi_GetPathActionNum(lead) == 0) // else the walker may have stood to watch a motion
-            Ply_TrimRecordedPath(lead);
         SetPlayWalkIndex(lead);
         emit events().sceneChanged();
     }
