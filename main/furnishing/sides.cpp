@@ -5,6 +5,8 @@
 #include "engine/shapes.h"
 #include "main/core/fittings.h"
 #include "main/core/house.h"
+#include "main/core/networkids.h"
+#include "main/core/partqueries.h"
 #include "main/core/wallplan.h"
 #include "main/foundation/state.h"
 #include "main/shapes/shapevalues.h"
@@ -253,7 +255,10 @@ bool isWithinRoof(const PickHit &hit)
     return glm::dot(hit.normal, (box.min + box.max) / 2.0 - hit.point) > 0;
 }
 
-bool isCeiling(const PickHit &hit) { return hit.normal.z < -0.1 && isSlabOfRoom(hit); }
+bool isCeiling(const PickHit &hit)
+{
+    return hit.normal.z < -0.1 && isSlabOfRoom(hit) && !liesIn(hit.part, CommandForm::CheckRoof);
+}
 
 std::optional<DropInfo> roomOfSlabAt(const PickHit &hit)
 {

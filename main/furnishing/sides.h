@@ -21,7 +21,7 @@ std::vector<int> facesOfSide(const PickHit &hit, bool inside);
 /// Who stands in a loft points at the back of a closed roof, which has no paper of its own.
 bool isWithinRoof(const PickHit &hit);
 
-/// Seen from below: the underside of a slab or of a roof.
+/// Seen from below: the underside of a slab or of a drawn roof. That of a ready house has one paper for both sides.
 bool isCeiling(const PickHit &hit);
 /// All floors, or all ceilings, of the room in which this one was hit: of what runs on into other rooms or outside only
 /// what the room has. Empty where no walls make a room.
