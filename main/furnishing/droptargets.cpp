@@ -47,13 +47,13 @@ std::optional<PickHit> wallAround(const PickHit &fitting, const PaneSpot &spot)
     return {};
 }
 
-/// Ceilings are translucent in their step, and worked on from above. A room without one has the slope of its roof.
-std::optional<PickHit> ceilingAt(int pane, const Ray &ray)
+/// Whoever looks from above looks through the ceilings of the rooms, and points at them all the same. A room without
+/// one has the slope of its roof.
+std::optional<PickHit> ceilingFromAbove(const Ray &ray)
 {
-    constexpr double Below = 10'000;
     std::optional<PickHit> ceiling;
-    for (const PickHit &hit : pickEverywhere(ray, pane)) {
-        if (!isGhost(pane, hit))
+    for (const PickHit &hit : pickEverywhere(ray)) {
+        if (!isGhost(PanePerspective, hit))
             break;
         const bool isSlope = isRoof(hit);
         if (liesIn(hit.part, CommandForm::CheckRoof) || (ceiling && isSlope))
@@ -62,13 +62,28 @@ std::optional<PickHit> ceilingAt(int pane, const Ray &ray)
         if (!isSlope)
             break;
     }
-    if (!ceiling)
-        return {};
-    const Vec3 up(0, 0, 1);
-    for (const PickHit &hit : wholeHouseAlong({ceiling->point - up * Below, up}))
-        if (hit.part == ceiling->part && hit.shape == ceiling->shape)
-            return hit;
     return ceiling;
+}
+
+/// Nothing else is papered in the step for ceilings: in the plan that of the room, in the perspective the one that is
+/// seen.
+std::optional<PickHit> ceilingAt(const PaneSpot &spot)
+{
+    const Vec3 up(0, 0, 1);
+    const Ray ray = rayAt(spot.pane, spot.position);
+    Vec3 below = ray.origin;
+    if (spot.pane == PaneTop) {
+        below.z = workspaceAt(below).floor + HeadRoom / 2;
+    } else if (const auto above = spot.pane == PanePerspective ? ceilingFromAbove(ray) : std::nullopt) {
+        below = above->point - up * (HeadRoom / 2);
+    } else {
+        const auto hits = pickEverywhere(ray, spot.pane);
+        const auto seen = std::ranges::find_if_not(hits, isOnCeilingLamp);
+        return seen != hits.end() && isCeiling(*seen) ? std::optional(*seen) : std::nullopt;
+    }
+    const auto hits = isIndoors(below) ? wholeHouseAlong({below, up}) : std::vector<PickHit>();
+    const auto ceiling = std::ranges::find_if(hits, isCeiling);
+    return ceiling != hits.end() ? std::optional(*ceiling) : std::nullopt;
 }
 
 /// One of the floor plan, which keeps the walls of a room or a storey in its model.
@@ -155,8 +170,7 @@ MaterialTarget DropInfo::material() const
 std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
 {
     if (Mai_IsCurrentNavi({u"INMT_CEIL"_s}))
-        if (const auto ceiling = ceilingAt(spot.pane, rayAt(spot.pane, spot.position)))
-            return ceiling;
+        return ceilingAt(spot);
     if (Mai_IsCurrentNavi({u"EXMT_EXTR"_s})) // nobody clads a room that he sees through the glass
         if (const auto glass = touchedAt(spot.pane, spot.position); glass && liesIn(glass->part, isFitting))
             return wallAround(*glass, spot);
@@ -183,13 +197,12 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
     const bool chosenByStep = texture && (step.range || step.preview);
     if (isWallShape(hit->model, hit->shape) && (level >= DropSettings::Shape || chosenByStep))
         return wallSides(*hit, level, texture);
-    DropTargets slabs{{{hit->part, hit->shape}}};
-    if (texture && step.preview) // a room that is not a rectangle has several floors
-        if (auto all = shapesOfAKind(*hit, {u"床", u"天井"}, -1); !all.empty())
-            slabs = {std::move(all), QME_UNDO_ROOM_TEXTURE};
+    if (texture && step.preview)
+        if (auto slabs = slabsOfRoomAt(*hit); !slabs.empty())
+            return {std::move(slabs), QME_UNDO_ROOM_TEXTURE};
     if (level == DropSettings::Shape || chosenByStep) {
-        if (auto ofRoom = roomOfSlabsAt(*hit, slabs.targets); !ofRoom.empty())
-            return {std::move(ofRoom), slabs.range};
+        if (const auto ofRoom = roomOfSlabAt(*hit))
+            return {{*ofRoom}};
         if (DropTargets side = sideOfDrawn(*hit); !holdsWalls(*hit) && !side.targets.empty())
             return side;
     }
@@ -197,8 +210,9 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
     if (const DropSettings::Range range = settings.CheckPalTexCheckBox();
         range != DropSettings::Range::NotApplicable && texture)
         return rangeOf(*hit, range);
-    if (slabs.range != QME_UNDO_NONE)
-        return slabs;
+    if (texture && step.preview)
+        if (auto all = shapesOfAKind(*hit, {u"床", u"天井"}, -1); !all.empty())
+            return {std::move(all), QME_UNDO_ROOM_TEXTURE};
     if (step.preview)
         level = texture && isBuildingElement(hit->part) ? DropSettings::Face : DropSettings::Shape;
     return {{targetOf(*hit, level)}};

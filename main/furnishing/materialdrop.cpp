@@ -120,6 +120,15 @@ void showColours()
     RX_MAIN::RedrawAllPanes();
 }
 
+/// The least part that holds all targets.
+int holderOf(const std::vector<DropInfo> &targets)
+{
+    int part = targets.front().part;
+    while (!std::ranges::all_of(targets, [part](const DropInfo &target) { return isPartWithin(target.part, part); }))
+        part = Qmi_GetParentPartsIndex(part);
+    return part;
+}
+
 class MaterialCargo : public Cargo
 {
 public:
@@ -141,7 +150,7 @@ public:
             return true;
         m_shownOn = found.targets;
         m_preview.emplace(typeOf(found), caption());
-        Qmi_BackupParts(m_shownOn.front().part);
+        Qmi_BackupParts(holderOf(m_shownOn));
         return apply(m_shownOn);
     }
 
@@ -159,7 +168,8 @@ public:
         DropTargets found = targetsAt(spot);
         if (found.targets.empty())
             return RX_UICTL::ShowStatusMessage(
-                SelectObjectAt(spot) ? u"この屋根の内側には貼れません"_s
+                SelectObjectAt(spot)                  ? u"この屋根の内側には貼れません"_s
+                : Mai_IsCurrentNavi({u"INMT_CEIL"_s}) ? u"そこには天井がありません"_s
                 : hasReadyHouse()
                     ? u"そこには対象がありません"_s
                     : u"そこには対象がありません。地面に貼るときは、先に［床・天井］で形を作ってください"_s);

@@ -5,6 +5,8 @@
 #include "engine/shapes.h"
 #include "main/core/fittings.h"
 #include "main/core/house.h"
+#include "main/core/networkids.h"
+#include "main/core/partqueries.h"
 #include "main/core/wallplan.h"
 #include "main/foundation/state.h"
 #include "main/shapes/shapevalues.h"
@@ -58,6 +60,23 @@ void addEndsBeside(const WallPlan &plan, const WallStretch &stretch, std::vector
         }
 }
 
+/// The ends of walls that stand out into the room: of partitions, and at corners.
+void addEndsIn(const WallPlan &plan, int room, const WallBody &like, std::vector<DropInfo> &sides)
+{
+    constexpr double Before = 15; // outlines keep a slit from their walls
+    for (const WallBody &wall : plan.walls())
+        for (const int end : {-1, 1}) {
+            const auto isInRoom = [&](double across) {
+                return plan.roomAt(wall.middle + wall.along * (end * (wall.length / 2 + Before)) +
+                                   wall.across * (across * wall.thickness)) == room;
+            };
+            const DropInfo target{wall.wall.part, wall.wall.pieces.front(), end < 0 ? WallLeft : WallRight};
+            if (std::ranges::any_of(std::array{-0.4, 0.0, 0.4}, isInRoom) && kindOf(wall.wall) == kindOf(like.wall) &&
+                wall.bottom < like.top && wall.top > like.bottom && std::ranges::count(sides, target) == 0)
+                sides.push_back(target);
+        }
+}
+
 /// The share of a gable roof's width that one of its slopes takes.
 double slopeOf(const RoofParameter &roof) { return (1 - (roof.direction ? roof.ridgeX : roof.ridgeY)) / 2; }
 
@@ -99,6 +118,52 @@ QPolygonF areaOf(const DropInfo &slab)
         area << QPointF(point.x, point.y);
     }
     return area;
+}
+
+/// A floor, a ceiling or a roof, and no furniture.
+bool isSlabOfRoom(const PickHit &hit)
+{
+    return !isWall(hit) && !fittingOf(hit) &&
+           (isRoof(hit) || isSlab(hit) || (sizeOf(hit).z <= Thin && !isThing(objectOf(hit))));
+}
+
+constexpr double Flat = 0.999; // the normal of what doesn't slope
+
+struct Room {
+    WallPlan plan;
+    int number; // there
+    double floor;
+
+    /// What the room has of a level slab. A drawn one may run on into other rooms and outside. One that came ready was
+    /// made for its room, and is whole unless a partition parts it.
+    std::optional<DropInfo> shareOf(const PickHit &slab) const
+    {
+        DropInfo share{slab.part, slab.shape};
+        const std::vector<int> rooms = plan.roomsIn(areaOf(share));
+        if (std::ranges::count(rooms, number) == 0 || isRoof(slab))
+            return {};
+        if (!isSlab(slab) && rooms.size() == 1)
+            return share;
+        share.face = slab.normal.z > 0 ? 0 : 1;
+        for (const QPointF &corner : plan.floorOf(number)) {
+            const Vec3 point = transformed(matrixBetween(0, slab.part), {corner.x(), corner.y(), floor});
+            share.room << QPointF(point.x, point.y);
+        }
+        return share;
+    }
+};
+
+/// Over a floor or under a ceiling.
+std::optional<Room> roomBefore(const PickHit &slab)
+{
+    if (!isSlabOfRoom(slab))
+        return {};
+    Vec3 place = slab.point;
+    if (slab.normal.z < 0)
+        place.z = spaceAt(place - Vec3(0, 0, HeadRoom / 2)).floor;
+    place = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), place);
+    const WallPlan plan(place.z);
+    return Room{plan, plan.roomAt(glm::dvec2(place)), place.z};
 }
 
 /// Whether the face is the edge of a slab or of a board.
@@ -149,11 +214,14 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
         if (kindOf(its) != kindOf(wall.wall) || (stretches.size() > 1 && isOfGarden(stretch)))
             continue;
         sides.push_back({its.part, its.pieces.front(), stretch.face, stretch.from, stretch.to});
-        if (reach == Reach::Face || !isOutside)
+        if (reach == Reach::Face)
             continue;
-        sides.push_back({its.part, its.pieces.front(), WallReveal, stretch.from, stretch.to});
+        if (isOutside)
+            sides.push_back({its.part, its.pieces.front(), WallReveal, stretch.from, stretch.to});
         addEndsBeside(plan, stretch, sides);
     }
+    if (reach == Reach::Room && !isOutside)
+        addEndsIn(plan, own->room, wall, sides);
     return sides;
 }
 
@@ -187,41 +255,54 @@ bool isWithinRoof(const PickHit &hit)
     return glm::dot(hit.normal, (box.min + box.max) / 2.0 - hit.point) > 0;
 }
 
-std::vector<DropInfo> roomOfSlabsAt(const PickHit &hit, std::vector<DropInfo> slabs)
+bool isCeiling(const PickHit &hit)
 {
-    const bool isDrawn = isSlab(hit), isFloor = hit.normal.z > 0;
-    if (std::abs(hit.normal.z) < 0.999 || !(isDrawn || (sizeOf(hit).z <= Thin && !isThing(objectOf(hit)))))
-        return {};
-    Vec3 place = hit.point;
-    if (!isFloor)
-        place.z = spaceAt(place - Vec3(0, 0, HeadRoom / 2)).floor;
-    const Vec3 inScene = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), place);
-    const WallPlan plan(inScene.z);
-    const int room = plan.roomAt(glm::dvec2(inScene));
-    bool isShared = isDrawn;
-    std::erase_if(slabs, [&](const DropInfo &slab) {
-        const std::vector<int> rooms = plan.roomsIn(areaOf(slab));
-        isShared |= rooms != std::vector{room};
-        return std::ranges::count(rooms, room) == 0;
-    });
-    if (!isShared)
-        return {};
-    QPolygonF outline;
-    for (const QPointF &corner : plan.floorOf(room)) {
-        const Vec3 point = transformed(matrixBetween(0, hit.part), {corner.x(), corner.y(), inScene.z});
-        outline << QPointF(point.x, point.y);
-    }
-    for (DropInfo &slab : slabs) {
-        slab.face = isFloor ? 0 : 1;
-        slab.room = outline;
-    }
-    return slabs;
+    return hit.normal.z < -0.1 && isSlabOfRoom(hit) && !liesIn(hit.part, CommandForm::CheckRoof);
 }
 
 std::optional<DropInfo> roomOfSlabAt(const PickHit &hit)
 {
-    const std::vector<DropInfo> slabs = roomOfSlabsAt(hit, {{hit.part, hit.shape}});
-    return slabs.empty() ? std::nullopt : std::optional(slabs.front());
+    const auto room = roomBefore(hit);
+    const auto share = room && std::abs(hit.normal.z) > Flat ? room->shareOf(hit) : std::nullopt;
+    return share && !share->room.isEmpty() ? share : std::nullopt;
+}
+
+std::vector<DropInfo> slabsOfRoomAt(const PickHit &hit)
+{
+    constexpr double Apart = 300, Eye = 1200, Step = 30;
+    const auto room = roomBefore(hit);
+    if (!room || room->number < 0)
+        return {};
+    const bool isFloor = hit.normal.z > 0;
+    const glm::dmat4 toPanes = matrixBetween(0, asLevel(EditSelection.CurrentParts));
+    std::vector<PickHit> slabs{hit};
+    const auto look = [&](const Vec3 &from) {
+        for (const PickHit &next : wholeHouseAlong({from, {0, 0, isFloor ? -1 : 1}})) {
+            if (!isSlabOfRoom(next))
+                continue;
+            // Down a step begins another floor, and over the stairs one sees the ceiling of the next storey.
+            const bool isOther = std::abs(next.point.z - hit.point.z) > (isFloor ? Step : HeadRoom);
+            if (!isOther && std::ranges::none_of(slabs, [&](const PickHit &known) {
+                    return known.part == next.part && known.shape == next.shape;
+                }))
+                slabs.push_back(next);
+            return;
+        }
+    };
+    const QRectF around = room->plan.floorOf(room->number, 0).boundingRect();
+    for (double x = around.left() + Apart / 2; x < around.right(); x += Apart)
+        for (double y = around.top() + Apart / 2; y < around.bottom(); y += Apart)
+            if (room->plan.roomAt({x, y}) == room->number)
+                look(transformed(toPanes, {x, y, room->floor + Eye}));
+    std::ranges::sort(slabs, {}, [](const PickHit &slab) { return std::pair(slab.part, slab.shape); });
+    std::vector<DropInfo> targets;
+    for (const PickHit &slab : slabs)
+        if (isRoof(slab) || std::abs(slab.normal.z) <= Flat)
+            for (const int face : facesOfSide(slab, true))
+                targets.push_back({slab.part, slab.shape, face});
+        else if (const auto share = room->shareOf(slab))
+            targets.push_back(*share);
+    return targets;
 }
 
 int turnUpTheSlope(int part, int shape, int face)

@@ -9,8 +9,9 @@ namespace Furnishing
 
 enum class Reach { Face, Side, Room, House };
 /// What is papered with the drawn wall that was hit: its side as far as the room goes, all walls of the room, or all
-/// around the house. Outside that is also what shows beside it: the ends of walls around the corner, and the edges of
-/// openings. A wall's top, and the ends that are seen from elsewhere, stay as they are.
+/// around the house. That is also what shows beside it, the ends of walls around a corner; in a whole room those of
+/// partitions, and outside the edges of openings. A wall's top, and the ends that are seen from elsewhere, stay as they
+/// are.
 std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach);
 
 /// The same for a floor, a ceiling or a roof. Outside its edges go along as long as they look like it, but gables are
@@ -20,9 +21,12 @@ std::vector<int> facesOfSide(const PickHit &hit, bool inside);
 /// Who stands in a loft points at the back of a closed roof, which has no paper of its own.
 bool isWithinRoof(const PickHit &hit);
 
-/// Of a floor or ceiling, and of others of the same part, what the room has in which the first was hit. A drawn one may
-/// run on into other rooms and outside. One that came ready was made for its room: empty, unless a partition parts it.
-std::vector<DropInfo> roomOfSlabsAt(const PickHit &hit, std::vector<DropInfo> slabs);
+/// Seen from below: the underside of a slab or of a drawn roof. That of a ready house has one paper for both sides.
+bool isCeiling(const PickHit &hit);
+/// All floors, or all ceilings, of the room in which this one was hit: of what runs on into other rooms or outside only
+/// what the room has. Empty where no walls make a room.
+std::vector<DropInfo> slabsOfRoomAt(const PickHit &hit);
+/// The same of this one alone. Nothing for one that came ready for its room, unless a partition parts it.
 std::optional<DropInfo> roomOfSlabAt(const PickHit &hit);
 
 /// A lean-to roof is a slab that leans: by how many degrees a picture turns on this face to run up the slope.

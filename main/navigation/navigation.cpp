@@ -186,7 +186,7 @@ void endWhatRuns(const NaviStep &next)
     if (g_WalkRecording)
         commandsOfWindow().run("StopRegister");
     emit events().cancelViewInputModes();
-    if (next.mode && next.kind != PaletteKind::Walk) // which begins at what is selected
+    if (next.kind != PaletteKind::Walk) // which begins at what is selected
         PRT_ALOC::EndAllocation();
 }
 

@@ -284,6 +284,12 @@ TEST_F(Palette, AroundAPlanHouseStepsSetTheViewUntilTheUserHasMovedIt)
     EXPECT_EQ(PartsDispMode, 2);
 
     const Camera inside = cameraOf();
+    const int storey = g_PlacementLayer;
+    for (const QString &image : {u"IMAG_PERS"_s, u"IMAG_LIGT"_s, u"IMAG_ARNG"_s}) {
+        Mai_SelectNavi(image);
+        EXPECT_EQ(std::pair(cameraOf(), g_PlacementLayer), std::pair(inside, storey)) << image.toStdString();
+    }
+    Mai_SelectNavi(u"INMT_WALL"_s);
     Mai_SelectNavi(u"WALK_WALK"_s);
     EXPECT_EQ(g_MainMode, ModeWalkThrough);
     Mai_SelectNavi(u"INMT_WALL"_s);

@@ -269,6 +269,61 @@ TEST_F(Papers, InTheStepForWallsOneDropPapersTheWholeRoom)
         EXPECT_TRUE(isPapered({x, -2500, 1200}, North));
 }
 
+TEST_F(Papers, InTheStepForWallsOneDropReachesTheEndsThatStandOutIntoTheRoom)
+{
+    drawHouse();
+    draw({1500, 0}, {1500, 1500}); // a partition
+    draw({0, 4000}, {1000, 4000}); // a shaft in the corner
+    draw({1000, 4000}, {1000, 5000});
+    emit events().documentReplaced();
+    Mai_SelectNavi(u"INMT_WALL"_s);
+    WallDispModeSelect_CB(WallsShown);
+    drop({2200, 2500, 1200}, East);
+    EXPECT_TRUE(isPapered({1500, 2500, 1200}, South));
+    for (const double x : {100.0, 500.0, 970.0, 1030.0})
+        EXPECT_TRUE(isPapered({x, 2500, 1200}, North)) << x;
+    for (const double y : {3970.0, 4030.0, 4900.0})
+        EXPECT_TRUE(isPapered({2200, y, 1200}, West)) << y;
+    EXPECT_FALSE(isPapered({500, 4500, 1200}, South));
+    EXPECT_FALSE(isPapered({3500, 2500, 1200}, West));
+}
+
+TEST_F(Papers, InTheStepsForFloorsAndCeilingsOneDropCoversTheWholeRoom)
+{
+    drawHouse();
+    for (const double height : {-100.0, 2400.0})
+        for (const double y : {1250.0, 3750.0}) // two slabs in each room
+            Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box),
+                               {{4000, y, height}, Vec3(0), {8120, 2500, 100}});
+    const int bed = addBox({1500, 3500, 0}, {1400, 2000, 500});
+    emit events().documentReplaced();
+    const auto covered = [&](double up) {
+        std::vector<int> corners;
+        for (const Vec3 &place :
+             {Vec3(300, 300, 1200), Vec3(2700, 4700, 1200), Vec3(3300, 300, 1200), Vec3(7700, 4700, 1200)})
+            corners.push_back(isPapered(place, {0, 0.001, up}));
+        return corners;
+    };
+    const std::vector<int> none{0, 0, 0, 0}, all{1, 1, 0, 0};
+    Mai_SelectNavi(u"INMT_FLOR"_s);
+    drop({500, 500, 1200}, {0, 0.001, -1});
+    EXPECT_EQ(std::pair(covered(-1), covered(1)), std::pair(all, none));
+    choose("UndoMenu(0)");
+
+    Mai_SelectNavi(u"INMT_CEIL"_s);
+    for (const Vec3 &place :
+         {Vec3(500, 500, 1200), Vec3(1500, 3500, 1200), Vec3(-3000, 500, 1200)}) // floor, bed, ground
+        drop(place, {0, 0.001, -1});
+    drop({500, 500, 1200}, South);
+    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_NONE);
+    drop({500, 500, 1200}, {0, 0.001, 1});
+    EXPECT_EQ(std::pair(covered(-1), covered(1)), std::pair(none, all));
+    choose("UndoMenu(0)");
+    Furnishing::materialCargo(PaletteKind::Texture, {libraryFolder() + Oak}, false)
+        ->drop({PaneTop, pixel(PaneTop, SceneObject::Part(bed).viewBox().min)});
+    EXPECT_EQ(std::pair(covered(-1), covered(1)), std::pair(none, all)) << "in the plan";
+}
+
 TEST_F(Papers, CtrlTShowsAndChangesTheSideThatWasClickedAsFarAsTheRoomGoes)
 {
     drawHouse();
