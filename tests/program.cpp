@@ -59,6 +59,7 @@ protected:
     void startWithUnsavedWork()
     {
         setSetting("ExchangeInfo", "3DFileName", design);
+        setSetting("ExchangeInfo", "3DOption", u"/3d2002"_s); // which only other versions know
         setSetting("ExchangeInfo", "3DEditFlg", 2);
         start(running);
         ASSERT_TRUE(logs("起動終了"));

@@ -7,15 +7,14 @@
 
 namespace
 {
-constexpr double High = 300; // above the origin: showers and wall cabinets begin there
+constexpr double High = 300; // above the floor: there showers and wall cabinets begin
 
 /// Pictures and clocks are thin, shelves and air conditioners long and low.
 bool isMadeForWalls(const Box3 &box)
 {
     constexpr double Thin = 60;
     const Vec3 size = box.max - box.min;
-    return box.min.z > High ||
-           (size.x >= 3 * size.y && (size.y <= Thin || (size.y <= DeepestOnWall && size.z <= 2 * size.y)));
+    return size.x >= 3 * size.y && (size.y <= Thin || (size.y <= DeepestOnWall && size.z <= 2 * size.y));
 }
 } // namespace
 
@@ -28,19 +27,23 @@ Furnishing::Mount Furnishing::mountOf(const SceneObject &part, const QString &fo
     const bool isOutdoors = category == PartsCategory::Exterior;
     if (category == PartsCategory::Ceiling || (box.max.z < 1 && box.min.z < -1 && !isOutdoors))
         return Mount::Hanging; // what hangs lies below its origin
-    if (isFolderForWalls(folder))
+    if (isFolderForWalls(folder) || (box.min.z > High && !isOutdoors))
         return Mount::OnWall;
     return isMadeForWalls(box) && !isOutdoors ? Mount::Flat : Mount::Standing;
 }
 
-std::optional<double> Furnishing::heightOnWall(const SceneObject &part)
+double Furnishing::heightOnWall(const SceneObject &part)
 {
-    const double height = part.ownBox().min.z * part.realPlacement().scale.z;
-    return height > High ? std::optional(height) : std::nullopt;
+    if (isFitting(part.part) || holdOf(part).kind == Hold::Standing)
+        return 0;
+    const Vec3 foot = footPoints(part.viewBox())[0];
+    const double height = foot.z - spaceAt(foot, {&part, 1}).floor;
+    return height > High ? height : 0;
 }
 
-double Furnishing::heightAboveFloor(const SceneObject &part)
+void Furnishing::hangAtItsHeight(const SceneObject &part)
 {
-    const Vec3 foot = footPoints(part.viewBox())[0];
-    return std::max(foot.z - spaceAt(foot, {&part, 1}).floor, 0.0);
+    const double own = part.ownBox().min.z * part.realPlacement().scale.z, height = heightOnWall(part);
+    if (own > High && height > 0)
+        part.shift({0, 0, own - height});
 }

@@ -3,8 +3,6 @@
 
 #include "main/core/sceneobject.h"
 
-#include <optional>
-
 namespace Furnishing
 {
 
@@ -18,9 +16,10 @@ enum class Mount {
 
 /// `folder` is that of its file. Favourites and files from outside have no telling one.
 Mount mountOf(const SceneObject &part, const QString &folder);
-/// Above the floor, of what hangs on a wall at a height of its own. Its origin lies on the floor then.
-std::optional<double> heightOnWall(const SceneObject &part);
-/// Where it is now.
-double heightAboveFloor(const SceneObject &part);
+/// Its foot above the floor, of what hangs on a wall like a cabinet or a shower; else 0. The file of such a part has
+/// its origin on the floor.
+double heightOnWall(const SceneObject &part);
+/// Where such a part has been put on a wall in the plan, as high as its file tells.
+void hangAtItsHeight(const SceneObject &part);
 
 } // namespace Furnishing

@@ -18,7 +18,6 @@
 #include "main/output/thumbnail.h"
 #include "main/palette/libraryfolders.h"
 #include "main/palette/srch_main.h"
-#include "main/parts/footing.h"
 #include "main/parts/partcontent.h"
 #include "main/uistate/uictl.h"
 #include "platform/files.h"
@@ -157,10 +156,8 @@ bool saveAsPartFile(int part, const QString &path, const QString &name)
 {
     const QTemporaryDir scratch(workFolder() + u"/part"_s);
     const QString plain = scratch.filePath(u"part.q3d"_s);
-    const SceneObject original = SceneObject::Part(part);
-    const Vec3 size = original.realPlacement().scale;
-    const bool hangs = !isFitting(part) && holdOf(original).kind != Hold::Standing;
-    const double aboveFloor = hangs ? heightAboveFloor(original) : 0;
+    const Vec3 size = SceneObject::Part(part).realPlacement().scale;
+    const double aboveFloor = heightOnWall(SceneObject::Part(part));
     SceneData content;
     if (!scratch.isValid() || Qmi_PrepareSave(part, scratch.path(), true, content) < 0 ||
         writeModelFile(content, part, plain, {}) < 0)

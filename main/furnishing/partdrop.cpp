@@ -17,7 +17,6 @@
 #include "main/palette/libraryfolders.h"
 #include "main/palette/listfiles.h"
 #include "main/palette/srch_main.h"
-#include "main/parts/footing.h"
 #include "main/parts/locking.h"
 #include "main/parts/moving.h"
 #include "main/parts/wallopenings.h"
@@ -67,9 +66,8 @@ public:
         if (m_mount != Mount::InWall)
             m_part.setPlacement(m_placement);
         PlaceDraggedParts(spot, m_part, m_mount);
-        if (const auto height = heightOnWall(m_part);
-            height && spot.pane == PaneTop && m_mount == Mount::Flat && holdOf(m_part).kind != Hold::Standing)
-            m_part.shift({0, 0, *height - heightAboveFloor(m_part)});
+        if (spot.pane == PaneTop && m_mount == Mount::OnWall)
+            hangAtItsHeight(m_part);
         m_walls->settle();
         RX_MAIN::RedrawAllPanes();
         return true;

@@ -1315,9 +1315,12 @@ TEST_F(Furnish, AnOwnWallCabinetHangsAsHighAsTheOneThatItWasMadeFrom)
             partCargo(file)->drop({PaneTop, pixel(PaneTop, at)});
             return PRT_ALOC::Selected().at(0).viewBox();
         };
-        const Box3 box = dropIt({1000, -200, 0});
-        EXPECT_NEAR(box.min.z, before.min.z, 1);
-        EXPECT_NEAR(box.max.y, before.max.y, 1);
+        addBox({1000, -360, 100}, {1200, 600, 850}); // a kitchen
+        for (const double x : {1000.0, -1000.0}) {
+            const Box3 box = dropIt({x, -200, 0});
+            EXPECT_NEAR(box.min.z, before.min.z, 1) << x;
+            EXPECT_NEAR(box.max.y, before.max.y, 1) << x;
+        }
         EXPECT_NEAR(dropIt({drawnAt, -3000, 0}).min.z, 100, 1) << "without a wall it stands";
     }
 }
