@@ -115,7 +115,7 @@ Hold holdOf(const SceneObject &thing)
 {
     if (thing.isShape() || !isThing(thing))
         return {Hold::Standing, floorUnder(thing)};
-    const Box3 box = thing.viewBox();
+    const Box3 box = standingBox(thing);
     if (!belongsToCeiling(thing.part)) {
         const auto &hung = thingsOnWalls();
         if (const auto found = std::ranges::find(hung, thing.part, &HungThing::part); found != hung.end())
@@ -155,7 +155,7 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
 {
     if (thing.isShape() || !isThing(thing) || (isFitting(thing.part) && wallOf(thing.part)))
         return {};
-    const Box3 box = thing.viewBox();
+    const Box3 box = standingBox(thing);
     if (hold.kind == Hold::OnWall)
         return {Rest::Wall};
     if (hold.kind == Hold::Standing) {
@@ -166,11 +166,17 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
         const double room = hold.kind == Hold::Hanging ? 0 : liftTo({Rest::Ceiling}, box, without);
         return {Rest::Ceiling, std::max(room, 0.0)};
     }
+    constexpr double Recess = 120; // of a window pane in its wall
     const auto corners = thing.corners();
     const Vec3 back = (corners[2] + corners[7]) / 2.0, backwards = corners[2] - corners[0];
-    const auto behind =
-        backwards == Vec3(0) ? std::vector<PickHit>() : touching(back, glm::normalize(backwards), {&thing, 1});
-    return {!behind.empty() && (isWall(behind[0]) || fittingOf(behind[0])) ? Rest::Wall : Rest::Nothing};
+    if (backwards == Vec3(0))
+        return {};
+    const Vec3 way = glm::normalize(backwards);
+    const auto holds = [](const PickHit &hit) {
+        return hit.distance < 2 * Touch || (hit.distance < Recess && (isWall(hit) || fittingOf(hit)));
+    };
+    return {std::ranges::any_of(wholeHouseAlong({back - way * Touch, way}, {&thing, 1}), holds) ? Rest::Wall
+                                                                                                : Rest::Nothing};
 }
 
 double liftTo(const Rest &rest, const Box3 &box, Objects without)
@@ -189,6 +195,8 @@ double liftTo(const Rest &rest, const Box3 &box, Objects without)
         for (size_t i = 1; i < feet.size() && lift < -Touch; ++i) // it falls only when nothing holds it any more
             if (const double rise = riseTo(feet[i]); rise < (onFurniture ? Touch : Step))
                 lift = std::max(lift, std::min(0.0, rise));
+        if (std::abs(lift) > Touch)
+            lift += rest.depth;
     }
     return std::abs(lift) <= Touch ? 0 : std::round(lift * 100) / 100;
 }
@@ -235,12 +243,12 @@ void turnFront(const SceneObject &part, const glm::dvec2 &out)
     part.setPlacement(placement);
 }
 
-/// Where the upper part of something hangs on them, above a railing.
+/// For the upper half of something that hangs there: a railing holds no curtain.
 static WallSection wallsAround(const Box3 &box, double reach, const SceneObject &part)
 {
     const Vec3 around(reach, reach, 0);
     Box3 space{box.min - around, box.max + around};
-    space.min.z = std::max(box.min.z, box.max.z - HangingPart);
+    space.min.z = (box.min.z + box.max.z) / 2;
     return WallSection(space, {&part, 1});
 }
 
@@ -249,26 +257,37 @@ static WallSection::Face sideForHanging(const SceneObject &part, const WallSecti
 {
     constexpr double Narrow = 400, Through = 400; // no wall is thicker
     const Box3 box = part.viewBox();
-    const auto beyond = [&](double way) { return Vec3(wall.point + wall.out * way, box.min.z); };
-    if (wall.fitting < 0 || std::max(box.max.x - box.min.x, box.max.y - box.min.y) < Narrow ||
-        isInRoom(beyond(Through)) || !isInRoom(beyond(-Through)))
+    if (wall.fitting < 0 || std::max(box.max.x - box.min.x, box.max.y - box.min.y) < Narrow)
         return wall;
-    return wallsAround(box, 2 * Through, part).faceNear(beyond(-Through), Through).value_or(wall);
+    const Box3 window = SceneObject::Part(wall.fitting).viewBox();
+    const glm::dvec2 middle((window.min + window.max) / 2.0);
+    const Vec3 before(middle + wall.out * Through, box.min.z), behind(middle - wall.out * Through, box.min.z);
+    if (isInRoom(before) || !isInRoom(behind))
+        return wall;
+    return wallsAround(window, 2 * Through, part).faceNear(behind, Through).value_or(wall);
 }
 
 void hangOn(const SceneObject &part, const WallSection::Face &wall)
 {
-    const auto [point, out, distance, fitting] = sideForHanging(part, wall);
+    const WallSection::Face side = sideForHanging(part, wall);
     const Box3 box = part.viewBox();
-    turnFront(part, out);
+    turnFront(part, side.out);
     const auto corners = part.corners();
     const double width = glm::distance(corners[0], corners[1]), depth = glm::distance(corners[0], corners[2]);
-    const glm::dvec2 along(-out.y, out.x), middle((box.min + box.max) / 2.0), turned((corners[0] + corners[7]) / 2.0);
-    double beside = glm::dot(middle - point, along);
-    if (std::abs(beside) > width / 2 && fitting < 0) // beyond the end of the wall
-        beside = -std::copysign(width / 2, beside);
-    part.shift(Vec3(point + along * beside + out * (depth / 2) - turned, 0));
-    part.shift(wayOutOfWalls(part));
+    const glm::dvec2 middle((box.min + box.max) / 2.0), turned((corners[0] + corners[7]) / 2.0);
+    glm::dvec2 place = middle - side.out * (glm::dot(middle - side.point, side.out) - depth / 2);
+    const Vec3 upper(place, (box.min.z + box.max.z) / 2);
+    const bool isEnd = side.fitting < 0 && side.from != side.to && (side.point == side.from || side.point == side.to);
+    if (isEnd && touching(upper - Vec3(side.out * (depth / 2), 0), Vec3(-side.out, 0), {&part, 1}).empty())
+        place = side.point + side.out * (depth / 2) +
+                glm::normalize(side.from + side.to - 2.0 * side.point) * (width / 2); // it had come beyond
+    part.shift(Vec3(place - turned, 0));
+    if (const Vec3 beside = wayOutOfWalls(part); std::abs(glm::dot(glm::dvec2(beside), side.out)) < Touch)
+        part.shift(beside);
+    const Box3 now = part.viewBox();
+    const auto behind = wallsAround(now, AtWall, part).faceNear((now.min + now.max) / 2.0, AtWall);
+    if (side.fitting < 0 && behind && behind->fitting >= 0) // it has come before a window
+        hangOn(part, *behind);
 }
 
 void hangOnNearestWall(const SceneObject &part)

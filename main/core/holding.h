@@ -39,7 +39,7 @@ struct Rest {
 };
 /// `without` moves together with it.
 Rest restOf(const SceneObject &thing, const Hold &hold, std::span<const SceneObject> without);
-/// How far up something with this box has to go for it, over the place where it is now.
+/// How far up something that stands in this box has to go for it, over the place where it is now.
 double liftTo(const Rest &rest, const Box3 &box, std::span<const SceneObject> without);
 
 /// Where the top of something with this box hangs, also below a slope. A room without a ceiling ends with its walls,

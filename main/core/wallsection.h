@@ -21,7 +21,8 @@ public:
     struct Face {
         glm::dvec2 point, out; // into the air before it
         double distance = 0;
-        int fitting = -1; // the door or window there
+        int fitting = -1;                    // the door or window there
+        glm::dvec2 from = point, to = point; // its ends
     };
     /// The nearest that is seen from the place. Who points into an outer wall means the room.
     std::optional<Face> faceNear(const glm::dvec2 &place, double reach) const;

@@ -35,7 +35,7 @@ bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 
 std::optional<WallSection::Face> sideOf(const PickHit &hit)
 {
-    if (facesUp(hit) || facesDown(hit))
+    if (facesUp(hit) || facesDown(hit) || isRoof(hit))
         return {};
     return WallSection::Face{hit.point, glm::normalize(glm::dvec2(hit.normal))};
 }
@@ -128,7 +128,7 @@ private:
         std::optional<WallSection::Face> side{}; // upright, of whatever is there
         std::optional<double> height{};          // on that side
     };
-    Target targetInPlan() const;
+    Target targetInPlan(const Vec3 &place) const;
     Target targetOnGround() const;
     Target targetInView() const;
     void hangOn(const WallSection::Face &wall, const Target &target);
@@ -142,7 +142,7 @@ private:
         return standingHeight(space, place, itself(),
                               liesOnFloor() ? std::min(highest, space.floor + RugHeight) : highest);
     }
-    Space storeyBeside() const;
+    Space storeyBeside(const Vec3 &place) const;
     std::optional<WallSection::Face> wallBeside(const Vec3 &place, double floor, double height = UsualLintel) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
     Vec3 onBasePlane() const;
@@ -246,12 +246,12 @@ std::optional<Vec3> Placer::placeOver(const Space &space, const Vec3 &place, dou
 }
 
 /// Below a wall there need not be a floor: who points there means the storey of the rooms beside it.
-Space Placer::storeyBeside() const
+Space Placer::storeyBeside(const Vec3 &place) const
 {
     constexpr double Beside = 300;
     std::vector<Space> spaces;
     for (const Vec3 &way : {Vec3(0), Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-1, 0, 0), Vec3(0, -1, 0)})
-        spaces.push_back(workspaceAt(m_ray.origin + way * Beside, itself()));
+        spaces.push_back(workspaceAt(place + way * Beside, itself()));
     return std::ranges::min(spaces, {}, [chosen = isStoreyChosen(), base = baseHeight()](const Space &space) {
         return chosen ? std::abs(space.floor - base) : -space.floor;
     });
@@ -282,12 +282,12 @@ std::optional<Vec3> Placer::frontOfFurnitureAt(const Vec3 &place) const
     return wall && glm::dot(front, Vec3(wall->out, 0)) > 0.9 ? std::optional(front) : std::nullopt;
 }
 
-Placer::Target Placer::targetInPlan() const
+Placer::Target Placer::targetInPlan(const Vec3 &place) const
 {
     constexpr double Pixels = 4, Railing = 700;
-    const Vec3 &place = m_ray.origin;
     const bool isWallHere = std::ranges::any_of(wholeHouseAlong({place, -Up}, itself()), isWall);
-    const Space here = workspaceAt(place, itself()), beside = isWallHere || isStoreyChosen() ? storeyBeside() : here;
+    const Space here = workspaceAt(place, itself()),
+                beside = isWallHere || isStoreyChosen() ? storeyBeside(place) : here;
     Target target{.point = place, .space = isWallHere ? beside : here, .storey = beside.floor};
     target.wall = wallBeside(place, beside.floor);
     if (isWallHere || (target.wall && target.wall->distance < Pixels * Qmi_GetUnitFactor() / 100))
@@ -327,20 +327,20 @@ Placer::Target Placer::targetInView() const
     if (fitting)
         hit = inFrontOf(*fitting, *hit, m_ray);
     const Vec3 before = hit->point + hit->normal * InFront;
-    Target target{.point = before, .space = spaceBelow(before, itself())};
+    const auto side = sideOf(*hit);
+    const bool isPanel = isFlat() && Qmi_GetPartsVisibleGroup(m_part.part) == GroupEquipment; // for the roof
+    Target target{.point = before, .space = spaceBelow(before, itself()), .side = side};
+    target.point.z = heightAt(target.space, before, side || facesDown(*hit) ? hit->point.z : HUGE_VAL);
+    if (!side && !isPanel && hit->point.z > target.point.z + 1) // a roof or a carport: one means what is below
+        return targetInPlan(before);
+    if (!side)
+        target.point.z = hit->point.z;
     target.storey = target.space.floor;
-    target.side = sideOf(*hit);
     if (fitting)
         target.side->fitting = fitting->part;
-    else if (target.side)
+    else if (side)
         target.height = hit->point.z;
-    if (!facesUp(*hit))
-        target.point.z = heightAt(target.space, before, hit->point.z);
-    else if (isFlat())
-        target.point.z = hit->point.z;
-    else // what covers a room or a car is no place for anything
-        target.point.z = std::min(hit->point.z, heightAt(target.space, before));
-    target.wall = fitting || (target.side && isWall(*hit)) ? target.side : wallBeside(target.point, target.storey);
+    target.wall = fitting || (side && isWall(*hit)) ? target.side : wallBeside(target.point, target.storey);
     return target;
 }
 
@@ -350,7 +350,7 @@ void Placer::stand(Mount mount)
         moveTo(snapped(onBasePlane(), m_axis));
         return void(leaveWalls(onBasePlane()));
     }
-    const Target target = m_spot.pane == PaneTop ? targetInPlan() : targetInView();
+    const Target target = m_spot.pane == PaneTop ? targetInPlan(m_ray.origin) : targetInView();
     const auto wall = target.height ? target.side : target.wall;
     const bool isOnFurniture = target.point.z > target.space.floor + RugHeight;
     if (wall && (mount == Mount::OnWall || (mount == Mount::Flat && (target.side || !isOnFurniture))))
@@ -370,11 +370,18 @@ void Placer::stand(Mount mount)
     if (isStoreyChosen() && isRoom) // it is built there, whatever floors are below
         foot.z = std::max(foot.z, baseHeight());
     moveTo(foot + Up * m_half.z);
+    const auto rises = [this] { // out of what it stands in, or to what is there
+        const Hold hold = holdOf(m_part);
+        if (hold.kind == Hold::Standing)
+            return hold.depth;
+        const Vec3 foot = footPoints(standingBox(m_part))[0];
+        return heightAt(spaceBelow(foot + Up * RugHeight, itself()), foot) - foot.z;
+    };
+    if (!target.side && !over && !isRoom && holdOf(m_part).kind != Hold::Standing) // the grid led it past the table
+        moveTo(target.point + Up * m_half.z);
     constexpr int Storeys = 3; // down which it may come beside the house
-    for (int i = 0; i < Storeys && leaveWalls(target.point) && holdOf(m_part).kind != Hold::Standing; ++i) {
-        foot = footPoints(standingBox(m_part))[0];
-        m_part.shift(Up * (heightAt(spaceBelow(foot + Up * RugHeight, itself()), foot) - foot.z));
-    }
+    for (int i = 0; i < Storeys && (leaveWalls(target.point) || i == 0) && !over && !isRoom; ++i)
+        m_part.shift(Up * rises());
     if (!isRoom)
         turnFromWall();
 }
@@ -390,6 +397,7 @@ void Placer::hangOn(const WallSection::Face &wall, const Target &target)
     middle.z = std::max(std::min(middle.z, target.space.ceiling - m_half.z), target.storey + m_half.z);
     moveTo(middle);
     ::hangOn(m_part, wall);
+    leaveWalls(target.point); // where the wall is too narrow for it
 }
 
 /// To the side where this place is.
@@ -430,6 +438,8 @@ void Placer::hang()
         if (side)
             middle = clearOf(*side, middle);
         space = spaceBelow(middle, itself());
+        if (middle.z > space->ceiling) // on a roof or a carport
+            space = workspaceAt(middle, itself());
     }
     const auto hangAt = [&](const Vec3 &place) {
         const Box3 box{place - m_half, place + m_half};
@@ -462,7 +472,7 @@ std::optional<PickHit> Placer::wallUnderPointer() const
     if (m_spot.pane != PaneTop)
         return wallNear(0, {});
     const auto chosen = isStoreyChosen() ? wallNear(Reach, baseHeight() + Breast) : std::nullopt;
-    return chosen ? chosen : wallNear(Reach, storeyBeside().floor + Breast);
+    return chosen ? chosen : wallNear(Reach, storeyBeside(m_ray.origin).floor + Breast);
 }
 
 /// Within this many pixels. With a height only walls that stand there count. An opening is as good as the wall around
