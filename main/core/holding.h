@@ -50,8 +50,6 @@ std::optional<double> topOfWallsAround(Vec3 place, double highest, std::span<con
 
 /// Turns the part's front there, which is its side of lower Y.
 void turnFront(const SceneObject &part, const glm::dvec2 &out);
-/// With its back to the wall, at the height where it is, and out of the walls beside it. What covers a window hangs
-/// inside, from wherever it comes.
-void hangOn(const SceneObject &part, const WallSection::Face &wall);
-/// On the one that is there now, or on the nearest. Nothing happens where none is in sight.
+/// With its back to the wall that is there now, or to the nearest one, at the height where it is. What covers a window
+/// hangs inside, from wherever it comes. Nothing happens where no wall is in sight.
 void hangOnNearestWall(const SceneObject &part);

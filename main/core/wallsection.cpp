@@ -143,7 +143,7 @@ std::optional<WallSection::Face> WallSection::faceNear(const dvec2 &place, doubl
     std::optional<Face> nearest;
     double least = reach;
     for (const Side &side : m_sides) {
-        Face face{nearestOn(side.from, side.to, place), outOf(side), 0, side.fitting, side.from, side.to};
+        Face face{nearestOn(side.from, side.to, place), outOf(side), 0, side.fitting};
         face.distance = glm::distance(face.point, place);
         if (face.distance > least || (!within && glm::distance(side.from, side.to) < Narrow))
             continue;

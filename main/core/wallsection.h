@@ -8,8 +8,7 @@
 #include <span>
 #include <vector>
 
-constexpr double AtWall = 700;      // what is nearer to a wall turns its back there
-constexpr double HangingPart = 300; // the upper end of a curtain, for which the wall has to be there
+constexpr double AtWall = 700; // what is nearer to a wall turns its back there
 
 class WallSection
 {
@@ -21,8 +20,7 @@ public:
     struct Face {
         glm::dvec2 point, out; // into the air before it
         double distance = 0;
-        int fitting = -1;                    // the door or window there
-        glm::dvec2 from = point, to = point; // its ends
+        int fitting = -1; // the door or window there
     };
     /// The nearest that is seen from the place. Who points into an outer wall means the room.
     std::optional<Face> faceNear(const glm::dvec2 &place, double reach) const;
