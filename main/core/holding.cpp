@@ -89,6 +89,21 @@ std::vector<PickHit> wallsAround(const SceneObject &thing)
     return walls;
 }
 
+/// Close to the back of a cupboard or a shelf that is too deep to be one of `thingsOnWalls`.
+std::optional<PickHit> wallBehind(const SceneObject &thing)
+{
+    constexpr double Recess = 120; // of a window pane in its wall
+    const auto corners = thing.corners();
+    const Vec3 back = (corners[2] + corners[7]) / 2.0, backwards = corners[2] - corners[0];
+    if (backwards == Vec3(0))
+        return {};
+    const Vec3 way = glm::normalize(backwards);
+    for (const PickHit &hit : wholeHouseAlong({back - way * Touch, way}, {&thing, 1}))
+        if (hit.distance < 2 * Touch || (hit.distance < Recess && (isWall(hit) || fittingOf(hit))))
+            return hit;
+    return {};
+}
+
 /// The building below something that was built into a room or storey, down to its foot. A wall stands on the floor's
 /// edge.
 std::vector<PickHit> floorUnder(const SceneObject &built)
@@ -115,7 +130,7 @@ Hold holdOf(const SceneObject &thing)
 {
     if (thing.isShape() || !isThing(thing))
         return {Hold::Standing, floorUnder(thing)};
-    const Box3 box = thing.viewBox();
+    const Box3 box = standingBox(thing);
     if (!belongsToCeiling(thing.part)) {
         const auto &hung = thingsOnWalls();
         if (const auto found = std::ranges::find(hung, thing.part, &HungThing::part); found != hung.end())
@@ -135,6 +150,8 @@ Hold holdOf(const SceneObject &thing)
     for (const Vec3 &top : pointsOf(box, box.max.z, 0.499)) // the highest corner touches a slope
         if (const auto above = touching(top, Up, {&thing, 1}); !above.empty())
             return {Hold::Hanging, above};
+    if (const auto wall = belongsToCeiling(thing.part) ? std::nullopt : wallBehind(thing))
+        return {Hold::OnWall, {*wall}};
     return {Hold::None, wallsAround(thing)};
 }
 
@@ -160,22 +177,17 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
 {
     if (thing.isShape() || !isThing(thing) || (isFitting(thing.part) && wallOf(thing.part)))
         return {};
-    const Box3 box = thing.viewBox();
+    const Box3 box = standingBox(thing);
     if (hold.kind == Hold::OnWall)
         return {Rest::Wall};
     if (hold.kind == Hold::Standing) {
         const Vec3 foot = hold.by.empty() ? pointsOf(box, box.min.z)[0] : hold.by[0].point;
         return {foot.z <= spaceFor(foot, without).floor + RugHeight ? Rest::Floor : Rest::Furniture, hold.depth};
     }
-    if (hold.kind == Hold::Hanging || belongsToCeiling(thing.part)) {
-        const double room = hold.kind == Hold::Hanging ? 0 : liftTo({Rest::Ceiling}, box, without);
-        return {Rest::Ceiling, std::max(room, 0.0)};
-    }
-    const auto corners = thing.corners();
-    const Vec3 back = (corners[2] + corners[7]) / 2.0, backwards = corners[2] - corners[0];
-    const auto behind =
-        backwards == Vec3(0) ? std::vector<PickHit>() : touching(back, glm::normalize(backwards), {&thing, 1});
-    return {!behind.empty() && (isWall(behind[0]) || fittingOf(behind[0])) ? Rest::Wall : Rest::Nothing};
+    if (hold.kind == Hold::None && !belongsToCeiling(thing.part))
+        return {};
+    const double room = hold.kind == Hold::Hanging ? 0 : liftTo({Rest::Ceiling}, box, without);
+    return {Rest::Ceiling, std::max(room, 0.0)};
 }
 
 double liftTo(const Rest &rest, const Box3 &box, Objects without)
@@ -194,6 +206,8 @@ double liftTo(const Rest &rest, const Box3 &box, Objects without)
         for (size_t i = 1; i < feet.size() && lift < -Touch; ++i) // it falls only when nothing holds it any more
             if (const double rise = riseTo(feet[i]); rise < (onFurniture ? Touch : Step))
                 lift = std::max(lift, std::min(0.0, rise));
+        if (std::abs(lift) > Touch)
+            lift += rest.depth;
     }
     return std::abs(lift) <= Touch ? 0 : std::round(lift * 100) / 100;
 }
@@ -240,47 +254,43 @@ void turnFront(const SceneObject &part, const glm::dvec2 &out)
     part.setPlacement(placement);
 }
 
-/// Where the upper part of something hangs on them, above a railing.
-static WallSection wallsAround(const Box3 &box, double reach, const SceneObject &part)
+/// The nearest that reaches up behind the upper half of something in this box: a railing holds no curtain.
+static std::optional<WallSection::Face> wallNear(const glm::dvec2 &place, const Box3 &box, Objects without)
 {
-    const Vec3 around(reach, reach, 0);
-    Box3 space{box.min - around, box.max + around};
-    space.min.z = std::max(box.min.z, box.max.z - HangingPart);
-    return WallSection(space, {&part, 1});
-}
-
-/// A curtain hangs inside its window, from wherever it comes. A lamp beside a door is narrower.
-static WallSection::Face sideForHanging(const SceneObject &part, const WallSection::Face &wall)
-{
-    constexpr double Narrow = 400, Through = 400; // no wall is thicker
-    const Box3 box = part.viewBox();
-    const auto beyond = [&](double way) { return Vec3(wall.point + wall.out * way, box.min.z); };
-    if (wall.fitting < 0 || std::max(box.max.x - box.min.x, box.max.y - box.min.y) < Narrow ||
-        isInRoom(beyond(Through)) || !isInRoom(beyond(-Through)))
-        return wall;
-    return wallsAround(box, 2 * Through, part).faceNear(beyond(-Through), Through).value_or(wall);
-}
-
-void hangOn(const SceneObject &part, const WallSection::Face &wall)
-{
-    const auto [point, out, distance, fitting] = sideForHanging(part, wall);
-    const Box3 box = part.viewBox();
-    turnFront(part, out);
-    const auto corners = part.corners();
-    const double width = glm::distance(corners[0], corners[1]), depth = glm::distance(corners[0], corners[2]);
-    const glm::dvec2 along(-out.y, out.x), middle((box.min + box.max) / 2.0), turned((corners[0] + corners[7]) / 2.0);
-    double beside = glm::dot(middle - point, along);
-    if (std::abs(beside) > width / 2 && fitting < 0) // beyond the end of the wall
-        beside = -std::copysign(width / 2, beside);
-    part.shift(Vec3(point + along * beside + out * (depth / 2) - turned, 0));
-    part.shift(wayOutOfWalls(part));
+    constexpr double Everywhere = 100'000;
+    for (const double reach : {AtWall, Everywhere}) {
+        const glm::dvec2 around(reach);
+        const Box3 space{Vec3(place - around, (box.min.z + box.max.z) / 2), Vec3(place + around, box.max.z)};
+        if (const auto wall = WallSection(space, without).faceNear(place, reach))
+            return wall;
+    }
+    return {};
 }
 
 void hangOnNearestWall(const SceneObject &part)
 {
-    constexpr double Everywhere = 100'000;
-    const Box3 box = part.viewBox();
-    for (const double reach : {AtWall, Everywhere})
-        if (const auto wall = wallsAround(box, reach, part).faceNear((box.min + box.max) / 2.0, reach))
-            return hangOn(part, *wall);
+    constexpr int Looks = 3; // beside a window's frame the wall is next, and behind the end of a wall its side
+    constexpr double Narrow = 400, Through = 400; // a lamp beside a door is narrower, and no wall is thicker
+    for (int look = 0; look < Looks; ++look) {
+        const Box3 box = part.viewBox();
+        const glm::dvec2 middle((box.min + box.max) / 2.0);
+        auto wall = wallNear(middle, box, {&part, 1});
+        if (!wall)
+            return;
+        const glm::dvec2 behind = wall->point - wall->out * Through;
+        if (wall->fitting >= 0 && std::max(box.max.x - box.min.x, box.max.y - box.min.y) > Narrow &&
+            !isInRoom(Vec3(wall->point + wall->out * Through, box.min.z)) && isInRoom(Vec3(behind, box.min.z)))
+            wall = wallNear(behind, box, {&part, 1});
+        turnFront(part, wall->out);
+        const auto corners = part.corners();
+        const double width = glm::distance(corners[0], corners[1]), depth = glm::distance(corners[0], corners[2]);
+        const glm::dvec2 along(-wall->out.y, wall->out.x);
+        double beside = glm::dot(middle - wall->point, along);
+        if (std::abs(beside) > 1 && look > 0) // beyond the end
+            beside = -std::copysign(width / 2, beside);
+        const glm::dvec2 place = wall->point + along * beside + wall->out * (depth / 2);
+        part.shift(Vec3(place - glm::dvec2(corners[0] + corners[7]) / 2.0, 0));
+        if (const Vec3 way = wayOutOfWalls(part); std::abs(glm::dot(glm::dvec2(way), wall->out)) < Touch)
+            part.shift(way);
+    }
 }

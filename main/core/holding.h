@@ -39,7 +39,7 @@ struct Rest {
 };
 /// `without` moves together with it.
 Rest restOf(const SceneObject &thing, const Hold &hold, std::span<const SceneObject> without);
-/// How far up something with this box has to go for it, over the place where it is now.
+/// How far up something that stands in this box has to go for it, over the place where it is now.
 double liftTo(const Rest &rest, const Box3 &box, std::span<const SceneObject> without);
 
 /// Where the top of something with this box hangs, also below a slope. A room without a ceiling ends with its walls,
@@ -50,8 +50,6 @@ std::optional<double> topOfWallsAround(Vec3 place, double highest, std::span<con
 
 /// Turns the part's front there, which is its side of lower Y.
 void turnFront(const SceneObject &part, const glm::dvec2 &out);
-/// With its back to the wall, at the height where it is, and out of the walls beside it. What covers a window hangs
-/// inside, from wherever it comes.
-void hangOn(const SceneObject &part, const WallSection::Face &wall);
-/// On the one that is there now, or on the nearest. Nothing happens where none is in sight.
+/// With its back to the wall that is there now, or to the nearest one, at the height where it is. What covers a window
+/// hangs inside, from wherever it comes. Nothing happens where no wall is in sight.
 void hangOnNearestWall(const SceneObject &part);

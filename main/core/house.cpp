@@ -279,9 +279,10 @@ double gardenHeight()
 
 double standingHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without, double highest)
 {
+    constexpr double LeastAir = 200; // over a wall cupboard there is no place
     double height = space.bearer < 0 ? std::min(bareGroundAt(place), space.ceiling) : space.floor;
     for (const Layer &layer : layersAt(place, without))
-        if (layer.top > height && layer.top < space.ceiling &&
+        if (layer.top > height && layer.top < space.ceiling - LeastAir &&
             (layer.bottom < space.floor + HeadRoom || layer.bottom <= height + 1) && !isOutOfSight(layer.hit.part) &&
             layer.top <= highest && objectOf(layer.hit).viewBox().max.z <= highest && !isHandrail(layer.hit))
             height = std::max(height, layer.top);

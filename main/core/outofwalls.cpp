@@ -192,14 +192,18 @@ Vec3 wayBeforeWalls(std::span<const SceneObject> things, const Vec3 &moved, cons
     if (grabbed) {
         if (isFree(dvec2(0)))
             return Vec3(0);
-        constexpr double Step = 10;
+        constexpr double Step = 10, Near = 100;
         const dvec2 from(*grabbed);
         dvec2 mouse = from + way; // in a wall it counts as before it
         while (walls.isInWall(mouse) && glm::distance(mouse, from) > Step)
             mouse += glm::normalize(from - mouse) * Step;
-        const double farthest = walls.isFree(from, mouse) ? length : width;
+        const bool isInNextRoom = !walls.isFree(from, mouse);
+        const auto isNear = [&](const dvec2 &further) { // there it stays under the mouse
+            return isInNextRoom ? glm::all(glm::lessThan(glm::abs(mouse - middle - further), size / 2.0 + Near))
+                                : glm::length(further) <= length;
+        };
         for (const dvec2 &further : waysBeside(taken))
-            if (glm::length(further) <= farthest && isFree(further) && walls.isFree(mouse, middle + further))
+            if (isNear(further) && isFree(further) && walls.isFree(mouse, middle + further))
                 return Vec3(further, 0);
     }
     double share = 1;

@@ -136,24 +136,26 @@ bool WallSection::isFree(const dvec2 &from, const dvec2 &to) const
 
 std::optional<WallSection::Face> WallSection::faceNear(const dvec2 &place, double reach) const
 {
-    constexpr double Before = 1, Thickness = 300;
+    constexpr double Before = 1, Thickness = 300, Narrow = 200; // like the end of a wall, or of a window's frame
     const bool within = isInWall(place);
     if (within)
         reach = std::max(reach, Thickness);
     std::optional<Face> nearest;
+    double least = reach;
     for (const Side &side : m_sides) {
         Face face{nearestOn(side.from, side.to, place), outOf(side), 0, side.fitting};
         face.distance = glm::distance(face.point, place);
-        if (face.distance > (nearest ? nearest->distance : reach))
+        if (face.distance > least || (!within && glm::distance(side.from, side.to) < Narrow))
             continue;
         const dvec2 before = face.point + face.out * Before;
         if (isInWall(before) || !isFree(before, within ? face.point + face.out * Air : place))
             continue;
         const Vec3 inAir(face.point + face.out * Air, m_space.min.z);
-        if (within && !isInRoom(inAir) && !isUpOnBalcony(inAir))
-            face.distance += Outside;
-        if (!nearest || face.distance < nearest->distance)
+        const double further = within && !isInRoom(inAir) && !isUpOnBalcony(inAir) ? Outside : 0;
+        if (!nearest || face.distance + further < least) {
+            least = face.distance + further;
             nearest = face;
+        }
     }
     return nearest;
 }

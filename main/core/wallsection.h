@@ -8,8 +8,7 @@
 #include <span>
 #include <vector>
 
-constexpr double AtWall = 700;      // what is nearer to a wall turns its back there
-constexpr double HangingPart = 300; // the upper end of a curtain, for which the wall has to be there
+constexpr double AtWall = 700; // what is nearer to a wall turns its back there
 
 class WallSection
 {

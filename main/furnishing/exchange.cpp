@@ -73,7 +73,7 @@ void takePlaceOf(const SceneObject &old, const SceneObject &part)
     const Box3 box = part.viewBox();
     double up = 0;
     if (stands)
-        up = old.viewBox().min.z + rest.depth - standingBox(part).min.z;
+        up = standingBox(old).min.z + rest.depth - standingBox(part).min.z;
     else if (rest.on == Rest::Ceiling)
         up = liftTo(rest, box, both);
     else if (const auto wall = inWall && isTall(part) && !isTall(old) ? wallOf(old.part) : std::nullopt)

@@ -35,7 +35,7 @@ bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 
 std::optional<WallSection::Face> sideOf(const PickHit &hit)
 {
-    if (facesUp(hit) || facesDown(hit))
+    if (facesUp(hit) || facesDown(hit) || isRoof(hit))
         return {};
     return WallSection::Face{hit.point, glm::normalize(glm::dvec2(hit.normal))};
 }
@@ -70,8 +70,7 @@ public:
         measure();
     }
 
-    void stand(Mount mount);
-    void hang();
+    void put(Mount mount);
     /// False when no wall is there.
     bool fitIntoWall();
     /// Along the wall of a floor plan, which can't be cut here.
@@ -128,10 +127,11 @@ private:
         std::optional<WallSection::Face> side{}; // upright, of whatever is there
         std::optional<double> height{};          // on that side
     };
-    Target targetInPlan() const;
-    Target targetOnGround() const;
-    Target targetInView() const;
-    void hangOn(const WallSection::Face &wall, const Target &target);
+    Target targetInPlan(const Vec3 &place) const;
+    Target targetInView(Mount mount) const;
+    void stand(const Target &target);
+    void hangOnWall(const WallSection::Face &wall, const Target &target);
+    void hangFromCeiling(const Target &target);
     bool leaveWalls(const Vec3 &place) const;
     void turnBackTo(const Vec3 &out);
     void turnFromWall();
@@ -142,11 +142,10 @@ private:
         return standingHeight(space, place, itself(),
                               liesOnFloor() ? std::min(highest, space.floor + RugHeight) : highest);
     }
-    Space storeyBeside() const;
-    std::optional<WallSection::Face> wallBeside(const Vec3 &place, double floor, double height = UsualLintel) const;
+    Space storeyBeside(const Vec3 &place) const;
+    std::optional<WallSection::Face> wallBeside(const Vec3 &place, double height) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
     Vec3 onBasePlane() const;
-    Vec3 onGround() const;
     std::optional<PickHit> openingAt(QPointF pixel, const std::vector<WallFrame> &walls) const;
     std::optional<PickHit> wallUnderPointer() const;
     std::optional<PickHit> wallNear(int reach, std::optional<double> height) const;
@@ -159,29 +158,24 @@ private:
     Vec3 m_base, m_half, m_toOrigin;
 };
 
-/// Where the line of sight meets the ground. Near the horizon that is too far away, and an upright plane through the
-/// origin takes its place.
-Vec3 Placer::onGround() const
+/// Where the line of sight meets it, which is the ground in the perspective. Near the horizon that is too far away, and
+/// an upright plane through the origin takes its place.
+Vec3 Placer::onBasePlane() const
 {
     constexpr double Reach = 30000;
+    Vec3 point = m_ray.origin;
+    if (m_spot.pane != PanePerspective) {
+        point[m_axis] = m_base[m_axis];
+        return point;
+    }
     const double way = (m_base.z - m_ray.origin.z) / m_ray.direction.z;
     if (std::abs(m_ray.direction.z) >= sinDegrees(15) || (way > 0 && way < Reach))
         return m_ray.origin + m_ray.direction * std::abs(way);
-    Vec3 point = m_ray.origin;
     Qmi_LinePlaneIntersectEx(m_ray, Vec3(0), Up, glm::cross(m_ray.direction, Up), point);
     Box3 all;
     Qmi_GetCurrentBoundary(all);
     const Vec3 room = glm::max(2.0 * (all.max - all.min), Vec3(Reach));
     return glm::clamp(point, all.min - room, all.max + room);
-}
-
-Vec3 Placer::onBasePlane() const
-{
-    const bool perspective = m_spot.pane == PanePerspective;
-    const int axis = perspective ? 2 : m_axis;
-    Vec3 middle = perspective ? onGround() : m_ray.origin;
-    middle[axis] = m_base[axis] + (g_BaseDir[axis] >= 1 ? m_half[axis] : -m_half[axis]);
-    return middle;
 }
 
 /// Pictures, wall lamps and curtains hang there, cupboards stand there.
@@ -246,24 +240,22 @@ std::optional<Vec3> Placer::placeOver(const Space &space, const Vec3 &place, dou
 }
 
 /// Below a wall there need not be a floor: who points there means the storey of the rooms beside it.
-Space Placer::storeyBeside() const
+Space Placer::storeyBeside(const Vec3 &place) const
 {
     constexpr double Beside = 300;
     std::vector<Space> spaces;
     for (const Vec3 &way : {Vec3(0), Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(-1, 0, 0), Vec3(0, -1, 0)})
-        spaces.push_back(workspaceAt(m_ray.origin + way * Beside, itself()));
+        spaces.push_back(workspaceAt(place + way * Beside, itself()));
     return std::ranges::min(spaces, {}, [chosen = isStoreyChosen(), base = baseHeight()](const Space &space) {
         return chosen ? std::abs(space.floor - base) : -space.floor;
     });
 }
 
-/// As high as things hang, or lower.
-std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double floor, double height) const
+/// That stands there up to this height.
+std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double height) const
 {
-    const Vec3 around(AtWall + 500, AtWall + 500, 0);
-    Box3 space{place - around, place + around};
-    space.max.z = floor + height;
-    space.min.z = space.max.z - HangingPart;
+    const glm::dvec2 around(AtWall + 500);
+    const Box3 space{Vec3(glm::dvec2(place) - around, height - 300), Vec3(glm::dvec2(place) + around, height)};
     return WallSection(space, itself()).faceNear(place, AtWall);
 }
 
@@ -278,118 +270,135 @@ std::optional<Vec3> Placer::frontOfFurnitureAt(const Vec3 &place) const
         return {};
     const std::array<Vec3, 8> corners = piece.corners();
     const Vec3 front = glm::normalize(corners[0] - corners[2]), back = (corners[2] + corners[7]) / 2.0;
-    const auto wall = wallBeside(back + front * InFront, corners[0].z);
+    const auto wall = wallBeside(back + front * InFront, corners[0].z + UsualLintel);
     return wall && glm::dot(front, Vec3(wall->out, 0)) > 0.9 ? std::optional(front) : std::nullopt;
 }
 
-Placer::Target Placer::targetInPlan() const
+Placer::Target Placer::targetInPlan(const Vec3 &place) const
 {
     constexpr double Pixels = 4, Railing = 700;
-    const Vec3 &place = m_ray.origin;
     const bool isWallHere = std::ranges::any_of(wholeHouseAlong({place, -Up}, itself()), isWall);
-    const Space here = workspaceAt(place, itself()), beside = isWallHere || isStoreyChosen() ? storeyBeside() : here;
+    const Space here = workspaceAt(place, itself()),
+                beside = isWallHere || isStoreyChosen() ? storeyBeside(place) : here;
     Target target{.point = place, .space = isWallHere ? beside : here, .storey = beside.floor};
-    target.wall = wallBeside(place, beside.floor);
+    target.wall = wallBeside(place, beside.floor + UsualLintel);
     if (isWallHere || (target.wall && target.wall->distance < Pixels * Qmi_GetUnitFactor() / 100))
-        target.side = target.wall ? target.wall : wallBeside(place, beside.floor, Railing);
+        target.side = target.wall ? target.wall : wallBeside(place, beside.floor + Railing);
     if (target.side)
         target.point = Vec3(target.side->point + target.side->out * InFront, 0);
     target.point.z = heightAt(target.space, target.point);
     return target;
 }
 
-/// Where nothing else is seen.
-Placer::Target Placer::targetOnGround() const
+Placer::Target Placer::targetInView(Mount mount) const
 {
-    Vec3 place = m_ray.origin;
-    if (m_spot.pane == PanePerspective)
-        place = onGround();
-    else
-        place[m_axis] = m_base[m_axis];
-    Target target{.point = place, .space = spaceBelow(place, itself())};
-    target.storey = target.space.floor;
-    target.wall = wallBeside(place, target.storey);
-    target.point.z = heightAt(target.space, place);
-    return target;
-}
-
-Placer::Target Placer::targetInView() const
-{
-    auto hit = pointedAt(m_spot.position, [this](const PickHit &h) {
-        return !isOverRoom(h) && (!liesOnFloor() || RX_SELECT::IsOfBuilding(h) ||
-                                  h.point.z < spaceAt(h.point, itself()).floor + RugHeight);
+    const bool ghosts = m_hiddenLevels != HiddenLevelsDrawn; // which one sees through from outside
+    auto hit = pointedAt(m_spot.position, [&](const PickHit &h) {
+        if (isOverRoom(h) || mount == Mount::Hanging)
+            return !isOverRoom(h) && (facesDown(h) || !ghosts || !liesIn(h.part, isHiddenLevel));
+        return !liesOnFloor() || RX_SELECT::IsOfBuilding(h) || h.point.z < spaceAt(h.point, itself()).floor + RugHeight;
     });
-    const Vec3 ground = onGround();
+    const Vec3 ground = onBasePlane();
     const bool isBare = m_spot.pane == PanePerspective && spacesAt(ground, itself()).front().bearer < 0;
     if (!hit || (isBare && hit->point.z < ground.z - 1))
-        return targetOnGround();
-    const auto fitting = fittingOf(*hit);
+        hit = {.point = ground, .normal = Up};
+    const auto fitting = hit->part > 0 ? fittingOf(*hit) : std::nullopt;
     if (fitting)
         hit = inFrontOf(*fitting, *hit, m_ray);
     const Vec3 before = hit->point + hit->normal * InFront;
-    Target target{.point = before, .space = spaceBelow(before, itself())};
+    const auto side = sideOf(*hit);
+    Target target{.point = before, .space = spaceBelow(before, itself()), .side = side};
     target.storey = target.space.floor;
-    target.side = sideOf(*hit);
+    target.point.z = heightAt(target.space, before, side || facesDown(*hit) ? hit->point.z : HUGE_VAL);
+    const bool isPanel = isFlat() && Qmi_GetPartsVisibleGroup(m_part.part) == GroupEquipment; // for the roof
+    if (facesUp(*hit) && hit->point.z > target.point.z + 1 && !isPanel) // who points at a roof or a carport means
+        return targetInPlan(before);                                    // what is below
+    if (facesUp(*hit))
+        target.point.z = std::max(hit->point.z, target.space.floor);
     if (fitting)
         target.side->fitting = fitting->part;
-    else if (target.side)
+    else if (side)
         target.height = hit->point.z;
-    if (!facesUp(*hit))
-        target.point.z = heightAt(target.space, before, hit->point.z);
-    else if (isFlat())
-        target.point.z = hit->point.z;
-    else // what covers a room or a car is no place for anything
-        target.point.z = std::min(hit->point.z, heightAt(target.space, before));
-    target.wall = fitting || (target.side && isWall(*hit)) ? target.side : wallBeside(target.point, target.storey);
+    target.wall =
+        fitting || (side && isWall(*hit)) ? target.side : wallBeside(target.point, target.storey + UsualLintel);
     return target;
 }
 
-void Placer::stand(Mount mount)
+void Placer::put(Mount mount)
 {
     if (g_AllocateType != OnObjects) {
-        moveTo(snapped(onBasePlane(), m_axis));
-        return void(leaveWalls(onBasePlane()));
+        Vec3 middle = onBasePlane();
+        const int axis = m_spot.pane == PanePerspective ? 2 : m_axis;
+        middle[axis] += g_BaseDir[axis] >= 1 ? m_half[axis] : -m_half[axis];
+        moveTo(snapped(middle, m_axis));
+        return void(leaveWalls(middle));
     }
-    const Target target = m_spot.pane == PaneTop ? targetInPlan() : targetInView();
+    const Target target = m_spot.pane == PaneTop ? targetInPlan(m_ray.origin) : targetInView(mount);
     const auto wall = target.height ? target.side : target.wall;
     const bool isOnFurniture = target.point.z > target.space.floor + RugHeight;
-    if (wall && (mount == Mount::OnWall || (mount == Mount::Flat && (target.side || !isOnFurniture))))
-        return hangOn(*wall, target);
+    if (mount == Mount::Hanging)
+        hangFromCeiling(target);
+    else if (wall && (mount == Mount::OnWall || (mount == Mount::Flat && (target.side || !isOnFurniture))))
+        hangOnWall(*wall, target);
+    else
+        stand(target);
+}
 
-    const bool isRoom = isPiece(m_part);
-    if (const auto front = isRoom ? std::nullopt : frontOfFurnitureAt(target.point))
-        turnBackTo(*front);
-    else if (target.wall && !isRoom)
-        turnBackTo({target.wall->out, 0});
-    Vec3 foot = snapped(target.point, 2);
-    const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, foot, foot.z);
-    if (over)
-        foot = *over;
-    else if (target.side)
-        foot = clearOf(*target.side, foot);
-    if (isStoreyChosen() && isRoom) // it is built there, whatever floors are below
-        foot.z = std::max(foot.z, baseHeight());
-    moveTo(foot + Up * m_half.z);
-    constexpr int Storeys = 3; // down which it may come beside the house
-    for (int i = 0; i < Storeys && leaveWalls(target.point) && holdOf(m_part).kind != Hold::Standing; ++i) {
-        foot = footPoints(standingBox(m_part))[0];
-        m_part.shift(Up * (heightAt(spaceBelow(foot + Up * RugHeight, itself()), foot) - foot.z));
+void Placer::stand(const Target &target)
+{
+    if (isPiece(m_part)) { // a room is built on the chosen storey, whatever floors are below
+        const double floor = isStoreyChosen() ? std::max(target.point.z, baseHeight()) : target.point.z;
+        return moveTo(snapped({target.point.x, target.point.y, floor + m_half.z}, 2));
     }
-    if (!isRoom)
-        turnFromWall();
+    if (const auto front = frontOfFurnitureAt(target.point))
+        turnBackTo(*front);
+    else if (target.wall)
+        turnBackTo({target.wall->out, 0});
+    const Vec3 place = snapped(target.point, 2);
+    if (const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, place, place.z)) {
+        moveTo(*over + Up * m_half.z);
+        leaveWalls(target.point);
+        return turnFromWall();
+    }
+    moveTo((target.side ? clearOf(*target.side, place) : place) + Up * m_half.z);
+    if (!target.side && holdOf(m_part).kind != Hold::Standing) // the grid has led it past the table
+        moveTo(target.point + Up * m_half.z);
+    constexpr int Storeys = 3; // down which it may come beside the house
+    for (int i = 0; i < Storeys && (leaveWalls(target.point) || i == 0); ++i) {
+        const Hold hold = holdOf(m_part);
+        const Vec3 foot = footPoints(standingBox(m_part))[0];
+        const double height = heightAt(spaceBelow(foot + Up * RugHeight, itself()), foot);
+        m_part.shift(Up * (hold.kind == Hold::Standing ? hold.depth : height - foot.z));
+    }
+    turnFromWall();
 }
 
 /// Pictures and shelves hang where one points, else like curtains and wall lamps: as high as the window there, or as
 /// doors and windows are.
-void Placer::hangOn(const WallSection::Face &wall, const Target &target)
+void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
 {
-    Vec3 middle = snapped(target.point, 2);
+    turnBackTo({wall.out, 0});
+    Vec3 middle = clearOf(wall, snapped(target.point, 2));
     const double top =
         wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : target.storey + UsualLintel;
     middle.z = target.height ? *target.height + m_half.z : top - m_half.z;
     middle.z = std::max(std::min(middle.z, target.space.ceiling - m_half.z), target.storey + m_half.z);
     moveTo(middle);
-    ::hangOn(m_part, wall);
+    if (target.wall)
+        hangOnNearestWall(m_part);
+    leaveWalls(target.point); // where the wall is too narrow for it
+}
+
+void Placer::hangFromCeiling(const Target &target)
+{
+    const auto hangAt = [&](const Vec3 &place) {
+        const Box3 box{place - m_half, place + m_half};
+        moveTo({place.x, place.y, hangingHeight(box, target.space, itself()) - m_half.z});
+    };
+    const Vec3 place = snapped(target.point, 2);
+    hangAt(target.side ? clearOf(*target.side, place) : place);
+    if (leaveWalls(target.point))
+        hangAt((m_part.viewBox().min + m_part.viewBox().max) / 2.0);
 }
 
 /// To the side where this place is.
@@ -411,33 +420,6 @@ void Placer::turnFromWall()
     const Box3 box = standingBox(m_part);
     turnBackTo(-front);
     moveTo((box.min + box.max) / 2.0);
-}
-
-void Placer::hang()
-{
-    Vec3 middle = m_ray.origin;
-    std::optional<Space> space;
-    if (m_spot.pane == PaneTop) {
-        middle = snapped(middle, 2);
-        space = workspaceAt(middle, itself());
-    } else {
-        const bool ghosts = m_hiddenLevels != HiddenLevelsDrawn; // which one sees through from outside
-        const auto hit = pointedAt(m_spot.position, [ghosts](const PickHit &h) {
-            return !isOverRoom(h) && (facesDown(h) || !ghosts || !liesIn(h.part, isHiddenLevel));
-        });
-        const auto side = hit ? sideOf(*hit) : std::nullopt;
-        middle = snapped(hit ? hit->point + hit->normal * InFront : onBasePlane(), 2);
-        if (side)
-            middle = clearOf(*side, middle);
-        space = spaceBelow(middle, itself());
-    }
-    const auto hangAt = [&](const Vec3 &place) {
-        const Box3 box{place - m_half, place + m_half};
-        moveTo({place.x, place.y, hangingHeight(box, *space, itself()) - m_half.z});
-    };
-    hangAt(middle);
-    if (leaveWalls(middle))
-        hangAt((m_part.viewBox().min + m_part.viewBox().max) / 2.0);
 }
 
 std::optional<PickHit> Placer::openingAt(QPointF pixel, const std::vector<WallFrame> &walls) const
@@ -462,7 +444,7 @@ std::optional<PickHit> Placer::wallUnderPointer() const
     if (m_spot.pane != PaneTop)
         return wallNear(0, {});
     const auto chosen = isStoreyChosen() ? wallNear(Reach, baseHeight() + Breast) : std::nullopt;
-    return chosen ? chosen : wallNear(Reach, storeyBeside().floor + Breast);
+    return chosen ? chosen : wallNear(Reach, storeyBeside(m_ray.origin).floor + Breast);
 }
 
 /// Within this many pixels. With a height only walls that stand there count. An opening is as good as the wall around
@@ -613,7 +595,7 @@ void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount moun
             return;
         placer.turnWithWall();
     }
-    mount == Mount::Hanging ? placer.hang() : placer.stand(mount);
+    placer.put(mount);
     leadUpstairs(part);
 }
 

@@ -6,7 +6,7 @@ Footing::Footing(std::span<const SceneObject> moving) : m_objects(moving.begin()
 {
     for (const SceneObject &object : moving) {
         const Hold hold = holdOf(object);
-        Start start{object.viewBox(), restOf(object, hold, moving)};
+        Start start{standingBox(object), restOf(object, hold, moving)};
         const auto bearer = std::ranges::find_if(moving, [&](const SceneObject &other) {
             return std::ranges::any_of(hold.by, [&](const PickHit &hit) { return isOf(other, hit); });
         });

@@ -16,9 +16,6 @@ public:
     {
         return m_starts[object].rest.on != Rest::Nothing && m_starts[object].rest.on != Rest::Wall;
     }
-    bool hangs(size_t object) const { return m_starts[object].rest.on == Rest::Ceiling; }
-    /// The height of what the object of that number stands on; else of its foot.
-    double ground(size_t object) const { return m_starts[object].box.min.z + m_starts[object].rest.depth; }
     /// How far the object of that number has to go up or down after this way over the plan.
     double lift(size_t object, const Vec3 &way) const;
     /// It hung on a wall, like a picture, and has to be turned to the next one.
