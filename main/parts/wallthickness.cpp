@@ -43,11 +43,14 @@ bool isLonger(const WallFrame &other, const WallFrame &own)
     return std::max(-box.min.x, box.max.x - 1) * own.size().x > AroundCorner;
 }
 
+/// Also of a wall whose opening reaches to its end.
+Box3 wholeBox(const SceneObject &wall) { return wholeWall(wall.frame(), wall.shape).box; }
+
 /// In mm from the left end of a wall's foot, in the middle of its thickness.
 struct Foot {
     Foot(const SceneObject &wall, const Placement &placement)
     {
-        const Box3 box = wall.ownBox();
+        const Box3 box = wholeBox(wall);
         toScene = matrixBetween(wall.frame(), 0) * placementMatrix(placement);
         toScene[3] = toScene * glm::dvec4(box.min.x, (box.min.y + box.max.y) / 2, 0, 1);
         for (int axis = 0; axis < 3; ++axis) {
@@ -108,7 +111,7 @@ void WallThickness::settle() const
         const Foot before(leader, leaderStart), now(leader, leader.placement());
         const glm::dmat4 frameToScene = matrixBetween(wall.frame(), 0);
         const Box3 box =
-            transformed(glm::inverse(before.toScene) * frameToScene * placementMatrix(start), wall.ownBox());
+            transformed(glm::inverse(before.toScene) * frameToScene * placementMatrix(start), wholeBox(wall));
         const Vec3 size = box.max - box.min;
         Vec3 growth = now.size - before.size;
         const Vec3 aside(0, (box.min.y + box.max.y > 0 ? growth.y : -growth.y) / 2, 0);

@@ -96,7 +96,7 @@ private:
     bool takeInputs(bool closing);
     bool runWizard();
     void placeWall();
-    void placeWall(EditedShape &shape, WallOpenings &openings);
+    Placement placeWall(EditedShape &shape, WallOpenings &openings);
     void writeValues();
     void restore();
     void keepFittedOpenings();
@@ -313,13 +313,16 @@ bool ShapeDialog::runWizard()
     return changed;
 }
 
-void ShapeDialog::placeWall(EditedShape &shape, WallOpenings &openings)
+/// Gives the placement as it was typed.
+Placement ShapeDialog::placeWall(EditedShape &shape, WallOpenings &openings)
 {
     shape.putBack(wallStart().shape);
     const SceneObject object = SceneObject::Shape(shape.model, shape.shape);
-    object.setPlacement(object.fromReal(m_values.placement));
+    const Placement typed = object.fromReal(m_values.placement);
+    object.setPlacement(typed);
     openings.settle(WallOpenings::Exact);
     shape.readPlacement();
+    return typed;
 }
 
 /// Its ends stay at the walls that it meets, so it may come to stand otherwise than typed.
@@ -328,8 +331,7 @@ void ShapeDialog::placeWall()
     WallStart &start = wallStart();
     if (m_values.placement == m_shape.values().placement)
         return;
-    m_typed = SceneObject::Shape(m_shape.model, m_shape.shape).fromReal(m_values.placement);
-    placeWall(m_shape, start.openings);
+    m_typed = placeWall(m_shape, start.openings);
     const Placement typed = std::exchange(m_values.placement, m_shape.values().placement);
     m_untyped.placement = m_values.placement;
     takeOpening(std::get<WallParameter>(m_shape.values().parameters), typed);
