@@ -104,11 +104,7 @@ StoreyHeight::StoreyHeight(const SceneObject &storey)
     if (m_base >= HeadRoom) { // else it stands on the ground
         std::vector<SceneObject> layers;
         std::ranges::transform(m_layers, std::back_inserter(layers), &SceneObject::Part);
-        std::vector<double> heights{m_base};
-        for (const Body &body : m_bodies)
-            if (body.top & Foot && body.isWall() && std::abs(body.box.min.z - m_base) < FloorDepth)
-                heights.push_back(body.box.min.z);
-        join(Joint, heights, m_box, layers);
+        join(Joint, m_base, m_box, layers);
         letWallsReachDown();
     }
     addAbove();
@@ -156,13 +152,14 @@ void StoreyHeight::list(int part, bool isCarried)
     }
 }
 
-/// Finds what reaches up to these, which go along from such heights on, and then to the ceilings among that.
-void StoreyHeight::join(With with, const std::vector<double> &heights, const Box3 &around,
-                        std::vector<SceneObject> above)
+/// Finds what reaches up to this height or to these, which go along, and then to the ceilings among that.
+void StoreyHeight::join(With with, double height, const Box3 &around, std::vector<SceneObject> above)
 {
-    const double height = heights.front();
     const auto reachesUp = [&](const Body &body) {
         const double top = body.box.max.z;
+        const auto standsThere = [top](const Body &wall) {
+            return wall.top & Foot && wall.isWall() && std::abs(wall.box.min.z - top) < Touch;
+        };
         const auto touches = [&](Vec3 point) {
             point.z = top;
             return std::ranges::any_of(touching(body.object, point, Up, Touch), [&](const PickHit &hit) {
@@ -170,8 +167,8 @@ void StoreyHeight::join(With with, const std::vector<double> &heights, const Box
             });
         };
         return top > height - Near ||
-               std::ranges::any_of(heights, [top](double at) { return std::abs(at - top) < Touch; }) ||
-               (top > height - FloorDepth && std::ranges::any_of(footPoints(body.box), touches));
+               (top > height - FloorDepth &&
+                (std::ranges::any_of(m_bodies, standsThere) || std::ranges::any_of(footPoints(body.box), touches)));
     };
     const auto mayJoin = [&](const Body &body) {
         const bool isLadder = !body.object.isShape() && body.box.max.z - body.box.min.z < HeadRoom;
@@ -359,7 +356,7 @@ void StoreyHeight::joinTop()
             body.foot = body.top = Foot | Top;
             above.push_back(body.object);
         }
-    join(Top, {top}, around, above);
+    join(Top, top, around, above);
     keepBelow(Top, top, around);
 }
 

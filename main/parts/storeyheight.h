@@ -52,7 +52,7 @@ private:
     bool isInStorey(int part) const;
     void list(int part, bool isCarried);
     void addAbove();
-    void join(With with, const std::vector<double> &heights, const Box3 &around, std::vector<SceneObject> above);
+    void join(With with, double height, const Box3 &around, std::vector<SceneObject> above);
     bool bearsOthers(const Body &body) const;
     void keepBelow(With with, double height, const Box3 &around);
     bool isHeldBelow(const Body &body) const;
