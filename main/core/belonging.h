@@ -6,8 +6,8 @@
 //     setWhereabouts(clock, {whereThereIsRoom(home), home});   // after each step, `home` carried along from `start`
 //
 // Who carries the thing along carries both places. What gives way always counts from the one that it belongs to, never
-// from the squeezed one, so nothing adds up. That ends by itself as soon as anybody else places or sizes the thing: then
-// it no longer stands where it had given way to.
+// from the squeezed one, so nothing adds up. That ends by itself as soon as anybody else places or sizes the thing:
+// then it no longer stands where it had given way to.
 
 #include "main/core/sceneobject.h"
 

@@ -31,7 +31,9 @@ std::vector<SceneObject> allInPlaceOf(const SceneObject &thing, const std::vecto
     std::vector<SceneObject> all{thing};
     for (const PickHit &hit : behind) {
         SceneObject other = SceneObject::Part(hit.part);
-        const auto holderOf = [](const SceneObject &part) { return SceneObject::Part(Qmi_GetParentPartsIndex(part.part)); };
+        const auto holderOf = [](const SceneObject &part) {
+            return SceneObject::Part(Qmi_GetParentPartsIndex(part.part));
+        };
         while (holderOf(other).part > 0 && isThing(holderOf(other)))
             other = holderOf(other);
         const Box3 box = other.viewBox();
@@ -62,8 +64,9 @@ std::vector<HungThing> findThingsOnWalls()
     forEachPart(EditSelection.CurrentParts, [&](int part, const glm::dmat4 &toRoot) {
         Box3 box;
         const int around = Qmi_GetParentPartsIndex(part); // a piece of a thing doesn't hang by itself
-        if ((around > 0 && isThing(SceneObject::Part(around))) || Qmi_GetPartsLayerDispSW(part) || isOfFloorPlan(part) || isFitting(part) ||
-            belongsToCeiling(part) || Qmi_GetPartsBoundary(part, BoxFrame::Own, box) < 0)
+        if ((around > 0 && isThing(SceneObject::Part(around))) || Qmi_GetPartsLayerDispSW(part) ||
+            isOfFloorPlan(part) || isFitting(part) || belongsToCeiling(part) ||
+            Qmi_GetPartsBoundary(part, BoxFrame::Own, box) < 0)
             return;
         const SceneObject itself = SceneObject::Part(part);
         const bool hasGivenWay = whereaboutsOf(itself).hasGivenWay(); // to a wall that may end below its middle

@@ -164,7 +164,7 @@ Vec3 Prt_AllocateForm::position() const
 /// A flat side counts as 1, so that its field shows the factor itself.
 Vec3 Prt_AllocateForm::extent() const
 {
-    const Box3 box = m_objects[0].ownBox();
+    const Box3 box = bodyOf(m_objects[0]); // doors and windows keep their size, and jut out of the walls
     return glm::mix(box.max - box.min, Vec3(1), glm::equal(box.max, box.min));
 }
 

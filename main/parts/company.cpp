@@ -39,20 +39,21 @@ bool isPieceOf(const SceneObject &object, const SceneObject &whole)
 }
 
 /// A storey, or a whole house: then it stands by itself.
-bool hasStoreys(int part)
-{
-    return Qmi_GetPartsLayerDispSW(part) || std::ranges::any_of(childrenOf(part), hasStoreys);
-}
+bool hasStoreys(int part) { return Qmi_GetPartsLayerDispSW(part) || std::ranges::any_of(childrenOf(part), hasStoreys); }
 
 /// Nobody has built anything into a whole house that was read in.
-bool mayHoldBuilding(const SceneObject &object) { return isStorey(object) || (isPiece(object) && !hasStoreys(object.part)); }
+bool mayHoldBuilding(const SceneObject &object)
+{
+    return isStorey(object) || (isPiece(object) && !hasStoreys(object.part));
+}
 
 /// What was built into a room or storey begins and ends at its walls. When some of them stand on it or run through it,
 /// it belongs to another house in the same place.
 bool isCrossed(const Box3 &built, const SceneObject &by)
 {
     constexpr double Edge = 200;
-    const glm::dvec2 middle(built.min + built.max), half = glm::max(glm::dvec2(built.max - built.min) / 2.0 - Edge, 1.0);
+    const glm::dvec2 middle(built.min + built.max),
+        half = glm::max(glm::dvec2(built.max - built.min) / 2.0 - Edge, 1.0);
     return std::ranges::any_of(wallsWithin(by.part), [&](const WholeWall &wall) {
         const Box3 box = SceneObject::Shape(wall.model, wall.pieces.front()).viewBox();
         return glm::all(glm::lessThan(glm::dvec2(box.min), middle / 2.0 + half)) &&
@@ -118,7 +119,8 @@ private:
                 continue;
             const bool holdsBearer = std::ranges::any_of(
                 m_moving, [child](const SceneObject &moving) { return isPartWithin(moving.frame(), child); });
-            const bool mayBeBuiltIn = m_mayHoldBuilding && isAroundBearers && !isBuildingElement(child) && !hasStoreys(child);
+            const bool mayBeBuiltIn =
+                m_mayHoldBuilding && isAroundBearers && !isBuildingElement(child) && !hasStoreys(child);
             if (!holdsBearer && (isThing(object) || mayBeBuiltIn))
                 add(object);
             if (holdsBearer || !isThing(object))
@@ -264,8 +266,8 @@ Company::Company(Objects bearers) : m_bearers(bearers.size())
     }
 }
 
-/// From its home, which goes along with the wall, to where it is before that as much as it was at the start. What is too
-/// large comes to the foot or the middle.
+/// From its home, which goes along with the wall, to where it is before that as much as it was at the start. What is
+/// too large comes to the foot or the middle.
 Vec3 Company::wayBeforeWall(const Member &member, const Placement &home) const
 {
     const Member &holder = m_members[member.holder];
@@ -284,7 +286,8 @@ Vec3 Company::wayBeforeWall(const Member &member, const Placement &home) const
                      high = own.max[axis] + std::max(0.0, first.max[axis] - own.max[axis]) * share - box.max[axis];
         way[axis] = low <= high ? std::max(0.0, low) + std::min(0.0, high) : axis == 2 ? low : (low + high) / 2;
     }
-    const Vec3 there = member.object.toView(home.position + glm::dmat3(now) * way) - member.object.toView(home.position),
+    const Vec3 there =
+                   member.object.toView(home.position + glm::dmat3(now) * way) - member.object.toView(home.position),
                along = there - member.way * glm::dot(there, member.way);
     return glm::length(along) < 1e-3 ? Vec3(0) : along;
 }

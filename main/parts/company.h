@@ -16,8 +16,8 @@ std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers);
 /// Down to what is below them, when something has gone from there.
 void letDown(std::vector<SceneObject> things);
 
-/// The same while the bearers change. On a wall that gets too small for it a thing gives way (main/core/belonging.h), and
-/// what stood beside a floor that grows below it stands on that.
+/// The same while the bearers change. On a wall that gets too small for it a thing gives way (main/core/belonging.h),
+/// and what stood beside a floor that grows below it stands on that.
 class Company
 {
 public:
@@ -34,11 +34,11 @@ private:
     struct Member {
         SceneObject object;
         Whereabouts start;
-        Box3 box;              // its own
-        glm::dmat4 toScene;    // from the coordinates of its placement, at the start
-        size_t holder = 0;     // the member that holds it
+        Box3 box;           // its own
+        glm::dmat4 toScene; // from the coordinates of its placement, at the start
+        size_t holder = 0;  // the member that holds it
         bool isOnWall = false;
-        Vec3 contact{}, way{}; // at home: where, and from there to the thing, in the panes
+        Vec3 contact{}, way{};        // at home: where, and from there to the thing, in the panes
         std::optional<Rest> beside{}; // the bearers, and how it rests there
     };
     void add(const SceneObject &object, size_t holder, const Hold &hold) const;

@@ -161,9 +161,12 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
         const SceneObject &part = fitting.part;
         const Corners corners = part.corners();
         const int holder = holderOf(part.part);
-        KnownFitting known{part, holder >= 0 && m_changing[holder].object == part,
-                           whereaboutsOf(part), matrixBetween(part.frame(), 0),
-                           {},   {}};
+        KnownFitting known{part,
+                           holder >= 0 && m_changing[holder].object == part,
+                           whereaboutsOf(part),
+                           matrixBetween(part.frame(), 0),
+                           {},
+                           {}};
         for (const int wall : fitting.walls) {
             Passage &passage = known.passages.emplace_back(Passage{wall, frames[wall].boxOf(corners), {}});
             if (const int hole = frames[wall].openingOf(corners); hole >= 0) {
@@ -243,7 +246,8 @@ glm::dmat4 WallOpenings::beforeItsNewSize(const KnownWall &known) const
 }
 
 /// In the scene, when an opening of the wall becomes another one where that is now.
-glm::dmat4 WallOpenings::KnownWall::wayOf(const WallOpening &before, const WholeWall &now, const WallOpening &hole) const
+glm::dmat4 WallOpenings::KnownWall::wayOf(const WallOpening &before, const WholeWall &now,
+                                          const WallOpening &hole) const
 {
     return openingMatrix(now, wallToScene(now), hole) * glm::inverse(openingMatrix(wall, toScene, before));
 }
@@ -287,7 +291,8 @@ void WallOpenings::carryFittings(const Now &now) const
         const auto isAsLong = [&](int axis) {
             return std::abs(glm::length(to[axis]) - glm::length(known.toScene[axis])) < 1e-6;
         };
-        if (!now.haveChanged[i] || (known.holder < 0 && isAsLong(2))) { // its ends follow another wall, which may go back
+        if (!now.haveChanged[i] ||
+            (known.holder < 0 && isAsLong(2))) { // its ends follow another wall, which may go back
             for (const KnownFitting *fitting : own)
                 setWhereabouts(fitting->part, fitting->start);
             continue;
@@ -392,9 +397,9 @@ std::vector<WallOpening> WallOpenings::freeIn(const Now &now, size_t wall) const
     const KnownWall &known = m_walls[now.known[wall]];
     std::vector<WallOpening> free = known.free;
     for (WallOpening &hole : free)
-        if (known.holder < 0)
-        {
-            WallOpening same = after(glm::inverse(wallToScene(now.asTheyAre[wall])) * known.toScene, hole, known.wall.box);
+        if (known.holder < 0) {
+            WallOpening same =
+                after(glm::inverse(wallToScene(now.asTheyAre[wall])) * known.toScene, hole, known.wall.box);
             if (bringInside(same.left, same.right) && bringInside(same.sill, same.head))
                 hole = same;
         }

@@ -373,8 +373,8 @@ ShapeDialog::WallStart &ShapeDialog::wallStart()
     return *m_wallStart;
 }
 
-/// After another placement was typed: what was typed of an opening with a door keeps its length, the rest goes with that,
-/// as a trial tells. Without one all are shares of the wall.
+/// After another placement was typed: what was typed of an opening with a door keeps its length, the rest goes with
+/// that, as a trial tells. Without one all are shares of the wall.
 void ShapeDialog::keepFittedOpenings()
 {
     const Placement former = std::exchange(m_untyped.placement, m_values.placement), &now = m_values.placement;

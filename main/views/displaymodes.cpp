@@ -63,8 +63,9 @@ std::optional<Storey> chosenStorey()
 std::vector<int> storeysInTheWay()
 {
     const auto chosen = chosenStorey();
-    return PartsDispMode == HiddenLevelsDrawn || g_MainMode == ModeWalkThrough || !chosen ? std::vector<int>()
-                                                                                          : layersAbove(chosen->base, chosen->house);
+    return PartsDispMode == HiddenLevelsDrawn || g_MainMode == ModeWalkThrough || !chosen
+               ? std::vector<int>()
+               : layersAbove(chosen->base, chosen->house);
 }
 
 /// Nobody can be in it: it has no walls, and lies on what has some.
