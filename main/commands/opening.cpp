@@ -18,7 +18,6 @@
 #include "main/core/networkids.h"
 #include "main/core/newscene.h"
 #include "main/core/undoinfo.h"
-#include "main/core/wallends.h"
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/foundation/workfolder.h"
@@ -67,7 +66,6 @@ void identifyDesign(const QString &path)
 void showDesign(const QString &path, const QString &comment)
 {
     identifyDesign(path);
-    WallEnds::endBeforeFacades();
     if (hasReadyHouse())
         CommandForm::ReloadNWID();
     SetDirection(CommandForm::GetSaveDirection());

@@ -299,28 +299,6 @@ std::vector<WallBody> WallEnds::newWalls() const
     return found;
 }
 
-void WallEnds::endBeforeFacades()
-{
-    constexpr double Play = 0.5; // mm, of rounded measures
-    const std::vector<WallBody> walls = wallBodies();
-    const auto wayBack = [&](const WallBody &wall, int side) {
-        const glm::dvec2 beyond = endOf(wall, side) + outwards(wall, side) * Beside;
-        double way = 0;
-        for (const WallBody &other : walls) {
-            const glm::dvec2 place = glm::abs(other.inWall(beyond));
-            if (isBeside(wall, other) && place.x < other.length / 2 && place.y < other.thickness / 2)
-                return 0.0;
-            const auto crossing = crossingOf(wall, side, other, walls);
-            if (crossing && crossing->isPassedBy && touches(wall, *crossing) && crossing->far < Play)
-                way = std::min(way, crossing->near);
-        }
-        return wall.length + way < Shortest ? 0 : way;
-    };
-    for (const WallBody &wall : walls)
-        if (const double left = wayBack(wall, Left), right = wayBack(wall, Right); left < 0 || right < 0)
-            moveEnds(wall, left, right);
-}
-
 void WallEnds::settle()
 {
     std::vector<WallBody> changed = newWalls();

@@ -16,9 +16,6 @@ int onlyMeetingEnd(const SceneObject &wall);
 class WallEnds
 {
 public:
-    /// For a design that has come from a file: in older ones partitions run on through the outer walls.
-    static void endBeforeFacades();
-
     /// Before walls change, come or go. Rooms and houses that move as a whole leave the walls of others alone.
     explicit WallEnds(const std::vector<SceneObject> &changing = {});
     /// After each step of the change; every step counts from before the first. Walls that ended at one that has moved

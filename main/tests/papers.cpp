@@ -2,9 +2,6 @@
 #include "engine/files.h"
 #include "engine/scene.h"
 #include "engine/walls.h"
-#include "main/commands/document.h"
-#include "main/commands/documentfile.h"
-#include "main/core/commandform.h"
 #include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/core/wallends.h"
@@ -387,25 +384,6 @@ TEST_F(Papers, ACopiedWallLooksLikeItsOriginalOnAllSides)
         EXPECT_EQ(looks(pasted), looks(original));
         EXPECT_EQ(pasted.openings.size(), 2u);
     }
-}
-
-TEST_F(Papers, PartitionsOfOlderDesignsEndAtTheInnerFaceOfTheFacade)
-{
-    const auto drawAsBefore = [&](const Vec3 &middle, double length, double turn) {
-        SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Wall))
-            .setPlacement({middle, {0, 0, turn}, {length, 120, 2400}});
-    };
-    drawAsBefore({4000, 0, 0}, 8120, 0);
-    drawAsBefore({4000, 5000, 0}, 8120, 0);
-    drawAsBefore({3000, 2500, 0}, 5120, 90);
-    const QTemporaryDir folder;
-    const QString file = folder.filePath(u"old.q3d"_s);
-    ASSERT_GE(Qmi_SaveFile(0, file, {}), 0);
-    ASSERT_TRUE(CommandForm::OpenFile(file, OpenAs::Document));
-    const Box3 partition = SceneObject::Shape(Qmi_GetPartsModelIndex(0), 2).viewBox();
-    EXPECT_NEAR(partition.min.y, 60, 1e-3);
-    EXPECT_NEAR(partition.max.y, 4940, 1e-3);
-    EXPECT_FALSE(g_SceneModified);
 }
 
 } // namespace

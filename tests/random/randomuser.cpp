@@ -3,7 +3,6 @@
 // his way out of all windows and modes. Every action is printed; lines that begin with == are the result.
 
 #include "engine/data/scenedata.h"
-#include "engine/engineaside.h"
 #include "engine/files.h"
 #include "engine/render/keptpictures.h"
 #include "main/commands/document.h"
@@ -11,7 +10,6 @@
 #include "main/core/changes.h"
 #include "main/core/currentstep.h"
 #include "main/core/undocommand.h"
-#include "main/core/wallends.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/actiontable.h"
 #include "main/tests/atrest.h"
@@ -122,12 +120,7 @@ void saveAndReopen()
     const QString path = QDir::home().filePath(u"保存.q3d"_s);
     if (!Mai_SaveTempRxmFile(path))
         return complain(u"the design can't be saved"_s);
-    std::shared_ptr<const SceneData> before;
-    {
-        const EngineAside aside;
-        WallEnds::endBeforeFacades(); // as opening does
-        before = Qmi_Snapshot();
-    }
+    const std::shared_ptr<const SceneData> before = Qmi_Snapshot();
     if (!CommandForm::OpenFile(path, OpenAs::Document))
         return complain(u"the saved design can't be opened"_s);
     if (const QString lost = lostByReopening(*before, *Qmi_Snapshot()); !lost.isEmpty())
