@@ -349,7 +349,7 @@ void Editor::showMoment()
         MotionKey key;
         Qmi_GetActionOffsetByTime(Qmi_GetPartsModelIndex(part()), time, key);
         Qmi_StopAction(part());
-        Qmi_SetPartsOffset(part(), ToPartsOffset(m_base, key));
+        Qmi_SetPartsOffset(part(), ToPartsOffset(m_base, key, Qmi_GetParentPartsIndex(part())));
     } else if (Walk::applyPathTime(m_lead, time, true)) {
         m_camera = cameraOf();
         Walk::Ply_SelectFloorByHeight(m_camera.view.eye.z);
@@ -378,7 +378,8 @@ void Editor::Prt_SetData()
     if (!m_sheet.cursor.isCell() || m_sheet.cursor.column == 0)
         return;
     const QScopedValueRollback shownAlready(m_sync, false);
-    m_sheet.put({m_sheet.cursorTime(), keyOf(m_base, SceneObject::Part(part()).placement())});
+    m_sheet.put(
+        {m_sheet.cursorTime(), keyOf(m_base, SceneObject::Part(part()).placement(), Qmi_GetParentPartsIndex(part()))});
     changedLive();
 }
 
