@@ -42,6 +42,8 @@ int Qmi_GetActionType(int model, MotionEnd &end, int &repetitions);
 int Qmi_SetActionType(int model, MotionEnd end, int repetitions);
 /// The values between the keys.
 int Qmi_GetActionOffsetByTime(int model, double time, MotionKey &value);
+/// From the coordinates of a part with a motion into those of its parent, in this moment of it.
+glm::dmat4 Qmi_GetPoseByTime(int part, double time);
 /// Starts the motions of the part and its route, or turns them round; stops an endless one. Negative without any.
 int Qmi_QueAction(int part);
 /// The part stays where it is. Part 0 stops all, and puts them back to their start.

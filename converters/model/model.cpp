@@ -7,6 +7,7 @@
 #include "engine/packed.h"
 #include "engine/scene.h"
 #include "engine/session.h"
+#include "engine/shapes.h"
 #include "engine/views/projection.h"
 #include "platform/files.h"
 
@@ -93,6 +94,31 @@ bool writeFiles(Files (*format)(const Model &, const QString &), const Model &mo
         return QDir().mkpath(QFileInfo(own).path()) && replaceFile(own, file.second) == WriteResult::Done;
     });
 }
+
+/// Panes can leave it out to show the rooms below.
+bool isRoofOrCeiling(int part)
+{
+    const auto tellsSo = [](const QString &name) { return name.endsWith(u"屋根") || name.endsWith(u"天井"); };
+    const int model = Qmi_GetPartsModelIndex(part);
+    bool found = tellsSo(Qmi_GetPartsName(part)), hasWalls = false;
+    for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape) {
+        const auto kind = ShapeKind(Qmi_GetShapeType(model, shape));
+        found |= kind == ShapeKind::Roof || tellsSo(Qmi_GetShapeName(model, shape));
+        hasWalls |= kind == ShapeKind::Wall; // a whole house, hidden behind another one
+    }
+    return found && (!hasWalls || tellsSo(Qmi_GetPartsName(part)));
+}
+
+/// Of what is hidden, only roofs and ceilings belong to the house as it is to be seen.
+void leaveOutHidden()
+{
+    for (int part = Qmi_GetTopPartsIndex(); part >= 0; part = Qmi_GetNextPartsIndex(part)) {
+        constexpr int Hidden = 0, Never = 2;
+        int display = 1;
+        if (Qmi_GetPartsDisp(part, display) == 0 && display == Hidden && !isRoofOrCeiling(part))
+            Qmi_SetPartsDisp(part, Never);
+    }
+}
 } // namespace
 
 std::optional<Model> readModel(const QString &path)
@@ -103,6 +129,7 @@ std::optional<Model> readModel(const QString &path)
     QFile flat(folder.filePath(u"model.rxb"_s));
     if (!folder.isValid() || Qmi_LoadFile(-1, path) < 0)
         return {};
+    leaveOutHidden();
     Qmi_SetCurrentDispMode(HiddenLevelsDrawn);
     if (Qmi_RaytraceFileOut(0, flat.fileName(), 4, 3) < 0 || !flat.open(QFile::ReadOnly))
         return {};

@@ -6,6 +6,7 @@
 #include "engine/motion/poses.h"
 #include "engine/motionclock.h"
 #include "engine/placement.h"
+#include "engine/scene/tree.h"
 #include "platform/system.h"
 
 #include <chrono>
@@ -116,10 +117,22 @@ void start(const MotionData &motion, MotionRun &run, TimeLine line, double time,
     run.startWay = run.way;
 }
 
-glm::dmat4 posed(const Placement &own, const MotionKey &key)
+/// In its parent. One that was resized stretches the way, but what turns in it keeps its lengths: a door that was made
+/// wider has a leaf that is as wide while it opens.
+glm::dmat4 posed(const PartData &part, const MotionKey &key)
 {
-    return placementMatrix({own.position + rotationMatrix(own.rotation) * key.position, own.rotation + key.rotation,
-                            own.scale * key.scale});
+    const Placement &own = part.placement;
+    const glm::dmat3 atRest = rotationMatrix(own.rotation);
+    glm::dmat4 pose =
+        placementMatrix({own.position + atRest * key.position, own.rotation + key.rotation, own.scale * key.scale});
+    const glm::dmat3 stretch(stretchMatrix(scene(), part.parent));
+    if (stretch == glm::dmat3(1.0) || key.rotation == Vec3(0) || glm::determinant(stretch) == 0)
+        return pose;
+    const glm::dmat3 turn = rotationMatrix(own.rotation + key.rotation) * glm::transpose(atRest);
+    const glm::dmat3 turned = glm::inverse(stretch) * turn * stretch * atRest;
+    for (int axis = 0; axis < 3; ++axis)
+        pose[axis] = glm::dvec4(turned[axis] * (own.scale * key.scale)[axis], 0);
+    return pose;
 }
 
 void setTime(TimeLine line, double time)
@@ -222,13 +235,19 @@ std::vector<BegunMotion> Qmi_GetBegunMotions()
     return begun;
 }
 
+glm::dmat4 Qmi_GetPoseByTime(int part, double time)
+{
+    const MotionData *motion = motionOf(part);
+    return motion ? posed(*scene().parts.get(part), keyAt(*motion, time)) : glm::dmat4(1.0);
+}
+
 Poses engine::currentPoses()
 {
     const MotionState &now = state().motion;
     Poses poses;
     poses.shown = now.shownBySensors;
     const auto put = [&](int part, const MotionData &motion, double time) {
-        poses.matrices[part] = posed(scene().parts.get(part)->placement, keyAt(motion, time));
+        poses.matrices[part] = posed(*scene().parts.get(part), keyAt(motion, time));
     };
     if (Qmi_GetExtEnv(ItemMidMotionDisplay))
         for (const int flagged : state().history.cache().posed())

@@ -66,7 +66,7 @@ void draw(int pane, bool sharp = false)
 
 void DrawState::beginScene()
 {
-    rays = nullptr;
+    rays = wholeRays = nullptr;
     std::ranges::fill(leftOut, LeftOut{});
     walkedThrough = {};
     planHeight.reset();
@@ -79,7 +79,7 @@ void DrawState::release()
 {
     for (DrawArea &area : areas)
         area = {};
-    rays = nullptr;
+    rays = wholeRays = nullptr;
 }
 
 int Qmi_InitDrawEx(int pane, DrawTarget *target, unsigned flags, int library)

@@ -37,13 +37,14 @@ struct LeftOut {
 struct DrawState {
     DrawArea areas[4];
     LeftOut leftOut[4];
-    LeftOut walkedThrough;                // as in Qmi_SetPartsWalkedThrough
-    std::optional<double> planHeight;     // as in Qmi_SetPlanHeight
-    std::optional<double> planFloor;      // as in Qmi_SetPlanFloor
-    bool housesHide = false;              // as in Qmi_SetHousesHide
-    std::shared_ptr<const RayScene> rays; // the scene as it was last drawn or picked
-    std::set<QByteArray> damagedPictures; // digests of those that the user was told of
-    bool checker = false;                 // behind colour samples
+    LeftOut walkedThrough;                     // as in Qmi_SetPartsWalkedThrough
+    std::optional<double> planHeight;          // as in Qmi_SetPlanHeight
+    std::optional<double> planFloor;           // as in Qmi_SetPlanFloor
+    bool housesHide = false;                   // as in Qmi_SetHousesHide
+    std::shared_ptr<const RayScene> rays;      // the scene as it was last drawn or picked
+    std::shared_ptr<const RayScene> wholeRays; // the same with what isn't drawn; null: nothing
+    std::set<QByteArray> damagedPictures;      // digests of those that the user was told of
+    bool checker = false;                      // behind colour samples
 
     void beginScene();
     void release();

@@ -98,8 +98,10 @@ float LandShadow::sunAt(const glm::vec2 &place) const
                     glm::mix(m_sun[cell + Size], m_sun[cell + Size + 1], f.x), f.y);
 }
 
-Landscape::Landscape(const Land &land, const LandShadow &shadow, const QImage &sky, const PixelRays &rays, QSize size)
-    : m_land(land), m_shadow(shadow), m_sky(sky), m_rays(rays), m_size(size)
+Landscape::Landscape(const Land &land, const LandShadow &shadow, const QImage &sky, const PixelRays &rays, QSize size,
+                     double from, double across)
+    : m_land(land), m_shadow(shadow), m_sky(sky), m_from(float(from)), m_across(float(across)), m_rays(rays),
+      m_size(size)
 {
 }
 
@@ -109,8 +111,8 @@ QRgb Landscape::at(int x, int y) const
     const glm::vec3 direction = m_rays.directionAt(pixel.x, pixel.y), eye = m_rays.originAt(pixel.x, pixel.y);
     const auto skyAt = [&](float share) {
         const glm::vec2 last(m_sky.width() - 1, m_sky.height() - 1);
-        const glm::vec2 place =
-            glm::clamp(glm::vec2(pixel.x / float(m_size.width()), share) * last, glm::vec2(0), last);
+        const glm::vec2 place = glm::clamp(glm::vec2(m_from + pixel.x / float(m_size.width()) * m_across, share) * last,
+                                           glm::vec2(0), last);
         const int column = int(place.x), next = std::min(column + 1, m_sky.width() - 1), row = int(place.y);
         const auto mixedIn = [&](int line) {
             const auto *pixels = reinterpret_cast<const QRgb *>(m_sky.constScanLine(line));

@@ -43,14 +43,16 @@ private:
 class Landscape
 {
 public:
-    /// `sky` in any size; all must outlive this.
-    Landscape(const Land &land, const LandShadow &shadow, const QImage &sky, const PixelRays &rays, QSize size);
+    /// `sky` in any size; all must outlive this. The picture shows the share `across` of it, which begins at `from`.
+    Landscape(const Land &land, const LandShadow &shadow, const QImage &sky, const PixelRays &rays, QSize size,
+              double from = 0, double across = 1);
     QRgb at(int x, int y) const;
 
 private:
     const Land &m_land;
     const LandShadow &m_shadow;
     const QImage &m_sky;
+    const float m_from, m_across;
     const PixelRays &m_rays;
     const QSize m_size;
 };

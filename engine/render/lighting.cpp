@@ -192,7 +192,7 @@ Lighting::Grid::~Grid()
         delete cell.load();
 }
 
-const Lighting::Grid::Lamps &Lighting::Grid::at(const glm::vec3 &point) const
+const Lighting::Grid::Lamps &Lighting::Grid::cellAt(const glm::vec3 &point) const
 {
     const glm::vec3 place = (point - m_origin) / Cube;
     if (glm::any(glm::lessThan(place, glm::vec3(0))) || glm::any(glm::greaterThanEqual(place, glm::vec3(m_size))))

@@ -104,9 +104,10 @@ private:
         using Lamps = std::vector<FourLamps>;
         explicit Grid(const std::vector<Lamp> &lamps, const std::vector<int> &numbers);
         ~Grid();
-        const Lamps &at(const glm::vec3 &point) const;
+        const Lamps &at(const glm::vec3 &point) const { return m_cells.empty() ? m_all : cellAt(point); }
 
     private:
+        const Lamps &cellAt(const glm::vec3 &point) const;
         const Lamps *find(const glm::vec3 &corner) const;
 
         const std::vector<Lamp> &m_lamps;

@@ -26,12 +26,15 @@ TraceOrder traceOrder(const PictureOrder &order, const PictureOrder::Eye &eye, d
     return trace;
 }
 
+/// How wide the sky is for a picture of the width 1: two eyes together see a little more of it.
+double skyWidth(const PictureOrder &order) { return 1 + std::abs(order.eyes.empty() ? 0 : order.eyes[0].aside); }
+
 /// Where the background picture lies in the pane, in real pixels.
 QRect backPictureArea(const PictureOrder &order)
 {
     const QRect pane({0, 0}, order.format.size);
     QRect area({0, 0}, order.backPictureFitted
-                           ? pane.size()
+                           ? QSize(int(std::ceil(pane.width() * skyWidth(order))), pane.height())
                            : (order.backPicture->size() * order.format.pixelRatio).expandedTo({1, 1}));
     area.moveCenter(pane.center());
     return area;
@@ -48,21 +51,25 @@ QImage scaledBackPicture(const Ref<Picture> &picture, QSize size)
 }
 
 /// `back` is the background picture in any size, or null.
-void addBackground(QImage &image, const PictureOrder &order, const TraceOrder &trace, const LitScene &scene,
-                   const QImage &back)
+void addBackground(QImage &image, const PictureOrder &order, const PictureOrder::Eye &eye, const TraceOrder &trace,
+                   const LitScene &scene, const QImage &back)
 {
     if (order.format.transparent)
         return;
     const QRect area = back.isNull() ? QRect() : backPictureArea(order);
-    const auto placesIn = [](int count, int real, int start, int length, int pixels) {
+    // The eye sees this piece of the sky, in shares of the pane.
+    const double across = 1 / eye.enlarged, from = (1 - across - eye.aside) / 2, wide = skyWidth(order);
+    const QSize pane = order.format.size;
+    const auto placesIn = [](int count, double real, double start, int length, int pixels) {
         std::vector<int> places(count, -1);
         for (int i = 0; i < count; ++i)
             if (const double place = (i + 0.5) * real / count - start; place >= 0 && place < length)
                 places[i] = int(place * pixels / length);
         return places;
     };
-    const auto columns = placesIn(image.width(), order.format.size.width(), area.x(), area.width(), back.width());
-    const auto rows = placesIn(image.height(), order.format.size.height(), area.y(), area.height(), back.height());
+    const auto columns =
+        placesIn(image.width(), pane.width() * across, area.x() - pane.width() * from, area.width(), back.width());
+    const auto rows = placesIn(image.height(), pane.height(), area.y(), area.height(), back.height());
     const auto over = [](QRgb front, QRgb behind) {
         const int cover = qAlpha(front);
         return cover == 0     ? behind
@@ -78,7 +85,8 @@ void addBackground(QImage &image, const PictureOrder &order, const TraceOrder &t
     const PixelRays rays(trace.projection, image.size());
     std::optional<Landscape> land;
     if (order.land && !back.isNull())
-        land.emplace(*order.land, scene.shadowOn(*order.land), back, rays, image.size());
+        land.emplace(*order.land, scene.shadowOn(*order.land), back, rays, image.size(), (from + (wide - 1) / 2) / wide,
+                     across / wide);
     forEachRow(image, [&](int y, std::span<QRgb> row) {
         for (size_t x = 0; land && x < row.size(); ++x)
             if (qAlpha(row[x]) < 255)
@@ -149,7 +157,7 @@ bool drawSharp(const PictureOrder &order, const LitScene &scene, EyePictures &ey
         const auto tell = [&](double done) { progress.reached((double(i) + done) / double(eyes.size())); };
         if (!trace(scene, one, eyes[i], {progress.stop, tell}))
             return false;
-        addBackground(eyes[i].image, order, one, scene, back);
+        addBackground(eyes[i].image, order, order.eyes[i], one, scene, back);
         finish(eyes[i], order, one, *scene.rays, 1);
     }
     return !progress.isStopped();
@@ -222,7 +230,7 @@ void QuickDrawing::draw(const PictureOrder &order, const LitScene &scene, EyePic
         traceQuickly(scene, one, m_surveys[i], eyes[i]);
         if (eyes[i].image.isNull())
             return;
-        addBackground(eyes[i].image, order, one, scene, m_smallBackPicture);
+        addBackground(eyes[i].image, order, order.eyes[i], one, scene, m_smallBackPicture);
         if (reuse(m_rough, one.size, eyes[i].image.format())) {
             m_rough.swap(eyes[i].image);
             smoothStairs(m_rough, eyes[i].image);

@@ -80,8 +80,10 @@ std::vector<PickHit> Qmi_Select(int part, const Ray &given, const PickOptions &o
         (options.level && !scene().parts.get(*options.level)))
         return {};
     const Ray ray{given.origin, given.direction / length};
-    const auto rays = paneRays(pane, options.level.value_or(selection.currentPart), hiddenLevels);
-    const int layer = part == 0 && !options.allLayers ? selection.placementLayer : 0;
+    const int level = options.level.value_or(selection.currentPart);
+    const auto rays = options.wholeDesign ? wholeRays(level) : paneRays(pane, level, hiddenLevels);
+    const quint32 mask = options.wholeDesign ? WholeDesign : paneMask(pane, hiddenLevels);
+    const int layer = part == 0 && !options.allLayers && !options.wholeDesign ? selection.placementLayer : 0;
     const RayScene::Branch meant = rays->branch(layer > 0 ? layer : part);
     // What lies behind something visible is never meant; but line drawings show what is covered, too.
     const RayScene::Branch within = layer > 0 && pane == PanePerspective ? rays->branch(part) : meant;
@@ -90,8 +92,7 @@ std::vector<PickHit> Qmi_Select(int part, const Ray &given, const PickOptions &o
     search.within = within;
     search.direction = ray.direction;
     const glm::vec3 from = ray.origin, to = ray.direction;
-    RTCRayHit query{
-        {from.x, from.y, from.z, 0, to.x, to.y, to.z, 0, Infinite, inAnyForm(paneMask(pane, hiddenLevels)), 0, 0}, {}};
+    RTCRayHit query{{from.x, from.y, from.z, 0, to.x, to.y, to.z, 0, Infinite, inAnyForm(mask), 0, 0}, {}};
     query.hit.geomID = query.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
     search.intersect(rays->tree.get(), query);
 

@@ -13,14 +13,14 @@ namespace
 float share(int option) { return float(std::clamp(Qmi_GetDrawOption(option), 0, 255)) / 255; }
 
 /// `side` -1 is the left eye, 1 the right one.
-Projection fromEye(Projection projection, int side)
+PictureOrder::Eye eyeOf(const QRect &area, Projection projection, int side)
 {
     const double aside = side * std::clamp(Qmi_GetDrawOption(EyeDistance), 0, 300) / 2.0;
     const double shift = side * std::clamp(Qmi_GetDrawOption(StereoDepth), 0, 8) / 200.0; // half each, of a width of 2
     projection.eye += glm::transpose(glm::dmat3(projection.view)) * Vec3(aside, 0, 0);
     projection.view = glm::translate(glm::dmat4(1), {-aside, 0, 0}) * projection.view;
     projection.projection = glm::translate(glm::dmat4(1), {shift, 0, 0}) * projection.projection;
-    return projection;
+    return {area, projection, shift};
 }
 
 std::vector<PictureOrder::Eye> eyesOf(const PictureFormat &format, const Projection &projection)
@@ -29,18 +29,17 @@ std::vector<PictureOrder::Eye> eyesOf(const PictureFormat &format, const Project
     const QRect whole({0, 0}, format.size);
     std::vector<PictureOrder::Eye> eyes;
     if (const int option = views[0].option; views[0].visible)
-        eyes.push_back({whole, option == RightEye || option == LeftEye
-                                   ? fromEye(projection, option == RightEye ? 1 : -1)
-                                   : projection});
+        eyes.push_back(option == RightEye || option == LeftEye ? eyeOf(whole, projection, option == RightEye ? 1 : -1)
+                                                               : PictureOrder::Eye{whole, projection});
     for (int i = 1; i <= 2; ++i) {
         const SubView &view = views[i];
         const QRect area(view.option & RightHalf ? whole.width() / 2 : 0, 0, whole.width() / 2, whole.height());
         if (!view.visible || area.isEmpty())
             continue;
-        Projection eye = fromEye(projection, i == 1 ? -1 : 1);
-        const Vec3 enlargement(view.option & Squeezed ? 1 : double(whole.width()) / area.width(), 1, 1);
-        eye.projection = glm::scale(glm::dmat4(1), enlargement) * eye.projection;
-        eyes.push_back({area, eye});
+        PictureOrder::Eye &eye = eyes.emplace_back(eyeOf(area, projection, i == 1 ? -1 : 1));
+        if (!(view.option & Squeezed))
+            eye.enlarged = double(whole.width()) / area.width();
+        eye.projection.projection = glm::scale(glm::dmat4(1), {eye.enlarged, 1, 1}) * eye.projection.projection;
     }
     return eyes;
 }

@@ -27,6 +27,9 @@ struct PictureOrder {
     struct Eye {
         QRect area;
         Projection projection;
+        // The sky is infinitely far: what the middle of the whole picture shows of it lies `aside` here, of a width of
+        // 2, and is enlarged as everything else.
+        double aside = 0, enlarged = 1;
         bool operator==(const Eye &) const = default;
     };
     PictureFormat format;

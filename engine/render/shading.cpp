@@ -191,8 +191,11 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
                 lit = {hit.part, hit.shape, point, surface.normal};
             }
             glm::vec3 soft = own * (material.darkColour * light.ambient + material.colour * light.diffuse);
-            const glm::vec3 lamps = own * (material.colour * light.lamps + material.specular * light.lampHighlight);
-            const glm::vec3 rooms = own * material.darkColour * light.rooms;
+            glm::vec3 lamps(0), rooms(0);
+            if (m_lampsStopped) {
+                lamps = own * (material.colour * light.lamps + material.specular * light.lampHighlight);
+                rooms = own * material.darkColour * light.rooms;
+            }
             if (isMain) {
                 sample.lamps = lamps;
                 sample.rooms = rooms;
@@ -294,7 +297,8 @@ void Shading::explore(std::span<const Sample *const> samples, int direction, Arr
         *arrivals[i] = {glm::vec3(1), m_shadows ? 0.0f : 1.0f};
         if (m_shadows && sample.sun != glm::vec3(0))
             toSun.add(i, sample.point, m_toSun[direction]);
-        if (m_corners && sample.soft + sample.lamps + sample.rooms != glm::vec3(0))
+        if (m_corners &&
+            (sample.soft != glm::vec3(0) || (m_lampsStopped && sample.lamps + sample.rooms != glm::vec3(0))))
             around.add(i, sample.point, frameOf(sample.normal) * m_around[direction], 0, CornerReach);
     }
     if (m_lampsStopped)

@@ -55,6 +55,7 @@ struct SampleGrid {
         Below = 2,
         Short = 4,      // the surface is only a few pixels high here
         AlongBoard = 8, // and at the right neighbour, too
+        Nothing = 16,   // the background alone
     };
     QSize size;
     std::vector<Sample> samples;

@@ -51,6 +51,15 @@ std::shared_ptr<const RayScene> engine::paneRays(int pane, int level, int hidden
                         pane == PanePerspective && hiddenLevels == HiddenLevelsLeftOut);
 }
 
+std::shared_ptr<const RayScene> engine::wholeRays(int level)
+{
+    const auto shown = raysOf(level);
+    const ScenePose whole{.root = level, .poses = shown->pose.poses};
+    std::shared_ptr<const RayScene> &known = state().draw.wholeRays;
+    known = shown->pose == whole ? nullptr : makeRayScene(scene(), whole, known ? known : shown);
+    return known ? known : shown;
+}
+
 std::shared_ptr<const RayScene> engine::walkRays()
 {
     return withoutParts(currentRays(), state().draw.walkedThrough, false);

@@ -88,11 +88,19 @@ RayBundle::RayBundle(const RayScene &scene, quint32 mask) : m_scene(scene)
 
 void RayBundle::prepare(unsigned lanes)
 {
-    for (int i = 0; i < Size; ++i) {
-        m_valid[i] = lanes >> i & 1 ? -1 : 0;
-        m_rays.ray.tfar[i] = m_valid[i] ? m_ends[i] : -Infinite; // some processors go by this alone
-        if (m_valid[i])
-            m_rays.hit.geomID[i] = m_rays.hit.instID[0][i] = RTC_INVALID_GEOMETRY_ID;
+    for (int i = 0; i < Size; i += 4) { // four lanes at a time
+        const __m128i bits = _mm_set_epi32(8 << i, 4 << i, 2 << i, 1 << i);
+        const __m128i valid = _mm_cmpeq_epi32(_mm_and_si128(_mm_set1_epi32(int(lanes)), bits), bits);
+        const __m128 asked = _mm_castsi128_ps(valid);
+        _mm_store_si128(reinterpret_cast<__m128i *>(m_valid + i), valid);
+        // Some processors go by the end alone.
+        _mm_store_ps(m_rays.ray.tfar + i, _mm_or_ps(_mm_and_ps(asked, _mm_loadu_ps(m_ends + i)),
+                                                    _mm_andnot_ps(asked, _mm_set1_ps(-Infinite))));
+        for (unsigned *const id : {m_rays.hit.geomID + i, m_rays.hit.instID[0] + i}) {
+            static_assert(RTC_INVALID_GEOMETRY_ID == ~0u);
+            auto *const ids = reinterpret_cast<__m128i *>(id);
+            _mm_store_si128(ids, _mm_or_si128(_mm_load_si128(ids), valid));
+        }
     }
 }
 

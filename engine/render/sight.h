@@ -108,7 +108,10 @@ private:
 
 inline void RayBundle::add(int lane, const glm::vec3 &from, const glm::vec3 &direction, float start, float end)
 {
-    if (!(glm::dot(glm::abs(from) + glm::abs(direction), glm::vec3(1)) < Farthest))
+    // The sum is not a number when one of them isn't.
+    if (!(std::abs(from.x) + std::abs(from.y) + std::abs(from.z) + std::abs(direction.x) + std::abs(direction.y) +
+              std::abs(direction.z) <
+          Farthest))
         return;
     RTCRay16 &ray = m_rays.ray;
     ray.org_x[lane] = from.x;

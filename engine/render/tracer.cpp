@@ -137,7 +137,8 @@ public:
         forRanges(m_height, 8, [&](int from, int to) {
             for (int y = from; y < to; ++y)
                 for (int i = y * m_width; i < (y + 1) * m_width; ++i) {
-                    m_colours[i] = pixelOf(m_shading.colour(m_samples[i], m_arrivals[i]));
+                    m_colours[i] =
+                        m_samples[i].through < 1 ? pixelOf(m_shading.colour(m_samples[i], m_arrivals[i])) : 0;
                     if (y < area.top() || y > area.bottom())
                         continue;
                     pixels[before + i] = m_colours[i];
@@ -217,8 +218,11 @@ private:
     {
         for (int y = from; y < to; ++y)
             for (int x = 0, i = y * m_width; x < m_width; ++x, ++i)
-                m_joins[i] = (x + 1 < m_width && areJoined(m_samples[i], m_samples[i + 1]) ? Right : 0) |
-                             (y + 1 < m_height && areJoined(m_samples[i], m_samples[i + m_width]) ? Below : 0);
+                m_joins[i] =
+                    m_samples[i].width == 0
+                        ? Nothing
+                        : (x + 1 < m_width && areJoined(m_samples[i], m_samples[i + 1]) ? Right : 0) |
+                              (y + 1 < m_height && areJoined(m_samples[i], m_samples[i + m_width]) ? Below : 0);
         if (m_shading.explores())
             shareAlong(from, to, m_width, m_width, 1, Right);
     }
@@ -277,35 +281,71 @@ private:
         shareAlong(from, to, m_width, m_width, 1, AlongBoard);
     }
 
+    /// Whether each of sixteen pixels from here on shows nothing, or goes on into more than two of its neighbours.
+    bool areWellJoined(int first) const
+    {
+        const auto joins = [&](int i) { return _mm_loadu_si128(reinterpret_cast<const __m128i *>(m_joins + i)); };
+        const __m128i one = _mm_set1_epi8(1), own = joins(first);
+        const auto below = [&](__m128i pixels) { return _mm_and_si128(_mm_srli_epi16(pixels, 1), one); };
+        static_assert(Right == 1 && Below == 2 && Nothing > 4);
+        const __m128i joined =
+            _mm_add_epi8(_mm_add_epi8(_mm_and_si128(own, one), below(own)),
+                         _mm_add_epi8(_mm_and_si128(joins(first - 1), one), below(joins(first - m_width))));
+        const __m128i marked = _mm_add_epi8(joined, _mm_and_si128(own, _mm_set1_epi8(Nothing)));
+        return _mm_movemask_epi8(_mm_cmpgt_epi8(marked, _mm_set1_epi8(2))) == 0xffff;
+    }
+
     /// The edge of a board may be a pixel or two wide and run askew: its rows and columns are so short that each pixel
     /// would keep what its own few rays found.
     std::vector<std::pair<int, Arrival>> shareAcross(int y) const
     {
         std::vector<std::pair<int, Arrival>> found;
         for (int x = 0, i = y * m_width; x < m_width; ++x, ++i) {
+            if (x % 16 == 0 && x > 0 && y > 0 && x + 16 <= m_width && areWellJoined(i)) {
+                x += 15;
+                i += 15;
+                continue;
+            }
             const int joined = bool(m_joins[i] & Right) + bool(m_joins[i] & Below) + (x > 0 && m_joins[i - 1] & Right) +
                                (y > 0 && m_joins[i - m_width] & Below);
-            if (m_samples[i].width == 0 || joined > 2)
+            if (m_joins[i] == Nothing || joined > 2)
                 continue;
-            Arrival sum = m_arrivals[i];
-            int count = 1;
+            int around[49], count = 0; // listed without a branch: among leaves nobody could foresee it
             for (int v = std::max(y - 3, 0); v <= std::min(y + 3, m_height - 1); ++v)
-                for (int u = std::max(x - 3, 0); u <= std::min(x + 3, m_width - 1); ++u)
-                    if (const int other = v * m_width + u; other != i && areJoined(m_samples[i], m_samples[other])) {
-                        sum += m_arrivals[other];
-                        ++count;
-                    }
-            found.emplace_back(i, sum / count);
+                for (int u = std::max(x - 3, 0); u <= std::min(x + 3, m_width - 1); ++u) {
+                    around[count] = v * m_width + u;
+                    count += around[count] != i && areJoined(m_samples[i], m_samples[around[count]]);
+                }
+            Arrival sum = m_arrivals[i];
+            for (int other = 0; other < count; ++other)
+                sum += m_arrivals[around[other]];
+            found.emplace_back(i, sum / (count + 1));
         }
         return found;
     }
 
+    /// Of four pixels at once: 0 where one doesn't stand out against the other.
+    static __m128i contrast(__m128i one, __m128i other)
+    {
+        constexpr char Unseen = 10; // levels
+        const __m128i apart = _mm_or_si128(_mm_subs_epu8(one, other), _mm_subs_epu8(other, one));
+        return _mm_subs_epu8(apart, _mm_set1_epi8(Unseen));
+    }
     static bool isSeenBeside(QRgb a, QRgb b)
     {
-        constexpr char Unseen = 10; // levels of contrast
-        const __m128i one = _mm_cvtsi32_si128(int(a)), other = _mm_cvtsi32_si128(int(b));
-        const __m128i apart = _mm_or_si128(_mm_subs_epu8(one, other), _mm_subs_epu8(other, one));
-        return _mm_cvtsi128_si32(_mm_subs_epu8(apart, _mm_set1_epi8(Unseen))) != 0;
+        return _mm_cvtsi128_si32(contrast(_mm_cvtsi32_si128(int(a)), _mm_cvtsi32_si128(int(b)))) != 0;
+    }
+    /// Whether none of four pixels side by side stands out against its neighbours, as on most surfaces.
+    bool arePlain(int x, int y) const
+    {
+        if (x == 0 || y == 0 || x + 4 >= m_width || y + 1 >= m_height)
+            return false;
+        const auto colours = [&](int i) { return _mm_loadu_si128(reinterpret_cast<const __m128i *>(m_colours + i)); };
+        const int i = y * m_width + x;
+        const __m128i own = colours(i);
+        const __m128i beside = _mm_or_si128(contrast(own, colours(i - 1)), contrast(own, colours(i + 1)));
+        const __m128i over = _mm_or_si128(contrast(own, colours(i - m_width)), contrast(own, colours(i + m_width)));
+        return _mm_movemask_epi8(_mm_cmpeq_epi8(_mm_or_si128(beside, over), _mm_setzero_si128())) == 0xffff;
     }
 
     bool isEdge(int x, int y) const
@@ -437,20 +477,33 @@ private:
                 const QRect tile(i % across * Edge::Side, i / across * Edge::Side, Edge::Side, Edge::Side);
                 const QRect own = edges[i].area = tile & area;
                 for (int y = own.top(); y <= own.bottom(); ++y)
-                    for (int x = own.left(); x <= own.right(); ++x)
-                        if (isEdge(x, y))
-                            edges[i].add({x, y});
+                    for (int left = own.left(); left <= own.right(); left += 4)
+                        for (int x = left; x < left + 4 && x <= own.right() && !arePlain(left, y); ++x)
+                            if (isEdge(x, y))
+                                edges[i].add({x, y});
             }
         });
-        while (!m_stop.stop_requested() && !std::ranges::all_of(edges, &Edge::isDone)) {
-            forRanges(tiles, 1, [&](int from, int to) {
+        std::vector<Edge *> waiting;
+        for (Edge &edge : edges)
+            if (!edge.isDone())
+                waiting.push_back(&edge);
+        while (!m_stop.stop_requested() && !waiting.empty()) {
+            forRanges(int(waiting.size()), 1, [&](int from, int to) {
                 for (int i = from; i < to; ++i)
-                    smoothAll(edges[i], pixels);
+                    smoothAll(*waiting[i], pixels);
             });
-            for (Edge &edge : edges)
-                for (const QPoint &pixel : std::exchange(edge.beyond, {}))
-                    if (area.contains(pixel))
-                        edgeAt(pixel).add(pixel);
+            std::vector<Edge *> next;
+            for (Edge *edge : waiting)
+                for (const QPoint &pixel : std::exchange(edge->beyond, {}))
+                    if (area.contains(pixel)) {
+                        Edge &other = edgeAt(pixel);
+                        const bool wasDone = other.isDone();
+                        other.add(pixel);
+                        if (wasDone && !other.isDone())
+                            next.push_back(&other);
+                    }
+            std::ranges::sort(next); // the light that a tile has found depends on the order of its pixels
+            waiting = std::move(next);
         }
     }
 

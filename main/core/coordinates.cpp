@@ -41,6 +41,15 @@ Placement placementIn(const Placement &placement, int from, int to)
     return {points[0], anglesOf({along, across, up}), placement.scale * stretch};
 }
 
+Placement inMotion(const Placement &rest, const MotionKey &key, int frame)
+{
+    Placement real = placementIn(rest, frame, asLevel(frame));
+    real.rotation += key.rotation;
+    real.scale *= key.scale;
+    const Placement there = placementIn(real, asLevel(frame), frame);
+    return {rest.position + rotationMatrix(rest.rotation) * key.position, there.rotation, there.scale};
+}
+
 Vec3 positionPoint(const ShapeParameters &parameters)
 {
     if (const auto *sweep = std::get_if<SweepParameter>(&parameters))

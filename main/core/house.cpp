@@ -3,6 +3,7 @@
 #include "engine/angles.h"
 #include "engine/materials.h"
 #include "engine/panelook.h"
+#include "engine/pickoptions.h"
 #include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/shapes.h"
@@ -194,8 +195,7 @@ std::vector<Space> floorsAt(const Vec3 &place, std::span<const SceneObject> with
 
 std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject> without)
 {
-    // Unlike the others, elevations leave nothing out.
-    std::vector<PickHit> hits = pickEverywhere(ray, PaneFront, HiddenLevelsTranslucent);
+    std::vector<PickHit> hits = Qmi_Select(EditSelection.CurrentParts, ray, {.wholeDesign = true});
     std::erase_if(hits, [&](const PickHit &hit) {
         return std::ranges::any_of(without, [&](const SceneObject &object) { return isOf(object, hit); });
     });

@@ -5,7 +5,6 @@
 #include "engine/pickoptions.h"
 #include "engine/scene.h"
 #include "engine/views.h"
-#include "main/uistate/layers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -58,7 +57,6 @@ SunCourse openCourse(const SunDay &day)
 
 SunCourse RX_MAIN::PickPartsAlongRay(const SunDay &day, const Vec3 &point, const Vec3 &normal)
 {
-    const PickOptions wholeDesign{.hiddenLevels = HiddenLevelsDrawn, .allLayers = true, .level = 0};
     SunCourse course = openCourse(day);
     for (int minute = 0; minute < MinutesOfDay; ++minute) {
         double &share = course[size_t(minute)];
@@ -67,7 +65,7 @@ SunCourse RX_MAIN::PickPartsAlongRay(const SunDay &day, const Vec3 &point, const
         const SunAngles angles = sunAngles(day, minute * 60);
         const Vec3 sun = unitVector(angles.elevation, angles.azimuth);
         share = normal == Vec3(0) ? 1 : std::max(0.0, glm::dot(sun, normal));
-        for (const PickHit &hit : Qmi_Select(0, {point, sun}, wholeDesign))
+        for (const PickHit &hit : Qmi_Select(0, {point, sun}, {.wholeDesign = true, .level = 0}))
             share *= 1 - opacityOf(hit);
     }
     return course;

@@ -47,11 +47,11 @@ PictureSnapshot snapshotOf(PaneSideView view, QSize size, Ink ink)
     }
     const EngineAside sheet;
     Qmi_SetOtherSideViewFlag(pane, view.otherSide);
-    if (pane != PaneTop) { // a step that looks into the rooms takes nothing off an elevation
-        Qmi_SetPartsDispMode(roofsOutsideSteps());
-        Qmi_SetHousesHide(true);
-    }
     if (ink == Ink::ForPaper) {
+        if (pane != PaneTop) { // a step that looks into the rooms takes nothing off an elevation
+            Qmi_SetPartsDispMode(roofsOutsideSteps());
+            Qmi_SetHousesHide(true);
+        }
         Qmi_SetBackColor(pane, Qt::white);
         Qmi_SetOrthoForeColor(Qt::black);
         Qmi_SetGridColor({236, 239, 243});

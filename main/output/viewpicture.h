@@ -22,7 +22,8 @@ QSize panePixels(int pane);
 void prepareForOutput();
 
 enum class Ink { AsOnScreen, ForPaper };
-/// On paper, plans and elevations are black on white over a very pale grid.
+/// On paper, plans and elevations are black on white over a very pale grid, and an elevation shows the house from
+/// outside. Elsewhere they are as the panes show them.
 PictureSnapshot snapshotOf(PaneSideView view, QSize size, Ink ink = Ink::AsOnScreen);
 /// A plan or an elevation on paper that shows so many real mm: in its middle the house, or where that has no room, what
 /// is in the middle of the pane.

@@ -169,10 +169,14 @@ void SelectionDrag::slide(const Ray &ray)
 std::optional<Vec3> SelectionDrag::wayOverWalls(const Ray &ray) const
 {
     constexpr double Before = 300; // the pointer's wall: curtains and frames
-    const auto seen = m_walls.empty() ? std::nullopt : RX_SELECT::FreeWay(ray, m_movement.objects());
+    std::vector<PickHit> seen = m_walls.empty() ? std::vector<PickHit>() : pickEverywhere(ray);
+    std::erase_if(seen, [this](const PickHit &hit) {
+        return std::ranges::any_of(m_movement.objects(), [&](const SceneObject &own) { return isOf(own, hit); });
+    });
     for (const WallBody &wall : m_walls) {
         const auto place = onPlane(ray, m_point, Vec3(wall.across, 0));
-        if (place && isAtWall(*place, wall) && (!seen || *seen > glm::distance(ray.origin, *place) - Before))
+        if (place && isAtWall(*place, wall) &&
+            (seen.empty() || seen[0].distance > glm::distance(ray.origin, *place) - Before))
             return Vec3(glm::dvec2(*place - m_point), 0);
     }
     return {};

@@ -288,8 +288,9 @@ bool RX_SELECT::IsOfBuilding(const PickHit &hit) { return objectOf(hit).isShape(
 
 std::optional<double> RX_SELECT::FreeWay(const Ray &ray, std::span<const SceneObject> without)
 {
-    for (const PickHit &hit : pickEverywhere(ray))
-        if (std::ranges::none_of(without, [&](const SceneObject &object) { return isOf(object, hit); }))
+    const bool leavesOut = Qmi_GetPartsDispMode() == HiddenLevelsLeftOut;
+    for (const PickHit &hit : wholeHouseAlong(ray, without))
+        if (!leavesOut || !liesIn(hit.part, isHiddenLevel))
             return hit.distance;
     return {};
 }

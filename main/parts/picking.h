@@ -30,6 +30,7 @@ QString TabToSelect(int pane, QPointF position);
 /// Walls, floors and drawn shapes, unlike furniture.
 bool IsOfBuilding(const PickHit &hit);
 
-/// How far the ray goes until it meets something that belongs to none of these objects.
+/// How far the ray goes until it meets something that belongs to none of these objects: also a wall that the panes
+/// leave out, but no hidden part.
 std::optional<double> FreeWay(const Ray &ray, std::span<const SceneObject> without);
 } // namespace RX_SELECT

@@ -48,6 +48,15 @@ std::array<double, 9> numbersOf(const Placement &placement)
 bool isNear(double a, double b) { return std::abs(a - b) < 1e-3; } // mm and degrees, of what was typed or snapped
 bool areNear(const Placement &a, const Placement &b) { return std::ranges::equal(numbersOf(a), numbersOf(b), isNear); }
 
+/// A wall that gets another length has its middle elsewhere by that alone, whichever of its ends has stayed.
+Placement withoutOwnWay(Placement meant, const Placement &from)
+{
+    constexpr double Rounding = 1e-3;
+    if (glm::distance(meant.position, from.position) <= glm::distance(meant.scale, from.scale) / 2 + Rounding)
+        meant.position = from.position;
+    return meant;
+}
+
 /// What was changed of a thing has its value from before these steps again, or has gone as far back as it had gone
 /// away.
 bool isBack(size_t thing, std::span<const Step *const> chain)
@@ -56,7 +65,8 @@ bool isBack(size_t thing, std::span<const Step *const> chain)
     std::array<double, 9> way{};
     std::array<bool, 9> isChanged{};
     for (const Step *step : chain) {
-        const auto from = numbersOf(step->from[thing]), to = numbersOf(step->meant[thing]);
+        const auto from = numbersOf(step->from[thing]),
+                   to = numbersOf(withoutOwnWay(step->meant[thing], step->from[thing]));
         for (size_t i = 0; i < way.size(); ++i) {
             way[i] += to[i] - from[i];
             isChanged[i] |= !isNear(from[i], to[i]);

@@ -361,7 +361,7 @@ void Editor::showMoment()
         MotionKey key;
         Qmi_GetActionOffsetByTime(Qmi_GetPartsModelIndex(part()), time, key);
         Qmi_StopAction(part());
-        pose(ToPartsOffset(m_base, key));
+        pose(ToPartsOffset(m_base, key, Qmi_GetParentPartsIndex(part())));
     } else if (Walk::applyPathTime(m_lead, time, true)) {
         m_camera = cameraOf();
         Walk::Ply_SelectFloorByHeight(m_camera.view.eye.z);
@@ -390,7 +390,8 @@ void Editor::Prt_SetData()
     if (!m_sheet.cursor.isCell() || m_sheet.cursor.column == 0)
         return;
     const QScopedValueRollback shownAlready(m_sync, false);
-    m_sheet.put({m_sheet.cursorTime(), keyOf(m_base, SceneObject::Part(part()).placement())});
+    m_sheet.put(
+        {m_sheet.cursorTime(), keyOf(m_base, SceneObject::Part(part()).placement(), Qmi_GetParentPartsIndex(part()))});
     changedLive();
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/scene.h"
 #include "engine/shapes.h"
+#include "main/core/coordinates.h"
 
 #include <algorithm>
 #include <cmath>
@@ -119,19 +120,16 @@ double runningTime(int part)
     return options.repetitions == 0 && pass > 0 ? HUGE_VAL : pass * options.repetitions;
 }
 
-Placement ToPartsOffset(const Placement &base, const MotionKey &key)
-{
-    Vec3 way = key.position;
-    Qmi_GetRotatedVector(base.rotation, way);
-    return {base.position + way, base.rotation + key.rotation, base.scale * key.scale};
-}
+Placement ToPartsOffset(const Placement &base, const MotionKey &key, int parent) { return inMotion(base, key, parent); }
 
-MotionKey keyOf(const Placement &base, const Placement &placed)
+MotionKey keyOf(const Placement &base, const Placement &placed, int parent)
 {
-    MotionKey key{0, placed.position - base.position, placed.rotation - base.rotation};
+    const Placement from = placementIn(base, parent, asLevel(parent)),
+                    to = placementIn(placed, parent, asLevel(parent));
+    MotionKey key{0, placed.position - base.position, to.rotation - from.rotation};
     Qmi_GetRotatedVector(base.rotation, key.position, true);
     for (int axis = 0; axis < 3; ++axis)
-        key.scale[axis] = base.scale[axis] != 0 ? placed.scale[axis] / base.scale[axis] : 1;
+        key.scale[axis] = from.scale[axis] != 0 ? to.scale[axis] / from.scale[axis] : 1;
     return key;
 }
 

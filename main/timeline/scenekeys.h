@@ -26,8 +26,9 @@ void writeMotion(const Track &track, const MotionOptions &options);
 /// Seconds from a start to the end of the last repetition; infinite when there is none.
 double runningTime(int part);
 
-/// Where a part that rests at `base` stands with the values of the key, and the key that puts it at `placed`.
-Placement ToPartsOffset(const Placement &base, const MotionKey &key);
-MotionKey keyOf(const Placement &base, const Placement &placed);
+/// Where a part that rests at `base` in its parent stands with the values of the key, and the key that puts it at
+/// `placed`.
+Placement ToPartsOffset(const Placement &base, const MotionKey &key, int parent = 0);
+MotionKey keyOf(const Placement &base, const Placement &placed, int parent = 0);
 
 } // namespace Timeline

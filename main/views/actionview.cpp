@@ -8,6 +8,7 @@
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
+#include "main/core/coordinates.h"
 #include "main/core/house.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -178,8 +179,7 @@ void ActionView::ApplyActionViewOffsets()
         if (Qmi_GetActionOffsetByTime(Qmi_GetPartsModelIndex(part), poseTime(part), key) < 0)
             continue;
         Qmi_GetPartsOffset(part, own);
-        Qmi_GetRotatedVector(own.rotation, key.position);
-        Qmi_SetPartsOffset(part, {own.position + key.position, own.rotation + key.rotation, own.scale * key.scale});
+        Qmi_SetPartsOffset(part, inMotion(own, key, Qmi_GetParentPartsIndex(part)));
     }
 }
 

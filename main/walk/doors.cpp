@@ -32,12 +32,12 @@ public:
     {
         Panel panel;
         panel.m_part = part;
-        panel.m_model = Qmi_GetPartsModelIndex(part);
+        const int model = Qmi_GetPartsModelIndex(part);
         MotionEnd end = MotionEnd::Stay;
         int repetitions = 1;
-        if (Qmi_GetActionType(panel.m_model, end, repetitions) < 0 || (end != MotionEnd::Stay && repetitions == 0))
+        if (Qmi_GetActionType(model, end, repetitions) < 0 || (end != MotionEnd::Stay && repetitions == 0))
             return {};
-        Qmi_GetActionOffset(panel.m_model, Qmi_GetActionNum(panel.m_model) - 1, panel.m_end);
+        Qmi_GetActionOffset(model, Qmi_GetActionNum(model) - 1, panel.m_end);
         Qmi_GetPartsBoundary(part, BoxFrame::Own, panel.m_box);
         panel.m_atRest = panel.matrixAt(0);
         panel.m_atEnd = panel.matrixAt(panel.m_end.time);
@@ -94,13 +94,7 @@ private:
     /// From the coordinates of the panes into its own.
     glm::dmat4 matrixAt(double seconds) const
     {
-        Placement own;
-        MotionKey key;
-        Qmi_GetPartsOffset(m_part, own);
-        Qmi_GetActionOffsetByTime(m_model, seconds, key);
-        const Placement posed{own.position + rotationMatrix(own.rotation) * key.position, own.rotation + key.rotation,
-                              own.scale * key.scale};
-        return glm::inverse(placementMatrix(posed)) *
+        return glm::inverse(Qmi_GetPoseByTime(m_part, seconds)) *
                matrixBetween(asLevel(EditSelection.CurrentParts), Qmi_GetParentPartsIndex(m_part));
     }
     Vec3 size() const { return m_box.max - m_box.min; }
@@ -116,7 +110,7 @@ private:
                 }));
     }
 
-    int m_part = -1, m_model = -1;
+    int m_part = -1;
     MotionKey m_end;
     glm::dmat4 m_atRest, m_atEnd;
     Box3 m_box;
