@@ -343,8 +343,7 @@ std::vector<SceneObject> Company::sizedBearers() const
 {
     std::vector<SceneObject> sized;
     for (const Member &bearer : std::span(m_members).first(m_bearers))
-        if (bearer.object.placement().scale != bearer.start.now.scale && isBearer(bearer.object) &&
-            !(bearer.object.isShape() && isWallShape(bearer.object.model, bearer.object.shape)))
+        if (bearer.object.placement().scale != bearer.start.now.scale && !isThing(bearer.object)) // not for furniture
             sized.push_back(bearer.object);
     return sized;
 }

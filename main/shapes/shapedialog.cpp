@@ -135,7 +135,6 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
       m_typed(SceneObject::Shape(shape.model, shape.shape).placement()), m_values(m_atOpening), m_untyped(m_atOpening),
       m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }}, m_locked(MDL_MAIN::IsShapeHandleAllOff())
 {
-    undoSwitchesWithScene({SceneObject::Shape(shape.model, shape.shape)});
     setWindowIcon(Pictures::icon(RX_UICTL::shapePicture(int(m_kind.kind))));
     m_fields.onShow([this] { keepFittedOpenings(); }); // before the fields that show them
     auto *sample = new ShapeSample(m_shape, m_values);

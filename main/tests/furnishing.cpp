@@ -618,7 +618,9 @@ TEST_F(Furnish, ARoomTakesItsDoorsAlongInTheirSize)
         Vec3 way, rotation;
     } cases[] = {{{{0, 1000}}, {1000, 0, 0}, {}},
                  {{{2, 2700}}, {0, 0, 2700}, {}},
-                 {{{5, 90}}, Vec3(1500, start.position.x, 0) - start.position, {0, 0, 90}},
+                 {{{5, 90}}, // about the middle of its walls
+                  Vec3(-1500 - start.position.y, start.position.x - 1500, start.position.z) - start.position,
+                  {0, 0, 90}},
                  {{{6, 6000}}, {}, {}},
                  {{{0, 500}, {6, 5000}}, {}, {}}, // longer at one end
                  {{{6, 5000}, {0, -500}}, {}, {}},

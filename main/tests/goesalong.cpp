@@ -3,6 +3,7 @@
 #include "engine/files.h"
 #include "engine/scene/handles.h"
 #include "engine/walls.h"
+#include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/furnishing/cargo.h"
@@ -264,6 +265,13 @@ struct Case {
         return thing.isStorey && known.max.z > thing.box.min.z - Corner && (std::abs(foot.z) < Same || isLifted) &&
                glm::length(foot * OverPlan) + glm::length(top * OverPlan) < Same;
     }
+    /// A floor that grows swallows nobody's feet.
+    bool risesWithFloor(const Known &known, const Known &later) const
+    {
+        const Vec3 way = later.box.min - known.box.min;
+        return change == Change::Size && !isThing(thing.object) && way.z > 0 && glm::length(way * OverPlan) < Same &&
+               later.box.min.z < now.box.max.z + Touch;
+    }
     bool isHeld(const Known &known, const Known &later) const
     {
         if (known.isFitted || known.isWall || isWithinLevel(known))
@@ -294,7 +302,7 @@ struct Case {
         if (known.isFitted && !later->isFitted)
             return "has lost its hole";
         if (!along && !isSame(known.box, later->box) && !hasOtherEnds(known, *later) &&
-            !followsStorey(known.box, later->box))
+            !followsStorey(known.box, later->box) && !risesWithFloor(known, *later))
             return "has changed";
         if (!along)
             return std::ranges::equal(known.holes, later->holes, isSame) ? "" : "has other holes";
