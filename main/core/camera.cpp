@@ -176,7 +176,7 @@ void recordViewChange(UndoType type, const PaneViews &before, const QString &cap
     before.apply();
     g_UndoInfo.BeginRecording(type, caption);
     after.apply();
-    g_UndoInfo.EndRecording(caption != ViewChangeCaption);
+    g_UndoInfo.EndRecording();
 }
 
 void asOneStep(UndoType type, const QString &caption, const std::function<void()> &change)

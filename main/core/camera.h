@@ -46,8 +46,7 @@ Vec3 pointUnder(int pane, QPointF pixel);
 
 /// Runs the change as one step of undo and shows the result. Under a dialog it joins the dialog's step.
 void changeView(UndoType type, const std::function<void()> &change, const QString &caption = ViewChangeCaption);
-/// Makes a step of what has happened to the views since `before`. The history joins it to the looking around before,
-/// unless it has a caption of its own, like a walk.
+/// Makes a step of what has happened to the views since `before`; the history joins it to the looking around before.
 void recordViewChange(UndoType type, const PaneViews &before, const QString &caption = ViewChangeCaption);
 /// For changes of viewpoints and display: a step of its own, or part of the step that a dialog has open.
 void asOneStep(UndoType type, const QString &caption, const std::function<void()> &change);

@@ -59,16 +59,17 @@ bool UndoInfo::BeginRecording(::UndoType type, const QString &caption, const QSt
     const int result = Qmi_BeginRecord(type, caption);
     ++m_begun;
     m_type = type;
+    m_staysApart = isOfViews(type) && caption != ViewChangeCaption;
     m_logText = logText.isEmpty() ? caption : logText;
     log(u"記録開始"_s, m_logText, result);
     return m_recording = result >= 0;
 }
 
-bool UndoInfo::EndRecording(bool apart)
+bool UndoInfo::EndRecording()
 {
     if (!m_recording)
         return false;
-    return close(Qmi_EndRecord(apart), u"記録終了"_s);
+    return close(Qmi_EndRecord(m_staysApart), u"記録終了"_s);
 }
 
 bool UndoInfo::CancelRecording()

@@ -55,8 +55,9 @@ public:
 
     /// A record that is still open is closed first. Commands and dialogs use `UndoRecord`, which never does that.
     bool BeginRecording(::UndoType type, const QString &caption, const QString &logText = {});
-    /// What has only moved views joins the looking around before it, unless it is to stay `apart`.
-    bool EndRecording(bool apart = false);
+    /// What has only moved views joins the looking around before it, unless it is a step with a caption of its own,
+    /// such as a walk.
+    bool EndRecording();
     bool CancelRecording();
     bool IsRecording() const { return m_recording; }
     /// Tells the open record from all former ones; 0 while none is open.
@@ -77,6 +78,7 @@ private:
 
     bool m_enabled = true, m_recording = false;
     ::UndoType m_type = QME_UNDO_NONE; // of the open record
+    bool m_staysApart = false;
     int m_suspended = 0, m_begun = 0;
     QString m_logText;
 };

@@ -108,6 +108,10 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
     forget();
     actions.on("RegisterWalkThrough", startRecording);
     actions.on("StopRegister", stopRecording);
+    QObject::connect(&events(), &ProgramEvents::closeToolWindows, &window, [] {
+        if (step) // the program may be about to end
+            step->keep();
+    });
     QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] {
         forget();
         step.reset();
