@@ -1,7 +1,6 @@
 #include "main/link/linkmenus.h"
 
 #include "engine/files.h"
-#include "engine/lights.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
 #include "main/core/blocks.h"
@@ -47,7 +46,6 @@ std::optional<QHash<int, Vec3>> seenLamps; // nothing while another design is be
 int designsSeen = 0;
 
 /// The floor plan knows the rooms, so it is asked about each lamp that the user has placed, moved or given its light.
-/// Without its answer the lamp shines where it hangs, and no longer in the room that it came from.
 void followLamps(Link &link)
 {
     if (!seenLamps)
@@ -62,8 +60,6 @@ void followLamps(Link &link)
     link.later([&link, moved, design = designsSeen] {
         if (design != designsSeen)
             return;
-        for (const NoChange bookkeeping; const int lamp : moved)
-            Qmi_ClearLightPartsLink(lamp);
         const Link::Operation operation(link, u"照明の部屋を調べられませんでした。"_s);
         QueryLightPartsTable(link, moved);
         RX_MAIN::RedrawAllPanes();

@@ -14,6 +14,7 @@
 #include "main/commands/lumadecor.h"
 #include "main/core/blocks.h"
 #include "main/core/camera.h"
+#include "main/core/changes.h"
 #include "main/core/floorplanprogram.h"
 #include "main/core/partmakers.h"
 #include "main/core/partqueries.h"
@@ -304,15 +305,22 @@ TEST_F(Suite, ThePlanIsAskedForTheRoomOfALampThatWasMoved)
     const int lampId = GetPartsNWID(lamp);
     Qmi_SaveFile(0, file("lit.q3d"), {});
     markDocumentSaved();
-    ASSERT_TRUE(OpenHandedOverFile(file("lit.q3d"))); // it keeps its room, until it is moved without a partner
-    bool rested = false;
-    Link::instance()->later([&] { rested = true; });
-    ASSERT_TRUE(QTest::qWaitFor([&] { return rested; }, patience));
+    ASSERT_TRUE(OpenHandedOverFile(file("lit.q3d"))); // it keeps its room, also when it is moved without a partner
+    const auto rest = [] {
+        bool rested = false;
+        Link::instance()->later([&] { rested = true; });
+        return QTest::qWaitFor([&] { return rested; }, patience);
+    };
+    ASSERT_TRUE(rest());
     EXPECT_FALSE(Qmi_GetLinkedPartsLightList(part(nextRoom)).empty());
+    const auto opened = Qmi_Snapshot();
     UndoRecord back(QME_UNDO_PLACE_PARTS, u"移動"_s);
     Qmi_SetPartsOffset(part(lampId), {.position = {900, 900, 2000}});
     back.keep();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return Qmi_GetLinkedPartsLightList(part(nextRoom)).empty(); }, patience));
+    EXPECT_TRUE(rest());
+    undoSteps();
+    EXPECT_TRUE(rest());
+    EXPECT_TRUE(sameDesign(*opened, *Qmi_Snapshot()));
 }
 
 TEST_F(Suite, WhatIsCopiedInThePlanIsACopyOfThePartAsItIsIn3D)
