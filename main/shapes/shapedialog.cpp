@@ -17,7 +17,6 @@
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
-#include "main/parts/locking.h"
 #include "main/shapes/plugins.h"
 #include "main/shapes/routeeditor.h"
 #include "main/shapes/shapepage.h"
