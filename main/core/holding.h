@@ -35,7 +35,8 @@ struct Rest {
         Ceiling,
         Wall, // which may be another one there
     } on = Nothing;
-    double depth = 0; // in what it stands on, or below the ceiling
+    double depth = 0;        // in what it stands on, or below the ceiling
+    bool followsTab = false; // from the garden into the chosen storey, but not out of another one
 };
 /// `without` moves together with it.
 Rest restOf(const SceneObject &thing, const Hold &hold, std::span<const SceneObject> without);
