@@ -25,7 +25,7 @@ namespace Furnishing
 {
 namespace
 {
-constexpr double InFront = 10;  // of a surface: the air that one points at
+constexpr double InFront = 20;  // of a surface: the air that one points at
 constexpr double Breast = 1000; // above the floor: where a storey's walls are
 constexpr double Flat = 20;     // rugs, which are no obstacle
 constexpr Vec3 Up(0, 0, 1);
@@ -313,6 +313,8 @@ Placer::Target Placer::targetInView(Mount mount) const
     const bool isPanel = isFlat() && Qmi_GetPartsVisibleGroup(m_part.part) == GroupEquipment; // for the roof
     if (facesUp(*hit) && hit->point.z > target.point.z + 1 && !isPanel) // who points at a roof or a carport means
         return targetInPlan(before);                                    // what is below
+    if (side && hit->point.z > target.space.floor + HeadRoom && isRailing(*hit)) // and at a railing the balcony
+        return targetInPlan(hit->point - hit->normal * InFront);
     if (facesUp(*hit))
         target.point.z = std::max(hit->point.z, target.space.floor);
     if (fitting)
