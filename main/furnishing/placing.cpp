@@ -294,15 +294,17 @@ Placer::Target Placer::targetInView(Mount mount) const
 {
     const bool ghosts = m_hiddenLevels != HiddenLevelsDrawn; // which one sees through from outside
     auto hit = pointedAt(m_spot.position, [&](const PickHit &h) {
-        if (isOverRoom(h) || mount == Mount::Hanging)
-            return !isOverRoom(h) && (facesDown(h) || !ghosts || !liesIn(h.part, isHiddenLevel));
+        if (isOverRoom(h))
+            return false;
+        if (mount == Mount::Hanging)
+            return facesDown(h) || !ghosts || !liesIn(h.part, isHiddenLevel);
         return !liesOnFloor() || RX_SELECT::IsOfBuilding(h) || h.point.z < spaceAt(h.point, itself()).floor + RugHeight;
     });
     const Vec3 ground = onBasePlane();
     const bool isBare = m_spot.pane == PanePerspective && spacesAt(ground, itself()).front().bearer < 0;
     if (!hit || (isBare && hit->point.z < ground.z - 1))
         hit = {.point = ground, .normal = Up};
-    const auto fitting = hit->part > 0 ? fittingOf(*hit) : std::nullopt;
+    const auto fitting = fittingOf(*hit);
     if (fitting)
         hit = inFrontOf(*fitting, *hit, m_ray);
     const Vec3 before = hit->point + hit->normal * InFront;
@@ -310,10 +312,11 @@ Placer::Target Placer::targetInView(Mount mount) const
     Target target{.point = before, .space = spaceBelow(before, itself()), .side = side};
     target.storey = target.space.floor;
     target.point.z = heightAt(target.space, before, side || facesDown(*hit) ? hit->point.z : HUGE_VAL);
+    // Who points at a roof or a carport means what is below, and at the railing of a balcony the balcony.
     const bool isPanel = isFlat() && Qmi_GetPartsVisibleGroup(m_part.part) == GroupEquipment; // for the roof
-    if (facesUp(*hit) && hit->point.z > target.point.z + 1 && !isPanel) // who points at a roof or a carport means
-        return targetInPlan(before);                                    // what is below
-    if (side && hit->point.z > target.space.floor + HeadRoom && isRailing(*hit)) // and at a railing the balcony
+    if (facesUp(*hit) && hit->point.z > target.point.z + 1 && !isPanel)
+        return targetInPlan(before);
+    if (side && hit->point.z > target.space.floor + HeadRoom && isRailing(*hit))
         return targetInPlan(hit->point - hit->normal * InFront);
     if (facesUp(*hit))
         target.point.z = std::max(hit->point.z, target.space.floor);
@@ -386,7 +389,7 @@ void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
     middle.z = target.height ? *target.height + m_half.z : top - m_half.z;
     middle.z = std::max(std::min(middle.z, target.space.ceiling - m_half.z), target.storey + m_half.z);
     moveTo(middle);
-    if (target.wall)
+    if (target.wall && target.wall->point == wall.point) // else it is a cupboard
         hangOnNearestWall(m_part);
     leaveWalls(target.point); // where the wall is too narrow for it
 }
