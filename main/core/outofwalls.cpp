@@ -75,7 +75,8 @@ ClipperLib::Paths waysInto(const WallSection &walls, const SceneObject &thing)
         for (const Vec3 &corner : corners)
             for (const dvec2 &end : {side.from, side.to})
                 ways.push_back(end - dvec2(corner));
-        taken.push_back(hullOf(std::move(ways)));
+        if (Path hull = hullOf(std::move(ways)); std::ranges::count(taken, hull) == 0) // a wall is cut at many heights
+            taken.push_back(std::move(hull));
     }
     return taken;
 }
@@ -142,8 +143,8 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
     const bool isInside = isInRoom(Vec3(place, here.floor));
     // Of those behind a wall: a room like this one, one on the same floor, any place.
     const auto strangeness = [&](const dvec2 &there) {
-        const Space space = spaceOf(there);
-        return 2 * (std::abs(space.floor - here.floor) > Stair) + (isInRoom(Vec3(there, space.floor)) != isInside);
+        const double floor = spaceOf(there).floor;
+        return std::abs(floor - here.floor) > Stair ? 2 : int(isInRoom(Vec3(there, floor)) != isInside);
     };
     std::optional<dvec2> next;
     int least = INT_MAX;

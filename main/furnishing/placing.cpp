@@ -368,12 +368,15 @@ void Placer::stand(const Target &target)
     moveTo((target.side ? clearOf(*target.side, place) : place) + Up * m_half.z);
     if (!target.side && holdOf(m_part).kind != Hold::Standing) // the grid has led it past the table
         moveTo(target.point + Up * m_half.z);
-    constexpr int Storeys = 3; // down which it may come beside the house
-    for (int i = 0; i < Storeys && (leaveWalls(target.point) || i == 0); ++i) {
+    constexpr int Storeys = 3; // down which it may come beside the house, and into walls there
+    double rise = 1;
+    for (int i = 0; i < Storeys && std::abs(rise) >= 1; ++i) {
+        leaveWalls(target.point);
         const Hold hold = holdOf(m_part);
         const Vec3 foot = footPoints(standingBox(m_part))[0];
-        const double height = heightAt(spaceBelow(foot + Up * RugHeight, itself()), foot);
-        m_part.shift(Up * (hold.kind == Hold::Standing ? hold.depth : height - foot.z));
+        rise = hold.kind == Hold::Standing ? hold.depth
+                                           : heightAt(spaceBelow(foot + Up * RugHeight, itself()), foot) - foot.z;
+        m_part.shift(Up * rise);
     }
     turnFromWall();
 }
