@@ -89,18 +89,22 @@ std::vector<PickHit> wallsAround(const SceneObject &thing)
     return walls;
 }
 
-/// Close to the back of a cupboard or a shelf that is too deep to be one of `thingsOnWalls`.
+/// Close to the back of a cupboard or a shelf that is too deep to be one of `thingsOnWalls`, or of a curtain before an
+/// opening.
 std::optional<PickHit> wallBehind(const SceneObject &thing)
 {
     constexpr double Recess = 120; // of a window pane in its wall
     const auto corners = thing.corners();
-    const Vec3 back = (corners[2] + corners[7]) / 2.0, backwards = corners[2] - corners[0];
+    const Vec3 backwards = corners[2] - corners[0];
     if (backwards == Vec3(0))
         return {};
     const Vec3 way = glm::normalize(backwards);
-    for (const PickHit &hit : wholeHouseAlong({back - way * Touch, way}, {&thing, 1}))
-        if (hit.distance < 2 * Touch || (hit.distance < Recess && (isWall(hit) || fittingOf(hit))))
-            return hit;
+    for (const double height : {0.5, 0.9}) {
+        const Vec3 back = (corners[2] + corners[3]) / 2.0 + (corners[4] - corners[0]) * height;
+        for (const PickHit &hit : wholeHouseAlong({back - way * Touch, way}, {&thing, 1}))
+            if (hit.distance < 2 * Touch || (hit.distance < Recess && (isWall(hit) || fittingOf(hit))))
+                return hit;
+    }
     return {};
 }
 
@@ -270,25 +274,24 @@ static std::optional<WallSection::Face> wallNear(const glm::dvec2 &place, const 
 
 void hangOnNearestWall(const SceneObject &part)
 {
-    constexpr int Looks = 3;                                   // beside a window's frame the wall is next
-    constexpr double Narrow = 400, Through = 400, Frame = 100; // a lamp beside a door is narrower, no wall is thicker
+    constexpr int Looks = 3; // beside a window's frame the wall is next
+    constexpr double Frame = 100;
     for (int look = 0; look < Looks; ++look) {
         const Box3 box = part.viewBox();
         const glm::dvec2 middle((box.min + box.max) / 2.0);
-        auto wall = wallNear(middle, box, {&part, 1});
+        const auto wall = wallNear(middle, box, {&part, 1});
         if (!wall)
             return;
-        const glm::dvec2 behind = wall->point - wall->out * Through;
-        if (wall->fitting >= 0 && std::max(box.max.x - box.min.x, box.max.y - box.min.y) > Narrow &&
-            !isInRoom(Vec3(wall->point + wall->out * Through, box.min.z)) && isInRoom(Vec3(behind, box.min.z)))
-            wall = wallNear(behind, box, {&part, 1});
         turnFront(part, wall->out);
         const auto corners = part.corners();
         const glm::dvec2 along(-wall->out.y, wall->out.x), turned((corners[0] + corners[7]) / 2.0);
-        const double depth = glm::distance(corners[0], corners[2]), beside = glm::dot(middle - wall->point, along);
-        const double kept = look == 0 || std::abs(beside) < 1 ? beside : -std::copysign(1, beside); // not past its end
-        part.shift(Vec3(wall->point + along * kept + wall->out * (depth / 2) - turned, 0));
-        if (const Vec3 way = wayOutOfWalls(part); std::abs(glm::dot(glm::dvec2(way), wall->out)) < Frame)
-            part.shift(way);
+        const double width = glm::distance(corners[0], corners[1]), depth = glm::distance(corners[0], corners[2]);
+        double beside = glm::dot(middle - wall->point, along);
+        if (look > 0 && std::abs(beside) > 1) // past the end of the wall
+            beside = -std::copysign(1, beside);
+        part.shift(Vec3(wall->point + along * beside + wall->out * (depth / 2) - turned, 0));
+        const glm::dvec2 way(wayOutOfWalls(part));
+        if (std::abs(glm::dot(way, wall->out)) < Frame && glm::length(way) < width / 2 + Frame)
+            part.shift(Vec3(way, 0));
     }
 }

@@ -54,14 +54,16 @@ double depthIn(const Path &hull, const dvec2 &place)
     return depth;
 }
 
-/// At the height of the thing, and where it was before it rose so far.
+/// At the height of the thing, and where it was before it rose so far. Nothing is low enough for the gap between the
+/// ground and an outer wall.
 WallSection wallsAround(const SceneObject &thing, double reach, std::span<const SceneObject> without, double rise = 0)
 {
+    constexpr double Gap = 500;
     const Box3 box = thing.viewBox();
-    const dvec2 around(reach);
-    const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2), top = box.max.z - Touch;
-    return WallSection({Vec3(dvec2(box.min) - around, std::min(foot, foot - rise)),
-                        Vec3(dvec2(box.max) + around, std::max(top, top - rise))},
+    const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2),
+                 top = std::max(box.max.z - Touch, box.min.z + Gap);
+    return WallSection({Vec3(dvec2(box.min) - reach, std::min(foot, foot - rise)),
+                        Vec3(dvec2(box.max) + reach, std::max(top, top - rise))},
                        without);
 }
 

@@ -131,6 +131,7 @@ private:
     Target targetInView(Mount mount) const;
     void stand(const Target &target);
     void hangOnWall(const WallSection::Face &wall, const Target &target);
+    WallSection::Face sideFor(const WallSection::Face &wall, double height) const;
     void hangFromCeiling(const Target &target);
     bool leaveWalls(const Vec3 &place) const;
     void turnBackTo(const Vec3 &out);
@@ -381,20 +382,32 @@ void Placer::stand(const Target &target)
     turnFromWall();
 }
 
+/// A curtain hangs inside its window, from wherever it comes. A lamp beside a door is narrower.
+WallSection::Face Placer::sideFor(const WallSection::Face &wall, double height) const
+{
+    constexpr double Narrow = 400, Through = 400; // no wall is thicker
+    const Vec3 before(wall.point + wall.out * Through, height), behind(wall.point - wall.out * Through, height);
+    if (wall.fitting < 0 || 2 * std::max(m_half.x, m_half.y) < Narrow || isInRoom(before) || !isInRoom(behind))
+        return wall;
+    const auto inside = wallBeside(behind, height);
+    return inside && glm::dot(inside->out, wall.out) < -0.9 ? *inside : wall;
+}
+
 /// Pictures and shelves hang where one points, else like curtains and wall lamps: as high as the window there, or as
 /// doors and windows are.
 void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
 {
-    turnBackTo({wall.out, 0});
-    Vec3 middle = clearOf(wall, snapped(target.point, 2));
-    const double top =
-        wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : target.storey + UsualLintel;
+    const double lintel = target.storey + UsualLintel;
+    const double top = wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : lintel;
+    const WallSection::Face side = sideFor(wall, lintel);
+    turnBackTo({side.out, 0});
+    Vec3 middle = clearOf(side, snapped(target.point, 2));
     middle.z = target.height ? *target.height + m_half.z : top - m_half.z;
     middle.z = std::max(std::min(middle.z, target.space.ceiling - m_half.z), target.storey + m_half.z);
     moveTo(middle);
     if (target.wall && target.wall->point == wall.point) // else it is a cupboard
         hangOnNearestWall(m_part);
-    leaveWalls(target.point); // where the wall is too narrow for it
+    leaveWalls(Vec3(side.point + side.out * InFront, 0)); // where the wall is too narrow for it
 }
 
 void Placer::hangFromCeiling(const Target &target)
