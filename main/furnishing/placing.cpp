@@ -144,7 +144,7 @@ private:
                               liesOnFloor() ? std::min(highest, space.floor + RugHeight) : highest);
     }
     Space storeyBeside(const Vec3 &place) const;
-    std::optional<WallSection::Face> wallBeside(const Vec3 &place, double height) const;
+    std::optional<WallSection::Face> wallBeside(const Vec3 &place, double height, double reach = AtWall) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
     Vec3 onBasePlane() const;
     std::optional<PickHit> openingAt(QPointF pixel, const std::vector<WallFrame> &walls) const;
@@ -253,11 +253,11 @@ Space Placer::storeyBeside(const Vec3 &place) const
 }
 
 /// That stands there up to this height.
-std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double height) const
+std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double height, double reach) const
 {
-    const glm::dvec2 around(AtWall + 500);
+    const glm::dvec2 around(reach + 500);
     const Box3 space{Vec3(glm::dvec2(place) - around, height - 300), Vec3(glm::dvec2(place) + around, height)};
-    return WallSection(space, itself()).faceNear(place, AtWall);
+    return WallSection(space, itself()).faceNear(place, reach);
 }
 
 /// Where the piece below the place looks, if it has its back to a wall.
@@ -339,12 +339,16 @@ void Placer::put(Mount mount)
         moveTo(snapped(middle, m_axis));
         return void(leaveWalls(middle));
     }
-    const Target target = m_spot.pane == PaneTop ? targetInPlan(m_ray.origin) : targetInView(mount);
+    Target target = m_spot.pane == PaneTop ? targetInPlan(m_ray.origin) : targetInView(mount);
+    const bool isForWalls =
+        mount == Mount::OnWall || (mount == Mount::Flat && target.point.z <= target.space.floor + RugHeight);
+    constexpr double AcrossRoom = 10'000; // curtains and pictures never stand in the middle of it
+    if (!target.wall && isForWalls && isInRoom(Vec3(glm::dvec2(target.point), target.storey)))
+        target.wall = wallBeside(target.point, target.storey + UsualLintel, AcrossRoom);
     const auto wall = target.height ? target.side : target.wall;
-    const bool isOnFurniture = target.point.z > target.space.floor + RugHeight;
     if (mount == Mount::Hanging)
         hangFromCeiling(target);
-    else if (wall && (mount == Mount::OnWall || (mount == Mount::Flat && (target.side || !isOnFurniture))))
+    else if (wall && (isForWalls || (mount == Mount::Flat && target.side)))
         hangOnWall(*wall, target);
     else
         stand(target);

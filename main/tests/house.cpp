@@ -338,6 +338,8 @@ TEST_F(House, APictureThatIsDraggedOffItsWallHangsOnTheNearestAndACurtainInsideI
         EXPECT_LT(glm::distance(glm::dvec2(box.min + box.max) / 2.0, glm::dvec2(wall)), 100) << wall.x;
         EXPECT_NEAR(box.max.z, top, 1);
     }
+    for (const QString &file : {Clock, Curtain})
+        EXPECT_NEAR(put(file, {1000, 500, 0}).max.y, 3520, 1) << "dropped in the middle of the room";
 }
 
 TEST_F(House, WhatIsTooLargeForARoomStandsWhereThereIsPlaceForIt)
