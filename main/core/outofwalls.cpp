@@ -170,19 +170,19 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
     return Vec3(next.value_or(dvec2(0)), 0);
 }
 
-Vec3 wayBeforeWalls(std::span<const SceneObject> things, const Vec3 &moved, const std::optional<Vec3> &grabbed)
+Vec3 wayBeforeWalls(std::span<const SceneObject> things, const dvec2 &way, std::span<const double> rises,
+                    const std::optional<Vec3> &grabbed)
 {
     if (things.empty() || !std::ranges::all_of(things, isFurniture) || (grabbed && standFree(things)))
         return Vec3(0);
     const Box3 box = things[0].viewBox();
-    const dvec2 way(moved), middle = middleOf(things[0]), size(box.max - box.min);
+    const dvec2 middle = middleOf(things[0]), size(box.max - box.min);
     const double length = glm::length(way), width = std::max(size.x, size.y);
-    const WallSection walls = wallsAround(things[0], length + width, things, moved.z);
-    ClipperLib::Paths taken;
-    for (const SceneObject &thing : things)
-        std::ranges::copy(
-            waysInto(&thing == &things[0] ? walls : wallsAround(thing, length + width, things, moved.z), thing),
-            std::back_inserter(taken));
+    const WallSection walls = wallsAround(things[0], length + width, things, rises[0]);
+    ClipperLib::Paths taken = waysInto(walls, things[0]);
+    for (size_t i = 1; i < things.size(); ++i)
+        std::ranges::copy(waysInto(wallsAround(things[i], length + width, things, rises[i]), things[i]),
+                          std::back_inserter(taken));
     std::vector<double> depths; // what stood in a wall may stay there
     for (const Path &hull : taken)
         depths.push_back(std::max(depthIn(hull, -way), 0.0));
