@@ -33,9 +33,14 @@ constexpr Vec3 Up(0, 0, 1);
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
 bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 
+/// The edge of a roof or of the floor above has none: who points there means what is below.
 std::optional<WallSection::Face> sideOf(const PickHit &hit)
 {
-    if (facesUp(hit) || facesDown(hit) || isRoof(hit))
+    const auto isOverhead = [&hit] {
+        return !isWall(hit) && !isThing(objectOf(hit)) &&
+               boxOf(hit).min.z > spaceBelow(hit.point + hit.normal * InFront).floor + HeadRoom;
+    };
+    if (facesUp(hit) || facesDown(hit) || isRoof(hit) || isOverhead())
         return {};
     return WallSection::Face{hit.point, glm::normalize(glm::dvec2(hit.normal))};
 }

@@ -276,6 +276,10 @@ TEST_F(House, WhatIsPutOutsideStaysThereOnWhatOneSees)
             EXPECT_LT(chair.max.y, farthest) << what << ' ' << in;
         }
     }
+    Mai_Initialize();
+    open(u"マンション"_s);
+    emit events().documentReplaced();
+    EXPECT_LT(put(Clock, {2525, -1640, 2900}, PanePerspective).max.z, 0) << "nothing hangs on the edge of a roof";
 }
 
 TEST_F(House, ADraggedLampHangsWhereADroppedOneWould)
