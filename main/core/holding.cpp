@@ -41,7 +41,7 @@ std::vector<PickHit> touching(const Vec3 &place, const Vec3 &direction, Objects 
 {
     std::vector<PickHit> hits = wholeHouseAlong({place - direction * before, direction}, without);
     std::erase_if(hits, [&](const PickHit &hit) {
-        return hit.distance > before + Touch || leavesThere(hit, direction) || isOnCeilingLamp(hit);
+        return hit.distance > before + Touch || leavesThere(hit, direction) || bearsNothing(hit);
     });
     const auto gap = [before](const PickHit &hit) { return std::abs(hit.distance - before); };
     const double least = hits.empty() ? 0 : gap(std::ranges::min(hits, {}, gap));
@@ -157,16 +157,6 @@ Hold holdOf(const SceneObject &thing)
     if (const auto wall = belongsToCeiling(thing.part) ? std::nullopt : wallBehind(thing))
         return {Hold::OnWall, {*wall}};
     return {Hold::None, wallsAround(thing)};
-}
-
-bool standsOnRoot(const SceneObject &thing)
-{
-    constexpr double Share = 0.1; // what has its origin in its middle stands on its foot
-    if (thing.isShape() || !isThing(thing))
-        return false;
-    const Box3 box = thing.viewBox();
-    const double below = thing.toView(thing.placement().position).z - box.min.z;
-    return below > 0 && below < std::min(Deepest, Share * (box.max.z - box.min.z));
 }
 
 Box3 standingBox(const SceneObject &thing)

@@ -46,7 +46,7 @@ std::optional<WallSection::Face> sideOf(const PickHit &hit)
 }
 
 /// Nobody means to put anything there who points down into a room.
-bool isOverRoom(const PickHit &hit) { return isOnCeilingLamp(hit) || (isWall(hit) && facesUp(hit)); }
+bool isOverRoom(const PickHit &hit) { return bearsNothing(hit) || (isWall(hit) && facesUp(hit)); }
 
 /// A door or window counts as a flat board before all that it consists of, whatever edge of it is met.
 PickHit inFrontOf(const SceneObject &fitting, PickHit hit, const Ray &ray)
