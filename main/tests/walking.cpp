@@ -56,8 +56,8 @@ TEST_F(Walker, ClimbsStepsStopsAtTheWallAndIsOneStepOfUndo)
 
 TEST_F(Walker, StepsOverTheGapBetweenStairsAndTheFloorAboveAndFallsIntoAShaft)
 {
-    for (const double gap : {50, 200, 400, 700, 1000}) {
-        const bool isShaft = gap > 900;
+    for (const double gap : {50, 200, 400, 700, 905, 1000}) {
+        const bool isShaft = gap > 910;
         SCOPED_TRACE(gap);
         FileNew();
         addBox({0, 0, -100}, {20000, 20000, 100});
