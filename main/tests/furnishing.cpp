@@ -1225,9 +1225,11 @@ TEST_F(Furnish, WhatBelongsToTheCeilingNeverStands)
 TEST_F(Furnish, NothingIsExchangedIntoAWallOrBelowTheFloor)
 {
     addWall(); // its sides at 60 and -60
-    drop(Sash, PaneTop, {2000, 0, 0});
-    Mai_ChangeParts(libraryFolder() + u"/PARTS/Door/19ﾄﾞｱ/03玄関/玄関ドア右吊元.q3d"_s);
-    EXPECT_NEAR(SceneObject::Part(EditSelection.SelectedParts).viewBox().min.z, 0, 1e-3);
+    for (const double y : {0, -3000}) { // in the wall, and where none is
+        drop(Sash, PaneTop, {2000, y, 0});
+        Mai_ChangeParts(libraryFolder() + u"/PARTS/Door/19ﾄﾞｱ/03玄関/玄関ドア右吊元.q3d"_s);
+        EXPECT_NEAR(SceneObject::Part(EditSelection.SelectedParts).viewBox().min.z, 0, 1e-3) << y;
+    }
     for (const double air : {0, 160, 230, 600}) {
         const SceneObject chair = drop(u"/PARTS/Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/曲げ木チェア.q3d"_s, PaneTop, {-1500, -1500, 0});
         chair.shift({0, -60 - air - chair.viewBox().max.y, 0});
