@@ -1,6 +1,5 @@
 #include "engine/render/covering.h"
 
-#include "engine/scene.h"
 #include "engine/scene/tree.h"
 
 namespace engine
@@ -8,16 +7,6 @@ namespace engine
 
 namespace
 {
-/// Whatever a floor plan has built, and the doors and windows that someone has put in.
-bool isOfHouse(const SceneData &scene, int part)
-{
-    const PartData *data = scene.parts.get(part);
-    const bool isBuilt = data && data->workId != -1;
-    while (data && !(data->workFlags != -1 && data->workFlags & FittingFlag)) // a leaf belongs to its door
-        data = scene.parts.get(data->parent);
-    return isBuilt || data;
-}
-
 bool isRoof(const ShapeData &shape) { return shape.body->kind == ShapeKind::Roof || shape.name.endsWith(u"屋根"); }
 } // namespace
 

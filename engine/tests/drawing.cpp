@@ -231,6 +231,24 @@ TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
     }
 }
 
+TEST_F(Drawing, ALampInTheGardenLightsNothingBehindAWindow)
+{
+    const int house = addPart(), window = addPart();
+    addBox(house, {-4000, -4000, -100}, {4000, 4000, 0});
+    addBox(house, {-4000, 0, 0}, {-600, 100, 2400});
+    addBox(house, {600, 0, 0}, {4000, 100, 2400});
+    addBox(house, {-4000, 0, 2400}, {4000, 4000, 2500});
+    addBox(window, {-600, 40, 0}, {600, 60, 2400});
+    Qmi_SetPartsColor(window, LivingRoom::colour({1, 1, 1}, {.opacity = 0.1}));
+    Qmi_SetWorkPartsID(window, -1, FittingFlag);
+    Qmi_OffAllLights();
+    addLamp({0, -1500, 1800});
+    LivingRoom::lookFrom({0, 3500, 2200}, {0, 1000, 0});
+    EXPECT_LT(colourAt({0, 1000, 0}).red(), 5);
+    Qmi_DeleteParts(window);
+    EXPECT_GT(colourAt({0, 1000, 0}).red(), 100);
+}
+
 TEST_F(Drawing, TheSideOfAnAlcoveThatLooksAwayFromTheLampIsNotBlack)
 {
     const int alcove = addPart(addTwoRooms());
