@@ -89,18 +89,19 @@ std::vector<PickHit> wallsAround(const SceneObject &thing)
     return walls;
 }
 
-/// Close to the back of a cupboard or a shelf that is too deep to be one of `thingsOnWalls`.
+/// At the back of a cupboard or a shelf that is too deep to be one of `thingsOnWalls`. Its middle may be before a
+/// window.
 std::optional<PickHit> wallBehind(const SceneObject &thing)
 {
-    constexpr double Recess = 120; // of a window pane in its wall
     const auto corners = thing.corners();
-    const Vec3 back = (corners[2] + corners[7]) / 2.0, backwards = corners[2] - corners[0];
+    const Vec3 middle = (corners[2] + corners[7]) / 2.0, backwards = corners[2] - corners[0];
     if (backwards == Vec3(0))
         return {};
     const Vec3 way = glm::normalize(backwards);
-    for (const PickHit &hit : wholeHouseAlong({back - way * Touch, way}, {&thing, 1}))
-        if (hit.distance < 2 * Touch || (hit.distance < Recess && (isWall(hit) || fittingOf(hit))))
-            return hit;
+    for (const Vec3 &edge : {middle, corners[2], corners[3], corners[6], corners[7]})
+        for (const PickHit &hit : wholeHouseAlong({glm::mix(middle, edge, 0.95) - way * Touch, way}, {&thing, 1}))
+            if (hit.distance < 2 * Touch)
+                return hit;
     return {};
 }
 
@@ -144,8 +145,8 @@ Hold holdOf(const SceneObject &thing)
             if (const auto below = touching(foot, -Up, {&thing, 1}, Hairline); !below.empty())
                 return {Hold::Standing, below};
         const double foot = standingBox(thing).min.z;
-        if (std::abs(foot) <= Touch || std::abs(foot - g_BasePlane.z) <= Touch)
-            return {Hold::Standing, {}, foot - box.min.z}; // on the bare ground
+        if (foot <= Touch || std::abs(foot - g_BasePlane.z) <= Touch)
+            return {Hold::Standing, {}, foot - box.min.z}; // on the bare ground, or sunk into it
     }
     for (const Vec3 &top : pointsOf(box, box.max.z, 0.499)) // the highest corner touches a slope
         if (const auto above = touching(top, Up, {&thing, 1}); !above.empty())
@@ -182,6 +183,8 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
         return {Rest::Wall};
     if (hold.kind == Hold::Standing) {
         const Vec3 foot = hold.by.empty() ? pointsOf(box, box.min.z)[0] : hold.by[0].point;
+        if (hold.by.empty() && foot.z < std::min(g_BasePlane.z, 0.0) - Touch)
+            return {}; // a pond keeps its depth
         return {foot.z <= spaceFor(foot, without).floor + RugHeight ? Rest::Floor : Rest::Furniture, hold.depth};
     }
     if (hold.kind == Hold::None && !belongsToCeiling(thing.part))
