@@ -1224,7 +1224,7 @@ TEST_F(Furnish, WhatBelongsToTheCeilingNeverStands)
 
 TEST_F(Furnish, NothingIsExchangedIntoAWallOrBelowTheFloor)
 {
-    addWall(); // its sides at 60 and -60
+    addWall();                          // its sides at 60 and -60
     for (const double y : {0, -3000}) { // in the wall, and where none is
         drop(Sash, PaneTop, {2000, y, 0});
         Mai_ChangeParts(libraryFolder() + u"/PARTS/Door/19ﾄﾞｱ/03玄関/玄関ドア右吊元.q3d"_s);
