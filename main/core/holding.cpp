@@ -89,22 +89,28 @@ std::vector<PickHit> wallsAround(const SceneObject &thing)
     return walls;
 }
 
-/// Close to the back of a cupboard or a shelf that is too deep to be one of `thingsOnWalls`, or of a curtain before an
-/// opening.
+/// At the back of a cupboard or a shelf that is too deep to be one of `thingsOnWalls`, or of a curtain. Its middle may
+/// be before a window.
 std::optional<PickHit> wallBehind(const SceneObject &thing)
 {
     constexpr double Recess = 120; // of a window pane in its wall
     const auto corners = thing.corners();
-    const Vec3 backwards = corners[2] - corners[0];
+    const Vec3 middle = (corners[2] + corners[7]) / 2.0, backwards = corners[2] - corners[0];
     if (backwards == Vec3(0))
         return {};
-    const Vec3 way = glm::normalize(backwards);
-    for (const double height : {0.5, 0.9}) {
-        const Vec3 back = (corners[2] + corners[3]) / 2.0 + (corners[4] - corners[0]) * height;
+    const Vec3 way = glm::normalize(backwards), high = glm::mix(middle, (corners[6] + corners[7]) / 2.0, 0.8);
+    const auto behind = [&](const Vec3 &back, double reach) -> std::optional<PickHit> {
         for (const PickHit &hit : wholeHouseAlong({back - way * Touch, way}, {&thing, 1}))
-            if (hit.distance < 2 * Touch || (hit.distance < Recess && (isWall(hit) || fittingOf(hit))))
+            if (hit.distance < 2 * Touch || (hit.distance < reach && (isWall(hit) || fittingOf(hit))))
                 return hit;
-    }
+        return {};
+    };
+    for (const Vec3 &edge : {middle, corners[2], corners[3], corners[6], corners[7]})
+        if (const auto hit = behind(glm::mix(middle, edge, 0.95), 0))
+            return hit;
+    for (const Vec3 &back : {middle, high})
+        if (const auto hit = behind(back, Recess))
+            return hit;
     return {};
 }
 
@@ -148,8 +154,8 @@ Hold holdOf(const SceneObject &thing)
             if (const auto below = touching(foot, -Up, {&thing, 1}, Hairline); !below.empty())
                 return {Hold::Standing, below};
         const double foot = standingBox(thing).min.z;
-        if (std::abs(foot) <= Touch || std::abs(foot - g_BasePlane.z) <= Touch)
-            return {Hold::Standing, {}, foot - box.min.z}; // on the bare ground
+        if (foot <= Touch || std::abs(foot - g_BasePlane.z) <= Touch)
+            return {Hold::Standing, {}, foot - box.min.z}; // on the bare ground, or sunk into it
     }
     for (const Vec3 &top : pointsOf(box, box.max.z, 0.499)) // the highest corner touches a slope
         if (const auto above = touching(top, Up, {&thing, 1}); !above.empty())
@@ -174,11 +180,14 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
     if (hold.kind == Hold::OnWall)
         return {Rest::Wall};
     const Box3 box = standingBox(thing);
-    const Vec3 foot = hold.kind == Hold::Standing && !hold.by.empty() ? hold.by[0].point : pointsOf(box, box.min.z)[0];
+    const bool stands = hold.kind == Hold::Standing;
+    const Vec3 foot = stands && !hold.by.empty() ? hold.by[0].point : pointsOf(box, box.min.z)[0];
+    if (stands && hold.by.empty() && foot.z < std::min(g_BasePlane.z, 0.0) - Touch)
+        return {}; // a pond keeps its depth
     const Space here = spaceBelow(foot + Up * Step, without);
     const bool followsTab = MDL_MAIN::GetAllocateParts() != EditSelection.CurrentParts &&
                             (std::isinf(here.ceiling) || std::abs(here.floor - baseHeight()) <= Step);
-    if (hold.kind == Hold::Standing)
+    if (stands)
         return {foot.z <= here.floor + RugHeight ? Rest::Floor : Rest::Furniture, hold.depth, followsTab};
     if (hold.kind == Hold::None && !belongsToCeiling(thing.part))
         return {};

@@ -328,14 +328,15 @@ std::optional<Whereabouts> Company::placeOf(const Member &member) const
 }
 
 /// A low wall may begin below the floor.
-static void liftToFloor(const SceneObject &thing)
+static void liftToFloor(const SceneObject &thing, const SceneObject &wall)
 {
     const Box3 box = thing.viewBox();
     const Vec3 foot = footPoints(box)[0];
-    const double rise = spaceAt(foot, {&thing, 1}).floor - foot.z;
+    const double floor = spaceAt(foot, {&thing, 1}).floor;
     Whereabouts up = whereaboutsOf(thing);
-    up.now.position = thing.fromView(thing.toView(up.now.position) + Vec3(0, 0, rise));
-    if (up.hasGivenWay() && rise > 0)
+    up.now.position = thing.fromView(thing.toView(up.now.position) + Vec3(0, 0, floor - foot.z));
+    if (up.hasGivenWay() && floor > foot.z &&
+        floor < wall.viewBox().max.z - Touch) // else it is that of the next storey
         setWhereabouts(thing, up);
 }
 
@@ -436,6 +437,6 @@ void Company::follow() const
         if (!to)
             letDown({member.object});
         else if (to->hasGivenWay())
-            liftToFloor(member.object);
+            liftToFloor(member.object, m_members[member.holder].object);
     }
 }
