@@ -240,9 +240,11 @@ void setPlacementLayer(int part)
 
 void clickTab(int tab)
 {
-    const int entry = indexOf(decidingList(), lists.tabs.value(tab, {{}, gap}).part);
+    const int part = lists.tabs.value(tab, {{}, gap}).part, entry = indexOf(decidingList(), part);
     if (g_MainMode == ModeWalkThrough && g_LayerMode == FloorLayers && hasReadyHouse())
         RX_UICTL::SelectWizardParts(entry);
+    else if (g_MainMode == ModeWalkThrough && drawsStoreys() && entry >= 0)
+        RX_UICTL::SelectPlacementLayer(part); // also the one that is chosen: the walk has left it
     else
         RX_UICTL::SetCurrentLayer(entry);
 }
@@ -301,6 +303,8 @@ bool RX_UICTL::SetCurrentLayer(int entry)
     }
     return true;
 }
+
+void RX_UICTL::showTab(int part) { bar().SelectTab(indexOf(lists.tabs, part)); }
 
 bool RX_UICTL::SelectWizardParts(int entry)
 {
