@@ -29,7 +29,8 @@ bool isBearer(const SceneObject &object)
     if (!isThing(object))
         return true;
     const double floor = spaceAt({middle.x, middle.y, box.min.z}, {&object, 1}).floor;
-    return box.max.z > floor + RugHeight || box.max.z < floor; // the ceiling of a closet, under a low attic
+    return box.max.z > std::min(floor, box.min.z) + RugHeight ||
+           box.max.z < floor + Touch; // the ceiling of a closet, under a low attic
 }
 
 bool isPieceOf(const SceneObject &object, const SceneObject &whole)
@@ -198,7 +199,11 @@ private:
         const std::vector<PickHit> &by = one.hold->by;
         if (by.empty() || !std::ranges::all_of(by, [this](const PickHit &hit) { return bodyAt(hit); }))
             return false;
-        held.push_back({one.object, bodyAt(by[0])->member, *one.hold});
+        const Body *holder = bodyAt(by[0]);
+        if (one.hold->kind == Hold::None && !isPiece(holder->object) &&
+            std::ranges::all_of(by, [&](const PickHit &hit) { return bodyAt(hit) == holder; }))
+            return false; // a single wall isn't what is around it
+        held.push_back({one.object, holder->member, *one.hold});
         m_moving.push_back(one.object);
         addBodiesOf(m_moving.size() - 1);
         return true;
@@ -366,7 +371,7 @@ void listStanding(int part, std::vector<SceneObject> &things)
 double riseOver(const SceneObject &thing, double depth, Objects bodies)
 {
     constexpr double Highest = 800;
-    const Box3 box = thing.viewBox();
+    const Box3 box = standingBox(thing);
     double rise = 0;
     for (const SceneObject &body : bodies) {
         const Box3 other = body.viewBox();
@@ -415,7 +420,7 @@ double Company::riseOf(const Member &member) const
     const double rise = on == Rest::Floor || on == Rest::Furniture ? riseOver(member.object, depth, sizedBearers()) : 0;
     if (rise == 0 || (on == Rest::Furniture && rise > Deepest))
         return 0;
-    Box3 box = member.object.viewBox();
+    Box3 box = standingBox(member.object);
     box.min.z += rise;
     box.max.z += rise;
     return std::max(0.0, rise + liftTo(*member.beside, box, {&member.object, 1}));
