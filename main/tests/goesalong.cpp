@@ -798,6 +798,33 @@ TEST_F(GoesAlong, WhatHangsStaysBeforeAWallThatOnlyFollowsAnotherOne)
     EXPECT_EQ(push("short wall", 150, "額絵"), 150);
 }
 
+TEST_F(GoesAlong, WhatStoodOnALowPlatformOrARugStaysAndComesDownWhenThatGoes)
+{
+    lookAt({0, 0, 0}, 4000);
+    draw(Slab, "platform", {-500, -500, 0}, {500, 500, 0});
+    put({{"無地の大判ラグ", "rug", {4000, 0, 0}},
+         {"4人用食卓", "table", {0, 0, 0}},
+         {"花びん", "vase", {0, 0, 0}},
+         {"木枠ソファ", "sofa", {4000, 0, 0}}});
+    const Design before = designNow();
+    const auto expectSunk = [&](const std::vector<const char *> &things, double depth) {
+        for (const char *thing : things)
+            EXPECT_NEAR(named(thing, before)->box.min.z - named(thing, designNow())->box.min.z, depth, Same) << thing;
+    };
+    const double thick = named("sofa", before)->box.min.z;
+    for (const auto &[bearer, things, depth] :
+         {std::tuple("platform", std::vector{"table", "vase"}, 100.0), {"rug", {"sofa"}, thick}}) {
+        PRT_ALOC::Select({named(bearer, before)->object});
+        type(u"Y"_s, 5000);
+        expectSunk(things, depth);
+        type(u"Y"_s, -5000);
+        expectSunk(things, 0);
+        choose("DeleteMenu");
+        expectSunk(things, depth);
+        choose("UndoMenu(0)");
+    }
+}
+
 TEST_F(GoesAlong, InADrawnHouse)
 {
     const Bearers bearers{
