@@ -440,14 +440,15 @@ double Company::riseOf(const Member &member) const
     constexpr double Deepest = 60; // from one piece of furniture onto another
     if (member.isLeft)
         return std::min(0.0, liftTo(*member.beside, standingBox(member.object), {&member.object, 1}));
-    const auto [on, depth] = *member.beside;
-    const double rise = on == Rest::Floor || on == Rest::Furniture ? riseOver(member.object, depth, sizedBearers()) : 0;
-    if (rise == 0 || (on == Rest::Furniture && rise > Deepest))
+    const Rest &rest = *member.beside;
+    const bool stands = rest.on == Rest::Floor || rest.on == Rest::Furniture;
+    const double rise = stands ? riseOver(member.object, rest.depth, sizedBearers()) : 0;
+    if (rise == 0 || (rest.on == Rest::Furniture && rise > Deepest))
         return 0;
     Box3 box = standingBox(member.object);
     box.min.z += rise;
     box.max.z += rise;
-    return std::max(0.0, rise + liftTo(*member.beside, box, {&member.object, 1}));
+    return std::max(0.0, rise + liftTo(rest, box, {&member.object, 1}));
 }
 
 void Company::follow() const
