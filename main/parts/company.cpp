@@ -29,7 +29,8 @@ bool isBearer(const SceneObject &object)
     if (!isThing(object))
         return true;
     const double floor = spaceAt({middle.x, middle.y, box.min.z}, {&object, 1}).floor;
-    return box.max.z > floor + RugHeight || box.max.z < floor; // the ceiling of a closet, under a low attic
+    return box.max.z > std::min(floor, box.min.z) + RugHeight ||
+           box.max.z < floor + Touch; // the ceiling of a closet, under a low attic
 }
 
 bool isPieceOf(const SceneObject &object, const SceneObject &whole)
@@ -72,10 +73,10 @@ struct Held {
 class Gathering
 {
 public:
-    explicit Gathering(Objects bearers) : m_moving(bearers.begin(), bearers.end())
+    explicit Gathering(Objects bearers, bool onRugs = false) : m_moving(bearers.begin(), bearers.end())
     {
         for (size_t i = 0; i < bearers.size(); ++i)
-            if (isBearer(bearers[i]))
+            if (onRugs || isBearer(bearers[i]))
                 addBodiesOf(i);
         m_mayHoldBuilding = std::ranges::any_of(bearers, mayHoldBuilding);
         list(EditSelection.CurrentParts);
@@ -198,7 +199,11 @@ private:
         const std::vector<PickHit> &by = one.hold->by;
         if (by.empty() || !std::ranges::all_of(by, [this](const PickHit &hit) { return bodyAt(hit); }))
             return false;
-        held.push_back({one.object, bodyAt(by[0])->member, *one.hold});
+        const Body *holder = bodyAt(by[0]);
+        if (one.hold->kind == Hold::None && !isPiece(holder->object) &&
+            std::ranges::all_of(by, [&](const PickHit &hit) { return bodyAt(hit) == holder; }))
+            return false; // a single wall isn't what is around it
+        held.push_back({one.object, holder->member, *one.hold});
         m_moving.push_back(one.object);
         addBodiesOf(m_moving.size() - 1);
         return true;
@@ -212,10 +217,10 @@ private:
 };
 } // namespace
 
-std::vector<SceneObject> thingsOn(Objects bearers)
+std::vector<SceneObject> thingsOn(Objects bearers, bool onRugs)
 {
     std::vector<SceneObject> things;
-    for (const Held &held : Gathering(bearers).held)
+    for (const Held &held : Gathering(bearers, onRugs).held)
         things.push_back(held.object);
     return things;
 }
@@ -264,6 +269,35 @@ Company::Company(Objects bearers) : m_bearers(bearers.size())
         add(object, holder, hold);
         m_objects.push_back(object);
     }
+    std::vector<SceneObject> rugs(bearers.begin(), bearers.end());
+    std::erase_if(rugs, isBearer);
+    if (rugs.empty())
+        return;
+    for (const auto &[object, holder, hold] : Gathering(rugs, true).held)
+        if (holder < rugs.size() && hold.kind == Hold::Standing && !isMember(object)) {
+            addStanding(object);
+            m_members.back().isLeft = true;
+            addUpon(m_members.size() - 1);
+        }
+}
+
+bool Company::isMember(const SceneObject &thing) const
+{
+    return std::ranges::any_of(m_members, [&](const Member &member) { return isPieceOf(thing, member.object); });
+}
+
+void Company::addStanding(const SceneObject &thing) const
+{
+    const Hold hold = holdOf(thing);
+    m_members.push_back({thing, whereaboutsOf(thing), thing.ownBox(), matrixBetween(thing.frame(), 0)});
+    m_members.back().beside = restOf(thing, hold, {});
+}
+
+void Company::addUpon(size_t standing) const
+{
+    const SceneObject thing = m_members[standing].object;
+    for (const auto &[object, holder, hold] : Gathering({&thing, 1}).held)
+        add(object, standing + holder, hold);
 }
 
 /// From its home, which goes along with the wall, to where it is before that as much as it was at the start. What is
@@ -366,7 +400,7 @@ void listStanding(int part, std::vector<SceneObject> &things)
 double riseOver(const SceneObject &thing, double depth, Objects bodies)
 {
     constexpr double Highest = 800;
-    const Box3 box = thing.viewBox();
+    const Box3 box = standingBox(thing);
     double rise = 0;
     for (const SceneObject &body : bodies) {
         const Box3 other = body.viewBox();
@@ -388,22 +422,15 @@ void Company::findBeside() const
     std::vector<SceneObject> things;
     if (!sized.empty())
         listStanding(EditSelection.CurrentParts, things);
-    std::erase_if(things, [&](const SceneObject &thing) {
-        return std::ranges::any_of(m_members, [&](const Member &member) { return isPieceOf(thing, member.object); }) ||
-               riseOver(thing, 0, sized) == 0;
-    });
+    std::erase_if(things, [&](const SceneObject &thing) { return isMember(thing) || riseOver(thing, 0, sized) == 0; });
     if (things.empty())
         return;
     const EngineAside before;
     for (const Member &member : m_members)
         member.object.setPlacement(member.start.now);
     for (const SceneObject &thing : things) {
-        const size_t own = m_members.size();
-        const Hold hold = holdOf(thing);
-        m_members.push_back({thing, whereaboutsOf(thing), thing.ownBox(), matrixBetween(thing.frame(), 0)});
-        m_members[own].beside = restOf(thing, hold, {});
-        for (const auto &[object, holder, hold] : Gathering({&thing, 1}).held)
-            add(object, own + holder, hold);
+        addStanding(thing);
+        addUpon(m_members.size() - 1);
     }
 }
 
@@ -411,12 +438,14 @@ void Company::findBeside() const
 double Company::riseOf(const Member &member) const
 {
     constexpr double Deepest = 60; // from one piece of furniture onto another
+    if (member.isLeft)
+        return std::min(0.0, liftTo(*member.beside, standingBox(member.object), {&member.object, 1}));
     const Rest &rest = *member.beside;
     const bool stands = rest.on == Rest::Floor || rest.on == Rest::Furniture;
     const double rise = stands ? riseOver(member.object, rest.depth, sizedBearers()) : 0;
     if (rise == 0 || (rest.on == Rest::Furniture && rise > Deepest))
         return 0;
-    Box3 box = member.object.viewBox();
+    Box3 box = standingBox(member.object);
     box.min.z += rise;
     box.max.z += rise;
     return std::max(0.0, rise + liftTo(rest, box, {&member.object, 1}));

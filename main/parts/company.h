@@ -12,7 +12,7 @@
 /// What goes along with these, and on with that: furniture that nothing else holds. A room, a storey or a house is one
 /// piece with all that is in it. Doors and windows follow their walls (`WallOpenings`), and from a rug nobody wants to
 /// clear the sofa. What is locked stays.
-std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers);
+std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers, bool onRugs = false);
 /// Down to what is below them, when something has gone from there.
 void letDown(std::vector<SceneObject> things);
 
@@ -40,11 +40,15 @@ private:
         bool isOnWall = false;
         Vec3 contact{}, way{};        // at home: where, and from there to the thing, in the panes
         std::optional<Rest> beside{}; // the bearers, and how it rests there
+        bool isLeft = false;          // stood on a rug that goes
     };
     void add(const SceneObject &object, size_t holder, const Hold &hold) const;
     std::optional<Whereabouts> placeOf(const Member &member) const;
     Vec3 wayBeforeWall(const Member &member, const Placement &home) const;
     std::vector<SceneObject> sizedBearers() const;
+    bool isMember(const SceneObject &thing) const;
+    void addStanding(const SceneObject &thing) const;
+    void addUpon(size_t standing) const;
     void findBeside() const;
     double riseOf(const Member &member) const;
 

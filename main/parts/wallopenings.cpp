@@ -293,7 +293,8 @@ Placement WallOpenings::KnownFitting::carriedBy(const glm::dmat4 &way, const Pla
     return isFinite(to) ? to : from;
 }
 
-/// They stay between the free openings, in their order from left to right.
+/// They stay between the free openings, in their order from left to right. One that has found no hole is in nobody's
+/// way.
 std::vector<WallOpening> WallOpenings::placesFor(const std::vector<const KnownFitting *> &fittings,
                                                  std::vector<WallOpening> homes) const
 {
@@ -301,9 +302,10 @@ std::vector<WallOpening> WallOpenings::placesFor(const std::vector<const KnownFi
     for (size_t first = 0, next = 0; first < fittings.size(); first = next) {
         const Passage &passage = fittings[first]->passages[0];
         double from = 0, to = 1;
-        for (const WallOpening &hole : m_walls[passage.wall].free)
-            hole.left < passage.opening().left ? from = std::max(from, hole.right) : to = std::min(to, hole.left);
-        while (++next < fittings.size() && fittings[next]->passages[0].opening().left < to)
+        for (const WallOpening &free : passage.hole ? m_walls[passage.wall].free : std::vector<WallOpening>())
+            free.left < passage.hole->left ? from = std::max(from, free.right) : to = std::min(to, free.left);
+        const auto isBeside = [&](const Passage &other) { return passage.hole && other.hole && other.hole->left < to; };
+        while (++next < fittings.size() && isBeside(fittings[next]->passages[0]))
             ;
         fitBetween(from, to, std::span(homes).subspan(first, next - first));
     }
@@ -332,7 +334,9 @@ void WallOpenings::carryFittings(const Now &now) const
                 setWhereabouts(fitting->part, fitting->start);
             continue;
         }
-        std::ranges::sort(own, {}, [](const KnownFitting *fitting) { return fitting->passages[0].opening().left; });
+        std::ranges::sort(own, {}, [](const KnownFitting *fitting) {
+            return std::pair(!fitting->passages[0].hole, fitting->passages[0].opening().left);
+        });
         std::vector<WallOpening> homes, places;
         for (const KnownFitting *fitting : own) {
             homes.push_back(after(toNow, fitting->home, wall.box));
