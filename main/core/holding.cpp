@@ -108,9 +108,10 @@ std::optional<PickHit> wallBehind(const SceneObject &thing)
     for (const Vec3 &edge : {middle, corners[2], corners[3], corners[6], corners[7]})
         if (const auto hit = behind(glm::mix(middle, edge, 0.95), 0))
             return hit;
-    for (const Vec3 &back : {middle, high})
-        if (const auto hit = behind(back, Recess))
-            return hit;
+    if (glm::length(backwards) <= DeepestOnWall) // a plant only stands near the wall
+        for (const Vec3 &back : {middle, high})
+            if (const auto hit = behind(back, Recess))
+                return hit;
     return {};
 }
 
@@ -177,8 +178,8 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
 {
     if (thing.isShape() || !isThing(thing) || (isFitting(thing.part) && wallOf(thing.part)))
         return {};
-    if (hold.kind == Hold::OnWall)
-        return {Rest::Wall};
+    if (hold.kind == Hold::OnWall) // a door beside its wall waits for it
+        return isFitting(thing.part) ? Rest() : Rest{Rest::Wall};
     const Box3 box = standingBox(thing);
     const bool stands = hold.kind == Hold::Standing;
     const Vec3 foot = stands && !hold.by.empty() ? hold.by[0].point : pointsOf(box, box.min.z)[0];

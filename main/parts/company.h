@@ -11,13 +11,13 @@
 
 /// What goes along with these, and on with that: furniture that nothing else holds. A room, a storey or a house is one
 /// piece with all that is in it. Doors and windows follow their walls (`WallOpenings`), and from a rug nobody wants to
-/// clear the sofa. What is locked stays.
+/// clear the sofa, unless asked for. What is locked stays.
 std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers, bool onRugs = false);
 /// Down to what is below them, when something has gone from there.
 void letDown(std::vector<SceneObject> things);
 
 /// The same while the bearers change. On a wall that gets too small for it a thing gives way (main/core/belonging.h),
-/// and what stood beside a floor that grows below it stands on that.
+/// and what stood beside a floor that grows below it stands on that. What stood on a rug comes down when that goes.
 class Company
 {
 public:
