@@ -411,7 +411,10 @@ void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
     moveTo(middle);
     if (target.wall && target.wall->point == wall.point) // else it is a cupboard
         hangOnNearestWall(m_part);
-    leaveWalls(Vec3(side.point + side.out * InFront, 0)); // where the wall is too narrow for it
+    if (leaveWalls(Vec3(side.point + side.out * InFront, 0))) { // the wall is too narrow for it
+        const Vec3 foot = footPoints(m_part.viewBox())[0];
+        m_part.shift(Up * std::max(0.0, spaceAt(foot, itself()).floor - foot.z));
+    }
 }
 
 void Placer::hangFromCeiling(const Target &target)
