@@ -798,6 +798,25 @@ TEST_F(GoesAlong, WhatHangsStaysBeforeAWallThatOnlyFollowsAnotherOne)
     EXPECT_EQ(push("short wall", 150, "額絵"), 150);
 }
 
+TEST_F(GoesAlong, WindowsAndCurtainsComeBackByTheOppositeKey)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/平屋の家.q3d"_s), 0);
+    emit events().documentReplaced();
+    choose("EditModeMenu");
+    for (int part = 0; part >= 0; part = Qmi_GetNextPartsIndex(part)) {
+        const SceneObject object = SceneObject::Part(part);
+        if (!object.name().contains(u"窓"_s) && !object.name().contains(u"カーテン"_s))
+            continue;
+        const Vec3 place = object.viewBox().min;
+        PRT_ALOC::Select({object});
+        for (const auto &[key, back] : {std::pair(Qt::Key_Up, Qt::Key_Down), {Qt::Key_Left, Qt::Key_Right}}) {
+            QTest::keyClick(pane(PaneTop), key);
+            QTest::keyClick(pane(PaneTop), back);
+            EXPECT_LT(glm::distance(object.viewBox().min, place), 0.01) << part << object.name().toStdString();
+        }
+    }
+}
+
 TEST_F(GoesAlong, WhatStoodOnALowPlatformOrARugStaysAndComesDownWhenThatGoes)
 {
     lookAt({0, 0, 0}, 4000);
