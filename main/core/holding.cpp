@@ -186,8 +186,8 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
     if (stands && hold.by.empty() && foot.z < std::min(g_BasePlane.z, 0.0) - Touch)
         return {}; // a pond keeps its depth
     const Space here = spaceBelow(foot + Up * Step, without);
-    const bool followsTab = MDL_MAIN::GetAllocateParts() != EditSelection.CurrentParts &&
-                            (std::isinf(here.ceiling) || std::abs(here.floor - baseHeight()) <= Step);
+    const bool followsTab =
+        isStoreyChosen() && (std::isinf(here.ceiling) || std::abs(here.floor - baseHeight()) <= Step);
     if (stands)
         return {foot.z <= here.floor + RugHeight ? Rest::Floor : Rest::Furniture, hold.depth, followsTab};
     if (hold.kind == Hold::None && !belongsToCeiling(thing.part))

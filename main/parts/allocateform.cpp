@@ -190,15 +190,10 @@ void Prt_AllocateForm::placeAll(const std::vector<Placement> &placements)
 {
     for (size_t i = 0; i < m_objects.size(); ++i)
         m_objects[i].setPlacement(placements[i]);
-    m_company.follow();
-    for (const StoreyHeight &storey : m_storeys)
-        storey.follow();
-    m_walls.settle(WallOpenings::Exact);
-    emit events().placementChanged();
+    letFollow(m_company, m_storeys, m_walls, WallOpenings::Exact);
     m_typed = placements;
     if (hasStoreyWalls()) // whose height is no part of its placement
         m_typed[0].scale.z += m_storeys[0].growth();
-    RX_MAIN::RedrawAllPanes();
 }
 
 void Prt_AllocateForm::TakeEntries()

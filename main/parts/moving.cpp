@@ -90,6 +90,17 @@ void Movement::placeOne(size_t i, const Vec3 &way) const
     m_objects[i].setPlacement(to);
 }
 
+void letFollow(const Company &company, const std::vector<StoreyHeight> &storeys, WallOpenings &walls,
+               WallOpenings::Place place)
+{
+    company.follow();
+    for (const StoreyHeight &storey : storeys)
+        storey.follow();
+    walls.settle(place);
+    emit events().placementChanged();
+    RX_MAIN::RedrawAllPanes();
+}
+
 void Movement::place(const Vec3 &way) const
 {
     for (size_t i = 0; i < m_own; ++i)
@@ -102,12 +113,7 @@ void Movement::placed() const
     m_meant.clear();
     for (size_t i = 0; i < m_own; ++i)
         m_meant.push_back(m_objects[i].placement());
-    m_company.follow();
-    for (const StoreyHeight &storey : m_storeys)
-        storey.follow();
-    m_walls.settle(m_place);
-    emit events().placementChanged();
-    RX_MAIN::RedrawAllPanes();
+    letFollow(m_company, m_storeys, m_walls, m_place);
 }
 
 void Movement::shift(const Vec3 &way) const

@@ -71,6 +71,9 @@ private:
     bool m_ownRecord = false;
 };
 
+/// After things were placed: what they hold, the storeys and walls go along, and the windows show it.
+void letFollow(const Company &company, const std::vector<StoreyHeight> &storeys, WallOpenings &walls,
+               WallOpenings::Place place);
 /// The angles of a placement after a turn about one of its own axes.
 Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees);
 /// The real placement with other angles, and the object's own point where it was.

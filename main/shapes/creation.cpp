@@ -403,21 +403,10 @@ void connectCreation(Actions &actions, MainWindow &window)
         QObject::connect(&events(), event, &window, [tool] { tool->drop(); });
 }
 
-void connectPlanes(Actions &actions, MainWindow &window)
-{
-    actions.onEach("PersAxisSetMenu", [](int plane) {
-        PersAxis = plane;
-        RX_MAIN::RedrawPane(PanePerspective); // its axis mark shows the plane
-    });
-    QObject::connect(&events(), &ProgramEvents::modeChanged, &window,
-                     [&] { actions.check({"PersAxisSetMenu", PersAxis}); });
-}
-
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     MDL_MAIN::LoadAllocateBase();
     MDL_MAIN::LoadCreationDefaults();
     connectCreation(actions, window);
-    connectPlanes(actions, window);
 });
 
 } // namespace

@@ -25,7 +25,19 @@ class AxisDisplay : public PaneTool
 
 void readSetting() { AxisIndicatorShown = Settings::AxisDisplay.value() == 1; }
 
-const AreaCommands commands([](Actions &, MainWindow &window) {
+/// In which drags move in the perspective.
+void connectPlanes(Actions &actions, MainWindow &window)
+{
+    actions.onEach("PersAxisSetMenu", [](int plane) {
+        PersAxis = plane;
+        RX_MAIN::RedrawPane(PanePerspective); // its axis mark shows the plane
+    });
+    QObject::connect(&events(), &ProgramEvents::modeChanged, &window,
+                     [&] { actions.check({"PersAxisSetMenu", PersAxis}); });
+}
+
+const AreaCommands commands([](Actions &actions, MainWindow &window) {
+    connectPlanes(actions, window);
     addPaneTool(window, PaneTool::Camera, std::make_unique<AxisDisplay>());
     readSetting();
     QObject::connect(&events(), &ProgramEvents::settingsChanged, &window, [] {

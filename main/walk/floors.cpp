@@ -6,6 +6,7 @@
 #include "main/core/camera.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
+#include "main/core/placement.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/uistate/layers.h"
@@ -101,7 +102,7 @@ void goToStorey()
             return;
         Ply_ResetPlayState();
         View view = warpGoal();
-        view.eye = standingNear(view.eye, g_PlacementLayer > 0 ? heightOf({}, g_PlacementLayer) : 0);
+        view.eye = standingNear(view.eye, heightOf({}, MDL_MAIN::GetAllocateParts()));
         return startLanding(aimedAfterLanding(view));
     }
     Qmi_SetWalkHeight(walkBaseHeight());
