@@ -102,6 +102,9 @@ int Qmi_GetTextureOffset(int texture, double &x, double &y);
 int Qmi_SetTextureOffset(int texture, double x, double y);
 /// The size of one tile in millimetres; negative for a mapping by repeat counts.
 int ReadTexture(int texture, Vec2 &tile);
+/// Degrees by which a picture of wood is to be turned for a door's leaf, a post or another upright shape: its grain
+/// runs along them. 0 for walls, and for other pictures and shapes.
+int Qmi_GetGrainTurn(int model, int shape, int texture);
 /// Compute coordinates from the mapping, fitted to a shape, a face, or a part as a whole. Held ones stay.
 int Qmi_CalcShapeTexture(int model, int shape);
 int Qmi_CalcPrimitiveTexture(int model, int shape, int face);

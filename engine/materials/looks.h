@@ -16,6 +16,8 @@ std::optional<TextureData> readTexture(const QString &path);
 
 /// Coordinates that follow the mapping which the texture has now.
 Ref<TextureCoordinates> coordinatesFor(int texture);
+/// In degrees; see Qmi_GetGrainTurn.
+int grainTurn(const ShapeData &shape, const TextureData &texture);
 /// Coordinates of the shape's own that no longer fit its surface give way to computed ones.
 void refitCoordinates(ShapeData &shape);
 

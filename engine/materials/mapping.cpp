@@ -71,6 +71,21 @@ void calculate(TextureUse &use, int texture, int model, const ShapeData &shape)
 }
 
 bool areFactors(double across, double up) { return across > 0 && up > 0 && std::isfinite(across + up); }
+
+/// Its lines run across, as in pictures of wood and boards: it changes far more from top to bottom.
+bool hasGrain(const Picture &picture)
+{
+    constexpr int Side = 64, Clearly = 5;
+    const QImage small = picture.image().scaled(Side, Side, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const auto grey = [&](int x, int y) { return qGray(small.pixel(x, y)); };
+    double across = 0, down = 0;
+    for (int y = 1; y < small.height(); ++y)
+        for (int x = 1; x < small.width(); ++x) {
+            across += std::pow(grey(x, y) - grey(x - 1, y), 2);
+            down += std::pow(grey(x, y) - grey(x, y - 1), 2);
+        }
+    return down > Clearly * across;
+}
 } // namespace
 
 Ref<TextureCoordinates> engine::coordinatesFor(int texture)
@@ -82,6 +97,14 @@ Ref<TextureCoordinates> engine::coordinatesFor(int texture)
     coordinates->mapping = value->mapping;
     coordinates->offset = value->offset;
     return coordinates;
+}
+
+int engine::grainTurn(const ShapeData &shape, const TextureData &texture)
+{
+    const Box3 &box = shape.body->surface().box;
+    const Vec3 size = glm::abs((box.max - box.min) * shape.placement.scale);
+    const bool isUpright = size.z > std::max(size.x, size.y) && shape.body->kind != ShapeKind::Wall;
+    return isUpright && texture.picture && hasGrain(*texture.picture) ? 90 : 0;
 }
 
 void engine::refitCoordinates(ShapeData &shape)
@@ -198,6 +221,12 @@ int Qmi_PartsTexCopy(int source, int target)
 }
 
 // --- Coordinates
+
+int Qmi_GetGrainTurn(int model, int shape, int texture)
+{
+    const ShapeData *value = shapeOf(model, shape);
+    return value && exists(texture) ? grainTurn(*value, *scene().textures.get(texture)) : 0;
+}
 
 int Qmi_CalcShapeTexture(int model, int shape)
 {

@@ -121,6 +121,19 @@ private:
         return original == before->shapes.end() ? nullptr : original->get();
     }
 
+    /// A leaf or a post that has lost its own coordinates.
+    static Ref<TextureCoordinates> alongGrain(const ShapeData &shape, const Ref<TextureCoordinates> &coordinates,
+                                              int texture)
+    {
+        const int turn = coordinates ? grainTurn(shape, *scene().textures.get(texture)) : 0;
+        if (turn == 0)
+            return coordinates;
+        auto turned = std::make_shared<TextureCoordinates>(*coordinates);
+        turned->mapping.rotation += turn;
+        std::swap(turned->mapping.a, turned->mapping.b);
+        return turned;
+    }
+
     /// The joints of tiles and boards meet in the corners, though the walls of a stairwell begin below its floor.
     static Ref<TextureCoordinates> fromFloor(const ShapeData &shape, const Ref<TextureCoordinates> &coordinates)
     {
@@ -140,7 +153,7 @@ private:
         const TextureData *old = original ? then.textures.get(original->texture.texture) : nullptr;
         const TextureData *now = scene().textures.get(texture);
         if (!old || !now || !holdsCoordinates(*original))
-            return fromFloor(shape, coordinatesFor(texture));
+            return fromFloor(shape, alongGrain(shape, coordinatesFor(texture), texture));
         auto held = std::make_shared<TextureCoordinates>(*original->texture.coordinates);
         const auto sized = [](const TextureMapping &mapping) {
             return mapping.method >= ByRealSize && mapping.a > 0 && mapping.b > 0;

@@ -368,6 +368,35 @@ TEST_F(Materials, AStyleForTheWholeHouseKeepsTheWayOfTheGrainAndTheTilesOfTheBat
     EXPECT_GE(Qmi_GetShapeTexture(modelOf(bath), tiled), 0);
 }
 
+TEST_F(Materials, WoodRunsAlongALeafOrAPostAlsoOnceItHasLostItsOwnCoordinates)
+{
+    QImage boards(64, 64, QImage::Format_RGB32);
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x)
+            boards.setPixel(x, y, y % 16 < 8 ? 0xff806040 : 0xffc0a080);
+    boards.save(folder.filePath(u"oak.png"_s));
+    boards.transformed(QTransform().rotate(90)).save(folder.filePath(u"striped.png"_s));
+    write(u"oak.ini"_s, "[*]\n*=oak.png\n");
+    const int oak = Qmi_CreateTexture(folder.filePath(u"oak.png"_s)),
+              striped = Qmi_CreateTexture(folder.filePath(u"striped.png"_s)), plain = texture();
+    const int leaf = addBox(part, {0, 0, 0}, {800, 40, 2000}, u"建具"_s),
+              front = addBox(part, {0, 0, 0}, {800, 20, 200}, u"引出し"_s),
+              wall = Qmi_CreateShape(model, ShapeKind::Wall);
+    Qmi_SetShapeOffset(model, wall, {.scale = {800, 100, 2400}});
+    for (const auto &[shape, picture, turn] :
+         {std::tuple(leaf, oak, 90), {leaf, striped, 0}, {leaf, plain, 0}, {front, oak, 0}, {wall, oak, 0}})
+        EXPECT_EQ(Qmi_GetGrainTurn(model, shape, picture), turn) << shape << ' ' << picture;
+
+    Qmi_beginChangeMaterial(folder.filePath(u"oak.ini"_s));
+    Qmi_ChangeMaterial(part, 5);
+    Qmi_endChangeMaterial();
+    PolygonMesh face;
+    Qmi_GetPrimitivePolygon(model, leaf, Front, face);
+    for (size_t i = 1; i < face.textureCoordinates.size(); ++i)
+        EXPECT_EQ(face.textureCoordinates[i].x != face.textureCoordinates[0].x,
+                  face.vertices[face.faces[0].corners[i]].z != face.vertices[face.faces[0].corners[0]].z);
+}
+
 TEST_F(Materials, AStyleRunsOnOverAWallWithSeveralOpenings)
 {
     Qmi_SetWorkPartsID(part, 0x10000003, 0x01000000);

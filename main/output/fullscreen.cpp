@@ -270,6 +270,13 @@ void showFullScreen(QScreen &screen, const FullScreenOrder &order)
 {
     const QScopedValueRollback busy(g_LinkBusy, true);
     const PaneViews before = PaneViews::now();
+    const auto showAids = [](int symbols, int grid) {
+        Qmi_SetDrawOption(SymbolsInPerspective, symbols);
+        Qmi_SetGridMode(grid);
+    };
+    const int symbols = Qmi_GetDrawOption(SymbolsInPerspective), grid = Qmi_GetGridMode();
+    const auto showAgain = qScopeGuard([=] { showAids(symbols, grid); });
+    showAids(0, grid & ~GuideGridShown); // one sees the house alone, as in a picture
     FullScreenDisplay(screen, order).ShowForFullScreen();
     recordViewChange(QME_UNDO_VIEW_PERS, before, u"フルスクリーン表示"_s);
     showViewChange();

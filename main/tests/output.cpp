@@ -9,6 +9,7 @@
 #include "main/core/camera.h"
 #include "main/core/changes.h"
 #include "main/core/palettepages.h"
+#include "main/core/placement.h"
 #include "main/foundation/workfolder.h"
 #include "main/link/windowstate.h"
 #include "main/navigation/navigation.h"
@@ -278,6 +279,21 @@ TEST_F(Output, TheFullScreenGivesThePaneItsPictureBack)
     choose("UndoMenu(0)");
     EXPECT_EQ(cameraOf().view.eye, before.view.eye);
     EXPECT_EQ(Qmi_RenderPicture(PanePerspective, {200, 150}), picture);
+}
+
+TEST_F(Output, TheFullScreenShowsTheHouseWithoutFrameAndHandles)
+{
+    PRT_ALOC::SelectPart(addBox({0, 0, 0}));
+    answer({[](QDialog &dialog) {
+        QCoreApplication::processEvents();
+        PaneView &view = dynamic_cast<RenderForm &>(dialog).view();
+        const QImage house = view.grab().toImage();
+        PRT_ALOC::EndAllocation();
+        EXPECT_EQ(view.grab().toImage(), house);
+        dialog.reject();
+    }});
+    showFullScreen(*window->screen(), {});
+    EXPECT_TRUE(Qmi_GetDrawOption(SymbolsInPerspective));
 }
 
 TEST_F(Output, SwappedSidesExchangeTheHalvesAndTheCardsStereoIsOnePicture)

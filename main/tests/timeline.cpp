@@ -285,6 +285,21 @@ TEST_F(TimelineEditor, ADrawerThatIsDraggedSlidesOutFromWhereItRests)
     EXPECT_FALSE(Qmi_CheckAction(Qmi_GetPartsModelIndex(drawer)));
 }
 
+TEST_F(TimelineEditor, TheMotionOfADoorIsThatOfItsLeaf)
+{
+    const int frame = addBox({0, 0, 0}), leaf = addBox({0, 0, 0}, {1000, 1000, 1000}, frame);
+    writeMotion({Track::Motion, leaf, {{0, MotionKey()}, {2, MotionKey{.rotation = {0, 0, 90}}}}}, {});
+    Qmi_addActionRoute(frame, leaf);
+    PRT_ALOC::SelectPart(frame);
+    choose("ModelActionMenu");
+    clickCell(0, 12);
+    SceneObject::Part(leaf).setPlacement({{0, -400, 0}});
+    emit events().placementChanged();
+    pressButton(u"OK"_s);
+    EXPECT_THAT(timesOf(readMotion(leaf)), ElementsAre(0, 2, 3));
+    EXPECT_EQ(PRT_ALOC::Selected(), std::vector{SceneObject::Part(frame)});
+}
+
 TEST_F(TimelineEditor, WhatStandsOnThePartStandsThereAfterwards)
 {
     const SceneObject board = SceneObject::Part(addBox({0, 0, 0})), vase = SceneObject::Part(addBox({300, 0, 1000})),

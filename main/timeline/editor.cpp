@@ -157,9 +157,17 @@ void Editor::showPathPage()
     showSheet();
 }
 
+/// A door that has no motion of its own only passes the start on to its leaf.
+static int movedBy(int part)
+{
+    const std::vector<int> leaves = Qmi_GetActionRoute(part);
+    return leaves.empty() || Qmi_CheckAction(Qmi_GetPartsModelIndex(part)) ? part : leaves.front();
+}
+
 void Editor::showMotionPage(int part)
 {
     leaveMotion();
+    part = movedBy(m_lastPart = part);
     m_sheet.show({readMotion(part)});
     m_options = readMotionOptions(part);
     forgetPast();
@@ -172,15 +180,13 @@ void Editor::showMotionPage(int part)
     showSheet();
 }
 
-/// A door that has no motion of its own only passes the start on to its leaf.
 void Editor::showMotionOfRow(int part)
 {
     m_shownStarts.clear();
     if (m_sheet.track() && m_sheet.track()->part == part && !m_sheet.cursor.isLabel())
         for (int key = m_sheet.selected().first; key < m_sheet.selected().end; ++key)
             m_shownStarts.push_back(m_sheet.track()->keys[size_t(key)].time);
-    const std::vector<int> leaves = Qmi_GetActionRoute(m_lastPart = part);
-    showMotionPage(leaves.empty() || Qmi_CheckAction(Qmi_GetPartsModelIndex(part)) ? part : leaves.front());
+    showMotionPage(part);
 }
 
 /// With what stands on it.
@@ -266,7 +272,8 @@ void Editor::closing(bool accepted)
 void Editor::closed(bool)
 {
     Qmi_SwitchActionView(0, !Walk::isWalking());
-    const std::vector<SceneObject> selected = m_lead < 0 ? PRT_ALOC::Selected() : std::vector<SceneObject>();
+    std::vector<SceneObject> selected = m_lead < 0 ? PRT_ALOC::Selected() : std::vector<SceneObject>();
+    std::ranges::replace(selected, SceneObject::Part(part()), SceneObject::Part(m_lastPart)); // the door, not its leaf
     if (Walk::isWalking())
         Walk::WalkThrough_Click(false);
     else

@@ -216,7 +216,7 @@ void Tree::editRoute(int part)
     });
     show(-1);
     auto *page = new QVBoxLayout;
-    page->addWidget(new QLabel(u"ダブルクリック時に動作が伝播するパーツ"_s));
+    page->addWidget(new QLabel(u"クリックしたとき一緒に動くパーツ"_s));
     page->addLayout(targets.layout);
     dialog.setContent(page, true);
     for (QPushButton *button :

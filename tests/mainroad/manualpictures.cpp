@@ -123,7 +123,7 @@ void Photographer::furnishRoom()
     save("furniture", shot({"上面図", 0.1, 0.1}, {"上面図", 0.8, 0.6}));
     place("照明", "丸形シーリング", {"上面図"});
 
-    user.chooses({"内装", {"床", 0.5, -0.5}}); // a button for shapes has the name of this step, too
+    user.chooses({"内装", {"床", 0.5, -0.5}, "次の段"}); // a button for shapes has the name of this step, too
     user.drags("若葉色の壁紙", {"パース図", 0.4, 0.35});
     save("wallpaper", shot({"パース図", 0.3, 0.16}, {"パース図", 0.68, 0.66}));
 
@@ -172,7 +172,7 @@ void Photographer::drawHouse()
 void Photographer::drawStoreys()
 {
     user.chooses({"ファイル(F)", "新規作成", "いいえ", "設定(O)", "環境設定", "階層リスト", "OK"});
-    for (const char *storey : {"1F\r", "2F\r"}) {
+    for (const char *storey : {"1階\r", "2階\r"}) {
         user.chooses({"編集(E)", "パーツ階層", "下層パーツの作成"});
         user.sees("OK");
         user.types(storey);
