@@ -12,7 +12,16 @@
 
 bool isSingle(const WholeWall &wall) { return wall.shapes.front()->blocks.contains(SingleWallBlock); }
 
-GivenWay givenWay(const WholeWall &wall)
+namespace
+{
+constexpr double Beside = 30;           // mm; a wall that goes on does so at least as far
+constexpr double NearlyStraight = 0.25; // as the sine of the angle between two walls: they don't cross
+constexpr double Shortest = 100;        // that is left of a wall
+constexpr double Slit = 5;              // mm; what is no farther away touches
+constexpr double Trace = 1e-4;          // mm that nobody sees
+constexpr int Left = -1, Right = 1;
+
+GivenWay givenWayOf(const WholeWall &wall)
 {
     const auto known = wall.shapes.front()->blocks.find(GivenWayBlock);
     if (known == wall.shapes.front()->blocks.end())
@@ -22,23 +31,6 @@ GivenWay givenWay(const WholeWall &wall)
     const bool isAsLong = std::abs(length - wall.placement.scale.x) < 1e-3; // else somebody has made it another wall
     return block.ok() && isAsLong ? GivenWay{left / length, right / length} : GivenWay();
 }
-
-Placement asPut(const SceneObject &object, const Placement &now)
-{
-    if (!object.isShape() || !isWallShape(object.model, object.shape))
-        return now;
-    const auto [left, right] = givenWay(wholeWall(object.frame(), object.shape));
-    return withEnds(now, left * now.scale.x, right * now.scale.x);
-}
-
-namespace
-{
-constexpr double Beside = 30;           // mm; a wall that goes on does so at least as far
-constexpr double NearlyStraight = 0.25; // as the sine of the angle between two walls: they don't cross
-constexpr double Shortest = 100;        // that is left of a wall
-constexpr double Slit = 5;              // mm; what is no farther away touches
-constexpr double Trace = 1e-4;          // mm that nobody sees
-constexpr int Left = -1, Right = 1;
 
 glm::dvec2 outwards(const WallBody &wall, int side) { return wall.along * double(side); }
 glm::dvec2 endOf(const WallBody &wall, int side) { return wall.middle + outwards(wall, side) * (wall.length / 2); }
@@ -202,6 +194,12 @@ void moveEnds(const WallBody &wall, double left, double right)
 }
 } // namespace
 
+GivenWay givenWay(const SceneObject &wall)
+{
+    const bool isWall = wall.isShape() && isWallShape(wall.model, wall.shape);
+    return isWall ? givenWayOf(wholeWall(wall.frame(), wall.shape)) : GivenWay();
+}
+
 int onlyMeetingEnd(const SceneObject &wall)
 {
     const WholeWall whole = wholeWall(wall.frame(), wall.shape);
@@ -213,7 +211,7 @@ int onlyMeetingEnd(const SceneObject &wall)
                    return crossing && touches(own, *crossing);
                });
     };
-    const auto [left, right] = givenWay(whole);
+    const auto [left, right] = givenWayOf(whole);
     const int end = int(meets(Right)) - int(meets(Left));
     return end != 0 ? end : int(left > 0) - int(right > 0);
 }
@@ -345,14 +343,14 @@ double WallEnds::excessOf(size_t number, int side)
     return std::ranges::any_of(m_staying, closesCorner) || wayOutside(start, side) > 0 ? 0 : wayOutside(now, side);
 }
 
-/// They stand where the caller has put them, but their ends give way.
+/// They stand where the caller has put them, as long as they were put, but their ends give way.
 void WallEnds::placeInHand()
 {
     struct InHand {
         Known &known;
         WallBody put;
-        double had[2], excess[2]; // given up before, and now, by the left and the right end
         bool isSized;
+        double excess[2]; // of the left and the right end
     };
     std::vector<InHand> walls;
     bool haveMoved = false;
@@ -362,39 +360,37 @@ void WallEnds::placeInHand()
             continue;
         const WholeWall &start = known.start.wall;
         const Placement to = currentWall(start).placement;
-        if (known.left != 0 || known.right != 0) { // in the step before
-            moveWallEnds(start, known.left = 0, known.right = 0);
+        const auto [left, right] = givenWayOf(start);
+        const double length = start.placement.scale.x;
+        const bool isSized = std::abs(to.scale.x - length * (1 + left + right)) > 1e-3;
+        if (known.left != 0 || known.right != 0 || left != 0 || right != 0) { // joints and openings stay where they are
+            isSized ? moveWallEnds(start, 0, 0) : moveWallEnds(start, left * length, right * length);
             placeWholeWall(currentWall(start), to);
         }
+        known.left = known.right = 0;
         known.now = WallBody(currentWall(start));
         haveMoved |= to != start.placement;
-        const auto [left, right] = givenWay(start);
-        const double length = known.start.length, whole = length * (1 + left + right);
-        walls.push_back({known,
-                         known.now,
-                         {left * length, right * length},
-                         {excessOf(i, Left), excessOf(i, Right)},
-                         std::abs(known.now.length - whole) > 1e-3});
+        walls.push_back({known, known.now, isSized, {excessOf(i, Left), excessOf(i, Right)}});
     }
     if (!haveMoved)
         return;
-    for (const InHand &wall : walls) {
+    for (const auto &[known, put, _, own] : walls) {
         double excess[2] = {0, 0}, given[2];
         for (const int side : {Left, Right}) {
             const int end = side == Right;
             bool isSized = true;
             for (const InHand &other : walls) // what stands back to back gives way as one wall
-                if (const int its = sameEnd(wall.put, side, other.put); its != 0) {
+                if (const int its = sameEnd(put, side, other.put); its != 0) {
                     excess[end] = std::max(excess[end], other.excess[its == Right]);
                     isSized &= other.isSized;
                 }
             // Who makes a wall longer than there is room wants it to end there: only that it gave way is kept.
-            given[end] = isSized ? std::min(excess[end], std::max(wall.had[end], Trace)) : excess[end];
+            given[end] = isSized ? std::min(excess[end], Trace) : excess[end];
         }
         if (std::max(excess[0], excess[1]) > 1e-6)
-            moveEnds(wall.put, wall.known.left = -excess[0], wall.known.right = -excess[1]);
-        wall.known.now = WallBody(currentWall(wall.put.wall));
-        setGivenWay(wall.known.now, given[0], given[1]);
+            moveEnds(put, known.left = -excess[0], known.right = -excess[1]);
+        known.now = WallBody(currentWall(put.wall));
+        setGivenWay(known.now, given[0], given[1]);
     }
 }
 
@@ -402,21 +398,19 @@ void WallEnds::placeInHand()
 double WallEnds::wayWithLeaders(size_t number, int side) const
 {
     const WallBody &wall = m_walls[number].start;
-    std::vector<std::pair<Crossing, Crossing>> crossings; // at the start and now
+    std::vector<Crossing> before, after;
     for (const End &end : m_ends)
         if (end.wall == number && end.side == side && !m_walls[end.other].now.wall.pieces.empty())
-            if (const auto now = crossingOf(wall, side, m_walls[end.other].now, {}))
-                crossings.emplace_back(*crossingOf(wall, side, m_walls[end.other].start, {}), *now);
-    if (crossings.empty())
+            if (const auto now = crossingOf(wall, side, m_walls[end.other].now, {})) {
+                before.push_back(*crossingOf(wall, side, m_walls[end.other].start, {}));
+                after.push_back(*now);
+            }
+    if (before.empty())
         return 0;
-    const Crossing &outermost = std::ranges::max(crossings, {}, [](const auto &both) { return both.first.near; }).first;
-    const double depth = std::clamp(-outermost.near / std::max(outermost.far - outermost.near, 1e-3), 0.0, 1.0);
-    double before = -HUGE_VAL, after = -HUGE_VAL;
-    for (const auto &[start, now] : crossings) {
-        before = std::max(before, glm::mix(start.near, start.far, depth));
-        after = std::max(after, glm::mix(now.near, now.far, depth));
-    }
-    return wall.length + after - before > Shortest ? after - before : 0;
+    const Crossing &outermost = std::ranges::max(before, {}, &Crossing::near);
+    const auto face = -outermost.near > outermost.far ? &Crossing::far : &Crossing::near; // at a corner the outer one
+    const double way = std::ranges::max(after, {}, face).*face - std::ranges::max(before, {}, face).*face;
+    return wall.length + way > Shortest ? way : 0;
 }
 
 /// Where the partition stood at the joint of two walls, of the next one. Nothing while the place lies in this one.

@@ -15,13 +15,13 @@
 /// along was built to stand back to back.
 bool isSingle(const WholeWall &wall);
 
-/// What the ends of a wall have given up, in fractions of its length.
+/// What the ends of a wall have given up, in fractions of its length. Nothing for anything else.
 struct GivenWay {
     double left = 0, right = 0;
+    /// The placement of the wall as it was put, before that.
+    Placement asPut(const Placement &now) const { return withEnds(now, left * now.scale.x, right * now.scale.x); }
 };
-GivenWay givenWay(const WholeWall &wall);
-/// The placement of a wall as it was put, before its ends gave way; that of anything else as it is.
-Placement asPut(const SceneObject &object, const Placement &now);
+GivenWay givenWay(const SceneObject &wall);
 
 /// The end at which alone the wall meets others, or has not given way to them: -1 the left one, 1 the right one; 0 for
 /// both and none.

@@ -1,6 +1,5 @@
 #include "main/parts/company.h"
 
-#include "engine/blocks.h"
 #include "engine/engineaside.h"
 #include "engine/placement.h"
 #include "engine/shapes.h"
@@ -61,14 +60,6 @@ bool isCrossed(const Box3 &built, const SceneObject &by)
                glm::all(glm::lessThan(middle / 2.0 - half, glm::dvec2(box.max))) && box.min.z > built.min.z - Edge &&
                box.min.z < built.max.z + Touch;
     });
-}
-
-/// What a house was built with belongs to that, also where a room has been moved over it.
-bool isBuiltWithHouse(const SceneObject &object)
-{
-    QByteArray fromPlan;
-    return object.isShape() && Qmi_GetShapeExtendBlockData(object.model, object.shape, WallBlock, fromPlan) > 0 &&
-           !isSingle(wholeWall(object.frame(), object.shape));
 }
 
 struct Held {
@@ -156,7 +147,7 @@ private:
     {
         if (!one.object.isShape() && isThing(one.object))
             return true;
-        return !isBuiltWithHouse(one.object) && std::ranges::any_of(m_bodies, [&](const Body &body) {
+        return std::ranges::any_of(m_bodies, [&](const Body &body) {
             return mayHoldBuilding(body.object) && glm::all(glm::greaterThan(one.box.min, body.box.min - Touch)) &&
                    glm::all(glm::lessThan(glm::dvec2(one.box.max), glm::dvec2(body.box.max + Touch))) &&
                    one.box.min.z + one.box.max.z < 2 * body.box.max.z && !isCrossed(one.box, body.object);

@@ -26,7 +26,7 @@ Movement::Movement()
     for (const SceneObject &object : m_objects)
         m_start.push_back(object.placement());
     if (!isEmpty())
-        m_snapping = asPut(m_objects[0], m_start[0]).position;
+        m_snapping = givenWay(m_objects[0]).asPut(m_start[0]).position;
     m_walls = WallOpenings(m_objects);
     m_footing = Footing(m_objects);
     if (!m_objects.empty()) {

@@ -2,7 +2,6 @@
 
 #include "engine/placement.h"
 #include "engine/shapes.h"
-#include "main/core/wallends.h"
 #include "main/parts/moving.h"
 
 #include <algorithm>
@@ -66,7 +65,7 @@ struct Foot {
 bool staysInLine(const SceneObject &object, const Placement &start)
 {
     const Placement now = object.placement();
-    if (now == start || !object.isShape() || Qmi_GetShapeType(object.model, object.shape) != int(ShapeKind::Wall))
+    if (now == start || !object.isShape() || !isWallShape(object.model, object.shape))
         return now == start;
     const Vec3 way = now.position - start.position, along = glm::dmat3(placementMatrix(start))[0];
     return now.rotation == start.rotation && now.scale.y == start.scale.y && now.scale.z == start.scale.z &&
@@ -96,9 +95,7 @@ WallThickness::WallThickness(const std::vector<SceneObject> &placed) : m_objects
     if (std::ranges::none_of(placed, &SceneObject::isShape))
         return;
     const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
-    const auto known = [](const SceneObject &wall) {
-        return Known{wall, wall.placement(), asPut(wall, wall.placement())};
-    };
+    const auto known = [](const SceneObject &wall) { return Known{wall, wall.placement(), givenWay(wall)}; };
     for (const SceneObject &leader : placed)
         if (const int own = numberOf(leader, walls); own >= 0) {
             m_leaders.push_back(known(leader));
@@ -113,24 +110,6 @@ WallThickness::WallThickness(const std::vector<SceneObject> &placed) : m_objects
         }
 }
 
-/// The ends that the caller has moved are where he says. A wall that only moves has again what it had given up.
-Placement WallThickness::placeOf(const Known &leader)
-{
-    const Placement now = leader.wall.placement();
-    const auto isAsLong = [&](const Placement &other) { return std::abs(now.scale.x - other.scale.x) < 1e-3; };
-    const auto endOf = [](const Placement &wall, int side) {
-        return transformed(placementMatrix(wall), Vec3(side / 2.0, 0, 0));
-    };
-    if (now == leader.start || isAsLong(leader.put))
-        return now;
-    const auto given = [&](int side) {
-        const bool isThere =
-            isAsLong(leader.start) || glm::distance(endOf(now, side), endOf(leader.start, side)) < 1e-3;
-        return isThere ? glm::distance(endOf(leader.put, side), endOf(leader.start, side)) : 0;
-    };
-    return withEnds(now, given(-1), given(1));
-}
-
 size_t WallThickness::leaderOf(size_t object) const
 {
     const size_t placed = m_objects.size() - m_followers.size();
@@ -142,22 +121,21 @@ size_t WallThickness::leaderOf(size_t object) const
 
 void WallThickness::settle() const
 {
-    std::vector<Placement> places;
-    for (const Known &leader : m_leaders) {
-        places.push_back(placeOf(leader));
-        if (places.back() != leader.wall.placement())
-            leader.wall.setPlacement(places.back());
-    }
+    for (const auto &[wall, start, given] : m_leaders) // who sizes a wall says where its ends are
+        if (const Placement now = wall.placement(); now != start && now.scale.x == start.scale.x)
+            wall.setPlacement(given.asPut(now));
     for (const auto &[known, number] : m_followers) {
-        const auto &[wall, start, put] = known;
+        const auto &[wall, start, given] = known;
         const Known &leader = m_leaders[number];
-        if (places[number] == leader.start) {
+        if (leader.wall.placement() == leader.start) {
             wall.setPlacement(start);
             continue;
         }
-        const Foot before(leader.wall, leader.put), now(leader.wall, places[number]);
+        const Placement put = given.asPut(start);
+        const Foot before(leader.wall, leader.given.asPut(leader.start)), now(leader.wall, leader.wall.placement());
         const glm::dmat4 frameToScene = matrixBetween(wall.frame(), 0);
-        const Box3 box = transformed(glm::inverse(before.toScene) * frameToScene * placementMatrix(put), wholeBox(wall));
+        const Box3 box =
+            transformed(glm::inverse(before.toScene) * frameToScene * placementMatrix(put), wholeBox(wall));
         const Vec3 size = box.max - box.min;
         Vec3 growth = now.size - before.size, aside(0, glm::sign(box.min.y + box.max.y) * growth.y / 2, 0);
         growth.y = 0;

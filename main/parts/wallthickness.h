@@ -3,6 +3,7 @@
 // outer wall behind it, too, and what is there of the next room's.
 
 #include "main/core/fittings.h"
+#include "main/core/wallends.h"
 
 /// A wall has at most gone along itself or got another length, and anything else is where it was.
 bool staysInLine(const SceneObject &object, const Placement &start);
@@ -28,13 +29,13 @@ public:
 private:
     struct Known {
         SceneObject wall;
-        Placement start, put; // as it stood, and as it was put
+        Placement start;
+        GivenWay given;
     };
     struct Follower {
         Known known;
         size_t leader;
     };
-    static Placement placeOf(const Known &leader);
 
     std::vector<SceneObject> m_objects;
     std::vector<Known> m_leaders;

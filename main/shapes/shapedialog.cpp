@@ -200,7 +200,8 @@ QLayout *ShapeDialog::nameRow()
 Placement ShapeDialog::putPlacement() const
 {
     const bool isSized = m_values.placement.scale.x != m_shape.values().placement.scale.x;
-    return isSized ? m_values.placement : asPut(SceneObject::Shape(m_shape.model, m_shape.shape), m_values.placement);
+    const SceneObject object = SceneObject::Shape(m_shape.model, m_shape.shape);
+    return isSized ? m_values.placement : givenWay(object).asPut(m_values.placement);
 }
 
 Vec3 ShapeDialog::position() const
