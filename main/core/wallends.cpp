@@ -116,15 +116,16 @@ std::optional<Obstacle> obstacleFor(const WallBody &wall, int side, const WallBo
     return found && wall.length + found->from > Shortest ? found : std::nullopt;
 }
 
-/// The end is outdoors, with all of the wall beyond the crossing, and that is no more than half of it.
-bool sticksOut(const WallBody &wall, int side, const Crossing &crossing, const WallPlan &house)
+/// All of the wall beyond the crossing lies outside the house, and that is no more than half of it.
+bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
 {
-    if (crossing.far > 0 || -crossing.near > wall.length / 2 || !house.isOutdoors(endOf(wall, side)))
+    if (crossing.far > -Slit || -crossing.near > wall.length / 2)
         return false;
+    const WallPlan plan(wall.bottom);
     const glm::dvec2 out = outwards(wall, side), end = endOf(wall, side);
     const auto isInRoom = [&](double way) {
         const glm::dvec2 aside = wall.across * (wall.thickness / 2 + Beside);
-        return house.roomAt(end + out * way + aside) >= 0 || house.roomAt(end + out * way - aside) >= 0;
+        return plan.roomAt(end + out * way + aside) >= 0 || plan.roomAt(end + out * way - aside) >= 0;
     };
     constexpr double Step = 200; // no room is narrower
     for (double way = -Beside; way > crossing.far; way -= Step)
@@ -136,7 +137,7 @@ bool sticksOut(const WallBody &wall, int side, const Crossing &crossing, const W
 /// By how much the end must go outwards to end at one of those met: at the inner face, or at a corner at the outer one.
 /// `play` is how far from them a hand may have ended it.
 double wayToWalls(const WallBody &wall, int side, const std::vector<WallBody> &met, const std::vector<WallBody> &walls,
-                  const WallPlan &house, double play = 0)
+                  double play = 0)
 {
     std::optional<double> inner, corner;
     for (const WallBody &other : met) {
@@ -144,7 +145,7 @@ double wayToWalls(const WallBody &wall, int side, const std::vector<WallBody> &m
         if (!crossing || wall.length + crossing->near < Shortest)
             continue;
         const bool isNear = touches(wall, *crossing, play);
-        if (crossing->isPassedBy && (isNear || sticksOut(wall, side, *crossing, house)))
+        if (crossing->isPassedBy && (isNear || sticksOut(wall, side, *crossing)))
             inner = std::min(inner.value_or(HUGE_VAL), crossing->near);
         else if (isNear && other.wall.part == wall.wall.part)
             corner = std::max(corner.value_or(-HUGE_VAL), crossing->far);
@@ -299,32 +300,21 @@ void WallEnds::findStops(size_t number, int side)
     }
 }
 
-/// As it was at the start.
-const WallPlan &WallEnds::houseAt(double floor)
-{
-    constexpr double Storey = 1000;
-    if (!m_house || std::abs(m_house->floor() - floor) > Storey) {
-        std::vector<WallBody> walls;
-        std::ranges::transform(m_walls, std::back_inserter(walls), &Known::start);
-        m_house = std::make_shared<const WallPlan>(floor, walls);
-    }
-    return *m_house;
-}
-
 /// How far the wall comes out of the house there.
-double WallEnds::wayOutside(const WallBody &wall, int side)
+double WallEnds::wayOutside(const WallBody &wall, int side) const
 {
     double way = 0;
     for (const WallBody &other : m_staying)
         if (const auto crossing = crossingOf(wall, side, other, m_staying);
-            crossing && crossing->isPassedBy && sticksOut(wall, side, *crossing, houseAt(wall.bottom)))
+            crossing && crossing->isPassedBy && !isCovered(endOf(wall, side), other, wall, m_staying) &&
+            sticksOut(wall, side, *crossing))
             way = std::max(way, -crossing->near);
     return way;
 }
 
 /// How far the end of a wall in hand is deeper in what lay before it. At another place it is how far it comes out of
 /// the house, unless it did so before, or closes a corner.
-double WallEnds::excessOf(size_t number, int side)
+double WallEnds::excessOf(size_t number, int side) const
 {
     const WallBody &start = m_walls[number].start, &now = m_walls[number].now;
     std::optional<double> deeper;
@@ -524,7 +514,7 @@ void WallEnds::settle()
                 return crossing && touches(known.start, *crossing);
             });
             return met.empty() ? wayWithLeaders(i, side)
-                               : wayToWalls(known.start, side, met, walls, houseAt(known.start.bottom));
+                               : wayToWalls(known.start, side, met, walls);
         };
         const double left = way(Left), right = way(Right);
         if (std::exchange(known.isPapered, false) || left != known.left || right != known.right)
@@ -541,7 +531,7 @@ void WallEnds::settle()
     std::ranges::remove_copy_if(all, std::back_inserter(others), isAdded);
     for (WallBody &wall : added) {
         wall.top -= Higher;
-        const auto way = [&](int side) { return wayToWalls(wall, side, others, all, houseAt(wall.bottom), Snapped); };
+        const auto way = [&](int side) { return wayToWalls(wall, side, others, all, Snapped); };
         if (const double left = way(Left), right = way(Right); std::max(std::abs(left), std::abs(right)) > 1e-6)
             moveEnds(wall, left, right);
     }

@@ -58,10 +58,9 @@ private:
     void findLeaders(size_t wall, int side);
     void findStops(size_t wall, int side);
     std::vector<size_t> metBy(size_t wall, int side) const;
-    const WallPlan &houseAt(double floor);
     void placeInHand();
-    double wayOutside(const WallBody &wall, int side);
-    double excessOf(size_t wall, int side);
+    double wayOutside(const WallBody &wall, int side) const;
+    double excessOf(size_t wall, int side) const;
     double wayWithLeaders(size_t wall, int side) const;
     std::vector<WallBody> newWalls() const;
     std::optional<int> paperBeyond(const Partition &partition, double place) const;
@@ -70,7 +69,6 @@ private:
     std::shared_ptr<const engine::SceneData> m_before;
     std::vector<Known> m_walls;
     std::vector<WallBody> m_staying; // at the start
-    std::shared_ptr<const WallPlan> m_house;
     std::vector<End> m_ends;
     std::vector<Partition> m_partitions;
 };

@@ -102,7 +102,7 @@ WholeWall sideInRoom(const WholeWall &wall, int piece, int face)
     return side;
 }
 
-WallPlan::WallPlan(double floor, std::vector<WallBody> walls) : m_floor(floor), m_walls(std::move(walls))
+WallPlan::WallPlan(double floor) : m_floor(floor), m_walls(wallBodies())
 {
     findRooms();
     findStretches();
@@ -229,13 +229,6 @@ std::vector<int> WallPlan::roomsIn(const QPolygonF &area) const
         if (!outline.isAround && outline.polygon.intersects(area))
             rooms.push_back(outline.room);
     return rooms;
-}
-
-bool WallPlan::isOutdoors(const glm::dvec2 &place) const
-{
-    return std::ranges::none_of(m_outlines, [&](const Outline &outline) {
-        return outline.isAround && outline.polygon.containsPoint({place.x, place.y}, Qt::OddEvenFill);
-    });
 }
 
 int WallPlan::roomAt(const glm::dvec2 &place) const

@@ -44,8 +44,7 @@ class WallPlan
 {
 public:
     /// For the floor at this height of the scene.
-    explicit WallPlan(double floor, std::vector<WallBody> walls = wallBodies());
-    double floor() const { return m_floor; }
+    explicit WallPlan(double floor);
 
     const std::vector<WallBody> &walls() const { return m_walls; }
     /// The number of the wall to which this shape of the part belongs; -1 none.
@@ -59,9 +58,8 @@ public:
     bool isAround(int room) const;
     /// Those that have something of this area.
     std::vector<int> roomsIn(const QPolygonF &area) const;
-    /// The room in which the place lies; -1 in a wall and outdoors.
+    /// The room in which the place lies; -1 outside the house.
     int roomAt(const glm::dvec2 &place) const;
-    bool isOutdoors(const glm::dvec2 &place) const;
 
 private:
     void findRooms();
