@@ -66,13 +66,15 @@ struct Held {
     SceneObject object;
     size_t holder; // among the bearers and those that come before it
     Hold hold;
+    bool isBehind; // on a longer wall, and goes along with what is cut out of that
 };
 
 /// Finds what goes along with the bearers, and on with that.
 class Gathering
 {
 public:
-    explicit Gathering(Objects bearers) : m_moving(bearers.begin(), bearers.end())
+    explicit Gathering(Objects bearers, bool cutsWalls = false)
+        : m_cutsWalls(cutsWalls), m_moving(bearers.begin(), bearers.end())
     {
         for (size_t i = 0; i < bearers.size(); ++i)
             if (isBearer(bearers[i]))
@@ -97,13 +99,17 @@ private:
         SceneObject object;
         Box3 box;
         size_t member;
+        bool isLonger; // than the wall that moves
     };
 
     /// What stands back to back with a wall is the same wall.
     void addBodiesOf(size_t member)
     {
-        for (const SceneObject &body : withAllPieces(WallThickness({m_moving[member]}).objects()))
-            m_bodies.push_back({body, body.viewBox(), member});
+        const WallThickness walls({m_moving[member]});
+        for (const SceneObject &body : withAllPieces(walls.objects()))
+            m_bodies.push_back({body, body.viewBox(), member, false});
+        for (const SceneObject &body : m_cutsWalls ? withAllPieces(walls.longer()) : std::vector<SceneObject>())
+            m_bodies.push_back({body, body.viewBox(), member, true});
     }
 
     /// In whatever part of the house furniture is. What was built into a room or storey lies beside it in the tree, and
@@ -156,7 +162,13 @@ private:
 
     const Body *bodyAt(const PickHit &hit) const
     {
-        const auto found = std::ranges::find_if(m_bodies, [&](const Body &body) { return isOf(body.object, hit); });
+        const auto isCovered = [&](const SceneObject &wall) {
+            const glm::dmat4 toWall = glm::inverse(placementMatrix(wall.placement()));
+            return std::abs(transformed(toWall, wall.fromView(hit.point)).x) < 0.5;
+        };
+        const auto found = std::ranges::find_if(m_bodies, [&](const Body &body) {
+            return isOf(body.object, hit) && (!body.isLonger || isCovered(m_moving[body.member]));
+        });
         return found != m_bodies.end() ? &*found : nullptr;
     }
 
@@ -198,13 +210,15 @@ private:
         const std::vector<PickHit> &by = one.hold->by;
         if (by.empty() || !std::ranges::all_of(by, [this](const PickHit &hit) { return bodyAt(hit); }))
             return false;
-        held.push_back({one.object, bodyAt(by[0])->member, *one.hold});
+        const Body &body = *bodyAt(by[0]);
+        held.push_back({one.object, body.member, *one.hold, body.isLonger});
         m_moving.push_back(one.object);
         addBodiesOf(m_moving.size() - 1);
         return true;
     }
 
     bool m_mayHoldBuilding = false;
+    const bool m_cutsWalls;
     std::vector<SceneObject> m_moving; // the bearers and all that has been found
     std::vector<Body> m_bodies;
     std::vector<Waiting> m_waiting;
@@ -240,13 +254,13 @@ void letDown(std::vector<SceneObject> things)
     }
 }
 
-void Company::add(const SceneObject &object, size_t holder, const Hold &hold) const
+void Company::add(const SceneObject &object, size_t holder, const Hold &hold, bool isBehind) const
 {
     const Whereabouts start = whereaboutsOf(object);
     const Vec3 toHome = object.toView(start.home.position) - object.toView(start.now.position);
     const Box3 box = object.viewBox(); // a curtain touches the wall, not the window behind it
     m_members.push_back({object, start, object.ownBox(), matrixBetween(object.frame(), 0), holder,
-                         hold.kind == Hold::OnWall, glm::clamp(hold.by[0].point, box.min, box.max) + toHome,
+                         hold.kind == Hold::OnWall, isBehind, glm::clamp(hold.by[0].point, box.min, box.max) + toHome,
                          hold.by[0].normal});
 }
 
@@ -260,8 +274,8 @@ Company::Company(Objects bearers) : m_bearers(bearers.size())
                 for (size_t i = 0; i < m_bearers; ++i)
                     if (isOf(bearers[i], hold.by[0]))
                         add(bearer, i, hold);
-    for (const auto &[object, holder, hold] : Gathering(bearers).held) {
-        add(object, holder, hold);
+    for (const auto &[object, holder, hold, isBehind] : Gathering(bearers, true).held) {
+        add(object, holder, hold, isBehind);
         m_objects.push_back(object);
     }
 }
@@ -297,7 +311,8 @@ std::optional<Whereabouts> Company::placeOf(const Member &member) const
 {
     const Member &holder = m_members[member.holder];
     const Placement &start = holder.start.now, now = holder.object.placement();
-    if (now == start && matrixBetween(holder.object.frame(), 0) == holder.toScene)
+    if ((now == start && matrixBetween(holder.object.frame(), 0) == holder.toScene) ||
+        (member.isBehind && staysInLine(holder.object, start)))
         return member.start;
     // A lamp whose storey goes along with its ceiling has already gone with that.
     const glm::dmat4 frame = matrixBetween(holder.object.frame(), member.object.frame());
@@ -401,7 +416,7 @@ void Company::findBeside() const
         const Hold hold = holdOf(thing);
         m_members.push_back({thing, whereaboutsOf(thing), thing.ownBox(), matrixBetween(thing.frame(), 0)});
         m_members[own].beside = restOf(thing, hold, {});
-        for (const auto &[object, holder, hold] : Gathering({&thing, 1}).held)
+        for (const auto &[object, holder, hold, isBehind] : Gathering({&thing, 1}).held)
             add(object, own + holder, hold);
     }
 }
