@@ -210,12 +210,14 @@ void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts);
 /// The same for parts that the pane shows as it shows hidden levels.
 void Qmi_SetPartsShownAsLevels(int pane, const std::vector<int> &parts);
 bool Qmi_IsShownAsLevel(int pane, int part);
-/// In pane 2, what lies above this height in mm covers no edges, so that doors and windows show in a storey's plan;
-/// until the next scene.
+/// In pane 2, what lies above this height in mm covers no edges, so that furniture shows below lamps and wall
+/// cupboards; until the next scene. Walls are cut there in any case.
 void Qmi_SetPlanHeight(std::optional<double> height);
 /// In pane 2, what lies no higher than this in mm is as pale as if a floor covered it, wherever that ends; until the
 /// next scene.
 void Qmi_SetPlanFloor(std::optional<double> height);
+/// In pane 2, roofs and ceilings are pale and cover nothing, whatever is chosen for them; until the next scene.
+void Qmi_SetPlanShowsRooms(bool on);
 /// In elevations walls and roofs, with their doors and windows, cover all that is behind them; else its lines are pale.
 void Qmi_SetHousesHide(bool hide);
 

@@ -92,7 +92,7 @@ private:
         const double lowest = *m_settings.floor - m_settings.threshold, below = floorBelow(atStepHeight(eye));
         if (below >= lowest)
             return below;
-        const double narrow = m_settings.threshold, wide = 1.95 * narrow;
+        const double narrow = m_settings.threshold, wide = 2.05 * narrow;
         const auto wayToFloor = [&](const Vec3 &direction) {
             double far = Pace;
             while (far < wide && floorBelow(atStepHeight(eye + direction * far)) < lowest)

@@ -1,6 +1,5 @@
 #include "engine/render/covering.h"
 
-#include "engine/scene.h"
 #include "engine/scene/tree.h"
 
 namespace engine
@@ -8,16 +7,6 @@ namespace engine
 
 namespace
 {
-/// Whatever a floor plan has built, and the doors and windows that someone has put in.
-bool isOfHouse(const SceneData &scene, int part)
-{
-    const PartData *data = scene.parts.get(part);
-    const bool isBuilt = data && data->workId != -1;
-    while (data && !(data->workFlags != -1 && data->workFlags & FittingFlag)) // a leaf belongs to its door
-        data = scene.parts.get(data->parent);
-    return isBuilt || data;
-}
-
 bool isRoof(const ShapeData &shape) { return shape.body->kind == ShapeKind::Roof || shape.name.endsWith(u"屋根"); }
 } // namespace
 
@@ -30,7 +19,9 @@ void Covering::begin(const RayScene &rays, const glm::dmat4 &toPixels, QSize siz
                      Surfaces which)
 {
     m_rays = &rays;
+    m_toPixels = toPixels;
     m_mask = mask;
+    m_which = which;
     m_across = size_t(size.width() + Side - 1) / Side;
     const size_t blocks = m_across * (size_t(size.height() + Side - 1) / Side);
     if (blocks != m_known.size())
@@ -72,12 +63,24 @@ Covering::Kind Covering::kindOf(const RayHit &hit) const
     return kind;
 }
 
-/// Those of the rays that begin within a wall: the first face of walls before them shows its inner side.
-unsigned Covering::cutWalls(const RayBundle &rays) const
+/// At which depth a plan looks into what was hit; before all depths where it doesn't.
+float Covering::cutOf(const RayHit &hit, Kind kind) const
+{
+    constexpr double EyeHeight = 1500; // mm above the foot; doors and windows reach across it
+    if (m_which != CutWalls || kind != Wall)
+        return -Infinite;
+    return float(transformed(m_toPixels * m_rays->parts[hit.part].toScene, shapeOf(hit).box).max.z - EyeHeight);
+}
+
+/// Those of the rays that are within a wall at these depths: the first face of walls before them shows its inner side.
+unsigned Covering::withinWalls(const RayBundle &rays, unsigned lanes, const float *depths) const
 {
     unsigned within = 0;
     RayBundle back(*m_rays, m_mask);
-    rays.forEach([&](int i) { back.add(i, rays.origin(i), -m_ahead); });
+    rays.forEach([&](int i) {
+        if (lanes >> i & 1)
+            back.add(i, rays.origin(i) + m_ahead * (depths[i] - m_start), -m_ahead);
+    });
     for (back.advanceRoughly(); !back.isEmpty(); back.advanceRoughly())
         back.forEach([&](int i) {
             const RayHit hit = back.hit(i);
@@ -98,30 +101,45 @@ void Covering::find(size_t block) const
     float depths[RayBundle::Size];
     RayBundle rays(*m_rays, m_mask);
     for (int i = 0; i < RayBundle::Size; ++i) {
-        depths[i] = Infinite;
+        depths[i] = m_start;
         rays.add(i, m_origin + m_right * float(left + i % Side) + m_down * float(top + i / Side), m_ahead);
     }
-    quint32 kinds = 0;
-    const unsigned cut = m_cuts ? cutWalls(rays) : 0;
-    for (int i = 0; i < RayBundle::Size; ++i)
-        if (cut >> i & 1) {
-            rays.drop(i);
-            depths[i] = m_start;
-            kinds |= quint32(Wall) << 2 * i;
-        }
-    for (rays.advanceRoughly(); !rays.isEmpty(); rays.advanceRoughly())
+    quint64 kinds = 0;
+    const auto end = [&](int i, float depth, Kind kind) {
+        depths[i] = depth;
+        kinds |= quint64(kind) << 4 * i;
+        rays.drop(i);
+    };
+    constexpr unsigned AllLanes = (1u << RayBundle::Size) - 1;
+    unsigned cut = m_cuts ? AllLanes : 0, entering = cut; // the rays that a cut has led on, and those just now
+    for (;;) {
+        for (unsigned within = entering ? withinWalls(rays, entering, depths) : 0; within; within &= within - 1)
+            end(std::countr_zero(within), depths[std::countr_zero(within)], CutWall);
+        entering = 0;
+        rays.advanceRoughly();
+        if (rays.isEmpty())
+            break;
         rays.forEach([&](int i) {
             const RayHit hit = rays.hit(i);
-            rays.drop(i);
             if (isUnseenSide(*m_rays, hit, m_ahead) || !counts(hit)) {
                 rays.add(i, rays.origin(i), m_ahead, endOfPlane(hit.distance));
                 return;
             }
-            depths[i] = m_start + hit.distance;
-            kinds |= quint32(kindOf(hit)) << 2 * i;
+            const float depth = m_start + hit.distance;
+            const Kind kind = kindOf(hit);
+            if (const float below = cutOf(hit, kind); below > depth + samePlace(hit.distance)) {
+                depths[i] = below;
+                entering |= 1u << i;
+                rays.add(i, rays.origin(i), m_ahead, below - m_start);
+            } else {
+                end(i, depth, kind == Wall && cut >> i & 1 ? WallBelowCut : kind);
+            }
         });
+        cut |= entering;
+    }
     for (int i = 0; i < RayBundle::Size; ++i)
-        std::atomic_ref(m_depths[block * RayBundle::Size + i]).store(depths[i], std::memory_order_relaxed);
+        std::atomic_ref(m_depths[block * RayBundle::Size + i])
+            .store(kinds >> 4 * i & 15 ? depths[i] : Infinite, std::memory_order_relaxed);
     std::atomic_ref(m_kinds[block]).store(kinds, std::memory_order_relaxed);
     std::atomic_ref(m_known[block]).store(true, std::memory_order_release);
 }

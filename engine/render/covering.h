@@ -21,7 +21,11 @@ bool isPlant(const RayPart &part);
 class Covering
 {
 public:
-    enum Surfaces { All, OfHouses };
+    enum Surfaces {
+        All,
+        CutWalls, // a plan looks into every wall at eye height, or its lintels would cover doors and windows
+        OfHouses
+    };
     /// Forgets all that was found. `toPixels` leads to x, y and the depth in mm. Only surfaces of the mask count, and
     /// of them only what lies deeper than `from`. Walls that reach through `from` are cut there, and cover from there.
     void begin(const RayScene &rays, const glm::dmat4 &toPixels, QSize size, quint32 mask, double from,
@@ -34,14 +38,18 @@ public:
             .load(std::memory_order_relaxed);
     }
     /// What that surface is.
-    enum Kind { Other = 1, Wall, Plant };
+    enum Kind {
+        Other = 1,
+        Wall,
+        Plant,
+        CutWall,     // its inside
+        WallBelowCut // as below a window
+    };
     Kind kindAt(int x, int y) const
     {
-        const quint32 kinds = std::atomic_ref(m_kinds[foundBlock(x, y)]).load(std::memory_order_relaxed);
-        return Kind(kinds >> 2 * (y % Side * Side + x % Side) & 3);
+        const quint64 kinds = std::atomic_ref(m_kinds[foundBlock(x, y)]).load(std::memory_order_relaxed);
+        return Kind(kinds >> 4 * (y % Side * Side + x % Side) & 15);
     }
-    /// The depth at which walls are cut; infinite when none are.
-    float cut() const { return m_cuts ? m_start : Infinite; }
 
 private:
     static constexpr int Side = 4;
@@ -53,13 +61,16 @@ private:
         return block;
     }
     void find(size_t block) const;
-    unsigned cutWalls(const RayBundle &rays) const;
+    unsigned withinWalls(const RayBundle &rays, unsigned lanes, const float *depths) const;
+    float cutOf(const RayHit &hit, Kind kind) const;
     const RayShape &shapeOf(const RayHit &hit) const { return m_rays->parts[hit.part].shapes->shapes[hit.shape]; }
     bool counts(const RayHit &hit) const;
     Kind kindOf(const RayHit &hit) const;
 
     const RayScene *m_rays = nullptr;
+    glm::dmat4 m_toPixels;
     quint32 m_mask = 0;
+    Surfaces m_which = All;
     std::vector<bool> m_ofHouse;                  // by place in RayScene::parts; empty: all surfaces count
     glm::vec3 m_origin, m_right, m_down, m_ahead; // of the ray through the first pixel, and the steps from it
     float m_start = 0;                            // depth at which the rays begin
@@ -67,7 +78,7 @@ private:
     size_t m_across = 0;
     mutable std::vector<uchar> m_known;
     mutable std::vector<uchar> m_plants;  // by place in RayScene::parts, found on demand: a `Kind`, 0 not yet known
-    mutable std::vector<quint32> m_kinds; // two bits for each pixel of a block
+    mutable std::vector<quint64> m_kinds; // four bits for each pixel of a block
     std::unique_ptr<float[]> m_depths;    // block after block; most of this memory is never touched
 };
 

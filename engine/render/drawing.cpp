@@ -71,6 +71,7 @@ void DrawState::beginScene()
     walkedThrough = {};
     planHeight.reset();
     planFloor.reset();
+    planShowsRooms = false;
     housesHide = false;
     damagedPictures.clear();
 }
@@ -167,4 +168,5 @@ int Qmi_OutputRenderingImageToFile(int pane, const QString &path)
 
 void Qmi_SetHousesHide(bool hide) { state().draw.housesHide = hide; }
 void Qmi_SetPlanHeight(std::optional<double> height) { state().draw.planHeight = height; }
+void Qmi_SetPlanShowsRooms(bool on) { state().draw.planShowsRooms = on; }
 void Qmi_SetPlanFloor(std::optional<double> height) { state().draw.planFloor = height; }

@@ -40,6 +40,7 @@ struct DrawState {
     LeftOut walkedThrough;                     // as in Qmi_SetPartsWalkedThrough
     std::optional<double> planHeight;          // as in Qmi_SetPlanHeight
     std::optional<double> planFloor;           // as in Qmi_SetPlanFloor
+    bool planShowsRooms = false;               // as in Qmi_SetPlanShowsRooms
     bool housesHide = false;                   // as in Qmi_SetHousesHide
     std::shared_ptr<const RayScene> rays;      // the scene as it was last drawn or picked
     std::shared_ptr<const RayScene> wholeRays; // the same with what isn't drawn; null: nothing

@@ -117,7 +117,7 @@ LampRoom::LampRoom(const RayScene &rays, const SurfaceLooks &looks, const glm::v
         }
     }
     m_closed = open < Side * Side / 4; // a wall may be missing
-    m_indoors = openLevel < level / 2;
+    m_indoors = openLevel < level / 3; // a lamp on the outside of a wall sees half
     for (int cell = 0; cell < Side * Side; ++cell) {
         const std::vector<int> &nearby = neighbours()[cell];
         const bool open = std::ranges::any_of(nearby, [&](int near) { return seen[near] == 0; });

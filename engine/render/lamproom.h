@@ -32,6 +32,8 @@ public:
     const glm::vec3 &place(int number) const { return m_places[number % Places]; }
     /// Walls and ceiling give light back to the far side of things, too.
     bool isClosed() const { return m_closed; }
+    /// Lamps in the open air light nothing behind windows.
+    bool isIndoors() const { return m_indoors; }
 
 private:
     static constexpr int Side = 24; // of the map of all directions

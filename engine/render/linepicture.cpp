@@ -20,7 +20,8 @@ LineOrder LinePicture::linesOf(const PictureOrder &order, const RayScene &rays)
     lines.covering = &m_covering;
     lines.coveredStrength = 0.2f;
     lines.coveredFrom = float(order.coveredFrom);
-    m_covering.begin(rays, toPixels(lines.projection, size), size, order.trace.solid, order.coversFrom);
+    m_covering.begin(rays, toPixels(lines.projection, size), size, order.trace.solid, order.coversFrom,
+                     order.format.pane == 2 ? Covering::CutWalls : Covering::All);
     if (order.housesHide) {
         lines.hiding = &m_hiding;
         m_hiding.begin(rays, toPixels(lines.projection, size), size, order.trace.solid, order.coversFrom,

@@ -97,12 +97,11 @@ private:
     struct Body {
         float strength;
         bool isPlant = false;
-        const Covering *walls = nullptr; // what covers the edges of a wall
+        bool isWall = false;
     };
     Body bodyOf(const RayShape &shape, bool isPlant, float strength) const
     {
-        const Covering *covering = m_order.hiding ? m_order.hiding : m_order.covering;
-        return {strength, isPlant, isWall(*shape.data) ? covering : nullptr};
+        return {strength, isPlant, isWall(*shape.data)};
     }
 
     void drawCut(const RayShape &shape, const glm::dmat4 &toScene, float strength) const
@@ -230,10 +229,9 @@ private:
 
     bool isGone(const glm::vec3 &place, int across, const Body &body) const
     {
+        const Covering *walls = m_order.hiding ? m_order.hiding : m_order.covering;
         return (m_order.hiding && isHidden(place, across)) ||
-               (body.walls && isWithinWalls(place, across, *body.walls)) ||
-               (m_order.covering && place.z > m_order.covering->cut() &&
-                isWithinWalls(place, across, *m_order.covering));
+               (walls && isWithinWalls(place, across, *walls, body.isWall));
     }
     bool isPale(const glm::vec3 &place, const Body &body) const
     {
@@ -296,18 +294,21 @@ private:
         return isBehind(place.z, {m_order.hiding->at(one.x(), one.y()), m_order.hiding->at(other.x(), other.y())}, 0);
     }
 
-    /// Where walls meet, overlap or go on in one plane, nobody sees a line, whatever they wear. In a plan the same is
-    /// true where they are cut.
-    bool isWithinWalls(const glm::vec3 &place, int across, const Covering &walls) const
+    /// Where walls meet, overlap or go on in one plane, nobody sees a line, whatever they wear. Where a plan cuts them,
+    /// nothing else shows within them either.
+    bool isWithinWalls(const glm::vec3 &place, int across, const Covering &walls, bool isWall) const
     {
         constexpr float Next = 0.75; // never the pixel through whose middle the line passes
         const auto [one, other] = beside(place, across, Next);
-        if (one == other || walls.kindAt(one.x(), one.y()) != Covering::Wall ||
-            walls.kindAt(other.x(), other.y()) != Covering::Wall)
+        const Covering::Kind kinds[] = {walls.kindAt(one.x(), one.y()), walls.kindAt(other.x(), other.y())};
+        const auto counts = [&](Covering::Kind kind) {
+            return kind == Covering::CutWall || kind == Covering::WallBelowCut || (isWall && kind == Covering::Wall);
+        };
+        if (one == other || !std::ranges::all_of(kinds, counts))
             return false;
-        const float from = walls.at(one.x(), one.y()), to = walls.at(other.x(), other.y());
-        if (from == to && from == walls.cut())
+        if (isWall && kinds[0] == Covering::CutWall && kinds[1] == Covering::CutWall)
             return true;
+        const float from = walls.at(one.x(), one.y()), to = walls.at(other.x(), other.y());
         const QPoint way = other - one;
         const float first = float(across == 0 ? one.x() : one.y()) + 0.5f, width = float(way.x() + way.y());
         const float plane = std::lerp(from, to, (place[across] - first) / width);

@@ -99,7 +99,8 @@ PictureOrder engine::pictureOrder(const PictureFormat &format)
     order.format = format;
     order.trace.projection = pictureProjection(format.pane, format.size);
     order.trace.seen = paneMask(format.pane);
-    order.surfaces.translucentHidden = state().selection.hiddenLevelsIn(format.pane) == HiddenLevelsTranslucent;
+    order.surfaces.translucentHidden = state().selection.hiddenLevelsIn(format.pane) == HiddenLevelsTranslucent ||
+                                       (format.pane == 2 && state().draw.planShowsRooms);
     order.trace.solid = order.trace.seen & ~(order.surfaces.translucentHidden ? quint32(AllHidden) : 0);
     order.background = format.transparent ? 0 : scene().document->backColors[format.pane].rgb();
     if (format.pane == 3) {

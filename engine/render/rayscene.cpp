@@ -2,6 +2,7 @@
 
 #include "engine/placement.h"
 #include "engine/render/parallel.h"
+#include "engine/scene.h"
 #include "engine/scene/tree.h"
 
 #include <immintrin.h>
@@ -238,6 +239,15 @@ std::shared_ptr<RTCGeometryTy> place(const RayPart &part)
     return geometry;
 }
 } // namespace
+
+bool isOfHouse(const SceneData &scene, int part)
+{
+    const PartData *data = scene.parts.get(part);
+    const bool isBuilt = data && data->workId != -1;
+    while (data && !(data->workFlags != -1 && data->workFlags & FittingFlag)) // a leaf belongs to its door
+        data = scene.parts.get(data->parent);
+    return isBuilt || data;
+}
 
 std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const ScenePose &pose,
                                              const std::shared_ptr<const RayScene> &former)

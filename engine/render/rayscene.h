@@ -132,6 +132,9 @@ struct RayScene {
     Branch branch(int part) const { return part >= 0 && part < int(branches.size()) ? branches[part] : Branch{}; }
 };
 
+/// Whatever a floor plan has built, and the doors and windows that someone has put in.
+bool isOfHouse(const SceneData &scene, int part);
+
 /// Gives the former one itself when nothing has changed.
 std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const ScenePose &pose,
                                              const std::shared_ptr<const RayScene> &former);

@@ -362,6 +362,9 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
         unsigned aside = 0;  // lit around an edge, but not around that of a window
         unsigned inUnseen = 0;
         const auto share = [&](int lane) { return inUnseen >> lane & 1 ? 0.5f : 1.0f; };
+        const auto isWindowBeforeLamp = [&](const Lighting::Lamp &lamp, const RayHit &hit) { // one in the open air
+            return lamp.room && !lamp.room->isIndoors() && isOfHouse(m_scene.source, m_scene.parts[hit.part].part);
+        };
         const auto stops = [&](const RayBundle &rays, int lane, const RayHit &hit) {
             if (lamps[lane]->fixture.holds(hit.part))
                 return false;
@@ -370,7 +373,7 @@ void Shading::tryLamps(std::span<const Sample *const> samples, int direction, Ar
                 return false;
             }
             if (m_looks.shade(hit) <= threshold)
-                return (aside >> lane & 1) != 0;
+                return (aside >> lane & 1) != 0 || isWindowBeforeLamp(*lamps[lane], hit);
             if (isBuilt(m_scene, hit))
                 return true;
             shaded |= 1u << lane;

@@ -3,6 +3,7 @@
 #include "engine/snapshot.h"
 #include "engine/tests/inengine.h"
 #include "engine/tests/livingroom.h"
+#include "engine/walls.h"
 #include "tests/harness/lookslike.h"
 
 using namespace engine;
@@ -228,6 +229,24 @@ TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
             EXPECT_EQ(colourAt(point).red() > 40, lit) << what << ", shadows: " << shadows;
         }
     }
+}
+
+TEST_F(Drawing, ALampInTheGardenLightsNothingBehindAWindow)
+{
+    const int house = addPart(), window = addPart();
+    addBox(house, {-4000, -4000, -100}, {4000, 4000, 0});
+    addBox(house, {-4000, 0, 0}, {-600, 100, 2400});
+    addBox(house, {600, 0, 0}, {4000, 100, 2400});
+    addBox(house, {-4000, 0, 2400}, {4000, 4000, 2500});
+    addBox(window, {-600, 40, 0}, {600, 60, 2400});
+    Qmi_SetPartsColor(window, LivingRoom::colour({1, 1, 1}, {.opacity = 0.1}));
+    Qmi_SetWorkPartsID(window, -1, FittingFlag);
+    Qmi_OffAllLights();
+    addLamp({0, -1500, 1800});
+    LivingRoom::lookFrom({0, 3500, 2200}, {0, 1000, 0});
+    EXPECT_LT(colourAt({0, 1000, 0}).red(), 5);
+    Qmi_DeleteParts(window);
+    EXPECT_GT(colourAt({0, 1000, 0}).red(), 100);
 }
 
 TEST_F(Drawing, TheSideOfAnAlcoveThatLooksAwayFromTheLampIsNotBlack)
@@ -598,6 +617,44 @@ TEST_F(Drawing, CoveredEdgesArePale)
     EXPECT_GT(darkest(shown(2), inner), 190);
     Qmi_SetPlanHeight(600);
     EXPECT_LT(darkest(shown(2), inner), 60);
+}
+
+TEST_F(Drawing, APlanShowsTheDoorsInThickWallsOfEveryStorey)
+{
+    for (const double floor : {0, 2900}) {
+        const int house = addPart(), side = floor > 0 ? 1000 : -1000;
+        Qmi_SetShapeOffset(Qmi_GetPartsModelIndex(house),
+                           Qmi_CreateShape(Qmi_GetPartsModelIndex(house), ShapeKind::Wall),
+                           {{0, side, floor}, Vec3(0), {4000, 200, 2400}});
+        setWallOpenings(wholeWall(house, 0), {{0.25, 0.5, 0, 0.8}});
+        addBox(addPart(), {-1000, side - 50, floor}, {0, side + 50, floor + 1900});
+        addBox(addPart(), {500, side - 50, floor}, {1500, side + 50, floor + 1400}); // within the wall
+    }
+    const int roof = addPart();
+    addBox(roof, {-3000, -2000, 5500}, {3000, 2000, 5600});
+    Qmi_SetPartsDisp(roof, 0);
+    Qmi_SetGridMode(0);
+    Qmi_ViewWholeOrthogonal(WholeScene);
+    const auto ink = [](const Vec3 &place) {
+        constexpr int Larger = 4;
+        double x = 0, y = 0;
+        Qmi_GetPosInWindow(2, place, x, y);
+        const QImage picture = Qmi_RenderPicture(2, QSize(240, 152) * Larger);
+        int darkest = 255;
+        for (int aside = -2; aside <= 2; ++aside)
+            darkest = std::min(darkest, qGray(picture.pixel(int(x * Larger), int(y * Larger) + aside)));
+        return darkest;
+    };
+    for (const int side : {-1000, 1000}) {
+        Qmi_SetPartsDispMode(HiddenLevelsLeftOut);
+        EXPECT_LT(ink({-500, side + 50, 0}), 60) << side;
+        EXPECT_EQ(ink({1000, side + 50, 0}), 255) << side;
+        Qmi_SetPartsDispMode(HiddenLevelsDrawn);
+        Qmi_SetPlanShowsRooms(false);
+        EXPECT_GT(ink({-500, side + 50, 0}), 150) << side;
+        Qmi_SetPlanShowsRooms(true);
+        EXPECT_LT(ink({-500, side + 50, 0}), 60) << side;
+    }
 }
 
 TEST_F(Drawing, AnElevationShowsNothingBehindAWall)

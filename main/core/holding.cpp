@@ -21,11 +21,10 @@ constexpr Vec3 Up(0, 0, 1);
 
 using Objects = std::span<const SceneObject>;
 
-/// On the chosen storey; without one the floor nearest in height.
-Space spaceFor(const Vec3 &place, Objects without)
+/// On the chosen storey, else on the floor nearest in height.
+Space spaceFor(const Vec3 &place, bool followsTab, Objects without)
 {
-    return MDL_MAIN::GetAllocateParts() != EditSelection.CurrentParts ? workspaceAt(place, without)
-                                                                      : spaceBelow(place + Up * Step, without);
+    return followsTab ? workspaceAt(place, without) : spaceBelow(place + Up * Step, without);
 }
 
 /// Where an upright ray comes out of the body again, which may surround its start.
@@ -59,11 +58,12 @@ std::array<Vec3, 5> pointsOf(const Box3 &box, double height, double share = 0.3)
 }
 
 /// What stands on the floor may come to stand on a rug; what stands on furniture, on other furniture too.
-double heightAt(const Vec3 &place, bool onFurniture, Objects without)
+double heightAt(const Vec3 &place, const Rest &rest, Objects without)
 {
+    const bool onFurniture = rest.on == Rest::Furniture;
     if (onFurniture && !touching(place, -Up, without).empty())
         return place.z;
-    const Space space = spaceFor(place, without);
+    const Space space = spaceFor(place, rest.followsTab, without);
     return standingHeight(space, place, without, onFurniture ? HUGE_VAL : space.floor + RugHeight);
 }
 
@@ -89,17 +89,27 @@ std::vector<PickHit> wallsAround(const SceneObject &thing)
     return walls;
 }
 
-/// Close to the back of a cupboard or a shelf that is too deep to be one of `thingsOnWalls`.
+/// At the back of a cupboard or a shelf that is too deep to be one of `thingsOnWalls`, or of a curtain. Its middle may
+/// be before a window.
 std::optional<PickHit> wallBehind(const SceneObject &thing)
 {
     constexpr double Recess = 120; // of a window pane in its wall
     const auto corners = thing.corners();
-    const Vec3 back = (corners[2] + corners[7]) / 2.0, backwards = corners[2] - corners[0];
+    const Vec3 middle = (corners[2] + corners[7]) / 2.0, backwards = corners[2] - corners[0];
     if (backwards == Vec3(0))
         return {};
-    const Vec3 way = glm::normalize(backwards);
-    for (const PickHit &hit : wholeHouseAlong({back - way * Touch, way}, {&thing, 1}))
-        if (hit.distance < 2 * Touch || (hit.distance < Recess && (isWall(hit) || fittingOf(hit))))
+    const Vec3 way = glm::normalize(backwards), high = glm::mix(middle, (corners[6] + corners[7]) / 2.0, 0.8);
+    const auto behind = [&](const Vec3 &back, double reach) -> std::optional<PickHit> {
+        for (const PickHit &hit : wholeHouseAlong({back - way * Touch, way}, {&thing, 1}))
+            if (hit.distance < 2 * Touch || (hit.distance < reach && (isWall(hit) || fittingOf(hit))))
+                return hit;
+        return {};
+    };
+    for (const Vec3 &edge : {middle, corners[2], corners[3], corners[6], corners[7]})
+        if (const auto hit = behind(glm::mix(middle, edge, 0.95), 0))
+            return hit;
+    for (const Vec3 &back : {middle, high})
+        if (const auto hit = behind(back, Recess))
             return hit;
     return {};
 }
@@ -144,8 +154,8 @@ Hold holdOf(const SceneObject &thing)
             if (const auto below = touching(foot, -Up, {&thing, 1}, Hairline); !below.empty())
                 return {Hold::Standing, below};
         const double foot = standingBox(thing).min.z;
-        if (std::abs(foot) <= Touch || std::abs(foot - g_BasePlane.z) <= Touch)
-            return {Hold::Standing, {}, foot - box.min.z}; // on the bare ground
+        if (foot <= Touch || std::abs(foot - g_BasePlane.z) <= Touch)
+            return {Hold::Standing, {}, foot - box.min.z}; // on the bare ground, or sunk into it
     }
     for (const Vec3 &top : pointsOf(box, box.max.z, 0.499)) // the highest corner touches a slope
         if (const auto above = touching(top, Up, {&thing, 1}); !above.empty())
@@ -177,17 +187,22 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
 {
     if (thing.isShape() || !isThing(thing) || (isFitting(thing.part) && wallOf(thing.part)))
         return {};
-    const Box3 box = standingBox(thing);
     if (hold.kind == Hold::OnWall)
         return {Rest::Wall};
-    if (hold.kind == Hold::Standing) {
-        const Vec3 foot = hold.by.empty() ? pointsOf(box, box.min.z)[0] : hold.by[0].point;
-        return {foot.z <= spaceFor(foot, without).floor + RugHeight ? Rest::Floor : Rest::Furniture, hold.depth};
-    }
+    const Box3 box = standingBox(thing);
+    const bool stands = hold.kind == Hold::Standing;
+    const Vec3 foot = stands && !hold.by.empty() ? hold.by[0].point : pointsOf(box, box.min.z)[0];
+    if (stands && hold.by.empty() && foot.z < std::min(g_BasePlane.z, 0.0) - Touch)
+        return {}; // a pond keeps its depth
+    const Space here = spaceBelow(foot + Up * Step, without);
+    const bool followsTab = MDL_MAIN::GetAllocateParts() != EditSelection.CurrentParts &&
+                            (std::isinf(here.ceiling) || std::abs(here.floor - baseHeight()) <= Step);
+    if (stands)
+        return {foot.z <= here.floor + RugHeight ? Rest::Floor : Rest::Furniture, hold.depth, followsTab};
     if (hold.kind == Hold::None && !belongsToCeiling(thing.part))
         return {};
-    const double room = hold.kind == Hold::Hanging ? 0 : liftTo({Rest::Ceiling}, box, without);
-    return {Rest::Ceiling, std::max(room, 0.0)};
+    const double room = hold.kind == Hold::Hanging ? 0 : liftTo({Rest::Ceiling, 0, followsTab}, box, without);
+    return {Rest::Ceiling, std::max(room, 0.0), followsTab};
 }
 
 double liftTo(const Rest &rest, const Box3 &box, Objects without)
@@ -195,16 +210,15 @@ double liftTo(const Rest &rest, const Box3 &box, Objects without)
     double lift = 0;
     if (rest.on == Rest::Ceiling) {
         const Vec3 top = pointsOf(box, box.max.z)[0];
-        lift = hangingHeight(box, spaceFor(top - Up * (HeadRoom / 2), without), without) - top.z;
+        lift = hangingHeight(box, spaceFor(top - Up * (HeadRoom / 2), rest.followsTab, without), without) - top.z;
         if (rest.depth > 0) // but it goes below a slope
             lift = std::min(lift, 0.0);
     } else if (rest.on == Rest::Floor || rest.on == Rest::Furniture) {
-        const bool onFurniture = rest.on == Rest::Furniture;
-        const auto riseTo = [&](const Vec3 &foot) { return heightAt(foot, onFurniture, without) - foot.z; };
+        const auto riseTo = [&](const Vec3 &foot) { return heightAt(foot, rest, without) - foot.z; };
         const auto feet = pointsOf(box, box.min.z + rest.depth);
         lift = riseTo(feet[0]);
         for (size_t i = 1; i < feet.size() && lift < -Touch; ++i) // it falls only when nothing holds it any more
-            if (const double rise = riseTo(feet[i]); rise < (onFurniture ? Touch : Step))
+            if (const double rise = riseTo(feet[i]); rise < (rest.on == Rest::Furniture ? Touch : Step))
                 lift = std::max(lift, std::min(0.0, rise));
         if (std::abs(lift) > Touch)
             lift += rest.depth;
@@ -269,28 +283,24 @@ static std::optional<WallSection::Face> wallNear(const glm::dvec2 &place, const 
 
 void hangOnNearestWall(const SceneObject &part)
 {
-    constexpr int Looks = 3; // beside a window's frame the wall is next, and behind the end of a wall its side
-    constexpr double Narrow = 400, Through = 400; // a lamp beside a door is narrower, and no wall is thicker
+    constexpr int Looks = 3; // beside a window's frame the wall is next
+    constexpr double Frame = 100;
     for (int look = 0; look < Looks; ++look) {
         const Box3 box = part.viewBox();
         const glm::dvec2 middle((box.min + box.max) / 2.0);
-        auto wall = wallNear(middle, box, {&part, 1});
+        const auto wall = wallNear(middle, box, {&part, 1});
         if (!wall)
             return;
-        const glm::dvec2 behind = wall->point - wall->out * Through;
-        if (wall->fitting >= 0 && std::max(box.max.x - box.min.x, box.max.y - box.min.y) > Narrow &&
-            !isInRoom(Vec3(wall->point + wall->out * Through, box.min.z)) && isInRoom(Vec3(behind, box.min.z)))
-            wall = wallNear(behind, box, {&part, 1});
         turnFront(part, wall->out);
         const auto corners = part.corners();
+        const glm::dvec2 along(-wall->out.y, wall->out.x), turned((corners[0] + corners[7]) / 2.0);
         const double width = glm::distance(corners[0], corners[1]), depth = glm::distance(corners[0], corners[2]);
-        const glm::dvec2 along(-wall->out.y, wall->out.x);
         double beside = glm::dot(middle - wall->point, along);
-        if (std::abs(beside) > 1 && look > 0) // beyond the end
-            beside = -std::copysign(width / 2, beside);
-        const glm::dvec2 place = wall->point + along * beside + wall->out * (depth / 2);
-        part.shift(Vec3(place - glm::dvec2(corners[0] + corners[7]) / 2.0, 0));
-        if (const Vec3 way = wayOutOfWalls(part); std::abs(glm::dot(glm::dvec2(way), wall->out)) < Touch)
-            part.shift(way);
+        if (look > 0 && std::abs(beside) > 1) // past the end of the wall
+            beside = -std::copysign(1, beside);
+        part.shift(Vec3(wall->point + along * beside + wall->out * (depth / 2) - turned, 0));
+        const glm::dvec2 way(wayOutOfWalls(part));
+        if (std::abs(glm::dot(way, wall->out)) < Frame && glm::length(way) < width / 2 + Frame)
+            part.shift(Vec3(way, 0));
     }
 }

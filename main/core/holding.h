@@ -35,7 +35,8 @@ struct Rest {
         Ceiling,
         Wall, // which may be another one there
     } on = Nothing;
-    double depth = 0; // in what it stands on, or below the ceiling
+    double depth = 0;        // in what it stands on, or below the ceiling
+    bool followsTab = false; // from the garden into the chosen storey, but not out of another one
 };
 /// `without` moves together with it.
 Rest restOf(const SceneObject &thing, const Hold &hold, std::span<const SceneObject> without);
@@ -50,6 +51,6 @@ std::optional<double> topOfWallsAround(Vec3 place, double highest, std::span<con
 
 /// Turns the part's front there, which is its side of lower Y.
 void turnFront(const SceneObject &part, const glm::dvec2 &out);
-/// With its back to the wall that is there now, or to the nearest one, at the height where it is. What covers a window
-/// hangs inside, from wherever it comes. Nothing happens where no wall is in sight.
+/// With its back to the wall that is there now, or to the nearest one, at the height where it is. Nothing happens where
+/// no wall is in sight.
 void hangOnNearestWall(const SceneObject &part);

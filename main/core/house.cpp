@@ -37,7 +37,14 @@ struct Layer {
 
 double eavesOf(const PickHit &roof) { return SceneObject::Shape(roof.model, roof.shape).viewBox().min.z; }
 
-/// From the lowest up; walls, doors, windows and lamps are none.
+/// Like its coping.
+bool isOnRailing(std::span<const PickHit> fromAbove)
+{
+    constexpr double Thickest = 100;
+    return fromAbove.size() > 1 && isRailing(fromAbove[1]) && fromAbove[0].point.z - fromAbove[1].point.z < Thickest;
+}
+
+/// From the lowest up; walls and what lies on railings, doors, windows and lamps are none.
 std::vector<Layer> layersAt(const Vec3 &place, std::span<const SceneObject> without)
 {
     const std::vector<PickHit> above = wholeHouseAlong({{place.x, place.y, Reach}, -Up}, without);
@@ -51,6 +58,8 @@ std::vector<Layer> layersAt(const Vec3 &place, std::span<const SceneObject> with
             layers.push_back({std::min(otherSide, hit.point.z), std::max(otherSide, hit.point.z), hit});
     };
     for (const PickHit &hit : above) {
+        if (isOnRailing({&hit, above.data() + above.size()}))
+            continue;
         const auto underside = std::ranges::find_if(below, sameShape(hit));
         add(hit, underside != below.end() ? underside->point.z : hit.point.z);
     }
@@ -91,8 +100,6 @@ Slab slabOf(const Layer &layer, double floor)
         return Slab::Cover;
     return object.viewBox().max.z <= floor + (width < FloorWidth ? Step : Stair) ? Slab::Floor : Slab::None;
 }
-
-bool isHandrail(const PickHit &hit) { return isBuildingElement(hit.part) && widthOf(hit) < TreadWidth; }
 
 /// It lies at the foot of a storey that the user has made, and bears people however low the roof above it is.
 bool isFloorOfStorey(const Space &space)
@@ -284,7 +291,7 @@ double standingHeight(const Space &space, const Vec3 &place, std::span<const Sce
     for (const Layer &layer : layersAt(place, without))
         if (layer.top > height && layer.top < space.ceiling - LeastAir &&
             (layer.bottom < space.floor + HeadRoom || layer.bottom <= height + 1) && !isOutOfSight(layer.hit.part) &&
-            layer.top <= highest && objectOf(layer.hit).viewBox().max.z <= highest && !isHandrail(layer.hit))
+            layer.top <= highest && objectOf(layer.hit).viewBox().max.z <= highest)
             height = std::max(height, layer.top);
     return height;
 }
@@ -363,6 +370,12 @@ bool isWallShape(int model, int shape) { return Qmi_GetShapeType(model, shape) =
 bool isWall(const PickHit &hit)
 {
     return isWallShape(hit.model, hit.shape) || Qmi_GetShapeName(hit.model, hit.shape).endsWith(u'壁');
+}
+
+bool isRailing(const PickHit &hit)
+{
+    const Box3 box = boxOf(hit);
+    return isWall(hit) && box.max.z - box.min.z < HeadRoom;
 }
 
 bool isRoof(const PickHit &hit) { return Qmi_GetShapeType(hit.model, hit.shape) == int(ShapeKind::Roof); }

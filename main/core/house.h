@@ -71,6 +71,8 @@ bool isGhost(int pane, const PickHit &hit);
 bool isWallShape(int model, int shape);
 /// Such a shape, or a solid body that a floor-plan program has sent as a wall.
 bool isWall(const PickHit &hit);
+/// Or another wall that is lower than a person.
+bool isRailing(const PickHit &hit);
 bool isRoof(const PickHit &hit);
 /// Whether one can climb the part itself; a room with stairs in it is none.
 bool isStairs(int part);

@@ -25,6 +25,14 @@ bool standsOnFurniture(const SceneObject &thing, std::span<const SceneObject> wi
     return !below.empty() && below[0].distance <= 2 * Touch && !isOfWall(below[0]) && isThing(objectOf(below[0]));
 }
 
+/// Like a curtain that reaches down to the floor, and unlike a lamp that stands before the window.
+bool coversOpening(const SceneObject &thing, const PickHit &behind)
+{
+    constexpr double Below = 150; // the head of the window
+    const auto fitting = fittingOf(behind);
+    return fitting && thing.viewBox().max.z > fitting->viewBox().max.z - Below;
+}
+
 /// The thing itself, and what hangs in the same place, as when a house is read in twice.
 std::vector<SceneObject> allInPlaceOf(const SceneObject &thing, const std::vector<PickHit> &behind, const Vec3 &middle)
 {
@@ -97,8 +105,8 @@ std::vector<HungThing> findThingsOnWalls()
         if (least > Near)
             return;
         const bool isLow = itself.viewBox().min.z <= spaceAt(middle, {&itself, 1}).floor + RugHeight;
-        if (!hasGivenWay && (isLow ? !fittingOf(behind[0]) : standsOnFurniture(itself, without)))
-            return; // curtains reach down to the floor
+        if (!hasGivenWay && (isLow ? !coversOpening(itself, behind[0]) : standsOnFurniture(itself, without)))
+            return;
         HungThing &thing = hung.emplace_back(part);
         for (size_t i = 0; i < behind.size(); ++i)
             if (gaps[i] <= least + Touch)

@@ -54,14 +54,16 @@ double depthIn(const Path &hull, const dvec2 &place)
     return depth;
 }
 
-/// At the height of the thing, and where it was before it rose so far.
+/// At the height of the thing, and where it was before it rose so far. Nothing is low enough for the gap between the
+/// ground and an outer wall.
 WallSection wallsAround(const SceneObject &thing, double reach, std::span<const SceneObject> without, double rise = 0)
 {
+    constexpr double Gap = 500;
     const Box3 box = thing.viewBox();
-    const dvec2 around(reach);
-    const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2), top = box.max.z - Touch;
-    return WallSection({Vec3(dvec2(box.min) - around, std::min(foot, foot - rise)),
-                        Vec3(dvec2(box.max) + around, std::max(top, top - rise))},
+    const double foot = std::min(box.min.z + Skirting, (box.min.z + box.max.z) / 2),
+                 top = std::max(box.max.z - Touch, box.min.z + Gap);
+    return WallSection({Vec3(dvec2(box.min) - reach, std::min(foot, foot - rise)),
+                        Vec3(dvec2(box.max) + reach, std::max(top, top - rise))},
                        without);
 }
 
@@ -75,7 +77,8 @@ ClipperLib::Paths waysInto(const WallSection &walls, const SceneObject &thing)
         for (const Vec3 &corner : corners)
             for (const dvec2 &end : {side.from, side.to})
                 ways.push_back(end - dvec2(corner));
-        taken.push_back(hullOf(std::move(ways)));
+        if (Path hull = hullOf(std::move(ways)); std::ranges::count(taken, hull) == 0) // a wall is cut at many heights
+            taken.push_back(std::move(hull));
     }
     return taken;
 }
@@ -142,8 +145,8 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
     const bool isInside = isInRoom(Vec3(place, here.floor));
     // Of those behind a wall: a room like this one, one on the same floor, any place.
     const auto strangeness = [&](const dvec2 &there) {
-        const Space space = spaceOf(there);
-        return 2 * (std::abs(space.floor - here.floor) > Stair) + (isInRoom(Vec3(there, space.floor)) != isInside);
+        const double floor = spaceOf(there).floor;
+        return std::abs(floor - here.floor) > Stair ? 2 : int(isInRoom(Vec3(there, floor)) != isInside);
     };
     std::optional<dvec2> next;
     int least = INT_MAX;
@@ -167,19 +170,19 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
     return Vec3(next.value_or(dvec2(0)), 0);
 }
 
-Vec3 wayBeforeWalls(std::span<const SceneObject> things, const Vec3 &moved, const std::optional<Vec3> &grabbed)
+Vec3 wayBeforeWalls(std::span<const SceneObject> things, const dvec2 &way, std::span<const double> rises,
+                    const std::optional<Vec3> &grabbed)
 {
     if (things.empty() || !std::ranges::all_of(things, isFurniture) || (grabbed && standFree(things)))
         return Vec3(0);
     const Box3 box = things[0].viewBox();
-    const dvec2 way(moved), middle = middleOf(things[0]), size(box.max - box.min);
+    const dvec2 middle = middleOf(things[0]), size(box.max - box.min);
     const double length = glm::length(way), width = std::max(size.x, size.y);
-    const WallSection walls = wallsAround(things[0], length + width, things, moved.z);
-    ClipperLib::Paths taken;
-    for (const SceneObject &thing : things)
-        std::ranges::copy(
-            waysInto(&thing == &things[0] ? walls : wallsAround(thing, length + width, things, moved.z), thing),
-            std::back_inserter(taken));
+    const WallSection walls = wallsAround(things[0], length + width, things, rises[0]);
+    ClipperLib::Paths taken = waysInto(walls, things[0]);
+    for (size_t i = 1; i < things.size(); ++i)
+        std::ranges::copy(waysInto(wallsAround(things[i], length + width, things, rises[i]), things[i]),
+                          std::back_inserter(taken));
     std::vector<double> depths; // what stood in a wall may stay there
     for (const Path &hull : taken)
         depths.push_back(std::max(depthIn(hull, -way), 0.0));

@@ -18,6 +18,7 @@
 #include "main/furnishing/placing.h"
 #include "main/palette/libraryfolders.h"
 #include "main/parts/company.h"
+#include "main/parts/footing.h"
 #include "main/parts/locking.h"
 #include "main/parts/wallopenings.h"
 
@@ -61,7 +62,9 @@ void takePlaceOf(const SceneObject &old, const SceneObject &part)
 {
     const Hold hold = holdOf(old);
     const Rest rest = restOf(old, hold, {&old, 1});
-    const bool inWall = isFitting(part.part), stands = hold.kind == Hold::Standing && !inWall;
+    const auto wall = isFitting(part.part) ? wallOf(old.part) : std::nullopt;
+    const bool stands = hold.kind == Hold::Standing && !wall && std::ranges::none_of(hold.by, isWall),
+               inWall = isFitting(part.part) && !stands;
     const Placement former = old.realPlacement();
     Placement placement{.rotation = former.rotation, .scale = part.realPlacement().scale * glm::sign(former.scale)};
     const Anchor anchor{.back = rest.on != Rest::Ceiling && !inWall && hasBackToWall(old),
@@ -76,9 +79,24 @@ void takePlaceOf(const SceneObject &old, const SceneObject &part)
         up = standingBox(old).min.z + rest.depth - standingBox(part).min.z;
     else if (rest.on == Rest::Ceiling)
         up = liftTo(rest, box, both);
-    else if (const auto wall = inWall && isTall(part) && !isTall(old) ? wallOf(old.part) : std::nullopt)
+    else if (wall && isTall(part) && !isTall(old))
         up = floorAtWall(WallFrame(*wall), (box.min + box.max) / 2.0, both) - box.min.z;
+    else if (!inWall) // a curtain may be longer than the picture was high above the floor
+        up = std::max(0.0, spaceAt(footPoints(old.viewBox())[0], both).floor - box.min.z);
     part.shift({0, 0, up});
+}
+
+/// What is too large for the room stands in another one, on the floor there, and may come into walls by that.
+void leaveWalls(const SceneObject &part, const glm::dvec2 &place)
+{
+    constexpr int Storeys = 3;
+    for (int i = 0; i < Storeys; ++i) {
+        const Footing footing({&part, 1});
+        const Vec3 way = wayOutOfWalls(part, place);
+        if (way == Vec3(0))
+            return;
+        part.shift(way + Vec3(0, 0, footing.lift(0, way)));
+    }
 }
 
 /// Cushions lie on the new sofa, and books on its board: where the old one bore them, or further towards its middle if
@@ -170,7 +188,7 @@ void Mai_ChangeParts(const QString &file)
         walls.count(part);
     Qmi_DeleteParts(old.part);
     if (!inWall)
-        part.shift(wayOutOfWalls(part, glm::dvec2(place.min + place.max) / 2.0));
+        leaveWalls(part, glm::dvec2(place.min + place.max) / 2.0);
     leadUpstairs(part);
     walls.settle(WallOpenings::Exact);
     putOnto(part, upon);

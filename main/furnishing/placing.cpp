@@ -25,7 +25,7 @@ namespace Furnishing
 {
 namespace
 {
-constexpr double InFront = 10;  // of a surface: the air that one points at
+constexpr double InFront = 20;  // of a surface: the air that one points at
 constexpr double Breast = 1000; // above the floor: where a storey's walls are
 constexpr double Flat = 20;     // rugs, which are no obstacle
 constexpr Vec3 Up(0, 0, 1);
@@ -33,9 +33,14 @@ constexpr Vec3 Up(0, 0, 1);
 bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
 bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 
+/// The edge of a roof or of the floor above has none: who points there means what is below.
 std::optional<WallSection::Face> sideOf(const PickHit &hit)
 {
-    if (facesUp(hit) || facesDown(hit) || isRoof(hit))
+    const auto isOverhead = [&hit] {
+        return !isWall(hit) && !isThing(objectOf(hit)) &&
+               boxOf(hit).min.z > spaceBelow(hit.point + hit.normal * InFront).floor + HeadRoom;
+    };
+    if (facesUp(hit) || facesDown(hit) || isRoof(hit) || isOverhead())
         return {};
     return WallSection::Face{hit.point, glm::normalize(glm::dvec2(hit.normal))};
 }
@@ -131,6 +136,7 @@ private:
     Target targetInView(Mount mount) const;
     void stand(const Target &target);
     void hangOnWall(const WallSection::Face &wall, const Target &target);
+    WallSection::Face sideFor(const WallSection::Face &wall, double height) const;
     void hangFromCeiling(const Target &target);
     bool leaveWalls(const Vec3 &place) const;
     void turnBackTo(const Vec3 &out);
@@ -143,7 +149,7 @@ private:
                               liesOnFloor() ? std::min(highest, space.floor + RugHeight) : highest);
     }
     Space storeyBeside(const Vec3 &place) const;
-    std::optional<WallSection::Face> wallBeside(const Vec3 &place, double height) const;
+    std::optional<WallSection::Face> wallBeside(const Vec3 &place, double height, double reach = AtWall) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
     Vec3 onBasePlane() const;
     std::optional<PickHit> openingAt(QPointF pixel, const std::vector<WallFrame> &walls) const;
@@ -252,11 +258,11 @@ Space Placer::storeyBeside(const Vec3 &place) const
 }
 
 /// That stands there up to this height.
-std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double height) const
+std::optional<WallSection::Face> Placer::wallBeside(const Vec3 &place, double height, double reach) const
 {
-    const glm::dvec2 around(AtWall + 500);
+    const glm::dvec2 around(reach + 500);
     const Box3 space{Vec3(glm::dvec2(place) - around, height - 300), Vec3(glm::dvec2(place) + around, height)};
-    return WallSection(space, itself()).faceNear(place, AtWall);
+    return WallSection(space, itself()).faceNear(place, reach);
 }
 
 /// Where the piece below the place looks, if it has its back to a wall.
@@ -294,15 +300,17 @@ Placer::Target Placer::targetInView(Mount mount) const
 {
     const bool ghosts = m_hiddenLevels != HiddenLevelsDrawn; // which one sees through from outside
     auto hit = pointedAt(m_spot.position, [&](const PickHit &h) {
-        if (isOverRoom(h) || mount == Mount::Hanging)
-            return !isOverRoom(h) && (facesDown(h) || !ghosts || !liesIn(h.part, isHiddenLevel));
+        if (isOverRoom(h))
+            return false;
+        if (mount == Mount::Hanging)
+            return facesDown(h) || !ghosts || !liesIn(h.part, isHiddenLevel);
         return !liesOnFloor() || RX_SELECT::IsOfBuilding(h) || h.point.z < spaceAt(h.point, itself()).floor + RugHeight;
     });
     const Vec3 ground = onBasePlane();
     const bool isBare = m_spot.pane == PanePerspective && spacesAt(ground, itself()).front().bearer < 0;
     if (!hit || (isBare && hit->point.z < ground.z - 1))
         hit = {.point = ground, .normal = Up};
-    const auto fitting = hit->part > 0 ? fittingOf(*hit) : std::nullopt;
+    const auto fitting = fittingOf(*hit);
     if (fitting)
         hit = inFrontOf(*fitting, *hit, m_ray);
     const Vec3 before = hit->point + hit->normal * InFront;
@@ -310,9 +318,12 @@ Placer::Target Placer::targetInView(Mount mount) const
     Target target{.point = before, .space = spaceBelow(before, itself()), .side = side};
     target.storey = target.space.floor;
     target.point.z = heightAt(target.space, before, side || facesDown(*hit) ? hit->point.z : HUGE_VAL);
+    // Who points at a roof or a carport means what is below, and at the railing of a balcony the balcony.
     const bool isPanel = isFlat() && Qmi_GetPartsVisibleGroup(m_part.part) == GroupEquipment; // for the roof
-    if (facesUp(*hit) && hit->point.z > target.point.z + 1 && !isPanel) // who points at a roof or a carport means
-        return targetInPlan(before);                                    // what is below
+    if (facesUp(*hit) && hit->point.z > target.point.z + 1 && !isPanel)
+        return targetInPlan(before);
+    if (side && hit->point.z > target.space.floor + HeadRoom && isRailing(*hit))
+        return targetInPlan(hit->point - hit->normal * InFront);
     if (facesUp(*hit))
         target.point.z = std::max(hit->point.z, target.space.floor);
     if (fitting)
@@ -333,12 +344,16 @@ void Placer::put(Mount mount)
         moveTo(snapped(middle, m_axis));
         return void(leaveWalls(middle));
     }
-    const Target target = m_spot.pane == PaneTop ? targetInPlan(m_ray.origin) : targetInView(mount);
+    Target target = m_spot.pane == PaneTop ? targetInPlan(m_ray.origin) : targetInView(mount);
+    const bool isForWalls =
+        mount == Mount::OnWall || (mount == Mount::Flat && target.point.z <= target.space.floor + RugHeight);
+    constexpr double AcrossRoom = 10'000; // curtains and pictures never stand in the middle of it
+    if (!target.wall && isForWalls && isInRoom(Vec3(glm::dvec2(target.point), target.storey)))
+        target.wall = wallBeside(target.point, target.storey + UsualLintel, AcrossRoom);
     const auto wall = target.height ? target.side : target.wall;
-    const bool isOnFurniture = target.point.z > target.space.floor + RugHeight;
     if (mount == Mount::Hanging)
         hangFromCeiling(target);
-    else if (wall && (mount == Mount::OnWall || (mount == Mount::Flat && (target.side || !isOnFurniture))))
+    else if (wall && (isForWalls || (mount == Mount::Flat && target.side)))
         hangOnWall(*wall, target);
     else
         stand(target);
@@ -363,30 +378,45 @@ void Placer::stand(const Target &target)
     moveTo((target.side ? clearOf(*target.side, place) : place) + Up * m_half.z);
     if (!target.side && holdOf(m_part).kind != Hold::Standing) // the grid has led it past the table
         moveTo(target.point + Up * m_half.z);
-    constexpr int Storeys = 3; // down which it may come beside the house
-    for (int i = 0; i < Storeys && (leaveWalls(target.point) || i == 0); ++i) {
+    constexpr int Storeys = 3; // down which it may come beside the house, and into walls there
+    double rise = 1;
+    for (int i = 0; i < Storeys && std::abs(rise) >= 1; ++i) {
+        leaveWalls(target.point);
         const Hold hold = holdOf(m_part);
         const Vec3 foot = footPoints(standingBox(m_part))[0];
-        const double height = heightAt(spaceBelow(foot + Up * RugHeight, itself()), foot);
-        m_part.shift(Up * (hold.kind == Hold::Standing ? hold.depth : height - foot.z));
+        rise = hold.kind == Hold::Standing ? hold.depth
+                                           : heightAt(spaceBelow(foot + Up * RugHeight, itself()), foot) - foot.z;
+        m_part.shift(Up * rise);
     }
     turnFromWall();
+}
+
+/// A curtain hangs inside its window, from wherever it comes. A lamp beside a door is narrower.
+WallSection::Face Placer::sideFor(const WallSection::Face &wall, double height) const
+{
+    constexpr double Narrow = 400, Through = 400; // no wall is thicker
+    const Vec3 before(wall.point + wall.out * Through, height), behind(wall.point - wall.out * Through, height);
+    if (wall.fitting < 0 || 2 * std::max(m_half.x, m_half.y) < Narrow || isInRoom(before) || !isInRoom(behind))
+        return wall;
+    const auto inside = wallBeside(behind, height);
+    return inside && glm::dot(inside->out, wall.out) < -0.9 ? *inside : wall;
 }
 
 /// Pictures and shelves hang where one points, else like curtains and wall lamps: as high as the window there, or as
 /// doors and windows are.
 void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
 {
-    turnBackTo({wall.out, 0});
-    Vec3 middle = clearOf(wall, snapped(target.point, 2));
-    const double top =
-        wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : target.storey + UsualLintel;
+    const double lintel = target.storey + UsualLintel;
+    const double top = wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : lintel;
+    const WallSection::Face side = sideFor(wall, lintel);
+    turnBackTo({side.out, 0});
+    Vec3 middle = clearOf(side, snapped(target.point, 2));
     middle.z = target.height ? *target.height + m_half.z : top - m_half.z;
     middle.z = std::max(std::min(middle.z, target.space.ceiling - m_half.z), target.storey + m_half.z);
     moveTo(middle);
-    if (target.wall)
+    if (target.wall && target.wall->point == wall.point) // else it is a cupboard
         hangOnNearestWall(m_part);
-    leaveWalls(target.point); // where the wall is too narrow for it
+    leaveWalls(Vec3(side.point + side.out * InFront, 0)); // where the wall is too narrow for it
 }
 
 void Placer::hangFromCeiling(const Target &target)

@@ -343,14 +343,15 @@ std::optional<Whereabouts> Company::placeOf(const Member &member) const
 }
 
 /// A low wall may begin below the floor.
-static void liftToFloor(const SceneObject &thing)
+static void liftToFloor(const SceneObject &thing, const SceneObject &wall)
 {
     const Box3 box = thing.viewBox();
     const Vec3 foot = footPoints(box)[0];
-    const double rise = spaceAt(foot, {&thing, 1}).floor - foot.z;
+    const double floor = spaceAt(foot, {&thing, 1}).floor;
     Whereabouts up = whereaboutsOf(thing);
-    up.now.position = thing.fromView(thing.toView(up.now.position) + Vec3(0, 0, rise));
-    if (up.hasGivenWay() && rise > 0)
+    up.now.position = thing.fromView(thing.toView(up.now.position) + Vec3(0, 0, floor - foot.z));
+    if (up.hasGivenWay() && floor > foot.z &&
+        floor < wall.viewBox().max.z - Touch) // else it is that of the next storey
         setWhereabouts(thing, up);
 }
 
@@ -425,14 +426,15 @@ void Company::findBeside() const
 double Company::riseOf(const Member &member) const
 {
     constexpr double Deepest = 60; // from one piece of furniture onto another
-    const auto [on, depth] = *member.beside;
-    const double rise = on == Rest::Floor || on == Rest::Furniture ? riseOver(member.object, depth, sizedBearers()) : 0;
-    if (rise == 0 || (on == Rest::Furniture && rise > Deepest))
+    const Rest &rest = *member.beside;
+    const bool stands = rest.on == Rest::Floor || rest.on == Rest::Furniture;
+    const double rise = stands ? riseOver(member.object, rest.depth, sizedBearers()) : 0;
+    if (rise == 0 || (rest.on == Rest::Furniture && rise > Deepest))
         return 0;
     Box3 box = member.object.viewBox();
     box.min.z += rise;
     box.max.z += rise;
-    return std::max(0.0, rise + liftTo(*member.beside, box, {&member.object, 1}));
+    return std::max(0.0, rise + liftTo(rest, box, {&member.object, 1}));
 }
 
 void Company::follow() const
@@ -450,6 +452,6 @@ void Company::follow() const
         if (!to)
             letDown({member.object});
         else if (to->hasGivenWay())
-            liftToFloor(member.object);
+            liftToFloor(member.object, m_members[member.holder].object);
     }
 }

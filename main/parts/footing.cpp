@@ -21,3 +21,11 @@ double Footing::lift(size_t object, const Vec3 &way) const
     const auto &[start, rest, bearer] = m_starts[object];
     return bearer >= 0 ? lift(bearer, way) : liftTo(rest, {start.min + way, start.max + way}, m_objects);
 }
+
+std::vector<double> Footing::rises() const
+{
+    std::vector<double> rises;
+    for (size_t i = 0; i < m_objects.size(); ++i)
+        rises.push_back(standingBox(m_objects[i]).min.z - m_starts[i].box.min.z);
+    return rises;
+}

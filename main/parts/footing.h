@@ -18,6 +18,8 @@ public:
     }
     /// How far the object of that number has to go up or down after this way over the plan.
     double lift(size_t object, const Vec3 &way) const;
+    /// How far each of them is above where it was at the start.
+    std::vector<double> rises() const;
     /// It hung on a wall, like a picture, and has to be turned to the next one.
     bool hangsOnWall(size_t object) const { return m_starts[object].rest.on == Rest::Wall; }
 

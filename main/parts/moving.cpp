@@ -137,20 +137,16 @@ void Movement::shiftOverFloor(const Vec3 &way) const
         const auto foot = [](const SceneObject &object) { return standingBox(object).min.z; };
         place(way + Vec3(0, 0, floor - foot(std::ranges::min(m_objects, {}, foot))));
     } else {
-        const auto standAfter = [this](const Vec3 &way) { // gives the way of the first one
-            Vec3 first(0);
-            for (size_t i = 0; i < m_own; ++i) {
-                const Vec3 own = way + Vec3(0, 0, liftOf(i, way));
-                placeOne(i, own);
-                first = i == 0 ? own : first;
-            }
+        const auto standAfter = [this](const Vec3 &way) {
+            for (size_t i = 0; i < m_own; ++i)
+                placeOne(i, way + Vec3(0, 0, liftOf(i, way)));
             m_company.follow();
-            return first;
         };
-        const Vec3 moved = standAfter(way);
+        standAfter(way);
         const bool isInWall =
             std::ranges::any_of(m_objects, [this](const auto &object) { return m_walls.holds(object); });
-        if (const Vec3 back = isInWall ? Vec3(0) : wayBeforeWalls(m_objects, moved, m_grabbed); back != Vec3(0))
+        const Vec3 back = isInWall ? Vec3(0) : wayBeforeWalls(m_objects, glm::dvec2(way), m_footing.rises(), m_grabbed);
+        if (back != Vec3(0))
             standAfter(way + back);
         for (size_t i = 0; i < m_own; ++i)
             if (m_footing.hangsOnWall(i) && !isInWall)

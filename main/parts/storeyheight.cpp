@@ -101,7 +101,8 @@ StoreyHeight::StoreyHeight(const SceneObject &storey)
     for (const int layer : m_layers)
         m_box = around(m_box, SceneObject::Part(layer).viewBox());
     list(EditSelection.CurrentParts, false);
-    if (m_base >= HeadRoom) { // else it stands on the ground
+    const bool isOnBuilding = standsOnBuilding();
+    if (isOnBuilding) {
         std::vector<SceneObject> layers;
         std::ranges::transform(m_layers, std::back_inserter(layers), &SceneObject::Part);
         join(Joint, m_base, m_box, layers);
@@ -109,21 +110,40 @@ StoreyHeight::StoreyHeight(const SceneObject &storey)
     }
     addAbove();
     joinTop();
-    if (m_base >= HeadRoom)
+    if (isOnBuilding)
         keepBelow(Joint, m_level > 0 ? m_level : m_base, m_box);
     std::vector<SceneObject> whole;
     for (const std::vector<Body> *bodies : {&m_above, &m_bodies})
         for (const Body &body : *bodies)
-            if (body.isHung || (body.foot == body.top && body.foot != (body.isCarried ? Foot : Nothing)))
+            if (body.takesThings())
                 whole.push_back(body.object);
     m_things = Company(whole);
 }
 
 bool StoreyHeight::Body::isWall() const { return object.isShape() && isWallShape(object.model, object.shape); }
 
+/// All that goes as it is does. On a wall of which only the top goes they keep below that.
+bool StoreyHeight::Body::takesThings() const
+{
+    const int stays = isCarried ? Foot : Nothing;
+    return isHung || (foot == top && foot != stays) ||
+           (isWall() && foot == stays && highest == HUGE_VAL && (top != foot || below != Nothing));
+}
+
 bool StoreyHeight::isInStorey(int part) const
 {
     return std::ranges::any_of(m_layers, [part](int layer) { return isPartWithin(part, layer); });
+}
+
+/// Not on the ground. Who has typed a storey very low still finds it on its walls.
+bool StoreyHeight::standsOnBuilding() const
+{
+    return m_base >= HeadRoom || (m_base > Near && std::ranges::any_of(m_bodies, [this](const Body &body) {
+                                      const double room = m_base - body.box.max.z;
+                                      return body.isWall() && !(body.foot & Foot) && -Near < room &&
+                                             room < FloorDepth && body.box.max.z - body.box.min.z > 2 * FloorDepth &&
+                                             isUnderneath(body.box, m_box);
+                                  }));
 }
 
 /// The whole building, shape by shape.
@@ -304,14 +324,19 @@ void StoreyHeight::addAbove()
     for (const Body &body : m_bodies)
         if (body.top & Foot && body.isWall())
             walls.push_back(body.box);
+    const auto heightOfWall = [](const Box3 &wall) { return wall.max.z - wall.min.z; };
+    const double highest = walls.empty() ? 0 : heightOfWall(std::ranges::max(walls, {}, heightOfWall));
+    std::erase_if(walls, [&](const Box3 &wall) { return heightOfWall(wall) < highest / 2; }); // steps and edges
     for (Body &holder : holders) {
         const Box3 &box = holder.box;
         const auto bears = [&](const Box3 &wall) {
-            return overlap(wall, box) && box.min.z > wall.min.z && box.min.z < wall.max.z + FloorDepth;
+            return overlap(wall, box) && box.min.z > middleOf(wall).z && box.min.z < wall.max.z + FloorDepth;
         };
         const auto passesBy = [&](const Body &wall) {
-            return wall.stays() && overlap(wall.box, box) && wall.box.max.z - wall.box.min.z >= HeadRoom &&
-                   wall.box.min.z < m_base - Near && std::abs(wall.box.max.z - box.min.z) < FloorDepth;
+            return wall.stays() && overlap(wall.box, box) &&
+                   isWithin(middleOf(wall.box), box) && // not of the next house
+                   wall.box.max.z - wall.box.min.z >= HeadRoom && wall.box.min.z < m_base - Near &&
+                   std::abs(wall.box.max.z - box.min.z) < FloorDepth;
         };
         if (std::ranges::none_of(walls, bears))
             continue;

@@ -47,9 +47,11 @@ private:
         double highest = HUGE_VAL; // of the storey's own walls: where the foot would leave what stays
         bool isWall() const;
         bool stays() const { return top == Nothing; }
+        bool takesThings() const;
     };
     explicit StoreyHeight(const SceneObject &storey);
     bool isInStorey(int part) const;
+    bool standsOnBuilding() const;
     void list(int part, bool isCarried);
     void addAbove();
     void join(With with, double height, const Box3 &around, std::vector<SceneObject> above);

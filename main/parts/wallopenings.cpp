@@ -189,6 +189,35 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
         m_wasInBody |= known.isPlaced && known.passages.empty() && standsInBody(part);
         m_fittings.push_back(known);
     }
+    if (std::ranges::any_of(placed, [](const SceneObject &object) {
+            return object.isShape() && isWallShape(object.model, object.shape);
+        }))
+        std::ranges::for_each(thingsOnWalls(), [this](const HungThing &thing) { addHung(thing); });
+    std::erase_if(m_hung, [this](const KnownFitting &hung) { return m_walls[hung.passages[0].wall].holder >= 0; });
+}
+
+/// What hangs on walls that the caller places goes along with these by itself.
+void WallOpenings::addHung(const HungThing &thing)
+{
+    const auto wallAt = [&](const PickHit &hit) {
+        const auto fitting = fittingOf(hit);
+        const auto known = fitting ? std::ranges::find(m_fittings, *fitting, &KnownFitting::part) : m_fittings.end();
+        if (known != m_fittings.end() && !known->passages.empty())
+            return known->passages[0].wall;
+        const auto wall = std::ranges::find_if(m_walls, [&](const KnownWall &wall) {
+            return wall.wall.part == hit.part && std::ranges::count(wall.wall.pieces, hit.shape) > 0;
+        });
+        return wall != m_walls.end() ? int(wall - m_walls.begin()) : -1;
+    };
+    const SceneObject part = SceneObject::Part(thing.part);
+    const int wall = wallAt(thing.on[0]);
+    const bool goesAlong = std::ranges::any_of(m_changing, [&](const Changing &changing) {
+        return !changing.object.isShape() && isPartWithin(part.part, changing.object.part);
+    });
+    if (wall < 0 || goesAlong || part.isLocked())
+        return;
+    const Box3 box = WallFrame(m_walls[wall].wall).boxOf(part.corners());
+    m_hung.push_back({part, false, whereaboutsOf(part), matrixBetween(part.frame(), 0), {{wall, box, {}}}, {}});
 }
 
 bool WallOpenings::holds(const SceneObject &object) const
@@ -208,8 +237,14 @@ void WallOpenings::cutBehindWalls()
             m_placed[i].setPlacement(placementOf(i));
     };
     place([this](size_t i) { return m_changing[i].start; });
-    if (cutBehind(m_placed))
+    const std::vector<KnownFitting> hung = m_hung;
+    if (cutBehind(m_placed)) {
         *this = WallOpenings(std::vector(m_placed));
+        m_hung.clear();
+        for (const HungThing &thing : thingsOnWalls())
+            if (std::ranges::count(hung, SceneObject::Part(thing.part), &KnownFitting::part) > 0)
+                addHung(thing);
+    }
     place([&](size_t i) { return to[i]; });
 }
 
@@ -311,6 +346,37 @@ void WallOpenings::carryFittings(const Now &now) const
             };
             setWhereabouts(own[j]->part, {at(places[j]), at(homes[j])});
         }
+    }
+}
+
+/// They go along with a piece that was cut off behind a wall, and stay before a wall that ends elsewhere as much as
+/// they were.
+void WallOpenings::carryHung(const Now &now) const
+{
+    for (const KnownFitting &hung : m_hung) {
+        const auto &[number, box, hole] = hung.passages[0];
+        const auto wall = std::ranges::find(now.known, number) - now.known.begin();
+        setWhereabouts(hung.part, hung.start);
+        if (wall == std::ssize(now.known) || !now.haveChanged[wall])
+            continue;
+        const KnownWall &known = m_walls[number];
+        const WallFrame &frame = now.walls[wall];
+        const glm::dmat4 change = beforeItsNewSize(known) * glm::inverse(known.toScene);
+        const Placement home = hung.carriedBy(change, hung.start.home), here = hung.carriedBy(change, hung.start.now);
+        const auto boxAt = [&](const Placement &placement) {
+            hung.part.setPlacement(placement);
+            return frame.boxOf(hung.part.corners());
+        };
+        const Box3 at = boxAt(home);
+        const double share = hung.start.hasGivenWay() ? 0 : glm::length(known.toScene[0]) / frame.size().x,
+                     low = std::min(0.0, box.min.x) * share - at.min.x,
+                     high = 1 + std::max(0.0, box.max.x - 1) * share - at.max.x,
+                     way = low <= high ? std::max(0.0, low) + std::min(0.0, high) : (low + high) / 2;
+        const double along = (at.min.x + way - boxAt(here).min.x) * frame.size().x;
+        if (std::abs(along) > 1e-3)
+            hung.part.shift(glm::normalize(frame.corners()[1] - frame.corners()[0]) * along);
+        const Placement to = hung.part.placement();
+        setWhereabouts(hung.part, {glm::distance(to.position, home.position) < 1e-3 ? home : to, home});
     }
 }
 
@@ -490,6 +556,7 @@ void WallOpenings::settle(Place place)
     m_ends.settle();
     const Now now = wallsNow();
     carryFittings(now);
+    carryHung(now);
     bool isInBody = false;
     const std::vector<KnownFitting> fittings = fittingsNow();
     for (const KnownFitting &fitting : fittings) {
@@ -530,6 +597,8 @@ void WallOpenings::putBack()
     for (const KnownFitting &fitting : m_fittings)
         if (!fitting.isPlaced && fitting.part.exists())
             setWhereabouts(fitting.part, fitting.start);
+    for (const KnownFitting &hung : m_hung)
+        setWhereabouts(hung.part, hung.start);
 }
 
 std::vector<SceneObject> WallOpenings::withoutWalls() const

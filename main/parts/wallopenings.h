@@ -13,6 +13,7 @@
 #include "engine/session.h"
 #include "main/core/belonging.h"
 #include "main/core/fittings.h"
+#include "main/core/hungthings.h"
 #include "main/core/wallends.h"
 #include "main/parts/wallthickness.h"
 
@@ -89,6 +90,8 @@ private:
     std::vector<WallOpening> placesFor(const std::vector<const KnownFitting *> &fittings,
                                        std::vector<WallOpening> homes) const;
     void carryFittings(const Now &now) const;
+    void addHung(const HungThing &thing);
+    void carryHung(const Now &now) const;
     bool isReached(const KnownFitting &fitting, const Now &now) const;
     std::vector<KnownFitting> fittingsNow() const;
     std::vector<WallOpening> freeIn(const Now &now, size_t wall) const;
@@ -102,6 +105,7 @@ private:
     std::vector<Changing> m_changing; // with what goes along
     std::vector<KnownWall> m_walls;
     std::vector<KnownFitting> m_fittings;
+    std::vector<KnownFitting> m_hung; // pictures and curtains on walls that only follow
     int m_counted = -1;
     bool m_isBegun = false, m_isConcerned = false; // furniture opens no walls
     bool m_wasInBody = false;                      // of a floor plan's wall

@@ -19,10 +19,12 @@ struct WallLine {
     double bottom;
 };
 
-/// Skirting boards, parapets and what belongs to another storey tell nothing.
+/// Skirting boards, parapets and what belongs to another storey tell nothing, nor does the house to a wall that begins
+/// at it in the garden.
 bool isBeside(const WallBody &wall, double bottom)
 {
-    return wall.bottom < bottom + HeadRoom && wall.top > bottom + HeadRoom && wall.top > wall.bottom + HeadRoom;
+    constexpr double Plinth = 200;
+    return wall.bottom < bottom + Plinth && wall.top > bottom + HeadRoom && wall.top > wall.bottom + HeadRoom;
 }
 
 /// What a floor plan or the palette has brought. What was drawn is as high as the user wanted it then.
@@ -121,10 +123,17 @@ double footBetween(const Vec3 &from, const Vec3 &to)
     double foot = from.z;
     if (g_BasePlane.z != 0 || foot >= HeadRoom || (level > 0 && isThing(SceneObject::Part(level))))
         return foot;
+    constexpr double Beside = 150;
+    const auto floorAt = [&from](const Vec3 &place) {
+        const Space space = spaceAt(place);
+        return space.ceiling > from.z ? space.floor : from.z;
+    };
     for (const double share : {0.25, 0.5, 0.75}) { // it may begin at the house
-        const Space space = spaceAt(glm::mix(from, to, share));
-        if (space.ceiling > from.z)
-            foot = std::min(foot, space.floor);
+        const Vec3 place = glm::mix(from, to, share);
+        double floor = floorAt(place);
+        for (const Vec3 &way : {Vec3(Beside, Beside, 0), Vec3(Beside, -Beside, 0)}) // no floor is below a wall
+            floor = std::max(floor, std::min(floorAt(place - way), floorAt(place + way)));
+        foot = std::min(foot, floor);
     }
     return foot;
 }

@@ -9,6 +9,6 @@
 /// the ground there.
 double footBetween(const Vec3 &from, const Vec3 &to);
 
-/// Of a wall with these ends of its foot: a storey bears on it, and beside or in a ready room it is as high as the
-/// walls of that. Nothing where the settings tell its height.
+/// Of a wall with these ends of its foot: a storey bears on it, and in a ready room or joined to its walls it is as
+/// high as they are. Nothing where the settings tell its height, as of one that leads from the house into the garden.
 std::optional<double> wallHeightBetween(const Vec3 &from, const Vec3 &to);

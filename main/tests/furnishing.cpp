@@ -241,6 +241,8 @@ TEST_F(Furnish, WhatStandsOnLegsStandsOverWhatHasRoomBelowIt)
                  {"ロフトベッド", "シンプルデスク"},
                  {"4人用食卓", "曲げ木チェア"},
                  {"パラソルセット", "4人用食卓"},
+                 {"ミニバン", "カーポート"},
+                 {"自転車", "カーポート"},
                  {"テーブルランプ", "4人用食卓", false},
                  {"曲げ木チェア", "4人用食卓", false},
                  {"ティーセット", "ナイトテーブル", false},
@@ -1198,6 +1200,44 @@ TEST_F(Furnish, AFlatLampIsExchangedUnderItsCeiling)
     for (const QString &lamp : {spot, Lamp, spot}) {
         EditSelection.SelectedParts > 0 ? Mai_ChangeParts(libraryFolder() + lamp) : void(drop(lamp, PaneTop, {}));
         EXPECT_NEAR(SceneObject::Part(EditSelection.SelectedParts).viewBox().max.z, 2400, 1e-3);
+    }
+}
+
+TEST_F(Furnish, WhatBelongsToTheCeilingNeverStands)
+{
+    const QString pendant = u"/PARTS/Shomei/14照明/02吊ﾗｲﾄ/3灯ペンダント.q3d"_s;
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box),
+                       {.position = {0, 0, 2400}, .scale = {6000, 6000, 20}});
+    const SceneObject lamps[] = {drop(pendant, PaneTop, {}), drop(Lamp, PaneTop, {}), drop(pendant, PaneTop, {})};
+    const SceneObject below = drop(u"/PARTS/Kagu/03寝室/ワードローブ.q3d"_s, PaneTop, {}); // it reaches up to them
+    for (const SceneObject &moved : {below, lamps[1], lamps[0], lamps[2]}) {
+        PRT_ALOC::Select({moved});
+        Movement().shiftOverFloor({500, 0, 0});
+        for (const SceneObject &lamp : lamps)
+            EXPECT_NEAR(lamp.viewBox().max.z, 2400, 1e-3);
+        if (moved == below)
+            EXPECT_NEAR(lamps[0].placement().position.x, 0, 60);
+    }
+}
+
+TEST_F(Furnish, NothingIsExchangedIntoAWallOrBelowTheFloor)
+{
+    addWall();                          // its sides at 60 and -60
+    for (const double y : {0, -3000}) { // in the wall, and where none is
+        drop(Sash, PaneTop, {2000, y, 0});
+        Mai_ChangeParts(libraryFolder() + u"/PARTS/Door/19ﾄﾞｱ/03玄関/玄関ドア右吊元.q3d"_s);
+        EXPECT_NEAR(SceneObject::Part(EditSelection.SelectedParts).viewBox().min.z, 0, 1e-3) << y;
+    }
+    for (const double air : {0, 160, 230, 600}) {
+        const SceneObject chair = drop(u"/PARTS/Kagu/02ﾀﾞｲﾆﾝｸﾞ/02いす/曲げ木チェア.q3d"_s, PaneTop, {-1500, -1500, 0});
+        chair.shift({0, -60 - air - chair.viewBox().max.y, 0});
+        Mai_ChangeParts(libraryFolder() + u"/PARTS/Kagu/03寝室/ダブルベッド.q3d"_s);
+        const Box3 bed = SceneObject::Part(EditSelection.SelectedParts).viewBox();
+        EXPECT_LT(bed.max.y, -59) << air;
+        EXPECT_GT(bed.max.y, -61 - air) << air;
+        choose("DeleteMenu");
     }
 }
 

@@ -280,6 +280,16 @@ TEST_F(ShapeCreation, InTheGardenOfAHouseTheyStandOnTheLawn)
         }
         draw(Slab, PaneTop, {1000, 1000, 0}, {2000, 2000, 0});
         EXPECT_NEAR(PRT_ALOC::Selected().at(0).viewBox().min.z, 0, 1e-3) << "indoors";
+        const auto drawnWall = [this](const Vec3 &start, const Vec3 &end) {
+            draw(Wall, PaneTop, start, end);
+            return PRT_ALOC::Selected().at(0).viewBox();
+        };
+        const Box3 fence = drawnWall({-2500, 2000, 0}, {0, 2000, 0});
+        EXPECT_NEAR(fence.min.z, lawn, 1) << "up to the house";
+        EXPECT_NEAR(fence.max.z, lawn + 2700, 1);
+        Qmi_SetGridInterval(455.0 * g_GridDivision);
+        EXPECT_NEAR(drawnWall({3185, 5460, 0}, {4095, 5460, 0}).min.z, 0, 1e-3) << "where two rooms meet";
+        Qmi_SetGridInterval(500.0 * g_GridDivision);
     }
 }
 

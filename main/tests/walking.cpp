@@ -56,8 +56,8 @@ TEST_F(Walker, ClimbsStepsStopsAtTheWallAndIsOneStepOfUndo)
 
 TEST_F(Walker, StepsOverTheGapBetweenStairsAndTheFloorAboveAndFallsIntoAShaft)
 {
-    for (const double gap : {50, 200, 400, 700, 1000}) {
-        const bool isShaft = gap > 900;
+    for (const double gap : {50, 200, 400, 700, 905, 1000}) {
+        const bool isShaft = gap > 910;
         SCOPED_TRACE(gap);
         FileNew();
         addBox({0, 0, -100}, {20000, 20000, 100});
@@ -218,6 +218,20 @@ TEST_F(Walker, TheTabOfADrawnStoreyLeadsThere)
         pass(1.1);
         EXPECT_AT(eye(), 0, 0, height, 1);
     }
+
+    // It follows him, and leads there again.
+    const auto litTab = [this] { return window->floorTab().currentIndex(); };
+    const int whole = litTab();
+    View upstairs = currentView();
+    upstairs.eye.z = 4300;
+    Qmi_SetView(CurrentView, 0, upstairs);
+    emit events().viewChanged();
+    EXPECT_NE(litTab(), whole);
+    EXPECT_EQ(g_PlacementLayer, 0);
+    emit window->floorTab().TabClick(whole);
+    pass(1.1);
+    EXPECT_EQ(litTab(), whole);
+    EXPECT_AT(eye(), 0, 0, 1500, 1);
 }
 
 /// Choosing the upper storey's tab and looking at its house from the garden, he begins upstairs.

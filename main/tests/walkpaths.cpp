@@ -1,3 +1,4 @@
+#include "engine/angles.h"
 #include "main/tests/walker.h"
 #include "main/views/smalldialog.h"
 #include "main/walk/paths.h"
@@ -249,6 +250,37 @@ TEST_F(WalkPaths, NoFilmLeadsThroughThePanelOfADoor)
             ASSERT_FALSE(frame > 0 && hasPassedThroughSomething(from, eye()))
                 << file.toStdString() << ' ' << eye().x << ", " << eye().y;
         }
+    }
+}
+
+TEST_F(WalkPaths, NoLeafComesOverSomebodyWhoComesOrGoesAlongTheWall)
+{
+    const auto isTouched = [](const Vec3 &belt) {
+        bool touched = false;
+        for (int way = 0; way < 360; way += 20) {
+            const auto hits = Qmi_Select(0, {belt, unitVector(0, way)});
+            touched |= !hits.empty() && hits.front().distance < 100;
+        }
+        return touched;
+    };
+    for (const QString &door : {u"01室内ﾄﾞｱ/片開きドア右吊元"_s, u"03玄関/親子ドア左吊元"_s}) {
+        openDesignWithDoor(u"Door/19ﾄﾞｱ/"_s + door + u".q3d"_s);
+        for (const Vec2 &start : {Vec2(-2600, 400), Vec2(2600, 400), Vec2(-2600, -400), Vec2(2600, -400)})
+            for (const bool back : {false, true}) {
+                std::vector<Vec2> places{start, {0, start.y}, {0, start.y > 0 ? -3000.0 : 3000.0}};
+                if (back)
+                    std::ranges::reverse(places);
+                const int lead = Qmi_CreateLead();
+                Qmi_SetLeadType(lead, 1);
+                for (const Vec2 &place : places)
+                    Qmi_InsertViewWithTime(lead, {.eye = {place.x, place.y, 1500}, .name = u"道"_s}, 6);
+                for (int frame = 0; frame < 12 * 15; ++frame) {
+                    applyPathTime(lead, frame / 15.0, frame == 0);
+                    ASSERT_FALSE(isTouched(eye() - Vec3(0, 0, 500)))
+                        << door.toStdString() << ' ' << start.x << ", " << start.y << ' ' << back << ": " << eye().x
+                        << ", " << eye().y;
+                }
+            }
     }
 }
 

@@ -188,13 +188,14 @@ void listHiddenLevels(int part, std::vector<int> &list)
         isHiddenLevel(child) ? list.push_back(child) : listHiddenLevels(child, list);
 }
 
-/// The top view shows the outer walls of one storey only, with the rooms that lie in them. Unless its roof is the
-/// chosen part, it looks into the rooms, whatever the other panes show of roofs and ceilings. Whoever walks through a
-/// drawn house sees the plan of the storey where he is. Below a drawn upper storey the house stays in sight, as on
-/// tracing paper: all of it is pale, or a window that juts out of the wall below would seem to be of the wall above.
+/// Unless a roof is the chosen part, the top view of a ready house looks into the rooms, whatever the other panes show
+/// of roofs and ceilings. With a storey it shows the outer walls of that one only, with the rooms in them. Whoever
+/// walks through a drawn house sees the plan of the storey where he is. Below a drawn upper storey the house stays in
+/// sight, as on tracing paper: all of it is pale, or a window that juts out of the wall below would seem to be of the
+/// wall above.
 void showOnlyStoreyOf(int layer)
 {
-    constexpr double EyeHeight = 1500; // mm; doors and windows reach across it
+    constexpr double EyeHeight = 1500; // mm, as walls are cut
     const auto own = g_LayerMode == FloorLayers ? storeyWith(layer) : std::nullopt;
     const bool follows = g_MainMode == ModeWalkThrough && drawsStoreys();
     std::vector<int> others;
@@ -221,6 +222,7 @@ void showOnlyStoreyOf(int layer)
     }
     Qmi_SetPartsLeftOut(PaneTop, others);
     Qmi_SetPlanHeight(height);
+    Qmi_SetPlanShowsRooms(g_LayerMode == FloorLayers && hasReadyHouse() && !(own && layer == own->roof));
     Qmi_SetPlanFloor(floor);
 }
 
@@ -238,9 +240,11 @@ void setPlacementLayer(int part)
 
 void clickTab(int tab)
 {
-    const int entry = indexOf(decidingList(), lists.tabs.value(tab, {{}, gap}).part);
+    const int part = lists.tabs.value(tab, {{}, gap}).part, entry = indexOf(decidingList(), part);
     if (g_MainMode == ModeWalkThrough && g_LayerMode == FloorLayers && hasReadyHouse())
         RX_UICTL::SelectWizardParts(entry);
+    else if (g_MainMode == ModeWalkThrough && drawsStoreys() && entry >= 0)
+        RX_UICTL::SelectPlacementLayer(part); // also the one that is chosen: the walk has left it
     else
         RX_UICTL::SetCurrentLayer(entry);
 }
@@ -299,6 +303,8 @@ bool RX_UICTL::SetCurrentLayer(int entry)
     }
     return true;
 }
+
+void RX_UICTL::showTab(int part) { bar().SelectTab(indexOf(lists.tabs, part)); }
 
 bool RX_UICTL::SelectWizardParts(int entry)
 {

@@ -61,6 +61,8 @@ void FillPartsLayerList();
 bool SetCurrentLayer(int entry);
 /// While walking, chooses the storey to walk on; the placement layer stays.
 bool SelectWizardParts(int entry);
+/// Lights its tab; what is chosen stays.
+void showTab(int part);
 /// With `FloorLayers`: the part becomes the placement layer, and its tab the chosen one.
 void SelectPlacementLayer(int part);
 /// The same for the layer with this network id, 0 the root; false when there is none.

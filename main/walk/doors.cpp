@@ -22,6 +22,7 @@ namespace
 constexpr double Near = 1500;     // mm before it a door opens
 constexpr double Shoulders = 300; // beside the way: so near a panel is in it, too
 constexpr double Stride = 0.1;    // seconds, in which a path is gone through
+constexpr double Spare = 0.4;     // seconds for which a panel is open before somebody comes
 const Vec3 Belt(0, 0, -400);      // below the eye
 
 /// A thing that a motion moves, as thin as the panel of a door.
@@ -38,6 +39,11 @@ public:
         if (Qmi_GetActionType(model, end, repetitions) < 0 || (end != MotionEnd::Stay && repetitions == 0))
             return {};
         Qmi_GetActionOffset(model, Qmi_GetActionNum(model) - 1, panel.m_end);
+        MotionKey key; // one that stays open for a while is so before its end
+        for (int i = 0; Qmi_GetActionOffset(model, i, key) >= 0; ++i)
+            if (key.position == panel.m_end.position && key.rotation == panel.m_end.rotation)
+                break;
+        panel.m_secondsToOpen = key.time;
         Qmi_GetPartsBoundary(part, BoxFrame::Own, panel.m_box);
         panel.m_atRest = panel.matrixAt(0);
         panel.m_atEnd = panel.matrixAt(panel.m_end.time);
@@ -46,8 +52,36 @@ public:
     }
 
     int part() const { return m_part; }
-    double secondsToOpen() const { return m_end.time; }
+    double secondsToOpen() const { return m_secondsToOpen; }
     double width() const { return std::max(size().x, size().y); }
+    /// As the leaf of a door does, unlike a panel that slides.
+    bool turns() const { return m_end.rotation != Vec3(0); }
+    /// Where it may come over somebody.
+    bool isInSwing(const Vec3 &place) const
+    {
+        return glm::length((place - edges().hinge) * Vec3(1, 1, 0)) < width() + Shoulders;
+    }
+    /// One who finds it open before him, or its free edge, goes round that.
+    struct Round {
+        double ahead; // mm until he is there
+        Vec3 aside;   // as far as there is room
+    };
+    std::optional<Round> wayRound(const Way &way) const
+    {
+        const auto [hinge, edge] = edges();
+        const Vec3 out = glm::normalize((edge - hinge) * Vec3(1, 1, 0)), through(out.y, -out.x, 0);
+        const Vec3 direction = glm::normalize(way.to - way.from);
+        const double ahead = glm::dot(hinge - way.to, through) / glm::dot(direction, through);
+        const Vec3 met = way.to + direction * ahead;
+        if (!metOn(way, m_end.time, Shoulders) || !(std::abs(ahead) < width()) ||
+            glm::dot(met - hinge, out) < 0) // behind its wall
+            return {};
+        double room = 2 * Shoulders;
+        for (const PickHit &hit : wholeHouseAlong({{edge.x, edge.y, met.z}, out}))
+            if (!isPartWithin(hit.part, m_part))
+                room = std::min(room, hit.distance);
+        return Round{ahead, out * (glm::dot(edge - met, out) + room / 2)};
+    }
 
     /// How far one comes until he meets it in this moment of its motion.
     std::optional<double> metOn(const Way &way, double seconds, double beside = 0) const
@@ -98,7 +132,24 @@ private:
                matrixBetween(asLevel(EditSelection.CurrentParts), Qmi_GetParentPartsIndex(m_part));
     }
     Vec3 size() const { return m_box.max - m_box.min; }
-    bool turns() const { return m_end.rotation != Vec3(0); }
+    /// Once it is open.
+    struct Edges {
+        Vec3 hinge, free;
+    };
+    Edges edges() const
+    {
+        const Vec3 middle = (m_box.min + m_box.max) / 2.0;
+        const int along = size().x > size().y ? 0 : 1;
+        const auto isMoved = [&](const Vec3 &end) {
+            return glm::distance(transformed(glm::inverse(m_atRest), end), transformed(glm::inverse(m_atEnd), end));
+        };
+        Vec3 ends[] = {middle, middle};
+        ends[0][along] = m_box.min[along];
+        ends[1][along] = m_box.max[along];
+        if (isMoved(ends[0]) > isMoved(ends[1]))
+            std::swap(ends[0], ends[1]);
+        return {transformed(glm::inverse(m_atEnd), ends[0]), transformed(glm::inverse(m_atEnd), ends[1])};
+    }
     /// Or on its way there.
     bool isOpen() const
     {
@@ -112,6 +163,7 @@ private:
 
     int m_part = -1;
     MotionKey m_end;
+    double m_secondsToOpen = 0;
     glm::dmat4 m_atRest, m_atEnd;
     Box3 m_box;
 };
@@ -271,6 +323,59 @@ std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place)
     return nearest;
 }
 
+/// From each step of the path to the next one, at the height of the belt.
+static std::vector<Way> stepsOf(int lead, const std::vector<Detour> &detours)
+{
+    std::vector<Way> steps;
+    double length = 0;
+    Qmi_GetPathTime(lead, length);
+    View view;
+    for (int i = 0; i * Stride <= length + Stride && viewOnPath(lead, detours, i * Stride, view) >= 0; ++i) {
+        const Vec3 place = view.eye + Belt;
+        steps.push_back({steps.empty() ? place : steps.back().to, place});
+    }
+    return steps;
+}
+
+/// Whether the leaf of a door, or the other one beside it, is in the way until it opens.
+static bool isBarred(const Way &way, const Panel &leaf) { return way.from != way.to && leaf.metOn(way, 0, Shoulders); }
+
+/// When a leaf is to begin, so that it is open before the visitor comes near it on his way through.
+static std::optional<double> startOf(const Panel &leaf, const std::vector<Way> &steps)
+{
+    const auto through = std::ranges::find_if(steps, [&leaf](const Way &way) { return isBarred(way, leaf); });
+    if (through == steps.end())
+        return {};
+    auto near = through;
+    while (near != steps.begin() && leaf.isInSwing(near->from))
+        --near;
+    const double inTime = double(near - steps.begin()) * Stride - leaf.secondsToOpen() - Spare;
+    while (near != steps.begin() && glm::distance(near->from, through->to) < Near)
+        --near;
+    return std::min(inTime, double(near - steps.begin()) * Stride);
+}
+
+/// Round the leaves that the visitor finds open.
+static std::vector<Detour> detoursRoundLeaves(const std::vector<Way> &steps)
+{
+    constexpr double Ahead = 600, Longest = 4; // mm before the leaf he turns aside; seconds
+    std::vector<Detour> detours;
+    for (const Panel &leaf : allPanels()) {
+        const auto start = leaf.turns() ? startOf(leaf, steps) : std::nullopt;
+        double met = -HUGE_VAL;
+        for (size_t i = 0; start && i < steps.size(); ++i) {
+            const double time = double(i) * Stride, speed = glm::distance(steps[i].from, steps[i].to) / Stride;
+            if (speed == 0 || time < std::max(*start, met + 1))
+                continue;
+            if (const auto round = leaf.wayRound(steps[i])) {
+                detours.push_back({time + round->ahead / speed, round->aside, std::min(Ahead / speed, Longest)});
+                met = time;
+            }
+        }
+    }
+    return detours;
+}
+
 std::vector<Detour> detoursOn(int lead)
 {
     std::vector<Detour> detours;
@@ -302,45 +407,45 @@ std::vector<Detour> detoursOn(int lead)
     const auto same =
         std::ranges::unique(detours, [](const Detour &a, const Detour &b) { return b.time - a.time < 1; });
     detours.erase(same.begin(), same.end());
+    std::ranges::copy(detoursRoundLeaves(stepsOf(lead, detours)), std::back_inserter(detours));
     return detours;
 }
 
 int viewOnPath(int lead, const std::vector<Detour> &detours, double time, View &view)
 {
-    constexpr double Turn = 1.2; // seconds before and after the door
     const int result = Qmi_GetViewByTime(lead, time, view);
     for (const Detour &detour : detours)
-        view.eye += detour.aside * glm::smoothstep(0.0, 1.0, 1 - std::abs(time - detour.time) / Turn);
+        view.eye += detour.aside * glm::smoothstep(0.0, 1.0, 1 - std::abs(time - detour.time) / detour.turn);
     return result;
 }
 
 std::vector<Opening> openingsOn(int lead, const std::vector<Detour> &detours)
 {
-    constexpr double Spare = 0.4; // seconds
     std::vector<Opening> openings;
     std::map<int, size_t> passed; // when he has come through the panel's door before
-    std::vector<Vec3> eyes;
-    double length = 0;
-    Qmi_GetPathTime(lead, length);
-    View view;
-    for (size_t i = 0;
-         double(i) * Stride <= length + Stride && viewOnPath(lead, detours, double(i) * Stride, view) >= 0; ++i) {
-        eyes.push_back(view.eye);
-        const Way way{eyes[i > 0 ? i - 1 : 0] + Belt, view.eye + Belt};
+    const std::vector<Way> steps = stepsOf(lead, detours);
+    for (size_t i = 0; i < steps.size(); ++i) {
+        const Way &way = steps[i];
         if (way.from == way.to)
             continue;
         for (const Panel &panel : allPanels()) {
-            if (!panel.metOn(way, 0) && !panel.metOn(way, panel.secondsToOpen()))
+            if (panel.turns() ? passed.contains(panel.part()) || !isBarred(way, panel)
+                              : !panel.metOn(way, 0) && !panel.metOn(way, panel.secondsToOpen()))
                 continue;
+            const bool isFirst = !passed.contains(panel.part());
             const size_t before = std::exchange(passed[panel.part()], i);
             size_t near = i;
-            while (near > before && glm::distance(eyes[near - 1], view.eye) < panel.width()) // where it may swing
+            while (near > before && glm::distance(steps[near - 1].to, way.to) < panel.width()) // where it may swing
                 --near;
             const double inTime = double(near) * Stride - panel.secondsToOpen() - Spare;
-            while (near > before && (double(near) * Stride > inTime || glm::distance(eyes[near - 1], view.eye) < Near))
+            while (near > before &&
+                   (double(near) * Stride > inTime || glm::distance(steps[near - 1].to, way.to) < Near))
                 --near;
-            if (!opensIn(lead, panel.part(), double(near) * Stride, double(i) * Stride))
-                openings.push_back({double(near) * Stride, way});
+            const double time = panel.turns() ? *startOf(panel, steps)
+                                : isFirst     ? std::min(double(near) * Stride, inTime)
+                                              : double(near) * Stride;
+            if (!opensIn(lead, panel.part(), time, double(i) * Stride))
+                openings.push_back({time, way});
         }
     }
     std::ranges::stable_sort(openings, {}, &Opening::time);

@@ -34,18 +34,19 @@ std::optional<Way> doorwayAt(const SceneObject &door, const Vec3 &place);
 std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction);
 
 /// Where a path leads through what no panel can leave free, as between two that slide past each other, the visitor
-/// goes aside to the open part of the door.
+/// goes aside to the open part of the door. He also goes round a leaf that stands open across his way.
 struct Detour {
     double time;
     Vec3 aside;
+    double turn = 1.2; // seconds that he takes for it, and to come back
 };
 std::vector<Detour> detoursOn(int lead);
 /// Negative when there is no such path.
 int viewOnPath(int lead, const std::vector<Detour> &detours, double time, View &view);
 
 struct Opening {
-    double time;
-    Way way; // that is to be free
+    double time; // before the path for a leaf that would come over him who begins it
+    Way way;     // that is to be free
 };
 /// When to open what is shut on a path, but for what the path itself opens in time. In the order of the times.
 std::vector<Opening> openingsOn(int lead, const std::vector<Detour> &detours = {});

@@ -72,6 +72,17 @@ Storey storeyHere(double height)
     return *storeyAt({eye.x, eye.y, height});
 }
 
+/// Of a drawn house, which gets new parts in the same storey as before the walk. Of several layers at one height the
+/// chosen one is meant; what was drawn outside all of them has the tab of the whole house.
+void showTabAt(double eyeZ)
+{
+    const double foot = eyeZ - Qmi_GetTall() + OnTheFloor;
+    const Storey storey = storeyHere(foot);
+    const auto chosen = storeyWith(g_PlacementLayer);
+    const bool isChosen = chosen && chosen->base == storey.base;
+    RX_UICTL::showTab(storey.base > foot ? 0 : isChosen ? chosen->part : storey.part);
+}
+
 void walkOn(const Storey &storey)
 {
     const QList<RX_UICTL::Layer> &layers = RX_UICTL::placementLayers();
@@ -215,7 +226,7 @@ View aimedAfterLanding(View view)
 void Mai_ChangeFloorTabByHeight(double eyeZ)
 {
     if (!walksOnFloors() || !tabsFollow())
-        return;
+        return Ply_SelectFloorByHeight(eyeZ);
     const double foot = eyeZ - Qmi_GetTall();
     const Storey storey = storeyHere(eyeZ);
     const bool isInGarden = foot < storey.base && storey.part == groundFloor(currentView().eye)->part; // from a balcony
@@ -225,8 +236,12 @@ void Mai_ChangeFloorTabByHeight(double eyeZ)
 
 void Ply_SelectFloorByHeight(double z)
 {
-    if (isWalking() && walksOnFloors() && tabsFollow())
+    if (!isWalking() || !walksOnFloors() || !groundFloor())
+        return;
+    if (tabsFollow())
         walkOn(storeyHere(z));
+    else if (drawsStoreys())
+        showTabAt(z);
 }
 
 } // namespace Walk

@@ -54,13 +54,13 @@ public:
         Qmi_CheckProfile();
         Qmi_SetupPathAction(lead);
         m_lead = lead;
-        m_steps = 0;
         m_detours = detoursOn(lead);
         m_openings = openingsOn(lead, m_detours);
+        m_first = m_steps = m_openings.empty() ? 0 : std::min(0, int(std::floor(m_openings.front().time / Stride)));
     }
     void goOn(double seconds)
     {
-        constexpr double Stride = 0.1, JustNow = 0.5;
+        constexpr double JustNow = 0.5;
         for (; m_steps * Stride <= seconds; ++m_steps)
             step(m_steps * Stride, seconds - m_steps * Stride > JustNow);
     }
@@ -77,13 +77,14 @@ private:
     {
         const SilentMotions silent(longAgo);
         Qmi_SetDisplayTime(time);
-        Qmi_CheckSensor(EditSelection.CurrentParts, viewAt(time).eye, m_steps == 0);
+        Qmi_CheckSensor(EditSelection.CurrentParts, viewAt(time).eye, m_steps == m_first);
         Qmi_DealWithPathAction(m_lead, time);
         for (; !m_openings.empty() && m_openings.front().time <= time; m_openings.erase(m_openings.begin()))
             std::ranges::for_each(startsOn(m_openings.front().way), Qmi_QueAction);
     }
 
-    int m_lead = -1, m_steps = 0;
+    static constexpr double Stride = 0.1;
+    int m_lead = -1, m_first = 0, m_steps = 0;
     std::vector<Detour> m_detours;
     std::vector<Opening> m_openings;
 } course;
