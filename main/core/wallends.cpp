@@ -513,8 +513,7 @@ void WallEnds::settle()
                 const auto crossing = crossingOf(known.start, side, other, walls);
                 return crossing && touches(known.start, *crossing);
             });
-            return met.empty() ? wayWithLeaders(i, side)
-                               : wayToWalls(known.start, side, met, walls);
+            return met.empty() ? wayWithLeaders(i, side) : wayToWalls(known.start, side, met, walls);
         };
         const double left = way(Left), right = way(Right);
         if (std::exchange(known.isPapered, false) || left != known.left || right != known.right)

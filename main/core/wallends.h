@@ -2,10 +2,9 @@
 // Where walls meet. A partition ends at the inner face of the wall that it comes to, and two walls close their corner,
 // in whatever order they are drawn. From then on
 //
-// - an end goes as far as the wall at which it ends, and back with it: nobody looks for another one;
-// - the end of a wall in hand goes no deeper into others than it was, and never out of the house. What it has to give
-// up
-//   for that stays in the design, and it gets it back as soon as there is room.
+// - an end goes by just as much as the wall at which it ends, and back with it: nobody looks for another one;
+// - the end of a wall in hand goes no deeper into others than it was, and not out of the house. What it gives up for
+//   that is kept in the design, and it has it again as soon as there is room.
 
 #include "engine/session.h"
 #include "main/core/sceneobject.h"

@@ -34,12 +34,12 @@ private:
     struct Member {
         SceneObject object;
         Whereabouts start;
-        Box3 box;           // its own
-        glm::dmat4 toScene; // from the coordinates of its placement, at the start
-        size_t holder = 0;  // the member that holds it
+        Box3 box;                                // its own
+        glm::dmat4 toScene;                      // from the coordinates of its placement, at the start
+        size_t holder = 0;                       // the member that holds it
         bool isOnWall = false, isBehind = false; // the latter on a longer wall, out of which the holder cuts its part
-        Vec3 contact{}, way{};        // at home: where, and from there to the thing, in the panes
-        std::optional<Rest> beside{}; // the bearers, and how it rests there
+        Vec3 contact{}, way{};                   // at home: where, and from there to the thing, in the panes
+        std::optional<Rest> beside{};            // the bearers, and how it rests there
     };
     void add(const SceneObject &object, size_t holder, const Hold &hold, bool isBehind = false) const;
     std::optional<Whereabouts> placeOf(const Member &member) const;

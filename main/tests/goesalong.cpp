@@ -9,6 +9,7 @@
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/partfile.h"
 #include "main/parts/company.h"
+#include "main/parts/moving.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "platform/library.h"
@@ -666,6 +667,24 @@ TEST_F(GoesAlong, OfTwoRoomsWallInWallEachTakesItsOwnLamp)
          {"丸形シーリング", "right lamp", middleOf(wallsOf(right))}});
     for (const auto &[room, lamp] : {std::pair(left, "left lamp"), {right, "right lamp"}})
         EXPECT_EQ(thingsOn({&room, 1}), std::vector{named(lamp, designNow())->object}) << lamp;
+}
+
+TEST_F(GoesAlong, APictureOnALongerWallGoesWithTheStretchThatIsCutOutOfIt)
+{
+    open(samplesFolder() + u"/平屋の家.q3d"_s);
+    const auto at = [design = designNow()](const Vec3 &place) {
+        return std::ranges::find_if(
+                   design, [&](const Known &known) { return !known.isLevel && meet(known.box, {place, place}); })
+            ->object;
+    };
+    const SceneObject closet = at({7310, 4700, 1000}), picture = at({7207, 5300, 1500});
+    PRT_ALOC::Select({closet});
+    const Vec3 place = picture.viewBox().min;
+    for (const auto &[way, left] :
+         {std::pair(Vec3(0, 90, 0), 0), {{0, -90, 0}, 0}, {{150, 0, 0}, 150}, {{-150, 0, 0}, 0}}) {
+        Movement().shift(way);
+        EXPECT_LT(glm::distance(picture.viewBox().min, place + Vec3(left, 0, 0)), 1e-3) << way.x << ' ' << way.y;
+    }
 }
 
 TEST_F(GoesAlong, InADrawnHouse)
