@@ -156,10 +156,10 @@ double wayToWalls(const WallBody &wall, int side, const std::vector<WallBody> &m
 /// The end of the other wall that stands back to back with this one; 0 none.
 int sameEnd(const WallBody &wall, int side, const WallBody &other)
 {
-    constexpr double AroundCorner = 150, Gap = 100;
+    constexpr double OuterWall = 85, Gap = 100; // by the thickness of the former one lies farther out at a corner
     const int its = glm::dot(wall.along, other.along) * side > 0 ? Right : Left;
     const glm::dvec2 way = endOf(other, its) - endOf(wall, side);
-    const bool isNear = std::abs(glm::dot(way, wall.along)) < AroundCorner &&
+    const bool isNear = std::abs(glm::dot(way, wall.along)) < OuterWall &&
                         std::abs(glm::dot(way, wall.across)) < (wall.thickness + other.thickness) / 2 + Gap;
     return areParallel(wall, other) && isNear ? its : 0;
 }
