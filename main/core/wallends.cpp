@@ -153,6 +153,14 @@ double wayToWalls(const WallBody &wall, int side, const std::vector<WallBody> &m
     return inner ? *inner : corner && !goesOn(wall, side, walls) ? *corner : 0;
 }
 
+/// Whatever its height is.
+bool standsAt(const Placement &a, const Placement &b)
+{
+    return glm::distance(glm::dvec2(a.position), glm::dvec2(b.position)) + glm::distance(a.rotation, b.rotation) +
+               glm::distance(glm::dvec2(a.scale), glm::dvec2(b.scale)) <
+           1e-6;
+}
+
 /// The end of the other wall that stands back to back with this one; 0 none.
 int sameEnd(const WallBody &wall, int side, const WallBody &other)
 {
@@ -360,7 +368,10 @@ void WallEnds::placeInHand()
         known.left = known.right = 0;
         known.now = WallBody(currentWall(start));
         haveMoved |= to != start.placement;
-        walls.push_back({known, known.now, isSized, {excessOf(i, Left), excessOf(i, Right)}});
+        if (standsAt(to, GivenWay{left, right}.asPut(start.placement))) // another height changes no ends
+            walls.push_back({known, known.now, isSized, {left * known.start.length, right * known.start.length}});
+        else
+            walls.push_back({known, known.now, isSized, {excessOf(i, Left), excessOf(i, Right)}});
     }
     if (!haveMoved)
         return;

@@ -157,6 +157,13 @@ TEST_F(WallsMeet, AWallInHandGivesWayToOthersAndHasItsLengthAgain)
         place(wall, way * -0.6, growth.x > 0 ? Vec3(0) : -growth); // there was no room for more
         EXPECT_EQ(boxes(), before);
     }
+    place(partition, {1000, 0, 0});
+    for (const double height : {900.0, -900.0}) {
+        place(partition, {}, {0, 0, height});
+        expect(partition, {1060, 1440}, {7940, 1560});
+    }
+    place(partition, {-1000, 0, 0});
+    EXPECT_EQ(boxes(), before);
     place(partition, {}, {1500, 0, 0}); // who pulls it into a wall wants it to end there
     place(partition, {-1000, 0, 0});
     expect(partition, {60, 1440}, {6940, 1560});
