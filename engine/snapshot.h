@@ -15,8 +15,10 @@ class PictureSnapshot
 {
 public:
     /// What a pane of the current engine would show at this size now: scene, poses of the motions, camera, lights
-    /// and display modes. Whatever happens to the engine afterwards, even its end, makes no difference.
-    PictureSnapshot(int pane, const QSize &size, const PictureOptions &options = {});
+    /// and display modes. Whatever happens to the engine afterwards, even its end, makes no difference. It takes less
+    /// time with the former picture of the same film, whose light it uses again.
+    PictureSnapshot(int pane, const QSize &size, const PictureOptions &options = {},
+                    const PictureSnapshot *former = nullptr);
 
     /// Both give the same picture.
     bool operator==(const PictureSnapshot &other) const;

@@ -185,6 +185,30 @@ TEST_F(Export, ADxfBoxHasTwelveFacesWithoutDiagonalsAndTheNearestColour)
     }
 }
 
+TEST_F(Export, HiddenPartsStayAwayButForTheRoof)
+{
+    Engine engine;
+    const EngineScope scope(engine);
+    ASSERT_EQ(Qmi_LoadFile(-1, path(u"家.q3d"_s)), 0);
+    const int variant = Qmi_GetNextPartsIndex(0), box = Qmi_GetPartsModelIndex(variant);
+    const auto hide = [box](int parent, const QString &name, const Vec3 &position) {
+        const int part = Qmi_CreateChildParts(parent);
+        Qmi_AddModel(part, box);
+        Qmi_SetPartsName(part, name);
+        Qmi_SetPartsOffset(part, {.position = position});
+        Qmi_SetPartsDisp(part, 0);
+        return part;
+    };
+    hide(variant, u"案B"_s, {20000, 0, 0});
+    hide(0, u"１階屋根"_s, {0, 0, 4000});
+    Qmi_SetPartsDisp(hide(hide(0, u"車庫"_s, {-20000, 0, 0}), u"車庫屋根"_s, {0, 0, 4000}), 1);
+    Qmi_SaveFile(0, path(u"案.q3d"_s), {});
+    ASSERT_TRUE(writeDxf(readModel(path(u"案.q3d"_s)).value(), path(u"案.dxf"_s)));
+    CDxfFile drawing;
+    ASSERT_EQ(drawing.LoadDxf(path(u"案.dxf"_s)), CadLoadResult::Read);
+    EXPECT_EQ(drawing.RecalcExtents().GetSize(), CVector(2000, 3000, 8000));
+}
+
 TEST_F(Export, WhiteInADxfFileIsNotTheColourThatPaperTurnsBlack)
 {
     model.scene.materials[0].color.base = {1, 1, 1};

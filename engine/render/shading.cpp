@@ -11,7 +11,7 @@ namespace
 {
 constexpr int Reflections = 3, Layers = 24;
 constexpr float Faint = 0.01f;      // a share of a pixel that no one sees
-constexpr float Slight = 0.15f;     // one in which shadows of lamps don't show
+constexpr float Dim = 0.003f;       // lamplight that shows nowhere, whatever keeps it away
 constexpr float CornerReach = 1000; // mm
 constexpr float SunSpread = 0.025f; // largest radius of the sun at distance 1
 constexpr float OverlayCover = 0.5f;
@@ -200,7 +200,7 @@ void Shading::follow(RayBundle &rays, Path *paths, Sample *samples, int reflecti
                 sample.lamps = lamps;
                 sample.rooms = rooms;
                 sample.lampsAsked = light.lampsAsked;
-            } else if (own > Slight && lamps + rooms != glm::vec3(0)) {
+            } else if (const glm::vec3 both = lamps + rooms; std::max({both.r, both.g, both.b}) > Dim) {
                 underLamps.reserve(RayBundle::Size);
                 Sample &aside = underLamps.emplace_back(i, Sample{}).second;
                 aside.lamps = lamps;

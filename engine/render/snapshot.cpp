@@ -9,9 +9,39 @@
 
 using namespace engine;
 
+namespace
+{
+/// Of the latest picture of a film: while only the camera moves, it stays as it is.
+class FilmLight
+{
+public:
+    std::shared_ptr<const LitScene> in(const SceneInPicture &shown, const SurfaceModes &surfaces,
+                                       const LightModes &lights)
+    {
+        const std::scoped_lock lock(m_mutex);
+        const bool same = m_lit && shown.hasSameShapes(m_shown) && shown.hasSameLooks(m_shown) &&
+                          surfaces == m_surfaces && lights == m_lights;
+        if (!same)
+            m_lit = std::make_shared<LitScene>(shown.rays, shown.scene, surfaces, lights, m_lit.get());
+        m_shown = shown;
+        m_surfaces = surfaces;
+        m_lights = lights;
+        return m_lit;
+    }
+
+private:
+    std::mutex m_mutex;
+    std::shared_ptr<const LitScene> m_lit;
+    SceneInPicture m_shown;
+    SurfaceModes m_surfaces;
+    LightModes m_lights;
+};
+} // namespace
+
 struct PictureSnapshot::Content {
     PictureOrder order;
     SceneInPicture shown;
+    std::shared_ptr<FilmLight> light;
 
     QImage draw(const Progress &progress) const
     {
@@ -24,7 +54,7 @@ struct PictureSnapshot::Content {
             return picture;
         }
         EyePictures eyes;
-        if (!drawSharp(order, LitScene(shown.rays, shown.scene, order.surfaces, order.lights), eyes, progress))
+        if (!drawSharp(order, *light->in(shown, order.surfaces, order.lights), eyes, progress))
             return {};
         if (eyes.size() == 1 && eyes[0].image.size() == order.format.size)
             return eyes[0].image;
@@ -33,7 +63,8 @@ struct PictureSnapshot::Content {
     }
 };
 
-PictureSnapshot::PictureSnapshot(int pane, const QSize &size, const PictureOptions &options)
+PictureSnapshot::PictureSnapshot(int pane, const QSize &size, const PictureOptions &options,
+                                 const PictureSnapshot *former)
 {
     if (pane < 0 || pane > 3 || size.isEmpty())
         return;
@@ -49,7 +80,10 @@ PictureSnapshot::PictureSnapshot(int pane, const QSize &size, const PictureOptio
                                .transparent = options.transparent,
                                .grid = options.grid,
                                .best = true};
-    m_content = std::make_shared<Content>(Content{pictureOrder(format), {paneRays(pane), scene()}});
+    m_content = std::make_shared<Content>(
+        Content{pictureOrder(format),
+                {paneRays(pane), scene()},
+                former && former->m_content ? former->m_content->light : std::make_shared<FilmLight>()});
 }
 
 bool PictureSnapshot::operator==(const PictureSnapshot &other) const

@@ -41,7 +41,7 @@ std::vector<PickHit> touching(const Vec3 &place, const Vec3 &direction, Objects 
 {
     std::vector<PickHit> hits = wholeHouseAlong({place - direction * before, direction}, without);
     std::erase_if(hits, [&](const PickHit &hit) {
-        return hit.distance > before + Touch || leavesThere(hit, direction) || isOnCeilingLamp(hit);
+        return hit.distance > before + Touch || leavesThere(hit, direction) || bearsNothing(hit);
     });
     const auto gap = [before](const PickHit &hit) { return std::abs(hit.distance - before); };
     const double least = hits.empty() ? 0 : gap(std::ranges::min(hits, {}, gap));
@@ -108,9 +108,10 @@ std::optional<PickHit> wallBehind(const SceneObject &thing)
     for (const Vec3 &edge : {middle, corners[2], corners[3], corners[6], corners[7]})
         if (const auto hit = behind(glm::mix(middle, edge, 0.95), 0))
             return hit;
-    for (const Vec3 &back : {middle, high})
-        if (const auto hit = behind(back, Recess))
-            return hit;
+    if (glm::length(backwards) <= DeepestOnWall) // a plant only stands near the wall
+        for (const Vec3 &back : {middle, high})
+            if (const auto hit = behind(back, Recess))
+                return hit;
     return {};
 }
 
@@ -165,16 +166,6 @@ Hold holdOf(const SceneObject &thing)
     return {Hold::None, wallsAround(thing)};
 }
 
-bool standsOnRoot(const SceneObject &thing)
-{
-    constexpr double Share = 0.1; // what has its origin in its middle stands on its foot
-    if (thing.isShape() || !isThing(thing))
-        return false;
-    const Box3 box = thing.viewBox();
-    const double below = thing.toView(thing.placement().position).z - box.min.z;
-    return below > 0 && below < std::min(Deepest, Share * (box.max.z - box.min.z));
-}
-
 Box3 standingBox(const SceneObject &thing)
 {
     Box3 box = thing.viewBox();
@@ -187,8 +178,8 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
 {
     if (thing.isShape() || !isThing(thing) || (isFitting(thing.part) && wallOf(thing.part)))
         return {};
-    if (hold.kind == Hold::OnWall)
-        return {Rest::Wall};
+    if (hold.kind == Hold::OnWall) // a door beside its wall waits for it
+        return isFitting(thing.part) ? Rest() : Rest{Rest::Wall};
     const Box3 box = standingBox(thing);
     const bool stands = hold.kind == Hold::Standing;
     const Vec3 foot = stands && !hold.by.empty() ? hold.by[0].point : pointsOf(box, box.min.z)[0];

@@ -19,8 +19,6 @@ struct Hold {
 };
 Hold holdOf(const SceneObject &thing);
 
-/// Plants stand on their origin, and their lowest leaves hang below that.
-bool standsOnRoot(const SceneObject &thing);
 /// Its box from where it stands on.
 Box3 standingBox(const SceneObject &thing);
 /// Where something with this box touches the floor: the middle, and four points around it.

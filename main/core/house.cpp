@@ -54,7 +54,7 @@ std::vector<Layer> layersAt(const Vec3 &place, std::span<const SceneObject> with
     };
     std::vector<Layer> layers;
     const auto add = [&layers](const PickHit &hit, double otherSide) {
-        if (std::abs(hit.normal.z) > 0.25 && !isWall(hit) && !isOnCeilingLamp(hit) && !fittingOf(hit))
+        if (std::abs(hit.normal.z) > 0.25 && !isWall(hit) && !bearsNothing(hit) && !fittingOf(hit))
             layers.push_back({std::min(otherSide, hit.point.z), std::max(otherSide, hit.point.z), hit});
     };
     for (const PickHit &hit : above) {
@@ -391,6 +391,24 @@ std::optional<SceneObject> fittingOf(const PickHit &hit)
 bool belongsToCeiling(int part) { return Qmi_GetPartsVisibleGroup(part) == GroupOnCeilings; }
 
 bool isOnCeilingLamp(const PickHit &hit) { return liesIn(hit.part, belongsToCeiling); }
+
+bool standsOnRoot(const SceneObject &thing)
+{
+    constexpr double Deepest = 60, Share = 0.1; // what has its origin in its middle stands on its foot
+    if (thing.isShape() || !isThing(thing))
+        return false;
+    const Box3 box = thing.viewBox();
+    const double below = thing.toView(thing.placement().position).z - box.min.z;
+    return below > 0 && below < std::min(Deepest, Share * (box.max.z - box.min.z));
+}
+
+bool bearsNothing(const PickHit &hit)
+{
+    const auto isPlant = [](int part) {
+        return Qmi_GetPartsVisibleGroup(part) == GroupExterior && standsOnRoot(SceneObject::Part(part));
+    };
+    return isOnCeilingLamp(hit) || liesIn(hit.part, isPlant);
+}
 
 double heightOf(Vec3 point, int part)
 {

@@ -84,6 +84,10 @@ std::optional<SceneObject> fittingOf(const PickHit &hit);
 bool belongsToCeiling(int part);
 /// It hangs in the air of a room, and nobody means it who points at the floor.
 bool isOnCeilingLamp(const PickHit &hit);
+/// Plants stand on their origin, and their lowest leaves hang below that.
+bool standsOnRoot(const SceneObject &thing);
+/// Lamps, and the trees and bushes of a garden.
+bool bearsNothing(const PickHit &hit);
 
 /// The wall in which a door or window stands.
 std::optional<WholeWall> wallOf(int fitting);

@@ -6,7 +6,6 @@
 #include "main/commands/imports.h"
 #include "main/core/fittings.h"
 #include "main/core/holding.h"
-#include "main/core/outofwalls.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
@@ -84,19 +83,6 @@ void takePlaceOf(const SceneObject &old, const SceneObject &part)
     else if (!inWall) // a curtain may be longer than the picture was high above the floor
         up = std::max(0.0, spaceAt(footPoints(old.viewBox())[0], both).floor - box.min.z);
     part.shift({0, 0, up});
-}
-
-/// What is too large for the room stands in another one, on the floor there, and may come into walls by that.
-void leaveWalls(const SceneObject &part, const glm::dvec2 &place)
-{
-    constexpr int Storeys = 3;
-    for (int i = 0; i < Storeys; ++i) {
-        const Footing footing({&part, 1});
-        const Vec3 way = wayOutOfWalls(part, place);
-        if (way == Vec3(0))
-            return;
-        part.shift(way + Vec3(0, 0, footing.lift(0, way)));
-    }
 }
 
 /// Cushions lie on the new sofa, and books on its board: where the old one bore them, or further towards its middle if
@@ -188,7 +174,7 @@ void Mai_ChangeParts(const QString &file)
         walls.count(part);
     Qmi_DeleteParts(old.part);
     if (!inWall)
-        leaveWalls(part, glm::dvec2(place.min + place.max) / 2.0);
+        standBeforeWalls(part, glm::dvec2(place.min + place.max) / 2.0);
     leadUpstairs(part);
     walls.settle(WallOpenings::Exact);
     putOnto(part, upon);

@@ -16,6 +16,8 @@
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
 #include "main/palette/libraryfolders.h"
+#include "main/parts/company.h"
+#include "main/parts/footing.h"
 #include "main/parts/picking.h"
 #include "main/parts/wallopenings.h"
 
@@ -46,7 +48,7 @@ std::optional<WallSection::Face> sideOf(const PickHit &hit)
 }
 
 /// Nobody means to put anything there who points down into a room.
-bool isOverRoom(const PickHit &hit) { return isOnCeilingLamp(hit) || (isWall(hit) && facesUp(hit)); }
+bool isOverRoom(const PickHit &hit) { return bearsNothing(hit) || (isWall(hit) && facesUp(hit)); }
 
 /// A door or window counts as a flat board before all that it consists of, whatever edge of it is met.
 PickHit inFrontOf(const SceneObject &fitting, PickHit hit, const Ray &ray)
@@ -370,23 +372,16 @@ void Placer::stand(const Target &target)
     else if (target.wall)
         turnBackTo({target.wall->out, 0});
     const Vec3 place = snapped(target.point, 2);
-    if (const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, place, place.z)) {
-        moveTo(*over + Up * m_half.z);
-        leaveWalls(target.point);
-        return turnFromWall();
-    }
-    moveTo((target.side ? clearOf(*target.side, place) : place) + Up * m_half.z);
-    if (!target.side && holdOf(m_part).kind != Hold::Standing) // the grid has led it past the table
+    const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, place, place.z);
+    moveTo((over ? *over : target.side ? clearOf(*target.side, place) : place) + Up * m_half.z);
+    if (!over && !target.side && holdOf(m_part).kind != Hold::Standing) // the grid has led it past the table
         moveTo(target.point + Up * m_half.z);
-    constexpr int Storeys = 3; // down which it may come beside the house, and into walls there
-    double rise = 1;
-    for (int i = 0; i < Storeys && std::abs(rise) >= 1; ++i) {
-        leaveWalls(target.point);
-        const Hold hold = holdOf(m_part);
-        const Vec3 foot = footPoints(standingBox(m_part))[0];
-        rise = hold.kind == Hold::Standing ? hold.depth
-                                           : heightAt(spaceBelow(foot + Up * RugHeight, itself()), foot) - foot.z;
-        m_part.shift(Up * rise);
+    standBeforeWalls(m_part, glm::dvec2(target.point));
+    const Hold hold = holdOf(m_part);
+    m_part.shift(Up * hold.depth); // the roof of a car is higher there than where one points
+    if (hold.kind != Hold::Standing) {
+        letDown({m_part});
+        standBeforeWalls(m_part, glm::dvec2(target.point));
     }
     turnFromWall();
 }
@@ -416,7 +411,10 @@ void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
     moveTo(middle);
     if (target.wall && target.wall->point == wall.point) // else it is a cupboard
         hangOnNearestWall(m_part);
-    leaveWalls(Vec3(side.point + side.out * InFront, 0)); // where the wall is too narrow for it
+    if (leaveWalls(Vec3(side.point + side.out * InFront, 0))) { // the wall is too narrow for it
+        const Vec3 foot = footPoints(m_part.viewBox())[0];
+        m_part.shift(Up * std::max(0.0, spaceAt(foot, itself()).floor - foot.z));
+    }
 }
 
 void Placer::hangFromCeiling(const Target &target)

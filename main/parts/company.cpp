@@ -29,7 +29,8 @@ bool isBearer(const SceneObject &object)
     if (!isThing(object))
         return true;
     const double floor = spaceAt({middle.x, middle.y, box.min.z}, {&object, 1}).floor;
-    return box.max.z > floor + RugHeight || box.max.z < floor; // the ceiling of a closet, under a low attic
+    return box.max.z > std::min(floor, box.min.z) + RugHeight ||
+           box.max.z < floor + Touch; // the ceiling of a closet, under a low attic
 }
 
 bool isPieceOf(const SceneObject &object, const SceneObject &whole)
@@ -66,18 +67,16 @@ struct Held {
     SceneObject object;
     size_t holder; // among the bearers and those that come before it
     Hold hold;
-    bool isBehind; // on a longer wall, and goes along with what is cut out of that
 };
 
 /// Finds what goes along with the bearers, and on with that.
 class Gathering
 {
 public:
-    explicit Gathering(Objects bearers, bool cutsWalls = false)
-        : m_cutsWalls(cutsWalls), m_moving(bearers.begin(), bearers.end())
+    explicit Gathering(Objects bearers, bool onRugs = false) : m_moving(bearers.begin(), bearers.end())
     {
         for (size_t i = 0; i < bearers.size(); ++i)
-            if (isBearer(bearers[i]))
+            if (onRugs || isBearer(bearers[i]))
                 addBodiesOf(i);
         m_mayHoldBuilding = std::ranges::any_of(bearers, mayHoldBuilding);
         list(EditSelection.CurrentParts);
@@ -99,17 +98,13 @@ private:
         SceneObject object;
         Box3 box;
         size_t member;
-        bool isLonger; // than the wall that moves
     };
 
     /// What stands back to back with a wall is the same wall.
     void addBodiesOf(size_t member)
     {
-        const WallThickness walls({m_moving[member]});
-        for (const SceneObject &body : withAllPieces(walls.objects()))
-            m_bodies.push_back({body, body.viewBox(), member, false});
-        for (const SceneObject &body : m_cutsWalls ? withAllPieces(walls.longer()) : std::vector<SceneObject>())
-            m_bodies.push_back({body, body.viewBox(), member, true});
+        for (const SceneObject &body : withAllPieces(WallThickness({m_moving[member]}).objects()))
+            m_bodies.push_back({body, body.viewBox(), member});
     }
 
     /// In whatever part of the house furniture is. What was built into a room or storey lies beside it in the tree, and
@@ -162,13 +157,7 @@ private:
 
     const Body *bodyAt(const PickHit &hit) const
     {
-        const auto isCovered = [&](const SceneObject &wall) {
-            const glm::dmat4 toWall = glm::inverse(placementMatrix(wall.placement()));
-            return std::abs(transformed(toWall, wall.fromView(hit.point)).x) < 0.5;
-        };
-        const auto found = std::ranges::find_if(m_bodies, [&](const Body &body) {
-            return isOf(body.object, hit) && (!body.isLonger || isCovered(m_moving[body.member]));
-        });
+        const auto found = std::ranges::find_if(m_bodies, [&](const Body &body) { return isOf(body.object, hit); });
         return found != m_bodies.end() ? &*found : nullptr;
     }
 
@@ -210,15 +199,17 @@ private:
         const std::vector<PickHit> &by = one.hold->by;
         if (by.empty() || !std::ranges::all_of(by, [this](const PickHit &hit) { return bodyAt(hit); }))
             return false;
-        const Body &body = *bodyAt(by[0]);
-        held.push_back({one.object, body.member, *one.hold, body.isLonger});
+        const Body *holder = bodyAt(by[0]);
+        if (one.hold->kind == Hold::None && !isPiece(holder->object) &&
+            std::ranges::all_of(by, [&](const PickHit &hit) { return bodyAt(hit) == holder; }))
+            return false; // a single wall isn't what is around it
+        held.push_back({one.object, holder->member, *one.hold});
         m_moving.push_back(one.object);
         addBodiesOf(m_moving.size() - 1);
         return true;
     }
 
     bool m_mayHoldBuilding = false;
-    const bool m_cutsWalls;
     std::vector<SceneObject> m_moving; // the bearers and all that has been found
     std::vector<Body> m_bodies;
     std::vector<Waiting> m_waiting;
@@ -226,10 +217,10 @@ private:
 };
 } // namespace
 
-std::vector<SceneObject> thingsOn(Objects bearers)
+std::vector<SceneObject> thingsOn(Objects bearers, bool onRugs)
 {
     std::vector<SceneObject> things;
-    for (const Held &held : Gathering(bearers).held)
+    for (const Held &held : Gathering(bearers, onRugs).held)
         things.push_back(held.object);
     return things;
 }
@@ -254,13 +245,13 @@ void letDown(std::vector<SceneObject> things)
     }
 }
 
-void Company::add(const SceneObject &object, size_t holder, const Hold &hold, bool isBehind) const
+void Company::add(const SceneObject &object, size_t holder, const Hold &hold) const
 {
     const Whereabouts start = whereaboutsOf(object);
     const Vec3 toHome = object.toView(start.home.position) - object.toView(start.now.position);
     const Box3 box = object.viewBox(); // a curtain touches the wall, not the window behind it
     m_members.push_back({object, start, object.ownBox(), matrixBetween(object.frame(), 0), holder,
-                         hold.kind == Hold::OnWall, isBehind, glm::clamp(hold.by[0].point, box.min, box.max) + toHome,
+                         hold.kind == Hold::OnWall, glm::clamp(hold.by[0].point, box.min, box.max) + toHome,
                          hold.by[0].normal});
 }
 
@@ -274,10 +265,39 @@ Company::Company(Objects bearers) : m_bearers(bearers.size())
                 for (size_t i = 0; i < m_bearers; ++i)
                     if (isOf(bearers[i], hold.by[0]))
                         add(bearer, i, hold);
-    for (const auto &[object, holder, hold, isBehind] : Gathering(bearers, true).held) {
-        add(object, holder, hold, isBehind);
+    for (const auto &[object, holder, hold] : Gathering(bearers).held) {
+        add(object, holder, hold);
         m_objects.push_back(object);
     }
+    std::vector<SceneObject> rugs(bearers.begin(), bearers.end());
+    std::erase_if(rugs, isBearer);
+    if (rugs.empty())
+        return;
+    for (const auto &[object, holder, hold] : Gathering(rugs, true).held)
+        if (holder < rugs.size() && hold.kind == Hold::Standing && !isMember(object)) {
+            addStanding(object);
+            m_members.back().isLeft = true;
+            addUpon(m_members.size() - 1);
+        }
+}
+
+bool Company::isMember(const SceneObject &thing) const
+{
+    return std::ranges::any_of(m_members, [&](const Member &member) { return isPieceOf(thing, member.object); });
+}
+
+void Company::addStanding(const SceneObject &thing) const
+{
+    const Hold hold = holdOf(thing);
+    m_members.push_back({thing, whereaboutsOf(thing), thing.ownBox(), matrixBetween(thing.frame(), 0)});
+    m_members.back().beside = restOf(thing, hold, {});
+}
+
+void Company::addUpon(size_t standing) const
+{
+    const SceneObject thing = m_members[standing].object;
+    for (const auto &[object, holder, hold] : Gathering({&thing, 1}).held)
+        add(object, standing + holder, hold);
 }
 
 /// From its home, which goes along with the wall, to where it is before that as much as it was at the start. What is
@@ -311,8 +331,7 @@ std::optional<Whereabouts> Company::placeOf(const Member &member) const
 {
     const Member &holder = m_members[member.holder];
     const Placement &start = holder.start.now, now = holder.object.placement();
-    if ((now == start && matrixBetween(holder.object.frame(), 0) == holder.toScene) ||
-        (member.isBehind && staysInLine(holder.object, start)))
+    if (now == start && matrixBetween(holder.object.frame(), 0) == holder.toScene)
         return member.start;
     // A lamp whose storey goes along with its ceiling has already gone with that.
     const glm::dmat4 frame = matrixBetween(holder.object.frame(), member.object.frame());
@@ -381,7 +400,7 @@ void listStanding(int part, std::vector<SceneObject> &things)
 double riseOver(const SceneObject &thing, double depth, Objects bodies)
 {
     constexpr double Highest = 800;
-    const Box3 box = thing.viewBox();
+    const Box3 box = standingBox(thing);
     double rise = 0;
     for (const SceneObject &body : bodies) {
         const Box3 other = body.viewBox();
@@ -403,22 +422,15 @@ void Company::findBeside() const
     std::vector<SceneObject> things;
     if (!sized.empty())
         listStanding(EditSelection.CurrentParts, things);
-    std::erase_if(things, [&](const SceneObject &thing) {
-        return std::ranges::any_of(m_members, [&](const Member &member) { return isPieceOf(thing, member.object); }) ||
-               riseOver(thing, 0, sized) == 0;
-    });
+    std::erase_if(things, [&](const SceneObject &thing) { return isMember(thing) || riseOver(thing, 0, sized) == 0; });
     if (things.empty())
         return;
     const EngineAside before;
     for (const Member &member : m_members)
         member.object.setPlacement(member.start.now);
     for (const SceneObject &thing : things) {
-        const size_t own = m_members.size();
-        const Hold hold = holdOf(thing);
-        m_members.push_back({thing, whereaboutsOf(thing), thing.ownBox(), matrixBetween(thing.frame(), 0)});
-        m_members[own].beside = restOf(thing, hold, {});
-        for (const auto &[object, holder, hold, isBehind] : Gathering({&thing, 1}).held)
-            add(object, own + holder, hold);
+        addStanding(thing);
+        addUpon(m_members.size() - 1);
     }
 }
 
@@ -426,12 +438,14 @@ void Company::findBeside() const
 double Company::riseOf(const Member &member) const
 {
     constexpr double Deepest = 60; // from one piece of furniture onto another
+    if (member.isLeft)
+        return std::min(0.0, liftTo(*member.beside, standingBox(member.object), {&member.object, 1}));
     const Rest &rest = *member.beside;
     const bool stands = rest.on == Rest::Floor || rest.on == Rest::Furniture;
     const double rise = stands ? riseOver(member.object, rest.depth, sizedBearers()) : 0;
     if (rise == 0 || (rest.on == Rest::Furniture && rise > Deepest))
         return 0;
-    Box3 box = member.object.viewBox();
+    Box3 box = standingBox(member.object);
     box.min.z += rise;
     box.max.z += rise;
     return std::max(0.0, rise + liftTo(rest, box, {&member.object, 1}));

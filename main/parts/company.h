@@ -11,13 +11,13 @@
 
 /// What goes along with these, and on with that: furniture that nothing else holds. A room, a storey or a house is one
 /// piece with all that is in it. Doors and windows follow their walls (`WallOpenings`), and from a rug nobody wants to
-/// clear the sofa. What is locked stays.
-std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers);
+/// clear the sofa, unless asked for. What is locked stays.
+std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers, bool onRugs = false);
 /// Down to what is below them, when something has gone from there.
 void letDown(std::vector<SceneObject> things);
 
 /// The same while the bearers change. On a wall that gets too small for it a thing gives way (main/core/belonging.h),
-/// and what stood beside a floor that grows below it stands on that.
+/// and what stood beside a floor that grows below it stands on that. What stood on a rug comes down when that goes.
 class Company
 {
 public:
@@ -34,17 +34,21 @@ private:
     struct Member {
         SceneObject object;
         Whereabouts start;
-        Box3 box;                                // its own
-        glm::dmat4 toScene;                      // from the coordinates of its placement, at the start
-        size_t holder = 0;                       // the member that holds it
-        bool isOnWall = false, isBehind = false; // the latter on a longer wall, out of which the holder cuts its part
-        Vec3 contact{}, way{};                   // at home: where, and from there to the thing, in the panes
-        std::optional<Rest> beside{};            // the bearers, and how it rests there
+        Box3 box;           // its own
+        glm::dmat4 toScene; // from the coordinates of its placement, at the start
+        size_t holder = 0;  // the member that holds it
+        bool isOnWall = false;
+        Vec3 contact{}, way{};        // at home: where, and from there to the thing, in the panes
+        std::optional<Rest> beside{}; // the bearers, and how it rests there
+        bool isLeft = false;          // stood on a rug that goes
     };
-    void add(const SceneObject &object, size_t holder, const Hold &hold, bool isBehind = false) const;
+    void add(const SceneObject &object, size_t holder, const Hold &hold) const;
     std::optional<Whereabouts> placeOf(const Member &member) const;
     Vec3 wayBeforeWall(const Member &member, const Placement &home) const;
     std::vector<SceneObject> sizedBearers() const;
+    bool isMember(const SceneObject &thing) const;
+    void addStanding(const SceneObject &thing) const;
+    void addUpon(size_t standing) const;
     void findBeside() const;
     double riseOf(const Member &member) const;
 

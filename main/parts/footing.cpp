@@ -1,5 +1,7 @@
 #include "main/parts/footing.h"
 
+#include "main/core/outofwalls.h"
+
 #include <algorithm>
 
 Footing::Footing(std::span<const SceneObject> moving) : m_objects(moving.begin(), moving.end())
@@ -28,4 +30,16 @@ std::vector<double> Footing::rises() const
     for (size_t i = 0; i < m_objects.size(); ++i)
         rises.push_back(standingBox(m_objects[i]).min.z - m_starts[i].box.min.z);
     return rises;
+}
+
+void standBeforeWalls(const SceneObject &thing, const glm::dvec2 &side)
+{
+    constexpr int Storeys = 3; // down which it may come beside the house, and into walls there
+    for (int i = 0; i < Storeys; ++i) {
+        const Footing footing({&thing, 1});
+        const Vec3 way = wayOutOfWalls(thing, side);
+        if (way == Vec3(0))
+            return;
+        thing.shift(way + Vec3(0, 0, footing.lift(0, way)));
+    }
 }

@@ -33,3 +33,7 @@ private:
     std::vector<SceneObject> m_objects;
     std::vector<Start> m_starts;
 };
+
+/// On the side of the walls where this place is. What is too large for the room stands in another one, on the floor
+/// there.
+void standBeforeWalls(const SceneObject &thing, const glm::dvec2 &side);

@@ -27,6 +27,7 @@ Movement::Movement()
         m_start.push_back(object.placement());
     if (!isEmpty())
         m_snapping = givenWay(m_objects[0]).asPut(m_start[0]).position;
+    m_meant.assign(m_start.begin(), m_start.begin() + ptrdiff_t(m_own));
     m_walls = WallOpenings(m_objects);
     m_footing = Footing(m_objects);
     if (!m_objects.empty()) {
@@ -51,12 +52,11 @@ void Movement::commit()
 {
     if (!std::exchange(m_ownRecord, false))
         return;
-    if (std::ranges::equal(m_objects, m_start, {}, &SceneObject::placement)) {
+    const bool hasMoved = !std::ranges::equal(m_objects, m_start, {}, &SceneObject::placement);
+    if (m_wayBack.settle(m_meant) || hasMoved)
+        g_UndoInfo.EndRecording();
+    else
         g_UndoInfo.CancelRecording();
-        return;
-    }
-    m_wayBack.settle(m_meant);
-    g_UndoInfo.EndRecording();
 }
 
 void Movement::cancel()
@@ -154,6 +154,9 @@ void Movement::shiftOverFloor(const Vec3 &way) const
         m_company.follow();
     }
     placed();
+    for (size_t i = 0; i < m_own; ++i) // a curtain that covered the frame of its window hangs before that meanwhile
+        if (m_footing.hangsOnWall(i) && !m_walls.holds(m_objects[i]))
+            m_meant[i].position = m_objects[i].fromView(m_objects[i].toView(m_start[i].position) + way);
 }
 
 Vec3 turnedAngles(const Vec3 &rotation, int axis, double degrees)

@@ -122,12 +122,11 @@ StoreyHeight::StoreyHeight(const SceneObject &storey)
 
 bool StoreyHeight::Body::isWall() const { return object.isShape() && isWallShape(object.model, object.shape); }
 
-/// All that goes as it is does. On a wall of which only the top goes they keep below that.
+/// Not where its foot may stay, too, while the storey goes.
 bool StoreyHeight::Body::takesThings() const
 {
     const int stays = isCarried ? Foot : Nothing;
-    return isHung || (foot == top && foot != stays) ||
-           (isWall() && foot == stays && highest == HUGE_VAL && (top != foot || below != Nothing));
+    return highest == HUGE_VAL && (foot != stays || top != stays || below != Nothing);
 }
 
 bool StoreyHeight::isInStorey(int part) const
@@ -191,7 +190,8 @@ void StoreyHeight::join(With with, double height, const Box3 &around, std::vecto
                 (std::ranges::any_of(m_bodies, standsThere) || std::ranges::any_of(footPoints(body.box), touches)));
     };
     const auto mayJoin = [&](const Body &body) {
-        const bool isLadder = !body.object.isShape() && body.box.max.z - body.box.min.z < HeadRoom;
+        const bool isLadder =
+            !body.object.isShape() && !isStairs(body.object.part) && body.box.max.z - body.box.min.z < HeadRoom;
         return !(body.top & with) && (with == Top || body.stays()) && !isLadder &&
                body.box.max.z < height + FloorDepth && isUnderneath(body.box, around) &&
                (body.box.min.z < height - Near || liesFlat(body.object, body.box));
@@ -224,7 +224,7 @@ bool StoreyHeight::bearsOthers(const Body &body) const
 {
     return std::ranges::any_of(m_bodies, [&](const Body &other) {
         return other.stays() && std::abs(other.box.min.z - body.box.max.z) < Near && overlap(other.box, body.box) &&
-               !isThing(other.object);
+               isWithin(middleOf(other.box), body.box) && !isThing(other.object); // not the next room's ceiling
     });
 }
 

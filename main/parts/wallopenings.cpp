@@ -193,10 +193,9 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
             return object.isShape() && isWallShape(object.model, object.shape);
         }))
         std::ranges::for_each(thingsOnWalls(), [this](const HungThing &thing) { addHung(thing); });
-    std::erase_if(m_hung, [this](const KnownFitting &hung) { return m_walls[hung.passages[0].wall].holder >= 0; });
 }
 
-/// What hangs on walls that the caller places goes along with these by itself.
+/// Who places a wall takes along what hangs there.
 void WallOpenings::addHung(const HungThing &thing)
 {
     const auto wallAt = [&](const PickHit &hit) {
@@ -212,12 +211,13 @@ void WallOpenings::addHung(const HungThing &thing)
     const SceneObject part = SceneObject::Part(thing.part);
     const int wall = wallAt(thing.on[0]);
     const bool goesAlong = std::ranges::any_of(m_changing, [&](const Changing &changing) {
-        return !changing.object.isShape() && isPartWithin(part.part, changing.object.part);
+        return !changing.object.isShape() && changing.object != part && isPartWithin(part.part, changing.object.part);
     });
     if (wall < 0 || goesAlong || part.isLocked())
         return;
+    const bool isPlaced = m_walls[wall].holder >= 0 || std::ranges::count(m_changing, part, &Changing::object) > 0;
     const Box3 box = WallFrame(m_walls[wall].wall).boxOf(part.corners());
-    m_hung.push_back({part, false, whereaboutsOf(part), matrixBetween(part.frame(), 0), {{wall, box, {}}}, {}});
+    m_hung.push_back({part, isPlaced, whereaboutsOf(part), matrixBetween(part.frame(), 0), {{wall, box, {}}}, {}});
 }
 
 bool WallOpenings::holds(const SceneObject &object) const
@@ -242,8 +242,12 @@ void WallOpenings::cutBehindWalls()
         *this = WallOpenings(std::vector(m_placed));
         m_hung.clear();
         for (const HungThing &thing : thingsOnWalls())
-            if (std::ranges::count(hung, SceneObject::Part(thing.part), &KnownFitting::part) > 0)
-                addHung(thing);
+            addHung(thing);
+        std::erase_if(m_hung, [&](KnownFitting &now) {
+            const auto before = std::ranges::find(hung, now.part, &KnownFitting::part);
+            now.isPlaced = before != hung.end() && before->isPlaced; // a piece that was cut off takes nothing along
+            return before == hung.end();
+        });
     }
     place([&](size_t i) { return to[i]; });
 }
@@ -293,7 +297,8 @@ Placement WallOpenings::KnownFitting::carriedBy(const glm::dmat4 &way, const Pla
     return isFinite(to) ? to : from;
 }
 
-/// They stay between the free openings, in their order from left to right.
+/// They stay between the free openings, in their order from left to right. One that has found no hole is in nobody's
+/// way.
 std::vector<WallOpening> WallOpenings::placesFor(const std::vector<const KnownFitting *> &fittings,
                                                  std::vector<WallOpening> homes) const
 {
@@ -301,9 +306,10 @@ std::vector<WallOpening> WallOpenings::placesFor(const std::vector<const KnownFi
     for (size_t first = 0, next = 0; first < fittings.size(); first = next) {
         const Passage &passage = fittings[first]->passages[0];
         double from = 0, to = 1;
-        for (const WallOpening &hole : m_walls[passage.wall].free)
-            hole.left < passage.opening().left ? from = std::max(from, hole.right) : to = std::min(to, hole.left);
-        while (++next < fittings.size() && fittings[next]->passages[0].opening().left < to)
+        for (const WallOpening &free : passage.hole ? m_walls[passage.wall].free : std::vector<WallOpening>())
+            free.left < passage.hole->left ? from = std::max(from, free.right) : to = std::min(to, free.left);
+        const auto isBeside = [&](const Passage &other) { return passage.hole && other.hole && other.hole->left < to; };
+        while (++next < fittings.size() && isBeside(fittings[next]->passages[0]))
             ;
         fitBetween(from, to, std::span(homes).subspan(first, next - first));
     }
@@ -332,7 +338,9 @@ void WallOpenings::carryFittings(const Now &now) const
                 setWhereabouts(fitting->part, fitting->start);
             continue;
         }
-        std::ranges::sort(own, {}, [](const KnownFitting *fitting) { return fitting->passages[0].opening().left; });
+        std::ranges::sort(own, {}, [](const KnownFitting *fitting) {
+            return std::pair(!fitting->passages[0].hole, fitting->passages[0].opening().left);
+        });
         std::vector<WallOpening> homes, places;
         for (const KnownFitting *fitting : own) {
             homes.push_back(after(toNow, fitting->home, wall.box));
@@ -356,13 +364,16 @@ void WallOpenings::carryHung(const Now &now) const
     for (const KnownFitting &hung : m_hung) {
         const auto &[number, box, hole] = hung.passages[0];
         const auto wall = std::ranges::find(now.known, number) - now.known.begin();
-        setWhereabouts(hung.part, hung.start);
+        if (!hung.isPlaced)
+            setWhereabouts(hung.part, hung.start);
         if (wall == std::ssize(now.known) || !now.haveChanged[wall])
             continue;
         const KnownWall &known = m_walls[number];
         const WallFrame &frame = now.walls[wall];
         const glm::dmat4 change = beforeItsNewSize(known) * glm::inverse(known.toScene);
-        const Placement home = hung.carriedBy(change, hung.start.home), here = hung.carriedBy(change, hung.start.now);
+        const auto [here, home] = hung.isPlaced ? whereaboutsOf(hung.part)
+                                                : Whereabouts{hung.carriedBy(change, hung.start.now),
+                                                              hung.carriedBy(change, hung.start.home)};
         const auto boxAt = [&](const Placement &placement) {
             hung.part.setPlacement(placement);
             return frame.boxOf(hung.part.corners());
@@ -598,7 +609,8 @@ void WallOpenings::putBack()
         if (!fitting.isPlaced && fitting.part.exists())
             setWhereabouts(fitting.part, fitting.start);
     for (const KnownFitting &hung : m_hung)
-        setWhereabouts(hung.part, hung.start);
+        if (!hung.isPlaced)
+            setWhereabouts(hung.part, hung.start);
 }
 
 std::vector<SceneObject> WallOpenings::withoutWalls() const

@@ -102,14 +102,9 @@ WallThickness::WallThickness(const std::vector<SceneObject> &placed) : m_objects
             for (const int number : behind(own, walls)) {
                 const WholeWall &wall = walls[number].wall();
                 const auto isIt = [&](const SceneObject &object) { return numberOf(object, walls) == number; };
-                if (std::ranges::any_of(m_objects, isIt))
+                if (isLonger(walls[number], walls[own]) || std::ranges::any_of(m_objects, isIt))
                     continue;
-                const SceneObject other = SceneObject::Shape(wall.model, std::ranges::min(wall.pieces));
-                if (isLonger(walls[number], walls[own])) {
-                    m_longer.push_back(other);
-                    continue;
-                }
-                m_objects.push_back(other);
+                m_objects.push_back(SceneObject::Shape(wall.model, std::ranges::min(wall.pieces)));
                 m_followers.push_back({known(m_objects.back()), m_leaders.size() - 1});
             }
         }

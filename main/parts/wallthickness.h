@@ -23,8 +23,6 @@ public:
 
     /// What the caller places, and what goes along with it.
     const std::vector<SceneObject> &objects() const { return m_objects; }
-    /// Those behind that are longer, before they are cut.
-    const std::vector<SceneObject> &longer() const { return m_longer; }
     /// The number of the one that takes this one along; of what the caller places its own.
     size_t leaderOf(size_t object) const;
 
@@ -39,7 +37,7 @@ private:
         size_t leader;
     };
 
-    std::vector<SceneObject> m_objects, m_longer;
+    std::vector<SceneObject> m_objects;
     std::vector<Known> m_leaders;
     std::vector<Follower> m_followers;
 };

@@ -85,13 +85,14 @@ WayBack::WayBack(const std::vector<SceneObject> &objects) : m_objects(objects), 
         m_from.push_back(object.placement());
 }
 
-void WayBack::settle(const Placements &meant) const
+bool WayBack::settle(const Placements &meant) const
 {
     if (std::ranges::equal(m_from, meant, areNear))
-        return;
+        return false;
     Step now{{}, m_from, meant, {}, {m_before, {}}};
     std::ranges::transform(m_objects, std::back_inserter(now.things), idOf);
 
+    bool isTakenBack = false;
     std::vector<SceneObject> objects = m_objects;
     std::vector<const Step *> chain{&now};
     for (auto step = steps.rbegin(); step != steps.rend(); ++step) {
@@ -106,7 +107,8 @@ void WayBack::settle(const Placements &meant) const
         std::vector<SceneChange> changes;
         for (const Step *one : std::span(chain).first(chain.size() - 1))
             changes.push_back(one->change);
-        if (Qmi_TakeBack(changes, *m_before))
+        isTakenBack = Qmi_TakeBack(changes, *m_before);
+        if (isTakenBack)
             for (size_t i = 0; i < objects.size(); ++i)
                 findAgain(objects[i], now.things[i]);
         break;
@@ -119,6 +121,7 @@ void WayBack::settle(const Placements &meant) const
     steps.push_back(std::move(now));
     if (steps.size() > Most)
         steps.pop_front();
+    return isTakenBack;
 }
 
 static const AreaCommands commands([](Actions &, MainWindow &window) {

@@ -25,7 +25,8 @@ public:
     /// Of the objects that the user himself places.
     explicit WayBack(const std::vector<SceneObject> &objects);
     /// With the placements that they were given, from which their walls' ends or their floor may have kept them.
-    void settle(const std::vector<Placement> &meant) const;
+    /// Tells whether what the way there has changed was taken back.
+    bool settle(const std::vector<Placement> &meant) const;
 
 private:
     std::vector<SceneObject> m_objects;

@@ -65,8 +65,9 @@ QString faultOf(const WallParameter &wall, const std::vector<WallOpening> &other
     if (wall.openingWidth >= 1 - 1e-6 && wall.openingHeight >= 1 - 1e-6)
         return u"穴の大きさは、壁の大きさと同じにはできません。"_s;
     const WallOpening own = openingOf(wall);
+    constexpr double Touch = 1e-6; // doors that had to move closer together
     for (const WallOpening &other : others)
-        if (own.right > other.left + 1e-9 && other.right > own.left + 1e-9)
+        if (own.right > other.left + Touch && other.right > own.left + Touch)
             return u"開口部は、他の開口部と重ねたり、\nその上下に置いたりできません。"_s;
     return {};
 }

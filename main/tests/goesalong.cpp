@@ -4,12 +4,12 @@
 #include "engine/scene/handles.h"
 #include "engine/walls.h"
 #include "main/core/house.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/partfile.h"
 #include "main/parts/company.h"
-#include "main/parts/moving.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "platform/library.h"
@@ -669,21 +669,178 @@ TEST_F(GoesAlong, OfTwoRoomsWallInWallEachTakesItsOwnLamp)
         EXPECT_EQ(thingsOn({&room, 1}), std::vector{named(lamp, designNow())->object}) << lamp;
 }
 
-TEST_F(GoesAlong, APictureOnALongerWallGoesWithTheStretchThatIsCutOutOfIt)
+TEST_F(GoesAlong, WhatGaveWayToASmallerWallHasItsSizeAndPlaceAgain)
 {
-    open(samplesFolder() + u"/平屋の家.q3d"_s);
-    const auto at = [design = designNow()](const Vec3 &place) {
-        return std::ranges::find_if(
-                   design, [&](const Known &known) { return !known.isLevel && meet(known.box, {place, place}); })
-            ->object;
+    lookAt({0, 0, 0}, 4000);
+    drawRoom("", {-4000, -3000, 0}, {4000, 3000, 0});
+    draw(Wall, "partition", {500, -3000, 0}, {500, 3000, 0});
+    put({{"片開きドア右吊元", "door", {500, -1000, 0}},
+         {"ガラスドア右吊元", "glass door", {500, 500, 0}},
+         {"掛け時計", "clock", {430, 1500, 0}},
+         {"腰窓", "window", {-1500, -3000, 0}},
+         {"小窓", "small window", {2500, -3000, 0}},
+         {"麻の腰窓カーテン", "curtain", {-1500, -2900, 0}},
+         {"額絵", "picture", {-3200, -2900, 0}}});
+    const struct {
+        const char *wall;
+        QString field;
+        std::vector<double> typed; // and then the former value
+    } ways[] = {{"partition", u"高さ"_s, {300, 1200, 2650}},
+                {"partition", u"幅"_s, {500, 3000}},
+                {"south wall", u"高さ"_s, {1200, 250, 1900}},
+                {"south wall", u"幅"_s, {2000, 600, 5000}},
+                {"south wall", u"奥行"_s, {350, 60}},
+                {"partition", u"X"_s, {300}},
+                {"west wall", u"X"_s, {-2750}}}; // over the picture
+    const Design before = designNow();
+    const QTemporaryDir folder;
+    for (const auto &[wall, field, typed] : ways) {
+        SCOPED_TRACE(std::string(wall) + ' ' + field.toStdString());
+        std::optional<double> former;
+        for (size_t i = 0; i <= typed.size(); ++i) {
+            PRT_ALOC::Select({named(wall, designNow())->object});
+            type(field, i < typed.size() ? typed[i] : *former, 0);
+            former = former.value_or(m_former);
+            for (const Known &thing : designNow())
+                if (!thing.object.isShape() && isFitting(thing.object.part)) {
+                    EXPECT_TRUE(standsInItsHoles(thing.object)) << thing.name;
+                }
+            const QString house = folder.filePath(u"house.q3d"_s);
+            ASSERT_GE(Qmi_SaveFile(0, house, {}), 0);
+            open(house);
+        }
+        for (const Known &known : before) {
+            const Known *now = named(known.name, designNow());
+            EXPECT_TRUE(known.isWall || isSame(known.box, now->box)) << known.name;
+            EXPECT_TRUE(std::ranges::equal(known.holes, now->holes, isSame)) << known.name;
+        }
+    }
+}
+
+TEST_F(GoesAlong, ADoorThatHasLostItsWallStaysAsItIsUntilTheWallIsBack)
+{
+    lookAt({0, 0, 0}, 4000);
+    drawRoom("", {-4000, -3000, 0}, {4000, 3000, 0});
+    draw(Wall, "partition", {500, -3000, 0}, {500, 3000, 0});
+    put({{"片開きドア右吊元", "door", {500, -1000, 0}}});
+    const SceneObject door = named("door", designNow())->object;
+    const Placement place = door.placement();
+    const auto pushWall = [&](double way) {
+        PRT_ALOC::Select({named("south wall", designNow())->object});
+        type(u"Y"_s, way);
+        EXPECT_EQ(door.placement(), place) << way;
     };
-    const SceneObject closet = at({7310, 4700, 1000}), picture = at({7207, 5300, 1500});
-    PRT_ALOC::Select({closet});
-    const Vec3 place = picture.viewBox().min;
-    for (const auto &[way, left] :
-         {std::pair(Vec3(0, 90, 0), 0), {{0, -90, 0}, 0}, {{150, 0, 0}, 150}, {{-150, 0, 0}, 0}}) {
-        Movement().shift(way);
-        EXPECT_LT(glm::distance(picture.viewBox().min, place + Vec3(left, 0, 0)), 1e-3) << way.x << ' ' << way.y;
+    for (const double way : {2000, 1300}) { // across the door, and beyond it
+        pushWall(way);
+        EXPECT_FALSE(standsInItsHoles(door));
+        put({{"曲げ木チェア", "chair", {6000, 0, 0}}});
+        EXPECT_EQ(door.placement(), place) << "after a chair has come";
+        choose("DeleteMenu");
+        EXPECT_EQ(door.placement(), place) << "after a chair has gone";
+    }
+    pushWall(-3300);
+    EXPECT_TRUE(standsInItsHoles(door));
+}
+
+TEST_F(GoesAlong, WhatStandsBesideAFloorThatGrowsStandsOnIt)
+{
+    lookAt({0, 0, 0}, 4000);
+    draw(Slab, "floor", {-3000, -1500, 0}, {0, 1500, 0});
+    put({{"曲げ木チェア", "chair", {1500, 0, 0}},
+         {"4人用食卓", "table", {1500, -1000, 0}},
+         {"花びん", "vase", {1500, -1000, 0}},
+         {"シマトネリコ", "tree", {1000, 1000, 0}},
+         {"曲げ木チェア", "far chair", {6000, 0, 0}}});
+    const Design before = designNow();
+    const auto expectRisen = [&](const std::vector<std::string> &risen, double rise) {
+        const Design now = designNow();
+        for (const Known &known : before)
+            if (known.name != "floor") {
+                EXPECT_NEAR(named(known.name, now)->box.min.z - known.box.min.z,
+                            std::ranges::count(risen, known.name) * rise, Same)
+                    << known.name;
+            }
+    };
+    const auto sizeFloor = [&](const QString &field, double size) {
+        PRT_ALOC::Select({named("floor", designNow())->object});
+        type(field, size, 0);
+    };
+    sizeFloor(u"幅"_s, 9000);
+    expectRisen({"chair", "table", "vase", "tree"}, 100);
+    sizeFloor(u"高さ"_s, 350);
+    expectRisen({"chair", "table", "vase", "tree"}, 350);
+    sizeFloor(u"幅"_s, 3100);
+    expectRisen({}, 0);
+}
+
+TEST_F(GoesAlong, WhatHangsStaysBeforeAWallThatOnlyFollowsAnotherOne)
+{
+    lookAt({0, 0, 0}, 4000);
+    drawRoom("", {-4000, -3000, 0}, {4000, 3000, 0});
+    put({{"額絵", "picture", {-3200, -2900, 0}}});
+    const auto push = [this](const char *wall, double way, const char *thing) {
+        const double before = named(thing, designNow())->box.min.x;
+        PRT_ALOC::Select({named(wall, designNow())->object});
+        type(u"X"_s, way);
+        return std::round(named(thing, designNow())->box.min.x - before);
+    };
+    const double end = -4000 - 50, start = std::round(named("picture", designNow())->box.min.x);
+    EXPECT_EQ(push("west wall", 2500, "picture"), end + 2500 - start); // comes along with the end of the south wall
+    EXPECT_EQ(push("west wall", -1100, "picture"), -1100);
+    EXPECT_EQ(push("west wall", -1900, "picture"), start - end - 1400); // and stays where it was
+
+    open(samplesFolder() + u"/平屋の家.q3d"_s); // the picture hangs behind the wall of the next room
+    const Design design = designNow();
+    const Vec3 place(7310, 5460, 1210);
+    rename(*std::ranges::find_if(design,
+                                 [&](const Known &known) { return known.isWall && meet(known.box, {place, place}); }),
+           "short wall");
+    EXPECT_EQ(push("short wall", 150, "額絵"), 150);
+}
+
+TEST_F(GoesAlong, WindowsAndCurtainsComeBackByTheOppositeKey)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/平屋の家.q3d"_s), 0);
+    emit events().documentReplaced();
+    choose("EditModeMenu");
+    for (int part = 0; part >= 0; part = Qmi_GetNextPartsIndex(part)) {
+        const SceneObject object = SceneObject::Part(part);
+        if (!object.name().contains(u"窓"_s) && !object.name().contains(u"カーテン"_s))
+            continue;
+        const Vec3 place = object.viewBox().min;
+        PRT_ALOC::Select({object});
+        for (const auto &[key, back] : {std::pair(Qt::Key_Up, Qt::Key_Down), {Qt::Key_Left, Qt::Key_Right}}) {
+            QTest::keyClick(pane(PaneTop), key);
+            QTest::keyClick(pane(PaneTop), back);
+            EXPECT_LT(glm::distance(object.viewBox().min, place), 0.01) << part << object.name().toStdString();
+        }
+    }
+}
+
+TEST_F(GoesAlong, WhatStoodOnALowPlatformOrARugStaysAndComesDownWhenThatGoes)
+{
+    lookAt({0, 0, 0}, 4000);
+    draw(Slab, "platform", {-500, -500, 0}, {500, 500, 0});
+    put({{"無地の大判ラグ", "rug", {4000, 0, 0}},
+         {"4人用食卓", "table", {0, 0, 0}},
+         {"花びん", "vase", {0, 0, 0}},
+         {"木枠ソファ", "sofa", {4000, 0, 0}}});
+    const Design before = designNow();
+    const auto expectSunk = [&](const std::vector<const char *> &things, double depth) {
+        for (const char *thing : things)
+            EXPECT_NEAR(named(thing, before)->box.min.z - named(thing, designNow())->box.min.z, depth, Same) << thing;
+    };
+    const double thick = named("sofa", before)->box.min.z;
+    for (const auto &[bearer, things, depth] :
+         {std::tuple("platform", std::vector{"table", "vase"}, 100.0), {"rug", {"sofa"}, thick}}) {
+        PRT_ALOC::Select({named(bearer, before)->object});
+        type(u"Y"_s, 5000);
+        expectSunk(things, depth);
+        type(u"Y"_s, -5000);
+        expectSunk(things, 0);
+        choose("DeleteMenu");
+        expectSunk(things, depth);
+        choose("UndoMenu(0)");
     }
 }
 

@@ -262,6 +262,7 @@ TEST_F(House, WhatIsPutOutsideStaysThereOnWhatOneSees)
         {"on the lawn before a wall", [] { draw(Drawn::FlatRoof); }, {-1000, -3700, 0}, 0, -3639},
         {"below a canopy", two, {9900, -500, 0}, -170},
         {"below a carport", two, {14500, -5500, 2070}, -388},
+        {"where a bush grows", two, {-2000, -5400, 300}, -400},
         {"on a balcony", two, {6500, -250, 2895}, 2895},
         {"at its railing", [] { open(u"マンション"_s); }, {2525, -1550, 0}, -5},
         {"below the ridge", two, {4800, 3600, 0}, 2900, HUGE_VAL, {PaneTop}},

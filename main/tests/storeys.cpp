@@ -4,6 +4,7 @@
 #include "engine/files.h"
 #include "engine/pickoptions.h"
 #include "main/commands/imports.h"
+#include "main/core/holding.h"
 #include "main/core/house.h"
 #include "main/core/placement.h"
 #include "main/furnishing/cargo.h"
@@ -253,6 +254,23 @@ TEST_F(Storeys, HeightsThatAreTypedBackGiveTheFormerHouseAlsoAfterSavingAndOpeni
         changeHeight(named(QString::fromUtf8(layer)), field, -by);
         EXPECT_EQ(heights(), before) << house << ' ' << layer;
     }
+}
+
+TEST_F(Storeys, WhatHangsBelowAStoreyStillDoesHoweverOftenThatIsLowered)
+{
+    open(samplesFolder() + u"/二階建ての家.q3d"_s);
+    const auto before = heights();
+    const int upper = named(u"2階外壁"_s);
+    for (const double by : {-650, -600, 700, -200, 750}) {
+        changeHeight(upper, Place, by);
+        const double ceiling = boxOf(named(u"2階インテリア"_s)).min.z;
+        for (const QString &name : {u"エアコン"_s, u"額絵"_s}) {
+            const SceneObject thing = SceneObject::Part(named(name));
+            EXPECT_EQ(holdOf(thing).kind, Hold::OnWall) << name.toStdString() << " after " << by;
+            EXPECT_LE(thing.viewBox().max.z, ceiling + 1) << name.toStdString() << " after " << by;
+        }
+    }
+    EXPECT_EQ(heights(), before);
 }
 
 TEST_F(Storeys, WhatHangsGoesAlongAsItIsAndEachLampOnce)

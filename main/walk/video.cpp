@@ -91,7 +91,7 @@ private:
         Qmi_SetProjectionMode(CurrentView, 0, PerspectiveView);
         applyPathTime(m_order.lead, m_order.start + double(m_frame) / m_order.framesPerSecond, m_frame == 0);
         RX_MAIN::SetWallDisplayAttributes();
-        const PictureSnapshot snapshot(PanePerspective, m_order.size);
+        const PictureSnapshot snapshot(PanePerspective, m_order.size, {}, m_drawn ? &*m_drawn : nullptr);
         setCamera(own);
         if (std::exchange(m_drawn, snapshot) == snapshot) { // the visitor stands still
             QMetaObject::invokeMethod(this, [this] { take(m_latest); }, Qt::QueuedConnection);
