@@ -29,8 +29,8 @@ enum PartBlockId {
 /// In the header of the file that a part is saved to or was loaded from.
 enum HeaderBlockId { SaveProductBlock = 4, SaveAppBlock = 300, NorthDirectionBlock = 301, CopySourceBlock = 304 };
 
-/// What the floor plan puts on a shape, and what tells that a wall was drawn or copied (main/core/wallends.h).
-enum ShapeBlockId { ShapeInfoBlock = 300, WallBlock = 301, SingleWallBlock = 311 };
+/// What the floor plan puts on a shape, whether a wall was drawn or copied, and how long it was (main/core/wallends.h).
+enum ShapeBlockId { ShapeInfoBlock = 300, WallBlock = 301, SingleWallBlock = 311, GivenWayBlock = 312 };
 
 /// Of a colour or a texture: the data of its material file.
 constexpr int MaterialDataBlock = 300;

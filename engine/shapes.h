@@ -71,6 +71,7 @@ int Qmi_PasteShapeFromBuffer(int model);
 bool Qmi_CheckShapeBuffer();
 /// Blocks that the floor plan has put on the shape. Gives the length; negative for an absent one.
 int Qmi_GetShapeExtendBlockData(int model, int shape, int id, QByteArray &data);
+/// Empty data takes the block away.
 int Qmi_SetShapeExtendBlockData(int model, int shape, int id, const QByteArray &data);
 /// What the shape brought along from a VRML file; -1 for none.
 int Qmi_GetShapeAnchor(int model, int shape, QString &url, QString &description);

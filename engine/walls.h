@@ -51,6 +51,8 @@ WholeWall cutFromWall(const WholeWall &wall, double from, double to);
 /// What has become of a wall, wherever its shapes are in the list now. No pieces: it is gone.
 WholeWall currentWall(const WholeWall &before);
 
+/// The same placement for a wall whose ends lie so far outwards.
+Placement withEnds(Placement wall, double left, double right);
 /// The ends go so far outwards, in mm from where they were in `before`, while joints and openings stay where they are.
 void moveWallEnds(const WholeWall &before, double left, double right);
 

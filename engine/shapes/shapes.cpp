@@ -229,7 +229,13 @@ int Qmi_GetShapeExtendBlockData(int model, int shape, int id, QByteArray &data)
 
 int Qmi_SetShapeExtendBlockData(int model, int shape, int id, const QByteArray &data)
 {
-    return editShape(model, shape, [&](ShapeData &value) { value.blocks[id] = data; }) ? 0 : -1;
+    const auto set = [&](ShapeData &value) {
+        if (data.isEmpty())
+            value.blocks.erase(id);
+        else
+            value.blocks[id] = data;
+    };
+    return editShape(model, shape, set) ? 0 : -1;
 }
 
 int Qmi_GetShapeAnchor(int model, int shape, QString &url, QString &description)

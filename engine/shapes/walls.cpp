@@ -294,14 +294,19 @@ WholeWall currentWall(const WholeWall &before)
     return {};
 }
 
+Placement withEnds(Placement wall, double left, double right)
+{
+    wall.scale.x += left + right;
+    wall.position += alongOf(wall) * ((right - left) / 2);
+    return wall;
+}
+
 void moveWallEnds(const WholeWall &before, double left, double right)
 {
-    Placement placement = before.placement;
-    const double length = placement.scale.x, now = length + left + right;
+    const Placement placement = withEnds(before.placement, left, right);
+    const double length = before.placement.scale.x, now = placement.scale.x;
     if (before.pieces.empty() || !(now >= 1))
         return;
-    placement.scale.x = now;
-    placement.position += alongOf(placement) * ((right - left) / 2);
     const auto inNow = [&](double share) { return std::clamp((share * length + left) / now, 0.0, 1.0); };
     std::vector<double> borders;
     for (const double border : bordersOf(before))

@@ -3,12 +3,12 @@
 #include "engine/blocks.h"
 #include "engine/data/scenedata.h"
 #include "engine/materials.h"
+#include "engine/packed.h"
 #include "engine/shapes.h"
 #include "main/core/dividedwall.h"
 #include "main/core/house.h"
 
 #include <algorithm>
-#include <map>
 
 bool isSingle(const WholeWall &wall) { return wall.shapes.front()->blocks.contains(SingleWallBlock); }
 
@@ -17,7 +17,20 @@ namespace
 constexpr double Beside = 30;           // mm; a wall that goes on does so at least as far
 constexpr double NearlyStraight = 0.25; // as the sine of the angle between two walls: they don't cross
 constexpr double Shortest = 100;        // that is left of a wall
+constexpr double Slit = 5;              // mm; what is no farther away touches
+constexpr double Trace = 1e-4;          // mm that nobody sees
 constexpr int Left = -1, Right = 1;
+
+GivenWay givenWayOf(const WholeWall &wall)
+{
+    const auto known = wall.shapes.front()->blocks.find(GivenWayBlock);
+    if (known == wall.shapes.front()->blocks.end())
+        return {};
+    PackedReader block(known->second);
+    const double length = block.number<double>(), left = block.number<double>(), right = block.number<double>();
+    const bool isAsLong = std::abs(length - wall.placement.scale.x) < 1e-3; // else somebody has made it another wall
+    return block.ok() && isAsLong ? GivenWay{left / length, right / length} : GivenWay();
+}
 
 glm::dvec2 outwards(const WallBody &wall, int side) { return wall.along * double(side); }
 glm::dvec2 endOf(const WallBody &wall, int side) { return wall.middle + outwards(wall, side) * (wall.length / 2); }
@@ -51,6 +64,7 @@ struct Crossing {
     double near, far;
     glm::dvec2 sides[2]; // in the other one, or its line, beside this wall
     bool isPassedBy;     // there are walls at both
+    bool isBeyondEnd;    // the other one touches only an edge of this wall
 };
 
 std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBody &other,
@@ -64,13 +78,17 @@ std::optional<Crossing> crossingOf(const WallBody &wall, int side, const WallBod
     const double width = wall.thickness / 2 / std::abs(across);        // along the other wall
     const double slant = std::abs(glm::dot(out, other.along)) * width; // by which one edge is ahead
     const glm::dvec2 middle = end + out * toMiddle;
-    if (std::abs(other.inWall(middle).x) > other.length / 2 + width + 1)
+    const double beyondEnd = std::abs(other.inWall(middle).x) - other.length / 2;
+    if (beyondEnd > width + 1)
         return {};
     const double far = toMiddle + half - std::min(slant, 2 * half);
     const glm::dvec2 beside = other.along * (width + Beside), sides[] = {middle + beside, middle - beside};
     const auto isThere = [&](const glm::dvec2 &side) { return isCovered(side, other, wall, walls); };
-    return Crossing{
-        std::min(toMiddle - half + slant, far), far, {sides[0], sides[1]}, isThere(sides[0]) && isThere(sides[1])};
+    return Crossing{std::min(toMiddle - half + slant, far),
+                    far,
+                    {sides[0], sides[1]},
+                    isThere(sides[0]) && isThere(sides[1]),
+                    beyondEnd > 0};
 }
 
 bool touches(const WallBody &wall, const Crossing &crossing, double play = 0)
@@ -79,10 +97,29 @@ bool touches(const WallBody &wall, const Crossing &crossing, double play = 0)
     return crossing.near < reach && crossing.far > -reach;
 }
 
+/// Where another wall begins and ends, in mm ahead of this one's end: across its way, or in its line. Nothing where too
+/// little would be left of this one before that.
+struct Obstacle {
+    double from, to;
+    bool isBeside; // its end touches only an edge of this wall
+};
+std::optional<Obstacle> obstacleFor(const WallBody &wall, int side, const WallBody &other)
+{
+    std::optional<Obstacle> found;
+    if (const auto crossing = crossingOf(wall, side, other, {})) {
+        found = {crossing->near, crossing->far, crossing->isBeyondEnd};
+    } else if (const glm::dvec2 end = endOf(wall, side); areParallel(wall, other) && isBeside(wall, other) &&
+                                                         std::abs(other.inWall(end).y) < other.thickness / 2 + 1) {
+        const double way = glm::dot(other.middle - end, outwards(wall, side));
+        found = {way - other.length / 2, way + other.length / 2, false};
+    }
+    return found && wall.length + found->from > Shortest ? found : std::nullopt;
+}
+
 /// All of the wall beyond the crossing lies outside the house, and that is no more than half of it.
 bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
 {
-    if (-crossing.near > wall.length / 2)
+    if (crossing.far > -Slit || -crossing.near > wall.length / 2)
         return false;
     const WallPlan plan(wall.bottom);
     const glm::dvec2 out = outwards(wall, side), end = endOf(wall, side);
@@ -97,37 +134,23 @@ bool sticksOut(const WallBody &wall, int side, const Crossing &crossing)
     return isInRoom(crossing.near - Beside);
 }
 
-/// By how much the end must go outwards, if it ends at one of those met. `joined` are the walls at which it ended,
-/// wherever those are now; `play` is how far from them a hand may have ended it.
-std::optional<double> wayOfEnd(const WallBody &wall, int side, const std::vector<WallBody> &met,
-                               const std::vector<WallBody> &walls, const std::vector<const WallBody *> &joined,
-                               double play = 0)
+/// By how much the end must go outwards to end at one of those met: at the inner face, or at a corner at the outer one.
+/// `play` is how far from them a hand may have ended it.
+double wayToWalls(const WallBody &wall, int side, const std::vector<WallBody> &met, const std::vector<WallBody> &walls,
+                  double play = 0)
 {
-    const auto isJoined = [&](const WallBody &other) {
-        return std::ranges::any_of(joined, [&](const WallBody *its) {
-            return its->wall.part == other.wall.part && its->wall.pieces == other.wall.pieces;
-        });
-    };
     std::optional<double> inner, corner;
     for (const WallBody &other : met) {
         const auto crossing = crossingOf(wall, side, other, walls);
         if (!crossing || wall.length + crossing->near < Shortest)
             continue;
-        const bool isNear = isJoined(other) || touches(wall, *crossing, play);
-        if (crossing->isPassedBy && (isNear || (crossing->far < 0 && sticksOut(wall, side, *crossing))))
+        const bool isNear = touches(wall, *crossing, play);
+        if (crossing->isPassedBy && (isNear || sticksOut(wall, side, *crossing)))
             inner = std::min(inner.value_or(HUGE_VAL), crossing->near);
         else if (isNear && other.wall.part == wall.wall.part)
             corner = std::max(corner.value_or(-HUGE_VAL), crossing->far);
     }
-    if (!inner && (!corner || (joined.empty() && goesOn(wall, side, walls))))
-        return {};
-    double way = inner ? *inner : *corner;
-    if (!joined.empty() && way > wall.thickness)
-        for (const WallBody &other : walls) // where another one stands between, that is the end
-            if (const auto crossing = crossingOf(wall, side, other, walls);
-                !isJoined(other) && crossing && crossing->near > wall.thickness)
-                way = std::min(way, crossing->near);
-    return way;
+    return inner ? *inner : corner && !goesOn(wall, side, walls) ? *corner : 0;
 }
 
 /// Whatever its height is.
@@ -138,19 +161,39 @@ bool standsAt(const Placement &a, const Placement &b)
            1e-6;
 }
 
+/// The end of the other wall that stands back to back with this one; 0 none.
+int sameEnd(const WallBody &wall, int side, const WallBody &other)
+{
+    constexpr double OuterWall = 85, Gap = 100; // by the thickness of the former one lies farther out at a corner
+    const int its = glm::dot(wall.along, other.along) * side > 0 ? Right : Left;
+    const glm::dvec2 way = endOf(other, its) - endOf(wall, side);
+    const bool isNear = std::abs(glm::dot(way, wall.along)) < OuterWall &&
+                        std::abs(glm::dot(way, wall.across)) < (wall.thickness + other.thickness) / 2 + Gap;
+    return areParallel(wall, other) && isNear ? its : 0;
+}
+
 int paperOf(int model, int piece, int face)
 {
     const int own = Qmi_GetTexture(model, piece, face);
     return own >= 0 ? own : Qmi_GetShapeTexture(model, piece);
 }
 
-WholeWall asSingle(const WholeWall &wall)
+void setBlock(const WholeWall &wall, int block, const QByteArray &data)
 {
-    if (isSingle(wall))
-        return wall;
-    for (const int piece : wall.pieces)
-        Qmi_SetShapeExtendBlockData(wall.model, piece, SingleWallBlock, "1");
-    return currentWall(wall);
+    for (size_t i = 0; i < wall.pieces.size(); ++i) {
+        const auto known = wall.shapes[i]->blocks.find(block);
+        if ((known == wall.shapes[i]->blocks.end() ? QByteArray() : known->second) != data)
+            Qmi_SetShapeExtendBlockData(wall.model, wall.pieces[i], block, data);
+    }
+}
+
+void setGivenWay(const WallBody &wall, double left, double right)
+{
+    PackedWriter block;
+    if (std::max(left, right) > Trace / 2)
+        for (const double length : {wall.length, left, right})
+            block.float64(length * wall.wall.placement.scale.x / wall.length);
+    setBlock(wall.wall, GivenWayBlock, block.bytes);
 }
 
 void moveEnds(const WallBody &wall, double left, double right)
@@ -160,9 +203,16 @@ void moveEnds(const WallBody &wall, double left, double right)
 }
 } // namespace
 
+GivenWay givenWay(const SceneObject &wall)
+{
+    const bool isWall = wall.isShape() && isWallShape(wall.model, wall.shape);
+    return isWall ? givenWayOf(wholeWall(wall.frame(), wall.shape)) : GivenWay();
+}
+
 int onlyMeetingEnd(const SceneObject &wall)
 {
-    const WallBody own(wholeWall(wall.frame(), wall.shape));
+    const WholeWall whole = wholeWall(wall.frame(), wall.shape);
+    const WallBody own(whole);
     const std::vector<WallBody> walls = wallBodies();
     const auto meets = [&](int side) {
         return goesOn(own, side, walls) || std::ranges::any_of(walls, [&](const WallBody &other) {
@@ -170,7 +220,9 @@ int onlyMeetingEnd(const SceneObject &wall)
                    return crossing && touches(own, *crossing);
                });
     };
-    return int(meets(Right)) - int(meets(Left));
+    const auto [left, right] = givenWayOf(whole);
+    const int end = int(meets(Right)) - int(meets(Left));
+    return end != 0 ? end : int(left > 0) - int(right > 0);
 }
 
 WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snapshot())
@@ -186,43 +238,180 @@ WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snap
     };
     if (std::ranges::none_of(shapes, [](const auto &shape) { return isWallShape(shape.first, shape.second); }))
         return;
-    const std::vector<WallBody> walls = wallBodies();
-    for (const WallBody &wall : walls)
-        m_walls.push_back({wall, isAmong(wall.wall)});
-    const auto meeting = [&](size_t wall, int side, size_t other) {
-        const auto crossing = crossingOf(walls[wall], side, walls[other], walls);
-        return crossing && touches(walls[wall], *crossing) ? crossing : std::nullopt;
+    for (const WallBody &wall : wallBodies()) {
+        m_walls.push_back({wall, wall, isAmong(wall.wall)});
+        if (!m_walls.back().isChanging)
+            m_staying.push_back(wall);
+    }
+    for (size_t wall = 0; wall < m_walls.size(); ++wall)
+        for (const int side : {Left, Right})
+            m_walls[wall].isChanging ? findStops(wall, side) : findLeaders(wall, side);
+}
+
+/// The walls at which this one ends, in hand or not.
+std::vector<size_t> WallEnds::metBy(size_t number, int side) const
+{
+    std::vector<size_t> met;
+    const WallBody &wall = m_walls[number].start;
+    for (size_t other = 0; other < m_walls.size(); ++other)
+        if (const auto crossing = crossingOf(wall, side, m_walls[other].start, {});
+            crossing && touches(wall, *crossing))
+            met.push_back(other);
+    return met;
+}
+
+/// An end goes with the walls in hand at which it ends. Others of its own part hold it where they are.
+void WallEnds::findLeaders(size_t number, int side)
+{
+    const WallBody &wall = m_walls[number].start;
+    std::vector<size_t> met = metBy(number, side);
+    const auto isStaying = [this](size_t other) { return !m_walls[other].isChanging; };
+    if (std::ranges::all_of(met, isStaying))
+        return;
+    std::vector<WallBody> walls;
+    std::ranges::transform(m_walls, std::back_inserter(walls), &Known::start);
+    const bool isHeld = std::ranges::any_of(met, isStaying);
+    const auto isLeader = [&](size_t number) {
+        const WallBody &other = m_walls[number].start;
+        const Crossing crossing = *crossingOf(wall, side, other, walls);
+        const auto isDoubled = [&](const glm::dvec2 &place) { // by one that stays in the same place
+            return isCovered(place, other, wall, {other}) && isCovered(place, other, wall, m_staying);
+        };
+        const bool endsThere = !crossing.isBeyondEnd || (!isHeld && !goesOn(wall, side, walls));
+        return endsThere && std::ranges::none_of(crossing.sides, isDoubled);
     };
-    const auto isHeld = [&](size_t wall, int side) {
-        for (size_t other = 0; other < walls.size(); ++other)
-            if (!m_walls[other].isChanging && walls[other].wall.part == walls[wall].wall.part &&
-                meeting(wall, side, other))
-                return true;
-        return false;
-    };
-    std::vector<WallBody> staying;
-    for (const Known &known : m_walls)
-        if (!known.isChanging)
-            staying.push_back(known.start);
-    const auto isDoubled = [&](size_t wall, const Crossing &crossing, const WallBody &other) {
-        return std::ranges::any_of(crossing.sides, [&](const glm::dvec2 &side) {
-            return isCovered(side, other, walls[wall], {other}) && isCovered(side, other, walls[wall], staying);
-        });
-    };
-    for (size_t wall = 0; wall < walls.size(); ++wall)
-        for (size_t other = 0; !m_walls[wall].isChanging && other < walls.size(); ++other)
-            for (const int side : {Left, Right}) {
-                if (!m_walls[other].isChanging)
-                    continue;
-                if (const auto crossing = meeting(wall, side, other);
-                    crossing && (crossing->isPassedBy || !goesOn(walls[wall], side, walls)) &&
-                    !isDoubled(wall, *crossing, walls[other])) // else it ends at the wall that stays in the same place
-                    m_joints.push_back({wall, side, other, isHeld(wall, side)});
-                if (const auto crossing = meeting(other, side, wall); crossing && crossing->isPassedBy)
-                    m_partitions.push_back({wall, other, side,
-                                            walls[wall].inWall(walls[other].middle).y > 0 ? WallBack : WallFront,
-                                            walls[wall].inWall(endOf(walls[other], side)).x});
+    std::erase_if(met, [&](size_t other) {
+        return isStaying(other) ? m_walls[other].start.wall.part != wall.wall.part : !isLeader(other);
+    });
+    if (!std::ranges::all_of(met, isStaying))
+        for (const size_t other : met)
+            m_ends.push_back({number, side, other});
+}
+
+/// What lies right before the end of a wall in hand: the wall at which it ends, or the next one in its line.
+void WallEnds::findStops(size_t number, int side)
+{
+    const WallBody &wall = m_walls[number].start;
+    for (size_t other = 0; other < m_walls.size(); ++other) {
+        if (m_walls[other].isChanging)
+            continue;
+        const auto crossing = crossingOf(wall, side, m_walls[other].start, m_staying);
+        const bool isPartition = crossing && crossing->isPassedBy && touches(wall, *crossing);
+        if (const auto obstacle = obstacleFor(wall, side, m_walls[other].start);
+            obstacle && (isPartition ? std::min(std::abs(obstacle->from), std::abs(obstacle->to)) < Slit
+                                     : std::abs(obstacle->from) < Slit && !obstacle->isBeside))
+            m_ends.push_back({number, side, other});
+        if (isPartition)
+            m_partitions.push_back({other, number, side,
+                                    m_walls[other].start.inWall(wall.middle).y > 0 ? WallBack : WallFront,
+                                    m_walls[other].start.inWall(endOf(wall, side)).x});
+    }
+}
+
+/// How far the wall comes out of the house there.
+double WallEnds::wayOutside(const WallBody &wall, int side) const
+{
+    double way = 0;
+    for (const WallBody &other : m_staying)
+        if (const auto crossing = crossingOf(wall, side, other, m_staying);
+            crossing && crossing->isPassedBy && !isCovered(endOf(wall, side), other, wall, m_staying) &&
+            sticksOut(wall, side, *crossing))
+            way = std::max(way, -crossing->near);
+    return way;
+}
+
+/// How far the end of a wall in hand is deeper in what lay before it. At another place it is how far it comes out of
+/// the house, unless it did so before, or closes a corner.
+double WallEnds::excessOf(size_t number, int side) const
+{
+    const WallBody &start = m_walls[number].start, &now = m_walls[number].now;
+    std::optional<double> deeper;
+    for (const End &end : m_ends)
+        if (end.wall == number && end.side == side)
+            if (const auto obstacle = obstacleFor(now, side, m_walls[end.other].start)) {
+                const double before = obstacleFor(start, side, m_walls[end.other].start)->from;
+                deeper = std::max(deeper.value_or(0), std::min(before, 0.0) - obstacle->from);
             }
+    if (deeper)
+        return *deeper;
+    const auto closesCorner = [&](const WallBody &other) {
+        const auto crossing = crossingOf(start, side, other, m_staying);
+        return crossing && touches(start, *crossing) && !crossing->isPassedBy;
+    };
+    return std::ranges::any_of(m_staying, closesCorner) || wayOutside(start, side) > 0 ? 0 : wayOutside(now, side);
+}
+
+/// They stand where the caller has put them, as long as they were put, but their ends give way.
+void WallEnds::placeInHand()
+{
+    struct InHand {
+        Known &known;
+        WallBody put;
+        bool isSized;
+        double excess[2]; // of the left and the right end
+    };
+    std::vector<InHand> walls;
+    bool haveMoved = false;
+    for (size_t i = 0; i < m_walls.size(); ++i) {
+        Known &known = m_walls[i];
+        if (!known.isChanging || known.now.wall.pieces.empty())
+            continue;
+        const WholeWall &start = known.start.wall;
+        const Placement to = currentWall(start).placement;
+        const auto [left, right] = givenWayOf(start);
+        const double length = start.placement.scale.x;
+        const bool isSized = std::abs(to.scale.x - length * (1 + left + right)) > 1e-3;
+        if (known.left != 0 || known.right != 0 || left != 0 || right != 0) { // joints and openings stay where they are
+            isSized ? moveWallEnds(start, 0, 0) : moveWallEnds(start, left * length, right * length);
+            placeWholeWall(currentWall(start), to);
+        }
+        known.left = known.right = 0;
+        known.now = WallBody(currentWall(start));
+        haveMoved |= to != start.placement;
+        if (standsAt(to, GivenWay{left, right}.asPut(start.placement))) // another height changes no ends
+            walls.push_back({known, known.now, isSized, {left * known.start.length, right * known.start.length}});
+        else
+            walls.push_back({known, known.now, isSized, {excessOf(i, Left), excessOf(i, Right)}});
+    }
+    if (!haveMoved)
+        return;
+    for (const auto &[known, put, _, own] : walls) {
+        double excess[2] = {0, 0}, given[2];
+        for (const int side : {Left, Right}) {
+            const int end = side == Right;
+            bool isSized = true;
+            for (const InHand &other : walls) // what stands back to back gives way as one wall
+                if (const int its = sameEnd(put, side, other.put); its != 0) {
+                    excess[end] = std::max(excess[end], other.excess[its == Right]);
+                    isSized &= other.isSized;
+                }
+            // Who makes a wall longer than there is room wants it to end there: only that it gave way is kept.
+            given[end] = isSized ? std::min(excess[end], Trace) : excess[end];
+        }
+        if (std::max(excess[0], excess[1]) > 1e-6)
+            moveEnds(put, known.left = -excess[0], known.right = -excess[1]);
+        known.now = WallBody(currentWall(put.wall));
+        setGivenWay(known.now, given[0], given[1]);
+    }
+}
+
+/// As far as the outermost of the walls at which the end was.
+double WallEnds::wayWithLeaders(size_t number, int side) const
+{
+    const WallBody &wall = m_walls[number].start;
+    std::vector<Crossing> before, after;
+    for (const End &end : m_ends)
+        if (end.wall == number && end.side == side && !m_walls[end.other].now.wall.pieces.empty())
+            if (const auto now = crossingOf(wall, side, m_walls[end.other].now, {})) {
+                before.push_back(*crossingOf(wall, side, m_walls[end.other].start, {}));
+                after.push_back(*now);
+            }
+    if (before.empty())
+        return 0;
+    const Crossing &outermost = std::ranges::max(before, {}, &Crossing::near);
+    const auto face = -outermost.near > outermost.far ? &Crossing::far : &Crossing::near; // at a corner the outer one
+    const double way = std::ranges::max(after, {}, face).*face - std::ranges::max(before, {}, face).*face;
+    return wall.length + way > Shortest ? way : 0;
 }
 
 /// Where the partition stood at the joint of two walls, of the next one. Nothing while the place lies in this one.
@@ -232,9 +421,9 @@ std::optional<int> WallEnds::paperBeyond(const Partition &partition, double plac
     const glm::dvec2 point = wall.middle + wall.along * place;
     if (std::abs(place) < wall.length / 2)
         return {};
-    for (const auto &[other, isChanging, left, right, isPapered] : m_walls) {
+    for (const WallBody &other : m_staying) {
         const glm::dvec2 there = other.inWall(point);
-        if (isChanging || !areParallel(wall, other) || !isBeside(wall, other) || std::abs(there.x) > other.length / 2 ||
+        if (!areParallel(wall, other) || !isBeside(wall, other) || std::abs(there.x) > other.length / 2 ||
             std::abs(there.y) > other.thickness / 2)
             continue;
         const int face =
@@ -245,9 +434,9 @@ std::optional<int> WallEnds::paperBeyond(const Partition &partition, double plac
 }
 
 /// The room that has become longer gets its own paper there.
-void WallEnds::movePapers(const Partition &partition, const WallBody &now)
+void WallEnds::movePapers(const Partition &partition)
 {
-    const WallBody &start = m_walls[partition.wall].start;
+    const WallBody &start = m_walls[partition.wall].start, &now = m_walls[partition.changing].now;
     const double before = partition.place, after = start.inWall(endOf(now, partition.side)).x;
     const double beside = std::copysign(now.thickness / 2 + Beside, before - after);
     const WallBody wall(currentWall(start.wall));
@@ -292,90 +481,68 @@ std::vector<WallBody> WallEnds::newWalls() const
         for (int shape = 0; shape < int(model->shapes.size()); ++shape)
             if (model->shapes[shape]->body->kind == ShapeKind::Wall && !isKnown(model->shapes[shape]))
                 if (const WholeWall wall = wholeWall(part, shape);
-                    wall.pieces.front() == shape && std::ranges::none_of(wall.shapes, isKnown))
-                    if (const WallBody body(asSingle(wall)); body.isUpright)
+                    wall.pieces.front() == shape && std::ranges::none_of(wall.shapes, isKnown)) {
+                    setBlock(wall, SingleWallBlock, "1");
+                    setBlock(wall, GivenWayBlock, {});
+                    if (const WallBody body(currentWall(wall)); body.isUpright)
                         found.push_back(body);
+                }
     }
     return found;
 }
 
 void WallEnds::settle()
 {
-    std::vector<WallBody> changed = newWalls();
-    const auto newOnes = std::ssize(changed);
-    if (m_walls.empty() && changed.empty())
+    std::vector<WallBody> added = newWalls();
+    if (m_walls.empty() && added.empty())
         return;
+    const auto isAdded = [&](const WallBody &wall) {
+        return std::ranges::any_of(added, [&](const WallBody &its) {
+            return its.wall.part == wall.wall.part && its.wall.pieces == wall.wall.pieces;
+        });
+    };
     if (m_walls.empty())
         for (const WallBody &wall : wallBodies())
-            if (std::ranges::none_of(changed, [&](const WallBody &its) {
-                    return its.wall.part == wall.wall.part && its.wall.pieces == wall.wall.pieces;
-                }))
-                m_walls.push_back({wall, false});
+            if (!isAdded(wall)) {
+                m_walls.push_back({wall, wall, false});
+                m_staying.push_back(wall);
+            }
+    for (Known &known : m_walls)
+        if (const WholeWall now = currentWall(known.start.wall); now.pieces.empty())
+            known.now.wall = now;
+    placeInHand();
 
-    std::vector<WallBody> before, others;
-    std::map<size_t, size_t> places; // of the changing ones among `changed`
-    for (size_t i = 0; i < m_walls.size(); ++i) {
-        const Known &known = m_walls[i];
-        before.push_back(known.start);
-        const WholeWall now = known.isChanging ? currentWall(known.start.wall) : known.start.wall;
-        if (now.pieces.empty())
-            continue;
-        const bool hasMoved = known.isChanging && !standsAt(now.placement, known.start.wall.placement);
-        if (hasMoved)
-            places[i] = changed.size();
-        (hasMoved ? changed : others).push_back(WallBody(now));
-    }
-    std::vector<WallBody> all = others;
-    all.insert(all.end(), changed.begin(), changed.end());
-
+    const std::vector<WallBody> walls = wallBodies();
     for (size_t i = 0; i < m_walls.size(); ++i) {
         Known &known = m_walls[i];
-        if (known.isChanging || SceneObject::Shape(known.start.wall.model, known.start.wall.pieces.front()).isLocked())
+        if (known.isChanging || known.now.wall.pieces.empty() ||
+            SceneObject::Shape(known.start.wall.model, known.start.wall.pieces.front()).isLocked())
             continue;
         const auto way = [&](int side) {
-            std::vector<WallBody> met, former; // what only passes by leaves the wall alone
-            std::ranges::copy_if(changed.begin(), changed.begin() + newOnes, std::back_inserter(met),
-                                 [&](const WallBody &other) {
-                                     const auto crossing = crossingOf(known.start, side, other, all);
-                                     return crossing && touches(known.start, *crossing);
-                                 });
-            std::vector<const WallBody *> joined;
-            bool isHeld = false;
-            for (const Joint &joint : m_joints)
-                if (joint.wall == i && joint.side == side && places.contains(joint.changing)) {
-                    joined.push_back(&changed[places[joint.changing]]);
-                    met.push_back(*joined.back());
-                    former.push_back(m_walls[joint.changing].start);
-                    isHeld |= joint.isHeld;
-                }
-            const auto way = wayOfEnd(known.start, side, met, all, joined);
-            if (!way || isHeld)
-                return std::max(way.value_or(0), 0.0);
-            // At the corners of a room one lining ends within the other, and goes on doing so.
-            return *way - std::min(wayOfEnd(known.start, side, former, before, joined).value_or(0), 0.0);
+            std::vector<WallBody> met; // what only passes by leaves the wall alone
+            std::ranges::copy_if(added, std::back_inserter(met), [&](const WallBody &other) {
+                const auto crossing = crossingOf(known.start, side, other, walls);
+                return crossing && touches(known.start, *crossing);
+            });
+            return met.empty() ? wayWithLeaders(i, side) : wayToWalls(known.start, side, met, walls);
         };
         const double left = way(Left), right = way(Right);
         if (std::exchange(known.isPapered, false) || left != known.left || right != known.right)
             moveEnds(known.start, known.left = left, known.right = right);
     }
     for (const Partition &partition : m_partitions)
-        if (const auto place = places.find(partition.changing); place != places.end())
-            movePapers(partition, changed[place->second]);
-    others.clear();
-    for (const Known &known : m_walls)
-        if (const WholeWall now = currentWall(known.start.wall); !known.isChanging && !now.pieces.empty())
-            others.push_back(WallBody(now));
-    all = others;
-    all.insert(all.end(), changed.begin(), changed.end());
+        if (!m_walls[partition.changing].now.wall.pieces.empty())
+            movePapers(partition);
+
     // The grid on which one draws need not be that of the house, nor the usual height of a wall that of its rooms.
     constexpr double Snapped = 120, Higher = 300;
-    for (WallBody &wall : changed) {
-        const bool isNew = &wall - changed.data() < newOnes;
-        const double play = isNew ? Snapped : 0;
-        wall.top -= isNew ? Higher : 0;
-        const double left = wayOfEnd(wall, Left, others, all, {}, play).value_or(0),
-                     right = wayOfEnd(wall, Right, others, all, {}, play).value_or(0);
-        if (std::max(std::abs(left), std::abs(right)) > 1e-6)
+    const std::vector<WallBody> all = wallBodies();
+    std::vector<WallBody> others;
+    std::ranges::remove_copy_if(all, std::back_inserter(others), isAdded);
+    for (WallBody &wall : added) {
+        wall.top -= Higher;
+        const auto way = [&](int side) { return wayToWalls(wall, side, others, all, Snapped); };
+        if (const double left = way(Left), right = way(Right); std::max(std::abs(left), std::abs(right)) > 1e-6)
             moveEnds(wall, left, right);
     }
 }

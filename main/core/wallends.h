@@ -1,6 +1,10 @@
 #pragma once
 // Where walls meet. A partition ends at the inner face of the wall that it comes to, and two walls close their corner,
-// whatever the order in which they were drawn and whatever is done to either of them. Nothing is remembered for it.
+// in whatever order they are drawn. From then on
+//
+// - an end goes by just as much as the wall at which it ends, and back with it: nobody looks for another one;
+// - the end of a wall in hand goes no deeper into others than it was, and not out of the house. What it gives up for
+//   that is kept in the design, and it has it again as soon as there is room.
 
 #include "engine/session.h"
 #include "main/core/sceneobject.h"
@@ -10,7 +14,16 @@
 /// along was built to stand back to back.
 bool isSingle(const WholeWall &wall);
 
-/// The end at which alone the wall meets others: -1 the left one, 1 the right one; 0 for both and none.
+/// What the ends of a wall have given up, in fractions of its length. Nothing for anything else.
+struct GivenWay {
+    double left = 0, right = 0;
+    /// The placement of the wall as it was put, before that.
+    Placement asPut(const Placement &now) const { return withEnds(now, left * now.scale.x, right * now.scale.x); }
+};
+GivenWay givenWay(const SceneObject &wall);
+
+/// The end at which alone the wall meets others, or has not given way to them: -1 the left one, 1 the right one; 0 for
+/// both and none.
 int onlyMeetingEnd(const SceneObject &wall);
 
 class WallEnds
@@ -18,22 +31,21 @@ class WallEnds
 public:
     /// Before walls change, come or go. Rooms and houses that move as a whole leave the walls of others alone.
     explicit WallEnds(const std::vector<SceneObject> &changing = {});
-    /// After each step of the change; every step counts from before the first. Walls that ended at one that has moved
-    /// still do so.
+    /// After each step of the change; every step counts from before the first.
     void settle();
 
 private:
     struct Known {
-        WallBody start;
+        WallBody start, now; // the latter after the last step
         bool isChanging;
         double left = 0, right = 0; // by which its ends have been moved
         bool isPapered = false;     // anew, where a partition has moved along it
     };
-    struct Joint {
+    /// Of a wall, and another one at which it ended at the start.
+    struct End {
         size_t wall;
         int side;
-        size_t changing;
-        bool isHeld; // by another wall, too, from which it must not go away
+        size_t other;
     };
     /// A partition that ends at a wall, whose papers meet behind it.
     struct Partition {
@@ -42,12 +54,20 @@ private:
         int face;     // of the wall
         double place; // along the wall, in mm from its middle
     };
+    void findLeaders(size_t wall, int side);
+    void findStops(size_t wall, int side);
+    std::vector<size_t> metBy(size_t wall, int side) const;
+    void placeInHand();
+    double wayOutside(const WallBody &wall, int side) const;
+    double excessOf(size_t wall, int side) const;
+    double wayWithLeaders(size_t wall, int side) const;
     std::vector<WallBody> newWalls() const;
     std::optional<int> paperBeyond(const Partition &partition, double place) const;
-    void movePapers(const Partition &partition, const WallBody &now);
+    void movePapers(const Partition &partition);
 
     std::shared_ptr<const engine::SceneData> m_before;
     std::vector<Known> m_walls;
-    std::vector<Joint> m_joints;
+    std::vector<WallBody> m_staying; // at the start
+    std::vector<End> m_ends;
     std::vector<Partition> m_partitions;
 };

@@ -25,6 +25,8 @@ Movement::Movement()
     std::ranges::copy(m_company.objects(), std::back_inserter(m_objects));
     for (const SceneObject &object : m_objects)
         m_start.push_back(object.placement());
+    if (!isEmpty())
+        m_snapping = givenWay(m_objects[0]).asPut(m_start[0]).position;
     m_meant.assign(m_start.begin(), m_start.begin() + ptrdiff_t(m_own));
     m_walls = WallOpenings(m_objects);
     m_footing = Footing(m_objects);
@@ -67,7 +69,7 @@ void Movement::cancel()
 
 Vec3 Movement::snapped(const Vec3 &way) const
 {
-    Vec3 from = m_objects[0].toView(m_start[0].position);
+    Vec3 from = m_objects[0].toView(m_snapping);
     // A shape drawn over an odd number of cells has its origin between two lines; its sides stay on the grid.
     if (const double step = snapStep(); step > 0 && m_objects[0].isShape())
         for (int axis = 0; axis < 3; ++axis)

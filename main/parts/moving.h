@@ -58,8 +58,9 @@ private:
 
     std::vector<SceneObject> m_objects;
     std::vector<Placement> m_start;
-    size_t m_own = 0; // so many are selected, the others go along
-    Vec3 m_middle{};  // of the first one
+    Vec3 m_snapping{}; // to the grid: the place of the first one
+    size_t m_own = 0;  // so many are selected, the others go along
+    Vec3 m_middle{};   // of the first one
     Company m_company;
     std::vector<StoreyHeight> m_storeys;
     mutable WallOpenings m_walls; // they follow the scene

@@ -558,7 +558,7 @@ void WallOpenings::settle(Place place)
 {
     if (!m_isConcerned)
         return;
-    const auto isThere = [](const Changing &changing) { return changing.object.placement() == changing.start; };
+    const auto isThere = [](const Changing &changing) { return staysInLine(changing.object, changing.start); };
     if (!m_isBegun && !std::ranges::all_of(m_changing, isThere)) {
         cutBehindWalls();
         m_isBegun = true;

@@ -2,7 +2,6 @@
 
 #include "engine/placement.h"
 #include "engine/shapes.h"
-#include "main/core/wallends.h"
 #include "main/parts/moving.h"
 
 #include <algorithm>
@@ -63,6 +62,16 @@ struct Foot {
 };
 } // namespace
 
+bool staysInLine(const SceneObject &object, const Placement &start)
+{
+    const Placement now = object.placement();
+    if (now == start || !object.isShape() || !isWallShape(object.model, object.shape))
+        return now == start;
+    const Vec3 way = now.position - start.position, along = glm::dmat3(placementMatrix(start))[0];
+    return now.rotation == start.rotation && now.scale.y == start.scale.y && now.scale.z == start.scale.z &&
+           glm::length(glm::cross(way, glm::normalize(along))) < 1e-6;
+}
+
 bool cutBehind(const std::vector<SceneObject> &objects)
 {
     bool isCut = false;
@@ -86,42 +95,64 @@ WallThickness::WallThickness(const std::vector<SceneObject> &placed) : m_objects
     if (std::ranges::none_of(placed, &SceneObject::isShape))
         return;
     const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+    const auto known = [](const SceneObject &wall) { return Known{wall, wall.placement(), givenWay(wall)}; };
     for (const SceneObject &leader : placed)
-        if (const int own = numberOf(leader, walls); own >= 0)
+        if (const int own = numberOf(leader, walls); own >= 0) {
+            m_leaders.push_back(known(leader));
             for (const int number : behind(own, walls)) {
                 const WholeWall &wall = walls[number].wall();
                 const auto isIt = [&](const SceneObject &object) { return numberOf(object, walls) == number; };
                 if (isLonger(walls[number], walls[own]) || std::ranges::any_of(m_objects, isIt))
                     continue;
                 m_objects.push_back(SceneObject::Shape(wall.model, std::ranges::min(wall.pieces)));
-                m_followers.push_back({m_objects.back(), leader, wall.placement, leader.placement()});
+                m_followers.push_back({known(m_objects.back()), m_leaders.size() - 1});
             }
+        }
 }
 
 size_t WallThickness::leaderOf(size_t object) const
 {
     const size_t placed = m_objects.size() - m_followers.size();
-    return object < placed ? object
-                           : std::ranges::find(m_objects, m_followers[object - placed].leader) - m_objects.begin();
+    if (object < placed)
+        return object;
+    const SceneObject &leader = m_leaders[m_followers[object - placed].leader].wall;
+    return size_t(std::ranges::find(m_objects, leader) - m_objects.begin());
 }
 
 void WallThickness::settle() const
 {
-    for (const auto &[wall, leader, start, leaderStart] : m_followers) {
-        const Foot before(leader, leaderStart), now(leader, leader.placement());
+    for (const auto &[wall, start, given] : m_leaders) // who sizes a wall says where its ends are
+        if (const Placement now = wall.placement(); now != start && now.scale.x == start.scale.x)
+            wall.setPlacement(given.asPut(now));
+    for (const auto &[known, number] : m_followers) {
+        const auto &[wall, start, given] = known;
+        const Known &leader = m_leaders[number];
+        if (leader.wall.placement() == leader.start) {
+            wall.setPlacement(start);
+            continue;
+        }
+        const Placement put = given.asPut(start);
+        const Foot before(leader.wall, leader.given.asPut(leader.start)), now(leader.wall, leader.wall.placement());
         const glm::dmat4 frameToScene = matrixBetween(wall.frame(), 0);
         const Box3 box =
-            transformed(glm::inverse(before.toScene) * frameToScene * placementMatrix(start), wholeBox(wall));
+            transformed(glm::inverse(before.toScene) * frameToScene * placementMatrix(put), wholeBox(wall));
         const Vec3 size = box.max - box.min;
-        Vec3 growth = now.size - before.size;
-        const Vec3 aside(0, (box.min.y + box.max.y > 0 ? growth.y : -growth.y) / 2, 0);
+        Vec3 growth = now.size - before.size, aside(0, glm::sign(box.min.y + box.max.y) * growth.y / 2, 0);
         growth.y = 0;
+        if (glm::dot(before.toScene[0], now.toScene[0]) > 0.9999) { // other ends than the leader's go only sideways
+            const double stay = glm::dot(before.toScene[3] - now.toScene[3], before.toScene[0]);
+            const double left = box.min.x < AroundCorner ? 0 : stay;
+            const double right = box.max.x > before.size.x - AroundCorner ? growth.x : stay;
+            const bool isLeft = size.x + right - left > AroundCorner;
+            aside.x = isLeft ? left : stay;
+            growth.x = isLeft ? right - left : 0;
+        }
         growth.z = box.max.z < before.size.z / 2 ? 0 // a skirting board
                                                  : size.z * (now.size.z / before.size.z - 1);
         const glm::dmat4 grown =
             placementMatrix({box.min + aside, {}, (size + growth) / size}) * placementMatrix({-box.min});
         const glm::dmat4 way = now.toScene * grown * glm::inverse(before.toScene);
-        const Placement to = carried(start, glm::inverse(frameToScene) * way * frameToScene);
+        const Placement to = carried(put, glm::inverse(frameToScene) * way * frameToScene);
         if (isFinite(to))
             wall.setPlacement(to);
     }

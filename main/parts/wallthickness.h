@@ -3,7 +3,10 @@
 // outer wall behind it, too, and what is there of the next room's.
 
 #include "main/core/fittings.h"
+#include "main/core/wallends.h"
 
+/// A wall has at most gone along itself or got another length, and anything else is where it was.
+bool staysInLine(const SceneObject &object, const Placement &start);
 /// Before walls among the objects go or change: what stands behind one and is longer is cut at its ends. False where
 /// nothing is.
 bool cutBehind(const std::vector<SceneObject> &objects);
@@ -14,7 +17,8 @@ class WallThickness
 public:
     /// Before the change.
     explicit WallThickness(const std::vector<SceneObject> &placed);
-    /// After each step of it: their ends and their tops go as far as those of the wall that was placed.
+    /// After each step of it: their ends and their tops go as far as those of the wall that was placed. All have again
+    /// what their ends had given up (main/core/wallends.h).
     void settle() const;
 
     /// What the caller places, and what goes along with it.
@@ -23,10 +27,17 @@ public:
     size_t leaderOf(size_t object) const;
 
 private:
-    struct Follower {
-        SceneObject wall, leader;
-        Placement start, leaderStart;
+    struct Known {
+        SceneObject wall;
+        Placement start;
+        GivenWay given;
     };
+    struct Follower {
+        Known known;
+        size_t leader;
+    };
+
     std::vector<SceneObject> m_objects;
+    std::vector<Known> m_leaders;
     std::vector<Follower> m_followers;
 };

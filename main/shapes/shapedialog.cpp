@@ -88,6 +88,7 @@ private:
     void closed(bool accepted) override;
     QLayout *nameRow();
     QLayout *placementRow();
+    Placement putPlacement() const;
     Vec3 position() const;
     Vec3 standingPoint() const;
     void resize(int axis, double scale);
@@ -195,9 +196,17 @@ QLayout *ShapeDialog::nameRow()
     return row;
 }
 
+/// A wall as it was put, before its ends gave way to others. Who types its length says where they are.
+Placement ShapeDialog::putPlacement() const
+{
+    const bool isSized = m_values.placement.scale.x != m_shape.values().placement.scale.x;
+    const SceneObject object = SceneObject::Shape(m_shape.model, m_shape.shape);
+    return isSized ? m_values.placement : givenWay(object).asPut(m_values.placement);
+}
+
 Vec3 ShapeDialog::position() const
 {
-    return transformed(placementMatrix(m_values.placement), positionPoint(m_values.parameters));
+    return transformed(placementMatrix(putPlacement()), positionPoint(m_values.parameters));
 }
 
 /// Of the values as they are now: a section may have been edited, but not yet written.
@@ -314,9 +323,10 @@ bool ShapeDialog::runWizard()
 /// Gives the placement as it was typed.
 Placement ShapeDialog::placeWall(EditedShape &shape, WallOpenings &openings)
 {
+    const Placement to = putPlacement();
     shape.putBack(wallStart().shape);
     const SceneObject object = SceneObject::Shape(shape.model, shape.shape);
-    const Placement typed = object.fromReal(m_values.placement);
+    const Placement typed = object.fromReal(to);
     object.setPlacement(typed);
     openings.settle(WallOpenings::Exact);
     shape.readPlacement();

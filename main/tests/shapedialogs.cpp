@@ -448,6 +448,22 @@ TEST_F(ShapeDialogs, AWallKeepsItsEndAtAnotherOneAndNothingOfAPartitionComesOutO
         }
         undoSteps();
     }
+
+    // The place is the one that was typed, and who types the former one has the former wall.
+    shape = partition.shape;
+    for (const auto &[y, from, to] : {std::tuple(u"1160.0"_s, 60, 2660), {u"1560.0"_s, 60, 3060}}) {
+        reopen();
+        for (const QString &typed : {u"1300"_s, y}) {
+            enter(u"Ｙ"_s, typed);
+            press(u"プレビュー"_s);
+        }
+        press(u"OK"_s);
+        reopen();
+        EXPECT_EQ(field(u"Ｙ"_s)->text(), y);
+        press(u"OK"_s);
+        EXPECT_NEAR(partition.viewBox().min.y, from, 1e-3);
+        EXPECT_NEAR(partition.viewBox().max.y, to, 1e-3);
+    }
 }
 
 TEST_F(ShapeDialogs, TheWindowsOfAnOuterWallKeepTheirHolesAndTheSiteItsFoot)

@@ -1,7 +1,10 @@
 // Where walls meet, in whatever order they were drawn and whatever is done to them.
 #include "main/core/wallends.h"
 
+#include "engine/loadsave.h"
+#include "main/parts/wallopenings.h"
 #include "main/tests/designer.h"
+#include "platform/library.h"
 
 namespace
 {
@@ -30,12 +33,21 @@ protected:
     }
     static void place(const SceneObject &wall, const Vec3 &way, const Vec3 &growth = {})
     {
-        WallEnds ends({wall});
+        WallOpenings walls({wall});
         Placement to = wall.placement();
         to.position += way;
         to.scale += growth;
         wall.setPlacement(to);
-        ends.settle();
+        walls.settle(WallOpenings::Exact);
+    }
+    std::vector<Box3> boxes() const
+    {
+        std::vector<Box3> boxes;
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape) {
+            const Box3 box = SceneObject::Shape(model, shape).viewBox();
+            boxes.push_back({glm::round(box.min * 1000.0), glm::round(box.max * 1000.0)});
+        }
+        return boxes;
     }
     static void expect(const SceneObject &wall, const glm::dvec2 &low, const glm::dvec2 &high)
     {
@@ -108,22 +120,95 @@ TEST_F(WallsMeet, WallsGoWithTheOneAtWhichTheyEnd)
     // Three walls in one corner: the third one gets longer, but leaves no hole.
     const SceneObject wing = draw({20000, 5000}, {20000, 0}), between = draw({16000, 0}, {20000, 0}),
                       front = draw({20000, 0}, {24000, 0});
-    for (const auto &[moved, way, foot] : {std::tuple(between, 800.0, 60.0), {front, -700.0, -760.0}}) {
+    for (const auto &[moved, way, foot] : {std::tuple(between, 800.0, 60.0), {front, -700.0, -640.0}}) {
         place(moved, {0, way, 0});
         expect(wing, {19940, foot}, {20060, 5000});
     }
+}
 
-    // The partition itself: a slip, a typed size, and far through the side of the house.
-    for (const auto &[way, growth] : {std::pair(30.0, 0.0), {0.0, 90.0}, {0.0, -50.0}}) {
-        place(partition, {0, way, 0}, {growth, 0, 0});
-        expect(partition, {3940, 60}, {4060, 4890});
+TEST_F(WallsMeet, AWallInHandGivesWayToOthersAndHasItsLengthAgain)
+{
+    // The upper half of the house is 3 m shorter.
+    const glm::dvec2 corners[] = {{0, 0}, {8000, 0}, {8000, 3000}, {5000, 3000}, {5000, 6000}, {0, 6000}};
+    for (int i = 0; i < 6; ++i)
+        draw(corners[i], corners[(i + 1) % 6]);
+    const SceneObject partition = draw({0, 1500}, {8000, 1500}), stub = draw({2500, 6000}, {2500, 4000});
+    const struct {
+        SceneObject wall;
+        Vec3 way, growth;
+        glm::dvec2 low, high;
+    } cases[] = {
+        {partition, {1000, 0, 0}, {}, {1060, 1440}, {7940, 1560}},
+        {partition, {-70, 0, 0}, {}, {60, 1440}, {7870, 1560}},
+        {partition, {0, 1000, 0}, {}, {60, 2440}, {7940, 2560}},
+        {partition, {0, 2000, 0}, {}, {60, 3440}, {4940, 3560}},
+        {partition, {-500, 2000, 0}, {}, {60, 3440}, {4940, 3560}},
+        {partition, {0, 0, 0}, {1500, 0, 0}, {60, 1440}, {7940, 1560}},
+        {partition, {0, 0, 0}, {-1500, 0, 0}, {810, 1440}, {7190, 1560}},
+        {stub, {0, 700, 0}, {}, {2440, 4700}, {2560, 5940}},
+        {stub, {0, -700, 0}, {}, {2440, 3300}, {2560, 5240}},
+    };
+    const std::vector<Box3> before = boxes();
+    for (const auto &[wall, way, growth, low, high] : cases) {
+        SCOPED_TRACE(testing::Message() << way.x << ' ' << way.y << ' ' << growth.x);
+        place(wall, way, growth);
+        expect(wall, low, high);
+        place(wall, way * -0.4);
+        place(wall, way * -0.6, growth.x > 0 ? Vec3(0) : -growth); // there was no room for more
+        EXPECT_EQ(boxes(), before);
     }
-    place(partition, {0, 0, 0}, {1500, 0, 0});
-    expect(partition, {3940, 60}, {4060, 4890});
     place(partition, {1000, 0, 0});
-    expect(partition, {4940, 60}, {5060, 4890});
-    place(partition, {0, -1000, 0});
-    expect(partition, {4940, 60}, {5060, 3890});
+    for (const double height : {900.0, -900.0}) {
+        place(partition, {}, {0, 0, height});
+        expect(partition, {1060, 1440}, {7940, 1560});
+    }
+    place(partition, {-1000, 0, 0});
+    EXPECT_EQ(boxes(), before);
+    place(partition, {}, {1500, 0, 0}); // who pulls it into a wall wants it to end there
+    place(partition, {-1000, 0, 0});
+    expect(partition, {60, 1440}, {6940, 1560});
+    place(stub, {0, -2250, 0}, {4500, 0, 0});
+    expect(stub, {2440, 60}, {2560, 5940});
+    EXPECT_EQ(onlyMeetingEnd(stub), -1) << "the one that stays when its former length is typed";
+}
+
+TEST_F(WallsMeet, InReadyHousesTheWayBackIsTheWayThere)
+{
+    const auto places = [] {
+        std::vector<std::array<double, 4>> places;
+        for (const WallBody &wall : wallBodies())
+            places.push_back({std::round(wall.middle.x), std::round(wall.middle.y), std::round(wall.length),
+                              std::round(wall.thickness)});
+        std::ranges::sort(places);
+        return places;
+    };
+    const auto openRooms = [] { // side by side on a grid of 910
+        for (const auto &[room, x, y] :
+             {std::tuple(u"LDK16畳"_s, 0.0, 0.0), {u"洋室8畳"_s, -1820.0, 3640.0}, {u"和室6畳"_s, 5460.0, 455.0}}) {
+            const int part = Qmi_CreateChildParts(0);
+            ASSERT_GE(Qmi_LoadFile(part, libraryFolder() + u"/PARTS/Kagu/17部屋/"_s + room + u".q3d"_s), 0);
+            Qmi_SetPartsOffset(part, {.position = {x, y, 0}});
+        }
+    };
+    for (const QString &house : {QString(), u"平屋の家"_s, u"二階建ての家"_s}) {
+        Qmi_Initialize();
+        house.isEmpty() ? openRooms() : void(Qmi_LoadFile(-1, samplesFolder() + u'/' + house + u".q3d"_s));
+        const std::vector<WallBody> walls = wallBodies();
+        for (size_t i = 0; i < walls.size(); i += house.isEmpty() ? 1 : 9)
+            for (const Vec3 &way : {Vec3(250, 0, 0), Vec3(0, -90, 0)}) {
+                const SceneObject wall = SceneObject::Shape(walls[i].wall.model, walls[i].wall.pieces.front());
+                const auto before = places();
+                place(wall, way);
+                const auto there = places();
+                EXPECT_NE(there, before);
+                place(wall, -way);
+                if (there.size() > before.size())
+                    continue; // a longer wall behind it was cut, and stays so
+                std::vector<std::array<double, 4>> moved;
+                std::ranges::set_difference(places(), before, std::back_inserter(moved));
+                EXPECT_THAT(moved, testing::IsEmpty()) << house.toStdString() << ", wall " << i << ", " << way.x;
+            }
+    }
 }
 
 TEST_F(WallsMeet, WhatIsLockedOrOnlyPassedByStays)
@@ -140,7 +225,7 @@ TEST_F(WallsMeet, WhatIsLockedOrOnlyPassedByStays)
     place(between, {9000, 0, 0}); // in the garden, and back until it lies across the east side
     place(between, {-1800, 0, 0});
     expect(east, {7940, -660}, {8060, 5060});
-    expect(between, {7260, 2440}, {10640, 2560});
+    expect(between, {6760, 2440}, {10640, 2560});
     expect(north, {-60, 4940}, {8060, 5060});
     const SceneObject free = draw({5500, 60}, {5500, 4940}), copy = draw({-300, 9000}, {8300, 9000});
     for (const double way : {-3990.0, 600.0}) // into the north side, at which others end, and out
