@@ -320,17 +320,16 @@ bool ShapeDialog::runWizard()
     return changed;
 }
 
-/// Gives the placement as it was typed.
+/// Gives the placement as it was typed, for a wall as long as it is shown.
 Placement ShapeDialog::placeWall(EditedShape &shape, WallOpenings &openings)
 {
     const Placement to = putPlacement();
     shape.putBack(wallStart().shape);
     const SceneObject object = SceneObject::Shape(shape.model, shape.shape);
-    const Placement typed = object.fromReal(to);
-    object.setPlacement(typed);
+    object.setPlacement(object.fromReal(to));
     openings.settle(WallOpenings::Exact);
     shape.readPlacement();
-    return typed;
+    return object.fromReal(m_values.placement);
 }
 
 /// Its ends stay at the walls that it meets, so it may come to stand otherwise than typed.
