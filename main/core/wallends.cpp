@@ -209,6 +209,8 @@ GivenWay givenWay(const SceneObject &wall)
     return isWall ? givenWayOf(wholeWall(wall.frame(), wall.shape)) : GivenWay();
 }
 
+Placement putPlacement(const SceneObject &object) { return givenWay(object).asPut(object.placement()); }
+
 int onlyMeetingEnd(const SceneObject &wall)
 {
     const WholeWall whole = wholeWall(wall.frame(), wall.shape);

@@ -21,6 +21,8 @@ struct GivenWay {
     Placement asPut(const Placement &now) const { return withEnds(now, left * now.scale.x, right * now.scale.x); }
 };
 GivenWay givenWay(const SceneObject &wall);
+/// Of a wall as it was put; else as the object is.
+Placement putPlacement(const SceneObject &object);
 
 /// The end at which alone the wall meets others, or has not given way to them: -1 the left one, 1 the right one; 0 for
 /// both and none.

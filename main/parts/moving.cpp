@@ -25,9 +25,10 @@ Movement::Movement()
     std::ranges::copy(m_company.objects(), std::back_inserter(m_objects));
     for (const SceneObject &object : m_objects)
         m_start.push_back(object.placement());
+    for (size_t i = 0; i < m_own; ++i)
+        m_meant.push_back(putPlacement(m_objects[i]));
     if (!isEmpty())
-        m_snapping = givenWay(m_objects[0]).asPut(m_start[0]).position;
-    m_meant.assign(m_start.begin(), m_start.begin() + ptrdiff_t(m_own));
+        m_snapping = m_meant[0].position;
     m_walls = WallOpenings(m_objects);
     m_footing = Footing(m_objects);
     if (!m_objects.empty()) {
@@ -114,7 +115,7 @@ void Movement::placed() const
 {
     m_meant.clear();
     for (size_t i = 0; i < m_own; ++i)
-        m_meant.push_back(m_objects[i].placement());
+        m_meant.push_back(putPlacement(m_objects[i]));
     letFollow(m_company, m_storeys, m_walls, m_place);
 }
 

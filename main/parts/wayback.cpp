@@ -4,6 +4,7 @@
 #include "engine/takeback.h"
 #include "main/core/dividedwall.h"
 #include "main/core/placement.h"
+#include "main/core/wallends.h"
 #include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 
@@ -16,7 +17,7 @@ using Placements = std::vector<Placement>;
 
 struct Step {
     std::vector<quint64> things;
-    Placements from, meant, to;
+    Placements from, shown, meant, to; // `shown` is as long as a wall was whose ends had given way
     SceneChange change;
 };
 std::deque<Step> steps; // the newest last
@@ -61,7 +62,8 @@ Placement withoutOwnWay(Placement meant, const Placement &from)
 /// away.
 bool isBack(size_t thing, std::span<const Step *const> chain)
 {
-    const auto start = numbersOf(chain.front()->from[thing]), end = numbersOf(chain.back()->meant[thing]);
+    const auto start = numbersOf(chain.front()->from[thing]), shown = numbersOf(chain.front()->shown[thing]),
+               end = numbersOf(chain.back()->meant[thing]);
     std::array<double, 9> way{};
     std::array<bool, 9> isChanged{};
     for (const Step *step : chain) {
@@ -73,7 +75,7 @@ bool isBack(size_t thing, std::span<const Step *const> chain)
         }
     }
     for (size_t i = 0; i < way.size(); ++i)
-        if (isChanged[i] && !isNear(end[i], start[i]) && !isNear(way[i], 0))
+        if (isChanged[i] && !isNear(end[i], start[i]) && !isNear(end[i], shown[i]) && !isNear(way[i], 0))
             return false;
     return true;
 }
@@ -81,15 +83,15 @@ bool isBack(size_t thing, std::span<const Step *const> chain)
 
 WayBack::WayBack(const std::vector<SceneObject> &objects) : m_objects(objects), m_before(Qmi_Snapshot())
 {
-    for (const SceneObject &object : objects)
-        m_from.push_back(object.placement());
+    std::ranges::transform(objects, std::back_inserter(m_from), putPlacement);
+    std::ranges::transform(objects, std::back_inserter(m_shown), &SceneObject::placement);
 }
 
 bool WayBack::settle(const Placements &meant) const
 {
     if (std::ranges::equal(m_from, meant, areNear))
         return false;
-    Step now{{}, m_from, meant, {}, {m_before, {}}};
+    Step now{{}, m_from, m_shown, meant, {}, {m_before, {}}};
     std::ranges::transform(m_objects, std::back_inserter(now.things), idOf);
 
     bool isTakenBack = false;
@@ -115,7 +117,7 @@ bool WayBack::settle(const Placements &meant) const
     }
     if (objects != m_objects)
         PRT_ALOC::Select(objects);
-    std::ranges::transform(objects, std::back_inserter(now.to), &SceneObject::placement);
+    std::ranges::transform(objects, std::back_inserter(now.to), putPlacement);
     now.change.after = Qmi_Snapshot();
     constexpr size_t Most = 32;
     steps.push_back(std::move(now));

@@ -30,6 +30,6 @@ public:
 
 private:
     std::vector<SceneObject> m_objects;
-    std::vector<Placement> m_from;
+    std::vector<Placement> m_from, m_shown;
     std::shared_ptr<const engine::SceneData> m_before;
 };

@@ -132,8 +132,9 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
       m_wallsAtOpening({SceneObject::Shape(shape.model, shape.shape)}),
       m_company(std::array{SceneObject::Shape(shape.model, shape.shape)}),
       m_wayBack({SceneObject::Shape(shape.model, shape.shape)}),
-      m_typed(SceneObject::Shape(shape.model, shape.shape).placement()), m_values(m_atOpening), m_untyped(m_atOpening),
-      m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }}, m_locked(MDL_MAIN::IsShapeHandleAllOff())
+      m_typed(::putPlacement(SceneObject::Shape(shape.model, shape.shape))), m_values(m_atOpening),
+      m_untyped(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
+      m_locked(MDL_MAIN::IsShapeHandleAllOff())
 {
     setWindowIcon(Pictures::icon(RX_UICTL::shapePicture(int(m_kind.kind))));
     m_fields.onShow([this] { keepFittedOpenings(); }); // before the fields that show them
@@ -320,16 +321,17 @@ bool ShapeDialog::runWizard()
     return changed;
 }
 
-/// Gives the placement as it was typed, for a wall as long as it is shown.
+/// Gives the placement as it was typed.
 Placement ShapeDialog::placeWall(EditedShape &shape, WallOpenings &openings)
 {
     const Placement to = putPlacement();
     shape.putBack(wallStart().shape);
     const SceneObject object = SceneObject::Shape(shape.model, shape.shape);
-    object.setPlacement(object.fromReal(to));
+    const Placement typed = object.fromReal(to);
+    object.setPlacement(typed);
     openings.settle(WallOpenings::Exact);
     shape.readPlacement();
-    return object.fromReal(m_values.placement);
+    return typed;
 }
 
 /// Its ends stay at the walls that it meets, so it may come to stand otherwise than typed.
