@@ -118,6 +118,26 @@ StoreyHeight::StoreyHeight(const SceneObject &storey)
             if (body.takesThings())
                 whole.push_back(body.object);
     m_things = Company(whole);
+    for (const int layer : m_layers)
+        findOnGround(layer);
+    for (const Body &above : m_above)
+        if (isStorey(above.object))
+            findOnGround(above.object.part);
+}
+
+/// Of the things in a storey those that stand deep below it, on what isn't its own, and keep their height.
+void StoreyHeight::findOnGround(int layer)
+{
+    const double base = heightOfBase(SceneObject::Part(layer));
+    for (const int child : childrenOf(layer)) {
+        const SceneObject thing = SceneObject::Part(child);
+        const double foot = standingBox(thing).min.z;
+        if (foot > base - HeadRoom || isFitting(child) || !isThing(thing))
+            continue;
+        const Hold hold = holdOf(thing);
+        if (hold.kind == Hold::Standing && (hold.by.empty() || !isPartWithin(hold.by[0].part, layer)))
+            m_onGround.emplace_back(thing, foot);
+    }
 }
 
 bool StoreyHeight::Body::isWall() const { return object.isShape() && isWallShape(object.model, object.shape); }
@@ -419,6 +439,8 @@ void StoreyHeight::follow() const
         for (const Body &body : *bodies)
             place(body);
     m_things.follow();
+    for (const auto &[thing, foot] : m_onGround)
+        thing.shift(Up * (foot - standingBox(thing).min.z));
 }
 
 void StoreyHeight::letDown() const

@@ -506,6 +506,26 @@ TEST_F(Storeys, ACopyLiesBesideItsStoreyWhateverTabIsChosen)
     }
 }
 
+TEST_F(Storeys, WhatWasPutIntoTheGardenFromAnUpperTabStaysOnTheGround)
+{
+    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
+    emit events().documentReplaced();
+    choose("EditModeMenu");
+    const Storey upstairs = storeys().back();
+    RX_UICTL::SelectPlacementLayer(upstairs.part);
+    const Vec3 lawn(13000, 4000, 0);
+    Qmi_SetTheCenter(lawn);
+    Furnishing::partCargo(libraryFolder() + u"/PARTS/Exterior/21外構/02車･庭/自転車.q3d"_s)
+        ->drop({PaneTop, pixel(PaneTop, lawn)});
+    const SceneObject bicycle = PRT_ALOC::Selected().at(0);
+    const double foot = bicycle.viewBox().min.z;
+    PRT_ALOC::Select({SceneObject::Part(upstairs.walls)});
+    for (const double rise : {1000, -1300, 300}) {
+        Movement().shift({0, 0, rise});
+        EXPECT_NEAR(bicycle.viewBox().min.z, foot, 0.01) << rise;
+    }
+}
+
 TEST_F(Storeys, TwoHousesSideBySideHaveStoreysOfTheirOwn)
 {
     open(samplesFolder() + u"/二階建ての家.q3d"_s);
