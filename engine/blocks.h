@@ -30,6 +30,7 @@ enum PartBlockId {
 enum HeaderBlockId { SaveProductBlock = 4, SaveAppBlock = 300, NorthDirectionBlock = 301, CopySourceBlock = 304 };
 
 /// What the floor plan puts on a shape, whether a wall was drawn or copied, and how long it was (main/core/wallends.h).
+/// 310 is taken, too (geometry/wallpieces.h).
 enum ShapeBlockId { ShapeInfoBlock = 300, WallBlock = 301, SingleWallBlock = 311, GivenWayBlock = 312 };
 
 /// Of a colour or a texture: the data of its material file.

@@ -493,6 +493,12 @@ std::vector<WallBody> WallEnds::newWalls() const
     return found;
 }
 
+/// In this order, since each needs the walls as the one before has left them:
+///
+///     the walls in hand   give way to those that stay
+///     those that stay     go with the ones in hand, or end at new ones that they touch
+///     papers              meet behind the partitions where these are now
+///     new walls           end at what is there
 void WallEnds::settle()
 {
     std::vector<WallBody> added = newWalls();

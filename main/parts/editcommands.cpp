@@ -213,7 +213,7 @@ int pasteReceiver()
 {
     if (pasteOffset.hasTabs && pasteOffset.frame >= 0)
         return pasteOffset.frame;
-    const int level = EditSelection.CurrentParts, chosen = g_PlacementLayer > 0 ? g_PlacementLayer : level;
+    const int level = EditSelection.CurrentParts, chosen = MDL_MAIN::GetAllocateParts();
     const bool sameLevel = std::exchange(pasteOffset.level, level) == level;
     if (sameLevel && isPartWithin(pasteOffset.frame, chosen))
         return pasteOffset.frame;

@@ -6,6 +6,7 @@
 #include "main/core/currentstep.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
+#include "main/core/placement.h"
 #include "main/foundation/state.h"
 #include "main/uistate/layers.h"
 
@@ -49,7 +50,7 @@ static void takeThingsFirst(std::vector<PickHit> &hits, double lowest)
 
 static int homeOf(const SceneObject &object) { return object.isShape() ? object.frame() : object.part; }
 
-static bool isOfChosenTab(int part) { return g_PlacementLayer <= 0 || isPartWithin(part, g_PlacementLayer); }
+static bool isOfChosenTab(int part) { return !isStoreyChosen() || isPartWithin(part, MDL_MAIN::GetAllocateParts()); }
 
 /// Line drawings show what is covered, so there the chosen tab is reached through the others.
 static std::vector<PickHit> hitsAt(int pane, QPointF position, double lowest)

@@ -1124,6 +1124,7 @@ TEST_F(Furnish, AMaterialGoesOntoWhatIsSeenAlthoughAStoreyBehindItIsChosen)
 {
     const int storey = addBox({0, 0, 0}, {3000, 3000, 2400}), house = addBox({0, 0, 0}, {4000, 4000, 3000});
     fitViewsToLevel();
+    const QScopedValueRollback tabs(g_LayerMode, FloorLayers);
     const QScopedValueRollback chosen(g_PlacementLayer, storey);
     Qmi_SetAllocateLayer(storey);
     const auto isPapered = [](int part) { return Qmi_GetShapeTexture(Qmi_GetPartsModelIndex(part), 0) >= 0; };

@@ -717,6 +717,7 @@ TEST_F(Selecting, ACopyStaysInItsRoomAndKeepsItsPlaceInThePlanOnAnotherStorey)
         int chosen, parent;
         Vec3 position;
     } cases[] = {{-1, room, {1000, -500, 700}}, {upper, room, {2000, -1000, 700}}, {lower, lower, {8000, -1500, 700}}};
+    const QScopedValueRollback tabs(g_LayerMode, FloorLayers);
     for (const auto &[chosen, parent, position] : cases) {
         g_PlacementLayer = chosen;
         choose("PasteMenu");
