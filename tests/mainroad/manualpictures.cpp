@@ -132,8 +132,7 @@ void Photographer::furnishRoom()
     user.chooses({"歩く", {"自動再生", 0.5, -0.5}});
     QTest::qWait(2000);
     user.clicks({"パース図", 0.48, 0.55}, User::Right);
-    QTest::qWait(1500); // the door is open, and he is about to go in
-    save("walk", shot({"パース図", 0.14, 0.1}, {"パース図", 1, 0.75}));
+    save("walk", shot({"パース図", 0.14, 0.1}, {"パース図", 1, 0.75})); // the door is open, and he is about to go in
     user.presses("Escape");
 }
 
