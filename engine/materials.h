@@ -37,6 +37,15 @@ struct TextureMapping {
     int reverse = 0;           // 0 none, 1 horizontal, 2 vertical, 3 both
     double rotation = 0;       // degrees
     bool operator==(const TextureMapping &) const = default;
+    /// By right angles, in the same size.
+    TextureMapping turned(int degrees) const
+    {
+        TextureMapping mapping = *this;
+        mapping.rotation = std::fmod(rotation + degrees, 360);
+        if (degrees % 180 != 0)
+            std::swap(mapping.a, mapping.b);
+        return mapping;
+    }
 };
 
 // Colours

@@ -210,6 +210,8 @@ void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts);
 /// The same for parts that the pane shows as it shows hidden levels.
 void Qmi_SetPartsShownAsLevels(int pane, const std::vector<int> &parts);
 bool Qmi_IsShownAsLevel(int pane, int part);
+/// In a plan walls are cut so many mm above their foot; doors and windows reach across it.
+constexpr double PlanEyeHeight = 1500;
 /// In pane 2, what lies above this height in mm covers no edges, so that furniture shows below lamps and wall
 /// cupboards; until the next scene. Walls are cut there in any case.
 void Qmi_SetPlanHeight(std::optional<double> height);

@@ -129,8 +129,7 @@ private:
         if (turn == 0)
             return coordinates;
         auto turned = std::make_shared<TextureCoordinates>(*coordinates);
-        turned->mapping.rotation += turn;
-        std::swap(turned->mapping.a, turned->mapping.b);
+        turned->mapping = turned->mapping.turned(turn);
         return turned;
     }
 

@@ -1,6 +1,7 @@
 #include "engine/render/covering.h"
 
 #include "engine/scene/tree.h"
+#include "engine/views.h"
 
 namespace engine
 {
@@ -66,10 +67,9 @@ Covering::Kind Covering::kindOf(const RayHit &hit) const
 /// At which depth a plan looks into what was hit; before all depths where it doesn't.
 float Covering::cutOf(const RayHit &hit, Kind kind) const
 {
-    constexpr double EyeHeight = 1500; // mm above the foot; doors and windows reach across it
     if (m_which != CutWalls || kind != Wall)
         return -Infinite;
-    return float(transformed(m_toPixels * m_rays->parts[hit.part].toScene, shapeOf(hit).box).max.z - EyeHeight);
+    return float(transformed(m_toPixels * m_rays->parts[hit.part].toScene, shapeOf(hit).box).max.z - PlanEyeHeight);
 }
 
 /// Those of the rays that are within a wall at these depths: the first face of walls before them shows its inner side.

@@ -39,3 +39,10 @@ void setWhereabouts(const SceneObject &thing, const Whereabouts &to)
         layout(block, to);
     Qmi_SetPartsExtendBlockDataEx(thing.part, BelongingBlock, block.bytes);
 }
+
+double wayBeforeWall(const Box3 &wall, const Box3 &start, const Box3 &now, int axis, double share)
+{
+    const double low = wall.min[axis] - std::max(0.0, wall.min[axis] - start.min[axis]) * share - now.min[axis],
+                 high = wall.max[axis] + std::max(0.0, start.max[axis] - wall.max[axis]) * share - now.max[axis];
+    return low <= high ? std::max(0.0, low) + std::min(0.0, high) : axis == 2 ? low : (low + high) / 2;
+}

@@ -142,13 +142,8 @@ private:
 
     TextureMapping mappingOn(const DropInfo &target) const
     {
-        TextureMapping mapping = m_mapping;
-        const int turn = turnUpTheSlope(target.part, target.shape, target.face) +
-                         Qmi_GetGrainTurn(Qmi_GetPartsModelIndex(target.part), target.shape, m_sample);
-        mapping.rotation = std::fmod(mapping.rotation + turn, 360);
-        if (turn % 180 != 0)
-            std::swap(mapping.a, mapping.b);
-        return mapping;
+        return m_mapping.turned(turnUpTheSlope(target.part, target.shape, target.face) +
+                                Qmi_GetGrainTurn(Qmi_GetPartsModelIndex(target.part), target.shape, m_sample));
     }
     int copy(const TextureMapping &mapping) const
     {

@@ -300,12 +300,10 @@ void Company::addUpon(size_t standing) const
         add(object, standing + holder, hold);
 }
 
-/// From its home, which goes along with the wall, to where it is before that as much as it was at the start. What is
-/// too large comes to the foot or the middle.
+/// From its home, which goes along with the wall, to where it is before that as much as it was at the start.
 Vec3 Company::wayBeforeWall(const Member &member, const Placement &home) const
 {
     const Member &holder = m_members[member.holder];
-    const Box3 &own = holder.box;
     const glm::dmat4 before = glm::inverse(member.toScene) * holder.toScene * placementMatrix(holder.start.now),
                      now = matrixBetween(holder.object.frame(), member.object.frame()) *
                            placementMatrix(holder.object.placement());
@@ -316,9 +314,7 @@ Vec3 Company::wayBeforeWall(const Member &member, const Placement &home) const
     Vec3 way(0);
     for (int axis = 0; axis < 3; ++axis) {
         const double share = member.start.hasGivenWay() ? 0 : glm::length(before[axis]) / glm::length(now[axis]);
-        const double low = own.min[axis] - std::max(0.0, own.min[axis] - first.min[axis]) * share - box.min[axis],
-                     high = own.max[axis] + std::max(0.0, first.max[axis] - own.max[axis]) * share - box.max[axis];
-        way[axis] = low <= high ? std::max(0.0, low) + std::min(0.0, high) : axis == 2 ? low : (low + high) / 2;
+        way[axis] = ::wayBeforeWall(holder.box, first, box, axis, share);
     }
     const Vec3 there =
                    member.object.toView(home.position + glm::dmat3(now) * way) - member.object.toView(home.position),

@@ -380,9 +380,7 @@ void WallOpenings::carryHung(const Now &now) const
         };
         const Box3 at = boxAt(home);
         const double share = hung.start.hasGivenWay() ? 0 : glm::length(known.toScene[0]) / frame.size().x,
-                     low = std::min(0.0, box.min.x) * share - at.min.x,
-                     high = 1 + std::max(0.0, box.max.x - 1) * share - at.max.x,
-                     way = low <= high ? std::max(0.0, low) + std::min(0.0, high) : (low + high) / 2;
+                     way = wayBeforeWall({Vec3(0), Vec3(1)}, box, at, 0, share);
         const double along = (at.min.x + way - boxAt(here).min.x) * frame.size().x;
         if (std::abs(along) > 1e-3)
             hung.part.shift(glm::normalize(frame.corners()[1] - frame.corners()[0]) * along);

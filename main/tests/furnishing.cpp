@@ -77,6 +77,13 @@ protected:
         Qmi_SetUnitFactor(4000);
     }
 
+    static void addCeiling(double width)
+    {
+        const int model = Qmi_CreateModel();
+        Qmi_AddModel(0, model);
+        Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box),
+                           {.position = {0, 0, 2400}, .scale = {width, width, 20}});
+    }
     static QWidget *row() { return paletteBrowser().row().viewport(); }
     static void mouseOnRow(QEvent::Type type, QPoint onScreen)
     {
@@ -1194,10 +1201,7 @@ TEST_F(Furnish, PlantsStandOnTheirOriginHoweverLowTheirLeavesHang)
 TEST_F(Furnish, AFlatLampIsExchangedUnderItsCeiling)
 {
     const QString spot = u"/PARTS/Shomei/14照明/04ｽﾎﾟｯﾄ･ﾀﾞｳﾝﾗｲﾄ/ダウンライト.q3d"_s;
-    const int model = Qmi_CreateModel();
-    Qmi_AddModel(0, model);
-    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box),
-                       {.position = {0, 0, 2400}, .scale = {4000, 4000, 20}});
+    addCeiling(4000);
     for (const QString &lamp : {spot, Lamp, spot}) {
         EditSelection.SelectedParts > 0 ? Mai_ChangeParts(libraryFolder() + lamp) : void(drop(lamp, PaneTop, {}));
         EXPECT_NEAR(SceneObject::Part(EditSelection.SelectedParts).viewBox().max.z, 2400, 1e-3);
@@ -1207,10 +1211,7 @@ TEST_F(Furnish, AFlatLampIsExchangedUnderItsCeiling)
 TEST_F(Furnish, WhatBelongsToTheCeilingNeverStands)
 {
     const QString pendant = u"/PARTS/Shomei/14照明/02吊ﾗｲﾄ/3灯ペンダント.q3d"_s;
-    const int model = Qmi_CreateModel();
-    Qmi_AddModel(0, model);
-    Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Box),
-                       {.position = {0, 0, 2400}, .scale = {6000, 6000, 20}});
+    addCeiling(6000);
     const SceneObject lamps[] = {drop(pendant, PaneTop, {}), drop(Lamp, PaneTop, {}), drop(pendant, PaneTop, {})};
     const SceneObject below = drop(u"/PARTS/Kagu/03寝室/ワードローブ.q3d"_s, PaneTop, {}); // it reaches up to them
     for (const SceneObject &moved : {below, lamps[1], lamps[0], lamps[2]}) {

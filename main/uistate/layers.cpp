@@ -195,7 +195,6 @@ void listHiddenLevels(int part, std::vector<int> &list)
 /// wall above.
 void showOnlyStoreyOf(int layer)
 {
-    constexpr double EyeHeight = 1500; // mm, as walls are cut
     const auto own = g_LayerMode == FloorLayers ? storeyWith(layer) : std::nullopt;
     const bool follows = g_MainMode == ModeWalkThrough && drawsStoreys();
     std::vector<int> others;
@@ -216,7 +215,7 @@ void showOnlyStoreyOf(int layer)
         }
         if (layer != own->roof) {
             listHiddenLevels(own->part, others);
-            height = own->base + EyeHeight;
+            height = own->base + PlanEyeHeight;
         }
         std::erase(others, -1);
     }
