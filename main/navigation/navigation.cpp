@@ -3,6 +3,7 @@
 #include "controls/tabstrip.h"
 #include "engine/scene.h"
 #include "main/core/floorplanprogram.h"
+#include "main/core/house.h"
 #include "main/core/lent.h"
 #include "main/core/naviinfo.h"
 #include "main/core/placement.h"
@@ -133,17 +134,27 @@ void closeInOnStorey()
     setCamera(camera);
 }
 
-/// The rooms of a drawn house may lie under a roof that cannot be taken off, so there the camera stays with the user.
+/// The roof of a drawn house may be one that cannot be taken off.
+bool areRoomsCovered()
+{
+    const QSize pane = Qmi_GetScreenSize(PanePerspective);
+    const auto seen = seenAt(PanePerspective, QRectF({}, pane).center());
+    return seen && !isBetweenWalls(seen->point + seen->normal * 300.0);
+}
+
+/// In a drawn house the camera stays with the user, but for the steps that show him the whole.
 void moveCamera(const NaviStep &step)
 {
     if (step.view == StepView::Keep || !g_NaviInfoClass.CheckIfViewChange(NaviInfoClass::Viewpoint))
         return;
-    if (!hasHouse() && !(step.code == u"CHCK_EXTR" && RX_MAIN::PartsHasShapes(EditSelection.CurrentParts)))
+    if (!hasHouse() && !(step.code.startsWith(u"CHCK_") && RX_MAIN::PartsHasShapes(EditSelection.CurrentParts)))
         return;
     changeView(QME_UNDO_VIEW_PERS, [&step] {
         Mai_FixedViewChange(step.view == StepView::Outside ? LevelDiagonal : DiagonalLeft);
         if (step.view == StepView::Outside || step.view == StepView::High)
             Qmi_ViewWholePerspective(WholeLevel, step.view == StepView::High ? 1 : 0.7); // a site fills less from above
+        else if (!hasHouse() && areRoomsCovered())
+            Mai_FixedViewChange(LevelDiagonal);
         else
             closeInOnStorey();
     });

@@ -10,6 +10,7 @@
 #include "main/core/viewgesture.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/toolbars.h"
+#include "main/navigation/navigation.h"
 #include "main/tests/looking.h"
 #include "main/uistate/layers.h"
 #include "main/views/diruvaviews.h"
@@ -74,6 +75,20 @@ TEST_F(Viewpoints, ARegisteredViewComesBackFromTheFile)
     choose("FixedViewMenu(1)");
     EXPECT_EQ(currentView().eye, saved);
     EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Viewpoints, OutsideAndInsideShowAllOfANewHouseWhateverWasLookedAtBefore)
+{
+    for (const QString &step : {u"CHCK_EXTR"_s, u"CHCK_INTR"_s}) {
+        Mai_SelectNavi(step);
+        turn();
+        FileNew();
+        const int house = addBox({30000, 0, 0}, {18000, 12000, 2700});
+        emit events().sceneChanged();
+        Mai_SelectNavi(step);
+        for (const Vec3 &corner : SceneObject::Part(house).corners())
+            EXPECT_TRUE(pane(PanePerspective)->rect().contains(pixel(PanePerspective, corner))) << step.toStdString();
+    }
 }
 
 TEST_F(Viewpoints, OneThatIsChosenWhileTheCameraGlidesIsNotLost)
