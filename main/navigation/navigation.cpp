@@ -1,6 +1,7 @@
 #include "main/navigation/navigation.h"
 
 #include "controls/tabstrip.h"
+#include "engine/engineaside.h"
 #include "engine/scene.h"
 #include "main/core/floorplanprogram.h"
 #include "main/core/house.h"
@@ -120,18 +121,15 @@ void showHouse(const NaviStep &step)
 /// A camera that takes in the whole site leaves the rooms too small to work in.
 void closeInOnStorey()
 {
-    Box3 whole;
-    if (g_PlacementLayer <= 0 || !RX_MAIN::PartsHasShapes(g_PlacementLayer) || Qmi_GetCurrentBoundary(whole) != 0)
+    if (g_PlacementLayer <= 0 || !RX_MAIN::PartsHasShapes(g_PlacementLayer))
         return;
-    const Box3 storey = SceneObject::Part(g_PlacementLayer).viewBox();
-    const double share = glm::distance(storey.min, storey.max) / glm::distance(whole.min, whole.max);
-    if (!(share > 0 && share < 1))
-        return;
-    Camera camera = cameraOf();
-    camera.view.distance *= share;
-    camera.extent = {camera.extent.x * share, camera.extent.y * share};
-    camera.view.eye = (storey.min + storey.max) * 0.5 - camera.view.direction * camera.view.distance;
-    setCamera(camera);
+    const auto closer = [] {
+        const EngineAside aside;
+        Qmi_SelectParts(g_PlacementLayer);
+        Qmi_ViewWholePerspective(WholeSelection, 0.95);
+        return cameraOf();
+    };
+    setCamera(closer());
 }
 
 /// The roof of a drawn house may be one that cannot be taken off.
