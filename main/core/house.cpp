@@ -190,6 +190,20 @@ bool isOverHouse(const Vec3 &place, const Space &space)
             !(isBalcony({place.x, place.y, space.floor}) || (std::isfinite(space.ceiling) && isFloorOfStorey(space))));
 }
 
+/// Of the floor, and of all there that counts.
+template <class Test>
+double heightOn(const Space &space, const Vec3 &place, std::span<const SceneObject> without, Test counts)
+{
+    constexpr double LeastAir = 200; // over a wall cupboard there is no place
+    double height = space.bearer < 0 ? std::min(bareGroundAt(place), space.ceiling) : space.floor;
+    for (const Layer &layer : layersAt(place, without))
+        if (layer.top > height && layer.top < space.ceiling - LeastAir &&
+            (layer.bottom < space.floor + HeadRoom || layer.bottom <= height + 1) && !isOutOfSight(layer.hit.part) &&
+            counts(layer))
+            height = std::max(height, layer.top);
+    return height;
+}
+
 /// Those on which one may put something, up to this height.
 std::vector<Space> floorsAt(const Vec3 &place, std::span<const SceneObject> without, double highest = HUGE_VAL)
 {
@@ -286,14 +300,24 @@ double gardenHeight()
 
 double standingHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without, double highest)
 {
-    constexpr double LeastAir = 200; // over a wall cupboard there is no place
-    double height = space.bearer < 0 ? std::min(bareGroundAt(place), space.ceiling) : space.floor;
-    for (const Layer &layer : layersAt(place, without))
-        if (layer.top > height && layer.top < space.ceiling - LeastAir &&
-            (layer.bottom < space.floor + HeadRoom || layer.bottom <= height + 1) && !isOutOfSight(layer.hit.part) &&
-            layer.top <= highest && objectOf(layer.hit).viewBox().max.z <= highest)
-            height = std::max(height, layer.top);
-    return height;
+    return heightOn(space, place, without, [highest](const Layer &layer) { return layer.top <= highest; });
+}
+
+double groundHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without, double highest)
+{
+    return heightOn(space, place, without, [top = space.floor + highest](const Layer &layer) {
+        return layer.top <= top && objectOf(layer.hit).viewBox().max.z <= top;
+    });
+}
+
+bool hasRoomForSeat(const Space &space, const Vec3 &place, std::span<const SceneObject> without)
+{
+    constexpr double Seat = 500;
+    const double ground = groundHeight(space, place, without);
+    const std::vector<Layer> layers = layersAt(place, without);
+    return std::ranges::none_of(layers, [&](const Layer &layer) {
+        return layer.top > ground + 1 && layer.bottom < std::min(space.floor + Seat, space.ceiling);
+    });
 }
 
 bool isBetweenWalls(const Vec3 &place)

@@ -71,7 +71,7 @@ public:
     void cancel() override;
 
 private:
-    void slide(const Ray &ray);
+    void slide(const Ray &ray, QPointF position);
     std::optional<Vec3> wayOverWalls(const Ray &ray) const;
     std::optional<double> wayAlongAxis(const Ray &ray) const;
     void moveAlongAxis(double way);
@@ -125,7 +125,7 @@ void SelectionDrag::move(const PaneMouse &mouse)
     }
     const Ray ray = rayAt(m_pane, mouse.position);
     if (m_handle.kind == HandleBody)
-        slide(ray);
+        slide(ray, mouse.position);
     else if (m_handle.kind == HandleTurn)
         turn(ray, mouse);
     else if (const auto way = wayAlongAxis(ray); way && m_handle.kind == HandleMove)
@@ -135,29 +135,18 @@ void SelectionDrag::move(const PaneMouse &mouse)
     showValues();
 }
 
-void SelectionDrag::slide(const Ray &ray)
+void SelectionDrag::slide(const Ray &ray, QPointF position)
 {
     const int fixed = fixedAxis(m_pane);
+    if (fixed == 2 && m_movement.goWherePointed())
+        return m_movement.shiftTo({m_pane, position});
     Vec3 normal(0);
     normal[fixed] = 1;
     const auto from = onPlane(m_pressRay, m_point, normal);
-    const auto wayAt = [&](double lift) {
-        const auto to = onPlane(ray, m_point + normal * lift, normal);
-        if (!from || !to)
-            return std::optional<Vec3>();
-        const Vec3 way = *to - normal * lift - *from;
-        return std::optional(m_movement.snapped(fixed == 2 ? straightWay(m_movement.objects()[0], way) : way));
-    };
-    std::optional<Vec3> way = wayAt(0);
-    // Down the line of sight, so that the object stays under the pointer on the first thing that takes it.
-    constexpr double Highest = 1520, Lowest = -4000, Step = 80;
-    for (double lift = Highest; m_pane == PanePerspective && fixed == 2 && lift >= Lowest; lift -= Step)
-        if (const auto there = wayAt(lift))
-            if (const double rest = m_movement.liftAfter(*there); rest >= lift) {
-                const auto exact = wayAt(rest);
-                way = exact && m_movement.liftAfter(*exact) == rest ? exact : there;
-                break;
-            }
+    const auto to = onPlane(ray, m_point, normal);
+    std::optional<Vec3> way;
+    if (from && to)
+        way = m_movement.snapped(fixed == 2 ? straightWay(m_movement.objects()[0], *to - *from) : *to - *from);
     if (const auto overWalls = wayOverWalls(ray))
         way = m_movement.snapped(*overWalls);
     if (way)
