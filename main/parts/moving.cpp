@@ -6,6 +6,7 @@
 #include "main/core/fittings.h"
 #include "main/core/house.h"
 #include "main/core/outofwalls.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -139,7 +140,7 @@ double Movement::liftOf(size_t object, const Vec3 &way) const
 bool Movement::goWherePointed() const
 {
     const SceneObject &thing = m_objects[m_inHand];
-    return m_grabbed && !thing.isShape() && !m_walls.holds(thing) && m_footing.rest(m_inHand).on != Rest::Nothing;
+    return m_grabbed && !thing.isShape() && isThing(thing) && !isFitting(thing.part) && !m_walls.holds(thing);
 }
 
 void Movement::shiftTo(const PaneSpot &spot) const
@@ -147,8 +148,9 @@ void Movement::shiftTo(const PaneSpot &spot) const
     place(Vec3(0));
     const SceneObject &thing = m_objects[m_inHand];
     const Vec3 from = thing.toView(m_start[m_inHand].position);
-    dragWherePointed(spot, thing,
-                     {*m_grabbed, m_footing.rest(m_inHand), m_objects, [this](const Vec3 &way) { return snapped(way); }});
+    dragWherePointed(spot, thing, {*m_grabbed, m_footing.rest(m_inHand), m_objects, [this](const Vec3 &way) {
+                                       return snapped(way);
+                                   }});
     if (m_own == 1 && !g_GravityMode)
         return placed();
     const Vec3 way(glm::dvec2(thing.toView(thing.placement().position) - from), 0);

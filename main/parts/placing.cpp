@@ -138,8 +138,8 @@ private:
     }
     /// Where one points.
     struct Target {
-        Vec3 point; // in the air before a wall; at the height on which something would stand
-        Vec3 seen{}; // what lies behind it
+        Vec3 point;       // in the air before a wall; at the height on which something would stand
+        Vec3 seen{};      // what lies behind it
         glm::dvec2 air{}; // before it: the pointer's side of the walls
         Space space;
         double storey = 0;                       // the floor of what hangs there
@@ -156,7 +156,8 @@ private:
     void stand(const Target &target);
     void standAt(const Target &target);
     void dragTo(const Target &target);
-    void leaveUprights() const;
+    void findRoomOnBoard(const Target &target) const;
+    void floatTo(const Target &target) const;
     void hangOnWall(const WallSection::Face &wall, const Target &target);
     WallSection::Face sideFor(const WallSection::Face &wall, double height) const;
     void hangFromCeiling(const Target &target);
@@ -324,13 +325,19 @@ std::optional<Vec3> Placer::onSight(double height, const Target &target) const
     return way > 0 && way < reach + 1 ? std::optional(m_ray.origin + m_ray.direction * way) : std::nullopt;
 }
 
-/// Where it stands with its held point under the pointer: on a floor or furniture as high as that where it was, or on
-/// what one points at.
+/// Where it stands with its held point under the pointer: on a floor or furniture as high as that where it was, on the
+/// next piece of furniture if it comes from one, or on what one points at.
 std::optional<Placer::Target> Placer::underPointer(const Target &target) const
 {
     constexpr double Step = 300;
     constexpr int Looks = 3; // rugs and steps
-    for (double height : {m_startBox.min.z + m_grip->rest.depth, target.point.z})
+    std::vector<double> heights{m_startBox.min.z + m_grip->rest.depth, target.point.z};
+    if (m_grip->rest.on == Rest::Furniture) {
+        const auto ahead = wholeHouseAlong({m_ray.origin - m_hold, m_ray.direction}, itself());
+        if (const auto top = std::ranges::find_if(ahead, facesUp); top != ahead.end())
+            heights.insert(heights.begin() + 1, top->point.z);
+    }
+    for (double height : heights)
         for (int look = 0; look < Looks; ++look) {
             const auto at = onSight(height + m_hold.z, target);
             if (!at)
@@ -360,7 +367,8 @@ Vec3 Placer::heldAtSide(const WallSection::Face &side, const Target &target) con
         m_spot.pane != PaneTop && approach > Grazing) {
         const Vec3 touching = clearOf(side, {});
         const double before = glm::dot(glm::dvec2(touching + m_hold) - side.point, side.out);
-        at = m_ray.origin + m_ray.direction * (glm::dot(glm::dvec2(m_ray.origin) - side.point, side.out) - before) / approach;
+        at = m_ray.origin +
+             m_ray.direction * (glm::dot(glm::dvec2(m_ray.origin) - side.point, side.out) - before) / approach;
     }
     const double beside = glm::dot(glm::dvec2(at - m_hold - target.point), along);
     return Vec3(glm::dvec2(target.point) + along * beside, at.z - m_hold.z);
@@ -395,23 +403,22 @@ Placer::Target Placer::targetInPlan(const Vec3 &place) const
         target.side = target.wall ? target.wall : wallBeside(place, beside.floor + Railing);
     if (target.side)
         target.point = Vec3(target.side->point + target.side->out * InFront, 0);
+    target.air = glm::dvec2(target.point);
     target.point.z = heightAt(target.space, target.point);
     return target;
 }
 
 Placer::Target Placer::targetInView(Mount mount) const
 {
+    constexpr double Recess = 200;                           // of a door in its wall
     const bool ghosts = m_hiddenLevels != HiddenLevelsDrawn; // which one sees through from outside
     auto hit = pointedAt(m_spot.position, [&](const PickHit &h) {
         if (isOverRoom(h))
             return false;
         if (mount == Mount::Hanging)
             return facesDown(h) || !ghosts || !liesIn(h.part, isHiddenLevel);
-        if ((!m_grip && !liesOnFloor()) || RX_SELECT::IsOfBuilding(h))
-            return true;
-        const Space space = spaceAt(h.point, itself());
-        return h.point.z < space.floor + RugHeight ||
-               !(liesOnFloor() || goesUnder(space, h.point - h.normal * InFront));
+        return !liesOnFloor() || RX_SELECT::IsOfBuilding(h) || fittingOf(h) ||
+               h.point.z < spaceAt(h.point, itself()).floor + RugHeight;
     });
     const Vec3 ground = onBasePlane();
     const bool isBare = m_spot.pane == PanePerspective && spacesAt(ground, itself()).front().bearer < 0;
@@ -435,10 +442,13 @@ Placer::Target Placer::targetInView(Mount mount) const
     }
     if (facesUp(*hit))
         target.point.z = std::max(hit->point.z, target.space.floor);
-    if (fitting)
+    target.air = glm::dvec2(target.point);
+    if (fitting) {
         target.side->fitting = fitting->part;
-    else if (side)
+        target.air += target.side->out * Recess;
+    } else if (side) {
         target.height = hit->point.z;
+    }
     target.wall =
         fitting || (side && isWall(*hit)) ? target.side : wallBeside(target.point, target.storey + UsualLintel);
     return target;
@@ -454,7 +464,6 @@ void Placer::put(Mount mount)
         return void(leaveWalls(middle));
     }
     Target target = m_spot.pane == PaneTop ? targetInPlan(m_ray.origin) : targetInView(mount);
-    target.air = glm::dvec2(target.point);
     const bool isForWalls =
         mount == Mount::OnWall || (mount == Mount::Flat && target.point.z <= target.space.floor + RugHeight);
     constexpr double AcrossRoom = 10'000; // curtains and pictures never stand in the middle of it
@@ -466,7 +475,7 @@ void Placer::put(Mount mount)
     else if (wall && (isForWalls || (mount == Mount::Flat && target.side)))
         hangOnWall(*wall, target);
     else
-        m_grip ? dragTo(target) : stand(target);
+        !m_grip ? stand(target) : m_grip->rest.on == Rest::Nothing ? floatTo(target) : dragTo(target);
 }
 
 void Placer::stand(const Target &target)
@@ -490,7 +499,7 @@ void Placer::standAt(const Target &target)
     moveTo((over ? *over : target.side ? clearOf(*target.side, place) : place) + Up * m_half.z);
     if (!over && !target.side && holdOf(m_part).kind != Hold::Standing) // the grid has led it past the table
         moveTo(target.point + Up * m_half.z);
-    leaveUprights();
+    findRoomOnBoard(target);
     standBeforeWalls(m_part, target.air);
     const Hold hold = holdOf(m_part);
     m_part.shift(Up * hold.depth); // the roof of a car is higher there than where one points
@@ -519,31 +528,68 @@ void Placer::dragTo(const Target &target)
     }
 }
 
-/// Of a bookcase, or of a desk with shelves on it: what stands on its boards stands before its back and between its
-/// sides.
-void Placer::leaveUprights() const
+/// What the user has given a height of its own keeps that.
+void Placer::floatTo(const Target &target) const
 {
-    const Hold hold = holdOf(m_part);
-    if (hold.kind != Hold::Standing || hold.by.empty() || !isThing(objectOf(hold.by[0])))
+    const bool inPlan = m_spot.pane == PaneTop;
+    const auto at = inPlan ? std::nullopt : onSight(m_startBox.min.z + m_hold.z, target);
+    Vec3 place = at ? *at - m_hold : target.side ? heldAtSide(*target.side, target) : target.point;
+    if (inPlan && !target.side)
+        place -= m_hold;
+    place = snapped(Vec3(glm::dvec2(place), m_startBox.min.z + m_half.z), 2);
+    moveTo(!at && target.side ? clearOf(*target.side, place) : place);
+    leaveWalls(Vec3(at ? glm::dvec2(*at) : target.air, 0));
+}
+
+/// On a board of a bookcase, or on a desk with shelves: as near as there is room between its sides, its back and its
+/// books.
+void Placer::findRoomOnBoard(const Target &target) const
+{
+    constexpr double Step = 50;
+    constexpr int Aside = 12, Deep = 2;
+    const double height = target.point.z;
+    const auto boardAt = [&](const glm::dvec2 &place) -> std::optional<SceneObject> {
+        const auto below = wholeHouseAlong({Vec3(place, height + InFront), -Up}, itself());
+        return !below.empty() && std::abs(below[0].distance - InFront) < 1 ? std::optional(objectOf(below[0]))
+                                                                           : std::nullopt;
+    };
+    const auto bearer = boardAt(target.air);
+    if (!bearer || bearer->isShape() || !isThing(*bearer))
         return;
-    const SceneObject bearer = objectOf(hold.by[0]);
-    const std::array<Vec3, 8> frame = bearer.corners(), corners = m_part.corners();
+    const std::array<Vec3, 8> frame = bearer->corners(), corners = m_part.corners();
     const Vec3 middle = (corners[0] + corners[7]) / 2.0;
-    for (const int side : {1, 2}) {
-        const Vec3 across = glm::normalize(Vec3(glm::dvec2(frame[side] - frame[0]), 0));
-        double half = 0;
+    std::array<Vec3, 2> axes;
+    std::array<double, 2> half{};
+    for (const int axis : {0, 1}) {
+        axes[axis] = glm::normalize(Vec3(glm::dvec2(frame[axis + 1] - frame[0]), 0));
         for (const Vec3 &corner : corners)
-            half = std::max(half, glm::dot(corner - middle, across));
-        std::array<double, 2> lacking{};
-        for (const int way : {0, 1})
-            for (const PickHit &hit : wholeHouseAlong({middle, way ? -across : across}, itself()))
-                if (isOf(bearer, hit)) {
-                    lacking[way] = std::max(0.0, half - hit.distance);
-                    break;
-                }
-        if (lacking[0] == 0 || lacking[1] == 0)
-            m_part.shift(across * (lacking[1] - lacking[0]));
+            half[axis] = std::max(half[axis], glm::dot(corner - middle, axes[axis]));
     }
+    const auto lacking = [&](const Vec3 &place) {
+        double lacks = 0;
+        for (const int axis : {0, 1})
+            for (const Vec3 &way : {axes[axis], -axes[axis]}) {
+                const auto hits = wholeHouseAlong({place, way}, itself());
+                const auto upright = std::ranges::find_if(hits, [&](const PickHit &hit) { return isOf(*bearer, hit); });
+                if (upright != hits.end() && upright->distance < half[axis] - 1)
+                    lacks += half[axis] - upright->distance;
+            }
+        return lacks;
+    };
+    std::vector<Vec3> ways;
+    for (int aside = -Aside; aside <= Aside; ++aside)
+        for (int deep = -Deep; deep <= Deep; ++deep)
+            ways.push_back((axes[0] * double(aside) + axes[1] * double(deep)) * Step);
+    std::ranges::stable_sort(ways, {}, [](const Vec3 &way) { return glm::length(way); });
+    Vec3 best(0);
+    double least = HUGE_VAL;
+    for (auto way = ways.begin(); way != ways.end() && least > 0; ++way)
+        if (boardAt(glm::dvec2(middle + *way)) == bearer)
+            if (const double lacks = lacking(middle + *way); lacks < least) {
+                least = lacks;
+                best = *way;
+            }
+    m_part.shift(best);
 }
 
 /// A curtain hangs inside its window, from wherever it comes. A lamp beside a door is narrower.
@@ -586,7 +632,8 @@ void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
 void Placer::hangFromCeiling(const Target &pointed)
 {
     Target target = pointed;
-    if (const auto at = m_grip && m_spot.pane != PaneTop ? onSight(m_startBox.min.z + m_hold.z, pointed) : std::nullopt) {
+    if (const auto at =
+            m_grip && m_spot.pane != PaneTop ? onSight(m_startBox.min.z + m_hold.z, pointed) : std::nullopt) {
         const Vec3 top(glm::dvec2(*at - m_hold), m_startBox.max.z - HeadRoom / 2);
         target = {.point = top, .space = spaceAt(top, itself())};
     } else if (m_grip && m_spot.pane == PaneTop) {
@@ -803,9 +850,7 @@ static int hiddenLevelsFor(Mount mount)
 {
     const bool allDrawn =
         Qmi_GetPartsDispMode() == HiddenLevelsDrawn && naviStepEffects().placeKind == NaviPlaceKind::Anywhere;
-    return allDrawn                  ? HiddenLevelsDrawn
-           : mount == Mount::Hanging ? HiddenLevelsTranslucent
-                                     : HiddenLevelsLeftOut;
+    return allDrawn ? HiddenLevelsDrawn : mount == Mount::Hanging ? HiddenLevelsTranslucent : HiddenLevelsLeftOut;
 }
 
 void putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount)
