@@ -169,6 +169,8 @@ private:
     bool goesUnder(const Space &space, const Vec3 &place) const;
     double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const
     {
+        if (isStairs(m_part.part))
+            return stairsHeight(space, place, m_grip ? m_grip->rest.followsTab : isStoreyChosen(), itself());
         return liesOnFloor() || goesUnder(space, place) ? groundHeight(space, place, itself())
                                                         : standingHeight(space, place, itself(), highest);
     }
@@ -440,7 +442,7 @@ Placer::Target Placer::targetInView(Mount mount) const
         target.seen = hit->point;
         return target;
     }
-    if (facesUp(*hit))
+    if (facesUp(*hit) && !isStairs(m_part.part))
         target.point.z = std::max(hit->point.z, target.space.floor);
     target.air = glm::dvec2(target.point);
     if (fitting) {
