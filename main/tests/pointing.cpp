@@ -96,7 +96,7 @@ TEST_F(Pointing, TheTakenPointStaysUnderThePointerAndAChairGoesUnderTheTable)
         const auto touched = touchedAt(PanePerspective, from);
         ASSERT_TRUE(touched && isOf(chair, *touched));
         const Vec3 taken = touched->point;
-        for (const QPoint &way : {QPoint(4, 0), QPoint(-30, 20), QPoint(60, 10)}) {
+        for (const QPoint &way : {QPoint(12, 0), QPoint(-30, 20), QPoint(60, 10)}) {
             const Vec3 before = middleOf(chair);
             PRT_ALOC::EndAllocation(); // no handle is in the way
             drag(PanePerspective, from, from + way);
