@@ -264,6 +264,28 @@ TEST_F(Papers, InTheStepForWallsOneDropPapersTheWholeRoom)
         EXPECT_TRUE(isPapered({x, -2500, 1200}, North));
 }
 
+TEST_F(Papers, InTheStepForWallsTheRoomOnTopKeepsItsOwn)
+{
+    for (const double height : {50, 2500}) // the walls of the upper one begin where those of the lower one end
+        SceneObject::Part(Qmi_LoadFile(0, libraryFolder() + u"/PARTS/Kagu/17部屋/洋室6畳.q3d"_s))
+            .setPlacement({.position = {0, 0, height}});
+    emit events().documentReplaced();
+    Mai_SelectNavi(u"INMT_WALL"_s);
+    WallDispModeSelect_CB(WallsShown);
+    const auto wears = [this](double height, const Vec3 &way) {
+        const PickHit hit = lookAt({600, 300, height}, way);
+        return Oak.endsWith(
+            u'/' + wornMaterial(MaterialTarget::Face(hit.model, hit.shape, hit.face)).file.section(u'/', -1));
+    };
+    for (const double dropped : {1200, 3700}) {
+        drop({600, 300, dropped}, West);
+        for (const Vec3 &way : {North, East, West})
+            for (const double height : {300, 2300, 2700, 4700})
+                EXPECT_EQ(wears(height, way), (height < 2450) == (dropped < 2450)) << height << " from " << dropped;
+        choose("UndoMenu(0)");
+    }
+}
+
 TEST_F(Papers, InTheStepForWallsOneDropReachesTheEndsThatStandOutIntoTheRoom)
 {
     drawHouse();
