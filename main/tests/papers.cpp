@@ -274,8 +274,8 @@ TEST_F(Papers, InTheStepForWallsTheRoomOnTopKeepsItsOwn)
     WallDispModeSelect_CB(WallsShown);
     const auto wears = [this](double height, const Vec3 &way) {
         const PickHit hit = lookAt({600, 300, height}, way);
-        return Oak.endsWith(
-            u'/' + wornMaterial(MaterialTarget::Face(hit.model, hit.shape, hit.face)).file.section(u'/', -1));
+        return Oak.endsWith(u'/' +
+                            wornMaterial(MaterialTarget::Face(hit.model, hit.shape, hit.face)).file.section(u'/', -1));
     };
     for (const double dropped : {1200, 3700}) {
         drop({600, 300, dropped}, West);
@@ -339,6 +339,27 @@ TEST_F(Papers, InTheStepsForFloorsAndCeilingsOneDropCoversTheWholeRoom)
     Furnishing::materialCargo(PaletteKind::Texture, {libraryFolder() + Oak}, false)
         ->drop({PaneTop, pixel(PaneTop, SceneObject::Part(bed).viewBox().min)});
     EXPECT_EQ(std::pair(covered(-1), covered(1)), std::pair(none, all)) << "in the plan";
+}
+
+TEST_F(Papers, InTheStepsForFloorsAndCeilingsNoPieceStaysBareHoweverNarrowItIs)
+{
+    drawHouse();
+    constexpr double Borders[] = {0, 900, 1050, 3000};
+    for (const double height : {-100.0, 2400.0})
+        for (int i = 0; i < 3; ++i)
+            Qmi_SetShapeOffset(
+                model, Qmi_CreateShape(model, ShapeKind::Box),
+                {{(Borders[i] + Borders[i + 1]) / 2, 2500, height}, {}, {Borders[i + 1] - Borders[i], 5000, 100}});
+    emit events().documentReplaced();
+    for (const double way : {-1, 1}) {
+        Mai_SelectNavi(way < 0 ? u"INMT_FLOR"_s : u"INMT_CEIL"_s);
+        drop({500, 500, 1200}, {0, 0.001, way});
+        for (const double x : {500, 970, 2000}) {
+            EXPECT_TRUE(isPapered({x, 2500, 1200}, {0, 0.001, way})) << x << " towards " << way;
+            EXPECT_FALSE(isPapered({x, 2500, 1200}, {0, 0.001, -way})) << x << " towards " << -way;
+        }
+        choose("UndoMenu(0)");
+    }
 }
 
 TEST_F(Papers, CtrlTShowsAndChangesTheSideThatWasClickedAsFarAsTheRoomGoes)
