@@ -9,6 +9,7 @@
 #include "engine/shapes.h"
 #include "main/core/camera.h"
 #include "main/core/fittings.h"
+#include "main/core/floors.h"
 #include "main/core/hungthings.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -491,7 +492,9 @@ Box3 boxOf(const PickHit &hit)
 double widthOf(const PickHit &hit)
 {
     const Box3 box = boxOf(hit);
-    return std::min(box.max.x - box.min.x, box.max.y - box.min.y);
+    const double width = std::min(box.max.x - box.min.x, box.max.y - box.min.y);
+    const bool isDrawn = hit.part == EditSelection.CurrentParts || Qmi_GetPartsLayerDispSW(hit.part);
+    return isDrawn && width < FloorWidth && !floorAround(hit.part, hit.shape).empty() ? FloorWidth : width;
 }
 
 SceneObject objectOf(const PickHit &hit)

@@ -111,7 +111,7 @@ std::vector<int> fittingsIn(const SceneObject &object);
 double heightOf(Vec3 point, int part);
 /// Around the hit shape, in the coordinates of the panes.
 Box3 boxOf(const PickHit &hit);
-/// Its lesser measure over the plan.
+/// Its lesser measure over the plan; a piece of a floor is as wide as that (main/core/floors.h).
 double widthOf(const PickHit &hit);
 
 /// What a click on the hit selects first: a shape of the level or of its storeys, a wall, a door or window, also those
