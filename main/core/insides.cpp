@@ -17,6 +17,19 @@ int innermostPiece(int part)
     return std::max(part, 0);
 }
 
+/// Around the walls that were drawn one by one.
+Box3 boxOfLooseWalls()
+{
+    Box3 all{Vec3(HUGE_VAL), Vec3(-HUGE_VAL)};
+    const int model = Qmi_GetPartsModelIndex(0);
+    for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+        if (isWallShape(model, shape)) {
+            const Box3 box = SceneObject::Shape(model, shape).viewBox();
+            all = {glm::min(all.min, box.min), glm::max(all.max, box.max)};
+        }
+    return all;
+}
+
 /// From its walls and its foot, in its own coordinates; negative outside. Some walls of a storey may reach down to a
 /// lower roof.
 struct Depth {
@@ -26,10 +39,42 @@ struct Depth {
 Depth depthIn(int piece, Vec3 place)
 {
     Qmi_TransferPoints({&place, 1}, asLevel(EditSelection.CurrentParts), piece);
-    const Box3 box = bodyOf(SceneObject::Part(piece));
+    const Box3 box = piece > 0 ? bodyOf(SceneObject::Part(piece)) : boxOfLooseWalls();
     const Vec3 depth = glm::min(place - box.min, box.max - place);
     const double foot = isStorey(SceneObject::Part(piece)) ? 0 : box.min.z;
     return {std::min(depth.x, depth.y), std::min(place.z - foot, box.max.z - place.z)};
+}
+
+int wayInTree(int from, int to)
+{
+    int steps = 0;
+    for (; !isPartWithin(to, from); from = Qmi_GetParentPartsIndex(from))
+        ++steps;
+    for (; to != from; to = Qmi_GetParentPartsIndex(to))
+        ++steps;
+    return steps;
+}
+
+/// Houses may stand in the same place.
+PickHit nearestInTree(const std::vector<PickHit> &hits, const SceneObject &thing)
+{
+    return std::ranges::min(hits, {}, [&](const PickHit &hit) { return wayInTree(thing.frame(), hit.part); });
+}
+
+std::vector<int> partsOf(const std::vector<PickHit> &hits)
+{
+    std::vector<int> parts;
+    std::ranges::transform(hits, std::back_inserter(parts), &PickHit::part);
+    return parts;
+}
+
+std::vector<PickHit> floorBelow(const Vec3 &place, const SceneObject &thing)
+{
+    constexpr double Touch = 2; // what is nearer touches
+    const double floor = spaceAt(place, {&thing, 1}).floor;
+    std::vector<PickHit> hits = wholeHouseAlong({place, {0, 0, -1}}, {&thing, 1});
+    std::erase_if(hits, [floor](const PickHit &hit) { return std::abs(hit.point.z - floor) > Touch; });
+    return hits;
 }
 
 /// What stands on furniture is where that is.
@@ -37,7 +82,7 @@ SceneObject lowestOf(SceneObject thing, Hold &hold)
 {
     constexpr int Most = 5;
     for (int i = 0; i < Most && hold.kind == Hold::Standing && !hold.by.empty(); ++i) {
-        const SceneObject bearer = objectOf(hold.by[0]);
+        const SceneObject bearer = objectOf(nearestInTree(hold.by, thing));
         if (bearer.isShape() || !isThing(bearer))
             break;
         thing = bearer;
@@ -68,22 +113,21 @@ int pieceAround(const SceneObject &thing, const Hold &itsHold)
     const SceneObject lowest = lowestOf(thing, hold);
     const bool isBorne = hold.kind == Hold::Standing || hold.kind == Hold::OnWall;
     const Vec3 place = placeOf(lowest, hold.kind);
-    std::vector<int> parts; // of what is around it; a ceiling may be the next storey's floor
-    if (isBorne)
-        std::ranges::transform(hold.by, std::back_inserter(parts), &PickHit::part);
-    else
-        parts.push_back(spaceAt(place, {&lowest, 1}).bearer);
-    std::ranges::transform(wallsAround(place, {&lowest, 1}), std::back_inserter(parts), &PickHit::part);
-
-    std::tuple<bool, double, int> best{}; // a ready room may stand within a storey
-    for (const int part : parts)
-        if (const int piece = innermostPiece(part); piece > 0)
-            if (const Depth depth = depthIn(piece, place); depth.isInside())
-                best = std::max(best, {!isStorey(SceneObject::Part(piece)), depth.inPlan, piece});
-    if (const int piece = std::get<int>(best); piece > 0 || hold.by.empty())
+    const auto deepestOf = [&](const std::vector<int> &parts) {
+        std::tuple<int, double, int> best{INT_MIN, 0, -1};
+        for (const int part : parts)
+            if (const int piece = innermostPiece(part); part >= 0 && depthIn(piece, place).isInside())
+                best = std::max(best, {-wayInTree(lowest.frame(), piece), depthIn(piece, place).inPlan, piece});
+        return std::get<2>(best);
+    };
+    // A ceiling may be the floor of the next storey.
+    if (const int piece = deepestOf(partsOf(isBorne ? hold.by : floorBelow(place, lowest))); piece >= 0)
         return piece;
+    if (const int piece = deepestOf(partsOf(wallsAround(place, {&lowest, 1}))); piece >= 0 || hold.by.empty())
+        return std::max(piece, 0);
 
-    int outside = innermostPiece(hold.by[0].part); // on its terrace, at its facade or under its eaves
+    int outside =
+        innermostPiece(nearestInTree(hold.by, lowest).part); // on its terrace, at its facade or under its eaves
     while (!isBorne && outside > 0 && depthIn(outside, place).overFoot < 0)
         outside = innermostPiece(Qmi_GetParentPartsIndex(outside));
     return outside;

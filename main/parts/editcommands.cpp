@@ -351,6 +351,17 @@ void arrived(int part)
     emit events().partAdded(part);
 }
 
+/// A door between two rooms has stayed when one of them was cut.
+bool isThereAlready(const SceneObject &copy)
+{
+    const auto isIt = [&](const Fitting &other) {
+        return other.part != copy && other.part.name() == copy.name() &&
+               glm::distance(footOf(other.part), footOf(copy)) < 1;
+    };
+    return !copy.isShape() && isFitting(copy.part) &&
+           std::ranges::any_of(fittingsAmong(framesOf(wallsWithin(0))), isIt);
+}
+
 void pasteCompany(const SceneObject &pasted)
 {
     const glm::dmat4 change = matrixOf(pasted) * glm::inverse(copiedCompany.source);
@@ -358,7 +369,9 @@ void pasteCompany(const SceneObject &pasted)
     for (const auto &[addTo, placement, toScene] : copiedCompany.members) {
         const SceneObject copy = addTo(target);
         copy.setPlacement(carried(placement, matrixBetween(0, target) * change * toScene));
-        if (!copy.isShape())
+        if (isThereAlready(copy))
+            Qmi_DeleteParts(copy.part);
+        else if (!copy.isShape())
             arrived(copy.part);
     }
 }
