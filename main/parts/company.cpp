@@ -15,6 +15,8 @@
 #include "main/parts/wallopenings.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 
 namespace
 {
@@ -76,6 +78,11 @@ public:
     explicit Gathering(Objects bearers, bool onRugs = false) : m_moving(bearers.begin(), bearers.end())
     {
         addBodies(0, onRugs);
+        for (const SceneObject &bearer : bearers) {
+            if (!bearer.isShape())
+                m_parts.insert(bearer.part);
+            liesIn(bearer.frame(), [this](int part) { return !m_aroundBearers.insert(part).second; });
+        }
         m_mayHoldBuilding = std::ranges::any_of(bearers, mayHoldBuilding);
         m_arePieces = std::ranges::any_of(bearers, isPiece);
         list(EditSelection.CurrentParts);
@@ -125,8 +132,10 @@ private:
             }
         const WallThickness walls(bearers);
         for (size_t i = 0; i < walls.objects().size(); ++i)
-            for (const SceneObject &body : withAllPieces({walls.objects()[i]}))
+            for (const SceneObject &body : withAllPieces({walls.objects()[i]})) {
+                m_numbers.try_emplace({body.part, body.model, body.shape}, m_bodies.size());
                 m_bodies.push_back({body, body.viewBox(), members[walls.leaderOf(i)], isPiece(body)});
+            }
     }
 
     /// In whatever part of the house furniture is. What was built into a room or storey lies beside it in the tree, and
@@ -138,10 +147,9 @@ private:
             add(SceneObject::Shape(model, shape));
         for (const int child : childrenOf(part)) {
             const SceneObject object = SceneObject::Part(child);
-            if (std::ranges::any_of(m_moving, [&](const SceneObject &moving) { return isPieceOf(object, moving); }))
+            if (m_parts.contains(child))
                 continue;
-            const bool holdsBearer = std::ranges::any_of(
-                m_moving, [child](const SceneObject &moving) { return isPartWithin(moving.frame(), child); });
+            const bool holdsBearer = m_aroundBearers.contains(child);
             const bool mayBeBuiltIn =
                 m_mayHoldBuilding && isAroundBearers && !isBuildingElement(child) && !holdsStoreys(child);
             if (!holdsBearer && (isThing(object) || mayBeBuiltIn))
@@ -179,8 +187,10 @@ private:
 
     const Body *bodyAt(const PickHit &hit) const
     {
-        const auto found = std::ranges::find_if(m_bodies, [&](const Body &body) { return isOf(body.object, hit); });
-        return found != m_bodies.end() ? &*found : nullptr;
+        auto found = m_numbers.find({-1, hit.model, hit.shape});
+        for (int part = hit.part; part > 0 && found == m_numbers.end(); part = Qmi_GetParentPartsIndex(part))
+            found = m_numbers.find({part, -1, -1});
+        return found != m_numbers.end() ? &m_bodies[found->second] : nullptr;
     }
 
     /// Doors and windows belong to their wall, and so does what hangs there.
@@ -234,7 +244,8 @@ private:
 
     bool takes(Waiting &one)
     {
-        if (std::ranges::any_of(held, [&](const Held &other) { return isPieceOf(one.object, other.object); }))
+        if (liesIn(one.object.isShape() ? one.object.frame() : one.object.part,
+                   [this](int part) { return m_parts.contains(part); }))
             return true;
         if (!isNear(one) || !mayGo(one))
             return false;
@@ -249,13 +260,18 @@ private:
             one.hold->by = {{.part = bearer->object.part, .point = footPoints(one.box)[0], .normal = {0, 0, 1}}};
         held.push_back({one.object, bearer->member, *one.hold});
         m_moving.push_back(one.object);
+        if (!one.object.isShape())
+            m_parts.insert(one.object.part);
         addBodies(m_moving.size() - 1, true);
         return true;
     }
 
     bool m_mayHoldBuilding = false, m_arePieces = false;
     std::vector<SceneObject> m_moving; // the bearers and all that has been found
+    std::set<int> m_parts;             // among these
+    std::set<int> m_aroundBearers;     // in which they lie
     std::vector<Body> m_bodies;
+    std::map<std::tuple<int, int, int>, size_t> m_numbers; // of bodies, by their part, model and shape
     std::vector<Waiting> m_waiting;
     std::vector<WallFrame> m_walls;
 };

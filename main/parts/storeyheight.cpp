@@ -127,7 +127,7 @@ StoreyHeight::StoreyHeight(const SceneObject &storey)
         for (const Body &above : m_above)
             if (above.foot == with && !above.object.isShape())
                 floors.push_back(above.object);
-        for (const SceneObject &lamp : hungBelow(floors))
+        for (const SceneObject &lamp : floors.empty() ? floors : hungBelow(floors))
             m_hung.push_back(
                 {lamp, lamp.placement(), lamp.viewBox(), with, with, isPartWithin(lamp.part, m_storey.part)});
     }
