@@ -352,10 +352,12 @@ struct Case {
         std::vector<const Known *> copied;
         for (const Known &known : after)
             if (std::ranges::count(old, &known) == 0 && known.object != now.object) {
-                const auto source = std::ranges::find_if(before, [&](const Known &source) {
-                    return change == Change::Copy && source.name == known.name && belongsToThing(source) &&
-                           hasGoneAlong(source, known);
-                });
+                const auto source =
+                    std::ranges::find_if(before, [&](const Known &source) { // or a door to the next room
+                        return change == Change::Copy && source.name == known.name &&
+                               (belongsToThing(source) || (thing.isLevel && source.isFitted && known.isFitted)) &&
+                               hasGoneAlong(source, known);
+                    });
                 source == before.end() ? add(known, &known, "is new there") : copied.push_back(&*source);
             }
         for (const Known &known : before)
