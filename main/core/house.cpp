@@ -524,10 +524,16 @@ bool isThing(const SceneObject &object)
 
 bool isStorey(const SceneObject &object) { return !object.isShape() && Qmi_GetPartsLayerDispSW(object.part); }
 
-bool isPiece(const SceneObject &object)
+static bool hasWalls(int part)
 {
-    return isStorey(object) || (!object.isShape() && !wallsWithin(object.part).empty());
+    const int model = Qmi_GetPartsModelIndex(part), shapes = Qmi_GetShapeNum(model);
+    for (int shape = 0; shape < shapes; ++shape)
+        if (isWallShape(model, shape))
+            return true;
+    return std::ranges::any_of(childrenOf(part), hasWalls);
 }
+
+bool isPiece(const SceneObject &object) { return isStorey(object) || (!object.isShape() && hasWalls(object.part)); }
 
 Box3 bodyOf(const SceneObject &object)
 {

@@ -103,8 +103,8 @@ bool bearsNothing(const PickHit &hit);
 
 /// The wall in which a door or window stands.
 std::optional<WholeWall> wallOf(int fitting);
-/// The doors and windows that pass through a wall, or that belong to the walls of a room, a storey or a house, wherever
-/// they are in the tree.
+/// The doors and windows that pass through a wall, or through those of a room, a storey or a house, wherever they are
+/// in the tree.
 std::vector<int> fittingsIn(const SceneObject &object);
 
 /// Of a point that counts in the part.
