@@ -13,6 +13,8 @@
 /// piece with all that is in it. Doors and windows follow their walls (`WallOpenings`), and from a rug nobody wants to
 /// clear the sofa, unless asked for. What is locked stays.
 std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers, bool onRugs = false);
+/// Furniture of the part that may stand by itself, also in its rooms and storeys. What is locked stays.
+std::vector<SceneObject> standingIn(int part);
 /// Down to what is below them, when something has gone from there.
 void letDown(std::vector<SceneObject> things);
 
