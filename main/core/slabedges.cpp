@@ -34,7 +34,7 @@ std::optional<Lie> lieOf(const PlanLine &line, const WallBody &wall)
 
 bool endsAt(const Lie &lie, const WallBody &wall) { return std::abs(lie.outwards) < wall.thickness / 2 + Beside; }
 
-/// Where the line has come with the wall. One that only gets longer leaves it.
+/// Where the line has come with the wall. One that only gets longer leaves it, and so does one that is turned away.
 PlanLine carried(const PlanLine &line, const WallBody &before, const WallBody &now)
 {
     const auto carry = [&](const glm::dvec2 &point) {
@@ -43,9 +43,13 @@ PlanLine carried(const PlanLine &line, const WallBody &before, const WallBody &n
         return now.middle + now.along * (place.x * now.length / before.length) +
                now.across * (within * now.thickness / before.thickness + place.y - within);
     };
-    const PlanLine to{carry(line.from), carry(line.to)};
+    constexpr double Away = 0.7; // the cosine of the angle
     const glm::dvec2 way = glm::normalize(line.to - line.from), aside(-way.y, way.x);
+    PlanLine to{carry(line.from), carry(line.to)};
+    if (glm::dot(to.to - to.from, way) < 0)
+        std::swap(to.from, to.to);
     const bool stays =
+        glm::dot(glm::normalize(to.to - to.from), way) < Away ||
         std::max(std::abs(glm::dot(to.from - line.from, aside)), std::abs(glm::dot(to.to - line.to, aside))) < 1e-6;
     return stays ? line : to;
 }

@@ -270,7 +270,8 @@ struct Case {
             return std::abs(glm::length(way) - std::abs(way[across])) < Same &&
                    (std::abs(way[across]) < Same || (isAt(known.box, thing.box) && isAt(later.box, now.box)));
         };
-        return thing.isWall && !known.isWall && !isThing(known.object) && isFree(&Box3::min) && isFree(&Box3::max);
+        const bool isSlab = !known.isWall && (known.object.isShape() || !isThing(known.object));
+        return thing.isWall && isSlab && isFree(&Box3::min) && isFree(&Box3::max);
     }
     /// A storey bears on the walls below: what reached up to it still does, and all above goes along.
     bool followsStorey(const Box3 &known, const Box3 &later) const
