@@ -509,6 +509,13 @@ SceneObject objectOf(const PickHit &hit)
     return SceneObject::Part(part);
 }
 
+std::optional<SceneObject> slabOfRoom(const PickHit &hit)
+{
+    const SceneObject room = objectOf(hit);
+    const bool isOwn = !room.isShape() && !isThing(room) && !isThing(SceneObject::Part(hit.part));
+    return isOwn ? std::optional(SceneObject::Shape(hit.model, hit.shape)) : std::nullopt;
+}
+
 bool isOf(const SceneObject &object, const PickHit &hit)
 {
     return object.isShape() ? object == SceneObject::Shape(hit.model, hit.shape) : isPartWithin(hit.part, object.part);

@@ -117,6 +117,8 @@ double widthOf(const PickHit &hit);
 /// What a click on the hit selects first: a shape of the level or of its storeys, a wall, a door or window, also those
 /// of a ready room, else the placed part.
 SceneObject objectOf(const PickHit &hit);
+/// The floor or ceiling of a ready room, where that takes the whole room. A further click there selects it.
+std::optional<SceneObject> slabOfRoom(const PickHit &hit);
 bool isOf(const SceneObject &object, const PickHit &hit);
 
 /// Furniture, walls, doors and all else that a hand may take at once. What holds and covers them isn't: the ground,
