@@ -8,6 +8,7 @@
 #include "main/foundation/events.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/mainwindow.h"
+#include "main/mainwindow/panearea.h"
 #include "main/views/displaymodes.h"
 
 namespace
@@ -16,12 +17,15 @@ namespace
 Camera first, latest;
 bool isUntouched = false; // a file brings a camera of its own, too
 
-void follow()
+bool mayFollow()
 {
-    if (!isUntouched || g_UndoInfo.IsRecording())
-        return;
-    isUntouched = cameraOf() == latest;
-    if (!isUntouched || Qmi_GetScreenSize(PanePerspective).width() <= 1)
+    isUntouched = isUntouched && cameraOf() == latest;
+    return isUntouched && !g_UndoInfo.IsRecording() && Qmi_GetScreenSize(PanePerspective).width() > 1;
+}
+
+void fit()
+{
+    if (!mayFollow())
         return;
     RX_MAIN::SetWallDisplayAttributes(); // the chosen storey may leave out others
     g_UndoInfo.EnterNoRecording();
@@ -33,13 +37,22 @@ void follow()
         showViewChange(QME_UNDO_VIEW_PERS);
 }
 
+/// Who works in the perspective is left in peace while all is in sight.
+void fitWhatHasGrown()
+{
+    if (mayFollow() && !Qmi_ShowsWhole(PanePerspective))
+        fit();
+}
+
 const AreaCommands commands([](Actions &, MainWindow &window) {
     QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] {
         first = latest = cameraOf();
         isUntouched = true;
     });
-    for (const auto changes : {&ProgramEvents::historyChanged, &ProgramEvents::layerChanged})
-        QObject::connect(&events(), changes, &window, follow);
+    QObject::connect(&events(), &ProgramEvents::historyChanged, &window, fitWhatHasGrown);
+    QObject::connect(&events(), &ProgramEvents::layerChanged, &window, fit);
+    // Queued: a step of work also takes off walls and roofs.
+    QObject::connect(&window.panes(), &PaneArea::shownPanesChanged, &window, fit, Qt::QueuedConnection);
 });
 
 } // namespace
