@@ -296,6 +296,37 @@ double standingHeight(const Space &space, const Vec3 &place, std::span<const Sce
     return height;
 }
 
+std::optional<Vec3> floorNear(const Vec3 &place, std::span<const SceneObject> without)
+{
+    constexpr double Farthest = 3000, Apart = 300; // from the middle of an opening
+    constexpr int Ways = 8;
+    for (double distance = 0; distance <= Farthest; distance += Apart)
+        for (int way = 0; way < (distance > 0 ? Ways : 1); ++way) {
+            const Vec3 there = place + unitVector(0, way * 360.0 / Ways) * distance;
+            const Space space = nearest(spacesAt(there, without), place.z);
+            if (std::abs(space.floor - place.z) <= Step && !isStairs(space.bearer))
+                return Vec3(there.x, there.y, space.floor);
+        }
+    return {};
+}
+
+double stairsHeight(const Space &space, const Vec3 &place, bool followsTab, std::span<const SceneObject> without)
+{
+    double height = space.floor;
+    const auto isOpen = [&](double storey) {
+        return std::abs(nearest(spacesAt(place, without), storey).floor - storey) > Step &&
+               isBetweenWalls({place.x, place.y, storey + HeadRoom});
+    };
+    if (followsTab && isOpen(baseHeight()))
+        height = baseHeight();
+    else if (const auto head = headOfStairs(space.bearer))
+        height = heightOf(*head, space.bearer);
+    else
+        return standingHeight(space, place, without, space.floor + RugHeight);
+    const auto floor = floorNear({place.x, place.y, height}, without);
+    return floor ? floor->z : height;
+}
+
 bool isBetweenWalls(const Vec3 &place)
 {
     constexpr int Ways = 8, MostOpen = 2; // a door stands open, or a wide window is missing

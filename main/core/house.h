@@ -43,6 +43,12 @@ std::optional<Storey> storeyOf(const SceneObject &part);
 /// takes the place of the bare ground.
 double standingHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without = {},
                       double highest = HUGE_VAL);
+/// The same for stairs, in the space that was found there: they begin on a floor, never on other stairs. Over an
+/// opening it is the floor around that; with a tab that of the chosen storey, else the one to which the stairs below
+/// lead.
+double stairsHeight(const Space &space, const Vec3 &place, bool followsTab, std::span<const SceneObject> without = {});
+/// The nearest place around this one with a floor at its height, or no more than a step away from that.
+std::optional<Vec3> floorNear(const Vec3 &place, std::span<const SceneObject> without = {});
 /// Of the bare ground around the house, where the placement base is seen from there.
 double gardenHeight();
 /// Under a roof, and between walls.

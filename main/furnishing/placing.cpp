@@ -147,6 +147,8 @@ private:
     std::optional<Vec3> placeOver(const Space &space, const Vec3 &place, double height) const;
     double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const
     {
+        if (isStairs(m_part.part))
+            return stairsHeight(space, place, isStoreyChosen(), itself());
         return standingHeight(space, place, itself(),
                               liesOnFloor() ? std::min(highest, space.floor + RugHeight) : highest);
     }
@@ -326,7 +328,7 @@ Placer::Target Placer::targetInView(Mount mount) const
         return targetInPlan(before);
     if (side && hit->point.z > target.space.floor + HeadRoom && isRailing(*hit))
         return targetInPlan(hit->point - hit->normal * InFront);
-    if (facesUp(*hit))
+    if (facesUp(*hit) && !isStairs(m_part.part))
         target.point.z = std::max(hit->point.z, target.space.floor);
     if (fitting)
         target.side->fitting = fitting->part;
