@@ -64,7 +64,9 @@ double heightAt(const Vec3 &place, const Rest &rest, Objects without)
     if (onFurniture && !touching(place, -Up, without).empty())
         return place.z;
     const Space space = spaceFor(place, rest.followsTab, without);
-    return standingHeight(space, place, without, onFurniture ? HUGE_VAL : space.floor + RugHeight);
+    if (rest.on == Rest::Storey)
+        return stairsHeight(space, place, rest.followsTab, without);
+    return onFurniture ? standingHeight(space, place, without) : groundHeight(space, place, without);
 }
 
 /// The nearest walls around what touches nothing, such as a lamp in a room without a ceiling.
@@ -142,6 +144,10 @@ Hold holdOf(const SceneObject &thing)
     if (thing.isShape() || !isThing(thing))
         return {Hold::Standing, floorUnder(thing)};
     const Box3 box = standingBox(thing);
+    if (isStairs(thing.part))
+        if (const auto floor = floorNear(pointsOf(box, box.min.z)[0], {&thing, 1}))
+            if (const auto below = touching({floor->x, floor->y, box.min.z}, -Up, {&thing, 1}); !below.empty())
+                return {Hold::Standing, below};
     if (!belongsToCeiling(thing.part)) {
         const auto &hung = thingsOnWalls();
         if (const auto found = std::ranges::find(hung, thing.part, &HungThing::part); found != hung.end())
@@ -188,8 +194,11 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
     const Space here = spaceBelow(foot + Up * Step, without);
     const bool followsTab =
         isStoreyChosen() && (std::isinf(here.ceiling) || std::abs(here.floor - baseHeight()) <= Step);
+    if (stands && isStairs(thing.part))
+        return {Rest::Storey, hold.depth, followsTab};
     if (stands)
-        return {foot.z <= here.floor + RugHeight ? Rest::Floor : Rest::Furniture, hold.depth, followsTab};
+        return {foot.z <= groundHeight(here, foot, without) + Touch ? Rest::Floor : Rest::Furniture, hold.depth,
+                followsTab};
     if (hold.kind == Hold::None && !belongsToCeiling(thing.part))
         return {};
     const double room = hold.kind == Hold::Hanging ? 0 : liftTo({Rest::Ceiling, 0, followsTab}, box, without);
@@ -204,6 +213,9 @@ double liftTo(const Rest &rest, const Box3 &box, Objects without)
         lift = hangingHeight(box, spaceFor(top - Up * (HeadRoom / 2), rest.followsTab, without), without) - top.z;
         if (rest.depth > 0) // but it goes below a slope
             lift = std::min(lift, 0.0);
+    } else if (rest.on == Rest::Storey) {
+        const Vec3 foot = pointsOf(box, box.min.z)[0];
+        lift = heightAt(foot, rest, without) - foot.z;
     } else if (rest.on == Rest::Floor || rest.on == Rest::Furniture) {
         const auto riseTo = [&](const Vec3 &foot) { return heightAt(foot, rest, without) - foot.z; };
         const auto feet = pointsOf(box, box.min.z + rest.depth);

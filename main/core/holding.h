@@ -29,6 +29,7 @@ struct Rest {
     enum On {
         Nothing, // at a height that the user has given it
         Floor,   // or on a rug; it goes under a table
+        Storey,  // like stairs, also where its floor is open
         Furniture,
         Ceiling,
         Wall, // which may be another one there

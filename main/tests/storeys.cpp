@@ -358,6 +358,42 @@ TEST_F(Storeys, StairsReachTheNextFloorWhereverTheyComeFromAndWhenItIsRaised)
     }
 }
 
+TEST_F(Storeys, StairsAboveStairsStandOnTheFloorOfTheChosenStorey)
+{
+    const QDir library(libraryFolder() + u"/PARTS/Stairs/16階段"_s);
+    const auto put = [&](const QString &name, const Vec3 &place) {
+        Furnishing::partCargo(library.filePath(name))->drop({PaneTop, pixel(PaneTop, place)});
+        return PRT_ALOC::Selected().at(0);
+    };
+    Qmi_SetTheCenter({});
+    Qmi_SetUnitFactor(4000);
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    put(u"直階段.q3d"_s, {});
+    const int upper = addLayer(u"2階"_s);
+    for (const int storey : {upper, addLayer(u"3階"_s)}) { // with an opening of 1100 by 3600 in the floor
+        drawRooms(storey);
+        SceneObject::Shape(Qmi_GetPartsModelIndex(storey), 0).setPlacement({{-2550, 0, 0}, {}, {4000, 7280, 100}});
+        add(storey, ShapeKind::Box, {2550, 0, 0}, {4000, 7280, 100});
+        for (const int side : {-1, 1})
+            add(storey, ShapeKind::Box, {0, side * 2720, 0}, {1100, 1840, 100});
+    }
+    for (const auto &[storey, floor] : {std::pair(upper, 2800), {ground, 100}})
+        for (const QString &name : library.entryList({u"*.q3d"_s})) {
+            SCOPED_TRACE(testing::Message() << name.toStdString() << " on " << floor);
+            RX_UICTL::SelectPlacementLayer(storey);
+            EXPECT_NEAR(put(name, {0, 300, 0}).viewBox().min.z, floor, 0.1) << "dropped";
+            Furnishing::Mai_ChangeParts(library.filePath(u"箱型階段.q3d"_s));
+            EXPECT_NEAR(PRT_ALOC::Selected().at(0).viewBox().min.z, floor, 0.1) << "exchanged";
+            choose("DeleteMenu");
+            const SceneObject dragged = put(name, {-2500, 300, 0});
+            drag(PaneTop, pixel(PaneTop, {-2500, 300, 0}), pixel(PaneTop, {0, 300, 0}));
+            EXPECT_GT(dragged.viewBox().max.x, 0);
+            EXPECT_NEAR(dragged.viewBox().min.z, floor, 0.1) << "dragged";
+            choose("DeleteMenu");
+        }
+}
+
 TEST_F(Storeys, ARoofMakesRoomForAThirdStorey)
 {
     drawRooms(addLayer(u"1階"_s));
