@@ -54,10 +54,10 @@ void Movement::commit()
     if (!std::exchange(m_ownRecord, false))
         return;
     const bool hasMoved = !std::ranges::equal(m_objects, m_start, {}, &SceneObject::placement);
-    if (m_wayBack.settle(m_meant) || hasMoved)
-        g_UndoInfo.EndRecording();
-    else
-        g_UndoInfo.CancelRecording();
+    if (!hasMoved) // at the end of its wall a window has no way that an opposite key could take back
+        return void(g_UndoInfo.CancelRecording());
+    m_wayBack.settle(m_meant);
+    g_UndoInfo.EndRecording();
 }
 
 void Movement::cancel()

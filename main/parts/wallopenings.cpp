@@ -420,13 +420,28 @@ bool WallOpenings::isReached(const KnownFitting &fitting, const Now &now) const
     return (!any.empty() && isNew(any[0])) || (!fits.empty() && (isNew(fits[0]) || hasMoved(fits[0])));
 }
 
+/// Who pushes it along its wall past the end means the place there, not the air outside or the wall across.
+std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &now, Place place) const
+{
+    constexpr double Pull = 300;
+    const double reach = place == Pulled ? Pull : 0;
+    const std::vector<int> there = wallsToFit(fitting.part, now.walls, reach);
+    std::vector<int> former;
+    for (const Passage &passage : fitting.passages)
+        if (const auto wall = std::ranges::find(now.known, passage.wall); wall != now.known.end())
+            former.push_back(int(wall - now.known.begin()));
+    if (place == Exact || former.empty() || !now.walls[former[0]].isInLine(fitting.part.corners(), reach))
+        return there;
+    return there.empty() || !now.walls[there[0]].isParallelTo(now.walls[former[0]]) ? former : there;
+}
+
 /// Coming from beside the wall, the part goes into the middle of its thickness and stays between its foot and its top,
 /// a window that lay on the floor at its usual height.
 void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place place) const
 {
-    constexpr double Pull = 300, OnFloor = 100;
+    constexpr double OnFloor = 100;
     const SceneObject &part = fitting.part;
-    const std::vector<int> walls = wallsToFit(part, now.walls, place == Pulled ? Pull : 0);
+    const std::vector<int> walls = wallsFor(fitting, now, place);
     if (walls.empty())
         return;
     const WallFrame &wall = now.walls[walls[0]];
@@ -451,6 +466,8 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
     } else if (place == Pulled) {
         way.y = (fitting.passages[0].box.min.y + fitting.passages[0].box.max.y) / 2 - middle.y;
     }
+    if (fitting.isPlaced)
+        way.x = wayBetweenWalls(part, walls, now.walls);
     const std::vector<WallOpening> free = freeIn(now, walls[0]);
     const auto hole = std::ranges::find_if(
         free, [&](const WallOpening &hole) { return hole.left < middle.x && middle.x < hole.right; });
