@@ -56,6 +56,17 @@ int WallFrame::openingOf(const Corners &corners) const
     return found != m_wall.openings.end() ? int(found - m_wall.openings.begin()) : -1;
 }
 
+Corners WallFrame::cornersOf(const WallOpening &hole) const
+{
+    const glm::dmat4 toView = glm::inverse(m_fromView);
+    const Vec3 low = m_wall.box.min + Vec3(hole.left, 0, hole.sill),
+               high = m_wall.box.min + Vec3(hole.right, 1, hole.head);
+    Corners corners;
+    for (int i = 0; i < 8; ++i)
+        corners[i] = transformed(toView, glm::mix(low, high, glm::bvec3(i & 1, i & 2, i & 4)));
+    return corners;
+}
+
 bool WallFrame::isParallelTo(const WallFrame &other) const
 {
     constexpr double Straight = 0.01; // the sine of the angle between them
@@ -202,6 +213,18 @@ std::vector<int> backToBack(int wall, const std::vector<WallFrame> &walls,
     return backToBack(wall, walls, numbersOf(walls), isMeant);
 }
 
+static bool isCutBy(const Corners &corners, const WallFrame &wall)
+{
+    constexpr double Frame = 100, Skirting = 25; // mm of the next wall may be covered; this low a wall is opened
+    const WallOpening hole = openingFor(wall.boxOf(corners));
+    return (hole.right - hole.left) * wall.size().x > Frame && (hole.head - hole.sill) * wall.size().z > Skirting;
+}
+
+std::vector<int> cutBy(const Corners &corners, int wall, const std::vector<WallFrame> &walls)
+{
+    return backToBack(wall, walls, [&](const WallFrame &other) { return isCutBy(corners, other); });
+}
+
 static std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls,
                                      const std::vector<int> &among, double reach,
                                      const std::function<bool(const WallFrame &)> &isMeant)
@@ -220,12 +243,8 @@ static std::vector<int> wallsThrough(const SceneObject &fitting, const std::vect
             holding.push_back(wall);
     if (holding.empty())
         return {};
-    return backToBack(std::ranges::min(holding, {}, rankOf), walls, among, [&](const WallFrame &wall) {
-        constexpr double Frame = 100, Skirting = 25; // mm of the next wall may be covered; this low a wall is opened
-        const WallOpening hole = openingFor(wall.boxOf(corners));
-        return isOther(wall) && (hole.right - hole.left) * wall.size().x > Frame &&
-               (hole.head - hole.sill) * wall.size().z > Skirting;
-    });
+    return backToBack(std::ranges::min(holding, {}, rankOf), walls, among,
+                      [&](const WallFrame &wall) { return isOther(wall) && isCutBy(corners, wall); });
 }
 
 static std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls,

@@ -28,6 +28,7 @@ public:
     /// The one that was cut for what passes through there; -1 none.
     int openingOf(const Corners &corners) const;
     bool isParallelTo(const WallFrame &other) const;
+    Corners cornersOf(const WallOpening &hole) const;
     /// How far the ray goes until it passes through an opening.
     std::optional<double> wayToOpening(const Ray &ray) const;
 
@@ -50,6 +51,9 @@ std::vector<WallFrame> framesOf(const std::vector<WholeWall> &walls);
 /// wall, the wall of the next room, or another wall in the same place.
 std::vector<int> backToBack(int wall, const std::vector<WallFrame> &walls,
                             const std::function<bool(const WallFrame &)> &isMeant);
+
+/// Those of them that something with these corners cuts: it may cover a little of the next wall.
+std::vector<int> cutBy(const Corners &corners, int wall, const std::vector<WallFrame> &walls);
 
 /// The numbers of the walls through which a fitting passes. It belongs to the first: where it fills an opening, or
 /// which lies nearest in the tree. A wall that has come to stand across it is none of them.

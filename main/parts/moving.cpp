@@ -54,10 +54,11 @@ void Movement::commit()
     if (!std::exchange(m_ownRecord, false))
         return;
     const bool hasMoved = !std::ranges::equal(m_objects, m_start, {}, &SceneObject::placement);
-    if (!hasMoved) // at the end of its wall a window has no way that an opposite key could take back
-        return void(g_UndoInfo.CancelRecording());
-    m_wayBack.settle(m_meant);
-    g_UndoInfo.EndRecording();
+    const bool isAtEnd = !hasMoved && m_walls.holds(m_objects[0]); // of its wall: no way that a key could take back
+    if (!isAtEnd && (m_wayBack.settle(m_meant) || hasMoved))
+        g_UndoInfo.EndRecording();
+    else
+        g_UndoInfo.CancelRecording();
 }
 
 void Movement::cancel()

@@ -12,6 +12,7 @@
 #include "main/uistate/uictl.h"
 
 #include <algorithm>
+#include <map>
 #include <ranges>
 
 using namespace Qt::StringLiterals;
@@ -601,6 +602,38 @@ void WallOpenings::settle(Place place)
         RX_UICTL::ShowStatusMessage(refusal);
 }
 
+/// As the openings of this wall have changed.
+void WallOpenings::openBehind(const KnownWall &known) const
+{
+    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+    const auto isIt = [now = currentWall(known.wall)](const WallFrame &frame) {
+        return areOfSameShapes(frame.wall(), now);
+    };
+    const int own = int(std::ranges::find_if(walls, isIt) - walls.begin());
+    std::map<int, std::vector<WallOpening>> behind;
+    const auto change = [&](const std::vector<WallOpening> &from, const std::vector<WallOpening> &to, auto work) {
+        for (const WallOpening &hole : from)
+            if (std::ranges::none_of(to, [&](const WallOpening &other) { return isNear(hole, other); })) {
+                const Corners corners = walls[own].cornersOf(hole);
+                for (const int wall : cutBy(corners, own, walls))
+                    if (wall != own)
+                        work(walls[wall], corners, behind.try_emplace(wall, walls[wall].wall().openings).first->second);
+            }
+    };
+    const std::vector<WallOpening> &before = known.wall.openings, &now = walls[own].wall().openings;
+    change(before, now, [](const WallFrame &wall, const Corners &corners, std::vector<WallOpening> &holes) {
+        if (const int hole = wall.openingOf(corners); hole >= 0)
+            std::erase(holes, wall.wall().openings[hole]);
+    });
+    change(now, before, [](const WallFrame &wall, const Corners &corners, std::vector<WallOpening> &holes) {
+        const WallOpening hole = openingFor(wall.boxOf(corners));
+        if (std::ranges::none_of(holes, [&](const WallOpening &other) { return overlap(hole, other); }))
+            holes.push_back(hole);
+    });
+    for (const auto &[wall, holes] : behind)
+        setWallOpenings(currentWall(walls[wall].wall()), holes);
+}
+
 void WallOpenings::settleTyped(const WallOpening &before, const WallOpening &typed)
 {
     for (KnownFitting &fitting : m_fittings)
@@ -613,6 +646,8 @@ void WallOpenings::settleTyped(const WallOpening &before, const WallOpening &typ
                         fitting.carriedBy(known.wayOf(before, currentWall(known.wall), typed), fitting.start.now));
                 return settle(Exact);
             }
+    if (const auto wall = std::ranges::find(m_walls, 0, &KnownWall::holder); wall != m_walls.end())
+        openBehind(*wall);
 }
 
 void WallOpenings::putBack()

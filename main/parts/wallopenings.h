@@ -32,8 +32,11 @@ public:
     /// After each step of the change; every step counts from before the first. The doors of a wall that moves go along.
     /// In one that gets another size they keep theirs, and their place while there is room (main/core/belonging.h).
     void settle(Place place = Near);
-    /// Instead, after an opening was typed: its door takes the new place and size.
+    /// Instead, after an opening was typed: its door takes the new place and size. One without a door goes through all
+    /// that stands back to back, and closes there with it.
     void settleTyped(const WallOpening &before, const WallOpening &typed);
+    /// Walls that are new, and back in their place after they were cut, end where they did, and so do those around.
+    void keepEnds() { m_ends = WallEnds(); }
     /// All but the changing objects is as it was.
     void putBack();
 
@@ -93,6 +96,7 @@ private:
     void carryFittings(const Now &now) const;
     void addHung(const HungThing &thing);
     void carryHung(const Now &now) const;
+    void openBehind(const KnownWall &known) const;
     bool isReached(const KnownFitting &fitting, const Now &now) const;
     std::vector<KnownFitting> fittingsNow() const;
     std::vector<int> wallsFor(const KnownFitting &fitting, const Now &now, Place place) const;
