@@ -9,6 +9,7 @@
 #include "main/core/dividedwall.h"
 #include "main/core/fittings.h"
 #include "main/core/house.h"
+#include "main/core/insides.h"
 #include "main/core/outofwalls.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -359,6 +360,17 @@ void arrived(int part)
     emit events().partAdded(part);
 }
 
+/// A door between two rooms has stayed when one of them was cut.
+bool isThereAlready(const SceneObject &copy)
+{
+    const auto isIt = [&](const Fitting &other) {
+        return other.part != copy && other.part.name() == copy.name() &&
+               glm::distance(footOf(other.part), footOf(copy)) < 1;
+    };
+    return !copy.isShape() && isFitting(copy.part) &&
+           std::ranges::any_of(fittingsAmong(framesOf(wallsWithin(0))), isIt);
+}
+
 /// Where its source was, the company is again in the parts that it came from. Gives the walls among it.
 std::vector<SceneObject> pasteCompany(const SceneObject &pasted)
 {
@@ -369,7 +381,10 @@ std::vector<SceneObject> pasteCompany(const SceneObject &pasted)
         const int target = isThere && Qmi_CheckPartsIndex(frame) == 0 ? frame : pasted.frame();
         const SceneObject copy = addTo(target);
         copy.setPlacement(carried(placement, matrixBetween(0, target) * change * toScene));
-        copy.isShape() ? walls.push_back(copy) : arrived(copy.part);
+        if (isThereAlready(copy))
+            Qmi_DeleteParts(copy.part);
+        else
+            copy.isShape() ? walls.push_back(copy) : arrived(copy.part);
     }
     return walls;
 }
@@ -392,10 +407,31 @@ void undoOrRedo(int redo)
     RX_MAIN::RedrawAllPanes();
 }
 
+/// What is in the part of a storey without being in it goes to the level, and stays where it is.
+void leaveStrangers(const SceneObject &storey)
+{
+    const int level = EditSelection.CurrentParts;
+    for (const SceneObject &thing : isStorey(storey) ? strangersIn(storey.part) : std::vector<SceneObject>()) {
+        const Placement there = placementIn(thing.placement(), thing.frame(), level);
+        if (thing.isShape())
+            copierOf(thing)(level).setPlacement(there);
+        else if (Qmi_MoveParts(thing.part, level) >= 0)
+            thing.setPlacement(there);
+    }
+}
+
+std::shared_ptr<const SceneData> withoutStrangers(const SceneObject &storey)
+{
+    const EngineAside aside;
+    leaveStrangers(storey);
+    return Qmi_Snapshot();
+}
+
 void remove(const std::vector<SceneObject> &objects, UndoType type, const QString &caption)
 {
     PRT_ALOC::EndAllocation();
     UndoRecord record(type, caption);
+    std::ranges::for_each(objects, leaveStrangers);
     leavePasteOffset(objects);
     const bool comesBack = type == QME_UNDO_CUT || type == QME_UNDO_TREE_CUT;
     if (comesBack)
@@ -552,7 +588,7 @@ bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
                               QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
         return false;
     if ((source.isShape() ? Qmi_CopyShapeToBuffer(source.model, source.shape)
-                          : Qmi_CopyPartsToBuffer(source.part, link)) < 0)
+                          : Qmi_CopyPartsToBufferFrom(*withoutStrangers(source), source.part, link)) < 0)
         return false;
     g_ClipKind = source.isShape() ? ClipShape : ClipPart;
     copyCompany(source);
