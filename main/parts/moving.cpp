@@ -178,7 +178,8 @@ void Movement::shiftOverFloor(const Vec3 &way) const
         standAfter(way);
         const bool isInWall =
             std::ranges::any_of(m_objects, [this](const auto &object) { return m_walls.holds(object); });
-        const Vec3 back = isInWall ? Vec3(0) : wayBeforeWalls(m_objects, glm::dvec2(way), m_footing.rises(), m_grabbed);
+        const Vec3 back =
+            isInWall ? Vec3(0) : wayBackFromWalls(m_objects, glm::dvec2(way), m_footing.rises(), m_grabbed);
         if (back != Vec3(0))
             standAfter(way + back);
         for (size_t i = 0; i < m_own; ++i)

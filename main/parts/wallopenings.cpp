@@ -382,7 +382,7 @@ void WallOpenings::carryHung(const Now &now) const
         };
         const Box3 at = boxAt(home);
         const double share = hung.start.hasGivenWay() ? 0 : glm::length(known.toScene[0]) / frame.size().x,
-                     way = wayBeforeWall({Vec3(0), Vec3(1)}, box, at, 0, share);
+                     way = wayWithinWall({Vec3(0), Vec3(1)}, box, at, 0, share);
         const double along = (at.min.x + way - boxAt(here).min.x) * frame.size().x;
         if (std::abs(along) > 1e-3)
             hung.part.shift(glm::normalize(frame.corners()[1] - frame.corners()[0]) * along);
