@@ -40,7 +40,7 @@ void setWhereabouts(const SceneObject &thing, const Whereabouts &to)
     Qmi_SetPartsExtendBlockDataEx(thing.part, BelongingBlock, block.bytes);
 }
 
-double wayBeforeWall(const Box3 &wall, const Box3 &start, const Box3 &now, int axis, double share)
+double wayWithinWall(const Box3 &wall, const Box3 &start, const Box3 &now, int axis, double share)
 {
     const double low = wall.min[axis] - std::max(0.0, wall.min[axis] - start.min[axis]) * share - now.min[axis],
                  high = wall.max[axis] + std::max(0.0, start.max[axis] - wall.max[axis]) * share - now.max[axis];

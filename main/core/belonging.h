@@ -22,4 +22,4 @@ void setWhereabouts(const SceneObject &thing, const Whereabouts &to);
 
 /// How far what hangs on a wall has to go along one of the wall's axes, from where it is `now`, to reach beyond the
 /// wall no more than this share of what it did at the start. What is too large comes to the foot or the middle.
-double wayBeforeWall(const Box3 &wall, const Box3 &start, const Box3 &now, int axis, double share);
+double wayWithinWall(const Box3 &wall, const Box3 &start, const Box3 &now, int axis, double share);

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <ranges>
 
 WallFrame::WallFrame(const WholeWall &wall)
     : m_wall(wall), m_fromView(glm::inverse(placementMatrix(wall.placement)) *
@@ -31,10 +32,15 @@ Box3 WallFrame::boxOf(const Corners &corners) const
 
 bool WallFrame::holds(const Corners &corners, double reach) const
 {
+    const double place = transformed(m_fromView, (corners[0] + corners[7]) / 2.0).x - m_wall.box.min.x;
+    return place >= 0 && place <= 1 && isInLine(corners, reach);
+}
+
+bool WallFrame::isInLine(const Corners &corners, double reach) const
+{
     const Vec3 middle = transformed(m_fromView, (corners[0] + corners[7]) / 2.0) - m_wall.box.min;
     const double beside = std::max(0.5, reach / m_size.y);
-    return middle.x >= 0 && middle.x <= 1 && middle.y >= -beside && middle.y <= 1 + beside && middle.z > 0 &&
-           middle.z < 1;
+    return middle.y >= -beside && middle.y <= 1 + beside && middle.z > 0 && middle.z < 1;
 }
 
 int WallFrame::openingOf(const Corners &corners) const
@@ -48,6 +54,17 @@ int WallFrame::openingOf(const Corners &corners) const
                std::max(std::abs(hole.sill - own.sill), std::abs(hole.head - own.head)) * m_size.z < Play;
     });
     return found != m_wall.openings.end() ? int(found - m_wall.openings.begin()) : -1;
+}
+
+Corners WallFrame::cornersOf(const WallOpening &hole) const
+{
+    const glm::dmat4 toView = glm::inverse(m_fromView);
+    const Vec3 low = m_wall.box.min + Vec3(hole.left, 0, hole.sill),
+               high = m_wall.box.min + Vec3(hole.right, 1, hole.head);
+    Corners corners;
+    for (int i = 0; i < 8; ++i)
+        corners[i] = transformed(toView, glm::mix(low, high, glm::bvec3(i & 1, i & 2, i & 4)));
+    return corners;
 }
 
 bool WallFrame::isParallelTo(const WallFrame &other) const
@@ -196,6 +213,18 @@ std::vector<int> backToBack(int wall, const std::vector<WallFrame> &walls,
     return backToBack(wall, walls, numbersOf(walls), isMeant);
 }
 
+static bool isCutBy(const Corners &corners, const WallFrame &wall)
+{
+    constexpr double Frame = 100, Skirting = 25; // mm of the next wall may be covered; this low a wall is opened
+    const WallOpening hole = openingFor(wall.boxOf(corners));
+    return (hole.right - hole.left) * wall.size().x > Frame && (hole.head - hole.sill) * wall.size().z > Skirting;
+}
+
+std::vector<int> cutBy(const Corners &corners, int wall, const std::vector<WallFrame> &walls)
+{
+    return backToBack(wall, walls, [&](const WallFrame &other) { return isCutBy(corners, other); });
+}
+
 static std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls,
                                      const std::vector<int> &among, double reach,
                                      const std::function<bool(const WallFrame &)> &isMeant)
@@ -214,12 +243,8 @@ static std::vector<int> wallsThrough(const SceneObject &fitting, const std::vect
             holding.push_back(wall);
     if (holding.empty())
         return {};
-    return backToBack(std::ranges::min(holding, {}, rankOf), walls, among, [&](const WallFrame &wall) {
-        constexpr double Frame = 100, Skirting = 25; // mm of the next wall may be covered; this low a wall is opened
-        const WallOpening hole = openingFor(wall.boxOf(corners));
-        return isOther(wall) && (hole.right - hole.left) * wall.size().x > Frame &&
-               (hole.head - hole.sill) * wall.size().z > Skirting;
-    });
+    return backToBack(std::ranges::min(holding, {}, rankOf), walls, among,
+                      [&](const WallFrame &wall) { return isOther(wall) && isCutBy(corners, wall); });
 }
 
 static std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls,
@@ -239,6 +264,76 @@ std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<Wall
 std::vector<int> wallsToFit(const SceneObject &fitting, const std::vector<WallFrame> &walls, double reach)
 {
     return wallsThrough(fitting, walls, numbersOf(walls), reach, [](const WallFrame &) { return true; });
+}
+
+namespace
+{
+struct Stretch {
+    double from = HUGE_VAL, to = -HUGE_VAL;
+};
+
+/// How much of the wall's line another one covers that stands across it, within this depth.
+Stretch coveredBy(const WallFrame &other, const WallFrame &wall, double front, double back)
+{
+    const auto cornerOf = [&](int number) {
+        Corners corner;
+        corner.fill(other.corners()[number]);
+        return wall.boxOf(corner).min;
+    };
+    const Vec3 foot[] = {cornerOf(0), cornerOf(1), cornerOf(3), cornerOf(2)};
+    Stretch covered;
+    for (int i = 0; i < 4; ++i) {
+        const Vec3 &a = foot[i], &b = foot[(i + 1) % 4];
+        const double low = std::min(a.y, b.y), high = std::max(a.y, b.y);
+        for (const double depth : {std::max(low, front), std::min(high, back)})
+            if (low <= back && high >= front) {
+                const double x = high - low < 1e-9 ? a.x : glm::mix(a.x, b.x, (depth - a.y) / (b.y - a.y));
+                covered = {std::min(covered.from, x), std::max(covered.to, x)};
+            }
+    }
+    return covered;
+}
+} // namespace
+
+double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through, const std::vector<WallFrame> &walls)
+{
+    constexpr double Touching = 10, Skirting = 200, Joint = 1, Farthest = 4000; // mm
+    const WallFrame &own = walls[through[0]];
+    const Box3 box = own.boxOf(fitting.corners());
+    double front = box.min.y, back = box.max.y;
+    for (const int wall : through) {
+        const Box3 its = own.boxOf(walls[wall].corners());
+        front = std::min(front, its.min.y - Touching / own.size().y);
+        back = std::max(back, its.max.y + Touching / own.size().y);
+    }
+    std::vector<Stretch> line, taken; // walls that go on in this one's line, and what is no place for the fitting
+    for (const WallFrame &other : walls) {
+        const Box3 its = own.boxOf(other.corners());
+        if (its.min.y > back || its.max.y < front || its.min.z > box.max.z || its.max.z < box.min.z ||
+            other.size().z < Skirting)
+            continue;
+        if (!other.isParallelTo(own))
+            taken.push_back(coveredBy(other, own, front, back));
+        else if (its.min.y < 0.5 && its.max.y > 0.5)
+            line.push_back({its.min.x, its.max.x});
+    }
+    std::ranges::sort(line, {}, &Stretch::from);
+    double end = -HUGE_VAL;
+    for (const auto &[from, to] : line) {
+        if (from > end + Joint / own.size().x)
+            taken.push_back({end, from});
+        end = std::max(end, to);
+    }
+    taken.push_back({end, HUGE_VAL});
+    std::ranges::sort(taken, {}, &Stretch::from);
+    double least = Farthest / own.size().x, from = taken[0].to;
+    for (const auto &[to, next] : taken | std::views::drop(1)) {
+        const double low = from - box.min.x, high = to - box.max.x, way = std::max(low, std::min(high, 0.0));
+        if (low <= high + 1e-9 && std::abs(way) < std::abs(least))
+            least = way;
+        from = std::max(from, next);
+    }
+    return least < Farthest / own.size().x ? least : 0;
 }
 
 std::vector<Fitting> fittingsAmong(const std::vector<WallFrame> &walls)

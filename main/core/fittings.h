@@ -23,9 +23,12 @@ public:
     Box3 boxOf(const Corners &corners) const;
     /// A thin door need not hit a thin wall exactly: half a thickness beside it is near enough, or this reach in mm.
     bool holds(const Corners &corners, double reach = 0) const;
+    /// The same, but it may be past the ends of the wall.
+    bool isInLine(const Corners &corners, double reach) const;
     /// The one that was cut for what passes through there; -1 none.
     int openingOf(const Corners &corners) const;
     bool isParallelTo(const WallFrame &other) const;
+    Corners cornersOf(const WallOpening &hole) const;
     /// How far the ray goes until it passes through an opening.
     std::optional<double> wayToOpening(const Ray &ray) const;
 
@@ -49,11 +52,20 @@ std::vector<WallFrame> framesOf(const std::vector<WholeWall> &walls);
 std::vector<int> backToBack(int wall, const std::vector<WallFrame> &walls,
                             const std::function<bool(const WallFrame &)> &isMeant);
 
+/// Those of them that something with these corners cuts: it may cover a little of the next wall.
+std::vector<int> cutBy(const Corners &corners, int wall, const std::vector<WallFrame> &walls);
+
 /// The numbers of the walls through which a fitting passes. It belongs to the first: where it fills an opening, or
 /// which lies nearest in the tree. A wall that has come to stand across it is none of them.
 std::vector<int> wallsThrough(const SceneObject &fitting, const std::vector<WallFrame> &walls);
 /// The same for one that is still to be turned to its wall, up to so many mm beside it.
 std::vector<int> wallsToFit(const SceneObject &fitting, const std::vector<WallFrame> &walls, double reach);
+
+/// How far a fitting has to go along the first of the walls through which it passes, in fractions of its length, until
+/// it stands between the others that meet them on whatever side, and not past the end. What is too wide for a room
+/// comes to the next one in the line of the wall that has place for it.
+double wayBetweenWalls(const SceneObject &fitting, const std::vector<int> &through,
+                       const std::vector<WallFrame> &walls);
 
 /// A door or window, wherever it stands, or another part that fills an opening.
 struct Fitting {

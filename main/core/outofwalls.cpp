@@ -170,8 +170,8 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<dvec2> &side)
     return Vec3(next.value_or(dvec2(0)), 0);
 }
 
-Vec3 wayBeforeWalls(std::span<const SceneObject> things, const dvec2 &way, std::span<const double> rises,
-                    const std::optional<Vec3> &grabbed)
+Vec3 wayBackFromWalls(std::span<const SceneObject> things, const dvec2 &way, std::span<const double> rises,
+                      const std::optional<Vec3> &grabbed)
 {
     if (things.empty() || !std::ranges::all_of(things, isFurniture) || (grabbed && standFree(things)))
         return Vec3(0);

@@ -15,5 +15,5 @@ Vec3 wayOutOfWalls(const SceneObject &thing, const std::optional<glm::dvec2> &si
 /// The same for things that have just been moved together by this way, and have come up so far by it: up to the wall,
 /// or back to where they were. Only the mouse brings them into the next room, when it is there itself; `grabbed` tells
 /// where it was at the start.
-Vec3 wayBeforeWalls(std::span<const SceneObject> things, const glm::dvec2 &way, std::span<const double> rises,
-                    const std::optional<Vec3> &grabbed);
+Vec3 wayBackFromWalls(std::span<const SceneObject> things, const glm::dvec2 &way, std::span<const double> rises,
+                      const std::optional<Vec3> &grabbed);

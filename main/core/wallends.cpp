@@ -10,7 +10,29 @@
 
 #include <algorithm>
 
-bool isSingle(const WholeWall &wall) { return wall.shapes.front()->blocks.contains(SingleWallBlock); }
+static const QByteArray DrawnByItself = "1";
+
+/// None for what a house has brought along.
+static QByteArray markOf(const WholeWall &wall)
+{
+    const auto known = wall.shapes.front()->blocks.find(SingleWallBlock);
+    return known != wall.shapes.front()->blocks.end() ? known->second : QByteArray();
+}
+
+bool isSingle(const WholeWall &wall) { return !markOf(wall).isEmpty(); }
+
+bool belongTogether(const WholeWall &wall, const WholeWall &other)
+{
+    return markOf(wall) == markOf(other) && markOf(wall) != DrawnByItself;
+}
+
+void putTogether(std::span<const SceneObject> walls)
+{
+    const auto &first = Qmi_Snapshot()->models.get(walls[0].model)->shapes[walls[0].shape];
+    const QByteArray mark = "with " + QByteArray::number(first->id);
+    for (const SceneObject &piece : withAllPieces({walls.begin(), walls.end()}))
+        Qmi_SetShapeExtendBlockData(piece.model, piece.shape, SingleWallBlock, mark);
+}
 
 namespace
 {
@@ -493,7 +515,7 @@ std::vector<WallBody> WallEnds::newWalls() const
             if (model->shapes[shape]->body->kind == ShapeKind::Wall && !isKnown(model->shapes[shape]))
                 if (const WholeWall wall = wholeWall(part, shape);
                     wall.pieces.front() == shape && std::ranges::none_of(wall.shapes, isKnown)) {
-                    setBlock(wall, SingleWallBlock, "1");
+                    setBlock(wall, SingleWallBlock, DrawnByItself);
                     setBlock(wall, GivenWayBlock, {});
                     if (const WallBody body(currentWall(wall)); body.isUpright)
                         found.push_back(body);

@@ -10,9 +10,15 @@
 #include "main/core/sceneobject.h"
 #include "main/core/wallplan.h"
 
+#include <span>
+
 /// It was drawn or copied by itself, and is no lining wherever it stands. What a ready room or a house has brought
 /// along was built to stand back to back.
 bool isSingle(const WholeWall &wall);
+/// They are one wall where they stand back to back: both came with a house, or were copied together.
+bool belongTogether(const WholeWall &wall, const WholeWall &other);
+/// Of walls that were drawn or copied.
+void putTogether(std::span<const SceneObject> walls);
 
 /// What the ends of a wall have given up, in fractions of its length. Nothing for anything else.
 struct GivenWay {

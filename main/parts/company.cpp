@@ -366,7 +366,7 @@ void Company::addUpon(size_t standing) const
 }
 
 /// From its home, which goes along with the wall, to where it is before that as much as it was at the start.
-Vec3 Company::wayBeforeWall(const Member &member, const Placement &home) const
+Vec3 Company::wayFromHome(const Member &member, const Placement &home) const
 {
     const Member &holder = m_members[member.holder];
     const glm::dmat4 before = glm::inverse(member.toScene) * holder.toScene * placementMatrix(holder.start.now),
@@ -379,7 +379,7 @@ Vec3 Company::wayBeforeWall(const Member &member, const Placement &home) const
     Vec3 way(0);
     for (int axis = 0; axis < 3; ++axis) {
         const double share = member.start.hasGivenWay() ? 0 : glm::length(before[axis]) / glm::length(now[axis]);
-        way[axis] = ::wayBeforeWall(holder.box, first, box, axis, share);
+        way[axis] = wayWithinWall(holder.box, first, box, axis, share);
     }
     const Vec3 there =
                    member.object.toView(home.position + glm::dmat3(now) * way) - member.object.toView(home.position),
@@ -414,7 +414,7 @@ std::optional<Whereabouts> Company::placeOf(const Member &member) const
     home.position = member.object.fromView(toView(home.position) + way);
     if (member.isOnWall) {
         Placement before = home;
-        if (const Vec3 aside = wayBeforeWall(member, home); aside != Vec3(0))
+        if (const Vec3 aside = wayFromHome(member, home); aside != Vec3(0))
             before.position = member.object.fromView(toView(home.position) + aside);
         return Whereabouts{before, home};
     }

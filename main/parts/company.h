@@ -54,7 +54,7 @@ private:
     };
     void add(const SceneObject &object, size_t holder, const Hold &hold) const;
     std::optional<Whereabouts> placeOf(const Member &member) const;
-    Vec3 wayBeforeWall(const Member &member, const Placement &home) const;
+    Vec3 wayFromHome(const Member &member, const Placement &home) const;
     std::vector<SceneObject> sizedBearers() const;
     bool isMember(const SceneObject &thing) const;
     void addStanding(const SceneObject &thing) const;

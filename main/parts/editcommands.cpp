@@ -54,15 +54,17 @@ struct PasteOffset {
 PasteOffset placeElsewhere;
 bool isFromElsewhere = false;
 
-/// The engine's buffer holds the copied object without what goes along with it: the doors and windows of walls, and
-/// what stands or hangs there.
+/// The engine's buffer holds the copied object without what goes along with it: what stands back to back with a wall,
+/// doors and windows, and what stands or hangs there.
 struct CopiedCompany {
     struct Member {
         std::function<SceneObject(int target)> addTo;
+        int frame;
         Placement placement;
         glm::dmat4 toScene; // from the coordinates of its placement
     };
-    glm::dmat4 source; // from the coordinates of what was copied into those of the scene
+    int frame = -1;    // of what was copied
+    glm::dmat4 source; // from its coordinates into those of the scene
     std::vector<Member> members;
 } copiedCompany;
 
@@ -78,13 +80,15 @@ glm::dmat4 matrixOf(const SceneObject &object)
     return matrixBetween(object.frame(), 0) * placementMatrix(object.placement());
 }
 
-/// Those that are not part of the object itself.
-std::vector<SceneObject> fittingsBeside(const SceneObject &object)
+/// Those that are not part of the objects themselves.
+std::vector<SceneObject> fittingsBeside(const std::vector<SceneObject> &objects)
 {
     std::vector<SceneObject> fittings;
-    for (const int part : fittingsIn(object))
-        if (object.isShape() || !isPartWithin(part, object.part))
-            fittings.push_back(SceneObject::Part(part));
+    for (const SceneObject &object : objects)
+        for (const int part : fittingsIn(object))
+            if (const SceneObject fitting = SceneObject::Part(part);
+                (object.isShape() || !isPartWithin(part, object.part)) && std::ranges::count(fittings, fitting) == 0)
+                fittings.push_back(fitting);
     return fittings;
 }
 
@@ -102,11 +106,16 @@ std::function<SceneObject(int)> copierOf(const SceneObject &object)
 
 void copyCompany(const SceneObject &source)
 {
-    copiedCompany = {matrixOf(source), {}};
-    std::vector<SceneObject> along = fittingsBeside(source);
+    copiedCompany = {source.frame(), matrixOf(source), {}};
+    const EngineAside onTrial; // of what is longer only the stretch behind the wall is copied
+    cutBehind({source});
+    std::vector<SceneObject> along = WallThickness({source}).objects();
+    std::ranges::copy(fittingsBeside(along), std::back_inserter(along));
+    along.erase(along.begin());
     std::ranges::copy(thingsOn({&source, 1}), std::back_inserter(along));
     for (const SceneObject &object : along)
-        copiedCompany.members.push_back({copierOf(object), object.placement(), matrixBetween(object.frame(), 0)});
+        copiedCompany.members.push_back(
+            {copierOf(object), object.frame(), object.placement(), matrixBetween(object.frame(), 0)});
 }
 
 /// Along its wall by its width and a little more, in the coordinates of the panes, if it stands in one.
@@ -362,18 +371,22 @@ bool isThereAlready(const SceneObject &copy)
            std::ranges::any_of(fittingsAmong(framesOf(wallsWithin(0))), isIt);
 }
 
-void pasteCompany(const SceneObject &pasted)
+/// Where its source was, the company is again in the parts that it came from. Gives the walls among it.
+std::vector<SceneObject> pasteCompany(const SceneObject &pasted)
 {
+    std::vector<SceneObject> walls;
     const glm::dmat4 change = matrixOf(pasted) * glm::inverse(copiedCompany.source);
-    const int target = pasted.frame();
-    for (const auto &[addTo, placement, toScene] : copiedCompany.members) {
+    const bool isThere = !isFromElsewhere && pasted.frame() == copiedCompany.frame;
+    for (const auto &[addTo, frame, placement, toScene] : copiedCompany.members) {
+        const int target = isThere && Qmi_CheckPartsIndex(frame) == 0 ? frame : pasted.frame();
         const SceneObject copy = addTo(target);
         copy.setPlacement(carried(placement, matrixBetween(0, target) * change * toScene));
         if (isThereAlready(copy))
             Qmi_DeleteParts(copy.part);
-        else if (!copy.isShape())
-            arrived(copy.part);
+        else
+            copy.isShape() ? walls.push_back(copy) : arrived(copy.part);
     }
+    return walls;
 }
 
 void changed()
@@ -420,13 +433,15 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
     UndoRecord record(type, caption);
     std::ranges::for_each(objects, leaveStrangers);
     leavePasteOffset(objects);
-    const bool comesBack = type == QME_UNDO_CUT || type == QME_UNDO_TREE_CUT; // then no more goes than was copied
-    comesBack ? void(pasteOffset.onlyHere = objects[0].name()) : void(cutBehind(objects));
+    const bool comesBack = type == QME_UNDO_CUT || type == QME_UNDO_TREE_CUT;
+    if (comesBack)
+        pasteOffset.onlyHere = objects[0].name();
+    cutBehind(objects);
     std::vector<SceneObject> pieces = objects, along = thingsOn(objects, !comesBack);
     std::erase_if(pieces, [](const SceneObject &object) { return !isPiece(object); });
     // What stood there comes down. But a room goes with all that is in it, a wall with what hangs there, and what was
     // cut is pasted with all it bears.
-    std::vector<SceneObject> gone = comesBack ? objects : WallThickness(objects).objects();
+    std::vector<SceneObject> gone = WallThickness(objects).objects();
     std::ranges::copy_if(along, std::back_inserter(gone), [&, ofPieces = thingsOn(pieces)](const SceneObject &thing) {
         return comesBack || std::ranges::count(ofPieces, thing) > 0 || holdOf(thing).kind == Hold::OnWall;
     });
@@ -613,11 +628,17 @@ SceneObject Clipboard::pasteInto(int target)
 
 void Clipboard::fitIn(const SceneObject &pasted, WallOpenings &walls)
 {
-    pasteCompany(pasted);
+    std::vector<SceneObject> row = pasteCompany(pasted);
+    row.push_back(pasted);
+    const bool isBack = !pasteOffset.isCopy && !isFromElsewhere && pasted.frame() == copiedCompany.frame;
+    if (isBack)
+        walls.keepEnds();
     if (!pasted.isShape() && (isFitting(pasted.part) || pasteOffset.inWall))
         fitIntoWall(pasted, walls);
     else
         walls.settle(WallOpenings::Exact);
+    if (pasted.isShape() && row.size() > 1 && !isBack)
+        putTogether(row);
 }
 
 QString Clipboard::whatWouldBeLost()

@@ -61,7 +61,8 @@ void Movement::commit()
     if (!std::exchange(m_ownRecord, false))
         return;
     const bool hasMoved = !std::ranges::equal(m_objects, m_start, {}, &SceneObject::placement);
-    if (m_wayBack.settle(m_meant) || hasMoved)
+    const bool isAtEnd = !hasMoved && m_walls.holds(m_objects[0]); // of its wall: no way that a key could take back
+    if (!isAtEnd && (m_wayBack.settle(m_meant) || hasMoved))
         g_UndoInfo.EndRecording();
     else
         g_UndoInfo.CancelRecording();
@@ -177,7 +178,8 @@ void Movement::shiftOverFloor(const Vec3 &way) const
         standAfter(way);
         const bool isInWall =
             std::ranges::any_of(m_objects, [this](const auto &object) { return m_walls.holds(object); });
-        const Vec3 back = isInWall ? Vec3(0) : wayBeforeWalls(m_objects, glm::dvec2(way), m_footing.rises(), m_grabbed);
+        const Vec3 back =
+            isInWall ? Vec3(0) : wayBackFromWalls(m_objects, glm::dvec2(way), m_footing.rises(), m_grabbed);
         if (back != Vec3(0))
             standAfter(way + back);
         for (size_t i = 0; i < m_own; ++i)

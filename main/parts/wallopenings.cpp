@@ -12,6 +12,7 @@
 #include "main/uistate/uictl.h"
 
 #include <algorithm>
+#include <map>
 #include <ranges>
 
 using namespace Qt::StringLiterals;
@@ -381,7 +382,7 @@ void WallOpenings::carryHung(const Now &now) const
         };
         const Box3 at = boxAt(home);
         const double share = hung.start.hasGivenWay() ? 0 : glm::length(known.toScene[0]) / frame.size().x,
-                     way = wayBeforeWall({Vec3(0), Vec3(1)}, box, at, 0, share);
+                     way = wayWithinWall({Vec3(0), Vec3(1)}, box, at, 0, share);
         const double along = (at.min.x + way - boxAt(here).min.x) * frame.size().x;
         if (std::abs(along) > 1e-3)
             hung.part.shift(glm::normalize(frame.corners()[1] - frame.corners()[0]) * along);
@@ -421,13 +422,28 @@ bool WallOpenings::isReached(const KnownFitting &fitting, const Now &now) const
     return (!any.empty() && isNew(any[0])) || (!fits.empty() && (isNew(fits[0]) || hasMoved(fits[0])));
 }
 
+/// Who pushes it along its wall past the end means the place there, not the air outside or the wall across.
+std::vector<int> WallOpenings::wallsFor(const KnownFitting &fitting, const Now &now, Place place) const
+{
+    constexpr double Pull = 300;
+    const double reach = place == Pulled ? Pull : 0;
+    const std::vector<int> there = wallsToFit(fitting.part, now.walls, reach);
+    std::vector<int> former;
+    for (const Passage &passage : fitting.passages)
+        if (const auto wall = std::ranges::find(now.known, passage.wall); wall != now.known.end())
+            former.push_back(int(wall - now.known.begin()));
+    if (place == Exact || former.empty() || !now.walls[former[0]].isInLine(fitting.part.corners(), reach))
+        return there;
+    return there.empty() || !now.walls[there[0]].isParallelTo(now.walls[former[0]]) ? former : there;
+}
+
 /// Coming from beside the wall, the part goes into the middle of its thickness and stays between its foot and its top,
 /// a window that lay on the floor at its usual height.
 void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place place) const
 {
-    constexpr double Pull = 300, OnFloor = 100;
+    constexpr double OnFloor = 100;
     const SceneObject &part = fitting.part;
-    const std::vector<int> walls = wallsToFit(part, now.walls, place == Pulled ? Pull : 0);
+    const std::vector<int> walls = wallsFor(fitting, now, place);
     if (walls.empty())
         return;
     const WallFrame &wall = now.walls[walls[0]];
@@ -452,6 +468,8 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
     } else if (place == Pulled) {
         way.y = (fitting.passages[0].box.min.y + fitting.passages[0].box.max.y) / 2 - middle.y;
     }
+    if (fitting.isPlaced)
+        way.x = wayBetweenWalls(part, walls, now.walls);
     const std::vector<WallOpening> free = freeIn(now, walls[0]);
     const auto hole = std::ranges::find_if(
         free, [&](const WallOpening &hole) { return hole.left < middle.x && middle.x < hole.right; });
@@ -587,6 +605,38 @@ void WallOpenings::settle(Place place)
         RX_UICTL::ShowStatusMessage(refusal);
 }
 
+/// As the openings of this wall have changed.
+void WallOpenings::openBehind(const KnownWall &known) const
+{
+    const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+    const auto isIt = [now = currentWall(known.wall)](const WallFrame &frame) {
+        return areOfSameShapes(frame.wall(), now);
+    };
+    const int own = int(std::ranges::find_if(walls, isIt) - walls.begin());
+    std::map<int, std::vector<WallOpening>> behind;
+    const auto change = [&](const std::vector<WallOpening> &from, const std::vector<WallOpening> &to, auto work) {
+        for (const WallOpening &hole : from)
+            if (std::ranges::none_of(to, [&](const WallOpening &other) { return isNear(hole, other); })) {
+                const Corners corners = walls[own].cornersOf(hole);
+                for (const int wall : cutBy(corners, own, walls))
+                    if (wall != own)
+                        work(walls[wall], corners, behind.try_emplace(wall, walls[wall].wall().openings).first->second);
+            }
+    };
+    const std::vector<WallOpening> &before = known.wall.openings, &now = walls[own].wall().openings;
+    change(before, now, [](const WallFrame &wall, const Corners &corners, std::vector<WallOpening> &holes) {
+        if (const int hole = wall.openingOf(corners); hole >= 0)
+            std::erase(holes, wall.wall().openings[hole]);
+    });
+    change(now, before, [](const WallFrame &wall, const Corners &corners, std::vector<WallOpening> &holes) {
+        const WallOpening hole = openingFor(wall.boxOf(corners));
+        if (std::ranges::none_of(holes, [&](const WallOpening &other) { return overlap(hole, other); }))
+            holes.push_back(hole);
+    });
+    for (const auto &[wall, holes] : behind)
+        setWallOpenings(currentWall(walls[wall].wall()), holes);
+}
+
 void WallOpenings::settleTyped(const WallOpening &before, const WallOpening &typed)
 {
     for (KnownFitting &fitting : m_fittings)
@@ -599,6 +649,8 @@ void WallOpenings::settleTyped(const WallOpening &before, const WallOpening &typ
                         fitting.carriedBy(known.wayOf(before, currentWall(known.wall), typed), fitting.start.now));
                 return settle(Exact);
             }
+    if (const auto wall = std::ranges::find(m_walls, 0, &KnownWall::holder); wall != m_walls.end())
+        openBehind(*wall);
 }
 
 void WallOpenings::putBack()

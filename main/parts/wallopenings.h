@@ -28,13 +28,17 @@ public:
     explicit WallOpenings(const std::vector<SceneObject> &changing = {});
 
     /// Coming to a wall, a door turns with it and goes into the middle of its thickness and of an opening without a
-    /// door, unless its place was typed. A wall pulls what the mouse drags, for walls seldom stand on the grid.
+    /// door, unless its place was typed, and stops at the walls that meet this one. A wall pulls what the mouse drags,
+    /// for walls seldom stand on the grid.
     enum Place { Pulled, Near, Exact };
     /// After each step of the change; every step counts from before the first. The doors of a wall that moves go along.
     /// In one that gets another size they keep theirs, and their place while there is room (main/core/belonging.h).
     void settle(Place place = Near);
-    /// Instead, after an opening was typed: its door takes the new place and size.
+    /// Instead, after an opening was typed: its door takes the new place and size. One without a door goes through all
+    /// that stands back to back, and closes there with it.
     void settleTyped(const WallOpening &before, const WallOpening &typed);
+    /// Walls that are new, and back in their place after they were cut, end where they did, and so do those around.
+    void keepEnds() { m_ends = WallEnds(); }
     /// All but the changing objects is as it was.
     void putBack();
 
@@ -94,8 +98,10 @@ private:
     void carryFittings(const Now &now) const;
     void addHung(const HungThing &thing);
     void carryHung(const Now &now) const;
+    void openBehind(const KnownWall &known) const;
     bool isReached(const KnownFitting &fitting, const Now &now) const;
     std::vector<KnownFitting> fittingsNow() const;
+    std::vector<int> wallsFor(const KnownFitting &fitting, const Now &now, Place place) const;
     std::vector<WallOpening> freeIn(const Now &now, size_t wall) const;
     void fitIn(const KnownFitting &fitting, const Now &now, Place place) const;
     bool openWalls(const Now &now, const std::vector<KnownFitting> &fittings) const;

@@ -33,18 +33,16 @@ private:
     std::map<std::pair<int, int>, int> m_numbers; // by model and shape
 };
 
-bool isLining(const WholeWall &wall)
-{
-    return !isSingle(wall) && !SceneObject::Shape(wall.model, wall.pieces.front()).isLocked();
-}
+bool isLocked(const WholeWall &wall) { return SceneObject::Shape(wall.model, wall.pieces.front()).isLocked(); }
 
 /// Those before and behind the wall that it covers for the most part: not the wall behind a skirting board.
 std::vector<int> behind(int wall, const std::vector<WallFrame> &walls)
 {
     return backToBack(wall, walls, [&](const WallFrame &other) {
         const WallOpening covered = openingFor(other.boxOf(walls[wall].corners()));
-        return !isSingle(walls[wall].wall()) && walls[wall].size().z > Skirting && isLining(other.wall()) &&
-               covered.head - covered.sill > 0.5 && (covered.right - covered.left) * other.size().x > AroundCorner;
+        return belongTogether(walls[wall].wall(), other.wall()) && walls[wall].size().z > Skirting &&
+               !isLocked(other.wall()) && covered.head - covered.sill > 0.5 &&
+               (covered.right - covered.left) * other.size().x > AroundCorner;
     });
 }
 

@@ -150,7 +150,9 @@ TEST_F(Copies, OfAWallLandAsAWholeAndAreWallsOfTheirOwn)
             movement.begin(u"移動"_s);
             movement.shift((source.viewBox().min - copy.viewBox().min) * 0.8);
             movement.commit();
-            EXPECT_TRUE(walls() == before);
+            const auto now = walls(); // with those that are back to back with the copy
+            EXPECT_TRUE(
+                std::ranges::all_of(before, [&](const auto &wall) { return std::ranges::count(now, wall) > 0; }));
             choose("DeleteMenu");
             EXPECT_TRUE(walls() == before);
         }

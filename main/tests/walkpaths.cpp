@@ -253,6 +253,22 @@ TEST_F(WalkPaths, NoFilmLeadsThroughThePanelOfADoor)
     }
 }
 
+TEST_F(WalkPaths, AFilmThatBeginsRightBeforeADoorFindsItOpen)
+{
+    openDesignWithDoor(u"Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドア右吊元.q3d"_s);
+    for (const double start : {-250, 250}) {
+        const int lead = Qmi_CreateLead();
+        Qmi_SetLeadType(lead, 1);
+        for (const double y : {start, -8 * start})
+            Qmi_InsertViewWithTime(lead, {.eye = {0, y, 1500}, .name = u"道"_s}, 3);
+        for (int frame = 0; frame < 3 * 30; ++frame) {
+            const Vec3 from = eye();
+            applyPathTime(lead, frame / 30.0, frame == 0);
+            ASSERT_FALSE(frame > 0 && hasPassedThroughSomething(from, eye())) << start << ": " << eye().y;
+        }
+    }
+}
+
 TEST_F(WalkPaths, NoLeafComesOverSomebodyWhoComesOrGoesAlongTheWall)
 {
     const auto isTouched = [](const Vec3 &belt) {

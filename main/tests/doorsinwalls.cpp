@@ -1,0 +1,212 @@
+// Doors, windows and typed openings in walls that meet others and that are built back to back.
+#include "engine/files.h"
+#include "main/core/changes.h"
+#include "main/core/house.h"
+#include "main/core/placement.h"
+#include "main/furnishing/cargo.h"
+#include "main/parts/moving.h"
+#include "main/shapes/shapedialog.h"
+#include "main/tests/designer.h"
+#include "platform/library.h"
+
+#include <QComboBox>
+#include <set>
+
+namespace
+{
+const QString Room = u"/PARTS/Kagu/17部屋/洋室8畳.q3d"_s, Door = u"/PARTS/Door/19ﾄﾞｱ/01室内ﾄﾞｱ/片開きドア右吊元.q3d"_s,
+              Window = u"/PARTS/Window/20窓/01引違い窓/小窓.q3d"_s;
+
+class DoorsInWalls : public Designer
+{
+protected:
+    void SetUp() override
+    {
+        setSetting("Others", "InputPrompt", 0);
+        setSetting("PropView", "PropView", 0);
+        Designer::SetUp();
+    }
+    static void open(const std::function<void()> &make)
+    {
+        Mai_Initialize();
+        make();
+        emit events().documentReplaced();
+    }
+    /// 6000 by 4000, with a partition at 500.
+    static void drawHouse()
+    {
+        const int model = Qmi_CreateModel();
+        Qmi_AddModel(0, model);
+        const auto add = [model](const Vec3 &position, double length, double turn) {
+            Qmi_SetShapeOffset(model, Qmi_CreateShape(model, ShapeKind::Wall),
+                               {position, {0, 0, turn}, {length, 120, 2400}});
+        };
+        for (const int side : {-1, 1}) {
+            add({0, side * 1940, 0}, 6000, 0);
+            add({side * 2940, 0, 0}, 3760, 90);
+        }
+        add({500, 0, 0}, 3760, 90);
+    }
+    /// Their plain walls are between them, or turned in two lines.
+    static void putRoomsSideBySide(double turn = 0)
+    {
+        for (const double x : {0, 3760})
+            SceneObject::Part(Qmi_LoadFile(0, libraryFolder() + Room)).setPlacement({{x, 0, 0}, {0, 0, turn}, Vec3(1)});
+    }
+    static void openSample() { Qmi_LoadFile(-1, samplesFolder() + u"/平屋の家.q3d"_s); }
+    SceneObject put(const QString &file, const Vec3 &place)
+    {
+        Qmi_SetTheCenter(place);
+        Qmi_SetUnitFactor(2500);
+        Furnishing::partCargo(libraryFolder() + file)->drop({PaneTop, pixel(PaneTop, place)});
+        return PRT_ALOC::Selected().at(0);
+    }
+
+    /// The middle of a wall's foot, and the way across it.
+    struct Between {
+        const char *house;
+        std::function<void()> make;
+        Vec3 place, across;
+    };
+    std::vector<Between> twoRooms{{"rooms", [] { putRoomsSideBySide(); }, {1880, 300, 0}, {1, 0, 0}},
+                                  {"sample", openSample, {9100, 2300, 0}, {1, 0, 0}}};
+    static std::vector<PickHit> wallsAcross(const Between &site, const Vec3 &way = {})
+    {
+        std::vector<PickHit> hits =
+            wholeHouseAlong({site.place + way + Vec3(0, 0, 1000) - site.across * 300.0, site.across});
+        std::erase_if(hits,
+                      [](const PickHit &hit) { return hit.distance > 600 || !isWallShape(hit.model, hit.shape); });
+        return hits;
+    }
+    /// By its near side.
+    static void selectWall(const Between &site, const Vec3 &way = {})
+    {
+        const PickHit hit = wallsAcross(site, way).at(0);
+        PRT_ALOC::SelectShape(hit.model, hit.shape);
+    }
+    /// The places of all walls and their openings, and of doors and windows.
+    static std::multiset<std::string> whereAllIs()
+    {
+        std::multiset<std::string> all;
+        const auto add = [&](const Corners &corners) {
+            for (const Vec3 &corner : {corners[0], corners[7]})
+                all.insert(
+                    QString::asprintf("%.0f %.0f %.0f", corner.x + 0.3, corner.y + 0.3, corner.z + 0.3).toStdString());
+        };
+        const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+        for (const WallFrame &wall : walls) {
+            add(wall.corners());
+            for (const WallOpening &hole : wall.wall().openings)
+                add(wall.cornersOf(hole));
+        }
+        for (const Fitting &fitting : fittingsAmong(walls))
+            add(fitting.part.corners());
+        return all;
+    }
+};
+} // namespace
+
+TEST_F(DoorsInWalls, StopAtTheWallsThatMeetTheirs)
+{
+    const auto turned = [] { putRoomsSideBySide(90); };
+    const struct {
+        const char *where;
+        std::function<void()> make;
+        Vec3 start, end;
+        double face;     // of the other wall
+        double past = 0; // the end: how far the mouse goes on
+    } cases[] = {
+        {"drawn, corner", drawHouse, {1700, -1940, 0}, {2900, -1940, 0}, 2880, 1000},
+        {"drawn, partition", drawHouse, {1700, 1940, 0}, {700, 1940, 0}, 560},
+        {"room, corner", turned, {0, -1820, 0}, {-1700, -1820, 0}, -1760, 1000},
+        {"room, next room", turned, {0, 1820, 0}, {1700, 1820, 0}, 1760},
+        {"sample", openSample, {1300, 0, 0}, {100, 0, 0}, 60},
+    };
+    for (const auto &[where, make, start, end, face, past] : cases)
+        for (const QString &file : {Door, Window}) {
+            open(make);
+            const bool isRight = end.x > start.x;
+            const auto expectThere = [&](const SceneObject &fitting, const char *how) {
+                const Box3 box = fitting.viewBox();
+                EXPECT_NEAR(isRight ? box.max.x : box.min.x, face, 0.1) << where << ", " << how;
+                EXPECT_TRUE(standsInItsHoles(fitting)) << where << ", " << how;
+            };
+            expectThere(put(file, end), "dropped");
+            choose("UndoMenu(0)");
+            SceneObject fitting = put(file, start);
+            drag(PaneTop, pixel(PaneTop, start), pixel(PaneTop, end + glm::normalize(end - start) * past));
+            expectThere(fitting, "dragged");
+            choose("UndoMenu(0)");
+            PRT_ALOC::Select({fitting});
+            const auto press = [&](bool right) {
+                QTest::keyClick(pane(PaneTop), right ? Qt::Key_Right : Qt::Key_Left);
+            };
+            const double before = fitting.viewBox().min.x;
+            for (int i = 0; i < 12; ++i)
+                press(isRight);
+            expectThere(fitting, "moved by keys");
+            press(!isRight);
+            EXPECT_GT((fitting.viewBox().min.x - before) * (isRight ? 1 : -1), 0);
+            EXPECT_GT(std::abs((isRight ? fitting.viewBox().max.x : fitting.viewBox().min.x) - face), 10) << where;
+        }
+}
+
+TEST_F(DoorsInWalls, ATypedOpeningGoesThroughTheWholeWallAndClosesIt)
+{
+    const auto type = [](const QString &opening) {
+        openShapeDialog();
+        for (auto *list : shapeDialog()->findChildren<QComboBox *>())
+            if (const int entry = list->findText(opening); entry >= 0) {
+                list->setCurrentIndex(entry);
+                emit list->activated(entry);
+            }
+        shapeDialog()->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    };
+    for (const Between &site : twoRooms) {
+        SCOPED_TRACE(site.house);
+        open(site.make);
+        const auto before = whereAllIs();
+        selectWall(site);
+        const SceneObject wall = PRT_ALOC::Selected().at(0);
+        type(u"ドア開口"_s);
+        const Corners hole = WallFrame(wholeWall(wall.frame(), wall.shape))
+                                 .cornersOf(wholeWall(wall.frame(), wall.shape).openings.at(0));
+        const Vec3 way = (hole[0] + hole[3]) / 2.0 - site.place;
+        EXPECT_TRUE(wallsAcross(site, Vec3(glm::dvec2(way), 0)).empty());
+        type(u"開口部なし"_s);
+        EXPECT_EQ(whereAllIs(), before);
+    }
+}
+
+TEST_F(DoorsInWalls, AWallBetweenTwoRoomsIsCutCopiedAndPastedAsOne)
+{
+    for (const Between &site : twoRooms) {
+        SCOPED_TRACE(site.house);
+        open(site.make);
+        const Vec3 beside(0, -600, 0);
+        put(Door, site.place);
+        const auto before = whereAllIs();
+        const size_t walls = wallsWithin(0).size(), thickness = wallsAcross(site, beside).size();
+        selectWall(site, beside);
+        choose("DeleteMenu");
+        const auto deleted = Qmi_Snapshot();
+        choose("UndoMenu(0)");
+        selectWall(site, beside);
+        choose("CutMenu");
+        EXPECT_TRUE(sameDesign(*deleted, *Qmi_Snapshot()));
+        choose("PasteMenu");
+        EXPECT_EQ(whereAllIs(), before);
+
+        choose("CopyMenu(0)");
+        choose("PasteMenu");
+        EXPECT_GT(wallsWithin(0).size(), walls + 1);
+        const SceneObject copy = PRT_ALOC::Selected().at(0);
+        ASSERT_EQ(fittingsIn(copy).size(), 1u);
+        EXPECT_TRUE(standsInItsHoles(SceneObject::Part(fittingsIn(copy)[0])));
+        Movement movement; // and it stays one
+        movement.shift({700, 0, 0});
+        const Vec3 way = Vec3(copy.viewBox().min.x - site.place.x, 0, 0) + beside;
+        EXPECT_EQ(wallsAcross(site, way).size(), thickness);
+    }
+}
