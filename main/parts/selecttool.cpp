@@ -251,10 +251,11 @@ void SelectTool::selectNext(int pane, QPointF position)
     std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, position);
     if (hits.empty())
         return;
-    // The way leads from floor to floor, but never from a thing to the floor or room that holds it.
+    // The way leads from floor to floor and from room to room, but never from a thing to the floor or room that holds
+    // it.
     if (const auto selected = std::ranges::find_if(hits, isSelected); selected != hits.end())
         std::erase_if(hits, [from = selected->object, fromThing = isThing(selected->object)](const ObjectHit &hit) {
-            return hit.object != from && !isThing(hit.object) && (fromThing || !hit.object.isShape());
+            return !isThing(hit.object) && (fromThing || hit.object.isShape() != from.isShape());
         });
     const size_t next = size_t(std::ranges::find_if(hits, isSelected) - hits.begin()) + 1;
     rememberSurface(pane, position);
