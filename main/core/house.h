@@ -39,11 +39,17 @@ Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
 Space spaceBelow(const Vec3 &seen, std::span<const SceneObject> without = {});
 /// In which a part stands; nothing outdoors.
 std::optional<Storey> storeyOf(const SceneObject &part);
-/// How high something would stand that is put there: on the floor, or on the highest thing that stands on it and is no
-/// higher than this. Whatever leaves room for a person below it, such as a tree, is looked through. The placement base
-/// takes the place of the bare ground.
+/// How high something would stand that is put there: on the floor, or on the highest board or top that is no higher
+/// than this. Whatever leaves room for a person below it, such as a tree, is looked through. The placement base takes
+/// the place of the bare ground.
 double standingHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without = {},
                       double highest = HUGE_VAL);
+/// The same for what lies on the floor: only things count that are as a whole no higher above it than this, as rugs and
+/// platforms are, and not the lowest board of a cupboard.
+double groundHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without = {},
+                    double highest = RugHeight);
+/// Whether all that stands there leaves room for a seat below it, like a table.
+bool hasRoomForSeat(const Space &space, const Vec3 &place, std::span<const SceneObject> without = {});
 /// The same for stairs, in the space that was found there: they begin on a floor, never on other stairs. Over an
 /// opening it is the floor around that; with a tab that of the chosen storey, else the one to which the stairs below
 /// lead.
@@ -98,8 +104,8 @@ bool bearsNothing(const PickHit &hit);
 
 /// The wall in which a door or window stands.
 std::optional<WholeWall> wallOf(int fitting);
-/// The doors and windows that pass through a wall, or that belong to the walls of a room, a storey or a house, wherever
-/// they are in the tree.
+/// The doors and windows that pass through a wall, or through those of a room, a storey or a house, wherever they are
+/// in the tree.
 std::vector<int> fittingsIn(const SceneObject &object);
 
 /// Of a point that counts in the part.
@@ -112,6 +118,8 @@ double widthOf(const PickHit &hit);
 /// What a click on the hit selects first: a shape of the level or of its storeys, a wall, a door or window, also those
 /// of a ready room, else the placed part.
 SceneObject objectOf(const PickHit &hit);
+/// The floor or ceiling of a ready room, where that takes the whole room. A further click there selects it.
+std::optional<SceneObject> slabOfRoom(const PickHit &hit);
 bool isOf(const SceneObject &object, const PickHit &hit);
 
 /// Furniture, walls, doors and all else that a hand may take at once. What holds and covers them isn't: the ground,

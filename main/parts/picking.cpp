@@ -129,6 +129,7 @@ std::vector<PickHit> RX_SELECT::HitsAt(int pane, QPointF position)
 
 static std::vector<ObjectHit> objectsAt(int pane, QPointF position, double lowest)
 {
+    constexpr double Hairline = 2;
     const Ray ray = rayAt(pane, position);
     const std::vector<PickHit> hits = hitsAt(pane, position, lowest);
     std::vector<ObjectHit> objects;
@@ -142,6 +143,10 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position, double lowes
         if (below != hits.end() && isFitting(objectOf(*below).part))
             add(objectOf(*below), *below);
         add(objectOf(*hit), *hit);
+        const bool isHidden = hit != hits.begin() && std::prev(hit)->part == hit->part &&
+                              std::abs(std::prev(hit)->point.z - hit->point.z) < Hairline; // the base below a floor
+        if (const auto slab = isHidden ? std::nullopt : slabOfRoom(*hit))
+            add(*slab, *hit);
     }
     return objects;
 }

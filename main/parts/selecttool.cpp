@@ -131,8 +131,11 @@ SceneObject nextToToggle(const std::vector<ObjectHit> &hits, int pane, QPointF p
     const SceneObject &nearest = hits[0].object;
     if (isThing(nearest) || !isAtLastClick(pane, position) || !takesHouse(PRT_ALOC::Selected()))
         return nearest;
-    const auto next =
-        std::ranges::find_if(hits, [](const ObjectHit &hit) { return !isThing(hit.object) && !isSelected(hit); });
+    const auto next = std::ranges::find_if(hits, [](const ObjectHit &hit) {
+        return !isThing(hit.object) && std::ranges::none_of(PRT_ALOC::Selected(), [&](const SceneObject &selected) {
+            return selected == hit.object || (hit.object.isShape() && isPartWithin(hit.object.frame(), selected.part));
+        });
+    });
     return next != hits.end() ? next->object : nearest;
 }
 
@@ -253,10 +256,9 @@ void SelectTool::selectNext(int pane, QPointF position)
         return;
     // The way leads from floor to floor and from room to room, but never from a thing to the floor or room that holds
     // it.
-    if (const auto selected = std::ranges::find_if(hits, isSelected); selected != hits.end())
-        std::erase_if(hits, [from = selected->object, fromThing = isThing(selected->object)](const ObjectHit &hit) {
-            return !isThing(hit.object) && (fromThing || hit.object.isShape() != from.isShape());
-        });
+    if (const auto selected = std::ranges::find_if(hits, isSelected);
+        selected != hits.end() && isThing(selected->object))
+        std::erase_if(hits, [](const ObjectHit &hit) { return !isThing(hit.object); });
     const size_t next = size_t(std::ranges::find_if(hits, isSelected) - hits.begin()) + 1;
     rememberSurface(pane, position);
     PRT_ALOC::Select({hits[next < hits.size() ? next : 0].object});
