@@ -13,11 +13,10 @@
 
 namespace
 {
-constexpr double Thickest = 600;    // else it is a pillar, or a counter
-constexpr double Level = 0.5;       // mm between the tops of one floor
-constexpr double Slit = 5;          // between slabs that touch
-constexpr double Edge = 100;        // along which they do, at least
-constexpr double ClosetFloor = 700; // what is narrower makes no floor by itself
+constexpr double Thickest = 600; // else it is a pillar, or a counter
+constexpr double Level = 0.5;    // mm between the tops of one floor
+constexpr double Slit = 5;       // between slabs that touch
+constexpr double Edge = 100;     // along which they do, at least
 
 double widthOf(const Box3 &box) { return std::min(box.max.x - box.min.x, box.max.y - box.min.y); }
 
@@ -66,7 +65,7 @@ bool isFloor(const std::vector<FloorPiece> &slabs)
         area += (box.max.x - box.min.x) * (box.max.y - box.min.y);
     }
     return widest >= FloorWidth ||
-           (widest >= ClosetFloor && widthOf(around) >= FloorWidth && area >= FloorWidth * FloorWidth);
+           (widest >= ClosetWidth && widthOf(around) >= FloorWidth && area >= FloorWidth * FloorWidth);
 }
 
 struct Floors {

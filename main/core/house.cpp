@@ -25,7 +25,6 @@ namespace
 {
 constexpr Vec3 Up(0, 0, 1);
 constexpr double Reach = 100'000; // beyond every house, above and below
-constexpr double Narrow = 700;    // the floor of a closet
 constexpr double Step = 300;      // that one climbs without a thought
 constexpr double Stair = 800;     // from the garden to the floor of a house
 constexpr double Level = 0.99;    // what is steeper is a slope
@@ -93,7 +92,7 @@ Slab slabOf(const Layer &layer, double floor)
         width = FloorWidth;
     const bool overhead = layer.bottom >= floor + HeadRoom, lowest = std::isinf(floor);
     const bool massive = width >= FloorWidth && layer.top >= layer.bottom + HeadRoom;
-    if (width < Narrow)
+    if (width < ClosetWidth)
         return Slab::None;
     if (std::abs(layer.hit.normal.z) < Level && !lowest)
         return overhead || isRoof(layer.hit) ? Slab::Cover : Slab::None;

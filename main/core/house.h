@@ -14,6 +14,7 @@
 
 constexpr double HeadRoom = 1800;     // what leaves less free air is no place for a person
 constexpr double FloorWidth = 1700;   // of what is drawn, both ways; what is narrower may be a table
+constexpr double ClosetWidth = 700;   // of the narrowest floor
 constexpr double TreadWidth = 150;    // of stairs; handrails are narrower
 constexpr double RugHeight = 150;     // what ends so low above a floor is stood upon like it
 constexpr double DeepestOnWall = 260; // clocks, lamps and air conditioners hang there, furniture stands before it

@@ -14,6 +14,7 @@
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/mount.h"
 #include "main/furnishing/partfile.h"
+#include "main/furnishing/roomcontent.h"
 #include "main/palette/libraryfolders.h"
 #include "main/parts/company.h"
 #include "main/parts/footing.h"
@@ -151,6 +152,7 @@ void Mai_ChangeParts(const QString &file)
         return;
     const Box3 place = old.viewBox();
     const std::vector<SceneObject> upon = thingsOn({&old, 1});
+    const auto content = isPiece(old) ? std::optional(RoomContent(old, upon)) : std::nullopt;
     UndoRecord record(QME_UNDO_EXCHANGE, u"パーツ入れ替え"_s);
     WallOpenings walls;
     const SceneObject part = SceneObject::Part(loadPart(old.frame(), file));
@@ -169,7 +171,7 @@ void Mai_ChangeParts(const QString &file)
         standBeforeWalls(part, glm::dvec2(place.min + place.max) / 2.0);
     leadUpstairs(part);
     walls.settle(WallOpenings::Exact);
-    putOnto(part, upon);
+    content &&isPiece(part) ? content->moveInto(part) : putOnto(part, upon);
     emit events().partAdded(part.part);
     if (id != -1)
         Qmi_SetWorkPartsID(part.part, id, flags);

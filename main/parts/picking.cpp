@@ -6,12 +6,15 @@
 #include "main/core/currentstep.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
+#include "main/core/perdesign.h"
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
 #include "main/uistate/layers.h"
 
 #include <algorithm>
 #include <bit>
+#include <map>
+#include <memory>
 
 using namespace Qt::StringLiterals;
 
@@ -50,18 +53,71 @@ static void takeThingsFirst(std::vector<PickHit> &hits, double lowest)
 
 static int homeOf(const SceneObject &object) { return object.isShape() ? object.frame() : object.part; }
 
-static bool isOfChosenTab(int part) { return !isStoreyChosen() || isPartWithin(part, MDL_MAIN::GetAllocateParts()); }
+/// Between its walls with all corners; the lawn around a house isn't.
+static bool isInHouse(const SceneObject &object, double floor)
+{
+    constexpr double Inset = 0.05;
+    if (!object.isShape() && isPiece(object))
+        return true;
+    const Box3 box = object.viewBox();
+    if (isWallShape(object.model, object.shape))
+        return box.max.z - box.min.z > HeadRoom;
+    const Vec3 inset = (box.max - box.min) * Inset;
+    return std::ranges::all_of(std::array{0, 1, 2, 3}, [&](int corner) {
+        const Vec3 place = glm::mix(box.min + inset, box.max - inset, glm::bvec3(corner & 1, corner & 2, false));
+        return isBetweenWalls({place.x, place.y, floor + HeadRoom});
+    });
+}
+
+/// Its part, -1 for none.
+static int storeyAround(const SceneObject &object, const std::vector<Storey> &storeys)
+{
+    constexpr double Sunk = 300; // below the height of its storey: the floor itself
+    const Box3 box = object.viewBox();
+    const double middle = (box.min.z + box.max.z) / 2;
+    const auto above = std::ranges::find_if(storeys, [middle](const Storey &storey) { return storey.base > middle; });
+    const auto own = above == storeys.begin() ? above : above - 1;
+    return own != storeys.end() && own->base < middle + Sunk && isInHouse(object, own->base) ? own->part : -1;
+}
+
+/// What was built or put there before the storey had a tab is of it all the same.
+static bool isOfChosenTab(const SceneObject &object)
+{
+    const int chosen = MDL_MAIN::GetAllocateParts(), level = EditSelection.CurrentParts;
+    int part = homeOf(object);
+    if (!isStoreyChosen() || isPartWithin(part, chosen))
+        return true;
+    if (liesIn(part, Qmi_GetPartsLayerDispSW))
+        return false;
+    while (part > 0 && part != level && Qmi_GetParentPartsIndex(part) != level)
+        part = Qmi_GetParentPartsIndex(part);
+    const SceneObject whole = part == level ? object : SceneObject::Part(part);
+
+    struct Known {
+        std::vector<Storey> storeys;
+        std::map<std::array<int, 3>, int> around; // those that were asked for
+    };
+    static PerDesign<std::shared_ptr<Known>> known;
+    auto &[all, around] =
+        *known.get([] { return std::make_shared<Known>(storeys(), std::map<std::array<int, 3>, int>()); });
+    const auto [found, isNew] = around.try_emplace({whole.part, whole.model, whole.shape}, -1);
+    if (isNew && (whole.isShape() || !holdsStoreys(whole.part)))
+        found->second = storeyAround(whole, all);
+    return found->second == chosen;
+}
 
 /// Line drawings show what is covered, so there the chosen tab is reached through the others.
 static std::vector<PickHit> hitsAt(int pane, QPointF position, double lowest)
 {
     const Ray ray = rayAt(pane, position);
-    std::vector<PickHit> hits =
-        pane == PanePerspective ? pickEverywhere(ray) : Qmi_Select(EditSelection.CurrentParts, ray, pane);
+    std::vector<PickHit> hits = pickEverywhere(ray, pane);
+    const auto isOfOther = [](const PickHit &hit) { return !isOfChosenTab(objectOf(hit)); };
+    if (pane != PanePerspective)
+        std::erase_if(hits, isOfOther);
     if (pane == PaneTop)
         takeThingsFirst(hits, lowest);
     const auto ghosts = std::ranges::stable_partition(hits, [pane](const PickHit &hit) { return !isGhost(pane, hit); });
-    const auto ofOthers = std::ranges::remove_if(ghosts, [](const PickHit &hit) { return !isOfChosenTab(hit.part); });
+    const auto ofOthers = std::ranges::remove_if(ghosts, isOfOther);
     hits.erase(ofOthers.begin(), hits.end());
     return hits;
 }
@@ -73,6 +129,7 @@ std::vector<PickHit> RX_SELECT::HitsAt(int pane, QPointF position)
 
 static std::vector<ObjectHit> objectsAt(int pane, QPointF position, double lowest)
 {
+    constexpr double Hairline = 2;
     const Ray ray = rayAt(pane, position);
     const std::vector<PickHit> hits = hitsAt(pane, position, lowest);
     std::vector<ObjectHit> objects;
@@ -86,7 +143,9 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position, double lowes
         if (below != hits.end() && isFitting(objectOf(*below).part))
             add(objectOf(*below), *below);
         add(objectOf(*hit), *hit);
-        if (const auto slab = slabOfRoom(*hit))
+        const bool isHidden = hit != hits.begin() && std::prev(hit)->part == hit->part &&
+                              std::abs(std::prev(hit)->point.z - hit->point.z) < Hairline; // the base below a floor
+        if (const auto slab = isHidden ? std::nullopt : slabOfRoom(*hit))
             add(*slab, *hit);
     }
     return objects;
@@ -257,7 +316,7 @@ std::vector<ObjectHit> RX_SELECT::SelectAt(int pane, QPointF position)
     const Ray ray = rayAt(pane, position);
     double reach = HUGE_VAL;
     for (const ObjectHit &hit : found)
-        if (!isOfChosenTab(homeOf(hit.object)))
+        if (!isOfChosenTab(hit.object))
             reach = std::min(reach, wayAlong(ray, hit.point));
     std::erase_if(found, [&](const ObjectHit &hit) { return wayAlong(ray, hit.point) >= reach; });
     return found;
@@ -280,10 +339,12 @@ QString RX_SELECT::TabToSelect(int pane, QPointF position)
 {
     const std::vector<ObjectHit> meant = meantAt(pane, position);
     const auto touched = meant.empty() ? touchedAt(pane, position) : std::nullopt;
-    const int part = !meant.empty() ? homeOf(meant[0].object) : touched ? touched->part : -1;
-    if (part < 0 || isOfChosenTab(part))
+    if (meant.empty() && !touched)
         return {};
-    const auto layer = RX_UICTL::layerAround(part);
+    const SceneObject object = meant.empty() ? objectOf(*touched) : meant[0].object;
+    if (isOfChosenTab(object))
+        return {};
+    const auto layer = RX_UICTL::layerAround(homeOf(object));
     return layer ? layer->title() : u"全体"_s;
 }
 

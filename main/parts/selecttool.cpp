@@ -254,11 +254,11 @@ void SelectTool::selectNext(int pane, QPointF position)
     std::vector<ObjectHit> hits = RX_SELECT::SelectAt(pane, position);
     if (hits.empty())
         return;
-    // The way leads from floor to floor, but never from a thing to the floor or room that holds it.
-    if (const auto selected = std::ranges::find_if(hits, isSelected); selected != hits.end())
-        std::erase_if(hits, [from = selected->object, fromThing = isThing(selected->object)](const ObjectHit &hit) {
-            return hit.object != from && !isThing(hit.object) && (fromThing || !hit.object.isShape());
-        });
+    // The way leads from floor to floor and from room to room, but never from a thing to the floor or room that holds
+    // it.
+    if (const auto selected = std::ranges::find_if(hits, isSelected);
+        selected != hits.end() && isThing(selected->object))
+        std::erase_if(hits, [](const ObjectHit &hit) { return !isThing(hit.object); });
     const size_t next = size_t(std::ranges::find_if(hits, isSelected) - hits.begin()) + 1;
     rememberSurface(pane, position);
     PRT_ALOC::Select({hits[next < hits.size() ? next : 0].object});

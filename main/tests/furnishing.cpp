@@ -1208,6 +1208,39 @@ TEST_F(Furnish, AFlatLampIsExchangedUnderItsCeiling)
     }
 }
 
+TEST_F(Furnish, WhatIsInAnExchangedRoomIsHeldByTheNewOne)
+{
+    const QString folder = u"/PARTS/Kagu/17部屋/"_s, curtain = u"/PARTS/Kagu/13ｶｰﾃﾝ･ﾗｸﾞ/01ｶｰﾃﾝ/麻のカーテン.q3d"_s;
+    for (const auto &[from, to] : {std::pair(u"洋室6畳"_s, u"洋室8畳"_s), {u"LDK16畳"_s, u"洋室4.5畳"_s}})
+        for (const auto &[old, other] : {std::pair(from, to), std::pair(to, from)}) {
+            SCOPED_TRACE(old.toStdString() + " to " + other.toStdString());
+            FileNew();
+            Qmi_SetGridMode(0);
+            Qmi_SetTheCenter(Vec3(0));
+            Qmi_SetUnitFactor(4000);
+            const SceneObject room = drop(folder + old + u".q3d"_s, PaneTop, {});
+            const Box3 box = room.viewBox();
+            const double window = old.startsWith(u"LDK") ? 1820 : 0;
+            const std::pair<SceneObject, Hold::Kind> things[] = {
+                {drop(curtain, PaneTop, {window, box.min.y + 250, 0}), Hold::OnWall},
+                {drop(Picture, PaneTop, {box.min.x + 200, 0, 0}), Hold::OnWall},
+                {drop(Picture, PaneTop, {box.max.x - 200, 500, 0}), Hold::OnWall},
+                {drop(Lamp, PaneTop, {box.max.x - 700, 0, 0}), Hold::Hanging},
+                {drop(Sofa, PaneTop, {0, box.max.y - 500, 0}), Hold::Standing}};
+            PRT_ALOC::Select({room});
+            answerNextDialog(
+                [](QDialog &dialog) { static_cast<QMessageBox &>(dialog).button(QMessageBox::Yes)->click(); });
+            Mai_ChangeParts(libraryFolder() + folder + other + u".q3d"_s);
+            const SceneObject now = SceneObject::Part(EditSelection.SelectedParts);
+            ASSERT_EQ(now.name(), other);
+            for (const auto &[thing, kind] : things) {
+                const Hold hold = holdOf(thing);
+                EXPECT_EQ(hold.kind, kind) << thing.name().toStdString();
+                EXPECT_TRUE(!hold.by.empty() && isOf(now, hold.by[0])) << thing.name().toStdString();
+            }
+        }
+}
+
 TEST_F(Furnish, WhatBelongsToTheCeilingNeverStands)
 {
     const QString pendant = u"/PARTS/Shomei/14照明/02吊ﾗｲﾄ/3灯ペンダント.q3d"_s;

@@ -128,6 +128,35 @@ public:
 };
 } // namespace
 
+TEST_F(Storeys, WhatWasBuiltBeforeItsStoreyHadATabIsSelectedThere)
+{
+    const auto takenAt = [this](const Vec3 &place) {
+        PRT_ALOC::EndAllocation();
+        Qmi_SetTheCenter(Vec3(0));
+        Qmi_SetUnitFactor(4000);
+        click(PaneTop, pixel(PaneTop, place));
+        return PRT_ALOC::Selected();
+    };
+    const int room = Qmi_LoadFile(0, libraryFolder() + u"/PARTS/Kagu/17部屋/LDK16畳.q3d"_s);
+    const SceneObject below[] = {SceneObject::Part(room), add(0, ShapeKind::Box, {0, 0, -100}, {20000, 16000, 100})};
+    emit events().documentReplaced();
+    const int ground = addLayer(u"1階"_s), upper = addLayer(u"2階"_s);
+    const int above = Qmi_LoadFile(upper, libraryFolder() + u"/PARTS/Kagu/17部屋/LDK16畳.q3d"_s);
+    emit events().sceneChanged();
+    choose("EditModeMenu");
+    const Vec3 inside(500, 500, 0), lawn(4500, 0, 0);
+    RX_UICTL::SelectPlacementLayer(ground);
+    EXPECT_EQ(takenAt(inside), std::vector{below[0]});
+    EXPECT_TRUE(takenAt(lawn).empty());
+    RX_UICTL::SelectPlacementLayer(upper);
+    EXPECT_EQ(takenAt(inside), std::vector{SceneObject::Part(above)});
+    RX_UICTL::SelectPlacementLayer(0);
+    EXPECT_EQ(takenAt(inside), std::vector{SceneObject::Part(above)});
+    for (int i = 0; i < 2; ++i) // by its floor to the room below
+        click(PaneTop, pixel(PaneTop, inside));
+    EXPECT_EQ(PRT_ALOC::Selected(), std::vector{below[0]});
+}
+
 TEST_F(Storeys, OnlyWhatIsAStoreyByItsNameStandsOnTheWalls)
 {
     drawRooms(addLayer(u"1階"_s));
