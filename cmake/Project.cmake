@@ -24,11 +24,10 @@ if(CCACHE)
   set_property(TARGET Qt6::Test PROPERTY INTERFACE_COMPILE_DEFINITIONS QT_TESTLIB_LIB) # without those of paths
 endif()
 
-option(WARNINGS_ARE_ERRORS "Stop the build at a warning" OFF)
 add_library(project_settings INTERFACE)
 target_compile_options(project_settings INTERFACE
   -fPIC -pthread -fno-semantic-interposition -fvisibility-inlines-hidden
-  -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual $<$<BOOL:${WARNINGS_ARE_ERRORS}>:-Werror>
+  -Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual
   $<$<AND:$<BOOL:${CCACHE}>,$<CXX_COMPILER_ID:GNU>>:-fpch-preprocess>
   "$<$<CXX_COMPILER_ID:Clang>:SHELL:-Xclang -fno-pch-timestamp>")
 find_program(MOLD mold)

@@ -335,9 +335,9 @@ RenderScene flattened(int part, int width, int height)
     for (int i = s.scene.lights.next(0); i >= 0; i = s.scene.lights.next(i + 1))
         if (const LightData &light = *s.scene.lights.get(i); light.on)
             result.lights.push_back({light.name, lightInViews(light), true, light.shadowMode, light.part});
-    const QColor back = document.backColors[3];
+    const auto &[sky, back] = shownBackdrop();
     result.backColor = {back.red() / 255.0, back.green() / 255.0, back.blue() / 255.0};
-    result.backPicture = document.background.kind == 1 ? flattener.place(document.backPicture) : -1;
+    result.backPicture = sky ? flattener.place(sky) : -1;
     result.backFit = document.background.fit;
     result.landHeight = landHeight(camera.view.eye);
     return std::move(result);

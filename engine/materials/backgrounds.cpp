@@ -15,6 +15,13 @@ namespace
 {
 constexpr int AllOrthographic = 4;
 
+Ref<Picture> pictureIn(const QString &path)
+{
+    const QByteArray bytes = QFileInfo(path).isFile() ? commonPicture(contentOf(path)) : QByteArray();
+    const auto picture = std::make_shared<const Picture>(QFileInfo(path).fileName(), bytes);
+    return picture->image().isNull() ? nullptr : picture;
+}
+
 void setBackPicture(const Ref<Picture> &picture)
 {
     if (scene().document->backPicture != picture)
@@ -41,11 +48,9 @@ int Qmi_SetBackColor(int pane, const QColor &color)
 
 int Qmi_SetBackImage(const QString &path)
 {
-    const QByteArray bytes = QFileInfo(path).isFile() ? commonPicture(contentOf(path)) : QByteArray();
-    const auto picture = std::make_shared<const Picture>(QFileInfo(path).fileName(), bytes);
-    const bool taken = !picture->image().isNull();
-    setBackPicture(taken ? picture : nullptr);
-    return taken ? 0 : -1;
+    const Ref<Picture> picture = pictureIn(path);
+    setBackPicture(picture);
+    return picture ? 0 : -1;
 }
 
 void Qmi_ClearBackImage() { setBackPicture(nullptr); }
@@ -63,4 +68,20 @@ int Qmi_SetBackInfo(const BackInfo &info)
     if (scene().document->background != info)
         editDocument([&](DocumentData &document) { document.background = info; });
     return 0;
+}
+
+void Qmi_SetSkyOfHour(const QString &path, const QColor &colour)
+{
+    DrawState &draw = state().draw;
+    if (std::exchange(draw.skyPath, path) != path)
+        draw.skyOfHour = {path.isEmpty() ? nullptr : pictureIn(path), colour};
+}
+
+Backdrop engine::shownBackdrop()
+{
+    const DocumentData &document = *scene().document;
+    const Backdrop own{document.background.kind == BackInfo::Picture ? document.backPicture : nullptr,
+                       document.backColors[3]};
+    const Backdrop &hour = state().draw.skyOfHour;
+    return hour.picture && own.picture && own.picture->land() ? hour : own;
 }

@@ -1,6 +1,7 @@
 #pragma once
 // Draw areas and everything that is kept for drawing and picking.
 
+#include "engine/data/scenedata.h"
 #include "engine/views.h"
 
 #include <optional>
@@ -34,6 +35,12 @@ struct LeftOut {
     bool lifted = false;                         // they keep their shadows
 };
 
+/// What stands behind the perspective.
+struct Backdrop {
+    Ref<Picture> picture; // null: the colour alone
+    QColor colour;
+};
+
 struct DrawState {
     DrawArea areas[4];
     LeftOut leftOut[4];
@@ -42,6 +49,8 @@ struct DrawState {
     std::optional<double> planFloor;           // as in Qmi_SetPlanFloor
     bool planShowsRooms = false;               // as in Qmi_SetPlanShowsRooms
     bool housesHide = false;                   // as in Qmi_SetHousesHide
+    Backdrop skyOfHour;                        // as in Qmi_SetSkyOfHour; no picture: the design's own shows
+    QString skyPath;                           // of its picture
     std::shared_ptr<const RayScene> rays;      // the scene as it was last drawn or picked
     std::shared_ptr<const RayScene> wholeRays; // the same with what isn't drawn; null: nothing
     std::set<QByteArray> damagedPictures;      // digests of those that the user was told of
@@ -50,5 +59,8 @@ struct DrawState {
     void beginScene();
     void release();
 };
+
+/// The design's own, or the sky of the hour.
+Backdrop shownBackdrop();
 
 } // namespace engine

@@ -17,6 +17,9 @@ namespace
 /// The eye gets used to the light of a new scene: a white wall in the shade is nearly white.
 constexpr float Exposure = 1.25f;
 
+// Eyes are used to the light of the day: from dusk on they see a lamp as it is, at noon just that it is on.
+constexpr float Dusk = 0.7f, Day = 0.95f, SeenByDay = 0.05f;
+
 constexpr float Cube = 1000;             // mm
 constexpr float Margin = 10, Most = 100; // cubes beyond the lamps, and along each side at most
 
@@ -76,6 +79,17 @@ struct Ball {
 };
 } // namespace
 
+void Lighting::Lamp::fadeIn(const glm::vec3 &daylight)
+{
+    if (isAfar())
+        return;
+    const float bright = std::max({daylight.r, daylight.g, daylight.b});
+    const float seen = glm::mix(1.0f, SeenByDay, glm::smoothstep(Dusk, Day, bright));
+    light *= seen;
+    ambient *= seen;
+    range = rangeOf(*this);
+}
+
 Lighting::Lamp lampOf(const LightRecord &record, const LightModes &modes)
 {
     Lighting::Lamp lamp;
@@ -129,10 +143,15 @@ Lighting::Lighting(const RayScene &rays, const SurfaceLooks &looks, const SceneD
             lamp.fixture = owner;
         }
     }
+    glm::vec3 daylight(0);
+    for (const Source &source : sources)
+        if (source.lamp < 0)
+            daylight += source.far.sentDown();
     tbb::parallel_for(size_t(0), m_lamps.size(), [&](size_t i) {
         const FastFloats fast;
         Lamp &lamp = m_lamps[i];
         const auto isSame = [&](const Lamp &old) { return old.part == lamp.part && old.place == lamp.place; };
+        lamp.fadeIn(daylight);
         if (!lamp.fixture.shown)
             return;
         if (sameHouse)
@@ -343,7 +362,7 @@ glm::vec3 Lighting::daylight(int part) const
     const Group &group = m_groups[m_groupOf[part]];
     glm::vec3 sum(0);
     for (const FarLight &far : group.far)
-        sum += far.ambient + far.light * std::max(far.toLight.z, 0.0f);
+        sum += far.sentDown();
     return glm::min(sum, 1.0f);
 }
 

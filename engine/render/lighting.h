@@ -39,6 +39,10 @@ public:
         RayScene::Branch fixture;             // the same, which must not keep its light in
         std::shared_ptr<const LampRoom> room; // where that part is; a light of the scene itself has none
         bool isStopped() const { return castsShadows || room; }
+        /// A light of the sky, though it has a place.
+        bool isAfar() const { return weakening[1] + weakening[2] == 0 && glm::length(place) > 100'000; }
+        /// The more the sky and the sun send down, the less of a lamp is seen. By night that is all of it.
+        void fadeIn(const glm::vec3 &daylight);
     };
     struct LampLight {
         int lamp = -1;
@@ -90,6 +94,7 @@ private:
     struct FarLight {
         glm::vec3 toLight, light, ambient;
         bool sun;
+        glm::vec3 sentDown() const { return ambient + light * std::max(toLight.z, 0.0f); }
     };
     /// The lights that reach some parts.
     struct Group {

@@ -63,7 +63,8 @@ void orderPerspective(PictureOrder &order)
     const ViewState &view = state().view;
     const DocumentData &document = *scene().document;
     orderLight(order.trace, order.format);
-    order.trace.sky = document.backColors[3].rgb();
+    const Backdrop back = shownBackdrop();
+    order.trace.sky = back.colour.rgb();
     if (view.fixedClip) {
         order.trace.near = float(std::max(view.nearClip, 0.0));
         order.trace.far = view.farClip > view.nearClip ? float(view.farClip) : Infinite;
@@ -75,8 +76,8 @@ void orderPerspective(PictureOrder &order)
     order.lights = {view.spotFallOff, order.format.library, view.lightsFollowLayers};
     order.outlines = view.outlines;
     order.lineColour = qRgba(24, 28, 34, 190);
-    if (document.background.kind == 1 && !order.format.transparent) {
-        order.backPicture = document.backPicture;
+    if (back.picture && !order.format.transparent) {
+        order.backPicture = back.picture;
         order.backPictureFitted = document.background.fit != 0;
         std::vector<LightData> lights;
         for (int i = scene().lights.next(0); i >= 0; i = scene().lights.next(i + 1))

@@ -49,17 +49,32 @@ inline QRgb mixed(QRgb a, QRgb b, quint32 share)
 
 constexpr float Knee = 0.6f; // light up to here is shown as it is
 
+/// Takes the largest and the smallest of three amounts along the curve. The third keeps its place between them, and so
+/// the light its hue.
+template <class Curve> glm::vec3 keepingHue(const glm::vec3 &light, Curve curve)
+{
+    const float most = std::max({light.r, light.g, light.b});
+    if (!(most > Knee))
+        return light;
+    const float least = std::min({light.r, light.g, light.b}), low = curve(least);
+    return low + (light - least) * ((curve(most) - low) / std::max(most - least, 1e-6f));
+}
+
 /// Brings any amount of light into what a screen can show: bright places run softly into white.
 inline glm::vec3 exposed(const glm::vec3 &light)
 {
-    const glm::vec3 over = glm::max(light - Knee, glm::vec3(0));
-    return glm::min(light, glm::vec3(Knee)) + (1 - Knee) * over / (over + (1 - Knee));
+    return keepingHue(light, [](float amount) {
+        const float over = std::max(amount - Knee, 0.0f);
+        return std::min(amount, Knee) + (1 - Knee) * over / (over + (1 - Knee));
+    });
 }
 /// The light that shows as this colour after exposure.
 inline glm::vec3 unexposed(const glm::vec3 &colour)
 {
-    const glm::vec3 over = glm::clamp(colour - Knee, glm::vec3(0), glm::vec3(1 - Knee - 0.002f));
-    return glm::min(colour, glm::vec3(Knee)) + (1 - Knee) * over / (1 - Knee - over);
+    return keepingHue(colour, [](float amount) {
+        const float over = std::clamp(amount - Knee, 0.0f, 1 - Knee - 0.002f);
+        return std::min(amount, Knee) + (1 - Knee) * over / (1 - Knee - over);
+    });
 }
 
 /// What a surface of this colour gives back of the light around it, being in the shade of its neighbour itself.

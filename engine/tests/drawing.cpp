@@ -231,6 +231,23 @@ TEST_F(Drawing, ALampLightsWhatIsInItsRoomAndNothingOutside)
     }
 }
 
+TEST_F(Drawing, ALampHardlyChangesTheColoursOfTheDayAndKeepsThemByNight)
+{
+    const Vec3 place(500, 0, 500);
+    Qmi_SetPartsColor(cube(), LivingRoom::colour({0.8, 0.55, 0.3}));
+    LivingRoom::setLight(0, {0.6, 0.6, 0.6}, 0.5, 30, -20);
+    const QColor day = colourAt(place);
+    for (const double y : {-900, -300, 300, 900})
+        addLamp({2500, y, 800});
+    const QColor lit = colourAt(place);
+    EXPECT_GT(lit.red(), day.red());
+    EXPECT_LT(std::max({lit.red() - day.red(), lit.green() - day.green(), lit.blue() - day.blue()}), 12);
+    Qmi_SetLightSwitch(0, false);
+    const QColor night = colourAt(place);
+    EXPECT_GT(night.red(), 230);
+    EXPECT_NEAR(night.hslHue(), day.hslHue(), 4);
+}
+
 TEST_F(Drawing, ALampInTheGardenLightsNothingBehindAWindow)
 {
     const int house = addPart(), window = addPart();

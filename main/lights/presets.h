@@ -26,6 +26,7 @@ public:
     bool apply(bool replace, int mask = Everything) const;
 
     bool exists() const { return m_data.has_value(); }
+    std::optional<BackgroundInfo> background() const { return m_data ? m_data->background : std::nullopt; }
     QString path() const { return m_path; }
     /// The lamps in the rooms of a floor plan get this switch, whatever the preset says.
     void SetPLSwitch(int on) { m_plSwitch = on; }

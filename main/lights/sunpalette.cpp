@@ -41,7 +41,8 @@ namespace
 constexpr int FirstTime = SunGraph::FirstHour * 3600, LastTime = SunGraph::LastHour * 3600, SliderStep = 600;
 const QString StepName = u"日当たりチェック"_s;
 
-QString dayPack() { return libraryFolder() + u"/LightAndBack/標準/01昼.ini"_s; }
+QString packOf(const QString &hour) { return libraryFolder() + u"/LightAndBack/標準/%1.ini"_s.arg(hour); }
+QString dayPack() { return packOf(u"01昼"_s); }
 
 bool applyDayPack() { return LIT_MAIN::applyLightPack(dayPack(), ScenePreset::Lights); }
 
@@ -77,6 +78,11 @@ bool isLike(const LightRecord &a, const LightRecord &b)
            near(a.diffuse.r, b.diffuse.r) && near(a.diffuse.b, b.diffuse.b) && near(a.ambientRatio, b.ambientRatio);
 }
 
+SunAngles sunOf(const SunnyInfo &check)
+{
+    return sunAngles({LocationDB::at(check.location - 1), check.season, GetDirection()}, check.seconds);
+}
+
 /// The check under which the design stands. Any other light in the place of its sun ends it.
 std::optional<SunnyInfo> currentCheck()
 {
@@ -85,8 +91,27 @@ std::optional<SunnyInfo> currentCheck()
         return {};
     LightRecord now, sun;
     Qmi_GetSiteLight(0, now);
-    makeSun(sun = now, sunAngles({LocationDB::at(info->location - 1), info->season, GetDirection()}, info->seconds));
+    makeSun(sun = now, sunOf(*info));
     return isLike(now, sun) ? info : std::nullopt;
+}
+
+/// Under a check the design's sky is that of the hour, in all pictures and films. It is only shown, so there is nothing
+/// to put back.
+void showSkyUnder(const SunAngles &sun)
+{
+    constexpr double LowSun = 8, Dark = -5; // degrees
+    static std::map<QString, BackgroundInfo> skies;
+    const QString pack = packOf(sun.elevation > LowSun ? u"01昼"_s : sun.elevation > Dark ? u"02夕"_s : u"03夜"_s);
+    const auto [sky, isNew] = skies.try_emplace(pack);
+    if (ScenePreset preset; isNew && preset.Load(pack))
+        sky->second = preset.background().value_or(BackgroundInfo());
+    Qmi_SetSkyOfHour(sky->second.path, sky->second.colour);
+}
+
+void followCheck()
+{
+    const std::optional<SunnyInfo> check = currentCheck();
+    check ? showSkyUnder(sunOf(*check)) : Qmi_SetSkyOfHour({});
 }
 
 std::map<int, StoredLight> lightsNow()
@@ -332,7 +357,9 @@ void SunnyPaletteControl::moveSun(int time)
     LightRecord light;
     QString name;
     Qmi_GetSiteLight(0, light, &name);
-    makeSun(light, sunAngles(day(), time));
+    const SunAngles sun = sunAngles(day(), time);
+    makeSun(light, sun);
+    showSkyUnder(sun);
     Qmi_SetSiteLight(0, light, name);
     m_now->setText(timeText(time));
     RX_MAIN::RedrawAllPanes();
@@ -413,5 +440,9 @@ void SunnyPaletteControl::Abort()
 }
 
 const AreaPalettePage page(PaletteKind::Sunlight, makePage<SunnyPaletteControl>);
+const AreaCommands commands([](Actions &, MainWindow &window) {
+    QObject::connect(&events(), &ProgramEvents::historyChanged, &window, followCheck);
+    QObject::connect(&events(), &ProgramEvents::documentReplaced, &window, followCheck);
+});
 
 } // namespace

@@ -373,6 +373,30 @@ TEST_F(Lights, WhatTheUserHasDoneToLightsSinceTheCheckBeganStaysWhenTheyArePutBa
     EXPECT_EQ(recordOf(fill).diffuse.r, 0.1);
 }
 
+TEST_F(Lights, UnderACheckTheSkyIsThatOfTheHourAndThenTheUsersIsBack)
+{
+    const auto sky = [] { return Qmi_RenderPicture(PanePerspective, {40, 40}).pixelColor(20, 2); };
+    Qmi_SetView(CurrentView, 0, {.eye = {0, 0, 1500}, .direction = {0, 1, 0.2}});
+    LIT_MAIN::applyLightPack(libraryFolder() + u"/LightAndBack/標準/03夜.ini"_s);
+    const QColor night = sky();
+    Pal_SelectPalette(PaletteKind::Sunlight);
+    QApplication::processEvents();
+    press(u"夏"_s);
+    const QColor day = sky();
+    EXPECT_GT(day.lightness(), night.lightness() + 60);
+    auto *time = window->findChild<QWidget *>(u"SunnyPalette"_s)->findChild<QSlider *>();
+    time->setValue(time->maximum());
+    EXPECT_EQ(sky(), night) << "at eight in the evening";
+    choose("UndoMenu(0)");
+    EXPECT_EQ(sky(), day);
+    press(u"光源を元に戻す"_s);
+    EXPECT_EQ(sky(), night);
+    choose("UndoMenu(0)");
+    EXPECT_EQ(sky(), day);
+    Bak_Image::Bak_SetBackData({BackgroundInfo::Colour, Qt::red, {}});
+    EXPECT_EQ(sky(), QColor(Qt::red)) << "no sky, and left alone";
+}
+
 TEST_F(Lights, ThePlayingSunTakesNoOtherWorkIntoItsStep)
 {
     Pal_SelectPalette(PaletteKind::Sunlight);

@@ -27,12 +27,10 @@ Lights::Lights(const std::vector<LightData> &lights)
         const LightRecord record = withDirection(light.record);
         const Lamp lamp{lampOf(record, {.spots = {}, .library = 2})};
         const bool shadows = light.shadowMode == 0, parallel = record.kind == LightKind::Parallel;
-        const bool afar = record.kind == LightKind::Point && lamp.weakening[1] + lamp.weakening[2] == 0 &&
-                          glm::length(lamp.place) > 100'000;
         if (parallel) {
             (shadows ? suns : m_fills).push_back({-lamp.direction, lamp.light});
             m_ambient += lamp.ambient;
-        } else if (afar && !shadows) {
+        } else if (record.kind == LightKind::Point && lamp.isAfar() && !shadows) {
             m_fills.push_back({glm::normalize(lamp.place), lamp.light * lamp.weakened(0)});
             m_ambient += lamp.ambient * lamp.weakened(0);
         } else {
@@ -41,6 +39,12 @@ Lights::Lights(const std::vector<LightData> &lights)
             own.inHouse = light.part >= 0;
         }
     }
+    glm::vec3 daylight = m_ambient;
+    for (const std::vector<FarLight> *lights : {&suns, &m_fills})
+        for (const FarLight &far : *lights)
+            daylight += far.light * std::max(far.toLight.z, 0.0f);
+    for (Lamp &lamp : lamps)
+        lamp.fadeIn(daylight);
     m_sky = m_ambient;
     for (const FarLight &fill : m_fills)
         m_sky += fill.light / 4.0f; // its mean over all normals
