@@ -98,7 +98,9 @@ SelectionDrag::SelectionDrag(Movement movement, int pane, const PaneMouse &press
     if (handle.kind == HandleBody) {
         // The press may have just missed it.
         const auto &[eye, sight] = m_pressRay;
-        m_movement.letWallsPull(eye + sight * (glm::dot(grabbed - eye, sight) / glm::dot(sight, sight)));
+        const double way = glm::dot(grabbed - eye, sight) / glm::dot(sight, sight), far = way * glm::length(sight);
+        const auto seen = pane == PanePerspective ? seenBehind(m_pressRay) : std::vector<PickHit>();
+        m_movement.letWallsPull(eye + sight * way, !seen.empty() && seen[0].distance < far ? far : 0);
         const SceneObject &first = m_movement.objects()[0];
         if (pane == PanePerspective && fixedAxis(pane) == 2 && !first.isShape() && isFitting(first.part))
             m_walls = wallBodies();
@@ -162,12 +164,13 @@ void SelectionDrag::slide(const Ray &ray, QPointF position)
         fixed == 2 ? m_movement.shiftOverFloor(*way) : m_movement.shift(*way);
 }
 
-/// The things that move are looked through.
+/// The things that move are looked through, and so are roofs that are drawn translucent.
 std::vector<PickHit> SelectionDrag::seenBehind(const Ray &ray) const
 {
     std::vector<PickHit> seen = pickEverywhere(ray);
     std::erase_if(seen, [this](const PickHit &hit) {
-        return std::ranges::any_of(m_movement.objects(), [&](const SceneObject &own) { return isOf(own, hit); });
+        return isGhost(m_pane, hit) ||
+               std::ranges::any_of(m_movement.objects(), [&](const SceneObject &own) { return isOf(own, hit); });
     });
     return seen;
 }

@@ -43,9 +43,10 @@ void Movement::begin(const QString &caption)
     m_ownRecord = !g_UndoInfo.IsRecording() && g_UndoInfo.BeginRecording(QME_UNDO_MOVE, caption);
 }
 
-void Movement::letWallsPull(const Vec3 &grabbed)
+void Movement::letWallsPull(const Vec3 &grabbed, double cover)
 {
     m_grabbed = grabbed;
+    m_cover = cover;
     const auto wayTo = [&](const SceneObject &object) {
         const Box3 box = object.viewBox();
         return glm::distance(grabbed, glm::clamp(grabbed, box.min, box.max));
@@ -148,7 +149,7 @@ void Movement::shiftTo(const PaneSpot &spot) const
     place(Vec3(0));
     const SceneObject &thing = m_objects[m_inHand];
     const Vec3 from = thing.toView(m_start[m_inHand].position);
-    dragWherePointed(spot, thing, {*m_grabbed, m_footing.rest(m_inHand), m_objects, [this](const Vec3 &way) {
+    dragWherePointed(spot, thing, {*m_grabbed, m_cover, m_footing.rest(m_inHand), m_objects, [this](const Vec3 &way) {
                                        return snapped(way);
                                    }});
     if (m_own == 1 && !g_GravityMode)

@@ -24,7 +24,7 @@ public:
     /// Opens a step of undo, unless the open record of a dialog takes the change.
     void begin(const QString &caption);
     /// Before the mouse drags them freely: a wall draws a single door or window in.
-    void letWallsPull(const Vec3 &grabbed);
+    void letWallsPull(const Vec3 &grabbed, double cover = 0);
     void commit();
     void cancel();
 
@@ -72,6 +72,7 @@ private:
     mutable std::vector<Placement> m_meant; // for those that are selected
     WallOpenings::Place m_place = WallOpenings::Near;
     std::optional<Vec3> m_grabbed; // by the mouse, where they were at the start
+    double m_cover = 0;            // of that place, away from the eye
     size_t m_inHand = 0;           // the one that was grabbed
     bool m_ownRecord = false;
 };

@@ -28,7 +28,8 @@ void putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount)
 
 /// How the mouse holds a thing that it drags. All is as it was at the press.
 struct Grip {
-    Vec3 point; // where it was taken
+    Vec3 point;       // where it was taken
+    double cover = 0; // so far from the eye one looks through all: something was before the thing
     Rest rest;
     std::span<const SceneObject> together; // the thing and what goes along with it
     std::function<Vec3(const Vec3 &way)> snapped;
