@@ -5,11 +5,17 @@
 
 #include <algorithm>
 
+/// Lower than a seat: one puts it onto furniture.
+bool Placer::isSmall() const
+{
+    constexpr double Seat = 350;
+    return 2 * m_half.z < Seat;
+}
+
 /// One pushes a chair under the table, but a bowl from the floor onto it.
 bool Placer::goesUnder(const Space &space, const Vec3 &place) const
 {
-    constexpr double Lowest = 350;
-    return m_grip && m_grip->rest.on == Rest::Floor && 2 * m_half.z > Lowest &&
+    return m_grip && m_grip->rest.on == Rest::Floor && !isSmall() &&
            Qmi_GetPartsVisibleGroup(m_part.part) == GroupFurniture && hasRoomForSeat(space, place, itself());
 }
 
@@ -21,14 +27,14 @@ std::optional<Vec3> Placer::onSight(double height, const Target &target) const
     return way > 0 && way < reach + 1 ? std::optional(m_ray.origin + m_ray.direction * way) : std::nullopt;
 }
 
-/// Where it stands with its held point under the pointer: on a floor or furniture as high as that where it was, on the
-/// next piece of furniture if it comes from one, or on what one points at.
+/// Where it stands with its held point under the pointer: on a floor or furniture as high as that where it was, or on what one
+/// points at. A vase goes from one piece of furniture to the next also where one points just above that.
 std::optional<Placer::Target> Placer::underPointer(const Target &target) const
 {
     constexpr double Step = 300;
     constexpr int Looks = 3; // rugs and steps
     std::vector<double> heights{m_startBox.min.z + m_grip->rest.depth, target.point.z};
-    if (m_grip->rest.on == Rest::Furniture) {
+    if (m_grip->rest.on == Rest::Furniture && isSmall()) {
         const auto ahead = wholeHouseAlong({m_ray.origin - m_hold, m_ray.direction}, itself());
         if (const auto top = std::ranges::find_if(ahead, facesUp); top != ahead.end())
             heights.insert(heights.begin() + 1, top->point.z);

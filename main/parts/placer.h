@@ -71,6 +71,7 @@ private:
 
     void drag(const Target &target);
     void floatTo(const Target &target) const;
+    bool isSmall() const;
     bool goesUnder(const Space &space, const Vec3 &place) const;
     std::optional<Vec3> onSight(double height, const Target &target) const;
     std::optional<Target> underPointer(const Target &target) const;
