@@ -5,6 +5,20 @@
 
 #include <algorithm>
 
+static double airBehind(const SceneObject &part)
+{
+    const std::array<Vec3, 8> corners = part.corners();
+    return roomBeyond(part, (corners[2] - corners[0]) / 2.0);
+}
+
+Grip::Grip(const SceneObject &part, const Vec3 &point, const Rest &rest)
+    : held(transformed(glm::inverse(placementMatrix(part.placement())), part.fromView(point))), rest(rest),
+      box(standingBox(part)), origin(part.toView(part.placement().position))
+{
+    constexpr double Against = 100;
+    wasAtWall = airBehind(part) < Against;
+}
+
 /// Lower than a seat: one puts it onto furniture.
 bool Placer::isSmall() const
 {
@@ -27,13 +41,13 @@ std::optional<Vec3> Placer::onSight(double height, const Target &target) const
     return way > 0 && way < reach + 1 ? std::optional(m_ray.origin + m_ray.direction * way) : std::nullopt;
 }
 
-/// Where it stands with its held point under the pointer: on a floor or furniture as high as that where it was, or on what one
-/// points at. A vase goes from one piece of furniture to the next also where one points just above that.
+/// Where it stands with its held point under the pointer: on a floor or furniture as high as that where it was, or on
+/// what one points at. A vase goes from one piece of furniture to the next also where one points just above that.
 std::optional<Placer::Target> Placer::underPointer(const Target &target) const
 {
     constexpr double Step = 300;
     constexpr int Looks = 3; // rugs and steps
-    std::vector<double> heights{m_startBox.min.z + m_grip->rest.depth, target.point.z};
+    std::vector<double> heights{m_grip->box.min.z + m_grip->rest.depth, target.point.z};
     if (m_grip->rest.on == Rest::Furniture && isSmall()) {
         const auto ahead = wholeHouseAlong({m_ray.origin - m_hold, m_ray.direction}, itself());
         if (const auto top = std::ranges::find_if(ahead, facesUp); top != ahead.end())
@@ -80,7 +94,7 @@ Vec3 Placer::heldOnWall(const WallSection::Face &side, const Target &target) con
         held = m_ray.origin +
                m_ray.direction * (glm::dot(glm::dvec2(m_ray.origin) - side.point, side.out) - before) / approach;
     }
-    const Vec3 start = footPoints(m_startBox)[0], foot = heldBeside(side, target, held);
+    const Vec3 start = footPoints(m_grip->box)[0], foot = heldBeside(side, target, held);
     const double usual = start.z + target.storey - spaceAt(start, itself()).floor, rise = foot.z - usual,
                  beside = glm::distance(glm::dvec2(foot), glm::dvec2(start));
     if (m_spot.pane == PaneTop || !target.side || std::abs(rise) < beside / 2)
@@ -109,14 +123,8 @@ Placer::Target Placer::held(const Target &pointed) const
 /// What stood against a wall turns its back to the next one. All else looks the way that the user has given it.
 void Placer::drag(const Target &target)
 {
-    constexpr double Against = 100;
-    const auto behind = [this] {
-        const std::array<Vec3, 8> corners = m_part.corners();
-        return roomBeyond(m_part, (corners[2] - corners[0]) / 2.0);
-    };
-    const bool stoodAtWall = behind() < Against;
     standAt(held(target));
-    if (!stoodAtWall || behind() < AtWall)
+    if (!m_grip->wasAtWall || airBehind(m_part) < AtWall)
         return;
     const Box3 box = m_part.viewBox();
     if (const auto wall = wallBeside(footPoints(box)[0], box.min.z + UsualLintel)) {
@@ -129,11 +137,11 @@ void Placer::drag(const Target &target)
 void Placer::floatTo(const Target &target) const
 {
     const bool inPlan = m_spot.pane == PaneTop;
-    const auto at = inPlan ? std::nullopt : onSight(m_startBox.min.z + m_hold.z, target);
+    const auto at = inPlan ? std::nullopt : onSight(m_grip->box.min.z + m_hold.z, target);
     Vec3 place = at ? *at - m_hold : target.side ? heldBeside(*target.side, target, target.seen) : target.point;
     if (inPlan && !target.side)
         place -= m_hold;
-    place = snapped(Vec3(glm::dvec2(place), m_startBox.min.z + m_half.z), 2);
+    place = snapped(Vec3(glm::dvec2(place), m_grip->box.min.z + m_half.z), 2);
     moveTo(!at && target.side ? clearOf(*target.side, place) : place);
     leaveWalls(Vec3(at ? glm::dvec2(*at) : target.air, 0));
 }
@@ -145,8 +153,8 @@ Placer::Target Placer::heldBelowCeiling(const Target &pointed) const
     const bool inPlan = m_spot.pane == PaneTop;
     if (inPlan)
         target.point -= Vec3(glm::dvec2(m_hold), 0);
-    else if (const auto at = onSight(m_startBox.min.z + m_hold.z, pointed)) {
-        const Vec3 top(glm::dvec2(*at - m_hold), m_startBox.max.z - HeadRoom / 2);
+    else if (const auto at = onSight(m_grip->box.min.z + m_hold.z, pointed)) {
+        const Vec3 top(glm::dvec2(*at - m_hold), m_grip->box.max.z - HeadRoom / 2);
         target = {.point = top, .space = spaceAt(top, itself())};
     }
     return target;
@@ -157,8 +165,8 @@ double Placer::heldTop(double ceiling, const Space &space) const
 {
     if (m_grip->rest.depth == 0)
         return ceiling;
-    const bool isSameStorey = m_startBox.max.z > space.floor + HeadRoom / 2;
-    return isSameStorey ? std::min(ceiling, m_startBox.max.z) : ceiling - m_grip->rest.depth;
+    const bool isSameStorey = m_grip->box.max.z > space.floor + HeadRoom / 2;
+    return isSameStorey ? std::min(ceiling, m_grip->box.max.z) : ceiling - m_grip->rest.depth;
 }
 
 void dragWherePointed(const PaneSpot &spot, const SceneObject &part, const Grip &grip)

@@ -72,8 +72,8 @@ private:
     mutable std::vector<Placement> m_meant; // for those that are selected
     WallOpenings::Place m_place = WallOpenings::Near;
     std::optional<Vec3> m_grabbed; // by the mouse, where they were at the start
-    double m_cover = 0;            // of that place, away from the eye
     size_t m_inHand = 0;           // the one that was grabbed
+    std::optional<Grip> m_grip;    // of a thing
     bool m_ownRecord = false;
 };
 

@@ -17,7 +17,6 @@ inline bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 class Placer
 {
 public:
-    /// With a grip the part is where it was at the press.
     Placer(const PaneSpot &spot, const SceneObject &part, Mount mount, const Grip *grip = nullptr);
 
     void put();
@@ -61,7 +60,9 @@ private:
     std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
     std::optional<Vec3> placeOver(const Space &space, const Vec3 &place, double height) const;
     std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
-    void findRoomOnBoard(const Target &target) const;
+    bool isBorneAt(const Vec3 &place) const;
+    std::optional<SceneObject> bearerAt(const Vec3 &place) const;
+    void findRoomOnBoard(const SceneObject &bearer, double height) const;
     void turnFromWall();
     void hangOnWall(const WallSection::Face &wall, const Target &target);
     WallSection::Face sideFor(const WallSection::Face &wall, double height) const;
@@ -94,8 +95,5 @@ private:
     Vec3 m_base, m_half, m_toOrigin;
 
     const Grip *const m_grip; // of what is dragged
-    const Box3 m_startBox;
-    const Vec3 m_startOrigin;
-    Vec3 m_held; // where it was taken, in its own coordinates
-    Vec3 m_hold; // the way there from the middle of its foot
+    Vec3 m_hold;              // the way there from the middle of its foot
 };

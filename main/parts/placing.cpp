@@ -32,14 +32,11 @@ Placer::Placer(const PaneSpot &spot, const SceneObject &part, Mount mount, const
       m_ray(rayAt(spot.pane, spot.position)), m_axis(spot.pane == PanePerspective ? 2 - PersAxis
                                                      : spot.pane == PaneTop       ? 2
                                                                                   : 1 - spot.pane),
-      m_base(part.toView(g_BasePlane)), m_grip(grip), m_startBox(standingBox(part)),
-      m_startOrigin(part.toView(part.placement().position))
+      m_base(part.toView(g_BasePlane)), m_grip(grip)
 {
     m_ray.direction = glm::normalize(m_ray.direction);
     if (spot.pane == PanePerspective && g_AllocateType == OnObjects)
         m_base.z = gardenHeight(); // no storey is seen there
-    if (grip)
-        m_held = transformed(glm::inverse(placementMatrix(part.placement())), part.fromView(grip->point));
     measure();
 }
 
@@ -49,7 +46,7 @@ void Placer::measure()
     m_half = (box.max - box.min) / 2.0;
     m_toOrigin = m_part.toView(m_part.placement().position) - (box.min + m_half);
     if (m_grip)
-        m_hold = m_part.toView(transformed(placementMatrix(m_part.placement()), m_held)) - footPoints(box)[0];
+        m_hold = m_part.toView(transformed(placementMatrix(m_part.placement()), m_grip->held)) - footPoints(box)[0];
 }
 
 void Placer::moveTo(const Vec3 &middle) const
@@ -64,9 +61,9 @@ Vec3 Placer::snapped(const Vec3 &middle, int keptAxis) const
 {
     if (!m_grip)
         return RX_MAIN::SnapToGrid(middle + m_toOrigin, RX_MAIN::Snap::ButAxis, keptAxis) - m_toOrigin;
-    Vec3 way = middle + m_toOrigin - m_startOrigin;
+    Vec3 way = middle + m_toOrigin - m_grip->origin;
     way[keptAxis] = 0;
-    Vec3 to = m_startOrigin + m_grip->snapped(way) - m_toOrigin;
+    Vec3 to = m_grip->origin + m_grip->snapped(way) - m_toOrigin;
     to[keptAxis] = middle[keptAxis];
     return to;
 }
@@ -216,11 +213,17 @@ void Placer::standAt(const Target &target)
 {
     const Vec3 place = snapped(target.point, 2);
     const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, place, place.z);
-    moveTo((over ? *over : target.side ? clearOf(*target.side, place) : place) + Up * m_half.z);
-    if (!over && !target.side && holdOf(m_part).kind != Hold::Standing) // the grid has led it past the table
-        moveTo(target.point + Up * m_half.z);
-    findRoomOnBoard(target);
+    Vec3 foot = over ? *over : target.side ? clearOf(*target.side, place) : place;
+    if (!over && !target.side && !isBorneAt(foot)) // the grid has led it past the table
+        foot = target.point;
+    const bool isBorne = isBorneAt(foot);
+    const auto bearer = bearerAt(Vec3(target.air, foot.z));
+    moveTo(foot + Up * (m_half.z - (m_grip ? m_grip->rest.depth : 0)));
+    if (bearer && !bearer->isShape() && isThing(*bearer))
+        findRoomOnBoard(*bearer, foot.z);
     standBeforeWalls(m_part, target.air);
+    if (m_grip && isBorne)
+        return;
     const Hold hold = holdOf(m_part);
     m_part.shift(Up * hold.depth); // the roof of a car is higher there than where one points
     if (hold.kind != Hold::Standing) {
@@ -229,22 +232,30 @@ void Placer::standAt(const Target &target)
     }
 }
 
+/// What is there at this height.
+std::optional<SceneObject> Placer::bearerAt(const Vec3 &place) const
+{
+    const auto below = wholeHouseAlong({place + Up * InFront, -Up}, itself());
+    return !below.empty() && std::abs(below[0].distance - InFront) < 1 ? std::optional(objectOf(below[0]))
+                                                                       : std::nullopt;
+}
+
+/// The bare ground bears, too.
+bool Placer::isBorneAt(const Vec3 &place) const
+{
+    const Vec3 half(glm::dvec2(m_half), 0);
+    const auto feet = footPoints({place - half, place + half});
+    return place.z <= gardenHeight() + 1 ||
+           std::ranges::any_of(feet, [this](const Vec3 &foot) { return bearerAt(foot).has_value(); });
+}
+
 /// On a board of a bookcase, or on a desk with shelves: as near as there is room between its sides, its back and its
 /// books.
-void Placer::findRoomOnBoard(const Target &target) const
+void Placer::findRoomOnBoard(const SceneObject &bearer, double height) const
 {
     constexpr double Step = 50;
     constexpr int Aside = 12, Deep = 2;
-    const double height = target.point.z;
-    const auto boardAt = [&](const glm::dvec2 &place) -> std::optional<SceneObject> {
-        const auto below = wholeHouseAlong({Vec3(place, height + InFront), -Up}, itself());
-        return !below.empty() && std::abs(below[0].distance - InFront) < 1 ? std::optional(objectOf(below[0]))
-                                                                           : std::nullopt;
-    };
-    const auto bearer = boardAt(target.air);
-    if (!bearer || bearer->isShape() || !isThing(*bearer))
-        return;
-    const std::array<Vec3, 8> frame = bearer->corners(), corners = m_part.corners();
+    const std::array<Vec3, 8> frame = bearer.corners(), corners = m_part.corners();
     const Vec3 middle = (corners[0] + corners[7]) / 2.0;
     std::array<Vec3, 2> axes;
     std::array<double, 2> half{};
@@ -258,7 +269,7 @@ void Placer::findRoomOnBoard(const Target &target) const
         for (const int axis : {0, 1})
             for (const Vec3 &way : {axes[axis], -axes[axis]}) {
                 const auto hits = wholeHouseAlong({place, way}, itself());
-                const auto upright = std::ranges::find_if(hits, [&](const PickHit &hit) { return isOf(*bearer, hit); });
+                const auto upright = std::ranges::find_if(hits, [&](const PickHit &hit) { return isOf(bearer, hit); });
                 if (upright != hits.end() && upright->distance < half[axis] - 1)
                     lacks += half[axis] - upright->distance;
             }
@@ -272,7 +283,7 @@ void Placer::findRoomOnBoard(const Target &target) const
     Vec3 best(0);
     double least = HUGE_VAL;
     for (auto way = ways.begin(); way != ways.end() && least > 0; ++way)
-        if (boardAt(glm::dvec2(middle + *way)) == bearer)
+        if (bearerAt(Vec3(glm::dvec2(middle + *way), height)) == bearer)
             if (const double lacks = lacking(middle + *way); lacks < least) {
                 least = lacks;
                 best = *way;
