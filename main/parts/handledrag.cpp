@@ -83,6 +83,7 @@ private:
     Movement m_movement;
     int m_pane;
     HandleHit m_handle;
+    QPointF m_pressed;
     Ray m_pressRay;
     Vec3 m_point;         // that is dragged, or turned about
     Vec3 m_axis{0, 0, 1}; // of the handle
@@ -92,8 +93,8 @@ private:
 };
 
 SelectionDrag::SelectionDrag(Movement movement, int pane, const PaneMouse &press, HandleHit handle, const Vec3 &grabbed)
-    : m_movement(std::move(movement)), m_pane(pane), m_handle(handle), m_pressRay(rayAt(pane, press.position)),
-      m_point(grabbed)
+    : m_movement(std::move(movement)), m_pane(pane), m_handle(handle), m_pressed(press.position),
+      m_pressRay(rayAt(pane, press.position)), m_point(grabbed)
 {
     if (handle.kind == HandleBody) {
         // The press may have just missed it.
@@ -143,8 +144,8 @@ void SelectionDrag::move(const PaneMouse &mouse)
 void SelectionDrag::slide(const Ray &ray, QPointF position)
 {
     const int fixed = fixedAxis(m_pane);
-    if (fixed == 2 && m_movement.goWherePointed())
-        return m_movement.shiftTo({m_pane, position});
+    if (fixed == 2 && m_movement.goWherePointed()) // and back to where it was, however it stood there
+        return position == m_pressed ? m_movement.shift(Vec3(0)) : m_movement.shiftTo({m_pane, position});
     Vec3 normal(0);
     normal[fixed] = 1;
     const auto from = onPlane(m_pressRay, m_point, normal);
@@ -157,7 +158,7 @@ void SelectionDrag::slide(const Ray &ray, QPointF position)
             to = Vec3(glm::dvec2(seen[0].point), m_point.z); // nothing goes behind what one sees
     std::optional<Vec3> way;
     if (from && to)
-        way = m_movement.snapped(fixed == 2 ? straightWay(m_movement.objects()[0], *to - *from) : *to - *from);
+        way = m_movement.snapped(fixed == 2 ? straightWay(first, *to - *from) : *to - *from);
     if (const auto overWalls = wayOverWalls(ray))
         way = m_movement.snapped(*overWalls);
     if (way)

@@ -23,7 +23,7 @@ public:
 
     /// Opens a step of undo, unless the open record of a dialog takes the change.
     void begin(const QString &caption);
-    /// Before the mouse drags them freely: a wall draws a single door or window in.
+    /// Before the mouse drags them freely: a wall draws a single door or window in. `cover` is that of the grip.
     void letWallsPull(const Vec3 &grabbed, double cover = 0);
     void commit();
     void cancel();
