@@ -36,10 +36,10 @@ void standBeforeWalls(const SceneObject &thing, const glm::dvec2 &side)
 {
     constexpr int Storeys = 3; // down which it may come beside the house, and into walls there
     for (int i = 0; i < Storeys; ++i) {
-        const Footing footing({&thing, 1});
         const Vec3 way = wayOutOfWalls(thing, side);
         if (way == Vec3(0))
             return;
+        const Footing footing({&thing, 1});
         thing.shift(way + Vec3(0, 0, footing.lift(0, way)));
     }
 }

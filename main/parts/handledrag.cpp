@@ -83,6 +83,7 @@ private:
     Movement m_movement;
     int m_pane;
     HandleHit m_handle;
+    QPointF m_pressed;
     Ray m_pressRay;
     Vec3 m_point;         // that is dragged, or turned about
     Vec3 m_axis{0, 0, 1}; // of the handle
@@ -92,13 +93,15 @@ private:
 };
 
 SelectionDrag::SelectionDrag(Movement movement, int pane, const PaneMouse &press, HandleHit handle, const Vec3 &grabbed)
-    : m_movement(std::move(movement)), m_pane(pane), m_handle(handle), m_pressRay(rayAt(pane, press.position)),
-      m_point(grabbed)
+    : m_movement(std::move(movement)), m_pane(pane), m_handle(handle), m_pressed(press.position),
+      m_pressRay(rayAt(pane, press.position)), m_point(grabbed)
 {
     if (handle.kind == HandleBody) {
         // The press may have just missed it.
         const auto &[eye, sight] = m_pressRay;
-        m_movement.letWallsPull(eye + sight * (glm::dot(grabbed - eye, sight) / glm::dot(sight, sight)));
+        const double way = glm::dot(grabbed - eye, sight) / glm::dot(sight, sight), far = way * glm::length(sight);
+        const auto seen = pane == PanePerspective ? seenBehind(m_pressRay) : std::vector<PickHit>();
+        m_movement.letWallsPull(eye + sight * way, !seen.empty() && seen[0].distance < far ? far : 0);
         const SceneObject &first = m_movement.objects()[0];
         if (pane == PanePerspective && fixedAxis(pane) == 2 && !first.isShape() && isFitting(first.part))
             m_walls = wallBodies();
@@ -141,8 +144,8 @@ void SelectionDrag::move(const PaneMouse &mouse)
 void SelectionDrag::slide(const Ray &ray, QPointF position)
 {
     const int fixed = fixedAxis(m_pane);
-    if (fixed == 2 && m_movement.goWherePointed())
-        return m_movement.shiftTo({m_pane, position});
+    if (fixed == 2 && m_movement.goWherePointed()) // and back to where it was, however it stood there
+        return position == m_pressed ? m_movement.shift(Vec3(0)) : m_movement.shiftTo({m_pane, position});
     Vec3 normal(0);
     normal[fixed] = 1;
     const auto from = onPlane(m_pressRay, m_point, normal);
@@ -155,19 +158,20 @@ void SelectionDrag::slide(const Ray &ray, QPointF position)
             to = Vec3(glm::dvec2(seen[0].point), m_point.z); // nothing goes behind what one sees
     std::optional<Vec3> way;
     if (from && to)
-        way = m_movement.snapped(fixed == 2 ? straightWay(m_movement.objects()[0], *to - *from) : *to - *from);
+        way = m_movement.snapped(fixed == 2 ? straightWay(first, *to - *from) : *to - *from);
     if (const auto overWalls = wayOverWalls(ray))
         way = m_movement.snapped(*overWalls);
     if (way)
         fixed == 2 ? m_movement.shiftOverFloor(*way) : m_movement.shift(*way);
 }
 
-/// The things that move are looked through.
+/// The things that move are looked through, and so are roofs that are drawn translucent.
 std::vector<PickHit> SelectionDrag::seenBehind(const Ray &ray) const
 {
     std::vector<PickHit> seen = pickEverywhere(ray);
     std::erase_if(seen, [this](const PickHit &hit) {
-        return std::ranges::any_of(m_movement.objects(), [&](const SceneObject &own) { return isOf(own, hit); });
+        return isGhost(m_pane, hit) ||
+               std::ranges::any_of(m_movement.objects(), [&](const SceneObject &own) { return isOf(own, hit); });
     });
     return seen;
 }

@@ -43,7 +43,7 @@ void Movement::begin(const QString &caption)
     m_ownRecord = !g_UndoInfo.IsRecording() && g_UndoInfo.BeginRecording(QME_UNDO_MOVE, caption);
 }
 
-void Movement::letWallsPull(const Vec3 &grabbed)
+void Movement::letWallsPull(const Vec3 &grabbed, double cover)
 {
     m_grabbed = grabbed;
     const auto wayTo = [&](const SceneObject &object) {
@@ -52,6 +52,11 @@ void Movement::letWallsPull(const Vec3 &grabbed)
     };
     const auto own = std::span(m_objects).first(m_own);
     m_inHand = size_t(std::ranges::min_element(own, {}, wayTo) - own.begin());
+    const SceneObject &thing = m_objects[m_inHand];
+    if (!thing.isShape() && isThing(thing) && !isFitting(thing.part)) {
+        m_grip.emplace(thing, grabbed, m_footing.rest(m_inHand));
+        m_grip->cover = cover;
+    }
     if (m_objects.size() == 1)
         m_place = WallOpenings::Pulled;
 }
@@ -138,24 +143,20 @@ double Movement::liftOf(size_t object, const Vec3 &way) const
     return m_walls.holds(m_objects[object]) ? 0 : m_footing.lift(object, way);
 }
 
-bool Movement::goWherePointed() const
-{
-    const SceneObject &thing = m_objects[m_inHand];
-    return m_grabbed && !thing.isShape() && isThing(thing) && !isFitting(thing.part) && !m_walls.holds(thing);
-}
+bool Movement::goWherePointed() const { return m_grip && !m_walls.holds(m_objects[m_inHand]); }
 
 void Movement::shiftTo(const PaneSpot &spot) const
 {
-    place(Vec3(0));
     const SceneObject &thing = m_objects[m_inHand];
-    const Vec3 from = thing.toView(m_start[m_inHand].position);
-    dragWherePointed(spot, thing, {*m_grabbed, m_footing.rest(m_inHand), m_objects, [this](const Vec3 &way) {
-                                       return snapped(way);
-                                   }});
+    if (thing.placement().rotation != m_start[m_inHand].rotation)
+        place(Vec3(0)); // else it stays: the rays have to know of every change
+    Grip grip = *m_grip;
+    grip.together = m_objects;
+    grip.snapped = [this](const Vec3 &way) { return snapped(way); };
+    dragWherePointed(spot, thing, grip);
     if (m_own == 1 && !g_GravityMode)
         return placed();
-    const Vec3 way(glm::dvec2(thing.toView(thing.placement().position) - from), 0);
-    shiftOverFloor(way);
+    shiftOverFloor(Vec3(glm::dvec2(thing.toView(thing.placement().position) - grip.origin), 0));
 }
 
 void Movement::shiftOverFloor(const Vec3 &way) const

@@ -23,8 +23,8 @@ public:
 
     /// Opens a step of undo, unless the open record of a dialog takes the change.
     void begin(const QString &caption);
-    /// Before the mouse drags them freely: a wall draws a single door or window in.
-    void letWallsPull(const Vec3 &grabbed);
+    /// Before the mouse drags them freely: a wall draws a single door or window in. `cover` is that of the grip.
+    void letWallsPull(const Vec3 &grabbed, double cover = 0);
     void commit();
     void cancel();
 
@@ -73,6 +73,7 @@ private:
     WallOpenings::Place m_place = WallOpenings::Near;
     std::optional<Vec3> m_grabbed; // by the mouse, where they were at the start
     size_t m_inHand = 0;           // the one that was grabbed
+    std::optional<Grip> m_grip;    // of a thing
     bool m_ownRecord = false;
 };
 

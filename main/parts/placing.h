@@ -26,15 +26,21 @@ bool isMadeForWalls(const Box3 &box);
 /// Moves a new part there, and turns it with the wall that it touches.
 void putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount);
 
-/// How the mouse holds a thing that it drags. All is as it was at the press.
+/// How the mouse holds a thing that it drags, and how that stood or hung at the press.
 struct Grip {
-    Vec3 point; // where it was taken
+    Grip(const SceneObject &part, const Vec3 &point, const Rest &rest);
+
+    Vec3 held;        // where it was taken, in its own coordinates
+    double cover = 0; // so far from the eye one looks through all: something was before the thing
     Rest rest;
-    std::span<const SceneObject> together; // the thing and what goes along with it
-    std::function<Vec3(const Vec3 &way)> snapped;
+    Box3 box;
+    Vec3 origin;
+    bool wasAtWall;                          // with its back
+    std::span<const SceneObject> together{}; // the thing and what goes along with it
+    std::function<Vec3(const Vec3 &way)> snapped{};
 };
-/// Moves a thing from where it was at the press. The point at which it was taken stays under the pointer as far as
-/// walls and floors let it. Only what had its back to a wall turns, to the next one.
+/// The point at which it was taken stays under the pointer as far as walls and floors let it. Only what had its back to
+/// a wall turns, to the next one.
 void dragWherePointed(const PaneSpot &spot, const SceneObject &part, const Grip &grip);
 
 /// From a side of the part to the wall, door or window that it faces; infinite without one. `half` leads to that side

@@ -1,0 +1,181 @@
+#include "main/parts/placer.h"
+
+#include "engine/placement.h"
+#include "engine/scene.h"
+
+#include <algorithm>
+
+static double airBehind(const SceneObject &part)
+{
+    const std::array<Vec3, 8> corners = part.corners();
+    return roomBeyond(part, (corners[2] - corners[0]) / 2.0);
+}
+
+Grip::Grip(const SceneObject &part, const Vec3 &point, const Rest &rest)
+    : held(transformed(glm::inverse(placementMatrix(part.placement())), part.fromView(point))), rest(rest),
+      box(standingBox(part)), origin(part.toView(part.placement().position))
+{
+    constexpr double Against = 100;
+    wasAtWall = airBehind(part) < Against;
+}
+
+/// Lower than a seat: one puts it onto furniture.
+bool Placer::isSmall() const
+{
+    constexpr double Seat = 350;
+    return 2 * m_half.z < Seat;
+}
+
+/// One pushes a chair under the table, but a bowl from the floor onto it.
+bool Placer::goesUnder(const Space &space, const Vec3 &place) const
+{
+    return m_grip && m_grip->rest.on == Rest::Floor && !isSmall() &&
+           Qmi_GetPartsVisibleGroup(m_part.part) == GroupFurniture && hasRoomForSeat(space, place, itself());
+}
+
+/// The point of the line of sight that is so high, unless something is before it.
+std::optional<Vec3> Placer::onSight(double height, const Target &target) const
+{
+    const double way = (height - m_ray.origin.z) / m_ray.direction.z,
+                 reach = glm::dot(target.seen - m_ray.origin, m_ray.direction);
+    return way > 0 && way < reach + 1 ? std::optional(m_ray.origin + m_ray.direction * way) : std::nullopt;
+}
+
+/// Where it stands with its held point under the pointer: on a floor or furniture as high as that where it was, or on
+/// what one points at. A vase goes from one piece of furniture to the next also where one points just above that.
+std::optional<Placer::Target> Placer::underPointer(const Target &target) const
+{
+    constexpr double Step = 300;
+    constexpr int Looks = 3; // rugs and steps
+    std::vector<double> heights{m_grip->box.min.z + m_grip->rest.depth, target.point.z};
+    if (m_grip->rest.on == Rest::Furniture && isSmall()) {
+        const auto ahead = wholeHouseAlong({m_ray.origin - m_hold, m_ray.direction}, itself());
+        if (const auto top = std::ranges::find_if(ahead, facesUp); top != ahead.end())
+            heights.insert(heights.begin() + 1, top->point.z);
+    }
+    for (double height : heights)
+        for (int look = 0; look < Looks; ++look) {
+            const auto at = onSight(height + m_hold.z, target);
+            if (!at)
+                break;
+            const Vec3 foot(glm::dvec2(*at - m_hold), height);
+            const Space space = spaceBelow(foot + Up * Step, itself());
+            const double there = heightAt(space, foot, std::max(at->z, height + 1));
+            if (std::abs(there - height) < 1)
+                return Target{.point = Vec3(glm::dvec2(foot), there),
+                              .air = glm::dvec2(*at),
+                              .space = space,
+                              .storey = space.floor};
+            if (std::abs(there - height) > Step)
+                break;
+            height = there;
+        }
+    return {};
+}
+
+/// Its foot at a side there, with its held point at this one.
+Vec3 Placer::heldBeside(const WallSection::Face &side, const Target &target, const Vec3 &held) const
+{
+    const glm::dvec2 along(-side.out.y, side.out.x);
+    const double beside = glm::dot(glm::dvec2(held - m_hold - target.point), along);
+    const Vec3 from(target.air, target.seen.z), foot = upToWall(from, from + Vec3(along * beside, 0));
+    return {foot.x, foot.y, held.z - m_hold.z};
+}
+
+/// The same for what hangs there. It stays as high above the floor, or above its place, however unsteady the hand is.
+/// Who pulls it clearly askew means that.
+Vec3 Placer::heldOnWall(const WallSection::Face &side, const Target &target) const
+{
+    constexpr double Grazing = 0.2;
+    Vec3 held = target.seen;
+    const double approach = -glm::dot(glm::dvec2(m_ray.direction), side.out);
+    if (m_spot.pane != PaneTop && approach > Grazing) { // under the pointer, and so much before the wall
+        const double before = glm::dot(glm::dvec2(clearOf(side, {}) + m_hold) - side.point, side.out);
+        held = m_ray.origin +
+               m_ray.direction * (glm::dot(glm::dvec2(m_ray.origin) - side.point, side.out) - before) / approach;
+    }
+    const Vec3 start = footPoints(m_grip->box)[0], foot = heldBeside(side, target, held);
+    const double usual = start.z + target.storey - spaceAt(start, itself()).floor, rise = foot.z - usual,
+                 beside = glm::distance(glm::dvec2(foot), glm::dvec2(start));
+    if (m_spot.pane == PaneTop || !target.side || std::abs(rise) < beside / 2)
+        return {foot.x, foot.y, usual};
+    const double height = usual + m_grip->snapped({0, 0, rise}).z;
+    return beside < std::abs(rise) / 2 ? Vec3(start.x, start.y, height) : Vec3(foot.x, foot.y, height);
+}
+
+/// Where it stands for a place of the pointer.
+Placer::Target Placer::held(const Target &pointed) const
+{
+    const bool inPlan = m_spot.pane == PaneTop;
+    if (const auto target = inPlan ? std::nullopt : underPointer(pointed))
+        return *target;
+    Target target = pointed;
+    if (pointed.side)
+        target.point = heldBeside(*pointed.side, pointed, pointed.seen);
+    else if (inPlan)
+        target.point -= Vec3(glm::dvec2(m_hold), 0);
+    else
+        return target;
+    target.point.z = heightAt(target.space, target.point, inPlan ? HUGE_VAL : pointed.seen.z);
+    return target;
+}
+
+/// What stood against a wall turns its back to the next one. All else looks the way that the user has given it.
+void Placer::drag(const Target &target)
+{
+    standAt(held(target));
+    if (!m_grip->wasAtWall || airBehind(m_part) < AtWall)
+        return;
+    const Box3 box = m_part.viewBox();
+    if (const auto wall = wallBeside(footPoints(box)[0], box.min.z + UsualLintel)) {
+        turnBackTo({wall->out, 0});
+        standAt(held(target));
+    }
+}
+
+/// What the user has given a height of its own keeps that.
+void Placer::floatTo(const Target &target) const
+{
+    const bool inPlan = m_spot.pane == PaneTop;
+    const auto at = inPlan ? std::nullopt : onSight(m_grip->box.min.z + m_hold.z, target);
+    Vec3 place = at ? *at - m_hold : target.side ? heldBeside(*target.side, target, target.seen) : target.point;
+    if (inPlan && !target.side)
+        place -= m_hold;
+    place = snapped(Vec3(glm::dvec2(place), m_grip->box.min.z + m_half.z), 2);
+    moveTo(!at && target.side ? clearOf(*target.side, place) : place);
+    leaveWalls(Vec3(at ? glm::dvec2(*at) : target.air, 0));
+}
+
+/// In the perspective with its held point under the pointer.
+Placer::Target Placer::heldBelowCeiling(const Target &pointed) const
+{
+    Target target = pointed;
+    const bool inPlan = m_spot.pane == PaneTop;
+    if (inPlan)
+        target.point -= Vec3(glm::dvec2(m_hold), 0);
+    else if (const auto at = onSight(m_grip->box.min.z + m_hold.z, pointed)) {
+        const Vec3 top(glm::dvec2(*at - m_hold), m_grip->box.max.z - HeadRoom / 2);
+        target = {.point = top, .space = spaceAt(top, itself())};
+    }
+    return target;
+}
+
+/// What the user has hung lower stays so.
+double Placer::heldTop(double ceiling, const Space &space) const
+{
+    if (m_grip->rest.depth == 0)
+        return ceiling;
+    const bool isSameStorey = m_grip->box.max.z > space.floor + HeadRoom / 2;
+    return isSameStorey ? std::min(ceiling, m_grip->box.max.z) : ceiling - m_grip->rest.depth;
+}
+
+void dragWherePointed(const PaneSpot &spot, const SceneObject &part, const Grip &grip)
+{
+    // A clock goes from the wall onto a shelf and back.
+    const bool isFlat = grip.rest.on != Rest::Floor && isMadeForWalls(part.ownBox());
+    const Mount mount = grip.rest.on == Rest::Ceiling ? Mount::Hanging
+                        : isFlat                      ? Mount::Flat
+                        : grip.rest.on == Rest::Wall  ? Mount::OnWall
+                                                      : Mount::Standing;
+    Placer(spot, part, mount, &grip).put();
+}

@@ -1,0 +1,99 @@
+#pragma once
+// Behind placing.h: what one points at (pointing.cpp), how a thing stands or hangs there (placing.cpp), what is special
+// about one that the mouse holds (dragging.cpp), and how doors and windows fit into walls (intowalls.cpp).
+
+#include "main/core/wallsection.h"
+#include "main/parts/placing.h"
+
+#include <functional>
+
+inline constexpr double InFront = 20; // of a surface: the air that one points at
+inline constexpr Vec3 Up(0, 0, 1);
+
+inline bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
+inline bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
+
+/// All is reckoned in the coordinates of the panes, and for the middle of the part's box.
+class Placer
+{
+public:
+    Placer(const PaneSpot &spot, const SceneObject &part, Mount mount, const Grip *grip = nullptr);
+
+    void put();
+    /// False when no wall is there.
+    bool fitIntoWall();
+    /// Along the wall of a floor plan, which can't be cut here.
+    void turnWithWall();
+
+private:
+    void measure();
+    void turnTo(double direction);
+    void turnBackTo(const Vec3 &out);
+    void moveTo(const Vec3 &middle) const;
+    Vec3 snapped(const Vec3 &middle, int keptAxis) const;
+    std::span<const SceneObject> itself() const { return m_grip ? m_grip->together : std::span(&m_part, 1); }
+    bool isFlat() const;
+    bool liesOnFloor() const;
+
+    /// Where one points.
+    struct Target {
+        Vec3 point;       // in the air before a wall; at the height on which something would stand
+        Vec3 seen{};      // what lies behind it
+        glm::dvec2 air{}; // before it: the pointer's side of the walls
+        Space space;
+        double storey = 0;                       // the floor of what hangs there
+        std::optional<WallSection::Face> wall{}; // near by
+        std::optional<WallSection::Face> side{}; // upright, of whatever is there
+        std::optional<double> height{};          // on that side
+    };
+    std::optional<PickHit> pointedAt(QPointF pixel, const std::function<bool(const PickHit &)> &isMeant) const;
+    Target targetInPlan(const Vec3 &place) const;
+    Target targetInView() const;
+    Vec3 onBasePlane() const;
+    Space storeyBeside(const Vec3 &place) const;
+    std::optional<WallSection::Face> wallBeside(const Vec3 &place, double height, double reach = AtWall) const;
+    Vec3 upToWall(const Vec3 &from, const Vec3 &to) const;
+
+    void stand(const Target &target);
+    void standAt(const Target &target);
+    double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const;
+    std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
+    std::optional<Vec3> placeOver(const Space &space, const Vec3 &place, double height) const;
+    std::optional<Vec3> frontOfFurnitureAt(const Vec3 &place) const;
+    bool isBorneAt(const Vec3 &place) const;
+    std::optional<SceneObject> bearerAt(const Vec3 &place) const;
+    void findRoomOnBoard(const SceneObject &bearer, double height) const;
+    void turnFromWall();
+    void hangOnWall(const WallSection::Face &wall, const Target &target);
+    WallSection::Face sideFor(const WallSection::Face &wall, double height) const;
+    void hangFromCeiling(const Target &target);
+    Vec3 clearOf(const WallSection::Face &side, const Vec3 &middle) const;
+    bool leaveWalls(const Vec3 &place) const;
+
+    void drag(const Target &target);
+    void floatTo(const Target &target) const;
+    bool isSmall() const;
+    bool goesUnder(const Space &space, const Vec3 &place) const;
+    std::optional<Vec3> onSight(double height, const Target &target) const;
+    std::optional<Target> underPointer(const Target &target) const;
+    Target held(const Target &target) const;
+    Vec3 heldBeside(const WallSection::Face &side, const Target &target, const Vec3 &held) const;
+    Vec3 heldOnWall(const WallSection::Face &side, const Target &target) const;
+    Target heldBelowCeiling(const Target &target) const;
+    double heldTop(double ceiling, const Space &space) const;
+
+    std::optional<PickHit> openingAt(QPointF pixel, const std::vector<WallFrame> &walls) const;
+    std::optional<PickHit> wallUnderPointer() const;
+    std::optional<PickHit> wallNear(int reach, std::optional<double> height) const;
+
+    const PaneSpot m_spot;
+    const SceneObject m_part;
+    const Mount m_mount;
+    int m_hiddenLevels; // how the pointer meets them
+    Ray m_ray;
+    int m_axis; // along which the pane looks, or across the plane of movement
+    Vec3 m_base, m_half, m_toOrigin;
+
+    const Grip *const m_grip; // of what is dragged
+    Vec3 m_hold;              // the way there from the middle of its foot
+};
