@@ -139,25 +139,39 @@ SearchTerms searchTermsOf(const QString &keyword)
 {
     static const QRegularExpression blanks(u"\\s+"_s);
     SearchTerms terms;
-    for (const QString &word : NormaliseForSearch(keyword).split(blanks, Qt::SkipEmptyParts))
+    for (const QString &word : keyword.normalized(QString::NormalizationForm_KC).split(blanks, Qt::SkipEmptyParts))
         terms.append(SearchTerm(word));
     return terms;
+}
+
+/// Between two katakana of the text.
+static bool isWithinKatakana(const QString &text, qsizetype at)
+{
+    return at > 0 && at < text.size() && isKatakana(text[at - 1]) && isKatakana(text[at]);
 }
 
 int distanceOf(const QString &name, const SearchTerms &terms)
 {
     // "ドア右吊元", "ソファ_01", "テレビ32型"
-    static const QRegularExpression variant(u"(?:(?:[Ａ-Ｚ０-９＿]|[左右]吊元)+|[０-９]+.)$"_s);
+    static const QRegularExpression variant(u"(?:(?:[Ａ-Ｚ０-９＿]|[左右]吊元)+|[０-９．]+.)$"_s);
     const QString called = NormaliseForSearch(name), plain = QString(called).remove(variant);
-    const auto distance = [&](const QString &word) {
-        return called == word || plain == word                 ? 0
-               : called.endsWith(word) || plain.endsWith(word) ? 1
-               : called.contains(word)                         ? 2
-                                                               : 3;
-    };
+    const QString spelt = name.normalized(QString::NormalizationForm_KC); // as long, and still with katakana
     int all = 0;
-    for (const SearchTerm &term : terms)
-        all += std::ranges::min(term.names() | std::views::transform(distance));
+    for (const SearchTerm &term : terms) {
+        enum { CalledSo, EndsSo, BeginsSo, HoldsIt, OnlyTold, HoldsAPiece };
+        const auto distance = [&](const QString &word) {
+            const qsizetype at = called.indexOf(word), end = at + word.size();
+            const bool isPiece = isWithinKatakana(spelt, at) || (!term.isKatakana() && isWithinKatakana(spelt, end));
+            return called == word || plain == word                 ? CalledSo
+                   : called.endsWith(word) || plain.endsWith(word) ? EndsSo
+                   : isPiece                                       ? HoldsAPiece // ロー in クローゼット, ふろ in フロア
+                   : at == 0                                       ? BeginsSo
+                                                                   : HoldsIt;
+        };
+        QStringList names = term.names();
+        names.removeIf([&](const QString &word) { return !called.contains(word); });
+        all += names.isEmpty() ? OnlyTold : std::ranges::min(names | std::views::transform(distance));
+    }
     return all;
 }
 

@@ -12,8 +12,8 @@
 using SearchTerms = QList<SearchTerm>;
 SearchTerms searchTermsOf(const QString &keyword);
 
-/// How far a file's name is from what was asked for: 0 called so, more when it only ends so or holds it, and most when
-/// only its texts tell of it.
+/// How far a file's name is from what was asked for: 0 called so, more when it only ends so, begins so, holds it or has
+/// texts that tell of it, and most when it holds it by chance.
 int distanceOf(const QString &name, const SearchTerms &terms);
 
 /// The files below the folder whose name or texts tell of every term, by name. Symbols are found only in their own

@@ -20,6 +20,7 @@ TEST_F(Shelf, wordsAreFoundInAnySpelling)
     part(u"Kagu/01ﾘﾋﾞﾝｸﾞ/A's 100%.Q3D"_s, u"品名=ソファベッド;スタイル=クラシック;色=赤"_s);
     part(u"Kagu/02椅子/desk_1.q3d"_s, u"特徴=ab;材質=bc;品名=unseen;名称=机"_s);
     part(u"Setsubi/03水/bath.q3d"_s, u"メーカー名=東陶;品名=浴室戸"_s);
+    part(u"Kagu/99Myprts/ネコタワー.q3d"_s);
     part(u"Kigo/ｿﾌｧ/symbol.q3d"_s);
     part(u"Kagu/expired/ｿﾌｧ.q3d"_s);
     part(u"Kagu/.ｿﾌｧ.q3d"_s);
@@ -28,6 +29,7 @@ TEST_F(Shelf, wordsAreFoundInAnySpelling)
         {u"そふぁ", u"A's 100% b"},
         {u"ソファ　赤", u"A's 100%"},
         {u"どみば", u"b"},
+        {u"ネコ", u"ネコタワー"},
         {u"シック", u"b"},
         {u"クラシック", u"A's 100%"},
         {u"'", u"A's 100%"},

@@ -4,7 +4,7 @@
 #include "platform/library.h"
 
 #include <QFileInfo>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
 
@@ -55,6 +55,7 @@ TEST(Words, FindWhatTheLibraryHas)
         {"車", "セダン"},
         {"うえき", "ケヤキ"},
         {"ウイングチェアー", "ウィングチェア"},
+        {"カフェ", "カフェテーブル"},
     };
     for (const auto &[typed, name] : cases)
         EXPECT_TRUE(found(QString::fromUtf8(typed), u"/PARTS/"_s).contains(QString::fromUtf8(name))) << typed;
@@ -62,15 +63,24 @@ TEST(Words, FindWhatTheLibraryHas)
         EXPECT_TRUE(found(QString::fromUtf8(typed), u"/TEXTURE/"_s).contains(QString::fromUtf8(name))) << typed;
 }
 
-TEST(Words, FindNothingThatOnlySoundsAlike)
+TEST(Words, FindWhatIsMeantBeforeWhatHoldsThemByChance)
 {
-    const std::pair<const char *, const char *> cases[] = {
-        {"ラック", "キューブチェア"}, // which is ブラック
-        {"ペット", "キリムラグ"},     {"ポット", "レールスポット"}, {"いす", "デスクライト"},
-        {"ふろ", "フロアスタンド"},   {"もん", "モンステラ"},       {"車", "石灯籠"},
-        {"カー", "麻のカーテン"},     {"花", "掛け時計"},
+    const std::tuple<const char *, const char *, const char *> cases[] = {
+        {"カー", "カーポート", "麻のカーテン"}, {"ふろ", "浴槽", "フロアスタンド"},
+        {"もん", "門扉", "モンステラ"},         {"ライト", "丸形シーリング", "アップライトピアノ"},
+        {"ﾛｰ", "ローベッド", "クローゼット扉"}, {"ハイ", "ハイバックソファ", "カウンターチェア"},
     };
-    for (const auto &[typed, name] : cases)
+    for (const auto &[typed, meant, byChance] : cases) {
+        const QString word = QString::fromUtf8(typed), first = QString::fromUtf8(meant),
+                      last = QString::fromUtf8(byChance);
+        EXPECT_THAT(found(word, u"/PARTS/"_s), testing::IsSupersetOf({first, last})) << typed;
+        EXPECT_LT(distanceOf(first, searchTermsOf(word)), distanceOf(last, searchTermsOf(word))) << typed;
+    }
+}
+
+TEST(Words, FindNothingElse)
+{
+    for (const auto &[typed, name] : {std::pair{"いす", "デスクライト"}, {"車", "石灯籠"}, {"花", "掛け時計"}})
         EXPECT_FALSE(found(QString::fromUtf8(typed), u"/PARTS/"_s).contains(QString::fromUtf8(name))) << typed;
     for (const char *typed : {"飛行機", "スマートフォン", "プリンター台", "ペットベッド", "車椅子", "らせん階段"})
         EXPECT_EQ(found(QString::fromUtf8(typed), u"/PARTS/"_s), QStringList()) << typed;

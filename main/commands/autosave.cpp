@@ -1,7 +1,6 @@
 #include "main/commands/autosave.h"
 
 #include "dialogs/designfiles.h"
-#include "engine/engineaside.h"
 #include "engine/session.h"
 #include "main/commands/document.h"
 #include "main/commands/documentfile.h"
@@ -37,13 +36,13 @@ struct AutoSave {
 } state;
 
 /// A free name for the version of this time. `origin` is the file that the design belongs to, if any.
-QString versionPath(const QString &folder, QDateTime time, const QString &origin)
+QString versionPath(const QString &origin)
 {
     constexpr int Longest = 40; // file systems count bytes
     const QString name = QFileInfo(origin).completeBaseName().left(Longest);
-    for (;; time = time.addSecs(1)) {
-        const QString path =
-            folder + u"/自動保存_%1_%2.q3d"_s.arg(time.toString(u"yyyyMMdd_HHmmss"_s), name.isEmpty() ? Unnamed : name);
+    for (QDateTime time = QDateTime::currentDateTime();; time = time.addSecs(1)) {
+        const QString path = autoSaveFolder() + u"/自動保存_%1_%2.q3d"_s.arg(time.toString(u"yyyyMMdd_HHmmss"_s),
+                                                                             name.isEmpty() ? Unnamed : name);
         if (!QFile::exists(path))
             return path;
     }
@@ -77,7 +76,7 @@ void saveInBackground(MainWindow &window)
     PreparedSave save{.content = {}, .comment = CurrentDocumentComment, .pictures = RX_Thumb::ComposeThumbnail()};
     const int prepared = CommandForm::PrepareSave(save, QFileInfo(g_DocumentPath).path(), true);
     const std::shared_ptr<const SceneData> design = Qmi_Snapshot();
-    const QString path = versionPath(autoSaveFolder(), QDateTime::currentDateTime(), suggestedPath());
+    const QString path = versionPath(suggestedPath());
 
     auto *watcher = new QFutureWatcher<int>(&window);
     QObject::connect(watcher, &QFutureWatcherBase::finished, &window, [&window, watcher, guidance, path, design] {
@@ -149,16 +148,3 @@ QString placeForVersion(const QString &version)
 }
 
 bool openAutoSavedFile(const QString &path) { return fileExistsOrTell(path) && askToSaveChanges() && openCopy(path); }
-
-void keepAsVersion(const QString &unsavedCopy)
-{
-    const QFileInfo copy(unsavedCopy);
-    const QString version = versionPath(copy.path(), copy.lastModified(), UnsavedCopy::originOf(unsavedCopy));
-    const EngineAside aside;
-    LoadInfo info;
-    if (Qmi_LoadFile(-1, unsavedCopy, &info) < 0 ||
-        Qmi_SaveFile(0, version, {.comment = info.comment, .thumbnail = {}, .force = true}) < 0)
-        return;
-    UnsavedCopy(unsavedCopy).remove();
-    noteVersion(version);
-}

@@ -17,8 +17,6 @@ void tellOfFailedCopy(int code);
 QString placeForVersion(const QString &version);
 /// The same as with a file of the user's, but the design has no name.
 bool openAutoSavedFile(const QString &path);
-/// Unsaved work that the user did not want back becomes a version.
-void keepAsVersion(const QString &unsavedCopy);
 
 /// The minutes count anew, for a design that has just been opened or saved.
 void restartAutoSave();

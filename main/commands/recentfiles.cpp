@@ -4,6 +4,7 @@
 #include "main/commands/autosave.h"
 #include "main/commands/document.h"
 #include "main/commands/recovery.h"
+#include "main/commands/unsavedcopies.h"
 #include "main/foundation/settings.h"
 #include "main/mainwindow/mainwindow.h"
 #include "platform/filemoves.h"
@@ -83,6 +84,19 @@ QString captionOf(const QString &path, const QFontMetrics &font)
     return u"%1　(%2)"_s.arg(fitted(QFileInfo(path).fileName()), fitted(folder)).replace(u'&', u"&&"_s);
 }
 
+/// The copies that the file menu offers: what the user has declined at a start, until he opens it, and after an end
+/// that was not in order the auto-saved versions.
+QStringList copiesInMenu;
+
+QString captionOfCopy(const QString &path)
+{
+    if (!UnsavedCopy::all().contains(path))
+        return QFileInfo(path).fileName();
+    const QString origin = QFileInfo(UnsavedCopy::originOf(path)).fileName();
+    return u"%1　(保存されなかった変更 %2)"_s.arg(origin.isEmpty() ? u"無題"_s : origin,
+                                                  QFileInfo(path).lastModified().toString(u"yyyy/MM/dd HH:mm"_s));
+}
+
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
     actions.onEach("OpenFileName", [](int place) {
         const QString path = recentFiles(RecentKind::Manual).value(place);
@@ -90,8 +104,11 @@ const AreaCommands commands([](Actions &actions, MainWindow &window) {
         if (!OpenHandedOverFile(path) && !QFile::exists(path) && QFileInfo(path).dir().exists())
             forgetRecentFile(RecentKind::Manual, path);
     });
-    actions.onEach("AutoSaveFile",
-                   [](int place) { openAutoSavedFile(recentFiles(RecentKind::AutoSaved).value(place)); });
+    actions.onEach("AutoSaveFile", [](int place) {
+        const QString path = copiesInMenu.value(place);
+        if (!openAutoSavedFile(path) && !QFile::exists(path))
+            forgetRecentFile(RecentKind::AutoSaved, path);
+    });
     QObject::connect(&fileMoves(), &FileMoves::moved, &window, followFile);
     QObject::connect(&fileMoves(), &FileMoves::deleted, &window, [](const QString &path) { followFile(path, {}); });
     RX_MAIN::LoadRecentFiles();
@@ -120,14 +137,16 @@ void RX_MAIN::LoadRecentFiles()
     MainWindow *window = MainWindow::instance();
     if (!window)
         return;
-    QStringList manual, autoSaved;
+    QStringList manual, copies;
     for (const RecentFile &file : storedList(RecentKind::Manual))
         manual += u"&%1 "_s.arg(manual.size() + 1) + captionOf(file.path, window->fontMetrics());
+    copiesInMenu = UnsavedCopy::declined();
     if (lastRunEndedAbnormally())
-        for (const RecentFile &file : storedList(RecentKind::AutoSaved))
-            autoSaved += QFileInfo(file.path).fileName();
+        copiesInMenu += recentFiles(RecentKind::AutoSaved);
+    for (const QString &copy : std::as_const(copiesInMenu))
+        copies += captionOfCopy(copy).replace(u'&', u"&&"_s);
     window->actions().fill("OpenFileName", manual);
-    window->actions().fill("AutoSaveFile", autoSaved);
+    window->actions().fill("AutoSaveFile", copies);
 }
 
 QString RegGetLatestFilePath(const char *kind) { return settingText("Directories", kind); }

@@ -12,7 +12,7 @@ void forgetRecentFile(RecentKind kind, const QString &path);
 namespace RX_MAIN
 {
 void SaveRecentFile(RecentKind kind, const QString &path);
-/// Fills the lists of the file menu; auto-saved files stand there only after an abnormal end.
+/// Fills the lists of the file menu: the recent files, and the copies of unsaved work that are still to be had.
 void LoadRecentFiles();
 } // namespace RX_MAIN
 

@@ -140,7 +140,7 @@ void followFile(const QString &from, const QString &to)
     };
     if (state.newest.file)
         follow(*state.newest.file);
-    for (const QString &path : UnsavedCopy::abandoned())
+    for (const QString &path : UnsavedCopy::abandoned() + UnsavedCopy::declined())
         if (UnsavedCopy copy(path); copy.isOurs())
             follow(copy);
 }
@@ -207,6 +207,7 @@ void continueCopy(const QString &path)
 {
     if (const auto file = std::make_shared<UnsavedCopy>(path); file->isOurs() && QFile::exists(path)) {
         file->removeFormer();
+        file->resume();
         state.newest = {file, Qmi_Snapshot(), nullptr};
     }
 }
@@ -220,6 +221,7 @@ bool openCopy(const QString &path)
     setSuggestedPath(origin.isEmpty() ? placeForVersion(path) : origin);
     if (unsaved)
         continueCopy(path);
+    RX_MAIN::LoadRecentFiles();
     return true;
 }
 
@@ -298,7 +300,8 @@ bool offerRecovery()
         if (decision == Decision::Restore)
             return openCopy(copy); // the others' turn comes at the next start
         if (decision == Decision::Decline)
-            keepAsVersion(copy);
+            UnsavedCopy(copy).decline();
     }
+    RX_MAIN::LoadRecentFiles();
     return false;
 }

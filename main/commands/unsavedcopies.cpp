@@ -13,7 +13,7 @@ using namespace Qt::StringLiterals;
 
 namespace
 {
-const QString Beginning = u"復元用_"_s, Ending = u".unsaved"_s;
+const QString Beginning = u"復元用_"_s, Ending = u".unsaved"_s, Declined = u"declined"_s;
 
 QFileInfoList entries(const QString &names)
 {
@@ -26,10 +26,21 @@ QFileInfoList entries(const QString &names)
     return found;
 }
 
-/// The file that the work belongs to, then the former copy.
+/// The file that the work belongs to, then the former copy, then whether the user has declined this one.
 QString lineOfNote(const QString &copy, int line)
 {
     return QString::fromUtf8(contentOf(copy + Ending)).section(u'\n', line, line);
+}
+
+bool isDeclined(const QString &copy) { return lineOfNote(copy, 2) == Declined; }
+
+/// That no running program has open.
+QStringList leftCopies(bool declined)
+{
+    QStringList copies = UnsavedCopy::all();
+    copies.removeIf(
+        [declined](const QString &copy) { return isDeclined(copy) != declined || !UnsavedCopy(copy).isOurs(); });
+    return copies;
 }
 
 void takeOver(const QString &file, const QString &origin)
@@ -64,13 +75,15 @@ QString UnsavedCopy::notePath() const { return path + Ending; }
 bool UnsavedCopy::isOurs() const { return m_lock || !QFileInfo(notePath()).isWritable(); }
 
 /// Written in place: a new file would not be locked.
-void UnsavedCopy::note(const QString &origin, const QString &former)
+void UnsavedCopy::note(const QString &origin, const QString &former, bool declined)
 {
     if (QFile note(notePath()); isOurs() && note.open(QFile::WriteOnly))
-        note.write((origin + u'\n' + former).toUtf8());
+        note.write(QStringList{origin, former, declined ? Declined : QString()}.join(u'\n').toUtf8());
 }
 
-void UnsavedCopy::note(const QString &origin) { note(origin, lineOfNote(path, 1)); }
+void UnsavedCopy::note(const QString &origin) { note(origin, lineOfNote(path, 1), isDeclined(path)); }
+void UnsavedCopy::decline() { note(originOf(path), {}, true); }
+void UnsavedCopy::resume() { note(originOf(path), {}); }
 
 void UnsavedCopy::removeFormer() const
 {
@@ -98,12 +111,8 @@ QStringList UnsavedCopy::all()
     return copies;
 }
 
-QStringList UnsavedCopy::abandoned()
-{
-    QStringList copies = all();
-    copies.removeIf([](const QString &copy) { return !UnsavedCopy(copy).isOurs(); });
-    return copies;
-}
+QStringList UnsavedCopy::abandoned() { return leftCopies(false); }
+QStringList UnsavedCopy::declined() { return leftCopies(true); }
 
 QString UnsavedCopy::originOf(const QString &copy) { return lineOfNote(copy, 0); }
 

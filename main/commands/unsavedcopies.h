@@ -20,6 +20,10 @@ public:
     /// False when another program has it.
     bool isOurs() const;
     void note(const QString &origin);
+    /// The user doesn't want it back now: the file menu offers it from now on, until he opens it.
+    void decline();
+    /// Its work is open again.
+    void resume();
     /// This one can be read, and the program ended before the former one was gone: nobody wants that any more.
     void removeFormer() const;
     /// The work is saved, given up, or in another copy.
@@ -29,13 +33,15 @@ public:
 
     /// All that are there, newest first.
     static QStringList all();
-    /// Those that no running program has open.
+    /// Those that no running program has open, and that the user is still to be asked about.
     static QStringList abandoned();
+    /// Those that he has declined.
+    static QStringList declined();
     static QString originOf(const QString &copy);
 
 private:
     QString notePath() const;
-    void note(const QString &origin, const QString &former);
+    void note(const QString &origin, const QString &former, bool declined = false);
     const FileLock m_lock;
 };
 

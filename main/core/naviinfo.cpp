@@ -16,7 +16,8 @@ void connectNaviInfo(MainWindow &window)
     g_NaviInfoClass.LoadSettings();
     g_NaviInfoClass.SetNaviType(window.screen()->virtualSize().height());
     QObject::connect(&events(), &ProgramEvents::settingsChanged, &window, [] { g_NaviInfoClass.LoadSettings(); });
-    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] { g_NaviInfoClass.looksInside = false; });
+    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window,
+                     [] { g_NaviInfoClass.looksInside = g_NaviInfoClass.NaviViewChanged = false; });
 }
 
 NaviInfoClass::NaviViewKind NaviInfoClass::kindOf(const QString &code)

@@ -26,7 +26,7 @@ public:
 
     int NaviViewChangeMode = 0;            // 0 the program decides, 1 `LinkWithNavi` does
     std::array<int, 2> LinkWithNavi{1, 1}; // by Change; 1 follows
-    bool NaviViewChanged = false;          // the user has moved the view during this kind of work
+    bool NaviViewChanged = false;          // the user has moved this design's view during this kind of work
 
     int NaviTypeNo = 0; // 0 normal, 1 small
     int SwitchNaviHeight = 31, ToDiruvaHeight = 31, NaviMinWidth = 15;

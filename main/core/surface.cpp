@@ -3,10 +3,16 @@
 #include "main/core/dividedwall.h"
 #include "main/core/house.h"
 #include "main/core/placement.h"
+#include "main/foundation/events.h"
+#include "main/mainwindow/mainwindow.h"
 
 #include <algorithm>
 
 static std::optional<PickHit> clicked;
+
+static const AreaCommands commands([](Actions &, MainWindow &window) {
+    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] { clicked.reset(); });
+});
 
 static SceneObject shapeOf(const PickHit &hit) { return SceneObject::Shape(hit.model, hit.shape); }
 

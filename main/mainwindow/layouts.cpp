@@ -1,5 +1,6 @@
 #include "main/mainwindow/layouts.h"
 
+#include "main/core/changes.h"
 #include "main/core/lent.h"
 #include "main/foundation/events.h"
 #include "main/foundation/grid.h"
@@ -40,9 +41,14 @@ void resetAll(MainWindow &window)
     window.panes().centerLines();
     if (!g_NaviShown)
         actions.run("NaviPaletteMenu");
+    {
+        const NoChange bookkeeping;
+        for (const DrawOption simulated : {ColourVision, Cataract})
+            Qmi_SetDrawOption(simulated, 0);
+    }
     actions.run({"PartsDispModeSelect", HiddenLevelsDrawn});
     actions.run({"WallDispModeSubMenu", WallsShown});
-    for (const char *name : {"ShadingModeMenu", "GridModeMenu"})
+    for (const char *name : {"ShadingModeMenu", "GridModeMenu", "PaletteShowMenu"})
         if (!actions[name]->isChecked())
             actions.run(name);
     RX_UICTL::ChangeMode(g_MainMode);

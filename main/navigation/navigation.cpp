@@ -1,8 +1,10 @@
 #include "main/navigation/navigation.h"
 
 #include "controls/tabstrip.h"
+#include "engine/engineaside.h"
 #include "engine/scene.h"
 #include "main/core/floorplanprogram.h"
+#include "main/core/house.h"
 #include "main/core/lent.h"
 #include "main/core/naviinfo.h"
 #include "main/core/placement.h"
@@ -119,31 +121,38 @@ void showHouse(const NaviStep &step)
 /// A camera that takes in the whole site leaves the rooms too small to work in.
 void closeInOnStorey()
 {
-    Box3 whole;
-    if (g_PlacementLayer <= 0 || !RX_MAIN::PartsHasShapes(g_PlacementLayer) || Qmi_GetCurrentBoundary(whole) != 0)
+    if (g_PlacementLayer <= 0 || !RX_MAIN::PartsHasShapes(g_PlacementLayer))
         return;
-    const Box3 storey = SceneObject::Part(g_PlacementLayer).viewBox();
-    const double share = glm::distance(storey.min, storey.max) / glm::distance(whole.min, whole.max);
-    if (!(share > 0 && share < 1))
-        return;
-    Camera camera = cameraOf();
-    camera.view.distance *= share;
-    camera.extent = {camera.extent.x * share, camera.extent.y * share};
-    camera.view.eye = (storey.min + storey.max) * 0.5 - camera.view.direction * camera.view.distance;
-    setCamera(camera);
+    const auto closer = [] {
+        const EngineAside aside;
+        Qmi_SelectParts(g_PlacementLayer);
+        Qmi_ViewWholePerspective(WholeSelection, 0.95);
+        return cameraOf();
+    };
+    setCamera(closer());
 }
 
-/// The rooms of a drawn house may lie under a roof that cannot be taken off, so there the camera stays with the user.
+/// The roof of a drawn house may be one that cannot be taken off.
+bool areRoomsCovered()
+{
+    const QSize pane = Qmi_GetScreenSize(PanePerspective);
+    const auto seen = seenAt(PanePerspective, QRectF({}, pane).center());
+    return seen && !isBetweenWalls(seen->point + seen->normal * 300.0);
+}
+
+/// In a drawn house the camera stays with the user, but for the steps that show him the whole.
 void moveCamera(const NaviStep &step)
 {
     if (step.view == StepView::Keep || !g_NaviInfoClass.CheckIfViewChange(NaviInfoClass::Viewpoint))
         return;
-    if (!hasHouse() && !(step.code == u"CHCK_EXTR" && RX_MAIN::PartsHasShapes(EditSelection.CurrentParts)))
+    if (!hasHouse() && !(step.code.startsWith(u"CHCK_") && RX_MAIN::PartsHasShapes(EditSelection.CurrentParts)))
         return;
     changeView(QME_UNDO_VIEW_PERS, [&step] {
         Mai_FixedViewChange(step.view == StepView::Outside ? LevelDiagonal : DiagonalLeft);
         if (step.view == StepView::Outside || step.view == StepView::High)
             Qmi_ViewWholePerspective(WholeLevel, step.view == StepView::High ? 1 : 0.7); // a site fills less from above
+        else if (!hasHouse() && areRoomsCovered())
+            Mai_FixedViewChange(LevelDiagonal);
         else
             closeInOnStorey();
     });

@@ -88,20 +88,22 @@ void Prt_AllocateForm::addFields()
     const auto addSwitch = [&](const QString &caption, bool on, std::function<void(bool)> act) {
         auto *check = new QCheckBox(caption);
         check->setChecked(on);
+        m_switches.emplace_back(check, on);
         switches->addWidget(check);
         if (m_several)
             check->hide();
-        connect(check, &QCheckBox::toggled, this, [act](bool on) {
+        connect(check, &QCheckBox::toggled, this, [this, act](bool on) {
             act(on);
+            RestoreCmd->setEnabled(true);
             RX_MAIN::SetHandleControl();
         });
         return check;
     };
-    LockCheck = addSwitch(u"ロック(&L)"_s, part.isLocked(), [this, part](bool on) {
+    addSwitch(u"ロック(&L)"_s, part.isLocked(), [this, part](bool on) {
         part.setLocked(on);
         SizeChangeCheck->setEnabled(!on);
     });
-    DispCheck = addSwitch(u"表示(&S)"_s, shown != 0, [part](bool on) {
+    addSwitch(u"表示(&S)"_s, shown != 0, [part](bool on) {
         Qmi_SetPartsDisp(part.part, on);
         tellWhenHidden(part.part);
     });
@@ -238,6 +240,8 @@ void Prt_AllocateForm::restore()
         storey.restoreHeight();
     placeAll(m_atOpening);
     NameText->setText(m_nameAtOpening);
+    for (const auto &[check, on] : m_switches)
+        check->setChecked(on);
     if (m_details)
         m_details->RestoreDetail();
     for (NumberEdit *field : findChildren<NumberEdit *>())

@@ -46,7 +46,8 @@ private:
 
     QLineEdit *NameText = nullptr;
     NumberEdit *LocateText[3] = {}, *RotateText[3] = {}, *sizeText[3] = {};
-    QCheckBox *LockCheck = nullptr, *DispCheck = nullptr, *SizeChangeCheck = nullptr;
+    QCheckBox *SizeChangeCheck = nullptr;
+    std::vector<std::pair<QCheckBox *, bool>> m_switches; // as they were at opening
     QPushButton *RestoreCmd = nullptr;
     PartDetails *m_details = nullptr; // of a single part
     QPointer<QDialog> m_lightWindow;

@@ -2,6 +2,7 @@
 
 #include "main/shapes/shapedialog.h"
 #include "main/parts/company.h"
+#include "main/parts/locking.h"
 #include "main/parts/wallopenings.h"
 #include "main/parts/wayback.h"
 
@@ -122,6 +123,7 @@ private:
     ShapeValues m_untyped; // the same with a wall's opening as it would be if it weren't typed
     std::optional<WallStart> m_wallStart;
     ShapePage m_page;
+    const bool m_wasLocked;
     bool m_locked;
 };
 
@@ -134,8 +136,9 @@ ShapeDialog::ShapeDialog(const EditedShape &shape)
       m_wayBack({SceneObject::Shape(shape.model, shape.shape)}),
       m_typed(::putPlacement(SceneObject::Shape(shape.model, shape.shape))), m_values(m_atOpening),
       m_untyped(m_atOpening), m_page{this, m_fields, m_values, m_shape, new QVBoxLayout, [this] { writeValues(); }},
-      m_locked(MDL_MAIN::IsShapeHandleAllOff())
+      m_wasLocked(MDL_MAIN::IsShapeHandleAllOff()), m_locked(m_wasLocked)
 {
+    undoSwitchesWithScene({SceneObject::Shape(shape.model, shape.shape)});
     setWindowIcon(Pictures::icon(RX_UICTL::shapePicture(int(m_kind.kind))));
     m_fields.onShow([this] { keepFittedOpenings(); }); // before the fields that show them
     auto *sample = new ShapeSample(m_shape, m_values);
@@ -373,6 +376,8 @@ void ShapeDialog::restore()
 {
     m_values = m_untyped = m_atOpening;
     m_typedPlace = Vec3(0);
+    m_locked = m_wasLocked;
+    MDL_MAIN::SetShapeHandleSwitch(m_locked);
 }
 
 ShapeDialog::WallStart &ShapeDialog::wallStart()

@@ -198,11 +198,15 @@ TEST_F(Showing, PicturesGoWithTheWallOnWhichTheyHangAndFurnitureBeforeItStays)
     EXPECT_EQ(partInTheMiddle(), shelf);
 }
 
-TEST_F(Showing, ResettingTheScreenBringsRoofsAndWallsBack)
+TEST_F(Showing, ResettingTheScreenBringsBackAllThatTheUserHasPutAway)
 {
     choose("PartsDispModeSelect(2)");
     choose("WallDispModeSubMenu(2)");
+    choose("PaletteShowMenu");
+    Qmi_SetDrawOption(Cataract, 255);
     choose("ResetAllMenu");
+    EXPECT_TRUE(window->actions()["PaletteShowMenu"]->isChecked());
+    EXPECT_EQ(Qmi_GetDrawOption(Cataract), 0);
     EXPECT_EQ(PartsDispMode, 0);
     EXPECT_EQ(WallDispMode, 0);
 }

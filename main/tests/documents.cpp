@@ -550,10 +550,22 @@ TEST_F(Documents, WorkThatWasDeclinedStaysInTheMenuAndWhatIsGivenUpIsNotOffered)
     addBox({0, 0, 0});
     endDocumentSession();
     start();
-    const Answers user{press(u"復元しない")};
+    {
+        const Answers user{press(u"復元しない")};
+        EXPECT_FALSE(offerRecovery());
+    }
+    for (int version = 0; version < 6; ++version) { // the user works on, saves, and ends
+        addBox({0, 0, 0}, {1000, 1000, 1000.0 + version});
+        awaitAutoSave();
+    }
+    save(path());
+    endDocumentSession();
+    start();
+    EXPECT_FALSE(lastRunEndedAbnormally());
     EXPECT_FALSE(offerRecovery());
     choose("AutoSaveFile(0)");
     EXPECT_EQ(parts(), 1);
+    EXPECT_THAT(UnsavedCopy::declined(), ElementsAre());
     EXPECT_TRUE(saveRecoveryCopy()) << "the session was to end, and goes on";
     giveUpWork();
     EXPECT_TRUE(saveRecoveryCopy()) << "the session ends";
@@ -595,7 +607,7 @@ TEST_F(Documents, WorkIsOfferedUntilTheUserHasDecided)
     EXPECT_EQ(SceneObject::Part(Qmi_GetChildPartsIndex(0, 0)).placement().position.x, 1);
     save(path());
     endDocumentSession();
-    EXPECT_THAT(UnsavedCopy::all(), ElementsAre());
+    EXPECT_THAT(UnsavedCopy::abandoned(), ElementsAre());
 }
 
 TEST_F(Documents, OfTwoCopiesOfTheSameWorkOnlyTheNewerIsOffered)

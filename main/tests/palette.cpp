@@ -248,7 +248,7 @@ TEST_F(Palette, WithoutAPlanHouseNoStepThrowsTheCameraAway)
             addBox({5000, 0, 0});
         for (const NaviGroup &group : naviGroups())
             for (const NaviStep &step : group.steps) {
-                if (step.command || step.kind == Walk || (drawn && step.kind == ExteriorCheck))
+                if (step.command || step.kind == Walk || (drawn && step.code.startsWith(u"CHCK_")))
                     continue;
                 const Camera before = cameraOf();
                 Mai_SelectNavi(step.code);

@@ -3,6 +3,7 @@
 #include "engine/files.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
+#include "main/parts/allocateform.h"
 #include "main/parts/moving.h"
 #include "main/shapes/creationsettings.h"
 #include "main/shapes/measuredpicture.h"
@@ -156,7 +157,7 @@ TEST_F(ShapeDialogs, EveryKindPreviewsCancelsAndConfirmsAsOneStep)
     }
 }
 
-TEST_F(ShapeDialogs, FollowHandlesAndCancelEvenWithoutUndoButKeepTheLock)
+TEST_F(ShapeDialogs, FollowHandlesAndCancelEvenWithoutUndo)
 {
     g_UndoInfo.SetEnabled(false);
     open(ShapeKind::Box);
@@ -168,7 +169,25 @@ TEST_F(ShapeDialogs, FollowHandlesAndCancelEvenWithoutUndoButKeepTheLock)
     RX_MAIN::CloseAllToolWindows();
     EXPECT_EQ(shapeDialog(), nullptr);
     EXPECT_EQ(values(), before);
-    EXPECT_TRUE(MDL_MAIN::IsShapeHandleAllOffFor(model, shape));
+    EXPECT_FALSE(SceneObject::Shape(model, shape).isLocked());
+}
+
+TEST_F(ShapeDialogs, AndThoseOfPartsTakeBackTheLockAtCancelAndByUndo)
+{
+    open(ShapeKind::Wall);
+    press(u"キャンセル"_s);
+    for (const SceneObject &object : {SceneObject::Shape(model, shape), SceneObject::Part(addBox({0, 0, 0}))})
+        for (const QString &button : {u"キャンセル"_s, u"OK"_s}) {
+            PRT_ALOC::Select({object});
+            choose("EditAttributeSubMenu(0)");
+            front = object.isShape() ? shapeDialog() : ToolWindow::shown<Prt_AllocateForm>();
+            press(u"ロック"_s);
+            EXPECT_TRUE(object.isLocked());
+            press(button);
+            EXPECT_EQ(object.isLocked(), button == u"OK");
+            undoSteps();
+            EXPECT_FALSE(object.isLocked());
+        }
 }
 
 TEST_F(ShapeDialogs, WrongNumbersBringTheirMessagesAndKeepTheDialogOpen)

@@ -3,6 +3,7 @@
 #include "controls/toolbar.h"
 #include "engine/files.h"
 #include "engine/motion.h"
+#include "engine/panelook.h"
 #include "main/commands/document.h"
 #include "main/core/house.h"
 #include "main/core/naviinfo.h"
@@ -10,6 +11,7 @@
 #include "main/core/viewgesture.h"
 #include "main/mainwindow/layouts.h"
 #include "main/mainwindow/toolbars.h"
+#include "main/navigation/navigation.h"
 #include "main/tests/looking.h"
 #include "main/uistate/layers.h"
 #include "main/views/diruvaviews.h"
@@ -74,6 +76,40 @@ TEST_F(Viewpoints, ARegisteredViewComesBackFromTheFile)
     choose("FixedViewMenu(1)");
     EXPECT_EQ(currentView().eye, saved);
     EXPECT_FALSE(isDocumentModified());
+}
+
+TEST_F(Viewpoints, OutsideAndInsideShowAllOfANewHouseWhateverWasLookedAtBefore)
+{
+    for (const QString &step : {u"CHCK_EXTR"_s, u"CHCK_INTR"_s}) {
+        Mai_SelectNavi(step);
+        turn();
+        FileNew();
+        const int house = addBox({30000, 0, 0}, {18000, 12000, 2700});
+        emit events().sceneChanged();
+        Mai_SelectNavi(step);
+        for (const Vec3 &corner : SceneObject::Part(house).corners())
+            EXPECT_TRUE(pane(PanePerspective)->rect().contains(pixel(PanePerspective, corner))) << step.toStdString();
+    }
+}
+
+TEST_F(Viewpoints, ThePerspectiveStepsBackFromAHouseThatOutgrowsItUntilTheUserMovesIt)
+{
+    FileNew();
+    const auto build = [](double width) {
+        asOneStep(QME_UNDO_CREATE_SHAPE, u"床"_s, [width] { addBox({0, 0, 0}, {width, width, 2700}); });
+    };
+    const Camera first = cameraOf();
+    build(1000);
+    EXPECT_EQ(cameraOf(), first) << "it is in sight";
+    for (const double width : {9000, 20000}) {
+        build(width);
+        EXPECT_TRUE(Qmi_ShowsWhole(PanePerspective)) << width;
+    }
+    EXPECT_EQ(g_UndoInfo.UndoCaption(), u"床"_s);
+    turn();
+    const Camera own = cameraOf();
+    build(50000);
+    EXPECT_EQ(cameraOf(), own);
 }
 
 TEST_F(Viewpoints, OneThatIsChosenWhileTheCameraGlidesIsNotLost)

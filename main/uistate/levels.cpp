@@ -256,4 +256,5 @@ void connectLevelCommands(MainWindow &window)
     actions.on("MoveDownMenu", [] { Mai_DispSelectLevel(EditSelection.SelectedParts); });
     actions.on("CreateChildPartsMenu", Prt_NameForm::createLevel);
     actions.onCheck("AddPartsToListMenu", listSelectedPart);
+    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] { formerLevels.clear(); });
 }

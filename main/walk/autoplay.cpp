@@ -1,5 +1,6 @@
 // "自動再生": the user picks a path, or the one round the house, and it plays.
 
+#include "main/foundation/events.h"
 #include "main/mainwindow/mainwindow.h"
 #include "main/views/smalldialog.h"
 #include "main/walk/linepath.h"
@@ -19,7 +20,7 @@ namespace Walk
 namespace
 {
 
-int g_PlayWalkIndex = 0; // the row that was chosen last
+int g_PlayWalkIndex = 0; // the row that was chosen last in this design
 
 void LocusForm(QWidget *owner)
 {
@@ -60,8 +61,8 @@ void LocusForm(QWidget *owner)
 }
 
 const AreaCommands commands([](Actions &actions, MainWindow &window) {
-    g_PlayWalkIndex = 0;
     actions.on("AutoPlayMenu", [&window] { LocusForm(&window); });
+    QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] { g_PlayWalkIndex = 0; });
 });
 
 } // namespace
