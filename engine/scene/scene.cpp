@@ -94,11 +94,13 @@ int Qmi_CopyParts(int part, int)
     return copyTree(state().history, source, part, source.parts.get(part)->parent);
 }
 
-int Qmi_CopyPartsToBuffer(int part, bool link)
+int Qmi_CopyPartsToBuffer(int part, bool link) { return Qmi_CopyPartsToBufferFrom(scene(), part, link); }
+
+int Qmi_CopyPartsToBufferFrom(const SceneData &earlier, int part, bool link)
 {
-    if (part <= 0 || !scene().parts.get(part))
+    if (part <= 0 || !earlier.parts.get(part))
         return -1;
-    state().copies.parts = {excerpt(scene(), {&part, 1}), part, link};
+    state().copies.parts = {excerpt(earlier, {&part, 1}), part, link};
     return 0;
 }
 

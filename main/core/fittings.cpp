@@ -298,8 +298,6 @@ std::vector<int> fittingsIn(const SceneObject &object)
     for (Fitting &fitting : walls.empty() ? std::vector<Fitting>() : fittingsAmong(all)) {
         if (object.isShape()) // but a skirting board has none
             std::erase_if(fitting.walls, [&](int wall) { return !all[wall].holds(fitting.part.corners()); });
-        else if (!fitting.walls.empty())
-            fitting.walls.resize(1);
         if (std::ranges::any_of(fitting.walls, isOfObject))
             parts.push_back(fitting.part.part);
     }

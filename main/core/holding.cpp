@@ -69,28 +69,6 @@ double heightAt(const Vec3 &place, const Rest &rest, Objects without)
     return onFurniture ? standingHeight(space, place, without) : groundHeight(space, place, without);
 }
 
-/// The nearest walls around what touches nothing, such as a lamp in a room without a ceiling.
-std::vector<PickHit> wallsAround(const SceneObject &thing)
-{
-    constexpr int Ways = 8, MostOpen = 2, Nearest = 3;
-    const Box3 box = thing.viewBox();
-    std::vector<PickHit> walls;
-    int open = 0;
-    for (int way = 0; way < Ways; ++way) {
-        std::vector<PickHit> hits =
-            wholeHouseAlong({(box.min + box.max) / 2.0, unitVector(0, way * 360.0 / Ways)}, {&thing, 1});
-        std::erase_if(hits, [](const PickHit &hit) { return !isWall(hit) && !fittingOf(hit); });
-        open += hits.empty();
-        if (!hits.empty() && !fittingOf(hits[0])) // of two rooms wall in wall its own comes first
-            walls.push_back(hits[0]);
-    }
-    if (open > MostOpen || walls.size() < Nearest)
-        return {};
-    std::ranges::sort(walls, {}, &PickHit::distance);
-    walls.resize(Nearest);
-    return walls;
-}
-
 /// At the back of a cupboard or a shelf that is too deep to be one of `thingsOnWalls`, or of a curtain. Its middle may
 /// be before a window.
 std::optional<PickHit> wallBehind(const SceneObject &thing)
@@ -169,7 +147,26 @@ Hold holdOf(const SceneObject &thing)
             return {Hold::Hanging, above};
     if (const auto wall = belongsToCeiling(thing.part) ? std::nullopt : wallBehind(thing))
         return {Hold::OnWall, {*wall}};
-    return {Hold::None, wallsAround(thing)};
+    return {Hold::None, wallsAround((box.min + box.max) / 2.0, {&thing, 1})};
+}
+
+std::vector<PickHit> wallsAround(const Vec3 &place, Objects without)
+{
+    constexpr int Ways = 8, MostOpen = 2, Nearest = 3;
+    std::vector<PickHit> walls;
+    int open = 0;
+    for (int way = 0; way < Ways; ++way) {
+        std::vector<PickHit> hits = wholeHouseAlong({place, unitVector(0, way * 360.0 / Ways)}, without);
+        std::erase_if(hits, [](const PickHit &hit) { return !isWall(hit) && !fittingOf(hit); });
+        open += hits.empty();
+        if (!hits.empty() && !fittingOf(hits[0])) // of two rooms wall in wall its own comes first
+            walls.push_back(hits[0]);
+    }
+    if (open > MostOpen || walls.size() < Nearest)
+        return {};
+    std::ranges::sort(walls, {}, &PickHit::distance);
+    walls.resize(Nearest);
+    return walls;
 }
 
 Box3 standingBox(const SceneObject &thing)

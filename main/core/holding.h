@@ -18,6 +18,8 @@ struct Hold {
     double depth = 0;          // by which it reaches into what it stands on, like a tree into the lawn
 };
 Hold holdOf(const SceneObject &thing);
+/// The nearest walls around a place in a room, such as that of a lamp without a ceiling; none where it is open.
+std::vector<PickHit> wallsAround(const Vec3 &place, std::span<const SceneObject> without);
 
 /// Its box from where it stands on.
 Box3 standingBox(const SceneObject &thing);

@@ -9,6 +9,7 @@
 #include "engine/shapes.h"
 #include "main/core/camera.h"
 #include "main/core/fittings.h"
+#include "main/core/floors.h"
 #include "main/core/hungthings.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -491,7 +492,9 @@ Box3 boxOf(const PickHit &hit)
 double widthOf(const PickHit &hit)
 {
     const Box3 box = boxOf(hit);
-    return std::min(box.max.x - box.min.x, box.max.y - box.min.y);
+    const double width = std::min(box.max.x - box.min.x, box.max.y - box.min.y);
+    const bool isDrawn = hit.part == EditSelection.CurrentParts || Qmi_GetPartsLayerDispSW(hit.part);
+    return isDrawn && width < FloorWidth && !floorAround(hit.part, hit.shape).empty() ? FloorWidth : width;
 }
 
 SceneObject objectOf(const PickHit &hit)
@@ -528,10 +531,16 @@ bool isThing(const SceneObject &object)
 
 bool isStorey(const SceneObject &object) { return !object.isShape() && Qmi_GetPartsLayerDispSW(object.part); }
 
-bool isPiece(const SceneObject &object)
+static bool hasWalls(int part)
 {
-    return isStorey(object) || (!object.isShape() && !wallsWithin(object.part).empty());
+    const int model = Qmi_GetPartsModelIndex(part), shapes = Qmi_GetShapeNum(model);
+    for (int shape = 0; shape < shapes; ++shape)
+        if (isWallShape(model, shape))
+            return true;
+    return std::ranges::any_of(childrenOf(part), hasWalls);
 }
+
+bool isPiece(const SceneObject &object) { return isStorey(object) || (!object.isShape() && hasWalls(object.part)); }
 
 Box3 bodyOf(const SceneObject &object)
 {

@@ -103,15 +103,15 @@ bool bearsNothing(const PickHit &hit);
 
 /// The wall in which a door or window stands.
 std::optional<WholeWall> wallOf(int fitting);
-/// The doors and windows that pass through a wall, or that belong to the walls of a room, a storey or a house, wherever
-/// they are in the tree.
+/// The doors and windows that pass through a wall, or through those of a room, a storey or a house, wherever they are
+/// in the tree.
 std::vector<int> fittingsIn(const SceneObject &object);
 
 /// Of a point that counts in the part.
 double heightOf(Vec3 point, int part);
 /// Around the hit shape, in the coordinates of the panes.
 Box3 boxOf(const PickHit &hit);
-/// Its lesser measure over the plan.
+/// Its lesser measure over the plan; a piece of a floor is as wide as that (main/core/floors.h).
 double widthOf(const PickHit &hit);
 
 /// What a click on the hit selects first: a shape of the level or of its storeys, a wall, a door or window, also those

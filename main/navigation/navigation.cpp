@@ -97,13 +97,16 @@ void openPalette(const NaviStep &step)
     selectTab(step);
 }
 
+/// A drawn house may have storeys of any name, and no tab for its site: there the user's own storey is meant, or all.
 void selectFloors(NaviStep::Floors floors)
 {
     using enum NaviStep::Floors;
-    if (floors != Keep && hasHouse())
-        RX_UICTL::HighlightFloorGroup(floors == Storey ? u"*階　"_s
-                                      : floors == Site ? u"　敷地　"_s
-                                                       : u"　全体　"_s,
+    if (floors == Storey && !hasHouse())
+        RX_UICTL::returnFloorTabs();
+    else if (floors != Keep)
+        RX_UICTL::HighlightFloorGroup(floors == Storey               ? u"*階　"_s
+                                      : floors == Site && hasHouse() ? u"　敷地　"_s
+                                                                     : u"　全体　"_s,
                                       true);
 }
 

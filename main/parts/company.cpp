@@ -8,12 +8,15 @@
 #include "main/core/fittings.h"
 #include "main/core/holding.h"
 #include "main/core/house.h"
+#include "main/core/insides.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
 #include "main/parts/moving.h"
 #include "main/parts/wallopenings.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 
 namespace
 {
@@ -33,19 +36,18 @@ bool isBearer(const SceneObject &object)
            box.max.z < floor + Touch; // the ceiling of a closet, under a low attic
 }
 
+bool isFurniture(const SceneObject &object) { return !object.isShape() && isThing(object); }
+
 bool isPieceOf(const SceneObject &object, const SceneObject &whole)
 {
     return object == whole ||
            (!whole.isShape() && isPartWithin(object.isShape() ? object.frame() : object.part, whole.part));
 }
 
-/// A storey, or a whole house: then it stands by itself.
-bool hasStoreys(int part) { return Qmi_GetPartsLayerDispSW(part) || std::ranges::any_of(childrenOf(part), hasStoreys); }
-
 /// Nobody has built anything into a whole house that was read in.
 bool mayHoldBuilding(const SceneObject &object)
 {
-    return isStorey(object) || (isPiece(object) && !hasStoreys(object.part));
+    return isStorey(object) || (isPiece(object) && !holdsStoreys(object.part));
 }
 
 /// What was built into a room or storey begins and ends at its walls. When some of them stand on it or run through it,
@@ -75,10 +77,14 @@ class Gathering
 public:
     explicit Gathering(Objects bearers, bool onRugs = false) : m_moving(bearers.begin(), bearers.end())
     {
-        for (size_t i = 0; i < bearers.size(); ++i)
-            if (onRugs || isBearer(bearers[i]))
-                addBodiesOf(i);
+        addBodies(0, onRugs);
+        for (const SceneObject &bearer : bearers) {
+            if (!bearer.isShape())
+                m_parts.insert(bearer.part);
+            liesIn(bearer.frame(), [this](int part) { return !m_aroundBearers.insert(part).second; });
+        }
         m_mayHoldBuilding = std::ranges::any_of(bearers, mayHoldBuilding);
+        m_arePieces = std::ranges::any_of(bearers, isPiece);
         list(EditSelection.CurrentParts);
         for (bool found = true; found;) {
             const size_t before = held.size();
@@ -88,23 +94,48 @@ public:
     }
     std::vector<Held> held;
 
+    /// What hangs from the bearers, but in the rooms below.
+    std::vector<SceneObject> hungBelow() const
+    {
+        std::vector<SceneObject> hung;
+        for (const Waiting &one : m_waiting)
+            if (one.hold && one.hold->kind == Hold::Hanging &&
+                std::ranges::all_of(one.hold->by, [this](const PickHit &hit) { return bodyAt(hit); }))
+                hung.push_back(one.object);
+        return hung;
+    }
+
 private:
     struct Waiting {
         SceneObject object;
         Box3 box;
+        bool isFurniture;
         std::optional<Hold> hold{};
+        std::optional<int> piece{}; // around it
     };
     struct Body {
         SceneObject object;
         Box3 box;
         size_t member;
+        bool isPiece;
     };
 
     /// What stands back to back with a wall is the same wall.
-    void addBodiesOf(size_t member)
+    void addBodies(size_t first, bool ofRugs)
     {
-        for (const SceneObject &body : withAllPieces(WallThickness({m_moving[member]}).objects()))
-            m_bodies.push_back({body, body.viewBox(), member});
+        std::vector<SceneObject> bearers;
+        std::vector<size_t> members;
+        for (size_t i = first; i < m_moving.size(); ++i)
+            if (ofRugs || isBearer(m_moving[i])) {
+                bearers.push_back(m_moving[i]);
+                members.push_back(i);
+            }
+        const WallThickness walls(bearers);
+        for (size_t i = 0; i < walls.objects().size(); ++i)
+            for (const SceneObject &body : withAllPieces({walls.objects()[i]})) {
+                m_numbers.try_emplace({body.part, body.model, body.shape}, m_bodies.size());
+                m_bodies.push_back({body, body.viewBox(), members[walls.leaderOf(i)], isPiece(body)});
+            }
     }
 
     /// In whatever part of the house furniture is. What was built into a room or storey lies beside it in the tree, and
@@ -116,12 +147,11 @@ private:
             add(SceneObject::Shape(model, shape));
         for (const int child : childrenOf(part)) {
             const SceneObject object = SceneObject::Part(child);
-            if (std::ranges::any_of(m_moving, [&](const SceneObject &moving) { return isPieceOf(object, moving); }))
+            if (m_parts.contains(child))
                 continue;
-            const bool holdsBearer = std::ranges::any_of(
-                m_moving, [child](const SceneObject &moving) { return isPartWithin(moving.frame(), child); });
+            const bool holdsBearer = m_aroundBearers.contains(child);
             const bool mayBeBuiltIn =
-                m_mayHoldBuilding && isAroundBearers && !isBuildingElement(child) && !hasStoreys(child);
+                m_mayHoldBuilding && isAroundBearers && !isBuildingElement(child) && !holdsStoreys(child);
             if (!holdsBearer && (isThing(object) || mayBeBuiltIn))
                 add(object);
             if (holdsBearer || !isThing(object))
@@ -131,7 +161,7 @@ private:
     void add(const SceneObject &object)
     {
         if (!object.isLocked())
-            m_waiting.push_back({object, object.viewBox()});
+            m_waiting.push_back({object, object.viewBox(), isFurniture(object)});
     }
 
     bool isNear(const Waiting &one) const
@@ -146,7 +176,7 @@ private:
     /// Of the building only what was built into a room or storey that moves.
     bool mayGo(const Waiting &one) const
     {
-        if (!one.object.isShape() && isThing(one.object))
+        if (one.isFurniture)
             return true;
         return std::ranges::any_of(m_bodies, [&](const Body &body) {
             return mayHoldBuilding(body.object) && glm::all(glm::greaterThan(one.box.min, body.box.min - Touch)) &&
@@ -157,8 +187,10 @@ private:
 
     const Body *bodyAt(const PickHit &hit) const
     {
-        const auto found = std::ranges::find_if(m_bodies, [&](const Body &body) { return isOf(body.object, hit); });
-        return found != m_bodies.end() ? &*found : nullptr;
+        auto found = m_numbers.find({-1, hit.model, hit.shape});
+        for (int part = hit.part; part > 0 && found == m_numbers.end(); part = Qmi_GetParentPartsIndex(part))
+            found = m_numbers.find({part, -1, -1});
+        return found != m_numbers.end() ? &m_bodies[found->second] : nullptr;
     }
 
     /// Doors and windows belong to their wall, and so does what hangs there.
@@ -175,8 +207,6 @@ private:
 
     Hold holdOf(const SceneObject &object)
     {
-        if (!object.isShape() && isFitting(object.part) && wallAround(object))
-            return {}; // `WallOpenings` takes it along
         Hold hold = ::holdOf(object);
         for (PickHit &hit : hold.by)
             if (const auto fitting = fittingOf(hit); fitting && (hold.kind == Hold::OnWall || !bodyAt(hit)))
@@ -188,30 +218,60 @@ private:
         return hold;
     }
 
+    /// A piece takes what is in it: not the lamps of the room below, and of what touches two rooms only its own. All
+    /// else takes what would fall without it.
+    const Body *bearerOf(Waiting &one) const
+    {
+        const std::vector<PickHit> &by = one.hold->by;
+        std::vector<const Body *> bodies;
+        std::ranges::transform(by, std::back_inserter(bodies), [this](const PickHit &hit) { return bodyAt(hit); });
+        const bool isHeld = !by.empty() && std::ranges::count(bodies, nullptr) == 0;
+        if (!one.isFurniture || (isHeld && std::ranges::none_of(bodies, &Body::isPiece))) {
+            const bool isBeside =
+                one.hold->kind == Hold::None && isHeld && std::ranges::count(bodies, bodies[0]) == std::ssize(bodies);
+            return isHeld && !isBeside ? bodies[0] : nullptr; // a single wall isn't what is around it
+        }
+        if (!m_arePieces ||
+            (one.hold->kind == Hold::Standing && !by.empty() && !bodies[0] && isFurniture(objectOf(by[0]))))
+            return nullptr; // it goes with the table that goes
+        if (!one.piece)
+            one.piece = pieceAround(one.object, *one.hold);
+        const auto around = std::ranges::find_if(m_bodies, [&](const Body &body) {
+            return body.isPiece && *one.piece > 0 && isPartWithin(*one.piece, body.object.part);
+        });
+        return around != m_bodies.end() ? &*around : nullptr;
+    }
+
     bool takes(Waiting &one)
     {
-        if (std::ranges::any_of(held, [&](const Held &other) { return isPieceOf(one.object, other.object); }))
+        if (liesIn(one.object.isShape() ? one.object.frame() : one.object.part,
+                   [this](int part) { return m_parts.contains(part); }))
             return true;
         if (!isNear(one) || !mayGo(one))
             return false;
+        if (!one.object.isShape() && isFitting(one.object.part) && wallAround(one.object))
+            return true; // `WallOpenings` takes it along
         if (!one.hold)
             one.hold = holdOf(one.object);
-        const std::vector<PickHit> &by = one.hold->by;
-        if (by.empty() || !std::ranges::all_of(by, [this](const PickHit &hit) { return bodyAt(hit); }))
+        const Body *bearer = bearerOf(one);
+        if (!bearer)
             return false;
-        const Body *holder = bodyAt(by[0]);
-        if (one.hold->kind == Hold::None && !isPiece(holder->object) &&
-            std::ranges::all_of(by, [&](const PickHit &hit) { return bodyAt(hit) == holder; }))
-            return false; // a single wall isn't what is around it
-        held.push_back({one.object, holder->member, *one.hold});
+        if (one.hold->by.empty()) // on the bare ground between walls
+            one.hold->by = {{.part = bearer->object.part, .point = footPoints(one.box)[0], .normal = {0, 0, 1}}};
+        held.push_back({one.object, bearer->member, *one.hold});
         m_moving.push_back(one.object);
-        addBodiesOf(m_moving.size() - 1);
+        if (!one.object.isShape())
+            m_parts.insert(one.object.part);
+        addBodies(m_moving.size() - 1, true);
         return true;
     }
 
-    bool m_mayHoldBuilding = false;
+    bool m_mayHoldBuilding = false, m_arePieces = false;
     std::vector<SceneObject> m_moving; // the bearers and all that has been found
+    std::set<int> m_parts;             // among these
+    std::set<int> m_aroundBearers;     // in which they lie
     std::vector<Body> m_bodies;
+    std::map<std::tuple<int, int, int>, size_t> m_numbers; // of bodies, by their part, model and shape
     std::vector<Waiting> m_waiting;
     std::vector<WallFrame> m_walls;
 };
@@ -224,6 +284,8 @@ std::vector<SceneObject> thingsOn(Objects bearers, bool onRugs)
         things.push_back(held.object);
     return things;
 }
+
+std::vector<SceneObject> hungBelow(Objects storeys) { return Gathering(storeys).hungBelow(); }
 
 void letDown(std::vector<SceneObject> things)
 {
@@ -272,6 +334,9 @@ Company::Company(Objects bearers) : m_bearers(bearers.size())
         add(object, holder, hold);
         m_objects.push_back(object);
     }
+    for (const SceneObject &bearer : bearers)
+        for (const SceneObject &thing : isStorey(bearer) ? strangersIn(bearer.part) : std::vector<SceneObject>())
+            m_strangers.push_back({thing, whereaboutsOf(thing), matrixBetween(thing.frame(), 0)});
     std::vector<SceneObject> rugs(bearers.begin(), bearers.end());
     std::erase_if(rugs, isBearer);
     if (rugs.empty())
@@ -453,6 +518,10 @@ double Company::riseOf(const Member &member) const
 
 void Company::follow() const
 {
+    for (const auto &[object, start, toScene] : m_strangers) {
+        const glm::dmat4 back = glm::inverse(matrixBetween(object.frame(), 0)) * toScene;
+        setWhereabouts(object, {carried(start.now, back), carried(start.home, back)});
+    }
     findBeside();
     for (size_t i = m_bearers; i < m_members.size(); ++i) {
         const Member &member = m_members[i];

@@ -11,9 +11,11 @@
 #include <vector>
 
 /// What goes along with these, and on with that: furniture that nothing else holds. A room, a storey or a house is one
-/// piece with all that is in it. Doors and windows follow their walls (`WallOpenings`), and from a rug nobody wants to
-/// clear the sofa, unless asked for. What is locked stays.
+/// piece with all that is in it (main/core/insides.h). Doors and windows follow their walls (`WallOpenings`), and from
+/// a rug nobody wants to clear the sofa, unless asked for. What is locked stays.
 std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers, bool onRugs = false);
+/// What hangs from their floors in the rooms below.
+std::vector<SceneObject> hungBelow(std::span<const SceneObject> storeys);
 /// Furniture of the part that may stand by itself, also in its rooms and storeys. What is locked stays.
 std::vector<SceneObject> standingIn(int part);
 /// Down to what is below them, when something has gone from there.
@@ -46,6 +48,12 @@ private:
         bool isLeft = false;          // stood on a rug that goes
         std::shared_ptr<const RoomSize> room{};
     };
+    /// In the part of a storey, but not in it: it stays.
+    struct Stranger {
+        SceneObject object;
+        Whereabouts start;
+        glm::dmat4 toScene;
+    };
     void add(const SceneObject &object, size_t holder, const Hold &hold) const;
     std::optional<Whereabouts> placeOf(const Member &member) const;
     Vec3 wayBeforeWall(const Member &member, const Placement &home) const;
@@ -59,4 +67,5 @@ private:
     mutable std::vector<Member> m_members; // what a floor reaches joins them
     size_t m_bearers = 0;
     std::vector<SceneObject> m_objects;
+    std::vector<Stranger> m_strangers;
 };

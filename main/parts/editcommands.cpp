@@ -1,6 +1,7 @@
 // The edit menu: undo and redo, cut, copy, paste, delete, lock and align, on parts and shapes alike.
 
 #include "engine/copies.h"
+#include "engine/engineaside.h"
 #include "engine/files.h"
 #include "engine/placement.h"
 #include "engine/shapes.h"
@@ -8,6 +9,7 @@
 #include "main/core/dividedwall.h"
 #include "main/core/fittings.h"
 #include "main/core/house.h"
+#include "main/core/insides.h"
 #include "main/core/outofwalls.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -349,6 +351,17 @@ void arrived(int part)
     emit events().partAdded(part);
 }
 
+/// A door between two rooms has stayed when one of them was cut.
+bool isThereAlready(const SceneObject &copy)
+{
+    const auto isIt = [&](const Fitting &other) {
+        return other.part != copy && other.part.name() == copy.name() &&
+               glm::distance(footOf(other.part), footOf(copy)) < 1;
+    };
+    return !copy.isShape() && isFitting(copy.part) &&
+           std::ranges::any_of(fittingsAmong(framesOf(wallsWithin(0))), isIt);
+}
+
 void pasteCompany(const SceneObject &pasted)
 {
     const glm::dmat4 change = matrixOf(pasted) * glm::inverse(copiedCompany.source);
@@ -356,7 +369,9 @@ void pasteCompany(const SceneObject &pasted)
     for (const auto &[addTo, placement, toScene] : copiedCompany.members) {
         const SceneObject copy = addTo(target);
         copy.setPlacement(carried(placement, matrixBetween(0, target) * change * toScene));
-        if (!copy.isShape())
+        if (isThereAlready(copy))
+            Qmi_DeleteParts(copy.part);
+        else if (!copy.isShape())
             arrived(copy.part);
     }
 }
@@ -379,10 +394,31 @@ void undoOrRedo(int redo)
     RX_MAIN::RedrawAllPanes();
 }
 
+/// What is in the part of a storey without being in it goes to the level, and stays where it is.
+void leaveStrangers(const SceneObject &storey)
+{
+    const int level = EditSelection.CurrentParts;
+    for (const SceneObject &thing : isStorey(storey) ? strangersIn(storey.part) : std::vector<SceneObject>()) {
+        const Placement there = placementIn(thing.placement(), thing.frame(), level);
+        if (thing.isShape())
+            copierOf(thing)(level).setPlacement(there);
+        else if (Qmi_MoveParts(thing.part, level) >= 0)
+            thing.setPlacement(there);
+    }
+}
+
+std::shared_ptr<const SceneData> withoutStrangers(const SceneObject &storey)
+{
+    const EngineAside aside;
+    leaveStrangers(storey);
+    return Qmi_Snapshot();
+}
+
 void remove(const std::vector<SceneObject> &objects, UndoType type, const QString &caption)
 {
     PRT_ALOC::EndAllocation();
     UndoRecord record(type, caption);
+    std::ranges::for_each(objects, leaveStrangers);
     leavePasteOffset(objects);
     const bool comesBack = type == QME_UNDO_CUT || type == QME_UNDO_TREE_CUT; // then no more goes than was copied
     comesBack ? void(pasteOffset.onlyHere = objects[0].name()) : void(cutBehind(objects));
@@ -537,7 +573,7 @@ bool Clipboard::copy(const SceneObject &source, bool link, bool inPlace)
                               QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
         return false;
     if ((source.isShape() ? Qmi_CopyShapeToBuffer(source.model, source.shape)
-                          : Qmi_CopyPartsToBuffer(source.part, link)) < 0)
+                          : Qmi_CopyPartsToBufferFrom(*withoutStrangers(source), source.part, link)) < 0)
         return false;
     g_ClipKind = source.isShape() ? ClipShape : ClipPart;
     copyCompany(source);

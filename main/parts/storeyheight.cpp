@@ -4,6 +4,7 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/house.h"
+#include "main/core/insides.h"
 #include "main/core/partqueries.h"
 #include "main/foundation/state.h"
 #include "main/parts/footing.h"
@@ -96,11 +97,12 @@ std::vector<StoreyHeight> StoreyHeight::of(const std::vector<SceneObject> &movin
 }
 
 StoreyHeight::StoreyHeight(const SceneObject &storey)
-    : m_storey(storey), m_layers(layersMovingWith(storey.part)), m_box(storey.viewBox()), m_base(heightOfBase(storey))
+    : m_storey(storey), m_layers(layersMovingWith(storey.part)), m_base(heightOfBase(storey))
 {
-    for (const int layer : m_layers)
-        m_box = around(m_box, SceneObject::Part(layer).viewBox());
     list(EditSelection.CurrentParts, false);
+    m_box = builtBoxOf(storey);
+    for (const int layer : m_layers)
+        m_box = around(m_box, builtBoxOf(SceneObject::Part(layer)));
     const bool isOnBuilding = standsOnBuilding();
     if (isOnBuilding) {
         std::vector<SceneObject> layers;
@@ -118,26 +120,27 @@ StoreyHeight::StoreyHeight(const SceneObject &storey)
             if (body.takesThings())
                 whole.push_back(body.object);
     m_things = Company(whole);
-    for (const int layer : m_layers)
-        findOnGround(layer);
-    for (const Body &above : m_above)
-        if (isStorey(above.object))
-            findOnGround(above.object.part);
+    for (const int with : {int(Foot), int(Top), Foot | Top}) {
+        std::vector<SceneObject> floors;
+        if (with == Foot)
+            floors.push_back(m_storey);
+        for (const Body &above : m_above)
+            if (above.foot == with && !above.object.isShape())
+                floors.push_back(above.object);
+        for (const SceneObject &lamp : floors.empty() ? floors : hungBelow(floors))
+            m_hung.push_back(
+                {lamp, lamp.placement(), lamp.viewBox(), with, with, isPartWithin(lamp.part, m_storey.part)});
+    }
 }
 
-/// Of the things in a storey those that stand deep below it, on what isn't its own, and keep their height.
-void StoreyHeight::findOnGround(int layer)
+/// Without furniture: a lamp may hang down into the hall.
+Box3 StoreyHeight::builtBoxOf(const SceneObject &object) const
 {
-    const double base = heightOfBase(SceneObject::Part(layer));
-    for (const int child : childrenOf(layer)) {
-        const SceneObject thing = SceneObject::Part(child);
-        const double foot = standingBox(thing).min.z;
-        if (foot > base - HeadRoom || isFitting(child) || !isThing(thing))
-            continue;
-        const Hold hold = holdOf(thing);
-        if (hold.kind == Hold::Standing && (hold.by.empty() || !isPartWithin(hold.by[0].part, layer)))
-            m_onGround.emplace_back(thing, foot);
-    }
+    std::optional<Box3> box;
+    for (const Body &body : m_bodies)
+        if (!object.isShape() && body.object.isShape() && isPartWithin(body.object.frame(), object.part))
+            box = box ? around(*box, body.box) : body.box;
+    return box.value_or(object.viewBox());
 }
 
 bool StoreyHeight::Body::isWall() const { return object.isShape() && isWallShape(object.model, object.shape); }
@@ -172,9 +175,13 @@ void StoreyHeight::list(int part, bool isCarried)
         const int own = isInStorey(object.isShape() ? part : object.part) ? Foot : Nothing;
         return Body{object, object.placement(), object.viewBox(), own, own, isCarried};
     };
+    const std::vector<SceneObject> strangers =
+        isStorey(SceneObject::Part(part)) ? strangersIn(part) : std::vector<SceneObject>();
     const int model = Qmi_GetPartsModelIndex(part);
     for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
-        if (const WholeWall wall = wholeWall(part, shape); wall.pieces.empty() || wall.pieces.front() == shape)
+        if (const WholeWall wall = wholeWall(part, shape);
+            (wall.pieces.empty() || wall.pieces.front() == shape) &&
+            std::ranges::count(strangers, SceneObject::Shape(model, shape)) == 0)
             m_bodies.push_back(bodyOf(SceneObject::Shape(model, shape)));
     for (const int child : childrenOf(part)) {
         const SceneObject object = SceneObject::Part(child);
@@ -325,7 +332,7 @@ void StoreyHeight::addAbove()
 {
     std::vector<Body> holders;
     const auto add = [&](const SceneObject &object) {
-        const Box3 box = object.viewBox();
+        const Box3 box = builtBoxOf(object);
         if (!isThing(object) && box.min.z >= m_box.min.z && isWithin(middleOf(box), m_box))
             holders.push_back({object, object.placement(), box, Foot | Top, Foot | Top});
     };
@@ -435,12 +442,10 @@ void StoreyHeight::follow() const
     const bool isChanged = m_rise != 0 || m_growth != 0;
     if (!std::exchange(m_isChanged, isChanged) && !isChanged)
         return;
-    for (const std::vector<Body> *bodies : {&m_above, &m_bodies})
+    for (const std::vector<Body> *bodies : {&m_above, &m_bodies, &m_hung})
         for (const Body &body : *bodies)
             place(body);
     m_things.follow();
-    for (const auto &[thing, foot] : m_onGround)
-        thing.shift(Up * (foot - standingBox(thing).min.z));
 }
 
 void StoreyHeight::letDown() const

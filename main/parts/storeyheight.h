@@ -62,15 +62,15 @@ private:
     void joinTop();
     double way(int with) const;
     void place(const Body &body) const;
-    void findOnGround(int layer);
+    Box3 builtBoxOf(const SceneObject &object) const;
 
     SceneObject m_storey;
     std::vector<int> m_layers; // it and, in a ready house, the rooms and the outer walls around it
     Box3 m_box;
-    double m_base = 0, m_level = 0, m_height = 0;           // m_level: on which its walls stand
-    std::vector<Body> m_above, m_bodies;                    // what goes as it is, and what may be stretched
-    Company m_things;                                       // there
-    std::vector<std::pair<SceneObject, double>> m_onGround; // what was put into the garden from an upper storey's tab
+    double m_base = 0, m_level = 0, m_height = 0; // m_level: on which its walls stand
+    std::vector<Body> m_above, m_bodies;          // what goes as it is, and what may be stretched
+    std::vector<Body> m_hung;                     // lamps below the floors of what goes
+    Company m_things;                             // there
     mutable double m_rise = 0, m_growth = 0;
     mutable bool m_isChanged = false;
 };

@@ -5,21 +5,33 @@
 #include "main/parts/moving.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 
 namespace
 {
 constexpr double AroundCorner = 150; // by which a wall may be longer than the one before it
 constexpr double Skirting = 200;     // a wall is higher
 
-/// The number of the wall that the object is; -1 none.
-int numberOf(const SceneObject &object, const std::vector<WallFrame> &walls)
+/// Which of the walls an object is; -1 none.
+class WallNumbers
 {
-    const auto found = std::ranges::find_if(walls, [&](const WallFrame &frame) {
-        return object.isShape() && frame.wall().model == object.model &&
-               std::ranges::count(frame.wall().pieces, object.shape) > 0;
-    });
-    return found != walls.end() ? int(found - walls.begin()) : -1;
-}
+public:
+    explicit WallNumbers(const std::vector<WallFrame> &walls)
+    {
+        for (size_t number = 0; number < walls.size(); ++number)
+            for (const int piece : walls[number].wall().pieces)
+                m_numbers.try_emplace({walls[number].wall().model, piece}, int(number));
+    }
+    int of(const SceneObject &object) const
+    {
+        const auto found = m_numbers.find({object.model, object.shape});
+        return found != m_numbers.end() ? found->second : -1;
+    }
+
+private:
+    std::map<std::pair<int, int>, int> m_numbers; // by model and shape
+};
 
 bool isLining(const WholeWall &wall)
 {
@@ -79,7 +91,7 @@ bool cutBehind(const std::vector<SceneObject> &objects)
         if (!object.isShape() || Qmi_GetShapeType(object.model, object.shape) != int(ShapeKind::Wall))
             continue;
         const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
-        const int own = numberOf(object, walls);
+        const int own = WallNumbers(walls).of(object);
         for (const int other : behind(own, walls))
             if (isLonger(walls[other], walls[own])) {
                 const WallOpening covered = openingFor(walls[other].boxOf(walls[own].corners()));
@@ -95,14 +107,17 @@ WallThickness::WallThickness(const std::vector<SceneObject> &placed) : m_objects
     if (std::ranges::none_of(placed, &SceneObject::isShape))
         return;
     const std::vector<WallFrame> walls = framesOf(wallsWithin(0));
+    const WallNumbers numbers(walls);
+    std::set<int> taken;
+    for (const SceneObject &object : placed)
+        taken.insert(numbers.of(object));
     const auto known = [](const SceneObject &wall) { return Known{wall, wall.placement(), givenWay(wall)}; };
     for (const SceneObject &leader : placed)
-        if (const int own = numberOf(leader, walls); own >= 0) {
+        if (const int own = numbers.of(leader); own >= 0) {
             m_leaders.push_back(known(leader));
             for (const int number : behind(own, walls)) {
                 const WholeWall &wall = walls[number].wall();
-                const auto isIt = [&](const SceneObject &object) { return numberOf(object, walls) == number; };
-                if (isLonger(walls[number], walls[own]) || std::ranges::any_of(m_objects, isIt))
+                if (isLonger(walls[number], walls[own]) || !taken.insert(number).second)
                     continue;
                 m_objects.push_back(SceneObject::Shape(wall.model, std::ranges::min(wall.pieces)));
                 m_followers.push_back({known(m_objects.back()), m_leaders.size() - 1});

@@ -10,6 +10,7 @@
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/partfile.h"
 #include "main/parts/company.h"
+#include "main/parts/moving.h"
 #include "main/tests/designer.h"
 #include "main/uistate/layers.h"
 #include "platform/library.h"
@@ -367,10 +368,12 @@ struct Case {
         std::vector<const Known *> copied;
         for (const Known &known : after)
             if (std::ranges::count(old, &known) == 0 && known.object != now.object) {
-                const auto source = std::ranges::find_if(before, [&](const Known &source) {
-                    return change == Change::Copy && source.name == known.name && belongsToThing(source) &&
-                           hasGoneAlong(source, known);
-                });
+                const auto source =
+                    std::ranges::find_if(before, [&](const Known &source) { // or a door to the next room
+                        return change == Change::Copy && source.name == known.name &&
+                               (belongsToThing(source) || (thing.isLevel && source.isFitted && known.isFitted)) &&
+                               hasGoneAlong(source, known);
+                    });
                 source == before.end() ? add(known, &known, "is new there") : copied.push_back(&*source);
             }
         for (const Known &known : before)
@@ -683,6 +686,44 @@ TEST_F(GoesAlong, OfTwoRoomsWallInWallEachTakesItsOwnLamp)
          {"丸形シーリング", "right lamp", middleOf(wallsOf(right))}});
     for (const auto &[room, lamp] : {std::pair(left, "left lamp"), {right, "right lamp"}})
         EXPECT_EQ(thingsOn({&room, 1}), std::vector{named(lamp, designNow())->object}) << lamp;
+}
+
+TEST_F(GoesAlong, WhatIsOnTheSideOfARoomGoesWithItAndAllOfThatLeavesANeighbourItWasPushedInto)
+{
+    constexpr double Width = 3640, QuarterCell = 227.5; // between the middles of its walls
+    lookAt({0, 0, 0}, 4000);
+    put({{"洋室8畳", "left", {-3000, 0, 0}}, {"洋室8畳", "right", {3000, 0, 0}}});
+    const SceneObject rooms[] = {named("left", designNow())->object, named("right", designNow())->object};
+    rooms[1].setPlacement(rooms[0].placement());
+    rooms[1].shift({Width, 0, 0});
+    emit events().sceneChanged();
+    const double wall = (bodyOf(rooms[0]).min.x + bodyOf(rooms[0]).max.x) / 2 - 3000 + Width / 2;
+    put({{"片開きドア右吊元", "door", {wall, -900, 0}},
+         {"額絵", "left picture", {wall - 200, 700, 0}},
+         {"額絵", "right picture", {wall + 200, 700, 0}},
+         {"丸形シーリング", "right lamp", {wall + 1500, 0, 0}},
+         {"ワードローブ", "right chest", {wall + 350, 1400, 0}}});
+    for (const auto &[room, things] : {std::pair(rooms[0], std::vector<std::string>{"left picture"}),
+                                       {rooms[1], {"right picture", "right lamp", "right chest"}}}) {
+        std::vector<std::string> along;
+        for (const SceneObject &thing : thingsOn({&room, 1}))
+            along.push_back(thing.name().toStdString());
+        EXPECT_THAT(along, testing::UnorderedElementsAreArray(things));
+        PRT_ALOC::Select({room});
+        choose("CopyMenu(0)");
+        choose("PasteMenu");
+        EXPECT_EQ(std::ranges::count(designNow(), std::string("door"), &Known::name), 2) << "one for the copy";
+        choose("UndoMenu(0)");
+    }
+    const Design before = designNow();
+    for (const double way : {-QuarterCell, 2000.0}) {
+        PRT_ALOC::Select({rooms[1]});
+        Movement().shift({way, 0, 0});
+        emit events().sceneChanged();
+    }
+    for (const char *thing : {"right", "right picture", "right lamp", "right chest"})
+        EXPECT_NEAR(named(thing, designNow())->box.min.x - named(thing, before)->box.min.x, 2000 - QuarterCell, 0.1)
+            << thing;
 }
 
 TEST_F(GoesAlong, WhatGaveWayToASmallerWallHasItsSizeAndPlaceAgain)

@@ -7,6 +7,7 @@
 #include "main/core/holding.h"
 #include "main/core/house.h"
 #include "main/core/placement.h"
+#include "main/foundation/grid.h"
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/partfile.h"
 #include "main/materials/dressing.h"
@@ -542,23 +543,134 @@ TEST_F(Storeys, ACopyLiesBesideItsStoreyWhateverTabIsChosen)
     }
 }
 
-TEST_F(Storeys, WhatWasPutIntoTheGardenFromAnUpperTabStaysOnTheGround)
+TEST_F(Storeys, TakeNothingOfTheRoomBelowNorOfTheGarden)
 {
-    ASSERT_EQ(Qmi_LoadFile(-1, samplesFolder() + u"/二階建ての家.q3d"_s), 0);
-    emit events().documentReplaced();
+    const struct {
+        const char *house;
+        std::function<int()> make; // gives the upper storey or room
+        Vec3 room;                 // below it
+    } houses[] = {{"drawn",
+                   [this] {
+                       drawRooms(addLayer(u"1階"_s));
+                       const int upper = addLayer(u"2階"_s);
+                       drawRooms(upper);
+                       return upper;
+                   },
+                   {1000, 1000, 0}},
+                  {"drawn on loose walls",
+                   [this] {
+                       drawRooms(0);
+                       const int upper = addLayer(u"2階"_s);
+                       drawRooms(upper);
+                       return upper;
+                   },
+                   {1000, 1000, 0}},
+                  {"ready rooms",
+                   [] {
+                       const QString room = libraryFolder() + u"/PARTS/Kagu/17部屋/洋室8畳.q3d"_s;
+                       Qmi_LoadFile(0, room);
+                       const int upper = Qmi_LoadFile(0, room);
+                       SceneObject::Part(upper).shift({0, 0, 2450});
+                       return upper;
+                   },
+                   {0, 0, 0}},
+                  {"sample",
+                   [] {
+                       open(samplesFolder() + u"/二階建ての家.q3d"_s);
+                       SceneObject::Part(named(u"2階外壁"_s)).setLocked(false);
+                       return named(u"2階外壁"_s);
+                   },
+                   {6000, 2000, 0}}};
+    const auto drop = [](const char *part, const Vec3 &place, double height) {
+        g_BasePlane.z = height;
+        Qmi_SetTheCenter(place);
+        Furnishing::partCargo(libraryFolder() + u"/PARTS/"_s + QString::fromUtf8(part))
+            ->drop({PaneTop, pixel(PaneTop, place)});
+        g_BasePlane.z = 0;
+        return EditSelection.SelectedParts;
+    };
+    QTimer agreeing;
+    agreeing.callOnTimeout([] {
+        if (auto *question = qobject_cast<QMessageBox *>(QApplication::activeModalWidget()))
+            question->button(QMessageBox::Yes)->click();
+    });
+    agreeing.start(1);
+    const auto copy = [this] {
+        choose("CopyMenu(0)");
+        choose("PasteMenu");
+    };
+    const std::pair<const char *, std::function<void()>> gestures[] = {
+        {"move", [] { Movement().shift({300, 200, 0}); }},
+        {"turn", [] { Movement().turn(2, 90); }},
+        {"copy", copy},
+        {"cut", [this] { choose("CutMenu"); }},
+        {"delete", [this] { choose("DeleteMenu"); }}};
+    for (const auto &[house, make, room] : houses)
+        for (const auto &[name, play] : gestures) {
+            SCOPED_TRACE(testing::Message() << house << ", " << name);
+            Mai_Initialize();
+            emit events().documentReplaced();
+            const int upper = make();
+            emit events().sceneChanged();
+            choose("EditModeMenu");
+            RX_UICTL::SelectPlacementLayer(0);
+            Qmi_SetUnitFactor(2500);
+            const int lamp = drop("Shomei/14照明/01天井直付け/丸形シーリング.q3d", room, 10);
+            if (Qmi_GetPartsLayerDispSW(upper))
+                RX_UICTL::SelectPlacementLayer(upper);
+            const int bicycle = drop("Exterior/21外構/02車･庭/自転車.q3d", {13000, 4000, 0}, 0);
+            const Box3 hung = boxOf(lamp), stood = boxOf(bicycle);
+            ASSERT_TRUE(hung.max.z > 2300 && hung.max.z < 2800);
+            ASSERT_LT(stood.min.z, 10);
+            PRT_ALOC::Select({SceneObject::Part(upper)});
+            play();
+            const auto isThere = [](const Box3 &place) {
+                int count = 0;
+                for (int part = Qmi_GetNextPartsIndex(0); part >= 0; part = Qmi_GetNextPartsIndex(part))
+                    count +=
+                        glm::distance(boxOf(part).min, place.min) + glm::distance(boxOf(part).max, place.max) < 0.1;
+                return count > 0;
+            };
+            EXPECT_TRUE(isThere(hung));
+            EXPECT_TRUE(isThere(stood));
+        }
+}
+
+TEST_F(Storeys, ABushAndALampInTheHallDecideNothingWhenAStoreyIsRaised)
+{
+    open(samplesFolder() + u"/二階建ての家.q3d"_s);
     choose("EditModeMenu");
-    const Storey upstairs = storeys().back();
-    RX_UICTL::SelectPlacementLayer(upstairs.part);
-    const Vec3 lawn(13000, 4000, 0);
-    Qmi_SetTheCenter(lawn);
-    Furnishing::partCargo(libraryFolder() + u"/PARTS/Exterior/21外構/02車･庭/自転車.q3d"_s)
-        ->drop({PaneTop, pixel(PaneTop, lawn)});
-    const SceneObject bicycle = PRT_ALOC::Selected().at(0);
-    const double foot = bicycle.viewBox().min.z;
-    PRT_ALOC::Select({SceneObject::Part(upstairs.walls)});
-    for (const double rise : {1000, -1300, 300}) {
+    const int upper = named(u"2階外壁"_s), roof = named(u"2階屋根"_s);
+    SceneObject::Part(upper).setLocked(false);
+    const auto drop = [](const char *part, const Vec3 &place) {
+        Qmi_SetTheCenter(place);
+        Furnishing::partCargo(libraryFolder() + u"/PARTS/"_s + QString::fromUtf8(part))
+            ->drop({PaneTop, pixel(PaneTop, place)});
+        return EditSelection.SelectedParts;
+    };
+    std::vector<std::pair<int, double>> inGarden;
+    for (const int tab : {named(u"2階インテリア"_s), upper, roof}) {
+        RX_UICTL::SelectPlacementLayer(tab);
+        const int bicycle = drop("Exterior/21外構/02車･庭/自転車.q3d", {13000, 2000.0 * double(inGarden.size()), 0});
+        inGarden.emplace_back(bicycle, boxOf(bicycle).min.z);
+    }
+    RX_UICTL::SelectPlacementLayer(named(u"2階インテリア"_s));
+    const int lamp = drop("Shomei/14照明/02吊ﾗｲﾄ/小型ペンダント.q3d", {9555, 3600, 0});
+    const double top = boxOf(lamp).max.z;
+    Placement low = SceneObject::Part(lamp).placement();
+    low.scale.z *= 4;
+    SceneObject::Part(lamp).setPlacement(low);
+    SceneObject::Part(lamp).shift({0, 0, top - boxOf(lamp).max.z});
+    emit events().sceneChanged();
+    const double height = SceneObject::Part(roof).placement().position.z;
+    for (const double rise : {1000, -300, 300}) {
+        PRT_ALOC::Select({SceneObject::Part(upper)});
         Movement().shift({0, 0, rise});
-        EXPECT_NEAR(bicycle.viewBox().min.z, foot, 0.01) << rise;
+        EXPECT_NEAR(SceneObject::Part(roof).placement().position.z, height + rise, 0.01);
+        EXPECT_NEAR(boxOf(lamp).max.z, top + rise, 0.01);
+        for (const auto &[bicycle, foot] : inGarden)
+            EXPECT_NEAR(boxOf(bicycle).min.z, foot, 0.01) << rise;
+        Movement().shift({0, 0, -rise});
     }
 }
 
