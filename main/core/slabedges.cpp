@@ -100,7 +100,11 @@ SlabEdges::SlabEdges(const WallEnds &walls, const std::vector<SceneObject> &plac
         if (!slab.walls.empty())
             std::ranges::for_each(walls.staying(), [&](const WallBody &wall) { add(wall, false); });
     }
-    std::erase_if(m_slabs, [](const Slab &slab) { return slab.walls.empty(); });
+    std::erase_if(m_slabs, [](const Slab &slab) {
+        const bool mayBeCut = slab.start->body->kind == ShapeKind::Polyhedron && // into coverings
+                              Qmi_GetPrimitiveListNum(slab.model, numberOf(slab)) > 1;
+        return slab.walls.empty() || (!mayBeCut && std::ranges::none_of(slab.walls, &Neighbour::leads));
+    });
 }
 
 /// Those near the walls. What a room or a floor plan has brought along may be narrow.
