@@ -1,6 +1,6 @@
 #pragma once
-// A slab lies level and is equally thick everywhere: a floor or a ceiling. Seen from above it is an area, and each room
-// may have a covering of its own on its top and on its underside.
+// A slab lies level and is equally thick everywhere, or has no thickness: a floor or a ceiling. Seen from above it is
+// an area, and each room may have a covering of its own on its top and on its underside.
 
 #include "engine/basics.h"
 

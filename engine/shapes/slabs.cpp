@@ -150,7 +150,8 @@ private:
     std::vector<Stretch> moved(const Path &path, SlabLine kind, const LineRule &where) const;
     Paths movedArea(const Paths &area, SlabLine kind, const LineRule &where);
 
-    bool isPlain() const; // one outline, and nothing cut
+    bool isSheet() const { return m_top - m_bottom < Near; } // perhaps with one side only
+    bool isPlain() const;                                    // one outline, and nothing cut
     Vec3 own(const glm::dvec2 &point, double height) const { return transformed(m_toOwn, Vec3(point, height)); }
     bool giveBoxTo(ShapeData &shape) const;
     bool giveSectionTo(ShapeData &shape) const;
@@ -184,11 +185,14 @@ Slab::Slab(const ShapeData &shape, const glm::dmat4 &fromPart)
     for (const int side : {Top, Underside})
         for (const auto &[face, paths] : coverings[side]) {
             m_coverings[side].push_back({face, within(paths)});
-            if (side == Top)
+            if (side == Top || isSheet())
                 whole.insert(whole.end(), paths.begin(), paths.end());
         }
     m_outline = within(whole);
-    m_isLevel &= m_top > m_bottom && !m_outline.empty() && !m_coverings[Underside].empty() && !m_sides.empty();
+    if (isSheet())
+        for (const PlanLine &edge : plan().edges)
+            m_sides.push_back({edge, 0});
+    m_isLevel &= !m_outline.empty() && !m_sides.empty();
 }
 
 /// False for what slopes, or lies between the top and the underside.
@@ -297,6 +301,8 @@ bool Slab::moveLines(const LineRule &where)
     };
     for (const int side : {Top, Underside}) {
         std::vector<Covering> &coverings = m_coverings[side];
+        if (coverings.empty())
+            continue;
         // The last one gets what is left: it is what no room has covered yet.
         std::iter_swap(coverings.end() - 1, std::ranges::max_element(coverings, {}, lengthAtSides));
         Paths left = outline;
@@ -315,7 +321,7 @@ bool Slab::moveLines(const LineRule &where)
 
 bool Slab::isPlain() const
 {
-    return m_outline.size() == 1 && m_coverings[Top].size() == 1 && m_coverings[Underside].size() == 1;
+    return !isSheet() && m_outline.size() == 1 && m_coverings[Top].size() == 1 && m_coverings[Underside].size() == 1;
 }
 
 /// A box stays one while it is a rectangle, and becomes one again.
@@ -404,7 +410,7 @@ SurfaceMesh Slab::mesh() const
                         if (const int next = polygon.corners[(i + 1) % polygon.corners.size()]; polygon.realEdge[i])
                             polygon.realEdge[i] = isEdge(points[polygon.corners[i] - first], points[next - first]);
             }
-    for (const PlanLine &edge : edges) {
+    for (const PlanLine &edge : isSheet() ? std::vector<PlanLine>() : edges) {
         const int first = int(mesh.vertices.size());
         for (const double height : {m_bottom, m_top})
             for (const glm::dvec2 &point : {edge.from, edge.to})

@@ -73,4 +73,18 @@ TEST_F(Slabs, StayABoxOrASectionWhereTheyCan)
         Qmi_DeleteShape(model, 0);
     }
 }
+
+TEST_F(Slabs, ASheetMayHaveOneSide)
+{
+    const int part = addPart();
+    model = modelOf(part);
+    const PolygonMesh ceiling{{{0, 0, 0}, {0, 4000, 0}, {6000, 4000, 0}, {6000, 0, 0}}, {{{0, 1, 2, 3}, {}, 0}}, {}};
+    Qmi_AddPolyhedron(model, ceiling, {}, 0, -1);
+    moveSouth(shape(), 0, 2000, 500);
+    EXPECT_NEAR(area(), 25, 1e-6);
+    Box3 box;
+    Qmi_GetShapeBoundary(model, 0, BoxFrame::Own, box);
+    EXPECT_THAT(box.min, isAt({0, -500, 0}));
+    EXPECT_EQ(Qmi_Select(0, {{1000, -100, -10}, {0, 0, 1}}).size(), 1u) << "seen from below";
+}
 } // namespace

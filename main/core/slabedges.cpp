@@ -100,7 +100,11 @@ SlabEdges::SlabEdges(const WallEnds &walls, const std::vector<SceneObject> &plac
         if (!slab.walls.empty())
             std::ranges::for_each(walls.staying(), [&](const WallBody &wall) { add(wall, false); });
     }
-    std::erase_if(m_slabs, [](const Slab &slab) { return slab.walls.empty(); });
+    std::erase_if(m_slabs, [](const Slab &slab) {
+        const bool mayBeCut = slab.start->body->kind == ShapeKind::Polyhedron && // into coverings
+                              Qmi_GetPrimitiveListNum(slab.model, numberOf(slab)) > 1;
+        return slab.walls.empty() || (!mayBeCut && std::ranges::none_of(slab.walls, &Neighbour::leads));
+    });
 }
 
 /// Those near the walls. What a room or a floor plan has brought along may be narrow.
@@ -164,8 +168,9 @@ bool SlabEdges::isNearest(const Slab &slab, const WallBody &wall, Role role) con
     const auto end = endOf(slab.plan, wall);
     const glm::dvec2 place = end ? end->middle - end->out * (wall.thickness / 2 + Ahead) : wall.middle;
     return std::ranges::none_of(m_slabs, [&](const Slab &other) {
-        const bool isNearer =
-            role == Role::Floor ? other.plan.bottom > slab.plan.top - 1 : other.plan.top < slab.plan.bottom + 1;
+        const auto &[plan, own] = std::tie(other.plan, slab.plan);
+        const bool isNearer = role == Role::Floor ? plan.bottom > own.top - 1 && plan.top > own.top + 1
+                                                  : plan.top < own.bottom + 1 && plan.bottom < own.bottom - 1;
         return isNearer && roleOf(other.plan, wall) == role && other.plan.covers(place) && endOf(other.plan, wall);
     });
 }

@@ -319,8 +319,11 @@ void Company::add(const SceneObject &object, size_t holder, const Hold &hold) co
 
 Company::Company(Objects bearers) : m_bearers(bearers.size())
 {
-    for (const SceneObject &bearer : bearers)
+    for (const SceneObject &bearer : bearers) {
         m_members.push_back({bearer, whereaboutsOf(bearer), bearer.ownBox(), matrixBetween(bearer.frame(), 0)});
+        if (isPiece(bearer))
+            m_members.back().room = std::make_shared<RoomSize>(bearer);
+    }
     for (const SceneObject &bearer : bearers) // selected with its wall, it still belongs to another place there
         if (whereaboutsOf(bearer).hasGivenWay())
             if (const Hold hold = holdOf(bearer); hold.kind == Hold::OnWall)
@@ -409,7 +412,8 @@ std::optional<Whereabouts> Company::placeOf(const Member &member) const
     };
     const auto toView = [&](const Vec3 &point) { return member.object.toView(point); };
     const Vec3 own = nearest(before, member.object.fromView(member.contact));
-    const Vec3 from = toView(transformed(meanwhile, own)), there = toView(transformed(after, own));
+    const Vec3 from = toView(transformed(meanwhile, own)),
+               there = toView(transformed(after, holder.room ? holder.room->now(own) : own));
     const Vec3 way = member.way * glm::dot(there - from, member.way), at = member.object.fromView(from + way);
     home.position = member.object.fromView(toView(home.position) + way);
     if (member.isOnWall) {

@@ -4,6 +4,7 @@
 
 #include "main/core/belonging.h"
 #include "main/core/holding.h"
+#include "main/parts/roomsize.h"
 
 #include <optional>
 #include <span>
@@ -45,6 +46,7 @@ private:
         Vec3 contact{}, way{};        // at home: where, and from there to the thing, in the panes
         std::optional<Rest> beside{}; // the bearers, and how it rests there
         bool isLeft = false;          // stood on a rug that goes
+        std::shared_ptr<const RoomSize> room{};
     };
     /// In the part of a storey, but not in it: it stays.
     struct Stranger {

@@ -146,6 +146,9 @@ WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
     for (const SceneObject &object : m_thickness.objects())
         m_changing.push_back({object, object.placement(), object.ownBox(), matrixBetween(object.frame(), 0),
                               object.isShape() ? wholeWall(object.frame(), object.shape) : WholeWall()});
+    for (const SceneObject &object : placed)
+        if (isPiece(object))
+            m_rooms.emplace_back(object);
     const auto holderOf = [this](int part, const WholeWall &wall = {}) {
         const auto holder = std::ranges::find_if(m_thickness.objects(), [&](const SceneObject &object) {
             return object.isShape() ? object.model == wall.model && std::ranges::count(wall.pieces, object.shape) > 0
@@ -580,6 +583,8 @@ void WallOpenings::settle(Place place)
         cutBehindWalls();
         m_isBegun = true;
     }
+    for (const RoomSize &room : m_rooms)
+        room.settle();
     m_thickness.settle();
     m_ends.settle();
     m_slabs.settle();

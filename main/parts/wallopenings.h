@@ -17,6 +17,7 @@
 #include "main/core/slabedges.h"
 #include "main/core/wallends.h"
 #include "main/parts/bystanders.h"
+#include "main/parts/roomsize.h"
 #include "main/parts/wallthickness.h"
 
 extern bool g_OpenWindowMode;
@@ -108,6 +109,7 @@ private:
 
     std::shared_ptr<const SceneData> m_before;
     std::vector<SceneObject> m_placed; // by the caller
+    std::vector<RoomSize> m_rooms;     // among them
     WallThickness m_thickness;
     WallEnds m_ends;
     SlabEdges m_slabs;

@@ -252,10 +252,10 @@ void ShapeCreation::trackBase(const PaneMouse &mouse)
     if (!lay(base))
         return;
     const Vec3 from = m_seenAtPress.value_or(m_draft.start), to = pointSeen(mouse.position).value_or(m_draft.end);
-    if (inPlan && std::exchange(base.z, footBetween({from.x, from.y, base.z}, {to.x, to.y, base.z})) != base.z)
+    const bool isWall = m_draft.kind->shape() == ShapeKind::Wall;
+    if (inPlan && std::exchange(base.z, footBetween({from.x, from.y, base.z}, {to.x, to.y, base.z}, isWall)) != base.z)
         lay(base);
-    if (inPlan && m_draft.kind->shape() == ShapeKind::Wall && m_draft.hasBase() &&
-        (m_draft.inPerspective || g_BaseDir.z > 0))
+    if (inPlan && isWall && m_draft.hasBase() && (m_draft.inPerspective || g_BaseDir.z > 0))
         m_draft.wallHeight = wallHeightBetween(m_draft.start, m_draft.end);
     m_pointer = mouse.position;
     show(m_draft.sides(), m_draft.measures());

@@ -117,7 +117,31 @@ std::optional<double> baseOfStoreyOn(const Vec3 &from, const Vec3 &to)
 }
 } // namespace
 
-double footBetween(const Vec3 &from, const Vec3 &to)
+/// What is drawn along this line lies against a floor at its height, with no wall of the house between them.
+static bool touchesFloor(const Vec3 &from, const Vec3 &to)
+{
+    constexpr double Beside = 250, Step = 200, Eye = 1000;
+    const Vec3 way = to - from;
+    if (std::hypot(way.x, way.y) < Beside)
+        return false;
+    const Vec3 aside = glm::normalize(Vec3(-way.y, way.x, 0));
+    const auto isAtFloor = [&](const Vec3 &place, const Vec3 &direction) {
+        const Space space = spaceAt(place + direction * Beside);
+        const bool isOfRoom = space.bearer >= 0 && isPiece(SceneObject::Part(space.bearer)); // and no porch
+        const auto isBetween = [](const PickHit &hit) {
+            return hit.distance < 2 * Beside && (isWall(hit) || fittingOf(hit));
+        };
+        return isOfRoom && std::abs(space.floor - from.z) < Step &&
+               std::ranges::none_of(wholeHouseAlong({place - direction * Beside + Vec3(0, 0, Eye), direction}),
+                                    isBetween);
+    };
+    return std::ranges::count_if(std::array{0.25, 0.5, 0.75}, [&](double share) {
+               const Vec3 place = glm::mix(from, to, share);
+               return isAtFloor(place, aside) || isAtFloor(place, -aside);
+           }) > 1;
+}
+
+double footBetween(const Vec3 &from, const Vec3 &to, bool isWall)
 {
     const int level = EditSelection.CurrentParts;
     double foot = from.z;
@@ -135,7 +159,14 @@ double footBetween(const Vec3 &from, const Vec3 &to)
             floor = std::max(floor, std::min(floorAt(place - way), floorAt(place + way)));
         foot = std::min(foot, floor);
     }
-    return foot;
+    if (foot == from.z)
+        return foot;
+    const Vec3 corners[] = {from, {to.x, from.y, from.z}, to, {from.x, to.y, from.z}};
+    const bool isBesideFloor =
+        isWall ? touchesFloor(from, to) : std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int i) {
+            return touchesFloor(corners[i], corners[(i + 1) % 4]);
+        });
+    return isBesideFloor ? from.z : foot;
 }
 
 std::optional<double> wallHeightBetween(const Vec3 &from, const Vec3 &to)

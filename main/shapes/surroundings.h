@@ -5,9 +5,9 @@
 
 #include <optional>
 
-/// Of what is drawn in the plan from one point to the other. It stands on their plane, in a garden that lies lower on
-/// the ground there.
-double footBetween(const Vec3 &from, const Vec3 &to);
+/// Of what is drawn in the plan from one point to the other, a wall or what fills the rectangle between them. It stands
+/// on their plane, in a garden that lies lower on the ground there, unless it touches the edge of a floor.
+double footBetween(const Vec3 &from, const Vec3 &to, bool isWall);
 
 /// Of a wall with these ends of its foot: a storey bears on it, and in a ready room or joined to its walls it is as
 /// high as they are. Nothing where the settings tell its height, as of one that leads from the house into the garden.

@@ -293,6 +293,31 @@ TEST_F(ShapeCreation, InTheGardenOfAHouseTheyStandOnTheLawn)
     }
 }
 
+TEST_F(ShapeCreation, AtTheOpenEdgeOfAFloorTheyStandOnThat)
+{
+    ASSERT_TRUE(CommandForm::OpenFile(generatedFolder() + u"/samples/平屋の家.q3d"_s, OpenAs::Document));
+    Qmi_SetTheCenter({1820, 0, 0});
+    Qmi_SetUnitFactor(4000);
+    Qmi_SetGridInterval(910.0 * g_GridDivision);
+    const auto footOf = [this](int kind, const Vec3 &from, const Vec3 &to) {
+        draw(kind, PaneTop, from, to);
+        const double foot = PRT_ALOC::Selected().at(0).viewBox().min.z;
+        undoSteps();
+        return std::round(foot);
+    };
+    const Vec3 west(0, 0, 0), east(3640, 0, 0), garden(3640, -910, 0);
+    EXPECT_EQ(footOf(Slab, west, garden), -390) << "a terrace, on the gravel";
+    const std::vector<WholeWall> walls = wallsWithin(0);
+    const auto outer = std::ranges::find_if(
+        walls, [](const WholeWall &wall) { return glm::distance(wall.placement.position, Vec3(1780, -40, -50)) < 1; });
+    ASSERT_NE(outer, walls.end());
+    PRT_ALOC::Select({SceneObject::Shape(outer->model, outer->pieces[0])});
+    choose("DeleteMenu");
+    EXPECT_EQ(footOf(Wall, west, east), 0) << "the outer wall anew";
+    EXPECT_EQ(footOf(Slab, west, garden), 0) << "the floor goes on";
+    EXPECT_EQ(footOf(Wall, {1820, 0, 0}, {1820, -1820, 0}), -390) << "a garden wall";
+}
+
 TEST_F(ShapeCreation, MakesNothingWithoutVolumeOrAfterEscape)
 {
     draw(Box, PaneTop, {0, 0, 0}, {3000, 0, 0});

@@ -132,6 +132,31 @@ TEST_F(RoomsGrow, FloorAndCeilingGoWithEachOuterWallAndBack)
     }
 }
 
+TEST_F(RoomsGrow, AReadyRoomOfAnotherSizeKeepsItsWalls)
+{
+    open(u"洋室6畳"_s);
+    const SceneObject room = SceneObject::Part(EditSelection.SelectedParts);
+    const auto thicknesses = [] {
+        std::vector<double> thicknesses;
+        for (const WallBody &wall : wallBodies())
+            thicknesses.push_back(std::round(wall.thickness * 1000) / 1000);
+        return thicknesses;
+    };
+    const auto before = building();
+    const auto walls = thicknesses();
+    const Placement start = room.placement();
+    for (const Vec3 &scale : {Vec3(1.25, 1, 1), Vec3(1.25, 0.8, 1), Vec3(1, 1.7, 1.1), start.scale}) {
+        WallOpenings openings({room});
+        room.setPlacement({start.position, start.rotation, scale});
+        openings.settle(WallOpenings::Exact);
+        EXPECT_EQ(thicknesses(), walls) << scale.x << ' ' << scale.y;
+        const Box3 box = room.viewBox();
+        const double eye = box.min.z + 1000;
+        EXPECT_EQ(roomAt(glm::dvec2(box.max) - 130.0, eye), roomAt((box.min + box.max) / 2.0, eye)) << "in the corner";
+    }
+    EXPECT_EQ(building(), before);
+}
+
 TEST_F(RoomsGrow, CoveringsMeetUnderThePartition)
 {
     const SceneObject floor = draw(ShapeKind::Box, {{4000, 3000, 0}, {}, {8000, 6000, 100}});
