@@ -191,15 +191,15 @@ const std::map<QString, PolygonMesh (*)(const Call &)> bodies = {
      }},
 };
 
-PolygonMesh &meshOf(Assembly &assembly, const QString &name, const QString &finish, bool round)
+PolygonMesh &meshOf(std::vector<Piece> &pieces, const QString &name, const QString &finish, bool round)
 {
-    for (Piece &piece : assembly.pieces)
+    for (Piece &piece : pieces)
         if (piece.name == name && piece.finish == finish && piece.round == round)
             return piece.mesh;
-    return assembly.pieces.emplace_back(name, finish, round).mesh;
+    return pieces.emplace_back(name, finish, round).mesh;
 }
 
-void addMesh(Assembly &assembly, const QString &name, const QString &finishName, PolygonMesh mesh,
+void addMesh(std::vector<Piece> &pieces, const QString &name, const QString &finishName, PolygonMesh mesh,
              const glm::dmat4 &placing, Dice &dice)
 {
     const Finish &finish = finishNamed(finishName);
@@ -210,7 +210,7 @@ void addMesh(Assembly &assembly, const QString &name, const QString &finishName,
     const double shift = finish.grain ? dice.between(0, 1) : 0; // no two boards are alike
     const bool round = solids::crease(mesh), mirrored = glm::determinant(placing) < 0;
 
-    PolygonMesh &whole = meshOf(assembly, name, finishName, round);
+    PolygonMesh &whole = meshOf(pieces, name, finishName, round);
     const int first = int(whole.vertices.size());
     for (const Vec3 &vertex : mesh.vertices)
         whole.vertices.push_back(glm::vec3(transformed(placing, vertex))); // single precision halves the file
@@ -247,7 +247,7 @@ void addInlay(Assembly &assembly, const Call &c, const glm::dmat4 &placing)
         const PolygonMesh inlay = cutInlay(piece.mesh, outline, width, view);
         if (finish == u"-" || inlay.faces.empty())
             continue;
-        PolygonMesh &whole = meshOf(assembly, name, finish, round);
+        PolygonMesh &whole = meshOf(assembly.pieces, name, finish, round);
         const int first = int(whole.vertices.size());
         whole.vertices.insert(whole.vertices.end(), inlay.vertices.begin(), inlay.vertices.end());
         for (PolygonFace face : inlay.faces) {
@@ -286,7 +286,7 @@ void addStairs(Assembly &assembly, const Call &c, const glm::dmat4 &placing)
         mesh.textureCoordinates.clear();
         if (const int index = Qmi_GetShapeColor(model, shape); index > 0)
             Qmi_GetColor(index, color, finish);
-        addMesh(assembly, Qmi_GetShapeName(model, shape), c.scope.value(finish), std::move(mesh),
+        addMesh(assembly.pieces, Qmi_GetShapeName(model, shape), c.scope.value(finish), std::move(mesh),
                 glm::translate(placing, -middle), c.scope.dice());
     }
 }
@@ -346,8 +346,8 @@ void addOnce(Assembly &assembly, const Call &c, const glm::dmat4 &outer)
                               Vec3(c.option(u"flip") ? -1 : 1, 1, 1) * c.option(u"scale", 1)};
     const glm::dmat4 placing = outer * placementMatrix(placement);
     if (body != bodies.end())
-        addMesh(assembly, c.scope.value(c.line.word(1)), c.scope.value(c.line.word(2)), body->second(c), placing,
-                c.scope.dice());
+        addMesh(c.line.has(u"ceiling") ? assembly.ceiling : assembly.pieces, c.scope.value(c.line.word(1)),
+                c.scope.value(c.line.word(2)), body->second(c), placing, c.scope.dice());
     else if (kind == u"inlay")
         addInlay(assembly, c, placing);
     else if (kind == u"wall")

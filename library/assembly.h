@@ -27,10 +27,10 @@ struct Fitting {
 struct MovingLeaf;
 
 struct Assembly {
-    std::vector<Piece> pieces;
+    std::vector<Piece> pieces, ceiling;
     std::vector<WallPiece> walls;
     std::vector<MovingLeaf> leaves;
-    std::vector<Fitting> fittings; // built by the product
+    std::vector<Fitting> fittings; // built by the product, like the ceiling
     std::optional<LightRecord> light;
     std::optional<Sensor> sensor;
 

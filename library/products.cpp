@@ -2,6 +2,7 @@
 
 #include "HostUtil/extendblocks.h"
 #include "HostUtil/partsinfo.h"
+#include "engine/elementflag.h"
 #include "engine/packed.h"
 #include "engine/scene.h"
 #include "engine/session.h"
@@ -190,6 +191,13 @@ int Product::build(int parent, SceneFinishes &finishes) const
         Qmi_SetPartsOffset(fitting, placement);
         Qmi_SetWorkPartsID(fitting, -1, FittingFlag);
         cutOpenings(part, fitting);
+    }
+    if (!assembly.ceiling.empty()) {
+        const int ceiling = Qmi_CreateChildParts(part);
+        Qmi_SetPartsName(ceiling, u"天井"_s);
+        Qmi_SetPartsDisp(ceiling, 0);
+        Qmi_SetWorkPartsID(ceiling, -1, ElementFlag);
+        Assembly{.pieces = assembly.ceiling}.build(ceiling, finishes);
     }
     describe(*this, assembly, part);
     return part;

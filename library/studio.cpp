@@ -63,11 +63,11 @@ View viewFrom(const Vec3 &eye, const Vec3 &target, double fieldOfView, const QSt
     return {eye, glm::normalize(target - eye), fieldOfView, 0, glm::distance(eye, target), name};
 }
 
-QImage photographScene(const View &view, const QSize &size)
+QImage photographScene(const View &view, const QSize &size, HiddenLevelsMode roofs)
 {
     Qmi_SetView(0, 0, view); // a file that is saved afterwards opens with it
     const EngineAside studio;
-    Qmi_SetPartsDispMode(HiddenLevelsDrawn);
+    Qmi_SetPartsDispMode(roofs);
     return Qmi_RenderThumbnail(size).convertToFormat(QImage::Format_RGB32);
 }
 
@@ -91,7 +91,7 @@ QImage photographPart(int part, bool pale, double elevation, double direction, c
     Qmi_SetBackColor(Perspective, QColor(222, 219, 213));
     setLight(0, 0.36, 0.52, hangs ? -35 : 52, direction - 55);
     setLight(Qmi_CreateLight(), 0.2, 0, hangs ? -10 : 10, direction + 20);
-    const QImage picture = photographScene(view, size);
+    const QImage picture = photographScene(view, size, HiddenLevelsLeftOut);
     Qmi_DeleteParts(ground);
     return picture;
 }

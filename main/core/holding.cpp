@@ -66,7 +66,7 @@ double heightAt(const Vec3 &place, const Rest &rest, Objects without)
     const Space space = spaceFor(place, rest.followsTab, without);
     if (rest.on == Rest::Storey)
         return stairsHeight(space, place, rest.followsTab, without);
-    return standingHeight(space, place, without, onFurniture ? HUGE_VAL : space.floor + RugHeight);
+    return onFurniture ? standingHeight(space, place, without) : groundHeight(space, place, without);
 }
 
 /// At the back of a cupboard or a shelf that is too deep to be one of `thingsOnWalls`, or of a curtain. Its middle may
@@ -194,7 +194,8 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
     if (stands && isStairs(thing.part))
         return {Rest::Storey, hold.depth, followsTab};
     if (stands)
-        return {foot.z <= here.floor + RugHeight ? Rest::Floor : Rest::Furniture, hold.depth, followsTab};
+        return {foot.z <= groundHeight(here, foot, without) + Touch ? Rest::Floor : Rest::Furniture, hold.depth,
+                followsTab};
     if (hold.kind == Hold::None && !belongsToCeiling(thing.part))
         return {};
     const double room = hold.kind == Hold::Hanging ? 0 : liftTo({Rest::Ceiling, 0, followsTab}, box, without);

@@ -44,10 +44,12 @@ bool isOnRailing(std::span<const PickHit> fromAbove)
     return fromAbove.size() > 1 && isRailing(fromAbove[1]) && fromAbove[0].point.z - fromAbove[1].point.z < Thickest;
 }
 
-/// From the lowest up; walls and what lies on railings, doors, windows and lamps are none.
-std::vector<Layer> layersAt(const Vec3 &place, std::span<const SceneObject> without)
+/// From the lowest up; walls and what lies on railings, doors, windows and lamps are none. Of a bookcase the uppermost
+/// board counts that is no higher than this.
+std::vector<Layer> layersAt(const Vec3 &place, std::span<const SceneObject> without, double highest = Reach)
 {
-    const std::vector<PickHit> above = wholeHouseAlong({{place.x, place.y, Reach}, -Up}, without);
+    const std::vector<PickHit> above =
+        wholeHouseAlong({{place.x, place.y, std::min(highest, Reach) + 1}, -Up}, without);
     const std::vector<PickHit> below = wholeHouseAlong({{place.x, place.y, -Reach}, Up}, without);
     const auto sameShape = [](const PickHit &hit) {
         return [&hit](const PickHit &other) { return other.part == hit.part && other.shape == hit.shape; };
@@ -190,6 +192,21 @@ bool isOverHouse(const Vec3 &place, const Space &space)
             !(isBalcony({place.x, place.y, space.floor}) || (std::isfinite(space.ceiling) && isFloorOfStorey(space))));
 }
 
+/// Of the floor, and of all there that counts, up to this height.
+template <class Test>
+double heightOn(const Space &space, const Vec3 &place, std::span<const SceneObject> without, double highest,
+                Test counts)
+{
+    constexpr double LeastAir = 200; // over a wall cupboard there is no place
+    double height = space.bearer < 0 ? std::min(bareGroundAt(place), space.ceiling) : space.floor;
+    for (const Layer &layer : layersAt(place, without, highest))
+        if (layer.top > height && layer.top <= highest && layer.top < space.ceiling - LeastAir &&
+            (layer.bottom < space.floor + HeadRoom || layer.bottom <= height + 1) && !isOutOfSight(layer.hit.part) &&
+            counts(layer))
+            height = std::max(height, layer.top);
+    return height;
+}
+
 /// Those on which one may put something, up to this height.
 std::vector<Space> floorsAt(const Vec3 &place, std::span<const SceneObject> without, double highest = HUGE_VAL)
 {
@@ -286,14 +303,24 @@ double gardenHeight()
 
 double standingHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without, double highest)
 {
-    constexpr double LeastAir = 200; // over a wall cupboard there is no place
-    double height = space.bearer < 0 ? std::min(bareGroundAt(place), space.ceiling) : space.floor;
-    for (const Layer &layer : layersAt(place, without))
-        if (layer.top > height && layer.top < space.ceiling - LeastAir &&
-            (layer.bottom < space.floor + HeadRoom || layer.bottom <= height + 1) && !isOutOfSight(layer.hit.part) &&
-            layer.top <= highest && objectOf(layer.hit).viewBox().max.z <= highest)
-            height = std::max(height, layer.top);
-    return height;
+    return heightOn(space, place, without, highest, [](const Layer &) { return true; });
+}
+
+double groundHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without, double highest)
+{
+    const double top = space.floor + highest;
+    return heightOn(space, place, without, top,
+                    [top](const Layer &layer) { return objectOf(layer.hit).viewBox().max.z <= top; });
+}
+
+bool hasRoomForSeat(const Space &space, const Vec3 &place, std::span<const SceneObject> without)
+{
+    constexpr double Seat = 500;
+    const double ground = groundHeight(space, place, without);
+    const std::vector<Layer> layers = layersAt(place, without);
+    return std::ranges::none_of(layers, [&](const Layer &layer) {
+        return layer.top > ground + 1 && layer.bottom < std::min(space.floor + Seat, space.ceiling);
+    });
 }
 
 std::optional<Vec3> floorNear(const Vec3 &place, std::span<const SceneObject> without)
@@ -322,7 +349,7 @@ double stairsHeight(const Space &space, const Vec3 &place, bool followsTab, std:
     else if (const auto head = headOfStairs(space.bearer))
         height = heightOf(*head, space.bearer);
     else
-        return standingHeight(space, place, without, space.floor + RugHeight);
+        return groundHeight(space, place, without);
     const auto floor = floorNear({place.x, place.y, height}, without);
     return floor ? floor->z : height;
 }

@@ -38,11 +38,17 @@ Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
 Space spaceBelow(const Vec3 &seen, std::span<const SceneObject> without = {});
 /// In which a part stands; nothing outdoors.
 std::optional<Storey> storeyOf(const SceneObject &part);
-/// How high something would stand that is put there: on the floor, or on the highest thing that stands on it and is no
-/// higher than this. Whatever leaves room for a person below it, such as a tree, is looked through. The placement base
-/// takes the place of the bare ground.
+/// How high something would stand that is put there: on the floor, or on the highest board or top that is no higher
+/// than this. Whatever leaves room for a person below it, such as a tree, is looked through. The placement base takes
+/// the place of the bare ground.
 double standingHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without = {},
                       double highest = HUGE_VAL);
+/// The same for what lies on the floor: only things count that are as a whole no higher above it than this, as rugs and
+/// platforms are, and not the lowest board of a cupboard.
+double groundHeight(const Space &space, const Vec3 &place, std::span<const SceneObject> without = {},
+                    double highest = RugHeight);
+/// Whether all that stands there leaves room for a seat below it, like a table.
+bool hasRoomForSeat(const Space &space, const Vec3 &place, std::span<const SceneObject> without = {});
 /// The same for stairs, in the space that was found there: they begin on a floor, never on other stairs. Over an
 /// opening it is the floor around that; with a tab that of the chosen storey, else the one to which the stairs below
 /// lead.

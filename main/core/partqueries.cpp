@@ -1,5 +1,6 @@
 #include "main/core/partqueries.h"
 
+#include "engine/elementflag.h"
 #include "engine/pickoptions.h"
 #include "engine/session.h"
 #include "engine/shapes.h"
@@ -85,4 +86,9 @@ void releaseFromFloorPlan(int part)
     Qmi_ClearWizard(part);
 }
 
-bool isBuildingElement(int part) { return isOfFloorPlan(part) && !isFitting(part); }
+bool isBuildingElement(int part)
+{
+    int id = -1, flags = 0;
+    Qmi_GetWorkPartsID(part, id, flags);
+    return id != -1 ? !isFitting(part) : flags != -1 && flags & ElementFlag;
+}

@@ -28,5 +28,5 @@ void markAsFitting(int part);
 bool isOfFloorPlan(int part);
 /// What came from another design's floor plan is the user's own here, unless a wizard can still edit it.
 void releaseFromFloorPlan(int part);
-/// A wall, floor or roof of the floor plan.
+/// A wall, floor or roof of the floor plan, or the ceiling of a ready room.
 bool isBuildingElement(int part);

@@ -2,17 +2,12 @@
 // What the pointer carries into the panes: a part, a texture, a colour or a pack.
 
 #include "main/core/palettepages.h"
+#include "main/parts/placing.h"
 
-#include <QPointF>
 #include <memory>
 
 namespace Furnishing
 {
-
-struct PaneSpot {
-    int pane = -1;
-    QPointF position; // pane pixels
-};
 
 /// Its end takes back whatever it shows.
 class Cargo

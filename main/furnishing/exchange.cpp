@@ -14,7 +14,6 @@
 #include "main/furnishing/cargo.h"
 #include "main/furnishing/mount.h"
 #include "main/furnishing/partfile.h"
-#include "main/furnishing/placing.h"
 #include "main/palette/libraryfolders.h"
 #include "main/parts/company.h"
 #include "main/parts/footing.h"
@@ -34,13 +33,6 @@ bool isTall(const SceneObject &part)
 {
     const Box3 box = part.viewBox();
     return box.max.z - box.min.z >= HeadRoom;
-}
-
-/// The back is the side of higher Y.
-bool hasBackToWall(const SceneObject &part)
-{
-    const std::array<Vec3, 8> corners = part.corners();
-    return roomBeyond(part, (corners[2] - corners[0]) / 2.0) < AtWall;
 }
 
 /// What the old and the new part have in common: the back of what has it to a wall, else the middle, which of a tree is

@@ -5,20 +5,9 @@
 #include "main/palette/libraryfolders.h"
 #include "main/parts/footing.h"
 
-namespace
-{
-constexpr double High = 300; // above the floor: there showers and wall cabinets begin
+static constexpr double High = 300; // above the floor: there showers and wall cabinets begin
 
-/// Pictures and clocks are thin, shelves and air conditioners long and low.
-bool isMadeForWalls(const Box3 &box)
-{
-    constexpr double Thin = 60;
-    const Vec3 size = box.max - box.min;
-    return size.x >= 3 * size.y && (size.y <= Thin || (size.y <= DeepestOnWall && size.z <= 2 * size.y));
-}
-} // namespace
-
-Furnishing::Mount Furnishing::mountOf(const SceneObject &part, const QString &folder)
+Mount Furnishing::mountOf(const SceneObject &part, const QString &folder)
 {
     if (isFitting(part.part))
         return Mount::InWall;

@@ -1,18 +1,10 @@
 #pragma once
-// What a part is made for: to stand, to hang, or to be built into a wall.
+// What a part of the library is made for.
 
-#include "main/core/sceneobject.h"
+#include "main/parts/placing.h"
 
 namespace Furnishing
 {
-
-enum class Mount {
-    Standing, // on what is under the pointer, or on the base plane
-    Hanging,  // from the ceiling there
-    Flat,     // like Standing, but on a wall where one is
-    OnWall,   // the same, and in the plan on the nearest wall
-    InWall,   // there: a door on the floor, a window at the pointer's height
-};
 
 /// `folder` is that of its file. Favourites and files from outside have no telling one.
 Mount mountOf(const SceneObject &part, const QString &folder);

@@ -8,9 +8,9 @@
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
+#include "main/furnishing/cargo.h"
 #include "main/furnishing/mount.h"
 #include "main/furnishing/partfile.h"
-#include "main/furnishing/placing.h"
 #include "main/furnishing/propguide.h"
 #include "main/furnishing/trial.h"
 #include "main/mainwindow/mainwindow.h"
@@ -19,6 +19,7 @@
 #include "main/palette/srch_main.h"
 #include "main/parts/locking.h"
 #include "main/parts/moving.h"
+#include "main/parts/placing.h"
 #include "main/parts/wallopenings.h"
 #include "main/uistate/modeset.h"
 #include "main/uistate/uictl.h"
@@ -65,7 +66,7 @@ public:
         m_walls->putBack(); // or the pointer would look through the part's own opening
         if (m_mount != Mount::InWall)
             m_part.setPlacement(m_placement);
-        PlaceDraggedParts(spot, m_part, m_mount);
+        putWherePointed(spot, m_part, m_mount);
         if (spot.pane == PaneTop && m_mount == Mount::OnWall)
             hangAtItsHeight(m_part);
         m_walls->settle();

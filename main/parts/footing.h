@@ -16,6 +16,7 @@ public:
     {
         return m_starts[object].rest.on != Rest::Nothing && m_starts[object].rest.on != Rest::Wall;
     }
+    const Rest &rest(size_t object) const { return m_starts[object].rest; }
     /// How far the object of that number has to go up or down after this way over the plan.
     double lift(size_t object, const Vec3 &way) const;
     /// How far each of them is above where it was at the start.

@@ -71,7 +71,8 @@ public:
     void cancel() override;
 
 private:
-    void slide(const Ray &ray);
+    void slide(const Ray &ray, QPointF position);
+    std::vector<PickHit> seenBehind(const Ray &ray) const;
     std::optional<Vec3> wayOverWalls(const Ray &ray) const;
     std::optional<double> wayAlongAxis(const Ray &ray) const;
     void moveAlongAxis(double way);
@@ -95,7 +96,9 @@ SelectionDrag::SelectionDrag(Movement movement, int pane, const PaneMouse &press
       m_point(grabbed)
 {
     if (handle.kind == HandleBody) {
-        m_movement.letWallsPull(grabbed);
+        // The press may have just missed it.
+        const auto &[eye, sight] = m_pressRay;
+        m_movement.letWallsPull(eye + sight * (glm::dot(grabbed - eye, sight) / glm::dot(sight, sight)));
         const SceneObject &first = m_movement.objects()[0];
         if (pane == PanePerspective && fixedAxis(pane) == 2 && !first.isShape() && isFitting(first.part))
             m_walls = wallBodies();
@@ -125,7 +128,7 @@ void SelectionDrag::move(const PaneMouse &mouse)
     }
     const Ray ray = rayAt(m_pane, mouse.position);
     if (m_handle.kind == HandleBody)
-        slide(ray);
+        slide(ray, mouse.position);
     else if (m_handle.kind == HandleTurn)
         turn(ray, mouse);
     else if (const auto way = wayAlongAxis(ray); way && m_handle.kind == HandleMove)
@@ -135,33 +138,38 @@ void SelectionDrag::move(const PaneMouse &mouse)
     showValues();
 }
 
-void SelectionDrag::slide(const Ray &ray)
+void SelectionDrag::slide(const Ray &ray, QPointF position)
 {
     const int fixed = fixedAxis(m_pane);
+    if (fixed == 2 && m_movement.goWherePointed())
+        return m_movement.shiftTo({m_pane, position});
     Vec3 normal(0);
     normal[fixed] = 1;
     const auto from = onPlane(m_pressRay, m_point, normal);
-    const auto wayAt = [&](double lift) {
-        const auto to = onPlane(ray, m_point + normal * lift, normal);
-        if (!from || !to)
-            return std::optional<Vec3>();
-        const Vec3 way = *to - normal * lift - *from;
-        return std::optional(m_movement.snapped(fixed == 2 ? straightWay(m_movement.objects()[0], way) : way));
-    };
-    std::optional<Vec3> way = wayAt(0);
-    // Down the line of sight, so that the object stays under the pointer on the first thing that takes it.
-    constexpr double Highest = 1520, Lowest = -4000, Step = 80;
-    for (double lift = Highest; m_pane == PanePerspective && fixed == 2 && lift >= Lowest; lift -= Step)
-        if (const auto there = wayAt(lift))
-            if (const double rest = m_movement.liftAfter(*there); rest >= lift) {
-                const auto exact = wayAt(rest);
-                way = exact && m_movement.liftAfter(*exact) == rest ? exact : there;
-                break;
-            }
+    auto to = onPlane(ray, m_point, normal);
+    const SceneObject &first = m_movement.objects()[0];
+    const bool isOfWall = first.isShape() ? isWallShape(first.model, first.shape) : isFitting(first.part);
+    if (m_pane == PanePerspective && fixed == 2 && isThing(first) && !isOfWall)
+        if (const auto seen = seenBehind(ray);
+            !seen.empty() && (!to || glm::dot(*to - seen[0].point, ray.direction) > 0))
+            to = Vec3(glm::dvec2(seen[0].point), m_point.z); // nothing goes behind what one sees
+    std::optional<Vec3> way;
+    if (from && to)
+        way = m_movement.snapped(fixed == 2 ? straightWay(m_movement.objects()[0], *to - *from) : *to - *from);
     if (const auto overWalls = wayOverWalls(ray))
         way = m_movement.snapped(*overWalls);
     if (way)
         fixed == 2 ? m_movement.shiftOverFloor(*way) : m_movement.shift(*way);
+}
+
+/// The things that move are looked through.
+std::vector<PickHit> SelectionDrag::seenBehind(const Ray &ray) const
+{
+    std::vector<PickHit> seen = pickEverywhere(ray);
+    std::erase_if(seen, [this](const PickHit &hit) {
+        return std::ranges::any_of(m_movement.objects(), [&](const SceneObject &own) { return isOf(own, hit); });
+    });
+    return seen;
 }
 
 /// A door or window follows the pointer over the walls that one sees there: the plane of a floor that is seen from its
@@ -169,10 +177,7 @@ void SelectionDrag::slide(const Ray &ray)
 std::optional<Vec3> SelectionDrag::wayOverWalls(const Ray &ray) const
 {
     constexpr double Before = 300; // the pointer's wall: curtains and frames
-    std::vector<PickHit> seen = m_walls.empty() ? std::vector<PickHit>() : pickEverywhere(ray);
-    std::erase_if(seen, [this](const PickHit &hit) {
-        return std::ranges::any_of(m_movement.objects(), [&](const SceneObject &own) { return isOf(own, hit); });
-    });
+    const std::vector<PickHit> seen = m_walls.empty() ? std::vector<PickHit>() : seenBehind(ray);
     for (const WallBody &wall : m_walls) {
         const auto place = onPlane(ray, m_point, Vec3(wall.across, 0));
         if (place && isAtWall(*place, wall) &&

@@ -6,6 +6,7 @@
 #include "main/core/fittings.h"
 #include "main/core/house.h"
 #include "main/core/outofwalls.h"
+#include "main/core/partqueries.h"
 #include "main/core/placement.h"
 #include "main/core/undoinfo.h"
 #include "main/foundation/events.h"
@@ -45,6 +46,12 @@ void Movement::begin(const QString &caption)
 void Movement::letWallsPull(const Vec3 &grabbed)
 {
     m_grabbed = grabbed;
+    const auto wayTo = [&](const SceneObject &object) {
+        const Box3 box = object.viewBox();
+        return glm::distance(grabbed, glm::clamp(grabbed, box.min, box.max));
+    };
+    const auto own = std::span(m_objects).first(m_own);
+    m_inHand = size_t(std::ranges::min_element(own, {}, wayTo) - own.begin());
     if (m_objects.size() == 1)
         m_place = WallOpenings::Pulled;
 }
@@ -130,7 +137,25 @@ double Movement::liftOf(size_t object, const Vec3 &way) const
     return m_walls.holds(m_objects[object]) ? 0 : m_footing.lift(object, way);
 }
 
-double Movement::liftAfter(const Vec3 &way) const { return g_GravityMode ? 0 : liftOf(0, way); }
+bool Movement::goWherePointed() const
+{
+    const SceneObject &thing = m_objects[m_inHand];
+    return m_grabbed && !thing.isShape() && isThing(thing) && !isFitting(thing.part) && !m_walls.holds(thing);
+}
+
+void Movement::shiftTo(const PaneSpot &spot) const
+{
+    place(Vec3(0));
+    const SceneObject &thing = m_objects[m_inHand];
+    const Vec3 from = thing.toView(m_start[m_inHand].position);
+    dragWherePointed(spot, thing, {*m_grabbed, m_footing.rest(m_inHand), m_objects, [this](const Vec3 &way) {
+                                       return snapped(way);
+                                   }});
+    if (m_own == 1 && !g_GravityMode)
+        return placed();
+    const Vec3 way(glm::dvec2(thing.toView(thing.placement().position) - from), 0);
+    shiftOverFloor(way);
+}
 
 void Movement::shiftOverFloor(const Vec3 &way) const
 {

@@ -6,6 +6,7 @@
 #include "main/core/coordinates.h"
 #include "main/parts/company.h"
 #include "main/parts/footing.h"
+#include "main/parts/placing.h"
 #include "main/parts/storeyheight.h"
 #include "main/parts/wallopenings.h"
 #include "main/parts/wayback.h"
@@ -33,8 +34,10 @@ public:
     /// Over the plan: parts that stood on something or hung from a ceiling do so there too. While gravity is on, all
     /// come to rest on what is below them.
     void shiftOverFloor(const Vec3 &way) const;
-    /// How far up the first object would go then.
-    double liftAfter(const Vec3 &way) const;
+    /// Whether the mouse takes them to what one points at, and not over a plane: furniture, lamps and pictures.
+    bool goWherePointed() const;
+    /// There, as if the thing that was grabbed were dropped. The others keep their places beside it.
+    void shiftTo(const PaneSpot &spot) const;
     /// Why a door or window gets no hole where it is now; else empty.
     const QString &refusal() const { return m_walls.refusal(); }
     /// About one of the first object's own axes, through the middle of its body.
@@ -69,6 +72,7 @@ private:
     mutable std::vector<Placement> m_meant; // for those that are selected
     WallOpenings::Place m_place = WallOpenings::Near;
     std::optional<Vec3> m_grabbed; // by the mouse, where they were at the start
+    size_t m_inHand = 0;           // the one that was grabbed
     bool m_ownRecord = false;
 };
 

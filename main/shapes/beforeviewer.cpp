@@ -98,7 +98,7 @@ public:
         // Who looks into a porch means its floor and not its roof.
         const Space atEye = spaceAt({place.x, place.y, m_view.eye.z}, itself());
         const Space space = m_inside || std::isfinite(atEye.ceiling) ? atEye : workspaceAt(place, itself());
-        return standingHeight(space, place, itself(), space.floor + highest);
+        return groundHeight(space, place, itself(), highest);
     }
 
 private:

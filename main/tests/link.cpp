@@ -183,7 +183,7 @@ TEST_F(Suite, AHouseFromItsFirstPlanToTheEnd)
     const QString sofaFile = libraryFolder() + u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/3人掛けソファ.q3d"_s;
     {
         const auto cargo = Furnishing::partCargo(sofaFile);
-        const Furnishing::PaneSpot spot{PaneTop, pixel(PaneTop, {1800, 2000, 0})};
+        const PaneSpot spot{PaneTop, pixel(PaneTop, {1800, 2000, 0})};
         cargo->hover(spot);
         cargo->drop(spot);
     }

@@ -195,8 +195,6 @@ TEST_F(Papers, APartitionDividesTheFloorAndTheCeilingOfAReadyRoom)
         for (const double way : {-1.0, 1.0}) {
             ASSERT_GE(Qmi_LoadFile(-1, file), 0);
             emit events().documentReplaced();
-            if (worn(here, way).isEmpty())
-                continue; // rooms of the palette have no ceiling
             drop(Vec3(here, 1200), {0, 0.001, way});
             EXPECT_EQ(worn(there, way), worn(here, way)) << "one room";
             model = Qmi_CreateModel();

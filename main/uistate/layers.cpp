@@ -188,8 +188,8 @@ void listHiddenLevels(int part, std::vector<int> &list)
         isHiddenLevel(child) ? list.push_back(child) : listHiddenLevels(child, list);
 }
 
-/// Unless a roof is the chosen part, the top view of a ready house looks into the rooms, whatever the other panes show
-/// of roofs and ceilings. With a storey it shows the outer walls of that one only, with the rooms in them. Whoever
+/// Unless a roof is the chosen part, the top view looks into the rooms, whatever the other panes show of roofs and
+/// ceilings. With a storey of a ready house it shows the outer walls of that one only, with the rooms in them. Whoever
 /// walks through a drawn house sees the plan of the storey where he is. Below a drawn upper storey the house stays in
 /// sight, as on tracing paper: all of it is pale, or a window that juts out of the wall below would seem to be of the
 /// wall above.
@@ -221,7 +221,7 @@ void showOnlyStoreyOf(int layer)
     }
     Qmi_SetPartsLeftOut(PaneTop, others);
     Qmi_SetPlanHeight(height);
-    Qmi_SetPlanShowsRooms(g_LayerMode == FloorLayers && hasReadyHouse() && !(own && layer == own->roof));
+    Qmi_SetPlanShowsRooms(!own || layer != own->roof);
     Qmi_SetPlanFloor(floor);
 }
 

@@ -1,4 +1,4 @@
-#include "main/furnishing/placing.h"
+#include "main/parts/placing.h"
 
 #include "HostUtil/walldisplay.h"
 #include "engine/angles.h"
@@ -15,7 +15,6 @@
 #include "main/core/partqueries.h"
 #include "main/foundation/grid.h"
 #include "main/foundation/state.h"
-#include "main/palette/libraryfolders.h"
 #include "main/parts/company.h"
 #include "main/parts/footing.h"
 #include "main/parts/picking.h"
@@ -23,8 +22,6 @@
 
 #include <algorithm>
 
-namespace Furnishing
-{
 namespace
 {
 constexpr double InFront = 20;  // of a surface: the air that one points at
@@ -65,9 +62,13 @@ PickHit inFrontOf(const SceneObject &fitting, PickHit hit, const Ray &ray)
 class Placer
 {
 public:
-    Placer(const PaneSpot &spot, const SceneObject &part, int hiddenLevels)
-        : m_spot(spot), m_part(part), m_hiddenLevels(hiddenLevels)
+    /// With a grip the part is where it was at the press.
+    Placer(const PaneSpot &spot, const SceneObject &part, int hiddenLevels, const Grip *grip = nullptr)
+        : m_spot(spot), m_part(part), m_hiddenLevels(hiddenLevels), m_grip(grip), m_startBox(standingBox(part)),
+          m_startOrigin(part.toView(part.placement().position))
     {
+        if (grip)
+            m_held = transformed(glm::inverse(placementMatrix(part.placement())), part.fromView(grip->point));
         m_ray = rayAt(spot.pane, spot.position);
         m_ray.direction = glm::normalize(m_ray.direction);
         m_axis = spot.pane == PanePerspective ? 2 - PersAxis : spot.pane == PaneTop ? 2 : 1 - spot.pane;
@@ -90,12 +91,15 @@ private:
         const Box3 box = standingBox(m_part);
         m_half = (box.max - box.min) / 2.0;
         m_toOrigin = m_part.toView(m_part.placement().position) - (box.min + m_half);
+        if (m_grip)
+            m_hold = m_part.toView(transformed(placementMatrix(m_part.placement()), m_held)) -
+                     (box.min + m_half * Vec3(1, 1, 0));
     }
     /// What the user points at, of whatever storey.
     template <class Test> std::optional<PickHit> pointedAt(QPointF pixel, Test wanted) const
     {
         for (const PickHit &hit : pickEverywhere(rayAt(m_spot.pane, pixel), m_spot.pane, m_hiddenLevels))
-            if (!isPartWithin(hit.part, m_part.part) && wanted(hit))
+            if (std::ranges::none_of(itself(), [&](const SceneObject &own) { return isOf(own, hit); }) && wanted(hit))
                 return hit;
         return {};
     }
@@ -103,9 +107,16 @@ private:
     bool isFlat() const { return m_half.z < Flat && std::min(m_half.x, m_half.y) > 200; }
     /// So do stairs and doors begin on the floor.
     bool liesOnFloor() const { return isFlat() || isStairs(m_part.part) || isFitting(m_part.part); }
-    std::span<const SceneObject> itself() const { return {&m_part, 1}; }
+    std::span<const SceneObject> itself() const { return m_grip ? m_grip->together : std::span(&m_part, 1); }
     Vec3 snapped(const Vec3 &middle, int keptAxis) const
     {
+        if (m_grip) {
+            Vec3 way = middle + m_toOrigin - m_startOrigin;
+            way[keptAxis] = 0;
+            Vec3 to = m_startOrigin + m_grip->snapped(way) - m_toOrigin;
+            to[keptAxis] = middle[keptAxis];
+            return to;
+        }
         return RX_MAIN::SnapToGrid(middle + m_toOrigin, RX_MAIN::Snap::ButAxis, keptAxis) - m_toOrigin;
     }
     /// Out of an upright surface, so that it just touches it.
@@ -127,7 +138,9 @@ private:
     }
     /// Where one points.
     struct Target {
-        Vec3 point; // in the air before a wall; at the height on which something would stand
+        Vec3 point;       // in the air before a wall; at the height on which something would stand
+        Vec3 seen{};      // what lies behind it
+        glm::dvec2 air{}; // before it: the pointer's side of the walls
         Space space;
         double storey = 0;                       // the floor of what hangs there
         std::optional<WallSection::Face> wall{}; // near by
@@ -136,7 +149,15 @@ private:
     };
     Target targetInPlan(const Vec3 &place) const;
     Target targetInView(Mount mount) const;
+    std::optional<Vec3> onSight(double height, const Target &target) const;
+    std::optional<Target> underPointer(const Target &target) const;
+    Vec3 heldAtSide(const WallSection::Face &side, const Target &target) const;
+    Target held(const Target &target) const;
     void stand(const Target &target);
+    void standAt(const Target &target);
+    void dragTo(const Target &target);
+    void findRoomOnBoard(const Target &target) const;
+    void floatTo(const Target &target) const;
     void hangOnWall(const WallSection::Face &wall, const Target &target);
     WallSection::Face sideFor(const WallSection::Face &wall, double height) const;
     void hangFromCeiling(const Target &target);
@@ -145,12 +166,13 @@ private:
     void turnFromWall();
     std::optional<double> groundAround(const Space &space, const Vec3 &place) const;
     std::optional<Vec3> placeOver(const Space &space, const Vec3 &place, double height) const;
+    bool goesUnder(const Space &space, const Vec3 &place) const;
     double heightAt(const Space &space, const Vec3 &place, double highest = HUGE_VAL) const
     {
         if (isStairs(m_part.part))
-            return stairsHeight(space, place, isStoreyChosen(), itself());
-        return standingHeight(space, place, itself(),
-                              liesOnFloor() ? std::min(highest, space.floor + RugHeight) : highest);
+            return stairsHeight(space, place, m_grip ? m_grip->rest.followsTab : isStoreyChosen(), itself());
+        return liesOnFloor() || goesUnder(space, place) ? groundHeight(space, place, itself())
+                                                        : standingHeight(space, place, itself(), highest);
     }
     Space storeyBeside(const Vec3 &place) const;
     std::optional<WallSection::Face> wallBeside(const Vec3 &place, double height, double reach = AtWall) const;
@@ -166,6 +188,11 @@ private:
     Ray m_ray;
     int m_axis; // along which the pane looks, or across the plane of movement
     Vec3 m_base, m_half, m_toOrigin;
+
+    const Grip *m_grip; // of what is dragged
+    Box3 m_startBox;
+    Vec3 m_startOrigin, m_held; // where it was taken, in its own coordinates
+    Vec3 m_hold{0};             // and from the middle of its foot
 };
 
 /// Where the line of sight meets it, which is the ground in the perspective. Near the horizon that is too far away, and
@@ -284,31 +311,116 @@ std::optional<Vec3> Placer::frontOfFurnitureAt(const Vec3 &place) const
     return wall && glm::dot(front, Vec3(wall->out, 0)) > 0.9 ? std::optional(front) : std::nullopt;
 }
 
+/// One pushes a chair under the table, but a bowl from the floor onto it.
+bool Placer::goesUnder(const Space &space, const Vec3 &place) const
+{
+    constexpr double Lowest = 350;
+    return m_grip && m_grip->rest.on == Rest::Floor && 2 * m_half.z > Lowest &&
+           Qmi_GetPartsVisibleGroup(m_part.part) == GroupFurniture && hasRoomForSeat(space, place, itself());
+}
+
+/// The point of the line of sight that is so high, unless something is before it.
+std::optional<Vec3> Placer::onSight(double height, const Target &target) const
+{
+    const double way = (height - m_ray.origin.z) / m_ray.direction.z,
+                 reach = glm::dot(target.seen - m_ray.origin, m_ray.direction);
+    return way > 0 && way < reach + 1 ? std::optional(m_ray.origin + m_ray.direction * way) : std::nullopt;
+}
+
+/// Where it stands with its held point under the pointer: on a floor or furniture as high as that where it was, on the
+/// next piece of furniture if it comes from one, or on what one points at.
+std::optional<Placer::Target> Placer::underPointer(const Target &target) const
+{
+    constexpr double Step = 300;
+    constexpr int Looks = 3; // rugs and steps
+    std::vector<double> heights{m_startBox.min.z + m_grip->rest.depth, target.point.z};
+    if (m_grip->rest.on == Rest::Furniture) {
+        const auto ahead = wholeHouseAlong({m_ray.origin - m_hold, m_ray.direction}, itself());
+        if (const auto top = std::ranges::find_if(ahead, facesUp); top != ahead.end())
+            heights.insert(heights.begin() + 1, top->point.z);
+    }
+    for (double height : heights)
+        for (int look = 0; look < Looks; ++look) {
+            const auto at = onSight(height + m_hold.z, target);
+            if (!at)
+                break;
+            const Vec3 foot(glm::dvec2(*at - m_hold), height);
+            const Space space = spaceBelow(foot + Up * Step, itself());
+            const double there = heightAt(space, foot, std::max(at->z, height + 1));
+            if (std::abs(there - height) < 1)
+                return Target{.point = Vec3(glm::dvec2(foot), there),
+                              .air = glm::dvec2(*at),
+                              .space = space,
+                              .storey = space.floor};
+            if (std::abs(there - height) > Step)
+                break;
+            height = there;
+        }
+    return {};
+}
+
+/// Its foot when it touches a side there with its held point under the pointer.
+Vec3 Placer::heldAtSide(const WallSection::Face &side, const Target &target) const
+{
+    constexpr double Grazing = 0.2;
+    const glm::dvec2 along(-side.out.y, side.out.x);
+    Vec3 at = target.seen;
+    if (const double approach = -glm::dot(glm::dvec2(m_ray.direction), side.out);
+        m_spot.pane != PaneTop && approach > Grazing) {
+        const Vec3 touching = clearOf(side, {});
+        const double before = glm::dot(glm::dvec2(touching + m_hold) - side.point, side.out);
+        at = m_ray.origin +
+             m_ray.direction * (glm::dot(glm::dvec2(m_ray.origin) - side.point, side.out) - before) / approach;
+    }
+    const double beside = glm::dot(glm::dvec2(at - m_hold - target.point), along);
+    return Vec3(glm::dvec2(target.point) + along * beside, at.z - m_hold.z);
+}
+
+/// Where it stands for a place of the pointer.
+Placer::Target Placer::held(const Target &pointed) const
+{
+    const bool inPlan = m_spot.pane == PaneTop;
+    if (const auto target = inPlan ? std::nullopt : underPointer(pointed))
+        return *target;
+    Target target = pointed;
+    if (pointed.side)
+        target.point = heldAtSide(*pointed.side, pointed);
+    else if (inPlan)
+        target.point -= Vec3(glm::dvec2(m_hold), 0);
+    else
+        return target;
+    target.point.z = heightAt(target.space, target.point, inPlan ? HUGE_VAL : pointed.seen.z);
+    return target;
+}
+
 Placer::Target Placer::targetInPlan(const Vec3 &place) const
 {
     constexpr double Pixels = 4, Railing = 700;
     const bool isWallHere = std::ranges::any_of(wholeHouseAlong({place, -Up}, itself()), isWall);
     const Space here = workspaceAt(place, itself()),
                 beside = isWallHere || isStoreyChosen() ? storeyBeside(place) : here;
-    Target target{.point = place, .space = isWallHere ? beside : here, .storey = beside.floor};
+    Target target{.point = place, .seen = place, .space = isWallHere ? beside : here, .storey = beside.floor};
     target.wall = wallBeside(place, beside.floor + UsualLintel);
     if (isWallHere || (target.wall && target.wall->distance < Pixels * Qmi_GetUnitFactor() / 100))
         target.side = target.wall ? target.wall : wallBeside(place, beside.floor + Railing);
     if (target.side)
         target.point = Vec3(target.side->point + target.side->out * InFront, 0);
+    target.air = glm::dvec2(target.point);
     target.point.z = heightAt(target.space, target.point);
     return target;
 }
 
 Placer::Target Placer::targetInView(Mount mount) const
 {
+    constexpr double Recess = 200;                           // of a door in its wall
     const bool ghosts = m_hiddenLevels != HiddenLevelsDrawn; // which one sees through from outside
     auto hit = pointedAt(m_spot.position, [&](const PickHit &h) {
         if (isOverRoom(h))
             return false;
         if (mount == Mount::Hanging)
             return facesDown(h) || !ghosts || !liesIn(h.part, isHiddenLevel);
-        return !liesOnFloor() || RX_SELECT::IsOfBuilding(h) || h.point.z < spaceAt(h.point, itself()).floor + RugHeight;
+        return !liesOnFloor() || RX_SELECT::IsOfBuilding(h) || fittingOf(h) ||
+               h.point.z < spaceAt(h.point, itself()).floor + RugHeight;
     });
     const Vec3 ground = onBasePlane();
     const bool isBare = m_spot.pane == PanePerspective && spacesAt(ground, itself()).front().bearer < 0;
@@ -319,21 +431,26 @@ Placer::Target Placer::targetInView(Mount mount) const
         hit = inFrontOf(*fitting, *hit, m_ray);
     const Vec3 before = hit->point + hit->normal * InFront;
     const auto side = sideOf(*hit);
-    Target target{.point = before, .space = spaceBelow(before, itself()), .side = side};
+    Target target{.point = before, .seen = hit->point, .space = spaceBelow(before, itself()), .side = side};
     target.storey = target.space.floor;
     target.point.z = heightAt(target.space, before, side || facesDown(*hit) ? hit->point.z : HUGE_VAL);
     // Who points at a roof or a carport means what is below, and at the railing of a balcony the balcony.
     const bool isPanel = isFlat() && Qmi_GetPartsVisibleGroup(m_part.part) == GroupEquipment; // for the roof
-    if (facesUp(*hit) && hit->point.z > target.point.z + 1 && !isPanel)
-        return targetInPlan(before);
-    if (side && hit->point.z > target.space.floor + HeadRoom && isRailing(*hit))
-        return targetInPlan(hit->point - hit->normal * InFront);
+    const bool meansBelow = facesUp(*hit) && hit->point.z > target.point.z + 1 && !isPanel;
+    if (meansBelow || (side && hit->point.z > target.space.floor + HeadRoom && isRailing(*hit))) {
+        target = targetInPlan(meansBelow ? before : hit->point - hit->normal * InFront);
+        target.seen = hit->point;
+        return target;
+    }
     if (facesUp(*hit) && !isStairs(m_part.part))
         target.point.z = std::max(hit->point.z, target.space.floor);
-    if (fitting)
+    target.air = glm::dvec2(target.point);
+    if (fitting) {
         target.side->fitting = fitting->part;
-    else if (side)
+        target.air += target.side->out * Recess;
+    } else if (side) {
         target.height = hit->point.z;
+    }
     target.wall =
         fitting || (side && isWall(*hit)) ? target.side : wallBeside(target.point, target.storey + UsualLintel);
     return target;
@@ -341,7 +458,7 @@ Placer::Target Placer::targetInView(Mount mount) const
 
 void Placer::put(Mount mount)
 {
-    if (g_AllocateType != OnObjects) {
+    if (g_AllocateType != OnObjects && !m_grip) {
         Vec3 middle = onBasePlane();
         const int axis = m_spot.pane == PanePerspective ? 2 : m_axis;
         middle[axis] += g_BaseDir[axis] >= 1 ? m_half[axis] : -m_half[axis];
@@ -360,7 +477,7 @@ void Placer::put(Mount mount)
     else if (wall && (isForWalls || (mount == Mount::Flat && target.side)))
         hangOnWall(*wall, target);
     else
-        stand(target);
+        !m_grip ? stand(target) : m_grip->rest.on == Rest::Nothing ? floatTo(target) : dragTo(target);
 }
 
 void Placer::stand(const Target &target)
@@ -373,19 +490,108 @@ void Placer::stand(const Target &target)
         turnBackTo(*front);
     else if (target.wall)
         turnBackTo({target.wall->out, 0});
+    standAt(target);
+    turnFromWall();
+}
+
+void Placer::standAt(const Target &target)
+{
     const Vec3 place = snapped(target.point, 2);
     const auto over = liesOnFloor() ? std::nullopt : placeOver(target.space, place, place.z);
     moveTo((over ? *over : target.side ? clearOf(*target.side, place) : place) + Up * m_half.z);
     if (!over && !target.side && holdOf(m_part).kind != Hold::Standing) // the grid has led it past the table
         moveTo(target.point + Up * m_half.z);
-    standBeforeWalls(m_part, glm::dvec2(target.point));
+    findRoomOnBoard(target);
+    standBeforeWalls(m_part, target.air);
     const Hold hold = holdOf(m_part);
     m_part.shift(Up * hold.depth); // the roof of a car is higher there than where one points
     if (hold.kind != Hold::Standing) {
         letDown({m_part});
-        standBeforeWalls(m_part, glm::dvec2(target.point));
+        standBeforeWalls(m_part, target.air);
     }
-    turnFromWall();
+}
+
+/// What stood against a wall turns its back to the next one. All else looks the way that the user has given it.
+void Placer::dragTo(const Target &target)
+{
+    constexpr double Against = 100;
+    const auto behind = [this] {
+        const std::array<Vec3, 8> corners = m_part.corners();
+        return roomBeyond(m_part, (corners[2] - corners[0]) / 2.0);
+    };
+    const bool stoodAtWall = behind() < Against;
+    standAt(held(target));
+    if (!stoodAtWall || behind() < AtWall)
+        return;
+    const Box3 box = m_part.viewBox();
+    if (const auto wall = wallBeside(footPoints(box)[0], box.min.z + UsualLintel)) {
+        turnBackTo({wall->out, 0});
+        standAt(held(target));
+    }
+}
+
+/// What the user has given a height of its own keeps that.
+void Placer::floatTo(const Target &target) const
+{
+    const bool inPlan = m_spot.pane == PaneTop;
+    const auto at = inPlan ? std::nullopt : onSight(m_startBox.min.z + m_hold.z, target);
+    Vec3 place = at ? *at - m_hold : target.side ? heldAtSide(*target.side, target) : target.point;
+    if (inPlan && !target.side)
+        place -= m_hold;
+    place = snapped(Vec3(glm::dvec2(place), m_startBox.min.z + m_half.z), 2);
+    moveTo(!at && target.side ? clearOf(*target.side, place) : place);
+    leaveWalls(Vec3(at ? glm::dvec2(*at) : target.air, 0));
+}
+
+/// On a board of a bookcase, or on a desk with shelves: as near as there is room between its sides, its back and its
+/// books.
+void Placer::findRoomOnBoard(const Target &target) const
+{
+    constexpr double Step = 50;
+    constexpr int Aside = 12, Deep = 2;
+    const double height = target.point.z;
+    const auto boardAt = [&](const glm::dvec2 &place) -> std::optional<SceneObject> {
+        const auto below = wholeHouseAlong({Vec3(place, height + InFront), -Up}, itself());
+        return !below.empty() && std::abs(below[0].distance - InFront) < 1 ? std::optional(objectOf(below[0]))
+                                                                           : std::nullopt;
+    };
+    const auto bearer = boardAt(target.air);
+    if (!bearer || bearer->isShape() || !isThing(*bearer))
+        return;
+    const std::array<Vec3, 8> frame = bearer->corners(), corners = m_part.corners();
+    const Vec3 middle = (corners[0] + corners[7]) / 2.0;
+    std::array<Vec3, 2> axes;
+    std::array<double, 2> half{};
+    for (const int axis : {0, 1}) {
+        axes[axis] = glm::normalize(Vec3(glm::dvec2(frame[axis + 1] - frame[0]), 0));
+        for (const Vec3 &corner : corners)
+            half[axis] = std::max(half[axis], glm::dot(corner - middle, axes[axis]));
+    }
+    const auto lacking = [&](const Vec3 &place) {
+        double lacks = 0;
+        for (const int axis : {0, 1})
+            for (const Vec3 &way : {axes[axis], -axes[axis]}) {
+                const auto hits = wholeHouseAlong({place, way}, itself());
+                const auto upright = std::ranges::find_if(hits, [&](const PickHit &hit) { return isOf(*bearer, hit); });
+                if (upright != hits.end() && upright->distance < half[axis] - 1)
+                    lacks += half[axis] - upright->distance;
+            }
+        return lacks;
+    };
+    std::vector<Vec3> ways;
+    for (int aside = -Aside; aside <= Aside; ++aside)
+        for (int deep = -Deep; deep <= Deep; ++deep)
+            ways.push_back((axes[0] * double(aside) + axes[1] * double(deep)) * Step);
+    std::ranges::stable_sort(ways, {}, [](const Vec3 &way) { return glm::length(way); });
+    Vec3 best(0);
+    double least = HUGE_VAL;
+    for (auto way = ways.begin(); way != ways.end() && least > 0; ++way)
+        if (boardAt(glm::dvec2(middle + *way)) == bearer)
+            if (const double lacks = lacking(middle + *way); lacks < least) {
+                least = lacks;
+                best = *way;
+            }
+    m_part.shift(best);
 }
 
 /// A curtain hangs inside its window, from wherever it comes. A lamp beside a door is narrower.
@@ -407,8 +613,14 @@ void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
     const double top = wall.fitting >= 0 ? SceneObject::Part(wall.fitting).viewBox().max.z : lintel;
     const WallSection::Face side = sideFor(wall, lintel);
     turnBackTo({side.out, 0});
-    Vec3 middle = clearOf(side, snapped(target.point, 2));
-    middle.z = target.height ? *target.height + m_half.z : top - m_half.z;
+    const Vec3 foot = m_grip ? heldAtSide(side, target) : target.point;
+    Vec3 middle = clearOf(side, snapped(foot, 2));
+    if (!m_grip)
+        middle.z = target.height ? *target.height + m_half.z : top - m_half.z;
+    else if (m_spot.pane == PaneTop) // as high above the floor
+        middle.z = m_startBox.min.z + m_half.z + target.storey - spaceAt(footPoints(m_startBox)[0], itself()).floor;
+    else
+        middle.z = m_startBox.min.z + m_half.z + m_grip->snapped({0, 0, foot.z - m_startBox.min.z}).z;
     middle.z = std::max(std::min(middle.z, target.space.ceiling - m_half.z), target.storey + m_half.z);
     moveTo(middle);
     if (target.wall && target.wall->point == wall.point) // else it is a cupboard
@@ -419,15 +631,27 @@ void Placer::hangOnWall(const WallSection::Face &wall, const Target &target)
     }
 }
 
-void Placer::hangFromCeiling(const Target &target)
+void Placer::hangFromCeiling(const Target &pointed)
 {
+    Target target = pointed;
+    if (const auto at =
+            m_grip && m_spot.pane != PaneTop ? onSight(m_startBox.min.z + m_hold.z, pointed) : std::nullopt) {
+        const Vec3 top(glm::dvec2(*at - m_hold), m_startBox.max.z - HeadRoom / 2);
+        target = {.point = top, .space = spaceAt(top, itself())};
+    } else if (m_grip && m_spot.pane == PaneTop) {
+        target.point -= Vec3(glm::dvec2(m_hold), 0);
+    }
     const auto hangAt = [&](const Vec3 &place) {
         const Box3 box{place - m_half, place + m_half};
-        moveTo({place.x, place.y, hangingHeight(box, target.space, itself()) - m_half.z});
+        double top = hangingHeight(box, target.space, itself());
+        if (m_grip && m_grip->rest.depth > 0) // the user has hung it lower
+            top = m_startBox.max.z > target.space.floor + HeadRoom / 2 ? std::min(top, m_startBox.max.z)
+                                                                       : top - m_grip->rest.depth;
+        moveTo({place.x, place.y, top - m_half.z});
     };
     const Vec3 place = snapped(target.point, 2);
     hangAt(target.side ? clearOf(*target.side, place) : place);
-    if (leaveWalls(target.point))
+    if (leaveWalls(pointed.point))
         hangAt((m_part.viewBox().min + m_part.viewBox().max) / 2.0);
 }
 
@@ -564,6 +788,12 @@ double roomBeyond(const SceneObject &part, const Vec3 &half)
     return HUGE_VAL;
 }
 
+bool hasBackToWall(const SceneObject &part)
+{
+    const std::array<Vec3, 8> corners = part.corners();
+    return roomBeyond(part, (corners[2] - corners[0]) / 2.0) < AtWall;
+}
+
 double floorAtWall(const WallFrame &wall, const Vec3 &place, std::span<const SceneObject> without)
 {
     constexpr double Beside = 20, Sill = 500; // a slab may have been drawn around the foot of the wall
@@ -610,16 +840,24 @@ void leadUpstairs(const SceneObject &part)
     part.shift({0, 0, foot - part.viewBox().min.z});
 }
 
-void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount mount)
+bool isMadeForWalls(const Box3 &box)
 {
-    // One looks through translucent roofs from outside, and means a ceiling from inside even while it is hidden.
+    constexpr double Thin = 60;
+    const Vec3 size = box.max - box.min;
+    return size.x >= 3 * size.y && (size.y <= Thin || (size.y <= DeepestOnWall && size.z <= 2 * size.y));
+}
+
+/// One looks through translucent roofs from outside, and means a ceiling from inside even while it is hidden.
+static int hiddenLevelsFor(Mount mount)
+{
     const bool allDrawn =
         Qmi_GetPartsDispMode() == HiddenLevelsDrawn && naviStepEffects().placeKind == NaviPlaceKind::Anywhere;
-    const int hiddenLevels = allDrawn                  ? HiddenLevelsDrawn
-                             : mount == Mount::Hanging ? HiddenLevelsTranslucent
-                                                       : HiddenLevelsLeftOut;
+    return allDrawn ? HiddenLevelsDrawn : mount == Mount::Hanging ? HiddenLevelsTranslucent : HiddenLevelsLeftOut;
+}
 
-    Placer placer(spot, part, hiddenLevels);
+void putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount)
+{
+    Placer placer(spot, part, hiddenLevelsFor(mount));
     if (mount == Mount::InWall) {
         if (placer.fitIntoWall())
             return;
@@ -629,4 +867,13 @@ void PlaceDraggedParts(const PaneSpot &spot, const SceneObject &part, Mount moun
     leadUpstairs(part);
 }
 
-} // namespace Furnishing
+void dragWherePointed(const PaneSpot &spot, const SceneObject &part, const Grip &grip)
+{
+    // A clock goes from the wall onto a shelf and back.
+    const bool isFlat = grip.rest.on != Rest::Floor && isMadeForWalls(part.ownBox());
+    const Mount mount = grip.rest.on == Rest::Ceiling ? Mount::Hanging
+                        : isFlat                      ? Mount::Flat
+                        : grip.rest.on == Rest::Wall  ? Mount::OnWall
+                                                      : Mount::Standing;
+    Placer(spot, part, hiddenLevelsFor(mount), &grip).put(mount);
+}

@@ -1,0 +1,48 @@
+#pragma once
+// Where does this thing go when one points there? The one answer for what is dropped and for what is dragged.
+
+#include "main/core/fittings.h"
+#include "main/core/holding.h"
+
+#include <QPointF>
+#include <functional>
+
+struct PaneSpot {
+    int pane = -1;
+    QPointF position; // pane pixels
+};
+
+/// What a part is made for: to stand, to hang, or to be built into a wall.
+enum class Mount {
+    Standing, // on what is under the pointer, or on the base plane
+    Hanging,  // from the ceiling there
+    Flat,     // like Standing, but on a wall where one is
+    OnWall,   // the same, and in the plan on the nearest wall
+    InWall,   // there: a door on the floor, a window at the pointer's height
+};
+/// Pictures and clocks are thin, shelves and air conditioners long and low.
+bool isMadeForWalls(const Box3 &box);
+
+/// Moves a new part there, and turns it with the wall that it touches.
+void putWherePointed(const PaneSpot &spot, const SceneObject &part, Mount mount);
+
+/// How the mouse holds a thing that it drags. All is as it was at the press.
+struct Grip {
+    Vec3 point; // where it was taken
+    Rest rest;
+    std::span<const SceneObject> together; // the thing and what goes along with it
+    std::function<Vec3(const Vec3 &way)> snapped;
+};
+/// Moves a thing from where it was at the press. The point at which it was taken stays under the pointer as far as
+/// walls and floors let it. Only what had its back to a wall turns, to the next one.
+void dragWherePointed(const PaneSpot &spot, const SceneObject &part, const Grip &grip);
+
+/// From a side of the part to the wall, door or window that it faces; infinite without one. `half` leads to that side
+/// from the middle.
+double roomBeyond(const SceneObject &part, const Vec3 &half);
+/// The back is the side of higher Y.
+bool hasBackToWall(const SceneObject &part);
+/// On which a door stands at this place of the wall.
+double floorAtWall(const WallFrame &wall, const Vec3 &place, std::span<const SceneObject> without);
+/// Makes stairs reach from the floor where they stand to the one above. Nothing else changes.
+void leadUpstairs(const SceneObject &part);
