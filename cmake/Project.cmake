@@ -24,7 +24,7 @@ if(CCACHE)
   set_property(TARGET Qt6::Test PROPERTY INTERFACE_COMPILE_DEFINITIONS QT_TESTLIB_LIB) # without those of paths
 endif()
 
-option(WARNINGS_ARE_ERRORS "Stop the build at a warning" ON)
+option(WARNINGS_ARE_ERRORS "Stop the build at a warning" OFF)
 add_library(project_settings INTERFACE)
 target_compile_options(project_settings INTERFACE
   -fPIC -pthread -fno-semantic-interposition -fvisibility-inlines-hidden

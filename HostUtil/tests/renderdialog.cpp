@@ -84,7 +84,7 @@ TEST(RenderDialog, TheOnlineServiceIsLoggedInToAndTellsItsPoints)
     stranger.login = u"stranger"_s;
     EXPECT_FALSE(RenderDialogDoModal(nullptr, stranger, roof));
 
-    const auto chooseOwnMethod = [](QWidget &dialog) {
+    const auto chooseOwnMethod = [](QDialog &dialog) {
         for (QComboBox *list : dialog.findChildren<QComboBox *>())
             if (const int entry = list->findText(u"ユーザー指定..."_s); entry >= 0)
                 list->setCurrentIndex(entry);
@@ -95,7 +95,7 @@ TEST(RenderDialog, TheOnlineServiceIsLoggedInToAndTellsItsPoints)
                            details.findChild<QComboBox *>()->setCurrentText(u"０.１"_s);
                            clickButton(details, u"OK");
                        },
-                       [](QWidget &views) {
+                       [](QDialog &views) {
                            clickButton(views, u"すべて選択");
                            press(u"<<戻る", u"2113408 pixels")(views);
                        },

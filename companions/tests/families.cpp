@@ -63,7 +63,7 @@ TEST(Families, theWizardRegistersRenamesAndDeletes)
     EXPECT_EQ(styles, (QStringList{u"ナチュラル"_s, u"シック"_s, u"和"_s}));
     EXPECT_EQ(remembered(), u"花子"_s);
     {
-        const Answers user{[](QWidget &dialog) {
+        const Answers user{[](QDialog &dialog) {
                                enter(u"花子"_s, {u"和"_s})(dialog);
                                dialog.close();
                            },

@@ -137,7 +137,7 @@ TEST_F(FileDialogs, SavingAddsTheEndingAndAsksBeforeItNamesAnExistingFile)
 {
     design(u"plan v1.2.q3d"_s);
     SaveChoice choice{folder.path(), u"無題"_s, u"初案"_s};
-    const Answers user{[](QWidget &dialog) {
+    const Answers user{[](QDialog &dialog) {
                            for (const QString &name : {u" "_s, QString(90, u'長'), u"plan v1.2"_s, u"plan v1.3"_s})
                                typeAndPress(name, u"保存"_s, "name")(dialog);
                        },

@@ -22,7 +22,7 @@ static std::span<const KindRow> kindRows()
         {"押し出し", PullParameter{.section = square}, {"側面", "始端面", "終端面"}},
         {"掃引体", SweepParameter{.path = upright, .section = square}, {"側面", "始端面", "終端面"}},
         {"壁", WallParameter{}, {"正面", "背面", "左端面", "右端面", "上面", "底面", "開口部"}},
-        {"屋根", RoofParameter{}, {"屋根面", "底面"}},
+        {"屋根", RoofParameter{}, {"屋根面", "底面", "軒先"}},
         {"多面体", PolyhedronParameter{}, {}}, // of a plug-in
     };
     static_assert(std::size(rows) == size_t(LastShapeKind) + 1);

@@ -1,8 +1,7 @@
+#include "engine/geometry/areas.h"
 #include "engine/geometry/polygons.h"
-#include "engine/shapes.h"
 
 #include <algorithm>
-#include <clipper.hpp>
 #include <cmath>
 #include <map>
 
@@ -50,74 +49,6 @@ private:
     double m_step;
     std::map<std::pair<ClipperLib::cInt, ClipperLib::cInt>, Vec3> m_exact;
 };
-
-/// The outline without the holes, as separate areas: each an outer contour and its holes.
-std::vector<ClipperLib::Paths> areasOf(const ClipperLib::Path &outline, const ClipperLib::Paths &holes)
-{
-    ClipperLib::Clipper clipper;
-    clipper.AddPath(outline, ClipperLib::ptSubject, true);
-    clipper.AddPaths(holes, ClipperLib::ptClip, true);
-    ClipperLib::PolyTree tree;
-    clipper.Execute(ClipperLib::ctDifference, tree, ClipperLib::pftNonZero, ClipperLib::pftNonZero);
-    std::vector<ClipperLib::Paths> areas;
-    for (const ClipperLib::PolyNode *node = tree.GetFirst(); node; node = node->GetNext())
-        if (!node->IsHole()) {
-            areas.push_back({node->Contour});
-            for (const ClipperLib::PolyNode *hole : node->Childs)
-                areas.back().push_back(hole->Contour);
-        }
-    return areas;
-}
-
-/// The area at some height as one polygon, or as triangles when it has holes.
-void addArea(PolygonMesh &mesh, const ClipperLib::Paths &contours, int firstVertex, bool reversed)
-{
-    std::vector<std::vector<int>> faces;
-    if (contours.size() == 1) {
-        faces.emplace_back(contours[0].size());
-        for (size_t i = 0; i < contours[0].size(); ++i)
-            faces[0][i] = int(i);
-    } else {
-        std::vector<std::vector<Vec2>> points;
-        for (const ClipperLib::Path &contour : contours) {
-            points.emplace_back();
-            for (const ClipperLib::IntPoint &p : contour)
-                points.back().push_back({double(p.X), double(p.Y)});
-        }
-        Triangulator triangulator;
-        const std::vector<int> &triangles = triangulator.cut(points);
-        // Rounding to the grid can make edges cross just beside a corner, which then stands for the crossing.
-        std::vector<int> corners;
-        for (const ClipperLib::Path &contour : contours)
-            for (size_t i = 0; i < contour.size(); ++i)
-                corners.push_back(int(corners.size()));
-        for (const Triangulator::Blend &blend : triangulator.blends())
-            corners.push_back(corners[blend.from[std::ranges::max_element(blend.weight) - blend.weight]]);
-        for (size_t i = 0; i < triangles.size(); i += 3) {
-            const int a = corners[triangles[i]], b = corners[triangles[i + 1]], c = corners[triangles[i + 2]];
-            if (a != b && b != c && c != a)
-                faces.push_back({a, b, c});
-        }
-    }
-
-    std::vector<int> next; // along the contours
-    for (const ClipperLib::Path &contour : contours) {
-        const int begin = int(next.size()), count = int(contour.size());
-        for (int i = 0; i < count; ++i)
-            next.push_back(begin + (i + 1) % count);
-    }
-    for (std::vector<int> &face : faces) {
-        if (reversed)
-            std::reverse(face.begin(), face.end());
-        PolygonFace polygon;
-        for (size_t i = 0; i < face.size(); ++i) {
-            const int from = face[i], to = face[(i + 1) % face.size()];
-            polygon.corners.push_back(firstVertex + from);
-            polygon.realEdge.push_back(next[from] == to || next[to] == from);
-        }
-        mesh.faces.push_back(std::move(polygon));
-    }
-}
 } // namespace
 
 PolygonMesh Qmi_ExtrudeOutline(std::span<const Vec3> outline, const std::vector<std::vector<Vec3>> &holes,
@@ -145,7 +76,7 @@ PolygonMesh Qmi_ExtrudeOutline(std::span<const Vec3> outline, const std::vector<
     ClipperLib::Paths cut;
     for (const std::vector<Vec3> &hole : holes)
         cut.push_back(grid.toPath(hole));
-    for (const ClipperLib::Paths &contours : areasOf(path, cut)) {
+    for (const ClipperLib::Paths &contours : areasOf({path}, cut)) {
         const int bottom = int(mesh.vertices.size());
         for (const ClipperLib::Path &contour : contours)
             for (const ClipperLib::IntPoint &point : contour)

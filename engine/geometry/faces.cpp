@@ -7,7 +7,7 @@ namespace engine
 
 static const std::vector<const char *> &faceNames(const ShapeBody &body)
 {
-    static const std::vector<const char *> gable = {"屋根面", "妻面", "底面"};
+    static const std::vector<const char *> gable = {"屋根面", "妻面", "底面", "軒先"};
     const auto *roof = std::get_if<RoofParameter>(&body.parameters);
     return roof && roof->type == 1 ? gable : rowOf(body.kind).faces;
 }

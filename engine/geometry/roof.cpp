@@ -3,7 +3,7 @@
 namespace engine
 {
 
-enum { Planes, HipUnderside, GableEnd = 1, GableUnderside };
+enum { Planes, HipUnderside, HipEaves, GableEnd = 1, GableUnderside, GableEaves };
 
 /// The share of the height that the upright edge of the eaves takes: as much as rafters with their tiles, and less on a
 /// kennel.
@@ -27,7 +27,7 @@ static void buildHip(SurfaceBuilder &surface, const RoofParameter &p, double eav
     }
     for (int i = 0; i < 4; ++i) {
         const int next = (i + 1) % 4;
-        surface.flat({base[i], base[next], edge[next], edge[i]}, HipUnderside);
+        surface.flat({base[i], base[next], edge[next], edge[i]}, HipEaves);
         surface.flat({edge[i], edge[next], ridge[next], ridge[i]}, Planes);
     }
     surface.flat({ridge[0], ridge[1], ridge[2], ridge[3]}, Planes);
@@ -55,12 +55,16 @@ static void buildGable(SurfaceBuilder &surface, const RoofParameter &p, double e
         start.push_back(surface.shared(p.direction ? Vec3(point.x, -0.5, point.y) : Vec3(-0.5, -point.x, point.y)));
         end.push_back(surface.shared(p.direction ? Vec3(point.x, 0.5, point.y) : Vec3(0.5, -point.x, point.y)));
     }
+    const auto faceOf = [thickness](int piece) {
+        constexpr int Eaves = 4; // the last piece that is seen from outside; the first is those of the other side
+        if (thickness <= 0)
+            return Planes;
+        return piece > Eaves ? GableUnderside : piece == 0 || piece == Eaves ? GableEaves : Planes;
+    };
     const int count = int(profile.size());
-    const int firstPlane = thickness > 0 ? 1 : 0;
     for (int i = 0; i < (thickness > 0 ? count : 3); ++i) {
         const int next = (i + 1) % count;
-        const bool isPlane = i >= firstPlane && i < firstPlane + 3;
-        surface.flat({start[i], end[i], end[next], start[next]}, isPlane ? Planes : GableUnderside);
+        surface.flat({start[i], end[i], end[next], start[next]}, faceOf(i));
     }
     if (thickness > 0) {
         surface.flat(start, GableEnd);

@@ -1,5 +1,6 @@
 #include "engine/geometry/texturing.h"
 #include "engine/geometry/polygons.h"
+#include "engine/placement.h"
 
 #include <glm/gtc/constants.hpp>
 
@@ -193,21 +194,9 @@ void lay(const TextureCoordinates &how, const ShapeData &shape, int face, std::v
         return;
     }
 
-    glm::dmat4 matrix(1);
-    const Vec3 size = shape.placement.scale * how.stretch;
-    for (int axis = 0; axis < 3; ++axis)
-        matrix[axis][axis] = how.part ? shape.placement.scale[axis] : size[axis];
-    Box3 extent;
+    const auto &[fromShape, extent] = targetOf(how, shape, face);
+    const glm::dmat4 matrix = fromShape * placementMatrix({.scale = shape.placement.scale});
     const bool roofing = std::holds_alternative<RoofParameter>(shape.body->parameters);
-    if (how.part) {
-        matrix = how.part->fromShape * matrix;
-        extent = how.part->extent;
-    } else if (face >= 0 || roofing) { // rows of tiles begin above the edge of the eaves
-        extent = extentOf(mesh, matrix, std::max(face, 0));
-    } else {
-        const Vec3 a = surface.box.min * size, b = surface.box.max * size;
-        extent = {glm::min(a, b), glm::max(a, b)};
-    }
     const Mapper mapper(how, extent, roofing ? Mapper::Roofing : Mapper::Solid);
     const double side = glm::determinant(glm::dmat3(matrix)) < 0 ? -1 : 1; // a mirrored polygon runs the other way
     std::vector<Vec3> points;
@@ -236,6 +225,41 @@ std::vector<Vec2> textureCoordinates(const ShapeData &shape)
     for (const auto &[face, use] : shape.faceTextures)
         lay(use.coordinates ? *use.coordinates : usual, shape, face, result);
     return result;
+}
+
+PartTarget targetOf(const TextureCoordinates &how, const ShapeData &shape, int face)
+{
+    if (how.part)
+        return *how.part;
+    const glm::dmat4 fromShape = placementMatrix({.scale = how.stretch});
+    const Vec3 size = shape.placement.scale * how.stretch;
+    if (face >= 0 || std::holds_alternative<RoofParameter>(shape.body->parameters)) // tiles begin above the eaves
+        return {fromShape, extentOf(*shape.body->surface().mesh, placementMatrix({.scale = size}), std::max(face, 0))};
+    const Vec3 a = shape.body->surface().box.min * size, b = shape.body->surface().box.max * size;
+    return {fromShape, {glm::min(a, b), glm::max(a, b)}};
+}
+
+void keepPictures(ShapeData &shape, const ShapeData &before)
+{
+    const Vec3 way = glm::transpose(rotationMatrix(before.placement.rotation)) *
+                     (shape.placement.position - before.placement.position);
+    const auto isNear = [](const Vec3 &a, const Vec3 &b) { return glm::distance(a, b) < 1e-3; };
+    const auto keep = [&](TextureUse &use, int face) {
+        if (!use.coordinates || use.coordinates->held)
+            return;
+        PartTarget target = targetOf(*use.coordinates, before, face);
+        target.fromShape *= placementMatrix({.position = way});
+        auto how = std::make_shared<TextureCoordinates>(*use.coordinates);
+        how->part.reset();
+        const PartTarget own = targetOf(*how, shape, face);
+        if (!isNear(own.extent.min, target.extent.min) || !isNear(own.extent.max, target.extent.max) ||
+            !isNear(Vec3(own.fromShape[3]), Vec3(target.fromShape[3])))
+            how->part = target;
+        use.coordinates = std::move(how);
+    };
+    keep(shape.texture, -1);
+    for (auto &[face, use] : shape.faceTextures)
+        keep(use, face);
 }
 
 bool holdsCoordinates(const ShapeData &shape)

@@ -18,6 +18,11 @@ namespace engine
 /// polygon. Faces with a texture of their own follow that one, the others the shape's.
 std::vector<Vec2> textureCoordinates(const ShapeData &shape);
 
+/// What a picture is fitted to: a part as a whole, else the shape, or the face that uses it.
+PartTarget targetOf(const TextureCoordinates &how, const ShapeData &shape, int face);
+/// After the shape was made larger or smaller or was cut: its pictures lie where they did, and go on from there.
+void keepPictures(ShapeData &shape, const ShapeData &before);
+
 /// Whether the shape shows coordinates of its own: they are marked so and fit the surface as it is now.
 bool holdsCoordinates(const ShapeData &shape);
 

@@ -109,9 +109,9 @@ struct ScenePose {
     int root = 0;     // the part whose content the views show, in the coordinates of its level
     int depth = 1000; // levels drawn below the root
     Poses poses;
-    std::map<int, int> drawTypes;
-    std::vector<int> lifted; // parts that count as hidden levels whatever their display switch says
-    std::vector<int> kept{}; // parts that are shown although what is around them isn't
+    std::map<int, int> drawTypes{};
+    std::vector<int> lifted{}; // parts that count as hidden levels whatever their display switch says
+    std::vector<int> kept{};   // parts that are shown although what is around them isn't
     bool operator==(const ScenePose &) const = default;
 };
 

@@ -1,6 +1,7 @@
 // A floor may run on through several rooms, each with its own covering: its top is cut into patches.
 
 #include "engine/geometry/polygons.h"
+#include "engine/geometry/texturing.h"
 #include "engine/placement.h"
 #include "engine/shapes.h"
 #include "engine/shapes/shapeedit.h"
@@ -173,24 +174,6 @@ private:
     std::vector<glm::dvec2> m_outline;
     std::vector<Polygon> m_cut, m_others;
 };
-
-/// The pictures on what is left stay where they are.
-void keepPictures(ShapeData &shape)
-{
-    const SurfaceMesh &mesh = *shape.body->surface().mesh;
-    for (auto &[face, use] : shape.faceTextures) {
-        if (!use.coordinates || use.coordinates->held || use.coordinates->part)
-            continue;
-        Box3 extent{Vec3(HUGE_VAL), Vec3(-HUGE_VAL)};
-        for (int i = 0; i < mesh.polygons(); ++i)
-            for (const int corner : mesh.polygon(i))
-                if (const Vec3 point = mesh.vertices[corner] * shape.placement.scale; mesh.groups[i] == face)
-                    extent = {glm::min(extent.min, point), glm::max(extent.max, point)};
-        auto how = std::make_shared<TextureCoordinates>(*use.coordinates);
-        how->part = PartTarget{glm::dmat4(1), extent};
-        use.coordinates = std::move(how);
-    }
-}
 } // namespace
 
 int Qmi_CutPatch(int model, int shape, bool top, std::span<const Vec3> outline)
@@ -203,11 +186,11 @@ int Qmi_CutPatch(int model, int shape, bool top, std::span<const Vec3> outline)
     if (face < 0 || face > SurfaceMesh::LastGroup || !patches.isChanged)
         return face;
     editShape(model, shape, [&](ShapeData &slab) {
-        keepPictures(slab);
-        if (const auto looks = slab.faceTextures.find(patches.source); looks != slab.faceTextures.end())
-            slab.faceTextures[face] = looks->second;
         auto mesh = std::make_shared<SurfaceMesh>(patches.mesh());
         slab.body = std::make_shared<ShapeBody>(ShapeKind::Polyhedron, PolyhedronParameter{{}, std::move(mesh)});
+        keepPictures(slab, *value);
+        if (const auto looks = slab.faceTextures.find(patches.source); looks != slab.faceTextures.end())
+            slab.faceTextures[face] = looks->second;
     });
     return face;
 }

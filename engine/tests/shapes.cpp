@@ -58,7 +58,7 @@ TEST_F(Shapes, EveryKindBeginsWithItsNameBoxAndFaces)
         {"押し出し", 0, "側面 始端面 終端面"},
         {"掃引体", Centred, "側面 始端面 終端面"},
         {"壁", 0, "正面 背面 左端面 右端面 上面 底面 開口部"},
-        {"屋根", 0, "屋根面 底面"},
+        {"屋根", 0, "屋根面 底面 軒先"},
         {"多面体", Empty, "全面"},
     };
     for (int kind = 0; const auto &[name, bottom, faces] : kinds) {
@@ -70,7 +70,7 @@ TEST_F(Shapes, EveryKindBeginsWithItsNameBoxAndFaces)
         EXPECT_THAT(boxOf(shape).max, isAt(bottom == Empty ? Vec3(0) : Vec3(500, 500, bottom + 1000)));
     }
     Qmi_SetRoofParameter(model, int(ShapeKind::Roof), {.type = 1});
-    EXPECT_EQ(faceNames(int(ShapeKind::Roof)), "屋根面 妻面 底面");
+    EXPECT_EQ(faceNames(int(ShapeKind::Roof)), "屋根面 妻面 底面 軒先");
 }
 
 TEST_F(Shapes, ParametersBeyondTheirLimitsComeBackButBuildTheNearestBound)

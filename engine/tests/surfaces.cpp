@@ -197,6 +197,10 @@ TEST(Surfaces, TheEdgeOfTheEavesIsAsThickAsARealOne)
             if (std::abs(std::abs(roof.direction ? point.x : point.y) - 0.5) < 1e-9 && point.z < 0.5)
                 thickness = std::max(thickness, point.z * size.z);
         EXPECT_NEAR(thickness, 150, 1e-6) << roof.type << roof.thickness;
+        const int underside = roof.type == 1 ? 2 : 1;
+        for (int i = 0; i < mesh->polygons(); ++i) // the board itself is seen from outside
+            if (mesh->groups[i] == underside)
+                EXPECT_LT(areaVector(mesh->vertices, mesh->polygon(i)).z, 0) << roof.type << roof.thickness;
     }
 }
 

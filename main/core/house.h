@@ -28,6 +28,9 @@ struct Space {
 std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> without = {});
 /// The one that stands nearest to this height with its floor, or around it.
 Space spaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
+/// Whether people walk there: on floors, stairs, sills, decks and the ground, and over what lies flat on them. All else
+/// is furniture, or stands in the way like it.
+bool isWalkedOn(const PickHit &hit);
 /// Of the placement base, in the chosen storey or else the level.
 double baseHeight();
 /// By a tab, or by a placement base that the user has raised.
@@ -111,12 +114,14 @@ std::vector<int> fittingsIn(const SceneObject &object);
 double heightOf(Vec3 point, int part);
 /// Around the hit shape, in the coordinates of the panes.
 Box3 boxOf(const PickHit &hit);
-/// Its lesser measure over the plan.
+/// Its lesser measure over the plan; a piece of a floor is as wide as that (main/core/floors.h).
 double widthOf(const PickHit &hit);
 
 /// What a click on the hit selects first: a shape of the level or of its storeys, a wall, a door or window, also those
 /// of a ready room, else the placed part.
 SceneObject objectOf(const PickHit &hit);
+/// The floor or ceiling of a ready room, where that takes the whole room. A further click there selects it.
+std::optional<SceneObject> slabOfRoom(const PickHit &hit);
 bool isOf(const SceneObject &object, const PickHit &hit);
 
 /// Furniture, walls, doors and all else that a hand may take at once. What holds and covers them isn't: the ground,

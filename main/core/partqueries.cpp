@@ -42,8 +42,7 @@ static bool isNamedAsFitting(QString name)
            !name.endsWith(u"門扉");
 }
 
-/// As a ready room does.
-static bool hasWallsOfItsOwn(int part)
+bool hasWallsOfItsOwn(int part)
 {
     const int model = Qmi_GetPartsModelIndex(part);
     for (int shape = 0, count = Qmi_GetShapeNum(model); shape < count; ++shape)

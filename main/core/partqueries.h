@@ -24,6 +24,8 @@ template <class Test> bool liesIn(int part, Test test)
 /// name.
 bool isFitting(int part);
 void markAsFitting(int part);
+/// As a ready room does.
+bool hasWallsOfItsOwn(int part);
 /// Built by the floor plan or a wizard.
 bool isOfFloorPlan(int part);
 /// What came from another design's floor plan is the user's own here, unless a wizard can still edit it.

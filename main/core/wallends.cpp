@@ -250,6 +250,15 @@ WallEnds::WallEnds(const std::vector<SceneObject> &changing) : m_before(Qmi_Snap
             m_walls[wall].isChanging ? findStops(wall, side) : findLeaders(wall, side);
 }
 
+std::vector<WallBody> WallEnds::inHand() const
+{
+    std::vector<WallBody> walls;
+    for (const Known &wall : m_walls)
+        if (wall.isChanging)
+            walls.push_back(wall.start);
+    return walls;
+}
+
 /// The walls at which this one ends, in hand or not.
 std::vector<size_t> WallEnds::metBy(size_t number, int side) const
 {

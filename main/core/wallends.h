@@ -36,6 +36,11 @@ public:
     /// After each step of the change; every step counts from before the first.
     void settle();
 
+    /// As they were before: the walls that the caller places, with those that go along, and all others. None where no
+    /// wall changes.
+    std::vector<WallBody> inHand() const;
+    const std::vector<WallBody> &staying() const { return m_staying; }
+
 private:
     struct Known {
         WallBody start, now; // the latter after the last step

@@ -10,10 +10,10 @@
 
 namespace
 {
-constexpr double Slit = 5;                    // mm; walls with less between them touch
-constexpr double UnitsInMm = 100;             // of the outlines
-constexpr double SkirtingDepth = 30;          // what lies on a wall belongs to the same side
-constexpr double Lowest = 30, Highest = 2450; // above the floor: a skirting's top, the foot of a moulding
+constexpr double Slit = 5;           // mm; walls with less between them touch
+constexpr double UnitsInMm = 100;    // of the outlines
+constexpr double SkirtingDepth = 30; // what lies on a wall belongs to the same side
+constexpr double Lowest = 30;        // above the floor: the top of a skirting
 
 glm::dvec2 pointOf(const QPointF &point) { return {point.x(), point.y()}; }
 
@@ -112,7 +112,7 @@ void WallPlan::findRooms()
 {
     ClipperLib::Clipper clipper;
     for (const WallBody &wall : m_walls)
-        if (wall.bottom < m_floor + HeadRoom && m_floor + HeadRoom < wall.top)
+        if (encloses(wall))
             clipper.AddPath(slabOf(wall), ClipperLib::ptSubject, true);
     ClipperLib::PolyTree tree;
     clipper.Execute(ClipperLib::ctUnion, tree, ClipperLib::pftNonZero, ClipperLib::pftNonZero);
@@ -127,7 +127,24 @@ void WallPlan::findRooms()
         add(add, *house, -1);
 }
 
-/// Walls are on the left of an outline, wherever it runs.
+bool WallPlan::encloses(const WallBody &wall) const
+{
+    return wall.bottom < m_floor + HeadRoom && m_floor + HeadRoom < wall.top;
+}
+
+double WallPlan::topBehind(const glm::dvec2 &outline) const
+{
+    double top = -HUGE_VAL;
+    for (const WallBody &wall : m_walls) {
+        const glm::dvec2 beyond = glm::abs(wall.inWall(outline)) - glm::dvec2(wall.length, wall.thickness) / 2.0;
+        if (encloses(wall) && std::max(beyond.x, beyond.y) < 2 * Slit)
+            top = std::max(top, wall.top);
+    }
+    return top;
+}
+
+/// Walls are on the left of an outline, wherever it runs. Skirtings and mouldings lie on those that enclose the room,
+/// and begin below their top: what stands on them is of the next storey.
 void WallPlan::findStretches()
 {
     const auto add = [&](const glm::dvec2 &from, const glm::dvec2 &to, int room) {
@@ -135,13 +152,14 @@ void WallPlan::findStretches()
         for (int i = 0; i < int(m_walls.size()); ++i) {
             const WallBody &wall = m_walls[i];
             const double facing = glm::dot(outwards, wall.across);
-            if (std::abs(facing) < 0.9999 || wall.bottom > m_floor + Highest || wall.top < m_floor + Lowest)
+            if (std::abs(facing) < 0.9999 || wall.top < m_floor + Lowest)
                 continue;
             const glm::dvec2 start = wall.inWall(from), end = wall.inWall(to);
             const double before = wall.thickness / 2 + Slit - start.y * facing; // the side lies before the outline
             const auto [left, right] = std::minmax(start.x, end.x);
             const double low = std::max(left, -wall.length / 2), high = std::min(right, wall.length / 2);
-            if (before > -Slit / 2 && before < SkirtingDepth && high > low + 2 * Slit)
+            if (before > -Slit / 2 && before < SkirtingDepth && high > low + 2 * Slit &&
+                wall.bottom < topBehind(wall.middle + wall.along * ((low + high) / 2) + wall.across * start.y) - Slit)
                 m_stretches.push_back(
                     {i, facing > 0 ? WallBack : WallFront, low / wall.length + 0.5, high / wall.length + 0.5, room});
         }

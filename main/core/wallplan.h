@@ -62,6 +62,10 @@ public:
     int roomAt(const glm::dvec2 &place) const;
 
 private:
+    /// It is there at the height of a head.
+    bool encloses(const WallBody &wall) const;
+    /// How high the walls are that make a room's outline at this place.
+    double topBehind(const glm::dvec2 &outline) const;
     void findRooms();
     void findStretches();
 

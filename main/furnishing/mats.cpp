@@ -105,7 +105,7 @@ std::optional<Floor> floorOf(const DropInfo &target)
     const QPolygonF room = roomOf(floor.outline, level[0].z, target.part);
     if (!room.isEmpty() && around.contains(room.boundingRect()))
         floor.outline = room;
-    else if (std::min(around.width(), around.height()) < FloorWidth) // no platform, but furniture
+    else if (widthOf({target.part, Qmi_GetPartsModelIndex(target.part), target.shape}) < FloorWidth)
         return {};
     floor.alcoves = alcovesIn(floor.outline, level[0].z, target.part);
     const glm::dmat4 toScene = matrixBetween(target.part, 0); // mats keep their size in a room that was resized

@@ -4,6 +4,7 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/fittings.h"
+#include "main/core/floors.h"
 #include "main/core/house.h"
 #include "main/core/networkids.h"
 #include "main/core/partqueries.h"
@@ -97,7 +98,7 @@ bool isSlab(const PickHit &hit)
 {
     const ShapeKind kind = ShapeKind(Qmi_GetShapeType(hit.model, hit.shape));
     const Vec3 size = sizeOf(hit);
-    return std::min(size.x, size.y) >= FloorWidth && size.z <= Thin &&
+    return widthOf(hit) >= FloorWidth && size.z <= Thin &&
            (kind == ShapeKind::Box || kind == ShapeKind::Pole ||
             (kind == ShapeKind::Polyhedron && Qmi_GetPrimitiveListNum(hit.model, hit.shape) > 2));
 }
@@ -276,16 +277,18 @@ std::vector<DropInfo> slabsOfRoomAt(const PickHit &hit)
     const bool isFloor = hit.normal.z > 0;
     const glm::dmat4 toPanes = matrixBetween(0, asLevel(EditSelection.CurrentParts));
     std::vector<PickHit> slabs{hit};
+    const auto add = [&slabs](const PickHit &next) {
+        if (std::ranges::none_of(
+                slabs, [&](const PickHit &known) { return known.part == next.part && known.shape == next.shape; }))
+            slabs.push_back(next);
+    };
     const auto look = [&](const Vec3 &from) {
         for (const PickHit &next : wholeHouseAlong({from, {0, 0, isFloor ? -1 : 1}})) {
             if (!isSlabOfRoom(next))
                 continue;
             // Down a step begins another floor, and over the stairs one sees the ceiling of the next storey.
-            const bool isOther = std::abs(next.point.z - hit.point.z) > (isFloor ? Step : HeadRoom);
-            if (!isOther && std::ranges::none_of(slabs, [&](const PickHit &known) {
-                    return known.part == next.part && known.shape == next.shape;
-                }))
-                slabs.push_back(next);
+            if (std::abs(next.point.z - hit.point.z) <= (isFloor ? Step : HeadRoom))
+                add(next);
             return;
         }
     };
@@ -294,6 +297,11 @@ std::vector<DropInfo> slabsOfRoomAt(const PickHit &hit)
         for (double y = around.top() + Apart / 2; y < around.bottom(); y += Apart)
             if (room->plan.roomAt({x, y}) == room->number)
                 look(transformed(toPanes, {x, y, room->floor + Eye}));
+    for (const FloorPiece &piece : floorAround(hit.part, hit.shape)) // the narrowest lie between the looks
+        add({.part = piece.part,
+             .model = Qmi_GetPartsModelIndex(piece.part),
+             .shape = piece.shape,
+             .normal = hit.normal});
     std::ranges::sort(slabs, {}, [](const PickHit &slab) { return std::pair(slab.part, slab.shape); });
     std::vector<DropInfo> targets;
     for (const PickHit &slab : slabs)

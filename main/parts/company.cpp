@@ -444,18 +444,19 @@ std::vector<SceneObject> Company::sizedBearers() const
     return sized;
 }
 
-namespace
+std::vector<SceneObject> standingIn(int part)
 {
-/// Furniture of the part that stands by itself, also in rooms and storeys.
-void listStanding(int part, std::vector<SceneObject> &things)
-{
+    std::vector<SceneObject> things;
     for (const int child : childrenOf(part))
         if (const SceneObject object = SceneObject::Part(child); !isThing(object))
-            listStanding(child, things);
+            std::ranges::copy(standingIn(child), std::back_inserter(things));
         else if (!isFitting(child) && !isStairs(child) && !belongsToCeiling(child) && !object.isLocked())
             things.push_back(object);
+    return things;
 }
 
+namespace
+{
 /// By how much the highest of these surfaces lies above the feet of the thing; 0 when none does. What is higher than a
 /// terrace is no floor.
 double riseOver(const SceneObject &thing, double depth, Objects bodies)
@@ -480,9 +481,8 @@ double riseOver(const SceneObject &thing, double depth, Objects bodies)
 void Company::findBeside() const
 {
     const std::vector<SceneObject> sized = sizedBearers();
-    std::vector<SceneObject> things;
-    if (!sized.empty())
-        listStanding(EditSelection.CurrentParts, things);
+    std::vector<SceneObject> things =
+        sized.empty() ? std::vector<SceneObject>() : standingIn(EditSelection.CurrentParts);
     std::erase_if(things, [&](const SceneObject &thing) { return isMember(thing) || riseOver(thing, 0, sized) == 0; });
     if (things.empty())
         return;

@@ -15,6 +15,8 @@
 std::vector<SceneObject> thingsOn(std::span<const SceneObject> bearers, bool onRugs = false);
 /// What hangs from their floors in the rooms below.
 std::vector<SceneObject> hungBelow(std::span<const SceneObject> storeys);
+/// Furniture of the part that may stand by itself, also in its rooms and storeys. What is locked stays.
+std::vector<SceneObject> standingIn(int part);
 /// Down to what is below them, when something has gone from there.
 void letDown(std::vector<SceneObject> things);
 

@@ -86,6 +86,8 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position, double lowes
         if (below != hits.end() && isFitting(objectOf(*below).part))
             add(objectOf(*below), *below);
         add(objectOf(*hit), *hit);
+        if (const auto slab = slabOfRoom(*hit))
+            add(*slab, *hit);
     }
     return objects;
 }

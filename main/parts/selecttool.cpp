@@ -131,8 +131,11 @@ SceneObject nextToToggle(const std::vector<ObjectHit> &hits, int pane, QPointF p
     const SceneObject &nearest = hits[0].object;
     if (isThing(nearest) || !isAtLastClick(pane, position) || !takesHouse(PRT_ALOC::Selected()))
         return nearest;
-    const auto next =
-        std::ranges::find_if(hits, [](const ObjectHit &hit) { return !isThing(hit.object) && !isSelected(hit); });
+    const auto next = std::ranges::find_if(hits, [](const ObjectHit &hit) {
+        return !isThing(hit.object) && std::ranges::none_of(PRT_ALOC::Selected(), [&](const SceneObject &selected) {
+            return selected == hit.object || (hit.object.isShape() && isPartWithin(hit.object.frame(), selected.part));
+        });
+    });
     return next != hits.end() ? next->object : nearest;
 }
 

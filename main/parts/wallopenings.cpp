@@ -139,6 +139,7 @@ bool WallOpenings::KnownFitting::hasHole() const
 
 WallOpenings::WallOpenings(const std::vector<SceneObject> &placed)
     : m_before(Qmi_Snapshot()), m_placed(placed), m_thickness(placed), m_ends(m_thickness.objects()),
+      m_slabs(m_ends, m_thickness.objects()),
       m_isConcerned(placed.empty() || g_OpenWindowMode || std::ranges::any_of(placed, isStorey))
 {
     for (const SceneObject &object : m_thickness.objects())
@@ -563,6 +564,8 @@ void WallOpenings::settle(Place place)
     }
     m_thickness.settle();
     m_ends.settle();
+    m_slabs.settle();
+    m_bystanders.settle(m_slabs.movedFloors());
     const Now now = wallsNow();
     carryFittings(now);
     carryHung(now);

@@ -14,7 +14,9 @@
 #include "main/core/belonging.h"
 #include "main/core/fittings.h"
 #include "main/core/hungthings.h"
+#include "main/core/slabedges.h"
 #include "main/core/wallends.h"
+#include "main/parts/bystanders.h"
 #include "main/parts/wallthickness.h"
 
 extern bool g_OpenWindowMode;
@@ -102,6 +104,8 @@ private:
     std::vector<SceneObject> m_placed; // by the caller
     WallThickness m_thickness;
     WallEnds m_ends;
+    SlabEdges m_slabs;
+    Bystanders m_bystanders;
     std::vector<Changing> m_changing; // with what goes along
     std::vector<KnownWall> m_walls;
     std::vector<KnownFitting> m_fittings;

@@ -34,8 +34,8 @@ struct ShapeDraft {
     int plane = 2;              // the orthographic pane that shows the base in its true form
     bool inPerspective = false; // there the height is dragged too
     Vec3 start{0, 0, 0}, end{0, 0, 0};
-    double draggedHeight = 0;         // negative below the plane
-    std::optional<double> wallHeight; // where the house tells it
+    double draggedHeight = 0;           // negative below the plane
+    std::optional<double> wallHeight{}; // where the house tells it
     double topRatio = 1;
 
     bool hasBase() const;

@@ -16,11 +16,7 @@
 #include "main/uistate/uictl.h"
 #include "platform/folders.h"
 #include "platform/usersettings.h"
-
-#include <QDialog>
-#include <QTest>
-#include <QTimer>
-#include <gmock/gmock.h>
+#include "tests/harness/answers.h"
 
 using namespace Qt::StringLiterals;
 
@@ -61,7 +57,7 @@ protected:
     {
         auto *watch = new QTimer(window.get());
         watch->callOnTimeout([watch, answer] {
-            if (auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget())) {
+            if (QDialog *dialog = nextDialog()) {
                 watch->stop();
                 answer(*dialog);
             }

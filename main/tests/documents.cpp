@@ -915,7 +915,7 @@ TEST_F(Documents, NorthAndIdsOfAFloorPlanComeBackFromItsFile)
 TEST_F(Documents, SettingsAreInForceAtOnceAndCancelStoresNothing)
 {
     const auto change = [](QMessageBox::StandardButton button) {
-        return [button](QWidget &dialog) {
+        return [button](QDialog &dialog) {
             dialog.findChild<QComboBox *>(u"Unit"_s)->setCurrentIndex(2);
             dialog.findChild<NumberEdit *>(u"MaxUndoLv"_s)->setValue(1);
             dialog.findChild<NumberEdit *>(u"GridInterval"_s)->setValue(910);
@@ -955,7 +955,7 @@ TEST_F(Documents, TheThumbnailSetUpIsOneStep)
     addBox({0, 0, 0});
     const int extra = Qmi_CreateLight();
     const QColor before = Qmi_GetBackColor(PanePerspective);
-    const Answers user{[](QWidget &dialog) {
+    const Answers user{[](QDialog &dialog) {
         clickButton(dialog, u"正面から");
         clickButton(dialog, u"光源を初期化");
         press(QMessageBox::Ok)(dialog);

@@ -1411,7 +1411,7 @@ TEST_F(Furnish, AnItemIsCopiedToAnotherCategoryAndRenamed)
                                list->setCurrentText(u"壁紙"_s);
                            clickButton(dialog, u"OK");
                        },
-                       [&](QWidget &dialog) {
+                       [&](QDialog &dialog) {
                            named(u"../con"_s)(dialog);
                            named(u"なら"_s)(dialog);
                        },
@@ -1520,7 +1520,7 @@ TEST_F(Furnish, ArchivesAreSortedIntoTheFavouritesAndNoFavouriteIsLost)
     WebServer server;
     server.on("/cut/" + QUrl::toPercentEncoding(QFileInfo(Sofa).fileName()),
               [](auto &) { return WebServer::page("abcdef").chopped(3); });
-    const Answers user{[](QWidget &dialog) {
+    const Answers user{[](QDialog &dialog) {
         press(QMessageBox::Ok)(dialog);
         auto *watch = new QTimer(&dialog);
         watch->callOnTimeout([&dialog] {

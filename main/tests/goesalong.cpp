@@ -258,6 +258,22 @@ struct Case {
         };
         return known.isWall && thing.isWall && isSame(line, newLine) && isFree(&Box3::min) && isFree(&Box3::max);
     }
+    /// A floor and a ceiling reach the walls of their room.
+    bool reachesWall(const Known &known, const Known &later) const
+    {
+        const int across = 1 - lengthwise(thing.box);
+        const auto isFree = [&](Vec3 Box3::*side) {
+            const auto isAt = [&](const Box3 &slab, const Box3 &wall) {
+                return (slab.*side)[across] > wall.min[across] - Corner &&
+                       (slab.*side)[across] < wall.max[across] + Corner;
+            };
+            const Vec3 way = later.box.*side - known.box.*side;
+            return std::abs(glm::length(way) - std::abs(way[across])) < Same &&
+                   (std::abs(way[across]) < Same || (isAt(known.box, thing.box) && isAt(later.box, now.box)));
+        };
+        const bool isSlab = !known.isWall && (known.object.isShape() || !isThing(known.object));
+        return thing.isWall && isSlab && isFree(&Box3::min) && isFree(&Box3::max);
+    }
     /// A storey bears on the walls below: what reached up to it still does, and all above goes along.
     bool followsStorey(const Box3 &known, const Box3 &later) const
     {
@@ -303,7 +319,7 @@ struct Case {
             return !later && goes ? "" : goes ? "is left behind" : "is gone";
         if (known.isFitted && !later->isFitted)
             return "has lost its hole";
-        if (!along && !isSame(known.box, later->box) && !hasOtherEnds(known, *later) &&
+        if (!along && !isSame(known.box, later->box) && !hasOtherEnds(known, *later) && !reachesWall(known, *later) &&
             !followsStorey(known.box, later->box) && !risesWithFloor(known, *later))
             return "has changed";
         if (!along)

@@ -660,6 +660,48 @@ TEST_F(House, WhoStandsInARoomTurnsOnTheSpotAndSeesItsCeiling)
     }
 }
 
+TEST_F(House, SlabsThatLieAgainstEachOtherAreOneFloor)
+{
+    const int model = Qmi_CreateModel();
+    Qmi_AddModel(0, model);
+    const auto draw = [model](const Vec3 &low, const Vec3 &high) {
+        const SceneObject box = SceneObject::Shape(model, Qmi_CreateShape(model, ShapeKind::Box));
+        box.setPlacement({{(low.x + high.x) / 2, (low.y + high.y) / 2, low.z}, {}, high - low});
+        return box;
+    };
+    const struct {
+        const char *what;
+        std::vector<std::pair<Vec3, Vec3>> slabs;
+        bool isFloor;
+    } cases[] = {
+        {"around the stairs",
+         {{{0, 0, 2700}, {1400, 4000, 2800}},
+          {{2400, 0, 2700}, {3800, 4000, 2800}},
+          {{1400, 0, 2700}, {2400, 600, 2800}}},
+         true},
+        {"a strip beside a floor", {{{0, 0, 0}, {4000, 4000, 100}}, {{4000, 0, 0}, {4300, 4000, 100}}}, true},
+        {"two tables", {{{0, 0, 650}, {1500, 800, 700}}, {{0, 800, 650}, {1500, 1600, 700}}}, false},
+        {"a counter around a corner",
+         {{{0, 0, 800}, {2600, 650, 850}}, {{0, 650, 800}, {650, 2600, 850}}, {{1950, 650, 800}, {2600, 2600, 850}}},
+         false},
+    };
+    for (const auto &[what, slabs, isFloor] : cases) {
+        SCOPED_TRACE(what);
+        for (const auto &[low, high] : slabs)
+            draw(low, high);
+        for (int shape = 0; shape < int(slabs.size()); ++shape) {
+            const auto &[low, high] = slabs[shape];
+            EXPECT_EQ(isThing(SceneObject::Shape(model, shape)), !isFloor) << shape;
+            if (isFloor)
+                EXPECT_EQ(spaceAt((low + high) / 2.0 + Vec3(0, 0, 300)).floor, high.z) << shape;
+        }
+        const SceneObject table = draw({-900, 0, 500}, {0, 1800, slabs[0].second.z + 600});
+        EXPECT_TRUE(isThing(table)) << "at another height";
+        while (Qmi_DeleteShape(model, 0) > 0)
+            ;
+    }
+}
+
 TEST_F(House, AReadyRoomHasACeilingOfItsOwnOnItsWalls)
 {
     const Vec3 eye(0, 0, 1500), up(0, 0, 1);

@@ -393,7 +393,7 @@ TEST_F(Suite, APartnerThatDiesLeavesAUsableWindow)
          {u"expect 115"_s, u"expect 115; command 1001; send designer; expect 118"_s,
           u"expect 115; command 1001; send designer; expect 118; command 1001; send designer"_s}) {
         bool told = false;
-        const Answers user{[&](QWidget &box) {
+        const Answers user{[&](QDialog &box) {
             press(QMessageBox::Ok, u"間取り編集プログラムが終了しました")(box);
             told = true;
         }};
@@ -415,7 +415,7 @@ TEST_F(Suite, CommandsWaitForADialogAndAskBeforeWorkIsLost)
     play(u"as menu; command 102; send designer; command 102; send designer"_s);
     ASSERT_TRUE(finished());
     int asked = 0;
-    const auto cancel = [&](QWidget &box) {
+    const auto cancel = [&](QDialog &box) {
         press(QMessageBox::Cancel, u"保存しますか")(box);
         ++asked;
     };

@@ -348,7 +348,7 @@ TEST_F(Materials, TheBrowserRefusesBadPicturesAndConvertsOddSizes)
     replaceFile(damaged, "BMxx");
     const QString odd = picture(u"odd.bmp"_s, {200, 100});
     EXPECT_TRUE(smallPicture(huge, {64, 64}).isNull());
-    const Answers user{[&](QWidget &window) {
+    const Answers user{[&](QDialog &window) {
                            for (const QString &path : {damaged, huge, odd})
                                chooseFile(path)(window);
                        },

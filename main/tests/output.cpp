@@ -29,7 +29,7 @@
 
 namespace
 {
-using Answer = std::function<void(QDialog &)>;
+using Answer = Answers::Answer;
 
 QAbstractButton *button(const QWidget &window, const QString &caption)
 {
@@ -37,10 +37,6 @@ QAbstractButton *button(const QWidget &window, const QString &caption)
         if (found->text().startsWith(caption))
             return found;
     throw std::runtime_error("no button " + caption.toStdString());
-}
-Answer press(const QString &caption)
-{
-    return [=](QDialog &dialog) { button(dialog, caption)->click(); };
 }
 const Answer accept = [](QDialog &dialog) { dialog.accept(); }, cancel = [](QDialog &dialog) { dialog.reject(); };
 Answer named(const QString &path)
@@ -70,21 +66,6 @@ protected:
         addBox({0, 0, 0});
         fitViews();
     }
-    /// One answer for each modal window that comes, progress windows apart.
-    void answer(QList<Answer> answers)
-    {
-        auto *watch = new QTimer(window.get());
-        watch->callOnTimeout([=, this] {
-            auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-            if (!dialog)
-                return;
-            watch->stop();
-            if (answers.size() > 1)
-                answer(answers.mid(1));
-            answers.first()(*dialog);
-        });
-        watch->start(1);
-    }
     QString path(const char *name) const { return folder.filePath(QString::fromUtf8(name)); }
 
     QTemporaryDir folder;
@@ -98,7 +79,7 @@ TEST_F(Output, EveryViewIsSavedInTheTypeOfItsNameAndLeavesNoTrace)
     const std::pair<const char *, const char *> files[] = {{"0.JPG", "jpeg"},  {"1.png", "png"}, {"2.bmp", "bmp"},
                                                            {"3.jpeg", "jpeg"}, {"4.png", "png"}, {"5.bmp", "bmp"}};
     for (int entry = 0; const auto &[name, format] : files) {
-        answer({named(path(name))});
+        const Answers user{named(path(name))};
         choose({"ImageWriteMenu", entry});
         EXPECT_EQ(QImageReader::imageFormat(path(name)), format);
         EXPECT_EQ(readPicture(path(name)).size(), paneSize(outputView(entry++).pane));
@@ -131,7 +112,7 @@ TEST_F(Output, EachViewOffersANameOfItsOwn)
         dialog.reject();
     };
     for (int entry : {0, 1, 3}) {
-        answer({note});
+        const Answers user{note};
         choose({"ImageWriteMenu", entry});
     }
     EXPECT_EQ(names, QStringList({u"無題"_s, u"無題_上面図"_s, u"無題_背面図"_s}));
@@ -183,22 +164,21 @@ TEST_F(Output, AProtectedFileStaysAsItIs)
         told = static_cast<QMessageBox &>(box).text();
         box.accept();
     };
-    answer({named(path("old.bmp")), read, cancel});
+    const QString locked = path("locked");
+    const Answers user{named(path("old.bmp")), read, cancel, named(locked + u"/new.bmp"_s), read, cancel};
     choose("ImageWriteMenu(0)");
     EXPECT_TRUE(told.contains(u"読み取り専用"));
     EXPECT_EQ(contentOf(path("old.bmp")), "old");
 
-    const QString locked = path("locked");
     QDir().mkpath(locked);
     QFile::setPermissions(locked, QFile::ReadOwner | QFile::ExeOwner);
-    answer({named(locked + u"/new.bmp"_s), read, cancel});
     choose("ImageWriteMenu(0)");
     EXPECT_TRUE(told.contains(u"書き込みが禁止") && !told.contains(u"空き領域")) << qPrintable(told);
 }
 
 TEST_F(Output, AStereoFileIsAJpegWhoseIndexLeadsToTheOtherEye)
 {
-    answer({named(path("pair.mpo")), accept});
+    const Answers user{named(path("pair.mpo")), accept};
     choose("ImageWriteMenu(0)");
     const QByteArray file = contentOf(path("pair.mpo"));
     const qsizetype origin = file.indexOf(QByteArray("MPF\0MM", 6)) + 4, secondEntry = origin + 50 + 16;
@@ -221,7 +201,7 @@ TEST_F(Output, AViewIsCopiedAndPrintedIntoAPdfFile)
         QTest::keyClick(printers, Qt::Key_End);
         dialog.accept();
     };
-    answer({toFile, named(path("plan.pdf"))});
+    const Answers user{toFile, named(path("plan.pdf"))};
     choose("PrintOrthoMenu(0)");
     EXPECT_TRUE(contentOf(path("plan.pdf")).startsWith("%PDF"));
     EXPECT_TRUE(contentOf(path("plan.pdf")).contains("/Subtype /Image"));
@@ -249,10 +229,10 @@ TEST_F(Output, ThePaletteShowsItsResult)
     button(page, u"点描"_s)->click();
     EXPECT_FALSE(button(page, u"絵の具"_s)->isChecked());
     QString title;
-    answer({[&](QDialog &preview) {
+    const Answers user{[&](QDialog &preview) {
         title = preview.windowTitle();
         preview.reject();
-    }});
+    }};
     button(page, u"アレンジ開始"_s)->click();
     EXPECT_EQ(title, u"アレンジ結果");
 }
@@ -265,12 +245,11 @@ TEST_F(Output, TheFullScreenGivesThePaneItsPictureBack)
     setSetting("FullScreenSettings", "SideBySide", 1);
     const Answer look = [](QDialog &dialog) {
         PaneView &view = dynamic_cast<RenderForm &>(dialog).view();
-        QCoreApplication::processEvents();
         QTest::keyClick(&view, Qt::Key_Left);
         QTest::keyClick(&view, Qt::Key_Left, Qt::ControlModifier | Qt::ShiftModifier);
         QTest::keyClick(&view, Qt::Key_Escape);
     };
-    answer({accept, press(u"<< 戻る"_s), accept, accept, accept, look, cancel});
+    const Answers user{accept, press(u"<< 戻る"), accept, accept, accept, look, cancel};
     choose("FullScreenMenu");
     EXPECT_TRUE(window->isVisible());
     EXPECT_EQ(Qmi_GetDrawOption(EyeDistance), 67);
@@ -284,14 +263,13 @@ TEST_F(Output, TheFullScreenGivesThePaneItsPictureBack)
 TEST_F(Output, TheFullScreenShowsTheHouseWithoutFrameAndHandles)
 {
     PRT_ALOC::SelectPart(addBox({0, 0, 0}));
-    answer({[](QDialog &dialog) {
-        QCoreApplication::processEvents();
+    const Answers user{[](QDialog &dialog) {
         PaneView &view = dynamic_cast<RenderForm &>(dialog).view();
-        const QImage house = view.grab().toImage();
+        const QImage house = view.sharpPicture();
         PRT_ALOC::EndAllocation();
-        EXPECT_EQ(view.grab().toImage(), house);
+        EXPECT_EQ(view.sharpPicture(), house);
         dialog.reject();
-    }});
+    }};
     showFullScreen(*window->screen(), {});
     EXPECT_TRUE(Qmi_GetDrawOption(SymbolsInPerspective));
 }
@@ -300,11 +278,10 @@ TEST_F(Output, SwappedSidesExchangeTheHalvesAndTheCardsStereoIsOnePicture)
 {
     const auto shown = [this](const FullScreenOrder &order) {
         QImage picture;
-        answer({[&](QDialog &dialog) {
-            QCoreApplication::processEvents();
+        const Answers user{[&](QDialog &dialog) {
             picture = Qmi_RenderPicture(PanePerspective, {200, 100});
             dialog.reject();
-        }});
+        }};
         showFullScreen(*window->screen(), order);
         return picture;
     };
@@ -357,10 +334,10 @@ TEST_F(Output, TheMailHoldsTheDesignUnderAPlainName)
     QFile::setPermissions(path("xdg-email"), QFile::ReadOwner | QFile::ExeOwner);
     const QByteArray programs = qgetenv("PATH");
     qputenv("PATH", QFile::encodeName(folder.path()));
-    answer({[](QDialog &dialog) {
+    const Answers user{[](QDialog &dialog) {
         button(dialog, u"圧縮する"_s)->click();
         named(u"../../わが 家"_s)(dialog);
-    }});
+    }};
     choose("SendMailMenu");
     qputenv("PATH", programs);
     ASSERT_TRUE(QTest::qWaitFor([&] { return UnlhaExtract(path("わが 家.lzh"), folder.path()) == 0; }, 60'000));

@@ -264,6 +264,28 @@ TEST_F(Papers, InTheStepForWallsOneDropPapersTheWholeRoom)
         EXPECT_TRUE(isPapered({x, -2500, 1200}, North));
 }
 
+TEST_F(Papers, InTheStepForWallsTheRoomOnTopKeepsItsOwn)
+{
+    for (const double height : {50, 2500}) // the walls of the upper one begin where those of the lower one end
+        SceneObject::Part(Qmi_LoadFile(0, libraryFolder() + u"/PARTS/Kagu/17部屋/洋室6畳.q3d"_s))
+            .setPlacement({.position = {0, 0, height}});
+    emit events().documentReplaced();
+    Mai_SelectNavi(u"INMT_WALL"_s);
+    WallDispModeSelect_CB(WallsShown);
+    const auto wears = [this](double height, const Vec3 &way) {
+        const PickHit hit = lookAt({600, 300, height}, way);
+        return Oak.endsWith(u'/' +
+                            wornMaterial(MaterialTarget::Face(hit.model, hit.shape, hit.face)).file.section(u'/', -1));
+    };
+    for (const double dropped : {1200, 3700}) {
+        drop({600, 300, dropped}, West);
+        for (const Vec3 &way : {North, East, West})
+            for (const double height : {300, 2300, 2700, 4700})
+                EXPECT_EQ(wears(height, way), (height < 2450) == (dropped < 2450)) << height << " from " << dropped;
+        choose("UndoMenu(0)");
+    }
+}
+
 TEST_F(Papers, InTheStepForWallsOneDropReachesTheEndsThatStandOutIntoTheRoom)
 {
     drawHouse();
@@ -317,6 +339,27 @@ TEST_F(Papers, InTheStepsForFloorsAndCeilingsOneDropCoversTheWholeRoom)
     Furnishing::materialCargo(PaletteKind::Texture, {libraryFolder() + Oak}, false)
         ->drop({PaneTop, pixel(PaneTop, SceneObject::Part(bed).viewBox().min)});
     EXPECT_EQ(std::pair(covered(-1), covered(1)), std::pair(none, all)) << "in the plan";
+}
+
+TEST_F(Papers, InTheStepsForFloorsAndCeilingsNoPieceStaysBareHoweverNarrowItIs)
+{
+    drawHouse();
+    constexpr double Borders[] = {0, 900, 1050, 3000};
+    for (const double height : {-100.0, 2400.0})
+        for (int i = 0; i < 3; ++i)
+            Qmi_SetShapeOffset(
+                model, Qmi_CreateShape(model, ShapeKind::Box),
+                {{(Borders[i] + Borders[i + 1]) / 2, 2500, height}, {}, {Borders[i + 1] - Borders[i], 5000, 100}});
+    emit events().documentReplaced();
+    for (const double way : {-1, 1}) {
+        Mai_SelectNavi(way < 0 ? u"INMT_FLOR"_s : u"INMT_CEIL"_s);
+        drop({500, 500, 1200}, {0, 0.001, way});
+        for (const double x : {500, 970, 2000}) {
+            EXPECT_TRUE(isPapered({x, 2500, 1200}, {0, 0.001, way})) << x << " towards " << way;
+            EXPECT_FALSE(isPapered({x, 2500, 1200}, {0, 0.001, -way})) << x << " towards " << -way;
+        }
+        choose("UndoMenu(0)");
+    }
 }
 
 TEST_F(Papers, CtrlTShowsAndChangesTheSideThatWasClickedAsFarAsTheRoomGoes)

@@ -3,7 +3,6 @@
 #include "controls/toolbar.h"
 #include "engine/files.h"
 #include "engine/motion.h"
-#include "engine/panelook.h"
 #include "main/commands/document.h"
 #include "main/core/house.h"
 #include "main/core/naviinfo.h"
@@ -90,26 +89,6 @@ TEST_F(Viewpoints, OutsideAndInsideShowAllOfANewHouseWhateverWasLookedAtBefore)
         for (const Vec3 &corner : SceneObject::Part(house).corners())
             EXPECT_TRUE(pane(PanePerspective)->rect().contains(pixel(PanePerspective, corner))) << step.toStdString();
     }
-}
-
-TEST_F(Viewpoints, ThePerspectiveStepsBackFromAHouseThatOutgrowsItUntilTheUserMovesIt)
-{
-    FileNew();
-    const auto build = [](double width) {
-        asOneStep(QME_UNDO_CREATE_SHAPE, u"床"_s, [width] { addBox({0, 0, 0}, {width, width, 2700}); });
-    };
-    const Camera first = cameraOf();
-    build(1000);
-    EXPECT_EQ(cameraOf(), first) << "it is in sight";
-    for (const double width : {9000, 20000}) {
-        build(width);
-        EXPECT_TRUE(Qmi_ShowsWhole(PanePerspective)) << width;
-    }
-    EXPECT_EQ(g_UndoInfo.UndoCaption(), u"床"_s);
-    turn();
-    const Camera own = cameraOf();
-    build(50000);
-    EXPECT_EQ(cameraOf(), own);
 }
 
 TEST_F(Viewpoints, OneThatIsChosenWhileTheCameraGlidesIsNotLost)

@@ -33,17 +33,15 @@ RenderForm::RenderForm(const QRect &area, RenderPlacement placement, bool topmos
     m_message->move(16, 16);
     m_message->hide();
     setGeometry(placed(area, placement, reference ? reference : owner));
-    m_timer.setSingleShot(true);
-    m_timer.callOnTimeout(this, [this] {
-        if (OnCreate && !OnCreate())
-            done(Ended);
-    });
+    setModal(true);
 }
 
 RenderForm::Result RenderForm::ShowForFullScreen()
 {
-    m_timer.start(0);
-    return exec() == Escaped ? Escaped : Ended;
+    show();
+    if (OnCreate && !OnCreate())
+        done(Ended);
+    return (m_closed ? result() : exec()) == Escaped ? Escaped : Ended;
 }
 
 void RenderForm::showMessage(const QString &text)
@@ -63,7 +61,6 @@ void RenderForm::done(int result)
 {
     if (std::exchange(m_closed, true))
         return;
-    m_timer.stop();
     QDialog::done(result);
     if (OnClose)
         OnClose();

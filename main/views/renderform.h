@@ -6,7 +6,6 @@
 #include "panes/paneview.h"
 
 #include <QDialog>
-#include <QTimer>
 
 class QLabel;
 
@@ -40,6 +39,5 @@ protected:
 private:
     PaneView *m_view;
     QLabel *m_message;
-    QTimer m_timer;
     bool m_closed = false;
 };

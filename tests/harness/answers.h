@@ -30,10 +30,31 @@ inline void clickButton(QWidget &window, QStringView caption)
     window.close();
 }
 
+/// The modal window that waits for the user. One in which he can work nothing only asks for patience.
+inline QDialog *waitingDialog()
+{
+    auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+    const auto isWorked = [](const QWidget *widget) {
+        return widget->focusPolicy() != Qt::NoFocus || qobject_cast<const QAbstractButton *>(widget);
+    };
+    return dialog && std::ranges::any_of(dialog->findChildren<QWidget *>(), isWorked) ? dialog : nullptr;
+}
+
+/// The same when it has just come: each is given only once, however long its answer takes.
+inline QDialog *nextDialog()
+{
+    QDialog *dialog = waitingDialog();
+    if (!dialog || dialog->property("answered").toBool())
+        return nullptr;
+    dialog->setProperty("answered", true);
+    QObject::connect(dialog, &QDialog::finished, dialog, [dialog] { dialog->setProperty("answered", false); });
+    return dialog;
+}
+
 class Answers
 {
 public:
-    using Answer = std::function<void(QWidget &window)>;
+    using Answer = std::function<void(QDialog &window)>;
 
     Answers(std::initializer_list<Answer> answers) : m_answers(answers)
     {
@@ -45,12 +66,9 @@ public:
 private:
     void look()
     {
-        auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-        // A window without buttons only asks for patience.
-        if (!dialog || dialog->property("answered").toBool() || !dialog->findChild<QAbstractButton *>())
+        QDialog *dialog = nextDialog();
+        if (!dialog)
             return;
-        dialog->setProperty("answered", true);
-        QObject::connect(dialog, &QDialog::finished, dialog, [dialog] { dialog->setProperty("answered", false); });
         if (m_answers.empty()) {
             ADD_FAILURE() << "unexpected window: " << qPrintable(textsOf(*dialog));
             return dialog->reject();
@@ -67,7 +85,7 @@ private:
 /// Presses a button of a window that says this.
 inline Answers::Answer press(QStringView button, QStringView saying = {})
 {
-    return [button = button.toString(), saying = saying.toString()](QWidget &window) {
+    return [button = button.toString(), saying = saying.toString()](QDialog &window) {
         EXPECT_THAT(textsOf(window).toStdString(), testing::HasSubstr(saying.toStdString()));
         clickButton(window, button);
     };
@@ -75,7 +93,7 @@ inline Answers::Answer press(QStringView button, QStringView saying = {})
 
 inline Answers::Answer press(QMessageBox::StandardButton button, QStringView saying = {})
 {
-    return [button, saying = saying.toString()](QWidget &window) {
+    return [button, saying = saying.toString()](QDialog &window) {
         const auto *buttons = window.findChild<QDialogButtonBox *>();
         const QAbstractButton *found = buttons ? buttons->button(QDialogButtonBox::StandardButton(button)) : nullptr;
         press(found ? found->text() : QStringLiteral("?"), saying)(window);

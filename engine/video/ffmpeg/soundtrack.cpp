@@ -23,7 +23,8 @@ std::vector<float> decoded(const std::string &path)
         avcodec_open2(codec.get(), decoder, nullptr) < 0)
         return {};
 
-    AVChannelLayout mono = AV_CHANNEL_LAYOUT_MONO;
+    AVChannelLayout mono{};
+    av_channel_layout_default(&mono, 1);
     SwrContext *made = nullptr;
     swr_alloc_set_opts2(&made, &mono, AV_SAMPLE_FMT_FLT, SoundTrack::Rate, &codec->ch_layout, codec->sample_fmt,
                         codec->sample_rate, 0, nullptr);
