@@ -423,7 +423,7 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
     const bool comesBack = type == QME_UNDO_CUT || type == QME_UNDO_TREE_CUT; // then no more goes than was copied
     comesBack ? void(pasteOffset.onlyHere = objects[0].name()) : void(cutBehind(objects));
     std::vector<SceneObject> pieces = objects, along = thingsOn(objects, !comesBack);
-    std::erase_if(pieces, [](const SceneObject &object) { return !isPiece(object); });
+    std::erase_if(pieces, std::not_fn(hasInside));
     // What stood there comes down. But a room goes with all that is in it, a wall with what hangs there, and what was
     // cut is pasted with all it bears.
     std::vector<SceneObject> gone = comesBack ? objects : WallThickness(objects).objects();
