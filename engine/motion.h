@@ -121,6 +121,9 @@ void Qmi_SetTall(double height);
 double Qmi_GetTall();
 /// The highest step that is climbed.
 void Qmi_SetThreshold(double height);
+/// Tells floors, stairs and the ground from all else, which stops the walker however low it is. Until it is set he
+/// climbs whatever he can.
+void Qmi_SetFloorTest(std::function<bool(const PickHit &)> isFloor);
 /// These parts and what lies below them in the tree let the walker through, as curtains do; until the next scene.
 void Qmi_SetPartsWalkedThrough(const std::vector<int> &parts);
 /// The ground where no surface lies below.

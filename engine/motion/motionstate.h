@@ -2,6 +2,7 @@
 // What moves at the moment: clock, running motions, walker. None of it is saved or recorded.
 
 #include "engine/data/scenedata.h"
+#include "engine/views.h"
 
 #include <functional>
 #include <set>
@@ -47,6 +48,7 @@ struct MotionState : SceneMotion {
     bool collision = true;
     int walkKind = WalkOnFloors;
     double tall = 1500, threshold = 450, ground = 0;
+    std::function<bool(const PickHit &)> isFloor; // empty: whatever is low enough
 
     void beginScene() { static_cast<SceneMotion &>(*this) = {}; }
 };

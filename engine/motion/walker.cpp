@@ -13,11 +13,9 @@ constexpr double Clearance = 200; // between the eye and every surface
 constexpr double Stride = 50;     // obstacles and floors are looked for so often
 constexpr int MostStrides = 400;
 constexpr double Tolerance = 0.05; // rays are traced in single precision
-
-struct Obstacle {
-    Vec3 point;
-    Vec3 normal; // towards the ray's origin
-};
+constexpr double DeepestStep = 450;
+constexpr double WidestGap = 910, Pace = 10; // on that grid people draw the opening for their stairs
+const Vec3 Down(0, 0, -1);
 
 class Walker
 {
@@ -29,11 +27,11 @@ public:
         if (m_manner.onFloors) {
             way.z = 0;
             // A floor that was noted for another eye tells nothing about this one.
-            const bool known = m_settings.floor && std::abs(*m_settings.floor + m_settings.tall - m_eye.z) < 1;
-            const double floor = floorBelow(m_eye);
-            if (!known)
-                m_settings.floor = m_eye.z - m_settings.tall;
-            standOn(known || floor < *m_settings.floor ? footingAt(m_eye, {}) : floor);
+            if (!m_settings.floor || std::abs(*m_settings.floor + m_settings.tall - m_eye.z) >= 1)
+                m_settings.floor = std::max(m_eye.z - m_settings.tall, floorBelow(m_eye));
+            const double floor = floorBelow(atStepHeight(m_eye));
+            standOn(floor < lowestStep() && isNearFloor(m_eye) ? *m_settings.floor : floor);
+            m_isFree = !isFurnished(m_eye);
         }
         const int strides = int(std::min<double>(std::ceil(glm::length(way) / Stride), MostStrides));
         const Vec3 start = m_eye;
@@ -67,57 +65,87 @@ private:
             if (glm::length(stride) < Tolerance)
                 return stepAside(wanted);
         }
-        if (m_manner.onFloors && m_settings.collision && isTooHigh(m_eye + stride)) {
+        if (!m_manner.onFloors) {
+            m_eye += stride;
+            return true;
+        }
+        if (m_settings.collision && !canTake(stride) && !stepsOverGap(stride)) {
             m_stopped = true;
             const std::optional<Vec3> past = m_manner.sliding ? wayPast(stride) : std::nullopt;
             if (!past)
                 return false;
             stride = *past;
         }
-        if (m_manner.onFloors && m_settings.collision && fallsIntoGap(stride)) {
-            m_stopped = true;
-            return false;
-        }
-        m_eye += stride;
-        if (m_manner.onFloors)
-            standOn(footingAt(m_eye, stride));
+        goTo(m_eye + stride);
         return true;
     }
-
-    /// The floor to which he steps up or comes down there. He straddles a narrow gap, and in his way steps over any
-    /// that is narrower than a module of 910 mm: on such a grid people draw the opening for their stairs.
-    double footingAt(const Vec3 &eye, const Vec3 &way) const
+    void goTo(const Vec3 &eye)
     {
-        constexpr double Pace = 10;
-        const double lowest = *m_settings.floor - m_settings.threshold, below = floorBelow(atStepHeight(eye));
-        if (below >= lowest)
-            return below;
-        const double narrow = m_settings.threshold, wide = 2.05 * narrow;
-        const auto wayToFloor = [&](const Vec3 &direction) {
-            double far = Pace;
-            while (far < wide && floorBelow(atStepHeight(eye + direction * far)) < lowest)
-                far += Pace;
-            return far;
-        };
-        for (int angle = 0; angle < 180; angle += 15) {
-            const Vec3 across = unitVector(0, angle);
-            const bool isInWay = std::abs(glm::dot(across, way)) >= 0.9 * glm::length(way);
-            if (wayToFloor(across) + wayToFloor(-across) - Pace < (isInWay ? wide : narrow))
-                return *m_settings.floor;
-        }
-        return below;
+        m_eye = eye;
+        const double floor = floorBelow(atStepHeight(eye));
+        standOn(m_settings.collision && floor < lowestStep() ? *m_settings.floor : floor);
+        m_isFree = m_isFree || !isFurnished(m_eye);
     }
 
-    /// As from the back of a chair down between it and a wall, where nothing would lead out again.
-    bool fallsIntoGap(const Vec3 &stride) const
+    /// Neither furniture is in his way, nor a step that is too high or too deep, nor anything over his head.
+    bool canTake(const Vec3 &stride) const
     {
-        const Vec3 eye = m_eye + stride + glm::normalize(stride); // clear of the edge itself
-        const double floor = footingAt(eye, stride);
-        if (floor >= *m_settings.floor - m_settings.threshold)
-            return false;
-        const Vec3 landed(eye.x, eye.y, floor + m_settings.tall), low(eye.x, eye.y, floor + m_settings.threshold);
+        constexpr double OverHead = 100;
+        const Vec3 eye = m_eye + stride;
+        const double floor = floorBelow(eye), rise = floor - *m_settings.floor;
+        return rise <= m_settings.threshold + 2 * Tolerance && floor >= lowestStep() &&
+               (!m_isFree || (!isFurnished(eye) && (thingsAround(eye) <= thingsAround(m_eye)))) &&
+               (rise <= Tolerance || !meet(eye, -Down, rise + OverHead));
+    }
+    /// Whether something stands there that people go round.
+    bool isFurnished(const Vec3 &eye) const
+    {
+        const std::optional<PickHit> highest = meet(eye, Down, HUGE_VAL);
+        return highest && highest->point.z > lowestStep() && !isFloor(*highest);
+    }
+    /// In how many directions he would touch that. He may only come nearer to what is further away, so he never gets
+    /// between the slats of a bench or the leaves of a plant, and finds out of every corner.
+    int thingsAround(const Vec3 &eye) const
+    {
+        constexpr double Body = 100;
+        int things = 0;
         for (int angle = 0; angle < 360; angle += 45)
-            if (meet(landed, unitVector(0, angle), Clearance) && meet(low, -unitVector(0, angle), Clearance))
+            things += isFurnished(eye + unitVector(0, angle) * Body);
+        return things;
+    }
+    double lowestStep() const { return *m_settings.floor - std::max(m_settings.threshold, DeepestStep); }
+
+    /// As far as a floor that he can step onto; `most` or a little more where there is none.
+    double wayToFloor(const Vec3 &eye, const Vec3 &direction, double most) const
+    {
+        double way = 0;
+        while (way < most && floorBelow(atStepHeight(eye + direction * way)) < lowestStep())
+            way += Pace;
+        return way;
+    }
+    /// He steps over a gap that he faces, between two floors. A narrow one is none for his feet.
+    bool stepsOverGap(const Vec3 &stride) const
+    {
+        constexpr double Narrow = 250, Beside = 100, Slant = 85;
+        const Vec3 eye = m_eye + stride, ahead = glm::normalize(stride), left(-ahead.y, ahead.x, 0);
+        if (floorBelow(eye) >= lowestStep() || isFurnished(eye))
+            return false;
+        const double way = wayToFloor(eye, ahead, WidestGap);
+        if (floorBelow(atStepHeight(m_eye)) < lowestStep() && way < WidestGap) // he is in the middle of it
+            return true;
+        const double back = wayToFloor(eye, -ahead, WidestGap);
+        const auto isAcross = [&](double side) {
+            const Vec3 beside = eye + left * side;
+            return std::abs(wayToFloor(beside, ahead, way + 2 * Slant) - way) < Slant &&
+                   std::abs(wayToFloor(beside, -ahead, back + 2 * Slant) - back) < Slant;
+        };
+        return (way + back < WidestGap + Pace && (isAcross(Beside) || isAcross(-Beside))) ||
+               wayToFloor(eye, left, Narrow) + wayToFloor(eye, -left, Narrow) < Narrow || way + back < Narrow;
+    }
+    bool isNearFloor(const Vec3 &eye) const
+    {
+        for (int angle = 0; angle < 360; angle += 30)
+            if (wayToFloor(eye, unitVector(0, angle), WidestGap) < WidestGap)
                 return true;
         return false;
     }
@@ -132,31 +160,27 @@ private:
         for (int aside = Steps; aside <= MostAside; aside += Steps)
             for (const double sense : {1, -1}) {
                 const Vec3 way = left * (sense * aside);
-                if (isTooHigh(start + way) || firstLimit(way))
+                if (!canTake(way) || firstLimit(way))
                     continue;
                 m_eye = start + way;
-                const bool isOpen = !isTooHigh(m_eye + stride) && !firstLimit(stride);
+                const bool isOpen = canTake(stride) && !firstLimit(stride);
                 m_eye = start;
                 if (!isOpen)
                     continue;
-                m_eye += way * std::min(glm::length(stride) / aside, 1.0);
-                standOn(footingAt(m_eye, stride));
+                goTo(m_eye + way * std::min(glm::length(stride) / aside, 1.0));
                 return true;
             }
         return false;
     }
 
-    /// Whether something stands there that the walker cannot step on.
-    bool isTooHigh(const Vec3 &eye) const { return floorBelow(eye, -HUGE_VAL) > atStepHeight(eye).z; }
-
-    /// Along the banister of a flight, or the edge of treads with nothing below: no ray ahead tells how these run.
+    /// Along furniture, the banister of a flight and the edge of a floor: no ray ahead tells how these run.
     std::optional<Vec3> wayPast(const Vec3 &stride) const
     {
         const Vec3 left(-stride.y, stride.x, 0);
         for (const double angle : {5, 10, 20, 30, 45, 60, 75, 85})
             for (const double sense : {1, -1}) {
                 const Vec3 way = (stride * cosDegrees(angle) + left * (sense * sinDegrees(angle))) * cosDegrees(angle);
-                if (!isTooHigh(m_eye + way) && !firstLimit(way))
+                if (canTake(way) && !firstLimit(way))
                     return way;
             }
         return {};
@@ -168,7 +192,7 @@ private:
         const double length = glm::length(stride);
         const Vec3 ahead = stride / length;
         std::optional<std::pair<Vec3, double>> limit;
-        const auto keepOff = [&](const Vec3 &from, const Obstacle &obstacle, double clearance) {
+        const auto keepOff = [&](const Vec3 &from, const PickHit &obstacle, double clearance) {
             const double room = glm::dot(from - obstacle.point, obstacle.normal) - clearance;
             const double approach = -glm::dot(stride, obstacle.normal);
             if (approach > Tolerance / 10 && approach > room + Tolerance && (!limit || room / approach < limit->second))
@@ -180,16 +204,16 @@ private:
             for (int turn = 0; turn < (spread ? 360 : 1); turn += 45) {
                 const Vec3 direction =
                     ahead * cosDegrees(spread) + (side * cosDegrees(turn) + up * sinDegrees(turn)) * sinDegrees(spread);
-                const std::optional<Obstacle> met = meet(m_eye, direction, Clearance + length);
+                const std::optional<PickHit> met = meet(m_eye, direction, Clearance + length);
                 if (!met)
                     continue;
                 // The nearest point of a wall lies straight across; beside a doorway there is none.
-                const Obstacle nearest = meet(m_eye, -met->normal, Clearance + length).value_or(*met);
+                const PickHit nearest = meet(m_eye, -met->normal, Clearance + length).value_or(*met);
                 if (spread == 0 || glm::distance(nearest.point, m_eye + stride) < Clearance + length / 2)
                     keepOff(m_eye, nearest, Clearance);
             }
-        if (m_manner.onFloors) // furniture and railings that stay below the eye
-            if (const std::optional<Obstacle> met = meet(atStepHeight(m_eye), ahead, length + 1))
+        if (m_manner.onFloors && m_isFree) // furniture and railings that stay below the eye
+            if (const std::optional<PickHit> met = meet(atStepHeight(m_eye), ahead, length + 1))
                 keepOff(atStepHeight(m_eye), *met, 1);
         return limit;
     }
@@ -199,18 +223,22 @@ private:
     {
         return {eye.x, eye.y, std::min(*m_settings.floor + m_settings.threshold + 2 * Tolerance, eye.z)};
     }
-    double floorBelow(const Vec3 &point, std::optional<double> without = {}) const
+    /// The ground, where there is none. Furniture is looked through.
+    double floorBelow(Vec3 point) const
     {
-        const std::optional<Obstacle> met = meet(point, {0, 0, -1}, HUGE_VAL);
-        return met ? std::round(met->point.z * 100) / 100 : without.value_or(m_settings.ground);
+        for (std::optional<PickHit> met; (met = meet(point, Down, HUGE_VAL)); point.z = met->point.z - 1)
+            if (isFloor(*met))
+                return std::round(met->point.z * 100) / 100;
+        return m_settings.ground;
     }
+    bool isFloor(const PickHit &hit) const { return !m_settings.isFloor || m_settings.isFloor(hit); }
     void standOn(double floor)
     {
         m_settings.floor = floor;
         m_eye.z = floor + m_settings.tall;
     }
 
-    std::optional<Obstacle> meet(const Vec3 &from, const Vec3 &direction, double reach) const
+    std::optional<PickHit> meet(const Vec3 &from, const Vec3 &direction, double reach) const
     {
         if (!m_rays->tree)
             return {};
@@ -233,7 +261,13 @@ private:
             return {};
         const glm::vec3 inPart(ray.hit.Ng_x, ray.hit.Ng_y, ray.hit.Ng_z);
         const Vec3 normal = glm::normalize(Vec3(m_rays->parts[ray.hit.instID[0]].normalsToScene * inPart));
-        return Obstacle{from + direction * double(ray.ray.tfar), glm::dot(normal, direction) > 0 ? -normal : normal};
+        const RayPart &part = m_rays->parts[ray.hit.instID[0]];
+        return PickHit{.part = part.part,
+                       .model = part.model,
+                       .shape = int(ray.hit.geomID),
+                       .distance = ray.ray.tfar,
+                       .point = from + direction * double(ray.ray.tfar),
+                       .normal = glm::dot(normal, direction) > 0 ? -normal : normal};
     }
 
     MotionState &m_settings = state().motion;
@@ -242,6 +276,7 @@ private:
     Vec3 m_eye;
     const WalkManner m_manner;
     bool m_stopped = false;
+    bool m_isFree = true; // else he has been put onto furniture, and comes off it in any direction
 };
 } // namespace
 

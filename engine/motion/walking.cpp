@@ -128,6 +128,7 @@ void Qmi_GetWalkThroughMode(bool &collision, int &kind)
 void Qmi_SetTall(double height) { state().motion.tall = height; }
 double Qmi_GetTall() { return state().motion.tall; }
 void Qmi_SetThreshold(double height) { state().motion.threshold = std::clamp(height, 0.1, 1000.0); }
+void Qmi_SetFloorTest(std::function<bool(const PickHit &)> isFloor) { state().motion.isFloor = std::move(isFloor); }
 void Qmi_SetWalkHeight(double z) { state().motion.ground = z; }
 
 int Qmi_WalkAlong(int mode, const View &from, double dx, double dy, View *result)

@@ -300,7 +300,7 @@ TEST_F(Walking, WallsStopTheWalkerAndDoorwaysLetHimThrough)
     EXPECT_FALSE(walk(1));
 }
 
-TEST_F(Walking, StairsAreClimbedAndTablesAreNot)
+TEST_F(Walking, StairsAreClimbedAndNobodyFallsFromThem)
 {
     for (int step = 1; step <= 10; ++step)
         addBox(house, {-500, 1000 + 250 * step, 0}, {500, 5000, 200 * step});
@@ -308,8 +308,8 @@ TEST_F(Walking, StairsAreClimbedAndTablesAreNot)
     standAt({0, 0, 1500});
     EXPECT_FALSE(walk(4));
     EXPECT_THAT(camera().eye, isAt({0, 4000, 3500}, 0.1));
-    walk(2);
-    EXPECT_EQ(camera().eye.z, 1500);
+    EXPECT_TRUE(walk(2));
+    EXPECT_THAT(camera().eye, isAt({0, 5000, 3500}, 60));
 
     standAt({2500, 0, 1500});
     EXPECT_TRUE(walk(2));
@@ -320,14 +320,38 @@ TEST_F(Walking, StairsAreClimbedAndTablesAreNot)
     EXPECT_EQ(camera().eye.z, 1500);
 }
 
-TEST_F(Walking, NobodyFallsBehindAChair)
+TEST_F(Walking, FurnitureStopsHimAndLetsHimOff)
 {
-    addBox(house, {0, 1000, 0}, {1000, 1500, 400});
-    addBox(house, {0, 1500, 0}, {1000, 1600, 750});
-    addBox(house, {0, 1770, 0}, {1000, 1800, 2000}); // a shelf that he looks over from up there
-    standAt({500, 0, 1500});
+    const int chairs = addPart();
+    addBox(chairs, {-500, 1000, 0}, {500, 1500, 400});
+    addBox(chairs, {-500, 1500, 0}, {500, 1600, 750});
+    Qmi_SetFloorTest([=](const PickHit &hit) { return hit.part != chairs; });
+    standAt({0, 0, 1500});
     EXPECT_TRUE(walk(2));
-    EXPECT_EQ(camera().eye.z, 2250);
+    EXPECT_THAT(camera().eye, isAt({0, 900, 1500}, 60));
+    standAt(camera().eye, glm::normalize(Vec3(1, 0.5, 0)));
+    walk(2);
+    EXPECT_THAT(camera().eye, isAt({1500, 1300, 1500}, 500)) << "he goes along it, and past";
+
+    standAt({0, 1310, 1900}); // on it
+    EXPECT_EQ(camera().eye.z, 1500);
+    walk(1);
+    EXPECT_GT(camera().eye.y, 1700);
+    Qmi_SetFloorTest({});
+}
+
+TEST_F(Walking, HeStepsOverAGapThatHeFacesAndNeverAlongIt)
+{
+    addBox(house, {-3000, -3000, 2900}, {3000, 0, 3000});
+    addBox(house, {-3000, 800, 2900}, {3000, 3000, 3000});
+    const auto end = [&](const Vec3 &direction) {
+        standAt({-1000, -400, 4500}, glm::normalize(direction));
+        walk(2);
+        EXPECT_EQ(camera().eye.z, 4500);
+        return camera().eye;
+    };
+    EXPECT_GT(end({0, 1, 0}).y, 1500);
+    EXPECT_LT(end({1, 0.7, 0}).y, 60);
 }
 
 TEST_F(Walking, AStairsSideAndACornerLeadPastAsAWallDoes)

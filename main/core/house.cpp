@@ -28,12 +28,14 @@ constexpr double Reach = 100'000; // beyond every house, above and below
 constexpr double Narrow = 700;    // the floor of a closet
 constexpr double Step = 300;      // that one climbs without a thought
 constexpr double Stair = 800;     // from the garden to the floor of a house
+constexpr double Level = 0.99;    // what is steeper is a slope
 
 /// A shape over the place, between its lower and its upper side.
 struct Layer {
     double bottom, top;
     PickHit hit;
     bool isInhabited = false; // a roof with a floor in it
+    bool bears = false;       // whoever gets there
 };
 
 double eavesOf(const PickHit &roof) { return SceneObject::Shape(roof.model, roof.shape).viewBox().min.z; }
@@ -93,7 +95,7 @@ Slab slabOf(const Layer &layer, double floor)
     const bool massive = width >= FloorWidth && layer.top >= layer.bottom + HeadRoom;
     if (width < Narrow)
         return Slab::None;
-    if (std::abs(layer.hit.normal.z) < 0.99 && !lowest)
+    if (std::abs(layer.hit.normal.z) < Level && !lowest)
         return overhead || isRoof(layer.hit) ? Slab::Cover : Slab::None;
     const SceneObject object = objectOf(layer.hit);
     const bool ofRoom = layer.hit.part == object.part && !wallsWithin(object.part).empty(); // one that came ready
@@ -227,12 +229,13 @@ std::vector<PickHit> wholeHouseAlong(const Ray &ray, std::span<const SceneObject
     return hits;
 }
 
-std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> without)
+/// Finds out, too, which of the layers bear people.
+static std::vector<Space> spacesBetween(std::vector<Layer> &layers)
 {
     constexpr double Ground = 0;
     std::vector<Space> spaces;
     Space space{.floor = -HUGE_VAL};
-    for (const Layer &layer : layersAt(place, without)) {
+    for (Layer &layer : layers) {
         if (std::isinf(space.floor) && layer.top > Ground)
             space.floor = Ground;
         const Slab slab = slabOf(layer, space.floor);
@@ -243,6 +246,7 @@ std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> with
             if (isHigh || layer.isInhabited || isFloorOfStorey(space) || spaces.empty())
                 spaces.push_back(space);
         }
+        layer.bears = slab == Slab::Floor || (slab == Slab::Cover && std::abs(layer.hit.normal.z) >= Level);
         if (slab == Slab::Floor && layer.top >= space.floor)
             space = {.floor = layer.top, .bearer = layer.hit.part};
     }
@@ -251,6 +255,26 @@ std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> with
     if (std::isinf(space.ceiling))
         spaces.push_back(space);
     return spaces;
+}
+
+std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> without)
+{
+    std::vector<Layer> layers = layersAt(place, without);
+    return spacesBetween(layers);
+}
+
+bool isWalkedOn(const PickHit &hit)
+{
+    const auto fitting = fittingOf(hit);
+    if (fitting || isWall(hit)) // over its sill, or where it has an opening
+        return hit.point.z < (fitting ? fitting->viewBox() : boxOf(hit)).min.z + RugHeight;
+    std::vector<Layer> layers = layersAt(hit.point, {});
+    spacesBetween(layers);
+    double floor = -HUGE_VAL;
+    for (const Layer &layer : layers)
+        if (layer.bears && layer.top < hit.point.z + 1)
+            floor = std::max(floor, layer.top);
+    return hit.point.z < floor + 1 || objectOf(hit).viewBox().max.z < floor + RugHeight;
 }
 
 Space spaceAt(const Vec3 &place, std::span<const SceneObject> without)

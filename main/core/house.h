@@ -28,6 +28,9 @@ struct Space {
 std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> without = {});
 /// The one that stands nearest to this height with its floor, or around it.
 Space spaceAt(const Vec3 &place, std::span<const SceneObject> without = {});
+/// Whether people walk there: on floors, stairs, sills, decks and the ground, and over what lies flat on them. All else
+/// is furniture, or stands in the way like it.
+bool isWalkedOn(const PickHit &hit);
 /// Of the placement base, in the chosen storey or else the level.
 double baseHeight();
 /// By a tab, or by a placement base that the user has raised.

@@ -110,21 +110,33 @@ public:
         return turns() || !metOn(way, m_end.time) ? metOn(way, 0, Shoulders) : std::nullopt;
     }
     /// Whether its present motion is still to bring it across the way, and out of it again.
-    bool isToSweep(const Way &way, const BegunMotion &begun) const
+    bool isToCross(const Way &way, const BegunMotion &begun) const
+    {
+        return !metOn(way, endOf(begun), Shoulders / 2) &&
+               isAtSomeMoment(begun, [&](double seconds) { return metOn(way, seconds, Shoulders / 2).has_value(); });
+    }
+    /// Whether that is to bring it to one who stands there.
+    bool isToTouch(const Vec3 &place, const BegunMotion &begun) const
+    {
+        constexpr double Body = 190;
+        return isAtSomeMoment(begun, [&](double seconds) {
+            const Vec3 here = transformed(matrixAt(seconds), place);
+            return glm::distance(here, glm::clamp(here, m_box.min, m_box.max)) < Body;
+        });
+    }
+    Vec3 awayFromHinge(const Vec3 &place) const { return glm::normalize((place - edges().hinge) * Vec3(1, 1, 0)); }
+
+private:
+    double endOf(const BegunMotion &begun) const { return begun.back || begun.way > m_end.time ? 0 : m_end.time; }
+    template <class Test> bool isAtSomeMoment(const BegunMotion &begun, Test test) const
     {
         constexpr int Moments = 12;
-        const bool back = begun.back || begun.way > m_end.time;
-        const double now = begun.way > m_end.time ? 2 * m_end.time - begun.way : begun.way;
-        const double end = back ? 0 : m_end.time;
-        if (metOn(way, end, Shoulders / 2))
-            return false;
-        for (int i = 0; i < Moments; ++i)
-            if (metOn(way, std::lerp(now, end, double(i) / Moments), Shoulders / 2))
+        const double now = begun.way > m_end.time ? 2 * m_end.time - begun.way : begun.way, end = endOf(begun);
+        for (int i = 0; i <= Moments; ++i)
+            if (test(std::lerp(now, end, double(i) / Moments)))
                 return true;
         return false;
     }
-
-private:
     /// From the coordinates of the panes into its own.
     glm::dmat4 matrixAt(double seconds) const
     {
@@ -235,15 +247,34 @@ std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double spee
     return startsOn(aheadOf(eye, direction, 0, Near + Lead * speed));
 }
 
-double paceBefore(const Vec3 &eye, const Vec3 &direction)
+/// Of those that move just now.
+static std::vector<std::pair<Panel, BegunMotion>> movingPanels()
 {
-    constexpr double NextSteps = 350, Body = 250;
-    const Way ahead = aheadOf(eye, direction, 0, NextSteps), around = aheadOf(eye, direction, -Body, Body / 2);
-    double pace = 1;
+    std::vector<std::pair<Panel, BegunMotion>> panels;
     for (const BegunMotion &begun : Qmi_GetBegunMotions())
         if (const auto panel = begun.running ? Panel::of(begun.part) : std::nullopt)
-            pace = std::min(pace, panel->isToSweep(around, begun) ? -1.0 : panel->isToSweep(ahead, begun) ? 0.0 : 1.0);
-    return pace;
+            panels.emplace_back(*panel, begun);
+    return panels;
+}
+
+bool hasToWait(const Vec3 &eye, const Vec3 &direction)
+{
+    constexpr double NextSteps = 350, NextStep = 100;
+    const Way ahead = aheadOf(eye, direction, 0, NextSteps);
+    const Vec3 next = aheadOf(eye, direction, 0, NextStep).to;
+    return std::ranges::any_of(movingPanels(), [&](const auto &moving) {
+        const auto &[panel, begun] = moving;
+        return panel.isToCross(ahead, begun) || (panel.turns() && panel.isToTouch(next, begun));
+    });
+}
+
+std::optional<Vec3> wayOutOfSwing(const Vec3 &eye, const Vec3 &facing)
+{
+    const Vec3 place = aheadOf(eye, facing, 0, 0).from;
+    for (const auto &[panel, begun] : movingPanels())
+        if (panel.isToTouch(place, begun))
+            return panel.turns() ? panel.awayFromHinge(place) : -facing;
+    return {};
 }
 
 std::optional<PickHit> panelOn(const Ray &ray, double reach)

@@ -20,9 +20,10 @@ struct Way {
 std::vector<int> startsOn(const Way &way);
 /// The same for what lies before one who goes in this direction, so early that he needn't wait; `speed` in mm a second.
 std::vector<int> startsAhead(const Vec3 &eye, const Vec3 &direction, double speed = 0);
-/// 1 for one who may go on; 0 while a panel is still to come across his next steps, and -1 to make room where it would
-/// come over him.
-double paceBefore(const Vec3 &eye, const Vec3 &direction);
+/// Whether a panel is still to come across the next steps of one who goes in this direction.
+bool hasToWait(const Vec3 &eye, const Vec3 &direction);
+/// Where one goes who stands in the way of a moving panel; nothing where none comes over him.
+std::optional<Vec3> wayOutOfSwing(const Vec3 &eye, const Vec3 &facing);
 
 /// The nearest panel through whose outline one looks there, also between its bars.
 std::optional<PickHit> panelOn(const Ray &ray, double reach);

@@ -130,15 +130,17 @@ std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction)
     return hits.empty() ? std::nullopt : std::optional(hits.front().distance);
 }
 
-bool hasRoom(const Vec3 &eye)
+bool hasRoom(const Vec3 &eye, double beside)
 {
-    constexpr double Beside = 250, Above = 200;
+    constexpr double Above = 200, Leaves = 125;
     const double body = Qmi_GetTall() - 1;
     if (distanceAlong(eye + Down * body, -Down).value_or(HUGE_VAL) < body + Above)
         return false;
     for (int angle = 0; angle < 360; angle += 45)
-        if (distanceAlong(eye, unitVector(0, angle)).value_or(HUGE_VAL) < Beside)
-            return false;
+        for (const auto &[height, least] : {std::pair(1.0, beside), {0.7, Leaves}, {0.35, Leaves}})
+            if (const Vec3 from = eye + Down * (Qmi_GetTall() * (1 - height));
+                distanceAlong(from, unitVector(0, angle)).value_or(HUGE_VAL) < least)
+                return false;
     return true;
 }
 

@@ -10,8 +10,8 @@ namespace Walk
 
 /// How far the first surface is; nothing when the ray meets none.
 std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction);
-/// Nothing touches one whose eye is there, and nothing hangs just above his head.
-bool hasRoom(const Vec3 &eye);
+/// Nothing touches one whose eye is there, and nothing hangs just above his head. `beside` is the way to the next wall.
+bool hasRoom(const Vec3 &eye, double beside = 250);
 
 /// Takes the storey of the chosen tab, or the one that the eye is in, for a walk that begins.
 void chooseFirstStorey();

@@ -41,7 +41,7 @@ bool walkTick(double seconds)
         moved = Mai_DealWithJoystick(seconds) || moved;
     if (partsMove && !moved) {
         if (!g_WalkPlaying)
-            Qmi_WalkAlong(0, currentView(), 0, 0); // the walker rides on what moves under him
+            stand(seconds);
         showMove();
     }
     Ply_RecordView();

@@ -81,6 +81,19 @@ void stepBeforeDoorway(const Vec3 &ahead, double length)
         Qmi_WalkOrthogonal(PaneTop, eye, eye + way * std::min(length / glm::length(way), 1.0));
 }
 
+/// Out of the swing of a door that would come over him.
+bool makeRoom(double seconds)
+{
+    constexpr double Speed = 2000; // mm a second; most doors are slower
+    const View from = currentView();
+    const auto way = walksOnFloors() ? wayOutOfSwing(from.eye, levelAhead(from)) : std::nullopt;
+    if (!way)
+        return false;
+    Qmi_WalkOrthogonal(PaneTop, from.eye, from.eye + *way * (Speed * std::min(seconds, 0.1)));
+    afterStep(from.eye.z, false);
+    return true;
+}
+
 void step(EngineMode mode, double turn, double forward, double seconds)
 {
     // The engine counts a tenth of a second at most, and takes more than half a second for a pause.
@@ -90,7 +103,10 @@ void step(EngineMode mode, double turn, double forward, double seconds)
     if (forward != 0) {
         const Vec3 way = (mode == Walking ? ahead : right) * (forward < 0 ? 1.0 : -1.0);
         openDoors(from, way, std::abs(forward) * MillimetresPerAmount);
-        forward *= paceBefore(from.eye, way);
+        if (makeRoom(seconds))
+            return;
+        if (hasToWait(from.eye, way))
+            forward = 0;
     }
     const bool blocked = Qmi_WalkAlong(mode, from, turn * catchUp, forward * catchUp) == 1;
     if (blocked && mode == Walking && forward != 0)
@@ -131,6 +147,12 @@ void holdDrag(std::optional<QPointF> way) { hold(held.drag, way); }
 void letGo() { held = {}; }
 
 void walkStep(double turn, double forward, double seconds) { step(Walking, turn, forward, seconds); }
+
+void stand(double seconds)
+{
+    if (!makeRoom(seconds))
+        Qmi_WalkAlong(Walking, currentView(), 0, 0);
+}
 
 void stride(double length)
 {

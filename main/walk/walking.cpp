@@ -8,6 +8,7 @@
 #include "main/core/naviinfo.h"
 #include "main/core/palettepages.h"
 #include "main/core/partqueries.h"
+#include "main/core/perdesign.h"
 #include "main/core/placement.h"
 #include "main/core/viewgesture.h"
 #include "main/foundation/events.h"
@@ -35,6 +36,7 @@
 #include "main/walk/warp.h"
 
 #include <QScopedValueRollback>
+#include <map>
 
 using namespace Qt::StringLiterals;
 
@@ -44,6 +46,7 @@ namespace
 {
 
 constexpr double SameGesture = 0.5; // seconds between two moves of one drag or glide
+constexpr double AtWall = 150;      // mm; nearer comes nobody who walks
 
 void setUprightLines(bool on)
 {
@@ -200,6 +203,20 @@ std::optional<Vec3> workedInside()
     return place;
 }
 
+/// For the engine, which asks at every stride and around it.
+bool isFloor(const PickHit &hit)
+{
+    constexpr double Cell = 100;
+    using Place = std::array<int, 5>; // the part, the shape, and where in the house
+    static PerDesign<std::shared_ptr<std::map<Place, bool>>> known;
+    const auto &places = known.get([] { return std::make_shared<std::map<Place, bool>>(); });
+    const glm::ivec3 cell = glm::floor(hit.point / Cell);
+    const auto [place, isNew] = places->try_emplace({hit.part, hit.shape, cell.x, cell.y, cell.z});
+    if (isNew)
+        place->second = isWalkedOn(hit);
+    return place->second;
+}
+
 void prepareWindow()
 {
     stopRotation();
@@ -264,6 +281,7 @@ void WalkThrough_Click(bool touchDown)
         prepareWindow();
         stay = Stay{PaneViews::now(), choices};
         OrthoDragMode = DragCamera;
+        Qmi_SetFloorTest(isFloor);
         actions().enable("WalkUndoMenu", false);
         Qmi_SetProjectionMode(CurrentView, 0, PerspectiveView);
         VIW_MAIN::SaveCurrentView();
@@ -284,7 +302,8 @@ void WalkThrough_Click(bool touchDown)
         };
         const View view = currentView();
         const std::optional<View> room = inside && !isThere(view.eye) ? insideStart(view, *inside) : std::nullopt;
-        startLanding(room ? *room : heightOverFloor(view) < 1 ? view : SetTouchDownPosition(view));
+        const bool stands = heightOverFloor(view) < 1 && hasRoom(view.eye, AtWall);
+        startLanding(room ? *room : stands ? view : SetTouchDownPosition(view));
     }
     MainWindow::instance()->panes().focusPane();
     showMove();
