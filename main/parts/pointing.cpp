@@ -25,6 +25,18 @@ std::optional<WallSection::Face> sideOf(const PickHit &hit)
     return WallSection::Face{hit.point, glm::normalize(glm::dvec2(hit.normal))};
 }
 
+/// Folds of a curtain and leaves have no side on which anything could hang, nor one that tells where things stand.
+bool isEven(const PickHit &hit)
+{
+    constexpr double Play = 5;
+    const Vec3 out(glm::normalize(glm::dvec2(hit.normal)), 0), along(-out.y, out.x, 0);
+    const auto goesOn = [&](double way) {
+        const auto hits = wholeHouseAlong({hit.point + out * InFront + along * way, -out});
+        return !hits.empty() && std::abs(hits[0].distance - InFront) < Play;
+    };
+    return (goesOn(60) && goesOn(120)) || (goesOn(-60) && goesOn(-120));
+}
+
 /// Nobody means to put anything there who points down into a room.
 bool isOverRoom(const PickHit &hit) { return bearsNothing(hit) || (isWall(hit) && facesUp(hit)); }
 
@@ -153,6 +165,11 @@ Placer::Target Placer::targetInView() const
     }
     target.wall =
         fitting || (side && isWall(*hit)) ? target.side : wallBeside(target.point, target.storey + UsualLintel);
+    if (side && !fitting && !isWall(*hit) && !isEven(*hit)) { // the wall behind it counts
+        target.height.reset();
+        if (target.wall)
+            target.side->out = target.wall->out;
+    }
     return target;
 }
 

@@ -119,7 +119,7 @@ bool WayBack::settle(const Placements &meant) const
         PRT_ALOC::Select(objects);
     std::ranges::transform(objects, std::back_inserter(now.to), putPlacement);
     now.change.after = Qmi_Snapshot();
-    constexpr size_t Most = 32;
+    constexpr size_t Most = 256; // who presses a key many times goes back so, too
     steps.push_back(std::move(now));
     if (steps.size() > Most)
         steps.pop_front();

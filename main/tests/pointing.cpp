@@ -122,6 +122,36 @@ TEST_F(Pointing, WhatStoodAgainstAWallTurnsItsBackToTheNext)
     EXPECT_NEAR(std::abs(chest.placement().rotation.z - turned), 180, 1e-6);
 }
 
+TEST_F(Pointing, LeavesAndFoldsTurnNothingAndPushNothingAside)
+{
+    const SceneObject curtain = drop(u"タータンカーテン"_s, PanePerspective, {1500, Wall, 1200});
+    const auto slide = [this](const SceneObject &thing, const Vec3 &from, const Vec3 &to, const auto &check) {
+        constexpr int Steps = 30;
+        PRT_ALOC::EndAllocation();
+        const QPoint at = pixel(PanePerspective, middleOf(thing));
+        click(PanePerspective, at);
+        QTest::mousePress(pane(PanePerspective), Qt::LeftButton, {}, at);
+        for (int step = 0; step <= Steps; ++step) {
+            moveMouse(PanePerspective, pixel(PanePerspective, glm::mix(from, to, double(step) / Steps)),
+                      Qt::LeftButton);
+            check();
+        }
+        QTest::mouseRelease(pane(PanePerspective), Qt::LeftButton, {}, pixel(PanePerspective, to));
+    };
+    const SceneObject table = drop(u"サイドテーブル"_s, PaneTop, {0, 0, 0});
+    double last = -HUGE_VAL;
+    slide(table, {900, Wall, 400}, {2100, Wall, 400}, [&] {
+        EXPECT_GT(middleOf(table).x, last - 50);
+        last = middleOf(table).x;
+    });
+    Qmi_DeleteParts(table.part);
+
+    drop(u"ベンジャミン"_s, PaneTop, {-200, 900, 0});
+    const double turned = curtain.placement().rotation.z;
+    slide(curtain, {-800, 900, 1300}, {300, 900, 1300},
+          [&] { EXPECT_NEAR(curtain.placement().rotation.z, turned, 0.01); });
+}
+
 TEST_F(Pointing, SmallThingsStandOnTheBoardOfTheCompartmentThere)
 {
     const SceneObject shelf = drop(u"5段本棚"_s, PaneTop, {0, Wall, 0});

@@ -4,6 +4,7 @@
 #include "engine/loadsave.h"
 #include "engine/placement.h"
 #include "main/core/house.h"
+#include "main/core/placement.h"
 #include "main/foundation/state.h"
 #include "main/furnishing/cargo.h"
 #include "main/parts/wallopenings.h"
@@ -227,5 +228,23 @@ TEST_F(RoomsGrow, FurnitureLeftOutsideStandsOnTheGroundUntilItsFloorIsBack)
         move(walls[0], {0, -1500});
         EXPECT_EQ(feet(), (std::array{100 + storey, 800 + storey, 100 + storey}));
     }
+}
+
+TEST_F(RoomsGrow, ManyPressesOfAKeyAreTakenBackByAsManyOfTheOpposite)
+{
+    std::vector<SceneObject> walls;
+    for (const double x : {0.0, 4000.0}) { // two rooms, whose front walls meet
+        draw(ShapeKind::Box, {{x + 2000, 1500, 0}, {}, {4000, 3000, 100}});
+        const glm::dvec2 corners[] = {{x, 0}, {x + 4000, 0}, {x + 4000, 3000}, {x, 3000}};
+        for (int i = 0; i < 4; ++i)
+            walls.push_back(drawWall(corners[i], corners[(i + 1) % 4]));
+    }
+    choose("EditModeMenu");
+    const auto before = building();
+    PRT_ALOC::Select({walls[2]});
+    for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Down})
+        for (int press = 0; press < 20; ++press)
+            QTest::keyClick(pane(PaneTop), key);
+    EXPECT_EQ(building(), before);
 }
 } // namespace
