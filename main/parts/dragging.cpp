@@ -5,12 +5,6 @@
 
 #include <algorithm>
 
-static double airBehind(const SceneObject &part)
-{
-    const std::array<Vec3, 8> corners = part.corners();
-    return roomBeyond(part, (corners[2] - corners[0]) / 2.0);
-}
-
 Grip::Grip(const SceneObject &part, const Vec3 &point, const Rest &rest)
     : held(transformed(glm::inverse(placementMatrix(part.placement())), part.fromView(point))), rest(rest),
       box(standingBox(part)), origin(part.toView(part.placement().position))
