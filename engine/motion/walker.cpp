@@ -94,7 +94,7 @@ private:
         const Vec3 eye = m_eye + stride;
         const double floor = floorBelow(eye), rise = floor - *m_settings.floor;
         return rise <= m_settings.threshold + 2 * Tolerance && floor >= lowestStep() &&
-               (!m_isFree || (!isFurnished(eye) && thingsAround(eye) <= thingsAround(m_eye))) &&
+               (!m_isFree || (!isFurnished(eye) && (thingsAround(eye) <= thingsAround(m_eye)))) &&
                (rise <= Tolerance || !meet(eye, -Down, rise + OverHead));
     }
     /// Whether something stands there that people go round.
