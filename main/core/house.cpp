@@ -293,7 +293,7 @@ std::optional<Storey> storeyOf(const SceneObject &part)
     const Vec3 foot((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z);
     const std::vector<Space> spaces = spacesAt(foot, {&part, 1});
     const double top =
-        std::min(foot.z + StepHeight, box.max.z + 1); // a flat lamp hangs less than a step below the next floor
+        foot.z + std::clamp((box.max.z - foot.z) / 2, 1.0, StepHeight); // a flat lamp is below the next floor
     const auto above = std::ranges::find_if(spaces, [top](const Space &space) { return space.floor > top; });
     const Space here = above == spaces.begin() ? spaces.front() : *(above - 1);
     const auto wall = isFitting(part.part) ? wallOf(part.part) : std::nullopt;
