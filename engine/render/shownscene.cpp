@@ -69,8 +69,10 @@ std::shared_ptr<const RayScene> engine::walkRays()
 
 void Qmi_SetPartsWalkedThrough(const std::vector<int> &parts)
 {
-    if (LeftOut &through = state().draw.walkedThrough; through.parts != parts)
-        through = {.parts = parts};
+    if (LeftOut &through = state().draw.walkedThrough; through.parts != parts) {
+        through = {};
+        through.parts = parts;
+    }
 }
 
 static void change(int pane, std::vector<int> LeftOut::*which, const std::vector<int> &parts)
