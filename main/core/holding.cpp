@@ -16,7 +16,6 @@ namespace
 {
 constexpr double Touch = 2;    // what is nearer touches
 constexpr double Deepest = 60; // what reaches further into something doesn't stand on it
-constexpr double Step = 300;   // that one climbs without a thought
 constexpr Vec3 Up(0, 0, 1);
 
 using Objects = std::span<const SceneObject>;
@@ -24,7 +23,7 @@ using Objects = std::span<const SceneObject>;
 /// On the chosen storey, else on the floor nearest in height.
 Space spaceFor(const Vec3 &place, bool followsTab, Objects without)
 {
-    return followsTab ? workspaceAt(place, without) : spaceBelow(place + Up * Step, without);
+    return followsTab ? workspaceAt(place, without) : spaceBelow(place + Up * StepHeight, without);
 }
 
 /// Where an upright ray comes out of the body again, which may surround its start.
@@ -188,9 +187,9 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
     const Vec3 foot = stands && !hold.by.empty() ? hold.by[0].point : pointsOf(box, box.min.z)[0];
     if (stands && hold.by.empty() && foot.z < std::min(g_BasePlane.z, 0.0) - Touch)
         return {}; // a pond keeps its depth
-    const Space here = spaceBelow(foot + Up * Step, without);
+    const Space here = spaceBelow(foot + Up * StepHeight, without);
     const bool followsTab =
-        isStoreyChosen() && (std::isinf(here.ceiling) || std::abs(here.floor - baseHeight()) <= Step);
+        isStoreyChosen() && (std::isinf(here.ceiling) || std::abs(here.floor - baseHeight()) <= StepHeight);
     if (stands && isStairs(thing.part))
         return {Rest::Storey, hold.depth, followsTab};
     if (stands)
@@ -218,7 +217,7 @@ double liftTo(const Rest &rest, const Box3 &box, Objects without)
         const auto feet = pointsOf(box, box.min.z + rest.depth);
         lift = riseTo(feet[0]);
         for (size_t i = 1; i < feet.size() && lift < -Touch; ++i) // it falls only when nothing holds it any more
-            if (const double rise = riseTo(feet[i]); rise < (rest.on == Rest::Furniture ? Touch : Step))
+            if (const double rise = riseTo(feet[i]); rise < (rest.on == Rest::Furniture ? Touch : StepHeight))
                 lift = std::max(lift, std::min(0.0, rise));
         if (std::abs(lift) > Touch)
             lift += rest.depth;

@@ -25,8 +25,6 @@ namespace
 {
 constexpr Vec3 Up(0, 0, 1);
 constexpr double Reach = 100'000; // beyond every house, above and below
-constexpr double Step = 300;      // that one climbs without a thought
-constexpr double Stair = 800;     // from the garden to the floor of a house
 constexpr double Level = 0.99;    // what is steeper is a slope
 
 /// A shape over the place, between its lower and its upper side.
@@ -102,14 +100,15 @@ Slab slabOf(const Layer &layer, double floor)
         return Slab::Floor;
     if (overhead)
         return Slab::Cover;
-    return object.viewBox().max.z <= floor + (width < FloorWidth ? Step : Stair) ? Slab::Floor : Slab::None;
+    return object.viewBox().max.z <= floor + (width < FloorWidth ? StepHeight : TerraceHeight) ? Slab::Floor
+                                                                                               : Slab::None;
 }
 
 /// It lies at the foot of a storey that the user has made, and bears people however low the roof above it is.
 bool isFloorOfStorey(const Space &space)
 {
     const auto layer = RX_UICTL::layerAround(space.bearer);
-    return layer && std::abs(space.floor - heightOf({}, layer->part)) <= Step;
+    return layer && std::abs(space.floor - heightOf({}, layer->part)) <= StepHeight;
 }
 
 /// Furniture that the user has hidden is not in the way. The current level shows whatever hides it elsewhere.
@@ -294,7 +293,7 @@ std::optional<Storey> storeyOf(const SceneObject &part)
     const Vec3 foot((box.min.x + box.max.x) / 2, (box.min.y + box.max.y) / 2, box.min.z);
     const std::vector<Space> spaces = spacesAt(foot, {&part, 1});
     const double top =
-        std::min(foot.z + Step, box.max.z + 1); // a flat lamp hangs less than a step below the next floor
+        foot.z + std::clamp((box.max.z - foot.z) / 2, 1.0, StepHeight); // a flat lamp is below the next floor
     const auto above = std::ranges::find_if(spaces, [top](const Space &space) { return space.floor > top; });
     const Space here = above == spaces.begin() ? spaces.front() : *(above - 1);
     const auto wall = isFitting(part.part) ? wallOf(part.part) : std::nullopt;
@@ -311,7 +310,8 @@ Space workspaceAt(const Vec3 &place, std::span<const SceneObject> without)
     if (!isStoreyChosen())
         return floorsAt(place, without).back();
     const Space chosen = nearest(spacesAt(place, without), baseHeight());
-    return std::abs(chosen.floor - baseHeight()) <= Step ? chosen : nearest(floorsAt(place, without), baseHeight());
+    return std::abs(chosen.floor - baseHeight()) <= StepHeight ? chosen
+                                                               : nearest(floorsAt(place, without), baseHeight());
 }
 
 Space spaceBelow(const Vec3 &seen, std::span<const SceneObject> without)
@@ -355,7 +355,7 @@ std::optional<Vec3> floorNear(const Vec3 &place, std::span<const SceneObject> wi
         for (int way = 0; way < (distance > 0 ? Ways : 1); ++way) {
             const Vec3 there = place + unitVector(0, way * 360.0 / Ways) * distance;
             const Space space = nearest(spacesAt(there, without), place.z);
-            if (std::abs(space.floor - place.z) <= Step && !isStairs(space.bearer))
+            if (std::abs(space.floor - place.z) <= StepHeight && !isStairs(space.bearer))
                 return Vec3(there.x, there.y, space.floor);
         }
     return {};
@@ -365,7 +365,7 @@ double stairsHeight(const Space &space, const Vec3 &place, bool followsTab, std:
 {
     double height = space.floor;
     const auto isOpen = [&](double storey) {
-        return std::abs(nearest(spacesAt(place, without), storey).floor - storey) > Step &&
+        return std::abs(nearest(spacesAt(place, without), storey).floor - storey) > StepHeight &&
                isBetweenWalls({place.x, place.y, storey + HeadRoom});
     };
     if (followsTab && isOpen(baseHeight()))

@@ -16,6 +16,8 @@ constexpr double HeadRoom = 1800;     // what leaves less free air is no place f
 constexpr double FloorWidth = 1700;   // of what is drawn, both ways; what is narrower may be a table
 constexpr double ClosetWidth = 700;   // of the narrowest floor
 constexpr double TreadWidth = 150;    // of stairs; handrails are narrower
+constexpr double StepHeight = 300;    // that one climbs without a thought
+constexpr double TerraceHeight = 800; // from the garden to the floor of a house; what is higher is no floor
 constexpr double RugHeight = 150;     // what ends so low above a floor is stood upon like it
 constexpr double DeepestOnWall = 260; // clocks, lamps and air conditioners hang there, furniture stands before it
 

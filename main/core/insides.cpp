@@ -131,8 +131,8 @@ int pieceAround(const SceneObject &thing, const Hold &itsHold)
     if (const int piece = deepestOf(partsOf(wallsAround(place, {&lowest, 1}))); piece >= 0 || hold.by.empty())
         return std::max(piece, 0);
 
-    int outside =
-        innermostPiece(nearestInTree(hold.by, lowest).part); // on its terrace, at its facade or under its eaves
+    // On its terrace, at its facade or under its eaves.
+    int outside = innermostPiece(nearestInTree(hold.by, lowest).part);
     while (!isBorne && outside > 0 && depthIn(outside, place).overFoot < 0)
         outside = innermostPiece(Qmi_GetParentPartsIndex(outside));
     return outside;

@@ -112,10 +112,9 @@ std::vector<DropInfo> shapesOfAKind(const PickHit &hit, std::initializer_list<QS
 }
 
 /// In the steps for inner and outer walls one drop does for the whole room, or all around the house.
-DropTargets wallSides(const PickHit &hit, int level, bool texture)
+DropTargets wallSides(const PickHit &hit, int level)
 {
-    const DropSettings::Range range =
-        texture ? dropSettings().CheckPalTexCheckBox() : DropSettings::Range::NotApplicable;
+    const DropSettings::Range range = dropSettings().CheckPalTexCheckBox();
     if (range == DropSettings::Range::InnerWalls)
         return {wallSidesAt(hit, Reach::Room), QME_UNDO_ROOM_TEXTURE};
     if (range == DropSettings::Range::OuterWalls)
@@ -134,18 +133,20 @@ DropTargets sideOfDrawn(const PickHit &hit)
     return found;
 }
 
-/// What lies outside the rule of the step gets the texture alone: its part may hold a whole storey.
-DropTargets rangeOf(const PickHit &hit, DropSettings::Range range)
+/// What one drop covers in the present step of work, where names tell it. None: the thing lies outside its rule.
+DropTargets namedAlike(const PickHit &hit, const NaviStepEffects &step)
 {
-    DropTargets found;
+    const DropSettings::Range range = dropSettings().CheckPalTexCheckBox();
+    if (step.preview)
+        return {shapesOfAKind(hit, {u"床", u"天井"}, -1), QME_UNDO_ROOM_TEXTURE};
     if (range == DropSettings::Range::InnerWalls)
-        found = {shapesOfAKind(hit, {u"*壁", u"幅木", u"廻り縁", u"腰板", u"腰板見切"}, hit.face),
-                 QME_UNDO_ROOM_TEXTURE};
-    else if (range == DropSettings::Range::OuterWalls)
-        found = {shapesOfAKind(hit, {u"外壁", u"外壁上部", u"幕板", u"外壁バルコニー"}, -1), QME_UNDO_EXTERIOR_TEXTURE};
-    else if (range == DropSettings::Range::Roofs && liesIn(hit.part, CommandForm::CheckRoof))
-        found = {shapesOfAKind(hit, {u"屋根", u"屋根面", u"陸屋根", u"軒天", u"破風"}, -1)};
-    return found.targets.empty() ? DropTargets{{{hit.part, hit.shape}}} : found;
+        return {shapesOfAKind(hit, {u"*壁", u"幅木", u"廻り縁", u"腰板", u"腰板見切"}, hit.face),
+                QME_UNDO_ROOM_TEXTURE};
+    if (range == DropSettings::Range::OuterWalls)
+        return {shapesOfAKind(hit, {u"外壁", u"外壁上部", u"幕板", u"外壁バルコニー"}, -1), QME_UNDO_EXTERIOR_TEXTURE};
+    if (range == DropSettings::Range::Roofs && liesIn(hit.part, CommandForm::CheckRoof))
+        return {shapesOfAKind(hit, {u"屋根", u"屋根面", u"陸屋根", u"軒天", u"破風"}, -1)};
+    return {};
 }
 
 DropInfo targetOf(const PickHit &hit, int level)
@@ -194,27 +195,24 @@ DropTargets Mai_PickDropTarget(const PaneSpot &spot, int level, bool texture)
     if (!hit || isWithinRoof(*hit))
         return {};
     const NaviStepEffects step = naviStepEffects();
-    const bool chosenByStep = texture && (step.range || step.preview);
+    const bool chosenByStep = step.range || step.preview;
     if (isWallShape(hit->model, hit->shape) && (level >= DropSettings::Shape || chosenByStep))
-        return wallSides(*hit, level, texture);
-    if (texture && step.preview)
+        return wallSides(*hit, level);
+    if (step.preview)
         if (auto slabs = slabsOfRoomAt(*hit); !slabs.empty())
             return {std::move(slabs), QME_UNDO_ROOM_TEXTURE};
-    if (level == DropSettings::Shape || chosenByStep) {
+    if (level == DropSettings::Shape || (texture && chosenByStep)) {
         if (const auto ofRoom = roomOfSlabAt(*hit))
             return {{*ofRoom}};
         if (DropTargets side = sideOfDrawn(*hit); !holdsWalls(*hit) && !side.targets.empty())
             return side;
     }
-    const DropSettings &settings = dropSettings();
-    if (const DropSettings::Range range = settings.CheckPalTexCheckBox();
-        range != DropSettings::Range::NotApplicable && texture)
-        return rangeOf(*hit, range);
-    if (texture && step.preview)
-        if (auto all = shapesOfAKind(*hit, {u"床", u"天井"}, -1); !all.empty())
-            return {std::move(all), QME_UNDO_ROOM_TEXTURE};
-    if (step.preview)
-        level = texture && isBuildingElement(hit->part) ? DropSettings::Face : DropSettings::Shape;
+    if (DropTargets alike = namedAlike(*hit, step); !alike.targets.empty())
+        return alike;
+    if (texture && step.preview && isBuildingElement(hit->part))
+        level = DropSettings::Face;
+    else if (step.preview || (texture && step.range)) // its part may hold a whole storey
+        level = DropSettings::Shape;
     return {{targetOf(*hit, level)}};
 }
 

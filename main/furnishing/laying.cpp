@@ -262,7 +262,7 @@ template <class F> void dressEach(std::span<const DropInfo> targets, F &&dress)
     }
 }
 
-/// Walls and floors have one colour for all rooms, so in one of them a colour is a picture that shows nothing else.
+/// Faces have no colour of their own, so on one of them a colour is a picture that shows nothing else.
 int plainTexture(int color)
 {
     ColorRecord record;
@@ -305,8 +305,7 @@ bool Mai_ApplyDroppedColor(std::span<const DropInfo> targets, const Material &ma
         return false;
     int plain = -1;
     dressEach(targets, [&](const DropInfo &target) {
-        const bool isWall = isWallShape(Qmi_GetPartsModelIndex(target.part), target.shape);
-        if (target.face < 0 || (!isWall && targets.front().room.isEmpty())) {
+        if (target.face < 0) {
             applyColor(target.material(), color);
             return;
         }

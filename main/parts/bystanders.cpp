@@ -37,7 +37,7 @@ void Bystanders::lift(const SceneObject &thing, double rise)
 
 void Bystanders::settle(const std::vector<MovedFloor> &floors)
 {
-    constexpr double Touch = 2, Highest = 800; // what is higher than a terrace is no floor
+    constexpr double Touch = 2; // what is nearer touches
     for (const auto &[thing, start] : std::exchange(m_moved, {}))
         setWhereabouts(thing, start);
     if (floors.empty())
@@ -52,7 +52,8 @@ void Bystanders::settle(const std::vector<MovedFloor> &floors)
             const double rise = now.top - box.min.z;
             if (wasThere && !isThere && std::abs(rise) < Touch)
                 letFall(thing);
-            else if (!wasThere && isThere && rise > Touch && (hasFallen || (rise < Highest && box.max.z > now.top)))
+            else if (!wasThere && isThere && rise > Touch &&
+                     (hasFallen || (rise < TerraceHeight && box.max.z > now.top)))
                 lift(thing, rise);
             else
                 continue;

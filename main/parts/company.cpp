@@ -461,11 +461,9 @@ std::vector<SceneObject> standingIn(int part)
 
 namespace
 {
-/// By how much the highest of these surfaces lies above the feet of the thing; 0 when none does. What is higher than a
-/// terrace is no floor.
+/// By how much the highest of these surfaces lies above the feet of the thing; 0 when none does.
 double riseOver(const SceneObject &thing, double depth, Objects bodies)
 {
-    constexpr double Highest = 800;
     const Box3 box = standingBox(thing);
     double rise = 0;
     for (const SceneObject &body : bodies) {
@@ -473,9 +471,9 @@ double riseOver(const SceneObject &thing, double depth, Objects bodies)
         if (other.min.x > box.max.x || other.max.x < box.min.x || other.min.y > box.max.y || other.max.y < box.min.y)
             continue;
         for (const Vec3 &foot : footPoints(box))
-            for (const PickHit &hit : wholeHouseAlong({foot + Vec3(0, 0, depth + Highest), {0, 0, -1}}))
-                if (isOf(body, hit) && hit.distance < Highest - Touch)
-                    rise = std::max(rise, Highest - hit.distance);
+            for (const PickHit &hit : wholeHouseAlong({foot + Vec3(0, 0, depth + TerraceHeight), {0, 0, -1}}))
+                if (isOf(body, hit) && hit.distance < TerraceHeight - Touch)
+                    rise = std::max(rise, TerraceHeight - hit.distance);
     }
     return rise;
 }

@@ -5,12 +5,6 @@
 
 #include <algorithm>
 
-static double airBehind(const SceneObject &part)
-{
-    const std::array<Vec3, 8> corners = part.corners();
-    return roomBeyond(part, (corners[2] - corners[0]) / 2.0);
-}
-
 Grip::Grip(const SceneObject &part, const Vec3 &point, const Rest &rest)
     : held(transformed(glm::inverse(placementMatrix(part.placement())), part.fromView(point))), rest(rest),
       box(standingBox(part)), origin(part.toView(part.placement().position))
@@ -45,7 +39,6 @@ std::optional<Vec3> Placer::onSight(double height, const Target &target) const
 /// what one points at. A vase goes from one piece of furniture to the next also where one points just above that.
 std::optional<Placer::Target> Placer::underPointer(const Target &target) const
 {
-    constexpr double Step = 300;
     constexpr int Looks = 3; // rugs and steps
     std::vector<double> heights{m_grip->box.min.z + m_grip->rest.depth, target.point.z};
     if (m_grip->rest.on == Rest::Furniture && isSmall()) {
@@ -59,14 +52,14 @@ std::optional<Placer::Target> Placer::underPointer(const Target &target) const
             if (!at)
                 break;
             const Vec3 foot(glm::dvec2(*at - m_hold), height);
-            const Space space = spaceBelow(foot + Up * Step, itself());
+            const Space space = spaceBelow(foot + Up * StepHeight, itself());
             const double there = heightAt(space, foot, std::max(at->z, height + 1));
             if (std::abs(there - height) < 1)
                 return Target{.point = Vec3(glm::dvec2(foot), there),
                               .air = glm::dvec2(*at),
                               .space = space,
                               .storey = space.floor};
-            if (std::abs(there - height) > Step)
+            if (std::abs(there - height) > StepHeight)
                 break;
             height = there;
         }

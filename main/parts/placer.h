@@ -13,6 +13,9 @@ inline constexpr Vec3 Up(0, 0, 1);
 inline bool facesUp(const PickHit &hit) { return hit.normal.z > 0.5; }
 inline bool facesDown(const PickHit &hit) { return hit.normal.z < -0.5; }
 
+/// From its back to the wall, door or window behind it; infinite without one.
+double airBehind(const SceneObject &part);
+
 /// All is reckoned in the coordinates of the panes, and for the middle of the part's box.
 class Placer
 {

@@ -371,11 +371,13 @@ double roomBeyond(const SceneObject &part, const Vec3 &half)
     return HUGE_VAL;
 }
 
-bool hasBackToWall(const SceneObject &part)
+double airBehind(const SceneObject &part)
 {
     const std::array<Vec3, 8> corners = part.corners();
-    return roomBeyond(part, (corners[2] - corners[0]) / 2.0) < AtWall;
+    return roomBeyond(part, (corners[2] - corners[0]) / 2.0);
 }
+
+bool hasBackToWall(const SceneObject &part) { return airBehind(part) < AtWall; }
 
 bool isMadeForWalls(const Box3 &box)
 {

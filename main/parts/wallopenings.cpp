@@ -337,8 +337,8 @@ void WallOpenings::carryFittings(const Now &now) const
         const auto isAsLong = [&](int axis) {
             return std::abs(glm::length(to[axis]) - glm::length(known.toScene[axis])) < 1e-6;
         };
-        if (!now.haveChanged[i] ||
-            (known.holder < 0 && isAsLong(2))) { // its ends follow another wall, which may go back
+        const bool onlyEndsFollow = known.holder < 0 && isAsLong(2); // another wall, which may go back
+        if (!now.haveChanged[i] || onlyEndsFollow) {
             for (const KnownFitting *fitting : own)
                 setWhereabouts(fitting->part, fitting->start);
             continue;

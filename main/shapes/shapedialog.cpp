@@ -367,7 +367,7 @@ void ShapeDialog::writeValues()
         walls.settleTyped(before, opening());
         if (isRestored)
             m_wallsAtOpening.putBack();
-        m_company.follow();
+        m_company.follow(); // last: it counts from the opening of the window, the walls from this preview
     });
     RX_MAIN::RedrawAllPanes();
 }

@@ -1070,9 +1070,9 @@ TEST_F(Furnish, TheRoomAndTheSkySeeDifferentSidesOfWhatIsDrawn)
         choose("UndoMenu(0)");
         dropFrom(false, Oak);
         EXPECT_EQ(std::pair(papered(underside), papered(0)), std::pair(false, true));
+        choose("UndoMenu(0)");
         dropFrom(true, Red);
-        EXPECT_TRUE(papered(0));
-        EXPECT_GT(Qmi_GetShapeColor(model, 0), 0);
+        EXPECT_EQ(std::pair(papered(underside), papered(0)), std::pair(true, false));
         Qmi_DeleteShape(model, 0);
     }
 }

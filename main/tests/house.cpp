@@ -734,6 +734,8 @@ TEST_F(House, AReadyRoomHasACeilingOfItsOwnOnItsWalls)
     ASSERT_EQ(ceiling.size(), 1u);
     EXPECT_TRUE(isOf(room, ceiling[0]));
     EXPECT_NEAR(ceiling[0].point.z, room.viewBox().max.z, 1e-3);
+    EXPECT_NEAR(put(Lamp, {0, 0, 0}).max.z, ceiling[0].point.z, 1e-3);
+    EXPECT_TRUE(told.contains(u"１階に")) << told.toStdString();
 
     Qmi_SetTheCenter(Vec3(0));
     for (const HiddenLevelsMode roofs : {HiddenLevelsDrawn, HiddenLevelsTranslucent, HiddenLevelsLeftOut}) {

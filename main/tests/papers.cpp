@@ -243,25 +243,74 @@ TEST_F(Papers, ARoomThatWasMadeLargerGetsMoreTatamiAndNoLargerOnes)
 TEST_F(Papers, InTheStepForWallsOneDropPapersTheWholeRoom)
 {
     drawHouse();
-    Mai_SelectNavi(u"INMT_WALL"_s);
-    WallDispModeSelect_CB(WallsShown);
-    drop({1500, 2500, 1200}, South);
-    for (const Vec3 &way : {South, North, East, West}) {
-        EXPECT_TRUE(isPapered({1500, 2500, 1200}, way));
-        EXPECT_FALSE(isPapered({5500, 2500, 1200}, way));
-        EXPECT_FALSE(isPapered(Vec3(4000, 2500, 1200) - way * 9000.0, way));
-    }
-    EXPECT_EQ(g_UndoInfo.UndoType(), QME_UNDO_ROOM_TEXTURE);
+    for (const QString &file : {Oak, Red}) {
+        SCOPED_TRACE(file.toStdString());
+        Mai_SelectNavi(u"INMT_WALL"_s);
+        WallDispModeSelect_CB(WallsShown);
+        drop({1500, 2500, 1200}, South, file);
+        for (const Vec3 &way : {South, North, East, West}) {
+            EXPECT_TRUE(isPapered({1500, 2500, 1200}, way));
+            EXPECT_FALSE(isPapered({5500, 2500, 1200}, way));
+            EXPECT_FALSE(isPapered(Vec3(4000, 2500, 1200) - way * 9000.0, way));
+        }
+        choose("UndoMenu(0)");
 
-    Mai_SelectNavi(u"EXMT_EXTR"_s);
-    WallDispModeSelect_CB(WallsShown);
-    drop({1500, -2500, 1200}, North);
-    for (const Vec3 &way : {South, North, East, West}) {
-        EXPECT_FALSE(isPapered({5500, 2500, 1200}, way));
-        EXPECT_TRUE(isPapered(Vec3(4000, 2500, 1200) - way * 9000.0, way));
+        Mai_SelectNavi(u"EXMT_EXTR"_s);
+        WallDispModeSelect_CB(WallsShown);
+        drop({1500, -2500, 1200}, North, file);
+        for (const Vec3 &way : {South, North, East, West}) {
+            EXPECT_FALSE(isPapered({1500, 2500, 1200}, way));
+            EXPECT_FALSE(isPapered({5500, 2500, 1200}, way));
+            EXPECT_TRUE(isPapered(Vec3(4000, 2500, 1200) - way * 9000.0, way));
+        }
+        for (const double x : {-30.0, 30.0, 7970.0, 8030.0}) // the ends of the walls around the corner
+            EXPECT_TRUE(isPapered({x, -2500, 1200}, North));
+        choose("UndoMenu(0)");
     }
-    for (const double x : {-30.0, 30.0, 7970.0, 8030.0}) // the ends of the walls around the corner
-        EXPECT_TRUE(isPapered({x, -2500, 1200}, North));
+}
+
+TEST_F(Papers, InTheStepsForARoomAColourCoversTheSameAsAPattern)
+{
+    const struct {
+        QString file;
+        Vec3 eye;
+    } rooms[] = {{libraryFolder() + u"/PARTS/Kagu/17部屋/洋室6畳.q3d"_s, {300, 300, 1200}},
+                 {samplesFolder() + u"/平屋の家.q3d"_s, {1500, 5000, 1200}},
+                 {samplesFolder() + u"/二階建ての家.q3d"_s, {1500, 5000, 1200}}};
+    const struct {
+        QString step;
+        Vec3 way;
+    } steps[] = {{u"INMT_WALL"_s, West}, {u"INMT_FLOR"_s, {0, 0.001, -1}}, {u"INMT_CEIL"_s, {0, 0.001, 1}}};
+    const auto looks = [] { // of every face in the design
+        std::vector<std::pair<int, QString>> looks;
+        for (const MaterialTarget &shape : shapesOf(MaterialTarget::Part(0)))
+            for (int face = 0; face < Qmi_GetPrimitiveListNum(shape.model, shape.shape); ++face) {
+                const WornMaterial worn = wornMaterial(MaterialTarget::Face(shape.model, shape.shape, face));
+                looks.emplace_back(worn.texture < 0 ? worn.color : 0, worn.file);
+            }
+        return looks;
+    };
+    for (const auto &[file, eye] : rooms) {
+        ASSERT_GE(Qmi_LoadFile(-1, file), 0);
+        emit events().documentReplaced();
+        for (const auto &[step, way] : steps) {
+            SCOPED_TRACE((file + u' ' + step).toStdString());
+            Mai_SelectNavi(step);
+            WallDispModeSelect_CB(WallsShown);
+            const auto before = looks();
+            std::vector<std::vector<bool>> changed;
+            for (const QString &material : {Oak, Red}) {
+                drop(eye, way, material);
+                const auto after = looks();
+                ASSERT_EQ(after.size(), before.size());
+                std::ranges::transform(before, after, std::back_inserter(changed.emplace_back()), std::not_equal_to());
+                choose("UndoMenu(0)");
+                EXPECT_EQ(looks(), before) << "one step of undo";
+            }
+            EXPECT_GE(std::ranges::count(changed[0], true), way == West ? 4 : 1);
+            EXPECT_EQ(changed[0], changed[1]);
+        }
+    }
 }
 
 TEST_F(Papers, InTheStepForWallsTheRoomOnTopKeepsItsOwn)
@@ -322,10 +371,12 @@ TEST_F(Papers, InTheStepsForFloorsAndCeilingsOneDropCoversTheWholeRoom)
         return corners;
     };
     const std::vector<int> none{0, 0, 0, 0}, all{1, 1, 0, 0};
-    Mai_SelectNavi(u"INMT_FLOR"_s);
-    drop({500, 500, 1200}, {0, 0.001, -1});
-    EXPECT_EQ(std::pair(covered(-1), covered(1)), std::pair(all, none));
-    choose("UndoMenu(0)");
+    for (const QString &file : {Oak, Red}) {
+        Mai_SelectNavi(u"INMT_FLOR"_s);
+        drop({500, 500, 1200}, {0, 0.001, -1}, file);
+        EXPECT_EQ(std::pair(covered(-1), covered(1)), std::pair(all, none));
+        choose("UndoMenu(0)");
+    }
 
     Mai_SelectNavi(u"INMT_CEIL"_s);
     for (const Vec3 &place :

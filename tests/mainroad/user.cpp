@@ -163,7 +163,18 @@ void User::holds(const char *key, int milliseconds)
     act({u"keyup"_s, QString::fromUtf8(key)});
 }
 
-void User::types(const char *text) { act({u"type"_s, QString::fromUtf8(text)}); }
+void User::types(const char *text)
+{
+    // To a letter that is on no key xdotool lends one for a moment, which a busy program misses. So it gets one to
+    // keep.
+    QStringList keys;
+    for (const char32_t letter : QString::fromUtf8(text).toUcs4())
+        if (letter > 0x7f)
+            keys << u"-e"_s << u"keycode any = U%1"_s.arg(uint(letter), 4, 16, QChar(u'0'));
+    if (!keys.isEmpty() && QProcess::execute(u"xmodmap"_s, keys) != 0)
+        throw std::runtime_error("xmodmap failed");
+    act({u"type"_s, QString::fromUtf8(text)});
+}
 
 void User::fills(const char *field, const char *text)
 {
