@@ -28,13 +28,13 @@ std::optional<WallSection::Face> sideOf(const PickHit &hit)
 /// Folds of a curtain and leaves have no side on which anything could hang, nor one that tells where things stand.
 bool isEven(const PickHit &hit)
 {
-    constexpr double Play = 5;
+    constexpr double Play = 5, Upright = 0.1;
     const Vec3 out(glm::normalize(glm::dvec2(hit.normal)), 0), along(-out.y, out.x, 0);
     const auto goesOn = [&](double way) {
         const auto hits = wholeHouseAlong({hit.point + out * InFront + along * way, -out});
         return !hits.empty() && std::abs(hits[0].distance - InFront) < Play;
     };
-    return (goesOn(60) && goesOn(120)) || (goesOn(-60) && goesOn(-120));
+    return std::abs(hit.normal.z) < Upright && ((goesOn(60) && goesOn(120)) || (goesOn(-60) && goesOn(-120)));
 }
 
 /// Nobody means to put anything there who points down into a room.

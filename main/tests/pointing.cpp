@@ -124,12 +124,14 @@ TEST_F(Pointing, WhatStoodAgainstAWallTurnsItsBackToTheNext)
 
 TEST_F(Pointing, LeavesAndFoldsTurnNothingAndPushNothingAside)
 {
-    const SceneObject curtain = drop(u"タータンカーテン"_s, PanePerspective, {1500, Wall, 1200});
+    look({0, -1500, 1500}, {0, Wall, 1000});
+    const SceneObject curtain = drop(u"タータンカーテン"_s, PanePerspective, {-1000, Wall, 1200});
     const auto slide = [this](const SceneObject &thing, const Vec3 &from, const Vec3 &to, const auto &check) {
-        constexpr int Steps = 30;
+        constexpr int Steps = 60;
         PRT_ALOC::EndAllocation();
         const QPoint at = pixel(PanePerspective, middleOf(thing));
         click(PanePerspective, at);
+        ASSERT_EQ(PRT_ALOC::Selected(), std::vector{thing});
         QTest::mousePress(pane(PanePerspective), Qt::LeftButton, {}, at);
         for (int step = 0; step <= Steps; ++step) {
             moveMouse(PanePerspective, pixel(PanePerspective, glm::mix(from, to, double(step) / Steps)),
@@ -138,17 +140,17 @@ TEST_F(Pointing, LeavesAndFoldsTurnNothingAndPushNothingAside)
         }
         QTest::mouseRelease(pane(PanePerspective), Qt::LeftButton, {}, pixel(PanePerspective, to));
     };
-    const SceneObject table = drop(u"サイドテーブル"_s, PaneTop, {0, 0, 0});
+    const SceneObject table = drop(u"サイドテーブル"_s, PaneTop, {600, 500, 0});
     double last = -HUGE_VAL;
-    slide(table, {900, Wall, 400}, {2100, Wall, 400}, [&] {
+    slide(table, {-1700, Wall, 400}, {-400, Wall, 400}, [&] {
         EXPECT_GT(middleOf(table).x, last - 50);
         last = middleOf(table).x;
     });
     Qmi_DeleteParts(table.part);
 
-    drop(u"ベンジャミン"_s, PaneTop, {-200, 900, 0});
+    drop(u"ベンジャミン"_s, PaneTop, {700, 900, 0});
     const double turned = curtain.placement().rotation.z;
-    slide(curtain, {-800, 900, 1300}, {300, 900, 1300},
+    slide(curtain, {300, 900, 1100}, {1100, 900, 1100},
           [&] { EXPECT_NEAR(curtain.placement().rotation.z, turned, 0.01); });
 }
 

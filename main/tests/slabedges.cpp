@@ -240,11 +240,14 @@ TEST_F(RoomsGrow, ManyPressesOfAKeyAreTakenBackByAsManyOfTheOpposite)
             walls.push_back(drawWall(corners[i], corners[(i + 1) % 4]));
     }
     choose("EditModeMenu");
+    Qmi_SetGridMode(0);
     const auto before = building();
     PRT_ALOC::Select({walls[2]});
-    for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Down})
-        for (int press = 0; press < 20; ++press)
+    for (const Qt::Key key : {Qt::Key_Up, Qt::Key_Down}) {
+        EXPECT_EQ(building() == before, key == Qt::Key_Up);
+        for (int press = 0; press < 30; ++press)
             QTest::keyClick(pane(PaneTop), key);
+    }
     EXPECT_EQ(building(), before);
 }
 } // namespace
