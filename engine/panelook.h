@@ -21,6 +21,9 @@ void Qmi_ResizePerspective(int width, int height);
 int Qmi_SpanPicture(int list, int index, double proportions = 0);
 /// With `whole` the perspective shows hidden levels like all else, whatever the mode for them.
 void Qmi_SetPerspectiveWhole(bool whole);
+/// This pane shows these parts although it leaves out what is around them (`Qmi_SetPartsLeftOut`), and in the plan as
+/// dark as what is above its floor: the stairs to a storey. Until the next scene.
+void Qmi_SetPartsKept(int pane, const std::vector<int> &parts);
 /// The `HiddenLevelsMode` by which a pane goes.
 int Qmi_GetPartsDispModeIn(int pane);
 /// The extent that a view was given, 0 where it follows from the pane. A perspective has one when it was fitted into a

@@ -197,7 +197,9 @@ int Product::build(int parent, SceneFinishes &finishes) const
         Qmi_SetPartsName(ceiling, u"天井"_s);
         Qmi_SetPartsDisp(ceiling, 0);
         Qmi_SetWorkPartsID(ceiling, -1, ElementFlag);
-        Assembly{.pieces = assembly.ceiling}.build(ceiling, finishes);
+        Assembly slab;
+        slab.pieces = assembly.ceiling;
+        slab.build(ceiling, finishes);
     }
     describe(*this, assembly, part);
     return part;

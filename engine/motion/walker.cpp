@@ -30,7 +30,7 @@ public:
             if (!m_settings.floor || std::abs(*m_settings.floor + m_settings.tall - m_eye.z) >= 1)
                 m_settings.floor = std::max(m_eye.z - m_settings.tall, floorBelow(m_eye));
             const double floor = floorBelow(atStepHeight(m_eye));
-            standOn(floor < lowestStep() && isNearFloor(m_eye) ? *m_settings.floor : floor);
+            standOn(floor < lowestStep() && isOverGap(m_eye) ? *m_settings.floor : floor);
             m_isFree = !isFurnished(m_eye);
         }
         const int strides = int(std::min<double>(std::ceil(glm::length(way) / Stride), MostStrides));
@@ -94,7 +94,7 @@ private:
         const Vec3 eye = m_eye + stride;
         const double floor = floorBelow(eye), rise = floor - *m_settings.floor;
         return rise <= m_settings.threshold + 2 * Tolerance && floor >= lowestStep() &&
-               (!m_isFree || (!isFurnished(eye) && (thingsAround(eye) <= thingsAround(m_eye)))) &&
+               (!m_isFree || (!isFurnished(eye) && !comesNearerToThings(eye))) &&
                (rise <= Tolerance || !meet(eye, -Down, rise + OverHead));
     }
     /// Whether something stands there that people go round.
@@ -103,8 +103,13 @@ private:
         const std::optional<PickHit> highest = meet(eye, Down, HUGE_VAL);
         return highest && highest->point.z > lowestStep() && !isFloor(*highest);
     }
-    /// In how many directions he would touch that. He may only come nearer to what is further away, so he never gets
-    /// between the slats of a bench or the leaves of a plant, and finds out of every corner.
+    /// So he never gets between the slats of a bench or the leaves of a plant, and finds out of every corner.
+    bool comesNearerToThings(const Vec3 &eye) const
+    {
+        const int things = thingsAround(eye);
+        return things > 0 && things > thingsAround(m_eye);
+    }
+    /// In how many directions he touches them.
     int thingsAround(const Vec3 &eye) const
     {
         constexpr double Body = 100;
@@ -131,8 +136,8 @@ private:
         if (floorBelow(eye) >= lowestStep() || isFurnished(eye))
             return false;
         const double way = wayToFloor(eye, ahead, WidestGap);
-        if (floorBelow(atStepHeight(m_eye)) < lowestStep() && way < WidestGap) // he is in the middle of it
-            return true;
+        if (floorBelow(atStepHeight(m_eye)) < lowestStep()) // he is in the middle of it
+            return way < WidestGap && isOverGap(eye);
         const double back = wayToFloor(eye, -ahead, WidestGap);
         const auto isAcross = [&](double side) {
             const Vec3 beside = eye + left * side;
@@ -142,11 +147,15 @@ private:
         return (way + back < WidestGap + Pace && (isAcross(Beside) || isAcross(-Beside))) ||
                wayToFloor(eye, left, Narrow) + wayToFloor(eye, -left, Narrow) < Narrow || way + back < Narrow;
     }
-    bool isNearFloor(const Vec3 &eye) const
+    bool isOverGap(const Vec3 &eye) const
     {
-        for (int angle = 0; angle < 360; angle += 30)
-            if (wayToFloor(eye, unitVector(0, angle), WidestGap) < WidestGap)
+        constexpr double Widest = WidestGap + 2 * Pace;
+        for (int angle = 0; angle < 180; angle += 15) {
+            const Vec3 across = unitVector(0, angle);
+            const double way = wayToFloor(eye, across, Widest);
+            if (way < Widest && way + wayToFloor(eye, -across, Widest - way) < Widest)
                 return true;
+        }
         return false;
     }
 

@@ -30,7 +30,7 @@ struct DrawArea {
 
 /// Parts that one pane does without, or shows as if they were hidden levels.
 struct LeftOut {
-    std::vector<int> parts, levels;
+    std::vector<int> parts, levels, kept;
     std::shared_ptr<const RayScene> whole, rest; // the scene as it last was, with and without them
     bool lifted = false;                         // they keep their shadows
 };

@@ -78,7 +78,8 @@ public:
                 drawCut(shape, part.toScene * shape.toModel, strength);
             else if (!m_order.projection.parallel ||
                      areaOf(m_toPixels * part.toScene, shape.box, m_order.width).intersects(m_area))
-                draw(shape, *part.shapes->data, part.toScene * shape.toModel, bodyOf(shape, !crowns.empty(), strength));
+                draw(shape, *part.shapes->data, part.toScene * shape.toModel,
+                     bodyOf(part, shape, !crowns.empty(), strength));
         });
     }
 
@@ -86,7 +87,7 @@ public:
     {
         const glm::vec3 from = transformed(m_toPixels, piece.from), to = transformed(m_toPixels, piece.to);
         const glm::vec3 way = glm::abs(to - from), middle = (from + to) / 2.0f;
-        const Body body = bodyOf(shape, isPlant(part), 1);
+        const Body body = bodyOf(part, shape, isPlant(part), 1);
         return isGone(middle, way.x >= way.y ? 1 : 0, body) ? LineInk::None
                : isPale(middle, body)                       ? LineInk::Pale
                                                             : LineInk::Full;
@@ -98,10 +99,11 @@ private:
         float strength;
         bool isPlant = false;
         bool isWall = false;
+        bool isKept = false; // of what is below the floor
     };
-    Body bodyOf(const RayShape &shape, bool isPlant, float strength) const
+    Body bodyOf(const RayPart &part, const RayShape &shape, bool isPlant, float strength) const
     {
-        return {strength, isPlant, isWall(*shape.data)};
+        return {strength, isPlant, isWall(*shape.data), part.isKept};
     }
 
     void drawCut(const RayShape &shape, const glm::dmat4 &toScene, float strength) const
@@ -235,7 +237,7 @@ private:
     }
     bool isPale(const glm::vec3 &place, const Body &body) const
     {
-        return place.z > m_order.coveredFrom - samePlace(std::abs(place.z)) || isCovered(place) ||
+        return (place.z > m_order.coveredFrom - samePlace(std::abs(place.z)) && !body.isKept) || isCovered(place) ||
                (!body.isPlant && isInCrown(place));
     }
 

@@ -158,23 +158,28 @@ void walk(RayScene &rays, RayPart entry, int level)
 {
     const PartData &part = *rays.source.parts.get(entry.part);
     RayScene::Branch &branch = rays.branches[entry.part];
-    branch = {true, int(rays.parts.size()), 0, entry.toScene};
+    branch = {!entry.isLeftOut, int(rays.parts.size()), 0, entry.toScene};
     inherit(entry, rays, entry.part);
     entry.model = part.model;
     entry.building = part.visibleGroup == GroupBuilding;
-    if (rays.source.models.get(part.model) && entry.drawType != DrawnNot)
+    if (rays.source.models.get(part.model) && entry.drawType != DrawnNot && !entry.isLeftOut)
         rays.parts.push_back(entry);
     for (const int child : part.children) {
         int display = 1;
         if (level >= std::min(rays.pose.depth, 1000) || !isShown(rays.source, child, display))
             continue;
+        RayPart below = entry;
+        if (std::ranges::count(rays.pose.kept, child) > 0) {
+            below.isKept = true;
+            below.isLeftOut = false;
+        }
         if (const auto shown = rays.pose.poses.shown.find(child); shown != rays.pose.poses.shown.end()) {
-            if (!shown->second)
+            if (!shown->second && rays.pose.kept.empty())
                 continue;
+            below.isLeftOut |= !shown->second;
             display = 1;
         }
         const auto posed = rays.pose.poses.matrices.find(child);
-        RayPart below = entry;
         below.part = child;
         below.toScene *= posed != rays.pose.poses.matrices.end()
                              ? posed->second

@@ -91,6 +91,7 @@ struct RayPart {
     glm::mat3 normalsToScene{1.0f};                // their length grows with the area
     bool hiddenLevel = false, hiddenThing = false; // a thing is both
     bool building = false;                         // as its display group says
+    bool isLeftOut = false, isKept = false;        // by the pose
     int drawType = DrawnAsItIs;
     int reflection = -1;                   // texture that its mirrors show
     std::shared_ptr<RTCGeometryTy> placed; // null: flattened to nothing
@@ -110,6 +111,7 @@ struct ScenePose {
     Poses poses;
     std::map<int, int> drawTypes{};
     std::vector<int> lifted{}; // parts that count as hidden levels whatever their display switch says
+    std::vector<int> kept{};   // parts that are shown although what is around them isn't
     bool operator==(const ScenePose &) const = default;
 };
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/state.h"
 #include "engine/motion.h"
+#include "engine/panelook.h"
 #include "engine/views/panes.h"
 
 using namespace engine;
@@ -21,12 +22,13 @@ static std::shared_ptr<const RayScene> raysOf(int level)
 static std::shared_ptr<const RayScene> withoutParts(const std::shared_ptr<const RayScene> &whole, LeftOut &leftOut,
                                                     bool lifted)
 {
-    if (leftOut.parts.empty() && leftOut.levels.empty())
+    if (leftOut.parts.empty() && leftOut.levels.empty() && leftOut.kept.empty())
         return whole;
     const bool same = std::exchange(leftOut.whole, whole) == whole;
     if (std::exchange(leftOut.lifted, lifted) != lifted || !same) {
         ScenePose pose = whole->pose;
         pose.lifted = leftOut.levels;
+        pose.kept = leftOut.kept;
         if (lifted)
             pose.lifted.insert(pose.lifted.end(), leftOut.parts.begin(), leftOut.parts.end());
         else
@@ -67,8 +69,10 @@ std::shared_ptr<const RayScene> engine::walkRays()
 
 void Qmi_SetPartsWalkedThrough(const std::vector<int> &parts)
 {
-    if (LeftOut &through = state().draw.walkedThrough; through.parts != parts)
-        through = {parts, {}, {}, {}};
+    if (LeftOut &through = state().draw.walkedThrough; through.parts != parts) {
+        through = {};
+        through.parts = parts;
+    }
 }
 
 static void change(int pane, std::vector<int> LeftOut::*which, const std::vector<int> &parts)
@@ -81,6 +85,8 @@ static void change(int pane, std::vector<int> LeftOut::*which, const std::vector
 }
 
 void Qmi_SetPartsLeftOut(int pane, const std::vector<int> &parts) { change(pane, &LeftOut::parts, parts); }
+
+void Qmi_SetPartsKept(int pane, const std::vector<int> &parts) { change(pane, &LeftOut::kept, parts); }
 
 void Qmi_SetPartsShownAsLevels(int pane, const std::vector<int> &parts) { change(pane, &LeftOut::levels, parts); }
 

@@ -547,7 +547,7 @@ bool isOf(const SceneObject &object, const PickHit &hit)
 bool isThing(const SceneObject &object)
 {
     if (!object.isShape())
-        return !isPiece(object) && !isBuildingElement(object.part);
+        return !isPiece(object);
     const PickHit shape{.part = object.frame(), .model = object.model, .shape = object.shape};
     return isWall(shape) || widthOf(shape) < FloorWidth;
 }
@@ -563,7 +563,10 @@ static bool hasWalls(int part)
     return std::ranges::any_of(childrenOf(part), hasWalls);
 }
 
-bool isPiece(const SceneObject &object) { return isStorey(object) || (!object.isShape() && hasWalls(object.part)); }
+bool isPiece(const SceneObject &object)
+{
+    return !object.isShape() && (isStorey(object) || isBuildingElement(object.part) || hasWalls(object.part));
+}
 
 Box3 bodyOf(const SceneObject &object)
 {

@@ -130,7 +130,7 @@ bool isOf(const SceneObject &object, const PickHit &hit);
 bool isThing(const SceneObject &object);
 /// Has a tab of its own. One that goes up or down takes the house along (parts/storeyheight.h).
 bool isStorey(const SceneObject &object);
-/// A room, a storey or a house: all that is in it belongs to it.
+/// A room, a storey, a house or an element of one, such as its ceiling: all that is in it belongs to it.
 bool isPiece(const SceneObject &object);
 /// The own box, of a piece that of its walls: windows and doors jut out of them.
 Box3 bodyOf(const SceneObject &object);

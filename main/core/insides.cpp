@@ -8,11 +8,16 @@
 
 #include <algorithm>
 
+bool hasInside(const SceneObject &object)
+{
+    return isStorey(object) || (!object.isShape() && !wallsWithin(object.part).empty());
+}
+
 namespace
 {
 int innermostPiece(int part)
 {
-    while (part > 0 && !isPiece(SceneObject::Part(part)))
+    while (part > 0 && !hasInside(SceneObject::Part(part)))
         part = Qmi_GetParentPartsIndex(part);
     return std::max(part, 0);
 }

@@ -47,7 +47,7 @@ bool isPieceOf(const SceneObject &object, const SceneObject &whole)
 /// Nobody has built anything into a whole house that was read in.
 bool mayHoldBuilding(const SceneObject &object)
 {
-    return isStorey(object) || (isPiece(object) && !holdsStoreys(object.part));
+    return isStorey(object) || (hasInside(object) && !holdsStoreys(object.part));
 }
 
 /// What was built into a room or storey begins and ends at its walls. When some of them stand on it or run through it,
@@ -84,7 +84,7 @@ public:
             liesIn(bearer.frame(), [this](int part) { return !m_aroundBearers.insert(part).second; });
         }
         m_mayHoldBuilding = std::ranges::any_of(bearers, mayHoldBuilding);
-        m_arePieces = std::ranges::any_of(bearers, isPiece);
+        m_arePieces = std::ranges::any_of(bearers, hasInside);
         list(EditSelection.CurrentParts);
         for (bool found = true; found;) {
             const size_t before = held.size();
@@ -134,7 +134,7 @@ private:
         for (size_t i = 0; i < walls.objects().size(); ++i)
             for (const SceneObject &body : withAllPieces({walls.objects()[i]})) {
                 m_numbers.try_emplace({body.part, body.model, body.shape}, m_bodies.size());
-                m_bodies.push_back({body, body.viewBox(), members[walls.leaderOf(i)], isPiece(body)});
+                m_bodies.push_back({body, body.viewBox(), members[walls.leaderOf(i)], hasInside(body)});
             }
     }
 
@@ -321,7 +321,7 @@ Company::Company(Objects bearers) : m_bearers(bearers.size())
 {
     for (const SceneObject &bearer : bearers) {
         m_members.push_back({bearer, whereaboutsOf(bearer), bearer.ownBox(), matrixBetween(bearer.frame(), 0)});
-        if (isPiece(bearer))
+        if (hasInside(bearer))
             m_members.back().room = std::make_shared<RoomSize>(bearer);
     }
     for (const SceneObject &bearer : bearers) // selected with its wall, it still belongs to another place there

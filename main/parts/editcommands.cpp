@@ -438,7 +438,7 @@ void remove(const std::vector<SceneObject> &objects, UndoType type, const QStrin
         pasteOffset.onlyHere = objects[0].name();
     cutBehind(objects);
     std::vector<SceneObject> pieces = objects, along = thingsOn(objects, !comesBack);
-    std::erase_if(pieces, [](const SceneObject &object) { return !isPiece(object); });
+    std::erase_if(pieces, std::not_fn(hasInside));
     // What stood there comes down. But a room goes with all that is in it, a wall with what hangs there, and what was
     // cut is pasted with all it bears.
     std::vector<SceneObject> gone = WallThickness(objects).objects();

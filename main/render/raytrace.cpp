@@ -71,8 +71,7 @@ bool writeRayTraceScene(const QString &path, QSize pane)
     SetNoLightShield(0);
     Qmi_SetCurrentDispMode(roofsInPerspective());
     RX_MAIN::FindHouseStructureParts(false);
-    Qmi_SetExtEnv(ItemWrittenGroups,
-                  int(wallsInPerspective() == WallsShown ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup));
+    Qmi_SetExtEnv(ItemWrittenGroups, Qmi_GetDrawOption(GroupsInPerspective));
     const int result = Qmi_RaytraceFileOut(EditSelection.CurrentParts, path, pane.width(), pane.height());
     RX_MAIN::FindHouseStructureParts(true);
     return result == 0;

@@ -2,6 +2,7 @@
 
 #include "engine/scene.h"
 #include "main/core/house.h"
+#include "main/core/insides.h"
 #include "main/core/placement.h"
 #include "main/core/storeys.h"
 #include "main/core/wallends.h"
@@ -127,7 +128,7 @@ static bool touchesFloor(const Vec3 &from, const Vec3 &to)
     const Vec3 aside = glm::normalize(Vec3(-way.y, way.x, 0));
     const auto isAtFloor = [&](const Vec3 &place, const Vec3 &direction) {
         const Space space = spaceAt(place + direction * Beside);
-        const bool isOfRoom = space.bearer >= 0 && isPiece(SceneObject::Part(space.bearer)); // and no porch
+        const bool isOfRoom = space.bearer >= 0 && hasInside(SceneObject::Part(space.bearer));
         const auto isBetween = [](const PickHit &hit) {
             return hit.distance < 2 * Beside && (isWall(hit) || fittingOf(hit));
         };

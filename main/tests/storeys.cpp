@@ -527,6 +527,51 @@ TEST_F(Storeys, ADrawnRoofIsShownAsTheUserChoosesForRoofsInEveryTab)
         }
 }
 
+TEST_F(Storeys, ALoftIsLookedIntoFromItsTabWhereverItsRoofWasDrawn)
+{
+    for (const bool inOneTab : {false, true}) {
+        Mai_Initialize();
+        emit events().documentReplaced();
+        drawRooms(addLayer(u"1階"_s));
+        const int loft = addLayer(u"ロフト"_s);
+        add(loft, ShapeKind::Box, {0, 0, 0}, {9100, 7280, 100});
+        add(inOneTab ? loft : addLayer(u"屋根"_s), ShapeKind::Roof, {0, 0, 0}, {10000, 8200, 2500});
+        emit events().sceneChanged();
+        RX_UICTL::SelectPlacementLayer(loft);
+        const auto seesFloor = [loft] {
+            emit events().redraw(15);
+            for (const PickHit &hit :
+                 Qmi_Select(0, {{1000, 1000, 9000}, {0, 0, -1}}, {.pane = PanePerspective, .allLayers = true}))
+                if (!isGhost(PanePerspective, hit))
+                    return hit.part == loft && !isRoof(hit);
+            return false;
+        };
+        for (const HiddenLevelsMode mode : {HiddenLevelsTranslucent, HiddenLevelsLeftOut, HiddenLevelsDrawn}) {
+            choose({"PartsDispModeSelect", mode});
+            EXPECT_EQ(seesFloor(), mode != HiddenLevelsDrawn) << inOneTab << mode;
+        }
+        Mai_SelectNavi(u"INMT_FLOR"_s);
+        EXPECT_TRUE(seesFloor()) << "in the step for floors";
+        Mai_SelectNavi(u"EXTR_GRDN"_s);
+        EXPECT_EQ(g_PlacementLayer, 0) << "the garden belongs to no storey";
+        Mai_SelectNavi(u"PRTS_FLOR"_s);
+        EXPECT_EQ(g_PlacementLayer, loft);
+    }
+}
+
+TEST_F(Storeys, ThePlanOfAnUpperStoreyShowsTheStairsThatLeadUpToIt)
+{
+    open(samplesFolder() + u"/二階建ての家.q3d"_s);
+    const std::vector<Storey> all = storeys();
+    const auto shown = [&](const Storey &storey) {
+        RX_UICTL::SelectPlacementLayer(storey.part);
+        const auto hits = Qmi_Select(0, {{9555, 3600, 9000}, {0, 0, -1}}, {.pane = PaneTop, .allLayers = true});
+        return std::ranges::any_of(hits, [&](const PickHit &hit) { return isStairs(hit.part); });
+    };
+    for (const Storey &storey : all)
+        EXPECT_TRUE(shown(storey)) << storey.name.toStdString();
+}
+
 TEST_F(Storeys, InThePlanOfAnUpperStoreyAllBelowIsPale)
 {
     const int ground = addLayer(u"1階"_s);

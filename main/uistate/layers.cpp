@@ -1,6 +1,8 @@
 #include "main/uistate/layers.h"
 
 #include "controls/tabstrip.h"
+#include "engine/panelook.h"
+#include "engine/placement.h"
 #include "engine/scene.h"
 #include "engine/session.h"
 #include "engine/views.h"
@@ -188,6 +190,23 @@ void listHiddenLevels(int part, std::vector<int> &list)
         isHiddenLevel(child) ? list.push_back(child) : listHiddenLevels(child, list);
 }
 
+/// Those that lead up to this height from a storey below.
+std::vector<int> stairsTo(double height)
+{
+    constexpr double Step = 300; // that one climbs without a thought
+    std::vector<int> stairs;
+    for (int part = Qmi_GetNextPartsIndex(0); part >= 0 && height > HeadRoom; part = Qmi_GetNextPartsIndex(part)) {
+        const SceneObject object = SceneObject::Part(part);
+        const Box3 box = object.viewBox();
+        if (box.min.z > height - HeadRoom || box.max.z < height - Step)
+            continue;
+        if (const auto head = headOfStairs(part);
+            head && std::abs(object.toView(transformed(placementMatrix(object.placement()), *head)).z - height) < Step)
+            stairs.push_back(part);
+    }
+    return stairs;
+}
+
 /// Unless a roof is the chosen part, the top view looks into the rooms, whatever the other panes show of roofs and
 /// ceilings. With a storey of a ready house it shows the outer walls of that one only, with the rooms in them. Whoever
 /// walks through a drawn house sees the plan of the storey where he is. Below a drawn upper storey the house stays in
@@ -197,7 +216,7 @@ void showOnlyStoreyOf(int layer)
 {
     const auto own = g_LayerMode == FloorLayers ? storeyWith(layer) : std::nullopt;
     const bool follows = g_MainMode == ModeWalkThrough && drawsStoreys();
-    std::vector<int> others;
+    std::vector<int> others, stairs;
     std::optional<double> height, floor;
     if (own || follows) {
         const Vec3 eye = currentView().eye;
@@ -205,6 +224,8 @@ void showOnlyStoreyOf(int layer)
         others = follows ? layersAbove(eye.z) : layersAbove(own->base, own->house);
         if (!hasReadyHouse() && storey && storey->base > HeadRoom)
             floor = storey->base;
+        if (storey)
+            stairs = stairsTo(storey->base);
     }
     if (own && hasReadyHouse()) {
         for (const Storey &storey : storeys()) {
@@ -220,6 +241,7 @@ void showOnlyStoreyOf(int layer)
         std::erase(others, -1);
     }
     Qmi_SetPartsLeftOut(PaneTop, others);
+    Qmi_SetPartsKept(PaneTop, stairs);
     Qmi_SetPlanHeight(height);
     Qmi_SetPlanShowsRooms(!own || layer != own->roof);
     Qmi_SetPlanFloor(floor);

@@ -59,16 +59,13 @@ std::optional<Storey> chosenStorey()
     return chosen && chosen->part == g_PlacementLayer ? chosen : std::nullopt;
 }
 
-/// Who takes off the roofs and chooses a storey wants to look into its rooms: the storeys above go as well.
-std::vector<int> storeysInTheWay()
+/// Who takes off the roofs and chooses a storey wants to look into it.
+std::optional<Storey> openedStorey()
 {
-    const auto chosen = chosenStorey();
-    return PartsDispMode == HiddenLevelsDrawn || g_MainMode == ModeWalkThrough || !chosen
-               ? std::vector<int>()
-               : layersAbove(chosen->base, chosen->house);
+    return PartsDispMode == HiddenLevelsDrawn || g_MainMode == ModeWalkThrough ? std::nullopt : chosenStorey();
 }
 
-/// Nobody can be in it: it has no walls, and lies on what has some.
+/// A roof, a ceiling or a loft: it has no walls, and lies on what has some.
 bool isRoofStorey(int part)
 {
     const int model = Qmi_GetPartsModelIndex(part);
@@ -96,6 +93,45 @@ std::vector<int> drawnRoofs()
     });
     std::erase(roofs, g_PlacementLayer);
     return roofs;
+}
+
+/// The storeys above the opened one go as well. The roof over a loft stands on the same walls.
+std::vector<int> storeysInTheWay()
+{
+    const auto opened = openedStorey();
+    std::vector<int> inTheWay;
+    if (!opened)
+        return inTheWay;
+    if (!hasReadyHouse() && isRoofStorey(opened->part))
+        std::ranges::copy_if(drawnRoofs(), std::back_inserter(inTheWay), [&](int roof) {
+            return houseOf(roof) == opened->house && std::abs(heightOf({}, roof) - opened->base) <= 1;
+        });
+    std::ranges::copy(layersAbove(opened->base, opened->house), std::back_inserter(inTheWay));
+    return inTheWay;
+}
+
+constexpr quint32 HiddenRoofGroup = 0x04000000; // one of `DrawGroups`
+
+/// A roof that was drawn in the tab of a loft goes by itself, once the choice for roofs is meant for this house.
+void markRoofOfLoft()
+{
+    const auto opened = hasReadyHouse() || !areDrawnRoofsMeant ? std::nullopt : openedStorey();
+    for (const RX_UICTL::Layer &layer : RX_UICTL::placementLayers()) {
+        const int model = Qmi_GetPartsModelIndex(layer.part), shapes = Qmi_GetShapeNum(model);
+        std::vector<int> roofs;
+        for (int shape = 0; shape < shapes; ++shape)
+            if (Qmi_GetShapeType(model, shape) == int(ShapeKind::Roof))
+                roofs.push_back(shape);
+        const bool isLoft = std::ssize(roofs) < shapes; // there is a floor below it
+        for (const int roof : roofs) {
+            quint32 option = 0;
+            Qmi_GetShapeOption(model, roof, option);
+            const quint32 to =
+                isLoft && opened && opened->part == layer.part ? option | HiddenRoofGroup : option & ~HiddenRoofGroup;
+            if (to != option)
+                Qmi_SetShapeOption(model, roof, to);
+        }
+    }
 }
 
 /// Only hidden levels and drawn roofs follow the choice, and a house that the user has drawn has none at first.
@@ -443,10 +479,12 @@ void RX_MAIN::SetWallDisplayAttributes()
     const bool within = looksFromWithin(), whole = within || WallDispMode == WallsShown;
     Qmi_SetPerspectiveWhole(within);
     Qmi_SetHousesHide(WallDispMode == WallsShown);
-    const int groups = int(whole ? AllDrawGroups : AllDrawGroups & ~HiddenWallGroup);
-    if (Qmi_GetDrawOption(GroupsInPerspective) != groups) {
+    const int groups = int(AllDrawGroups & ~(whole ? 0 : HiddenWallGroup) & ~(within ? 0 : HiddenRoofGroup));
+    {
         const NoChange bookkeeping;
-        Qmi_SetDrawOption(GroupsInPerspective, groups);
+        markRoofOfLoft();
+        if (Qmi_GetDrawOption(GroupsInPerspective) != groups)
+            Qmi_SetDrawOption(GroupsInPerspective, groups);
     }
     std::vector<int> leftOut = within ? std::vector<int>() : storeysInTheWay();
     const std::vector<int> ceilings = takeCeilings(leftOut);

@@ -130,14 +130,14 @@ std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction)
     return hits.empty() ? std::nullopt : std::optional(hits.front().distance);
 }
 
-bool hasRoom(const Vec3 &eye, double beside)
+bool hasRoom(const Vec3 &eye, double toWall)
 {
     constexpr double Above = 200, Leaves = 125;
     const double body = Qmi_GetTall() - 1;
     if (distanceAlong(eye + Down * body, -Down).value_or(HUGE_VAL) < body + Above)
         return false;
     for (int angle = 0; angle < 360; angle += 45)
-        for (const auto &[height, least] : {std::pair(1.0, beside), {0.7, Leaves}, {0.35, Leaves}})
+        for (const auto &[height, least] : {std::pair(1.0, toWall), {0.7, Leaves}, {0.35, Leaves}})
             if (const Vec3 from = eye + Down * (Qmi_GetTall() * (1 - height));
                 distanceAlong(from, unitVector(0, angle)).value_or(HUGE_VAL) < least)
                 return false;
@@ -173,6 +173,19 @@ View SetTouchDownPosition(View view)
     view.eye = standingNear(view.eye, height);
     Qmi_SetPanning(0, 0);
     return aimedAfterLanding(view);
+}
+
+View besideThings(View view)
+{
+    constexpr double AtWall = 150, Farthest = 3000, SameFloor = 200; // nearer to a wall comes nobody who walks
+    const double floor = spaceAt(view.eye).floor;
+    const auto standAt = [floor](Vec3 &place) {
+        place.z = spaceAt({place.x, place.y, floor}).floor + Qmi_GetTall();
+        return std::abs(place.z - Qmi_GetTall() - floor) < SameFloor && hasRoom(place);
+    };
+    if (!hasRoom(view.eye, AtWall))
+        view.eye = freePlaceNear(view.eye, Farthest, standAt).value_or(view.eye);
+    return view;
 }
 
 std::optional<View> insideStart(View view, const Vec3 &lookedAt)

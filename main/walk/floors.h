@@ -10,8 +10,8 @@ namespace Walk
 
 /// How far the first surface is; nothing when the ray meets none.
 std::optional<double> distanceAlong(const Vec3 &from, const Vec3 &direction);
-/// Nothing touches one whose eye is there, and nothing hangs just above his head. `beside` is the way to the next wall.
-bool hasRoom(const Vec3 &eye, double beside = 250);
+/// Nothing touches one whose eye is there, and nothing hangs just above his head. `toWall` is how near a wall may be.
+bool hasRoom(const Vec3 &eye, double toWall = 250);
 
 /// Takes the storey of the chosen tab, or the one that the eye is in, for a walk that begins.
 void chooseFirstStorey();
@@ -23,6 +23,8 @@ double heightOverFloor(const View &view);
 /// The view after landing: at eye height above the floor below, on the storey that is being walked on, and beside
 /// whatever stands in the way there.
 View SetTouchDownPosition(View from);
+/// The view of one who stands on a floor, but at the nearest free place of that if he is in furniture or a plant.
+View besideThings(View from);
 /// The view of one who stands in a room at this place of the plan or near it, on the floor that lies nearest to its
 /// height; nothing when no room is there.
 std::optional<View> insideStart(View view, const Vec3 &lookedAt);

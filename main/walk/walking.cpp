@@ -46,7 +46,6 @@ namespace
 {
 
 constexpr double SameGesture = 0.5; // seconds between two moves of one drag or glide
-constexpr double AtWall = 150;      // mm; nearer comes nobody who walks
 
 void setUprightLines(bool on)
 {
@@ -302,8 +301,7 @@ void WalkThrough_Click(bool touchDown)
         };
         const View view = currentView();
         const std::optional<View> room = inside && !isThere(view.eye) ? insideStart(view, *inside) : std::nullopt;
-        const bool stands = heightOverFloor(view) < 1 && hasRoom(view.eye, AtWall);
-        startLanding(room ? *room : stands ? view : SetTouchDownPosition(view));
+        startLanding(room ? *room : heightOverFloor(view) < 1 ? besideThings(view) : SetTouchDownPosition(view));
     }
     MainWindow::instance()->panes().focusPane();
     showMove();
