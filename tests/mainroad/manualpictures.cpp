@@ -131,8 +131,8 @@ void Photographer::furnishRoom()
     user.drags({"パース図", 0.3, 0.5}, {"パース図", 0.9, 0.5}, User::Right);
     user.chooses({"歩く", {"自動再生", 0.5, -0.5}});
     QTest::qWait(2000);
-    user.clicks({"パース図", 0.48, 0.55}, User::Right);
-    save("walk", shot({"パース図", 0.14, 0.1}, {"パース図", 1, 0.75})); // the door is open, and he is about to go in
+    user.clicks({"パース図", 0.48, 0.55}); // opens the door, and he stands still before it
+    save("walk", shot({"パース図", 0.14, 0.1}, {"パース図", 1, 0.75}));
     user.presses("Escape");
 }
 
