@@ -554,18 +554,13 @@ bool isThing(const SceneObject &object)
 
 bool isStorey(const SceneObject &object) { return !object.isShape() && Qmi_GetPartsLayerDispSW(object.part); }
 
-static bool hasWalls(int part)
-{
-    const int model = Qmi_GetPartsModelIndex(part), shapes = Qmi_GetShapeNum(model);
-    for (int shape = 0; shape < shapes; ++shape)
-        if (isWallShape(model, shape))
-            return true;
-    return std::ranges::any_of(childrenOf(part), hasWalls);
-}
+static bool hasWalls(int part) { return hasWallsOfItsOwn(part) || std::ranges::any_of(childrenOf(part), hasWalls); }
+
+bool hasInside(const SceneObject &object) { return !object.isShape() && (isStorey(object) || hasWalls(object.part)); }
 
 bool isPiece(const SceneObject &object)
 {
-    return !object.isShape() && (isStorey(object) || isBuildingElement(object.part) || hasWalls(object.part));
+    return hasInside(object) || (!object.isShape() && isBuildingElement(object.part));
 }
 
 Box3 bodyOf(const SceneObject &object)

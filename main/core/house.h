@@ -134,5 +134,7 @@ bool isThing(const SceneObject &object);
 bool isStorey(const SceneObject &object);
 /// A room, a storey, a house or an element of one, such as its ceiling: all that is in it belongs to it.
 bool isPiece(const SceneObject &object);
+/// A room, a storey or a house, and no ceiling or porch of one.
+bool hasInside(const SceneObject &object);
 /// The own box, of a piece that of its walls: windows and doors jut out of them.
 Box3 bodyOf(const SceneObject &object);

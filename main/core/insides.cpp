@@ -8,11 +8,6 @@
 
 #include <algorithm>
 
-bool hasInside(const SceneObject &object)
-{
-    return isStorey(object) || (!object.isShape() && !wallsWithin(object.part).empty());
-}
-
 namespace
 {
 int innermostPiece(int part)
@@ -121,8 +116,9 @@ int pieceAround(const SceneObject &thing, const Hold &itsHold)
     const auto deepestOf = [&](const std::vector<int> &parts) {
         std::tuple<int, double, int> best{INT_MIN, 0, -1};
         for (const int part : parts)
-            if (const int piece = innermostPiece(part); part >= 0 && depthIn(piece, place).isInside())
-                best = std::max(best, {-wayInTree(lowest.frame(), piece), depthIn(piece, place).inPlan, piece});
+            if (const int piece = innermostPiece(part); part >= 0)
+                if (const Depth depth = depthIn(piece, place); depth.isInside())
+                    best = std::max(best, {-wayInTree(lowest.frame(), piece), depth.inPlan, piece});
         return std::get<2>(best);
     };
     // A ceiling may be the floor of the next storey.

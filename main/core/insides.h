@@ -5,8 +5,6 @@
 
 #include "main/core/holding.h"
 
-/// A room, a storey or a house, and no ceiling or porch of one.
-bool hasInside(const SceneObject &object);
 /// The innermost part that has an inside in which the thing is; 0 for what is in none, as in the garden or
 /// between walls that were drawn one by one.
 int pieceAround(const SceneObject &thing);

@@ -2,7 +2,6 @@
 
 #include "engine/scene.h"
 #include "main/core/house.h"
-#include "main/core/insides.h"
 #include "main/core/placement.h"
 #include "main/core/storeys.h"
 #include "main/core/wallends.h"
