@@ -8,7 +8,8 @@ Footing::Footing(std::span<const SceneObject> moving) : m_objects(moving.begin()
 {
     for (const SceneObject &object : moving) {
         const Hold hold = holdOf(object);
-        Start start{standingBox(object), restOf(object, hold, moving)};
+        const bool isPlant = hold.kind == Hold::Standing && standsOnRoot(object);
+        Start start{isPlant ? footprintOf(object) : standingBox(object), restOf(object, hold, moving)};
         const auto bearer = std::ranges::find_if(moving, [&](const SceneObject &other) {
             return std::ranges::any_of(hold.by, [&](const PickHit &hit) { return isOf(other, hit); });
         });
