@@ -35,4 +35,4 @@ std::optional<PickHit> clickedPlace()
     return std::ranges::count(pieces, shapeOf(*clicked)) > 0 ? clicked : std::nullopt;
 }
 
-void rememberSurface(int pane, QPointF position) { clicked = seenAt(pane, position); }
+void rememberSurface(int pane, QPointF position) { clicked = touchedAt(pane, position); }
