@@ -3,6 +3,7 @@
 #include "controls/program.h"
 #include "controls/savefiledialog.h"
 #include "platform/files.h"
+#include "platform/newfile.h"
 
 #include <QtWidgets>
 #include <future>
@@ -55,10 +56,8 @@ void converse(const Converter &converter, const Model &model)
         return tell(converter, QMessageBox::Information, u"書き出す形状がありません。"_s);
     if (converter.ask && !converter.ask())
         return;
-    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    const QDir folder(QDir(documents).exists() ? documents : QDir::homePath());
-    SaveFileDialog dialog(nullptr, converter.title, folder.filePath(model.name + u'.' + converter.ending),
-                          {converter.filter});
+    SaveFileDialog dialog(nullptr, converter.title,
+                          folderToSaveIn({}) + u'/' + model.name + u'.' + converter.ending, {converter.filter});
     attachToCaller(dialog);
     for (QString path; !(path = dialog.ask()).isEmpty();) {
         if (withWindow(converter, u"書き出しています…"_s, [&] { return converter.write(model, path); })) {

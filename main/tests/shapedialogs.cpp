@@ -1,6 +1,7 @@
 #include "controls/angledial.h"
 #include "controls/numberedit.h"
 #include "engine/files.h"
+#include "main/commands/document.h"
 #include "main/core/placement.h"
 #include "main/foundation/grid.h"
 #include "main/parts/allocateform.h"
@@ -383,10 +384,72 @@ TEST_F(ShapeDialogs, APathPointIsInsertedBetweenItsNeighboursAndCancelTakesItBac
     front = shapeDialog();
     EXPECT_TRUE(front->isVisible());
     press(u"経路編集"_s);
-    RX_MAIN::CloseAllToolWindows();
+    Mdl_RouteForm::shown()->reject();
     EXPECT_EQ(Mdl_RouteForm::shown(), nullptr);
+    press(u"キャンセル"_s);
     Qmi_GetSweepPoint(model, shape, edited);
     EXPECT_EQ(edited, path);
+}
+
+TEST_F(ShapeDialogs, WhatIsDrawnOutlastsEveryEndAndGoesOnlyAfterAQuestion)
+{
+    const SweepPath path = {{{-2000, 0, 0}}, {{2000, 0, 100}}, {{2000, 2000, 100}}};
+    open(ShapeKind::Sweep, {100, 100, 100});
+    press(u"キャンセル"_s);
+    Qmi_SetSweepPoint(model, shape, path);
+    markDocumentSaved();
+    const auto drawn = [this] { // points of the path and the section, in the scene and in the copy
+        const auto points = [this] {
+            const SweepParameter sweep = stored<SweepParameter>();
+            return std::pair(sweep.path.size(), sweep.section.size());
+        };
+        std::vector counts{points()};
+        EXPECT_TRUE(saveRecoveryCopy());
+        Engine other;
+        const EngineScope scope(other);
+        if (!recoveryCopy().isEmpty() && Qmi_LoadFile(-1, recoveryCopy()) == 0)
+            counts.push_back(points());
+        return counts;
+    };
+    const size_t section = stored<SweepParameter>().section.size();
+    reopen();
+    press(u"経路編集"_s);
+    EXPECT_FALSE(isDocumentModified());
+    click(PaneTop, pixel(PaneTop, {0, 0, 0}));
+    EXPECT_TRUE(isDocumentModified());
+    EXPECT_THAT(drawn(), ElementsAre(std::pair(3, section), std::pair(4, section)));
+
+    // Esc and the close box of the editors and of the window behind them ask, and go on or keep what is drawn.
+    const auto leave = [this](QWidget *window, bool byKey, QMessageBox::StandardButton answer) {
+        answerNextDialog([answer](QDialog &question) {
+            static_cast<QMessageBox &>(question).button(answer)->click();
+        });
+        byKey ? QTest::keyClick(window, Qt::Key_Escape) : void(window->close());
+    };
+    leave(Mdl_RouteForm::shown(), true, QMessageBox::Cancel);
+    EXPECT_TRUE(Mdl_RouteForm::shown());
+    leave(Mdl_RouteForm::shown(), false, QMessageBox::Yes);
+    EXPECT_FALSE(Mdl_RouteForm::shown());
+    front = shapeDialog();
+    press(u"断面編集"_s);
+    front = front->findChild<QDialog *>(u"Mdl_EditForm"_s);
+    auto *canvas = widget<SectionCanvas>();
+    const Section before = stored<SweepParameter>().section;
+    const Vec2 middle = (before[0].point + before[1].point) / 2.0;
+    dragIn(canvas->viewport(), canvas->toPixel({middle.x, middle.y}), canvas->toPixel({middle.x, middle.y}));
+    EXPECT_THAT(drawn(), ElementsAre(std::pair(4, section), std::pair(4, section + 1)));
+    leave(front, false, QMessageBox::Yes);
+    for (const bool byKey : {true, false})
+        leave(shapeDialog(), byKey, QMessageBox::Cancel);
+    ASSERT_TRUE(shapeDialog());
+    RX_MAIN::CloseAllToolWindows(); // nobody is asked
+    EXPECT_THAT(drawn(), ElementsAre(std::pair(4, section + 1), std::pair(4, section + 1)));
+
+    reopen();
+    press(u"キャンセル"_s); // nothing has been drawn since
+    choose("UndoMenu(0)");
+    EXPECT_EQ(stored<SweepParameter>().path, path);
+    EXPECT_FALSE(isDocumentModified());
 }
 
 TEST_F(ShapeDialogs, AClickBesideAnEdgePutsThePointOntoTheNearestOne)
