@@ -216,10 +216,8 @@ TEST_F(Output, APrintHasTheScaleOfTheLastOneWhereTheHouseHasRoomWithIt)
         PrintDialog dialog(nullptr, {}, sheet, {}, PrintDialog::Drawing{house, [&](QSizeF, QSize) { return sheet; }});
         QComboBox &scales = *dialog.findChildren<QComboBox *>().last();
         const QString proposed = scales.currentText();
-        if (!chosen.isEmpty()) {
+        if (!chosen.isEmpty())
             scales.setCurrentText(chosen);
-            emit scales.activated(scales.currentIndex());
-        }
         if (accepts) {
             const Answers user{named(path("plan.pdf"))};
             dialog.accept();
