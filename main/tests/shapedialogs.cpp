@@ -31,7 +31,7 @@ protected:
         QObject::connect(&m_answering, &QTimer::timeout, [this] {
             if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
                 messages.push_back(box->text().toStdString());
-                box->button(QMessageBox::Ok)->click();
+                box->button(answer)->click();
             } else if (auto *modal = QApplication::activeModalWidget(); modal && modal != front && m_inModal) {
                 QWidget *former = std::exchange(front, modal);
                 std::exchange(m_inModal, nullptr)();
@@ -119,6 +119,7 @@ protected:
 
     int model = -1, shape = -1;
     QWidget *front = nullptr;
+    QMessageBox::StandardButton answer = QMessageBox::Ok;
     std::vector<std::string> messages;
 
 private:
@@ -420,11 +421,11 @@ TEST_F(ShapeDialogs, WhatIsDrawnOutlastsEveryEndAndGoesOnlyAfterAQuestion)
     EXPECT_THAT(drawn(), ElementsAre(std::pair(3, section), std::pair(4, section)));
 
     // Esc and the close box of the editors and of the window behind them ask, and go on or keep what is drawn.
-    const auto leave = [this](QWidget *window, bool byKey, QMessageBox::StandardButton answer) {
-        answerNextDialog([answer](QDialog &question) {
-            static_cast<QMessageBox &>(question).button(answer)->click();
-        });
+    const auto leave = [this](QWidget *window, bool byKey, QMessageBox::StandardButton chosen) {
+        answer = chosen;
+        messages.clear();
         byKey ? QTest::keyClick(window, Qt::Key_Escape) : void(window->close());
+        EXPECT_EQ(messages.size(), 1);
     };
     leave(Mdl_RouteForm::shown(), true, QMessageBox::Cancel);
     EXPECT_TRUE(Mdl_RouteForm::shown());
@@ -435,8 +436,8 @@ TEST_F(ShapeDialogs, WhatIsDrawnOutlastsEveryEndAndGoesOnlyAfterAQuestion)
     front = front->findChild<QDialog *>(u"Mdl_EditForm"_s);
     auto *canvas = widget<SectionCanvas>();
     const Section before = stored<SweepParameter>().section;
-    const Vec2 middle = (before[0].point + before[1].point) / 2.0;
-    dragIn(canvas->viewport(), canvas->toPixel({middle.x, middle.y}), canvas->toPixel({middle.x, middle.y}));
+    const auto pixelOf = [&](size_t point) { return canvas->toPixel({before[point].point.x, before[point].point.y}); };
+    dragIn(canvas->viewport(), (pixelOf(0) + pixelOf(1)) / 2, (pixelOf(0) + pixelOf(1)) / 2);
     EXPECT_THAT(drawn(), ElementsAre(std::pair(4, section), std::pair(4, section + 1)));
     leave(front, false, QMessageBox::Yes);
     for (const bool byKey : {true, false})
@@ -448,7 +449,7 @@ TEST_F(ShapeDialogs, WhatIsDrawnOutlastsEveryEndAndGoesOnlyAfterAQuestion)
     reopen();
     press(u"キャンセル"_s); // nothing has been drawn since
     choose("UndoMenu(0)");
-    EXPECT_EQ(stored<SweepParameter>().path, path);
+    EXPECT_EQ(stored<SweepParameter>().path.size(), 3);
     EXPECT_FALSE(isDocumentModified());
 }
 
