@@ -32,8 +32,8 @@ QString notWritten(const QString &path) { return u"「%1」\nを保存できま�
 
 std::optional<QTemporaryDir> scratch; // for all that is made on the way
 
-/// Does the work on another thread and gives its result; a window tells of it where it lasts. Cancel ends the program at
-/// once: nothing waits for it, and no file is ever half written.
+/// Does the work on another thread and gives its result; a window tells of it where it lasts. Cancel ends the program
+/// at once: nothing waits for it, and no file is ever half written.
 template <class F> auto withWindow(const Converter &converter, const QString &text, F &&work)
 {
     ProgressBox window(nullptr, converter.title, text);
@@ -54,8 +54,8 @@ void converse(const Converter &converter, const Model &model)
         return tell(converter, QMessageBox::Information, u"書き出す形状がありません。"_s);
     if (converter.ask && !converter.ask())
         return;
-    SaveFileDialog dialog(nullptr, converter.title,
-                          folderToSaveIn({}) + u'/' + model.name + u'.' + converter.ending, {converter.filter});
+    SaveFileDialog dialog(nullptr, converter.title, folderToSaveIn({}) + u'/' + model.name + u'.' + converter.ending,
+                          {converter.filter});
     attachToCaller(dialog);
     for (QString path; !(path = dialog.ask()).isEmpty();) {
         if (withWindow(converter, u"書き出しています…"_s, [&] { return converter.write(model, path); })) {

@@ -56,7 +56,8 @@ void noteVersion(const QString &path)
     RX_MAIN::SaveRecentFile(RecentKind::AutoSaved, path);
     const QStringList newest = recentFiles(RecentKind::AutoSaved);
     QFileInfoList versions = QDir(autoSaveFolder()).entryInfoList({u"自動保存_*.q3d"_s}, QDir::Files, QDir::Time);
-    std::ranges::stable_partition(versions, [&](const QFileInfo &version) { return newest.contains(version.filePath()); });
+    std::ranges::stable_partition(versions,
+                                  [&](const QFileInfo &version) { return newest.contains(version.filePath()); });
     for (const QFileInfo &old : versions.mid(Kept))
         if (QFile::remove(old.filePath()))
             forgetRecentFile(RecentKind::AutoSaved, old.filePath());

@@ -165,6 +165,7 @@ void ManualPanel::shut()
 {
     keepPlace();
     hide();
+    keepPlace(); // that it is closed
     qApp->removeEventFilter(this);
     m_window.panes().focusPane();
 }

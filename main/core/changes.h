@@ -30,13 +30,14 @@ private:
     std::optional<RecordAside> m_aside; // nothing within another one
 };
 
-/// While it lives and `hasBegun`, the changes of the open step are work already, which belongs into files: long editing,
-/// or a copy made for a converter. `putAtRest` takes out what only shows, and puts in what doesn't show yet; the scene is
-/// given back as it was.
+/// While it lives and `hasBegun`, the changes of the open step are work already, which belongs into files: long
+/// editing, or a copy made for a converter. `putAtRest` takes out what only shows, and puts in what doesn't show yet;
+/// the scene is given back as it was.
 class UnfinishedWork
 {
 public:
-    explicit UnfinishedWork(std::function<bool()> hasBegun = [] { return true; }, std::function<void()> putAtRest = [] {});
+    explicit UnfinishedWork(
+        std::function<bool()> hasBegun = [] { return true; }, std::function<void()> putAtRest = [] {});
     ~UnfinishedWork();
     UnfinishedWork(const UnfinishedWork &) = delete;
     UnfinishedWork &operator=(const UnfinishedWork &) = delete;

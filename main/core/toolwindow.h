@@ -55,8 +55,8 @@ protected:
 
     /// Whether OK may close it; else the window has told the user what is wrong.
     virtual bool mayAccept();
-    /// While it holds work, every copy of the design has that: takes out of the scene what only shows, and puts in what no
-    /// preview has shown yet.
+    /// While it holds work, every copy of the design has that: takes out of the scene what only shows, and puts in what
+    /// no preview has shown yet.
     virtual void putAtRest() const {}
     /// The last changes within the step. Where the user has switched undo off, cancelling the step does nothing, so a
     /// window that knows its former values puts them back here.

@@ -101,8 +101,8 @@ private:
 } // namespace
 
 Mdl_EditForm::Mdl_EditForm(Section &section, const Vec2 &one, std::function<void()> preview, QWidget *parent)
-    : QDialog(parent), m_section(section), m_atOpening(section), m_one(one), m_preview(std::move(preview)), m_model(section),
-      m_options(loadOptions()), m_canvas(new SectionCanvas(m_model, m_options)), m_status(new QLabel)
+    : QDialog(parent), m_section(section), m_atOpening(section), m_one(one), m_preview(std::move(preview)),
+      m_model(section), m_options(loadOptions()), m_canvas(new SectionCanvas(m_model, m_options)), m_status(new QLabel)
 {
     setObjectName(u"Mdl_EditForm"_s);
     setWindowTitle(u"断面編集"_s);
