@@ -110,8 +110,6 @@ std::vector<int> storeysInTheWay()
     return inTheWay;
 }
 
-constexpr quint32 HiddenRoofGroup = 0x04000000; // one of `DrawGroups`
-
 /// A roof that was drawn in the tab of a loft goes by itself, once the choice for roofs is meant for this house.
 void markRoofOfLoft()
 {
