@@ -57,8 +57,7 @@ void Movement::letWallsPull(const Vec3 &grabbed, double cover)
         m_grip.emplace(thing, grabbed, m_footing.rest(m_inHand));
         m_grip->cover = cover;
     }
-    if (m_objects.size() == 1)
-        m_place = WallOpenings::Pulled;
+    m_place = m_objects.size() == 1 ? WallOpenings::Pulled : WallOpenings::Near;
 }
 
 void Movement::commit()

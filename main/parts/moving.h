@@ -70,7 +70,7 @@ private:
     Footing m_footing;
     WayBack m_wayBack;
     mutable std::vector<Placement> m_meant; // for those that are selected
-    WallOpenings::Place m_place = WallOpenings::Near;
+    WallOpenings::Place m_place = WallOpenings::Kept;
     std::optional<Vec3> m_grabbed; // by the mouse, where they were at the start
     size_t m_inHand = 0;           // the one that was grabbed
     std::optional<Grip> m_grip;    // of a thing
