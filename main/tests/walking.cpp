@@ -77,6 +77,25 @@ TEST_F(Walker, StepsOverTheGapBetweenStairsAndTheFloorAboveAndStopsBeforeAShaft)
     }
 }
 
+TEST_F(Walker, StairsThatEndOverAWallLeadUpAndDownAndGardenWallsStayInTheWay)
+{
+    constexpr double Wall = 120, Height = 2700;
+    const int ground = addBox({0, 0, -100}, {20000, 20000, 100});
+    addSteps({0, 0, 0}, {1000, 3000, 2600}, 13);
+    addBox({0, 1500 + Wall / 2 + 2000, Height}, {4000, 4000, 100}); // whose opening was drawn to the middle of the wall
+    const int walls = Qmi_GetPartsModelIndex(ground);
+    for (const auto &[y, height] : {std::pair(1500 + Wall / 2, Height), {-5000, 300}})
+        Qmi_SetShapeOffset(walls, Qmi_CreateShape(walls, ShapeKind::Wall),
+                           {.position = {0, y, 100}, .scale = {2000, Wall, height}});
+    emit events().documentReplaced();
+    walkFrom({0, -2500, 1500});
+    hold(Qt::Key_Up, 4);
+    EXPECT_GT(eye().y, 2000);
+    EXPECT_NEAR(eye().z, 4300, 1);
+    hold(Qt::Key_Down, 6);
+    EXPECT_AT(eye(), 0, -4740, 1500, 200);
+}
+
 TEST_F(Walker, EachMethodHasItsHeightAndItsSteps)
 {
     buildSteps();
