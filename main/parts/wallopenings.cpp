@@ -480,7 +480,8 @@ void WallOpenings::fitIn(const KnownFitting &fitting, const Now &now, Place plac
     const bool isDoor = size.z * wall.size().z >= HeadRoom;
     const bool liesThere = !fitting.hasHole() && !isDoor && isFitting(part.part) && box.min.z * wall.size().z < OnFloor;
     const Vec3 rise(0, 0, liesThere ? UsualLintel / wall.size().z - box.max.z : 0);
-    const double depth = fitting.hasHole() ? (fitting.passages[0].box.min.y + fitting.passages[0].box.max.y) / 2 : 0.5;
+    const bool keepsDepth = fitting.hasHole() || (isOwnWall && place == Kept);
+    const double depth = keepsDepth ? (fitting.passages[0].box.min.y + fitting.passages[0].box.max.y) / 2 : 0.5;
     Vec3 way(0, depth - middle.y, rise.z + wayWithinWall(whole, start, {box.min + rise, box.max + rise}, 2, 1));
     if (fitting.isPlaced)
         way.x = wayBetweenWalls(part, walls, now.walls, isOwnWall ? Stretch{start.min.x, start.max.x} : Stretch());
