@@ -149,18 +149,7 @@ std::vector<PickHit> shownAt(int pane, QPointF pixel)
     return hits.empty() ? pickEverywhere(ray, pane) : hits;
 }
 
-bool isGlass(const PickHit &hit)
-{
-    int texture = Qmi_GetPrimitiveTexture(hit.model, hit.shape, hit.face);
-    if (texture < 0)
-        texture = Qmi_GetShapeTexture(hit.model, hit.shape);
-    if (TextureSurface surface; Qmi_GetTextureTransRefInfo(texture, surface) >= 0)
-        return surface.opacity < 0.5;
-    ColorRecord color;
-    QString name;
-    Qmi_GetColor(Qmi_GetShapeColor(hit.model, hit.shape), color, name);
-    return color.opacity < 0.5;
-}
+bool isGlass(const PickHit &hit) { return Qmi_GetFaceOpacity(hit.model, hit.shape, hit.face) < 0.5; }
 
 /// Else the nearest, if there is one at all.
 template <class Test> std::optional<PickHit> firstOf(const std::vector<PickHit> &hits, Test test)

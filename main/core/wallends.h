@@ -75,7 +75,7 @@ private:
     double excessOf(size_t wall, int side) const;
     double wayWithLeaders(size_t wall, int side) const;
     std::vector<WallBody> newWalls() const;
-    std::optional<int> paperBeyond(const Partition &partition, double place) const;
+    std::optional<SurfaceLook> paperBeyond(const Partition &partition, double place) const;
     void movePapers(const Partition &partition);
 
     std::shared_ptr<const engine::SceneData> m_before;

@@ -16,8 +16,6 @@
 #include "main/uistate/tilemode.h"
 #include "main/views/twopoint.h"
 
-#include <QTemporaryDir>
-
 using namespace Qt::StringLiterals;
 
 namespace Furnishing
@@ -75,6 +73,11 @@ public:
     }
     ~Paperhanger() { Qmi_DeleteTexture(m_sample); }
     bool isReady() const { return m_sample >= 0; }
+    bool isGlass() const
+    {
+        TextureSurface surface;
+        return Qmi_GetTextureTransRefInfo(m_sample, surface) >= 0 && surface.opacity < 1;
+    }
 
     void dress(const DropInfo &target) const
     {
@@ -84,7 +87,7 @@ public:
             replaceOnFace(target);
         else
             forEachShape(target, [&](const DropInfo &shape) {
-                const bool bare = RemovePrimitiveTexture(Qmi_GetPartsModelIndex(shape.part), shape.shape) == 0;
+                const bool bare = Qmi_RemoveFaceLooks(Qmi_GetPartsModelIndex(shape.part), shape.shape) == 0;
                 replaceOnShape(shape, bare || target.shape < 0);
             });
     }
@@ -227,63 +230,86 @@ private:
 
 } // namespace
 
-int patchOf(const DropInfo &target)
+std::vector<MaterialTarget> surfacesOf(const DropInfo &target)
 {
-    std::vector<Vec3> outline;
-    for (const QPointF &corner : target.room)
-        outline.emplace_back(corner.x(), corner.y(), 0);
-    return Qmi_CutPatch(Qmi_GetPartsModelIndex(target.part), target.shape, target.face == 0, outline);
+    const int model = Qmi_GetPartsModelIndex(target.part);
+    if (!target.room.isEmpty()) {
+        std::vector<Vec3> outline;
+        for (const QPointF &corner : target.room)
+            outline.emplace_back(corner.x(), corner.y(), 0);
+        const int face = Qmi_CutPatch(model, target.shape, target.face == 0, outline);
+        return face < 0 ? std::vector<MaterialTarget>() : std::vector{MaterialTarget::Face(model, target.shape, face)};
+    }
+    const WholeWall wall = target.face < 0 ? WholeWall() : wholeWall(target.part, target.shape);
+    if (wall.pieces.empty())
+        return {target.material()};
+    std::vector<MaterialTarget> surfaces;
+    for (const int piece : piecesWithin(wall, target.from, target.to))
+        surfaces.push_back(MaterialTarget::Face(model, piece, target.face));
+    return surfaces;
 }
 
 namespace
 {
-/// A wall in several pieces is dressed as the one that it looks like, or only as far as the room goes.
-template <class F> void dressEach(std::span<const DropInfo> targets, F &&dress)
+/// Glass has no sides: what one sees through on one side is seen through on both.
+std::vector<DropInfo> throughGlass(std::span<const DropInfo> targets, bool isGlass)
 {
+    constexpr int WallFaces = WallReveal + 1;
+    std::vector<DropInfo> all;
+    const auto add = [&all](DropInfo target, int face) {
+        target.face = face;
+        if (std::ranges::count(all, target) == 0)
+            all.push_back(target);
+    };
     for (const DropInfo &target : targets) {
+        const auto wasGlass = [](const MaterialTarget &surface) {
+            return Qmi_GetFaceOpacity(surface.model, surface.shape, surface.face) < 1;
+        };
+        add(target, target.face);
+        if (target.face < 0 || !(isGlass || std::ranges::any_of(surfacesOf(target), wasGlass)))
+            continue;
+        const bool isWall = isWallShape(Qmi_GetPartsModelIndex(target.part), target.shape);
+        if (isWall || !target.room.isEmpty())
+            for (int face = 0; face < (isWall ? WallFaces : 2); ++face)
+                add(target, face);
+        else
+            all.back() = {target.part, target.shape};
+    }
+    return all;
+}
+
+/// A wall in several pieces is dressed as the one that it looks like, or only as far as the room goes.
+template <class F> void dressEach(std::span<const DropInfo> targets, bool isGlass, F &&dress)
+{
+    for (const DropInfo &target : targets)
         if (target.face >= 0)
             separateSides(target.part, target.shape);
-        if (!target.room.isEmpty()) {
-            if (const int face = patchOf(target); face >= 0)
-                dress({target.part, target.shape, face});
-            continue;
-        }
+    for (DropInfo target : throughGlass(targets, isGlass)) {
         const WholeWall wall = wholeWall(target.part, target.shape);
+        const std::vector<MaterialTarget> surfaces = surfacesOf(target);
+        if (surfaces.empty())
+            continue;
+        if (target.face >= 0) {
+            target.shape = surfaces.front().shape;
+            target.face = surfaces.front().face;
+            target.room.clear();
+        }
+        dress(target);
         if (target.face < 0 || wall.pieces.empty()) {
-            dress(target);
             dressWholeWall(wall, target.shape);
             continue;
         }
-        const std::vector<int> pieces = piecesWithin(wall, target.from, target.to);
-        if (pieces.empty())
-            continue;
-        dress({target.part, pieces.front(), target.face, target.from, target.to});
+        std::vector<int> pieces;
+        std::ranges::transform(surfaces, std::back_inserter(pieces), &MaterialTarget::shape);
         dressFace(wholeWall(target.part, pieces.front()), pieces, target.face);
     }
-}
-
-/// Faces have no colour of their own, so on one of them a colour is a picture that shows nothing else.
-int plainTexture(int color)
-{
-    ColorRecord record;
-    QString name;
-    const QTemporaryDir folder;
-    if (Qmi_GetColor(color, record, name) < 0)
-        return -1;
-    QImage picture(8, 8, QImage::Format_RGB888);
-    picture.fill(QColor::fromRgbF(record.base.r, record.base.g, record.base.b));
-    const QString file = folder.filePath((name.isEmpty() ? u"色"_s : name.remove(u'/')) + u".bmp"_s);
-    const int texture = picture.save(file) ? Qmi_CreateTexture(file) : -1;
-    Qmi_SetTextureTransRefInfo(texture, {record.mirror > 0 ? 2 : 1, record.opacity, record.refraction, record.mirror});
-    Qmi_SetTextureSpecularEmission(texture, record.specular, record.emission, record.highlight);
-    return texture;
 }
 
 bool hang(std::span<const DropInfo> targets, const QString &file, Paperhanger::Manner manner)
 {
     const Paperhanger hanger(file, manner);
     if (hanger.isReady())
-        dressEach(targets, [&](const DropInfo &target) { hanger.dress(target); });
+        dressEach(targets, hanger.isGlass(), [&](const DropInfo &target) { hanger.dress(target); });
     return hanger.isReady();
 }
 } // namespace
@@ -301,18 +327,10 @@ bool exchangeTexture(std::span<const DropInfo> targets, const QString &file)
 bool Mai_ApplyDroppedColor(std::span<const DropInfo> targets, const Material &material)
 {
     const int color = material.color >= 0 ? material.color : Mai_GetColorIndexFromFile(material.file);
-    if (color < 0)
+    ColorRecord record;
+    if (QString name; Qmi_GetColor(color, record, name) < 0)
         return false;
-    int plain = -1;
-    dressEach(targets, [&](const DropInfo &target) {
-        if (target.face < 0) {
-            applyColor(target.material(), color);
-            return;
-        }
-        if (plain < 0)
-            plain = plainTexture(color);
-        applyTexture(target.material(), plain);
-    });
+    dressEach(targets, record.opacity < 1, [&](const DropInfo &target) { applyColor(target.material(), color); });
     return true;
 }
 

@@ -137,7 +137,7 @@ void edit(const Node &node)
     case Kind::FaceTexture:
         return void(Tex_MainProForm::Execute(MaterialTarget::Shape(node.model, node.shape)));
     case Kind::Colour:
-        return void(editShapeColor(node.model, node.shape));
+        return void(editColor(MaterialTarget::Shape(node.model, node.shape)));
     case Kind::Light:
         return LIT_MAIN::OpenLightDialog(node.number);
     case Kind::Viewpoint:
