@@ -251,13 +251,42 @@ std::vector<MaterialTarget> surfacesOf(const DropInfo &target)
 
 namespace
 {
-/// Glass has no sides: what one sees through on one side is seen through on both.
+/// This stretch of a wall through its whole thickness, with what stands back to back with it: the outer wall behind the
+/// lining of a room, or the wall of the next one.
+std::vector<DropInfo> throughWall(const DropInfo &target, const std::vector<WallFrame> &walls)
+{
+    constexpr double Skirting = 200, Least = 50; // mm
+    const auto own = std::ranges::find_if(walls, [&](const WallFrame &wall) {
+        return wall.wall().part == target.part && std::ranges::count(wall.wall().pieces, target.shape) > 0;
+    });
+    if (own == walls.end())
+        return {target};
+    const Corners corners = own->cornersOf({target.from, target.to, 0, 1});
+    const auto coveredOf = [&](const WallFrame &wall) {
+        const WallOpening covered = openingFor(wall.boxOf(corners));
+        return std::pair(std::max(covered.left, 0.0), std::min(covered.right, 1.0));
+    };
+    const auto isMeant = [&](const WallFrame &other) {
+        const WallOpening covered = openingFor(other.boxOf(corners));
+        const auto [from, to] = coveredOf(other);
+        return covered.head - covered.sill > 0.5 && other.size().z > Skirting && (to - from) * other.size().x > Least;
+    };
+    std::vector<DropInfo> through;
+    for (const int number : backToBack(int(own - walls.begin()), walls, isMeant))
+        for (const int face : {WallFront, WallBack, WallLeft, WallRight, WallTop, WallBottom, WallReveal}) {
+            const auto [from, to] = coveredOf(walls[number]);
+            const WholeWall &wall = walls[number].wall();
+            through.push_back({wall.part, wall.pieces.front(), face, from, to});
+        }
+    return through;
+}
+
+/// What one sees through on one side is seen through on both, so glass has no sides.
 std::vector<DropInfo> throughGlass(std::span<const DropInfo> targets, bool isGlass)
 {
-    constexpr int WallFaces = WallReveal + 1;
     std::vector<DropInfo> all;
-    const auto add = [&all](DropInfo target, int face) {
-        target.face = face;
+    std::optional<std::vector<WallFrame>> walls;
+    const auto add = [&all](const DropInfo &target) {
         if (std::ranges::count(all, target) == 0)
             all.push_back(target);
     };
@@ -265,15 +294,18 @@ std::vector<DropInfo> throughGlass(std::span<const DropInfo> targets, bool isGla
         const auto wasGlass = [](const MaterialTarget &surface) {
             return Qmi_GetFaceOpacity(surface.model, surface.shape, surface.face) < 1;
         };
-        add(target, target.face);
-        if (target.face < 0 || !(isGlass || std::ranges::any_of(surfacesOf(target), wasGlass)))
-            continue;
-        const bool isWall = isWallShape(Qmi_GetPartsModelIndex(target.part), target.shape);
-        if (isWall || !target.room.isEmpty())
-            for (int face = 0; face < (isWall ? WallFaces : 2); ++face)
-                add(target, face);
-        else
-            all.back() = {target.part, target.shape};
+        if (target.face < 0 || !(isGlass || std::ranges::any_of(surfacesOf(target), wasGlass))) {
+            add(target);
+        } else if (isWallShape(Qmi_GetPartsModelIndex(target.part), target.shape)) {
+            if (!walls)
+                walls = framesOf(wallsWithin(0));
+            std::ranges::for_each(throughWall(target, *walls), add);
+        } else if (target.room.isEmpty()) {
+            add({target.part, target.shape});
+        } else {
+            for (const int side : {0, 1})
+                add({target.part, target.shape, side, 0, 1, target.room});
+        }
     }
     return all;
 }

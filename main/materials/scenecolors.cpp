@@ -149,9 +149,10 @@ private:
     {
         const auto [part, model, shape, chosen] = m_surface;
         const bool isGlass = !m_wall.pieces.empty() && Qmi_GetFaceOpacity(model, shape, chosen) < 1;
-        for (int face = 0; isGlass && face < Qmi_GetPrimitiveListNum(model, shape);
-             ++face) // seen through on both sides
-            dressLike(m_surface, {{MaterialTarget::Face(model, shape, face)}});
+        std::vector<MaterialTarget> through; // what one sees through on one side is seen through on both
+        for (int face = 0; isGlass && face < Qmi_GetPrimitiveListNum(model, shape); ++face)
+            through.push_back(MaterialTarget::Face(model, shape, face));
+        dressLike(m_surface, through);
         dressWholeWall(isGlass ? m_wall : m_inRoom, shape);
         dressLike(m_surface, m_beside);
     }
