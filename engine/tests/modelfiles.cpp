@@ -42,6 +42,10 @@ struct Deep {
     {
         return a.texture == b.texture && equal(a.coordinates, b.coordinates);
     }
+    static bool equal(const FaceLook &a, const FaceLook &b)
+    {
+        return a.color == b.color && equal(static_cast<const TextureUse &>(a), static_cast<const TextureUse &>(b));
+    }
     static bool equal(const LeadKey &a, const LeadKey &b) { return a.camera == b.camera && a.duration == b.duration; }
     template <class T> static bool equal(const T &a, const T &b)
     {
