@@ -8,7 +8,9 @@ Footing::Footing(std::span<const SceneObject> moving) : m_objects(moving.begin()
 {
     for (const SceneObject &object : moving) {
         const Hold hold = holdOf(object);
-        Start start{standingBox(object), restOf(object, hold, moving), hasInside(object) && !isStorey(object)};
+        const bool isPlant = hold.kind == Hold::Standing && standsOnRoot(object);
+        Start start{isPlant ? footprintOf(object) : standingBox(object), restOf(object, hold, moving),
+                    hasInside(object) && !isStorey(object)};
         const auto bearer = std::ranges::find_if(moving, [&](const SceneObject &other) {
             return std::ranges::any_of(hold.by, [&](const PickHit &hit) { return isOf(other, hit); });
         });

@@ -14,11 +14,17 @@
 #include "main/foundation/state.h"
 #include "main/parts/picking.h"
 
+/// What the hand takes with it: of a ready house's roof the whole.
+static SceneObject wholeOf(const SceneObject &object)
+{
+    return object.isShape() && isReadyRoof(object.frame()) ? SceneObject::Part(object.frame()) : object;
+}
+
 Movement::Movement()
 {
     for (const SceneObject &object : PRT_ALOC::Selected())
-        if (!object.isLocked())
-            m_objects.push_back(object);
+        if (const SceneObject whole = wholeOf(object); !object.isLocked() && std::ranges::count(m_objects, whole) == 0)
+            m_objects.push_back(whole);
     m_own = m_objects.size();
     m_wayBack = WayBack(m_objects);
     m_company = Company(m_objects);
