@@ -322,7 +322,8 @@ std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
             continue;
         const auto way = doorwayAt(doorOf(*hit), eye);
         if (way && std::abs(glm::dot(glm::normalize(way->to - way->from), direction)) > Straight &&
-            glm::dot((way->from + way->to) / 2.0 - eye, direction) > 0) // else he has passed it, and meets its open leaf
+            glm::dot((way->from + way->to) / 2.0 - eye, direction) >
+                0) // else he has passed it, and meets its open leaf
             return way;
     }
     return {};
