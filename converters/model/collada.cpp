@@ -110,7 +110,7 @@ QByteArray withViews(const QByteArray &text, const std::vector<CameraData> &view
         const size_t number = rest.chopped(rest.endsWith(OfCamera) ? OfCamera.size() : 0).toULongLong();
         copyUpTo(at + rest.size() + between.size());
         whole += QString(views[number].view.name).removeIf([](QChar c) { return c < u' '; }).toHtmlEscaped().toUtf8();
-        done += ViewId.size() + rest.size();
+        done = text.indexOf('"', done);
         if (rest.endsWith(OfCamera) && views[number].projection == ParallelView) {
             const qsizetype end = text.indexOf(after, done);
             whole += text.mid(done, end - done).replace("perspective>", "orthographic>").replace("xfov", "xmag");
