@@ -221,7 +221,7 @@ Rest restOf(const SceneObject &thing, const Hold &hold, Objects without)
     const Box3 box = standingBox(thing);
     const bool stands = hold.kind == Hold::Standing;
     const Vec3 foot = stands && !hold.by.empty() ? hold.by[0].point : pointsOf(box, box.min.z)[0];
-    if (stands && hold.by.empty() && foot.z < std::min(g_BasePlane.z, 0.0) - Touch)
+    if (stands && hold.by.empty() && foot.z < std::min({g_BasePlane.z, 0.0, gardenHeight()}) - Touch)
         return {}; // a pond keeps its depth
     const Space here = spaceBelow(foot + Up * StepHeight, without);
     const bool followsTab =

@@ -6,7 +6,6 @@
 #include "engine/scene.h"
 #include "engine/shapes.h"
 #include "main/core/camera.h"
-#include "main/core/currentstep.h"
 #include "main/core/networkids.h"
 #include "main/core/outofwalls.h"
 #include "main/core/partqueries.h"
@@ -19,19 +18,11 @@
 
 static constexpr double Flat = 20; // rugs, which are no obstacle
 
-/// One looks through translucent roofs from outside, and means a ceiling from inside even while it is hidden.
-static int hiddenLevelsFor(Mount mount)
-{
-    const bool allDrawn =
-        Qmi_GetPartsDispMode() == HiddenLevelsDrawn && naviStepEffects().placeKind == NaviPlaceKind::Anywhere;
-    return allDrawn ? HiddenLevelsDrawn : mount == Mount::Hanging ? HiddenLevelsTranslucent : HiddenLevelsLeftOut;
-}
-
 Placer::Placer(const PaneSpot &spot, const SceneObject &part, Mount mount, const Grip *grip)
-    : m_spot(spot), m_part(part), m_mount(mount), m_hiddenLevels(hiddenLevelsFor(mount)),
-      m_ray(rayAt(spot.pane, spot.position)), m_axis(spot.pane == PanePerspective ? 2 - PersAxis
-                                                     : spot.pane == PaneTop       ? 2
-                                                                                  : 1 - spot.pane),
+    : m_spot(spot), m_part(part), m_mount(mount), m_ray(rayAt(spot.pane, spot.position)),
+      m_axis(spot.pane == PanePerspective ? 2 - PersAxis
+             : spot.pane == PaneTop       ? 2
+                                          : 1 - spot.pane),
       m_base(part.toView(g_BasePlane)), m_grip(grip)
 {
     m_ray.direction = glm::normalize(m_ray.direction);

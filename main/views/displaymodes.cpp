@@ -118,8 +118,6 @@ std::vector<int> storeysInTheWay()
     return inTheWay;
 }
 
-constexpr quint32 HiddenRoofGroup = 0x04000000; // one of `DrawGroups`
-
 std::vector<int> roofShapesOf(int model)
 {
     std::vector<int> roofs;
