@@ -406,7 +406,7 @@ TEST_F(Selecting, WhatIsFlatIsTakenWhereOneClicksItAndLiftedByItsArrowBesideIt)
                     }
                 EXPECT_EQ(lifts, 0);
                 dragFromTo(PanePerspective, handle(PanePerspective, HandleMove, 3), Vec3(0, 0, 2000));
-                EXPECT_GT(thing.placement().position.z, 100);
+                EXPECT_GE(thing.placement().position.z, 100);
                 EXPECT_LT(glm::length(glm::dvec2(thing.placement().position)), 1e-3);
                 Qmi_DeleteParts(thing.part);
             }

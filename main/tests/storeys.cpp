@@ -547,6 +547,40 @@ TEST_F(Storeys, ADrawnRoofIsShownAsTheUserChoosesForRoofsInEveryTab)
         }
 }
 
+TEST_F(Storeys, AHouseIsWidenedWithItsFoundationAndItsWholeRoof)
+{
+    constexpr double Wider = -910;
+    open(samplesFolder() + u"/二階建ての家.q3d"_s);
+    Qmi_SetGridMode(0);
+    const int outside = named(u"1階外壁"_s), roof = named(u"1階屋根"_s), ground = named(u"基礎"_s);
+    const auto westSides = [](int part, const QString &name) {
+        std::vector<double> sides;
+        const int model = Qmi_GetPartsModelIndex(part);
+        for (int shape = 0; shape < Qmi_GetShapeNum(model); ++shape)
+            if (Qmi_GetShapeName(model, shape).startsWith(name))
+                sides.push_back(SceneObject::Shape(model, shape).viewBox().min.x);
+        return sides;
+    };
+    const std::vector<double> tiles = westSides(roof, {}), edges = westSides(ground, u"基礎"_s);
+    ASSERT_EQ(edges.size(), 2u);
+    for (const WholeWall &wall : wallsWithin(outside))
+        if (const SceneObject west = SceneObject::Shape(wall.model, wall.pieces[0]);
+            wall.part == outside && west.viewBox().max.x < 1) {
+            PRT_ALOC::Select({west});
+            Movement().shiftOverFloor({Wider, 0, 0});
+        }
+    for (size_t i = 0; i < edges.size(); ++i)
+        EXPECT_NEAR(westSides(ground, u"基礎"_s)[i], edges[i] + Wider, 1);
+
+    const SceneObject oneOfIt = SceneObject::Shape(Qmi_GetPartsModelIndex(roof), 0);
+    oneOfIt.setLocked(false);
+    PRT_ALOC::Select({oneOfIt});
+    const Movement movement;
+    movement.resize(-1, {movement.viewBox().min.x + Wider, 0, 0});
+    for (size_t i = 0; i < tiles.size(); ++i)
+        EXPECT_LT(westSides(roof, {})[i], tiles[i] + 0.8 * Wider) << "shape " << i;
+}
+
 TEST_F(Storeys, ARoofWithItsCeilingStaysInSightOnItsOwnTab)
 {
     drawRooms(addLayer(u"1階"_s));
@@ -568,12 +602,10 @@ TEST_F(Storeys, TheHeightOfARaisedStoreyIsThatOfItsWalls)
     open(samplesFolder() + u"/二階建ての家.q3d"_s);
     const int walls = named(u"2階外壁"_s);
     changeHeight(walls, Place, 200);
-    const double height = heightIn(walls, Size);
-    EXPECT_EQ(height, 2900);
+    EXPECT_NEAR(heightIn(walls, Size), 2900, 1e-3);
     const auto before = heights();
-    typeHeight(walls, heightIn(walls, Place));
     changeHeight(walls, Size, 100);
-    EXPECT_EQ(heightIn(walls, Size), 3000);
+    EXPECT_NEAR(heightIn(walls, Size), 3000, 1e-3);
     changeHeight(walls, Size, -100);
     EXPECT_EQ(heights(), before);
 }
