@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-static constexpr double Against = 100; // a wall
+static constexpr double Against = 300; // a wall
 
 Grip::Grip(const SceneObject &part, const Vec3 &point, const Rest &rest)
     : held(transformed(glm::inverse(placementMatrix(part.placement())), part.fromView(point))), rest(rest),
