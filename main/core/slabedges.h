@@ -3,8 +3,8 @@
 // and back, and so do the coverings of two rooms that meet under a partition. It makes no difference what has moved the
 // wall, nor whether the slab was drawn, came with a ready room or with a house.
 //
-// A slab that is the floor of one storey and the ceiling of another reaches the walls of both. Terraces and the ground
-// stay, and so does what is locked.
+// A slab that is the floor of one storey and the ceiling of another reaches the walls of both, and so does a foundation
+// below the floor. Terraces and the ground stay, and so does what is locked.
 
 #include "engine/slabs.h"
 #include "main/core/wallends.h"
@@ -33,10 +33,12 @@ private:
     };
     struct Slab {
         int part, model;
+        HeldShape shape;
         std::shared_ptr<const engine::ShapeData> start;
         glm::dmat4 toScene;
         SlabPlan plan;
         bool isFree; // else it stays, or the caller places it
+        bool coversRoom = false;
         std::vector<Neighbour> walls{};
     };
     static Role roleOf(const SlabPlan &slab, const WallBody &wall);
@@ -47,8 +49,6 @@ private:
     bool leads(const WallBody &wall, const Slab &slab) const;
     static std::vector<MovedStretch> moved(const std::vector<Neighbour> &before, const std::vector<WallBody> &now,
                                            SlabLine kind, const PlanLine &line);
-
-    static int numberOf(const Slab &slab);
 
     std::vector<Slab> m_slabs;
 };

@@ -3,6 +3,7 @@
 #include "engine/files.h"
 #include "engine/scene/handles.h"
 #include "engine/walls.h"
+#include "main/core/dividedwall.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -139,9 +140,8 @@ void rename(const Known &known, const std::string &name)
 {
     if (!known.object.isShape())
         Qmi_SetPartsName(known.object.part, QString::fromStdString(name));
-    for (const int shape :
-         known.isWall ? wholeWall(known.parent, known.object.shape).pieces : std::vector{known.object.shape})
-        Qmi_SetShapeName(known.object.model, shape, QString::fromStdString(name));
+    for (const SceneObject &piece : withAllPieces({known.object}))
+        Qmi_SetShapeName(piece.model, piece.shape, QString::fromStdString(name));
 }
 
 /// Whether the thing stands on what is below it, or hangs from what is above: on anything, or on this bearer.
@@ -688,6 +688,18 @@ TEST_F(GoesAlong, OfTwoRoomsWallInWallEachTakesItsOwnLamp)
         EXPECT_EQ(thingsOn({&room, 1}), std::vector{named(lamp, designNow())->object}) << lamp;
 }
 
+TEST_F(GoesAlong, ARoomThatWasSetDownOverAnotherOneLeavesItsLampsAndComesBackToTheGround)
+{
+    lookAt({0, 0, 0}, 4000);
+    put({{"LDK16畳", "lower", {0, 0, 0}}, {"丸形シーリング", "lamp", {300, 0, 0}}, {"洋室8畳", "upper", {500, 0, 0}}});
+    const Design before = designNow();
+    const SceneObject lower = named("lower", before)->object, upper = named("upper", before)->object;
+    PRT_ALOC::Select({upper});
+    Movement().shiftOverFloor({500, -5000, 0});
+    EXPECT_NEAR(bodyOf(upper).min.z, bodyOf(lower).min.z, 0.1);
+    EXPECT_TRUE(isSame(named("lamp", designNow())->box, named("lamp", before)->box));
+}
+
 TEST_F(GoesAlong, WhatIsOnTheSideOfARoomGoesWithItAndAllOfThatLeavesANeighbourItWasPushedInto)
 {
     constexpr double Width = 3640, QuarterCell = 227.5; // between the middles of its walls
@@ -766,8 +778,9 @@ TEST_F(GoesAlong, WhatGaveWayToASmallerWallHasItsSizeAndPlaceAgain)
             ASSERT_GE(Qmi_SaveFile(0, house, {}), 0);
             open(house);
         }
+        const auto after = designNow();
         for (const Known &known : before) {
-            const Known *now = named(known.name, designNow());
+            const Known *now = named(known.name, after);
             EXPECT_TRUE(known.isWall || isSame(known.box, now->box)) << known.name;
             EXPECT_TRUE(std::ranges::equal(known.holes, now->holes, isSame)) << known.name;
         }
