@@ -282,12 +282,13 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
         return isOutside && behind && behind->room == stretch.room;
     };
     std::vector<WallStretch> stretches = reach == Reach::Side ? flatSideWith(plan, *own) : std::vector{*own};
-    if (reach == (isOutside ? Reach::House : Reach::Room) && !isOfGarden(*own))
+    const bool isAllAround = reach == (isOutside ? Reach::House : Reach::Room) && !isOfGarden(*own);
+    if (isAllAround)
         stretches = plan.stretchesOf(own->room);
     std::vector<DropInfo> sides;
     for (const WallStretch &stretch : stretches) {
         const WholeWall &its = plan.walls()[stretch.wall].wall;
-        if (kindOf(its) != kindOf(wall.wall) || (stretches.size() > 1 && isOfGarden(stretch)))
+        if (kindOf(its) != kindOf(wall.wall) || (isAllAround && isOfGarden(stretch)))
             continue;
         sides.push_back({its.part, its.pieces.front(), stretch.face, stretch.from, stretch.to});
         if (reach == Reach::Face)
