@@ -56,9 +56,11 @@ public:
     }
 
     /// The part's own shapes.
-    void addModel(const PartData &part, int drawType, Inherited look)
+    void addModel(int index, int drawType, Inherited look)
     {
-        const ModelData *model = scene().models.get(part.model);
+        const PartData &part = *scene().parts.get(index);
+        const auto built = m_asBuilt.find(index);
+        const ModelData *model = built != m_asBuilt.end() ? built->second.get() : scene().models.get(part.model);
         if (!model || drawType == DrawnNot)
             return;
         look.translucent |= drawType == DrawnTranslucent;
@@ -100,7 +102,7 @@ public:
             }
             if (part.environmentMap >= 0)
                 inherited.reflection = part.environmentMap;
-            addModel(part, drawTypeOf(index), inherited);
+            addModel(index, drawTypeOf(index), inherited);
             for (const int child : part.children) {
                 const auto posed = poses.matrices.find(child);
                 open.emplace_back(child, inherited).second.matrix *=
@@ -301,6 +303,7 @@ private:
         return vertex;
     }
 
+    const ModelsAsBuilt m_asBuilt = modelsAsBuilt();
     const Projection m_projection;
     const double m_pixel; // mm at the distance 1, or anywhere in a parallel view
     int m_wires = -1;
@@ -326,8 +329,8 @@ RenderScene flattened(int part, int width, int height)
         result.farClip = s.view.farClip > s.view.nearClip ? s.view.farClip : 0;
     }
     for (int i = s.scene.lights.next(0); i >= 0; i = s.scene.lights.next(i + 1))
-        if (const LightData &light = *s.scene.lights.get(i); light.on)
-            result.lights.push_back({light.name, lightInViews(light), true, light.shadowMode, light.part});
+        if (const LightData &light = *s.scene.lights.get(i); i == 0 || light.on)
+            result.lights.push_back({light.name, lightInViews(light), light.on, light.shadowMode, light.part});
     const auto &[sky, back] = shownBackdrop();
     result.backColor = {back.red() / 255.0, back.green() / 255.0, back.blue() / 255.0};
     result.backPicture = sky ? flattener.place(sky) : -1;

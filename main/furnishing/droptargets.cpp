@@ -30,7 +30,7 @@ std::optional<PickHit> pointedAt(const PaneSpot &spot)
     std::vector<PickHit> hits;
     if (spot.pane == PaneTop && !naviStepEffects().range)
         hits = RX_SELECT::HitsAt(spot.pane, spot.position);
-    return hits.empty() ? seenAt(spot.pane, spot.position) : hits.front();
+    return hits.empty() ? touchedAt(spot.pane, spot.position) : hits.front();
 }
 
 /// Who drops wallpaper or siding on a door or a window means the wall around it.
@@ -40,7 +40,7 @@ std::optional<PickHit> wallAround(const PickHit &fitting, const PaneSpot &spot)
     constexpr double Thickness = 400;        // of a wall, mm
     for (int distance = Step; distance <= Farthest; distance += Step)
         for (int angle = 0; angle < 360; angle += 45)
-            if (const auto hit = seenAt(spot.pane, spot.position + QLineF::fromPolar(distance, angle).p2());
+            if (const auto hit = touchedAt(spot.pane, spot.position + QLineF::fromPolar(distance, angle).p2());
                 hit && isWall(*hit) && !liesIn(hit->part, isFitting) &&
                 std::abs(glm::dot(hit->point - fitting.point, hit->normal)) < Thickness)
                 return hit;
@@ -175,9 +175,6 @@ std::optional<PickHit> SelectObjectAt(const PaneSpot &spot)
 {
     if (Mai_IsCurrentNavi({u"INMT_CEIL"_s}))
         return ceilingAt(spot);
-    if (Mai_IsCurrentNavi({u"EXMT_EXTR"_s})) // nobody clads a room that he sees through the glass
-        if (const auto glass = touchedAt(spot.pane, spot.position); glass && liesIn(glass->part, isFitting))
-            return wallAround(*glass, spot);
     const auto seen = pointedAt(spot);
     const NaviStepEffects step = naviStepEffects();
     if (!seen || !(step.range || step.preview))

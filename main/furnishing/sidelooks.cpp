@@ -41,7 +41,7 @@ MaterialTarget surfaceIn(const std::vector<MaterialTarget> &surfaces, const Pick
         const Vec3 point = transformed(matrixBetween(asLevel(EditSelection.CurrentParts), 0), hit.point);
         const int piece = pieceAt(wall.wall, wall.inWall(glm::dvec2(point)).x / wall.length + 0.5);
         if (std::ranges::count(surfaces, piece, &MaterialTarget::shape) > 0)
-            surface = MaterialTarget::Face(hit.model, piece, hit.face);
+            surface.shape = {surface.model, piece};
     }
     return surface;
 }

@@ -27,6 +27,8 @@
 #include "main/materials/textures.h"
 #include "main/navigation/navigation.h"
 #include "main/palette/dropsettings.h"
+#include "main/palette/libraryfolders.h"
+#include "main/palette/listfiles.h"
 #include "main/palette/palettebrowser.h"
 #include "main/palette/paletterow.h"
 #include "main/palette/thumbnails.h"
@@ -1165,7 +1167,10 @@ TEST_F(Furnish, AnExchangedPartHasItsOwnSizeAndStandsInTheMiddleOrAtTheWallLikeT
             Qmi_SetShapeOffset(wall, Qmi_CreateShape(wall, ShapeKind::Wall),
                                {{1000, before.min.y - 80, 0}, {}, {7000, 120, 2400}});
         PRT_ALOC::Select({old});
+        Pal_RemoveHistory(PaletteKind::Parts, libraryFolder() + bench);
         Mai_ChangeParts(libraryFolder() + bench);
+        EXPECT_THAT(Pal_ListFilesFromListFile(GetSpecialFolder(PaletteKind::Parts, SpecialFolderType::History)),
+                    testing::Contains(libraryFolder() + bench));
         const Box3 after = SceneObject::Part(EditSelection.SelectedParts).viewBox();
         for (int axis = 0; axis < 3; ++axis)
             EXPECT_NEAR(after.max[axis] - after.min[axis], size[axis], 1e-3);

@@ -60,7 +60,7 @@ protected:
     PickHit lookAt(const Vec3 &eye, const Vec3 &direction)
     {
         Qmi_SetView(CurrentView, 0, {.eye = eye, .direction = direction});
-        return seenAt(PanePerspective, pane(PanePerspective)->rect().center()).value_or(PickHit());
+        return touchedAt(PanePerspective, pane(PanePerspective)->rect().center()).value_or(PickHit());
     }
     /// The partition is moved there; only the room before it wears the paper, up to there.
     void expectPaperToGoAlong(WallEnds &ends, const SceneObject &partition, double x)
