@@ -93,7 +93,7 @@ struct FlatSide {
     double gap(const FlatSide &other) const
     {
         const glm::dvec2 way = glm::normalize(to - from);
-        const auto [low, high] = std::minmax(glm::dot(other.from - from, way), glm::dot(other.to - from, way));
+        const auto [low, high] = std::minmax({glm::dot(other.from - from, way), glm::dot(other.to - from, way)});
         return std::max(low - glm::distance(from, to), -high);
     }
 };
@@ -287,13 +287,12 @@ std::vector<DropInfo> wallSidesAt(const PickHit &hit, Reach reach)
         return isOutside && behind && behind->room == stretch.room;
     };
     std::vector<WallStretch> stretches = reach == Reach::Side ? flatSideWith(plan, *own) : std::vector{*own};
-    const bool isAllAround = reach == (isOutside ? Reach::House : Reach::Room) && !isOfGarden(*own);
-    if (isAllAround)
+    if (reach == (isOutside ? Reach::House : Reach::Room) && !isOfGarden(*own))
         stretches = plan.stretchesOf(own->room);
     std::vector<DropInfo> sides;
     for (const WallStretch &stretch : stretches) {
         const WholeWall &its = plan.walls()[stretch.wall].wall;
-        if (kindOf(its) != kindOf(wall.wall) || (isAllAround && isOfGarden(stretch)))
+        if (kindOf(its) != kindOf(wall.wall) || isOfGarden(stretch) != isOfGarden(*own))
             continue;
         sides.push_back({its.part, its.pieces.front(), stretch.face, stretch.from, stretch.to});
         if (reach == Reach::Face)
