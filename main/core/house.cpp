@@ -261,16 +261,35 @@ std::vector<Space> spacesAt(const Vec3 &place, std::span<const SceneObject> with
     return spacesBetween(layers);
 }
 
+/// What bears whoever gets there, from the lowest up.
+static std::vector<Layer> bearersAt(const Vec3 &place)
+{
+    std::vector<Layer> layers = layersAt(place, {});
+    spacesBetween(layers);
+    std::erase_if(layers, [](const Layer &layer) { return !layer.bears; });
+    return layers;
+}
+
+/// Like the wall under the end of a flight, which the opening in the floor above leaves bare.
+static bool reachesUpToFloor(const Vec3 &topOfWall)
+{
+    constexpr double Thickest = 300;
+    return std::ranges::any_of(std::array{0, 90, 180, 270}, [&](double way) {
+        return std::ranges::any_of(bearersAt(topOfWall + unitVector(0, way) * Thickest), [&](const Layer &floor) {
+            return floor.top > topOfWall.z - 1 && floor.top < topOfWall.z + StepHeight && !isStairs(floor.hit.part);
+        });
+    });
+}
+
 bool isWalkedOn(const PickHit &hit)
 {
     const auto fitting = fittingOf(hit);
     if (fitting || isWall(hit)) // over its sill, or where it has an opening
-        return hit.point.z < (fitting ? fitting->viewBox() : boxOf(hit)).min.z + RugHeight;
-    std::vector<Layer> layers = layersAt(hit.point, {});
-    spacesBetween(layers);
+        return hit.point.z < (fitting ? fitting->viewBox() : boxOf(hit)).min.z + RugHeight ||
+               (!fitting && reachesUpToFloor(hit.point));
     double floor = -HUGE_VAL;
-    for (const Layer &layer : layers)
-        if (layer.bears && layer.top < hit.point.z + 1)
+    for (const Layer &layer : bearersAt(hit.point))
+        if (layer.top < hit.point.z + 1)
             floor = std::max(floor, layer.top);
     return hit.point.z < floor + 1 || objectOf(hit).viewBox().max.z < floor + RugHeight;
 }
