@@ -273,8 +273,8 @@ static std::vector<Vec2> heldAfterCut(const ShapeData &shape, const ShapeData &b
     for (int i = 0; i < now.polygons(); ++i) {
         const std::span<const int> polygon = now.polygon(i);
         const Vec3 normal = glm::normalize(areaVector(places, polygon));
-        const auto face = std::ranges::max_element(
-            faces, {}, [&](const Face &one) { return glm::dot(one.normal, normal); });
+        const auto face =
+            std::ranges::max_element(faces, {}, [&](const Face &one) { return glm::dot(one.normal, normal); });
         if (face == faces.end() || !(glm::dot(face->normal, normal) > 0.999))
             return {};
         for (const int corner : polygon) {

@@ -277,8 +277,8 @@ std::shared_ptr<const RayScene> makeRayScene(const SceneData &scene, const Scene
 
     for (RayPart &part : rays->parts) {
         const auto built = pose.asBuilt.find(part.part);
-        part.shapes = built == pose.asBuilt.end() ? rays->models[part.model]
-                                                  : modelAsBuilt(built->second, part, former.get());
+        part.shapes =
+            built == pose.asBuilt.end() ? rays->models[part.model] : modelAsBuilt(built->second, part, former.get());
         part.normalsToScene = glm::mat3(normalMatrix(part.toScene));
         rays->masks |= part.shapes->masks;
         const RayPart *before = former ? former->find(part.part) : nullptr;

@@ -99,8 +99,8 @@ std::optional<PlanOutline> wayThrough(const Ceiling &ceiling, const House::Thing
         return {};
     const Box3 box = SceneObject::Part(thing.part).ownBox();
     PlanOutline outline;
-    for (const auto &[x, y] : {std::pair(box.min.x, box.min.y), {box.max.x, box.min.y}, {box.max.x, box.max.y},
-                               {box.min.x, box.max.y}})
+    for (const auto &[x, y] :
+         {std::pair(box.min.x, box.min.y), {box.max.x, box.min.y}, {box.max.x, box.max.y}, {box.min.x, box.max.y}})
         outline.emplace_back(transformed(toScene, Vec3(x, y, box.min.z)));
     return outline;
 }

@@ -25,8 +25,8 @@ public:
     /// counts. Makes no step and draws nothing.
     bool apply(bool replace, int mask = Everything) const;
 
-    /// The lights and the sky that are as the former preset makes them become as this one does. What the user has changed
-    /// stays. Makes no step and draws nothing.
+    /// The lights and the sky that are as the former preset makes them become as this one does. What the user has
+    /// changed stays. Makes no step and draws nothing.
     void follow(const ScenePreset &former) const;
 
     bool exists() const { return m_data.has_value(); }

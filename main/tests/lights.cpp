@@ -433,7 +433,8 @@ TEST_F(Lights, WhatTheUserChoosesBehindTheHouseIsWhatHeSeesAlsoUnderACheck)
 TEST_F(Lights, AfterSunsetACheckShowsTheNight)
 {
     Qmi_SetPartsColor(addBox({0, 0, 0}, {2000, 2000, 2000}), 0);
-    Qmi_SetView2(CurrentView, 0, {.elevation = 20, .direction = -100, .target = {0, 0, 1000}, .distance = 6000, .name = {}});
+    Qmi_SetView2(CurrentView, 0,
+                 {.elevation = 20, .direction = -100, .target = {0, 0, 1000}, .distance = 6000, .name = {}});
     const auto wall = [] { return qGray(Qmi_RenderPicture(PanePerspective, {40, 40}).pixel(20, 22)); };
     Pal_SelectPalette(PaletteKind::Sunlight);
     QApplication::processEvents();
