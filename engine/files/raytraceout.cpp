@@ -168,14 +168,7 @@ private:
         return known->second = int(result.materials.size()) - 1;
     }
 
-    static int textureOf(const ShapeData &shape, int face)
-    {
-        const auto own = shape.faceTextures.find(face);
-        const bool covered = own != shape.faceTextures.end() && hasPicture(own->second.texture);
-        return (covered ? own->second : shape.texture).texture;
-    }
-
-    RenderMesh &meshFor(const ShapeData &shape, int texture, const Inherited &inherited, bool built)
+    RenderMesh &meshFor(const ShapeData &shape, const SurfaceLook &worn, const Inherited &inherited, bool built)
     {
         const Engine::State &s = state();
         PartsRenderInfo shadows = inherited.shadows;
@@ -185,7 +178,7 @@ private:
         }
         const quint32 mark = s.session.shapeMarks.contains(shape.id) ? s.session.shapeMarks.at(shape.id) : 0;
         const int look = inherited.onlyColor >= 0 ? material(inherited.onlyColor, -1, inherited)
-                                                  : material(shape.color, texture, inherited);
+                                                  : material(worn.color, worn.texture, inherited);
         const auto [known, isNew] = m_meshes.try_emplace(
             {look, mark, shadows.noShadowOnOthers, shadows.noShadowOnSelf, built}, result.meshes.size());
         if (isNew)
@@ -211,7 +204,7 @@ private:
             const auto [first, count] = source->faces[face];
             if (count == 0)
                 continue;
-            RenderMesh &mesh = meshFor(shape, textureOf(shape, face), inherited, built);
+            RenderMesh &mesh = meshFor(shape, shape.lookOn(face, hasPicture), inherited, built);
             for (int triangle = first; triangle < first + count; ++triangle)
                 for (const int corner : {0, mirrored ? 2 : 1, mirrored ? 1 : 2}) {
                     const quint32 vertex = source->triangles[3 * triangle + corner];
@@ -229,7 +222,7 @@ private:
                 }
         }
         if (isBareWithin(shape) && !source->faceted)
-            addBareInside(*source, matrix, normals, mirrored, meshFor(shape, -1, inherited, built));
+            addBareInside(*source, matrix, normals, mirrored, meshFor(shape, {shape.color}, inherited, built));
     }
 
     /// Just before the backs of the faces.

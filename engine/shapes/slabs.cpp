@@ -515,7 +515,7 @@ void moveSlabLines(int model, int shape, const ShapeData &before, const glm::dma
         value.placement = before.placement;
         value.body = before.body;
         value.texture = before.texture;
-        value.faceTextures = before.faceTextures;
+        value.faceLooks = before.faceLooks;
         if (hasMoved)
             slab.giveTo(value);
     });

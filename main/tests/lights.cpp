@@ -516,7 +516,7 @@ TEST_F(Lights, ANewSpotBeginsWhereTheUserLooksAndCopiedLampsHaveNumbers)
         }
     const LightRecord placed = recordOf(spot);
     EXPECT_EQ(placed.kind, LightKind::Spot);
-    const auto seen = seenAt(PanePerspective, pane(PanePerspective)->rect().center());
+    const auto seen = touchedAt(PanePerspective, pane(PanePerspective)->rect().center());
     ASSERT_TRUE(seen);
     EXPECT_NEAR(glm::distance(placed.location, seen->point), 1000, 2);
     EXPECT_GT(placed.direction.y, 0.9);
