@@ -3,6 +3,7 @@
 #include "engine/angles.h"
 #include "engine/core/state.h"
 #include "engine/render/shownscene.h"
+#include "engine/render/sight.h"
 
 namespace engine
 {
@@ -265,7 +266,7 @@ private:
                    0,
                    0};
         ray.hit.geomID = ray.hit.instID[0] = RTC_INVALID_GEOMETRY_ID;
-        RayQuery().intersect(m_rays->tree.get(), ray);
+        RayQuery(refuseAlong).intersect(m_rays->tree.get(), ray);
         if (ray.hit.geomID == RTC_INVALID_GEOMETRY_ID)
             return {};
         const glm::vec3 inPart(ray.hit.Ng_x, ray.hit.Ng_y, ray.hit.Ng_z);

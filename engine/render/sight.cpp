@@ -16,6 +16,23 @@ RayHit filteredHit(const RTCFilterFunctionNArguments &arguments, unsigned i)
             {RTCHitN_Ng_x(hit, n, i), RTCHitN_Ng_y(hit, n, i), RTCHitN_Ng_z(hit, n, i)}};
 }
 
+bool runsAlong(const RTCFilterFunctionNArguments &arguments, unsigned i)
+{
+    constexpr float Flattest = 1e-5f; // a camera over a floor sees it so beyond 100 km
+    RTCRayN *const ray = arguments.ray;
+    const unsigned n = arguments.N;
+    const glm::vec3 direction(RTCRayN_dir_x(ray, n, i), RTCRayN_dir_y(ray, n, i), RTCRayN_dir_z(ray, n, i));
+    const glm::vec3 normal = filteredHit(arguments, i).normal;
+    return !(std::abs(glm::dot(normal, direction)) > Flattest * glm::length(normal) * glm::length(direction));
+}
+
+void refuseAlong(const RTCFilterFunctionNArguments *arguments)
+{
+    for (unsigned i = 0; i < arguments->N; ++i)
+        if (arguments->valid[i] && runsAlong(*arguments, i))
+            arguments->valid[i] = 0;
+}
+
 static bool looksIntoItsRoom(const RayScene &scene, const RayHit &hit)
 {
     const RayModel &room = *scene.parts[hit.part].shapes;
@@ -116,7 +133,7 @@ void RayBundle::findPlane(const RTCFilterFunctionNArguments *arguments)
         const int lane = int(RTCRayN_id(arguments->ray, n, i));
         float &end = RTCRayN_tfar(arguments->ray, n, i);
         const float distance = end;
-        if (!(distance >= bundle.m_rays.ray.tnear[lane] && distance < Farthest)) {
+        if (!(distance >= bundle.m_rays.ray.tnear[lane] && distance < Farthest) || runsAlong(*arguments, i)) {
             arguments->valid[i] = 0;
             continue;
         }

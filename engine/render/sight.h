@@ -28,6 +28,10 @@ struct RayHit {
 
 /// Hit number `i` of those that Embree hands to a filter.
 RayHit filteredHit(const RTCFilterFunctionNArguments &arguments, unsigned i);
+/// Whether the ray runs within the triangle's plane. It meets the faces beside that; here Embree gives any distance.
+bool runsAlong(const RTCFilterFunctionNArguments &arguments, unsigned i);
+/// For a query that wants no such hit.
+void refuseAlong(const RTCFilterFunctionNArguments *arguments);
 /// Distances that differ by less are the same.
 inline float samePlace(float distance) { return 0.02f + 1e-5f * distance; }
 inline float endOfPlane(float nearest) { return nearest + samePlace(nearest); }

@@ -502,9 +502,8 @@ bool MDL_MAIN::IsShapeHandleAllOff()
 
 void MDL_MAIN::SetShapeHandleSwitch(bool lock)
 {
-    const int axes = lock ? 0 : 7;
     SceneObject::Shape(EditSelection.SelectedModel, EditSelection.SelectedShape).setLocked(lock);
-    Qmi_SetHandleControlSW(axes, axes, axes);
+    RX_MAIN::SetHandleControl();
 }
 
 static const AreaCommands commands([](Actions &, MainWindow &window) {

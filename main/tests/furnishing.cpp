@@ -1074,7 +1074,8 @@ TEST_F(Furnish, TheRoomAndTheSkySeeDifferentSidesOfWhatIsDrawn)
         EXPECT_EQ(std::pair(papered(underside), papered(0)), std::pair(false, true));
         choose("UndoMenu(0)");
         dropFrom(true, Red);
-        EXPECT_EQ(std::pair(papered(underside), papered(0)), std::pair(true, false));
+        for (int face = 0; face < Qmi_GetPrimitiveListNum(model, 0); ++face)
+            EXPECT_GT(Qmi_GetFaceLook(model, 0, face).color, 0) << "a colour covers it whole";
         Qmi_DeleteShape(model, 0);
     }
 }

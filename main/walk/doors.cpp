@@ -6,6 +6,7 @@
 #include "engine/shapes.h"
 #include "main/core/fittings.h"
 #include "main/core/house.h"
+#include "main/core/hungthings.h"
 #include "main/core/partqueries.h"
 #include "main/core/perdesign.h"
 #include "main/foundation/state.h"
@@ -204,11 +205,12 @@ bool isBehindWall(const Way &way, double distance)
     return std::ranges::any_of(hits, [=](const PickHit &hit) { return hit.distance < distance && isWall(hit); });
 }
 
-/// Where he meets what opens, and windows have not begun yet.
+/// Where he meets all through which he can step, also up from a terrace, and other windows have not begun yet.
 Way aheadOf(const Vec3 &eye, const Vec3 &direction, double start, double end)
 {
-    constexpr double Shin = 250; // above the floor
-    const Vec3 from = walksOnFloors() ? eye - Vec3(0, 0, Qmi_GetTall() - Shin) : eye;
+    constexpr double Shin = 250, Sill = 50;
+    const double height = std::max(value(ClimbableHeight) * 10 + Sill, Shin); // above the floor
+    const Vec3 from = walksOnFloors() ? eye - Vec3(0, 0, Qmi_GetTall() - height) : eye;
     return {from + direction * start, from + direction * end};
 }
 
@@ -289,6 +291,23 @@ std::optional<PickHit> panelOn(const Ray &ray, double reach)
     return nearest;
 }
 
+std::vector<int> curtains()
+{
+    std::vector<int> parts;
+    for (const HungThing &thing : thingsOnWalls())
+        if (fittingOf(thing.on[0]))
+            parts.push_back(thing.part);
+    return parts;
+}
+
+const PickHit *behindCurtain(const std::vector<PickHit> &hits)
+{
+    const auto found = std::ranges::find_if_not(hits, [parts = curtains()](const PickHit &hit) {
+        return std::ranges::any_of(parts, [&hit](int curtain) { return isPartWithin(hit.part, curtain); });
+    });
+    return found != hits.end() ? &*found : nullptr;
+}
+
 SceneObject doorOf(const PickHit &hit) { return fittingOf(hit).value_or(objectOf(hit)); }
 
 std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
@@ -298,10 +317,13 @@ std::optional<Way> doorwayBefore(const Vec3 &eye, const Vec3 &direction)
     for (const double aside : {0, -100, 100, -200, 200}) {
         const Vec3 from = aheadOf(eye + right * aside, direction, 0, Reach).from;
         const std::vector<PickHit> hits = wholeHouseAlong({from, direction});
-        if (hits.empty() || hits.front().distance > Reach)
+        const PickHit *const hit = behindCurtain(hits);
+        if (!hit || hit->distance > Reach)
             continue;
-        if (const auto way = doorwayAt(doorOf(hits.front()), eye);
-            way && std::abs(glm::dot(glm::normalize(way->to - way->from), direction)) > Straight)
+        const auto way = doorwayAt(doorOf(*hit), eye);
+        if (way && std::abs(glm::dot(glm::normalize(way->to - way->from), direction)) > Straight &&
+            glm::dot((way->from + way->to) / 2.0 - eye, direction) >
+                0) // else he has passed it, and meets its open leaf
             return way;
     }
     return {};

@@ -27,6 +27,10 @@ std::optional<Vec3> wayOutOfSwing(const Vec3 &eye, const Vec3 &facing);
 
 /// The nearest panel through whose outline one looks there, also between its bars.
 std::optional<PickHit> panelOn(const Ray &ray, double reach);
+/// Those of doors and windows, which give way.
+std::vector<int> curtains();
+/// What is met first, also behind the curtain of a door or window.
+const PickHit *behindCurtain(const std::vector<PickHit> &hits);
 /// What may be a door: the door or window that was hit, or the whole thing to which that belongs.
 SceneObject doorOf(const PickHit &hit);
 /// Through the middle of what a door leaves free once its panels are out of the way, at this place or next to it.

@@ -3,7 +3,6 @@
 #include "engine/motion.h"
 #include "main/core/camera.h"
 #include "main/core/house.h"
-#include "main/core/hungthings.h"
 #include "main/core/viewgesture.h"
 #include "main/foundation/state.h"
 #include "main/mainwindow/actions.h"
@@ -59,11 +58,7 @@ void afterStep(double formerHeight, bool blocked)
 /// And the curtains before them.
 void openDoors(const View &from, const Vec3 &direction, double speed = 0)
 {
-    std::vector<int> curtains;
-    for (const HungThing &thing : thingsOnWalls())
-        if (fittingOf(thing.on[0]))
-            curtains.push_back(thing.part);
-    Qmi_SetPartsWalkedThrough(curtains);
+    Qmi_SetPartsWalkedThrough(curtains());
     std::ranges::for_each(startsAhead(from.eye, direction, speed), startMotion);
 }
 
