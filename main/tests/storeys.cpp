@@ -534,6 +534,19 @@ TEST_F(Storeys, ThePlanShowsAWalkerWhereHeIsAlsoOnAGroundFloorThatIsNoLayer)
     }
 }
 
+TEST_F(Storeys, WhatAWalkerPutsDownIsOfTheStoreyWhereHeIs)
+{
+    const int ground = addLayer(u"1階"_s);
+    drawRooms(ground);
+    drawRooms(addLayer(u"2階"_s));
+    emit events().sceneChanged();
+    Qmi_SetView(CurrentView, 0, {.eye = {0, 0, 1500}, .direction = {0, 1, 0}});
+    RX_UICTL::ChangeMode(ModeWalkThrough);
+    Furnishing::partCargo(libraryFolder() + u"/PARTS/Kagu/01ﾘﾋﾞﾝｸﾞ/01ｿﾌｧ/2人掛けソファ.q3d"_s)
+        ->drop({PanePerspective, pixel(PanePerspective, {0, 2500, 100})});
+    EXPECT_EQ(Qmi_GetParentPartsIndex(EditSelection.SelectedParts), ground);
+}
+
 TEST_F(Storeys, InTheStepForCeilingsAPaperGoesUnderTheNextStoreyAndNotOntoItsFloor)
 {
     const int ground = addLayer(u"1階"_s);
