@@ -24,7 +24,8 @@ void collect(const RTCFilterFunctionNArguments *arguments)
     Search &search = *static_cast<Search *>(arguments->context);
     const RayHit hit = filteredHit(*arguments, 0);
     arguments->valid[0] = 0;
-    if (hit.distance < Farthest && !runsAlong(*arguments, 0) && search.within.holds(hit.part) && !isUnseenSide(*search.rays, hit, search.direction))
+    if (hit.distance < Farthest && !runsAlong(*arguments, 0) && search.within.holds(hit.part) &&
+        !isUnseenSide(*search.rays, hit, search.direction))
         search.hits.push_back(hit);
 }
 
