@@ -76,9 +76,8 @@ void Engine::State::dropLostPointers()
         selection.placementLayer = 0;
     if (!scene.parts.get(selection.part))
         selection.part = -1;
-    if (const ModelData *model = scene.models.get(selection.model);
-        !model || selection.shape >= int(model->shapes.size()))
-        selection.model = selection.shape = -1;
+    if (selection.shape < 0)
+        selection.shape = {};
     if (!scene.parts.get(session.items[ItemShasenPart]))
         session.items[ItemShasenPart] = -1;
 }

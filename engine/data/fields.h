@@ -25,9 +25,9 @@ auto fields(Is<PartData> auto &value)
 auto fields(Is<ShapeData> auto &value)
 {
     auto &[id, name, placement, body, option, color, texture, faceTextures, locks, plugin, anchorUrl, anchorText,
-           inlineUrl, inlineNumber, blocks, keptMesh] = value;
+           inlineUrl, inlineNumber, blocks, keptMesh, joined] = value;
     return std::tie(id, name, placement, body, option, color, texture, faceTextures, locks, plugin, anchorUrl,
-                    anchorText, inlineUrl, inlineNumber, blocks, keptMesh);
+                    anchorText, inlineUrl, inlineNumber, blocks, keptMesh, joined);
 }
 auto fields(Is<ModelData> auto &value)
 {

@@ -104,6 +104,11 @@ struct PluginData {
 
 /// A number that nothing else in this process has.
 quint64 newId();
+/// The ids of wall pieces that have become part of this one (engine/walls.h): who knew them means it now.
+struct JoinedPieces {
+    std::vector<quint64> ids;
+    bool operator==(const JoinedPieces &) const { return true; } // makes no difference between shapes
+};
 
 struct ShapeData {
     quint64 id = newId(); // stays through all changes; tells undo which shape of a model is which
@@ -120,6 +125,7 @@ struct ShapeData {
     int inlineNumber = -1;
     Blocks blocks;
     KeptMesh keptMesh;
+    JoinedPieces joined;
 };
 
 struct AttributeData {

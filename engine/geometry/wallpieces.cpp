@@ -51,6 +51,16 @@ int neighbourPiece(const ModelData &model, const ShapeData &piece, int side)
     return -1;
 }
 
+int numberOf(const ModelData &model, quint64 id)
+{
+    const auto isIt = [id](const Ref<ShapeData> &shape) { return shape->id == id; };
+    const auto hasTaken = [id](const Ref<ShapeData> &shape) { return std::ranges::count(shape->joined.ids, id) > 0; };
+    auto found = std::ranges::find_if(model.shapes, isIt);
+    if (found == model.shapes.end())
+        found = std::ranges::find_if(model.shapes, hasTaken);
+    return found == model.shapes.end() ? -1 : int(found - model.shapes.begin());
+}
+
 std::vector<int> piecesOfWall(const ModelData &model, int shape)
 {
     std::vector<int> pieces{shape};

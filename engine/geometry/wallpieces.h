@@ -17,6 +17,9 @@ QByteArray unusedWallMark(const ModelData &model);
 /// The piece that goes on at the left (side -1) or right (1) end of this one; -1 none.
 int neighbourPiece(const ModelData &model, const ShapeData &piece, int side);
 
+/// Of the shape with this id, or the piece that it has become part of; -1 when it has gone.
+int numberOf(const ModelData &model, quint64 id);
+
 /// All pieces of the wall to which the shape belongs, from left to right; of any other shape itself alone.
 std::vector<int> piecesOfWall(const ModelData &model, int shape);
 

@@ -15,7 +15,7 @@ int Qmi_SelectParts(int part)
         return -1;
     SelectionState &selection = state().selection;
     selection.part = part;
-    selection.model = selection.shape = -1;
+    selection.shape = {};
     return 0;
 }
 
@@ -25,8 +25,8 @@ int Qmi_SelectShape(int model, int shape)
         return -1;
     SelectionState &selection = state().selection;
     selection.part = -1;
-    selection.model = shape == -1 ? -1 : model;
-    selection.shape = shape;
+    selection.model = model;
+    selection.shape = HeldShape(model, shape);
     return 0;
 }
 

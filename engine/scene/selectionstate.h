@@ -2,6 +2,7 @@
 // What steers the work in the scene without being part of it: levels, selection, handles.
 
 #include "engine/data/scenedata.h"
+#include "engine/heldshape.h"
 
 namespace engine
 {
@@ -13,7 +14,8 @@ struct SelectionState {
     bool perspectiveWhole = false;              // it shows them whatever the mode
     int hiddenLevelsSeen = HiddenLevelsLeftOut; // the same as the user has it, for the scene written for the ray tracer
     int part = -1;                              // selected part, or
-    int model = -1, shape = -1;                 // selected shape
+    int model = -1;                             // that of the selected shape
+    HeldShape shape;
     bool sensors = false; // the sensors of the current part are being defined, and the selected one has the handles
     int sensor = -1;
     int handles[3] = {7, 7, 0}; // axes that the selected object may be moved along, turned about, resized along

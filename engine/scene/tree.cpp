@@ -199,6 +199,7 @@ public:
     {
         auto value = std::make_shared<ShapeData>(original);
         value->id = newId();
+        value->joined = {};
         visitLinks(*value, [&](Link kind, int &index) {
             if (kind == Link::Color)
                 index = color(index);

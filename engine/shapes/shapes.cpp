@@ -52,11 +52,6 @@ int Qmi_DeleteShape(int model, int shape)
     if (!shapeOf(model, shape))
         return -1;
     edit(&SceneData::models, model, [&](ModelData &changed) { changed.shapes.erase(changed.shapes.begin() + shape); });
-    SelectionState &selection = state().selection;
-    if (selection.model == model && selection.shape == shape)
-        selection.model = selection.shape = -1;
-    else if (selection.model == model && selection.shape > shape)
-        --selection.shape;
     return int(scene().models.get(model)->shapes.size());
 }
 
@@ -173,7 +168,7 @@ int Qmi_FixShape(int model, int shape)
         return -1;
     SelectionState &selection = state().selection;
     if (selection.model == model && selection.shape == shape)
-        selection.model = selection.shape = -1;
+        selection.shape = {};
     return 0;
 }
 

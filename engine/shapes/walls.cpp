@@ -136,8 +136,13 @@ void layPieces(const WholeWall &wall, const Placement &placement, std::vector<do
     }
     while (numbers.size() < count)
         numbers.push_back(Qmi_CreateShape(wall.model, ShapeKind::Wall));
-    for (; numbers.size() > count; numbers.pop_back())
+    std::vector<quint64> joined;
+    for (; numbers.size() > count; numbers.pop_back()) {
+        const ShapeData &last = *shapeOf(wall.model, numbers.back());
+        joined.push_back(last.id);
+        std::ranges::copy(last.joined.ids, std::back_inserter(joined));
         Qmi_DeleteShape(wall.model, numbers.back());
+    }
 
     for (size_t i = 0; i < count; ++i) {
         const double from = borders[i], to = borders[i + 1];
@@ -149,8 +154,12 @@ void layPieces(const WholeWall &wall, const Placement &placement, std::vector<do
         setOpening(parameter, openings, from, to);
         editShape(wall.model, numbers[i], [&](ShapeData &piece) {
             const quint64 id = piece.id;
+            JoinedPieces own = std::move(piece.joined);
+            if (i == 0)
+                std::ranges::copy(joined, std::back_inserter(own.ids));
             piece = source;
             piece.id = id;
+            piece.joined = std::move(own);
             piece.body = std::make_shared<const ShapeBody>(ShapeKind::Wall, parameter);
             piece.placement = its;
             if (count > 1)
@@ -268,7 +277,9 @@ std::vector<int> piecesWithin(const WholeWall &wall, double from, double to)
         layPieces(wall, wall.placement, borders, wall.openings);
     const std::vector<int> pieces = wholeWall(wall.part, std::ranges::min(wall.pieces)).pieces;
     const auto place = [&](double border) { return std::ranges::find(borders, border) - borders.begin(); };
-    return from < to ? std::vector(pieces.begin() + place(from), pieces.begin() + place(to)) : std::vector<int>();
+    const bool isAsLaid = pieces.size() + 1 == borders.size();
+    return from < to && isAsLaid ? std::vector(pieces.begin() + place(from), pieces.begin() + place(to))
+                                 : std::vector<int>();
 }
 
 WholeWall cutFromWall(const WholeWall &wall, double from, double to)
@@ -288,9 +299,8 @@ WholeWall currentWall(const WholeWall &before)
 {
     const ModelData *model = scene().models.get(before.model);
     for (const auto &known : before.shapes)
-        for (int shape = 0; model && shape < int(model->shapes.size()); ++shape)
-            if (model->shapes[shape]->id == known->id)
-                return wholeWall(before.part, shape);
+        if (const int shape = model ? numberOf(*model, known->id) : -1; shape >= 0)
+            return wholeWall(before.part, shape);
     return {};
 }
 
@@ -325,7 +335,8 @@ void placeWholeWall(const WholeWall &wall, const Placement &placement)
 {
     std::vector<Placement> stretches;
     for (double from = 0; const int piece : wall.pieces) {
-        const double share = shapeOf(wall.model, piece)->placement.scale.x / wall.placement.scale.x;
+        const ShapeData *its = shapeOf(wall.model, piece);
+        const double share = its ? its->placement.scale.x / wall.placement.scale.x : 0;
         if (!(std::abs(placement.scale.x * share) >= 1))
             return;
         stretches.push_back(stretchOf(placement, from, share));
@@ -375,9 +386,10 @@ void takeChanges(ShapeData &piece, const ShapeData &before, const ShapeData &now
 void dressWholeWall(const WholeWall &wall, int dressedPiece)
 {
     const auto place = std::ranges::find(wall.pieces, dressedPiece) - wall.pieces.begin();
-    if (wall.pieces.size() < 2 || place == std::ssize(wall.pieces))
+    const ShapeData *dressed = shapeOf(wall.model, dressedPiece);
+    if (wall.pieces.size() < 2 || place == std::ssize(wall.pieces) || !dressed)
         return;
-    const ShapeData now = *shapeOf(wall.model, dressedPiece);
+    const ShapeData now = *dressed;
     for (size_t i = 0; i < wall.pieces.size(); ++i)
         editShape(wall.model, wall.pieces[i], [&](ShapeData &piece) {
             ShapeData here = now;
@@ -389,9 +401,10 @@ void dressWholeWall(const WholeWall &wall, int dressedPiece)
 
 void dressFace(const WholeWall &wall, std::span<const int> pieces, int face)
 {
-    if (wall.pieces.size() < 2 || pieces.empty())
+    const ShapeData *dressed = pieces.empty() ? nullptr : shapeOf(wall.model, pieces.front());
+    if (wall.pieces.size() < 2 || !dressed)
         return;
-    const ShapeData now = *shapeOf(wall.model, pieces.front());
+    const ShapeData now = *dressed;
     for (const int number : pieces)
         editShape(wall.model, number, [&](ShapeData &piece) {
             ShapeData here = now;

@@ -10,6 +10,12 @@ std::optional<WholeWall> dividedWall(const SceneObject &object)
     return wall.pieces.size() > 1 ? std::optional(wall) : std::nullopt;
 }
 
+SceneObject wholeObject(const SceneObject &object)
+{
+    const auto wall = dividedWall(object);
+    return wall ? SceneObject::Shape(wall->model, std::ranges::min(wall->pieces)) : object;
+}
+
 std::vector<SceneObject> withAllPieces(const std::vector<SceneObject> &objects)
 {
     std::vector<SceneObject> all = objects;
@@ -17,6 +23,5 @@ std::vector<SceneObject> withAllPieces(const std::vector<SceneObject> &objects)
         for (const int number : dividedWall(object).value_or(WholeWall()).pieces)
             if (const SceneObject piece = SceneObject::Shape(object.model, number); !std::ranges::count(all, piece))
                 all.push_back(piece);
-    std::ranges::sort(all, std::greater(), &SceneObject::shape); // later shapes move down when one goes
     return all;
 }

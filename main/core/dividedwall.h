@@ -9,5 +9,7 @@
 
 /// Nothing for a part, and for a shape that stands for itself.
 std::optional<WholeWall> dividedWall(const SceneObject &object);
-/// With the other pieces of their walls, each once, in an order in which they can be deleted.
+/// The same object for all pieces of a wall: by the one that stays whatever becomes of the others.
+SceneObject wholeObject(const SceneObject &object);
+/// With the other pieces of their walls, each once.
 std::vector<SceneObject> withAllPieces(const std::vector<SceneObject> &objects);

@@ -7,7 +7,7 @@
 #include "main/core/dividedwall.h"
 #include "main/foundation/state.h"
 
-bool SceneObject::exists() const { return isShape() ? shape < Qmi_GetShapeNum(model) : Qmi_CheckPartsIndex(part) == 0; }
+bool SceneObject::exists() const { return isShape() ? shape >= 0 : Qmi_CheckPartsIndex(part) == 0; }
 
 QString SceneObject::name() const { return isShape() ? Qmi_GetShapeName(model, shape) : Qmi_GetPartsName(part); }
 

@@ -2,6 +2,7 @@
 // A part or a single shape: what the user can select, move, copy and delete. Commands treat the two alike.
 
 #include "engine/basics.h"
+#include "engine/heldshape.h"
 
 #include <QString>
 #include <array>
@@ -11,12 +12,14 @@ using HandleSwitches = std::array<int, 3>;
 
 struct SceneObject {
     int part = -1;
-    int model = -1, shape = -1;
+    int model = -1;
+    HeldShape shape; // it may be kept while others come and go
 
-    static SceneObject Part(int part) { return {part, -1, -1}; }
-    static SceneObject Shape(int model, int shape) { return {-1, model, shape}; }
+    static SceneObject Part(int part) { return {part, -1, {}}; }
+    static SceneObject Shape(int model, int shape) { return {-1, model, {model, shape}}; }
     bool operator==(const SceneObject &) const = default;
-    bool isShape() const { return shape >= 0; }
+    /// Also when it has gone.
+    bool isShape() const { return !shape.isNone(); }
     bool exists() const;
 
     QString name() const;

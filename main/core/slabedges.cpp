@@ -102,7 +102,7 @@ SlabEdges::SlabEdges(const WallEnds &walls, const std::vector<SceneObject> &plac
     }
     std::erase_if(m_slabs, [](const Slab &slab) {
         const bool mayBeCut = slab.start->body->kind == ShapeKind::Polyhedron && // into coverings
-                              Qmi_GetPrimitiveListNum(slab.model, numberOf(slab)) > 1;
+                              Qmi_GetPrimitiveListNum(slab.model, slab.shape) > 1;
         return slab.walls.empty() || (!mayBeCut && std::ranges::none_of(slab.walls, &Neighbour::leads));
     });
 }
@@ -113,7 +113,8 @@ void SlabEdges::listSlabs(int part, const std::vector<SceneObject> &placed, cons
     const SceneObject whole = SceneObject::Part(part);
     const bool isReady = part > 0 && !isStorey(whole);
     const int model = Qmi_GetPartsModelIndex(part);
-    const engine::ModelData *data = Qmi_Snapshot()->models.get(model);
+    const auto scene = Qmi_Snapshot();
+    const engine::ModelData *data = scene->models.get(model);
     const glm::dmat4 toScene = matrixBetween(part, 0);
     for (int number = 0; data && number < int(data->shapes.size()); ++number) {
         const auto &shape = data->shapes[number];
@@ -131,8 +132,8 @@ void SlabEdges::listSlabs(int part, const std::vector<SceneObject> &placed, cons
         });
         const bool isKnown = std::ranges::any_of(m_slabs, [&](const Slab &slab) { return slab.start == shape; });
         if (auto plan = slabPlan(*shape, toScene))
-            m_slabs.push_back(
-                {part, model, shape, toScene, std::move(*plan), !isPlaced && !isKnown && !object.isLocked()});
+            m_slabs.push_back({part, model, object.shape, shape, toScene, std::move(*plan),
+                               !isPlaced && !isKnown && !object.isLocked()});
     }
     for (const int child : childrenOf(part))
         if (!isFitting(child) && !isThing(SceneObject::Part(child)))
@@ -260,14 +261,6 @@ std::vector<MovedStretch> SlabEdges::moved(const std::vector<Neighbour> &before,
     return stretches;
 }
 
-/// Of its shape, which may have changed since others have come or gone.
-int SlabEdges::numberOf(const Slab &slab)
-{
-    const auto &shapes = Qmi_Snapshot()->models.get(slab.model)->shapes;
-    const auto isIt = [&](const auto &shape) { return shape->id == slab.start->id; };
-    return int(std::ranges::find_if(shapes, isIt) - shapes.begin());
-}
-
 void SlabEdges::settle() const
 {
     for (const Slab &slab : m_slabs) {
@@ -276,7 +269,7 @@ void SlabEdges::settle() const
             const WholeWall wall = currentWall(neighbour.wall.wall);
             now.push_back(wall.pieces.empty() ? neighbour.wall : WallBody(wall));
         }
-        moveSlabLines(slab.model, numberOf(slab), *slab.start, slab.toScene,
+        moveSlabLines(slab.model, slab.shape, *slab.start, slab.toScene,
                       [&](SlabLine kind, const PlanLine &line) { return moved(slab.walls, now, kind, line); });
     }
 }
@@ -285,7 +278,10 @@ std::vector<MovedFloor> SlabEdges::movedFloors() const
 {
     std::vector<MovedFloor> floors;
     for (const Slab &slab : m_slabs) {
-        const auto &now = Qmi_Snapshot()->models.get(slab.model)->shapes[numberOf(slab)];
+        const int number = slab.shape;
+        if (number < 0)
+            continue;
+        const auto now = Qmi_Snapshot()->models.get(slab.model)->shapes[number];
         const bool hasMoved = now->body != slab.start->body || now->placement != slab.start->placement;
         if (hasMoved && std::ranges::any_of(slab.walls, [](const Neighbour &wall) { return wall.role == Role::Floor; }))
             if (const auto plan = slabPlan(*now, slab.toScene))

@@ -33,6 +33,7 @@ private:
     };
     struct Slab {
         int part, model;
+        HeldShape shape;
         std::shared_ptr<const engine::ShapeData> start;
         glm::dmat4 toScene;
         SlabPlan plan;
@@ -47,8 +48,6 @@ private:
     bool leads(const WallBody &wall, const Slab &slab) const;
     static std::vector<MovedStretch> moved(const std::vector<Neighbour> &before, const std::vector<WallBody> &now,
                                            SlabLine kind, const PlanLine &line);
-
-    static int numberOf(const Slab &slab);
 
     std::vector<Slab> m_slabs;
 };

@@ -8,31 +8,41 @@
 
 #include <algorithm>
 
-static std::optional<PickHit> clicked;
+namespace
+{
+struct Clicked {
+    PickHit place;
+    SceneObject shape = SceneObject::Shape(place.model, place.shape); // which may get another number
+};
+std::optional<Clicked> clicked;
+} // namespace
 
 static const AreaCommands commands([](Actions &, MainWindow &window) {
     QObject::connect(&events(), &ProgramEvents::sceneInitialized, &window, [] { clicked.reset(); });
 });
-
-static SceneObject shapeOf(const PickHit &hit) { return SceneObject::Shape(hit.model, hit.shape); }
 
 std::optional<SceneObject> selectedSurface()
 {
     const std::vector<SceneObject> selected = PRT_ALOC::Selected();
     if (selected.size() != 1 || selected[0].isShape())
         return selected.size() == 1 ? std::optional(selected[0]) : std::nullopt;
-    const bool ofRoom =
-        clicked && shapeOf(*clicked).exists() && isPartWithin(clicked->part, selected[0].part) && !isThing(selected[0]);
-    return ofRoom ? std::optional(shapeOf(*clicked)) : std::nullopt;
+    const bool ofRoom = clicked && clicked->shape.isShape() && clicked->shape.exists() &&
+                        isPartWithin(clicked->place.part, selected[0].part) && !isThing(selected[0]);
+    return ofRoom ? std::optional(clicked->shape) : std::nullopt;
 }
 
 std::optional<PickHit> clickedPlace()
 {
     const std::optional<SceneObject> surface = selectedSurface();
-    if (!surface || !clicked || !shapeOf(*clicked).exists())
+    if (!surface || !clicked || std::ranges::count(withAllPieces({*surface}), clicked->shape) == 0)
         return {};
-    const std::vector<SceneObject> pieces = withAllPieces({*surface});
-    return std::ranges::count(pieces, shapeOf(*clicked)) > 0 ? clicked : std::nullopt;
+    PickHit place = clicked->place;
+    place.shape = clicked->shape.shape;
+    return place;
 }
 
-void rememberSurface(int pane, QPointF position) { clicked = seenAt(pane, position); }
+void rememberSurface(int pane, QPointF position)
+{
+    const std::optional<PickHit> seen = seenAt(pane, position);
+    clicked = seen ? std::optional(Clicked{*seen}) : std::nullopt;
+}

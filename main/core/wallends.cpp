@@ -8,6 +8,7 @@
 #include "main/core/dividedwall.h"
 #include "main/core/house.h"
 
+#include <QUuid>
 #include <algorithm>
 
 static const QByteArray DrawnByItself = "1";
@@ -28,8 +29,7 @@ bool belongTogether(const WholeWall &wall, const WholeWall &other)
 
 void putTogether(std::span<const SceneObject> walls)
 {
-    const auto &first = Qmi_Snapshot()->models.get(walls[0].model)->shapes[walls[0].shape];
-    const QByteArray mark = "with " + QByteArray::number(first->id);
+    const QByteArray mark = "with " + QUuid::createUuid().toByteArray(QUuid::WithoutBraces); // it is saved
     for (const SceneObject &piece : withAllPieces({walls.begin(), walls.end()}))
         Qmi_SetShapeExtendBlockData(piece.model, piece.shape, SingleWallBlock, mark);
 }

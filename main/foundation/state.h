@@ -2,6 +2,7 @@
 // Shared state that no area owns: the document, the selection, the layout of the panes, the view modes. What an area
 // writes alone stands in a header of that area. -1 means none.
 
+#include "engine/heldshape.h"
 #include "engine/options.h"
 #include "main/foundation/modes.h"
 
@@ -15,7 +16,8 @@ extern bool g_SceneModified;   // changes that are not saved yet
 struct EditSelectionState {
     int CurrentParts = 0; // the level that is being edited; 0 is the whole scene
     int SelectedParts = -1;
-    int SelectedModel = -1, SelectedShape = -1; // a shape is named by both
+    int SelectedModel = -1;
+    HeldShape SelectedShape; // of that model
     int SelectedShapeKind = -1;
     int InstanceSource = -1; // the part that stands for a selection of several
 };

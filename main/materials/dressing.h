@@ -6,17 +6,20 @@
 //     if (applyTexture(MaterialTarget::Face(model, shape, face), texture))
 //         record.keep();
 
+#include "engine/heldshape.h"
 #include "engine/materials.h"
 
 /// A part with everything below it, a whole shape, or one face of a shape.
 struct MaterialTarget {
     int part = -1;
-    int model = -1, shape = -1, face = -1;
+    int model = -1;
+    HeldShape shape;
+    int face = -1;
 
-    static MaterialTarget Part(int part) { return {part, -1, -1, -1}; }
-    static MaterialTarget Shape(int model, int shape) { return {-1, model, shape, -1}; }
-    static MaterialTarget Face(int model, int shape, int face) { return {-1, model, shape, face}; }
-    bool isPart() const { return shape < 0; }
+    static MaterialTarget Part(int part) { return {part, -1, {}, -1}; }
+    static MaterialTarget Shape(int model, int shape) { return Face(model, shape, -1); }
+    static MaterialTarget Face(int model, int shape, int face) { return {-1, model, {model, shape}, face}; }
+    bool isPart() const { return shape.isNone(); }
     bool isFace() const { return face >= 0; }
     bool operator==(const MaterialTarget &) const = default;
 };

@@ -281,10 +281,12 @@ void ApplyPasteOffset(const SceneObject &pasted)
     pasteOffset.last = pasted;
 }
 
-/// The copy that goes leaves its place to the next one. The numbers of shapes behind a deleted one change.
+/// The copy that goes leaves its place to the next one.
 void leavePasteOffset(const std::vector<SceneObject> &objects)
 {
-    if (pasteOffset.isCopy && std::ranges::count(objects, pasteOffset.last) > 0) {
+    if (std::ranges::count(objects, pasteOffset.last) == 0)
+        return;
+    if (pasteOffset.isCopy) {
         const Vec3 step = pasteOffset.position - pasteOffset.before;
         pasteOffset.position -= step;
         pasteOffset.before -= step;

@@ -31,7 +31,7 @@ void undoSwitchesWithScene(const std::vector<SceneObject> &objects)
         switched.clear();
         for (qsizetype left = bytes.size() / qsizetype(5 * sizeof(qint32)); left > 0; --left) {
             const int part = state.number(), model = state.number(), shape = state.number();
-            const SceneObject object{part, model, shape};
+            const SceneObject object{part, model, {model, shape}};
             const int locked = state.number(), shown = state.number();
             if (object.exists())
                 object.setLocked(locked);

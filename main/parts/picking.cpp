@@ -9,6 +9,7 @@
 #include "main/core/perdesign.h"
 #include "main/core/placement.h"
 #include "main/foundation/state.h"
+#include "main/parts/wallthickness.h"
 #include "main/uistate/layers.h"
 
 #include <algorithm>
@@ -142,6 +143,8 @@ static std::vector<ObjectHit> objectsAt(int pane, QPointF position, double lowes
         const auto below = pane == PaneTop ? std::find_if_not(hit, hits.end(), isWall) : hit;
         if (below != hits.end() && isFitting(objectOf(*below).part))
             add(objectOf(*below), *below);
+        if (const auto wall = wallOfBoard(*hit)) // nobody means 6 cm at its foot
+            add(*wall, *hit);
         add(objectOf(*hit), *hit);
         const bool isHidden = hit != hits.begin() && std::prev(hit)->part == hit->part &&
                               std::abs(std::prev(hit)->point.z - hit->point.z) < Hairline; // the base below a floor

@@ -2,6 +2,8 @@
 
 #include "engine/placement.h"
 #include "engine/shapes.h"
+#include "main/core/house.h"
+#include "main/core/perdesign.h"
 #include "main/parts/moving.h"
 
 #include <algorithm>
@@ -35,14 +37,19 @@ private:
 
 bool isLocked(const WholeWall &wall) { return SceneObject::Shape(wall.model, wall.pieces.front()).isLocked(); }
 
+bool coversHeight(const WallFrame &wall, const WallFrame &other)
+{
+    const WallOpening covered = openingFor(other.boxOf(wall.corners()));
+    return wall.size().z > Skirting && covered.head - covered.sill > 0.5;
+}
+
 /// Those before and behind the wall that it covers for the most part: not the wall behind a skirting board.
 std::vector<int> behind(int wall, const std::vector<WallFrame> &walls)
 {
     return backToBack(wall, walls, [&](const WallFrame &other) {
         const WallOpening covered = openingFor(other.boxOf(walls[wall].corners()));
-        return belongTogether(walls[wall].wall(), other.wall()) && walls[wall].size().z > Skirting &&
-               !isLocked(other.wall()) && covered.head - covered.sill > 0.5 &&
-               (covered.right - covered.left) * other.size().x > AroundCorner;
+        return belongTogether(walls[wall].wall(), other.wall()) && coversHeight(walls[wall], other) &&
+               !isLocked(other.wall()) && (covered.right - covered.left) * other.size().x > AroundCorner;
     });
 }
 
@@ -98,6 +105,34 @@ bool cutBehind(const std::vector<SceneObject> &objects)
             }
     }
     return isCut;
+}
+
+std::optional<SceneObject> wallOfBoard(const PickHit &hit)
+{
+    static PerDesign<std::vector<WallFrame>> known;
+    if (!isRailing(hit) || !isWallShape(hit.model, hit.shape))
+        return {};
+    const std::vector<WallFrame> &walls = known.get([] { return framesOf(wallsWithin(0)); });
+    const auto board = std::ranges::find_if(walls, [&](const WallFrame &wall) {
+        return wall.wall().part == hit.part && std::ranges::count(wall.wall().pieces, hit.shape) > 0;
+    });
+    if (board == walls.end())
+        return {};
+    Corners place;
+    place.fill(hit.point);
+    const std::vector<int> around = backToBack(int(board - walls.begin()), walls, [&](const WallFrame &wall) {
+        const double along = wall.boxOf(place).min.x;
+        return belongTogether(wall.wall(), board->wall()) && coversHeight(wall, *board) &&
+               !coversHeight(*board, wall) && along >= 0 && along <= 1;
+    });
+    const auto rankOf = [&](int wall) { // that of the same room, and the nearest
+        const double across = walls[wall].boxOf(board->corners()).min.y + walls[wall].boxOf(board->corners()).max.y;
+        return std::pair(walls[wall].wall().part != hit.part, std::abs(across - 1) * walls[wall].size().y);
+    };
+    if (around.size() < 2) // only itself
+        return {};
+    const WallFrame &wall = walls[std::ranges::min(std::span(around).subspan(1), {}, rankOf)];
+    return SceneObject::Shape(wall.wall().model, pieceAt(wall.wall(), wall.boxOf(place).min.x));
 }
 
 WallThickness::WallThickness(const std::vector<SceneObject> &placed) : m_objects(placed)

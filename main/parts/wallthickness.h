@@ -11,6 +11,9 @@ bool staysInLine(const SceneObject &object, const Placement &start);
 /// nothing is.
 bool cutBehind(const std::vector<SceneObject> &objects);
 
+/// The wall that goes on above or below a board at this place, such as a skirting board, and takes it along.
+std::optional<SceneObject> wallOfBoard(const PickHit &hit);
+
 /// The walls that go along with those that the caller places. Longer ones don't until they are cut.
 class WallThickness
 {

@@ -16,29 +16,11 @@ namespace
 using Placements = std::vector<Placement>;
 
 struct Step {
-    std::vector<quint64> things;
+    std::vector<SceneObject> things;
     Placements from, shown, meant, to; // `shown` is as long as a wall was whose ends had given way
     SceneChange change;
 };
 std::deque<Step> steps; // the newest last
-
-/// The same in every state of the design, while a shape's number changes when others come and go.
-quint64 idOf(const SceneObject &object)
-{
-    if (!object.isShape())
-        return quint64(object.part);
-    const auto wall = dividedWall(object);
-    const int first = wall ? std::ranges::min(wall->pieces) : object.shape; // which stays when others come and go
-    return Qmi_Snapshot()->models.get(object.model)->shapes[first]->id;
-}
-
-void findAgain(SceneObject &object, quint64 id)
-{
-    if (!object.isShape())
-        return;
-    const auto &shapes = Qmi_Snapshot()->models.get(object.model)->shapes;
-    object.shape = int(std::ranges::find(shapes, id, [](const auto &shape) { return shape->id; }) - shapes.begin());
-}
 
 std::array<double, 9> numbersOf(const Placement &placement)
 {
@@ -81,8 +63,9 @@ bool isBack(size_t thing, std::span<const Step *const> chain)
 }
 } // namespace
 
-WayBack::WayBack(const std::vector<SceneObject> &objects) : m_objects(objects), m_before(Qmi_Snapshot())
+WayBack::WayBack(const std::vector<SceneObject> &objects) : m_before(Qmi_Snapshot())
 {
+    std::ranges::transform(objects, std::back_inserter(m_objects), wholeObject);
     std::ranges::transform(objects, std::back_inserter(m_from), putPlacement);
     std::ranges::transform(objects, std::back_inserter(m_shown), &SceneObject::placement);
 }
@@ -91,11 +74,9 @@ bool WayBack::settle(const Placements &meant) const
 {
     if (std::ranges::equal(m_from, meant, areNear))
         return false;
-    Step now{{}, m_from, m_shown, meant, {}, {m_before, {}}};
-    std::ranges::transform(m_objects, std::back_inserter(now.things), idOf);
+    Step now{m_objects, m_from, m_shown, meant, {}, {m_before, {}}};
 
     bool isTakenBack = false;
-    std::vector<SceneObject> objects = m_objects;
     std::vector<const Step *> chain{&now};
     for (auto step = steps.rbegin(); step != steps.rend(); ++step) {
         if (step->things != now.things || !std::ranges::equal(step->to, chain.front()->from, areNear))
@@ -110,14 +91,9 @@ bool WayBack::settle(const Placements &meant) const
         for (const Step *one : std::span(chain).first(chain.size() - 1))
             changes.push_back(one->change);
         isTakenBack = Qmi_TakeBack(changes, *m_before);
-        if (isTakenBack)
-            for (size_t i = 0; i < objects.size(); ++i)
-                findAgain(objects[i], now.things[i]);
         break;
     }
-    if (objects != m_objects)
-        PRT_ALOC::Select(objects);
-    std::ranges::transform(objects, std::back_inserter(now.to), putPlacement);
+    std::ranges::transform(m_objects, std::back_inserter(now.to), putPlacement);
     now.change.after = Qmi_Snapshot();
     constexpr size_t Most = 256; // who presses a key many times goes back so, too
     steps.push_back(std::move(now));

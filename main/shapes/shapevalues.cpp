@@ -24,7 +24,7 @@ void setOpening(WallParameter &wall, const WallOpening &hole)
 } // namespace
 
 EditedShape::EditedShape(int model, int named)
-    : model(model), shape(withAllPieces({SceneObject::Shape(model, named)}).back().shape)
+    : model(model), shape(wholeObject(SceneObject::Shape(model, named)).shape)
 {
     m_values.name = Qmi_GetShapeName(model, shape);
     readPlacement();

@@ -1,6 +1,7 @@
 #pragma once
 // All that a shape's dialog edits, as one value that is read from a shape and written to one.
 
+#include "engine/heldshape.h"
 #include "engine/shapes.h"
 #include "engine/walls.h"
 
@@ -23,7 +24,8 @@ class EditedShape
 public:
     EditedShape(int model, int shape);
 
-    const int model, shape;
+    const int model;
+    const HeldShape shape;
     ShapeKind kind() const { return ShapeKind(Qmi_GetShapeType(model, shape)); }
     const ShapeValues &values() const { return m_values; }
     /// Those of a divided wall beside the one in the values.

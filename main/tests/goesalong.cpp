@@ -3,6 +3,7 @@
 #include "engine/files.h"
 #include "engine/scene/handles.h"
 #include "engine/walls.h"
+#include "main/core/dividedwall.h"
 #include "main/core/house.h"
 #include "main/core/partqueries.h"
 #include "main/core/placement.h"
@@ -139,9 +140,8 @@ void rename(const Known &known, const std::string &name)
 {
     if (!known.object.isShape())
         Qmi_SetPartsName(known.object.part, QString::fromStdString(name));
-    for (const int shape :
-         known.isWall ? wholeWall(known.parent, known.object.shape).pieces : std::vector{known.object.shape})
-        Qmi_SetShapeName(known.object.model, shape, QString::fromStdString(name));
+    for (const SceneObject &piece : withAllPieces({known.object}))
+        Qmi_SetShapeName(piece.model, piece.shape, QString::fromStdString(name));
 }
 
 /// Whether the thing stands on what is below it, or hangs from what is above: on anything, or on this bearer.
@@ -766,8 +766,9 @@ TEST_F(GoesAlong, WhatGaveWayToASmallerWallHasItsSizeAndPlaceAgain)
             ASSERT_GE(Qmi_SaveFile(0, house, {}), 0);
             open(house);
         }
+        const auto after = designNow();
         for (const Known &known : before) {
-            const Known *now = named(known.name, designNow());
+            const Known *now = named(known.name, after);
             EXPECT_TRUE(known.isWall || isSame(known.box, now->box)) << known.name;
             EXPECT_TRUE(std::ranges::equal(known.holes, now->holes, isSame)) << known.name;
         }

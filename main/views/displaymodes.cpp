@@ -310,18 +310,26 @@ std::vector<int> fittingsInMarkedWalls()
     return hidden;
 }
 
-std::optional<std::vector<HungThing>> hung;
+struct Hung {
+    explicit Hung(const HungThing &thing)
+        : part(thing.part), holder(thing.on[0].part), shape(SceneObject::Shape(thing.on[0].model, thing.on[0].shape))
+    {
+    }
+    int part, holder;
+    SceneObject shape; // of the holder
+};
+std::optional<std::vector<Hung>> hung;
 
 /// What hangs on marked walls, or before doors and windows that are left out.
 std::vector<int> hungOnHiddenWalls(const std::vector<int> &leftOut)
 {
     if (!hung || !g_UndoInfo.IsRecording()) // while something is dragged it is not asked again
-        hung = thingsOnWalls();
+        hung.emplace(thingsOnWalls().begin(), thingsOnWalls().end());
     std::vector<int> hidden;
-    for (const auto &[part, on] : *hung)
-        if (isMarked(on[0].model, on[0].shape) ||
-            std::ranges::any_of(leftOut, [&](int fitting) { return isPartWithin(on[0].part, fitting); }))
-            hidden.push_back(part);
+    for (const Hung &thing : *hung)
+        if (isMarked(thing.shape.model, thing.shape.shape) ||
+            std::ranges::any_of(leftOut, [&](int fitting) { return isPartWithin(thing.holder, fitting); }))
+            hidden.push_back(thing.part);
     return hidden;
 }
 
